@@ -5,7 +5,7 @@ import { writeModelsSource } from '@test/fixtures/models-source'
 import { sentence } from '@test/fixtures/sentence'
 import { startSoundServer } from '@test/fixtures/sound-server'
 import type { Page } from 'playwright-core'
-import { expect, test, vi } from 'vitest'
+import { expect, test } from 'vitest'
 import { launchApp } from '../support/launch-app'
 import {
   expectCapturing,
@@ -22,7 +22,6 @@ import { signUp } from '../support/own-browser'
 import { expectAt, expectFocused } from '../support/page-steps'
 
 const SLOW = { timeout: 90_000 }
-vi.setConfig({ testTimeout: 240_000 })
 
 const MARA = { name: 'Mara Lindqvist', email: 'mara@example.com', password: 'correct horse battery' }
 const NOTE = 'Order the larch by Friday'
@@ -107,4 +106,11 @@ test('a newcomer sets up this computer for a meeting with notes; then the shortc
   await expect.poll(sound.countCaptures).toBe(0)
   expect((await meetingRows(page)).filter((row) => row.processing_scope === 'local')).toHaveLength(2)
   expect(cloud.requests.filter(({ path }) => path.endsWith('/streaming/session'))).toEqual([])
+
+  cloud.fail({ kind: 'hang', path: '/streaming/session' })
+  await page.getByRole('radio', { name: /^Cloud/ }).click()
+  await startButton(page).click()
+  await typeNote(page, NOTE)
+  await page.reload()
+  await page.getByText('The notes you typed are kept for the next start.').waitFor()
 })

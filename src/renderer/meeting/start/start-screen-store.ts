@@ -1,6 +1,7 @@
 import type { NotReady } from '@renderer/lib/local-mode/live-engine'
 import type { StartEngine } from '@renderer/lib/local-mode/start-engine'
-import { onSignOutCleanup } from '@renderer/lib/session/user-keys'
+import { localStore } from '@renderer/lib/local-store'
+import { namespacedCacheKey, onSignOutCleanup } from '@renderer/lib/session/user-keys'
 import { create } from 'zustand'
 
 /** Why nothing was recorded, in words for the person. */
@@ -29,5 +30,19 @@ export const useStartScreenStore = create<StartScreenState>(() => ({
   problem: null,
   notReady: null,
 }))
+
+const keptNotesKey = () => namespacedCacheKey('start-notes', 'meeting')
+
+// Whoever reloads the window while it connects makes the start fail.
+useStartScreenStore.subscribe(({ keptNotes }, before) => {
+  if (keptNotes === before.keptNotes) return
+  if (!keptNotes || !localStore.write(keptNotesKey(), keptNotes)) localStore.remove(keptNotesKey())
+})
+
+/** Notes with pictures may be too large for the storage, and are then in this page's memory only. */
+export function restoreKeptNotes(): void {
+  const stored = localStore.read(keptNotesKey())
+  if (stored) useStartScreenStore.setState({ keptNotes: stored })
+}
 
 onSignOutCleanup(() => useStartScreenStore.setState(useStartScreenStore.getInitialState()))

@@ -8,7 +8,7 @@ import { useMeetingSession } from '@renderer/meeting/session/session-store'
 import { suggestInitialLiveLanguage } from '@renderer/meeting/start/live-language'
 import { applyLiveHandlerInstall } from '@renderer/meeting/start/live-recording'
 import { handleStartMeeting } from '@renderer/meeting/start/start-meeting'
-import { useStartScreenStore } from '@renderer/meeting/start/start-screen-store'
+import { restoreKeptNotes, useStartScreenStore } from '@renderer/meeting/start/start-screen-store'
 import { shouldStartMeetingFromLink } from '@renderer/meeting/state/active-meeting'
 import { isLiveMeetingStatus } from '@renderer/meeting/state/meeting-state'
 import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
@@ -48,6 +48,7 @@ function openPage(): void {
   if (!start.isNextMeetingWanted) start.restoreSource()
   // Before the start screen is drawn: a link may start a meeting at once.
   useMeetingScreenStore.getState().restoreEnabled()
+  restoreKeptNotes()
   void suggestInitialLiveLanguage()
 }
 
