@@ -100,6 +100,18 @@ test('the computer’s sound never takes the place of an unplugged microphone, n
   void headset.play(writeTone(VOICE_HZ))
   await expect.poll(switchToDefault).toEqual({ ok: true, label: 'Headset' })
   await expectToHear(page, [VOICE_HZ, CALL_HZ])
+
+  // The server moves the stream along with the default input, so nothing is missing and only the name is new.
+  const readMicrophone = () =>
+    page.evaluate(() => ({ label: captured.graph.micLabel, track: captured.graph.tracks.microphone?.id }))
+  const { track } = await readMicrophone()
+  const desk = await sound.addMicrophone('Desk')
+  await desk.makeDefault()
+  void desk.play(writeTone(OTHER_HZ))
+  await expectToHear(page, [CALL_HZ, OTHER_HZ])
+  await headset.unplug()
+  await expect.poll(readMicrophone).toEqual({ label: 'Desk', track })
+  expect(await readInputs()).toMatchObject({ microphone: 'live' })
 })
 
 test('after a restart of the sound server both sources are recorded again, and the clock has not stopped', async () => {

@@ -1,10 +1,10 @@
 import { delay } from '@shared/time/delay'
 import { SECOND } from '@shared/time/durations'
-import type { CaptureGraph } from '../capture-graph'
 import { listAudioInputs } from '../devices/inputs'
 import { endTrack } from '../release'
+import type { WebAudioGraph } from './web-audio-graph'
 
-type WatchedGraph = Pick<CaptureGraph, 'tracks' | 'micLabel' | 'reacquireSystemLoopback'>
+type WatchedGraph = Pick<WebAudioGraph, 'tracks' | 'micLabel' | 'reacquireSystemLoopback' | 'nameMovedMicrophone'>
 
 /**
  * A sound server on Linux moves streams between inputs and tells the browser nothing. The stream of an unplugged
@@ -17,6 +17,7 @@ export async function watchLinuxInputs(graph: WatchedGraph, signal: AbortSignal)
   while (!signal.aborted) {
     await delay(SECOND, signal)
     const now = await listLabels()
+    if (now.join('\n') !== before.join('\n')) await graph.nameMovedMicrophone(now)
     const { micLabel, tracks } = graph
     if (micLabel && tracks.microphone && before.includes(micLabel) && !now.includes(micLabel)) {
       endTrack(tracks.microphone)

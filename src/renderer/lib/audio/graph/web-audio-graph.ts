@@ -12,7 +12,7 @@ import {
 } from '../capture-graph'
 import type { AecAlgorithm, AecFault } from '../echo/protocol'
 import { LevelMeter } from '../levels'
-import { type MeetingMicrophone, openMeetingMicrophone } from '../microphone/open'
+import { type MeetingMicrophone, nameDefaultInput, openMeetingMicrophone } from '../microphone/open'
 import type { ConnectRecordingMix } from '../mix/meeting-mix'
 import { MeetingMixer } from '../mix/meeting-mixer'
 import { closeContext, endTrack, stopTracks } from '../release'
@@ -150,6 +150,17 @@ export class WebAudioGraph extends Emitter<CaptureGraphEvents> implements Captur
 
   reacquireSystemLoopback(): Promise<SourceSwitch> {
     return this.#replaceSystem(acquireSystemAudio)
+  }
+
+  /** Takes the name of the input to which the sound server has moved the default microphone's stream. */
+  async nameMovedMicrophone(inputs: string[]): Promise<void> {
+    const microphone = this.#microphone
+    if (!microphone?.isDefault) return
+    const label = await nameDefaultInput(false)
+    if (!label || label === microphone.label || !inputs.includes(label)) return
+    if (this.#closed || this.#microphone !== microphone) return
+    this.#microphone = { ...microphone, label }
+    this.emit('microphone-named')
   }
 
   #replaceSystem(open: () => Promise<SystemAudio | null>): Promise<SourceSwitch> {

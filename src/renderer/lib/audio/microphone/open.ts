@@ -10,6 +10,8 @@ import { stopTracks } from '../release'
 export interface MeetingMicrophone extends OpenedMicrophone {
   /** Empty when the system does not tell it. */
   label: string
+  /** It follows the system's choice. */
+  isDefault?: boolean
   /** The name of a default input that was opened without waiting for it. */
   naming?: Promise<string | null>
 }
@@ -49,7 +51,7 @@ export async function openMeetingMicrophone(
   const mayBeLoopback = besideSystemAudio && launchValues.platform === 'linux'
   const naming = isDefault ? nameDefaultInput(mayBeLoopback, waitsForName ? 0 : RECORDING_FIRST_MS) : undefined
   const label = (waitsForName && (await naming)) || (opened.stream.getAudioTracks()[0]?.label ?? '')
-  if (!label.startsWith(LOOPBACK_LABEL)) return { ...opened, label, naming: waitsForName ? undefined : naming }
+  if (!label.startsWith(LOOPBACK_LABEL)) return { ...opened, label, isDefault, naming: waitsForName ? undefined : naming }
 
   // Linux makes our loopback device the default input when the last microphone goes, and may leave it at that.
   stopTracks(opened.stream)
@@ -58,7 +60,7 @@ export async function openMeetingMicrophone(
   return { ...(await openMicrophone(other.deviceId, processing)), label: other.label }
 }
 
-async function nameDefaultInput(mayBeLoopback: boolean, delayMs: Milliseconds): Promise<string | null> {
+export async function nameDefaultInput(mayBeLoopback: boolean, delayMs: Milliseconds = 0): Promise<string | null> {
   await delay(delayMs)
   const { input } = await desktop.audio.getDefaultDeviceNames().catch(() => ({ input: null }))
   return input || (mayBeLoopback && (await isLoopbackTheOnlyInput()) ? LOOPBACK_LABEL : null)
