@@ -405,12 +405,12 @@ describe('own notes', () => {
     expect(notes.getMarkdown().match(/larch|"\w"/g)).toEqual(['larch', '"b"', '"a"', '"c"'])
   })
 
-  test('who writes on the empty last line does not find the cursor in a heading that the host adds', async () => {
+  test('who is on the empty last line writes on under the heading that the host adds, and not in it', async () => {
     const { notes } = await openOwnNotes()
     await userEvent.keyboard('larch{Enter}')
-    notes.setMarkdown(`${notes.getMarkdown()}\n\n# Next`)
+    notes.setMarkdown(`${notes.getMarkdown()}\n\n# Next\n\n# Last`)
     await userEvent.keyboard('!')
-    expect(notes.getMarkdown()).toBe('larch!\n\n# Next')
+    expect(notes.getMarkdown()).toBe('larch\n\n# Next\n\n!\n\n# Last')
   })
 
   test('a click under the first heading of a scaffold writes there', async () => {

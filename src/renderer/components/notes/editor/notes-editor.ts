@@ -117,14 +117,15 @@ export class NotesEditor implements NotesEditorHandle {
       const { $from } = tr.selection
       tr.replaceWith(0, tr.doc.content.size, this.tiptap.schema.nodeFromJSON(loaded).content)
       tr.setMeta(aiDecorationKey, loaded).setMeta('preventUpdate', isFromHost)
-      // In a template's bare headings, the writing begins under the first one.
+      // Somebody on an empty line goes on writing on one. In a template's bare headings, that is under the first.
       const lines = textBlocksOf(tr.doc)
       const isScaffold = lines.every(({ text, heading }) => heading || !text)
-      const place = isScaffold ? lines.find(({ heading }) => !heading)?.start : undefined
-      const $place = tr.doc.resolve(place ?? Math.min($from.pos, tr.doc.content.size))
-      // Markdown has no empty last line. Who wrote there goes on at the end of the notes before it, not in what follows.
-      const isLineGone = $from.parent.content.size === 0 && $place.parent.isTextblock && $place.parent.content.size > 0
-      tr.setSelection(isLineGone ? Selection.near(tr.doc.resolve($place.before()), -1) : Selection.near($place))
+      const isOnEmptyLine = $from.parent.content.size === 0
+      const end = tr.doc.content.size
+      const from = isScaffold ? 0 : Math.min($from.pos, end)
+      const emptyLine = lines.find(({ start, text, heading }) => start >= from && !text && !heading)
+      const place = isScaffold || isOnEmptyLine ? (emptyLine?.start ?? end) : from
+      tr.setSelection(Selection.near(tr.doc.resolve(place)))
     })
   }
 
