@@ -158,3 +158,29 @@ test('a discard in the notes panel can be undone, and otherwise leaves nothing o
   await loadPageModules(next)
   expect(await next.evaluate(() => pageModules.loadPendingUploads())).toMatchObject([{ userId: 'another-user' }])
 })
+
+test('the notes panel still has its meeting after a look at the transcript, with what was changed in the notes there', async () => {
+  const { panel, sound } = await launchWithPanel()
+  await typeNote(panel, NOTE)
+  await sound.microphone.play(sentence('leader'))
+  await heardWords(panel).first().waitFor(SLOW)
+  await chooseExit(panel, 'Stop & Enhance')
+  const question = panel.getByRole('button', { name: 'Enhance anyway' })
+  const notes = panel.getByRole('textbox', { name: 'Enhanced notes' })
+  // Only a short recording has it, and a busy machine may have made a longer one.
+  await question
+    .or(panel.getByRole('button', { name: 'New meeting' }))
+    .first()
+    .waitFor(SLOW)
+  if (await question.isVisible()) await question.click()
+
+  await notes.getByText(NOTE).waitFor(SLOW)
+  await panel.getByRole('button', { name: 'Open the transcript' }).click()
+  await openReaderTab(panel, 'notes')
+  await notes.getByText(NOTE).click()
+  await panel.keyboard.press('End')
+  await panel.keyboard.type(', 40 m')
+  await panel.goBack()
+  await panel.getByRole('button', { name: 'New meeting' }).waitFor()
+  await notes.getByText(`${NOTE}, 40 m`).waitFor()
+})

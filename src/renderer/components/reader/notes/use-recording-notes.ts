@@ -5,6 +5,7 @@ import { getTranscriptNotes } from '@renderer/lib/transcript/requests'
 import { useSubscription } from '@renderer/lib/use-subscription'
 import { type SaveEvent, saveEvents } from '@renderer/meeting/save/events'
 import { resendNotes, saveEnhancedNotes, saveOwnNotes, sendLateNotes } from '@renderer/meeting/save/notes-storage'
+import { changeNotesOfEndedMeeting } from '@renderer/meeting/session/ended-notes'
 import { notesMarkdownOf } from '@shared/notes/from-html'
 import { parseNoteLineTimes, type StoredNoteLine } from '@shared/notes/line-times'
 import { type MomentPin, momentPins } from '@shared/notes/moments'
@@ -83,6 +84,7 @@ export function currentNotes(id: string): RecordingNotes | undefined {
 
 export function changeNotes(id: string, changes: Partial<RecordingNotes>): void {
   queryClient.setQueryData<RecordingNotes>(keyOf(id), (notes) => notes && { ...notes, ...changes })
+  if (changes.enhanced !== undefined) void changeNotesOfEndedMeeting(id, changes.enhanced)
 }
 
 /** Rejects when they were not saved. The text stays on screen all the same. */
