@@ -51,7 +51,8 @@ export async function openMeetingMicrophone(
   const mayBeLoopback = besideSystemAudio && launchValues.platform === 'linux'
   const naming = isDefault ? nameDefaultInput(mayBeLoopback, waitsForName ? 0 : RECORDING_FIRST_MS) : undefined
   const label = (waitsForName && (await naming)) || (opened.stream.getAudioTracks()[0]?.label ?? '')
-  if (!label.startsWith(LOOPBACK_LABEL)) return { ...opened, label, isDefault, naming: waitsForName ? undefined : naming }
+  if (!label.startsWith(LOOPBACK_LABEL))
+    return { ...opened, label, isDefault, naming: waitsForName ? undefined : naming }
 
   // Linux makes our loopback device the default input when the last microphone goes, and may leave it at that.
   stopTracks(opened.stream)
