@@ -68,12 +68,15 @@ export async function findLostStretches(
 }
 
 /** Takes the second decode of each stretch when it heard enough, else the live lines. */
-export function repairLostSpeech(result: PassSegment[], runs: (LostStretch & DecodedWindow)[], durationSec: Seconds) {
+export function repairLostSpeech(
+  result: PassSegment[],
+  runs: (LostStretch & DecodedWindow)[],
+  durationSec: Seconds,
+): PassSegment[] {
   const merged = normaliseSegments(result, durationSec)
   const mergedLinesAt = indexLines(merged)
   const kept = new Set(merged)
   const keptLive = new Set<PassSegment>()
-  let heard = 0
   for (const { window, words, live, lines } of runs) {
     const again = clampToWindow(lines ?? [], window)
     const isHeard = wordsOf(again).length >= Math.max(1, words.length * HEARD_ENOUGH_SHARE)
@@ -83,13 +86,10 @@ export function repairLostSpeech(result: PassSegment[], runs: (LostStretch & Dec
         : live.some((liveLine) => liesMostlyIn(line, liveLine)) || (isSparse(line) && overlapOf(line, window) > 0)
       if (isReplaced) kept.delete(line)
     }
-    if (isHeard) {
-      heard++
-      for (const line of again) kept.add(line)
-    } else for (const line of live) keptLive.add(line)
+    if (isHeard) for (const line of again) kept.add(line)
+    else for (const line of live) keptLive.add(line)
   }
-  const segments = normaliseSegments([...kept, ...[...keptLive].map(withoutSpeaker)], durationSec)
-  return { segments, keptLive: keptLive.size, heard }
+  return normaliseSegments([...kept, ...[...keptLive].map(withoutSpeaker)], durationSec)
 }
 
 /** The share of `a` that `b` has in the same order: their longest common subsequence over the length of `a`. */

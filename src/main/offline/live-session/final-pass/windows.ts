@@ -10,23 +10,18 @@ export const MIN_GAP_SEC = 2
 const SEAM_PAD_SEC = 0.5
 export const WINDOW_JOIN_SEC = 1
 
-export interface PassWindow extends TimeSpan {
-  /** A merged window that holds any seam is a seam. */
-  reason: 'gap' | 'seam'
-}
-
-export function findGapWindows(segments: PassSegment[], durationSec: Seconds): PassWindow[] {
+export function findGapWindows(segments: PassSegment[], durationSec: Seconds): TimeSpan[] {
   const spoken = sortedByStart(segments).filter((line) => line.text.trim() && !isPlaceholder(line))
-  const gaps: PassWindow[] = []
+  const gaps: TimeSpan[] = []
   let covered = 0
   for (const { start, end } of [...spoken, { start: durationSec, end: durationSec }]) {
-    if (start - covered >= MIN_GAP_SEC) gaps.push({ start: covered, end: start, reason: 'gap' })
+    if (start - covered >= MIN_GAP_SEC) gaps.push({ start: covered, end: start })
     covered = Math.max(covered, end)
   }
   return gaps
 }
 
-export async function findSeamWindows(segments: PassSegment[]): Promise<PassWindow[]> {
+export async function findSeamWindows(segments: PassSegment[]): Promise<TimeSpan[]> {
   const lines = sortedByStart(segments).filter(({ text }) => text.trim())
   const seams: TimeSpan[] = []
   await mapInSlices([...lines.entries()], ([index, line]) => {
@@ -34,18 +29,16 @@ export async function findSeamWindows(segments: PassSegment[]): Promise<PassWind
     if (segmentLooksSeamed(line.text)) seams.push(line)
     if (next && repeatsAcrossLines(line, next)) seams.push({ start: line.start, end: next.end })
   })
-  return seams.map((seam) => ({ ...widen(seam, SEAM_PAD_SEC), reason: 'seam' }))
+  return seams.map((seam) => widen(seam, SEAM_PAD_SEC))
 }
 
-export function mergeWindows(windows: PassWindow[]): PassWindow[] {
+export function mergeWindows(windows: TimeSpan[]): TimeSpan[] {
   const valid = windows.filter(({ start, end }) => Number.isFinite(start) && Number.isFinite(end) && end > start)
-  const merged: PassWindow[] = []
+  const merged: TimeSpan[] = []
   for (const window of sortedByStart(valid)) {
     const last = merged.at(-1)
-    if (last && window.start <= last.end + WINDOW_JOIN_SEC) {
-      last.end = Math.max(last.end, window.end)
-      if (window.reason === 'seam') last.reason = 'seam'
-    } else merged.push({ ...window })
+    if (last && window.start <= last.end + WINDOW_JOIN_SEC) last.end = Math.max(last.end, window.end)
+    else merged.push({ ...window })
   }
   return merged
 }
