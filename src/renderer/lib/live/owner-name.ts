@@ -1,5 +1,3 @@
-import type { LiveSpeakerUpdate } from '@shared/speakers/live-update'
-
 const MAX_NAME_LENGTH = 80
 /** What an account is called that was never given a name. */
 const PLACEHOLDER_NAME = /^quorvel(\.[a-z]+)? user$/i
@@ -21,17 +19,4 @@ export function ownerDisplayName(profile?: OwnerProfile | null, user?: OwnerAcco
     .find((candidate) => candidate && !candidate.includes('@') && !PLACEHOLDER_NAME.test(candidate))
   const mailbox = (profile?.email || user?.email)?.split('@')[0]?.trim()
   return (name ?? mailbox)?.slice(0, MAX_NAME_LENGTH) || null
-}
-
-/** The names that this computer knows for the voices of a cloud stream, by the stream's labels. */
-export function cloudNamesFromUpdate(
-  update: Pick<LiveSpeakerUpdate, 'speakers' | 'cloud'>,
-  ownerName: string | null,
-): Record<string, string> {
-  const names = Object.entries(update.cloud?.byCloud ?? {}).flatMap(([cloudLabel, label]) => {
-    const speaker = update.speakers.find((known) => known.label === label)
-    const name = (speaker?.you ? ownerName : speaker?.name)?.trim()
-    return name ? [[cloudLabel, name]] : []
-  })
-  return Object.fromEntries(names)
 }

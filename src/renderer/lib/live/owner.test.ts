@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
+import { cloudNamesFromUpdate } from './cloud/live-speakers'
 import { applyOwnerMicTurns, mergeOwnerMicOverrides, type OwnerMicContext, type OwnerMicTurn } from './owner-mic'
-import { cloudNamesFromUpdate, ownerDisplayName } from './owner-name'
+import { ownerDisplayName } from './owner-name'
 import { OwnerSpeechTimeline } from './owner-speech-timeline'
 
 const context = { ownerName: ' Mara ', userOverrides: {}, speakerNames: {}, autoNamedLabels: {}, dismissed: {} }

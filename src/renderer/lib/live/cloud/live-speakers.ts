@@ -6,7 +6,7 @@ import type { Unsubscribe } from '@shared/events'
 import type { CloudLiveSegment } from '@shared/recordings/live-segment'
 import type { LiveSpeakerUpdate } from '@shared/speakers/live-update'
 import type { LiveTranscriptState } from '../capture-state'
-import { cloudNamesFromUpdate, ownerDisplayName } from '../owner-name'
+import { ownerDisplayName } from '../owner-name'
 
 type VoiceState = Pick<LiveTranscriptState, 'liveSpeakerNames' | 'liveSpeakingNow' | 'liveYouLabel' | 'liveYouLabels'>
 
@@ -63,4 +63,17 @@ function voicesOf(update: LiveSpeakerUpdate): VoiceState {
     liveYouLabel: liveYouLabels.at(-1),
     liveYouLabels,
   }
+}
+
+/** The names that this computer knows for the voices of a cloud stream, by the stream's labels. */
+export function cloudNamesFromUpdate(
+  update: Pick<LiveSpeakerUpdate, 'speakers' | 'cloud'>,
+  ownerName: string | null,
+): Record<string, string> {
+  const names = Object.entries(update.cloud?.byCloud ?? {}).flatMap(([cloudLabel, label]) => {
+    const speaker = update.speakers.find((known) => known.label === label)
+    const name = (speaker?.you ? ownerName : speaker?.name)?.trim()
+    return name ? [[cloudLabel, name]] : []
+  })
+  return Object.fromEntries(names)
 }
