@@ -1,7 +1,7 @@
 import { Input } from '@renderer/components/ui/Input'
 import { Textarea } from '@renderer/components/ui/Textarea'
 import { isComposing } from '@renderer/lib/keys'
-import { type FocusEvent, type KeyboardEvent, useRef } from 'react'
+import { type FocusEvent, type KeyboardEvent, type Ref, useEffectEvent, useLayoutEffect, useRef } from 'react'
 
 type Field = HTMLInputElement | HTMLTextAreaElement
 
@@ -13,11 +13,12 @@ interface InlineFieldProps {
   onDone(value: string | null, byKey: boolean): void
 }
 
-/** Enter and a click elsewhere keep what was typed, Escape drops it. */
+/** Enter, a click elsewhere and the end of the meeting keep what was typed, Escape drops it. */
 export function InlineField({ kind, label, initial, onDone }: InlineFieldProps) {
   // A turn may grow while it is corrected.
   const shown = useRef(initial)
   const isDone = useRef(false)
+  const field = useRef<Field>(null)
 
   function finish(value: string | null, byKey: boolean) {
     if (isDone.current) return
@@ -27,7 +28,19 @@ export function InlineField({ kind, label, initial, onDone }: InlineFieldProps) 
     onDone(isChanged ? value.trim() + newWords : null, byKey)
   }
 
+  // The line may also go to another speaker meanwhile, and is then drawn anew.
+  const keepTyped = useEffectEvent((value: string) => {
+    if (value !== shown.current) finish(value, false)
+  })
+  useLayoutEffect(() => {
+    const { current } = field
+    return () => {
+      if (current) keepTyped(current.value)
+    }
+  }, [])
+
   const props = {
+    ref: field as Ref<never>,
     autoFocus: true,
     dir: 'auto',
     'aria-label': label,

@@ -78,6 +78,14 @@ test('a correction keeps the words that were said meanwhile, and Escape changes 
   expect(meeting().transcriptTurns[2]?.text).toBe('It is slower. By far.')
 })
 
+test('a correction that is being typed is kept when its line goes to another speaker', async () => {
+  show(ONE_SPEAKER)
+  await turnNamed('It is faster.').dblClick()
+  await page.getByRole('textbox').fill('It is slower.')
+  meeting().updateTranscriptTurnByTurnOrder(turn(3, 'It is faster.', 'B', 19))
+  await expect.element(turnNamed('Speaker B, 0:19: It is slower.')).toBeVisible()
+})
+
 test('names a speaker, gives one turn its own, copies it, and takes that name back', async () => {
   const copied = vi.spyOn(navigator.clipboard, 'writeText').mockResolvedValue()
   show(ONE_SPEAKER)

@@ -1,5 +1,7 @@
+import type { Point } from '@shared/geometry'
+
 /** The selected words, else the word at this place in the window. Empty where there is none. */
-export function heardAt({ x, y }: { x: number; y: number }): string {
+export function heardAt({ x, y }: Point): string {
   const selected = getSelection()?.toString().replace(/\s+/g, ' ').trim()
   if (selected) return selected
   const caret = document.caretPositionFromPoint(x, y)
