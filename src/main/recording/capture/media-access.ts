@@ -4,6 +4,7 @@ import type { MediaAccessStatus, MediaKind } from '@bridge/namespaces/system'
 import { createLogger } from '@node/log'
 import type { Platform } from '@shared/launch-values'
 import { SECOND } from '@shared/time/durations'
+import { settlesWithin } from '@shared/time/time-limit'
 
 const log = createLogger('Permissions')
 
@@ -51,17 +52,11 @@ export async function requestScreenAccess(
   timeoutMs = SCREEN_REQUEST_TIMEOUT_MS,
 ): Promise<'skipped' | 'requested' | 'failed' | 'timed-out'> {
   if (platform !== 'darwin') return 'skipped'
-  let timer: NodeJS.Timeout | undefined
-  const timeout = new Promise<'timed-out'>((resolve) => {
-    timer = setTimeout(resolve, timeoutMs, 'timed-out')
-  })
-  try {
-    return await Promise.race([api.askForScreen().then(() => 'requested' as const), timeout])
-  } catch {
-    return 'failed'
-  } finally {
-    clearTimeout(timer)
-  }
+  const asking = api.askForScreen().then(
+    () => 'requested' as const,
+    () => 'failed' as const,
+  )
+  return (await settlesWithin(asking, timeoutMs)) ? asking : 'timed-out'
 }
 
 /** False where the system has no such pane. */

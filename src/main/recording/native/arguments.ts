@@ -1,5 +1,5 @@
 /** What ffmpeg is told, to record a display. */
-import type { Rectangle } from '@shared/geometry'
+import type { Rectangle, Size } from '@shared/geometry'
 
 export type VideoEncoder = 'h264_nvenc' | 'libx264'
 
@@ -14,7 +14,7 @@ export type CaptureInput =
 export interface CaptureLine {
   input: CaptureInput
   /** Of the source, in the screen's own pixels. */
-  size: { width: number; height: number }
+  size: Size
   outputPath: string
   frameRate: number
   resolution?: string

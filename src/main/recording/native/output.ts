@@ -1,5 +1,6 @@
 /** What ffmpeg says while it looks for devices and records a display. */
 
+import type { Size } from '@shared/geometry'
 import { MINUTE, type Milliseconds, SECOND } from '@shared/time/durations'
 
 export type NvencFailure = 'encoder-absent' | 'argument-rejected' | 'init-failed' | 'probe-error'
@@ -38,7 +39,7 @@ export function parseFfmpegFrameCount(text: string): number | null {
 }
 
 /** The size of the display that ffmpeg opened on the graphics card. Null until it has one. */
-export function parseDdagrabSize(text: string): { width: number; height: number } | null {
+export function parseDdagrabSize(text: string): Size | null {
   const match =
     text.match(/Opened dxgi output \d+ with dimensions (\d+)x(\d+)/i) ??
     text.match(/Stream #0:0: Video: wrapped_avframe, d3d11.*?, (\d+)x(\d+)/)

@@ -2,6 +2,7 @@
 import { resolveFfmpegPath } from '@main/programs/ffmpeg-path'
 import { runProgram } from '@node/processes/run'
 import { AppError, errorCode, errorMessage } from '@shared/errors'
+import type { Size } from '@shared/geometry'
 import { SECOND } from '@shared/time/durations'
 import { buildDdagrabInputArgs, buildEncoderOutputArgs, type VideoEncoder } from './arguments'
 import {
@@ -25,7 +26,7 @@ export interface NvencProbeResult {
   detail: string | null
 }
 
-export type DdagrabProbeResult = { ok: true; width: number; height: number } | { ok: false; failure: string }
+export type DdagrabProbeResult = ({ ok: true } & Size) | { ok: false; failure: string }
 
 /** Encodes a few frames for real: a build can list the encoder and still fail to open it. Never rejects. */
 export async function probeNvencEncoder(run = runProgram): Promise<NvencProbeResult> {

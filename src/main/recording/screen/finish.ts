@@ -12,10 +12,10 @@ import { isMp4, joinFilms, makeSeekable } from '@main/media/film'
 import { endsEarly, joinVideoAndAudio, type Lag, MuxError } from '@main/media/join'
 import { ProbeCache } from '@main/media/probe'
 import { createLogger } from '@node/log'
-import { settlesWithin } from '@node/waiting'
 import { errorCode } from '@shared/errors'
 import type { RecordingSessionRow } from '@shared/recordings/session-row'
 import type { Milliseconds, Seconds } from '@shared/time/durations'
+import { settlesWithin } from '@shared/time/time-limit'
 import type { RecordedFile } from './recorded-file'
 import { hasBytes, ownedTempDir, PICTURE_PARTS_FILE } from './session-files'
 
@@ -50,7 +50,7 @@ export function finishSession(row: RecordingSessionRow, recorded: RecordedSessio
 
 /** Resolves when all films are made that take no longer than this. */
 export async function waitForFilms(timeoutMs: Milliseconds): Promise<void> {
-  await settlesWithin(timeoutMs, Promise.allSettled(underWay.values()))
+  await settlesWithin(Promise.allSettled(underWay.values()), timeoutMs)
 }
 
 /** Resolves when nothing writes to the session's folder any more. */

@@ -1,3 +1,4 @@
+import type { Point } from '@shared/geometry'
 import { type PointerEvent, useRef, useState } from 'react'
 import { clampView, FIT_VIEW, type View, ZOOM_STEP, zoomAbout } from './zoom'
 
@@ -6,13 +7,11 @@ interface Pinch {
   view: View
 }
 
-type Position = { x: number; y: number }
-
 /** Zooms and moves a picture by pinch, drag and key. `stage` is the element with the fitted picture's size. */
 export function useZoom() {
   const stage = useRef<HTMLDivElement>(null)
   const [view, setView] = useState(FIT_VIEW)
-  const pointers = useRef(new Map<number, Position>())
+  const pointers = useRef(new Map<number, Point>())
   const pinch = useRef<Pinch | null>(null)
 
   function boxOf() {
@@ -64,11 +63,11 @@ export function useZoom() {
   }
 }
 
-function twoOf(pointers: ReadonlyMap<number, Position>): [Position, Position] | null {
+function twoOf(pointers: ReadonlyMap<number, Point>): [Point, Point] | null {
   const [a, b] = pointers.values()
   return a && b ? [a, b] : null
 }
 
-function distance([a, b]: [Position, Position]): number {
+function distance([a, b]: [Point, Point]): number {
   return Math.hypot(a.x - b.x, a.y - b.y)
 }
