@@ -19,8 +19,6 @@ import { readKeepRange, validateClipRange } from './arguments'
 import { safeRecordingFileName } from './file-name'
 import { startClips } from './start'
 
-vi.setConfig({ testTimeout: 60_000 })
-
 const TONE_FROM_20_TO_25 = 'aevalsrc=between(t\\,20\\,25)*sin(6283*t):d=40:s=48000'
 /** Black until 20 s, white after it, and a new picture only once a second. */
 const WHITE_FROM_20 = "color=black:size=321x181:rate=1:duration=40,drawbox=color=white:t=fill:enable='gte(t,20)'"

@@ -14,11 +14,9 @@ import { OPUS, recordWebm } from '@test/fixtures/recorded-webm'
 import { addScreenRecording } from '@test/fixtures/screen-recording'
 import { inBursts, soundSteps } from '@test/fixtures/sound-timing'
 import { setUpStoredData } from '@test/fixtures/stored-data'
-import { expect, test, vi } from 'vitest'
+import { expect, test } from 'vitest'
 import { resolveVideoStartOffset } from './offset'
 import { serveMeetingVideo } from './serve'
-
-vi.setConfig({ testTimeout: 60_000 })
 
 const ID = asStagingId('talk')
 const VIDEO = { clientStagingId: ID, screenSessionId: 'screen-1' }

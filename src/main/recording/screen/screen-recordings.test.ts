@@ -19,11 +19,9 @@ import { OPUS, recordWebm, VP8 } from '@test/fixtures/recorded-webm'
 import { inBursts, soundSteps } from '@test/fixtures/sound-timing'
 import { setUpStoredData } from '@test/fixtures/stored-data'
 import { temporaryFolder } from '@test/fixtures/temporary-folder'
-import { expect, onTestFinished, test, vi } from 'vitest'
+import { expect, onTestFinished, test } from 'vitest'
 import { startScreenshots } from '../screenshots/start'
 import { startScreenRecordings } from './start'
-
-vi.setConfig({ testTimeout: 60_000 })
 
 /** It gets brighter, so that its brightness tells the time. There is a key frame every two seconds. */
 const PICTURE = 'nullsrc=size=320x180:rate=10:duration=12,geq=lum=16+15*T:cb=128:cr=128'

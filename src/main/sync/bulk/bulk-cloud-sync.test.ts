@@ -7,11 +7,9 @@ import type { NewSyncRow } from '@main/database/sync/pending-sync'
 import { emitLocalRecordingsChanged } from '@main/offline/recordings/changes'
 import { asStagingId, asUserId } from '@shared/ids'
 import { setUpSync } from '@test/fixtures/sync'
-import { expect, onTestFinished, test, vi } from 'vitest'
+import { expect, onTestFinished, test } from 'vitest'
 import { startTransfers } from '../transfers/start'
 import { startBulkSync } from './start'
-
-vi.setConfig({ testTimeout: 60_000 })
 
 const RECOVER = '/recover-offline'
 

@@ -11,11 +11,9 @@ import { ADA } from '@test/fixtures/database'
 import { addLocalRecording } from '@test/fixtures/local-recording'
 import { addScreenRecording } from '@test/fixtures/screen-recording'
 import { setUpStoredData } from '@test/fixtures/stored-data'
-import { expect, test, vi } from 'vitest'
+import { expect, test } from 'vitest'
 import { planCloudMedia } from './cloud-media'
 import { serveLocalCopies } from './serve'
-
-vi.setConfig({ testTimeout: 60_000 })
 
 const ID = asStagingId('talk')
 const SOUND = ['-f', 'lavfi', '-i', 'sine=duration=2']

@@ -6,11 +6,9 @@ import { emitLocalRecordingsChanged } from '@main/offline/recordings/changes'
 import { setCurrentUserId } from '@main/session'
 import { asStagingId, asUserId } from '@shared/ids'
 import { setUpSync } from '@test/fixtures/sync'
-import { expect, onTestFinished, test, vi } from 'vitest'
+import { expect, onTestFinished, test } from 'vitest'
 import { transferEvents } from '../transfer-events'
 import { startTransfers } from './start'
-
-vi.setConfig({ testTimeout: 60_000 })
 
 const TALK = asStagingId('talk')
 const RECOVER = '/recover-offline'

@@ -24,14 +24,12 @@ import { addLocalRecording } from '@test/fixtures/local-recording'
 import { recordMeeting } from '@test/fixtures/recorded-meeting'
 import { addScreenRecording } from '@test/fixtures/screen-recording'
 import { setUpStoredData } from '@test/fixtures/stored-data'
-import { expect, onTestFinished, test, vi } from 'vitest'
+import { expect, onTestFinished, test } from 'vitest'
 import { type TransferEvents, transferEvents } from '../transfer-events'
 import { buildCompressArgs, probeVideo, syncVideoFrameSize } from './compress'
 import { compressedVideoPathFor, findValidPrecompressed, makeCopy, sweepPrecompressCache } from './copies'
 import { SyncVideoPrecompressor } from './precompressor'
 import { startSyncVideo } from './start'
-
-vi.setConfig({ testTimeout: 60_000 })
 
 const ID = asStagingId('talk')
 

@@ -7,8 +7,6 @@ import type { LlmPromptInput, LlmWorkerOutbound } from '../protocol'
 import { generate } from './generate'
 import { loadModel, release } from './load-model'
 
-vi.setConfig({ testTimeout: 120_000 })
-
 const ANSWER = '# Summary\n- Ada sends it.'
 const thinking = (lines: number) =>
   `Let me see.${Array.from({ length: lines }, (_, index) => `\nStep ${index}`).join('')}\n</think>\n\n${ANSWER}`

@@ -17,11 +17,9 @@ import { addLocalRecording } from '@test/fixtures/local-recording'
 import { READY_MODELS, type ReadyFiles } from '@test/fixtures/ready-models'
 import { setUpTranscriptionJobs } from '@test/fixtures/transcription-jobs'
 import { waitUntil } from '@test/fixtures/wait-until'
-import { expect, onTestFinished, test, vi } from 'vitest'
+import { expect, onTestFinished, test } from 'vitest'
 import { carrySpeakerNames } from './carry-speaker-names'
 import { startRedo } from './start'
-
-vi.setConfig({ testTimeout: 120_000 })
 
 const ID = asStagingId('talk')
 const { segments: SPOKEN, duration } = speech.meeting.truth

@@ -27,8 +27,6 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { applyTrim } from './apply-trim'
 import { RecordingTrims } from './trims'
 
-vi.setConfig({ testTimeout: 120_000 })
-
 // A test can neither fill a real disk nor kill its own process, so from the moment that it says, all writes fail.
 const disk = vi.hoisted(() => ({ writesLeft: Infinity, isFull: false }))
 

@@ -4,8 +4,6 @@ import { AUDIO_PROBLEMS } from '@main/offline/transcribe/audio/problems'
 import { SAMPLE_CLIP, setUpTranscriptionJobs } from '@test/fixtures/transcription-jobs'
 import { expect, test, vi } from 'vitest'
 
-vi.setConfig({ testTimeout: 120_000 })
-
 // A test cannot fill a real disk, so from the moment that it says, this many writes and copies fail.
 const disk = vi.hoisted(() => ({ failing: { writeFile: 0, copyFile: 0 } }))
 

@@ -19,10 +19,8 @@ import { speakerAgreement } from '@test/fixtures/speech-scores'
 import { setUpStoredData } from '@test/fixtures/stored-data'
 import { temporaryFolder } from '@test/fixtures/temporary-folder'
 import { SAMPLE_CLIP, setUpTranscriptionJobs } from '@test/fixtures/transcription-jobs'
-import { describe, expect, test, vi } from 'vitest'
+import { describe, expect, test } from 'vitest'
 import { registerHubTranscribeUnavailableIPC } from './serve'
-
-vi.setConfig({ testTimeout: 120_000 })
 
 const REQUEST = { ...READY_MODELS, cloudSyncOptedOut: true }
 const textOf = (file?: { segments: { text: string }[] }) => file?.segments.map(({ text }) => text).join(' ')

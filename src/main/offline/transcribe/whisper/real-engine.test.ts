@@ -11,10 +11,8 @@ import { installTestEngine } from '@test/fixtures/installed-engine'
 import { installFakeShell } from '@test/fixtures/shell'
 import { wordErrors } from '@test/fixtures/speech-scores'
 import { temporaryFolder } from '@test/fixtures/temporary-folder'
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, expect, test } from 'vitest'
 import { WhisperCliTranscriber } from './whisper-cli-transcriber'
-
-vi.setConfig({ testTimeout: 120_000 })
 
 let folder: string
 let transcriber: WhisperCliTranscriber

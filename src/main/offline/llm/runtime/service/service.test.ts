@@ -11,8 +11,6 @@ import type { LlmScript } from '@test/fixtures/workers/scripted-llm.worker'
 import { describe, expect, onTestFinished, test, vi } from 'vitest'
 import { WATCHDOG_KILL_GRACE_MS } from './run-job'
 
-vi.setConfig({ testTimeout: 120_000 })
-
 const LONG_TRANSCRIPT = Array.from({ length: 600 }, (_, index) => `Ada: this is line ${index} of the talk.`).join('\n')
 
 function openService(modelPath: string, settings?: StoredSettings) {

@@ -2,10 +2,8 @@ import { copyFileSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { testModels } from '@test/fixtures/engines'
 import { temporaryFolder } from '@test/fixtures/temporary-folder'
-import { expect, test, vi } from 'vitest'
+import { expect, test } from 'vitest'
 import { createModelSmokeTest, ModelSmokeTestError } from './smoke-test'
-
-vi.setConfig({ testTimeout: 120_000 })
 
 const smokeTest = createModelSmokeTest()
 const WEB_PAGE = '<!DOCTYPE html>\n<html>429 Too Many Requests, try again later</html>'
