@@ -38,7 +38,7 @@ test("a video's sound is extracted, read and cleaned up; no other file is", asyn
   await expect(readExtractedAudio(video)).rejects.toThrow('refused unowned path')
   await Promise.all([cleanupExtract(outputPath), cleanupExtract(video)])
   expect([leftovers(), existsSync(video)]).toEqual([[], true])
-}, 60_000)
+})
 
 test('every failure has its code, leaves no file, and does not hold up the next job', async () => {
   const extractor = new AudioExtractor()
@@ -50,4 +50,4 @@ test('every failure has its code, leaves no file, and does not hold up the next 
   )
   expect(await Promise.all(jobs)).toEqual(['no_audio_stream', 'extraction_failed', 'extraction_failed', 'cancelled'])
   expect(leftovers()).toEqual([])
-}, 60_000)
+})
