@@ -139,7 +139,7 @@ test('a meeting takes the model from a running job, which runs again afterwards'
   expect(await result).toMatchObject({ ok: true, text: MODEL_ANSWER })
   expect(queue.list(ADA)[0]?.attemptCount).toBe(2)
   expect(await run('deleted')).toMatchObject({ ok: false, error: 'model_not_ready' })
-}, 60_000)
+})
 
 test('a model that a transcription kept off the card is released after it, but not under a running job', async () => {
   let isTranscribing = true
@@ -169,4 +169,4 @@ test('a model that a transcription kept off the card is released after it, but n
   expect(llm.slot.peekGlobalOfflineLLMService()).toBeNull()
   vi.useRealTimers()
   await service.dispose()
-}, 60_000)
+})
