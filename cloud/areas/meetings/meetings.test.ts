@@ -73,7 +73,7 @@ test('the notes of a meeting wait for the words that did not come live', async (
   expect(await (await post('/meetings/enhance-stream', request)).text()).toContain('event: done')
   const { transcript } = (await cloud.call<TranscriptReply>(mara, 'GET', `/transcripts/${transcriptId}`)).body
   expect(transcript.fullText).toMatch(/Well.*queen of clubs/)
-}, 60_000)
+})
 
 test('enhanced notes never replace the own ones, and both are their owner’s alone', async () => {
   const { cloud, mara, jonas, post, finalize } = await setUp()
