@@ -69,6 +69,10 @@ export function FlowSidebar({ onOpenSearch }: { onOpenSearch(): void }) {
         </div>
 
         <div className="flex min-h-0 flex-col gap-px">
+          {/* On top, as its lines come and go: none of the others may move under the pointer. */}
+          <ErrorBoundary resetKey={location}>
+            <SidebarStatus />
+          </ErrorBoundary>
           {isNarrow && (
             <NavButton
               icon={isRail ? PanelLeftOpen : PanelLeftClose}
@@ -93,7 +97,6 @@ export function FlowSidebar({ onOpenSearch }: { onOpenSearch(): void }) {
             onClick={() => open('help')}
           />
           <ErrorBoundary resetKey={location}>
-            <SidebarStatus />
             <ActivityCenter />
           </ErrorBoundary>
           <UserMenu />

@@ -12,8 +12,7 @@ import { useHasTitleBar } from '../title-bar/TitleBar'
 export function SidebarStatus() {
   const hasTitleBar = useHasTitleBar()
   return (
-    <div className="relative mt-1.5 flex min-h-0 flex-col gap-px overflow-y-auto empty:hidden">
-      <LocalModeStatus />
+    <div className="relative mb-1.5 flex min-h-0 flex-col gap-px overflow-y-auto empty:hidden">
       <SyncIndicator />
       <RecordingPill />
       <RecoveryPill />
@@ -23,6 +22,7 @@ export function SidebarStatus() {
       {!hasTitleBar && (
         <OnlineStatusBar className="h-7 gap-3.75 px-3.75 text-small rail:overflow-hidden rail:whitespace-nowrap" />
       )}
+      <LocalModeStatus />
     </div>
   )
 }
