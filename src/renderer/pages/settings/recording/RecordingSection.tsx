@@ -67,7 +67,7 @@ function SpokenLanguageCard() {
   return (
     <SettingsCard
       title={t('settingsSpokenLanguage')}
-      note={t('settingsSpokenLanguageNote')}
+      note={t('settingsSpokenLanguageNote', { isAuto: `${stored === AUTO}` })}
       control={
         <LanguageSelect
           aria-label={t('settingsSpokenLanguage')}

@@ -7,7 +7,8 @@ export const recordingSettingsWords = defineWords('desktop', {
   settingsMicrophone: 'Microphone',
   settingsMicrophoneNote: 'The one that your meetings record.',
   settingsSpokenLanguage: 'Spoken language',
-  settingsSpokenLanguageNote: 'A meeting starts with this language. You can change it before each one.',
+  settingsSpokenLanguageNote:
+    '{isAuto, select, true {A meeting starts with the language of your last one.} other {A meeting starts with this language.}} You can change it before each one.',
   settingsSyncVideo: 'Screen videos in the cloud',
   settingsSyncVideoNote:
     'When a meeting on this computer goes to the cloud with its screen video, a smaller copy is sent. The original stays here.',
