@@ -1,6 +1,7 @@
 import { useNetworkState } from '@renderer/lib/cloud/use-network-state'
 import type { OpenRecording } from '@renderer/lib/reader/open-recording'
 import { type MoreMenuPart, useReaderPage } from '@renderer/lib/reader/page'
+import { layOutTranscript } from '@renderer/lib/reader/transcript-lines'
 import { SECOND } from '@shared/time/durations'
 import { useSyncExternalStore } from 'react'
 import { useRedoStatus } from '../../processing/redo/use-redo'
@@ -24,7 +25,7 @@ export function useTrimMenu(recording: OpenRecording): MoreMenuPart {
   const rewrite = () => void (stagingId ? writeSummary(stagingId, data) : regenerate())
   const common = {
     isOwner: detail.isOwner,
-    silences: () => silencesFromWords(detail.words.length > 0 ? detail.words : detail.segments, 1 / SECOND, duration),
+    silences: () => silencesFromWords(layOutTranscript(detail).words, 1 / SECOND, duration),
     onRewriteSummary: data.hasSummary ? rewrite : null,
   }
   const local = useTrimLocal({
