@@ -244,6 +244,21 @@ describe('own notes', () => {
     await expect.poll(() => notes.getMarkdown()).toBe(`a\n\n![](${PNG})`)
   })
 
+  test('Paste in the menu takes formatted words and pictures, as the keys do', async () => {
+    const { notes } = await openOwnNotes()
+    const clipboard = vi.spyOn(navigator.clipboard, 'read')
+    onTestFinished(() => clipboard.mockRestore())
+    const pasteByMenu = async (type: string, content: string | Blob) => {
+      clipboard.mockResolvedValue([new ClipboardItem({ [type]: content })])
+      await textbox().click({ button: 'right' })
+      await page.getByRole('menuitem', { name: /^Paste(?! as)/ }).click()
+    }
+    await pasteByMenu('text/html', '<ul><li><b>larch</b></li></ul>')
+    await expect.poll(() => notes.getMarkdown()).toBe('- **larch**')
+    await pasteByMenu('image/png', await (await fetch(PNG)).blob())
+    await expect.poll(() => notes.getMarkdown()).toContain(`![](${PNG})`)
+  })
+
   test('a picture is stored before it is in the text, which then only says where it is', async () => {
     const stored: string[] = []
     const { fetch } = globalThis

@@ -143,10 +143,19 @@ export function choosePicture(notes: NotesEditor): void {
   input.click()
 }
 
-export async function pasteText(view: EditorView): Promise<void> {
+/** Pastes as the keys do, with formatting and pictures. */
+export async function paste(view: EditorView): Promise<void> {
   try {
-    const text = await navigator.clipboard.readText()
-    if (text && !pasteMarkdownText(view, text)) view.pasteText(text)
+    const clipboardData = new DataTransfer()
+    for (const item of await navigator.clipboard.read()) {
+      for (const type of item.types) {
+        const content = await item.getType(type)
+        if (isPicture({ type })) clipboardData.items.add(new File([content], 'picture', { type }))
+        else clipboardData.setData(type, await content.text())
+      }
+    }
+    if (clipboardData.types.length === 0) return
+    view.dom.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }))
   } catch (error) {
     console.error('[Editor] Paste failed:', error)
   }

@@ -5,7 +5,7 @@ import { useT } from '@renderer/lib/i18n'
 import { ClipboardList, ClipboardPaste, Copy, Scissors, Sparkles } from 'lucide-react'
 import { useEffect, useState } from 'react'
 import { notesWords } from '../../words'
-import { pasteAsMarkdown, pasteText } from '../clipboard'
+import { paste, pasteAsMarkdown } from '../clipboard'
 import type { SelectionEnhancer } from '../enhance-selection'
 import type { NotesEditor } from '../notes-editor'
 
@@ -47,7 +47,7 @@ export function EditorMenu({ notes, enhancer }: { notes: NotesEditor; enhancer: 
       label: t('notesPaste'),
       icon: ClipboardPaste,
       shortcut: shortcutLabel('V'),
-      onClick: () => pasteText(notes.tiptap.view),
+      onClick: () => paste(notes.tiptap.view),
     },
     { label: t('notesPasteMarkdown'), icon: ClipboardList, onClick: () => pasteAsMarkdown(notes) },
   ]
