@@ -10,6 +10,7 @@ import {
   meetingVideoEditorPath,
   meetingVideoLinkForTranscript,
 } from '@renderer/meeting/screen/links'
+import { keptLength } from '@shared/export/content'
 import { clockText } from '@shared/time/clock'
 import { Images, Play, Scissors } from 'lucide-react'
 import { Link } from 'react-router'
@@ -59,7 +60,7 @@ export function VideoCard({ recording }: { recording: OpenRecording }) {
           </Button>
         )}
         <span className="absolute end-2 bottom-2 rounded-mark bg-pop px-1.5 text-note tabular-nums">
-          {clockText(recording.duration)}
+          {clockText(keptLength(recording.detail))}
         </span>
       </div>
       {!hasVideo && (isComing || awaited) && (
