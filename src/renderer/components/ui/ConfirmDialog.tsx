@@ -1,15 +1,8 @@
 import { commonWords, useT } from '@renderer/lib/i18n'
 import { type ReactNode, useRef } from 'react'
 import { Button } from './Button'
-import {
-  Dialog,
-  DialogClose,
-  DialogContent,
-  DialogDescription,
-  DialogFooter,
-  DialogHeader,
-  DialogTitle,
-} from './Dialog'
+import { DialogClose } from './Dialog'
+import { QuestionDialog } from './QuestionDialog'
 import { isFocusLost } from './take-lost-focus'
 import { useBusyAction } from './use-busy-action'
 
@@ -59,35 +52,27 @@ export function ConfirmDialog({
   }
 
   return (
-    <Dialog open={open} onOpenChange={isBusy ? undefined : onOpenChange}>
-      <DialogContent
-        role="alertdialog"
-        hideClose
-        onOpenAutoFocus={focusSafeButton}
-        onCloseAutoFocus={(event) => isFocusLost() && onCloseAutoFocus?.(event)}
+    <QuestionDialog
+      open={open}
+      onOpenChange={isBusy ? undefined : onOpenChange}
+      title={title ?? t('areYouSure')}
+      description={description}
+      onOpenAutoFocus={focusSafeButton}
+      onCloseAutoFocus={(event) => isFocusLost() && onCloseAutoFocus?.(event)}
+    >
+      <DialogClose asChild>
+        <Button ref={cancelButton} disabled={isBusy}>
+          {cancelText ?? t('cancel')}
+        </Button>
+      </DialogClose>
+      {/* While it fades out the dialog is still on screen, where the second half of a double click would land. */}
+      <Button
+        variant={variant === 'destructive' ? 'danger' : 'main'}
+        loading={isBusy}
+        onClick={open ? confirm : undefined}
       >
-        <DialogHeader>
-          <DialogTitle>{title ?? t('areYouSure')}</DialogTitle>
-          <DialogDescription asChild>
-            <div>{description}</div>
-          </DialogDescription>
-        </DialogHeader>
-        <DialogFooter>
-          <DialogClose asChild>
-            <Button ref={cancelButton} disabled={isBusy}>
-              {cancelText ?? t('cancel')}
-            </Button>
-          </DialogClose>
-          {/* While it fades out the dialog is still on screen, where the second half of a double click would land. */}
-          <Button
-            variant={variant === 'destructive' ? 'danger' : 'main'}
-            loading={isBusy}
-            onClick={open ? confirm : undefined}
-          >
-            {confirmText ?? t('confirm')}
-          </Button>
-        </DialogFooter>
-      </DialogContent>
-    </Dialog>
+        {confirmText ?? t('confirm')}
+      </Button>
+    </QuestionDialog>
   )
 }

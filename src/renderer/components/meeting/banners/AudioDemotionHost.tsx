@@ -1,12 +1,5 @@
 import { Button } from '@renderer/components/ui/Button'
-import {
-  Dialog,
-  DialogContent,
-  DialogDescription,
-  DialogFooter,
-  DialogHeader,
-  DialogTitle,
-} from '@renderer/components/ui/Dialog'
+import { QuestionDialog } from '@renderer/components/ui/QuestionDialog'
 import { useT } from '@renderer/lib/i18n'
 import { type AudioQuestion, confirmAudioDemotion, useAudioQuestions } from '@renderer/meeting/save/audio-questions'
 import type { AudioDemotionChoice, AudioDemotionReason } from '@renderer/meeting/save/events'
@@ -43,35 +36,24 @@ function AudioDemotionModal({
   const copy = copyForReason(reason)
   const recover = useRef<HTMLButtonElement>(null)
   return (
-    <Dialog open>
-      <DialogContent
-        role="alertdialog"
-        hideClose
-        className="max-w-135"
-        onOpenAutoFocus={(event) => {
-          event.preventDefault()
-          recover.current?.focus()
-        }}
-      >
-        <DialogHeader>
-          <DialogTitle>{t(copy.title)}</DialogTitle>
-          <DialogDescription>
-            {isRepeated && `${t('meetingDialogAudioStillMissing')} `}
-            {t(copy.body, { title })}
-          </DialogDescription>
-        </DialogHeader>
-        <DialogFooter>
-          <Button variant="danger" className="me-auto" onClick={() => onChoice('discard')}>
-            {t('meetingDialogAudioDiscard')}
-          </Button>
-          <Button ref={recover} onClick={() => onChoice('recover')}>
-            {t(copy.recoverLabel)}
-          </Button>
-          <Button variant="main" onClick={() => onChoice('transcript_only')}>
-            {t('meetingDialogAudioTranscriptOnly')}
-          </Button>
-        </DialogFooter>
-      </DialogContent>
-    </Dialog>
+    <QuestionDialog
+      title={t(copy.title)}
+      description={`${isRepeated ? `${t('meetingDialogAudioStillMissing')} ` : ''}${t(copy.body, { title })}`}
+      className="max-w-135"
+      onOpenAutoFocus={(event) => {
+        event.preventDefault()
+        recover.current?.focus()
+      }}
+    >
+      <Button variant="danger" className="me-auto" onClick={() => onChoice('discard')}>
+        {t('meetingDialogAudioDiscard')}
+      </Button>
+      <Button ref={recover} onClick={() => onChoice('recover')}>
+        {t(copy.recoverLabel)}
+      </Button>
+      <Button variant="main" onClick={() => onChoice('transcript_only')}>
+        {t('meetingDialogAudioTranscriptOnly')}
+      </Button>
+    </QuestionDialog>
   )
 }

@@ -1,13 +1,6 @@
 import { Button } from '@renderer/components/ui/Button'
-import {
-  Dialog,
-  DialogClose,
-  DialogContent,
-  DialogDescription,
-  DialogFooter,
-  DialogHeader,
-  DialogTitle,
-} from '@renderer/components/ui/Dialog'
+import { DialogClose } from '@renderer/components/ui/Dialog'
+import { QuestionDialog } from '@renderer/components/ui/QuestionDialog'
 import { commonWords, useT } from '@renderer/lib/i18n'
 import { useStartScreenStore } from '@renderer/meeting/start/start-screen-store'
 import { startScreenWords } from './start-words'
@@ -27,26 +20,20 @@ export function NotReadyDialog({ onStartOnCloud, onSetUp }: { onStartOnCloud(): 
   if (!reason) return null
 
   return (
-    <Dialog open onOpenChange={() => useStartScreenStore.setState({ notReady: null })}>
-      <DialogContent role="alertdialog" hideClose>
-        <DialogHeader>
-          <DialogTitle>{t('startNotReadyTitle')}</DialogTitle>
-          <DialogDescription>
-            {t(REASONS[reason])} {t('startNotReadyCloud')}
-          </DialogDescription>
-        </DialogHeader>
-        <DialogFooter>
-          <DialogClose asChild>
-            <Button variant="ghost">{common.t('cancel')}</Button>
-          </DialogClose>
-          <Button onClick={onStartOnCloud}>{t('startNotReadyCloudAction')}</Button>
-          <DialogClose asChild>
-            <Button variant="main" onClick={onSetUp}>
-              {t('startNotReadySetUpAction')}
-            </Button>
-          </DialogClose>
-        </DialogFooter>
-      </DialogContent>
-    </Dialog>
+    <QuestionDialog
+      title={t('startNotReadyTitle')}
+      description={`${t(REASONS[reason])} ${t('startNotReadyCloud')}`}
+      onOpenChange={() => useStartScreenStore.setState({ notReady: null })}
+    >
+      <DialogClose asChild>
+        <Button variant="ghost">{common.t('cancel')}</Button>
+      </DialogClose>
+      <Button onClick={onStartOnCloud}>{t('startNotReadyCloudAction')}</Button>
+      <DialogClose asChild>
+        <Button variant="main" onClick={onSetUp}>
+          {t('startNotReadySetUpAction')}
+        </Button>
+      </DialogClose>
+    </QuestionDialog>
   )
 }

@@ -1,13 +1,6 @@
 import { Button } from '@renderer/components/ui/Button'
-import {
-  Dialog,
-  DialogClose,
-  DialogContent,
-  DialogDescription,
-  DialogFooter,
-  DialogHeader,
-  DialogTitle,
-} from '@renderer/components/ui/Dialog'
+import { DialogClose } from '@renderer/components/ui/Dialog'
+import { QuestionDialog } from '@renderer/components/ui/QuestionDialog'
 import { useT } from '@renderer/lib/i18n'
 import { screenEditorHref } from '@renderer/lib/navigation/open-recording'
 import { useGoTo } from '@renderer/lib/navigation/use-go-to'
@@ -43,27 +36,23 @@ export function UnsavedRecordingDialog({ open, onClose, onRecord }: UnsavedRecor
 
   return (
     <>
-      <Dialog open={open && !isDiscarding} onOpenChange={onClose}>
-        <DialogContent role="alertdialog">
-          <DialogHeader>
-            <DialogTitle>{t('screenUnsavedTitle')}</DialogTitle>
-            <DialogDescription>{t('screenUnsavedBody')}</DialogDescription>
-          </DialogHeader>
-          <DialogFooter>
-            <Button variant="ghost" className="me-auto" onClick={() => setDiscarding(true)}>
-              {t('screenUnsavedDiscard')}
-            </Button>
-            <DialogClose asChild>
-              <Button onClick={() => session && goTo(screenEditorHref(session.sessionId))}>
-                {t('screenUnsavedOpen')}
-              </Button>
-            </DialogClose>
-            <Button variant="main" onClick={record}>
-              {t('screenUnsavedRecord')}
-            </Button>
-          </DialogFooter>
-        </DialogContent>
-      </Dialog>
+      <QuestionDialog
+        open={open && !isDiscarding}
+        onOpenChange={onClose}
+        title={t('screenUnsavedTitle')}
+        description={t('screenUnsavedBody')}
+        hideClose={false}
+      >
+        <Button variant="ghost" className="me-auto" onClick={() => setDiscarding(true)}>
+          {t('screenUnsavedDiscard')}
+        </Button>
+        <DialogClose asChild>
+          <Button onClick={() => session && goTo(screenEditorHref(session.sessionId))}>{t('screenUnsavedOpen')}</Button>
+        </DialogClose>
+        <Button variant="main" onClick={record}>
+          {t('screenUnsavedRecord')}
+        </Button>
+      </QuestionDialog>
       {session && (
         <DiscardRecordingDialog
           session={session}

@@ -1,13 +1,6 @@
 import { Button } from '@renderer/components/ui/Button'
-import {
-  Dialog,
-  DialogClose,
-  DialogContent,
-  DialogDescription,
-  DialogFooter,
-  DialogHeader,
-  DialogTitle,
-} from '@renderer/components/ui/Dialog'
+import { DialogClose } from '@renderer/components/ui/Dialog'
+import { QuestionDialog } from '@renderer/components/ui/QuestionDialog'
 import { useEffectiveUiLanguage, useT } from '@renderer/lib/i18n'
 import { openRecording } from '@renderer/lib/navigation/open-recording'
 import { PLACES } from '@renderer/lib/navigation/places'
@@ -31,28 +24,23 @@ export function DuplicateUploadDialog({ name, hit, onClose, onUploadAgain }: Dup
   const when = relativeTime(uploadedAt, useEffectiveUiLanguage())
   const open = () => (transcriptId ? openRecording(navigate, transcriptId) : void navigate(PLACES.all.href))
   return (
-    <Dialog open onOpenChange={onClose}>
-      <DialogContent role="alertdialog" hideClose={!possibleDuplicate}>
-        <DialogHeader>
-          <DialogTitle>{t(possibleDuplicate ? 'dedupTitle' : 'uploadAlreadyTitle')}</DialogTitle>
-          <DialogDescription className="wrap-anywhere">
-            {t(when ? 'dedupBody' : 'dedupHeldBody', { name, when })}
-          </DialogDescription>
-        </DialogHeader>
-        <DialogFooter>
-          {!possibleDuplicate && (
-            <DialogClose asChild>
-              <Button variant="ghost">{t('importCancel')}</Button>
-            </DialogClose>
-          )}
-          <Button onClick={open}>{t(transcriptId ? 'dedupOpenTranscript' : 'uploadAlreadyOpen')}</Button>
-          <DialogClose asChild>
-            <Button variant="main" onClick={onUploadAgain}>
-              {t(possibleDuplicate ? 'dedupUploadAgain' : 'uploadAgain')}
-            </Button>
-          </DialogClose>
-        </DialogFooter>
-      </DialogContent>
-    </Dialog>
+    <QuestionDialog
+      title={t(possibleDuplicate ? 'dedupTitle' : 'uploadAlreadyTitle')}
+      description={t(when ? 'dedupBody' : 'dedupHeldBody', { name, when })}
+      hideClose={!possibleDuplicate}
+      onOpenChange={onClose}
+    >
+      {!possibleDuplicate && (
+        <DialogClose asChild>
+          <Button variant="ghost">{t('importCancel')}</Button>
+        </DialogClose>
+      )}
+      <Button onClick={open}>{t(transcriptId ? 'dedupOpenTranscript' : 'uploadAlreadyOpen')}</Button>
+      <DialogClose asChild>
+        <Button variant="main" onClick={onUploadAgain}>
+          {t(possibleDuplicate ? 'dedupUploadAgain' : 'uploadAgain')}
+        </Button>
+      </DialogClose>
+    </QuestionDialog>
   )
 }

@@ -1,13 +1,6 @@
 import { Button } from '@renderer/components/ui/Button'
 import { ConfirmDialog } from '@renderer/components/ui/ConfirmDialog'
-import {
-  Dialog,
-  DialogContent,
-  DialogDescription,
-  DialogFooter,
-  DialogHeader,
-  DialogTitle,
-} from '@renderer/components/ui/Dialog'
+import { QuestionDialog } from '@renderer/components/ui/QuestionDialog'
 import { useT } from '@renderer/lib/i18n'
 import { startDiscard } from '@renderer/meeting/session/discard'
 import { confirmStopAndEnhance } from '@renderer/meeting/session/exit-choice'
@@ -52,19 +45,11 @@ function ShortRecordingConfirmModal({ onCancel, onConfirm }: QuestionProps) {
   const { t } = useT(windowWords)
   const duration = clockText(useMeetingStore((meeting) => meeting.duration))
   return (
-    <Dialog open onOpenChange={onCancel}>
-      <DialogContent role="alertdialog" hideClose>
-        <DialogHeader>
-          <DialogTitle>{t('exitShortTitle')}</DialogTitle>
-          <DialogDescription>{t('exitShortBody', { duration })}</DialogDescription>
-        </DialogHeader>
-        <DialogFooter>
-          <Button onClick={onCancel}>{t('exitKeepRecording')}</Button>
-          <Button autoFocus variant="main" onClick={onConfirm}>
-            {t('exitShortConfirm')}
-          </Button>
-        </DialogFooter>
-      </DialogContent>
-    </Dialog>
+    <QuestionDialog title={t('exitShortTitle')} description={t('exitShortBody', { duration })} onOpenChange={onCancel}>
+      <Button onClick={onCancel}>{t('exitKeepRecording')}</Button>
+      <Button autoFocus variant="main" onClick={onConfirm}>
+        {t('exitShortConfirm')}
+      </Button>
+    </QuestionDialog>
   )
 }

@@ -1,12 +1,5 @@
 import { Button } from '@renderer/components/ui/Button'
-import {
-  Dialog,
-  DialogContent,
-  DialogDescription,
-  DialogFooter,
-  DialogHeader,
-  DialogTitle,
-} from '@renderer/components/ui/Dialog'
+import { QuestionDialog } from '@renderer/components/ui/QuestionDialog'
 import { useT } from '@renderer/lib/i18n'
 import type { EnhanceFailedChoice } from '@renderer/meeting/session/enhance-failure'
 import { SECOND } from '@shared/time/durations'
@@ -31,24 +24,18 @@ export function EnhanceFailedDecisionModal({ friendlyError, onChoice }: EnhanceF
   }, [])
 
   return (
-    <Dialog open onOpenChange={keepRaw}>
-      <DialogContent role="alertdialog" hideClose>
-        <DialogHeader>
-          <DialogTitle>{t('enhanceFailedTitle')}</DialogTitle>
-          <DialogDescription>
-            {t('enhanceFailedSafe')} {friendlyError}
-          </DialogDescription>
-        </DialogHeader>
-        <DialogFooter>
-          <Button variant="ghost" onClick={() => onChoice('save_as_is')}>
-            {t('enhanceFailedSaveAsIs')}
-          </Button>
-          <Button onClick={keepRaw}>{t('enhanceFailedKeepRaw')}</Button>
-          <Button autoFocus variant="main" onClick={() => onChoice('retry')}>
-            {t('enhanceFailedRetry')}
-          </Button>
-        </DialogFooter>
-      </DialogContent>
-    </Dialog>
+    <QuestionDialog
+      title={t('enhanceFailedTitle')}
+      description={`${t('enhanceFailedSafe')} ${friendlyError}`}
+      onOpenChange={keepRaw}
+    >
+      <Button variant="ghost" onClick={() => onChoice('save_as_is')}>
+        {t('enhanceFailedSaveAsIs')}
+      </Button>
+      <Button onClick={keepRaw}>{t('enhanceFailedKeepRaw')}</Button>
+      <Button autoFocus variant="main" onClick={() => onChoice('retry')}>
+        {t('enhanceFailedRetry')}
+      </Button>
+    </QuestionDialog>
   )
 }
