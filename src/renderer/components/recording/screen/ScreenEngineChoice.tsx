@@ -52,5 +52,5 @@ export function localFileCardStatus(
   t: Translator<typeof screenTabWords>['t'],
 ): EngineSide['status'] {
   if (overall === 'ready') return { tone: 'ok', text: t('v2StartLocalReady') }
-  return { tone: 'warn', text: t(modelsDownloading ? 'localNotReadyDownloading' : 'localNotReadyNoEngine') }
+  return { tone: 'accent', text: t(modelsDownloading ? 'localNotReadyDownloading' : 'localNotReadyNoEngine') }
 }
