@@ -184,8 +184,11 @@ test('of several screens a page gets the right one, wherever the focus is', asyn
   const goElsewhere = () => display.run('wmctrl', '-a', 'In front')
   for (const [index, act] of [pressEscape, goElsewhere].entries()) {
     page.window.focus()
-    await expect.poll(() => shell.windows.focused()).toBe(page.window)
-    const pickerOpens = page.evaluate(`new Promise((resolve) => { onblur = () => resolve() })`)
+    await expect.poll(() => page.evaluate('document.hasFocus()')).toBe(true)
+    // A busy browser may leave out the event.
+    const pickerOpens = page.evaluate(`new Promise((resolve) => {
+      const timer = setInterval(() => document.hasFocus() || resolve(clearInterval(timer)), 1)
+    })`)
     const capturing = captureWidth(index)
     await pickerOpens
     await act()

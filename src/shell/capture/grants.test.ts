@@ -1,7 +1,9 @@
+import { deferred } from '@shared/deferred'
 import { expect, test } from 'vitest'
 import type { CaptureAnswer } from '../injected/protocol'
 import type { X11Window } from '../x11/window'
 import { CaptureGrants } from './grants'
+import type { SystemWindows } from './sources'
 
 test("a film of the page's own window begins when the browser's picker, which lies in it, is gone", async () => {
   const grants = new CaptureGrants(
@@ -18,4 +20,21 @@ test("a film of the page's own window begins when the browser's picker, which li
     })
   }
   expect(delays).toEqual([expect.toSatisfy((delay) => delay > 0), 0])
+})
+
+test('a window keeps its mark until a busy browser has found it, while the page is shown again', async () => {
+  const steps: string[] = []
+  const shown = deferred()
+  const desktop = { markForCapture: async () => async () => steps.push('unmarked') } as unknown as SystemWindows
+  const grants = new CaptureGrants(
+    () => desktop,
+    () => expect.unreachable(),
+  )
+  const x11 = { id: 5, freezePicture: async () => shown.resolve } as unknown as X11Window
+  await grants.grant({ id: 'window:6:0', name: '', displayId: null }, { x11, hasFocus: async () => true }, async () => {
+    await shown.promise
+    steps.push('captured')
+    return true
+  })
+  expect(steps).toEqual(['captured', 'unmarked'])
 })

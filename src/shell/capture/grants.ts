@@ -9,8 +9,10 @@ import { X11Desktop } from '../x11/desktop'
 import { type CapturingWindow, pickScreen } from './picker'
 import type { SystemWindows } from './sources'
 
-/** A request that takes longer waits for the person, in the browser's picker. */
+/** A request that takes longer may wait for the person, in the browser's picker. */
 const PICKING_TIMEOUT_MS = 2 * SECOND
+/** Or the computer is busy, and the browser has not looked for the mark yet. */
+const MARK_TIMEOUT_MS = 15 * SECOND
 /** After that the picker, which has closed by itself, is off the screen on a busy computer too. */
 const DISAPPEARS_AFTER_MS = 100
 
@@ -52,8 +54,11 @@ export class CaptureGrants {
         const answered = Promise.resolve(isPicked).then((isDone) => isDone || capture(surface, answer))
         void desktop?.hideSharingBar?.(answered)
         const isInTime = await settlesWithin(PICKING_TIMEOUT_MS, answered)
+        if (!isInTime) unfreeze?.()
+        if (unmark) await settlesWithin(MARK_TIMEOUT_MS, answered)
         await unmark?.()
-        if (isInTime) await sleep(DISAPPEARS_AFTER_MS)
+        if (!isInTime) return
+        await sleep(DISAPPEARS_AFTER_MS)
         unfreeze?.()
       } catch (error) {
         console.warn(`[Shell] ${source.id} cannot be captured any more:`, errorMessage(error))

@@ -3,8 +3,9 @@ import { becomesTrueWithin } from '@node/waiting'
 import { SECOND } from '@shared/time/durations'
 import type { X11Window } from '../x11/window'
 
-const FOCUS_TIMEOUT_MS = SECOND
-const OPEN_TIMEOUT_MS = 5 * SECOND
+const FOCUS_TIMEOUT_MS = 5 * SECOND
+/** A picker that opens later gets no keys, and waits for the person. */
+const OPEN_TIMEOUT_MS = 30 * SECOND
 const CHOICE_TIMEOUT_MS = 3 * SECOND
 /** On a busy computer the picker opens before it has a list, and then takes the keys for something else. */
 const ATTEMPT_DELAYS_MS = [100, SECOND, 5 * SECOND]
@@ -53,7 +54,7 @@ export async function pickScreen(
         await sleep(delayMs)
         // The person's own keys go to the picker, too, and may have closed it.
         if (!(await isGone())) await chooseScreen(press, screen)
-        if (!(await becomesTrueWithin(CHOICE_TIMEOUT_MS, isGone))) await press(KEYSYM.escape)
+        while (!(await becomesTrueWithin(CHOICE_TIMEOUT_MS, isGone))) await press(KEYSYM.escape)
       }
       if (await choice) return true
     }
