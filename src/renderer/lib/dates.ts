@@ -1,6 +1,6 @@
 /** Dates and lengths of time as people read them. What cannot be read gives an empty text, never an error. */
 
-import { DAY } from '@shared/time/durations'
+import { DAY, HOUR, MINUTE, type Milliseconds } from '@shared/time/durations'
 
 const DATE_STYLES = {
   time: { timeStyle: 'short' },
@@ -40,6 +40,13 @@ export function dayWord(value: unknown, now: number, locale: string): string {
   const days = Math.round((new Date(date).setHours(0, 0, 0, 0) - new Date(now).setHours(0, 0, 0, 0)) / DAY)
   if (Math.abs(days) > 1) return formatDate(date, 'weekday', locale)
   return new Intl.RelativeTimeFormat(locale, { numeric: 'auto' }).format(days, 'day')
+}
+
+/** "5 minutes ago", or "5 min. ago" in the short style. Always with a number, so that a list reads evenly. */
+export function formatAgo(age: Milliseconds, locale: string, style: 'long' | 'short' = 'long'): string {
+  const [unit, length] =
+    age < HOUR ? (['minute', MINUTE] as const) : age < DAY ? (['hour', HOUR] as const) : (['day', DAY] as const)
+  return new Intl.RelativeTimeFormat(locale, { style, numeric: 'always' }).format(-Math.floor(age / length), unit)
 }
 
 /** "m:ss", or "h:mm:ss" from one hour on. */

@@ -1,6 +1,6 @@
-import { parseDate } from '@renderer/lib/dates'
+import { formatAgo, parseDate } from '@renderer/lib/dates'
 import { getT } from '@renderer/lib/i18n'
-import { DAY, HOUR, MINUTE } from '@shared/time/durations'
+import { MINUTE } from '@shared/time/durations'
 import { importWords } from '../words'
 
 /** "7 minutes ago". Empty when the time can't be read. */
@@ -12,7 +12,5 @@ export function relativeTime(isoTime: string | undefined, locale: string, now = 
   // The clocks of two computers differ.
   if (age < 0) return t('dedupJustNow')
   if (age < MINUTE) return t('dedupUnderAMinute')
-  const format = new Intl.RelativeTimeFormat(locale, { numeric: 'always' })
-  if (age < HOUR) return format.format(-Math.floor(age / MINUTE), 'minute')
-  return age < DAY ? format.format(-Math.floor(age / HOUR), 'hour') : format.format(-Math.floor(age / DAY), 'day')
+  return formatAgo(age, locale)
 }
