@@ -17,7 +17,7 @@ import { WindowShape } from './window-shape'
 
 /** A page that takes longer is shown while it loads. */
 const FIRST_LOAD_TIMEOUT_MS = 2 * SECOND
-const INPUT_FOCUS_TIMEOUT_MS = 5 * SECOND
+const INPUT_FOCUS_TIMEOUT_MS = 30 * SECOND
 
 export interface WindowServices extends PageServices {
   browser: Promise<WindowBrowser>

@@ -3,7 +3,8 @@ import type { EventEmitter } from 'node:events'
 import { Emitter } from '@shared/events'
 import { SECOND } from '@shared/time/durations'
 
-const CONNECT_TIMEOUT_MS = 2 * SECOND
+/** The computer may still be busy with the log-in. Without a server the connection is refused at once. */
+const CONNECT_TIMEOUT_MS = 20 * SECOND
 const LONGEST_PROPERTY_WORDS = 65_536
 
 /** Which fields are present depends on `name`, such as `KeyPress` or `PropertyNotify`. */

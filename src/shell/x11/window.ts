@@ -6,7 +6,7 @@ import { type Atoms, EVENT_MASK } from './atoms'
 import type { X11Connection, X11Event } from './connection'
 import { findKeycode } from './keycode'
 
-const WINDOW_MANAGER_TIMEOUT_MS = 2 * SECOND
+const WINDOW_MANAGER_TIMEOUT_MS = 5 * SECOND
 const EVENT_TYPE = { keyPress: 2, keyRelease: 3, focusIn: 9, focusOut: 10, unmapNotify: 18, clientMessage: 33 }
 const NOT_FROM_A_CHILD = 3
 const INCLUDE_INFERIORS = 1
