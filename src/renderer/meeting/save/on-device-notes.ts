@@ -9,7 +9,7 @@ import { HOUR } from '@shared/time/durations'
 const BUDGET_MS = 2 * HOUR
 
 export interface OnDeviceOptions {
-  /** Of the recording, so that the list of local work names it, and deleting it ends the job. */
+  /** Of the recording, so that the list of local work leads to it, and deleting it ends the job. */
   stagingId?: StagingId | null
   /** Of the transcript, and so of the notes. */
   language?: string | null
@@ -30,8 +30,8 @@ export async function writeNotesOnDevice(
   })
   try {
     const { prompt, transcript } = buildNotesPrompt(request)
-    const clientStagingId = stagingId ?? undefined
-    const job = { jobId, llmModelId, op: 'enhance', prompt, transcript, priority: 'summary', clientStagingId } as const
+    const recording = { clientStagingId: stagingId ?? undefined, subject: request.title }
+    const job = { jobId, llmModelId, op: 'enhance', prompt, transcript, priority: 'summary', ...recording } as const
     const reply = await runLocalLlmWithBudget(transcribe, job, BUDGET_MS, { signal })
     if (!reply.ok) throw new Error(reply.error)
     return { text: readNotesAnswer(reply.text, language), elapsedMs: reply.elapsedMs }

@@ -30,7 +30,10 @@ export async function saveRecording(context: SaveContext, row: SaveQueueRow): Pr
   } catch (error) {
     context.signal.throwIfAborted()
     const reason = hasWinnerFailed(error) ? FINALIZE_WINNER_FAILED_ERROR : errorMessage(error)
-    await transitionToFailed(context, MAX_FINALIZE_ATTEMPTS, reason, 'upload', statusOf(error))
+    const httpStatus = statusOf(error)
+    // For want of a sign-in: the next one takes it up by itself.
+    const retryCount = httpStatus === 401 ? MAX_FINALIZE_ATTEMPTS - 1 : MAX_FINALIZE_ATTEMPTS
+    await transitionToFailed(context, retryCount, reason, 'upload', httpStatus)
     return null
   }
 }

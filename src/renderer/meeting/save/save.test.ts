@@ -15,7 +15,7 @@ import { withLock } from '@renderer/lib/locks'
 import { readTranscriptOnlySessions } from '@renderer/lib/recovery/transcript-only'
 import { clearDiscardSignal, markSessionDiscarded } from '@renderer/meeting/state/discard-signal'
 import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
-import { json, unreachable } from '@test/pages/fake-cloud'
+import { json, REFRESH, unreachable } from '@test/pages/fake-cloud'
 import { fakeDesktop } from '@test/pages/fake-desktop'
 import { ENHANCE, FINALIZE, fakeMeetingSave, MEETING, SAVED, streamOf } from '@test/pages/fake-meeting-save'
 import { watchToasts } from '@test/pages/toasts'
@@ -108,6 +108,18 @@ describe('a cloud meeting', () => {
     expect(row()).toMatchObject(expected.row)
     expect([FINALIZE, 'PUT /part'].map((route) => cloud.requestsOf(route).length)).toEqual([expected.requests, 1])
     expect(countWavDeletions()).toBe(row()?.status === 'complete' ? 1 : 0)
+  })
+
+  test('whose sign-in has expired is saved after the next one', async () => {
+    const { service, save, waitFor, cloud, row } = await setUp()
+    cloud.answer(REFRESH, unreachable)
+    cloud.answer(FINALIZE, json({}, 401), SAVED)
+    await save()
+    expect(row()?.status).toBe('failed')
+    fakeDesktop.handle(wavFiles.recoverForSession, () => WAV)
+    await service.recoverPendingSaves()
+    await waitFor('pipeline-complete')
+    expect(row()?.status).toBe('complete')
   })
 
   test('that was discarded sends nothing', async () => {
@@ -305,7 +317,9 @@ describe('a meeting kept here', () => {
     await service.startPipeline({ ...MEETING, ...KEPT_HERE, ...choices })
     expect(fakeDesktop.callsOf(localCollections.add).flat(2)).toEqual(['gone', 'live-1', 'p1', 'live-1'])
     expect(toasts()).toEqual([expect.stringContaining('collection')])
-    await expect.poll(() => fakeDesktop.callsOf(llmQueue.llmRun)).toHaveLength(1)
+    await expect
+      .poll(() => fakeDesktop.callsOf(llmQueue.llmRun))
+      .toMatchObject([[{ clientStagingId: 'live-1', subject: MEETING.title }]])
     await service.abortSession('ms-1')
     await waitFor('pipeline-complete')
     expect(fakeDesktop.callsOf(llmQueue.llmCancel)).toEqual([[fakeDesktop.callsOf(llmQueue.llmRun)[0]?.[0].jobId]])
