@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { createPortal } from 'react-dom'
+import { createPortal, flushSync } from 'react-dom'
 import { DropdownMenu, DropdownMenuContent, DropdownMenuTrigger } from './DropdownMenu'
 import { type ContextMenuItem, useMenuItems } from './menu-items'
 
@@ -28,7 +28,8 @@ export function ContextMenu({ x, y, label, items, onClose }: ContextMenuProps) {
         onCloseAutoFocus={(event) => {
           event.preventDefault()
           if (isOpen) return
-          onClose()
+          // At once: the next right-click would otherwise move this menu, which opens no more.
+          flushSync(onClose)
           onCloseAutoFocus(event)
         }}
       >
