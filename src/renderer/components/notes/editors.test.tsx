@@ -8,7 +8,10 @@ import { render } from '@test/pages/render'
 import { describe, expect, type Mock, onTestFinished, test, vi } from 'vitest'
 import { cdp, page, userEvent } from 'vitest/browser'
 import type { EnhancedNotesEditorProps, MeetingNotesEditorProps, NotesEditorHandle } from './contract'
-import { EnhancedNotesEditor, MeetingNotesEditor } from './editors'
+import { EnhancedNotesEditor, loadEditors, MeetingNotesEditor } from './editors'
+
+// On a busy machine that takes longer than a test may.
+await loadEditors()
 
 const PNG = 'data:image/png;base64,iVBORw0KGgo='
 const ai = (text: string) => `<!--ai-start-->\n${text}\n<!--ai-end-->`
