@@ -1,18 +1,19 @@
 /** A meeting is recorded together with the screen, and its recording has the picture. */
+import { readdirSync } from 'node:fs'
+import { join } from 'node:path'
 import { writeSetting } from '@main/database/settings'
 import { listAllForUser } from '@main/database/sync/pending-sync'
 import { asUserId } from '@shared/ids'
 import { startSoundServer } from '@test/fixtures/sound-server'
 import { startVirtualDisplay } from '@test/fixtures/virtual-display'
 import type { Page } from 'playwright-core'
-import { expect, onTestFinished, test, vi } from 'vitest'
-import { expectInStep, flashAndBeep, untilFlashIsOver } from '../support/flashes'
+import { expect, onTestFinished, test } from 'vitest'
+import { expectInStep, flashAndBeep, untilFlashesAreRecorded, untilFlashIsOver } from '../support/flashes'
 import { launchApp } from '../support/launch-app'
 import { expectCapturing, openStartScreen, startButton, stopButton } from '../support/meeting-steps'
 import { launchReady } from '../support/transcription-steps'
 
 const SLOW = { timeout: 120_000 }
-vi.setConfig({ testTimeout: 300_000 })
 
 const TITLE = 'Zebra review'
 
@@ -32,7 +33,14 @@ async function startWithScreen() {
   await expectCapturing(page)
   await page.getByRole('button', { name: 'Screenshot', exact: true }).waitFor(SLOW)
   await flashAndBeep(page)
-  return { ...launched, page, findRecording: () => listAllForUser(db, asUserId(account.id))[0] }
+  const folder = join(launched.app.userDataDir, 'recordings')
+  const findFilm = () =>
+    readdirSync(folder, { recursive: true, encoding: 'utf8' }).find((name) => /recording\.(webm|mp4)$/.test(name))
+  const recordFlashes = async () => {
+    await untilFlashesAreRecorded(() => join(folder, findFilm() ?? ''))
+    await untilFlashIsOver(page)
+  }
+  return { ...launched, page, recordFlashes, findRecording: () => listAllForUser(db, asUserId(account.id))[0] }
 }
 
 async function recordedSec(page: Page): Promise<number> {
@@ -40,20 +48,14 @@ async function recordedSec(page: Page): Promise<number> {
   return minutes * 60 + seconds
 }
 
-const recordFor = async (page: Page, seconds: number) => {
-  const end = (await recordedSec(page)) + seconds
-  await expect.poll(() => recordedSec(page), SLOW).toBeGreaterThanOrEqual(end)
-}
-
 test('a meeting has its picture in step, and a screenshot at its moment', async () => {
-  const { page, findRecording } = await startWithScreen()
-  await recordFor(page, 4)
+  const { page, recordFlashes, findRecording } = await startWithScreen()
+  await expect.poll(() => recordedSec(page), SLOW).toBeGreaterThan(3)
   const before = await recordedSec(page)
   await page.getByRole('button', { name: 'Screenshot', exact: true }).click()
   await page.getByRole('button', { name: 'Screenshot 1', exact: true }).waitFor()
   const after = await recordedSec(page)
-  await recordFor(page, 4)
-  await untilFlashIsOver(page)
+  await recordFlashes()
   await stopButton(page).click()
 
   await page.getByRole('button', { name: 'Play the video' }).waitFor(SLOW)
@@ -68,9 +70,8 @@ test('a meeting has its picture in step, and a screenshot at its moment', async 
 })
 
 test('a meeting that is killed comes back with its picture', async () => {
-  const { page, app, computer, findRecording } = await startWithScreen()
-  await recordFor(page, 10)
-  await untilFlashIsOver(page)
+  const { app, computer, recordFlashes, findRecording } = await startWithScreen()
+  await recordFlashes()
   await app.kill()
 
   const { page: next } = await launchApp(computer)

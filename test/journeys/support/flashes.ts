@@ -37,11 +37,20 @@ export function untilFlashIsOver(page: Page): Promise<void> {
   )
 }
 
+/**
+ * Waits until a film that is still being recorded has enough flashes for `expectInStep`. On a busy computer a flash may
+ * come and go between two pictures, and a film is some seconds behind.
+ */
+export async function untilFlashesAreRecorded(film: () => string): Promise<void> {
+  // The first may be the page itself, before it flashed.
+  await expect.poll(() => flashesOf(film()).length, { timeout: 120_000, interval: 1000 }).toBeGreaterThan(3)
+}
+
 export function expectInStep(film: string): void {
   const beeps = onsets(readTenths(film).map((tenth) => measureTone(tenth, TONE_HZ) > 0.05))
   const [first = 0] = beeps
   // Before the first beep the page may be bright by itself.
-  const flashes = onsets([...readBrightness(film)].map((level) => level > 140)).filter((at) => at >= first - TOLERANCE)
+  const flashes = flashesOf(film).filter((at) => at >= first - TOLERANCE)
   expect(flashes.length).toBeGreaterThan(2)
   const lags = flashes.map((flash) => nearest(beeps, flash) - flash)
   // A busy computer draws some of the flashes late. What is out of step, as after a pause, stays so.
@@ -50,6 +59,8 @@ export function expectInStep(film: string): void {
     expect(Math.min(...half.map(Math.abs)), `from flash to beep: ${lags}`).toBeLessThanOrEqual(TOLERANCE)
   }
 }
+
+const flashesOf = (film: string) => onsets([...readBrightness(film)].map((level) => level > 140))
 
 function nearest(moments: number[], to: number): number {
   return moments.reduce((best, each) => (Math.abs(each - to) < Math.abs(best - to) ? each : best))
