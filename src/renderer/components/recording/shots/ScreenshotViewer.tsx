@@ -3,7 +3,7 @@ import { Dialog, DialogContent, DialogTitle } from '@renderer/components/ui/Dial
 import { useBusyAction } from '@renderer/components/ui/use-busy-action'
 import { useT } from '@renderer/lib/i18n'
 import { notify } from '@renderer/lib/notify'
-import { useScreenRecordingStore } from '@renderer/lib/recording/screen-recording-store'
+import { type ScreenshotItem, useScreenRecordingStore } from '@renderer/lib/recording/screen-recording-store'
 import {
   type CropUndo,
   cropScreenshot,
@@ -35,21 +35,11 @@ export function ScreenshotViewer({ sessionId, screenshotId, onClose }: Screensho
   const [shownId, setShownId] = useState(screenshotId)
   const [isCropping, setCropping] = useState(false)
   const [isDeleting, setDeleting] = useState(false)
-  const [undo, setUndo] = useState<CropUndo | null>(null)
   const zoom = useZoom()
-  const { stage, view, resetZoom } = zoom
+  const { resetZoom } = zoom
+  const { crop, undoOf, isBusy } = useCropping(sessionId, resetZoom)
   const index = screenshots.findIndex(({ id }) => id === shownId)
   const screenshot = screenshots[index]
-
-  const [change, isBusy] = useBusyAction(async (work: () => Promise<void>) => {
-    try {
-      await work()
-      resetZoom()
-    } catch (error) {
-      console.error('[ScreenshotViewer] crop undo failed:', error)
-      notify('error', t('shotViewerCropFailed'))
-    }
-  })
 
   function show(position: number) {
     const next = screenshots[position]
@@ -79,25 +69,12 @@ export function ScreenshotViewer({ sessionId, screenshotId, onClose }: Screensho
 
   if (!screenshot) return null
 
-  async function crop(picture: PictureData) {
-    setCropping(false)
-    await change(async () => {
-      if (screenshot) setUndo(await cropScreenshot(sessionId, screenshot, picture))
-    })
-  }
-
-  async function takeBack(crop: CropUndo) {
-    await undoCrop(sessionId, crop)
-    setUndo(null)
-  }
-
   function showNeighbour() {
     const neighbour = screenshots[index + 1] ?? screenshots[index - 1]
     if (neighbour) setShownId(neighbour.id)
     else onClose()
   }
 
-  const { width, height } = screenshot
   return (
     <Dialog open onOpenChange={onClose}>
       <DialogContent
@@ -116,43 +93,24 @@ export function ScreenshotViewer({ sessionId, screenshotId, onClose }: Screensho
           </span>
         </DialogTitle>
         {isCropping ? (
-          <div className="@container-size grid min-h-0 flex-1 place-items-center overflow-y-auto">
-            <div style={{ width: `min(100cqw, (100cqh - 72px) * ${width / height})` }} className="min-w-60">
-              <ImageCropper
-                fitAspect
-                imageSrc={screenshotSrc(screenshot)}
-                imageWidth={width}
-                imageHeight={height}
-                onCrop={crop}
-                onCancel={() => setCropping(false)}
-              />
-            </div>
-          </div>
+          <CropStage
+            screenshot={screenshot}
+            onCrop={(picture) => {
+              setCropping(false)
+              void crop(screenshot, picture)
+            }}
+            onCancel={() => setCropping(false)}
+          />
         ) : (
           <>
-            <div className="@container-size grid min-h-0 flex-1 place-items-center rounded-control bg-muted">
-              <div
-                ref={stage}
-                dir="ltr"
-                data-zoom={view.scale}
-                className="touch-none overflow-hidden rounded-control data-[zoom='1']:cursor-default cursor-grab"
-                style={{ width: `min(100cqw, 100cqh * ${width / height})`, aspectRatio: `${width} / ${height}` }}
-                {...zoom.handlers}
-              >
-                <ShotPicture
-                  screenshot={screenshot}
-                  className="size-full origin-top-left"
-                  style={{ transform: `translate(${view.x}px, ${view.y}px) scale(${view.scale})` }}
-                />
-              </div>
-            </div>
+            <ZoomStage screenshot={screenshot} zoom={zoom} />
             <ViewerControls
               zoom={zoom}
               isBusy={isBusy}
               onPrevious={index > 0 && (() => show(index - 1))}
               onNext={index < screenshots.length - 1 && (() => show(index + 1))}
               onCrop={() => setCropping(true)}
-              onUndoCrop={undo?.id === screenshot.id && (() => change(() => takeBack(undo)))}
+              onUndoCrop={undoOf(screenshot)}
               onDelete={() => setDeleting(true)}
             />
           </>
@@ -167,4 +125,67 @@ export function ScreenshotViewer({ sessionId, screenshotId, onClose }: Screensho
       </DialogContent>
     </Dialog>
   )
+}
+
+interface CropStageProps {
+  screenshot: ScreenshotItem
+  onCrop(picture: PictureData): void
+  onCancel(): void
+}
+
+function CropStage({ screenshot, ...on }: CropStageProps) {
+  const { width, height } = screenshot
+  return (
+    <div className="@container-size grid min-h-0 flex-1 place-items-center overflow-y-auto">
+      <div style={{ width: `min(100cqw, (100cqh - 72px) * ${width / height})` }} className="min-w-60">
+        <ImageCropper fitAspect imageSrc={screenshotSrc(screenshot)} imageWidth={width} imageHeight={height} {...on} />
+      </div>
+    </div>
+  )
+}
+
+function ZoomStage({ screenshot, zoom }: { screenshot: ScreenshotItem; zoom: ReturnType<typeof useZoom> }) {
+  const { width, height } = screenshot
+  const { stage, view, handlers } = zoom
+  return (
+    <div className="@container-size grid min-h-0 flex-1 place-items-center rounded-control bg-muted">
+      <div
+        ref={stage}
+        dir="ltr"
+        data-zoom={view.scale}
+        className="touch-none overflow-hidden rounded-control data-[zoom='1']:cursor-default cursor-grab"
+        style={{ width: `min(100cqw, 100cqh * ${width / height})`, aspectRatio: `${width} / ${height}` }}
+        {...handlers}
+      >
+        <ShotPicture
+          screenshot={screenshot}
+          className="size-full origin-top-left"
+          style={{ transform: `translate(${view.x}px, ${view.y}px) scale(${view.scale})` }}
+        />
+      </div>
+    </div>
+  )
+}
+
+/** Crops a screenshot, and takes the last crop back. */
+function useCropping(sessionId: string, onChanged: () => void) {
+  const { t } = useT(shotWords)
+  const [undo, setUndo] = useState<CropUndo | null>(null)
+  const [change, isBusy] = useBusyAction(async (work: () => Promise<CropUndo | null>) => {
+    try {
+      setUndo(await work())
+      onChanged()
+    } catch (error) {
+      console.error('[ScreenshotViewer] the crop was not changed:', error)
+      notify('error', t('shotViewerCropFailed'))
+    }
+  })
+  return {
+    isBusy,
+    crop: (screenshot: ScreenshotItem, picture: PictureData) =>
+      change(() => cropScreenshot(sessionId, screenshot, picture)),
+    /** False when there is nothing to take back. */
+    undoOf: ({ id }: ScreenshotItem) =>
+      undo?.id === id && (() => change(() => undoCrop(sessionId, undo).then(() => null))),
+  }
 }
