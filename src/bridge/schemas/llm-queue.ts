@@ -14,6 +14,8 @@ export const runRequest = z.object({
   priority: z.enum(['background', 'question', 'summary']).optional(),
   /** Of the recording that it reads. When that is deleted, the job and its texts go too. */
   clientStagingId: stagingId.optional(),
+  /** What the list of local work calls it, such as the recording's title. */
+  subject: z.string().optional(),
 })
 
 export const jobToCancel = z.union([id, z.object({ jobId: id })])
