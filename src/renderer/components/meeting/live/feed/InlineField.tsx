@@ -62,8 +62,12 @@ export function InlineField({ kind, label, initial, onDone }: InlineFieldProps) 
   ) : (
     <Textarea
       {...props}
-      className="field-sizing-content my-1 min-h-0 resize-none px-2 py-1 text-read"
-      onFocus={({ target }) => target.setSelectionRange(target.value.length, target.value.length)}
+      className="field-sizing-content my-1 min-h-0 scroll-my-2 resize-none px-2 py-1 text-read"
+      onFocus={({ target }) => {
+        target.setSelectionRange(target.value.length, target.value.length)
+        // It is higher than the line that it stands for, which may have been the last in sight.
+        target.scrollIntoView({ block: 'nearest' })
+      }}
     />
   )
 }

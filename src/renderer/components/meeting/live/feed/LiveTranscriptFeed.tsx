@@ -105,7 +105,8 @@ export const LiveTranscriptFeed = memo(function LiveTranscriptFeed(props: LiveTr
           )}
         </div>
       </section>
-      {!follow.isFollowing && (
+      {/* It would lie over the words that somebody corrects. */}
+      {!follow.isFollowing && !edit && (
         <Button
           size="sm"
           className="absolute bottom-2 self-center rounded-round bg-pop shadow-pop hover:bg-pop"
