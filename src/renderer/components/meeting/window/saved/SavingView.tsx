@@ -1,6 +1,7 @@
 import { formatDate } from '@renderer/lib/dates'
 import { useT } from '@renderer/lib/i18n'
 import { recordingHref } from '@renderer/lib/navigation/open-recording'
+import { focusPage, isFocusInOverlay, isFocusUnplaced } from '@renderer/lib/navigation/page-focus'
 import { continueInRecording } from '@renderer/meeting/ai/ask/conversation'
 import { useMeetingSession } from '@renderer/meeting/session/session-store'
 import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
@@ -33,6 +34,11 @@ export function SavingView() {
       }
     }),
   )
+
+  // Stop, which had the focus, is gone.
+  useEffect(() => {
+    if (isFocusUnplaced() && !isFocusInOverlay()) focusPage()
+  }, [])
 
   const leave = useLeaveMeeting()
   useEffect(() => {
