@@ -1,11 +1,11 @@
 /** What the person typed, and whether the text that a model made of it still covers all of it. */
-import { mergeWriteUp } from '../summary/enhanced-notes'
+import { keyOf, mergeWriteUp } from '../summary/enhanced-notes'
 import { ownNotesForSummary } from '../summary/write-up'
 import { fold } from '../text/fold'
 import { AI_END, AI_START, stripAiMarkers, stripAllAiBlocks } from './ai-markers'
 import { leafBlocksOf, type NotesNode } from './document'
 import { notesMarkdownOf } from './from-html'
-import { readNotesMarkdown, writeNotesMarkdown } from './markdown'
+import { readNotesMarkdown } from './markdown'
 import { TIMESTAMP } from './timestamps'
 
 /** A line of which a model changed no more than this still counts as there. */
@@ -28,10 +28,31 @@ export function withLinesOfEnhancedNotes(notes: string, enhanced: string | null 
   return written.trim() ? stripAiMarkers(mergeWriteUp(notes, written).replace(JOINTS, '\n')) : notes
 }
 
-/** The enhanced notes as they are now, without what a model wrote. */
-export function ownPartOf(enhanced: string): string {
-  // Read and written once more, since a list is left with an empty line where a block was.
-  return writeNotesMarkdown(readNotesMarkdown(stripAllAiBlocks(enhanced), { keepEmptyLines: true }))
+/**
+ * The same for enhanced notes that are newer than `notes`: a line that the person has changed there takes the place of
+ * the one that it was.
+ */
+export function withEditsOfEnhancedNotes(notes: string, enhanced: string): string {
+  const own = notes.split('\n')
+  const written = stripAllAiBlocks(enhanced).split('\n')
+  const lacks = (lines: string[], line: string) => keyOf(line) && !lines.some((other) => keyOf(other) === keyOf(line))
+  const newLines = written.filter((line) => lacks(own, line))
+  const edited = own.map((line) => {
+    const index = lacks(written, line) ? newLines.findIndex((other) => isVersionOf(line, other)) : -1
+    return index < 0 ? line : newLines.splice(index, 1).join()
+  })
+  return withLinesOfEnhancedNotes(edited.join('\n'), enhanced)
+}
+
+/** They begin and end alike, which makes up at least half of the shorter one. */
+function isVersionOf(line: string, edited: string): boolean {
+  const [a, b] = [keyOf(line), keyOf(edited)]
+  const shorter = Math.min(a.length, b.length)
+  let start = 0
+  while (start < shorter && a[start] === b[start]) start++
+  let end = 0
+  while (end < shorter - start && a.at(-1 - end) === b.at(-1 - end)) end++
+  return start + end >= shorter / 2
 }
 
 export function hasOwnNotes(notes: string | null | undefined): boolean {

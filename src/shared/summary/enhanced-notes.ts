@@ -1,5 +1,5 @@
 /** A meeting's enhanced notes: the person's own lines as they typed them, with a model's additions between them. */
-import { AI_END, AI_START } from '../notes/ai-markers'
+import { AI_END, AI_START, stripAiMarkers, stripAllAiBlocks } from '../notes/ai-markers'
 import { fold } from '../text/fold'
 import { withoutThoughts } from './answer-text'
 import type { SummaryBlueprint } from './blueprint'
@@ -66,6 +66,22 @@ export function mergeWriteUp(notes: string, writeUp: string): string {
   return [...blockOf(additions.get(-1)), ...body, ...closing].join('\n').trim()
 }
 
+/** Marks what a model wrote in its rewrite of `notes`. Models lose the markers, so only lines that it kept are the person's. */
+export function markRewrite(notes: string, rewritten: string): string {
+  const ownKeys = new Set(stripAllAiBlocks(notes).split('\n').map(keyOf))
+  const lines: string[] = []
+  let isInBlock = false
+  for (const line of stripAiMarkers(rewritten).split('\n')) {
+    const key = keyOf(line)
+    if (key && ownKeys.has(key) === isInBlock) {
+      lines.push(isInBlock ? AI_END : AI_START)
+      isInBlock = !isInBlock
+    }
+    lines.push(line)
+  }
+  return [...lines, ...(isInBlock ? [AI_END] : [])].join('\n')
+}
+
 function blockOf(lines: string[] = []): string[] {
   const text = lines
     .join('\n')
@@ -75,6 +91,7 @@ function blockOf(lines: string[] = []): string[] {
   return [...(HEADING.test(text) ? [''] : []), AI_START, text, AI_END]
 }
 
-function keyOf(line: string): string {
+/** The same for a line in another kind of list, or with another picture or time. */
+export function keyOf(line: string): string {
   return fold(line.replace(PICTURE, '').replace(TIME_STAMP, '').replace(LIST_MARKER, ''))
 }

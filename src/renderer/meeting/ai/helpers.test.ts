@@ -66,15 +66,15 @@ describe('where a helper runs', () => {
   })
 })
 
-test('Polish sends no picture and puts it back, and its text is marked as a model’s', async () => {
+test('Polish sends no picture and puts it back, and only lines that it left alone are the person’s', async () => {
   const ai = await fakeMeetingAi({ modelId: LOCAL })
   const picture = `![](data:image/png;base64,${'A'.repeat(5000)})`
-  ai.modelAnswers('```markdown\n# Railing\nLarch.\n\n# Next\n```')
+  ai.modelAnswers('```markdown\n# Railing\n- Ask Robin\n\nLarch.\n\n# Next\n```')
   const polished = await polishNotes(
-    { notes: `# Railing\nWe take larch\n\n${picture}`, style: 'tighter' },
+    { notes: `# Railing\n- Ask Robin\n\nWe take larch\n\n${picture}`, style: 'tighter' },
     readRunOptions(),
   )
-  expect(polished).toBe(`<!--ai-start-->\n# Railing\nLarch.\n\n${picture}\n\n# Next\n<!--ai-end-->`)
+  expect(polished).toBe(`# Railing\n- Ask Robin\n\n<!--ai-start-->\nLarch.\n\n${picture}\n\n# Next\n<!--ai-end-->`)
   expect(ai.jobs()[0]).toMatchObject({ transcript: '', question: expect.not.stringContaining('base64') })
 })
 

@@ -4,8 +4,9 @@ import type { TranscriptRequest } from '@shared/live-ai/helper'
 import { type PolishRequest, polishHelper } from '@shared/live-ai/polish'
 import { type SpeakerHint, type SpeakerHintsRequest, speakerHintsHelper } from '@shared/live-ai/speaker-hints'
 import { EMPTY_WHY_EXTRACTION, type WhyExtractionResponse, whyExtractionHelper } from '@shared/live-ai/why-extraction'
-import { AI_END, AI_START, stripAiMarkers } from '@shared/notes/ai-markers'
+import { stripAiMarkers } from '@shared/notes/ai-markers'
 import { reinjectImages, stripBase64ImagesForLLM } from '@shared/notes/pictures'
+import { markRewrite } from '@shared/summary/enhanced-notes'
 import type { RunOptions } from './helper-run'
 import { runHelper } from './run-helper'
 
@@ -34,7 +35,7 @@ export async function fetchSpeakerHints(request: SpeakerHintsRequest, options: R
   return (await runHelper(speakerHintsHelper, request, { ...options, cannotWait: true })).answer?.mappings ?? []
 }
 
-/** The rewritten notes, marked as a model's, with their pictures put back. */
+/** The rewritten notes, with the model's lines marked and their pictures put back. */
 export async function polishNotes(
   { notes, style, voiceSample = '' }: PolishRequest,
   options: RunOptions,
@@ -43,7 +44,7 @@ export async function polishNotes(
   const request = { notes: notesForModel(notes), style, voiceSample: sample }
   if (!request.notes) return null
   const { answer } = await runHelper(polishHelper, request, { ...options, cannotWait: true })
-  return answer && reinjectImages(notes, `${AI_START}\n${stripAiMarkers(answer.markdown)}\n${AI_END}`)
+  return answer && reinjectImages(notes, markRewrite(notes, answer.markdown))
 }
 
 export function notesForModel(markdown: string): string {

@@ -8,7 +8,7 @@ import { meetingSaveService } from '@renderer/meeting/save/service'
 import { notesModels } from '@renderer/meeting/session/save-input'
 import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
 import { getMeetingNotes } from '@renderer/meeting/state/notes'
-import { ownPartOf } from '@shared/notes/own-notes'
+import { withEditsOfEnhancedNotes } from '@shared/notes/own-notes'
 import { mergeWriteUp } from '@shared/summary/enhanced-notes'
 import { Sparkles } from 'lucide-react'
 import { windowWords } from '../words'
@@ -24,7 +24,8 @@ interface ReEnhanceBarProps {
 export function ReEnhanceBar({ meetingSessionId, getEnhancedNotes, onEnhanced }: ReEnhanceBarProps) {
   const { t } = useT(windowWords)
   const template = useMeetingStore((meeting) => meeting.selectedTemplate)
-  const readOwnNotes = () => ownPartOf(getEnhancedNotes().replace(t('meetingAppNoNotesTaken'), '')) || getMeetingNotes()
+  const readOwnNotes = () =>
+    withEditsOfEnhancedNotes(getMeetingNotes(), getEnhancedNotes().replace(t('meetingAppNoNotesTaken'), ''))
 
   const [enhance, isBusy] = useBusyAction(async () => {
     const notes = readOwnNotes()
