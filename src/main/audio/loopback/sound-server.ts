@@ -3,7 +3,8 @@
 import { runProgram } from '@node/processes/run'
 import { SECOND } from '@shared/time/durations'
 
-export const PACTL_TIMEOUT_MS = 5 * SECOND
+/** A busy computer is slow to answer, and a recording that gave up would lack the computer's sound. */
+export const PACTL_TIMEOUT_MS = 15 * SECOND
 
 export class SoundServer {
   readonly env: NodeJS.ProcessEnv
