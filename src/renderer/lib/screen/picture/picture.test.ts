@@ -1,9 +1,12 @@
+import { recorder } from '@bridge/namespaces/recorder'
+import { fakeDesktop } from '@test/pages/fake-desktop'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { SlicedFile } from '../recorder/slices'
 import { MAC_ENCODER_PROBE_MAX_CHUNKS, probeEncoder, sampleEncodedVideo } from './encoder-probe'
 import { FrameGrabTimeoutError, FrameGrabUnsupportedError, grabTrackFrame } from './frame-grab'
 import { classifyFrameBlack, computeFrameLumaStats, isSentinelFrame } from './luma'
 import { evaluateMacEncoderProbes, evaluateWindowCaptureProbes } from './probes'
+import { ScreenPicture } from './screen-picture'
 import { openSoftwareCanvas } from './software-canvas'
 import { readFramePixels } from './still'
 
@@ -124,6 +127,38 @@ test('an encoder without a verdict in time keeps its video, in order', async () 
   file.record(paintedStream(COLOURS), { mimeType: 'video/webm;codecs=vp8' })
   await expect.poll(() => sent.length).toBeGreaterThanOrEqual(MAC_ENCODER_PROBE_MAX_CHUNKS)
   file.stop()
+})
+
+test('a picture that is recorded without its sound, as neither came, is in step from its first frame on', async () => {
+  const canvas = document.createElement('canvas')
+  const context = canvas.getContext('2d')
+  const display = canvas.captureStream(0)
+  const [track] = display.getVideoTracks() as [CanvasCaptureMediaStreamTrack]
+  // As if the sound had waited for its picture for eight seconds already.
+  const startedAt = Date.now() - 8000
+  const elapsedSeconds = () => (Date.now() - startedAt) / 1000
+  const events = { sessionId: () => 's', elapsedSeconds, onBegun() {}, callbacks: () => ({}), onEnded() {} }
+  const options = { sourceId: 'screen:0:0', displayId: '', frameRate: 15, resolution: '480p' } as const
+  const plan = { route: 'chromium', delivery: 'page', gpu: null } as const
+  const picture = new ScreenPicture(plan, display, { ...options, microphone: true, systemAudio: false }, events)
+  const file = new SlicedFile('video', () => {}, console.error)
+  const lags = () => fakeDesktop.callsOf(recorder.setPictureLag).map(([, seconds]) => seconds)
+  fakeDesktop.handle(recorder.setPictureLag, () => {})
+  picture.record(file, new AudioContext().createMediaStreamDestination().stream)
+  onTestFinished(() => {
+    file.stop()
+    picture.close()
+  })
+
+  await expect.poll(lags).toHaveLength(1)
+  await expect.poll(() => elapsedSeconds() - (lags()[0] ?? 0)).toBeGreaterThan(2)
+  const firstFrameAt = elapsedSeconds()
+  const timer = setInterval(() => {
+    context?.fillRect(0, 0, 10, 10)
+    track.requestFrame()
+  }, 50)
+  onTestFinished(() => clearInterval(timer))
+  await expect.poll(lags).toEqual([expect.any(Number), expect.toSatisfy((lag: number) => lag >= firstFrameAt)])
 })
 
 test('the software canvas shows what the display shows', async () => {

@@ -6,7 +6,7 @@ import type { StartedVideoCapture } from '@shared/recordings/screen-session'
 import { type Milliseconds, SECOND, type Seconds } from '@shared/time/durations'
 import { readChangeFrame } from '../changes/change-frame'
 import { findVideoType, presetHeight, videoBitRate } from '../recorder/quality'
-import type { SlicedFile } from '../recorder/slices'
+import { SLICE_MS, type SlicedFile } from '../recorder/slices'
 import type { ChangeSample, RecordingOptions, ScreenRecorderCallbacks } from '../recorder/types'
 import { isBlackAtStart, probeWindowPicture, sampleTrack, watchForBlackPicture } from './black-picture'
 import { probeEncoder } from './encoder-probe'
@@ -159,11 +159,20 @@ export class ScreenPicture {
   #recordLate(file: SlicedFile, picture: MediaStream): Seconds {
     this.delivery = 'joined'
     const lag = this.events.elapsedSeconds()
+    this.#tellLag(lag)
+    // The file begins with its first frame, which a busy computer may give only seconds later. It then sends that at once.
+    file.onBegun = () => {
+      const begunAt = this.events.elapsedSeconds()
+      if (begunAt - lag > (1.5 * SLICE_MS) / SECOND) this.#tellLag(begunAt)
+    }
+    this.#recordPage(file, picture.getVideoTracks())
+    return lag
+  }
+
+  #tellLag(lag: Seconds): void {
     desktop.recorder
       .setPictureLag(this.events.sessionId(), lag)
       .catch(logFailure('[ScreenRecorder] picture and sound will be out of step:'))
-    this.#recordPage(file, picture.getVideoTracks())
-    return lag
   }
 
   async #warnIfBlack(track: MediaStreamTrack): Promise<void> {

@@ -272,8 +272,8 @@ test.each([
   await hasVideo()
   expect(screen.isCanvasVideoMux()).toBe(isJoined)
   expect(told.some((each) => Array.isArray(each) && each[0] === 'encoder fallback')).toBe(fallsBack)
-  const lags = fakeDesktop.callsOf(recorder.setPictureLag).map(([, seconds]) => seconds)
-  expect(lags).toEqual(fallsBack ? [expect.toSatisfy((seconds: number) => seconds > 0)] : [])
+  const lag = fakeDesktop.callsOf(recorder.setPictureLag).at(-1)?.[1] ?? 0
+  expect(lag > 0).toBe(fallsBack)
 })
 
 test.each<{ name: string; left(ms: number): number; reason: string; before: number }>([

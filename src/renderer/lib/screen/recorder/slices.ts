@@ -1,6 +1,6 @@
 import { SECOND } from '@shared/time/durations'
 
-const SLICE_MS = SECOND
+export const SLICE_MS = SECOND
 
 /**
  * One file in the main process that this page fills slice by slice. Slices are read and sent strictly one after the
@@ -13,6 +13,7 @@ export class SlicedFile {
   hasStopped = true
   /** Something is on its way to the file, or in it. */
   isBegun = false
+  onBegun: (() => void) | null = null
   #recorder: MediaRecorder | null = null
   #lastSent: Promise<void> = Promise.resolve()
   #held: { slices: Blob[]; onSlice(slices: readonly Blob[]): void } | null = null
@@ -89,7 +90,10 @@ export class SlicedFile {
   }
 
   #push(slice: Blob): void {
-    this.isBegun = true
+    if (!this.isBegun) {
+      this.isBegun = true
+      this.onBegun?.()
+    }
     this.pendingChunks++
     this.pendingBytes += slice.size
     this.#lastSent = this.#lastSent.then(() => this.#handOver(slice))
