@@ -167,6 +167,7 @@ test.each<[string, Partial<AfterStopReaderData>, object, number]>([
   ['skipped', { summaryOff: true }, {}, 1],
   ['waiting', { summaryOff: true }, { summary: 'pending' }, 1],
   ['skipped', { failureReason: 'no_local_model_ready' }, { summary: 'failed' }, 1],
+  ['skipped', { failureReason: 'empty_transcript' }, { summary: 'failed' }, 1],
   ['writing', { engine: 'cloud' }, {}, 1],
   ['failed', { engine: 'cloud' }, {}, 30],
   ['skipped', { engine: 'cloud', summarySkipped: true }, {}, 1],

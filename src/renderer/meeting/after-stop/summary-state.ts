@@ -65,8 +65,7 @@ export function afterStopSummaryState(data: AfterStopReaderData, now: number): R
     return tracked !== 'failed' && now - savingAt < CLOUD_SUMMARY_GIVE_UP_MS ? 'writing' : 'failed'
   }
   if (tracked === 'writing' || data.enriching) return 'writing'
-  // To have no language model is a choice, not a fault of every meeting.
-  if (localSummaryFailureKind(data.failureReason) === 'notReady') return 'skipped'
+  if (data.failureReason !== null && isNoFault(data.failureReason)) return 'skipped'
   if (tracked === 'failed' || data.enrichFailed) return 'failed'
   // It is written, and the page has yet to read it.
   if (tracked === 'ready') return 'writing'
@@ -82,13 +81,18 @@ const FAILURE_KINDS = [
   [/^cloud_skipped_(private|disabled)$/, 'cloudNotAllowed'],
   [/^cloud_/, 'cloudFailed'],
   [/^cancelled$/, 'cancelled'],
+  [/^empty_transcript$/, 'noWords'],
 ] as const
 
 export type LocalSummaryFailureKind = (typeof FAILURE_KINDS)[number][1] | 'other'
 
-/** A run that was stopped has not failed, nor has one for want of a model. */
 export function isSummaryFailure(reason: string | null): boolean {
-  return reason !== null && !['cancelled', 'notReady'].includes(localSummaryFailureKind(reason))
+  return reason !== null && localSummaryFailureKind(reason) !== 'cancelled' && !isNoFault(reason)
+}
+
+/** To have no language model is a choice, not a fault of every meeting. And without words there is nothing to write. */
+function isNoFault(reason: string): boolean {
+  return ['notReady', 'noWords'].includes(localSummaryFailureKind(reason))
 }
 
 export function localSummaryFailureKind(reason: string | null | undefined): LocalSummaryFailureKind {
