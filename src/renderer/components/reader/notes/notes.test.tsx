@@ -2,6 +2,7 @@ import { type NotesRow, notes } from '@bridge/namespaces/notes'
 import { localRecordings } from '@bridge/namespaces/offline/queue'
 import { type LocalLlmRunResult, llmQueue } from '@bridge/namespaces/offline/transcribe'
 import { type LocalFallbackSummary, transcript } from '@bridge/namespaces/transcript'
+import { channelToOtherWindows } from '@renderer/lib/session/other-windows'
 import { saveEvents } from '@renderer/meeting/save/events'
 import { resendNotes, saveEnhancedNotes, saveOwnNotes } from '@renderer/meeting/save/notes-storage'
 import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
@@ -200,6 +201,13 @@ test('edited notes reach the ended meeting that the person goes back to, under a
   changeNotes('local:a', { enhanced: 'here' })
   changeNotes('t1', { enhanced: 'in the cloud' })
   await expect.poll(() => seen).toEqual(['here', 'in the cloud'])
+
+  const otherWindow = channelToOtherWindows('quorvel-changed-notes')
+  draw({ id: 'local:a', enhanced_content: 'old' })
+  await expect.element(aiNotes).toHaveTextContent('old')
+  otherWindow.broadcast({ recordingId: 'local-staging:a', enhancedNotes: 'in another window' })
+  await expect.element(aiNotes).toHaveTextContent('in another window')
+  await expect.poll(() => seen.at(-1)).toBe('in another window')
 })
 
 test('of a recording that went from here to the cloud the pictures stay here, and an edit made on its way follows', async () => {

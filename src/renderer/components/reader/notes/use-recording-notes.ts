@@ -5,12 +5,12 @@ import { getTranscriptNotes } from '@renderer/lib/transcript/requests'
 import { useSubscription } from '@renderer/lib/use-subscription'
 import { type SaveEvent, saveEvents } from '@renderer/meeting/save/events'
 import { resendNotes, saveEnhancedNotes, saveOwnNotes, sendLateNotes } from '@renderer/meeting/save/notes-storage'
-import { changeNotesOfEndedMeeting } from '@renderer/meeting/session/ended-notes'
+import { onNotesChangedElsewhere, shareChangedNotes } from '@renderer/meeting/session/changed-notes'
 import { notesMarkdownOf } from '@shared/notes/from-html'
 import { parseNoteLineTimes, type StoredNoteLine } from '@shared/notes/line-times'
 import { type MomentPin, momentPins } from '@shared/notes/moments'
 import { restorePictures } from '@shared/notes/pictures'
-import { isLocalOnlyTranscriptId, localIdsOf } from '@shared/recordings/ids'
+import { isLocalOnlyTranscriptId, localIdsOf, stagingIdOf } from '@shared/recordings/ids'
 import { useQuery } from '@tanstack/react-query'
 import { useMemo } from 'react'
 
@@ -50,6 +50,9 @@ export function useRecordingNotes({ id, stagingId, fallback }: OpenRecording) {
     if (query.data) changeNotes(id, { enhanced, templateId })
     else await query.refetch()
   })
+  useSubscription(onNotesChangedElsewhere, ({ recordingId, enhancedNotes: enhanced }) => {
+    if (recordingId === id || (stagingId && stagingIdOf(recordingId) === stagingId)) showNotes(id, { enhanced })
+  })
   useSubscription(desktop.offline.hub.onAutoEnhanceComplete, ({ ok, clientStagingId }) => {
     if (ok && clientStagingId === stagingId) void query.refetch()
   })
@@ -83,8 +86,13 @@ export function currentNotes(id: string): RecordingNotes | undefined {
 }
 
 export function changeNotes(id: string, changes: Partial<RecordingNotes>): void {
+  showNotes(id, changes)
+  const { enhanced: enhancedNotes } = changes
+  if (enhancedNotes !== undefined) shareChangedNotes({ recordingId: id, enhancedNotes })
+}
+
+function showNotes(id: string, changes: Partial<RecordingNotes>): void {
   queryClient.setQueryData<RecordingNotes>(keyOf(id), (notes) => notes && { ...notes, ...changes })
-  if (changes.enhanced !== undefined) void changeNotesOfEndedMeeting(id, changes.enhanced)
 }
 
 /** Rejects when they were not saved. The text stays on screen all the same. */

@@ -6,6 +6,7 @@ import { Spinner } from '@renderer/components/ui/Spinner'
 import { useT } from '@renderer/lib/i18n'
 import { openRecording } from '@renderer/lib/navigation/open-recording'
 import { saveEnhancedNotes } from '@renderer/meeting/save/notes-storage'
+import { shareChangedNotes } from '@renderer/meeting/session/changed-notes'
 import { handleEnhanceFailedChoice } from '@renderer/meeting/session/enhance-failure'
 import { isCurrentMeeting, useMeetingSession } from '@renderer/meeting/session/session-store'
 import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
@@ -88,6 +89,7 @@ function EnhancedNotes({ meetingSessionId, transcriptId, onTimestampClick }: Enh
   const replaceNotes = (markdown: string) => editor?.setMarkdown(reinjectImages(currentNotes(), markdown))
   const save = (markdown: string) => {
     if (isCurrentMeeting(meetingSessionId)) useMeetingStore.getState().setEnhancedNotes(markdown)
+    shareChangedNotes({ recordingId: transcriptId, enhancedNotes: markdown })
     return saveEnhancedNotes(meetingSessionId, transcriptId, markdown)
   }
 

@@ -1,9 +1,26 @@
+/** The notes of a meeting that has ended stand in its notes panel and in its recording's reader, perhaps in two windows. */
 import { desktop, logFailure } from '@renderer/lib/desktop'
+import { channelToOtherWindows } from '@renderer/lib/session/other-windows'
 import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
 import { localIdsOf, stagingIdOf } from '@shared/recordings/ids'
 
-/** Takes over what another page of this window made of the notes. The ended meeting would else bring its old ones back. */
-export async function changeNotesOfEndedMeeting(recordingId: string, enhancedNotes: string): Promise<void> {
+interface ChangedNotes {
+  recordingId: string
+  enhancedNotes: string
+}
+
+const otherWindows = channelToOtherWindows<ChangedNotes>('quorvel-changed-notes')
+export const onNotesChangedElsewhere = otherWindows.listen
+
+otherWindows.listen(changeNotesOfEndedMeeting)
+
+/** Whoever has an older text open would else save it over this one. */
+export function shareChangedNotes(changed: ChangedNotes): void {
+  otherWindows.broadcast(changed)
+  void changeNotesOfEndedMeeting(changed)
+}
+
+async function changeNotesOfEndedMeeting({ recordingId, enhancedNotes }: ChangedNotes): Promise<void> {
   const { transcriptId } = useMeetingStore.getState()
   if (!transcriptId) return
   const stagingId = stagingIdOf(transcriptId)
