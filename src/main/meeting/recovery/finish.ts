@@ -17,6 +17,7 @@ import {
 import { getOwnFolder } from '@main/files/own-folders'
 import { withTemporaryFolder } from '@main/files/temporary'
 import { keepMedia } from '@main/offline/jobs/hub/store-media'
+import { restoreCorrections } from '@main/offline/live-session/final-pass/corrections'
 import { findStagingMedia } from '@main/offline/recordings/audio/find-media'
 import type { BusyRecordings } from '@main/offline/recordings/busy'
 import { emitLocalRecordingsChanged } from '@main/offline/recordings/changes'
@@ -29,7 +30,7 @@ import type { StagingId, UserId } from '@shared/ids'
 import { isNonEmptyText } from '@shared/json'
 import { localStagingIdOf } from '@shared/recordings/ids'
 import { NO_USER, refusal } from '@shared/results'
-import { toMilliseconds } from '@shared/time/durations'
+import { SECOND, toMilliseconds } from '@shared/time/durations'
 import { readRecoverMeetingContext, recordingSessionIdFromWavPath } from './find-meeting'
 import { withLiveNames } from './live-names'
 import { readMeetingLiveState } from './live-state'
@@ -145,7 +146,11 @@ async function carryTitleAndNames(
   let namesApplied = 0
   try {
     await changeStagingFile(row.staging_json_path, row.client_staging_id, (stored) => {
-      const named = withLiveNames(stored, turns, meeting?.speakerNames ?? {})
+      const live = turns.map(({ startMs, endMs, text, recognizedText }) => {
+        return { start: startMs / SECOND, end: endMs / SECOND, text, recognizedText }
+      })
+      const corrected = { ...stored, segments: restoreCorrections(stored.segments, live) }
+      const named = withLiveNames(corrected, turns, meeting?.speakerNames ?? {})
       namesApplied = named.namesApplied
       return { ...named.file, surface, title: stored.title ?? meeting?.title ?? undefined }
     })

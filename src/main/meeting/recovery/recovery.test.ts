@@ -199,6 +199,17 @@ describe('finishing a recovered meeting', () => {
     ])
   })
 
+  test('a word that the person had corrected is not misheard again', async () => {
+    const { desktop, jsonPath, complete } = setUpJob([{ ...line(0, 'A'), text: 'Mister Dashwood is here.' }])
+    const recognizedText = 'Mister Dashwood is'
+    const corrected = turn(0, { text: 'Mister Ashwood is', recognizedText })
+    await desktop.transcript.saveTurns('m1', JSON.stringify([corrected]))
+    complete()
+    await desktop.meeting.finishRecover('j1')
+    const { segments } = JSON.parse(readFileSync(jsonPath, 'utf8'))
+    expect(segments).toMatchObject([{ speaker: 'A', text: 'Mister Ashwood is here.' }])
+  })
+
   test('a name that was typed while its line was still being spoken goes to that line', async () => {
     const said = ['Good morning.', 'The conference will begin.', 'The end.']
     const { desktop, jsonPath, complete } = setUpJob(said.map((text, at) => ({ ...line(at * 5, 'A'), text })))

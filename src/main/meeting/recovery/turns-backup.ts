@@ -18,6 +18,7 @@ const backedUpTurn = z.object({
   endMs: z.number(),
   speaker: optionalText,
   speakerOverride: optionalText,
+  recognizedText: optionalText,
   turnOrder: z.number().optional().catch(undefined),
 })
 
