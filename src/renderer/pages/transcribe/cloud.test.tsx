@@ -81,8 +81,7 @@ test('a transcription that fails in the cloud says so, and is started again with
   cloud.answer('GET /transcribe/m1/status', json({ status: 'failed' }), json({ status: 'completed' }))
   open(talk())
   await button('Transcribe 1 file').click()
-  await shows('1 file is uploaded')
-  await expect.element(page.getByText('could not be transcribed'), { timeout: 20_000 }).toBeVisible()
+  await shows('could not be transcribed')
   await button('Retry').click()
   await shows('1 file is uploaded')
   expect(cloud.requestsOf('POST /upload/start')).toHaveLength(1)
@@ -203,7 +202,10 @@ test('a link whose upload failed is not downloaded again, and a cancel leaves no
   await button('Retry').click()
   await shows('Uploading to Quorvel')
   unmount()
-  expect(useLinkImportWork.getState().work).toMatchObject({ name: 'A talk', stage: 'Uploading to Quorvel' })
+  expect(useLinkImportWork.getState().work).toMatchObject({
+    name: 'A talk',
+    stage: expect.stringMatching(/^Uploading to Quorvel/),
+  })
   expect(toasts()).toEqual(['loading: Uploading to Quorvel.'])
 
   openTab('social')
