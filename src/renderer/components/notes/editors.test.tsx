@@ -31,7 +31,17 @@ async function openOwnNotes(props: Partial<MeetingNotesEditorProps> = {}, stored
   fakeDesktop.handle(notesBridge.load, () => ({ line_times_json: storedTimes }) as never)
   const onReady = vi.fn()
   const { unmount } = render(
-    <MeetingNotesEditor initialContent="" meetingSessionId="m1" lineTimesOn autoFocus onReady={onReady} {...props} />,
+    <div style={{ display: 'flex', height: 300 }}>
+      <MeetingNotesEditor
+        className="flex-1"
+        initialContent=""
+        meetingSessionId="m1"
+        lineTimesOn
+        autoFocus
+        onReady={onReady}
+        {...props}
+      />
+    </div>,
   )
   const notes = await handleOf(onReady)
   await expect.element(textbox()).toHaveFocus()
@@ -163,7 +173,6 @@ describe('own notes', () => {
     const lines = Array.from({ length: 400 }, (_, index) => ({ text: `line ${index}`, t: index * 1000 }))
     const initialContent = lines.map(({ text }, index) => (index < 200 ? text : `- ${text}`)).join('\n\n')
     await openOwnNotes({ initialContent }, JSON.stringify({ v: 1, lines }))
-    document.querySelector<HTMLElement>('[data-notes-editor]')?.style.setProperty('height', '15rem')
     const untimedInView = () => {
       const { top, bottom } = document.querySelector('.notes-surface')?.getBoundingClientRect() ?? new DOMRect()
       const inView = [...document.querySelectorAll<HTMLElement>('.tiptap p')].filter((line) => {
@@ -181,6 +190,19 @@ describe('own notes', () => {
       await expect.poll(untimedInView).toEqual([])
     }
     expect(lineTimes().length).toBeLessThan(100)
+  })
+
+  test('Ctrl+Home writes at the start of long notes, although times appear there meanwhile', async () => {
+    const lines = Array.from({ length: 200 }, (_, index) => ({ text: `line ${index}`, t: 1000 }))
+    const initialContent = lines.map(({ text }) => text).join('\n\n')
+    const { notes } = await openOwnNotes({ initialContent }, JSON.stringify({ v: 1, lines }))
+    const isTimed = (line: string) => document.querySelector(`.tiptap > ${line}`)?.hasAttribute('data-label')
+    notes.scrollToEnd()
+    await expect.poll(() => isTimed(':last-child')).toBe(true)
+    await userEvent.keyboard('{Control>}{Home}{/Control}')
+    await expect.poll(() => isTimed(':first-child')).toBe(true)
+    await userEvent.keyboard('The ')
+    expect(notes.getMarkdown()).toMatch(/^The line 0\n/)
   })
 
   test('a word composed on an empty line is written once, although its time appears meanwhile', async () => {

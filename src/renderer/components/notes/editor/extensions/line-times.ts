@@ -100,6 +100,8 @@ function labelLinesInView(view: EditorView): PluginView {
     const labelled = noteLineTimesKey.getState(view.state)?.labelled
     const { first, last } = findLinesInView(view.dom, scroller)
     if (!labelled || (first >= labelled.first && last <= labelled.last)) return
+    // The browser reports a moved cursor only after it has scrolled there, and the labels would move the cursor back.
+    document.dispatchEvent(new Event('selectionchange'))
     const meta: NoteLineTimesMeta = {
       labelled: { first: first - MORE_LINES_LABELLED, last: last + MORE_LINES_LABELLED },
     }
