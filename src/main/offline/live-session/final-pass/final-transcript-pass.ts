@@ -5,11 +5,11 @@
 import { AppError, errorCode, errorMessage } from '@shared/errors'
 import type { TranscriptCheck } from '@shared/recordings/transcript'
 import type { Milliseconds } from '@shared/time/durations'
-import type { TimeSpan } from '@shared/time/spans'
 import type { PassSegment } from './lines'
 import { findLostStretches, repairLostSpeech } from './lost-speech'
 import { type DecodedWindow, mergeFullPass, mergeGapFill } from './merge'
 import { type PassPlan, type PlanInput, planFinalPass, predictMs } from './plan'
+import type { PassWindow } from './windows'
 
 const MEETING_POLL_MS = 250
 const INTERRUPTED = 'PASS_INTERRUPTED'
@@ -17,7 +17,7 @@ const INTERRUPTED = 'PASS_INTERRUPTED'
 export interface PassInput extends PlanInput {
   isMeetingRecording(): boolean
   /** Returns the lines heard, on the recording's timeline. `onProgress` takes 0 to 100. */
-  transcribeWindow(window: TimeSpan, onProgress: (percent: number) => void): Promise<PassSegment[]>
+  transcribeWindow(window: PassWindow, onProgress: (percent: number) => void): Promise<PassSegment[]>
   /** Makes the running `transcribeWindow` reject. */
   cancelRun(): void
   onState?(state: TranscriptCheck): void
@@ -83,13 +83,13 @@ class FinalPass {
 
   async #checkWhole(): Promise<PassSegment[]> {
     const { segments: live, durationSec } = this.input
-    const heard = await this.#decode({ start: 0, end: durationSec }, this.#beginChecking())
+    const heard = await this.#decode({ start: 0, end: durationSec, reason: 'gap' }, this.#beginChecking())
     const runs = []
     for (const lost of await findLostStretches(live, heard, durationSec)) {
-      runs.push({ ...lost, lines: await this.#decodeOrNull(lost.window) })
+      runs.push({ ...lost, lines: await this.#decodeOrNull({ ...lost.window, reason: 'gap' }) })
     }
     const merged = mergeFullPass(live, heard, durationSec)
-    return runs.length > 0 ? repairLostSpeech(merged, runs, durationSec) : merged
+    return runs.length > 0 ? repairLostSpeech(merged, runs, durationSec).segments : merged
   }
 
   async #checkGaps(): Promise<PassSegment[]> {
@@ -120,14 +120,14 @@ class FinalPass {
     }
   }
 
-  #decodeOrNull(window: TimeSpan, onProgress: (percent: number) => void = () => {}): Promise<PassSegment[] | null> {
+  #decodeOrNull(window: PassWindow, onProgress: (percent: number) => void = () => {}): Promise<PassSegment[] | null> {
     return this.#decode(window, onProgress).catch((error: unknown) => {
       if (errorCode(error) === INTERRUPTED || this.input.signal?.aborted) throw error
       return null
     })
   }
 
-  async #decode(window: TimeSpan, onProgress: (percent: number) => void): Promise<PassSegment[]> {
+  async #decode(window: PassWindow, onProgress: (percent: number) => void): Promise<PassSegment[]> {
     const { transcribeWindow, cancelRun, sleep, signal } = this.input
     const mustStop = () => this.input.isMeetingRecording() || signal?.aborted
     if (!mustStop()) {

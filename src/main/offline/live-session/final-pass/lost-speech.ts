@@ -68,15 +68,12 @@ export async function findLostStretches(
 }
 
 /** Takes the second decode of each stretch when it heard enough, else the live lines. */
-export function repairLostSpeech(
-  result: PassSegment[],
-  runs: (LostStretch & DecodedWindow)[],
-  durationSec: Seconds,
-): PassSegment[] {
+export function repairLostSpeech(result: PassSegment[], runs: (LostStretch & DecodedWindow)[], durationSec: Seconds) {
   const merged = normaliseSegments(result, durationSec)
   const mergedLinesAt = indexLines(merged)
   const kept = new Set(merged)
   const keptLive = new Set<PassSegment>()
+  let heard = 0
   for (const { window, words, live, lines } of runs) {
     const again = clampToWindow(lines ?? [], window)
     const isHeard = wordsOf(again).length >= Math.max(1, words.length * HEARD_ENOUGH_SHARE)
@@ -86,10 +83,13 @@ export function repairLostSpeech(
         : live.some((liveLine) => liesMostlyIn(line, liveLine)) || (isSparse(line) && overlapOf(line, window) > 0)
       if (isReplaced) kept.delete(line)
     }
-    if (isHeard) for (const line of again) kept.add(line)
-    else for (const line of live) keptLive.add(line)
+    if (isHeard) {
+      heard++
+      for (const line of again) kept.add(line)
+    } else for (const line of live) keptLive.add(line)
   }
-  return normaliseSegments([...kept, ...[...keptLive].map(withoutSpeaker)], durationSec)
+  const segments = normaliseSegments([...kept, ...[...keptLive].map(withoutSpeaker)], durationSec)
+  return { segments, keptLive: keptLive.size, heard }
 }
 
 /** The share of `a` that `b` has in the same order: their longest common subsequence over the length of `a`. */

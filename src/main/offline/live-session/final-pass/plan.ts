@@ -4,7 +4,7 @@ import { type Milliseconds, SECOND, type Seconds } from '@shared/time/durations'
 import { type TimeSpan, totalLength } from '@shared/time/spans'
 import type { PassSegment } from './lines'
 import type { PassSpeed } from './speed'
-import { findGapWindows, findSeamWindows, mergeWindows, WINDOW_JOIN_SEC } from './windows'
+import { findGapWindows, findSeamWindows, mergeWindows, type PassWindow, WINDOW_JOIN_SEC } from './windows'
 
 /** The check may take this much of the meeting's length. */
 const BUDGET_SHARE = 1 / 3
@@ -18,18 +18,19 @@ export interface PlanInput {
 
 export interface PassPlan {
   mode: TranscriptCheck['mode']
-  windows: TimeSpan[]
+  windows: PassWindow[]
   predictedMs: Milliseconds
+  fullPassMs: Milliseconds
 }
 
 /** The whole recording if that fits the budget. Else every gap, and as many seams as fit. */
 export async function planFinalPass({ durationSec, segments, speed, forceFull }: PlanInput): Promise<PassPlan> {
   const duration = Math.max(0, durationSec)
-  const full: TimeSpan[] = duration > 0 ? [{ start: 0, end: duration }] : []
+  const full: PassWindow[] = duration > 0 ? [{ start: 0, end: duration, reason: 'gap' }] : []
   const fullPassMs = predictMs(full, speed)
   const budgetMs = duration * SECOND * BUDGET_SHARE
   if (full.length > 0 && (forceFull || fullPassMs <= budgetMs)) {
-    return { mode: 'full', windows: full, predictedMs: fullPassMs }
+    return { mode: 'full', windows: full, predictedMs: fullPassMs, fullPassMs }
   }
 
   const windows = mergeWindows(findGapWindows(segments, duration))
@@ -44,7 +45,7 @@ export async function planFinalPass({ durationSec, segments, speed, forceFull }:
     windows.splice(from, touched.length, ...joined)
     predictedMs = withSeamMs
   }
-  return { mode: 'gaps', windows, predictedMs: predictMs(windows, speed) }
+  return { mode: 'gaps', windows, predictedMs: predictMs(windows, speed), fullPassMs }
 }
 
 export function predictMs(windows: TimeSpan[], { audioSecPerSec, overheadMs }: PassSpeed): Milliseconds {

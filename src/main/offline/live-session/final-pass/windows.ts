@@ -10,18 +10,23 @@ export const MIN_GAP_SEC = 2
 const SEAM_PAD_SEC = 0.5
 export const WINDOW_JOIN_SEC = 1
 
-export function findGapWindows(segments: PassSegment[], durationSec: Seconds): TimeSpan[] {
+export interface PassWindow extends TimeSpan {
+  /** A merged window that holds any seam is a seam. */
+  reason: 'gap' | 'seam'
+}
+
+export function findGapWindows(segments: PassSegment[], durationSec: Seconds): PassWindow[] {
   const spoken = sortedByStart(segments).filter((line) => line.text.trim() && !isPlaceholder(line))
-  const gaps: TimeSpan[] = []
+  const gaps: PassWindow[] = []
   let covered = 0
   for (const { start, end } of [...spoken, { start: durationSec, end: durationSec }]) {
-    if (start - covered >= MIN_GAP_SEC) gaps.push({ start: covered, end: start })
+    if (start - covered >= MIN_GAP_SEC) gaps.push({ start: covered, end: start, reason: 'gap' })
     covered = Math.max(covered, end)
   }
   return gaps
 }
 
-export async function findSeamWindows(segments: PassSegment[]): Promise<TimeSpan[]> {
+export async function findSeamWindows(segments: PassSegment[]): Promise<PassWindow[]> {
   const lines = sortedByStart(segments).filter(({ text }) => text.trim())
   const seams: TimeSpan[] = []
   await mapInSlices([...lines.entries()], ([index, line]) => {
@@ -29,16 +34,18 @@ export async function findSeamWindows(segments: PassSegment[]): Promise<TimeSpan
     if (segmentLooksSeamed(line.text)) seams.push(line)
     if (next && repeatsAcrossLines(line, next)) seams.push({ start: line.start, end: next.end })
   })
-  return seams.map((seam) => widen(seam, SEAM_PAD_SEC))
+  return seams.map((seam) => ({ ...widen(seam, SEAM_PAD_SEC), reason: 'seam' }))
 }
 
-export function mergeWindows(windows: TimeSpan[]): TimeSpan[] {
+export function mergeWindows(windows: PassWindow[]): PassWindow[] {
   const valid = windows.filter(({ start, end }) => Number.isFinite(start) && Number.isFinite(end) && end > start)
-  const merged: TimeSpan[] = []
+  const merged: PassWindow[] = []
   for (const window of sortedByStart(valid)) {
     const last = merged.at(-1)
-    if (last && window.start <= last.end + WINDOW_JOIN_SEC) last.end = Math.max(last.end, window.end)
-    else merged.push({ ...window })
+    if (last && window.start <= last.end + WINDOW_JOIN_SEC) {
+      last.end = Math.max(last.end, window.end)
+      if (window.reason === 'seam') last.reason = 'seam'
+    } else merged.push({ ...window })
   }
   return merged
 }
