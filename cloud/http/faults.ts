@@ -6,8 +6,11 @@ import type { ServiceEnv } from './router'
 export type FaultEffect =
   /** That status, with an error body of the usual form unless one is given. */
   | { kind: 'status'; status: number; body?: unknown; headers?: Record<string, string> }
-  /** No reply until the fault is cleared; then the usual one. With `afterWork` the request has its effect at once. */
-  | { kind: 'hang'; afterWork?: boolean }
+  /**
+   * No reply until the fault is cleared; then the usual one. With `afterWork` the request has its effect at once, and
+   * `onHang` is called after it.
+   */
+  | { kind: 'hang'; afterWork?: boolean; onHang?(): void }
   | { kind: 'slow'; ms: number }
   /**
    * The connection breaks; with `afterWork`, when the request has had its effect.
@@ -93,7 +96,10 @@ async function misbehave({ fault, cleared }: ArmedFault, c: Context<ServiceEnv>,
       return c.res
     case 'hang':
     case 'slow':
-      if (fault.kind === 'hang' && fault.afterWork) await next()
+      if (fault.kind === 'hang') {
+        if (fault.afterWork) await next()
+        fault.onHang?.()
+      }
       await waitUnlessCleared(fault.kind === 'slow' ? fault.ms : FOR_EVER_MS, cleared.signal)
       // Nobody waits for this reply any more; only the log of requests shows it.
       if (socket.destroyed) return c.finalized ? c.res : c.body(null, 503)

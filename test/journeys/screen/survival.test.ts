@@ -79,12 +79,13 @@ test('a screen recording outlives a kill while it records, and a lost network an
   await cloud.start()
   const release = cloud.fail({ kind: 'hang', path: '/transcribe' })
   const { page: last } = await launchApp(computer)
-  await expect.poll(() => cloud.requestsTo('/transcribe').length).toBe(1)
+  const transcriptions = () => cloud.requestsTo('/transcribe').filter(({ method }) => method === 'POST')
+  await expect.poll(transcriptions).toHaveLength(1)
   expect(existsSync(folder)).toBe(true)
   release()
   await expect.poll(() => existsSync(folder)).toBe(false)
   expect(await readSession(last)).toMatchObject({ status: 'uploaded' })
-  expect([sentAgain(cloud), cloud.requestsTo('/transcribe').length]).toEqual([[], 1])
+  expect([sentAgain(cloud), transcriptions().length]).toEqual([[], 1])
 
   const { sessions } = (await cloud.call<SessionsReply>(account, 'GET', '/sessions')).body
   expect(sessions).toHaveLength(1)

@@ -7,7 +7,7 @@ import type { TranscriptReply } from '@shared/cloud/transcripts'
 import { speech } from '@test/fixtures/engines'
 import { addScreenRecording, appendVoid } from '@test/fixtures/screen-recording'
 import type { Page } from 'playwright-core'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { launchApp, launchSignedIn } from '../support/launch-app'
 import { loadPageModules } from '../support/load-page-modules'
 import { sentAgain } from '../support/sent-again'
@@ -53,11 +53,11 @@ test('a recording whose page dies after any one of its requests arrives once', {
   const names = Array.from({ length: 9 }, (_, index) => `rec-${index}`)
   const { page, cloud, account } = await launchWithRecordings(names)
   for (const [skip, sessionId] of names.entries()) {
-    const release = cloud.fail({ kind: 'hang', afterWork: true, path: UPLOADS, skip, times: 1 })
-    const seen = cloud.requests.length
+    const onHang = vi.fn()
+    const release = cloud.fail({ kind: 'hang', afterWork: true, onHang, path: UPLOADS, skip, times: 1 })
     await send(page, sessionId)
-    const isHanging = () => cloud.requests.slice(seen).filter(({ path }) => UPLOADS.test(path)).length > skip
-    await expect.poll(async () => isHanging() || (await readStatus(page, sessionId)) === 'uploaded').toBe(true)
+    const hasEnded = async () => (await readStatus(page, sessionId)) === 'uploaded'
+    await expect.poll(async () => onHang.mock.calls.length > 0 || (await hasEnded())).toBe(true)
     await page.reload()
     release()
     await expectUploaded(page, sessionId)
@@ -65,7 +65,7 @@ test('a recording whose page dies after any one of its requests arrives once', {
   expect(sentAgain(cloud)).toEqual([])
   const { sessions } = (await cloud.call<SessionsReply>(account, 'GET', '/sessions')).body
   expect(sessions.map(({ name }) => name).sort()).toEqual([...names].sort())
-  const started = cloud.requestsTo('/transcribe').filter(({ status }) => status === 200)
+  const started = cloud.requestsTo('/transcribe').filter(({ method, status }) => method === 'POST' && status === 200)
   expect(new Set(started.map(({ body }) => (body as { mediaId: string }).mediaId)).size).toBe(started.length)
 })
 
