@@ -35,7 +35,8 @@ test('percentages add up, a quote ends at a word, and a sample is the longest li
     [34, 33, 33],
     [0, 0],
   ])
-  expect([shortQuote('Larch then', 10), shortQuote('Larch then.', 10)]).toEqual(['Larch then', 'Larch…'])
+  const quotes = ['Larch then', 'Larch then.', 'Larch. Then'].map((text) => shortQuote(text, 10))
+  expect(quotes).toEqual(['Larch then', 'Larch…', 'Larch…'])
   const segments = [...lines('A'), { speaker: 'Speaker A', start: 5000, end: 6000, text: 'A longer one of hers.' }]
   expect([...speakerSamples(segments)]).toEqual([['A', { text: 'A longer one of hers.', at: 5 }]])
 })

@@ -78,7 +78,7 @@ export function shortQuote(text: string, maxLength = 60): string {
   if (text.length <= maxLength) return text
   const cut = text.slice(0, maxLength + 1)
   const end = cut.lastIndexOf(' ')
-  return `${text.slice(0, end > 0 ? end : maxLength).trimEnd()}…`
+  return `${text.slice(0, end > 0 ? end : maxLength).replace(/[\s.,;:]+$/, '')}…`
 }
 
 function isVoice(label: string): boolean {
