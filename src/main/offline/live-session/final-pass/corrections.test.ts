@@ -46,6 +46,12 @@ test('the right one of two equal phrases is corrected, also where the pass heard
   ])
 })
 
+test('a correction is made although the next person says the corrected word, too', () => {
+  const live = [line(0, 1, 'Yeah.', 'Yes.'), line(1, 2, 'Yeah.')]
+  const restored = restoreCorrections([line(0, 1, 'Yes.'), line(1, 2, 'Yeah.')], live)
+  expect(restored.map(({ text }) => text)).toEqual(['Yeah.', 'Yeah.'])
+})
+
 test.each([
   [
     'a script without spaces',
@@ -55,6 +61,13 @@ test.each([
     '今日は木材の予告です。',
   ],
   ['a line that the pass has not heard', 'Hello Ann.', 'Hello Anna.', 'Hello Anna.', 'Hello Anna.'],
+  [
+    'a line that the pass has heard right',
+    'Newark is nice.',
+    'New York is nice.',
+    'New York is nice.',
+    'New York is nice.',
+  ],
   ['a line in which the pass heard something else', 'Hello Ann.', 'Hello Anna.', 'Yellow van', 'Hello Anna.'],
 ])('a correction in %s', (_, recognized, corrected, heard, expected) => {
   expect(restoreCorrections([line(0, 4, heard)], [line(0, 4, corrected, recognized)])).toEqual([line(0, 4, expected)])

@@ -49,7 +49,7 @@ function restoreLine(
   let restored = lines
   for (const change of findChanges(recognized, piecesOf(line.text))) {
     const near = indexLines(restored)(widen(line, SEARCH_PAD_SEC))
-    if (near.some(({ text }) => text.includes(line.text))) break
+    if (near.some((other) => liesMostlyIn(line, other) && other.text.includes(line.text))) break
     const around = { before: [...change.before, ...before], after: [...change.after, ...after] }
     const texts = rewrite(near, { ...change, ...around })
     if (!texts) return sortedByStart([...lines.filter((other) => !liesMostlyIn(other, line)), line])
