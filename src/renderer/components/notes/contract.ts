@@ -16,8 +16,8 @@ export interface NotesEditorHandle {
   getMarkdown(): string
   setMarkdown(markdown: string): void
   /**
-   * Below the line at the cursor, which is neither cut in two nor replaced. Takes the focus. Whoever has typed on since `askedAt`, by `performance.now()`, keeps the cursor: the content then
-   * goes below the line, and not into the middle of a word.
+   * Below the line at the cursor, which is neither cut in two nor replaced. Takes the focus, unless the person has typed
+   * on since `askedAt`, by `performance.now()`: the cursor then stays where it is.
    */
   insertAtCursor(content: NotesContent, askedAt?: Milliseconds): void
   /** Leaves the focus and the cursor where they are. */
