@@ -1,5 +1,6 @@
 import { Button } from '@renderer/components/ui/Button'
 import { DropdownMenu, DropdownMenuTrigger } from '@renderer/components/ui/DropdownMenu'
+import { takeLostFocus } from '@renderer/components/ui/take-lost-focus'
 import { desktop } from '@renderer/lib/desktop'
 import { useT } from '@renderer/lib/i18n'
 import { useSubscription } from '@renderer/lib/use-subscription'
@@ -74,8 +75,7 @@ export function MaximizeButton() {
         // A pointer that only passed by must not take the focus out of a text.
         onCloseAutoFocus={(event) => {
           event.preventDefault()
-          const isFocusLost = document.activeElement === document.body
-          if (isFocusLost && focusedBefore.current instanceof HTMLElement) focusedBefore.current.focus()
+          if (focusedBefore.current instanceof HTMLElement) takeLostFocus(focusedBefore.current)
         }}
       />
     </DropdownMenu>

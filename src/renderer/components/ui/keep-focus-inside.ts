@@ -1,3 +1,5 @@
+import { isFocusLost } from './take-lost-focus'
+
 const TAB_STOPS = 'a[href], button:enabled:not([tabindex="-1"]), [tabindex="0"]'
 
 /**
@@ -15,7 +17,7 @@ export function keepFocusInside(region: HTMLElement | null): (() => void) | unde
   }
 
   const observer = new MutationObserver(() => {
-    if (path[0]?.isConnected !== false || document.activeElement !== document.body) return
+    if (path[0]?.isConnected !== false || !isFocusLost()) return
     const nearest = path.find((ancestor) => region.contains(ancestor) && ancestor.querySelector(TAB_STOPS))
     nearest?.querySelector<HTMLElement>(TAB_STOPS)?.focus({ preventScroll: true })
   })

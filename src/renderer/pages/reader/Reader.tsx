@@ -6,6 +6,7 @@ import { Badge } from '@renderer/components/ui/Badge'
 import { Button } from '@renderer/components/ui/Button'
 import { EmptyState } from '@renderer/components/ui/EmptyState'
 import { Tabs, TabsContent, TabsList, TabsTrigger } from '@renderer/components/ui/Tabs'
+import { isFocusLost } from '@renderer/components/ui/take-lost-focus'
 import { useT } from '@renderer/lib/i18n'
 import { focusPage } from '@renderer/lib/navigation/page-focus'
 import type { OpenRecording } from '@renderer/lib/reader/open-recording'
@@ -28,7 +29,7 @@ export function Reader({ recording }: { recording: OpenRecording }) {
   const tab = tabs.some((part) => part.tab === wanted) ? wanted : 'transcript'
   // The page's first title, which had the focus, went with the placeholder.
   useEffect(() => {
-    if (document.activeElement === document.body) focusPage()
+    if (isFocusLost()) focusPage()
   }, [])
   const scroller = useRef<HTMLDivElement>(null)
   const sideColumn = useRef<HTMLElement>(null)

@@ -3,6 +3,7 @@ import { MeetingNotesApp } from '@renderer/components/meeting/window/MeetingNote
 import { useOwnWidth } from '@renderer/components/notes/split/use-own-width'
 import { PageTemplate } from '@renderer/components/page/PageTemplate'
 import { AuroraLights } from '@renderer/components/ui/AuroraLights'
+import { isFocusLost } from '@renderer/components/ui/take-lost-focus'
 import { useT } from '@renderer/lib/i18n'
 import { type RecordTab, useRecordHubStore } from '@renderer/lib/navigation/hubs'
 import { focusPage } from '@renderer/lib/navigation/page-focus'
@@ -30,7 +31,7 @@ export default function RecordPage() {
   useEffect(() => (shownId ? registerMeetingPage() : undefined), [shownId])
   // It also takes away the notes in which the person is typing. On a button the next blank would press it.
   useEffect(() => {
-    if (!meetingSessionId && document.activeElement === document.body) focusPage()
+    if (!meetingSessionId && isFocusLost()) focusPage()
   }, [meetingSessionId])
   return meetingSessionId ? <MeetingNotesApp key={meetingSessionId} /> : <RecordingModes />
 }

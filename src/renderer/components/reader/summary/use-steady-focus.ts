@@ -1,3 +1,4 @@
+import { isFocusLost } from '@renderer/components/ui/take-lost-focus'
 import { type FocusEvent, type RefObject, useLayoutEffect, useRef } from 'react'
 
 const CONTROLS = 'button, input'
@@ -10,7 +11,7 @@ export function useSteadyFocus(container: RefObject<HTMLElement | null>, items =
   const place = useRef(-1)
   const findItems = () => [...(container.current?.querySelectorAll<HTMLElement>(items) ?? [])]
   useLayoutEffect(() => {
-    if (place.current < 0 || document.activeElement !== document.body) return
+    if (place.current < 0 || !isFocusLost()) return
     const item = findItems().at(Math.min(place.current, findItems().length - 1))
     const control = item?.matches(CONTROLS) ? item : item?.querySelector<HTMLElement>(CONTROLS)
     control?.focus()

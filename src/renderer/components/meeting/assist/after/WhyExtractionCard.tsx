@@ -1,5 +1,6 @@
 import { Button } from '@renderer/components/ui/Button'
 import { Card } from '@renderer/components/ui/Card'
+import { takeLostFocus } from '@renderer/components/ui/take-lost-focus'
 import { commonWords, useT } from '@renderer/lib/i18n'
 import type { HelperProblem } from '@renderer/meeting/ai/helper-run'
 import { fetchWhyExtraction } from '@renderer/meeting/ai/helpers'
@@ -32,7 +33,7 @@ export function WhyExtractionCard() {
 
   // The button goes with the answer, and would take the focus with it.
   useEffect(() => {
-    if (found && search.isFetchedAfterMount && document.activeElement === document.body) title.current?.focus()
+    if (found && search.isFetchedAfterMount) takeLostFocus(title.current)
   }, [found, search.isFetchedAfterMount])
 
   return (

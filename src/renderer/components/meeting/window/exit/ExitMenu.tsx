@@ -75,7 +75,6 @@ export function ExitMenu({ onSelect, openRequest, disabled, children }: ExitMenu
         aria-label={t('exitMenuLabel')}
         aria-labelledby={undefined}
         className="min-w-70"
-        onCloseAutoFocus={keepFocusElsewhere}
       >
         {isVeryShort && (
           <p className="mb-1 flex items-center gap-2.5 rounded-chip bg-warnbg px-2.5 py-1.5 text-small">
@@ -90,9 +89,4 @@ export function ExitMenu({ onSelect, openRequest, disabled, children }: ExitMenu
       </DropdownMenuContent>
     </DropdownMenu>
   )
-}
-
-/** After a click into the notes the focus must stay there: on Stop, the next typed spaces would end the meeting. */
-function keepFocusElsewhere(event: Event): void {
-  if (document.activeElement !== document.body) event.preventDefault()
 }
