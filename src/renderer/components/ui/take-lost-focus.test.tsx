@@ -61,7 +61,7 @@ test.each([
   )
   const field = document.querySelector('input') as HTMLInputElement
   const opener = document.querySelector('button') as HTMLButtonElement
-  async function closeAnd(moveOn: () => void) {
+  async function openAndClose() {
     opener.focus()
     await userEvent.keyboard('{Enter}')
     await expect.poll(() => document.activeElement?.closest(FLOATING)).toBeTruthy()
@@ -75,12 +75,14 @@ test.each([
     })
     await userEvent.keyboard('{Escape}')
     await closed
-    moveOn()
-    await new Promise((resolve) => setTimeout(resolve))
-    return document.activeElement
   }
-  expect(await closeAnd(() => {})).toBe(opener)
-  expect(await closeAnd(() => field.focus())).toBe(field)
+  await openAndClose()
+  await expect.element(opener).toHaveFocus()
+
+  await openAndClose()
+  field.focus()
+  await new Promise((resolve) => setTimeout(resolve))
+  expect(document.activeElement).toBe(field)
 })
 
 test('a question that says where the focus goes takes it from nobody', async () => {
