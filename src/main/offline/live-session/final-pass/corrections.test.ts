@@ -33,6 +33,16 @@ test.each([
   expect(restored.map(({ text }) => text).join('|')).toBe(expected)
 })
 
+test.each([
+  ['added words', 'The budget is fixed.', 'The budget is not going to be fixed.'],
+  ['a removed repetition', 'Thank you. Thank you. The budget is fixed.', 'Thank you. The budget is fixed.'],
+  ['a removed first word', 'Uh the budget is fixed.', 'The budget is fixed.'],
+])('a correction that the pass has heard by itself is not made twice: %s', (_, recognized, typed) => {
+  const live = line(0, 9, `${typed} Good, please go on`, `${recognized} Good, please go on`)
+  const heard = [line(0, 2, 'Good morning.'), line(2, 6, typed), line(6, 9, 'Good. Please go on.')]
+  expect(restoreCorrections(heard, [live])).toEqual(heard)
+})
+
 test('the right one of two equal phrases is corrected, also where the pass heard another word', () => {
   const live = [
     line(0, 4, 'Try again. The larch.'),

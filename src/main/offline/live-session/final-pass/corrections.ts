@@ -12,6 +12,8 @@ export interface LiveLine extends PassSegment {
 const SEARCH_PAD_SEC = 3
 /** How many words before and after a correction are compared. The nearest one counts this much, the farthest 1. */
 const CONTEXT_WORDS = 8
+/** Less than a word beside them, as the person may have removed a word that was heard twice. */
+const SAME_WORD_SCORE = CONTEXT_WORDS / 2
 /** The final pass may hear one word as a few. */
 const MAX_HEARD_PER_WORD = 3
 
@@ -21,9 +23,20 @@ interface Piece {
   text: string
 }
 
+interface HeardPiece extends Piece {
+  line: PassSegment
+}
+
+interface Place {
+  start: number
+  end: number
+  score: number
+}
+
 interface Change {
-  /** What the person replaced. */
+  /** What the person replaced, and with what. */
   words: string[]
+  newWords: string[]
   /** The words before it, the nearest one first, and those after it. */
   before: string[]
   after: string[]
@@ -49,16 +62,34 @@ function restoreLine(
   let restored = lines
   for (const change of findChanges(recognized, piecesOf(line.text))) {
     const near = indexLines(restored)(widen(line, SEARCH_PAD_SEC))
-    if (near.some((other) => liesMostlyIn(line, other) && other.text.includes(line.text))) break
+    const heard = near.flatMap((other) => piecesOf(other.text).map((piece) => ({ ...piece, line: other })))
     const around = { before: [...change.before, ...before], after: [...change.after, ...after] }
-    const texts = rewrite(near, { ...change, ...around })
-    if (!texts) return sortedByStart([...lines.filter((other) => !liesMostlyIn(other, line)), line])
+    const asHeardLive = findPlace(keysOf(heard), change.words, around)
+    const asTyped = findPlace(keysOf(heard), change.newWords, around)
+    // The pass may have heard by itself what the person typed.
+    const place = asTyped.score >= asHeardLive.score ? asTyped : asHeardLive
+    const isFound = place.end > place.start || change.newWords.length === 0
+    if (place.score < CONTEXT_WORDS || !isFound) return replaceLines(lines, line)
+    const texts = rewrite(heard, place, change.newText)
     restored = restored.flatMap((other) => {
-      const text = (texts.get(other) ?? other.text).trim()
-      return text ? { ...other, text } : []
+      const text = texts.get(other)
+      if (text === undefined) return other
+      return text ? withText(other, text) : []
     })
   }
   return restored
+}
+
+/** Who spoke may be known already. */
+function replaceLines(lines: PassSegment[], line: PassSegment): PassSegment[] {
+  const speaker = line.speaker ?? lines.find((other) => liesMostlyIn(other, line))?.speaker
+  return sortedByStart([...lines.filter((other) => !liesMostlyIn(other, line)), { ...line, speaker }])
+}
+
+/** Without the times of its words: the reader would show the old ones. */
+function withText(line: PassSegment & { words?: unknown }, text: string): PassSegment {
+  const { words: _, ...rest } = line
+  return { ...rest, text }
 }
 
 function recognizedWords(line: LiveLine | undefined): string[] {
@@ -82,6 +113,7 @@ function findChanges(recognized: Piece[], typed: Piece[]): Change[] {
       const newPieces = typed.slice(start.new + from, end.new + until)
       changes.push({
         words: keysOf(recognized.slice(start.old + from, end.old + until)),
+        newWords: keysOf(newPieces),
         // Those before it are corrected by then.
         before: keysOf(typed.slice(0, start.new + from)).toReversed(),
         after: keysOf(recognized.slice(end.old + until)),
@@ -120,35 +152,35 @@ function keysOf(pieces: Piece[]): string[] {
   return pieces.map(({ key }) => key)
 }
 
-/** Returns the new texts of the lines, or null when the words can't be found in them. */
-function rewrite(lines: PassSegment[], change: Change): Map<PassSegment, string> | null {
-  const heard = lines.flatMap((line) => piecesOf(line.text).map((piece) => ({ ...piece, line })))
-  const place = findPlace(keysOf(heard), change)
-  if (!place) return null
-  const texts = new Map(lines.map((line) => [line, '']))
+/** Returns the new texts of the lines in which something is replaced. */
+function rewrite(heard: HeardPiece[], { start, end }: Place, newText: string): Map<PassSegment, string> {
+  const replaced = heard.slice(start, end)
+  const spaceAfter = /\s*$/.exec(replaced.at(-1)?.text ?? '')?.[0]
+  const texts = new Map(replaced.map(({ line }) => [line, '']))
   heard.forEach(({ line, text }, index) => {
-    const isReplaced = place.start <= index && index < place.end
-    const spaceAfter = /\s*$/.exec(heard[place.end - 1]?.text ?? '')?.[0]
-    const newText = index === place.start ? `${change.newText.trimEnd()}${spaceAfter}` : ''
-    texts.set(line, texts.get(line) + (isReplaced ? newText : text))
+    const written = texts.get(line)
+    if (written === undefined) return
+    const isReplaced = start <= index && index < end
+    const inPlace = index === start ? `${newText.trimEnd()}${spaceAfter}` : ''
+    texts.set(line, written + (isReplaced ? inPlace : text))
   })
-  return texts
+  return new Map([...texts].map(([line, text]) => [line, text.trim()]))
 }
 
-/** The stretch of `heard` that agrees best with the replaced words and those around them. */
-function findPlace(heard: string[], { words, before, after }: Change): { start: number; end: number } | null {
-  let best = { start: 0, end: 0, score: CONTEXT_WORDS - 1 }
-  for (let start = 0; start < heard.length; start++) {
+/** The stretch of `heard` that agrees best with `words` and those around them. It is empty where they were not heard. */
+function findPlace(heard: string[], words: string[], { before, after }: Pick<Change, 'before' | 'after'>): Place {
+  let best: Place = { start: 0, end: 0, score: 0 }
+  for (let start = 0; start <= heard.length; start++) {
     const scoreBefore = agreement(before, (distance) => heard[start - 1 - distance])
-    const sameWords = words.filter((word, index) => word === heard[start + index]).length
     const last = Math.min(heard.length, start + words.length * MAX_HEARD_PER_WORD)
-    for (let end = start + 1; end <= last; end++) {
+    for (let end = start; end <= last; end++) {
+      const sameWords = words.filter((word, index) => start + index < end && word === heard[start + index]).length
       const scoreAfter = agreement(after, (distance) => heard[end + distance])
-      const score = scoreBefore + scoreAfter + CONTEXT_WORDS * sameWords - Math.abs(end - start - words.length)
+      const score = scoreBefore + scoreAfter + SAME_WORD_SCORE * sameWords - Math.abs(end - start - words.length)
       if (score > best.score) best = { start, end, score }
     }
   }
-  return best.end > 0 ? best : null
+  return best
 }
 
 function agreement(words: string[], heardAt: (distance: number) => string | undefined): number {
