@@ -149,8 +149,10 @@ async function carryTitleAndNames(
       const live = turns.map(({ startMs, endMs, text, recognizedText }) => {
         return { start: startMs / SECOND, end: endMs / SECOND, text, recognizedText }
       })
-      const corrected = { ...stored, segments: restoreCorrections(stored.segments, live) }
-      const named = withLiveNames(corrected, turns, meeting?.speakerNames ?? {})
+      // Once: the person may have changed the words since.
+      const isCarried = stored.surface === surface
+      const segments = isCarried ? stored.segments : restoreCorrections(stored.segments, live)
+      const named = withLiveNames({ ...stored, segments }, turns, meeting?.speakerNames ?? {})
       namesApplied = named.namesApplied
       return { ...named.file, surface, title: stored.title ?? meeting?.title ?? undefined }
     })

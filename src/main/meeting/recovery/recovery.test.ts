@@ -199,15 +199,21 @@ describe('finishing a recovered meeting', () => {
     ])
   })
 
-  test('a word that the person had corrected is not misheard again', async () => {
-    const { desktop, jsonPath, complete } = setUpJob([{ ...line(0, 'A'), text: 'Mister Dashwood is here.' }])
+  test('a word that the person had corrected is not misheard again, and may be changed again', async () => {
+    const words = ['Mister', 'Dashwood', 'is', 'here.'].map((text, at) => ({ text, start: at, end: at + 1 }))
+    const { desktop, jsonPath, complete } = setUpJob([{ ...line(0, 'A'), text: 'Mister Dashwood is here.', words }])
     const recognizedText = 'Mister Dashwood is'
     const corrected = turn(0, { text: 'Mister Ashwood is', recognizedText })
     await desktop.transcript.saveTurns('m1', JSON.stringify([corrected]))
     complete()
+    await completeRecoveredRecording(ADA, 'j1')
+    const file = JSON.parse(readFileSync(jsonPath, 'utf8'))
+    expect(file.segments).toEqual([{ ...line(0, 'A'), text: 'Mister Ashwood is here.' }])
+
+    const changed = [{ ...file.segments[0], text: 'Mister Dashwood is here.' }]
+    writeFileSync(jsonPath, JSON.stringify({ ...file, segments: changed }))
     await desktop.meeting.finishRecover('j1')
-    const { segments } = JSON.parse(readFileSync(jsonPath, 'utf8'))
-    expect(segments).toMatchObject([{ speaker: 'A', text: 'Mister Ashwood is here.' }])
+    expect(JSON.parse(readFileSync(jsonPath, 'utf8')).segments).toEqual(changed)
   })
 
   test('a name that was typed while its line was still being spoken goes to that line', async () => {

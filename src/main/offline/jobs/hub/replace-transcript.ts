@@ -9,7 +9,7 @@ import type { WorkerNeeds } from './needs'
 export async function replaceTranscript(
   { db, recordings }: WorkerNeeds,
   { userId, clientStagingId, stagingJsonPath }: EnrichedRecording,
-  transcript: Pick<StagingTranscript, 'segments'>,
+  transcript: Pick<StagingTranscript, 'segments' | 'surface'>,
 ): Promise<void> {
   const row = { user_id: userId, client_staging_id: clientStagingId, staging_json_path: stagingJsonPath }
   await replaceLines(db, row, () => ({ ...transcript, speakersPending: undefined, trashedAt: undefined }))

@@ -50,7 +50,10 @@ export async function storeRecording(needs: WorkerNeeds, file: TranscribedFile) 
     const { job, options, source } = file
     const transcript = transcriptOf(file)
     // An earlier recording is listed already, so after a crash its job would count as completed with the old lines.
-    if (releaseEarlier) await retryWithoutWorkingAudio(file, () => replaceTranscript(needs, recording, transcript))
+    if (releaseEarlier) {
+      const replacement = { ...transcript, surface: options.surface }
+      await retryWithoutWorkingAudio(file, () => replaceTranscript(needs, recording, replacement))
+    }
     await retryWithoutWorkingAudio(file, () => markJobStoring(db, job.jobId, id, source.version))
     if (!releaseEarlier) await retryWithoutWorkingAudio(file, () => writeNewTranscript(id, file))
     const failedCollectionIds = await retryWithoutWorkingAudio(file, () =>
