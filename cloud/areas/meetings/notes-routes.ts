@@ -99,14 +99,14 @@ export function meetingNotesRoutes(
       const transcript = requireOwnTranscript(c, transcriptId)
       const template = templateId ? findTemplate(store, user.id, templateId) : null
       if (template === undefined) throw notFound('Template')
-      const { request } = notesRequestOf(store, transcript)
+      const { notes: notesThen, request } = notesRequestOf(store, transcript)
       const blueprint = template && blueprintOf(template)
       const writeUp = await writeUpOf(model, { ...request, blueprint }, c.req.raw.signal)
       // Whoever stopped waiting keeps the notes that they have.
       c.req.raw.signal.throwIfAborted()
       // It may have been deleted, or its notes edited, while the model wrote.
       const { notes } = notesRequestOf(store, requireOwnTranscript(c, transcriptId))
-      const enhancedContent = mergeWriteUp(notes, writeUp)
+      const enhancedContent = mergeWriteUp(notes, writeUp, notesThen)
       const { enhancedAt } = saveNotes(store, transcriptId, { enhancedContent, templateId: templateId ?? null })
       return c.json({ enhancedContent, enhancedAt })
     })

@@ -35,11 +35,15 @@ export function withLinesOfEnhancedNotes(notes: string, enhanced: string | null 
 export function withEditsOfEnhancedNotes(notes: string, enhanced: string): string {
   const own = notes.split('\n')
   const written = stripAllAiBlocks(enhanced).split('\n')
-  const lacks = (lines: string[], line: string) => keyOf(line) && !lines.some((other) => keyOf(other) === keyOf(line))
-  const newLines = written.filter((line) => lacks(own, line))
+  // Lines without words are of no interest.
+  const keysOf = (lines: string[]) => new Set(['', ...lines.map(keyOf)])
+  const [ownKeys, writtenKeys] = [keysOf(own), keysOf(written)]
+  const newLines = new Set(written.filter((line) => !ownKeys.has(keyOf(line))))
   const edited = own.map((line) => {
-    const index = lacks(written, line) ? newLines.findIndex((other) => isVersionOf(line, other)) : -1
-    return index < 0 ? line : newLines.splice(index, 1).join()
+    const newLine = writtenKeys.has(keyOf(line)) ? undefined : [...newLines].find((other) => isVersionOf(line, other))
+    if (newLine === undefined) return line
+    newLines.delete(newLine)
+    return newLine
   })
   return withLinesOfEnhancedNotes(edited.join('\n'), enhanced)
 }

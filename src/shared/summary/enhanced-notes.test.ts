@@ -35,6 +35,13 @@ test.each([
   expect(mergeWriteUp(notes, writeUp)).toBe(merged)
 })
 
+test('a line that was changed or removed while the model wrote does not come back as the model’s', () => {
+  const writeUp = '* **Too high**\n  - By 10 %\n- old\n- mine'
+  expect(mergeWriteUp('- far too high\n- mine', writeUp, '- too high\n- old\n- mine')).toBe(
+    `${ai('  - By 10 %')}\n- far too high\n- mine`,
+  )
+})
+
 test('a whole summary gives its text and its tasks, and an answer of no use throws', () => {
   const notes = readNotesAnswer(MODEL_ANSWER)
   expect(notes).toMatch(/Key Takeaways.*## Action items\n\n- \[ \] Send the budget \(Anna\)/s)

@@ -46,16 +46,19 @@ export function readNotesAnswer(answer: string, language?: string | null): strin
 
 /**
  * A model drops and rewords lines, and forgets markers. So only its additions are taken from `writeUp`: each goes under
- * the line of `notes` that it follows there.
+ * the line of `notes` that it follows there. `notesThen` are the notes that the model was given, if they have changed
+ * since: a line that is gone is no addition.
  */
-export function mergeWriteUp(notes: string, writeUp: string): string {
+export function mergeWriteUp(notes: string, writeUp: string, notesThen = ''): string {
   const ownLines = notes.trim().split('\n')
   const shownKeys = new Set(ownNotesForSummary(notes).split('\n').map(keyOf))
   const keys = ownLines.map(keyOf).map((key) => (shownKeys.has(key) ? key : ''))
+  const keysThen = notesThen.split('\n').map(keyOf)
   const additions = new Map<number, string[]>()
   let place = -1
   for (const line of tidyWriteUp(writeUp.replace(MARKER, '').replace(PICTURE, ''), notes).split('\n')) {
     const key = keyOf(line)
+    if (key && !keys.includes(key) && keysThen.includes(key)) continue
     if (!key || !keys.includes(key)) additions.set(place, [...(additions.get(place) ?? []), line])
     else place = Math.max(place, keys.indexOf(key, place + 1))
   }

@@ -151,7 +151,7 @@ async function writeHere(
   })
   // The person may have typed on meanwhile.
   const latest = currentNotes(id) ?? notes
-  const markdown = reinjectImages(latest.enhanced, mergeWriteUp(personsNotes(latest), text))
+  const markdown = reinjectImages(latest.enhanced, mergeWriteUp(personsNotes(latest), text, personsNotes(notes)))
   const saved = saveEnhanced(id, markdown, { templateId }).catch((error: unknown) => {
     console.warn('[MeetingNotesTab] the AI notes were not saved:', error)
     return { failure: t('txNotesSaveFailed') }

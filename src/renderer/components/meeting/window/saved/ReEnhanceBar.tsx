@@ -33,12 +33,9 @@ export function ReEnhanceBar({ meetingSessionId, getEnhancedNotes, onEnhanced }:
       .enhanceAgain(meetingSessionId, { notes, templateId: template?.id ?? null, ...notesModels() })
       .catch((error: unknown) => ({ failure: { error: friendlyErrorMessage(error) } }))
     if ('failure' in result) return notify('error', t('meetingAppReEnhanceFailed'), { body: result.failure.error })
-    // The person may have typed on meanwhile. Lines that are gone by now would pass for the model's.
+    // The person may have typed on meanwhile.
     const latest = readOwnNotes()
-    const linesNow = new Set(latest.split('\n'))
-    const linesGone = new Set(notes.split('\n').filter((line) => line.trim() && !linesNow.has(line)))
-    const written = result.markdown.split('\n').filter((line) => !linesGone.has(line))
-    onEnhanced(latest === notes ? result.markdown : mergeWriteUp(latest, written.join('\n')))
+    onEnhanced(latest === notes ? result.markdown : mergeWriteUp(latest, result.markdown, notes))
   })
 
   return (
