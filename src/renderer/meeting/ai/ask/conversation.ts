@@ -10,6 +10,7 @@ import type { MeetingState } from '@renderer/meeting/state/meeting-state'
 import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
 import { getMeetingNotes } from '@renderer/meeting/state/notes'
 import type { ChatTurn } from '@shared/cloud/meeting-chat'
+import { markRewrite } from '@shared/summary/enhanced-notes'
 import { createStore } from 'zustand'
 import { askAboutMeeting } from './ask-meeting'
 import { type EditableNotes, editNotes } from './edit-notes'
@@ -89,7 +90,7 @@ export class Conversation {
   options: ConversationOptions = {}
   readonly notes: EditableNotes = {
     read: () => (this.options.getCurrentNotes ?? getMeetingNotes)(),
-    replace: (markdown) => this.options.onNotesEdited?.(markdown),
+    replace: (markdown) => this.options.onNotesEdited?.(markRewrite(this.notes.read(), markdown)),
   }
   #copying: Promise<unknown> = Promise.resolve()
   /** They are still stored until their copies have arrived. */

@@ -1,9 +1,7 @@
 /** Rewrites the notes on request. Only a whole answer replaces them, and never what was typed while it was written. */
 import { getT } from '@renderer/lib/i18n'
-import { AI_START } from '@shared/notes/ai-markers'
 import { reinjectImages, stripBase64ImagesForLLM } from '@shared/notes/pictures'
 import { withoutCodeFence } from '@shared/summary/answer-text'
-import { markRewrite } from '@shared/summary/enhanced-notes'
 import { buildEditPrompt } from './edit-prompt'
 import type { AskAnswer, AskOptions, AskQuestionHandler } from './types'
 import { askWords } from './words'
@@ -39,8 +37,7 @@ export async function editNotes(
   if (!rewritten.trim()) return { outcome: 'failed', text: '', error: t('meetingAskEmpty') }
   if (!isVersionOf(sent, rewritten)) return { outcome: 'notice', text: t('meetingAskNoRewrite') }
   if (notes.read() !== before) return { outcome: 'notice', text: t('meetingAskNotesChangedMeanwhile') }
-  const marked = before.includes(AI_START) ? markRewrite(before, rewritten) : rewritten
-  notes.replace(reinjectImages(before, marked))
+  notes.replace(reinjectImages(before, rewritten))
   return { outcome: 'answered', text: t('meetingAskNotesUpdated'), source: answer.source }
 }
 

@@ -11,6 +11,7 @@ import { page, userEvent } from 'vitest/browser'
 import { AskAnythingBar, type AskAnythingBarProps } from './AskAnythingBar'
 
 const PICTURE = '![](data:image/png;base64,AAAA)'
+const ai = (text: string) => `<!--ai-start-->\n${text}\n<!--ai-end-->`
 const NOTES = `## Budget\n\nA long sentence\n\n${PICTURE}`
 
 const box = page.getByRole('textbox', { name: 'Ask about this meeting' })
@@ -114,7 +115,7 @@ test('cited moments are links, and markup and pictures are only text', async () 
   expect(onInsertToNotes).toHaveBeenCalledWith(expect.stringContaining('[~12:41]** and [~1:02:03]'))
 })
 
-test('only a whole rewrite replaces the notes, with their pictures, and never what was typed meanwhile', async () => {
+test('only a whole rewrite replaces the notes, marked and with their pictures, and never what was typed meanwhile', async () => {
   let notes = NOTES
   const onNotesEdited = vi.fn()
   const { asked, answer, type } = await setUp({ getCurrentNotes: () => notes, onNotesEdited })
@@ -135,7 +136,7 @@ test('only a whole rewrite replaces the notes, with their pictures, and never wh
   await type('Shorten my notes{Enter}')
   expect(asked.at(-1)).toMatchObject({ mode: 'edit', question: expect.stringContaining('sentence\n\n[screenshot]') })
   await answer({ text: '```markdown\n## Budget\n\nShort\n```' })
-  expect(onNotesEdited.mock.calls).toEqual([[`## Budget\n\nShort\n\n${PICTURE}`]])
+  expect(onNotesEdited.mock.calls).toEqual([[`## Budget\n\n${ai(`Short\n\n${PICTURE}`)}`]])
 })
 
 test.each([
@@ -147,7 +148,7 @@ test.each([
   const { answer, type } = await setUp({ getCurrentNotes: () => notes, onNotesEdited })
   await type(`${instruction}{Enter}`)
   await answer({ text: rewritten })
-  expect(onNotesEdited.mock.calls).toEqual([[rewritten]])
+  expect(onNotesEdited.mock.calls).toEqual([[ai(rewritten)]])
 })
 
 test('"Make it shorter" after an answer means that answer, not the notes', async () => {
