@@ -78,7 +78,13 @@ test('a transcription that could not start is started again without another uplo
 })
 
 test('a transcription that fails in the cloud says so, and is started again without another upload', async () => {
-  cloud.answer('GET /transcribe/m1/status', json({ status: 'failed' }), json({ status: 'completed' }))
+  // An id of its own: the page still asks for the state of what the test before has sent.
+  cloud.answer(
+    'POST /upload/start',
+    json({ mediaId: 'm2', sessionId: 's2', key: 'k', uploadUrl: 'https://files.test/2' }),
+  )
+  cloud.answer('POST /transcribe', json({ mediaId: 'm2' }))
+  cloud.answer('GET /transcribe/m2/status', json({ status: 'failed' }), json({ status: 'completed' }))
   open(talk())
   await button('Transcribe 1 file').click()
   await shows('could not be transcribed')
