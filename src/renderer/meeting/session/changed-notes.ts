@@ -2,11 +2,12 @@
 import { desktop, logFailure } from '@renderer/lib/desktop'
 import { channelToOtherWindows } from '@renderer/lib/session/other-windows'
 import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
+import { setMeetingNotes } from '@renderer/meeting/state/notes'
 import { localIdsOf, stagingIdOf } from '@shared/recordings/ids'
 
 interface ChangedNotes {
   recordingId: string
-  enhancedNotes: string
+  changes: { own?: string; enhanced?: string }
 }
 
 const otherWindows = channelToOtherWindows<ChangedNotes>('quorvel-changed-notes')
@@ -20,13 +21,15 @@ export function shareChangedNotes(changed: ChangedNotes): void {
   void changeNotesOfEndedMeeting(changed)
 }
 
-async function changeNotesOfEndedMeeting({ recordingId, enhancedNotes }: ChangedNotes): Promise<void> {
+async function changeNotesOfEndedMeeting({ recordingId, changes }: ChangedNotes): Promise<void> {
   const { transcriptId } = useMeetingStore.getState()
   if (!transcriptId) return
   const stagingId = stagingIdOf(transcriptId)
   const ids = stagingId ? [...localIdsOf(stagingId), await findIdInCloud(transcriptId)] : [transcriptId]
   const meeting = useMeetingStore.getState()
-  if (ids.includes(recordingId) && meeting.transcriptId === transcriptId) meeting.setEnhancedNotes(enhancedNotes)
+  if (!ids.includes(recordingId) || meeting.transcriptId !== transcriptId) return
+  if (changes.own !== undefined) setMeetingNotes(changes.own)
+  if (changes.enhanced !== undefined) meeting.setEnhancedNotes(changes.enhanced)
 }
 
 /** A meeting of this computer may have gone to the cloud since its end. */

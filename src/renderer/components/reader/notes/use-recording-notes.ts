@@ -50,8 +50,8 @@ export function useRecordingNotes({ id, stagingId, fallback }: OpenRecording) {
     if (query.data) changeNotes(id, { enhanced, templateId })
     else await query.refetch()
   })
-  useSubscription(onNotesChangedElsewhere, ({ recordingId, enhancedNotes: enhanced }) => {
-    if (recordingId === id || (stagingId && stagingIdOf(recordingId) === stagingId)) showNotes(id, { enhanced })
+  useSubscription(onNotesChangedElsewhere, ({ recordingId, changes }) => {
+    if (recordingId === id || (stagingId && stagingIdOf(recordingId) === stagingId)) showNotes(id, changes)
   })
   useSubscription(desktop.offline.hub.onAutoEnhanceComplete, ({ ok, clientStagingId }) => {
     if (ok && clientStagingId === stagingId) void query.refetch()
@@ -87,8 +87,7 @@ export function currentNotes(id: string): RecordingNotes | undefined {
 
 export function changeNotes(id: string, changes: Partial<RecordingNotes>): void {
   showNotes(id, changes)
-  const { enhanced: enhancedNotes } = changes
-  if (enhancedNotes !== undefined) shareChangedNotes({ recordingId: id, enhancedNotes })
+  shareChangedNotes({ recordingId: id, changes })
 }
 
 function showNotes(id: string, changes: Partial<RecordingNotes>): void {

@@ -89,7 +89,7 @@ function EnhancedNotes({ meetingSessionId, transcriptId, onTimestampClick }: Enh
   const replaceNotes = (markdown: string) => editor?.setMarkdown(reinjectImages(currentNotes(), markdown))
   const save = (markdown: string) => {
     if (isCurrentMeeting(meetingSessionId)) useMeetingStore.getState().setEnhancedNotes(markdown)
-    shareChangedNotes({ recordingId: transcriptId, enhancedNotes: markdown })
+    shareChangedNotes({ recordingId: transcriptId, changes: { enhanced: markdown } })
     return saveEnhancedNotes(meetingSessionId, transcriptId, markdown)
   }
 
