@@ -1,3 +1,4 @@
+import { useMeetingSession } from '@renderer/meeting/session/session-store'
 import type { TranscriptTurn } from '@renderer/meeting/state/meeting-state'
 import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
 import { render } from '@test/pages/render'
@@ -78,12 +79,18 @@ test('a correction keeps the words that were said meanwhile, and Escape changes 
   expect(meeting().transcriptTurns[2]?.text).toBe('It is slower. By far.')
 })
 
-test('a correction that is being typed is kept when its line goes to another speaker', async () => {
+test('a correction that is being typed is kept when its line goes to another speaker, and at Stop', async () => {
   show(ONE_SPEAKER)
   await turnNamed('It is faster.').dblClick()
   await page.getByRole('textbox').fill('It is slower.')
   meeting().updateTranscriptTurnByTurnOrder(turn(3, 'It is faster.', 'B', 19))
   await expect.element(turnNamed('Speaker B, 0:19: It is slower.')).toBeVisible()
+
+  await turnNamed('Which one?').dblClick()
+  await page.getByRole('textbox').fill('This one?')
+  onTestFinished(() => useMeetingSession.setState({ stoppedAt: null }))
+  useMeetingSession.setState({ stoppedAt: 1 })
+  await expect.poll(() => meeting().transcriptTurns[0]?.text).toBe('This one?')
 })
 
 test('names a speaker, gives one turn its own, copies it, and takes that name back', async () => {

@@ -1,3 +1,4 @@
+import { useMeetingSession } from '@renderer/meeting/session/session-store'
 import type { TranscriptTurn } from '@renderer/meeting/state/meeting-state'
 import { type RefObject, useLayoutEffect, useRef, useState } from 'react'
 import { flushSync } from 'react-dom'
@@ -60,7 +61,9 @@ export function useTurnEditor(input: TurnEditInput, list: RefObject<HTMLElement 
     },
   }))
 
-  return { edit, editor }
+  // What is typed later comes too late for the save.
+  const isStopped = useMeetingSession(({ stoppedAt }) => stoppedAt !== null)
+  return { edit: isStopped ? null : edit, editor }
 }
 
 function applyEdit(input: TurnEditInput, { kind, index }: Omit<TurnEdit, 'initial'>, value: string): void {
