@@ -457,6 +457,12 @@ describe('own notes', () => {
     notes.setMarkdown(`${notes.getMarkdown()}\n\n# Next\n\n# Last`)
     await userEvent.keyboard('!')
     expect(notes.getMarkdown()).toBe('larch\n\n# Next\n\n!\n\n# Last')
+
+    await userEvent.keyboard('{Control>}{End}{/Control}')
+    await userEvent.keyboard('oak{Enter}')
+    notes.setMarkdown(notes.getMarkdown())
+    await userEvent.keyboard('?')
+    expect(notes.getMarkdown()).toContain('# Last\n\noak\n\n?')
   })
 
   test('a click under the first heading of a scaffold writes there', async () => {

@@ -120,11 +120,12 @@ export class NotesEditor implements NotesEditorHandle {
       // Somebody on an empty line goes on writing on one. In a template's bare headings, that is under the first.
       const lines = textBlocksOf(tr.doc)
       const isScaffold = lines.every(({ text, heading }) => heading || !text)
-      const isOnEmptyLine = $from.parent.content.size === 0
+      const isOnEmptyLine = this.tiptap.isEditable && $from.parent.content.size === 0
       const end = tr.doc.content.size
       const from = isScaffold ? 0 : Math.min($from.pos, end)
       const emptyLine = lines.find(({ start, text, heading }) => start >= from && !text && !heading)
-      const place = isScaffold || isOnEmptyLine ? (emptyLine?.start ?? end) : from
+      if (isOnEmptyLine && !emptyLine) tr.insert(end, this.toFragment([paragraph()]))
+      const place = isScaffold || isOnEmptyLine ? (emptyLine?.start ?? tr.doc.content.size) : from
       tr.setSelection(Selection.near(tr.doc.resolve(place)))
     })
   }
