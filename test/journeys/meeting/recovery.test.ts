@@ -22,6 +22,8 @@ const SLOW = { timeout: 120_000 }
 const TITLE = 'Zebra review'
 const LINES = ['Order the larch', 'Ask the carpenter']
 const LEADER = /when the leader arrives/i
+/** Typed into the live transcript. */
+const CORRECTION = 'Zanzibar'
 const BYTES_PER_SECOND = 32_000
 
 const banner = (page: Page) => page.getByRole('region', { name: /recordings? to recover/ })
@@ -55,6 +57,10 @@ async function crashDuringMeeting(engine: 'local' | 'cloud') {
   await page.getByRole('menuitem', { name: "Edit this one turn's speaker" }).click()
   await page.getByLabel('This turn only').fill('Robin')
   await page.keyboard.press('Enter')
+  await turn.first().press('F2')
+  await page.getByLabel('Correct the text').press('End')
+  await page.keyboard.type(` ${CORRECTION}`)
+  await page.keyboard.press('Enter')
 
   const { meetingSessionId = '', sessionId = '' } = await page.evaluate(() => desktopAPI.recording.getState())
   const readBackups = async (id: string) => {
@@ -62,7 +68,7 @@ async function crashDuringMeeting(engine: 'local' | 'cloud') {
     const title = (await meeting.getRecoverContext(id))?.title
     return [title, (await notes.load(id))?.raw_content, await transcript.loadTurns(id)].join('\n')
   }
-  const stored = new RegExp(`^${TITLE}\\n${LINES.join('[^]*')}[^]*Robin`)
+  const stored = new RegExp(`^${TITLE}\\n${LINES.join('[^]*')}(?=[^]*${CORRECTION})[^]*Robin`)
   await expect.poll(() => page.evaluate(readBackups, meetingSessionId), SLOW).toMatch(stored)
   const folder = join(app.userDataDir, 'recordings')
   const wav = join(folder, `active-${sessionId}.wav`)
@@ -81,7 +87,10 @@ async function crashDuringMeeting(engine: 'local' | 'cloud') {
 async function expectWholeMeeting(
   page: Page,
   folder: string,
-  { inTranscript = 'Robin', hasPicture = true }: { inTranscript?: string | RegExp; hasPicture?: boolean } = {},
+  {
+    inTranscript = ['Robin', CORRECTION],
+    hasPicture = true,
+  }: { inTranscript?: (string | RegExp)[]; hasPicture?: boolean } = {},
 ): Promise<void> {
   await banner(page).waitFor({ state: 'detached', ...SLOW })
   expect(readdirSync(folder)).toEqual([])
@@ -93,7 +102,7 @@ async function expectWholeMeeting(
     page.locator('[role=tabpanel] img').evaluateAll((all) => all.map((img) => (img as HTMLImageElement).naturalWidth))
   if (hasPicture) await expect.poll(widths).toEqual([1])
   await openReaderTab(page, 'transcript')
-  await page.getByRole('tabpanel').getByText(inTranscript).first().waitFor(SLOW)
+  for (const text of inTranscript) await page.getByRole('tabpanel').getByText(text).first().waitFor(SLOW)
 }
 
 test('a meeting on this computer comes back with title, name, notes and sound, and nothing of it is sent', async () => {
@@ -150,7 +159,7 @@ test('a recording of which the browser alone has the sound, and one of unknown o
   await found.getByText('Where should it be transcribed?').waitFor()
   expect(JSON.stringify(cloud.requests)).not.toContain('Recovered recording')
   await found.getByRole('button', { name: 'Cloud' }).click()
-  await expectWholeMeeting(next, folder, { inTranscript: LEADER, hasPicture: false })
+  await expectWholeMeeting(next, folder, { inTranscript: [LEADER], hasPicture: false })
 
   const readTexts = async () => {
     const { transcripts } = (await cloud.call<TranscriptsPage>(account, 'GET', '/transcripts')).body
