@@ -35,6 +35,13 @@ export interface MeetingRow {
 
 export type MeetingStopReason = 'no-session-id' | 'row-missing' | 'already-terminal' | 'closing-open-row'
 
+/** It ended before anything was recorded: its start failed, or a crash came first. */
+export interface UnstartedMeeting {
+  id: string
+  title: string
+  notes: string
+}
+
 /** A recent save that has not finished. */
 export interface RecoveryEntry {
   sessionId: string
@@ -100,6 +107,8 @@ export const meetingRecovery = {
 
 export const meeting = {
   start: request<(options?: MeetingStartOptions) => MeetingRow>('meeting:start'),
+  /** What was typed in a meeting of which nothing was recorded, for the next one. It is offered in one window at a time. */
+  findUnstarted: request<() => UnstartedMeeting | null>('meeting:find-unstarted'),
   /** Closes the row as `failed` for that outcome, as `completed` for any other, and clears the meeting's recording state. */
   stop: request<(id?: string, outcome?: string) => { stopped: true; closed: boolean; reason: MeetingStopReason }>(
     'meeting:stop',

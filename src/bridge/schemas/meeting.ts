@@ -15,6 +15,8 @@ export const startOptions = lenientPartial(
     meetingUrl: z.string(),
     meetingPlatform: z.string(),
     processingScope,
+    /** Of the `UnstartedMeeting` whose notes this one goes on with. */
+    unstartedId: z.string(),
   }),
 )
 

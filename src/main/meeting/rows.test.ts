@@ -1,7 +1,9 @@
+import type { MeetingRow } from '@bridge/namespaces/meeting'
 import { appendMessage, listSessionsForUser } from '@main/database/local/chats'
 import { insertLlmJob, setJobStatus } from '@main/database/local/llm-queue'
 import { getMeetingNotes, saveMeetingNotes } from '@main/database/meetings/meeting-notes'
 import { getMeetingSession, updateMeetingSession } from '@main/database/meetings/meeting-sessions'
+import { addNotePicture } from '@main/database/meetings/note-pictures'
 import { getRecordingState, setRecordingState } from '@main/recording/state'
 import { setCurrentUserId } from '@main/session'
 import { localChatIdOfMeeting } from '@shared/recordings/meeting-chat-id'
@@ -39,6 +41,32 @@ test('a meeting is started, paused, resumed and closed, and a closed one never c
   await meeting.stop(failed.id, 'failed')
   expect(getMeetingSession(db, failed.id)?.status).toBe('failed')
   expect([(await meeting.stop('gone')).reason, (await meeting.stop()).reason]).toEqual(['row-missing', 'no-session-id'])
+})
+
+test('what was typed before anything was recorded is offered in one window, and goes to the next meeting', async () => {
+  const { db, desktop, shell } = setUpStoredData()
+  const { meeting, meetingSessions, notes } = desktop
+  const other = shell.openWindow()
+  const { id } = (await other.page.call('meeting:start', { title: 'Budget' })) as MeetingRow
+  const typed = `Larch ![](${addNotePicture(db, id, { type: 'image/png', data: Buffer.from('board') })})`
+  await notes.save(id, typed)
+  const findInOther = () => other.page.call('meeting:find-unstarted')
+  expect(await findInOther()).toBeNull()
+  await meeting.stop(id, 'failed')
+  const unstarted = { id, title: 'Budget', notes: typed }
+  expect([await meeting.findUnstarted(), await findInOther()]).toEqual([null, unstarted])
+  other.destroy()
+
+  setCurrentUserId(BEN)
+  expect([await meeting.findUnstarted(), await notes.load((await meeting.start({ unstartedId: id })).id)]).toEqual([
+    null,
+    null,
+  ])
+  setCurrentUserId(ADA)
+  expect([await meeting.findUnstarted(), await meetingSessions.list()]).toEqual([unstarted, []])
+  const next = await meeting.start({ unstartedId: id })
+  expect((await notes.load(next.id))?.raw_content).toBe(typed)
+  expect([await meeting.findUnstarted(), await meetingSessions.list()]).toEqual([null, [next]])
 })
 
 test.each([

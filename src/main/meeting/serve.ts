@@ -13,10 +13,12 @@ import {
 import { listRecoveryEntries } from '@main/database/meetings/save-queue'
 import { isNoUser, successReply, valueOr } from '@main/replies'
 import { serve } from '@main/serve'
+import { requireUserId } from '@main/session'
 import { DAY } from '@shared/time/durations'
 import * as z from 'zod'
 import { CLOUD_AI_REFUSED, cloudAiDecisionForRecording } from './cloud-ai'
-import { changeStatus, discardMeeting, forgetCloudMeeting, startMeetingRow, stopMeeting } from './rows'
+import { changeStatus, discardMeeting, forgetCloudMeeting, stopMeeting } from './rows'
+import { findUnstartedMeeting, startMeetingInWindow } from './unstarted'
 
 const DEFAULT_LIST_LIMIT = 200
 
@@ -30,7 +32,11 @@ export function serveMeeting(): void {
     },
   })
   serve(meeting, {
-    start: { args: [schemas.startOptions.optional()], run: (_, options) => startMeetingRow(getDatabase(), options) },
+    start: {
+      args: [schemas.startOptions.optional()],
+      run: (page, options) => startMeetingInWindow(getDatabase(), page, options),
+    },
+    findUnstarted: (page) => findUnstartedMeeting(getDatabase(), requireUserId(), page),
     stop: { args: [optionalText, optionalText], run: (page, id, outcome) => stopMeeting(page, id, outcome) },
     pause: {
       args: [optionalText],

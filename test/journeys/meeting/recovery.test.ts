@@ -13,8 +13,18 @@ import { startSoundServer } from '@test/fixtures/sound-server'
 import { waitUntil } from '@test/fixtures/wait-until'
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { launchApp } from '../support/launch-app'
-import { heardWords, openReaderTab, readNotes, startMeeting, typeNote } from '../support/meeting-steps'
+import { launchApp, launchSignedIn } from '../support/launch-app'
+import {
+  expectCapturing,
+  heardWords,
+  openReaderTab,
+  openStartScreen,
+  ownNotes,
+  readNotes,
+  startButton,
+  startMeeting,
+  typeNote,
+} from '../support/meeting-steps'
 import { launchReady, watchJobs } from '../support/transcription-steps'
 
 const SLOW = { timeout: 120_000 }
@@ -167,4 +177,35 @@ test('a recording of which the browser alone has the sound, and one of unknown o
     return (await Promise.all(details)).map(({ body }) => body.transcript.fullText).sort()
   }
   await expect.poll(readTexts, SLOW).toEqual([expect.stringMatching(LEADER), expect.stringMatching(/which folder/i)])
+})
+
+test('what was typed while a meeting still connected goes on in the next one', async () => {
+  const sound = await startSoundServer()
+  sound.microphone.addRoomNoise()
+  const { app, page, cloud, computer } = await launchSignedIn({ env: sound.env })
+  const answerAgain = cloud.fail({ kind: 'hang', path: '/streaming/session' })
+  await openStartScreen(page)
+  await startButton(page).click()
+  await page.getByLabel('Meeting title').fill(TITLE)
+  await typeNote(page, LINES.join('\n'))
+  const readStored = async () => {
+    const { meetingSessionId = '' } = await desktopAPI.recording.getState()
+    const title = (await desktopAPI.meeting.getRecoverContext(meetingSessionId))?.title
+    return `${title} ${(await desktopAPI.notes.load(meetingSessionId))?.raw_content}`
+  }
+  await expect.poll(() => page.evaluate(readStored), SLOW).toMatch(new RegExp(`^${TITLE} ${LINES.join('[^]*')}`))
+  await app.kill()
+  answerAgain()
+
+  const { page: next } = await launchApp(computer)
+  await openStartScreen(next)
+  await next.getByText('The notes you typed are kept for the next start.').waitFor()
+  expect(await next.getByLabel('Title').inputValue()).toBe(TITLE)
+  const listTitles = () =>
+    next.evaluate(async () => (await desktopAPI.meetingSessions.list()).map(({ title }) => title))
+  expect(await listTitles()).toEqual([])
+  await startButton(next).click()
+  await expectCapturing(next)
+  for (const line of LINES) await ownNotes(next).getByText(line).waitFor()
+  expect(await listTitles()).toEqual([TITLE])
 })

@@ -43,6 +43,10 @@ const IS_NOBODY_ELSES = `(coalesce(meeting_sessions.user_id, @userId) = @userId 
   SELECT 1 FROM meeting_save_queue save
   WHERE (save.id = meeting_sessions.id OR save.transcript_id = meeting_sessions.id) AND save.user_id <> @userId))`
 
+/** Nothing of it was recorded, so there is nothing to recover. What was typed waits for the next meeting. */
+const IS_UNSTARTED = `(status = 'failed' AND recording_session_id IS NULL AND transcript_id IS NULL
+  AND NOT EXISTS (SELECT 1 FROM meeting_save_queue save WHERE save.id = meeting_sessions.id))`
+
 /** A recording made here has two forms of id; its meeting row and notes are stored under `local-staging:`. */
 export function meetingKeyOf(id: string): string {
   const stagingId = stagingIdOf(id)
@@ -87,10 +91,32 @@ export function findMeetingSession(db: Db, id: string): MeetingRow | null {
   return selectRow(db, sql, { id: meetingKeyOf(id) })
 }
 
-/** Newest first, without the meetings of another account. */
+/** Newest first, without the meetings of another account and those of which nothing was recorded. */
 export function listMeetingSessions(db: Db, userId: UserId, limit: number): MeetingRow[] {
-  const sql = `SELECT * FROM meeting_sessions WHERE ${IS_NOBODY_ELSES} ORDER BY started_at DESC LIMIT @limit`
+  const sql = `
+    SELECT * FROM meeting_sessions WHERE ${IS_NOBODY_ELSES} AND NOT ${IS_UNSTARTED}
+    ORDER BY started_at DESC LIMIT @limit`
   return selectAll(db, sql, { userId, limit })
+}
+
+/** Those with notes first, then the newest. */
+export function listUnstartedMeetings(db: Db, userId: UserId): MeetingRow[] {
+  const sql = `
+    SELECT * FROM meeting_sessions WHERE ${IS_NOBODY_ELSES} AND ${IS_UNSTARTED}
+    ORDER BY EXISTS (
+      SELECT 1 FROM meeting_notes WHERE meeting_session_id = meeting_sessions.id AND trim(raw_content) <> ''
+    ) DESC, created_at DESC`
+  return selectAll(db, sql, { userId })
+}
+
+/** The notes and their pictures go to the meeting `id`. The rest of the unstarted one is deleted. */
+export function continueUnstartedMeeting(db: Db, unstartedId: string, id: string): void {
+  transaction(db, () => {
+    for (const table of ['meeting_notes', 'meeting_note_pictures']) {
+      execute(db, `UPDATE ${table} SET meeting_session_id = ? WHERE meeting_session_id = ?`, id, unstartedId)
+    }
+    deleteMeetingSession(db, unstartedId)
+  })
 }
 
 /** The user's meetings from before that time that were never closed. */

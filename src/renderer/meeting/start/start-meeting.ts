@@ -7,7 +7,6 @@ import { saveLastLiveLanguage } from '@renderer/lib/live/languages/suggestion'
 import { pushRecordingStateToMain } from '@renderer/lib/live/main-state'
 import { ownerDisplayName } from '@renderer/lib/live/owner-name'
 import { refreshModelStates } from '@renderer/lib/local-mode/model-states'
-import { withPictures } from '@renderer/lib/note-pictures'
 import { dismissNotify, notify } from '@renderer/lib/notify'
 import { useScreenRecordingStore } from '@renderer/lib/recording/screen-recording-store'
 import { startLiveStateBackup } from '@renderer/meeting/recovery/live-state-backup'
@@ -25,7 +24,7 @@ import type { ScreenCaptureSource } from '@shared/recordings/screen-session'
 import { toLocalEngineLanguage } from '@shared/text/live-languages'
 import { runGuardedStart, type StartPlan, type StartRequest } from './prepare-start'
 import { describeStartFailure } from './start-problem'
-import { useStartScreenStore } from './start-screen-store'
+import { clearStartScreen, useStartScreenStore } from './start-screen-store'
 import { showUnexpectedEnd } from './unexpected-end'
 
 const FAILURE_TOAST = 'meeting-start-failed'
@@ -54,15 +53,20 @@ async function startMeeting(plan: StartPlan, screen: ScreenCaptureSource | null)
   } catch (error) {
     if (errorCode(error) !== START_STOPPED) return failStart(error, plan, meetingSessionId)
   }
-  useStartScreenStore.setState({ title: '', keptNotes: '' })
+  clearStartScreen()
   useMeetingStartStore.getState().restoreSource()
 }
 
 /** The meeting is on screen before its devices are open, so that the person can begin to type. */
 async function openMeeting({ engine }: StartPlan): Promise<string> {
-  const { title, keptNotes } = useStartScreenStore.getState()
+  const { title, keptNotes, unstartedId } = useStartScreenStore.getState()
   const { user, userProfile } = useAuthStore.getState()
-  const row = await desktop.meeting.start({ title: title.trim(), detectionMethod: 'manual', processingScope: engine })
+  const row = await desktop.meeting.start({
+    title: title.trim(),
+    detectionMethod: 'manual',
+    processingScope: engine,
+    unstartedId,
+  })
   const meeting = useMeetingStore.getState()
   meeting.startMeeting({
     meetingSessionId: row.id,
@@ -118,7 +122,10 @@ function failStart(error: unknown, { engine }: StartPlan, meetingSessionId: stri
   if (engine === 'local') void refreshModelStates()
   const meeting = useMeetingStore.getState()
   // A Stop that came first has taken over the meeting.
-  if (meetingSessionId && !isLiveMeetingStatus(meeting.status)) return
+  if (meetingSessionId && !isLiveMeetingStatus(meeting.status)) {
+    clearStartScreen()
+    return
+  }
 
   const problem = describeStartFailure(error, engine)
   useStartScreenStore.setState({ problem })
@@ -126,19 +133,14 @@ function failStart(error: unknown, { engine }: StartPlan, meetingSessionId: stri
   // Whoever has gone to another page believes that the meeting is being recorded.
   if (!isMeetingPageMounted())
     notify('error', problem.title, { id: FAILURE_TOAST, body: problem.body, duration: Number.POSITIVE_INFINITY })
-  const keptNotes = getMeetingNotes()
-  useStartScreenStore.setState({ keptNotes, title: meeting.title ?? '' })
+  const title = meeting.title ?? ''
+  useStartScreenStore.setState({ title, keptNotes: getMeetingNotes(), unstartedId: meetingSessionId })
   // Before the start screen is back, which would take a meeting that the main process still knows of for an interrupted one.
   pushRecordingStateToMain({ kind: 'none', endedSessionId: meetingSessionId })
   meeting.reset()
   useScreenRecordingStore.getState().setGlobalRecordingMode('none')
-  discardRow(meetingSessionId, keptNotes).catch(logFailure('[Meeting] The row of a failed start stays:'))
-}
-
-/** The pictures in the notes go with the row, and the title in the live state too. */
-async function discardRow(meetingSessionId: string, keptNotes: string): Promise<void> {
-  const whole = await withPictures(keptNotes)
-  useStartScreenStore.setState((screen) => (screen.keptNotes === keptNotes ? { keptNotes: whole } : screen))
-  await desktop.meeting.discard(meetingSessionId)
-  await desktop.transcript.discardTurns(meetingSessionId)
+  // The next start goes on with the title and the notes. The editor has saved those.
+  const ignore = logFailure('[Meeting] A failed start is not closed:')
+  desktop.meeting.saveLiveState(meetingSessionId, { title }).catch(ignore)
+  desktop.meeting.stop(meetingSessionId, 'failed').catch(ignore)
 }

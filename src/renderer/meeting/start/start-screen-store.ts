@@ -1,7 +1,7 @@
+import { desktop, logFailure } from '@renderer/lib/desktop'
 import type { NotReady } from '@renderer/lib/local-mode/live-engine'
 import type { StartEngine } from '@renderer/lib/local-mode/start-engine'
-import { localStore } from '@renderer/lib/local-store'
-import { namespacedCacheKey, onSignOutCleanup } from '@renderer/lib/session/user-keys'
+import { onSignOutCleanup } from '@renderer/lib/session/user-keys'
 import { create } from 'zustand'
 
 /** Why nothing was recorded, in words for the person. */
@@ -16,6 +16,8 @@ interface StartScreenState {
   title: string
   /** Typed while a start was under way that then failed. The next meeting begins with them. */
   keptNotes: string
+  /** Under which the main process keeps them. */
+  unstartedId: string | undefined
   isStarting: boolean
   problem: StartProblem | null
   /** This computer was asked for and is not ready: the person is being asked what to do. */
@@ -26,23 +28,26 @@ interface StartScreenState {
 export const useStartScreenStore = create<StartScreenState>(() => ({
   title: '',
   keptNotes: '',
+  unstartedId: undefined,
   isStarting: false,
   problem: null,
   notReady: null,
 }))
 
-const keptNotesKey = () => namespacedCacheKey('start-notes', 'meeting')
+/** A meeting has taken over what was typed for it. */
+export function clearStartScreen(): void {
+  useStartScreenStore.setState({ title: '', keptNotes: '', unstartedId: undefined })
+}
 
-// Whoever reloads the window while it connects makes the start fail.
-useStartScreenStore.subscribe(({ keptNotes }, before) => {
-  if (keptNotes === before.keptNotes) return
-  if (!keptNotes || !localStore.write(keptNotesKey(), keptNotes)) localStore.remove(keptNotesKey())
-})
-
-/** Notes with pictures may be too large for the storage, and are then in this page's memory only. */
-export function restoreKeptNotes(): void {
-  const stored = localStore.read(keptNotesKey())
-  if (stored) useStartScreenStore.setState({ keptNotes: stored })
+/** After a crash or a reload, the main process has what was typed while a meeting was still starting. */
+export async function restoreKeptNotes(): Promise<void> {
+  if (useStartScreenStore.getState().unstartedId) return
+  const unstarted = await desktop.meeting.findUnstarted().catch(logFailure('[Meeting] No kept notes were read:'))
+  if (!unstarted) return
+  const { id: unstartedId, title, notes: keptNotes } = unstarted
+  useStartScreenStore.setState((screen) =>
+    screen.unstartedId ? screen : { title: screen.title || title, keptNotes, unstartedId },
+  )
 }
 
 onSignOutCleanup(() => useStartScreenStore.setState(useStartScreenStore.getInitialState()))

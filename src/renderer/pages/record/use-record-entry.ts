@@ -48,7 +48,7 @@ function openPage(): void {
   if (!start.isNextMeetingWanted) start.restoreSource()
   // Before the start screen is drawn: a link may start a meeting at once.
   useMeetingScreenStore.getState().restoreEnabled()
-  restoreKeptNotes()
+  void restoreKeptNotes()
   void suggestInitialLiveLanguage()
 }
 

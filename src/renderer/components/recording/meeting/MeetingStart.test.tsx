@@ -166,7 +166,7 @@ test('a failed start leaves no meeting, keeps title and notes, and offers a down
   await expect.element(alert).toHaveTextContent('This computer could not start transcribing, so nothing was recorded.')
   await expect.element(alert).not.toHaveTextContent(/MODEL|mara/)
   await expect.element(startButton).toBeDisabled()
-  expect(fakeDesktop.callsOf(meeting.discard)).toEqual([['m1']])
+  expect(fakeDesktop.callsOf(meeting.stop)).toEqual([['m1', 'failed']])
   expect(fakeDesktop.callsOf(recording.setState).at(-1)).toEqual([{ kind: 'none', endedSessionId: 'm1' }])
   expect(fakeDesktop.callsOf(tray.updateRecordingState).at(-1)).toEqual([false])
   expect(useMeetingStore.getState().status).toBe('idle')
@@ -176,6 +176,7 @@ test('a failed start leaves no meeting, keeps title and notes, and offers a down
   await alert.getByRole('button', { name: 'Record on Cloud this time' }).click()
   await expect.poll(() => inCloud.mock.calls).toHaveLength(1)
   expect([useMeetingStore.getState().title, getMeetingNotes()]).toEqual(['Budget', 'Ask about the budget'])
+  expect(rows().at(-1)).toMatchObject({ unstartedId: 'm1' })
 })
 
 test.each([
