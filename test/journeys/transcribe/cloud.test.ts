@@ -176,6 +176,8 @@ test('a link is downloaded here, and its upload goes on after a reload of anothe
   await main.getByRole('textbox').fill('https://talks.example/bridges')
   await page.keyboard.press('Enter')
   await main.getByText('Uploading to Quorvel').waitFor(TRANSCRIBED)
+  // A reload before the page knows the upload's id would begin another.
+  await expect.poll(() => cloud.requestsTo('/storage/')).not.toHaveLength(0)
   await page.evaluate(() => location.assign('#/transcripts'))
   await page.reload()
   await page.getByRole('heading', { level: 1, name: 'All recordings' }).waitFor()
