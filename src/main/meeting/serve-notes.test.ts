@@ -57,12 +57,15 @@ test('a picture is in the notes as soon as it is stored, and in full only where 
   const fetchPicture = async (address: string) => (await shell.pages.fetch(address)).text()
   expect([await fetchPicture(board), await fetchPicture(removed)]).toEqual(['board', 'removed'])
   expect(await fetchPicture(`${board}?as=text`)).toBe(`data:image/png;base64,${btoa('board')}`)
-  await saveQueue.update(id, { transcript_id: 'local-staging:talk', media_id: 'media' })
-  // From now on the recording and its copy in the cloud are deleted together with the meeting.
+  // From now on the recording and its copy in the cloud are deleted together with the meeting, which names one of them.
   upsertLocalAudioPath(db, ADA, 'in-the-cloud', '/offline-staging/talk.wav')
-  for (const key of ['local:talk', 'in-the-cloud', 'another']) await notes.saveEnhanced(key, written, '[]')
-  const texts = ['local:talk', 'in-the-cloud', 'another'].map(async (key) => (await notes.load(key))?.enhanced_content)
-  expect(await Promise.all(texts)).toEqual([written, written, inFull])
+  for (const transcriptId of ['local-staging:talk', 'in-the-cloud']) {
+    await saveQueue.update(id, { transcript_id: transcriptId, media_id: 'media' })
+    const keys = ['local:talk', 'in-the-cloud', 'another']
+    for (const key of keys) await notes.saveEnhanced(key, written, '[]')
+    const texts = keys.map(async (key) => (await notes.load(key))?.enhanced_content)
+    expect(await Promise.all(texts)).toEqual([written, written, inFull])
+  }
   expect([await fetchPicture(board), await fetchPicture(removed)]).toEqual(['board', ''])
   setCurrentUserId(BEN)
   expect([await fetchPicture(board), await store('image/png', 'his')]).toEqual(['', ''])

@@ -5,6 +5,7 @@
 import { randomUUID } from 'node:crypto'
 import { hasStoredPictures, replaceStoredPictures, STORED_PICTURES } from '@shared/notes/pictures'
 import { stagingIdOf } from '@shared/recordings/ids'
+import { stagingIdFromLocalAudioPath } from '../local/audio-paths'
 import { insertRow } from '../rows'
 import { type Db, execute, selectRow, selectValue } from '../statements'
 import { getMeetingSession, meetingKeyOf } from './meeting-sessions'
@@ -42,11 +43,14 @@ export function withPictures(db: Db, markdown: string, ownerId?: string): string
 /** Whether `id` is the meeting, the recording that it became, or the cloud's copy of that. */
 function isSameMeeting(db: Db, meetingId: string, id: string): boolean {
   if (meetingId === id) return true
-  const transcriptId = getMeetingSession(db, meetingId)?.transcript_id ?? null
-  if (transcriptId === id) return true
-  const stagingId = stagingIdOf(transcriptId)
-  const sql = 'SELECT 1 FROM local_audio_paths WHERE server_transcript_id = ? AND instr(local_audio_path, ?)'
-  return stagingId !== null && selectValue(db, sql, id, stagingId) === 1
+  const transcriptId = getMeetingSession(db, meetingId)?.transcript_id
+  return Boolean(transcriptId && recordingOf(db, transcriptId) === recordingOf(db, id))
+}
+
+/** The same for both ids of a recording that went to the cloud: its meeting names the new one, a late edit the old one. */
+function recordingOf(db: Db, id: string): string {
+  const sql = 'SELECT local_audio_path FROM local_audio_paths WHERE server_transcript_id = ?'
+  return stagingIdOf(id) ?? stagingIdFromLocalAudioPath(selectValue<string>(db, sql, id) ?? '') ?? id
 }
 
 export function dataUrlOf({ type, data }: NotePicture): string {
