@@ -91,6 +91,9 @@ export const PACK_OPTIONS = {
 /** A one-way message has this id and gets no reply. */
 export const NO_REPLY = 0
 
+/** On this channel a document confirms how many pushes it has received. The others are repeated if it connects anew. */
+export const PUSHES_RECEIVED = 'shell:pushes-received'
+
 export type CallMessage = [id: number, channel: string, args: unknown[]]
 
 export type MainMessage =

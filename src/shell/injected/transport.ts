@@ -2,7 +2,15 @@
 import { AppError } from '@shared/errors'
 import type { PageTransport } from '@shared/page-transport'
 import { Packr } from 'msgpackr/index-no-eval'
-import { BRIDGE_PATH, type CallMessage, type MainMessage, NO_REPLY, PACK_OPTIONS, PAGE_HOST } from './protocol'
+import {
+  BRIDGE_PATH,
+  type CallMessage,
+  type MainMessage,
+  NO_REPLY,
+  PACK_OPTIONS,
+  PAGE_HOST,
+  PUSHES_RECEIVED,
+} from './protocol'
 
 const RECONNECT_DELAY_MS = 250
 
@@ -11,10 +19,12 @@ export class SocketTransport implements PageTransport {
   readonly #requests = new Map<number, { resolve(value: unknown): void; reject(error: Error): void }>()
   readonly #files = new Map<string, object>()
   readonly #token: string
+  readonly #documentId = crypto.randomUUID()
   #socket: WebSocket | null = null
   #unsent: Uint8Array<ArrayBuffer>[] = []
   #onPush: ((channel: string, args: unknown[]) => void) | undefined
   #lastId = NO_REPLY
+  #receivedPushes = 0
 
   constructor(
     token: string,
@@ -58,7 +68,8 @@ export class SocketTransport implements PageTransport {
   }
 
   #connect(): void {
-    const socket = new WebSocket(`ws://${PAGE_HOST}${BRIDGE_PATH}`, this.#token)
+    const state = `document=${this.#documentId}&received=${this.#receivedPushes}`
+    const socket = new WebSocket(`ws://${PAGE_HOST}${BRIDGE_PATH}?${state}`, this.#token)
     socket.binaryType = 'arraybuffer'
     socket.onmessage = ({ data }) => this.#read(this.#packr.unpack(new Uint8Array(data)) as MainMessage)
     socket.onopen = () => {
@@ -87,6 +98,7 @@ export class SocketTransport implements PageTransport {
 
   #read(message: MainMessage): void {
     if (message[0] === 'push') {
+      this.send(PUSHES_RECEIVED, [++this.#receivedPushes])
       this.#onPush?.(message[1], message[2])
       return
     }

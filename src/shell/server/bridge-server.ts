@@ -6,7 +6,14 @@ import { NO_HANDLER } from '@shared/page-transport'
 import type { Packr } from 'msgpackr'
 import type { WebSocket, WebSocketServer } from 'ws'
 import type { ShellPage } from '../api'
-import { type CallMessage, type MainMessage, NO_REPLY, PACK_OPTIONS } from '../injected/protocol'
+import {
+  type CallMessage,
+  type MainMessage,
+  NO_REPLY,
+  PACK_OPTIONS,
+  PAGE_ORIGIN,
+  PUSHES_RECEIVED,
+} from '../injected/protocol'
 import { createSecret } from './page-server'
 
 const LARGEST_MESSAGE_BYTES = 512 * 1024 * 1024
@@ -53,25 +60,36 @@ export class BridgeServer {
 
   accept(request: IncomingMessage, socket: Duplex, head: Buffer): void {
     const connection = this.#connections.get(request.headers['sec-websocket-protocol'] ?? '')
-    if (connection)
-      this.#loaded?.sockets.handleUpgrade(request, socket, head, (webSocket) => connection.connect(webSocket))
-    else socket.destroy()
+    if (!connection) return void socket.destroy()
+    const { searchParams } = new URL(request.url ?? '', PAGE_ORIGIN)
+    const documentId = searchParams.get('document') ?? ''
+    const receivedPushes = Number(searchParams.get('received'))
+    this.#loaded?.sockets.handleUpgrade(request, socket, head, (webSocket) =>
+      connection.connect(webSocket, documentId, receivedPushes),
+    )
   }
 }
 
-/** The connection of one window. Each document in it connects anew, and knows the token from its script. */
+/**
+ * The connection of one window. Each document in it connects anew, and knows the token from its script. So does a
+ * document whose connection the browser has cut, and it then gets the pushes that were lost.
+ */
 export class BridgeConnection {
   readonly token = createSecret()
   #socket: WebSocket | null = null
   /** Pushes for a document that runs but has not connected yet; null when there is no such document. */
   #held: Buffer[] | null = null
+  #documentId = ''
+  #receivedPushes = 0
+  /** Sent to the document after those: for a moment a connection that the browser has cut still looks open here. */
+  #unconfirmed: Buffer[] = []
 
   constructor(
     private readonly packr: Packr,
     private readonly call: (channel: string, args: unknown[]) => unknown,
   ) {}
 
-  connect(socket: WebSocket): void {
+  connect(socket: WebSocket, documentId: string, receivedPushes: number): void {
     this.#socket?.terminate()
     this.#socket = socket
     socket.on('message', (data: Buffer) => this.#receive(socket, data))
@@ -79,7 +97,14 @@ export class BridgeConnection {
     socket.on('close', () => {
       if (this.#socket === socket) this.#socket = null
     })
-    for (const message of this.#held?.splice(0) ?? []) socket.send(message)
+    if (documentId !== this.#documentId) {
+      this.#documentId = documentId
+      this.#receivedPushes = 0
+      this.#unconfirmed = []
+    }
+    this.#confirm(receivedPushes)
+    this.#unconfirmed.push(...(this.#held?.splice(0) ?? []))
+    for (const message of this.#unconfirmed) socket.send(message)
   }
 
   /** A document of ours has taken the window. */
@@ -92,21 +117,30 @@ export class BridgeConnection {
     this.#socket?.terminate()
     this.#socket = null
     this.#held = null
+    this.#unconfirmed = []
   }
 
   push(channel: string, args: unknown[]): boolean {
     const message = this.#pack(['push', channel, args])
     const socket = this.#socket
-    if (socket && socket.readyState === socket.OPEN) socket.send(message)
-    else if (this.#held) this.#held.push(message)
+    if (socket && socket.readyState === socket.OPEN) {
+      this.#unconfirmed.push(message)
+      socket.send(message)
+    } else if (this.#held) this.#held.push(message)
     else return false
     return true
   }
 
+  #confirm(receivedPushes: number): void {
+    this.#unconfirmed.splice(0, receivedPushes - this.#receivedPushes)
+    this.#receivedPushes = receivedPushes
+  }
+
   #receive(socket: WebSocket, data: Buffer): void {
     const call = this.#unpack(data)
-    if (call) void this.#answer(socket, call)
-    else socket.terminate()
+    if (!call) socket.terminate()
+    else if (call[1] !== PUSHES_RECEIVED) void this.#answer(socket, call)
+    else if (socket === this.#socket) this.#confirm(Number(call[2][0]))
   }
 
   /** The reply goes to the socket that asked, never to the document that came after it. */

@@ -7,6 +7,7 @@ import { temporaryFolder } from '@test/fixtures/temporary-folder'
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { WebSocket } from 'ws'
 import { createFakeShell } from '../fake'
+import { NO_REPLY, PUSHES_RECEIVED } from '../injected/protocol'
 import { BridgeServer } from './bridge-server'
 import { PageServer } from './page-server'
 
@@ -97,4 +98,32 @@ test('the bridge takes a socket only with cookie, origin and token, and drops on
   const socket = await connect(token, {})
   socket.send(Buffer.from([0xc1, 0xff, 0x00]))
   await once(socket, 'close')
+})
+
+test('a document whose connection broke gets the pushes that it lacks, each once, and the next document gets none', async () => {
+  onTestFinished(bridge.handle('ping', () => {}))
+  const connection = bridge.openConnection(createFakeShell().openWindow().page)
+  const connect = async (state: string) => {
+    const socket = new WebSocket(`ws://127.0.0.1:${port}/_shell/bridge?${state}`, connection.token, {
+      headers: { ...ours, origin: 'http://app.localhost' },
+    })
+    const heard: unknown[] = []
+    socket.on('message', (data: Buffer) => heard.push(bridge.packr.unpack(data)[1]))
+    await once(socket, 'open')
+    return { heard, say: (...call: unknown[]) => socket.send(bridge.packr.pack(call)) }
+  }
+
+  const first = await connect('document=a&received=0')
+  for (const channel of ['one', 'two', 'three']) connection.push(channel, [])
+  first.say(NO_REPLY, PUSHES_RECEIVED, [1])
+  first.say(7, 'ping', [])
+  await expect.poll(() => first.heard).toEqual(['one', 'two', 'three', 7])
+
+  const second = await connect('document=a&received=2')
+  connection.push('four', [])
+  await expect.poll(() => second.heard).toEqual(['three', 'four'])
+
+  const next = await connect('document=b&received=0')
+  connection.push('five', [])
+  await expect.poll(() => next.heard).toEqual(['five'])
 })

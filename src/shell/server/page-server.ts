@@ -50,7 +50,7 @@ export class PageServer {
   ) {
     this.#server.on('upgrade', (request, socket, head) => {
       const isOurPage = this.#isOurs(request) && request.headers.origin === PAGE_ORIGIN
-      if (isOurPage && request.url === BRIDGE_PATH) onBridgeRequest(request, socket, head)
+      if (isOurPage && request.url?.split('?')[0] === BRIDGE_PATH) onBridgeRequest(request, socket, head)
       else socket.destroy()
     })
   }

@@ -62,8 +62,11 @@ test('a day in the tray: the icon, its menu, a notification, the shortcut, sleep
   await expect.poll(heard).toEqual(['/transcripts/abc123', 'toggle'])
 
   // The browser gets the sleep event too and cuts every connection: the page's to the main process, and ours.
+  // Here it is the first to hear of it, so the main process writes to a connection that is cut already.
+  app.process.kill('SIGSTOP')
   loginManager.setSleeping(true)
   await expect.poll(() => page.isClosed()).toBe(true)
+  app.process.kill('SIGCONT')
   loginManager.setSleeping(false)
   await expect.poll(async () => (await heard()).slice(2)).toEqual(['suspend', 'resume'])
 
