@@ -38,16 +38,21 @@ export function Toasts() {
   // A toast may name a recording of the user who leaves.
   useEffect(() => onSignOutCleanup(() => toast.dismiss()), [])
   return (
-    <Toaster
-      expand
-      closeButton
-      dir={dir}
-      position={dir === 'rtl' ? 'bottom-left' : 'bottom-right'}
-      gap={10}
-      icons={ICONS}
-      style={STYLE}
-      containerAriaLabel={t('toastsLabel')}
-      toastOptions={{ unstyled: true, classNames: CLASS_NAMES, closeButtonAriaLabel: t('activityDismiss') }}
-    />
+    // Sonner answers the next click elsewhere by taking the focus back, and that click is lost. So a click on a toast
+    // leaves the focus where it is.
+    // biome-ignore lint/a11y/noStaticElementInteractions: nothing happens here, the buttons are inside
+    <div className="contents" onMouseDown={(event) => event.preventDefault()}>
+      <Toaster
+        expand
+        closeButton
+        dir={dir}
+        position={dir === 'rtl' ? 'bottom-left' : 'bottom-right'}
+        gap={10}
+        icons={ICONS}
+        style={STYLE}
+        containerAriaLabel={t('toastsLabel')}
+        toastOptions={{ unstyled: true, classNames: CLASS_NAMES, closeButtonAriaLabel: t('activityDismiss') }}
+      />
+    </div>
   )
 }
