@@ -116,6 +116,8 @@ test('a voice is named once for the whole recording, and a line is given to some
   await page.keyboard.type('Priya Nair')
   await page.keyboard.press('Enter')
   await expect.poll(() => stored().speakerNames).toEqual({ B: 'Priya Nair', C: 'Priya Nair' })
+  // Until then, the button undoes the renaming before.
+  await page.getByText('Priya is now Priya Nair').waitFor()
   await page.getByRole('button', { name: 'Undo' }).click()
   await expect.poll(() => stored().speakerNames).toEqual({ B: 'Priya', C: 'Priya' })
   await page.getByRole('tab', { name: 'Summary' }).click()
