@@ -131,7 +131,9 @@ export class BridgeConnection {
     return true
   }
 
+  /** A confirmation that was still under way when the connection broke comes again, after a newer one. */
   #confirm(receivedPushes: number): void {
+    if (receivedPushes <= this.#receivedPushes) return
     this.#unconfirmed.splice(0, receivedPushes - this.#receivedPushes)
     this.#receivedPushes = receivedPushes
   }

@@ -120,8 +120,12 @@ test('a document whose connection broke gets the pushes that it lacks, each once
   await expect.poll(() => first.heard).toEqual(['one', 'two', 'three', 7])
 
   const second = await connect('document=a&received=2')
+  for (const received of [1, 2]) second.say(NO_REPLY, PUSHES_RECEIVED, [received])
+  second.say(8, 'ping', [])
+  await expect.poll(() => second.heard).toEqual(['three', 8])
+  const third = await connect('document=a&received=2')
   connection.push('four', [])
-  await expect.poll(() => second.heard).toEqual(['three', 'four'])
+  await expect.poll(() => third.heard).toEqual(['three', 'four'])
 
   const next = await connect('document=b&received=0')
   connection.push('five', [])
