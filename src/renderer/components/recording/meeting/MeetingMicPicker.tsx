@@ -2,6 +2,7 @@ import { LevelBars } from '@renderer/components/meeting/live/LevelBars'
 import { Button } from '@renderer/components/ui/Button'
 import { cn } from '@renderer/components/ui/cn'
 import { Select, SelectContent, SelectItem, SelectTrigger } from '@renderer/components/ui/Select'
+import { ToggleLabel } from '@renderer/components/ui/ToggleLabel'
 import { saveMeetingMicPref } from '@renderer/lib/audio/devices/choice'
 import { type AudioInputDevice, DEFAULT_DEVICE_ID } from '@renderer/lib/audio/devices/inputs'
 import { cleanDeviceLabel, distinctDeviceNames } from '@renderer/lib/audio/devices/labels'
@@ -54,11 +55,7 @@ export function MeetingMicPicker({ className, showLevelMeter = false }: MeetingM
         </Select>
         {showLevelMeter && (
           <Button onClick={() => setIsChecking(!isChecking)}>
-            {/* Both have a place, so that the menu beside it keeps its width. */}
-            <span className="grid justify-items-center *:[grid-area:1/1]">
-              <span className={cn(isChecking && 'invisible')}>{t('micLevelCheck')}</span>
-              <span className={cn(!isChecking && 'invisible')}>{t('micLevelStop')}</span>
-            </span>
+            <ToggleLabel isOn={isChecking} whenOff={t('micLevelCheck')} whenOn={t('micLevelStop')} />
           </Button>
         )}
       </div>

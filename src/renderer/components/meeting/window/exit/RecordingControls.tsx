@@ -1,5 +1,5 @@
 import { Button } from '@renderer/components/ui/Button'
-import { cn } from '@renderer/components/ui/cn'
+import { ToggleLabel } from '@renderer/components/ui/ToggleLabel'
 import { Tooltip, TooltipContent, TooltipTrigger } from '@renderer/components/ui/Tooltip'
 import { ariaShortcut, shortcutLabel } from '@renderer/lib/appearance/shortcut-labels'
 import { useT } from '@renderer/lib/i18n'
@@ -35,11 +35,12 @@ export function RecordingControls({ hasStopMenu, onStopMenuSelect, openMenuReque
         onClick={() => setMeetingPaused(!isPaused)}
       >
         {isPaused ? <Play /> : <Pause />}
-        {/* Both have a place, so that no level or button beside them moves. */}
-        <span className="grid justify-items-center @max-xl:sr-only *:[grid-area:1/1]">
-          <span className={cn(isPaused && 'invisible')}>{t('meetingControlsPause')}</span>
-          <span className={cn(!isPaused && 'invisible')}>{t('meetingControlsResume')}</span>
-        </span>
+        <ToggleLabel
+          isOn={isPaused}
+          whenOff={t('meetingControlsPause')}
+          whenOn={t('meetingControlsResume')}
+          className="@max-xl:sr-only"
+        />
       </Button>
       {hasStopMenu ? (
         <ExitMenu onSelect={onStopMenuSelect} openRequest={openMenuRequest} disabled={isStopping}>
