@@ -79,10 +79,25 @@ export async function discardRows(rows: readonly Recoverable[]): Promise<void> {
   recoveryBreadcrumb('bulk discard complete', { attempted: rows.length, succeeded: countGone(rows) }, 'warning')
 }
 
-/** Follows a job that was queued before this page was loaded, so that its WAV is not offered as lost. */
-export async function resumeRow(row: Recoverable): Promise<void> {
-  const isBusyNow = () => isBusy(useRecoveryStates.getState()[row.rowKey])
-  const recovery = 'wav' in row && !isBusyNow() ? await resumeOrphanRecovery(row.wav.filePath) : null
+const resuming = new Map<string, Promise<void>>()
+
+/**
+ * Follows a job that was queued before this page was loaded, so that its WAV is not offered as lost. Scans may overlap:
+ * they wait for the same look, or the recording would be finished twice.
+ */
+export function resumeRow(row: Recoverable): Promise<void> {
+  const underWay = resuming.get(row.rowKey)
+  if (underWay) return underWay
+  const resumed = followEarlierJob(row).finally(() => resuming.delete(row.rowKey))
+  resuming.set(row.rowKey, resumed)
+  return resumed
+}
+
+async function followEarlierJob(row: Recoverable): Promise<void> {
+  const state = useRecoveryStates.getState()[row.rowKey]
+  // A scan that began earlier may still list what is gone by now.
+  const isDealtWith = isBusy(state) || state?.type === 'gone'
+  const recovery = 'wav' in row && !isDealtWith ? await resumeOrphanRecovery(row.wav.filePath) : null
   // One that still lacks its sound stays on offer.
   if (recovery?.status === 'ended' && (await recovery.ending).type === 'failed') return
   if (recovery) void run(row, 'recovering', () => endOf(recovery))

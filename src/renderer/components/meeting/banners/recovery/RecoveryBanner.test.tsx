@@ -264,6 +264,8 @@ test.each<[string, SavedJobMatch, string[]]>([
 ])('an earlier job that is %s is taken up without being asked', async (_, job, deleted) => {
   fakeDesktop.handle(offlineHub.savedJobForRecording, () => job)
   render(<RecoveryBanner />)
+  // A second scan overlaps with the first.
+  window.dispatchEvent(new Event('focus'))
   if (job.status === 'running') await expect.element(banner).toHaveTextContent('Recovering')
   if (deleted.length === 0) await expect.element(button('Recover')).toBeVisible()
   endJob('j0', { type: 'completed' })
