@@ -1,4 +1,7 @@
-/** Whether something is recording, for quit, close, reload, updates and the tray. */
+/**
+ * Whether something is recording, in any window. Work that only has to stay out of the speech engine's way asks
+ * `offline/activity` instead, for which a recording that the cloud listens to doesn't count.
+ */
 import type { FinalizingState } from '@bridge/namespaces/tray'
 import { watchDocument } from '@main/window/document-loss'
 import { Emitter, type Unsubscribe } from '@shared/events'
@@ -14,11 +17,15 @@ let stopWatchingSaver: Unsubscribe | undefined
 onRecordingStateChanged(() => events.emit('changed'))
 onRecordingInterrupted(resetStaleIndicator)
 
-/** Either source counts: a start that fails in one window clears the flag while another window records. */
+/**
+ * Either source counts. A start that fails in one window clears the flag while another window records, and after Stop a
+ * page still captures for a moment, which only its flag tells.
+ */
 export function isRecording(): boolean {
   return trayFlag || getRecordingState().kind !== 'none'
 }
 
+/** Whether a restart would also cut off a save, or lose sound that only a page has. */
 export function isBusy(): boolean {
   return isRecording() || finalizing.active || hasUnsavedSound()
 }

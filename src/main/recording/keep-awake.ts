@@ -1,7 +1,7 @@
 import { combineStops } from '@main/lifecycle'
 import { getShell } from '@main/shell'
 import type { Unsubscribe } from '@shared/events'
-import { getRecordingState, onRecordingStateChanged } from './state'
+import { isRecording, onRecordingActivityChanged } from './is-recording'
 
 /** Desktops show it in their list of what keeps the computer awake. */
 const REASON = 'Recording'
@@ -21,7 +21,7 @@ export function keepAwakeWhileRecording(): Unsubscribe {
   }
 
   return combineStops(
-    onRecordingStateChanged(() => setAwake(getRecordingState().kind !== 'none')),
+    onRecordingActivityChanged(() => setAwake(isRecording())),
     () => setAwake(false),
   )
 }

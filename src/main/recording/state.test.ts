@@ -66,6 +66,14 @@ test.each([
   expect(await other.call('recording:get-state')).toEqual({ kind: 'live', isOwner: true, interrupted: null })
 })
 
+test('after Stop, the computer stays awake until the page has ended its capture', () => {
+  setTrayRecordingFlag(true)
+  setRecordingState({ kind: 'none' })
+  expect([isRecording(), shell.sleep.blocked]).toEqual([true, ['display', 'system']])
+  setTrayRecordingFlag(false)
+  expect([isRecording(), shell.sleep.blocked]).toEqual([false, []])
+})
+
 test('pauses are added up, each once, until the next capture', async () => {
   vi.useFakeTimers({ now: 0 })
   onTestFinished(() => void vi.useRealTimers())
