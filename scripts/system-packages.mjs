@@ -64,6 +64,7 @@ export const TO_TEST = [
   { what: 'xdotool', programs: ['xdotool'], debian: ['xdotool'] },
   { what: 'wmctrl', programs: ['wmctrl'], debian: ['wmctrl'] },
   { what: 'xprop', programs: ['xprop'], debian: ['x11-utils'] },
+  { what: 'xrandr', programs: ['xrandr'], debian: ['x11-xserver-utils'] },
   { what: 'a message bus', programs: ['dbus-daemon'], debian: ['dbus'] },
   { what: 'a keyring', programs: ['gnome-keyring-daemon'], debian: ['gnome-keyring'] },
   { what: 'a notification server', programs: ['dunst'], debian: ['dunst'] },
