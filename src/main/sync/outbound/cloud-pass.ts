@@ -1,10 +1,11 @@
 /** What the queues share: one pass at a time, and none while nothing can be sent. */
-import { runInBackground } from '@main/background'
 import { CloudError } from '@main/cloud/client'
 import { onOutboundEnqueued } from '@main/cloud/enqueued'
 import { isCloudReachable, pingHealth } from '@main/cloud/reachability'
 import { getDatabase, isDatabaseClosed, isDatabaseUnavailable } from '@main/database/connection'
 import type { Db } from '@main/database/statements'
+import { JobLoop } from '@main/job-loop'
+import { combineStops, type Stop } from '@main/lifecycle'
 import { getCurrentAccessToken, getCurrentUserId } from '@main/session'
 import { AppError, errorCode } from '@shared/errors'
 import type { UserId } from '@shared/ids'
@@ -24,59 +25,51 @@ export interface Sender {
 export class CloudPass {
   readonly #label: string
   readonly #work: (sender: Sender) => Promise<void>
-  readonly #stopping = new AbortController()
-  #running: Promise<void> | null = null
-  #isWoken = false
+  readonly #loop: JobLoop
+  #unsubscribe: Stop = () => {}
   #refusedToken: string | null = null
 
   constructor(label: string, work: (sender: Sender) => Promise<void>) {
     this.#label = label
     this.#work = work
+    this.#loop = new JobLoop(label, async (signal) => {
+      await this.#run(signal)
+      return false
+    })
   }
 
   start(intervalMs?: Milliseconds): void {
-    const stop = onSyncDue(this.#label, () => this.runOnce(), intervalMs)
-    this.#stopping.signal.addEventListener('abort', stop)
+    this.#unsubscribe = onSyncDue(this.#label, () => this.runOnce(), intervalMs)
   }
 
   /** Also runs as soon as something is queued. */
   startForQueue(): void {
     this.start()
-    this.#stopping.signal.addEventListener(
-      'abort',
+    this.#unsubscribe = combineStops(
+      this.#unsubscribe,
       onOutboundEnqueued(() => this.wake()),
     )
   }
 
   async stop(): Promise<void> {
-    this.#stopping.abort(new Error('The application is quitting'))
-    await this.#running
+    this.#unsubscribe()
+    await this.#loop.stop()
   }
 
   /** There is something new: a pass that runs already is followed by another. */
   wake(): void {
-    this.#isWoken = this.#running !== null
-    runInBackground(this.#label, () => this.runOnce())
+    this.#loop.wake()
   }
 
   /** Joins a pass that runs already. Rejects only for a fault of this program. */
   runOnce(): Promise<void> {
-    this.#running ??= this.#run().finally(() => {
-      this.#running = null
-      if (!this.#isWoken) return
-      this.#isWoken = false
-      this.wake()
-    })
-    return this.#running
+    return this.#loop.runNow()
   }
 
-  async #run(): Promise<void> {
-    // Whoever else listens for a sign-in has heard of it by then.
-    await Promise.resolve()
+  async #run(signal: AbortSignal): Promise<void> {
     const [userId, token] = [getCurrentUserId(), getCurrentAccessToken()]
     if (!userId || !token || token === this.#refusedToken || !isCloudReachable()) return
-    const { signal } = this.#stopping
-    if (signal.aborted || isDatabaseClosed() || isDatabaseUnavailable()) return
+    if (isDatabaseClosed() || isDatabaseUnavailable()) return
     try {
       await this.#work({ db: getDatabase(), userId, signal })
     } catch (error) {
