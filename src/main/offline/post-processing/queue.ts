@@ -3,11 +3,12 @@ import type { PostProcessingJobView, PostProcessingStatusEvent } from '@bridge/n
 import type { ToggleResult } from '@bridge/namespaces/transcript'
 import * as jobs from '@main/database/local/post-processing-queue'
 import type { Db } from '@main/database/statements'
+import { JobLoop } from '@main/job-loop'
 import { createLogger } from '@node/log'
 import { AppError, errorMessage } from '@shared/errors'
 import { Emitter } from '@shared/events'
 import type { UserId } from '@shared/ids'
-import { DAY, SECOND, type Seconds } from '@shared/time/durations'
+import { DAY, type Seconds } from '@shared/time/durations'
 import { computeEtaSeconds } from './estimate'
 import { decidePostProcessingRetry } from './retry'
 import { readToggles } from './toggles-json'
@@ -19,7 +20,6 @@ export const PROGRESS_WRITE_THROTTLE_PCT = 5
 
 const RECENT_JOB_COUNT = 10
 const ENDED_JOB_MAX_AGE_MS = 30 * DAY
-const CLAIM_RETRY_MS = 5 * SECOND
 
 export interface NewJob {
   transcriptId: string
@@ -39,7 +39,7 @@ interface QueueDeps {
 
 interface Run {
   job: jobs.PostProcessingRow
-  controller: AbortController
+  signal: AbortSignal
   percent: number
   etaSeconds: Seconds | null
 }
@@ -48,11 +48,10 @@ type Update = Pick<PostProcessingStatusEvent, 'status'> & Partial<PostProcessing
 
 /** Applies changes to transcripts one job at a time, in their order of arrival, whoever queued them. */
 export class PostProcessingQueue extends Emitter<{ status: [event: PostProcessingStatusEvent, userId: UserId] }> {
+  readonly #loop = new JobLoop('[PostProcessingQueue] the next job', (signal) => this.#runNext(signal))
   #run: Run | null = null
-  #isDisposed = false
-  #claimTimer: NodeJS.Timeout | undefined
 
-  /** Fails the jobs that an earlier process left running. Those that it left waiting start with `claimSoon`. */
+  /** Fails the jobs that an earlier process left running. Those that it left waiting start with `start`. */
   constructor(private readonly deps: QueueDeps) {
     super()
     const failed = this.recoverCrashedJobs()
@@ -73,7 +72,7 @@ export class PostProcessingQueue extends Emitter<{ status: [event: PostProcessin
     }
     jobs.insertPostProcessingJob(this.deps.db, job)
     this.#announce(job, { status: 'pending' })
-    this.claimSoon()
+    this.#loop.wake()
     return job.id
   }
 
@@ -101,7 +100,7 @@ export class PostProcessingQueue extends Emitter<{ status: [event: PostProcessin
     if (!job || !decision.ok) return decision
     if (jobs.requeuePostProcessingJob(this.deps.db, id, 'failed', decision.nextRetryCount)) {
       this.#announce(job, { status: 'pending' })
-      this.claimSoon()
+      this.#loop.wake()
     }
     return decision
   }
@@ -119,37 +118,22 @@ export class PostProcessingQueue extends Emitter<{ status: [event: PostProcessin
     return jobs.failInterruptedPostProcessingJobs(this.deps.db, 'Quorvel was closed while this was running')
   }
 
-  claimSoon(delayMs = 0): void {
-    clearTimeout(this.#claimTimer)
-    if (!this.#isDisposed) this.#claimTimer = setTimeout(() => this.#claim(), delayMs).unref()
+  start(): void {
+    this.#loop.wake()
   }
 
   /** At quit. The running job starts anew at the next start. */
   dispose(): void {
-    this.#isDisposed = true
-    clearTimeout(this.#claimTimer)
-    if (!this.#run) return
-    const { job, controller } = this.#run
-    jobs.requeuePostProcessingJob(this.deps.db, job.id, 'running')
-    controller.abort(new AppError('CANCELLED', 'Quorvel is closing'))
+    if (this.#run) jobs.requeuePostProcessingJob(this.deps.db, this.#run.job.id, 'running')
+    void this.#loop.stop()
   }
 
-  #claim(): void {
-    if (this.#run) return
-    try {
-      const job = jobs.claimNextPostProcessingJob(this.deps.db)
-      if (job) void this.#runJob(job)
-    } catch (error) {
-      log.error('could not start the next job:', error)
-      this.claimSoon(CLAIM_RETRY_MS)
-    }
-  }
-
-  async #runJob(job: jobs.PostProcessingRow): Promise<void> {
-    const run: Run = { job, controller: new AbortController(), percent: 0, etaSeconds: this.#estimate(job) }
+  async #runNext(signal: AbortSignal): Promise<boolean> {
+    const job = jobs.claimNextPostProcessingJob(this.deps.db)
+    if (!job) return false
+    const run: Run = { job, signal, percent: 0, etaSeconds: this.#estimate(job) }
     this.#run = run
     this.#announceProgress(run)
-    const { signal } = run.controller
     try {
       const result = await this.deps.run(job, signal, (percent) => this.#setProgress(run, percent))
       if (result.ok) this.#end(job, { status: 'completed', result, progressPct: 100 })
@@ -159,13 +143,13 @@ export class PostProcessingQueue extends Emitter<{ status: [event: PostProcessin
       this.#end(job, isCancelled ? { status: 'cancelled' } : { status: 'failed', errorMessage: errorMessage(error) })
     }
     this.#run = null
-    this.claimSoon()
+    return true
   }
 
   #setProgress(run: Run, percent: number): void {
     const whole = Math.min(100, Math.max(0, Math.round(percent)))
     const isDue = whole === 100 ? run.percent < 100 : whole >= run.percent + PROGRESS_WRITE_THROTTLE_PCT
-    if (!isDue || run.controller.signal.aborted || this.#run !== run) return
+    if (!isDue || run.signal.aborted || this.#run !== run) return
     run.percent = whole
     jobs.setPostProcessingProgress(this.deps.db, run.job.id, whole)
     this.#announceProgress(run)
@@ -178,13 +162,13 @@ export class PostProcessingQueue extends Emitter<{ status: [event: PostProcessin
 
   #cancelJob(job: jobs.PostProcessingRow): boolean {
     if (!this.#end(job, { status: 'cancelled' })) return false
-    if (this.#run?.job.id === job.id) this.#run.controller.abort(new AppError('CANCELLED', 'The job was cancelled'))
+    if (this.#run?.job.id === job.id) this.#loop.cancelRunning(new AppError('CANCELLED', 'The job was cancelled'))
     return true
   }
 
   /** Whoever ends a job first decides how it ended. */
   #end(job: jobs.PostProcessingRow, update: Update & { status: jobs.EndedStatus }): boolean {
-    if (this.#isDisposed) return false
+    if (this.#loop.isStopped) return false
     const { status, errorMessage = null } = update
     try {
       if (!jobs.endPostProcessingJob(this.deps.db, job.id, status, errorMessage)) return false

@@ -73,5 +73,5 @@ export function startPostProcessing(needs: {
     onCloudRecordingDeleted((userId, transcriptId) => queue.cancelJobsOfRecording(userId, [transcriptId])),
     () => queue.dispose(),
   )
-  return { afterStartUp: () => queue.claimSoon(), stop }
+  return { afterStartUp: () => queue.start(), stop }
 }
