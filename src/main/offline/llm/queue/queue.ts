@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto'
-import { runInBackground } from '@main/background'
 import * as jobs from '@main/database/local/llm-queue'
 import type { Db } from '@main/database/statements'
+import { JobLoop } from '@main/job-loop'
 import { createLogger } from '@node/log'
 import { errorCode, errorMessage } from '@shared/errors'
 import { Emitter } from '@shared/events'
@@ -15,6 +15,7 @@ import type { AwaitedLlmJobRequest, LlmJobRequest, LlmJobResult, LlmQueueWorker 
 const log = createLogger('OfflineLLMQueue')
 
 export const CLIENT_JOB_ID_RE = /^[\w-]{8,64}$/
+/** How often jobs that have to wait look whether they still do. */
 const CLAIM_RETRY_MS = 5 * SECOND
 
 export interface QueueDeps {
@@ -40,7 +41,6 @@ interface OpenJob {
 
 interface Run {
   job: OpenJob
-  controller: AbortController
   cancel?: { failWith?: string }
   isRequeued?: boolean
   contextUsage?: LlmContextUsage
@@ -54,10 +54,9 @@ export class OfflineLLMQueue extends Emitter<QueueEvents> {
   /** Kept beside the rows, so that a job still ends for its caller when its row is deleted or can't be written. */
   readonly #open = new Map<string, OpenJob>()
   readonly #holds = new Set<symbol>()
+  readonly #loop = new JobLoop('[OfflineLLMQueue] the next job', (signal) => this.#runNext(signal))
   #run: Run | null = null
-  #isDisposed = false
   #lastProgressAt = 0
-  #claimTimer: NodeJS.Timeout | undefined
 
   /** Fails the jobs that an earlier process left behind. */
   constructor(private readonly deps: QueueDeps) {
@@ -94,7 +93,7 @@ export class OfflineLLMQueue extends Emitter<QueueEvents> {
       this.#end(job, cancelEnding(failWith))
     } else if (!this.#run.cancel) {
       this.#run.cancel = { failWith }
-      this.#run.controller.abort()
+      this.#loop.cancelRunning()
       this.#announce(job, { type: 'cancelling' })
     }
     return true
@@ -115,7 +114,7 @@ export class OfflineLLMQueue extends Emitter<QueueEvents> {
     if (!this.#run) return null
     log.info(`job ${this.#run.job.jobId} goes back to waiting: ${reason}`)
     this.#run.isRequeued = true
-    this.#run.controller.abort()
+    this.#loop.cancelRunning()
     return this.#run.job.jobId
   }
 
@@ -129,11 +128,8 @@ export class OfflineLLMQueue extends Emitter<QueueEvents> {
   }
 
   /** Call it when something that kept jobs waiting has ended. */
-  claimSoon(delayMs = 0): void {
-    clearTimeout(this.#claimTimer)
-    if (this.#isDisposed || this.#open.size === 0) return
-    const claim = () => runInBackground('[OfflineLLMQueue] the next job', () => this.#maybeStartWorker())
-    this.#claimTimer = setTimeout(claim, delayMs).unref()
+  claimSoon(): void {
+    this.#loop.wake()
   }
 
   list(userId: LlmJobOwner, { recentTerminalLimit = jobs.RECENT_JOB_COUNT } = {}): LlmQueueJobView[] {
@@ -167,46 +163,42 @@ export class OfflineLLMQueue extends Emitter<QueueEvents> {
 
   /** At quit. The rows of unfinished jobs are failed at the next start. */
   dispose(): void {
-    this.#isDisposed = true
-    clearTimeout(this.#claimTimer)
-    this.#run?.controller.abort()
+    void this.#loop.stop()
   }
 
-  async #maybeStartWorker(): Promise<void> {
-    if (this.#run) return
+  async #runNext(signal: AbortSignal): Promise<boolean> {
     this.#cancelJobsWithoutRow()
-    this.claimSoon(CLAIM_RETRY_MS)
     const llmModelId = this.#isPaused() ? null : this.peekPendingModelId()
-    if (llmModelId === null || !(await this.deps.mayClaim(llmModelId))) return
-
+    if (llmModelId === null || !(await this.deps.mayClaim(llmModelId))) {
+      if (this.#open.size > 0) this.#loop.wake(CLAIM_RETRY_MS)
+      return false
+    }
     // While the gate was asked, a meeting may have begun and jobs may have come and gone.
-    if (this.#run || this.#isPaused()) return
-    const next = this.#peek()
-    if (next?.payload.llmModelId === llmModelId) await this.#runJob(next)
-    else this.claimSoon()
+    const next = this.#isPaused() ? null : this.#peek()
+    if (next?.payload.llmModelId === llmModelId) await this.#runJob(next, signal)
+    return true
   }
 
-  async #runJob({ jobId, userId, source, payload }: LlmQueueJobView): Promise<void> {
-    const job = { jobId, userId, source }
-    const run: Run = { job, controller: new AbortController() }
+  async #runJob({ jobId, userId, source, payload }: LlmQueueJobView, signal: AbortSignal): Promise<void> {
+    const run: Run = { job: { jobId, userId, source } }
     this.#run = run
-    const ending = await this.#callWorker(run, payload).catch((error: unknown) => endingAfterError(run, error))
+    const ending = await this.#callWorker(run, payload, signal).catch((error: unknown) => endingAfterError(run, error))
     this.#run = null
-    if (!this.#isDisposed) this.#end(job, ending, run.contextUsage)
+    if (!this.#loop.isStopped) this.#end(run.job, ending, run.contextUsage)
   }
 
-  async #callWorker(run: Run, payload: LlmQueueJobView['payload']): Promise<Ending> {
+  async #callWorker(run: Run, payload: LlmQueueJobView['payload'], abortSignal: AbortSignal): Promise<Ending> {
     const { job } = run
     const report = (update: LlmJobUpdate) => {
       this.#lastProgressAt = Date.now()
-      if (!this.#isDisposed) this.#announce(job, update)
+      if (!this.#loop.isStopped) this.#announce(job, update)
     }
     if (!jobs.claimLlmJob(this.#db, job.jobId)) return { type: 'cancelled' }
     report({ type: 'running' })
     const answer = await this.deps.worker({
       ...job,
       payload,
-      abortSignal: run.controller.signal,
+      abortSignal,
       onToken: (chunk) => chunk && report({ type: 'progress', chunk }),
       onGenerationProgress: (progress) => report({ type: 'generation-progress', ...progress }),
       onPartsProgress: (percent) => this.emit('parts-progress', job.jobId, percent),
@@ -223,7 +215,6 @@ export class OfflineLLMQueue extends Emitter<QueueEvents> {
     const isWritten = this.#writeEnding(job, ending, contextUsage)
     const final: Ending = ending.type === 'requeued' && !isWritten ? { type: 'cancelled' } : ending
     if (final.type !== 'requeued') this.#open.delete(job.jobId)
-    this.claimSoon()
     this.#announce(job, final)
     this.#broadcastPositionUpdates(job.userId)
   }
@@ -250,7 +241,7 @@ export class OfflineLLMQueue extends Emitter<QueueEvents> {
   }
 
   #isPaused(): boolean {
-    return this.#isDisposed || this.#holds.size > 0 || this.deps.isLiveMeetingActive()
+    return this.#holds.size > 0 || this.deps.isLiveMeetingActive()
   }
 
   #peek(): LlmQueueJobView | null {
