@@ -38,7 +38,7 @@ export function guardQuit(): void {
 }
 
 /** Asks no question, but still lets a running recording end in order. */
-export async function quitWithoutAsking(): Promise<void> {
+async function quitWithoutAsking(): Promise<void> {
   if (stage === 'terminating') return
   setQuitting(true)
   const page = isRecording() ? (getRecordingOwner() ?? getMainWindow()?.page) : null

@@ -6,7 +6,7 @@ import { setMainWindow } from '@main/window/main-window'
 import type { FakeShell, FakeWindow } from '@shell/fake'
 import { installFakeShell } from '@test/fixtures/shell'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { guardQuit, quitWithoutAsking, relaunch } from '.'
+import { guardQuit, relaunch } from '.'
 
 const TERMINATE = 'recording:terminate-for-quit'
 const [QUIT_ANYWAY, CANCEL] = [0, 1]
@@ -30,6 +30,8 @@ afterEach(() => {
   vi.useRealTimers()
   setQuitting(false)
 })
+
+const terminate = () => shell.app.emit('terminate-requested', { preventDefault() {} })
 
 async function answer(button: number): Promise<void> {
   shell.dialogs.answerMessageBox(button)
@@ -56,7 +58,7 @@ test('the quit waits for the page that records, and for no other', async () => {
 })
 
 test('a page that never answers holds up the quit only for a while', async () => {
-  void quitWithoutAsking()
+  terminate()
   await vi.runOnlyPendingTimersAsync()
   expect([shell.app.hasQuit, shell.dialogs.messageBoxes]).toEqual([true, []])
   expect(getBreadcrumbs().at(-1)).toMatchObject({
@@ -65,9 +67,9 @@ test('a page that never answers holds up the quit only for a while', async () =>
   })
 })
 
-test("the tray's quit gets past a question that is still on screen", async () => {
+test('a termination signal gets past a question that is still on screen', async () => {
   shell.app.quit()
-  void quitWithoutAsking()
+  terminate()
   await answer(CANCEL)
   expect(shell.app.hasQuit).toBe(false)
   await acknowledgeFrom(recorder)
@@ -109,7 +111,7 @@ test('a relaunch keeps the switches of this launch, but not its link', async () 
 test('a termination signal ends the recording and quits without a question', async () => {
   const willQuit = vi.fn()
   shell.app.on('will-quit', willQuit)
-  shell.app.emit('terminate-requested', { preventDefault() {} })
+  terminate()
   await vi.advanceTimersByTimeAsync(0)
   expect(recorder.page.pushed(TERMINATE)).toHaveLength(1)
   expect(willQuit).not.toHaveBeenCalled()

@@ -1,6 +1,6 @@
 import { tray } from '@bridge/namespaces/tray'
 import { getOverlayTrayLabel } from '@main/overlays/config'
-import { quitWithoutAsking } from '@main/quit'
+import { getShell } from '@main/shell'
 import { getMainStringsLocale, mainText } from '@main/strings'
 import { runTrayUpdateCheck } from '@main/updates'
 import { getMainWindow, showMainWindowAt } from '@main/window/main-window'
@@ -32,7 +32,7 @@ export function buildTrayMenu(isRecording: boolean): MenuItem[] {
     { label: word('settings'), click: () => showMainWindowAt('/settings') },
     { label: word('checkUpdates'), click: runTrayUpdateCheck },
     SEPARATOR,
-    { label: word('quit'), click: quitWithoutAsking },
+    { label: word('quit'), click: () => getShell().app.quit() },
   ]
 }
 

@@ -78,7 +78,7 @@ test('the menu opens the window and toggles the recording, in the words that the
   expect(tray.toolTip).toMatch(/ Desktop - Aufnahme$/)
 })
 
-test('Quit asks no question, but waits until the page that records has ended its recording', async () => {
+test('Quit asks while something records, and then waits until its page has ended the recording', async () => {
   const { shell, tray } = setUpTray()
   guardQuit()
   startRecordingArea()
@@ -86,11 +86,13 @@ test('Quit asks no question, but waits until the page that records has ended its
   setRecordingState({ kind: 'meeting' }, recorder)
 
   tray.menu.click('Quit')
+  expect(shell.dialogs.messageBoxes).toMatchObject([{ message: 'Quit while recording?' }])
+  shell.dialogs.answerMessageBox(0)
   await vi.advanceTimersByTimeAsync(SECOND)
   expect([recorder.pushed(recording.onTerminateForQuit.channel).length, shell.app.hasQuit]).toEqual([1, false])
   await recorder.call(recording.ackTerminate.channel)
   await vi.advanceTimersByTimeAsync(0)
-  expect([shell.dialogs.messageBoxes, shell.app.hasQuit]).toEqual([[], true])
+  expect(shell.app.hasQuit).toBe(true)
 })
 
 describe('the tooltip', () => {

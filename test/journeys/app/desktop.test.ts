@@ -11,6 +11,7 @@ import { temporaryFolder } from '@test/fixtures/temporary-folder'
 import { startVirtualDisplay } from '@test/fixtures/virtual-display'
 import { expect, onTestFinished, test } from 'vitest'
 import { launchApp } from '../support/launch-app'
+import { answerDialog } from '../support/message-box'
 
 declare global {
   var heard: string[]
@@ -77,6 +78,7 @@ test('a day in the tray: the icon, its menu, a notification, the shortcut, sleep
   })
   await expect.poll(tray.toolTip).toBe('Quorvel [DEV] Desktop - Recording')
   await tray.click('Quit')
+  await answerDialog(app, 'Quit while recording?', 'Quit anyway')
   expect(await app.exited).toBe(0)
   expect(app.log).not.toContain('Terminate ack timed out')
 })
