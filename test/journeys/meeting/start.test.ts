@@ -19,7 +19,7 @@ import {
   typeNote,
 } from '../support/meeting-steps'
 import { signUp } from '../support/own-browser'
-import { expectAt, expectFocused } from '../support/page-steps'
+import { expectAt } from '../support/page-steps'
 
 const SLOW = { timeout: 90_000 }
 
@@ -33,8 +33,8 @@ test('a newcomer who has downloaded nothing records a cloud meeting with notes a
   const { app, page } = await launchApp({ controlled: true, env: sound.env })
   await signUp(app, MARA)
   await page.getByRole('main').getByRole('link', { name: 'Record', exact: true }).click()
-  await expectFocused(page).toBe('Start recording')
-  await page.getByLabel('Title').fill('Harbour bridge')
+  await page.locator('input:focus').waitFor()
+  await page.keyboard.type('Harbour bridge')
   await page.keyboard.press('Enter')
   await page.getByRole('alert').getByText('The microphone sends only silence').waitFor(SLOW)
   await expect.poll(() => meetingRows(page)).toEqual([])

@@ -79,9 +79,9 @@ test('a meeting knows what it records when the start screen is back to the perso
   expect(useMeetingStore.getState().source).toBe('microphone')
 })
 
-test('Start has the focus on arrival, but never takes it from where the person has gone meanwhile', async () => {
+test('the title has the focus on arrival, but never takes it from where the person has gone meanwhile', async () => {
   const first = await open()
-  await expect.element(startButton).toHaveFocus()
+  await expect.element(page.getByLabelText('Title')).toHaveFocus()
   first.unmount()
 
   const elsewhere = document.body.appendChild(document.createElement('button'))

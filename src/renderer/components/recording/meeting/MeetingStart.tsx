@@ -29,11 +29,11 @@ import { startScreenWords } from './start-words'
 import { useLocalEnginePrewarm } from './use-local-engine-prewarm'
 
 /**
- * Enter then starts at once. The screen may draw late, when the person is already somewhere else: an Enter that is meant
- * for that place must not start a recording.
+ * What is typed is the title, and Enter starts. But an Enter that is meant for another place must not: the screen may draw
+ * late, when the person is already there, or take the place of notes whose meeting has just failed to start.
  */
-function focusOnArrival(button: HTMLButtonElement | null): void {
-  if (isFocusUnplaced()) button?.focus({ preventScroll: true })
+function focusOnArrival(field: HTMLInputElement | null): void {
+  if (field && !field.readOnly && isFocusUnplaced()) field.focus({ preventScroll: true })
 }
 
 /** The screen on which every meeting begins. To draw it again while the devices open would hold those up. */
@@ -103,6 +103,7 @@ function TitleField() {
     <div className="flex flex-col gap-2">
       <Label htmlFor={id}>{t('startTitleLabel')}</Label>
       <Input
+        ref={focusOnArrival}
         id={id}
         dir={title ? 'auto' : undefined}
         autoComplete="off"
@@ -120,7 +121,7 @@ function TitleField() {
 function StartButton({ isDisabled }: { isDisabled: boolean }) {
   const { t } = useT(startScreenWords)
   return (
-    <Button ref={focusOnArrival} type="submit" variant="main" size="lg" loading={useIsStarting()} disabled={isDisabled}>
+    <Button type="submit" variant="main" size="lg" loading={useIsStarting()} disabled={isDisabled}>
       <Mic />
       {t('startButton')}
     </Button>
