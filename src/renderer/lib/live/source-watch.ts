@@ -1,4 +1,4 @@
-import type { CaptureGraph, CaptureLeg } from '@renderer/lib/audio/capture-graph'
+import type { CaptureGraph, CaptureLeg, SourceSwitch } from '@renderer/lib/audio/capture-graph'
 import { watchDefaultOutput } from '@renderer/lib/audio/system/default-output'
 import { launchValues } from '@renderer/lib/desktop'
 import { recordingBreadcrumb } from '@renderer/lib/reports/recording'
@@ -8,16 +8,23 @@ import type { CaptureState } from './capture-state'
 
 const RETRY_MS = 3 * SECOND
 
+const REOPEN: Record<CaptureLeg, (graph: CaptureGraph) => Promise<SourceSwitch>> = {
+  microphone: (graph) => graph.switchMicDevice(),
+  system: (graph) => graph.reacquireSystemLoopback(),
+}
+
 type SourceState = Pick<CaptureState, 'micDeviceLabel' | 'audioSourceDegraded' | 'audioSourceDegradedReason'>
 
-/** Publishes which microphone records and whether a source is gone. An unplugged microphone gives way to the default. */
+/**
+ * Publishes which microphone records and whether a source is gone. What was unplugged gives way to the default device,
+ * as soon as there is one.
+ */
 export function watchSources(
   graph: CaptureGraph,
   publish: (state: SourceState) => void,
-  onReopenFailed?: (failure: { reason: string; attempts: number }) => void,
+  onReopenFailed?: (failure: { leg: CaptureLeg; reason: string; attempts: number }) => void,
 ): Unsubscribe {
-  let retry: ReturnType<typeof setTimeout> | undefined
-  let attempts = 0
+  const retries: Partial<Record<CaptureLeg, ReturnType<typeof setTimeout>>> = {}
   let isStopped = false
   const hasEnded = (leg: CaptureLeg) => graph.tracks[leg]?.readyState === 'ended'
 
@@ -35,15 +42,12 @@ export function watchSources(
     })
   }
 
-  async function reopenMicrophone(): Promise<void> {
-    clearTimeout(retry)
-    if (!hasEnded('microphone')) return
-    const result = await graph.switchMicDevice()
-    if (isStopped) return
-    attempts = result.ok ? 0 : attempts + 1
-    if (result.ok) return
-    onReopenFailed?.({ reason: result.reason, attempts })
-    retry = setTimeout(reopenMicrophone, RETRY_MS)
+  async function reopen(leg: CaptureLeg, attempts = 1): Promise<void> {
+    if (!hasEnded(leg)) return
+    const result = await REOPEN[leg](graph)
+    if (isStopped || result.ok) return
+    onReopenFailed?.({ leg, reason: result.reason, attempts })
+    retries[leg] = setTimeout(() => reopen(leg, attempts + 1), RETRY_MS)
   }
 
   const stops = [
@@ -53,15 +57,16 @@ export function watchSources(
     graph.on('source-ended', (leg) => {
       recordingBreadcrumb('source_ended', { leg }, 'warning')
       publishSources()
-      if (leg === 'microphone') void reopenMicrophone()
+      void reopen(leg)
     }),
   ]
   publishSources()
-  void reopenMicrophone()
+  void reopen('microphone')
+  void reopen('system')
 
   return () => {
     isStopped = true
-    clearTimeout(retry)
+    for (const retry of Object.values(retries)) clearTimeout(retry)
     for (const stop of stops) stop()
   }
 }

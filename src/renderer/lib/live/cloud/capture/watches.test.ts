@@ -118,12 +118,16 @@ test('a quiet room warns after ten minutes and pauses after fifteen, and Resume 
   expect(rig.manager.getState()).toMatchObject({ status: 'recording', idleAutoPaused: false, silenceDurationSec: 2 })
 })
 
-test('an unplugged microphone shows as degraded until another one opens', async () => {
+test.each([
+  { leg: 'microphone', reopen: 'switchMicDevice', audioSourceDegradedReason: 'mic-ended' },
+  { leg: 'system', reopen: 'reacquireSystemLoopback', audioSourceDegradedReason: 'system-ended' },
+] as const)('an unplugged $leg shows as degraded until another one opens', async (source) => {
+  const { leg, reopen, audioSourceDegradedReason } = source
   const rig = await recordingRig(['microphone', 'system'])
-  vi.spyOn(rig.graph, 'switchMicDevice').mockResolvedValueOnce({ ok: false, reason: 'no device' })
-  rig.graph.endSource('microphone')
+  vi.spyOn(rig.graph, reopen).mockResolvedValueOnce({ ok: false, reason: 'no device' })
+  rig.graph.endSource(leg)
   await rig.pass(2)
-  expect(rig.manager.getState()).toMatchObject({ audioSourceDegraded: true, audioSourceDegradedReason: 'mic-ended' })
+  expect(rig.manager.getState()).toMatchObject({ audioSourceDegraded: true, audioSourceDegradedReason })
 
   await rig.pass(3)
   expect(rig.manager.getState()).toMatchObject({ status: 'recording', audioSourceDegraded: false })
