@@ -1,6 +1,5 @@
 import { useTranscribeHubStore } from '@renderer/lib/navigation/hubs'
-import { openScreenStart } from '@renderer/meeting/screen/open-screen-start'
-import { openMeetingStart } from '@renderer/meeting/state/start-store'
+import { openMeetingStart, openScreenStart } from '@renderer/meeting/start/open-start'
 
 export const OPEN_NEW_MENU_EVENT = 'quorvel:open-new-menu'
 

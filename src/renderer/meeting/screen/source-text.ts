@@ -52,12 +52,18 @@ export function sourceWordsText(
   }
 }
 
-/** What the next meeting records: "Screen: Google Meet window". */
-export function useMeetingScreenChipText(): string {
+/** What the next meeting records, or null while that is still to be chosen. */
+export function useNextScreenText(): string | null {
   const { t } = useT(meetingScreenWords)
   const words = useSourceWords(useScreenRecordingStore((recording) => recording.selectedSource))
-  const source = sourceWordsText(t, words)
-  return words.kind === 'none' ? source : t('meetingScreenSourceChip', { source })
+  return words.kind === 'none' ? null : sourceWordsText(t, words)
+}
+
+/** "Screen: Google Meet window". */
+export function useMeetingScreenChipText(): string {
+  const { t } = useT(meetingScreenWords)
+  const source = useNextScreenText()
+  return source ? t('meetingScreenSourceChip', { source }) : t('meetingScreenChooseSource')
 }
 
 /** What the running meeting records. */

@@ -22,6 +22,7 @@ import { installMeetingStateHandler } from '@renderer/meeting/state/state-handle
 import { errorCode } from '@shared/errors'
 import type { ScreenCaptureSource } from '@shared/recordings/screen-session'
 import { toLocalEngineLanguage } from '@shared/text/live-languages'
+import { restoreStartChoices } from './open-start'
 import { runGuardedStart, type StartPlan, type StartRequest } from './prepare-start'
 import { describeStartFailure } from './start-problem'
 import { clearStartScreen, useStartScreenStore } from './start-screen-store'
@@ -54,7 +55,7 @@ async function startMeeting(plan: StartPlan, screen: ScreenCaptureSource | null)
     if (errorCode(error) !== START_STOPPED) return failStart(error, plan, meetingSessionId)
   }
   clearStartScreen()
-  useMeetingStartStore.getState().restoreSource()
+  restoreStartChoices()
 }
 
 /** The meeting is on screen before its devices are open, so that the person can begin to type. */

@@ -1,5 +1,4 @@
 import { localStore } from '@renderer/lib/local-store'
-import { useRecordHubStore } from '@renderer/lib/navigation/hubs'
 import { namespacedCacheKey, onSignOutCleanup } from '@renderer/lib/session/user-keys'
 import { create } from 'zustand'
 import type { MeetingSource } from './meeting-state'
@@ -36,11 +35,5 @@ export const useMeetingStartStore = create<MeetingStartState>((set) => ({
   },
   restoreSource: () => set({ source: loadStartSource() }),
 }))
-
-/** Call it before going to the Record page. Without a source the start screen has the remembered one. */
-export function openMeetingStart(source: MeetingSource = loadStartSource()): void {
-  useMeetingStartStore.setState({ source, isNextMeetingWanted: true })
-  useRecordHubStore.getState().requestFocus('active', 'meeting')
-}
 
 onSignOutCleanup(() => useMeetingStartStore.setState(useMeetingStartStore.getInitialState()))

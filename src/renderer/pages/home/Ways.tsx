@@ -1,7 +1,7 @@
 import { useT } from '@renderer/lib/i18n'
 import { type TranscribeTab, useTranscribeHubStore } from '@renderer/lib/navigation/hubs'
 import { PLACES } from '@renderer/lib/navigation/places'
-import { openMeetingStart } from '@renderer/meeting/state/start-store'
+import { openMeetingStart } from '@renderer/meeting/start/open-start'
 import { ChevronRight } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { Link } from 'react-router'

@@ -3,16 +3,16 @@ import { RECORD_TABS, useRecordHubStore } from '@renderer/lib/navigation/hubs'
 import { useGoTo } from '@renderer/lib/navigation/use-go-to'
 import { useOneTimeParams } from '@renderer/lib/navigation/use-one-time-params'
 import { useScreenRecordingStore } from '@renderer/lib/recording/screen-recording-store'
-import { useMeetingScreenStore } from '@renderer/meeting/screen/start-store'
 import { useMeetingSession } from '@renderer/meeting/session/session-store'
 import { suggestInitialLiveLanguage } from '@renderer/meeting/start/live-language'
 import { applyLiveHandlerInstall } from '@renderer/meeting/start/live-recording'
+import { openMeetingStart, restoreStartChoices } from '@renderer/meeting/start/open-start'
 import { handleStartMeeting } from '@renderer/meeting/start/start-meeting'
 import { restoreKeptNotes, useStartScreenStore } from '@renderer/meeting/start/start-screen-store'
 import { shouldStartMeetingFromLink } from '@renderer/meeting/state/active-meeting'
 import { isLiveMeetingStatus } from '@renderer/meeting/state/meeting-state'
 import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
-import { openMeetingStart, useMeetingStartStore } from '@renderer/meeting/state/start-store'
+import { useMeetingStartStore } from '@renderer/meeting/state/start-store'
 import { useEffect, useLayoutEffect } from 'react'
 
 /** Decides what the page opens on: what runs, else what the way in asks for, else what it showed before a reload. */
@@ -26,7 +26,7 @@ export function useRecordEntry(): void {
   useOneTimeParams({ query: ['tab', 'reattach', 'quicknote'] }, async ({ tab, reattach, quicknote }) => {
     const askedTab = RECORD_TABS.find((each) => each === tab)
     if (askedTab) useRecordHubStore.getState().requestFocus('active', askedTab)
-    if (askedTab === 'meeting' && !reattach) useMeetingStartStore.getState().restoreSource()
+    if (askedTab === 'meeting' && !reattach) restoreStartChoices()
     if (reattach) useMeetingStartStore.setState({ isNextMeetingWanted: false })
     if (quicknote !== 'true' || !shouldStartMeetingFromLink(useMeetingStore.getState().status, !!reattach)) return
 
@@ -44,10 +44,8 @@ function openPage(): void {
   if (mode !== 'none') hub.requestFocus('active', mode)
   else if (useMeetingStore.getState().status !== 'idle') hub.requestFocus('active', 'meeting')
 
-  const start = useMeetingStartStore.getState()
-  if (!start.isNextMeetingWanted) start.restoreSource()
   // Before the start screen is drawn: a link may start a meeting at once.
-  useMeetingScreenStore.getState().restoreEnabled()
+  if (!useMeetingStartStore.getState().isNextMeetingWanted) restoreStartChoices()
   void restoreKeptNotes()
   void suggestInitialLiveLanguage()
 }

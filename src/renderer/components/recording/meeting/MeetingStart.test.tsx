@@ -10,9 +10,10 @@ import { useScreenRecordingStore } from '@renderer/lib/recording/screen-recordin
 import { resetUserStores } from '@renderer/lib/session/user-keys'
 import { loadDesktopSettings, useDesktopSettingsStore } from '@renderer/lib/settings'
 import { pickLiveLanguage } from '@renderer/meeting/start/live-language'
+import { openMeetingStart, openScreenStart } from '@renderer/meeting/start/open-start'
 import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
 import { getMeetingNotes, setMeetingNotes } from '@renderer/meeting/state/notes'
-import { openMeetingStart, useMeetingStartStore } from '@renderer/meeting/state/start-store'
+import { useMeetingStartStore } from '@renderer/meeting/state/start-store'
 import { AppError } from '@shared/errors'
 import { LIVE_LANGUAGES } from '@shared/text/live-languages'
 import { fakeCloud } from '@test/pages/fake-cloud'
@@ -117,6 +118,26 @@ test('the window of the last meeting is not waited for once it is closed', async
   onTestFinished(() => useScreenRecordingStore.setState({ selectedSource: null }))
   await page.getByRole('switch', { name: 'Also record my screen' }).click()
   await expect.element(button('Screen: Entire screen (Display 1)')).toBeVisible()
+})
+
+test('the way in by Screen Recording films one meeting, and the start says what; the switch is remembered', async () => {
+  fakeDesktop.handle(recorder.getSources, () => [SCREEN, WINDOW])
+  await open()
+  useScreenRecordingStore.setState({ selectedSource: WINDOW })
+  onTestFinished(() => useScreenRecordingStore.setState({ selectedSource: null }))
+  const hint = page.getByText('Also recorded as a video: Budget 2027.')
+  openScreenStart()
+  await expect.element(hint).toBeVisible()
+  openMeetingStart()
+  await expect.element(hint).not.toBeInTheDocument()
+
+  openScreenStart()
+  await startButton.click()
+  const screenSwitch = page.getByRole('switch', { name: 'Also record my screen' })
+  await expect.element(screenSwitch).not.toBeChecked()
+  await screenSwitch.click()
+  openMeetingStart()
+  await expect.element(hint).toBeVisible()
 })
 
 test.each([

@@ -12,6 +12,7 @@ import { useLiveEngineDecision } from '@renderer/lib/local-mode/live-engine'
 import { type StartEngine, useStartEngine } from '@renderer/lib/local-mode/start-engine'
 import { isFocusUnplaced } from '@renderer/lib/navigation/page-focus'
 import { useGoTo } from '@renderer/lib/navigation/use-go-to'
+import { useNextScreenText } from '@renderer/meeting/screen/source-text'
 import { useMeetingScreenStore } from '@renderer/meeting/screen/start-store'
 import { useLiveLanguageStore } from '@renderer/meeting/start/live-language'
 import { handleStartMeeting } from '@renderer/meeting/start/start-meeting'
@@ -81,7 +82,7 @@ export const MeetingStart = memo(function MeetingStart() {
         <div className="flex flex-wrap items-center gap-x-4 gap-y-2">
           <StartButton isDisabled={brokenModelId !== null} />
           <p className="min-w-0 flex-1 basis-48 text-pretty text-small text-tx2">
-            {t(source === 'both' ? 'startHintBoth' : 'startHintMicrophone')} {hasScreen && t('startHintScreen')}{' '}
+            {t(source === 'both' ? 'startHintBoth' : 'startHintMicrophone')} {hasScreen && <ScreenHint />}{' '}
             {hasKeptNotes && t('startNotesKept')}
           </p>
         </div>
@@ -116,6 +117,12 @@ function TitleField() {
       />
     </div>
   )
+}
+
+function ScreenHint() {
+  const { t } = useT(startScreenWords)
+  const source = useNextScreenText()
+  return source ? t('startHintScreen', { source }) : t('startHintScreenNotChosen')
 }
 
 function StartButton({ isDisabled }: { isDisabled: boolean }) {
