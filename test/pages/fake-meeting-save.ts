@@ -16,7 +16,7 @@ export const FINALIZE = 'POST /meetings/finalizeMeetingNotes'
 export const ENHANCE = 'POST /meetings/enhance-stream'
 export const SAVED = json({ success: true, transcriptId: 't1', mediaId: 'm1', hasAudio: true })
 
-const BACKOFF_MS = [2000, 8000]
+const BACKOFF_MS = [2000, 5000, 8000]
 const DONE = { success: true as const }
 
 export const MEETING: SavePipelineInput = {

@@ -23,7 +23,8 @@ export interface EnhanceFailure {
 
 export type SaveEventBody =
   | { type: 'upload-start' }
-  | { type: 'upload-retry'; attempt: number; nextAttemptAt: number; statusCode: number | null }
+  /** `isOffline`: there is no connection, and so this attempt goes on when there is one. */
+  | { type: 'upload-retry'; attempt: number; nextAttemptAt: number; statusCode: number | null; isOffline?: true }
   /** With `nothingSaved` the ids name no recording: WAV and notes stay, and recovery offers them. */
   | { type: 'upload-complete'; transcriptId: string; mediaId: string; nothingSaved?: NothingSavedReason }
   | { type: 'upload-stored'; mediaId?: string }

@@ -15,6 +15,7 @@ import { transitionToFailed, writeNotes } from './pipeline'
 import { releaseSavedSound } from './release-backups'
 import { rowToInput } from './row-input'
 import { deleteRow, MAX_FINALIZE_ATTEMPTS, markCompleted, updateRow } from './rows'
+import { onceConnected } from './save-to-cloud'
 import type { SaveContext } from './saved-recording'
 
 /** Whether the row may be run without the person's asking. It deletes the row of a discarded session. */
@@ -68,7 +69,7 @@ export async function resumeAfterUpload(context: SaveContext, row: SaveQueueRow,
 async function writeMissingNotes(context: SaveContext, row: SaveQueueRow, transcriptId: string) {
   let existing: string | null
   try {
-    existing = await readEnhancedNotes(transcriptId)
+    existing = await onceConnected(() => readEnhancedNotes(transcriptId), context.signal)
   } catch (error) {
     if (statusOf(error) !== 404) throw error
     // The recording was deleted.

@@ -4,10 +4,13 @@ import { desktop, logFailure } from '@renderer/lib/desktop'
 import { recordingManager } from '@renderer/lib/live/cloud/recording-manager'
 import { markSessionTranscriptOnly } from '@renderer/lib/recovery/transcript-only'
 import { captureAudioRecoveryFault } from '@renderer/lib/reports/recording'
+import { readStoredSession } from '@renderer/lib/session/stored-session'
 import { assertLiveSessionNotDiscarded } from '@renderer/lib/upload/discard-guard'
 import { IncrementalUploader } from '@renderer/lib/upload/incremental-uploader'
 import { multipartUploadToR2 } from '@renderer/lib/upload/live-upload'
 import type { MeetingStoredReply } from '@shared/cloud/meetings'
+import { errorCode } from '@shared/errors'
+import { delay } from '@shared/time/delay'
 import { SECOND } from '@shared/time/durations'
 import { withRetries } from '@shared/upload/retry'
 import { askAboutAudio } from './audio-questions'
@@ -20,6 +23,7 @@ import { updateRow } from './rows'
 import type { SaveContext, SavedRecording } from './saved-recording'
 
 const FINALIZE_BACKOFF_MS = [2 * SECOND, 8 * SECOND]
+const RECONNECT_MS = 5 * SECOND
 
 /** `upload` is what went up while the meeting was recorded. Null when it is saved without sound. */
 type Sound = FoundAudio | { layer: 'uploaded_parts'; upload: IncrementalUploadState } | null
@@ -34,22 +38,52 @@ export async function saveToCloud(
   if (!sound) markSessionTranscriptOnly(recoveryKeyOf(input))
 
   let stored: FinalizeSound = null
-  const attempt = async () => {
+  let attempt = 1
+  const send = async () => {
     stored ??= await storeSound(input, sound)
     signal.throwIfAborted()
     return finalizeMeeting(input, stored)
   }
-  const reply = await withRetries(attempt, {
+  const onOffline = () => {
+    const nextAttemptAt = Date.now() + RECONNECT_MS
+    emit({ type: 'upload-retry', attempt, nextAttemptAt, statusCode: null, isOffline: true })
+  }
+  const reply = await withRetries(() => onceConnected(send, signal, onOffline), {
     signal,
     delaysMs: FINALIZE_BACKOFF_MS,
     isFinal: (error) => !isRetryableError(error).retryable,
-    onRetry(error, attempt, delayMs) {
-      void updateRow(row.id, { retry_count: attempt }).catch(logFailure(`${LOG_TAG} could not count the attempt:`))
+    onRetry(error, failed, delayMs) {
+      void updateRow(row.id, { retry_count: failed }).catch(logFailure(`${LOG_TAG} could not count the attempt:`))
       const { statusCode } = isRetryableError(error)
-      emit({ type: 'upload-retry', attempt, nextAttemptAt: Date.now() + delayMs, statusCode })
+      emit({ type: 'upload-retry', attempt: failed, nextAttemptAt: Date.now() + delayMs, statusCode })
+      attempt = failed + 1
     },
   })
   return 'storedOnly' in reply ? reply : { ...reply, isFromWav: sound?.layer === 'disk_wav_probe' }
+}
+
+/** A request that finds no connection is repeated until there is one. Attempts are for what the service refuses. */
+export async function onceConnected<Reply>(
+  request: () => Promise<Reply>,
+  signal: AbortSignal,
+  onOffline?: () => void,
+): Promise<Reply> {
+  for (let isRepeated = false; ; isRepeated = true) {
+    try {
+      return await request()
+    } catch (error) {
+      if (!(await isOffline(error))) throw error
+      if (!isRepeated) onOffline?.()
+      await delay(RECONNECT_MS, signal)
+      signal.throwIfAborted()
+    }
+  }
+}
+
+/** Without a connection the sign-in cannot be renewed either, and is kept. */
+async function isOffline(error: unknown): Promise<boolean> {
+  const code = errorCode(error)
+  return code === 'NETWORK_ERROR' || (code === 'AUTH_REQUIRED' && (await readStoredSession()) !== null)
 }
 
 /** Throws the row's error text when the save ends here. */

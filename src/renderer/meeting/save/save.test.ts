@@ -15,7 +15,7 @@ import { withLock } from '@renderer/lib/locks'
 import { readTranscriptOnlySessions } from '@renderer/lib/recovery/transcript-only'
 import { clearDiscardSignal, markSessionDiscarded } from '@renderer/meeting/state/discard-signal'
 import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
-import { json, REFRESH, unreachable } from '@test/pages/fake-cloud'
+import { json, REFRESH, sessionReply, storeSession, unreachable } from '@test/pages/fake-cloud'
 import { fakeDesktop } from '@test/pages/fake-desktop'
 import { ENHANCE, FINALIZE, fakeMeetingSave, MEETING, SAVED, streamOf } from '@test/pages/fake-meeting-save'
 import { watchToasts } from '@test/pages/toasts'
@@ -108,6 +108,24 @@ describe('a cloud meeting', () => {
     expect(row()).toMatchObject(expected.row)
     expect([FINALIZE, 'PUT /part'].map((route) => cloud.requestsOf(route).length)).toEqual([expected.requests, 1])
     expect(countWavDeletions()).toBe(row()?.status === 'complete' ? 1 : 0)
+  })
+
+  test('that finds no connection, nor a way to renew its sign-in, uses up no attempt and is saved when there is one', async () => {
+    const { save, cloud, row, events } = await setUp()
+    const away = json({ error: 'Away' }, 503)
+    await storeSession({ secondsLeft: -1 })
+    cloud.answer(REFRESH, unreachable, json(sessionReply('second')))
+    cloud.answer(FINALIZE, away, unreachable, unreachable, unreachable, away, unreachable, SAVED)
+    await save()
+    const retries = events.flatMap((event) => (event.type === 'upload-retry' ? [[event.attempt, event.isOffline]] : []))
+    expect(retries).toEqual([
+      [1, true],
+      [1, undefined],
+      [2, true],
+      [2, undefined],
+      [3, true],
+    ])
+    expect(row()?.status).toBe('complete')
   })
 
   test('whose sign-in has expired is saved after the next one', async () => {

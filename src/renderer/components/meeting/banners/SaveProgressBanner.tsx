@@ -70,6 +70,8 @@ function useContent(state: SaveBannerState, onRetry: () => void): ComponentProps
       return { intent: 'warning', title: t('saveBannerNoWordsTitle'), body: t('saveBannerNoWordsBody') }
     case 'stuck':
       return { intent: 'warning', title: t('saveBannerStuckTitle'), body: t('saveBannerStuckBody') }
+    case 'offline':
+      return { intent: 'warning', title: t('saveBannerNotYet'), body: t('saveBannerOffline') }
     case 'retrying':
       return { intent: 'warning', title: t('saveBannerNotYet'), body: <Countdown {...state} /> }
     case 'upload-failed': {

@@ -3,7 +3,7 @@ import { classifyUploadFailed } from '@renderer/meeting/save/outcome'
 
 type Phase =
   /** `stuck`: no event has come for a long time, and the save still runs. */
-  | { phase: 'hidden' | 'uploading' | 'stuck' | 'notes' | 'saved' | 'nothing-recorded' | 'no-words' }
+  | { phase: 'hidden' | 'uploading' | 'offline' | 'stuck' | 'notes' | 'saved' | 'nothing-recorded' | 'no-words' }
   /** `attempt` is the one that failed. */
   | { phase: 'retrying'; attempt: number; nextAttemptAt: number }
   | { phase: 'upload-failed'; error: string }
@@ -30,6 +30,7 @@ function phaseAfter(event: SaveEvent, state: SaveBannerState): Phase | null {
     case 'upload-start':
       return { phase: 'uploading' }
     case 'upload-retry':
+      if (event.isOffline) return { phase: 'offline' }
       return { phase: 'retrying', attempt: event.attempt, nextAttemptAt: event.nextAttemptAt }
     case 'upload-complete':
       if (!event.nothingSaved) return { phase: 'saved' }
@@ -47,7 +48,7 @@ function phaseAfter(event: SaveEvent, state: SaveBannerState): Phase | null {
       if (event.sessionId !== state.sessionId) return null
       if (state.phase === 'notes') return { phase: 'saved' }
       // A save that was discarded ends without an outcome.
-      return ['uploading', 'retrying', 'stuck'].includes(state.phase) ? { phase: 'hidden' } : null
+      return ['uploading', 'offline', 'retrying', 'stuck'].includes(state.phase) ? { phase: 'hidden' } : null
     default:
       return null
   }

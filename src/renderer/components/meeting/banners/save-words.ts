@@ -7,6 +7,8 @@ export const saveBannerWords = defineWords('desktop', {
   saveBannerNotes: 'Your meeting is saved. Writing its notes…',
   saveBannerSaved: 'Your meeting is saved.',
   saveBannerNotYet: 'The meeting is not saved yet',
+  saveBannerOffline:
+    'There is no connection. Quorvel goes on as soon as it is back. The sound and your notes are safe on this computer.',
   saveBannerRetryingIn: 'Trying again in {seconds} s, attempt {attempt} of {total}',
   saveBannerRetrying: 'Trying again, attempt {attempt} of {total}',
   saveBannerStuckTitle: 'Saving takes longer than usual',
