@@ -27,11 +27,55 @@ export const CMAKE_FLAGS = [
   '-DCMAKE_EXE_LINKER_FLAGS=-static -s',
 ]
 
+const PROCESSOR_SOURCE = 'ggml/src/ggml-cpu/ggml-cpu.c'
+
 /** Changes to the sources, made before they are compiled. */
 export const PATCHES = [
   // Voice detection ignores `-t` and starts four threads for every 32 ms of sound. They spin while they wait for each
   // other, so without four idle cores a minute of sound takes a minute. One thread needs a fraction of a second.
   { file: 'src/whisper.cpp', from: '/*.n_thread                = */ 4,', to: '/*.n_thread                = */ 1,' },
+  // After each step of the model, all threads wait for the slowest. They spin meanwhile, so when another program needs
+  // a core, they take from the late thread the time that it still needs, and a file takes ten times as long. With these
+  // changes a thread sleeps after 1,000 turns, until the last one wakes it.
+  {
+    file: PROCESSOR_SOURCE,
+    from: 'void ggml_barrier(struct ggml_threadpool * tp) {',
+    to: `#include <limits.h>
+#include <linux/futex.h>
+#include <sys/syscall.h>
+#include <unistd.h>
+static atomic_int ggml_sleeping = 0;
+void ggml_barrier(struct ggml_threadpool * tp) {`,
+  },
+  {
+    file: PROCESSOR_SOURCE,
+    from: `        atomic_fetch_add_explicit(&tp->n_barrier_passed, 1, memory_order_seq_cst);
+        return;
+`,
+    to: `        atomic_fetch_add_explicit(&tp->n_barrier_passed, 1, memory_order_seq_cst);
+        if (atomic_load_explicit(&ggml_sleeping, memory_order_seq_cst) > 0) {
+            syscall(SYS_futex, &tp->n_barrier_passed, FUTEX_WAKE_PRIVATE, INT_MAX, NULL, NULL, 0);
+        }
+        return;
+`,
+  },
+  {
+    file: PROCESSOR_SOURCE,
+    from: `    while (atomic_load_explicit(&tp->n_barrier_passed, memory_order_relaxed) == n_passed) {
+        ggml_thread_cpu_relax();
+    }
+`,
+    to: `    for (int spins = 0; atomic_load_explicit(&tp->n_barrier_passed, memory_order_seq_cst) == n_passed; spins++) {
+        if (spins < 1000) {
+            ggml_thread_cpu_relax();
+        } else {
+            atomic_fetch_add_explicit(&ggml_sleeping, 1, memory_order_seq_cst);
+            syscall(SYS_futex, &tp->n_barrier_passed, FUTEX_WAIT_PRIVATE, n_passed, NULL, NULL, 0);
+            atomic_fetch_sub_explicit(&ggml_sleeping, 1, memory_order_seq_cst);
+        }
+    }
+`,
+  },
 ]
 
 export const PROGRAMS = ['whisper-cli', 'whisper-server']
