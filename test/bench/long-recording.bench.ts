@@ -115,7 +115,7 @@ async function feed({ start, end }: TimeSpan): Promise<void> {
 const INSTANT_SERVER = `#!${process.execPath}
 const port = process.argv[process.argv.indexOf('--port') + 1]
 require('node:http').createServer(async (request, reply) => {
-  if (request.url === '/health') return reply.end('{"status":"ok"}')
+  if (request.url.endsWith('/health')) return reply.end('{"status":"ok"}')
   const form = Buffer.concat(await request.toArray())
   const data = form.indexOf('RIFF') + ${WAV_HEADER_BYTES}
   const words = []

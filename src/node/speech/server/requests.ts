@@ -14,7 +14,17 @@ export const SERVER_HOST = '127.0.0.1'
 const HEALTH_PROBE_TIMEOUT_MS = 2 * SECOND
 const ERROR_EXCERPT_CHARS = 200
 
-export async function pickEphemeralPort(): Promise<number> {
+export interface ServerAddress {
+  port: number
+  /** Before every path. Secret: any web page can reach the port, and the server would load whatever file a page names. */
+  requestPath: string
+}
+
+export async function pickAddress(): Promise<ServerAddress> {
+  return { port: await pickEphemeralPort(), requestPath: `/${randomUUID()}` }
+}
+
+async function pickEphemeralPort(): Promise<number> {
   const probe = createServer().unref().listen(0, SERVER_HOST)
   await once(probe, 'listening')
   const address = probe.address()
@@ -24,15 +34,15 @@ export async function pickEphemeralPort(): Promise<number> {
 }
 
 /** Strict, because another program may have taken the port, and must not get the meeting's sound. */
-export async function isHealthy(port: number): Promise<boolean> {
+export async function isHealthy({ port, requestPath }: ServerAddress): Promise<boolean> {
   const signal = AbortSignal.timeout(HEALTH_PROBE_TIMEOUT_MS)
-  const answer = await send({ port, path: '/health', signal }).catch(() => null)
+  const answer = await send({ port, path: `${requestPath}/health`, signal }).catch(() => null)
   const body = answer?.status === 200 ? parseJson(answer.text) : null
   return isRecord(body) && body.status === 'ok'
 }
 
 /** Returns the verbose JSON. The server stops decoding when `signal` drops the request. */
-export async function postWindow(port: number, wav: Uint8Array, language: string, signal: AbortSignal) {
+export async function postWindow(address: ServerAddress, wav: Uint8Array, language: string, signal: AbortSignal) {
   const boundary = randomUUID()
   const partHeader = (name: string) => `--${boundary}\r\nContent-Disposition: form-data; name="${name}"`
   const fields = buildInferenceFormFields(language).map(([name, value]) => `${partHeader(name)}\r\n\r\n${value}\r\n`)
@@ -42,11 +52,10 @@ export async function postWindow(port: number, wav: Uint8Array, language: string
     Buffer.from(`\r\n${fields.join('')}--${boundary}--\r\n`),
   ])
   const headers = { 'Content-Type': `multipart/form-data; boundary=${boundary}` }
-  const { status, text } = await send({ port, path: '/inference', method: 'POST', headers, signal }, form).catch(
-    (cause: unknown) => {
-      throw new AppError('NETWORK_ERROR', `whisper-server request failed -- ${cause}`, { cause })
-    },
-  )
+  const options = { port: address.port, path: `${address.requestPath}/inference`, method: 'POST', headers, signal }
+  const { status, text } = await send(options, form).catch((cause: unknown) => {
+    throw new AppError('NETWORK_ERROR', `whisper-server request failed -- ${cause}`, { cause })
+  })
   // Read as an answer, a failure would pass for silence.
   const body = parseJson(text)
   if (status === 200 && !(isRecord(body) && body.error)) return text

@@ -3,7 +3,7 @@ import type { runProgram } from '@node/processes/run'
 import { errorCode, errorMessage } from '@shared/errors'
 import { SECOND } from '@shared/time/durations'
 import { WarmServerStartError } from './errors'
-import { isHealthy } from './requests'
+import { isHealthy, type ServerAddress } from './requests'
 
 export const OUTPUT_TAIL_CHARS = 8000
 export const KILL_GRACE_MS = 2 * SECOND
@@ -42,7 +42,7 @@ export class ServerProcess {
     run: typeof runProgram,
     path: string,
     args: string[],
-    readonly port: number,
+    readonly address: ServerAddress,
   ) {
     const running = run(path, args, {
       timeoutMs: null,
@@ -79,7 +79,7 @@ export class ServerProcess {
   async waitUntilReady(): Promise<void> {
     const deadline = performance.now() + HEALTH_GATE_TIMEOUT_MS
     while (this.isRunning && performance.now() < deadline) {
-      if ((await isHealthy(this.port)) && this.isRunning) return
+      if ((await isHealthy(this.address)) && this.isRunning) return
       await sleep(HEALTH_POLL_MS)
     }
     const reason = this.#ending ?? `did not answer within ${HEALTH_GATE_TIMEOUT_MS} ms`

@@ -5,7 +5,7 @@ import { AppError, errorMessage } from '@shared/errors'
 import { SECOND, type Seconds } from '@shared/time/durations'
 import { parseWhisperBackendFromBanner, type WhisperBackend } from '../backend'
 import { WarmServerRespawnBudgetExhaustedError, WarmServerStartError } from './errors'
-import { pickEphemeralPort } from './requests'
+import { pickAddress, type ServerAddress } from './requests'
 import { describeExit, type ServerExit, ServerProcess } from './server-process'
 
 const log = createLogger('warm-whisper-server')
@@ -54,7 +54,7 @@ export class ServerSupervisor {
 
   constructor(
     private readonly options: SupervisorOptions,
-    private readonly buildArgs: (port: number) => string[],
+    private readonly buildArgs: (address: ServerAddress) => string[],
   ) {}
 
   /** Rejects with `WarmServerStartError`. */
@@ -117,11 +117,11 @@ export class ServerSupervisor {
 
   async #spawn(): Promise<ServerProcess> {
     const { run = runProgram, serverPath, onReady } = this.options
-    const port = await pickEphemeralPort().catch((cause: unknown) => {
+    const address = await pickAddress().catch((cause: unknown) => {
       throw new WarmServerStartError(errorMessage(cause), { cause })
     })
     this.#shutdown.signal.throwIfAborted()
-    const server = new ServerProcess(run, serverPath, this.buildArgs(port), port)
+    const server = new ServerProcess(run, serverPath, this.buildArgs(address), address)
     this.#server = server
     let wasReady = false
     void server.exited.then((exit) => {

@@ -22,7 +22,7 @@ fs.appendFileSync(argument('-m') + '.runs', process.pid + ' ' + process.argv.sli
 console.error('whisper_backend_init_gpu: using Vulkan0 backend')
 if (script() === 'crash') process.exit(3)
 require('node:http').createServer((request, reply) => {
-  if (request.url === '/health') return reply.end('{"status":"ok"}')
+  if (request.url === argument('--request-path') + '/health') return reply.end('{"status":"ok"}')
   if (script() === 'hang') return console.log('hanging')
   process.stdout.write('x'.repeat(200000), () => request.resume().on('end', () => {
     reply.writeHead(script().status ?? 200).end(JSON.stringify(script().body))
@@ -68,7 +68,9 @@ test('segments come with whole words and a language code, and the server never g
     ],
   })
   expect((await decode('nb')).language).toBe('no')
-  expect(runs()[0]).toMatch(/\d -mc 0 -bo 1 -bs 1 --vad --vad-model vad --vad-speech-pad-ms 300 -dtw small -nfa$/)
+  expect(runs()[0]).toMatch(
+    /\d -mc 0 -bo 1 -bs 1 --vad --vad-model vad --vad-speech-pad-ms 300 -dtw small -nfa --request-path \/\S{36}$/,
+  )
 })
 
 test.each([

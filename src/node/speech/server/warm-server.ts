@@ -11,7 +11,7 @@ import { buildSilenceWav, durationSecondsFromWav } from '../window-wav'
 import { MIN_DTW_WINDOW_SEC } from '../words/dtw'
 import { buildWarmServerSpawnArgs } from './arguments'
 import { WarmServerDecodeTimeoutError } from './errors'
-import { postWindow, SERVER_HOST } from './requests'
+import { postWindow, SERVER_HOST, type ServerAddress } from './requests'
 import type { ServerProcess } from './server-process'
 import { ServerSupervisor, type SupervisorOptions } from './supervisor'
 import { parseWhisperVerboseJsonLanguage, parseWholeWordSegments } from './verbose-json'
@@ -41,7 +41,8 @@ export class WarmWhisperServerTranscriber implements WhisperTranscriber {
     const { fastGreedyDecode = false, vadModelPath = null, dtwPreset = null, threadCount } = this.options
     const input = { modelPath, host: SERVER_HOST, fastGreedyDecode, vadModelPath, dtwPreset, threadCount }
     const previous = this.#supervisor
-    this.#supervisor = new ServerSupervisor(this.options, (port) => buildWarmServerSpawnArgs({ ...input, port }))
+    const buildArgs = (address: ServerAddress) => buildWarmServerSpawnArgs({ ...input, ...address })
+    this.#supervisor = new ServerSupervisor(this.options, buildArgs)
     await Promise.all([previous?.shutDown(), this.#supervisor.start()])
   }
 
@@ -69,7 +70,8 @@ export class WarmWhisperServerTranscriber implements WhisperTranscriber {
       const timeoutMs = resolveDecodeTimeoutMs(windowSec, this.options.readTimeoutSetting?.())
       const timeLimit = AbortSignal.timeout(timeoutMs)
       try {
-        const json = await postWindow(server.port, wav, engineLanguage(language), AbortSignal.any([signal, timeLimit]))
+        const eitherSignal = AbortSignal.any([signal, timeLimit])
+        const json = await postWindow(server.address, wav, engineLanguage(language), eitherSignal)
         supervisor.recordSuccess()
         return json
       } catch (error) {

@@ -1,4 +1,4 @@
-import { existsSync, readdirSync, rmSync, writeFileSync } from 'node:fs'
+import { existsSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { getDatabase } from '@main/database/connection'
 import { getSetting, setSetting } from '@main/database/settings'
@@ -80,6 +80,17 @@ describe('with the real engine', { timeout: 120_000 }, () => {
     expect(textOf((await transcriber.transcribe(wav, { language: 'en' })).segments)).toBe(SENTENCE)
     await transcriber.unload()
     expect([liveDecodes, listRecordedEngineChildren(), readdirSync(dirname(wav))]).toEqual([0, [], ['window.wav']])
+  })
+
+  test('a web page that finds the port of the server can have no file loaded', async () => {
+    const decoder = await loaded(createLiveWordDecoder(needs))
+    const [pid] = listRecordedEngineChildren()
+    const args = readFileSync(`/proc/${pid}/cmdline`, 'utf8').split('\0')
+    const body = new FormData()
+    body.append('model', '/etc/hostname')
+    const address = `http://127.0.0.1:${args[args.indexOf('--port') + 1]}/load`
+    expect((await fetch(address, { method: 'POST', body })).status).toBe(404)
+    expect(textOf((await decoder.decodeWindowWords(wav, '', 'en')).words)).toBe(SENTENCE)
   })
 
   test('the death of the server is recorded without a path', async () => {
