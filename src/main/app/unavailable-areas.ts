@@ -37,7 +37,12 @@ const SERVE_UNAVAILABLE: Record<string, (reason: string) => Stop> = {
   'offline/jobs': (reason) =>
     combineStops(
       registerHubTranscribeUnavailableIPC(reason),
-      serve(hubJobs, { cancelQueuedJob: replying({ ok: false }), savedJobForRecording: replying(null) }),
+      serve(hubJobs, {
+        cancelQueuedJob: replying({ ok: false }),
+        retryFailedJob: refusing(reason),
+        removeFailedJob: replying({ ok: false }),
+        savedJobForRecording: replying(null),
+      }),
       serve(hubSpool, {
         cloudSpoolBegin: rejecting(reason),
         cloudSpoolAppend: { ...rejecting(reason), args: [z.any(), z.any()] },

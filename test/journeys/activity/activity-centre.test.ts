@@ -28,6 +28,7 @@ test('a transcription is followed from the queue to its end, in two windows, and
       startedAt: null,
       completedAt: null,
       errorMessage: null,
+      canRetry: false,
     },
   ])
   await app.control.standIn(offlineHub.cancelQueuedJob, () => ({ ok: true }))

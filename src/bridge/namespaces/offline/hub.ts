@@ -111,6 +111,10 @@ export const hubSample = {
 
 export const hubJobs = {
   cancelQueuedJob: request<(jobId: string) => { ok: boolean }>('offline:queue:cancel'),
+  /** Queues the file again, with the options that it had. The new job takes the place of the failed one. */
+  retryFailedJob: request<(jobId: string) => EnqueueReply>('offline:queue:retry-failed-job'),
+  /** Takes a failed job off the list, and deletes the copy that was kept for another try. */
+  removeFailedJob: request<(jobId: string) => { ok: boolean }>('offline:queue:remove-failed-job'),
   savedJobForRecording: request<(path: string) => SavedJobMatch | null>('offline:hub:saved-job-for-recording'),
   onJobUpdate: push.disposer<[event: QueueJobUpdateEvent]>('offline:queue:job-update'),
 }

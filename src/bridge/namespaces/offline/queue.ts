@@ -103,6 +103,8 @@ export interface QueueJobView {
   displayName: string | null
   /** 0 while it runs, null once it has ended. */
   position: number | null
+  /** It failed and its file was kept, so `retryFailedJob` can queue it again. */
+  canRetry: boolean
 }
 
 /** The part of `offline.queue` that reads and changes the recordings on this computer. */

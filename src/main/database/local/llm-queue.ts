@@ -1,5 +1,6 @@
 /** The jobs of the language model. Only its queue writes here. */
 import type { StagingId, UserId } from '@shared/ids'
+import { CUT_SHORT, NEVER_STARTED } from '@shared/job-errors'
 import type { LlmContextUsage, LlmJobOwner, LlmJobPayload, LlmJobState, LlmQueueJobView } from '@shared/models/llm-job'
 import { type Columns, insertRow, updateRows } from '../rows'
 import { type Db, execute, selectAll, selectRow, selectValue, selectValues, transaction } from '../statements'
@@ -100,8 +101,8 @@ export function recoverOrphanedLlmJobRows(db: Db): { inFlight: number; pending: 
   const fail = (state: LlmJobState, reason: string) =>
     updateRows(db, TABLE, { state: 'failed', error_text: reason }, 'state = ?', state)
   return transaction(db, () => ({
-    inFlight: fail('in_flight', 'app restarted during processing'),
-    pending: fail('pending', 'app restarted before it started'),
+    inFlight: fail('in_flight', CUT_SHORT),
+    pending: fail('pending', NEVER_STARTED),
   }))
 }
 

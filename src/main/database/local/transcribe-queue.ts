@@ -1,6 +1,7 @@
 /** The files that wait for their transcription on this computer, and those that had it. Only their queue writes here. */
 import type { OfflineQueueSourcePanel, QueueJobStatus } from '@bridge/namespaces/offline/hub'
 import type { StagingId, UserId } from '@shared/ids'
+import { CUT_SHORT } from '@shared/job-errors'
 import { insertRow } from '../rows'
 import { type Db, execute, selectAll, selectRow, selectValue, selectValues, transaction } from '../statements'
 
@@ -81,6 +82,12 @@ export function recordStagingIdOnJob(db: Db, jobId: string, stagingId: StagingId
   execute(db, `UPDATE ${TABLE} SET client_staging_id = ? WHERE job_id = ?`, stagingId, jobId)
 }
 
+/** For a job that another try takes the place of, or that the person took off the list. Returns false if it is not failed. */
+export function deleteFailedTranscribeJob(db: Db, userId: UserId, jobId: string): boolean {
+  const sql = `DELETE FROM ${TABLE} WHERE job_id = ? AND user_id = ? AND status = 'failed'`
+  return execute(db, sql, jobId, userId) > 0
+}
+
 /** Until `markJobStored`, the next start finishes storing the job's recording. `sourceVersion` identifies its file. */
 export function markJobStoring(db: Db, jobId: string, stagingId: StagingId, sourceVersion: string): void {
   transaction(db, () => {
@@ -125,7 +132,7 @@ export function recoverOrphanedRunningRows(db: Db): number {
   const orphans = selectValues<string>(db, `SELECT job_id FROM ${TABLE} WHERE status = 'running'`)
   for (const jobId of orphans) {
     if (hasSavedRecording(db, jobId)) setJobStatus(db, jobId, 'completed')
-    else setJobStatus(db, jobId, 'failed', 'app restarted during processing')
+    else setJobStatus(db, jobId, 'failed', CUT_SHORT)
   }
   return orphans.length
 }

@@ -2,8 +2,9 @@
 import type { QueueJobUpdateEvent } from '@bridge/namespaces/offline/hub'
 import type { QueueJobView } from '@bridge/namespaces/offline/queue'
 import { desktop, logFailure } from '@renderer/lib/desktop'
+import { friendlyErrorMessage } from '@renderer/lib/errors'
 import { getT } from '@renderer/lib/i18n'
-import { describeJobFailure, failedInThisRun } from '@renderer/lib/local-mode/job-failure'
+import { describeJobFailure, isFailureListed } from '@renderer/lib/local-mode/job-failure'
 import { cancelTranscription } from '@renderer/lib/local-mode/transcriptions'
 import type { TranscribeTab } from '@renderer/lib/navigation/hubs'
 import { notify } from '@renderer/lib/notify'
@@ -18,6 +19,8 @@ export interface Import {
   /** `starting` lasts until the queue of this computer has taken it. `sending` is on its way to the cloud. */
   status: 'pending' | 'starting' | 'queued' | 'sending' | 'completed' | 'cancelled' | 'error'
   offlineJobId?: string
+  /** That job failed before this page was loaded. The queue still has its file and options for another try. */
+  canRetryJob?: boolean
   /** Of what has reached the cloud, where its transcription can still fail. */
   cloudMediaId?: string
   error?: string
@@ -55,7 +58,7 @@ export function withOutcome<Row extends Import>(row: Row, outcomes: Record<strin
 
 /**
  * Follows the ends of jobs from now on. The first call for a panel returns the jobs from before this page was loaded:
- * those under way, and those that failed in this run or were cut short by the end of the last one.
+ * those under way, and the failures that are still listed.
  */
 export async function followPanelJobs(panel: TranscribeTab): Promise<Import[]> {
   stopFollowing ??= desktop.offline.hub.onJobUpdate((event) => {
@@ -77,6 +80,23 @@ export async function cancelJob(jobId: string): Promise<void> {
   if (body) notify('error', t('uploadCancelFailedTitle'), { body })
 }
 
+/** Returns what changes in the row of a job that can be retried. */
+export async function retryJob(jobId: string): Promise<Partial<Import>> {
+  try {
+    const reply = await desktop.offline.hub.retryFailedJob(jobId)
+    if (!reply.ok) return { error: reply.error }
+    return { status: 'queued', offlineJobId: reply.jobId, canRetryJob: false, error: undefined }
+  } catch (error) {
+    return { error: friendlyErrorMessage(error) }
+  }
+}
+
+/** For a row that is removed or started anew. Unless its job failed, nothing happens. */
+export function forgetFailedJob({ offlineJobId }: Import): void {
+  if (!offlineJobId) return
+  void desktop.offline.hub.removeFailedJob(offlineJobId).catch(logFailure('[Transcribe] a failed job stays listed:'))
+}
+
 function outcomeOf(event: QueueJobUpdateEvent, before?: Outcome): Outcome | null {
   if (event.type === 'progress' && event.clientStagingId && !before) {
     return { status: 'queued', clientStagingId: event.clientStagingId }
@@ -91,5 +111,6 @@ function outcomeOf(event: QueueJobUpdateEvent, before?: Outcome): Outcome | null
 function toImport(job: QueueJobView): Import[] {
   const names = { name: job.displayName ?? getT(importWords).t('importUnnamed'), offlineJobId: job.jobId }
   if (job.status === 'queued' || job.status === 'running') return [{ ...names, status: 'queued' }]
-  return failedInThisRun(job) ? [{ ...names, status: 'error', error: describeJobFailure(job.errorMessage) }] : []
+  if (!isFailureListed(job)) return []
+  return [{ ...names, status: 'error', error: describeJobFailure(job.errorMessage), canRetryJob: job.canRetry }]
 }

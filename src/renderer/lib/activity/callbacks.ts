@@ -56,17 +56,19 @@ export function createActivityCallbacks(navigate: (path: string) => void) {
       if (!panel?.focused) navigate(navTarget)
     },
 
-    openSourcePanel(sourcePanel?: OfflineQueueSourcePanel | null) {
-      const panel = sourcePanel ?? 'upload'
-      const tab = TRANSCRIBE_TABS.find((each) => each === panel)
-      if (tab) openTranscribePanel(tab, navigate)
-      else navigate(panel === 'screen-recording' ? PLACES.all.href : LOCAL_MODE_SETTINGS)
-    },
+    openSourcePanel: (panel?: OfflineQueueSourcePanel | null) => openSourcePanel(panel ?? 'upload', navigate),
 
     async openPostProcessingTranscript(job: PostProcessingItem) {
       navigate(await findPostProcessingTarget(job, job.status === 'completed'))
     },
   }
+}
+
+/** Goes to where a transcription was started. */
+export function openSourcePanel(panel: OfflineQueueSourcePanel, navigate: (path: string) => void): void {
+  const tab = TRANSCRIBE_TABS.find((each) => each === panel)
+  if (tab) openTranscribePanel(tab, navigate)
+  else navigate(panel === 'screen-recording' ? PLACES.all.href : LOCAL_MODE_SETTINGS)
 }
 
 /** A refused request changes no state, so without a toast the button would seem dead. */

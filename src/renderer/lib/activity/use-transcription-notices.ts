@@ -6,12 +6,13 @@ import { isJobShown } from '@renderer/lib/local-mode/shown-jobs'
 import { useTranscribeHubStore } from '@renderer/lib/navigation/hubs'
 import { openRecording } from '@renderer/lib/navigation/open-recording'
 import { PLACES } from '@renderer/lib/navigation/places'
-import { notify } from '@renderer/lib/notify'
+import { type NotifyOptions, notify } from '@renderer/lib/notify'
 import { getCurrentUserId } from '@renderer/lib/session/current-user'
 import { useSubscription } from '@renderer/lib/use-subscription'
 import { localIdOf } from '@shared/recordings/ids'
-import { useEffect } from 'react'
-import { useLocation, useNavigate } from 'react-router'
+import { useEffect, useEffectEvent } from 'react'
+import { type NavigateFunction, useLocation, useNavigate } from 'react-router'
+import { openSourcePanel } from './callbacks'
 import { announceLocalTranscribeCompletion, isLocalModeDiagnosticJob } from './completion-notices'
 import { activityWords } from './words'
 
@@ -20,9 +21,10 @@ export function useTranscriptionNotices(userId: string | null): void {
   const { t } = useT(activityWords)
   const navigate = useNavigate()
   const { pathname } = useLocation()
+  const announceEarlierJobs = useEffectEvent(() => void announceCutShortJobs(navigate))
   useEffect(() => {
     // Until the session is restored, the main process lists nobody's jobs.
-    if (userId) void announceCutShortJobs()
+    if (userId) announceEarlierJobs()
   }, [userId])
   useSubscription(desktop.offline.hub.onJobUpdate, (event) => {
     if (event.userId !== getCurrentUserId() || isLocalModeDiagnosticJob(event.sourcePanel)) return
@@ -45,17 +47,22 @@ export function useTranscriptionNotices(userId: string | null): void {
 }
 
 /** Such a job fails before any page listens, and the person would wait for a transcript that never comes. */
-async function announceCutShortJobs(): Promise<void> {
+async function announceCutShortJobs(navigate: NavigateFunction): Promise<void> {
   const jobs = await desktop.offline.queue.list().catch(logFailure('[Transcribe] the queue could not be read:'))
   for (const job of jobs ?? []) {
-    if (wasCutShortByLastRun(job) && !isLocalModeDiagnosticJob(job.sourcePanel)) announceFailure(job)
+    if (!wasCutShortByLastRun(job) || isLocalModeDiagnosticJob(job.sourcePanel)) continue
+    const show = () => openSourcePanel(job.sourcePanel, navigate)
+    announceFailure(job, { label: getT(activityWords).t('localToastShow'), onClick: show })
   }
 }
 
-function announceFailure(job: Pick<QueueJobView, 'jobId' | 'displayName' | 'errorMessage'>): void {
+function announceFailure(
+  job: Pick<QueueJobView, 'jobId' | 'displayName' | 'errorMessage'>,
+  action?: NotifyOptions['action'],
+): void {
   const { t } = getT(activityWords)
   const title = t('localToastNotTranscribed', { name: job.displayName || t('localToastDefaultName') })
-  notify('error', title, { id: toastIdOf(job.jobId), body: describeJobFailure(job.errorMessage) })
+  notify('error', title, { id: toastIdOf(job.jobId), body: describeJobFailure(job.errorMessage), action })
 }
 
 function toastIdOf(jobId: string): string {

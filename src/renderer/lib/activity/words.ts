@@ -122,6 +122,7 @@ export const activityWords = defineWords('desktop', {
   localToastTitleNotSynced: '{name} is transcribed, but not synced',
   localToastTitleOverrideNotSynced: '{title}, but not synced',
   localToastOpen: 'Open',
+  localToastShow: 'Show',
   localToastKeptLocal: 'Kept on this device only.',
   localToastSynced: 'Saved here and in the cloud.',
   // Promises no sync while nothing sends recordings to the cloud.

@@ -6,7 +6,7 @@ export const localModeWords = defineWords('desktop', {
   localModelsEngineFailed: 'The speech engine was not installed',
   v2SettingsSaveFailed: 'The change was not saved',
   localJobFileGone: 'The file is no longer there. Put it back or choose it again.',
-  localJobCutShort: 'Quorvel closed before this was finished. Choose the file or paste the link again.',
+  localJobCutShort: 'Quorvel closed before this was finished. You can try again.',
   localJobFailed: 'The transcription did not finish. Your file is unchanged, so you can try again.',
 
   localAiOnCpu: 'The CPU is working this out, which takes longer. Nothing was sent to the cloud.',

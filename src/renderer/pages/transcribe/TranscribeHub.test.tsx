@@ -10,6 +10,7 @@ import { type TranscribeTab, useTranscribeHubStore } from '@renderer/lib/navigat
 import { resetUserStores } from '@renderer/lib/session/user-keys'
 import { loadDesktopSettings, setDesktopSetting } from '@renderer/lib/settings'
 import { asStagingId } from '@shared/ids'
+import { CUT_SHORT } from '@shared/job-errors'
 import { fakeDesktop } from '@test/pages/fake-desktop'
 import { render } from '@test/pages/render'
 import { watchToasts } from '@test/pages/toasts'
@@ -156,6 +157,29 @@ test('a file that failed before a reload is listed until it is chosen again', as
   await shows('call.wav')
   expect(page.getByText('talk.mp3').elements()).toHaveLength(1)
 })
+
+test.each(['upload', 'social'] as const)(
+  'in %s, what the last end of Quorvel cut short is retried or removed',
+  async (tab) => {
+    const cut = {
+      status: 'failed',
+      errorMessage: CUT_SHORT,
+      completedAt: 0,
+      canRetry: true,
+      sourcePanel: tab,
+    } as QueueJobView
+    fakeDesktop.handle(offlineQueue.list, () => [{ ...cut, jobId: 'cut', displayName: 'A talk' }])
+    fakeDesktop.handle(offlineHub.retryFailedJob, () => QUEUED)
+    fakeDesktop.handle(offlineHub.removeFailedJob, () => ({ ok: true }))
+    await open(tab)
+    await button('Retry').click()
+    await shows('Queued')
+    pushJob({ type: 'failed', errorMessage: 'boom' })
+    await button('Remove from this list').click()
+    expect(fakeDesktop.callsOf(offlineHub.retryFailedJob)).toEqual([['cut']])
+    expect(fakeDesktop.callsOf(offlineHub.removeFailedJob)).toEqual([['job']])
+  },
+)
 
 test('a link that was under way before a reload shows, and can be cancelled', async () => {
   const job = { jobId: 'job', status: 'running', sourcePanel: 'social', displayName: 'A talk' } as QueueJobView

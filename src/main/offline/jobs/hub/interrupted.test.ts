@@ -98,10 +98,10 @@ test.each([
   expect(existsSync(audioPath)).toBe(each.source === 'picked')
 })
 
-test('a kill before the transcript is whole fails the job and leaves no file', async () => {
+test('a kill before the transcript is whole fails the job and keeps its copy for another try', async () => {
   const { audioPath, userDataDir, restart } = await killWhileStoring('downloaded', 'before', '.json')
   expect(await restart()).toEqual({ status: 'failed', rows: [] })
-  expect([readdirSync(join(userDataDir, 'offline-staging')), existsSync(audioPath)]).toEqual([[], false])
+  expect([readdirSync(join(userDataDir, 'offline-staging')), existsSync(audioPath)]).toEqual([[], true])
 })
 
 test('another file that has taken the name of the source is not taken for its sound', async () => {

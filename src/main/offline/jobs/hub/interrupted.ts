@@ -26,8 +26,9 @@ type Needs = Pick<WorkerNeeds, 'db' | 'recordings' | 'completeRecording'>
 export function recoverInterruptedRecordings(needs: Needs): () => Promise<void> {
   const jobs = listStoringJobs(needs.db).filter((job) => {
     try {
-      enterIfWritten(needs, job)
-      return true
+      if (enterIfWritten(needs, job)) return true
+      markJobStored(needs.db, job.job_id)
+      return false
     } catch (error) {
       log.warn(`could not list the recording of job ${job.job_id}:`, error)
       return false
@@ -40,11 +41,12 @@ export function recoverInterruptedRecordings(needs: Needs): () => Promise<void> 
   }
 }
 
-function enterIfWritten(needs: Needs, job: StoringJobRow): void {
+function enterIfWritten(needs: Needs, job: StoringJobRow): boolean {
   const recording = recordingOf(job)
-  if (!existsSync(recording.stagingJsonPath)) return
+  if (!existsSync(recording.stagingJsonPath)) return false
   const facts = storedFacts.parse(JSON.parse(readFileSync(recording.stagingJsonPath, 'utf8')))
   enterRecording(needs, recording, jobOptions.parse(JSON.parse(job.opts)), facts)
+  return true
 }
 
 async function finishMedia({ db, completeRecording }: Needs, job: StoringJobRow): Promise<void> {

@@ -2,9 +2,10 @@ import type { TranscriptionResult } from '@bridge/namespaces/offline/transcribe'
 import { addBreadcrumb } from '@main/diagnostics/breadcrumbs'
 import { createLogger } from '@node/log'
 import { errorMessage } from '@shared/errors'
+import { CANCELLED } from '@shared/job-errors'
 import { sanitizeLiveTranscriptFallback } from '@shared/recordings/live-fallback'
 import { UNKNOWN_SPEAKER } from '@shared/speakers/labels'
-import { CANCELLED, type RunningJob } from '../queue/job'
+import type { RunningJob } from '../queue/job'
 import type { JobOptions } from './options'
 
 const log = createLogger('hub-transcribe')

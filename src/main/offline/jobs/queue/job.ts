@@ -2,6 +2,7 @@
 import type { GenerationProgress, OfflineQueueSourcePanel, QueueJobResult } from '@bridge/namespaces/offline/hub'
 import { AppError, errorCode } from '@shared/errors'
 import type { UserId } from '@shared/ids'
+import { CANCELLED } from '@shared/job-errors'
 
 export interface JobRequest {
   userId: UserId
@@ -20,9 +21,6 @@ export interface RunningJob extends Required<JobRequest> {
 
 /** The message of its rejection is shown to the person. */
 export type QueueWorker = (job: RunningJob) => Promise<QueueJobResult | undefined>
-
-/** The message of the error that ends a cancelled transcription. */
-export const CANCELLED = 'cancelled'
 
 export function cancelledError(): AppError {
   return new AppError('CANCELLED', CANCELLED)

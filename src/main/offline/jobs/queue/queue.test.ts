@@ -95,21 +95,37 @@ test('progress reaches pages as whole numbers in range', async () => {
   ])
 })
 
-test('after a crash no job stays running, waiting ones go on, and only their copies are kept', async () => {
+test('after a crash no job stays running, waiting ones go on, and those cut short can be retried', async () => {
   const { db, queue, add, statuses } = setUp(never)
-  const [lost, kept] = [await newJobFile(), await newJobFile()]
+  const [cut, removed, waiting, stray] = await Promise.all([newJobFile(), newJobFile(), newJobFile(), newJobFile()])
   await queue.dispose()
-  const [saved] = [add('saved'), add('cut', { audioPath: lost }), add('waiting', { audioPath: kept })]
+  const saved = add('saved')
+  add('cut', { audioPath: cut, opts: { language: 'nl' } })
+  add('removed', { audioPath: removed })
+  add('waiting', { audioPath: waiting })
+  claimNextTranscribeJob(db)
   claimNextTranscribeJob(db)
   claimNextTranscribeJob(db)
   addSyncRow(db, ADA, 'recording')
   recordStagingIdOnJob(db, saved.jobId, asStagingId('recording'))
 
-  const restarted = new OfflineTranscribeQueue(db, async () => ({}))
-  expect(statuses()).toEqual({ saved: 'completed', cut: 'failed', waiting: 'queued' })
-  await expect.poll(() => [existsSync(lost), existsSync(kept)]).toEqual([false, true])
+  const retried: unknown[] = []
+  const restarted = new OfflineTranscribeQueue(db, async ({ displayName, audioPath, opts }) => {
+    if (displayName === 'cut') retried.push(audioPath, opts)
+    return {}
+  })
+  expect(statuses()).toEqual({ saved: 'completed', cut: 'failed', removed: 'failed', waiting: 'queued' })
+  await expect.poll(() => existsSync(stray)).toBe(false)
   restarted.claimSoon()
   await expect.poll(() => statuses().waiting).toBe('completed')
+
+  const idOf = (name: string) => restarted.list(ADA).find((job) => job.displayName === name)?.jobId ?? ''
+  expect([restarted.retry(idOf('cut'), BEN), restarted.removeFailed(idOf('cut'), BEN)]).toEqual([null, false])
+  restarted.removeFailed(idOf('removed'), ADA)
+  restarted.retry(idOf('cut'), ADA)
+  await expect.poll(statuses).toEqual({ saved: 'completed', cut: 'completed', waiting: 'completed' })
+  expect(retried).toEqual([cut, { language: 'nl' }])
+  await expect.poll(() => [cut, removed, waiting].filter(existsSync)).toEqual([])
   await restarted.dispose()
 })
 

@@ -4,16 +4,17 @@ import type { GenerationProgress, QueueJobUpdate, QueueJobUpdateEvent } from '@b
 import type { QueueJobView } from '@bridge/namespaces/offline/queue'
 import { runInBackground } from '@main/background'
 import * as jobs from '@main/database/local/transcribe-queue'
-import type { Db } from '@main/database/statements'
+import { type Db, transaction } from '@main/database/statements'
 import { parseRecord } from '@main/database/stored-json'
 import { AUDIO_PROBLEMS } from '@main/offline/transcribe/audio/problems'
 import { createLogger } from '@node/log'
 import { errorCode, errorMessage } from '@shared/errors'
 import { Emitter } from '@shared/events'
 import type { StagingId, UserId } from '@shared/ids'
+import { CANCELLED, CUT_SHORT, FILE_NOT_FOUND } from '@shared/job-errors'
 import { SECOND } from '@shared/time/durations'
-import { CANCELLED, isDiskFull, type JobRequest, type QueueWorker } from './job'
-import { removeJobFile, removeJobFilesExcept } from './job-files'
+import { isDiskFull, isTestPanel, type JobRequest, type QueueWorker } from './job'
+import { isJobFile, removeJobFile, removeJobFilesExcept } from './job-files'
 
 const log = createLogger('OfflineTranscribeQueue')
 
@@ -21,7 +22,7 @@ const log = createLogger('OfflineTranscribeQueue')
 export const CANCEL_WATCHDOG_MS = 4 * SECOND
 const CLAIM_RETRY_MS = 5 * SECOND
 const RECENT_JOB_COUNT = 10
-const FILE_NOT_FOUND = 'Audio file not found. It was moved or deleted: put it back or choose it again.'
+const FILE_GONE = `${FILE_NOT_FOUND}. It was moved or deleted: put it back or choose it again.`
 
 type Ending = QueueJobUpdate & { type: jobs.EndedStatus }
 
@@ -45,8 +46,7 @@ export class OfflineTranscribeQueue extends Emitter<{ 'job-update': [event: Queu
     super()
     const recovered = jobs.recoverOrphanedRunningRows(db)
     if (recovered > 0) log.info(`ended ${recovered} jobs of an earlier run`)
-    const unfinished = [...jobs.listTranscribeJobsByStatus(db, ['queued']), ...jobs.listStoringJobs(db)]
-    const neededFiles = unfinished.map((job) => job.audio_path)
+    const neededFiles = listNeededJobs(db).map((job) => job.audio_path)
     runInBackground('[OfflineTranscribeQueue] the sweep', () => removeJobFilesExcept(neededFiles))
   }
 
@@ -74,6 +74,24 @@ export class OfflineTranscribeQueue extends Emitter<{ 'job-update': [event: Queu
     }
     const job = jobs.getTranscribeJob(this.db, userId, jobId)
     return job?.status === 'queued' && this.#cancelWaiting(userId, [job]) > 0
+  }
+
+  /** Puts a new job in the place of a failed one. Returns null when the user has no such job that can be retried. */
+  retry(jobId: string, userId: UserId): { jobId: string; position: number } | null {
+    const job = jobs.getTranscribeJob(this.db, userId, jobId)
+    if (!job || !canRetry(job)) return null
+    const { audio_path: audioPath, source_panel: sourcePanel, display_name: displayName } = job
+    return transaction(this.db, () => {
+      jobs.deleteFailedTranscribeJob(this.db, userId, jobId)
+      return this.enqueue({ userId, audioPath, opts: parseRecord(job.opts) ?? {}, sourcePanel, displayName })
+    })
+  }
+
+  removeFailed(jobId: string, userId: UserId): boolean {
+    const job = jobs.getTranscribeJob(this.db, userId, jobId)
+    if (!job || !jobs.deleteFailedTranscribeJob(this.db, userId, jobId)) return false
+    void removeJobFile(job.audio_path)
+    return true
   }
 
   cancelAllQueued(userId: UserId): number {
@@ -140,7 +158,7 @@ export class OfflineTranscribeQueue extends Emitter<{ 'job-update': [event: Queu
   async #callWorker(run: Run): Promise<Ending> {
     const { job, controller } = run
     const isMissing = await access(job.audio_path).catch((error: unknown) => errorCode(error) === 'ENOENT')
-    if (isMissing) return { type: 'failed', errorMessage: FILE_NOT_FOUND }
+    if (isMissing) return { type: 'failed', errorMessage: FILE_GONE }
     const result = await this.worker({
       jobId: job.job_id,
       userId: job.user_id,
@@ -200,6 +218,18 @@ export class OfflineTranscribeQueue extends Emitter<{ 'job-update': [event: Queu
   }
 }
 
+/** Those that wait, that are being stored, or that are listed for another try. */
+function listNeededJobs(db: Db): jobs.TranscribeJobRow[] {
+  const owners = new Set(jobs.listTranscribeJobsByStatus(db, ['failed']).map((job) => job.user_id))
+  const listed = [...owners].flatMap((userId) => jobs.listEndedTranscribeJobs(db, userId, RECENT_JOB_COUNT))
+  return [...jobs.listTranscribeJobsByStatus(db, ['queued']), ...jobs.listStoringJobs(db), ...listed.filter(canRetry)]
+}
+
+/** A copy of ours is deleted when its job fails, but not when the application ended first. */
+function canRetry({ status, error_message: error, audio_path: path, source_panel: panel }: jobs.TranscribeJobRow) {
+  return status === 'failed' && !isTestPanel(panel) && (error === CUT_SHORT || !isJobFile(path))
+}
+
 function endingAfterError(error: unknown, signal: AbortSignal): Ending {
   if (signal.aborted || errorMessage(error) === CANCELLED) return { type: 'cancelled' }
   return { type: 'failed', errorMessage: isDiskFull(error) ? AUDIO_PROBLEMS.DISK_FULL : errorMessage(error) }
@@ -240,5 +270,6 @@ function toView(job: jobs.TranscribeJobRow, position: number | null): QueueJobVi
     sourcePanel: job.source_panel,
     displayName: job.display_name,
     position,
+    canRetry: canRetry(job),
   }
 }

@@ -12,12 +12,20 @@ import { getCurrentUserId } from '@main/session'
 import { broadcast } from '@main/window/push'
 import type { Unsubscribe } from '@shared/events'
 import type { UserId } from '@shared/ids'
+import { refusal } from '@shared/results'
 import { findJobForRecording, SAVED } from './find-jobs'
 import type { OfflineTranscribeQueue } from './queue'
+
+const NOT_RETRIABLE = refusal('NOT_FOUND', 'The file was not kept. Choose it again.')
 
 export function serveQueue(queue: OfflineTranscribeQueue): Unsubscribe {
   const list = (_db: Db, userId: UserId) => queue.list(userId)
   const cancelAll = (_db: Db, userId: UserId) => ({ cancelled: queue.cancelAllQueued(userId) })
+  const retry = (_db: Db, userId: UserId, jobId: string) => {
+    const queued = queue.retry(jobId, userId)
+    return queued ? ({ ok: true, ...queued } as const) : NOT_RETRIABLE
+  }
+  const removeFailed = (_db: Db, userId: UserId, jobId: string) => ({ ok: queue.removeFailed(jobId, userId) })
   const cancel = (_db: Db, userId: UserId, jobId: string) => ({ ok: queue.cancel(jobId, userId) })
   return combineStops(
     serve(transcriptionQueue, {
@@ -26,6 +34,8 @@ export function serveQueue(queue: OfflineTranscribeQueue): Unsubscribe {
     }),
     serve(hubJobs, {
       cancelQueuedJob: { args: [id], run: valueOr({ ok: false }, forUser(cancel)) },
+      retryFailedJob: { args: [id], run: forUser(retry) },
+      removeFailedJob: { args: [id], run: valueOr({ ok: false }, forUser(removeFailed)) },
       savedJobForRecording: { args: [id], run: valueOr(null, forUser(findOwnSavedJob)) },
     }),
     queue.on('job-update', (event) => {

@@ -1,5 +1,6 @@
 import type { MessageKey } from '@renderer/lib/i18n'
 import { type LocalSummaryFailureKind, localSummaryFailureKind } from '@renderer/meeting/after-stop/summary-state'
+import { CUT_SHORT, NEVER_STARTED } from '@shared/job-errors'
 import type { summaryWords } from './words'
 
 type Key = MessageKey<typeof summaryWords>
@@ -18,8 +19,8 @@ const KEY_OF_REASON: Record<string, Key> = {
   model_not_ready: 'txSummaryErrModelNotReady',
   unknown_error: 'txSummaryErrUnknown',
   empty_transcript: 'readerSummaryNoWords',
-  'app restarted during processing': 'readerSummaryInterrupted',
-  'app restarted before it started': 'readerSummaryInterrupted',
+  [CUT_SHORT]: 'readerSummaryInterrupted',
+  [NEVER_STARTED]: 'readerSummaryInterrupted',
 }
 
 /** In the person's words. A reason that we don't know is shown as it is, so that support can search for it. */

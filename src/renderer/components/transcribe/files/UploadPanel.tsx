@@ -5,6 +5,7 @@ import { COMMON_UPLOAD_FORMATS, isSupported } from '@renderer/lib/media/supporte
 import { useOneTimeParams } from '@renderer/lib/navigation/use-one-time-params'
 import { useWindowEvent } from '@renderer/lib/use-window-event'
 import { useEffect, useEffectEvent, useRef, useState } from 'react'
+import { forgetFailedJob } from '../imports'
 import { EngineSection } from '../options/EngineSection'
 import { useLocalTranscriptionRouting } from '../options/use-local-transcription-routing'
 import { importWords } from '../words'
@@ -18,6 +19,7 @@ import {
   canStart,
   followUploadJobs,
   removeFile,
+  retryFileJob,
   startUploads,
   type UploadFile,
   useUploadFiles,
@@ -47,7 +49,11 @@ export function UploadPanel() {
   function start(rows: UploadFile[]) {
     const askedBefore = rows.find(isRefused)
     if (askedBefore) setAskedId(askedBefore.id)
-    const ready = rows.filter((row) => !isRefused(row))
+    const jobs = rows.filter(({ canRetryJob }) => canRetryJob)
+    if (jobs.length > 0) leaveStartButton()
+    for (const row of jobs) void retryFileJob(row)
+    const ready = rows.filter((row) => !row.canRetryJob && !isRefused(row))
+    ready.forEach(forgetFailedJob)
     const toCloud = ready.filter(goesToCloud)
     if (toCloud.length > 0) leaveStartButton()
     for (const row of toCloud) {

@@ -13,13 +13,13 @@ import type { Seconds } from '@shared/time/durations'
 import { create } from 'zustand'
 import { describeCloudFailure } from '../cloud/failure'
 import type { CloudDedupHit } from '../cloud/upload-media'
-import { followPanelJobs, type Import, useJobOutcomes, withOutcome } from '../imports'
+import { followPanelJobs, forgetFailedJob, type Import, retryJob, useJobOutcomes, withOutcome } from '../imports'
 import type { JobOptions } from '../options/use-local-transcription-routing'
 import { importWords } from '../words'
 
 export interface UploadFile extends Import {
   id: string
-  /** Missing for a job from before this page was loaded, and once it can't be read: neither can be retried. */
+  /** Missing for a job from before this page was loaded, and once it can't be read. */
   file?: File
   duration?: Seconds
   /** The earlier run, when the file was refused as already transcribed. */
@@ -40,6 +40,7 @@ export const NOT_REFUSED = {
   error: undefined,
   errorDetail: undefined,
   offlineJobId: undefined,
+  canRetryJob: undefined,
   cloudMediaId: undefined,
   alreadyTranscribedPrior: undefined,
   cloudDedupHit: undefined,
@@ -75,7 +76,7 @@ export function putFile(row: UploadFile): void {
 
 export async function followUploadJobs(): Promise<void> {
   const earlier = (await followPanelJobs('upload')).map((job) => ({ ...job, id: crypto.randomUUID() }))
-  useRows.setState(({ rows }) => ({ rows: withoutReplacedRows([...earlier, ...rows]) }))
+  useRows.setState({ rows: withoutReplacedRows([...earlier, ...useRows.getState().rows]) })
 }
 
 /** A file that is in the list and not finished is not added twice. */
@@ -113,6 +114,8 @@ function newRow(file: File, lost: readonly UploadQueueItem[]): UploadFile & { fi
 }
 
 export function removeFile(id: string): void {
+  const row = findFile(id)
+  if (row) forgetFailedJob(row)
   forgetUpload(id)
   useRows.setState(({ rows }) => ({ rows: rows.filter((row) => row.id !== id) }))
 }
@@ -121,9 +124,14 @@ export function isDuplicate({ alreadyTranscribedPrior, cloudDedupHit }: UploadFi
   return Boolean(alreadyTranscribedPrior ?? cloudDedupHit)
 }
 
-export function canStart({ file, upload, status }: UploadFile): boolean {
+export function canStart({ file, upload, canRetryJob, status }: UploadFile): boolean {
   const lacksOnlyItsWords = upload?.phase === 'transcription' && Boolean(upload.audioMediaId)
-  return (file !== undefined || lacksOnlyItsWords) && ['pending', 'error', 'cancelled'].includes(status)
+  const canRun = file !== undefined || lacksOnlyItsWords || canRetryJob === true
+  return canRun && ['pending', 'error', 'cancelled'].includes(status)
+}
+
+export async function retryFileJob({ id, offlineJobId }: UploadFile): Promise<void> {
+  if (offlineJobId) updateFile(id, await retryJob(offlineJobId))
 }
 
 /** Queues the files in their order. Returns the id of the first that was transcribed before: the person decides. */
@@ -161,10 +169,12 @@ function forgetUpload(id: string): void {
   if (queue.some((item) => item.id === id && item.status === 'failed')) removeItem(id)
 }
 
-/** A failed row without its file asks for that file to be chosen again. It goes once that is done. */
+/** A failed row without its file goes once the person has chosen that file again. */
 function withoutReplacedRows(rows: UploadFile[]): UploadFile[] {
   const chosenNames = new Set(rows.map(({ file }) => file?.name))
-  return rows.filter(({ file, status, name }) => file || status !== 'error' || !chosenNames.has(name))
+  const isReplaced = ({ file, status, name }: UploadFile) => !file && status === 'error' && chosenNames.has(name)
+  rows.filter(isReplaced).forEach(forgetFailedJob)
+  return rows.filter((row) => !isReplaced(row))
 }
 
 export function updateFile(id: string, changes: Partial<UploadFile>): void {

@@ -14,7 +14,7 @@ interface LinkCardProps {
   onCancelDownload(): void
   /** Missing when only this computer can fetch the link. */
   onImportInCloud?(): void
-  onRetry(url: string): void
+  onRetry?(): void
   onRemove(): void
 }
 
@@ -29,7 +29,7 @@ export function LinkCard({ link, onCancelDownload, onImportInCloud, onRetry, onR
           row={link}
           icon={<PlatformIcon platform={detectPlatform(url ?? '')} />}
           action={isFetching ? { label: t('importCancel'), run: onCancelDownload } : undefined}
-          onRetry={url ? () => onRetry(url) : undefined}
+          onRetry={onRetry}
           onRemove={onRemove}
         >
           {isFetching && <ImportProgress {...linkProgress(link)} />}

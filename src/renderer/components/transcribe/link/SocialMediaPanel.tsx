@@ -2,13 +2,20 @@ import { Button } from '@renderer/components/ui/Button'
 import { Input } from '@renderer/components/ui/Input'
 import { useT } from '@renderer/lib/i18n'
 import { type FormEvent, useEffect, useId, useRef, useState } from 'react'
-import { isUnderWay } from '../imports'
+import { forgetFailedJob, isUnderWay } from '../imports'
 import { EngineSection } from '../options/EngineSection'
 import { useLocalTranscriptionRouting } from '../options/use-local-transcription-routing'
 import { importWords } from '../words'
 import { cancelLink, canImportInCloud, resumeCloudLink, startCloudLink, transcribeImported } from './cloud-link'
 import { LinkCard } from './LinkCard'
-import { clearLinkImport, followLinkJobs, type LinkImport, startLinkImport, useLinkImport } from './link-import'
+import {
+  followLinkJobs,
+  type LinkImport,
+  removeLink,
+  retryLinkJob,
+  startLinkImport,
+  useLinkImport,
+} from './link-import'
 import { PlatformIcon } from './PlatformIcon'
 import { detectPlatform, parseLink, SOCIAL_PLATFORMS } from './platforms'
 import { UrlImportModal } from './UrlImportModal'
@@ -30,13 +37,20 @@ export function SocialMediaPanel() {
     void followLinkJobs()
   }, [])
 
-  function start(url: string, earlier?: LinkImport | null) {
+  function start(url: string, earlier?: LinkImport) {
+    if (earlier) forgetFailedJob(earlier)
     // What the person keeps on this computer stays there, also when it is tried again.
     if (routing.engine === 'cloud' && !earlier?.isKeptHere) {
       void startCloudLink(url, { options: routing.cloudOptions }, earlier)
     } else {
       routing.startWhenReady((options) => startLinkImport(url, options))
     }
+  }
+
+  function retryOf(earlier: LinkImport) {
+    const { url, canRetryJob } = earlier
+    if (canRetryJob) return () => void retryLinkJob(earlier)
+    return url ? () => start(url, earlier) : undefined
   }
 
   function submit(event: FormEvent) {
@@ -95,8 +109,8 @@ export function SocialMediaPanel() {
             link={link}
             onCancelDownload={() => closeCard(() => cancelLink(link))}
             onImportInCloud={canImportInCloud(link) ? () => setImporting(true) : undefined}
-            onRetry={(url) => start(url, link)}
-            onRemove={() => closeCard(clearLinkImport)}
+            onRetry={retryOf(link)}
+            onRemove={() => closeCard(() => removeLink(link))}
           />
         ) : (
           <PlatformGrid onClick={() => field.current?.focus()} />

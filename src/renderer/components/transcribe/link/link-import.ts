@@ -11,7 +11,15 @@ import type { UploadState } from '@shared/upload/durable-upload'
 import { useEffect } from 'react'
 import { create } from 'zustand'
 import type { CloudRequest } from '../cloud/upload-media'
-import { cancelJob, followPanelJobs, type Import, useJobOutcomes, withOutcome } from '../imports'
+import {
+  cancelJob,
+  followPanelJobs,
+  forgetFailedJob,
+  type Import,
+  retryJob,
+  useJobOutcomes,
+  withOutcome,
+} from '../imports'
 import type { JobOptions } from '../options/use-local-transcription-routing'
 import { importWords } from '../words'
 import { describeLinkFailure } from './link-failure'
@@ -52,6 +60,17 @@ export function useLinkImport(): LinkImport | null {
 
 export function clearLinkImport(): void {
   useLink.setState({ link: null })
+}
+
+export function removeLink(link: LinkImport): void {
+  forgetFailedJob(link)
+  clearLinkImport()
+}
+
+export async function retryLinkJob({ offlineJobId: jobId }: LinkImport): Promise<void> {
+  if (!jobId) return
+  const changes = await retryJob(jobId)
+  useLink.setState(({ link }) => (link?.offlineJobId === jobId ? { link: { ...link, ...changes } } : {}))
 }
 
 export async function followLinkJobs(): Promise<void> {
