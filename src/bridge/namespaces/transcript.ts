@@ -28,6 +28,8 @@ export interface LocalTranslation {
 /** Texts that are absent are empty. */
 export interface LocalFallbackSummary {
   stagingId: StagingId
+  /** The recording's files are still on this computer. */
+  hasFiles: boolean
   /** The notes as a model wrote them up. */
   enhancedContent: string
   /** The notes as they were typed. */

@@ -4,9 +4,9 @@ import type { ClipRequest } from '@bridge/namespaces/clip'
 import { getCloudAddresses } from '@main/cloud/addresses'
 import { downloadFile } from '@main/cloud/download'
 import type { Db } from '@main/database/statements'
-import { getSyncRowByStagingId } from '@main/database/sync/pending-sync'
 import type { OwnPath } from '@main/files/own-folders'
 import { findStagingMedia, findTranscriptMedia } from '@main/offline/recordings/audio/find-media'
+import { findRecordingHere } from '@main/offline/recordings/here'
 import type { UserId } from '@shared/ids'
 import { SaveMediaError } from './error'
 
@@ -17,7 +17,7 @@ export type LocalClipSource = Exclude<ClipSource, { kind: 'remote' }>
 /** Null when the user has no such recording, or its file is not on this computer. */
 export function resolveLocalClipSource(db: Db, userId: UserId, source: LocalClipSource): OwnPath | null {
   if (source.kind === 'transcript') return findTranscriptMedia(db, userId, source.id)
-  const row = getSyncRowByStagingId(db, userId, source.id)
+  const row = findRecordingHere(db, userId, source.id)
   return row && findStagingMedia(db, row)
 }
 

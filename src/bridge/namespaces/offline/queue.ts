@@ -52,6 +52,12 @@ export interface StrandedStagingRow {
   updated_at: number
 }
 
+/** Its text is in the account, and its files are still here. */
+export interface ArrivedRecording {
+  transcriptId: string
+  clientStagingId: StagingId
+}
+
 export interface LocalActionItem {
   key: string
   action: string
@@ -114,6 +120,7 @@ export const localRecordings = {
   ),
   listLocalOnly: request<() => OfflineSyncRow[]>('offline:queue:list-local-only'),
   listStrandedStaging: request<() => IpcResult<{ rows: StrandedStagingRow[] }>>('offline:queue:list-stranded-staging'),
+  listArrived: request<() => IpcResult<{ recordings: ArrivedRecording[] }>>('offline:queue:list-arrived'),
   readStagingJson: request<(clientStagingId: StagingId) => IpcResult<LocalRecordingDetail>>(
     'offline:queue:read-staging-json',
   ),

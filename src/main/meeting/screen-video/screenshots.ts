@@ -1,9 +1,10 @@
 /** The screenshots that lie beside a recording on this computer, with its screen video. */
 import { createReadStream } from 'node:fs'
 import { basename, extname, join } from 'node:path'
-import type { LocalScreenshot, OfflineSyncRow } from '@bridge/namespaces/offline/queue'
+import type { LocalScreenshot } from '@bridge/namespaces/offline/queue'
 import { existingFile, getOwnFolder, isSafeId, type OwnPath, parseOwnPath } from '@main/files/own-folders'
 import { writeWholeFile } from '@main/files/whole-file'
+import type { RecordingHere } from '@main/offline/recordings/here'
 import { getStagingPath, parseStagingPath, readStagingFile } from '@main/offline/recordings/staging-file'
 import { createLogger } from '@node/log'
 import { AppError, errorMessage } from '@shared/errors'
@@ -25,7 +26,7 @@ export function readStagingScreenshots(file: StagingTranscript): StagingScreensh
   })
 }
 
-export async function listLocalScreenshots(row: OfflineSyncRow): Promise<LocalScreenshot[]> {
+export async function listLocalScreenshots(row: RecordingHere): Promise<LocalScreenshot[]> {
   const { client_staging_id: stagingId } = row
   const shots = await readScreenshots(row)
   return shots
@@ -39,7 +40,7 @@ export async function listLocalScreenshots(row: OfflineSyncRow): Promise<LocalSc
     }))
 }
 
-export async function resolveStagingShotPath(row: OfflineSyncRow, shotId: string): Promise<OwnPath | null> {
+export async function resolveStagingShotPath(row: RecordingHere, shotId: string): Promise<OwnPath | null> {
   const shot = (await readScreenshots(row)).find(({ id }) => id === shotId)
   return shot ? existingFile(pathOf(shot, row.client_staging_id)) : null
 }
@@ -78,7 +79,7 @@ async function copyPicture(filePath: string, target: OwnPath): Promise<boolean> 
   }
 }
 
-async function readScreenshots({ staging_json_path, client_staging_id: stagingId }: OfflineSyncRow) {
+async function readScreenshots({ staging_json_path, client_staging_id: stagingId }: RecordingHere) {
   try {
     return readStagingScreenshots(await readStagingFile(staging_json_path, stagingId))
   } catch (error) {

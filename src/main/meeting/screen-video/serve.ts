@@ -3,7 +3,8 @@ import * as schemas from '@bridge/schemas/local-recordings'
 import { getSyncRowByStagingId } from '@main/database/sync/pending-sync'
 import { combineStops } from '@main/lifecycle'
 import { serveMedia } from '@main/offline/recordings/audio/serve-media'
-import { BY_STAGING_ID, forRecording } from '@main/offline/recordings/for-recording'
+import { BY_STAGING_ID, forRecording, forRecordingHere } from '@main/offline/recordings/for-recording'
+import { findRecordingHere } from '@main/offline/recordings/here'
 import type { LocalRecordings } from '@main/offline/recordings/start'
 import { okReply } from '@main/replies'
 import { serve } from '@main/serve'
@@ -37,13 +38,13 @@ export function serveMeetingVideo({ recordings: { busy, events } }: { recordings
       getScreenshots: {
         ...BY_STAGING_ID,
         run: okReply(
-          forRecording(async (_, row) => ({ screenshots: await listLocalScreenshots(row) })),
+          forRecordingHere(async (_, row) => ({ screenshots: await listLocalScreenshots(row) })),
           'READ_FAILED',
         ),
       },
     }),
     serveMedia('staging-shot', (db, userId, { stagingId, shotId }) => {
-      const row = getSyncRowByStagingId(db, userId, asStagingId(stagingId))
+      const row = findRecordingHere(db, userId, asStagingId(stagingId))
       return row && resolveStagingShotPath(row, shotId)
     }),
   )

@@ -1,6 +1,5 @@
 import { offlineChapters } from '@bridge/namespaces/offline/chapters'
 import { hubSummary } from '@bridge/namespaces/offline/hub'
-import type { OfflineSyncRow } from '@bridge/namespaces/offline/queue'
 import { stagingId } from '@bridge/schemas/common'
 import { rerunOptions } from '@bridge/schemas/summary'
 import { runInBackground } from '@main/background'
@@ -8,7 +7,8 @@ import { forUser } from '@main/database/for-user'
 import type { Db } from '@main/database/statements'
 import { getSyncRowByStagingId } from '@main/database/sync/pending-sync'
 import { combineStops } from '@main/lifecycle'
-import { forRecording } from '@main/offline/recordings/for-recording'
+import { forRecordingHere } from '@main/offline/recordings/for-recording'
+import type { RecordingHere } from '@main/offline/recordings/here'
 import { okReply, valueOr } from '@main/replies'
 import { serve } from '@main/serve'
 import type { Unsubscribe } from '@shared/events'
@@ -24,18 +24,18 @@ export function serveEnrichment(summaries: AutoEnrich, chapters: LocalChapters):
     serve(hubSummary, {
       rerunAutoEnrich: {
         args: [stagingId, rerunOptions],
-        run: okReply(forRecording((_db, row, _id, options) => rerun(summaries, row, options?.templateId))),
+        run: okReply(forRecordingHere((_db, row, _id, options) => rerun(summaries, row, options?.templateId))),
       },
       skipSummary: {
         args: [stagingId],
-        run: okReply(forRecording((_db, row) => summaries.skipSummary(row.client_staging_id))),
+        run: okReply(forRecordingHere((_db, row) => summaries.skipSummary(row.client_staging_id))),
       },
     }),
     serve(offlineChapters, {
       generate: {
         args: [stagingId],
         run: okReply(
-          forRecording((db, row) =>
+          forRecordingHere((db, row) =>
             chapters.requestLocalChaptersAfterSummary(recordingOfRow(row), () =>
               isFinishing(db, row.user_id, row.client_staging_id),
             ),
@@ -56,7 +56,7 @@ export function serveEnrichment(summaries: AutoEnrich, chapters: LocalChapters):
   )
 }
 
-function rerun(summaries: AutoEnrich, row: OfflineSyncRow, templateId?: string | null) {
+function rerun(summaries: AutoEnrich, row: RecordingHere, templateId?: string | null) {
   if (summaries.isWritingSummary(row.client_staging_id)) return refusal('BUSY', 'The summary is already being written.')
   summaries.clearSummarySkip(row.client_staging_id)
   runInBackground('[offline-auto-enrich] rerun', () =>

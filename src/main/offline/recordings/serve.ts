@@ -14,7 +14,8 @@ import { ITEM_CHANGE_REQUIRED, setLocalActionItem } from './action-items'
 import { describeLocalAudio } from './audio/protocol'
 import { readLocalRecording } from './detail'
 import type { LocalRecordingEvents } from './events'
-import { BY_STAGING_ID, forRecording } from './for-recording'
+import { BY_STAGING_ID, forRecording, forRecordingHere } from './for-recording'
+import { listArrivedRecordings } from './here'
 import { renameLocalRecording, TITLE_REQUIRED } from './rename'
 import { LABEL_REQUIRED, LINES_REQUIRED, setSegmentSpeaker, setSpeakerName } from './speaker-edits'
 import { listStrandedRecordings } from './stranded'
@@ -34,8 +35,12 @@ export function serveLocalRecordings(titles: TitleIndex, events: Emitter<LocalRe
       forUser((db, userId) => ({ rows: listStrandedRecordings(db, userId) })),
       'QUERY_FAILED',
     ),
+    listArrived: okReply(
+      forUser(async (db, userId) => ({ recordings: await listArrivedRecordings(db, userId) })),
+      'QUERY_FAILED',
+    ),
     readStagingJson: { ...BY_STAGING_ID, run: okReply(forUser(readLocalRecording), 'READ_FAILED') },
-    getAudioPath: { ...BY_STAGING_ID, run: okReply(forRecording(describeLocalAudio), 'READ_FAILED') },
+    getAudioPath: { ...BY_STAGING_ID, run: okReply(forRecordingHere(describeLocalAudio), 'READ_FAILED') },
     renameLocalRow: {
       args: [schemas.rename],
       run: okReply(forRecording(renameLocalRecording), 'WRITE_FAILED'),
@@ -67,7 +72,7 @@ export function serveLocalRecordings(titles: TitleIndex, events: Emitter<LocalRe
     get: {
       ...BY_STAGING_ID,
       run: okReply(
-        forRecording((db, row) => ({ row: getLocalEnrichment(db, row.client_staging_id) })),
+        forRecordingHere((db, row) => ({ row: getLocalEnrichment(db, row.client_staging_id) })),
         'QUERY_FAILED',
       ),
     },

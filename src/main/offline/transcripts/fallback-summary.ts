@@ -4,6 +4,7 @@ import { getLocalEnrichment } from '@main/database/local/enrichment'
 import { getMeetingNotes } from '@main/database/meetings/meeting-notes'
 import type { Db } from '@main/database/statements'
 import { getSyncRowByStagingId } from '@main/database/sync/pending-sync'
+import { findRecordingHere } from '@main/offline/recordings/here'
 import { readStagingFile } from '@main/offline/recordings/staging-file'
 import type { UserId } from '@shared/ids'
 import { localStagingIdOf } from '@shared/recordings/ids'
@@ -31,9 +32,11 @@ export async function resolveLocalFallbackSummary(
   const file = row && (await readStagingFile(row.staging_json_path, stagingId).catch(() => null))
   const transcriptSegments = file?.segments.map(withEffectiveSpeaker) ?? null
   const transcriptText = reconstructTranscriptFromSegments(file?.segments ?? []) || null
-  if (!transcriptText && !Object.values(written).some(Boolean)) return null
+  const hasFiles = findRecordingHere(db, userId, stagingId) !== null
+  if (!hasFiles && !Object.values(written).some(Boolean)) return null
   return {
     stagingId,
+    hasFiles,
     ...written,
     hasLateNotes: notes !== null && notes.updated_at > sentAt,
     transcriptText,

@@ -6,7 +6,7 @@ import { FollowUpEmailCard } from './FollowUpEmailCard'
 export function FollowUpEmail({ recording }: { recording: OpenRecording }) {
   return (
     <FollowUpEmailCard
-      cloudTranscriptId={recording.stagingId ? null : recording.id}
+      cloudTranscriptId={recording.onlyHere ? null : recording.id}
       localAttendees={recording.detail.attendeeNames}
       online={navigator.onLine}
       emailData={() => followUpDataOf(recording)}

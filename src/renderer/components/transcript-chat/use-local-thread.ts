@@ -20,7 +20,7 @@ interface LocalAskOptions extends AskOptions {
 }
 
 /** What the model on this computer was asked about a recording. It is kept here alone. */
-export function useLocalThread({ id, stagingId, title, detail }: OpenRecording) {
+export function useLocalThread({ id, onlyHere, title, detail }: OpenRecording) {
   const queries = useQueryClient()
   const userId = getCurrentUserId()
   const sessionId = localChatIdOf(id, userId)
@@ -62,7 +62,7 @@ export function useLocalThread({ id, stagingId, title, detail }: OpenRecording) 
       signal,
       onChunk: onText,
       onCpuRoute,
-      clientStagingId: stagingId ?? undefined,
+      clientStagingId: onlyHere ?? undefined,
     })
     if (outcome === 'failed' || outcome === 'notice') throw new Error(error ?? text)
     if (text) await add('assistant', outcome === 'stopped' ? cutShort(text) : text)

@@ -1,6 +1,6 @@
 /** The rows of the list: the cloud's, and in the same shape those of the recordings that are on this computer. */
 
-import type { LocalRecordingRow, StrandedStagingRow } from '@bridge/namespaces/offline/queue'
+import type { ArrivedRecording, LocalRecordingRow, StrandedStagingRow } from '@bridge/namespaces/offline/queue'
 import { formatDate, parseDate } from '@renderer/lib/dates'
 import { getT } from '@renderer/lib/i18n'
 import type { TranscriptListItem } from '@shared/cloud/transcripts'
@@ -9,7 +9,8 @@ import { localIdOf } from '@shared/recordings/ids'
 import { libraryWords } from './words'
 
 export interface Transcript extends TranscriptListItem {
-  clientStagingId?: string
+  /** Of a recording that has files on this computer, also when its text is in the account. */
+  clientStagingId?: StagingId
   /** Where on this computer it was made, such as `meeting-live`. */
   surface?: string | null
   /** It stays on this computer; a local entry without this is bound for the cloud. */
@@ -27,6 +28,13 @@ export function mergeAndDedup(cloud: Transcript[], local: Transcript[]): Transcr
     (entry) => !cloudIds.has(entry.syncedServerTranscriptId) && !cloudIds.has(entry.syncedServerMediaId),
   )
   return unsynced.length === 0 ? cloud : [...unsynced, ...cloud]
+}
+
+/** Tells the rows of the account whose files are still on this computer. */
+export function withCopiesHere(rows: Transcript[], arrived: readonly ArrivedRecording[]): Transcript[] {
+  if (arrived.length === 0) return rows
+  const stagingIds = new Map(arrived.map(({ transcriptId, clientStagingId }) => [transcriptId, clientStagingId]))
+  return rows.map((row) => (stagingIds.has(row.id) ? { ...row, clientStagingId: stagingIds.get(row.id) } : row))
 }
 
 /** A row that is kept here counts as synced once its usage was reported, and is still the only copy. */

@@ -1,5 +1,6 @@
 /** The one list of recordings, wherever each of them lives. */
 
+import type { ArrivedRecording } from '@bridge/namespaces/offline/queue'
 import { badReply } from '@renderer/lib/cloud/client'
 import { desktop, isUnserved } from '@renderer/lib/desktop'
 import { queryClient } from '@renderer/lib/query-client'
@@ -8,7 +9,7 @@ import { getCurrentUserId } from '@renderer/lib/session/current-user'
 import { listTranscripts } from '@renderer/lib/transcript/requests'
 import { Emitter, type Unsubscribe } from '@shared/events'
 import { isNonEmptyText, isRecord } from '@shared/json'
-import { isLocalOnlyTranscriptId } from '@shared/recordings/ids'
+import { copiesOf } from '@shared/recordings/copies'
 import type { IpcResult } from '@shared/results'
 import { MINUTE } from '@shared/time/durations'
 import { useQuery } from '@tanstack/react-query'
@@ -18,6 +19,7 @@ import {
   mergeAndDedup,
   strandedRowToSyntheticTranscript,
   type Transcript,
+  withCopiesHere,
 } from './entries'
 import { writeThrough } from './write-through'
 
@@ -62,21 +64,22 @@ export async function fetchTranscriptList(): Promise<Transcript[]> {
     (rows) => ({ rows }),
     (error: unknown) => ({ error }),
   )
-  const local = await readLocalEntries()
+  const { arrived, local } = await readLocalEntries()
+  const merge = (cloudRows: Transcript[]) => withCopiesHere(mergeAndDedup(cloudRows, local), arrived)
   const firstScreen = shownCloudRows() ? [] : await readKeptRows(STARTUP_SEED_LIMIT)
-  showMeanwhile(mergeAndDedup(shownCloudRows() ?? firstScreen, local))
+  showMeanwhile(merge(shownCloudRows() ?? firstScreen))
 
   const cloud = await cloudRequest
   if ('error' in cloud) {
     const kept = await readKeptRows()
-    if (kept.length > 0) showMeanwhile(mergeAndDedup(kept, local))
+    if (kept.length > 0) showMeanwhile(merge(kept))
     throw cloud.error
   }
   if (isSameUser()) {
     void writeThrough('transcripts', desktop.cache.setTranscripts(cloud.rows))
     cloudList.emit('read', cloud.rows)
   }
-  return mergeAndDedup(cloud.rows, local)
+  return merge(cloud.rows)
 }
 
 async function readCloudRows(): Promise<Transcript[]> {
@@ -86,7 +89,7 @@ async function readCloudRows(): Promise<Transcript[]> {
 }
 
 function shownCloudRows(): Transcript[] | undefined {
-  return queryClient.getQueryData<Transcript[]>(TRANSCRIPTS_KEY)?.filter(({ id }) => !isLocalOnlyTranscriptId(id))
+  return queryClient.getQueryData<Transcript[]>(TRANSCRIPTS_KEY)?.filter((row) => copiesOf(row).inAccount)
 }
 
 async function readKeptRows(limit?: number): Promise<Transcript[]> {
@@ -100,13 +103,20 @@ function isListRow(row: unknown): row is Transcript {
 }
 
 /** The list never fails because of this computer. */
-async function readLocalEntries(): Promise<Transcript[]> {
-  const { listAllForUser, listStrandedStaging } = desktop.offline.queue
-  const [saved, stranded] = await Promise.all([dataOrNull(listAllForUser()), dataOrNull(listStrandedStaging())])
-  return [
-    ...(saved?.rows.filter(isListedLocally).map((row) => localRowToTranscript(row, saved.online)) ?? []),
-    ...(stranded?.rows.map(strandedRowToSyntheticTranscript) ?? []),
-  ]
+async function readLocalEntries(): Promise<{ local: Transcript[]; arrived: ArrivedRecording[] }> {
+  const { listAllForUser, listStrandedStaging, listArrived } = desktop.offline.queue
+  const [saved, stranded, arrived] = await Promise.all([
+    dataOrNull(listAllForUser()),
+    dataOrNull(listStrandedStaging()),
+    dataOrNull(listArrived()),
+  ])
+  return {
+    local: [
+      ...(saved?.rows.filter(isListedLocally).map((row) => localRowToTranscript(row, saved.online)) ?? []),
+      ...(stranded?.rows.map(strandedRowToSyntheticTranscript) ?? []),
+    ],
+    arrived: arrived?.recordings ?? [],
+  }
 }
 
 async function dataOrNull<Data>(request: Promise<IpcResult<Data>>): Promise<Data | null> {

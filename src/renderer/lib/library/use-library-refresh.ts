@@ -52,7 +52,8 @@ const refreshLibrary = throttle(() => {
 
 /** With its spellings, and the address of the sound, which is another one after a trim. */
 function refreshDetails(isChanged: (id: string) => boolean): void {
-  for (const queryKey of [queryKeys.transcriptDetails, queryKeys.allLocalMedia, queryKeys.allSpellings]) {
+  void queryClient.invalidateQueries({ queryKey: queryKeys.allLocalMedia })
+  for (const queryKey of [queryKeys.transcriptDetails, queryKeys.allSpellings]) {
     void queryClient.invalidateQueries({
       queryKey,
       predicate: ({ queryKey: [, id] }) => typeof id === 'string' && isChanged(id),

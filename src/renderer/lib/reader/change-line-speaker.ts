@@ -25,7 +25,7 @@ const FAILURES = {
 
 /** Gives lines to another speaker, or back to the one that was heard. A failure is told to the person. */
 export async function changeLineSpeaker(
-  { id, stagingId }: Pick<OpenRecording, 'id' | 'stagingId'>,
+  { id, onlyHere }: Pick<OpenRecording, 'id' | 'onlyHere'>,
   lines: LinesToChange,
 ): Promise<void> {
   const queryKey = queryKeys.transcript(id)
@@ -41,11 +41,11 @@ export async function changeLineSpeaker(
         queryClient.setQueryData(queryKey, (detail?: TranscriptDetail) => detail && { ...detail, segments }),
       value: withSpeakerChanged(segments, lines),
       async save() {
-        if (!stagingId) {
+        if (!onlyHere) {
           const reply = await sendJson('POST', apiPath`/transcripts/${id}/segments/speaker`, request)
           return void confirmed(reply, { success: true })
         }
-        const reply = await desktop.offline.queue.setSegmentSpeaker({ clientStagingId: stagingId, ...request })
+        const reply = await desktop.offline.queue.setSegmentSpeaker({ clientStagingId: onlyHere, ...request })
         if (!reply.ok) throw new AppError(reply.code, reply.error)
       },
     })

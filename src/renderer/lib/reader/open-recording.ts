@@ -2,18 +2,15 @@
 import type { LocalFallbackSummary } from '@bridge/namespaces/transcript'
 import type { RecordingDetail } from '@renderer/lib/library/local-detail'
 import type { SyncScope } from '@shared/cloud/transcripts'
-import type { StagingId } from '@shared/ids'
-import { stagingIdOf } from '@shared/recordings/ids'
+import { copiesOf, type RecordingCopies } from '@shared/recordings/copies'
 import { nameSpeakersInText, namesOfSpeakers } from '@shared/speakers/names'
 import type { Seconds } from '@shared/time/durations'
 
 export type KeptAt = 'local' | 'cloud'
 
-export interface OpenRecording {
+export interface OpenRecording extends RecordingCopies {
   /** What the page was opened with. Requests, stores and links name the recording by it. */
   id: string
-  /** Of a recording with a local id. Every bridge call about its copy on this computer names it. */
-  stagingId: StagingId | null
   detail: RecordingDetail
   title: string
   duration: Seconds
@@ -32,13 +29,13 @@ export function toOpenRecording(
   detail: RecordingDetail,
   { title, fallback }: { title: string; fallback: LocalFallbackSummary | null },
 ): OpenRecording {
-  const stagingId = stagingIdOf(id)
-  const kept = keptAt(stagingId !== null, detail.syncScope)
+  const copies = copiesOf({ id, clientStagingId: fallback?.hasFiles ? fallback.stagingId : null })
+  const kept = keptAt(copies.onlyHere !== null, detail.syncScope)
   const isRecipient = !detail.isOwner && detail.isSharedRecipient === true
   const names = namesOfSpeakers(detail.speakers)
   return {
     id,
-    stagingId,
+    ...copies,
     detail: {
       ...detail,
       oneLinerSummary: nameSpeakersInText(detail.oneLinerSummary, names),
@@ -47,7 +44,7 @@ export function toOpenRecording(
     title,
     duration: detail.duration as Seconds,
     kept,
-    savesTo: stagingId ? 'local' : kept === 'local' || !detail.isOwner ? null : 'cloud',
+    savesTo: copies.onlyHere ? 'local' : kept === 'local' || !detail.isOwner ? null : 'cloud',
     isRecipient,
     fallback,
   }

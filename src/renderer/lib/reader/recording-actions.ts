@@ -15,7 +15,7 @@ import type { IpcResult } from '@shared/results'
 import type { OpenRecording } from './open-recording'
 
 /** Returns the name as it was stored. */
-export async function renameRecording({ id, stagingId, detail }: OpenRecording, name: string): Promise<string> {
+export async function renameRecording({ id, onlyHere, detail }: OpenRecording, name: string): Promise<string> {
   const queryKey = queryKeys.transcript(id)
   const stored = await writeOptimistically({
     read: () => queryClient.getQueryData<TranscriptDetail>(queryKey)?.fileName,
@@ -23,7 +23,7 @@ export async function renameRecording({ id, stagingId, detail }: OpenRecording, 
       queryClient.setQueryData(queryKey, (shown?: TranscriptDetail) => shown && { ...shown, fileName }),
     value: name,
     async save() {
-      if (stagingId) return okOrThrow(await desktop.offline.queue.renameLocalRow(stagingId, name)).title
+      if (onlyHere) return okOrThrow(await desktop.offline.queue.renameLocalRow(onlyHere, name)).title
       return (await renameMedia(detail.mediaId, name)).name
     },
     reread: () => queryClient.invalidateQueries({ queryKey }),
@@ -34,13 +34,13 @@ export async function renameRecording({ id, stagingId, detail }: OpenRecording, 
 }
 
 /** Moves it to the trash, and returns how to bring it back. */
-export async function trashRecording({ stagingId, detail }: OpenRecording): Promise<() => Promise<void>> {
+export async function trashRecording({ onlyHere, detail }: OpenRecording): Promise<() => Promise<void>> {
   const { trashLocalRow, restoreLocalRow } = desktop.offline.queue
-  if (stagingId) okOrThrow(await trashLocalRow(stagingId))
+  if (onlyHere) okOrThrow(await trashLocalRow(onlyHere))
   else await trashSession(detail.sessionId)
   refreshLists()
   return async () => {
-    if (stagingId) okOrThrow(await restoreLocalRow(stagingId))
+    if (onlyHere) okOrThrow(await restoreLocalRow(onlyHere))
     else await restoreSession(detail.sessionId)
     refreshLists()
   }

@@ -17,7 +17,7 @@ import { collapseSpaces } from '@shared/summary/answer-text'
 import type { OpenRecording } from './open-recording'
 import { speakerNameWords } from './words'
 
-type RecordingIds = Pick<OpenRecording, 'id' | 'stagingId'>
+type RecordingIds = Pick<OpenRecording, 'id' | 'onlyHere'>
 
 /**
  * Names a person in the whole recording, under every label with which they speak, and offers to undo it. An empty name
@@ -59,7 +59,7 @@ function labelsOfPerson(speakers: readonly TranscriptSpeaker[], speaker: Transcr
   return found.length > 0 ? found : [speaker]
 }
 
-async function saveNames({ id, stagingId }: RecordingIds, renamed: TranscriptSpeaker[]): Promise<boolean> {
+async function saveNames({ id, onlyHere }: RecordingIds, renamed: TranscriptSpeaker[]): Promise<boolean> {
   const queryKey = queryKeys.transcript(id)
   const { t } = getT(speakerNameWords)
   try {
@@ -68,7 +68,7 @@ async function saveNames({ id, stagingId }: RecordingIds, renamed: TranscriptSpe
       show: (speakers) =>
         queryClient.setQueryData(queryKey, (detail?: TranscriptDetail) => detail && { ...detail, speakers }),
       value: withRows(readSpeakers(id), renamed),
-      save: () => (stagingId ? saveHere() : saveInCloud()),
+      save: () => (onlyHere ? saveHere() : saveInCloud()),
     })
     return true
   } catch (error) {
@@ -83,7 +83,7 @@ async function saveNames({ id, stagingId }: RecordingIds, renamed: TranscriptSpe
 
   async function saveHere() {
     for (const { label, displayName } of renamed) {
-      const reply = stagingId && (await desktop.offline.queue.setSpeakerName(stagingId, label, displayName ?? ''))
+      const reply = onlyHere && (await desktop.offline.queue.setSpeakerName(onlyHere, label, displayName ?? ''))
       if (reply && !reply.ok) throw new AppError(reply.code, reply.error)
     }
   }

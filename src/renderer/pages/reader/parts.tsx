@@ -103,8 +103,8 @@ export function HeaderActions({ recording }: ReaderPart) {
   const listed = useTranscripts().data?.find(({ id }) => id === recording.id)
   return (
     <>
-      {recording.stagingId && (
-        <SyncToCloudButton clientStagingId={recording.stagingId} transcriptName={recording.title} listed={listed} />
+      {recording.onlyHere && (
+        <SyncToCloudButton clientStagingId={recording.onlyHere} transcriptName={recording.title} listed={listed} />
       )}
       {recording.savesTo === 'cloud' && <ShareButton transcriptId={recording.id} title={recording.title} />}
       <ExportMenu recording={recording} />

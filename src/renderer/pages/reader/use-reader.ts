@@ -94,7 +94,7 @@ export function useReader(recording: OpenRecording, leave: () => void) {
   const isPersonBusy = () => hasPicked.current || clock.playing() || Boolean(findTextScroller()?.scrollTop)
   const keepPlace = useEffectEvent(() => {
     // Only a recording on this computer can get another id.
-    if (!recording.stagingId) return
+    if (!recording.onlyHere) return
     const [time, isPlaying, text] = [clock.now(), clock.playing(), tab === 'transcript' ? readPlaceInText() : null]
     keptPlaces.set(id, { tab, personPicked: isPersonBusy(), waitingForSummary, time, isPlaying, text })
   })

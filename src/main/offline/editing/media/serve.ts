@@ -2,8 +2,8 @@ import { offlineMedia } from '@bridge/namespaces/offline/media'
 import { mediaReference } from '@bridge/schemas/editing'
 import { forUser } from '@main/database/for-user'
 import type { Db } from '@main/database/statements'
-import { getSyncRowByStagingId } from '@main/database/sync/pending-sync'
 import { findStagingMedia, findTranscriptMedia } from '@main/offline/recordings/audio/find-media'
+import { findRecordingHere } from '@main/offline/recordings/here'
 import { okReply } from '@main/replies'
 import { serve } from '@main/serve'
 import { errorMessage } from '@shared/errors'
@@ -21,7 +21,7 @@ export function serveSilences(): Unsubscribe {
 
 async function mapSilences(db: Db, userId: UserId, reference: z.infer<typeof mediaReference>) {
   const { stagingId, transcriptId } = reference
-  const row = stagingId ? getSyncRowByStagingId(db, userId, stagingId) : null
+  const row = stagingId ? findRecordingHere(db, userId, stagingId) : null
   const media = stagingId ? row && findStagingMedia(db, row) : findTranscriptMedia(db, userId, transcriptId ?? '')
   if (!media) return NO_MEDIA
   try {

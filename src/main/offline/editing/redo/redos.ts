@@ -1,9 +1,7 @@
 import { setTimeout as sleep } from 'node:timers/promises'
-import type { OfflineSyncRow } from '@bridge/namespaces/offline/queue'
 import { offlineRedo, type RedoEvent, type RedoKind, type RedoStatus } from '@bridge/namespaces/offline/redo'
 import type { speakersRedo, transcriptRedo } from '@bridge/schemas/editing'
 import { findSyncedTranscriptIdForStagingId } from '@main/database/local/audio-paths'
-import { getSyncRowByStagingId } from '@main/database/sync/pending-sync'
 import { withTemporaryFolder } from '@main/files/temporary'
 import { pushToOwner, recordingOfRow } from '@main/offline/enrich/recording'
 import type { LocalWorkStep } from '@main/offline/jobs/local-work/tracker'
@@ -11,6 +9,7 @@ import type { FinalPassNeeds } from '@main/offline/live-session/final-pass/final
 import { findStagingMedia } from '@main/offline/recordings/audio/find-media'
 import { type BusyRecordings, RECORDING_BUSY } from '@main/offline/recordings/busy'
 import { emitLocalRecordingsChanged } from '@main/offline/recordings/changes'
+import { findRecordingHere, type RecordingHere } from '@main/offline/recordings/here'
 import { readRedoBackup, replaceLines, restoreRedoBackup, writeRedoBackup } from '@main/offline/recordings/redo-backup'
 import { changeStagingFile, readStagingFile } from '@main/offline/recordings/staging-file'
 import { resolveDiarizationModelPaths } from '@main/offline/speakers/model-paths'
@@ -71,7 +70,7 @@ export class LocalRedoRunner {
 
   constructor(private readonly needs: RedoNeeds) {}
 
-  async status(row: OfflineSyncRow): Promise<RedoStatus> {
+  async status(row: RecordingHere): Promise<RedoStatus> {
     const redo = this.#redos.get(row.client_staging_id)
     const backup = await readRedoBackup(row.client_staging_id)
     return {
@@ -82,7 +81,7 @@ export class LocalRedoRunner {
     }
   }
 
-  async requestSpeakers(row: OfflineSyncRow, { numSpeakers, keepNames }: z.infer<typeof speakersRedo>) {
+  async requestSpeakers(row: RecordingHere, { numSpeakers, keepNames }: z.infer<typeof speakersRedo>) {
     const { db } = this.needs
     const refused = this.#refusalOf(row) ?? this.#refusalOfSound(row)
     if (refused) return refused
@@ -102,7 +101,7 @@ export class LocalRedoRunner {
     })
   }
 
-  async requestTranscript(row: OfflineSyncRow, request: z.infer<typeof transcriptRedo>) {
+  async requestTranscript(row: RecordingHere, request: z.infer<typeof transcriptRedo>) {
     const { accurate = false, keepNames } = request
     const language = engineLanguage(request.language)
     const refused = this.#refusalOf(row) ?? this.#refusalOfSound(row)
@@ -122,7 +121,7 @@ export class LocalRedoRunner {
     })
   }
 
-  undo(row: OfflineSyncRow) {
+  undo(row: RecordingHere) {
     return this.#change(row, 'undo', async () => {
       const kind = await restoreRedoBackup(this.needs.db, row)
       if (!kind) return NOTHING
@@ -132,7 +131,7 @@ export class LocalRedoRunner {
   }
 
   /** Whether a new summary may be written now. The present one is kept for `undo` when it is replaced. */
-  prepareSummary(row: OfflineSyncRow) {
+  prepareSummary(row: RecordingHere) {
     return this.#refusalOf(row) ?? (this.needs.busy.reasonFor(row.client_staging_id) ? RECORDING_BUSY : undefined)
   }
 
@@ -146,7 +145,7 @@ export class LocalRedoRunner {
     await this.#chain
   }
 
-  async #enqueue(row: OfflineSyncRow, file: StagingTranscript, plan: Plan) {
+  async #enqueue(row: RecordingHere, file: StagingTranscript, plan: Plan) {
     const { client_staging_id: id, user_id: userId } = row
     // Another request may have come while the file was read.
     const refused = this.#refusalOf(row)
@@ -189,12 +188,7 @@ export class LocalRedoRunner {
     return undefined
   }
 
-  async #redo(
-    row: OfflineSyncRow,
-    plan: Plan,
-    { controller: { signal } }: Redo,
-    subject: string | null,
-  ): Promise<void> {
+  async #redo(row: RecordingHere, plan: Plan, { controller: { signal } }: Redo, subject: string | null): Promise<void> {
     const { db } = this.needs
     const { client_staging_id: id, user_id: userId, staging_json_path: path } = row
     const media = findStagingMedia(db, row)
@@ -206,7 +200,7 @@ export class LocalRedoRunner {
     })
     const change = (file: StagingTranscript) => {
       // A sync that overtook the redo has sent the old lines.
-      const now = getSyncRowByStagingId(db, userId, id)
+      const now = findRecordingHere(db, userId, id)
       if (!now || this.#refusalOfSound(now)) throw new AppError(IN_CLOUD.code, IN_CLOUD.error)
       const speakerNames =
         plan.keepNames === false ? {} : carrySpeakerNames(file.segments, file.speakerNames ?? {}, redone.segments)
@@ -225,32 +219,32 @@ export class LocalRedoRunner {
     while (activity.isLiveLocalTranscriptionActive() && !signal.aborted) await sleep(pollMs, undefined, { ref: false })
   }
 
-  async #change<Reply>(row: OfflineSyncRow, reason: 'redo' | 'undo', work: () => Promise<Reply>) {
+  async #change<Reply>(row: RecordingHere, reason: 'redo' | 'undo', work: () => Promise<Reply>) {
     return this.#refusalOf(row) ?? this.needs.busy.whileClaimed(row.client_staging_id, reason, work)
   }
 
-  #refusalOf(row: OfflineSyncRow) {
+  #refusalOf(row: RecordingHere) {
     if (this.#redos.has(row.client_staging_id)) return ALREADY_RUNNING
     if (row.state === 'enriching') return STILL_FINISHING
     if (row.state === 'uploading') return refusal('NOT_LOCAL', 'The recording is uploading')
     return null
   }
 
-  #refusalOfSound(row: OfflineSyncRow) {
+  #refusalOfSound(row: RecordingHere) {
     if (this.#isInCloud(row)) return IN_CLOUD
     return findStagingMedia(this.needs.db, row) ? null : NO_AUDIO
   }
 
-  #isInCloud({ server_transcript_id, user_id, client_staging_id }: OfflineSyncRow): boolean {
+  #isInCloud({ server_transcript_id, user_id, client_staging_id }: RecordingHere): boolean {
     const { db } = this.needs
     return Boolean(server_transcript_id ?? findSyncedTranscriptIdForStagingId(db, user_id, client_staging_id))
   }
 
-  #send(row: OfflineSyncRow, event: Omit<RedoEvent, 'clientStagingId'>): void {
+  #send(row: RecordingHere, event: Omit<RedoEvent, 'clientStagingId'>): void {
     pushToOwner(recordingOfRow(row), offlineRedo.onChanged, { clientStagingId: row.client_staging_id, ...event })
   }
 }
 
-function subjectOf(row: OfflineSyncRow, file: StagingTranscript): string | null {
+function subjectOf(row: RecordingHere, file: StagingTranscript): string | null {
   return file.title ?? row.source_filename
 }

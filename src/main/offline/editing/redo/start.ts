@@ -2,7 +2,6 @@ import { offlineRedo, type RedoStatus } from '@bridge/namespaces/offline/redo'
 import * as schemas from '@bridge/schemas/editing'
 import { getDatabase } from '@main/database/connection'
 import { forUser } from '@main/database/for-user'
-import { getSyncRowByStagingId } from '@main/database/sync/pending-sync'
 import { combineStops, type Stop } from '@main/lifecycle'
 import type { LocalTranscriptionActivity } from '@main/offline/activity/activity'
 import type { Hardware } from '@main/offline/hardware/hardware'
@@ -10,7 +9,8 @@ import type { LocalWork } from '@main/offline/jobs/local-work/start'
 import { makeRoomForSpeechModel } from '@main/offline/jobs/service/make-room'
 import type { LlmJobs } from '@main/offline/llm/queue/start'
 import type { LlmRuntime } from '@main/offline/llm/runtime/runtime'
-import { BY_STAGING_ID, forRecording, ID_REQUIRED } from '@main/offline/recordings/for-recording'
+import { BY_STAGING_ID, forRecordingHere, ID_REQUIRED } from '@main/offline/recordings/for-recording'
+import { findRecordingHere } from '@main/offline/recordings/here'
 import type { LocalRecordings } from '@main/offline/recordings/start'
 import { WhisperCliTranscriber } from '@main/offline/transcribe/whisper/whisper-cli-transcriber'
 import { okReply, valueOr } from '@main/replies'
@@ -53,7 +53,7 @@ function serveRedos(redos: LocalRedoRunner): Unsubscribe {
     speakers: {
       args: [schemas.speakersRedo],
       run: okReply(
-        forRecording((_db, row, request) => redos.requestSpeakers(row, request)),
+        forRecordingHere((_db, row, request) => redos.requestSpeakers(row, request)),
         'READ_FAILED',
       ),
       refuse: () => ID_REQUIRED,
@@ -61,7 +61,7 @@ function serveRedos(redos: LocalRedoRunner): Unsubscribe {
     transcript: {
       args: [schemas.transcriptRedo],
       run: okReply(
-        forRecording((_db, row, request) => redos.requestTranscript(row, request)),
+        forRecordingHere((_db, row, request) => redos.requestTranscript(row, request)),
         'READ_FAILED',
       ),
       refuse: () => ID_REQUIRED,
@@ -71,7 +71,7 @@ function serveRedos(redos: LocalRedoRunner): Unsubscribe {
       run: valueOr(
         NO_REDO,
         forUser((db, userId, id) => {
-          const row = getSyncRowByStagingId(db, userId, id)
+          const row = findRecordingHere(db, userId, id)
           return row ? redos.status(row) : NO_REDO
         }),
       ),
@@ -79,14 +79,14 @@ function serveRedos(redos: LocalRedoRunner): Unsubscribe {
     undo: {
       ...BY_STAGING_ID,
       run: okReply(
-        forRecording((_db, row) => redos.undo(row)),
+        forRecordingHere((_db, row) => redos.undo(row)),
         'WRITE_FAILED',
       ),
     },
     prepareSummary: {
       ...BY_STAGING_ID,
       run: okReply(
-        forRecording((_db, row) => redos.prepareSummary(row)),
+        forRecordingHere((_db, row) => redos.prepareSummary(row)),
         'WRITE_FAILED',
       ),
     },

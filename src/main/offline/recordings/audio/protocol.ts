@@ -2,9 +2,7 @@
 
 import { readdir } from 'node:fs/promises'
 import { basename, dirname, extname, join } from 'node:path'
-import type { OfflineSyncRow } from '@bridge/namespaces/offline/queue'
 import type { Db } from '@main/database/statements'
-import { getSyncRowByStagingId } from '@main/database/sync/pending-sync'
 import type { OwnPath } from '@main/files/own-folders'
 import { combineStops } from '@main/lifecycle'
 import type { Unsubscribe } from '@shared/events'
@@ -12,6 +10,7 @@ import { asStagingId } from '@shared/ids'
 import { mediaAddress } from '@shared/recordings/media-address'
 import { refusal } from '@shared/results'
 import { readFileVersion } from '../file-version'
+import { findRecordingHere, type RecordingHere } from '../here'
 import { findStagingMedia, findTranscriptMedia } from './find-media'
 import { isVideoRecording } from './media-type'
 import { serveMedia } from './serve-media'
@@ -20,7 +19,7 @@ export function registerLocalAudioProtocol(): Unsubscribe {
   return combineStops(
     serveMedia('transcript', (db, userId, { transcriptId }) => findTranscriptMedia(db, userId, transcriptId)),
     serveMedia('staging', (db, userId, { stagingId }, version) => {
-      const row = getSyncRowByStagingId(db, userId, asStagingId(stagingId))
+      const row = findRecordingHere(db, userId, asStagingId(stagingId))
       const current = row && findStagingMedia(db, row)
       return current && findVersion(current, version)
     }),
@@ -28,11 +27,11 @@ export function registerLocalAudioProtocol(): Unsubscribe {
 }
 
 /** The address changes with the file, so that a player loads it again after a trim. */
-export async function describeLocalAudio(db: Db, row: OfflineSyncRow) {
-  const path = findStagingMedia(db, row)
+export async function describeLocalAudio(db: Db, recording: RecordingHere) {
+  const path = findStagingMedia(db, recording)
   const version = path && (await readFileVersion(path))
   if (!path || !version) return refusal('NOT_FOUND', 'The sound of this recording is not on this computer')
-  const fileUrl = mediaAddress({ kind: 'staging', stagingId: row.client_staging_id }, version)
+  const fileUrl = mediaAddress({ kind: 'staging', stagingId: recording.client_staging_id }, version)
   return { fileUrl, isVideo: await isVideoRecording(path) }
 }
 

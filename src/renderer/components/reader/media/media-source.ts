@@ -7,15 +7,15 @@ import type { ClipMode } from './clip-range'
 
 /** The file to cut: the one on this computer, unless it lacks the picture. Rejects when there is none. */
 export async function resolveClipSource(
-  { id, stagingId }: OpenRecording,
+  { here, inAccount }: OpenRecording,
   media: RecordingMedia,
   mode: ClipMode,
 ): Promise<ClipRequest['source']> {
   const { local } = media
   if (local && (mode === 'audio' || local.isVideo)) {
-    return stagingId ? { kind: 'staging', id: stagingId } : { kind: 'transcript', id }
+    return here ? { kind: 'staging', id: here } : { kind: 'transcript', id: inAccount ?? '' }
   }
-  const url = stagingId ? null : await freshCloudAddress(media, mode)
+  const url = inAccount && (await freshCloudAddress(media, mode))
   if (!url) throw new AppError('no_source', `The recording has no ${mode}`)
   return { kind: 'remote', url }
 }

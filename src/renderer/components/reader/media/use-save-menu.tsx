@@ -15,10 +15,10 @@ import { mediaWords } from './words'
 export function useSaveMenu(recording: OpenRecording): MoreMenuPart {
   const { t } = useT(mediaWords)
   const { clock } = useReaderPage()
-  const { stagingId, title, duration, detail } = recording
+  const { here, inAccount, title, duration, detail } = recording
   const media = useRecordingMedia(recording)
   const clip = useClipMoment()
-  const local = useSaveLocalRecording(stagingId, duration)
+  const local = useSaveLocalRecording(detail.trim ? null : here, duration)
   const trimmed = useSaveTrimmedCloudRecording(detail.trim ?? null, async (mode) => {
     const url = await freshCloudAddress(media, mode)
     return url ? { url } : null
@@ -54,7 +54,7 @@ export function useSaveMenu(recording: OpenRecording): MoreMenuPart {
       ...(modes.includes('audio') ? [saveAudio] : []),
       ...(modes.includes('video') ? [saveVideo] : []),
       ...(modes.length > 0 ? [saveClip] : []),
-      ...(!stagingId && !detail.trim && media.cloud ? [saveAll] : []),
+      ...(inAccount && !detail.trim && media.cloud ? [saveAll] : []),
     ],
     dialogs: clip.range && (
       <ClipMomentDialog

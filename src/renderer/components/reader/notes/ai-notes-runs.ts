@@ -122,7 +122,7 @@ function show(id: string, shown: NotesRun): void {
 }
 
 async function writeHere(
-  { id, stagingId, title, detail }: OpenRecording,
+  { id, onlyHere, title, detail }: OpenRecording,
   notes: RecordingNotes,
   { templateId, llmModelId }: NotesChoice & { llmModelId: string },
   signal: AbortSignal,
@@ -142,7 +142,7 @@ async function writeHere(
   }
   const { language } = detail
   const { text, elapsedMs } = await writeNotesOnDevice(request, llmModelId, {
-    stagingId,
+    stagingId: onlyHere,
     language,
     signal,
     onChunk,

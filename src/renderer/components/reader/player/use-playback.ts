@@ -26,7 +26,7 @@ export interface Playback {
 
 /** The address that the player plays, and the way back to sound when one fails. */
 export function usePlayback(recording: OpenRecording): Playback {
-  const { id, stagingId, kept, detail } = recording
+  const { id, onlyHere, kept, detail } = recording
   const { local, cloud, isLoading, hasFailed, renewCloud } = useRecordingMedia(recording)
   /** The address of a local copy that failed to play. A trim or its undo gives the copy another one. */
   const [failedLocalUrl, setFailedLocalUrl] = useState<string | null>(null)
@@ -52,10 +52,10 @@ export function usePlayback(recording: OpenRecording): Playback {
   const source = pickPlayerSource({
     localUrl: localCopy?.url ?? null,
     localUnreadable,
-    localMimeType: localCopy?.mimeType ?? null,
+    localMimeType: localCopy?.mimeType ?? (localCopy?.isVideo ? 'video/webm' : null),
     cloudIsVideo,
     isVideoMedia: cloudIsVideo,
-    isLocalOnly: stagingId !== null,
+    isLocalOnly: onlyHere !== null,
     mediaUrl: isUnavailable ? null : (cloudSource ?? mediaUrl),
     cloudAudioSrc: isUnavailable ? null : (cloudSource ?? audioUrl),
   })

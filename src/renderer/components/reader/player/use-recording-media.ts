@@ -26,16 +26,16 @@ export interface RecordingMedia {
 }
 
 /** Where the sound and picture of the open recording can be played from. */
-export function useRecordingMedia({ id, stagingId, detail: { mediaId } }: OpenRecording): RecordingMedia {
+export function useRecordingMedia({ id, here, inAccount, detail: { mediaId } }: OpenRecording): RecordingMedia {
   const local = useQuery({
-    queryKey: queryKeys.localMedia(id),
-    queryFn: () => (stagingId ? findStagingCopy(stagingId) : findTranscriptCopy(id)),
+    queryKey: queryKeys.localMedia(here ?? id),
+    queryFn: () => (here ? findStagingCopy(here) : findTranscriptCopy(id)),
     staleTime: Infinity,
   })
   const cloud = useQuery({
     queryKey: queryKeys.cloudMedia(mediaId),
     queryFn: () => getMedia(mediaId),
-    enabled: !stagingId && Boolean(mediaId),
+    enabled: inAccount !== null && Boolean(mediaId),
     staleTime: Infinity,
   })
   return {

@@ -10,13 +10,13 @@ const REGISTER_AGAIN_MS = 30 * MINUTE
 const ASK_AGAIN_MS = 5 * SECOND
 
 /** Has the screenshots of a recording in the cloud read on this computer, so that a search finds their words. */
-export function useScreenshotRegistration({ id, stagingId, detail }: OpenRecording): UseQueryResult<ScreenshotTexts> {
+export function useScreenshotRegistration({ id, onlyHere, detail }: OpenRecording): UseQueryResult<ScreenshotTexts> {
   const { mediaId, screenshots = [] } = detail
   return useQuery({
     queryKey: ['screenshot-text', 'registered', id, screenshots.map((screenshot) => screenshot.id)],
     queryFn: () => registerScreenshotText(id, [mediaId], screenshots),
     // An empty list may also mean that it could not be loaded.
-    enabled: !stagingId && screenshots.length > 0,
+    enabled: !onlyHere && screenshots.length > 0,
     staleTime: REGISTER_AGAIN_MS,
   })
 }

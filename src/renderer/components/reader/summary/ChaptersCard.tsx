@@ -30,7 +30,7 @@ import { summaryWords } from './words'
 
 /** The chapters beside the words, and the way to get some. */
 export function ChaptersCard({ recording }: { recording: OpenRecording }) {
-  const { detail, duration, stagingId, savesTo } = recording
+  const { detail, duration, onlyHere: stagingId, savesTo } = recording
   const chapters = useMemo(() => chaptersOf(detail, duration), [detail, duration])
   const list = chapters.length > 0 && <ChapterList chapters={chapters} />
   const hasWords = detail.fullText.trim() !== ''

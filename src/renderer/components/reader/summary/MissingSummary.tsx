@@ -28,9 +28,9 @@ export function MissingSummary({ recording, data }: MissingSummaryProps) {
   const { t } = useT(summaryWords)
   const isComing = data.entry !== null || data.finishing || recording.detail.speakersPending === true
   if (!data.hasTranscript && !isComing) return <Notice text={t('readerSummaryNoWords')} />
-  if (recording.stagingId) {
+  if (recording.onlyHere) {
     const { summaryFailure = null } = recording.detail.local ?? {}
-    return <MissingLocalSummary stagingId={recording.stagingId} data={data} earlierFailure={summaryFailure} />
+    return <MissingLocalSummary stagingId={recording.onlyHere} data={data} earlierFailure={summaryFailure} />
   }
   return <MissingCloudSummary recording={recording} data={data} />
 }

@@ -37,7 +37,7 @@ import { useLocalEnrichment } from './use-local-enrichment'
 import { summaryWords } from './words'
 
 export function SummaryTab({ recording }: { recording: OpenRecording }) {
-  const { detail, stagingId } = recording
+  const { detail, onlyHere: stagingId } = recording
   const { locale } = useT(summaryWords)
   const data = useAfterStopData(detail)
   const enrichment = useLocalEnrichment(stagingId)
@@ -125,7 +125,7 @@ interface WriteAgainProps {
 /** Where the summary was written, and the way to another one. */
 function WriteAgain({ recording, data, modelId }: WriteAgainProps) {
   const { t } = useT(summaryWords)
-  const { stagingId, savesTo, detail, fallback } = recording
+  const { onlyHere: stagingId, savesTo, detail, fallback } = recording
   const isFromHere = stagingId
     ? modelId !== CLOUD_MODEL_ID
     : detail.summaryMarkdown === fallback?.enrichmentEnhancedContent

@@ -26,7 +26,7 @@ export interface ActionItemActions {
 }
 
 /** Shows every change at once, and takes it back when it could not be saved. */
-export function useActionItems({ id, stagingId, savesTo }: OpenRecording): ActionItemActions {
+export function useActionItems({ id, onlyHere, savesTo }: OpenRecording): ActionItemActions {
   const queries = useQueryClient()
   const { isOnline } = useNetworkState()
 
@@ -56,7 +56,7 @@ export function useActionItems({ id, stagingId, savesTo }: OpenRecording): Actio
           read: (shown) => shown.done,
           write: (detail, value) => withItemDone(detail, item.key, value),
           value: done,
-          save: () => (stagingId ? saveHere(stagingId, item, { done }) : setActionItemDone(id, item.key, { done })),
+          save: () => (onlyHere ? saveHere(onlyHere, item, { done }) : setActionItemDone(id, item.key, { done })),
         },
         'v2ReaderTickFailed',
       )
@@ -64,7 +64,7 @@ export function useActionItems({ id, stagingId, savesTo }: OpenRecording): Actio
     },
     async edit(item, edit) {
       const saveEdit = async () => {
-        const saved = await (stagingId ? saveHere(stagingId, item, edit) : editActionItem(id, item.key, edit))
+        const saved = await (onlyHere ? saveHere(onlyHere, item, edit) : editActionItem(id, item.key, edit))
         const tidied = { owner: saved.owner ?? '', due: saved.due ?? '' }
         updateDetail(queries, id, (detail) => withItemEdited(detail, item.key, tidied))
       }

@@ -17,10 +17,10 @@ export function TranscriptTab({ recording }: { recording: OpenRecording }) {
   const { t } = useT(textWords)
   const { segments, words, speakers, fullText, status } = recording.detail
   const layout = layOutTranscript({ segments, words })
-  const { id, stagingId, savesTo } = recording
+  const { id, onlyHere, savesTo } = recording
   const rename = useCallback<RenameSpeaker>(
-    (speaker, name) => renameSpeaker({ id, stagingId }, speaker, name),
-    [id, stagingId],
+    (speaker, name) => renameSpeaker({ id, onlyHere }, speaker, name),
+    [id, onlyHere],
   )
   const latest = useRef(recording)
   useEffect(() => {
@@ -45,7 +45,7 @@ export function TranscriptTab({ recording }: { recording: OpenRecording }) {
 
   return (
     <article aria-label={t('readerTranscript')} className="-ms-4.5 flex max-w-200 flex-col">
-      {stagingId && savesTo && <SpellingSuggestions id={id} stagingId={stagingId} />}
+      {onlyHere && savesTo && <SpellingSuggestions id={id} stagingId={onlyHere} />}
       <ReaderTranscriptLanguages
         transcriptId={id}
         sourceLanguage={recording.detail.language}

@@ -10,9 +10,9 @@ import { showLanguage } from './shown-language'
 import { cloudTranslationsKey, localTranslationsKey } from './use-reader-translations'
 
 /** Shows a translation that this computer has finished, and gives a copy to the cloud if the recording is there. */
-export function useFinishedTranslation({ id, stagingId, savesTo }: OpenRecording): void {
+export function useFinishedTranslation({ id, onlyHere, savesTo }: OpenRecording): void {
   useSubscription(desktop.postProcessing.onStatus, async (event: PostProcessingStatusEvent) => {
-    const ids: string[] = stagingId ? [stagingId, ...localIdsOf(stagingId)] : [id]
+    const ids: string[] = onlyHere ? [onlyHere, ...localIdsOf(onlyHere)] : [id]
     const { status, transcriptId, targetLanguage, result } = event
     if (status !== 'completed' || !ids.includes(transcriptId)) return
     // Whatever was changed, a translation that is shown may be the one.

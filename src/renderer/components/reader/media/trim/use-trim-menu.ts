@@ -15,14 +15,14 @@ import { useTrimLocal } from './use-trim-local'
 
 /** "Trim recording..." and "Undo trim", and the player that keeps to what is left. */
 export function useTrimMenu(recording: OpenRecording): MoreMenuPart {
-  const { id, stagingId, detail, duration, savesTo } = recording
+  const { id, onlyHere, detail, duration, savesTo } = recording
   const { clock } = useReaderPage()
   const { isOnline } = useNetworkState()
   const data = useAfterStopData(detail)
-  const redo = useRedoStatus(stagingId)
+  const redo = useRedoStatus(onlyHere)
   const [regenerate] = useRegenerate(recording)
 
-  const rewrite = () => void (stagingId ? writeSummary(stagingId, data) : regenerate())
+  const rewrite = () => void (onlyHere ? writeSummary(onlyHere, data) : regenerate())
   const common = {
     isOwner: detail.isOwner,
     silences: () => silencesFromWords(layOutTranscript(detail).words, 1 / SECOND, duration),
@@ -30,7 +30,7 @@ export function useTrimMenu(recording: OpenRecording): MoreMenuPart {
   }
   const local = useTrimLocal({
     ...common,
-    clientStagingId: stagingId,
+    clientStagingId: onlyHere,
     transcriptId: id,
     trimmedFrom: detail.local?.trimmedFrom ?? 0,
     otherWorkRunning: Boolean(redo?.running) || data.enriching || detail.local?.isEnriching === true,
@@ -43,5 +43,5 @@ export function useTrimMenu(recording: OpenRecording): MoreMenuPart {
     ready: detail.status === 'completed',
   })
   useCloudTrimmedPlayback(useSyncExternalStore(clock.subscribe, clock.media), cloud.trim)
-  return stagingId ? local : cloud
+  return onlyHere ? local : cloud
 }

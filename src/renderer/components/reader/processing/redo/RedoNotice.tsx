@@ -12,7 +12,7 @@ import { useRedoStatus } from './use-redo'
 /** While the summary, the speakers or the words of the recording are redone, here or in the cloud. */
 export function RedoNotice({ recording }: { recording: OpenRecording }) {
   const { t } = useT(readerProcessingWords)
-  const status = useRedoStatus(recording.stagingId)
+  const status = useRedoStatus(recording.onlyHere)
   const { enriching, hasSummary } = useAfterStopData(recording.detail)
   const isAgain = useHadAtStart(enriching, hasSummary)
   const inCloud = recording.detail.qualityCheck?.retranscribe
@@ -22,7 +22,7 @@ export function RedoNotice({ recording }: { recording: OpenRecording }) {
   // The end of an improvement is announced by its menu, with the reason.
   useCloudOutcome(seenRun ? undefined : cloudRun?.status)
   // On a recording that is still here, the strip shows it.
-  const isImproved = !recording.stagingId && Boolean(improving?.phase)
+  const isImproved = !recording.onlyHere && Boolean(improving?.phase)
   if (isUnderWay(cloudRun) || isImproved) return <Working>{t('redoTranscriptRunning')}</Working>
   if (isAgain) return <Working>{t('redoSummaryRunning')}</Working>
   if (!status?.running) return null

@@ -13,7 +13,7 @@ import { startRedo, undoRedo, useRedoOutcome, useRedoStatus } from './use-redo'
 /** "Redo on this computer" */
 export function useRedoMenu(recording: OpenRecording): MoreMenuPart {
   const { t } = useT(readerProcessingWords)
-  const { stagingId, detail } = recording
+  const { onlyHere: stagingId, detail } = recording
   const status = useRedoStatus(stagingId)
   const isWriting = useOfflineEnrichStore(({ runs }) => stagingId !== null && runs[stagingId]?.state === 'running')
   const [mode, setMode] = useState<RedoBackupKind | null>(null)

@@ -1,0 +1,65 @@
+/**
+ * What this computer has of a recording. Until its text has arrived in the account, a row of `offline_pending_sync` says
+ * so. Afterwards the link from its cloud id does (`local_audio_paths`): its files stay, under the same staging id.
+ */
+import { existsSync } from 'node:fs'
+import { readdir } from 'node:fs/promises'
+import type { ArrivedRecording, OfflineSyncRow } from '@bridge/namespaces/offline/queue'
+import {
+  findSyncedTranscriptIdForStagingId,
+  getLocalAudioPath,
+  listLocalAudioPaths,
+  stagingIdFromLocalAudioPath,
+} from '@main/database/local/audio-paths'
+import type { Db } from '@main/database/statements'
+import { getSyncRowByStagingId } from '@main/database/sync/pending-sync'
+import { getOwnFolder, isSafeId } from '@main/files/own-folders'
+import type { StagingId, UserId } from '@shared/ids'
+import { getStagingPath } from './staging-file'
+
+/**
+ * Enough to use the recording's files. With a `server_transcript_id` the account's words, names and title are the ones
+ * that count, and there may be no row to change any more: work that changes one takes an `OfflineSyncRow`.
+ */
+export type RecordingHere = Pick<
+  OfflineSyncRow,
+  | 'user_id'
+  | 'client_staging_id'
+  | 'staging_json_path'
+  | 'staging_audio_path'
+  | 'state'
+  | 'server_transcript_id'
+  | 'source_filename'
+  | 'stt_model_id'
+>
+
+export function findRecordingHere(db: Db, userId: UserId, stagingId: StagingId): RecordingHere | null {
+  return getSyncRowByStagingId(db, userId, stagingId) ?? findArrived(db, userId, stagingId)
+}
+
+/** Of all the user's recordings in the account, those whose files are still here. */
+export async function listArrivedRecordings(db: Db, userId: UserId): Promise<ArrivedRecording[]> {
+  const links = listLocalAudioPaths(db, userId)
+  if (links.length === 0) return []
+  const files = new Set(await readdir(getOwnFolder('offline-staging')).catch(() => []))
+  return links.flatMap(({ server_transcript_id: transcriptId, local_audio_path: path }) => {
+    const stagingId = stagingIdFromLocalAudioPath(path)
+    return stagingId && files.has(`${stagingId}.json`) ? { transcriptId, clientStagingId: stagingId } : []
+  })
+}
+
+function findArrived(db: Db, userId: UserId, stagingId: StagingId): RecordingHere | null {
+  const transcriptId = isSafeId(stagingId) && findSyncedTranscriptIdForStagingId(db, userId, stagingId)
+  const jsonPath = transcriptId && getStagingPath(stagingId, '.json')
+  if (!transcriptId || !jsonPath || !existsSync(jsonPath)) return null
+  return {
+    user_id: userId,
+    client_staging_id: stagingId,
+    staging_json_path: jsonPath,
+    staging_audio_path: getLocalAudioPath(db, userId, transcriptId),
+    state: 'synced',
+    server_transcript_id: transcriptId,
+    source_filename: null,
+    stt_model_id: null,
+  }
+}
