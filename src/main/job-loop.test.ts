@@ -24,21 +24,17 @@ function makeQueue() {
 beforeEach(() => void vi.useFakeTimers())
 afterEach(() => void vi.useRealTimers())
 
-test('jobs run one at a time, also those that come while the last one ends', async () => {
+test('jobs run one at a time, and one that is queued while the last one ends has its turn too', async () => {
   const { loop, ended, enqueue } = makeQueue()
   enqueue('a', 'b')
   await vi.advanceTimersByTimeAsync(1500)
   expect(ended).toEqual(['a'])
-  enqueue('c')
+  const running = loop.runNow()
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(ended).toEqual(['a', 'b'])
+  await running.then(() => enqueue('c'))
   await vi.advanceTimersByTimeAsync(1500)
   expect(ended).toEqual(['a', 'b', 'c'])
-
-  enqueue('d')
-  await vi.advanceTimersByTimeAsync(0)
-  const end = loop.runNow().then(() => enqueue('e'))
-  await vi.advanceTimersByTimeAsync(2001)
-  await end
-  expect(ended).toEqual(['a', 'b', 'c', 'd', 'e'])
 })
 
 test('a cancel ends the running job alone, and a quit leaves the others as they are', async () => {

@@ -10,9 +10,10 @@ const RETRY_MS = 5 * SECOND
  */
 export class JobLoop {
   #running: Promise<void> | null = null
+  /** What has to wait for the end of `#running`. */
+  #following: Promise<void> | null = null
   #job = new AbortController()
   #nextLook: { at: number; timer: NodeJS.Timeout } | null = null
-  #isWoken = false
   #isStopped = false
 
   constructor(
@@ -32,16 +33,20 @@ export class JobLoop {
     clearTimeout(this.#nextLook?.timer)
     const look = () => {
       this.#nextLook = null
-      this.#isWoken = true
       runInBackground(this.label, () => this.runNow())
     }
     this.#nextLook = { at, timer: setTimeout(look, delayMs).unref() }
   }
 
-  /** Resolves when nothing is left to do. Joins the work that runs already. */
+  /** Calls `work`, after a call that runs already: that one may have looked at the queue too early. */
   runNow(): Promise<void> {
     if (this.#isStopped) return Promise.resolve()
-    this.#running ??= this.#run()
+    if (this.#running) {
+      this.#following ??= this.#running.catch(() => {}).then(() => this.runNow())
+      return this.#following
+    }
+    this.#following = null
+    this.#running = this.#run()
     return this.#running
   }
 
@@ -58,20 +63,16 @@ export class JobLoop {
   }
 
   async #run(): Promise<void> {
-    // Whoever else hears of the event that woke the loop has dealt with it by then.
-    await Promise.resolve()
+    const job = new AbortController()
+    this.#job = job
     try {
-      let mayGoOn = true
-      while (!this.#isStopped && (mayGoOn || this.#isWoken)) {
-        this.#isWoken = false
-        this.#job = new AbortController()
-        mayGoOn = await this.work(this.#job.signal)
-      }
+      // Whoever else hears of the event that woke the loop has dealt with it by then.
+      await Promise.resolve()
+      if (!this.#isStopped && (await this.work(job.signal))) this.wake()
     } catch (error) {
       this.wake(RETRY_MS)
       throw error
     } finally {
-      // In the same step as the last look at `#isWoken`, so that no wake comes too late for both.
       this.#running = null
     }
   }

@@ -56,12 +56,12 @@ export class CloudPass {
     await this.#loop.stop()
   }
 
-  /** There is something new: a pass that runs already is followed by another. */
+  /** There is something new. */
   wake(): void {
     this.#loop.wake()
   }
 
-  /** Joins a pass that runs already. Rejects only for a fault of this program. */
+  /** After a pass that runs already. Rejects only for a fault of this program. */
   runOnce(): Promise<void> {
     return this.#loop.runNow()
   }

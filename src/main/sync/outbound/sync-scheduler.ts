@@ -59,8 +59,7 @@ export class SyncScheduler extends Emitter<PullEvents> implements Service {
       const { userId, at = 0 } = this.#lastPull ?? {}
       return userId === getCurrentUserId() && Math.abs(Date.now() - at) < 2 * PULL_INTERVAL_MS
     }
-    // A pull that runs already may have asked before the sleep.
-    for (let pulls = 0; pulls < 2 && !isRecent(); pulls++) await this.pullOnce()
+    if (!isRecent()) await this.pullOnce()
     return isRecent()
   }
 

@@ -241,7 +241,7 @@ export class OfflineLLMQueue extends Emitter<QueueEvents> {
   }
 
   #isPaused(): boolean {
-    return this.#holds.size > 0 || this.deps.isLiveMeetingActive()
+    return this.#loop.isStopped || this.#holds.size > 0 || this.deps.isLiveMeetingActive()
   }
 
   #peek(): LlmQueueJobView | null {
