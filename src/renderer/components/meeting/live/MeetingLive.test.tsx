@@ -177,13 +177,14 @@ test('with the preview off a notice takes the transcript’s place, until the ma
   setMeeting({ isOfflineMode: true })
   resetLivePreviewPace('s1')
   reportLivePreviewPace({ sessionId: 's1', steppedAside: true, reason: 'off' })
-  const { unmount } = render(live())
+  const { unmount } = render(live({ transcript: <section tabIndex={-1}>The words</section> }))
   await page.getByRole('button', { name: 'Show live preview' }).click()
   await shown('Live preview is off')
   expect(fakeDesktop.callsOf(offline.streaming.setPreviewLive)).toEqual([[{ sessionId: 's1', live: true }]])
   await expect.element(page.getByLabelText('My notes')).toBeVisible()
   reportLivePreviewPace({ sessionId: 's1', steppedAside: false, reason: 'asked' })
-  await shown('The words')
+  // The button that was pressed is gone.
+  await expect.element(page.getByText('The words')).toHaveFocus()
 
   expect(isLiveLocalMeetingQuiet()).toBe(true)
   unmount()

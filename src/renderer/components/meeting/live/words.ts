@@ -39,6 +39,10 @@ export const liveWords = defineWords('desktop', {
 
   livePreviewOff: 'Live preview is off',
   livePreviewAside: 'The live preview stepped aside to keep the recording smooth',
+  livePreviewReasonOff: 'It is turned off in the settings. The button shows it for this recording.',
+  livePreviewReasonNoGpu:
+    'Without a graphics card the words may come late, so they start hidden. The button shows them while this computer keeps up.',
+  livePreviewReasonBehind: 'This computer was too busy to keep up with the words. The button tries again.',
   livePreviewBody: 'Everything is still recorded, and the transcript is there when you stop.',
   livePreviewShow: 'Show live preview',
   livePreviewFailed: 'The live preview could not be shown. The recording goes on.',

@@ -46,6 +46,8 @@ export function LivePreviewLines() {
       <VoicesStrip turns={turns} speakerNames={names} />
       <section
         ref={scroller}
+        // biome-ignore lint/a11y/noNoninteractiveTabindex: it scrolls, and nothing in it takes the focus
+        tabIndex={0}
         aria-label={t('screenLiveTitle')}
         onScroll={onScroll}
         className="max-h-80 min-h-24 overflow-y-auto [--time-width:3.25rem]"

@@ -86,8 +86,9 @@ export const LiveTranscriptFeed = memo(function LiveTranscriptFeed(props: LiveTr
       )}
       <section
         ref={scroller}
+        tabIndex={-1}
         aria-label={t('liveFeedLabel')}
-        className="relative min-h-0 flex-1 overflow-y-auto pe-1 [scrollbar-gutter:stable]"
+        className="relative min-h-0 flex-1 overflow-y-auto pe-1 outline-none [scrollbar-gutter:stable]"
         onScroll={follow.onScroll}
         {...events}
       >
