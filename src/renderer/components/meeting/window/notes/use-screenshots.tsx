@@ -3,6 +3,7 @@ import type { NotesEditorHandle, ScreenshotActions } from '@renderer/components/
 import { desktop, logFailure } from '@renderer/lib/desktop'
 import { getT } from '@renderer/lib/i18n'
 import { notify } from '@renderer/lib/notify'
+import { useMeetingScreenLive } from '@renderer/meeting/screen/live-store'
 import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
 import type { Milliseconds } from '@shared/time/durations'
 import { type ReactNode, useState } from 'react'
@@ -11,7 +12,7 @@ import { insertScreenshot } from '../../live/notes-insertions'
 import { windowWords } from '../words'
 import { ScreenCaptureModal } from './ScreenCaptureModal'
 
-/** An editor's two screenshot buttons: the whole screen at once, or a part of it. */
+/** An editor's two screenshot buttons: the whole picture at once, or a part of it. */
 export function useScreenshots(editor: NotesEditorHandle | null): { actions: ScreenshotActions; modal: ReactNode } {
   const [toCrop, setToCrop] = useState<ScreenPicture | null>(null)
   const insert = (dataUrl: string, askedAt?: Milliseconds) =>
@@ -49,9 +50,13 @@ async function chooseDisplay(index: number): Promise<void> {
   else await chooseDisplay(0)
 }
 
+/** Of what the meeting's video records, else of a whole display. */
 async function captureScreen(onPicture: (picture: ScreenPicture, askedAt: Milliseconds) => void): Promise<void> {
   const askedAt = performance.now()
-  const picture = await desktop.meeting.captureScreen().catch(logFailure('[Meeting] capture-screen failed:'))
+  const { live, source } = useMeetingScreenLive.getState()
+  const picture = await desktop.meeting
+    .captureScreen(live ? source?.id : undefined)
+    .catch(logFailure('[Meeting] capture-screen failed:'))
   if (picture) onPicture(picture, askedAt)
   else notify('error', getT(windowWords).t('screenshotFailed'))
 }
