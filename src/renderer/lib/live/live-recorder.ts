@@ -16,4 +16,6 @@ export interface LiveRecorder<Time extends number = number> {
   /** Closes every output together: transcription, WAV backup, saved file and clock. */
   pause(): void
   resume(): void
+  /** After `audioCaptureStopped`. Resolves with whether sound arrives again. */
+  tryResumeAudioCapture(): Promise<boolean>
 }

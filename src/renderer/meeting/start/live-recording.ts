@@ -106,7 +106,7 @@ function show(manager: CaptureManagerId, capture: CaptureState): void {
   else if (globalRecordingMode === 'live' && capture.status !== 'processing') setGlobalRecordingMode('none')
   // The manager keeps the sound of a recording that broke off until somebody saves it.
   if (wasRunning && capture.status === 'error') {
-    showUnexpectedEnd(manager === 'offline' ? 'local' : 'cloud', capture.error)
+    showUnexpectedEnd(manager === 'offline' ? 'local' : 'cloud', capture)
     void stopLiveRecording()
   }
 }

@@ -84,8 +84,8 @@ async function openMeeting({ engine }: StartPlan): Promise<string> {
   if (keptNotes) desktop.notes.save(row.id, keptNotes).catch(logFailure('[Meeting] The kept notes are not stored yet:'))
   startLiveStateBackup(row.id)
   installMeetingStateHandler({
-    onUnexpectedEnd(error) {
-      showUnexpectedEnd(engine, error)
+    onUnexpectedEnd(capture) {
+      showUnexpectedEnd(engine, capture)
       stopAndSave()
     },
   })

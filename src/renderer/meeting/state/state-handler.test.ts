@@ -60,7 +60,7 @@ test.each([
 ] as const)('$statuses starts $saves saves', ({ statuses, saves }) => {
   const { publish, onUnexpectedEnd } = startMeeting()
   for (const status of statuses) publish({ status, error: 'The line is gone.' })
-  expect(onUnexpectedEnd.mock.calls).toEqual(Array(saves).fill(['The line is gone.']))
+  expect(onUnexpectedEnd.mock.calls.map(([capture]) => capture.error)).toEqual(Array(saves).fill('The line is gone.'))
 })
 
 test("the last meeting's recorder writes nothing into the next", () => {

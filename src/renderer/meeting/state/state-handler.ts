@@ -11,7 +11,7 @@ import { type Milliseconds, toMilliseconds } from '@shared/time/durations'
 import { isLiveMeetingStatus, type TranscriptTurn } from './meeting-state'
 import { useMeetingStore } from './meeting-store'
 
-type EndListener = (error: CaptureState['error']) => void
+type EndListener = (capture: CaptureState) => void
 
 /** The manager of the meeting in the store. */
 export function getMeetingRecorder(): LiveRecorder {
@@ -59,7 +59,7 @@ export function createMeetingStateHandler(
     if (!isNewStatus) return
     if (status === 'paused') meeting.pauseMeeting()
     if (status === 'recording') meeting.resumeMeeting()
-    if (status === 'error' && wasRunning && isLiveMeetingStatus(meeting.status)) onUnexpectedEnd(state.error)
+    if (status === 'error' && wasRunning && isLiveMeetingStatus(meeting.status)) onUnexpectedEnd(state)
   }
 }
 

@@ -12,7 +12,11 @@ export function LiveWarnings() {
   const capture = useLiveRecordingStore((live) => live.capture)
   return (
     <>
-      <AudioCaptureStoppedBanner visible={capture.audioCaptureStopped} reason={capture.audioCaptureStoppedReason} />
+      <AudioCaptureStoppedBanner
+        visible={capture.audioCaptureStopped}
+        reason={capture.audioCaptureStoppedReason}
+        getRecorder={getLiveRecorder}
+      />
       <IdlePausedStrip
         visible={capture.idleAutoPaused}
         cause={capture.idleCause}

@@ -4,6 +4,7 @@ import { reportCaptureRateLow } from '@renderer/lib/audio/health/capture-rate'
 import { meanLevel } from '@renderer/lib/audio/meters/mean-level'
 import type { Unsubscribe } from '@shared/events'
 import { type Milliseconds, SECOND, type Seconds } from '@shared/time/durations'
+import { CaptureBanner } from '../capture-banner'
 import type { CaptureState } from '../capture-state'
 import { type CompressedRecorder, startCompressedRecorder } from '../compressed-recorder'
 import { NO_LEVELS, roundLevel } from '../levels'
@@ -20,6 +21,8 @@ interface CaptureOutputs {
   previewOnly: boolean
   onFrame(frame: Int16Array): void
   publish(changes: Partial<CaptureState<Seconds>>): void
+  /** No sound arrives any more. The message can be shown. */
+  onStalled(message: string): void
 }
 
 /** The sound of one recording from the moment its devices are open: frames, saved file, clock and levels. */
@@ -27,6 +30,8 @@ export class DeviceCapture {
   readonly #clock = new RecordingClock()
   readonly #recorder: CompressedRecorder | null
   readonly #captureHealth: CaptureHealthMonitor
+  /** The stream of a preview belongs to its caller, who also records it. */
+  readonly banner: CaptureBanner | null
   readonly #stops: Unsubscribe[]
   #lastNonSilentMs: Milliseconds = 0
   #audioLevel = 0
@@ -35,7 +40,7 @@ export class DeviceCapture {
     readonly graph: CaptureGraph,
     private readonly outputs: CaptureOutputs,
   ) {
-    const { sessionId, previewOnly, publish } = outputs
+    const { sessionId, previewOnly, publish, onStalled } = outputs
     const mode = previewOnly ? 'local_preview' : 'local'
     this.#captureHealth = new CaptureHealthMonitor(
       LOG_TAG,
@@ -48,8 +53,8 @@ export class DeviceCapture {
       graph.on('source-replaced', () => this.#captureHealth.attach()),
       () => this.#captureHealth.detach(),
     ]
-    // The stream of a preview belongs to its caller, who also records it.
-    if (!previewOnly) this.#stops.push(watchSources(graph, publish))
+    this.banner = previewOnly ? null : new CaptureBanner({ sessionId, graph, clock: this.#clock, publish, onStalled })
+    if (!previewOnly) this.#stops.push(watchSources(graph, publish), () => this.banner?.stop())
     this.#recorder = previewOnly ? null : startCompressedRecorder(graph.savedStream, { logTag: LOG_TAG })
     graph.setPaused(false)
   }

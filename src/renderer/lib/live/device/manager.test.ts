@@ -106,6 +106,21 @@ test('engine, backup and clock get what was said while the model loaded, and not
   expectReleased(run)
 })
 
+test('without any sound it says so, does not blame the disk, and ends with what it has', async () => {
+  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval', 'performance'] })
+  onTestFinished(() => void vi.useRealTimers())
+  const { graph, manager, sessionId } = await startRecording()
+  graph.feed(20)
+  vi.advanceTimersByTime(15_000)
+  fakeDesktop.push(recording.onWavWriterStalled, { sessionId, pendingAppends: 0 } as WavStallReport)
+  expect(manager.getState()).toMatchObject({ audioCaptureStopped: true, localBackupStalled: false })
+
+  vi.advanceTimersByTime(20_000)
+  await expect.poll(() => manager.getState().status).toBe('error')
+  expect(manager.getState().error).toContain('Audio capture stopped')
+  expect(await manager.stop()).toMatchObject({ durationSec: 2 })
+})
+
 test('a second start is refused with a reason for the person', async () => {
   const { manager } = await startRecording()
   const reason = () => manager.start(MODEL).catch(localStartErrorReason)

@@ -93,6 +93,10 @@ export class OfflineRecordingManager implements LiveRecorder<Seconds> {
     this.#publisher.update({ status: 'recording' })
   }
 
+  async tryResumeAudioCapture(): Promise<boolean> {
+    return (await this.#running?.tryResumeAudioCapture()) ?? false
+  }
+
   /** Saves nothing: see `stopLocalLive`. Every caller gets the one result, which is null when nothing was recorded. */
   stop(): Promise<LocalStopResult | null> {
     if (this.#stopPromise) return this.#stopPromise
@@ -116,7 +120,7 @@ export class OfflineRecordingManager implements LiveRecorder<Seconds> {
     if (!options.previewOnly) lastRecorder = this
 
     const recording: DeviceRecording = new DeviceRecording(options, this.#publisher, {
-      onEngineDied: (error) => void this.#endWithError(recording, error),
+      onBrokeOff: (error) => void this.#endWithError(recording, error),
       // The failure is published in the state.
       onQuit: () => void this.stop().catch(() => {}),
     })

@@ -37,7 +37,8 @@ export interface RecordingOptions extends EngineOptions {
 }
 
 interface RecordingEvents {
-  onEngineDied(error: Error): void
+  /** The engine has died, or no sound arrives any more. */
+  onBrokeOff(error: Error): void
   /** Has to call `end` before it returns. */
   onQuit(): void
 }
@@ -79,6 +80,10 @@ export class DeviceRecording {
 
   get graph(): CaptureGraph | null {
     return this.#capture?.graph ?? null
+  }
+
+  async tryResumeAudioCapture(): Promise<boolean> {
+    return (await this.#capture?.banner?.tryResumeAudioCapture()) ?? false
   }
 
   get isEnding(): boolean {
@@ -126,6 +131,7 @@ export class DeviceRecording {
       previewOnly: options.previewOnly,
       onFrame: (frame) => this.#frames.push(frame),
       publish: (changes) => publisher.update(changes),
+      onStalled: (message) => this.events.onBrokeOff(new Error(message)),
     })
     this.#safekeeping?.begin()
     publisher.update({ startPhase: 'model' })
@@ -189,12 +195,13 @@ export class DeviceRecording {
     console.error(`${LOG_TAG} fatal error from main:`, code, message)
     if (this.isEnding) return
     this.#engine.cancel()
-    this.events.onEngineDied(new AppError(code, `${code}: ${message}`))
+    this.events.onBrokeOff(new AppError(code, `${code}: ${message}`))
   }
 
   #handleBackupStall(isStalled: boolean): void {
-    // Nothing is written during a pause.
-    if (!isStalled || this.publisher.state.status !== 'paused') this.publisher.update({ localBackupStalled: isStalled })
+    // In a pause, or without any sound, there is nothing to write.
+    const isIdle = this.publisher.state.status === 'paused' || this.#capture?.banner?.isStalled
+    if (!isStalled || !isIdle) this.publisher.update({ localBackupStalled: isStalled })
   }
 
   /** A model may load for half a minute, and Stop does not wait for it. */

@@ -1,7 +1,7 @@
 import { NotificationBanner } from '@renderer/components/ui/NotificationBanner'
 import { useT } from '@renderer/lib/i18n'
 import type { CaptureStoppedReason } from '@renderer/lib/live/capture-state'
-import { recordingManager } from '@renderer/lib/live/cloud/recording-manager'
+import type { LiveRecorder } from '@renderer/lib/live/live-recorder'
 import { useState } from 'react'
 import { captureWords } from './words'
 
@@ -11,18 +11,25 @@ const REASON_KEYS = {
   unknown: 'captureStoppedUnknown',
 } as const
 
-export function AudioCaptureStoppedBanner({ visible, reason }: { visible: boolean; reason?: CaptureStoppedReason }) {
-  // Unmounted between two stops, so that the second does not begin as a failed recovery.
-  return visible && <StoppedStrip reason={reason ?? 'unknown'} />
+interface StoppedCapture {
+  reason?: CaptureStoppedReason
+  getRecorder(): Pick<LiveRecorder, 'tryResumeAudioCapture'>
 }
 
-function StoppedStrip({ reason }: { reason: CaptureStoppedReason }) {
+export function AudioCaptureStoppedBanner({ visible, ...capture }: StoppedCapture & { visible: boolean }) {
+  // Unmounted between two stops, so that the second does not begin as a failed recovery.
+  return visible && <StoppedStrip {...capture} />
+}
+
+function StoppedStrip({ reason = 'unknown', getRecorder }: StoppedCapture) {
   const { t } = useT(captureWords)
   const [recovery, setRecovery] = useState<'none' | 'running' | 'failed'>('none')
 
   async function recover() {
     setRecovery('running')
-    const hasResumed = await recordingManager.tryResumeAudioCapture().catch(() => false)
+    const hasResumed = await getRecorder()
+      .tryResumeAudioCapture()
+      .catch(() => false)
     setRecovery(hasResumed ? 'none' : 'failed')
   }
 

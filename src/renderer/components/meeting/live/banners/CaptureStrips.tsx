@@ -4,6 +4,7 @@ import { watchSilence } from '@renderer/meeting/capture/silence-watch'
 import { setMeetingPaused } from '@renderer/meeting/session/capture-control'
 import { useMeetingSession } from '@renderer/meeting/session/session-store'
 import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
+import { getMeetingRecorder } from '@renderer/meeting/state/state-handler'
 import { useEffect } from 'react'
 import { IdlePausedStrip } from '../../window/notices/IdlePausedStrip'
 import { AudioCaptureStoppedBanner } from './AudioCaptureStoppedBanner'
@@ -27,7 +28,7 @@ export default function CaptureStrips() {
   if (isEnding) return null
   return (
     <>
-      <AudioCaptureStoppedBanner visible={visible} reason={reason} />
+      <AudioCaptureStoppedBanner visible={visible} reason={reason} getRecorder={getMeetingRecorder} />
       <IdlePausedStrip visible={hasPausedItself} cause={idleCause} onResume={() => setMeetingPaused(false)} />
       {meetingSessionId && <MeetingCaptureBar meetingSessionId={meetingSessionId} />}
     </>

@@ -5,8 +5,8 @@ import { desktop } from '@renderer/lib/desktop'
 import { captureRecordingAudioWarning, recordingBreadcrumb } from '@renderer/lib/reports/recording'
 import type { Unsubscribe } from '@shared/events'
 import { type Milliseconds, SECOND } from '@shared/time/durations'
+import type { CaptureBanner } from '../../capture-banner'
 import type { LiveStream } from '../live-stream'
-import type { CaptureBanner } from './capture-banner'
 import type { RecordedAudio } from './recorded-audio'
 import type { WatchedCapture } from './watched-capture'
 
@@ -60,6 +60,8 @@ export class BackupStallWatch {
 
   /** Call it every second: the connection may go while the backup is stalled. */
   check(): void {
+    // Without sound there is nothing to write, and the disk may be fine.
+    if (this.banner.isStalled) this.#judgeFromMs = performance.now() + RESUME_GRACE_MS
     if (this.capture.graph.isPaused || performance.now() < this.#judgeFromMs) return
     if (this.#pendingLabel) this.#beginStall(this.#pendingLabel)
     if (!this.#stall) return

@@ -1,16 +1,13 @@
 import type { PcmFrame } from '@renderer/lib/audio/capture-graph'
 import { isDigitalSilence } from '@renderer/lib/audio/health/capture-health-monitor'
-import { getT } from '@renderer/lib/i18n'
-import { captureRecordingAudioError, recordingBreadcrumb } from '@renderer/lib/reports/recording'
+import { recordingBreadcrumb } from '@renderer/lib/reports/recording'
 import type { Unsubscribe } from '@shared/events'
 import { SECOND } from '@shared/time/durations'
+import { CaptureBanner } from '../../capture-banner'
 import { NO_LEVELS, roundLevel } from '../../levels'
 import { OwnerSpeechTimeline } from '../../owner-speech-timeline'
 import type { LiveStream } from '../live-stream'
-import { cloudRecordingWords } from '../words'
 import { BackupStallWatch } from './backup-stall-watch'
-import { CaptureBanner } from './capture-banner'
-import { FreezeWatch } from './freeze-watch'
 import { HealthWatch } from './health-watch'
 import { IdleWatch } from './idle-watch'
 import { RecordedAudio } from './recorded-audio'
@@ -35,17 +32,22 @@ export class CloudCapture {
   readonly idle = new IdleWatch()
   readonly ownerSpeech = new OwnerSpeechTimeline()
   readonly #health: HealthWatch
-  readonly #freeze: FreezeWatch
   readonly #backupStall: BackupStallWatch
   #lastTickMs = performance.now()
-  readonly #durationTick = setInterval(() => this.#tick(), SECOND)
+  readonly #idleTick = setInterval(() => this.#tick(), SECOND)
   readonly #stops: Unsubscribe[]
 
   constructor(private readonly options: CloudCaptureOptions) {
-    const { sessionId, name, graph, stream, clock, isAlone } = options
-    this.banner = new CaptureBanner(options)
-    this.#freeze = new FreezeWatch(options, this.banner)
-    this.#health = new HealthWatch(options, this.banner)
+    const { sessionId, name, graph, stream, clock, publisher, isAlone, onStalled } = options
+    this.#health = new HealthWatch(options)
+    this.banner = new CaptureBanner({
+      sessionId,
+      graph,
+      clock,
+      publish: (changes) => publisher.update(changes),
+      onStalled,
+      wasWakeLockLost: () => this.#health.wasWakeLockLost,
+    })
     this.audio = new RecordedAudio({
       sessionId,
       name,
@@ -55,7 +57,6 @@ export class CloudCapture {
     })
     this.#backupStall = new BackupStallWatch(options, this.banner, { stream, audio: this.audio })
     this.#stops = [
-      graph.on('tick', () => clock.restartStall()),
       graph.on('frame', (frame) => this.#onFrame(frame)),
       graph.on('paused', (isPaused) => this.#onPaused(isPaused)),
     ]
@@ -65,7 +66,8 @@ export class CloudCapture {
 
   /** Resolves after the last frame. */
   async endFrames(): Promise<void> {
-    clearInterval(this.#durationTick)
+    clearInterval(this.#idleTick)
+    this.banner.stop()
     this.#health.stop()
     this.#backupStall.stop()
     await this.options.graph.finish()
@@ -83,7 +85,6 @@ export class CloudCapture {
     const isAudible = !isDigitalSilence(samples)
     if (graph.buses.microphone && graph.buses.system) this.ownerSpeech.record(startMs, micRms, systemRms)
     this.idle.onFrame(samples, micRms, isAudible)
-    if (isAudible) this.#freeze.clearFrozenCaptureBanner()
 
     const readLevels = () => ({
       audioLevel: roundLevel(graph.readLevel('mix')),
@@ -98,35 +99,24 @@ export class CloudCapture {
 
   #onPaused(isPaused: boolean): void {
     this.audio.setPaused(isPaused)
-    this.options.clock.restartStall()
     this.idle.restart()
   }
 
   #tick(): void {
-    const { graph, clock, publisher, onIdle } = this.options
+    const { graph, publisher, onIdle } = this.options
     const isAwakeAgain = performance.now() - this.#lastTickMs > LONGEST_TICK_MS
     this.#lastTickMs = performance.now()
     if (graph.isPaused) return
     // While the computer slept, nobody could speak.
     if (isAwakeAgain) this.idle.restart()
     this.#backupStall.check()
-    this.#freeze.tick(this.idle.lastAudiblePcmAtMs)
     const { idleSec, warning, autoPause, cause } = this.idle.decide()
     publisher.update({
-      pcmStallSec: Math.floor(clock.stallMs / SECOND),
       silenceDurationSec: idleSec,
       idleWarning: warning,
       idleCause: warning || autoPause ? cause : undefined,
     })
-    if (this.banner.isAutoStopDue) this.#triggerAutoStopOnPcmStall()
-    else if (autoPause) onIdle()
-  }
-
-  #triggerAutoStopOnPcmStall(): void {
-    const { sessionId, clock, onStalled } = this.options
-    const details = { sessionId, stallMs: Math.round(clock.stallMs), recoveryAttempted: this.#health.wasWakeLockLost }
-    captureRecordingAudioError('Recording stopped because no sound arrived', details)
-    onStalled(getT(cloudRecordingWords).t('liveCaptureAutoStopped'))
+    if (autoPause) onIdle()
   }
 
   #onRecorderError(error?: { name?: string; message?: string }): void {

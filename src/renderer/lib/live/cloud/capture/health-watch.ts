@@ -11,20 +11,17 @@ import { recordingBreadcrumb } from '@renderer/lib/reports/recording'
 import type { Unsubscribe } from '@shared/events'
 import { SECOND } from '@shared/time/durations'
 import { watchSources } from '../../source-watch'
-import type { CaptureBanner } from './capture-banner'
 import type { WatchedCapture } from './watched-capture'
 
 const FIRST_SOUND_WINDOW_MS = 30 * SECOND
 const AUDIBLE_LEVEL = 0.002
-/** The graph mostly gets its context to run again by itself. */
-const RESTART_GRACE_MS = SECOND
 
 /** Keeps a capture running and notices when it does not. Nothing here ends a recording. */
 export class HealthWatch {
   readonly #wakeLock: ScreenWakeLock
   readonly #stops: Unsubscribe[]
 
-  constructor(capture: WatchedCapture, banner: CaptureBanner) {
+  constructor(capture: WatchedCapture) {
     const { sessionId, graph, clock, publisher } = capture
     const elapsedMs = () => clock.elapsedMs
     this.#wakeLock = new ScreenWakeLock({ isRecording: () => publisher.state.status === 'recording', elapsedMs })
@@ -34,7 +31,6 @@ export class HealthWatch {
       keepContextClock(graph.context),
       startMonitor(capture),
       probeFirstSound(capture),
-      watchContext(capture, banner),
       watchForDeadMic(graph, sessionId),
       watchSources(graph, (sources) => publisher.update(sources)),
       attachVisibilityBreadcrumbs(elapsedMs),
@@ -85,19 +81,5 @@ function probeFirstSound({ sessionId, graph }: WatchedCapture): Unsubscribe {
   return () => {
     probe.end()
     stopListening()
-  }
-}
-
-function watchContext({ graph: { context } }: WatchedCapture, banner: CaptureBanner): Unsubscribe {
-  let raising: ReturnType<typeof setTimeout> | undefined
-  const onChange = () => {
-    clearTimeout(raising)
-    if (context.state === 'running') banner.clear('context')
-    else raising = setTimeout(() => banner.handleAudioCaptureStopped('context', 'context-suspended'), RESTART_GRACE_MS)
-  }
-  context.addEventListener('statechange', onChange)
-  return () => {
-    clearTimeout(raising)
-    context.removeEventListener('statechange', onChange)
   }
 }

@@ -20,10 +20,20 @@ const eventually = (check: () => unknown) => vi.waitFor(check, { timeout: 30_000
 const reportStall = (sessionId: string) =>
   fakeDesktop.push(recording.onWavWriterStalled, { sessionId, appendErrorCount: 1 } as WavStallReport)
 
+test('silence is sound: only frames that stay away raise the banner, and one of them takes it away', async () => {
+  const rig = await recordingRig()
+  await rig.pass(60, 0)
+  await rig.pass(3, null)
+  expect(rig.manager.getState()).toMatchObject({ audioCaptureStopped: false, pcmStallSec: 4, duration: 60 })
+  await rig.pass(1, null)
+  expect(rig.manager.getState()).toMatchObject({ audioCaptureStopped: true, audioCaptureStoppedReason: 'unknown' })
+  reportStall(rig.sessionId)
+  await rig.pass(1)
+  expect(rig.manager.getState()).toMatchObject({ audioCaptureStopped: false, localBackupStalled: false })
+})
+
 test('a capture ends by itself only when both the banner and the last frame are 30 s old', async () => {
   const rig = await recordingRig()
-  await rig.pass(60, null)
-  expect(rig.manager.getState()).toMatchObject({ status: 'recording', pcmStallSec: 60, duration: 0 })
 
   rig.setContextState('suspended')
   await rig.pass(20, null)
@@ -53,7 +63,7 @@ test('Recover takes the banner away only when the context runs again', async () 
 
   resume.mockImplementation(async () => rig.setContextState('running'))
   expect(await rig.manager.tryResumeAudioCapture()).toBe(true)
-  await rig.pass(40, null)
+  await rig.pass(40)
   expect(rig.manager.getState()).toMatchObject({ status: 'recording', audioCaptureStopped: false })
 })
 
@@ -100,10 +110,7 @@ test('a stall that is reported in a pause counts only 15 s after Resume', async 
 
 test('a quiet room warns after ten minutes and pauses after fifteen, and Resume starts the count again', async () => {
   const rig = await recordingRig()
-  const passQuietly = async (seconds: number) => {
-    await rig.pass(seconds - 1, null)
-    await rig.pass(1, 3)
-  }
+  const passQuietly = (seconds: number) => rig.pass(seconds, 3)
   await passQuietly(599)
   expect(rig.manager.getState().idleWarning).toBe(false)
   await passQuietly(1)
