@@ -21,6 +21,7 @@ import {
   stopButton,
   typeNote,
 } from '../support/meeting-steps'
+import { expectFocused } from '../support/page-steps'
 import { launchReady } from '../support/transcription-steps'
 
 const SLOW = { timeout: 120_000 }
@@ -117,6 +118,45 @@ test('a meeting on this computer is noted, left, stopped and enhanced, and an ed
   await written.locator('.timestamp-link').click()
   await page.locator('[data-reader-tab=transcript][aria-selected=true]').waitFor()
   expect(cloud.requests.filter(({ path }) => /\/meetings\/(fin|enh)|\/streaming\/session/.test(path))).toEqual([])
+})
+
+test('in the main window the notes have a page too: the writing goes on there, and its Stop can do without AI', async () => {
+  const sound = await startSoundServer()
+  sound.microphone.addRoomNoise()
+  const { page, cloud } = await launchReady({ env: sound.env })
+  const box = page.getByRole('textbox', { name: 'Ask about this meeting' })
+  await startMeeting(page, { engine: 'cloud' })
+  await page.getByRole('tab', { name: 'Ask' }).click()
+  await box.fill('Who orders')
+  await page.getByRole('tab', { name: 'Notes' }).click()
+  await typeNote(page, `${NOTE}\nAsk Robin`)
+  await page.keyboard.press('ArrowUp')
+  await page.keyboard.press('End')
+  await page.getByRole('button', { name: /^Notes on the whole page/ }).click()
+  await page.getByRole('button', { name: 'Back to the meeting' }).waitFor()
+  await expectFocused(page).toBe('My notes')
+  await page.keyboard.type(', 40 m')
+  await page.getByRole('tab', { name: 'Ask' }).click()
+  expect(await box.inputValue()).toBe('Who orders')
+  await sound.microphone.play(sentence('leader'))
+  await heardWords(page)
+    .first()
+    .waitFor({ ...SLOW, state: 'attached' })
+
+  await stopButton(page).click()
+  expect(await page.getByRole('menuitem').count()).toBe(2)
+  await page.getByRole('menuitem', { name: 'Stop & Save' }).click()
+  await page.getByRole('textbox', { name: 'Enhanced notes' }).getByText(`${NOTE}, 40 m`).waitFor(SLOW)
+  await page.getByRole('button', { name: 'Enhance again' }).waitFor()
+  expect(cloud.requests.filter(({ path }) => path.includes('/meetings/enhance'))).toEqual([])
+
+  // The notes stay on their page, and are in nobody's way.
+  await page.getByRole('button', { name: 'Open the transcript' }).click()
+  await page.locator('[data-reader-tab=notes]').waitFor()
+  await page.goBack()
+  await page.getByRole('button', { name: 'Enhance again' }).waitFor()
+  await page.evaluate(() => location.assign('#/record'))
+  await startButton(page).waitFor()
 })
 
 test('a discard in the notes panel can be undone, and otherwise leaves nothing of that meeting alone', async () => {

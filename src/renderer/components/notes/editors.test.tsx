@@ -35,7 +35,7 @@ async function openOwnNotes(props: Partial<MeetingNotesEditorProps> = {}, stored
       <MeetingNotesEditor
         className="flex-1"
         initialContent=""
-        meetingSessionId="m1"
+        meetingSessionId={crypto.randomUUID()}
         lineTimesOn
         autoFocus
         onReady={onReady}
@@ -88,7 +88,7 @@ describe('own notes', () => {
   })
 
   test('each line keeps the time at which it was started, and closing saves it all', async () => {
-    const { unmount } = await openOwnNotes()
+    const { unmount } = await openOwnNotes({ meetingSessionId: 'm1' })
     setClock(60)
     await userEvent.keyboard('##agenda {Enter}- Deck')
     setClock(1300)
@@ -167,6 +167,22 @@ describe('own notes', () => {
     setClock(90)
     await userEvent.keyboard('{Control>}a{/Control}{Backspace}{Control>}z{/Control}')
     expect(lineTimes().at(-1)).toBe('0:05')
+  })
+
+  test('whoever comes back types on where they were, in a line that keeps its time', async () => {
+    const meetingSessionId = 'left'
+    const { notes, unmount } = await openOwnNotes({ meetingSessionId })
+    setClock(60)
+    await userEvent.keyboard('Call Robin{Enter}Larch{ArrowUp}{End}')
+    const initialContent = notes.getMarkdown()
+    unmount()
+    await openOwnNotes({ meetingSessionId, initialContent })
+    setClock(90)
+    await userEvent.keyboard('!')
+    expect([textsOf('.note-line-time'), lineTimes()]).toEqual([
+      ['Call Robin!', 'Larch'],
+      ['1:00', '1:00'],
+    ])
   })
 
   test('in long notes the lines in view have their times, wherever they are scrolled to', async () => {
@@ -294,13 +310,13 @@ describe('own notes', () => {
     const stored: string[] = []
     const { fetch } = globalThis
     const network = vi.spyOn(globalThis, 'fetch').mockImplementation(async (address, options) => {
-      if (address !== `${STORED_PICTURES}m1`) return fetch(address, options)
+      if (address !== `${STORED_PICTURES}pictures`) return fetch(address, options)
       const request = new Request(address, options)
       const size = (await request.arrayBuffer()).byteLength
       return new Response(STORED_PICTURES + stored.push(`${request.headers.get('Content-Type')} ${size}`))
     })
     onTestFinished(() => network.mockRestore())
-    const { notes } = await openOwnNotes({ initialContent: 'a' })
+    const { notes } = await openOwnNotes({ meetingSessionId: 'pictures', initialContent: 'a' })
     const shown = () => [...document.querySelectorAll<HTMLImageElement>('.tiptap img')].map(({ src }) => src)
     const picture = new File([new Uint8Array(2_000_000)], 'a.png', { type: 'image/png' })
     textbox()
@@ -322,8 +338,9 @@ describe('own notes', () => {
   })
 
   test('a picture that is still being read when the person leaves is in the notes all the same', async () => {
-    useMeetingStore.setState({ meetingSessionId: 'm1' })
-    const { unmount } = await openOwnNotes({ onChange: setMeetingNotes })
+    const meetingSessionId = 'pasted'
+    useMeetingStore.setState({ meetingSessionId })
+    const { unmount } = await openOwnNotes({ meetingSessionId, onChange: setMeetingNotes })
     await userEvent.keyboard('a')
     const picture = new File([await (await fetch(PNG)).blob()], 'a.png', { type: 'image/png' })
     textbox()
@@ -332,7 +349,7 @@ describe('own notes', () => {
     unmount()
     await awaitPictures()
     expect(getMeetingNotes()).toBe(`a\n\n![](${PNG})`)
-    expect(fakeDesktop.callsOf(notesBridge.save).at(-1)?.slice(0, 2)).toEqual(['m1', getMeetingNotes()])
+    expect(fakeDesktop.callsOf(notesBridge.save).at(-1)?.slice(0, 2)).toEqual([meetingSessionId, getMeetingNotes()])
   })
 
   test.each([

@@ -12,7 +12,7 @@ import {
   showEnhanceFailedToast,
   showStoredNotTranscribedToast,
 } from '@renderer/meeting/save/notices'
-import { isMeetingPageMounted } from '@renderer/meeting/state/meeting-page'
+import { isKeptForNotesPage, isMeetingPageMounted } from '@renderer/meeting/state/meeting-page'
 import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
 import type { StagingId } from '@shared/ids'
 import { isLocalOnlyTranscriptId, localStagingIdOf } from '@shared/recordings/ids'
@@ -155,13 +155,10 @@ function isBeingRead(route: string): boolean {
   return !document.hidden && location.hash.split('?')[0] === `#${route}`
 }
 
-/**
- * Without it, Record would show the finished meeting again. The notes panel does show it again, when the person comes
- * back from its transcript. `savedId` is a meeting whose audio was just saved.
- */
+/** Without it, Record would show the finished meeting again. `savedId` is a meeting whose audio was just saved. */
 export function releaseFinishedMeetingIfAway(savedId?: string): void {
-  if (IS_NOTES_PANEL_WINDOW) return
   const { meetingSessionId: id, status, reset } = useMeetingStore.getState()
+  if (IS_NOTES_PANEL_WINDOW || isKeptForNotesPage(id)) return
   const isSaved = status === 'completed' || (status === 'enhancing' && id === savedId)
   if (!id || !isSaved || isMeetingPageMounted() || !tracked().entries[id]) return
   reset()

@@ -12,11 +12,16 @@ const SHORT_ENHANCEMENT_SECONDS: Seconds = 30
 
 interface ExitOptions {
   from?: ExitOrigin
-  /** The main window has one Stop, which asks nothing: the recording's own page has Delete. */
+  /** The Record page has one Stop, which asks nothing. */
   isSingleStop?: boolean
+  /** Only in the notes panel's window. In the main window, the recording's own page has Delete. */
+  canDiscard?: boolean
 }
 
-export function handleStopMenuSelect(choice: ExitChoice, { from = 'pill', isSingleStop }: ExitOptions = {}): void {
+export function handleStopMenuSelect(
+  choice: ExitChoice,
+  { from = 'pill', isSingleStop, canDiscard }: ExitOptions = {},
+): void {
   const { stoppedAt, isDiscarding } = useMeetingSession.getState()
   const { action, reason } = resolveExitAction(stoppedAt !== null || isDiscarding, choice)
   const { duration } = useMeetingStore.getState()
@@ -24,7 +29,7 @@ export function handleStopMenuSelect(choice: ExitChoice, { from = 'pill', isSing
   if (action === 'ignore') {
     console.info('[Meeting] Exit choice ignored:', choice, 'reason:', reason)
   } else if (action === 'confirm-discard') {
-    if (!isSingleStop) useMeetingSession.setState({ question: { kind: 'discard', from } })
+    if (canDiscard) useMeetingSession.setState({ question: { kind: 'discard', from } })
     else console.warn('[Meeting] Discard is not part of Stop in the main window; Delete is on the recording page')
   } else if (isSingleStop || action === 'stop-save') {
     trackExit('exit_stop_save', from)

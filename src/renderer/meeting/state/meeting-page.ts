@@ -11,6 +11,17 @@ export function isMeetingPageMounted(): boolean {
   return mountCount > 0
 }
 
+let idOnNotesPage: string | null = null
+
+/** The notes page shows a meeting that has ended on it again, when the person comes back from its transcript. */
+export function keepForNotesPage(meetingSessionId: string | null): void {
+  idOnNotesPage = meetingSessionId
+}
+
+export function isKeptForNotesPage(meetingSessionId: string | null): boolean {
+  return meetingSessionId !== null && meetingSessionId === idOnNotesPage
+}
+
 export function registerMeetingPage(): Unsubscribe {
   mountCount++
   return () => {

@@ -8,7 +8,7 @@ import { useT } from '@renderer/lib/i18n'
 import { type RecordTab, useRecordHubStore } from '@renderer/lib/navigation/hubs'
 import { focusPage } from '@renderer/lib/navigation/page-focus'
 import { openMeetingStart, openScreenStart } from '@renderer/meeting/start/open-start'
-import { registerMeetingPage } from '@renderer/meeting/state/meeting-page'
+import { isKeptForNotesPage, registerMeetingPage } from '@renderer/meeting/state/meeting-page'
 import { isLiveMeetingStatus } from '@renderer/meeting/state/meeting-state'
 import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
 import { useMeetingStartStore } from '@renderer/meeting/state/start-store'
@@ -55,13 +55,14 @@ function useAreDevicesFirst(meetingId: string | null): boolean {
   return isOpening && drawnBesideId !== meetingId
 }
 
-/** A running meeting has the page to itself. One that has stopped keeps it until the next is asked for. */
+/** A running meeting has the page to itself. One that stopped here keeps it until the next is asked for. */
 function useShownMeetingId(): string | null {
   const isNextMeetingWanted = useMeetingStartStore((start) => start.isNextMeetingWanted)
   const isOnMeetingTab = useRecordHubStore((hub) => hub.activeTab === 'meeting')
-  return useMeetingStore(({ status, meetingSessionId }) =>
-    isLiveMeetingStatus(status) || (isOnMeetingTab && !isNextMeetingWanted) ? meetingSessionId : null,
-  )
+  return useMeetingStore(({ status, meetingSessionId }) => {
+    const isKept = isOnMeetingTab && !isNextMeetingWanted && !isKeptForNotesPage(meetingSessionId)
+    return isLiveMeetingStatus(status) || isKept ? meetingSessionId : null
+  })
 }
 
 function openTile(tile: RecordTab): void {

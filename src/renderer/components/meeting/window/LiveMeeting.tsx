@@ -1,5 +1,6 @@
 import type { NotesEditorHandle } from '@renderer/components/notes/contract'
 import { shortcutLabel } from '@renderer/lib/appearance/shortcut-labels'
+import { IS_NOTES_PANEL_WINDOW } from '@renderer/lib/navigation/notes-panel'
 import { handleStopMenuSelect } from '@renderer/meeting/session/exit-choice'
 import type { ExitChoice } from '@renderer/meeting/state/exit'
 import { type LivePageCommand, setLiveCommandHandler } from '@renderer/meeting/state/live-commands'
@@ -20,17 +21,19 @@ import { MeetingTitle } from './MeetingTitle'
 import { LiveNotes } from './notes/LiveNotes'
 import { TemplateTools } from './notes/TemplateTools'
 import { MeetingWarnings } from './notices/MeetingWarnings'
+import { PageSwitch } from './PageSwitch'
 import { PanelLayout, usePanelTabs } from './PanelLayout'
 import { ASK_KEY, useMeetingShortcuts } from './use-meeting-shortcuts'
 
 /** Joins notes, transcript, Ask and controls. It follows nothing that changes while people speak or type. */
-export function LiveMeeting({ isPanel }: { isPanel: boolean }) {
+export function LiveMeeting({ isNotesPage }: { isNotesPage: boolean }) {
   const [editor, setEditor] = useState<NotesEditorHandle | null>(null)
   const [askRequest, setAskRequest] = useState(0)
   const [menuRequest, setMenuRequest] = useState(0)
   const tabs = usePanelTabs()
 
-  const exit = (choice: ExitChoice) => handleStopMenuSelect(choice, { isSingleStop: !isPanel })
+  const exit = (choice: ExitChoice) =>
+    handleStopMenuSelect(choice, { isSingleStop: !isNotesPage, canDiscard: IS_NOTES_PANEL_WINDOW })
   const showMoment = (time: Seconds) => jumpToMoment(time, () => tabs.show('transcript'))
   const addTurnToNotes = useCallback((turn: TranscriptTurn) => insertTurn(editor, turn), [editor])
 
@@ -42,7 +45,7 @@ export function LiveMeeting({ isPanel }: { isPanel: boolean }) {
   const runCommand = useEffectEvent((command: LivePageCommand) => {
     if (command === 'ask') showAsk()
     else if (command === 'mark') markMoment(editor)
-    else if (isPanel) setMenuRequest((count) => count + 1)
+    else if (isNotesPage) setMenuRequest((count) => count + 1)
     else exit('enhance')
   })
   useEffect(() => setLiveCommandHandler((command) => runCommand(command)), [])
@@ -59,8 +62,13 @@ export function LiveMeeting({ isPanel }: { isPanel: boolean }) {
       </>
     ),
     notes: <LiveNotes editor={editor} onReady={setEditor} onTimestampClick={showMoment} />,
-    notesTools: <TemplateTools editor={editor} />,
-    controls: <RecordingControls hasStopMenu={isPanel} onStopMenuSelect={exit} openMenuRequest={menuRequest} />,
+    notesTools: (
+      <>
+        <TemplateTools editor={editor} />
+        {!IS_NOTES_PANEL_WINDOW && <PageSwitch isNotesPage={isNotesPage} />}
+      </>
+    ),
+    controls: <RecordingControls hasStopMenu={isNotesPage} onStopMenuSelect={exit} openMenuRequest={menuRequest} />,
     ask: (
       <AskAnythingBar
         variant="live"
@@ -78,7 +86,7 @@ export function LiveMeeting({ isPanel }: { isPanel: boolean }) {
       <MeetingLive
         {...slots}
         askRequest={askRequest}
-        renderBody={isPanel ? (body) => <PanelLayout {...body} tabs={tabs} /> : undefined}
+        renderBody={isNotesPage ? (body) => <PanelLayout {...body} tabs={tabs} /> : undefined}
       />
       <ExitQuestions />
     </>

@@ -1,7 +1,7 @@
-import { IS_NOTES_PANEL_WINDOW, NOTES_PANEL_ROUTE } from '@renderer/lib/navigation/notes-panel'
+import { IS_NOTES_PANEL_WINDOW, NOTES_ROUTE } from '@renderer/lib/navigation/notes-panel'
 import { hardDeleteDiscard, preserveDiscard, undoDiscard } from '@renderer/meeting/session/discard'
 import { useMeetingSession } from '@renderer/meeting/session/session-store'
-import { registerMeetingPage } from '@renderer/meeting/state/meeting-page'
+import { keepForNotesPage, registerMeetingPage } from '@renderer/meeting/state/meeting-page'
 import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
 import { useEffect } from 'react'
 import { Navigate, useLocation } from 'react-router'
@@ -14,33 +14,36 @@ import { SavingView } from './saved/SavingView'
 
 /**
  * The meeting in this window's store, from its start to its end. Give it the session's id as its `key`. On the Record
- * page Stop leads to the reader; the notes panel has the Stop menu, and stays for the enhanced notes.
+ * page Stop leads to the reader; the notes page has the Stop menu, and stays for the enhanced notes.
  */
 export function MeetingNotesApp() {
-  const isPanel = useLocation().pathname === NOTES_PANEL_ROUTE
+  const isNotesPage = useLocation().pathname === NOTES_ROUTE
   const hasStarted = useMeetingStore((meeting) => !meeting.awaitingCapture)
   const isStopped = useMeetingSession((session) => session.stoppedAt !== null)
 
   useEffect(registerMeetingPage, [])
   useEffect(() => () => void preserveDiscard(), [])
-  useSaveNotices(isPanel)
+  useEffect(() => {
+    if (isNotesPage && isStopped) keepForNotesPage(useMeetingStore.getState().meetingSessionId)
+  }, [isNotesPage, isStopped])
+  useSaveNotices(isNotesPage)
 
   // Not earlier, because a start that fails is explained on the Record page.
-  if (IS_NOTES_PANEL_WINDOW && !isPanel && hasStarted) return <Navigate replace to={NOTES_PANEL_ROUTE} />
+  if (IS_NOTES_PANEL_WINDOW && !isNotesPage && hasStarted) return <Navigate replace to={NOTES_ROUTE} />
   return (
     <div className="relative flex min-h-0 flex-1 flex-col">
-      <MeetingView isPanel={isPanel} isStopped={isStopped} />
+      <MeetingView isNotesPage={isNotesPage} isStopped={isStopped} />
     </div>
   )
 }
 
-function MeetingView({ isPanel, isStopped }: { isPanel: boolean; isStopped: boolean }) {
+function MeetingView({ isNotesPage, isStopped }: { isNotesPage: boolean; isStopped: boolean }) {
   const status = useMeetingStore((meeting) => meeting.status)
   const isDiscarding = useMeetingSession((session) => session.isDiscarding)
   if (status === 'idle') return null
   if (status === 'error') return <SaveFailedView />
   // Without the editor, whose autosave would bring deleted notes back.
   if (isDiscarding) return <DiscardUndoToast onUndo={undoDiscard} onHardDelete={hardDeleteDiscard} />
-  if (!isPanel) return isStopped ? <SavingView /> : <LiveMeeting isPanel={false} />
-  return status === 'enhancing' || status === 'completed' ? <PostEnhancementView /> : <LiveMeeting isPanel />
+  if (!isNotesPage) return isStopped ? <SavingView /> : <LiveMeeting isNotesPage={false} />
+  return status === 'enhancing' || status === 'completed' ? <PostEnhancementView /> : <LiveMeeting isNotesPage />
 }

@@ -93,7 +93,7 @@ test('a request opens the Stop menu and chooses nothing; a very short recording 
   runMeeting()
   const onSelect = vi.fn()
   const menu = (openRequest: number) => (
-    <ExitMenu onSelect={onSelect} openRequest={openRequest} disabled={false}>
+    <ExitMenu onSelect={onSelect} openRequest={openRequest} disabled={false} canDiscard>
       <button type="button">Stop</button>
     </ExitMenu>
   )
@@ -110,7 +110,7 @@ test('a click into the notes closes the Stop menu, and what is typed next goes i
   render(
     <>
       <textarea />
-      <ExitMenu onSelect={() => {}} openRequest={0} disabled={false}>
+      <ExitMenu onSelect={() => {}} openRequest={0} disabled={false} canDiscard>
         <button type="button">Stop</button>
       </ExitMenu>
     </>,

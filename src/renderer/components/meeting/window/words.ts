@@ -5,6 +5,8 @@ export const windowWords = defineWords('desktop', {
   ...sessionWords.messages,
   meetingAppTitleLabel: 'Meeting title',
   meetingAppNotes: 'Notes',
+  meetingAppOpenNotesPage: 'Notes on the whole page, with a choice at Stop',
+  meetingAppLeaveNotesPage: 'Back to the meeting',
   meetingAppTabTranscript: 'Transcript',
   meetingAppTabAsk: 'Ask',
   meetingAppCollapsePanel: 'Hide the transcript',

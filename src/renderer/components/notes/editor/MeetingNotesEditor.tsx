@@ -17,6 +17,9 @@ import type { NotesEditor } from './notes-editor'
 import { storeEmbeddedPictures } from './stored-pictures'
 import { useNotesEditor } from './use-notes-editor'
 
+/** For whoever comes back, or goes to the other page of the meeting and types on at once. */
+let lastClosed = { meetingSessionId: '', cursor: 0, times: '' }
+
 /** The person's own notes beside a running meeting. It saves them on this computer by itself. */
 export function MeetingNotesEditor(props: MeetingNotesEditorProps) {
   const { initialContent, meetingSessionId, lineTimesOn = false, autoFocus = false } = props
@@ -55,6 +58,20 @@ export function MeetingNotesEditor(props: MeetingNotesEditorProps) {
       hasStoredTimes.current = true
     }, logFailure('[MeetingNotesEditor] Loading the line times failed:'))
   }, [notes, lineTimesOn, meetingSessionId])
+
+  useEffect(() => {
+    if (!notes) return
+    const { tiptap } = notes
+    if (lastClosed.meetingSessionId === meetingSessionId) {
+      const meta: NoteLineTimesMeta = { stored: parseNoteLineTimes(lastClosed.times) }
+      tiptap.chain().setMeta(noteLineTimesKey, meta).setTextSelection(lastClosed.cursor).scrollIntoView().run()
+    }
+    return () => {
+      const { state } = tiptap
+      const times = serializeNoteLineTimes(noteLineTimesKey.getState(state)?.entries ?? [])
+      lastClosed = { meetingSessionId, cursor: state.selection.head, times }
+    }
+  }, [notes, meetingSessionId])
 
   useEffect(() => {
     // The editor may arrive late, when the person is already typing the title.

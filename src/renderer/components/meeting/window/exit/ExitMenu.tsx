@@ -29,11 +29,12 @@ interface ExitMenuProps {
   /** Each rise opens the menu. */
   openRequest: number
   disabled: boolean
+  canDiscard: boolean
   /** The Stop button. */
   children: ReactNode
 }
 
-export function ExitMenu({ onSelect, openRequest, disabled, children }: ExitMenuProps) {
+export function ExitMenu({ onSelect, openRequest, disabled, canDiscard, children }: ExitMenuProps) {
   const { t } = useT(windowWords)
   const isVeryShort = useMeetingStore((meeting) => meeting.duration < VERY_SHORT_RECORDING_SECONDS)
   const [state, setState] = useState({ isOpen: false, seenRequest: openRequest })
@@ -84,8 +85,8 @@ export function ExitMenu({ onSelect, openRequest, disabled, children }: ExitMenu
         )}
         {row('enhance')}
         {row('save')}
-        <DropdownMenuSeparator />
-        {row('discard')}
+        {canDiscard && <DropdownMenuSeparator />}
+        {canDiscard && row('discard')}
       </DropdownMenuContent>
     </DropdownMenu>
   )

@@ -28,7 +28,7 @@ import { ExportBar } from './ExportBar'
 import { NewMeetingButton } from './NewMeetingButton'
 import { ReEnhanceBar } from './ReEnhanceBar'
 
-/** The notes panel after Stop: the wait for the enhanced notes, then those notes and what can be done with them. */
+/** The notes page after Stop: the wait for the enhanced notes, then those notes and what can be done with them. */
 export function PostEnhancementView() {
   const { t } = useT(windowWords)
   const navigate = useNavigate()
