@@ -62,6 +62,7 @@ export const importWords = defineWords('desktop', {
   uploadUnsupported: '{count, plural, one {{name} cannot be transcribed} other {# files cannot be transcribed}}',
   uploadUnsupportedBody: 'Choose audio or video, such as {formats}.',
   uploadPipeNoLongerAvailable: 'This file is no longer available. Save it on this computer and choose it again.',
+  uploadChooseForHere: 'Choose the file again to transcribe it on this computer.',
   uploadFileChanged: 'This file was changed, moved or deleted. Choose it again.',
   uploadEmpty: 'This file is empty. Choose another file, or copy this one again from where it came.',
   uploadCompletedSummary: '{count, plural, one {# file is transcribed} other {# files are transcribed}}',

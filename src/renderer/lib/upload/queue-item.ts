@@ -1,6 +1,6 @@
 /** One upload of the queue, and its row in the table `upload_queue`. */
 import type { NewUploadQueueRow, UploadQueueRow } from '@bridge/namespaces/upload-queue'
-import { parseJson } from '@shared/json'
+import { isNonEmptyText, parseJson } from '@shared/json'
 import type { Seconds } from '@shared/time/durations'
 
 export type UploadPhase = NonNullable<UploadQueueRow['phase']>
@@ -44,6 +44,12 @@ export function isCoordinatorUpload({ kind }: Pick<UploadQueueItem, 'kind'>): bo
 /** As the recording is called in the library. A picked file keeps its whole name. */
 export function recordingNameOf({ friendlyName, kind }: Pick<UploadQueueItem, 'friendlyName' | 'kind'>): string {
   return kind === 'file' ? friendlyName : friendlyName.replace(/\.(mp4|webm)$/i, '')
+}
+
+/** What the cloud has of it, whole or in part. A meeting's own sound is not one of its files. */
+export function mediaSentFor(item: UploadQueueItem): string[] {
+  const sound = item.kind === 'meeting-video' ? [] : [item.audioMediaId, item.audioPendingMediaId]
+  return [...sound, item.videoMediaId, item.videoPendingMediaId].filter(isNonEmptyText)
 }
 
 export function parseUploadKind(stored: string | null | undefined): UploadKind {

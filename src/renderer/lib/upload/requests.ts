@@ -72,6 +72,11 @@ export function getMedia(mediaId: string, caller?: Caller): Promise<Media> {
   return ask(apiPath`/media/${mediaId}`, {}, caller, READ_LIMIT_MS)
 }
 
+/** Refused with `HAS_TRANSCRIPT` once its transcription has begun: it is a recording of the library by then. */
+export async function deleteMedia(mediaId: string, caller?: Caller): Promise<void> {
+  await ask(apiPath`/media/${mediaId}`, { method: 'DELETE' }, caller, CHANGE_LIMIT_MS)
+}
+
 export async function uploadScreenshotForMedia(mediaId: string, shot: NewCloudScreenshot, caller?: Caller) {
   const reply = post<{ success: true; screenshotId: string }>(apiPath`/screenshot/media/${mediaId}`, shot, caller)
   return confirmed(await reply, { success: true })

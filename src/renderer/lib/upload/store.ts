@@ -6,13 +6,23 @@ import { channelToOtherWindows } from '@renderer/lib/session/other-windows'
 import { onSignOutCleanup } from '@renderer/lib/session/user-keys'
 import type { Unsubscribe } from '@shared/events'
 import { create } from 'zustand'
-import { changesToRow, isCoordinatorUpload, itemToRow, rowToItem, type UploadQueueItem } from './queue-item'
+import {
+  changesToRow,
+  isCoordinatorUpload,
+  itemToRow,
+  mediaSentFor,
+  rowToItem,
+  type UploadQueueItem,
+} from './queue-item'
 import { markUploadFailed } from './requests'
 
 export const CANCELLED_BY_USER = 'Cancelled by user'
+const WITHDRAWN_BY_USER = 'Withdrawn by user'
 
 interface UploadStore {
   queue: UploadQueueItem[]
+  /** What arrived of these is still to be deleted in the cloud. No screen shows them. */
+  withdrawn: UploadQueueItem[]
   isOnline: boolean
   /** The first load has ended, well or badly. */
   loaded: boolean
@@ -31,6 +41,8 @@ interface UploadStore {
   clearAbortController(id: string): void
   /** The upload stays as a failed one, to be tried again. `mediaId` is reported as failed. Never rejects. */
   cancelItem(id: string, mediaId?: string | null): Promise<void>
+  /** The person has discarded it, or keeps it on this computer: it ends for good, and leaves nothing in the cloud. */
+  withdraw(item: UploadQueueItem): void
 }
 
 /** Of the uploads that this window is sending. */
@@ -39,6 +51,7 @@ const otherWindows = channelToOtherWindows<'changed'>('quorvel-uploads')
 
 export const useUploadStore = create<UploadStore>((set, get) => ({
   queue: [],
+  withdrawn: [],
   isOnline: navigator.onLine,
   loaded: false,
 
@@ -46,10 +59,16 @@ export const useUploadStore = create<UploadStore>((set, get) => ({
     const userId = getCurrentUserId()
     const stored = await readStoredQueue()
     if (getCurrentUserId() !== userId) return
-    for (const { id, error } of stored ?? []) if (error === CANCELLED_BY_USER) abortTransfer(id)
+    for (const item of stored ?? []) if (item.error === CANCELLED_BY_USER || isWithdrawn(item)) abortTransfer(item.id)
     // The table has no progress, and lags behind for what this window is sending.
     const ownOrStored = (item: UploadQueueItem) => (controllers.has(item.id) && findUpload(item.id)) || item
-    set({ queue: stored?.map(ownOrStored) ?? get().queue.filter(({ id }) => controllers.has(id)), loaded: true })
+    set({
+      queue:
+        stored?.filter((item) => !isWithdrawn(item)).map(ownOrStored) ??
+        get().queue.filter(({ id }) => controllers.has(id)),
+      withdrawn: stored?.filter(isWithdrawn) ?? get().withdrawn,
+      loaded: true,
+    })
   },
 
   async enqueue(item) {
@@ -69,7 +88,8 @@ export const useUploadStore = create<UploadStore>((set, get) => ({
   },
 
   removeItem(id) {
-    set({ queue: get().queue.filter((item) => item.id !== id) })
+    const others = (items: UploadQueueItem[]) => items.filter((item) => item.id !== id)
+    set(({ queue, withdrawn }) => ({ queue: others(queue), withdrawn: others(withdrawn) }))
     void writeOrLog('removal', desktop.uploadQueue.remove(id))
   },
 
@@ -91,11 +111,23 @@ export const useUploadStore = create<UploadStore>((set, get) => ({
     await writeOrLog('cancel', desktop.uploadQueue.update(id, cancelled))
     await reportCancelled(mediaId)
   },
+
+  withdraw(item) {
+    abortTransfer(item.id)
+    if (mediaSentFor(item).length === 0) return get().removeItem(item.id)
+    const gone = { ...item, status: 'failed', error: WITHDRAWN_BY_USER, nextAttemptAt: 0 } as const
+    set(({ queue, withdrawn }) => ({
+      queue: queue.filter(({ id }) => id !== item.id),
+      withdrawn: [...withdrawn, gone],
+    }))
+    const { status, error } = gone
+    void writeOrLog('withdrawal', desktop.uploadQueue.update(item.id, { status, error }))
+  },
 }))
 
 onSignOutCleanup(() => {
   for (const id of controllers.keys()) abortTransfer(id)
-  useUploadStore.setState({ queue: [], loaded: false })
+  useUploadStore.setState({ queue: [], withdrawn: [], loaded: false })
 })
 
 export function followUploads(): Unsubscribe {
@@ -110,6 +142,10 @@ export function cancelUpload(id: string): Promise<void> {
 
 function findUpload(id: string): UploadQueueItem | undefined {
   return useUploadStore.getState().queue.find((item) => item.id === id)
+}
+
+function isWithdrawn({ error }: UploadQueueItem): boolean {
+  return error === WITHDRAWN_BY_USER
 }
 
 function isDue(item: UploadQueueItem): boolean {

@@ -168,13 +168,35 @@ test('a recording that this computer transcribes goes to the cloud only after a 
   expect(fakeDesktop.callsOf(offlineHub.cancelQueuedJob)).toEqual([['j1']])
 })
 
-test('this computer transcribes a recording twice only when the person says so', async () => {
+async function chooseThisComputer() {
   await loadDesktopSettings()
   await setDesktopSetting('show_local_mode', 'true')
   rememberScreenStartEngine('s1', 'local')
   fakeDesktop.handle(engine.status, () => ({ installed: true }) as never)
   fakeDesktop.handle(offlineModels.listStates, () => [{ model_id: 'whisper-small', state: 'ready' } as never])
   await refreshOfflineReadiness()
+}
+
+test('a recording that waits for the cloud is transcribed here after a question, which ends its upload', async () => {
+  await chooseThisComputer()
+  fakeDesktop.handle(offlineHub.transcribeFile, () => ({ ok: true, queued: true, jobId: 'j2', position: 0 }) as const)
+  fakeDesktop.handle(uploadQueue.remove, () => {})
+  const upload = { id: 'u1', sessionId: 's1', kind: 'screen', status: 'pending', retryCount: 1 } as UploadQueueItem
+  useUploadStore.setState({ queue: [upload], isOnline: false })
+  open(rowOf())
+  await step(/^Save or send/).click()
+  await page.getByRole('button', { name: 'Transcribe', exact: true }).click()
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Cancel' }).click()
+  expect([fakeDesktop.callsOf(offlineHub.transcribeFile), useUploadStore.getState().queue]).toEqual([[], [upload]])
+
+  await page.getByRole('button', { name: 'Transcribe', exact: true }).click()
+  await page.getByRole('button', { name: 'Stop the upload' }).click()
+  await expect.poll(() => useUploadStore.getState().queue).toEqual([])
+  expect(fakeDesktop.callsOf(offlineHub.transcribeFile)).toHaveLength(1)
+})
+
+test('this computer transcribes a recording twice only when the person says so', async () => {
+  await chooseThisComputer()
   const queued = { ok: true, queued: true, jobId: 'j2', position: 0 } as const
   const refusal = { ok: false, code: 'ALREADY_TRANSCRIBED', error: 'This file was transcribed before.' } as const
   fakeDesktop.handle(offlineHub.transcribeFile, ({ force }) => (force ? queued : refusal))

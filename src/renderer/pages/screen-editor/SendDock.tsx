@@ -46,7 +46,7 @@ export function SendDock({ session, recordedAt, state, isTrimming, isOpen, onOpe
   const common = useT(commonWords)
   const screenshotCount = useScreenRecordingStore(({ screenshots }) => screenshots.length)
   const sending = useSending(session, recordedAt)
-  const { upload, transcribedAs, stopLocal, transcribeAgain } = sending
+  const { upload, transcribedAs, stopLocal, stopUpload, transcribeAgain } = sending
   const [isDiscarding, setDiscarding] = useState(false)
   const isUploaded = upload?.status === 'completed'
   const { onSent } = props
@@ -98,6 +98,14 @@ export function SendDock({ session, recordedAt, state, isTrimming, isOpen, onOpe
         description={t('screenSendStopLocalBody')}
         confirmText={t('screenSendStopLocalConfirm')}
         onConfirm={() => stopLocal.answer(true)}
+      />
+      <ConfirmDialog
+        open={stopUpload.isOpen}
+        onOpenChange={() => stopUpload.answer(false)}
+        title={t('screenSendStopUpload')}
+        description={t('screenSendStopUploadBody')}
+        confirmText={t('screenSendStopUploadConfirm')}
+        onConfirm={() => stopUpload.answer(true)}
       />
       <ConfirmDialog
         open={transcribeAgain.isOpen}

@@ -19,7 +19,7 @@ import { resolveLocalRecoverModels } from '@renderer/lib/recovery/orphans/models
 import { screenLiveTranscriptFor } from '@renderer/lib/screen/preview/kept-transcripts'
 import { getDesktopSetting } from '@renderer/lib/settings'
 import { uploadsOfRecording } from '@renderer/lib/upload/coordinator/one-row'
-import { sendRecording } from '@renderer/lib/upload/coordinator/send-recording'
+import { sendRecording, withdrawUploadsOf } from '@renderer/lib/upload/coordinator/send-recording'
 import { describeUploadError } from '@renderer/lib/upload/errors'
 import type { UploadPhase, UploadQueueItem } from '@renderer/lib/upload/queue-item'
 import { CANCELLED_BY_USER, useUploadStore } from '@renderer/lib/upload/store'
@@ -46,6 +46,7 @@ export function useSending(session: EditedSession, recordedAt: number | null) {
   const { overall } = useOfflineReadiness()
   const [isSetupOpen, setSetupOpen] = useState(false)
   const stopLocal = useQuestion()
+  const stopUpload = useQuestion()
   const transcribeAgain = useQuestion()
 
   const upload = useUpload(sessionId)
@@ -64,7 +65,11 @@ export function useSending(session: EditedSession, recordedAt: number | null) {
       setSetupOpen(true)
       return false
     }
-    return local.runningJobId !== null || local.transcribe(name, transcribeAgain.ask)
+    if (upload && upload.status !== 'failed' && !(await stopUpload.ask())) return false
+    const isTaken = local.runningJobId !== null || (await local.transcribe(name, transcribeAgain.ask))
+    // Only now: without a transcription here, the upload is the way that is left.
+    if (isTaken) withdrawUploadsOf(sessionId)
+    return isTaken
   }
 
   return {
@@ -72,6 +77,7 @@ export function useSending(session: EditedSession, recordedAt: number | null) {
     setEngine: localOffered ? setEngine : null,
     send,
     stopLocal,
+    stopUpload,
     transcribeAgain,
     isSetupOpen,
     setSetupOpen,

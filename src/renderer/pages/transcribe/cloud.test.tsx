@@ -7,12 +7,14 @@ import { ytdlp } from '@bridge/namespaces/ytdlp'
 import { NOTHING_UPLOADED } from '@renderer/components/transcribe/cloud/upload-media'
 import { useLinkImportWork } from '@renderer/lib/activity/link-import'
 import { refreshOfflineReadiness } from '@renderer/lib/local-mode/readiness'
-import { leaveDroppedFiles } from '@renderer/lib/media/dropped-files'
+import { FILES_DROPPED_EVENT, leaveDroppedFiles } from '@renderer/lib/media/dropped-files'
 import { type TranscribeTab, useTranscribeHubStore } from '@renderer/lib/navigation/hubs'
 import { getCurrentUserId } from '@renderer/lib/session/current-user'
 import { resetUserStores } from '@renderer/lib/session/user-keys'
 import { loadDesktopSettings, setDesktopSetting } from '@renderer/lib/settings'
 import { resetOriginalUploadCapabilityCache } from '@renderer/lib/upload/original-video'
+import type { UploadQueueItem } from '@renderer/lib/upload/queue-item'
+import { useUploadStore } from '@renderer/lib/upload/store'
 import { eventStream } from '@test/pages/event-streams'
 import { type CloudAnswer, fakeCloud, json, storeSession } from '@test/pages/fake-cloud'
 import { fakeDesktop } from '@test/pages/fake-desktop'
@@ -163,6 +165,28 @@ test('a file that is kept on this computer is tried again there, also when the c
   await expect.poll(() => fakeDesktop.callsOf(offlineHub.transcribeFile)).toHaveLength(2)
   expect(cloud.requestsOf('POST /upload')).toEqual([])
   await setDesktopSetting('offline_default_sync_level', 'everything')
+})
+
+test('a failed upload whose file is gone with its page asks for that file before this computer takes it', async () => {
+  await setDesktopSetting('show_local_mode', 'true')
+  await makeReady()
+  fakeDesktop.handle(offlineHub.transcribeFile, () => ({ ok: true, queued: true, jobId: 'j', position: 0 }) as const)
+  cloud.answer('DELETE /media/m1', json({ success: true }))
+  const file = talk()
+  const sent = { id: 'lost', kind: 'file', sessionId: `talk.mp3:4:${file.lastModified}`, friendlyName: 'talk.mp3' }
+  const lost = { ...sent, status: 'failed', phase: 'transcription', audioMediaId: 'm1' } as UploadQueueItem
+  useUploadStore.setState({ queue: [lost] })
+  openTab('upload')
+  await page.getByRole('radio', { name: 'This computer' }).click()
+  await button('Retry').click()
+  await shows('Choose the file again to transcribe it on this computer.')
+  expect(useUploadStore.getState().queue).toEqual([lost])
+
+  leaveDroppedFiles([file])
+  window.dispatchEvent(new Event(FILES_DROPPED_EVENT))
+  await button('Transcribe 1 file').click()
+  await expect.poll(() => fakeDesktop.callsOf(offlineHub.transcribeFile)).toHaveLength(1)
+  expect(useUploadStore.getState()).toMatchObject({ queue: [], withdrawn: [{ id: 'lost' }] })
 })
 
 test('two files are sent at a time, and one that waits can be cancelled', async () => {

@@ -23,7 +23,7 @@ interface UploadFileListProps {
   startButton: Ref<HTMLButtonElement>
   onStartUploads(): void
   onRetry(row: UploadFile): void
-  onRemove(id: string): void
+  onRemove(row: UploadFile): void
 }
 
 export function UploadFileList({ files, list, startButton, onStartUploads, onRetry, onRemove }: UploadFileListProps) {
@@ -33,7 +33,7 @@ export function UploadFileList({ files, list, startButton, onStartUploads, onRet
     <Card className="py-2">
       <ul ref={list} tabIndex={-1} aria-label={t('uploadFiles')} className="outline-none">
         {files.map((row) => (
-          <FileRow key={row.id} row={row} onRetry={() => onRetry(row)} onRemove={() => onRemove(row.id)} />
+          <FileRow key={row.id} row={row} onRetry={() => onRetry(row)} onRemove={() => onRemove(row)} />
         ))}
       </ul>
       <div className="flex flex-wrap items-center gap-3 pt-2 pb-3 empty:hidden">

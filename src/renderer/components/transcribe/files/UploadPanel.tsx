@@ -90,8 +90,8 @@ export function UploadPanel() {
     if (document.activeElement === startButton.current) list.current?.focus()
   }
 
-  function remove(id: string) {
-    removeFile(id)
+  function remove(row: UploadFile) {
+    removeFile(row)
     const next = files.length > 1 ? list : chooseButton
     next.current?.focus()
   }

@@ -83,15 +83,15 @@ export async function followUploadJobs(): Promise<void> {
 export function addFiles(files: readonly File[]): void {
   const { rows } = useRows.getState()
   const open = rows.filter((row) => withOutcome(row, useJobOutcomes.getState()).status !== 'completed')
-  const { queue, removeItem } = useUploadStore.getState()
-  const lost = lostUploads(queue, rows)
+  const { queue, withdraw } = useUploadStore.getState()
+  const lost = lostUploads(queue, rows.filter(hasFile))
   const unlisted = new Map(files.map((file) => [fileKey(file), file]))
   for (const { file } of open) if (file) unlisted.delete(fileKey(file))
   const added = [...unlisted.values()].map((file) => newRow(file, lost))
   const all = withoutReplacedRows([...rows, ...added])
   useRows.setState({ rows: all })
-  for (const { id, friendlyName } of lostUploads(queue, all)) {
-    if (added.some(({ name }) => name === friendlyName)) removeItem(id)
+  for (const upload of lostUploads(queue, all)) {
+    if (added.some(({ name }) => name === upload.friendlyName)) withdraw(upload)
   }
   void measureDurations(added)
 }
@@ -113,10 +113,10 @@ function newRow(file: File, lost: readonly UploadQueueItem[]): UploadFile & { fi
   }
 }
 
-export function removeFile(id: string): void {
-  const row = findFile(id)
-  if (row) forgetFailedJob(row)
-  forgetUpload(id)
+export function removeFile(row: UploadFile): void {
+  const { id } = row
+  forgetFailedJob(row)
+  withdrawUpload(row)
   useRows.setState(({ rows }) => ({ rows: rows.filter((row) => row.id !== id) }))
 }
 
@@ -134,14 +134,20 @@ export async function retryFileJob({ id, offlineJobId }: UploadFile): Promise<vo
   if (offlineJobId) updateFile(id, await retryJob(offlineJobId))
 }
 
-/** Queues the files in their order. Returns the id of the first that was transcribed before: the person decides. */
+/**
+ * Queues the files in their order. Returns the id of the first that was transcribed before: the person decides. A failed
+ * upload from before this page was loaded has no file any more: it stays as it is, and says what to do.
+ */
 export async function startUploads(rows: readonly UploadFile[], options: JobOptions): Promise<string | undefined> {
   const isKeptHere = options.cloudSyncOptedOut
-  for (const { id } of rows) {
-    forgetUpload(id)
-    updateFile(id, { ...UNTRIED, isKeptHere, status: 'starting' })
+  const readable = rows.filter(hasFile)
+  for (const row of rows) {
+    if (hasFile(row)) {
+      withdrawUpload(row)
+      putFile({ ...row, ...UNTRIED, isKeptHere, status: 'starting' })
+    } else putFile({ ...row, error: getT(importWords).t('uploadChooseForHere') })
   }
-  for (const { id, file } of rows) if (file) updateFile(id, await transcribeFileOffline(file, options))
+  for (const { id, file } of readable) updateFile(id, await transcribeFileOffline(file, options))
   return useRows.getState().rows.find((row) => row.alreadyTranscribedPrior && rows.some(({ id }) => id === row.id))?.id
 }
 
@@ -164,9 +170,15 @@ async function measureDurations(rows: readonly { id: string; file: File }[]): Pr
   }
 }
 
-function forgetUpload(id: string): void {
-  const { queue, removeItem } = useUploadStore.getState()
-  if (queue.some((item) => item.id === id && item.status === 'failed')) removeItem(id)
+function hasFile(row: UploadFile): row is UploadFile & { file: File } {
+  return row.file !== undefined
+}
+
+/** Of an upload that was given up, nothing is left in the cloud. */
+function withdrawUpload({ id, status, upload }: UploadFile): void {
+  const { queue, withdraw } = useUploadStore.getState()
+  const ended = queue.find((item) => item.id === id && item.status === 'failed') ?? upload
+  if (ended && status !== 'completed') withdraw(ended)
 }
 
 /** A failed row without its file goes once the person has chosen that file again. */

@@ -1,7 +1,7 @@
 import { desktop } from '@renderer/lib/desktop'
 import { recordingHref, screenEditorHref } from '@renderer/lib/navigation/open-recording'
 import { queryClient } from '@renderer/lib/query-client'
-import { uploadsOfRecording } from '@renderer/lib/upload/coordinator/one-row'
+import { withdrawUploadsOf } from '@renderer/lib/upload/coordinator/send-recording'
 import { useUploadStore } from '@renderer/lib/upload/store'
 import { asStagingId } from '@shared/ids'
 import { localIdOf } from '@shared/recordings/ids'
@@ -50,11 +50,10 @@ export async function screenSessionAlreadySaved(sessionId: string, path: string 
   return (await desktop.offline.hub.savedJobForRecording(path).catch(() => null)) !== null
 }
 
-/** Deletes its files, and with them an upload that has failed. */
+/** Deletes its files, and what a failed upload has left in the cloud. */
 export async function discardSession(sessionId: string): Promise<void> {
   await desktop.recorder.discardRecording(sessionId)
-  const { queue, removeItem } = useUploadStore.getState()
-  for (const { id } of uploadsOfRecording(queue, sessionId)) removeItem(id)
+  withdrawUploadsOf(sessionId)
   refreshRecentScreenSessions()
 }
 

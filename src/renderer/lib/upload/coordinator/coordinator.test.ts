@@ -14,7 +14,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { cancelUpload, useUploadStore } from '../store'
 import { UploadCoordinator } from './coordinator'
 import { retryUpload } from './retry'
-import { forgetSentFiles, type RecordingToSend, sendRecording } from './send-recording'
+import { forgetSentFiles, type RecordingToSend, sendRecording, withdrawUploadsOf } from './send-recording'
 
 const MEDIA_OF = { 'Demo (Audio).webm': 'sound', 'Demo.webm': 'video' } as Record<string, string>
 const SHOTS = ['s1', 's2', 's3']
@@ -174,6 +174,24 @@ test('a cancel during the video leaves the finished sound alone, and a retry sen
   expect(cloud.requestsOf('PUT').map(({ url }) => url)).toEqual([
     ...['https://files.test/put/sound', 'https://files.test/put/video', 'https://files.test/again/video'],
   ])
+})
+
+test('of an upload that was taken back, the cloud deletes what arrived as soon as it can be reached', async () => {
+  cloud.answer('PUT /put/video', () => new Promise(() => {}))
+  await sendRecording(recording())
+  await vi.waitFor(() => expect(row().video_pending_media_id).toBe('video'))
+  await cancelUpload(row().id)
+  cloud.answer('DELETE /media/', unreachable, json({}, 404), json({ success: true }))
+  withdrawUploadsOf('rec-1')
+  expect(useUploadStore.getState().queue).toEqual([])
+  await vi.waitFor(() => expect(useUploadStore.getState().withdrawn[0]?.nextAttemptAt).toBeGreaterThan(Date.now()))
+
+  // The next start finds it in the table.
+  await coordinator().resume()
+  expect(useUploadStore.getState().queue).toEqual([])
+  await vi.waitFor(() => expect(rows.size).toBe(0))
+  const deleted = cloud.requestsOf('DELETE').map(({ url }) => url.split('/').at(-1))
+  expect(deleted).toEqual(['sound', 'sound', 'video'])
 })
 
 test.each([

@@ -1,9 +1,11 @@
+import { statusOf } from '@renderer/lib/errors/friendly'
 import { getCurrentUserId } from '@renderer/lib/session/current-user'
 import { HOUR, SECOND } from '@shared/time/durations'
-import { isCoordinatorUpload, type UploadQueueItem } from '../queue-item'
+import { isCoordinatorUpload, mediaSentFor, type UploadQueueItem } from '../queue-item'
+import { deleteMedia } from '../requests'
 import { isServiceOnThisComputer } from '../service-place'
 import { useUploadStore } from '../store'
-import { rowAfterFailure } from './failed-pass'
+import { isOutage, rowAfterFailure, UNREACHABLE_WAIT_MS } from './failed-pass'
 import { staleFailedRowIds } from './one-row'
 import { UploadPass } from './pass'
 
@@ -31,8 +33,8 @@ export class UploadCoordinator {
       void this.#sendNow()
     })
     // A recording that any window sends, cancels or tries again arrives here as a change of the queue.
-    useUploadStore.subscribe(({ queue }, before) => {
-      if (queue === before.queue) return
+    useUploadStore.subscribe(({ queue, withdrawn }, before) => {
+      if (queue === before.queue && withdrawn === before.withdrawn) return
       this.#removeFinished(queue)
       void this.processNext()
     })
@@ -61,12 +63,14 @@ export class UploadCoordinator {
   /** Resolves when the next recording that is due was tried; at once when one is being sent. */
   async processNext(): Promise<void> {
     if (this.#sendingId || this.#isResuming || !canReachService()) return
-    const next = useUploadStore.getState().getNextPending()
+    const { withdrawn, getNextPending } = useUploadStore.getState()
+    const takenBack = withdrawn.find(({ nextAttemptAt = 0 }) => nextAttemptAt <= Date.now())
+    const next = takenBack ?? getNextPending()
     if (!next) return this.#scheduleWake()
 
     this.#sendingId = next.id
     try {
-      await this.#send(next)
+      await (takenBack ? deleteFromCloud(takenBack) : this.#send(next))
     } finally {
       this.#sendingId = null
       void this.processNext()
@@ -108,13 +112,32 @@ export class UploadCoordinator {
   }
 
   #scheduleWake(): void {
-    const waits = useUploadStore
-      .getState()
-      .queue.filter((row) => row.status === 'pending' && isCoordinatorUpload(row))
-      .map(({ nextAttemptAt = 0 }) => nextAttemptAt - Date.now())
+    const { queue, withdrawn } = useUploadStore.getState()
+    const waiting = queue.filter((row) => row.status === 'pending' && isCoordinatorUpload(row))
+    const waits = [...waiting, ...withdrawn].map(({ nextAttemptAt = 0 }) => nextAttemptAt - Date.now())
     clearTimeout(this.#wakeTimer)
     if (waits.length > 0) this.#wakeTimer = setTimeout(() => void this.processNext(), Math.min(HOUR, ...waits))
   }
+}
+
+/** Deletes what arrived of an upload that the person took back. Never rejects. */
+async function deleteFromCloud(row: UploadQueueItem): Promise<void> {
+  try {
+    for (const mediaId of mediaSentFor(row)) {
+      await deleteMedia(mediaId, { userId: getCurrentUserId() }).catch((error: unknown) => {
+        if (statusOf(error) !== 404) throw error
+      })
+    }
+  } catch (error) {
+    console.warn(`[UploadCoordinator] what arrived of ${row.id} was not deleted:`, error)
+    if (isOutage(error)) {
+      const nextAttemptAt = Date.now() + UNREACHABLE_WAIT_MS
+      return useUploadStore.setState(({ withdrawn }) => ({
+        withdrawn: withdrawn.map((item) => (item.id === row.id ? { ...item, nextAttemptAt } : item)),
+      }))
+    }
+  }
+  useUploadStore.getState().removeItem(row.id)
 }
 
 /** Memory first: the queue on screen and the next choice of a row don't wait for the table. */

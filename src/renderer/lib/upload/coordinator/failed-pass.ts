@@ -9,7 +9,7 @@ import { FILES_GONE, MEETING_GONE } from './pass'
 /** The wait after each failed pass. One more failure ends the upload, until the person tries again. */
 const WAITS_MS = [30 * SECOND, 2 * MINUTE, 10 * MINUTE, 30 * MINUTE]
 /** A service that can't be reached is asked again with one small request. */
-const UNREACHABLE_WAIT_MS = 20 * SECOND
+export const UNREACHABLE_WAIT_MS = 20 * SECOND
 
 /** What becomes of an upload whose pass ended with this error. */
 export async function rowAfterFailure(row: UploadQueueItem, error: unknown): Promise<Partial<UploadQueueItem>> {
@@ -29,7 +29,7 @@ export async function rowAfterFailure(row: UploadQueueItem, error: unknown): Pro
 }
 
 /** Not the recording's fault: an evening without a network must not use up its attempts. */
-function isOutage(error: unknown): boolean {
+export function isOutage(error: unknown): boolean {
   return error instanceof APIError && (error.code === 'AUTH_REQUIRED' || !isFinalRefusal(error))
 }
 

@@ -1,5 +1,5 @@
 /** One recording has one upload in the queue, however often it was sent. */
-import { isCoordinatorUpload, type UploadQueueItem } from '../queue-item'
+import { isCoordinatorUpload, mediaSentFor, type UploadQueueItem } from '../queue-item'
 
 export function uploadsOfRecording(queue: readonly UploadQueueItem[], sessionId: string): UploadQueueItem[] {
   return queue.filter((item) => item.sessionId === sessionId && isCoordinatorUpload(item))
@@ -9,7 +9,7 @@ export function uploadsOfRecording(queue: readonly UploadQueueItem[], sessionId:
 export function pickFailedRowToReuse(queue: readonly UploadQueueItem[], sessionId: string): UploadQueueItem | null {
   const failed = uploadsOfRecording(queue, sessionId).filter(({ status }) => status === 'failed')
   const byProgress = (a: UploadQueueItem, b: UploadQueueItem) =>
-    countMedia(b) - countMedia(a) || (b.updatedAt ?? 0) - (a.updatedAt ?? 0)
+    mediaSentFor(b).length - mediaSentFor(a).length || (b.updatedAt ?? 0) - (a.updatedAt ?? 0)
   return failed.toSorted(byProgress)[0] ?? null
 }
 
@@ -26,10 +26,4 @@ export function staleFailedRowIds(queue: readonly UploadQueueItem[]): string[] {
     const kept = live ?? pickFailedRowToReuse(queue, sessionId)
     return kept ? failedRowsSupersededBy(queue, sessionId, kept.id) : []
   })
-}
-
-/** What the service has of it, finished or begun. */
-function countMedia(row: UploadQueueItem): number {
-  const ids = [row.audioMediaId, row.videoMediaId, row.audioPendingMediaId, row.videoPendingMediaId]
-  return ids.filter(Boolean).length
 }

@@ -47,6 +47,12 @@ export async function sendRecording(recording: RecordingToSend): Promise<void> {
   })
 }
 
+/** Its uploads end, and leave nothing in the cloud. One that is complete stays. */
+export function withdrawUploadsOf(sessionId: string): void {
+  const { queue, withdraw } = useUploadStore.getState()
+  for (const upload of uploadsOfRecording(queue, sessionId)) if (upload.status !== 'completed') withdraw(upload)
+}
+
 /**
  * What was sent of a recording is no longer what it is, as after a trim: the next attempt sends the new files whole.
  * Refuses with `false` while they are being sent, which is when a recording must not be changed.
