@@ -61,7 +61,8 @@ export const frameWords = defineWords('desktop', {
   helpScreenWhatItDoes: 'Here you look over a screen recording before you save it or send it to be transcribed.',
   helpScreenTipTrim: 'Trim cuts off the start and the end. Play to a moment, then choose Start here or End here.',
   helpScreenTipShots: 'Screenshots can be cropped, and saved one by one or all together.',
-  helpScreenTipSend: 'Nothing leaves this computer before you send it. The video can also be saved as a file.',
+  helpScreenTipSend:
+    'Nothing leaves this computer before you choose who transcribes it. You can also save it as a file.',
   helpScreenTipKeys: 'Space plays and pauses. Esc takes you a step back.',
   helpTranscribeWhatItDoes: 'Transcribe turns a sound or video file, or a link, into text.',
   helpIntegrationsWhatItDoes: 'Connected apps bring your calendar and your cloud storage into Quorvel.',

@@ -1,23 +1,29 @@
 import { engine } from '@bridge/namespaces/engine'
 import { offlineSync } from '@bridge/namespaces/offline/sync'
 import { syncScope } from '@bridge/namespaces/sync-scope'
+import { setAIConsent } from '@renderer/lib/consent'
 import { installSet } from '@renderer/lib/local-mode/install-set'
+import { pushCurrentUserToMain } from '@renderer/lib/session/current-user'
+import { useDesktopSettingsStore } from '@renderer/lib/settings'
 import type { StagingId } from '@shared/ids'
+import type { StoredSettings } from '@shared/settings'
 import { fakeDesktop } from '@test/pages/fake-desktop'
 import { fakeLocalMode, STANDARD } from '@test/pages/fake-local-mode'
 import { render } from '@test/pages/render'
-import { describe, expect, test, vi } from 'vitest'
+import type { ComponentProps } from 'react'
+import { describe, expect, onTestFinished, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { CloudOfflineRadio } from './CloudOfflineRadio'
 import { LocalKeepAskDialog } from './LocalKeepAskDialog'
 import { OfflineSetupModal } from './OfflineSetupModal'
+import { WhatLeaves } from './WhatLeaves'
 
 const press = (name: string) => page.getByRole('button', { name, exact: true }).click()
 
 test.each([
   ['setup-needed', false, 'Set up local transcription', 'set-up'],
   ['setup-needed', true, 'Downloading models (40%)', 'downloads'],
-  ['ready', true, 'On this computer, no upload.', 'offline'],
+  ['ready', true, 'Transcribed here, also without a connection.', 'offline'],
 ] as const)('This computer, %s and downloading: %s', async (setupState, modelsDownloading, text, outcome) => {
   const heard: string[] = []
   render(
@@ -33,6 +39,29 @@ test.each([
   )
   await page.getByRole('radio', { name: text }).click()
   expect(heard).toEqual([outcome])
+})
+
+// biome-ignore format: a table
+test.each<[string, Partial<ComponentProps<typeof WhatLeaves>>, StoredSettings, string, string | null]>([
+  ['a new user', {}, {}, 'The text and your notes go to the cloud. The recording itself stays on this computer.', 'keep'],
+  ['level local', {}, { offline_default_sync_level: 'local' }, 'Nothing of the recording leaves this computer.', 'keep'],
+  ['level audio', {}, { offline_default_sync_level: 'audio' }, 'The text, your notes and the sound go to the cloud.', 'keep'],
+  ['level everything', {}, { offline_default_sync_level: 'everything' }, 'Everything goes to the cloud: the text, your notes and the recording itself.', 'keep'],
+  ['kept here', { start: 'file', isKeptHere: true }, { offline_default_sync_level: 'everything' }, 'Nothing of the recording leaves this computer.', null],
+  ['cloud AI', {}, { offline_default_sync_level: 'local', local_recordings_ai: 'cloud' }, 'Cloud AI reads the words, as you allowed. The recording itself stays on this computer.', 'keep'],
+  ['cloud AI, and a file', { start: 'file' }, { offline_default_sync_level: 'local', local_recordings_ai: 'cloud' }, 'Nothing of the recording leaves this computer.', 'keep'],
+  ['cloud check', {}, { local_cloud_check_after_meeting: 'true' }, 'The text, your notes and the sound go to the cloud.', 'keep'],
+  ['the cloud', { engine: 'cloud' }, { show_local_mode: 'true' }, 'The sound goes to the cloud as you speak, and the recording is kept there.', null],
+  ['the cloud alone', { engine: 'cloud' }, {}, 'The sound goes to the cloud as you speak, and the recording is kept there.', 'offline'],
+])('what leaves this computer: %s', async (_, props, settings, text, row) => {
+  await pushCurrentUserToMain('mara')
+  await setAIConsent('granted')
+  useDesktopSettingsStore.setState({ values: settings })
+  onTestFinished(() => useDesktopSettingsStore.setState({ values: {} }))
+  render(<WhatLeaves start="meeting" engine="local" {...props} />)
+  await expect.element(page.getByText(text)).toBeVisible()
+  const links = page.getByRole('link', { name: 'Change' }).elements()
+  expect(links.map((link) => link.getAttribute('href')?.split('=').at(-1))).toEqual(row ? [row] : [])
 })
 
 describe('the set-up dialog', () => {

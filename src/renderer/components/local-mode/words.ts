@@ -13,8 +13,15 @@ export const localModeViewWords = defineWords('desktop', {
   routingDownloadingPercent: 'Downloading models ({percent}%)',
   routingUnavailable: 'Unavailable',
   routingLockNoModels: 'No speech model is on this computer. Get one in Settings, under Local Mode.',
-  v2StartUploadLocal: 'On this computer, no upload.',
-  v2StartUploadLocalPace: 'No upload. About {count, plural, one {# minute} other {# minutes}} for an hour of audio.',
+  v2StartUploadLocal: 'Transcribed here, also without a connection.',
+  v2StartUploadLocalPace:
+    'Transcribed here. An hour of audio takes about {count, plural, one {# minute} other {# minutes}}.',
+
+  whatLeavesHere:
+    '{what, select, nothing {Nothing of the recording leaves this computer.} words {Cloud AI reads the words, as you allowed. The recording itself stays on this computer.} text {The text and your notes go to the cloud. The recording itself stays on this computer.} sound {The text, your notes and the sound go to the cloud.} other {Everything goes to the cloud: the text, your notes and the recording itself.}}',
+  whatLeavesCloud:
+    '{start, select, meeting {The sound goes to the cloud as you speak, and the recording is kept there.} screen {Nothing leaves this computer until you send it.} file {The whole file goes to the cloud, and is kept there.} other {This computer downloads the sound, and sends it to the cloud.}}',
+  whatLeavesChange: 'Change',
 
   localSetupTitle: 'Set up Local Mode',
   localSetupBody: 'After one download this computer writes down recordings by itself, also offline.',
@@ -52,6 +59,6 @@ export const localModeViewWords = defineWords('desktop', {
 
   offlineDisabled: 'This needs a connection. You are offline.',
 
-  localStartTipTitle: 'Your audio can stay on this computer',
-  localStartTipBody: 'Choose This computer, and the recording is written down here, without an upload.',
+  localStartTipTitle: 'This computer can transcribe it, too',
+  localStartTipBody: 'Choose This computer, and it works without a connection. You decide what goes to the cloud.',
 })

@@ -4,7 +4,7 @@ export const importWords = defineWords('desktop', {
   importWhere: 'Where to transcribe',
   importCloudOffline: 'The cloud cannot be reached right now.',
   importKeepHere: 'Keep it only on this computer',
-  importKeepHereAlways: 'New recordings stay only on this computer. You can change that in Settings.',
+  importKeepHereAlways: 'New recordings stay only on this computer.',
   uploadPipeDiarizationHint: 'To see who said what, this computer needs two more models.',
   v2SettingsLocalSpeakers: 'Speaker detection',
 
@@ -66,7 +66,7 @@ export const importWords = defineWords('desktop', {
   uploadFileChanged: 'This file was changed, moved or deleted. Choose it again.',
   uploadEmpty: 'This file is empty. Choose another file, or copy this one again from where it came.',
   uploadCompletedSummary: '{count, plural, one {# file is transcribed} other {# files are transcribed}}',
-  uploadCompletedHint: 'Transcripts are saved on this computer.',
+  uploadCompletedHint: 'All recordings lists them, too.',
   uploadSentSummary: '{count, plural, one {# file is uploaded} other {# files are uploaded}}',
   uploadSentHint: 'Transcription has started.',
   uploadWaiting: 'Waiting to upload',

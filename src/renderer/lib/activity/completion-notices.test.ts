@@ -28,7 +28,7 @@ function announce(states: State[], errorText: string | null = null, cloudSyncOpt
   return toasts
 }
 
-const PENDING = 'success: Talk is transcribed. Saved on this computer.'
+const PENDING = 'success: Talk is transcribed. Saved here. It syncs with the cloud when you are online.'
 const NOT_SYNCED = 'warning: Talk is transcribed, but not synced. It is safe on this computer.'
 
 test.each<[State[], string | null, string]>([

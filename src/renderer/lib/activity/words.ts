@@ -125,8 +125,7 @@ export const activityWords = defineWords('desktop', {
   localToastShow: 'Show',
   localToastKeptLocal: 'Kept on this device only.',
   localToastSynced: 'Saved here and in the cloud.',
-  // Promises no sync while nothing sends recordings to the cloud.
-  localToastPending: 'Saved on this computer.',
+  localToastPending: 'Saved here. It syncs with the cloud when you are online.',
   localToastFailed: 'It is safe on this computer. {reason}',
   localToastFailedRetry: 'It is safe on this computer. {reason} Quorvel tries again by itself.',
   localToastNotTranscribed: '{name} was not transcribed',

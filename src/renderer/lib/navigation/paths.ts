@@ -1,4 +1,6 @@
 export const LOCAL_MODE_SETTINGS = '/settings?section=offline'
+/** The same page, with the focus on one of its rows. */
+export const localModeSetting = (row: 'keep' | 'default-ai') => `${LOCAL_MODE_SETTINGS}&setting=${row}`
 
 /** Whether `path` is one of the roots or lies below one: `/ask/1` is under `/ask`, `/asked` is not. */
 export function isUnder(path: string, ...roots: string[]): boolean {

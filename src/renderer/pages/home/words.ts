@@ -10,7 +10,7 @@ export const homeWords = defineWords('desktop', {
   homeWelcomeNameless: 'Welcome',
   homeNothingRecorded: 'Nothing recorded yet',
   homeSetupTitle: 'Transcribe on this computer',
-  homeSetupBody: 'One download, and your recordings become text with speakers and a summary, without an upload.',
+  homeSetupBody: 'One download, and your recordings become text with speakers and a summary, also offline.',
   homeSetupAction: 'Set up Local Mode',
   homeGettingTitle: 'Setting up Local Mode',
   homeGettingBody: 'The download continues while you look around.',

@@ -71,7 +71,7 @@ export const kitPageWords = defineWords('kitPage', {
   showSpeakers: 'Show speakers',
   kept: 'Kept',
   thisComputer: 'This computer',
-  thisComputerReason: 'Nothing leaves it. Speakers come after the meeting.',
+  thisComputerReason: 'Also without a connection. Speakers come after the meeting.',
   cloud: 'Cloud',
   cloudReason: 'Speakers while you talk. Needs a connection.',
   howItFelt: 'How it felt',

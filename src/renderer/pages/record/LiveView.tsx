@@ -1,4 +1,5 @@
 import { OfflineSetupModal } from '@renderer/components/local-mode/OfflineSetupModal'
+import { WhatLeaves } from '@renderer/components/local-mode/WhatLeaves'
 import { LiveLanguageSelect } from '@renderer/components/recording/meeting/LiveLanguageSelect'
 import { NotReadyDialog } from '@renderer/components/recording/meeting/NotReadyDialog'
 import { StartProblemBanner } from '@renderer/components/recording/meeting/StartBanners'
@@ -86,6 +87,7 @@ function StartControls({ isSaving }: { isSaving: boolean }) {
           <LiveLanguageSelect isForCloud={!isLocal} />
         </div>
       </div>
+      <WhatLeaves start="meeting" engine={engine} />
       <NotReadyDialog onStartOnCloud={() => start('cloud')} onSetUp={() => setSetupOpen(true)} />
       <OfflineSetupModal open={isSetupOpen} onOpenChange={setSetupOpen} />
     </>

@@ -1,3 +1,4 @@
+import { WhatLeaves } from '@renderer/components/local-mode/WhatLeaves'
 import { Button } from '@renderer/components/ui/Button'
 import { Segment, SegmentedControl } from '@renderer/components/ui/SegmentedControl'
 import { listNames, slot, useT, withNodes } from '@renderer/lib/i18n'
@@ -34,6 +35,7 @@ export function SendTo({ engine, onPick }: SendToProps) {
         {t(engine === 'cloud' ? 'screenSendCloudBody' : 'screenSendHereBody')}{' '}
         {engine === 'local' && <MissingSpeakerModels />}
       </p>
+      {engine === 'local' && <WhatLeaves start="screen" engine="local" />}
     </section>
   )
 }

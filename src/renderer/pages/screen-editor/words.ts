@@ -74,7 +74,7 @@ export const screenEditorWords = defineWords('desktop', {
   screenSendCloud: 'The cloud',
   screenSendHere: 'This computer',
   screenSendCloudBody: 'Video, sound and screenshots are uploaded in the background.',
-  screenSendHereBody: 'Nothing is uploaded for it. The transcript appears in your library.',
+  screenSendHereBody: 'The transcript appears in your library.',
   screenSendHereButton: 'Transcribe',
   txEditorDiarizationHint: 'To see who said what, this computer also needs {models}.',
   screenSendStopLocal: 'Send it to the cloud instead?',

@@ -1,9 +1,7 @@
-import { getAIConsentState, getCachedAIConsentStatus, subscribeAIConsent } from '@renderer/lib/consent'
+import { useAIConsentStatus } from '@renderer/lib/consent/use-consent'
 import { isLocalAiModel } from '@renderer/lib/local-mode/default-ai-model'
 import { useDesktopSetting } from '@renderer/lib/settings'
 import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
-import { useQuery } from '@tanstack/react-query'
-import { useSyncExternalStore } from 'react'
 import { useCloudAiDecision } from './use-cloud-ai-decision'
 
 /** Whether helpers that start by themselves have anybody to ask. For display only: each run decides again. */
@@ -11,11 +9,6 @@ export function useHelpersAvailable(): boolean {
   const isPickedOnDevice = useMeetingStore((meeting) => isLocalAiModel(meeting.selectedModelId))
   const isOnDeviceByDefault = isLocalAiModel(useDesktopSetting('offline_default_ai_model'))
   const isCloudAllowed = useCloudAiDecision().data?.allowed === true
-  const consent = useSyncExternalStore(subscribeAIConsent, getCachedAIConsentStatus)
-  const hasConsent = useQuery({
-    queryKey: ['meeting-ai', 'has-consent', consent],
-    queryFn: async () => (await getAIConsentState()).status === 'granted',
-    staleTime: 0,
-  })
-  return isPickedOnDevice || isOnDeviceByDefault || (isCloudAllowed && hasConsent.data === true)
+  const hasConsent = useAIConsentStatus() === 'granted'
+  return isPickedOnDevice || isOnDeviceByDefault || (isCloudAllowed && hasConsent)
 }

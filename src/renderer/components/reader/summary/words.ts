@@ -3,7 +3,7 @@ import { afterStopWords } from '@renderer/meeting/after-stop/words'
 
 export const summaryWords = defineWords('desktop', {
   afterStopCloudInstead: afterStopWords.messages.afterStopCloudInstead,
-  afterStopCloudInsteadHint: 'The text of the transcript is sent to the cloud. The sound stays on this computer.',
+  afterStopCloudInsteadHint: 'For this, only the text of the transcript is sent to the cloud.',
   afterStopCloudNotAllowed: 'This recording cannot be sent to cloud AI.',
   afterStopCloudFailed: 'Cloud AI could not write the summary.',
   readerCloudTitle: 'Write the summary with cloud AI?',

@@ -23,7 +23,7 @@ export const editorControlWords = defineWords('desktop', {
 
   screenExportTitle: 'Save or send',
   screenExportFacts:
-    '{duration}, {count, plural, =0 {no screenshots} one {# screenshot} other {# screenshots}}. All of it stays on this computer until you send it.',
+    '{duration}, {count, plural, =0 {no screenshots} one {# screenshot} other {# screenshots}}. Save it as files, or have it transcribed.',
   screenExportVideo: 'Video',
   screenExportVideoBody: 'A file that any player opens',
   screenExportShots: 'Screenshots',

@@ -1,6 +1,7 @@
 import { LocalModeStartTip } from '@renderer/components/local-mode/LocalModeStartTip'
 import { OfflineSetupModal } from '@renderer/components/local-mode/OfflineSetupModal'
 import { StartEngineChoice } from '@renderer/components/local-mode/StartEngineChoice'
+import { WhatLeaves } from '@renderer/components/local-mode/WhatLeaves'
 import { loadEditors } from '@renderer/components/notes/editors'
 import { Button } from '@renderer/components/ui/Button'
 import { Input } from '@renderer/components/ui/Input'
@@ -76,9 +77,12 @@ export const MeetingStart = memo(function MeetingStart() {
       </div>
       <form onSubmit={submit} className="flex flex-col gap-5">
         <TitleField />
-        {localOffered && (
-          <StartEngineChoice value={engine} decision={decision} onChange={pick} onSetUp={() => setSetupOpen(true)} />
-        )}
+        <div className="flex flex-col gap-3">
+          {localOffered && (
+            <StartEngineChoice value={engine} decision={decision} onChange={pick} onSetUp={() => setSetupOpen(true)} />
+          )}
+          <WhatLeaves start="meeting" engine={engine} />
+        </div>
         <div className="flex flex-wrap items-center gap-x-4 gap-y-2">
           <StartButton isDisabled={brokenModelId !== null} />
           <p className="min-w-0 flex-1 basis-48 text-pretty text-small text-tx2">

@@ -1,3 +1,4 @@
+import { WhatLeaves } from '@renderer/components/local-mode/WhatLeaves'
 import { SourceSelector } from '@renderer/components/screen-source/SourceSelector'
 import { Button } from '@renderer/components/ui/Button'
 import { useT } from '@renderer/lib/i18n'
@@ -6,7 +7,7 @@ import { screenRecording, useScreenStartStore } from '@renderer/lib/screen/sessi
 import type { ScreenCaptureSource } from '@shared/recordings/screen-session'
 import { useRef, useState } from 'react'
 import { RecentSessions } from './RecentSessions'
-import { ScreenEngineChoice } from './ScreenEngineChoice'
+import { ScreenEngineChoice, useScreenEngine } from './ScreenEngineChoice'
 import { ScreenOptions } from './ScreenOptions'
 import { StartSource } from './StartSource'
 import { UnsavedRecordingDialog } from './UnsavedRecordingDialog'
@@ -16,6 +17,7 @@ import { screenTabWords } from './words'
 export function ScreenSetup() {
   const { t } = useT(screenTabWords)
   const { selectedSource, setSelectedSource, audioConfig } = useScreenRecordingStore()
+  const { engine } = useScreenEngine()
   const isStarting = useScreenStartStore((start) => start.isStarting)
   const [question, setQuestion] = useState<'none' | 'source' | 'unsaved'>('none')
   const recordButton = useRef<HTMLButtonElement>(null)
@@ -39,7 +41,10 @@ export function ScreenSetup() {
     <div className="@container flex flex-col gap-7">
       <div className="flex flex-col gap-5">
         <StartSource onChange={() => setQuestion('source')} />
-        <ScreenEngineChoice />
+        <div className="flex flex-col gap-3">
+          <ScreenEngineChoice />
+          <WhatLeaves start="screen" engine={engine} />
+        </div>
         <div className="flex flex-wrap items-center gap-x-4 gap-y-2">
           <Button ref={recordButton} variant="main" size="lg" loading={isStarting} onClick={record}>
             <span className="size-2.5 rounded-round bg-current" />

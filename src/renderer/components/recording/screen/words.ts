@@ -12,7 +12,7 @@ export const screenTabWords = defineWords('desktop', {
     '{sound, select, both {Records the picture, your microphone and everything the computer plays.} microphone {Records the picture and your microphone.} system {Records the picture and everything the computer plays.} other {Records the picture without sound.}}',
   screenEngineLegend: 'Where it is transcribed afterwards',
   screenEngineCloudNote: 'You send it when you have looked at it.',
-  screenEngineLocalNote: 'Nothing is sent for it.',
+  screenEngineLocalNote: 'Transcribed here when you have looked at it.',
   localNotReadyDownloading: 'Still downloading',
   localNotReadyNoEngine: 'Set up with one download',
   v2StartLocalReady: 'Ready',

@@ -1,5 +1,6 @@
 import { CloudOfflineRadio, useEngineCardsVariant } from '@renderer/components/local-mode/CloudOfflineRadio'
 import { OfflineSetupModal } from '@renderer/components/local-mode/OfflineSetupModal'
+import { WhatLeaves } from '@renderer/components/local-mode/WhatLeaves'
 import { Button } from '@renderer/components/ui/Button'
 import { useNetworkState } from '@renderer/lib/cloud/use-network-state'
 import { useT } from '@renderer/lib/i18n'
@@ -44,6 +45,11 @@ export function EngineSection({ routing }: { routing: LocalTranscriptionRouting 
           </Button>
         </p>
       )}
+      <WhatLeaves
+        start={routing.panel === 'social' ? 'link' : 'file'}
+        engine={isHere ? 'local' : 'cloud'}
+        isKeptHere={options.cloudSyncOptedOut && !routing.isAlwaysKeptHere}
+      />
       {isHere && (
         <KeepHereBox
           checked={options.cloudSyncOptedOut}

@@ -84,6 +84,7 @@ export function useLocalTranscriptionRouting(panel: TranscribeTab) {
 
   return {
     ...engineChoice,
+    panel,
     cloudOptions: cloudOptionsOf(options),
     options,
     setOptions: (next: TranscriptionOptionsState) => usePanelOptions.setState({ [panel]: next }),

@@ -1,9 +1,11 @@
 import { Card } from '@renderer/components/ui/Card'
 import { RadioCard, RadioGroup } from '@renderer/components/ui/RadioGroup'
+import { ensureAIConsent } from '@renderer/lib/consent'
 import { useT } from '@renderer/lib/i18n'
 import { markDefaultAiModelChosen } from '@renderer/lib/local-mode/default-ai-choice'
 import { CLOUD_AI_MODEL, isLocalAiModel, LOCAL_AI_MODEL_AUTO } from '@renderer/lib/local-mode/default-ai-model'
 import { useShowLocalMode } from '@renderer/lib/local-mode/show-local-mode'
+import { useOneTimeParams } from '@renderer/lib/navigation/use-one-time-params'
 import { useDesktopSetting } from '@renderer/lib/settings'
 import { normalizeSyncLevel, SYNC_LEVELS } from '@shared/recordings/levels'
 import { useLocalModelCatalog } from '../models/use-catalog'
@@ -20,9 +22,17 @@ const AI_CHOICES = [
 
 const LIVE_PREVIEW_MODES = ['auto', 'on', 'off'] as const
 
+const ROWS: Record<string, string> = { keep: '#ds-keep', 'default-ai': '[data-segment=default-ai] [aria-checked=true]' }
+
+/** Other pages lead to a row by its name. */
+function focusRow(name: unknown): void {
+  document.querySelector<HTMLElement>(ROWS[String(name)] ?? 'none')?.focus()
+}
+
 export function Overview() {
   const { t } = useT(localTabWords)
   const { showLocalMode } = useShowLocalMode()
+  useOneTimeParams({ query: ['setting'] }, ({ setting }) => focusRow(setting))
   return (
     <>
       <OverviewHero />
@@ -33,7 +43,11 @@ export function Overview() {
         </SettingsRows>
       </SettingsCard>
       <SettingsCard title={t('localMeetingsTitle')}>
-        <LivePreviewRow />
+        <SettingsRows>
+          <LivePreviewRow />
+          <SummaryRow />
+          <CloudCheckRow />
+        </SettingsRows>
       </SettingsCard>
       <AiChoiceCard />
       <Card as="div" className="px-6 py-4">
@@ -106,6 +120,39 @@ function LivePreviewRow() {
       value={mode}
       options={LIVE_PREVIEW_MODES.map((value) => ({ value, label: t('localLivePreviewName', { mode: value }) }))}
       onChange={(chosen) => updateDesktopSetting('local_live_preview', chosen)}
+    />
+  )
+}
+
+function SummaryRow() {
+  const { t } = useT(localTabWords)
+  return (
+    <DesktopToggle
+      id="summary-after-meeting"
+      label={t('localSummaryAfter')}
+      description={t('localSummaryAfterNote')}
+      checked={useDesktopSetting('local_summary_after_meeting') !== 'false'}
+      onChange={(isOn) => updateDesktopSetting('local_summary_after_meeting', `${isOn}`)}
+    />
+  )
+}
+
+function CloudCheckRow() {
+  const { t } = useT(localTabWords)
+  const keepsAllHere = normalizeSyncLevel(useDesktopSetting('offline_default_sync_level')) === 'local'
+
+  async function change(isOn: boolean) {
+    if (isOn && !(await ensureAIConsent(t('localCloudCheckConsent')))) return
+    await updateDesktopSetting('local_cloud_check_after_meeting', `${isOn}`)
+  }
+
+  return (
+    <DesktopToggle
+      id="cloud-check-after-meeting"
+      label={t('localCloudCheck')}
+      description={t(keepsAllHere ? 'localCloudCheckNotHere' : 'localCloudCheckNote')}
+      checked={useDesktopSetting('local_cloud_check_after_meeting') === 'true'}
+      onChange={change}
     />
   )
 }

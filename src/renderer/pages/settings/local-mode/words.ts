@@ -36,6 +36,12 @@ export const localTabWords = defineWords('desktop', {
   localLivePreviewName: '{mode, select, on {On} off {Off} other {Automatic}}',
   localLivePreviewNote:
     '{mode, select, on {Words show as they are spoken, also when this computer falls behind.} off {No words show while you record. You still get the whole transcript.} other {Words show as they are spoken if this computer keeps up. You always get the whole transcript.}}',
+  localSummaryAfter: 'Summary after each meeting',
+  localSummaryAfterNote: 'Without it, you can have one written on the page of the recording.',
+  localCloudCheck: 'Check in the cloud after each meeting',
+  localCloudCheckNote: 'The cloud listens once more and corrects the text. For this, the sound goes to the cloud, too.',
+  localCloudCheckNotHere: 'Recordings that are kept only here are never checked.',
+  localCloudCheckConsent: 'To check a meeting, the cloud listens to its sound.',
   localAiTitle: 'AI for recordings kept on this computer',
   localAiHere: 'Only this computer',
   localAiHereBody: 'Nothing is sent to the cloud for AI. Summaries and Ask take longer, and need a language model.',
