@@ -1,12 +1,11 @@
 /** Asked before every request that carries something of a recording made here. Much can change between two of them. */
+import { readAiConsent } from '@main/database/ai-consent'
 import { namesPrivateRecording } from '@main/database/cache/cached-transcripts'
 import { findSyncedTranscriptIdForStagingId } from '@main/database/local/audio-paths'
-import { readSetting } from '@main/database/settings'
 import type { Db } from '@main/database/statements'
 import { getSyncRowByStagingId } from '@main/database/sync/pending-sync'
 import { cloudAiDecisionForRecording } from '@main/meeting/cloud-ai'
 import { getCurrentAccessToken, getCurrentUserId } from '@main/session'
-import { AI_CONSENT_VERSION } from '@shared/cloud/account'
 import type { StagingId, UserId } from '@shared/ids'
 import { localStagingIdOf } from '@shared/recordings/ids'
 import { atLeast, normalizeSyncLevel, type SyncLevel } from '@shared/recordings/levels'
@@ -40,7 +39,8 @@ export function whyMayNotGoToCloudAi(db: Db, recording: OwnedRecording, explicit
   const transcriptId = localStagingIdOf(clientStagingId)
   if (!cloudAiDecisionForRecording(db, { transcriptId }, { userId, explicitOptIn }).allowed) return 'cloud_ai_off'
   return (
-    whyMayNotLeave(db, recording, explicitOptIn ? 'local' : 'text') ?? (hasAiConsent(db, userId) ? null : 'no_consent')
+    whyMayNotLeave(db, recording, explicitOptIn ? 'local' : 'text') ??
+    (readAiConsent(db, userId) === 'granted' ? null : 'no_consent')
   )
 }
 
@@ -51,13 +51,5 @@ export function whyMayNotGoToCloudAi(db: Db, recording: OwnedRecording, explicit
 export function whyMayNotBeHeardInCloud(db: Db, recording: OwnedRecording, isWish: boolean): LeaveRefusal | null {
   const refusal = whyMayNotLeave(db, recording, isWish ? 'local' : 'text')
   if (refusal && refusal !== 'deleted') return refusal
-  return hasAiConsent(db, recording.userId) ? null : 'no_consent'
-}
-
-function hasAiConsent(db: Db, userId: UserId): boolean {
-  return (
-    readSetting(db, 'ai_data_sharing_consent_user') === userId &&
-    readSetting(db, 'ai_data_sharing_consent') === 'granted' &&
-    Number(readSetting(db, 'ai_data_sharing_consent_version')) >= AI_CONSENT_VERSION
-  )
+  return readAiConsent(db, recording.userId) === 'granted' ? null : 'no_consent'
 }

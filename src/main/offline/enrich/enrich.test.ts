@@ -213,6 +213,15 @@ describe('the automatic summary', () => {
     },
   )
 
+  test('is written here for somebody who has declined cloud AI, whatever the default model is', async () => {
+    const { db, nextJob, summaries, recording } = setUp({ defaultAi: 'cloud-default', models: ['qwen3-4b'] })
+    writeSetting(db, 'ai_data_sharing_consent', 'denied')
+    writeSetting(db, 'ai_data_sharing_consent_user', ADA)
+    const decision = summaries.maybeAutoEnrich(recording)
+    ;(await nextJob()).answer(MODEL_ANSWER)
+    expect(await decision).toEqual({ ran: true, success: true })
+  })
+
   test.each([
     [['qwen3.5-9b-ud', 'qwen3-4b', 'whisper-large'], 'qwen3.5-9b-ud'],
     [['qwen3-next', 'qwen3.5-27b'], 'qwen3-next'],

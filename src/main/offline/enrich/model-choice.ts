@@ -1,6 +1,8 @@
+import { readAiConsent } from '@main/database/ai-consent'
 import { readSetting } from '@main/database/settings'
 import type { Db } from '@main/database/statements'
 import { getReadyModelPath, listReadyModels } from '@main/offline/models/ready-models'
+import type { UserId } from '@shared/ids'
 
 const LOCAL_PREFIX = 'local-'
 const AUTOMATIC = 'local-qwen3-auto'
@@ -11,6 +13,12 @@ export function resolveLocalLlmIdFromSetting(db: Db): string | null {
   const setting = readSetting(db, 'offline_default_ai_model')
   if (!setting?.startsWith(LOCAL_PREFIX)) return null
   return setting === AUTOMATIC ? largestReadyLlm(db) : ifReady(db, setting.slice(LOCAL_PREFIX.length))
+}
+
+/** The model here that writes a recording's summary. Null when that is up to cloud AI, or there is no model. */
+export function pickSummaryModel(db: Db, userId: UserId): string | null {
+  const isCloudDeclined = readAiConsent(db, userId) === 'denied'
+  return resolveLocalLlmIdFromSetting(db) ?? (isCloudDeclined ? largestReadyLlm(db) : null)
 }
 
 export function prefersCloudAi(db: Db): boolean {

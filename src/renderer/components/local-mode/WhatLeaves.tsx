@@ -37,7 +37,7 @@ export function WhatLeaves({ start, engine, isKeptHere = false, isOnlyShown, cla
 
   return (
     <p data-what-leaves={isLocal ? what : 'cloud'} className={cn('flex gap-2 text-small text-tx2', className)}>
-      <Icon className="mt-0.5 size-4 text-tx3" />
+      <Icon className="mt-px size-4 text-tx3" />
       <span className="text-pretty">
         {isLocal ? t('whatLeavesHere', { what }) : t('whatLeavesCloud', { start })}{' '}
         {href && (

@@ -1,3 +1,4 @@
+import { answersHere } from '@renderer/lib/ai/who-answers'
 import type { AskModelProfile } from '@shared/cloud/meeting-chat'
 
 /** Who answers: the model on this computer, or the cloud in one of two ways. */
@@ -13,6 +14,6 @@ interface ChoiceInputs {
 
 export function defaultRecordingChatChoice(inputs: ChoiceInputs): ChatChoice {
   const { localReady, cloudAvailable, localChosen, storedProfile } = inputs
-  if (localReady && (localChosen || !cloudAvailable)) return 'local'
+  if (answersHere({ localReady, localChosen, cloudAvailable })) return 'local'
   return storedProfile ?? 'thorough'
 }

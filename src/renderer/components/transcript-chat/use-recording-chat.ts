@@ -1,4 +1,5 @@
 import { useNetworkState } from '@renderer/lib/cloud/use-network-state'
+import { useAIConsentStatus } from '@renderer/lib/consent/use-consent'
 import { desktop, logFailure } from '@renderer/lib/desktop'
 import { friendlyErrorMessage } from '@renderer/lib/errors/friendly'
 import { addBreadcrumb } from '@renderer/lib/errors/reporting'
@@ -62,6 +63,7 @@ export function useRecordingChat(recording: OpenRecording): TranscriptChat {
   const { t } = useT(recordingChatWords)
   const { isOnline, isReachable } = useNetworkState()
   const defaultModel = useDesktopSetting('offline_default_ai_model')
+  const isCloudDeclined = useAIConsentStatus() === 'denied'
   const [picked, pick] = useState<ChatChoice | null>(null)
   const [ownPending, setPending] = useState<PendingAnswer | null>(null)
   const [failure, setFailure] = useState<TranscriptChat['unanswered']>(null)
@@ -84,7 +86,7 @@ export function useRecordingChat(recording: OpenRecording): TranscriptChat {
     (picked && canAnswer(picked) ? picked : null) ??
     defaultRecordingChatChoice({
       localReady,
-      cloudAvailable: cloudAvailable && isReachable,
+      cloudAvailable: cloudAvailable && isReachable && !isCloudDeclined,
       localChosen: isLocalAiModel(defaultModel) && isDefaultAiModelChosen(),
       storedProfile: cloud.modelProfile,
     })

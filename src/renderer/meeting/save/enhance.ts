@@ -1,6 +1,7 @@
 /** Has a language model write a meeting's enhanced notes: the one on this computer, or the cloud's where that is allowed. */
 import { cloudAiDecision } from '@renderer/lib/ai/cloud-ai-gate'
 import { parseRateLimitResponse } from '@renderer/lib/ai/rate-limit'
+import { type WhoAnswers, whoAnswers } from '@renderer/lib/ai/who-answers'
 import { APIError } from '@renderer/lib/cloud/client'
 import { postForText } from '@renderer/lib/cloud/event-stream'
 import { apiPath } from '@renderer/lib/cloud/path'
@@ -41,14 +42,16 @@ export async function enhanceNotes(
   if (!transcriptText.trim()) return { failure: { error: t('meetingSaveNothingToEnhance'), isFinal: true } }
   const blueprint = await findBlueprint(input.templateId)
   const request = { title: input.title, notes: ownNotesForSummary(input.notes), transcriptText, blueprint }
-  const localModel = localModelOf(input)
-  const result = localModel
-    ? await writeOnDevice(request, localModel, {
-        stagingId: stagingIdOf(transcriptId),
-        language: input.offlineLanguage,
-        signal,
-      })
-    : await writeInCloud(request, input, transcriptId, signal, isRequested ? ensureAIConsent : askOnceForConsent)
+  const writer = await findWriter(input, transcriptId, isRequested ? ensureAIConsent : askOnceForConsent)
+  if (writer.by === 'nobody') return { failure: { error: t('meetingSaveCloudAiOff'), skippedByChoice: true } }
+  const result =
+    writer.by === 'here'
+      ? await writeOnDevice(request, writer.model, {
+          stagingId: stagingIdOf(transcriptId),
+          language: input.offlineLanguage,
+          signal,
+        })
+      : await writeInCloud(request, input, transcriptId, signal)
   return 'failure' in result ? result : { markdown: mergeWriteUp(input.notes, result.markdown) }
 }
 
@@ -64,6 +67,20 @@ export async function prefetchLocalLlmWarmup(input: SavePipelineInput): Promise<
 
 function localModelOf({ offlineLlmModelId, modelId }: SavePipelineInput): string | undefined {
   return [offlineLlmModelId, modelId ?? undefined].find(isLocalAiModel)
+}
+
+/** The model that the meeting was set to, else the one that may read it. */
+async function findWriter(
+  input: SavePipelineInput,
+  transcriptId: string,
+  hasConsent: (reason: string) => Promise<boolean>,
+): Promise<WhoAnswers> {
+  const model = localModelOf(input)
+  if (model) return { by: 'here', model }
+  const { meetingSessionId, modelId } = input
+  const { allowed } = await cloudAiDecision({ meetingSessionId, transcriptId }, 'enhance')
+  if (!allowed) return { by: 'nobody', why: 'no-consent' }
+  return whoAnswers({ model: modelId, askConsent: () => hasConsent(getT(saveWords).t('meetingSaveConsentReason')) })
 }
 
 async function writeOnDevice(
@@ -85,17 +102,11 @@ async function writeOnDevice(
 
 async function writeInCloud(
   request: NotesRequest,
-  { meetingSessionId, modelId }: SavePipelineInput,
+  { modelId }: SavePipelineInput,
   transcriptId: string,
   signal: AbortSignal,
-  hasConsent: (reason: string) => Promise<boolean>,
 ): Promise<EnhanceResult> {
-  const { t } = getT(saveWords)
   try {
-    const { allowed } = await cloudAiDecision({ meetingSessionId, transcriptId }, 'enhance')
-    if (!allowed || !(await hasConsent(t('meetingSaveConsentReason')))) {
-      return { failure: { error: t('meetingSaveCloudAiOff'), skippedByChoice: true } }
-    }
     const cloudId = isLocalOnlyTranscriptId(transcriptId) ? undefined : transcriptId
     const body: EnhanceRequest = { ...request, model: modelId || undefined, transcriptId: cloudId }
     const { text } = await postForText(apiPath`/meetings/enhance-stream`, body, { signal })

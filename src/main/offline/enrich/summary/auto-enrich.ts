@@ -10,7 +10,7 @@ import type { StagingId } from '@shared/ids'
 import { stagingTooShortToSummarize } from '@shared/recordings/too-short'
 import type { StagingTranscript } from '@shared/recordings/transcript'
 import type { LocalChapters } from '../chapters/local-chapters'
-import { largestReadyLlm, prefersCloudAi, resolveLocalLlmIdFromSetting } from '../model-choice'
+import { largestReadyLlm, pickSummaryModel, prefersCloudAi } from '../model-choice'
 import { type EnrichedRecording, pushToOwner, readRecording, wasDeleted } from '../recording'
 import type { CloudFallbackOutcome, TryCloudFallback } from './cloud-fallback'
 import { LocalSummary, type SummaryRequest } from './local-summary'
@@ -128,7 +128,7 @@ export class AutoEnrich extends Emitter<{ stored: [EnrichedRecording] }> {
       }
       if (request.skipWhenTooShort && stagingTooShortToSummarize(file))
         return { ran: false, skippedReason: 'too_short' }
-      const modelId = resolveLocalLlmIdFromSetting(this.db)
+      const modelId = pickSummaryModel(this.db, request.userId)
       return await (modelId ? this.#runLocal(request, file, modelId) : this.#runCloud(request))
     } catch (error) {
       log.warn(`could not read ${request.clientStagingId}:`, error)

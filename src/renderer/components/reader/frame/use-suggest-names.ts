@@ -1,9 +1,8 @@
-import { ensureAIConsent } from '@renderer/lib/consent'
+import { whoAnswersRequest } from '@renderer/lib/ai/who-answers'
 import { useT } from '@renderer/lib/i18n'
-import { isLocalAiModel, LOCAL_AI_MODEL_AUTO } from '@renderer/lib/local-mode/default-ai-model'
 import { LOCAL_LLM_BLOCKED_BY_RECORDING_REASON } from '@renderer/lib/local-mode/language-models'
 import type { OpenRecording } from '@renderer/lib/reader/open-recording'
-import { useDesktopSetting } from '@renderer/lib/settings'
+import { getDesktopSetting } from '@renderer/lib/settings'
 import { NO_MODEL_INSTALLED } from '@renderer/meeting/ai/failure-reason'
 import type { HelperProblem } from '@renderer/meeting/ai/helper-run'
 import { runHelper } from '@renderer/meeting/ai/run-helper'
@@ -36,7 +35,6 @@ const ERROR_TEXTS = {
 /** Asks for names when the person first opens them, and keeps them until the page is left. */
 export function useSuggestNames(recording: OpenRecording): SuggestedNames {
   const { t } = useT(readerFrameWords)
-  const modelId = useDesktopSetting('offline_default_ai_model')
   const [isOpen, setOpen] = useState(false)
   const [state, setState] = useState(IDLE)
   const running = useRef<AbortController>(null)
@@ -47,7 +45,7 @@ export function useSuggestNames(recording: OpenRecording): SuggestedNames {
     const run = new AbortController()
     running.current = run
     setState({ ...IDLE, status: 'working' })
-    const found = await findNames(recording, modelId, t('readerNamesConsentReason'), run.signal)
+    const found = await findNames(recording, t('readerNamesConsentReason'), run.signal)
     if (run.signal.aborted) return
     if (Array.isArray(found)) return setState({ ...IDLE, status: 'ready', names: found })
     const text = found in ERROR_TEXTS ? ERROR_TEXTS[found as keyof typeof ERROR_TEXTS] : 'readerNamesFailed'
@@ -68,24 +66,21 @@ export function useSuggestNames(recording: OpenRecording): SuggestedNames {
 
 async function findNames(
   { id, detail, title, kept }: OpenRecording,
-  modelId: string | undefined,
-  consentReason: string,
+  reason: string,
   signal: AbortSignal,
 ): Promise<string[] | HelperProblem> {
   const transcriptText = detail.summaryMarkdown?.trim() || detail.fullText.slice(0, MAX_CONTEXT_CHARS)
   const request = { transcriptText, title }
-  const isLocal = isLocalAiModel(modelId)
-  const options = { modelId, signal, cannotWait: true }
+  const isPrivate = kept === 'local'
+  const answerer = await whoAnswersRequest({ model: getDesktopSetting('offline_default_ai_model'), isPrivate, reason })
+  if (answerer.by === 'nobody') return answerer.why
+  const options = { modelId: answerer.by === 'here' ? answerer.model : undefined, signal, cannotWait: true }
 
-  // Only the model on this computer reads what is kept on it, whatever the person chose for other work.
-  if (kept === 'local') {
-    const local = await runOnDevice(suggestNamesHelper, request, {
-      ...options,
-      modelId: isLocal ? modelId : LOCAL_AI_MODEL_AUTO,
-    })
+  // A meeting's own choice of cloud AI is not for this.
+  if (isPrivate) {
+    const local = await runOnDevice(suggestNamesHelper, request, options)
     return local.answer?.names ?? problemOf(local.error)
   }
-  if (!isLocal && !(await ensureAIConsent(consentReason))) return 'no-consent'
   const outcome = await runHelper(suggestNamesHelper, request, { ...options, recording: { transcriptId: id } })
   return outcome.answer?.names ?? (outcome.path === 'none' ? outcome.problem : 'failed')
 }

@@ -1,9 +1,9 @@
 /** The AI notes that are being written. A run goes on, and stores its text, when the person has left the page. */
-import { ensureAIConsent } from '@renderer/lib/consent'
+import { whoAnswersRequest } from '@renderer/lib/ai/who-answers'
+import { ensureAIConsent, getCachedAIConsentStatus } from '@renderer/lib/consent'
 import { isUnserved } from '@renderer/lib/desktop'
 import { friendlyErrorMessage } from '@renderer/lib/errors'
 import { getT } from '@renderer/lib/i18n'
-import { LOCAL_AI_MODEL_AUTO } from '@renderer/lib/local-mode/default-ai-model'
 import { findLocalLlmId } from '@renderer/lib/local-mode/language-models'
 import { queryClient } from '@renderer/lib/query-client'
 import { queryKeys } from '@renderer/lib/query-keys'
@@ -60,17 +60,22 @@ onSignOutCleanup(() => {
 /** Writes them anew from what the person wrote and what was said. Until that has worked, the present ones stay. */
 export function writeAiNotes(recording: OpenRecording, notes: RecordingNotes, choice: NotesChoice): Promise<boolean> {
   return run(recording.id, 'write', async (signal) => {
-    const isKeptHere = recording.kept === 'local'
-    const llmModelId = await findLocalLlmId(choice.model ?? (isKeptHere ? LOCAL_AI_MODEL_AUTO : undefined))
+    const { t } = getT(readerNotesWords)
+    const isPrivate = recording.kept === 'local'
+    const answerer = await whoAnswersRequest({ model: choice.model, isPrivate, reason: t('txNotesConsentEnhance') })
+    if (answerer.by === 'nobody') {
+      if (answerer.why === 'no-consent') return null
+      throw new AppError(NO_MODEL, t('txNotesNoLocalModel'))
+    }
+    const llmModelId = answerer.by === 'here' && (await findLocalLlmId(answerer.model))
     if (llmModelId) {
       try {
         return await writeHere(recording, notes, { ...choice, llmModelId }, signal)
       } catch (error) {
-        if (isKeptHere || signal.aborted) throw error
+        if (isPrivate || signal.aborted || getCachedAIConsentStatus() !== 'granted') throw error
         console.warn('[MeetingNotesTab] the model on this computer wrote no notes; asking the cloud:', error)
       }
     }
-    if (isKeptHere) throw new AppError(NO_MODEL, getT(readerNotesWords).t('txNotesNoLocalModel'))
     return writeInCloud(recording, notes, choice, signal)
   })
 }
@@ -165,8 +170,7 @@ async function writeInCloud(
   { own, isStored }: RecordingNotes,
   { templateId, model }: NotesChoice,
   signal: AbortSignal,
-): Promise<Result | null> {
-  if (!(await ensureAIConsent(getT(readerNotesWords).t('txNotesConsentEnhance')))) return null
+): Promise<Result> {
   try {
     // Notes that the service has may be newer than this page's.
     if (!isStored && own.trim()) await saveTranscriptNotes(id, { contentMarkdown: fixHeadingShorthand(own) })

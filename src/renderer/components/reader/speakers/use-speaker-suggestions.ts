@@ -1,9 +1,9 @@
 import { useBusyAction } from '@renderer/components/ui/use-busy-action'
 import { useAuthStore } from '@renderer/lib/account/auth-store'
-import { ensureAIConsent } from '@renderer/lib/consent'
+import { whoAnswersRequest } from '@renderer/lib/ai/who-answers'
 import { logFailure } from '@renderer/lib/desktop'
 import { useT } from '@renderer/lib/i18n'
-import { isLocalAiModel, LOCAL_AI_MODEL_AUTO } from '@renderer/lib/local-mode/default-ai-model'
+import { isLocalAiModel } from '@renderer/lib/local-mode/default-ai-model'
 import { LOCAL_LLM_BLOCKED_BY_RECORDING_REASON } from '@renderer/lib/local-mode/language-models'
 import { queryKeys } from '@renderer/lib/query-keys'
 import type { OpenRecording } from '@renderer/lib/reader/open-recording'
@@ -42,6 +42,8 @@ export interface SpeakerSuggestionsView {
 
 const NOTHING: StoredSpeakerSuggestions = { suggestions: [], autoNamed: [] }
 const DEFAULT_LIMIT = 30
+/** The service knows nothing of these suggestions. */
+const FROM_HERE = 'here:'
 
 /** Names for the voices that have none. Null where nobody can name them. */
 export function useSpeakerSuggestions(recording: OpenRecording): SpeakerSuggestionsView | null {
@@ -69,15 +71,21 @@ export function useSpeakerSuggestions(recording: OpenRecording): SpeakerSuggesti
 
   async function record(suggestion: SpeakerSuggestion, decision: 'accepted' | 'rejected') {
     hide(suggestion)
-    if (savesTo !== 'cloud') return
+    if (suggestion.id.startsWith(FROM_HERE)) return
     await decideSpeakerSuggestion(id, suggestion.id, decision).catch(logFailure('[Speakers] answer not recorded:'))
   }
 
   const [ask, isAsking] = useBusyAction(async () => {
     setOutcome(null)
-    if (savesTo === 'cloud' && !(await ensureAIConsent(t('readerSuggestConsent')))) return
+    const isPrivate = savesTo !== 'cloud'
+    // The service finds more names: it knows the account's other recordings.
+    const model = isPrivate && isLocalAiModel(modelId) ? modelId : null
+    const answerer = await whoAnswersRequest({ model, isPrivate, reason: t('readerSuggestConsent') })
+    if (answerer.by === 'nobody' && answerer.why === 'no-consent') return
     try {
-      const { suggestions, asked } = savesTo === 'cloud' ? await suggestSpeakerNames(id) : await askHere()
+      if (answerer.by === 'nobody') throw new AppError(NO_MODEL_INSTALLED, NO_MODEL_INSTALLED)
+      const { suggestions, asked } =
+        answerer.by === 'cloud' ? await suggestSpeakerNames(id) : await askHere(answerer.model)
       setOutcome(null)
       show((shown) => ({ ...shown, suggestions }))
       if (asked === 0) setOutcome({ text: t('v2ReaderSuggestAllNamed'), lacksModel: false })
@@ -89,17 +97,17 @@ export function useSpeakerSuggestions(recording: OpenRecording): SpeakerSuggesti
     }
   })
 
-  async function askHere() {
+  async function askHere(modelId: string) {
     const { segments, speakers, attendeeNames } = detail
     const request = buildLocalSuggestRequest({ segments, speakers, attendees: attendeeNames ?? [], owner })
     if (!request) return { suggestions: [], asked: 0 }
     const { answer, error } = await runOnDevice(nameSpeakersHelper, request, {
-      modelId: isLocalAiModel(modelId) ? modelId : LOCAL_AI_MODEL_AUTO,
+      modelId,
       cannotWait: true,
       onCpuRoute: () => setOutcome({ text: t('localAiOnCpu'), lacksModel: false }),
     })
     if (!answer) throw new AppError(error ?? 'FAILED', error ?? 'The model wrote nothing usable')
-    const suggestions = answer.suggestions.map((each) => ({ ...each, id: `${each.label} ${each.name}` }))
+    const suggestions = answer.suggestions.map((each) => ({ ...each, id: `${FROM_HERE}${each.label} ${each.name}` }))
     return { suggestions, asked: request.unnamed.length }
   }
 

@@ -2,7 +2,7 @@
 import { Button } from '@renderer/components/ui/Button'
 import { getCachedAIConsentStatus } from '@renderer/lib/consent'
 import { useT } from '@renderer/lib/i18n'
-import { LOCAL_MODE_SETTINGS } from '@renderer/lib/navigation/paths'
+import { LOCAL_MODE_SETTINGS, localModeSetting } from '@renderer/lib/navigation/paths'
 import type { OpenRecording } from '@renderer/lib/reader/open-recording'
 import { type AfterStopReaderData, isSummaryFailure, showAfterStop } from '@renderer/meeting/after-stop/summary-state'
 import type { StagingId } from '@shared/ids'
@@ -13,7 +13,7 @@ import { Link } from 'react-router'
 import { useAfterStopSteps } from '../processing/use-after-stop'
 import { Working } from '../Working'
 import { LocalSummaryCloudOffer } from './cloud-summary'
-import { describeLocalEnrichError, offersCloudAfter } from './failure-reason'
+import { describeLocalEnrichError, offersCloudAfter, useIsSummaryLeftToCloud } from './failure-reason'
 import { writeSummary } from './local-summary'
 import { useRegenerate } from './regenerate'
 import { useLocalRecordingStatus } from './use-local-chapters'
@@ -79,6 +79,8 @@ function MissingLocalSummary({ stagingId, data, earlierFailure }: MissingLocalSu
   const status = useLocalRecordingStatus(stagingId)
   const isModelReady = status.data?.modelReady !== false
   const skipReason = summary === 'skipped' && skipReasonOf(data)
+  const failureReason = data.failureReason ?? earlierFailure
+  const isLeftToCloud = useIsSummaryLeftToCloud(stagingId, failureReason)
 
   if (summary === 'writing') return <Working>{t('txSummaryGenerating')}</Working>
   if (status.isPending) return null
@@ -94,7 +96,17 @@ function MissingLocalSummary({ stagingId, data, earlierFailure }: MissingLocalSu
   }
   if (summary === 'waiting') return <Working>{t('readerSummaryWaiting', { count: summaryMinutes })}</Working>
 
-  const failureReason = data.failureReason ?? earlierFailure
+  if (isLeftToCloud) {
+    return (
+      <Notice text={t('readerSummaryLeftToCloud')}>
+        <Button asChild>
+          <Link to={localModeSetting('default-ai')}>{t('readerSummaryChangeModel')}</Link>
+        </Button>
+        <LocalSummaryCloudOffer stagingId={stagingId} />
+      </Notice>
+    )
+  }
+
   // An older recording without a summary has not failed when nothing is known of it.
   const isKnown = isSummaryFailure(failureReason) || (data.entry !== null && showAfterStop(data))
   const hasFailed = summary === 'failed' && isKnown

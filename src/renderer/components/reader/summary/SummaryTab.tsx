@@ -5,6 +5,7 @@ import { MarkdownText } from '@renderer/components/markdown/MarkdownText'
 import { Button } from '@renderer/components/ui/Button'
 import { useT } from '@renderer/lib/i18n'
 import type { RecordingDetail } from '@renderer/lib/library/local-detail'
+import { localModeSetting } from '@renderer/lib/navigation/paths'
 import { getNotificationPreferences, NOTIFICATION_PREFERENCES_KEY } from '@renderer/lib/preferences/requests'
 import { joinLine } from '@renderer/lib/progress/progress-line'
 import { actionItemOwner } from '@renderer/lib/reader/action-items'
@@ -19,12 +20,13 @@ import { withoutTasks } from '@shared/summary/shown/split-summary'
 import { summaryStyleOf } from '@shared/summary/styles'
 import { useQuery } from '@tanstack/react-query'
 import { RotateCw, Sparkles } from 'lucide-react'
+import { Link } from 'react-router'
 import { useAfterStopData } from '../processing/use-after-stop'
 import { TalkDetails } from '../speakers/TalkDetails'
 import { ActionItemRow } from './ActionItemRow'
 import { AiDetails } from './AiDetails'
 import { LocalSummaryCloudOffer } from './cloud-summary'
-import { describeLocalEnrichError, offersCloudAfter } from './failure-reason'
+import { describeLocalEnrichError, offersCloudAfter, useIsSummaryLeftToCloud } from './failure-reason'
 import { writeSummary } from './local-summary'
 import { MissingSummary } from './MissingSummary'
 import { PartialSummaryNotice } from './PartialSummaryNotice'
@@ -100,15 +102,24 @@ interface LocalSummaryNoticesProps {
 /** A rewrite that failed has left the summary below as it was, and a long transcript may have been read in part. */
 function LocalSummaryNotices({ stagingId, data: { enrichFailed, failureReason }, usage }: LocalSummaryNoticesProps) {
   const { t } = useT(summaryWords)
+  const isLeftToCloud = useIsSummaryLeftToCloud(stagingId, failureReason)
+  const reason = failureReason ? describeLocalEnrichError(failureReason, t) : undefined
   return (
     <div className="flex flex-col gap-4 empty:hidden">
       {enrichFailed && (
-        <LocalSummaryCloudOffer
-          stagingId={stagingId}
-          headline={t('localSummaryRewriteFailed')}
-          reason={failureReason ? describeLocalEnrichError(failureReason, t) : undefined}
-          offers={offersCloudAfter(failureReason ?? '')}
-        />
+        <div>
+          <LocalSummaryCloudOffer
+            stagingId={stagingId}
+            headline={t('localSummaryRewriteFailed')}
+            reason={isLeftToCloud ? t('readerSummaryLeftToCloud') : reason}
+            offers={isLeftToCloud || offersCloudAfter(failureReason ?? '')}
+          />
+          {isLeftToCloud && (
+            <Button asChild variant="link">
+              <Link to={localModeSetting('default-ai')}>{t('readerSummaryChangeModel')}</Link>
+            </Button>
+          )}
+        </div>
       )}
       {usage && usage.droppedTokens > 0 && <PartialSummaryNotice {...usage} />}
     </div>

@@ -1,6 +1,13 @@
+import { cloudAiDecision } from '@renderer/lib/ai/cloud-ai-gate'
+import { useAIConsentStatus } from '@renderer/lib/consent/use-consent'
 import type { MessageKey } from '@renderer/lib/i18n'
+import { isLocalAiModel } from '@renderer/lib/local-mode/default-ai-model'
+import { useDesktopSetting } from '@renderer/lib/settings'
 import { type LocalSummaryFailureKind, localSummaryFailureKind } from '@renderer/meeting/after-stop/summary-state'
+import type { StagingId } from '@shared/ids'
 import { CUT_SHORT, NEVER_STARTED } from '@shared/job-errors'
+import { localStagingIdOf } from '@shared/recordings/ids'
+import { useQuery } from '@tanstack/react-query'
 import type { summaryWords } from './words'
 
 type Key = MessageKey<typeof summaryWords>
@@ -27,6 +34,25 @@ const KEY_OF_REASON: Record<string, Key> = {
 export function describeLocalEnrichError(reason: string, t: (key: Key) => string): string {
   const key = KEY_OF_REASON[reason.trim()] ?? LOCAL_SUMMARY_REASON_KEY[localSummaryFailureKind(reason)]
   return key ? t(key) : reason
+}
+
+/**
+ * The person has left summaries to cloud AI, which may not read this recording by itself. Each further try would end the
+ * same way, until the setting is changed.
+ */
+export function useIsSummaryLeftToCloud(stagingId: StagingId, failureReason: string | null | undefined): boolean {
+  const model = useDesktopSetting('offline_default_ai_model')
+  const isLeftToCloud = model !== undefined && !isLocalAiModel(model)
+  // Then the model on this computer writes it all the same.
+  const isDeclined = useAIConsentStatus() === 'denied'
+  const { data: decision } = useQuery({
+    queryKey: ['cloud-ai-decision', stagingId, useDesktopSetting('local_recordings_ai')],
+    queryFn: () => cloudAiDecision({ transcriptId: localStagingIdOf(stagingId) }, 'summary'),
+    enabled: isLeftToCloud,
+    staleTime: 0,
+  })
+  const isRefused = decision?.allowed === false || localSummaryFailureKind(failureReason) === 'cloudNotAllowed'
+  return isLeftToCloud && !isDeclined && isRefused
 }
 
 /** Not after a stopped run, nor when the cloud has just said no. */

@@ -11,6 +11,7 @@ import { useLocalChaptersStore, useOfflineEnrichStore } from '@renderer/lib/loca
 import { queryClient } from '@renderer/lib/query-client'
 import { queryKeys } from '@renderer/lib/query-keys'
 import { toOpenRecording } from '@renderer/lib/reader/open-recording'
+import { useDesktopSettingsStore } from '@renderer/lib/settings'
 import { useAfterStopStore } from '@renderer/meeting/after-stop/store'
 import { asStagingId } from '@shared/ids'
 import { localIdOf } from '@shared/recordings/ids'
@@ -23,7 +24,7 @@ import { fakeDesktop } from '@test/pages/fake-desktop'
 import { fakeReaderPage, inReader, openRecording } from '@test/pages/reader-page'
 import { render } from '@test/pages/render'
 import { watchToasts } from '@test/pages/toasts'
-import { beforeEach, describe, expect, test } from 'vitest'
+import { beforeEach, describe, expect, onTestFinished, test } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { ActionItemsTab } from './ActionItemsTab'
 import { ChaptersCard } from './ChaptersCard'
@@ -91,6 +92,16 @@ describe('the place of a summary that is missing', () => {
       await expect.element(container).toHaveTextContent(expected)
     },
   )
+
+  test('of a recording that the cloud should summarize, and may not read, leads to that setting', async () => {
+    useDesktopSettingsStore.setState({ values: { offline_default_ai_model: 'cloud-default' } })
+    onTestFinished(() => useDesktopSettingsStore.setState({ values: {} }))
+    const { container } = render(inReader(<SummaryTab recording={openRecording({ ...WORDS, local: local() })} />))
+    await expect.element(container).toHaveTextContent(/default AI model is Cloud, and it may not read this recording/)
+    await expect.element(button('Write the summary')).not.toBeInTheDocument()
+    const link = page.getByRole('link', { name: 'Change the default AI model' })
+    await expect.element(link).toHaveAttribute('href', '/settings?section=offline&setting=default-ai')
+  })
 
   test('of a cloud recording offers one to its owner alone', async () => {
     const summary = { ...WORDS, id: 't1', local: undefined, summarySkipped: true }

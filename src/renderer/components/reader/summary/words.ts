@@ -46,6 +46,8 @@ export const summaryWords = defineWords('desktop', {
   readerSummaryWaiting:
     'The summary will be written on this computer when the speakers are done, in about {count} min.',
   readerSummaryNoModel: 'There is no summary, because no language model is ready on this computer.',
+  readerSummaryLeftToCloud: 'Your default AI model is Cloud, and it may not read this recording.',
+  readerSummaryChangeModel: 'Change the default AI model',
   readerOpenLocalMode: 'Open Local Mode settings',
   readerSummaryFailed: 'The summary was not written.',
   readerSummaryInterrupted: 'Quorvel was closed before it was done.',

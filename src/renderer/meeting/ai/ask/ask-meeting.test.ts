@@ -1,6 +1,7 @@
 import { localChat } from '@bridge/namespaces/local-chat'
 import { meeting } from '@bridge/namespaces/meeting'
 import { meetingChat } from '@bridge/namespaces/meeting-chat'
+import { offlineModels } from '@bridge/namespaces/offline/models'
 import { offlineTranscribe } from '@bridge/namespaces/offline/transcribe'
 import { LOCAL_AI_MODEL_AUTO } from '@renderer/lib/local-mode/default-ai-model'
 import { useDesktopSettingsStore } from '@renderer/lib/settings'
@@ -12,7 +13,7 @@ import { json, unreachable } from '@test/pages/fake-cloud'
 import { fakeDesktop } from '@test/pages/fake-desktop'
 import { fakeLocalMode, LLM } from '@test/pages/fake-local-mode'
 import { fakeMeetingAi } from '@test/pages/fake-meeting-ai'
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { askAboutMeeting } from './ask-meeting'
 import { Conversation } from './conversation'
 
@@ -101,12 +102,18 @@ test.each([
   expect(await askAboutMeeting('When?', [], {})).toMatchObject({ outcome: 'failed', ...failure })
 })
 
-test('without consent nothing is sent', async () => {
-  const { cloud } = await setUp({ hasConsent: false })
-  const refuse = () => window.dispatchEvent(new CustomEvent('ai-consent-result', { detail: { granted: false } }))
-  window.addEventListener('ai-consent-open', refuse, { once: true })
+test('without consent nothing is sent, and the model here answers without a question about it', async () => {
+  const { cloud, modelAnswers } = await setUp({ hasConsent: false })
+  const refuse = vi.fn(() => window.dispatchEvent(new CustomEvent('ai-consent-result', { detail: { granted: false } })))
+  window.addEventListener('ai-consent-open', refuse)
+  onTestFinished(() => window.removeEventListener('ai-consent-open', refuse))
+  modelAnswers('Friday.')
+  expect(await askAboutMeeting('When?', [], {})).toMatchObject({ outcome: 'answered', source: 'device' })
+  expect(refuse).not.toHaveBeenCalled()
+
+  fakeDesktop.handle(offlineModels.listStates, () => [])
   expect(await askAboutMeeting('When?', [], {})).toMatchObject({ outcome: 'notice' })
-  expect(cloud.requestsOf('POST /meetings')).toEqual([])
+  expect([refuse.mock.calls.length, cloud.requestsOf('POST /meetings')]).toEqual([1, []])
 })
 
 test('a meeting kept here waits for its end, is then answered here, and never reaches the service', async () => {

@@ -1,5 +1,6 @@
 /** Answers a question about this window's meeting, with the model that may read it. */
 import { cloudAiDecision } from '@renderer/lib/ai/cloud-ai-gate'
+import { whoAnswersRequest } from '@renderer/lib/ai/who-answers'
 import { getEffectiveUiLanguage, getT } from '@renderer/lib/i18n'
 import { isLocalAiModel, LOCAL_AI_MODEL_AUTO } from '@renderer/lib/local-mode/default-ai-model'
 import { isLiveMeetingStatus, type MeetingState } from '@renderer/meeting/state/meeting-state'
@@ -22,6 +23,7 @@ export const askAboutMeeting: AskQuestionHandler = async (question, history, opt
 
   const route = await chooseRoute(meeting)
   if (route === 'wait') return { outcome: 'notice', text: t('v2LiveLocalAskWhenItEnds') }
+  if (route === 'nobody') return { outcome: 'notice', text: t('meetingAskNoConsent') }
   if (isChat && !request.transcriptText) return { outcome: 'notice', text: t('meetingAskNoTranscript') }
   if (route === 'cloud') return answerInCloud(meeting, request, options)
 
@@ -31,12 +33,15 @@ export const askAboutMeeting: AskQuestionHandler = async (question, history, opt
 }
 
 /** `wait`: the on-device model does not run while this computer transcribes the meeting, and the cloud may not read it. */
-async function chooseRoute(meeting: MeetingState): Promise<'cloud' | 'device' | 'wait'> {
+async function chooseRoute(meeting: MeetingState): Promise<'cloud' | 'device' | 'wait' | 'nobody'> {
   if (meeting.isOfflineMode && isLiveMeetingStatus(meeting.status)) {
     return (await cloudAiDecision(meeting, 'live-ask')).allowed ? 'cloud' : 'wait'
   }
-  if (isLocalAiModel(meeting.selectedModelId)) return 'device'
-  return (await cloudAiDecision(meeting, 'ask')).allowed ? 'cloud' : 'device'
+  const isLocalChosen = isLocalAiModel(meeting.selectedModelId)
+  if (isLocalChosen || !(await cloudAiDecision(meeting, 'ask')).allowed) return 'device'
+  const reason = getT(askWords).t('meetingAskConsentReason')
+  const answerer = await whoAnswersRequest({ model: meeting.selectedModelId, reason })
+  return answerer.by === 'here' ? 'device' : answerer.by
 }
 
 function chatRequest(

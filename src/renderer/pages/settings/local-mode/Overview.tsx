@@ -66,6 +66,8 @@ export function Overview() {
 function KeepRow() {
   const { t } = useT(localTabWords)
   const level = normalizeSyncLevel(useDesktopSetting('offline_default_sync_level'))
+  // For that check, the cloud gets the sound.
+  const isChecked = useDesktopSetting('local_cloud_check_after_meeting') === 'true'
   return (
     <DesktopSelect
       id="keep"
@@ -73,7 +75,7 @@ function KeepRow() {
       description={
         <>
           <span className="block">{t('localKeepLine', { level })}</span>
-          {level === 'text' && t('localKeepStaysHere')}
+          {level === 'text' && !isChecked && t('localKeepStaysHere')}
         </>
       }
       value={level}
