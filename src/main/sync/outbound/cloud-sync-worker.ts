@@ -1,6 +1,7 @@
 /** Sends the jobs of `cloud_sync_queue`, oldest first. */
 import type { OfflineSyncRow } from '@bridge/namespaces/offline/queue'
 import { CloudError, requestCloud } from '@main/cloud/client'
+import { assertPassGoesOn, assertReachable, CloudPass, endsPass, type Sender } from '@main/cloud/cloud-pass'
 import { namesPrivateRecording, patchCachedTranscriptSyncScope } from '@main/database/cache/cached-transcripts'
 import { hasOpenWork } from '@main/database/local/open-work'
 import type { Db } from '@main/database/statements'
@@ -26,7 +27,6 @@ import { readWords } from '../recordings/read-words'
 import { MayNotLeave, RecordingRequests } from '../recordings/requests'
 import { readArrival } from '../recordings/send-recording'
 import { findSyncStage } from '../recordings/stage'
-import { assertReachableAfter, CloudPass, endsPass, type Sender } from './cloud-pass'
 import { toLocalTranscript } from './local-transcript'
 import { planRetry } from './retry'
 
@@ -86,7 +86,9 @@ export class CloudSyncWorker implements Service {
     const token = getCurrentAccessToken()
     if (token !== this.#retriedFor) queue.retryRefusedJobs(db, userId)
     this.#retriedFor = token
-    for (const job of queue.listDueJobs(db, userId)) {
+    const due = queue.listDueJobs(db, userId)
+    if (due.length > 0) await assertReachable()
+    for (const job of due) {
       if (job.type === 'local_transcript_create') await this.#sendTranscript(sender, job)
       else await this.#attempt(sender, job, () => sendChange(sender, job))
     }
@@ -152,7 +154,7 @@ export class CloudSyncWorker implements Service {
         throw error
       } else {
         retryLater(db, job, error)
-        await assertReachableAfter(error)
+        await assertPassGoesOn(error, signal)
       }
     }
   }

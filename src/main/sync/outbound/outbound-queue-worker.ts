@@ -1,5 +1,6 @@
 /** Pushes the person's changes of chats, prompts and folders, those of one kind together. */
 import { requestCloud } from '@main/cloud/client'
+import { assertPassGoesOn, assertReachable, CloudPass, endsPass, type Sender } from '@main/cloud/cloud-pass'
 import { getTranscriptIdOfChat, isPrivateChat } from '@main/database/offline-first/cached-chats'
 import type {
   OutboundCounts,
@@ -15,14 +16,17 @@ import { AppError } from '@shared/errors'
 import { Emitter } from '@shared/events'
 import type { UserId } from '@shared/ids'
 import { isRecord, parseJson } from '@shared/json'
+import { MINUTE } from '@shared/time/durations'
 import { isFinalRefusal } from '@shared/upload/retry'
 import { failureText } from '../recordings/failures'
 import { isPrivateByNow } from '../recordings/level-in-cloud'
 import { applyServerValueLocally } from './apply-cloud-value'
-import { assertReachableAfter, BATCH_TIMEOUT_MS, CloudPass, endsPass, type Sender } from './cloud-pass'
 import { planRetry } from './retry'
 
 const log = createLogger('OutboundQueueWorker')
+
+/** For all chats of an account at once, over a slow line. */
+export const BATCH_TIMEOUT_MS = 2 * MINUTE
 
 const PUSH_PATHS = {
   ai_chat_session: '/api/v1/protected/sync/ai-chat/push',
@@ -71,6 +75,8 @@ export class OutboundQueueWorker extends Emitter<OutboundEvents> implements Serv
 
   async #drain(sender: Sender): Promise<void> {
     const { db, userId } = sender
+    if (operations.listPendingForUser(db, userId).length === 0) return
+    await assertReachable()
     const due = await this.#findDue(sender)
     if (due.length === 0) return
     this.emit('drain-started', { userId, count: due.length })
@@ -123,7 +129,7 @@ export class OutboundQueueWorker extends Emitter<OutboundEvents> implements Serv
       }
       if (isFinalRefusal(error)) return this.#findRefused(sender, claimed, error)
       const failed = this.#retryLater(db, claimed, error)
-      await assertReachableAfter(error)
+      await assertPassGoesOn(error, signal)
       return { pushed: 0, failed, isDelayed: true }
     }
     return this.#settle(db, owner, claimed, reply)
@@ -195,8 +201,7 @@ async function mayBePrivate({ db, userId, signal }: Sender, transcriptId: string
   try {
     return await isPrivateByNow(db, userId, transcriptId, signal)
   } catch (error) {
-    if (endsPass(error, signal)) throw error
-    await assertReachableAfter(error)
+    await assertPassGoesOn(error, signal)
     return true
   }
 }

@@ -1,6 +1,6 @@
 /** When a queued request that failed goes out again. */
 import { CloudError } from '@main/cloud/client'
-import { LONGEST_PAUSE_MS } from '@main/database/retry-time'
+import { LONGEST_PAUSE_MS, pauseBefore } from '@main/database/retry-time'
 import { type Milliseconds, SECOND } from '@shared/time/durations'
 import { failureText, statusOf } from '../recordings/failures'
 
@@ -8,7 +8,7 @@ export const MAX_RETRY_ATTEMPTS = 10
 const BACKOFF_MS: readonly Milliseconds[] = [2 * SECOND, 8 * SECOND, 32 * SECOND, 120 * SECOND]
 
 export function computeNextRetryAt(attempts: number, now: number): number {
-  return now + (BACKOFF_MS[Math.min(attempts, BACKOFF_MS.length) - 1] ?? 0)
+  return now + pauseBefore(attempts - 1, BACKOFF_MS)
 }
 
 /** The moment that a `Retry-After` header names, in seconds or as a date. Null when it names none to wait for. */

@@ -1,5 +1,6 @@
 /** Reads what changed in the cloud of chats, prompts and folders, on another computer for example. */
 import { requestCloud } from '@main/cloud/client'
+import { assertPassGoesOn, assertReachable, CloudPass, endsPass, type Sender } from '@main/cloud/cloud-pass'
 import type { Db } from '@main/database/statements'
 import { hasSentScopeFlipSince } from '@main/database/sync/cloud-sync-queue'
 import { type PullCursorKey, readSyncState, writeSyncState } from '@main/database/sync/sync-state'
@@ -12,7 +13,7 @@ import type { UserId } from '@shared/ids'
 import { isRecord } from '@shared/json'
 import { HOUR, MINUTE, SECOND } from '@shared/time/durations'
 import { applyPull, type PulledEntity } from './apply-cloud-value'
-import { assertReachableAfter, BATCH_TIMEOUT_MS, CloudPass, endsPass, type Sender } from './cloud-pass'
+import { BATCH_TIMEOUT_MS } from './outbound-queue-worker'
 
 const log = createLogger('SyncScheduler')
 
@@ -66,13 +67,13 @@ export class SyncScheduler extends Emitter<PullEvents> implements Service {
   async #pullAll(sender: Sender): Promise<void> {
     // The cursors are shared: until the sign-in has reset them, they are the last user's.
     if (readSyncState(sender.db, 'cache_owner') !== sender.userId) return
+    await assertReachable()
     for (const entity of Object.keys(ENTITIES) as PulledEntity[]) {
       try {
         await this.#pullEntity(sender, entity)
       } catch (error) {
-        if (endsPass(error, sender.signal)) throw error
-        log.warn(`pull-failed entity=${entity}: ${errorMessage(error)}`)
-        await assertReachableAfter(error)
+        if (!endsPass(error, sender.signal)) log.warn(`pull-failed entity=${entity}: ${errorMessage(error)}`)
+        await assertPassGoesOn(error, sender.signal)
       }
     }
   }

@@ -1,7 +1,6 @@
 /** The requests about one recording. Much can change while they run, so each asks first whether it may still go out. */
 import type { OfflineSyncRow } from '@bridge/namespaces/offline/queue'
-import { CloudError, type CloudRequest, requestCloud } from '@main/cloud/client'
-import { StorageError } from '@main/cloud/storage'
+import { type CloudRequest, requestCloud } from '@main/cloud/client'
 import type { Db } from '@main/database/statements'
 import { combineStops } from '@main/lifecycle'
 import { onLocalRecordingsChanged } from '@main/offline/recordings/changes'
@@ -14,7 +13,10 @@ import { type LeaveRefusal, whyMayNotLeave } from '../may-leave'
 /** The recording was deleted, trashed or made private, or its owner signed out. */
 export class MayNotLeave extends AppError {
   constructor(readonly reason: LeaveRefusal) {
-    super('MAY_NOT_LEAVE', `The recording may not leave this computer: ${reason}`)
+    super(
+      reason === 'owner_signed_out' ? 'NO_USER' : 'MAY_NOT_LEAVE',
+      `The recording may not leave this computer: ${reason}`,
+    )
   }
 }
 
@@ -89,9 +91,4 @@ export class RecordingRequests {
       unsubscribe()
     }
   }
-}
-
-/** Without an answer nobody knows whether the request arrived. */
-export function isUnreachable(error: unknown): error is CloudError | StorageError {
-  return (error instanceof CloudError || error instanceof StorageError) && error.status === 0
 }

@@ -31,6 +31,12 @@ const API = '/api/v1/protected'
 
 export type SentRecording = RecoveredRecording & { syncScope: LocalRecordingUpload['syncScope'] }
 
+export interface Arrival {
+  sent: SentRecording
+  /** Why the sound is still owed. */
+  soundProblem: unknown
+}
+
 export interface SentSound {
   /** Null when the level sends none, or there is none. */
   mediaId: string | null
@@ -46,7 +52,7 @@ export async function sendRecording(
   row: OfflineSyncRow,
   requests: RecordingRequests,
   onProgress: OnMediaProgress,
-): Promise<{ sent: SentRecording; soundProblem: unknown }> {
+): Promise<Arrival> {
   await readWords(db, row)
   const sound = await sendSound(db, row, requests, onProgress)
   const present = getSyncRow(db, row.id) ?? row

@@ -3,9 +3,10 @@
  * a crash the next run goes on from them, and the cloud knows a recording again by its staging id.
  */
 import type { OfflineSyncRow } from '@bridge/namespaces/offline/queue'
-import { isCloudReachable, pingHealth } from '@main/cloud/reachability'
-import { getDatabase, isDatabaseClosed, isDatabaseUnavailable } from '@main/database/connection'
+import { assertPassGoesOn, assertReachable, CloudPass, type Sender } from '@main/cloud/cloud-pass'
+import { getDatabase, isDatabaseClosed } from '@main/database/connection'
 import { hasOpenWork } from '@main/database/local/open-work'
+import { pauseBefore } from '@main/database/retry-time'
 import type { Db } from '@main/database/statements'
 import {
   deleteSyncRow,
@@ -24,7 +25,7 @@ import * as states from '@main/database/sync/pending-sync-states'
 import type { Service } from '@main/lifecycle'
 import type { BusyRecordings } from '@main/offline/recordings/busy'
 import { emitLocalRecordingsChanged } from '@main/offline/recordings/changes'
-import { getCurrentAccessToken, getCurrentUserId, requireUserId } from '@main/session'
+import { requireUserId } from '@main/session'
 import { createLogger } from '@node/log'
 import { errorCode, errorMessage } from '@shared/errors'
 import { Emitter } from '@shared/events'
@@ -32,7 +33,6 @@ import type { StagingId, UserId } from '@shared/ids'
 import { normalizeSyncLevel } from '@shared/recordings/levels'
 import { delay } from '@shared/time/delay'
 import { type Milliseconds, SECOND } from '@shared/time/durations'
-import { onSyncDue } from '../schedule'
 import { classifyFailure, failureText, statusOf } from './failures'
 import { finishRecording, storeArrival } from './finish-recording'
 import { findCloudCopy, trashCloudCopy, withdrawSound } from './leftovers'
@@ -44,7 +44,7 @@ import {
   sweepStuckUploadingRows,
 } from './reconciler'
 import { MayNotLeave, RecordingRequests } from './requests'
-import { type SentRecording, sendRecording, sendSound } from './send-recording'
+import { type Arrival, sendRecording, sendSound } from './send-recording'
 import { type SyncNowOptions, syncNow } from './sync-now'
 
 const log = createLogger('OfflineSyncService')
@@ -92,19 +92,13 @@ interface Needs {
   timeoutMs?: Milliseconds
 }
 
-/** Whether the other recordings have their turn too. */
-type Next = 'next' | 'stop'
-
 type Mode = 'upload' | 'redrive'
 
 export class OfflineSyncService extends Emitter<SyncEvents> implements Service {
   readonly #busy: BusyRecordings
   readonly #backoffMs: readonly Milliseconds[]
   readonly #timeoutMs: Milliseconds | undefined
-  readonly #stopping = new AbortController()
-  #drain: Promise<void> | null = null
-  /** A token that the service has refused. Nothing is sent until there is another one. */
-  #refusedToken: string | null = null
+  readonly #pass = new CloudPass('[OfflineSyncService] the drain', (sender) => this.#drain(sender))
   /** How often what belongs to a recording in the cloud could not be sent. */
   readonly #unfinished = new Map<string, number>()
   /** They go before the others that wait. */
@@ -120,20 +114,17 @@ export class OfflineSyncService extends Emitter<SyncEvents> implements Service {
   }
 
   afterStartUp(): void {
-    const unsubscribe = onSyncDue('[OfflineSyncService] the drain', () => this.flushOnce())
-    this.#stopping.signal.addEventListener('abort', unsubscribe)
+    this.#pass.start()
   }
 
   /** The recording that is being sent goes back among the waiting ones. */
-  async stop(): Promise<void> {
-    this.#stopping.abort(new Error('The application is quitting'))
-    await this.#drain
+  stop(): Promise<void> {
+    return this.#pass.stop()
   }
 
-  /** Sends what waits. While a drain runs, its end is awaited. Never rejects for a recording's failure. */
+  /** Sends what waits, after a drain that runs already. Never rejects for a recording's failure. */
   flushOnce(): Promise<void> {
-    this.#drain ??= this.#runDrain()
-    return this.#drain
+    return this.#pass.runOnce()
   }
 
   /** Sends a recording that is bound for the cloud before the others that wait, also while a drain runs. */
@@ -149,21 +140,14 @@ export class OfflineSyncService extends Emitter<SyncEvents> implements Service {
     return syncNow(this, getDatabase(), requireUserId(), stagingId, options)
   }
 
-  async #runDrain(): Promise<void> {
-    try {
-      while ((await this.#flush()) === 'next' && this.#requested.size > 0);
-    } finally {
-      // In the same step as the last look at the requests, so that none comes too late for both.
-      this.#drain = null
-    }
+  async #drain(sender: Sender): Promise<void> {
+    do {
+      await this.#sendAll(sender)
+    } while (this.#requested.size > 0)
   }
 
-  async #flush(): Promise<Next> {
-    if (this.#stopping.signal.aborted || isDatabaseClosed() || isDatabaseUnavailable()) return 'stop'
-    const userId = getCurrentUserId()
-    const token = getCurrentAccessToken()
-    if (!userId || !token || token === this.#refusedToken) return 'stop'
-    const db = getDatabase()
+  async #sendAll(sender: Sender): Promise<void> {
+    const { db, userId } = sender
     sweepStuckUploadingRows(db, userId, { processStartedAt: this.#startedAt })
     if (this.#sweptFor !== userId) {
       sweepNetworkFailedSyncRows(db, userId)
@@ -172,70 +156,78 @@ export class OfflineSyncService extends Emitter<SyncEvents> implements Service {
       this.#sweptFor = userId
     }
 
-    const work: [rows: OfflineSyncRow[], run: (db: Db, id: string) => Promise<Next>][] = [
-      [listPending(db, userId).filter(isCloudBound), (db, id) => this.#upload(db, id)],
-      [listMediaUploadPending(db, userId), (db, id) => this.#redrive(db, id)],
-      [listKeptWithTraces(db, userId), (db, id) => this.#lookForCopy(db, id)],
-      [listArrived(db, userId), (db, id) => this.#finish(db, id)],
-      [listTrashedWithTraces(db, userId), (db, id) => this.#trashCopy(db, id)],
+    const work: [rows: OfflineSyncRow[], run: (id: string) => Promise<void>][] = [
+      [listPending(db, userId).filter(isCloudBound), (id) => this.#upload(sender, id)],
+      [listMediaUploadPending(db, userId), (id) => this.#redrive(sender, id)],
+      [listKeptWithTraces(db, userId), (id) => this.#lookForCopy(sender, id)],
+      [listArrived(db, userId), (id) => this.#finish(sender, id)],
+      [listTrashedWithTraces(db, userId), (id) => this.#trashCopy(sender, id)],
     ]
-    if (this.#requested.size === 0 && work.every(([rows]) => rows.length === 0)) return 'next'
-    if (!isCloudReachable() && !(await pingHealth())) return 'stop'
+    if (this.#requested.size === 0 && work.every(([rows]) => rows.length === 0)) return
+    await assertReachable()
     for (const [rows, run] of work) {
       for (const { id } of rows) {
-        if ((await this.#sendRequested(db, userId)) === 'stop' || (await run(db, id)) === 'stop') return 'stop'
+        await this.#sendRequested(sender)
+        await run(id)
       }
     }
-    return this.#sendRequested(db, userId)
+    await this.#sendRequested(sender)
   }
 
   /** One at a time: a long run of them lets the others through. */
-  async #sendRequested(db: Db, userId: UserId): Promise<Next> {
+  async #sendRequested(sender: Sender): Promise<void> {
     const [stagingId] = this.#requested
-    if (!stagingId) return 'next'
+    if (!stagingId) return
     this.#requested.delete(stagingId)
-    const row = getSyncRowByStagingId(db, userId, stagingId)
-    if (!row) return 'next'
-    return row.state === 'synced' ? this.#redrive(db, row.id) : this.#upload(db, row.id)
+    const row = getSyncRowByStagingId(sender.db, sender.userId, stagingId)
+    if (row?.state === 'synced') await this.#redrive(sender, row.id)
+    else if (row) await this.#upload(sender, row.id)
   }
 
   /** The row is read again before each attempt: the one that was listed may be an hour old. */
-  async #upload(db: Db, id: string): Promise<Next> {
+  async #upload(sender: Sender, id: string): Promise<void> {
+    const { db, signal } = sender
     for (;;) {
       const row = getSyncRow(db, id)
-      if (row?.state !== 'pending' || isTrashedSyncRow(row) || !isCloudBound(row)) return 'next'
-      if (hasOpenWork(db, row.user_id, row.client_staging_id)) return 'next'
-      const outcome = await this.#whileClaimed(db, row, (requests) => this.#attemptUpload(db, row, requests))
-      if (outcome !== 'retry') return outcome
-      const retries = row.retry_count
-      await delay(this.#backoffMs[retries] ?? this.#backoffMs.at(-1) ?? 0, this.#stopping.signal)
-      if (this.#stopping.signal.aborted) return 'stop'
+      if (row?.state !== 'pending' || isTrashedSyncRow(row) || !isCloudBound(row)) return
+      if (hasOpenWork(db, row.user_id, row.client_staging_id)) return
+      const isToRetry = await this.#whileClaimed(sender, row, (requests) => this.#attemptUpload(sender, row, requests))
+      if (!isToRetry) return
+      await delay(pauseBefore(row.retry_count, this.#backoffMs), signal)
+      signal.throwIfAborted()
     }
   }
 
-  async #attemptUpload(db: Db, row: OfflineSyncRow, requests: RecordingRequests): Promise<Next | 'retry'> {
-    if (!states.markUploading(db, row.id)) return 'next'
+  /** Returns whether to try again now. */
+  async #attemptUpload(sender: Sender, row: OfflineSyncRow, requests: RecordingRequests): Promise<boolean> {
+    const { db } = sender
+    if (!states.markUploading(db, row.id)) return false
     emitLocalRecordingsChanged()
     this.emit('progress', { ...aboutOf(row), phase: 'uploading' })
+    let arrival: Arrival
     try {
-      const { sent, soundProblem } = await sendRecording(db, row, requests, this.#onMediaProgress(row))
-      if (soundProblem) this.#reportOwedSound(row, soundProblem)
-      return await this.#arrive(db, row, requests, sent, Boolean(soundProblem))
+      arrival = await sendRecording(db, row, requests, this.#onMediaProgress(row))
+      if (arrival.soundProblem) this.#reportOwedSound(row, arrival.soundProblem)
+      storeArrival(db, row, arrival.sent, Boolean(arrival.soundProblem))
     } catch (error) {
-      return this.#afterFailure(db, row, 'upload', error)
+      return this.#afterFailure(sender, row, 'upload', error)
     }
+    await this.#finishArrived(sender, row, requests, arrival)
+    return false
   }
 
   /** Sends the sound of a recording whose words are in the cloud already. */
-  async #redrive(db: Db, id: string): Promise<Next> {
+  async #redrive(sender: Sender, id: string): Promise<void> {
+    const { db } = sender
     const listed = getSyncRow(db, id)
-    if (listed?.state !== 'synced' || !listed.media_upload_pending) return 'next'
-    const outcome = await this.#whileClaimed(db, listed, async (requests) => {
+    if (listed?.state !== 'synced' || !listed.media_upload_pending) return
+    await this.#whileClaimed(sender, listed, async (requests) => {
       let row = listed
       const followCloud = async () => {
         await followLevel(db, row, requests)
         row = getSyncRow(db, id) ?? row
       }
+      let arrival: Arrival
       try {
         await followCloud()
         const { mediaId, problem } = await sendSound(db, row, requests, this.#onMediaProgress(row))
@@ -244,134 +236,125 @@ export class OfflineSyncService extends Emitter<SyncEvents> implements Service {
           states.clearMediaUploadPending(db, id)
           const serverTranscriptId = row.server_transcript_id ?? ''
           this.emit('complete', { ...aboutOf(row), serverTranscriptId, serverMediaId: null, mediaPending: false })
-          return 'next'
+          return
         }
         // The upload may have taken an hour.
         await followCloud()
-        const { sent } = await sendRecording(db, row, requests, () => {})
-        return await this.#arrive(db, row, requests, sent, false)
+        arrival = await sendRecording(db, row, requests, () => {})
+        storeArrival(db, row, arrival.sent, Boolean(arrival.soundProblem))
       } catch (error) {
-        return this.#afterFailure(db, row, 'redrive', error)
+        await this.#afterFailure(sender, row, 'redrive', error)
+        return
       }
+      await this.#finishArrived(sender, row, requests, arrival)
     })
-    return outcome === 'stop' ? 'stop' : 'next'
   }
 
-  async #arrive(
-    db: Db,
+  async #finishArrived(
+    sender: Sender,
     row: OfflineSyncRow,
     requests: RecordingRequests,
-    sent: SentRecording,
-    isSoundOwed: boolean,
-  ): Promise<Next> {
-    storeArrival(db, row, sent, isSoundOwed)
+    { sent, soundProblem }: Arrival,
+  ): Promise<void> {
     log.info(`${row.client_staging_id} is in the cloud as ${sent.transcriptId}`)
-    const next = await this.#finishClaimed(db, row, requests)
-    this.emit('complete', {
-      ...aboutOf(row),
-      serverTranscriptId: sent.transcriptId,
-      serverMediaId: sent.mediaId || null,
-      mediaPending: isSoundOwed,
-    })
-    return next
+    try {
+      await this.#finishClaimed(sender, row, requests)
+    } finally {
+      this.emit('complete', {
+        ...aboutOf(row),
+        serverTranscriptId: sent.transcriptId,
+        serverMediaId: sent.mediaId || null,
+        mediaPending: Boolean(soundProblem),
+      })
+    }
   }
 
   /** Goes on with a recording that is in the cloud, but not all of what belongs to it. */
-  async #finish(db: Db, id: string): Promise<Next> {
-    const row = getSyncRow(db, id)
-    if (row?.state !== 'synced') return 'next'
-    const outcome = await this.#whileClaimed(db, row, async (requests) => {
-      try {
-        await followLevel(db, row, requests)
-      } catch (error) {
-        return this.#nextAfter(error)
-      }
-      return this.#finishClaimed(db, row, requests)
+  async #finish(sender: Sender, id: string): Promise<void> {
+    const row = getSyncRow(sender.db, id)
+    if (row?.state !== 'synced') return
+    await this.#whileClaimed(sender, row, async (requests) => {
+      await followLevel(sender.db, row, requests)
+      await this.#finishClaimed(sender, row, requests)
     })
-    return outcome === 'stop' ? 'stop' : 'next'
   }
 
-  async #trashCopy(db: Db, id: string): Promise<Next> {
-    const row = getSyncRow(db, id)
-    if (!row || !isTrashedSyncRow(row)) return 'next'
-    return this.#whileClaimed(db, row, async (requests): Promise<Next> => {
-      try {
-        await trashCloudCopy(db, row, requests)
-        return 'next'
-      } catch (error) {
-        return this.#nextAfter(error)
-      }
-    })
+  async #trashCopy(sender: Sender, id: string): Promise<void> {
+    const row = getSyncRow(sender.db, id)
+    if (row && isTrashedSyncRow(row)) {
+      await this.#whileClaimed(sender, row, (requests) => trashCloudCopy(sender.db, row, requests))
+    }
   }
 
   /** The answer to an upload may have been lost before the person made the recording private. */
-  async #lookForCopy(db: Db, id: string): Promise<Next> {
+  async #lookForCopy(sender: Sender, id: string): Promise<void> {
+    const { db } = sender
     const row = getSyncRow(db, id)
-    if (!row || isCloudBound(row)) return 'next'
-    return this.#whileClaimed(db, row, async (requests): Promise<Next> => {
+    if (!row || isCloudBound(row)) return
+    await this.#whileClaimed(sender, row, async (requests) => {
       const isFromLostDatabase = row.error_text === states.RESTORED
-      try {
-        await withdrawSound(db, row, requests)
-        const copy = await findCloudCopy(row, requests)
-        // The person may have brought it back from the Trash here, and then it is nowhere else.
-        if (!copy || (copy.deletedAt && !isFromLostDatabase)) {
-          states.clearTraces(db, id)
-          return 'next'
-        }
-        if (isFromLostDatabase) {
-          adoptSyncScope(db, row.user_id, row.client_staging_id, normalizeSyncLevel(copy.syncScope))
-        }
-        storeArrival(db, row, copy, false)
-        if (!isFromLostDatabase) return await this.#finishClaimed(db, row, requests)
-        // The cloud has had all of it.
-        deleteSyncRow(db, id)
-        emitLocalRecordingsChanged()
-        return 'next'
-      } catch (error) {
-        return this.#nextAfter(error)
+      await withdrawSound(db, row, requests)
+      const copy = await findCloudCopy(row, requests)
+      // The person may have brought it back from the Trash here, and then it is nowhere else.
+      if (!copy || (copy.deletedAt && !isFromLostDatabase)) return states.clearTraces(db, id)
+      if (isFromLostDatabase) {
+        adoptSyncScope(db, row.user_id, row.client_staging_id, normalizeSyncLevel(copy.syncScope))
       }
+      storeArrival(db, row, copy, false)
+      if (!isFromLostDatabase) return this.#finishClaimed(sender, row, requests)
+      // The cloud has had all of it.
+      deleteSyncRow(db, id)
+      emitLocalRecordingsChanged()
     })
   }
 
-  async #finishClaimed(db: Db, row: OfflineSyncRow, requests: RecordingRequests): Promise<Next> {
+  async #finishClaimed({ db }: Sender, row: OfflineSyncRow, requests: RecordingRequests): Promise<void> {
     const tries = (this.#unfinished.get(row.id) ?? 0) + 1
     try {
       const isLastTry = tries >= MAX_RETRY_ATTEMPTS
       const isFinished = await finishRecording(db, row.id, requests, { isLastTry })
       if (isFinished) this.#unfinished.delete(row.id)
       else this.#unfinished.set(row.id, tries)
-      return 'next'
     } catch (error) {
       log.warn(`${row.client_staging_id} is in the cloud, but not all that belongs to it:`, errorMessage(error))
-      return this.#nextAfter(error)
+      throw error
     } finally {
       emitLocalRecordingsChanged()
     }
   }
 
-  /** Work that changes the recording has it to itself, and so has its upload. */
+  /**
+   * Work that changes the recording has it to itself, and so has its upload. A failure that stops the others too is thrown;
+   * of any other, the next pass tries again.
+   */
   async #whileClaimed<Outcome>(
-    db: Db,
+    { db, signal }: Sender,
     row: OfflineSyncRow,
     work: (requests: RecordingRequests) => Promise<Outcome>,
-  ): Promise<Outcome | Next> {
+  ): Promise<Outcome | undefined> {
     const deleting = new AbortController()
     const giveWay = () => deleting.abort(new MayNotLeave('deleted'))
     const release = this.#busy.claim(row.client_staging_id, 'sync', giveWay)
-    if (!release) return 'next'
+    if (!release) return
     try {
-      const stopping = AbortSignal.any([this.#stopping.signal, deleting.signal])
+      const stopping = AbortSignal.any([signal, deleting.signal])
       return await work(new RecordingRequests(db, row, stopping, this.#timeoutMs))
+    } catch (error) {
+      await assertPassGoesOn(error, signal)
+      return
     } finally {
       release()
     }
   }
 
-  /** Puts the row where the failure leaves it. Only a failure that says something about the recording is counted. */
-  async #afterFailure(db: Db, row: OfflineSyncRow, mode: Mode, error: unknown): Promise<Next | 'retry'> {
+  /**
+   * Puts the row where the failure leaves it. Only a failure that says something about the recording is counted. Returns
+   * whether to try again now.
+   */
+  async #afterFailure({ db, signal }: Sender, row: OfflineSyncRow, mode: Mode, error: unknown): Promise<boolean> {
     // The next start finds the row as it is.
-    if (isDatabaseClosed()) return 'stop'
-    const kind = this.#stopping.signal.aborted ? 'withheld' : classifyFailure(error)
+    if (isDatabaseClosed()) throw error
+    const kind = signal.aborted ? 'withheld' : classifyFailure(error)
     const text = failureText(error)
     const about = { ...aboutOf(row), error: text, code: errorCode(error), status: statusOf(error) }
     try {
@@ -379,16 +362,16 @@ export class OfflineSyncService extends Emitter<SyncEvents> implements Service {
         case 'withheld':
         case 'signed-out':
           states.releaseUploadingRow(db, row.id, kind === 'withheld' ? 'INTERRUPTED' : null)
-          return this.#nextAfter(error)
+          throw error
         case 'unreachable':
           if (mode === 'upload') states.markNetworkUnreachableRetry(db, row.id, errorMessage(error))
           else states.markNetworkUnreachableRedrive(db, row.id, errorMessage(error))
           this.emit('error', { ...about, code: 'NETWORK_UNREACHABLE', terminal: false })
-          return this.#nextAfter(error)
+          throw error
         case 'final':
           states.markFailed(db, row.id, text)
           this.emit('error', { ...about, terminal: true })
-          return 'next'
+          return false
         case 'transient':
           return this.#handleTransientFailure(db, row, mode, about)
       }
@@ -398,27 +381,18 @@ export class OfflineSyncService extends Emitter<SyncEvents> implements Service {
     }
   }
 
-  #handleTransientFailure(db: Db, row: OfflineSyncRow, mode: Mode, failure: Failure) {
+  #handleTransientFailure(db: Db, row: OfflineSyncRow, mode: Mode, failure: Failure): boolean {
     const attempt = row.retry_count + 1
     if (attempt >= MAX_RETRY_ATTEMPTS) {
       const error = `RETRY_BUDGET_EXHAUSTED after ${MAX_RETRY_ATTEMPTS} attempts: ${failure.error}`
       states.markFailed(db, row.id, error)
       this.emit('error', { ...failure, error, code: 'RETRY_BUDGET_EXHAUSTED', terminal: true })
-      return 'next' as const
+      return false
     }
     if (mode === 'upload') states.markPendingRetry(db, row.id, failure.error)
     else states.markRedriveRetry(db, row.id, failure.error)
     this.emit('progress', { ...aboutOf(row), phase: mode === 'upload' ? 'retrying' : 'media-pending', attempt })
-    return mode === 'upload' ? ('retry' as const) : ('next' as const)
-  }
-
-  async #nextAfter(error: unknown): Promise<Next> {
-    if (this.#stopping.signal.aborted) return 'stop'
-    if (error instanceof MayNotLeave) return error.reason === 'owner_signed_out' ? 'stop' : 'next'
-    const kind = classifyFailure(error)
-    if (kind === 'signed-out') this.#refusedToken = getCurrentAccessToken()
-    if (kind === 'unreachable') return (await pingHealth()) ? 'next' : 'stop'
-    return kind === 'signed-out' ? 'stop' : 'next'
+    return mode === 'upload'
   }
 
   #reportOwedSound(row: OfflineSyncRow, problem: unknown): void {

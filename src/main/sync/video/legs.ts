@@ -1,7 +1,6 @@
 /** Sends the screen videos and screenshots that follow their recordings, one recording at a time. */
-import { runInBackground } from '@main/background'
-import { isCloudReachable, pingHealth } from '@main/cloud/reachability'
-import { getDatabase, isDatabaseClosed, isDatabaseUnavailable } from '@main/database/connection'
+import { assertPassGoesOn, assertReachable, CloudPass, type Sender } from '@main/cloud/cloud-pass'
+import { pauseBefore } from '@main/database/retry-time'
 import type { Db } from '@main/database/statements'
 import {
   cancelVideoLeg,
@@ -15,9 +14,7 @@ import {
   updatePendingVideoLeg,
   type VideoLegRow,
 } from '@main/database/sync/video-legs'
-import type { Stop } from '@main/lifecycle'
 import { emitLocalRecordingsChanged } from '@main/offline/recordings/changes'
-import { getCurrentAccessToken, getCurrentUserId } from '@main/session'
 import { createLogger } from '@node/log'
 import { errorMessage } from '@shared/errors'
 import type { StagingId, UserId } from '@shared/ids'
@@ -26,7 +23,6 @@ import { HOUR, MINUTE, type Milliseconds } from '@shared/time/durations'
 import { classifyFailure, failureText } from '../recordings/failures'
 import { MayNotLeave, type OwnedRow } from '../recordings/requests'
 import { withdrawMedia } from '../recordings/upload-media'
-import { onSyncDue } from '../schedule'
 import { transferEvents } from '../transfer-events'
 import { discardPrecompressed } from './copies'
 import { runVideoLeg, VideoLegRequests } from './leg'
@@ -55,9 +51,7 @@ interface Options {
 
 export class SyncVideoLegs {
   readonly #options: Options
-  readonly #stopping = new AbortController()
-  #run: Promise<void> | null = null
-  #unsubscribe: Stop | undefined
+  readonly #pass = new CloudPass('[local-sync-video] the queue', (sender) => this.#sendDue(sender))
   #toldFor: UserId | null = null
 
   constructor(options: Options) {
@@ -65,22 +59,17 @@ export class SyncVideoLegs {
   }
 
   start(): void {
-    this.#unsubscribe = onSyncDue('[local-sync-video] the queue', () => this.flushOnce())
+    this.#pass.start()
   }
 
   /** What is being sent goes on after the next start. */
-  async stop(): Promise<void> {
-    this.#unsubscribe?.()
-    this.#stopping.abort(new Error('The application is quitting'))
-    await this.#run
+  stop(): Promise<void> {
+    return this.#pass.stop()
   }
 
-  /** Works on the videos that are due. While that runs, its end is awaited. */
+  /** Works on the videos that are due. */
   flushOnce(): Promise<void> {
-    this.#run ??= this.#flush().finally(() => {
-      this.#run = null
-    })
-    return this.#run
+    return this.#pass.runOnce()
   }
 
   /** The person's buttons. Returns why the action is of no use now. */
@@ -99,24 +88,21 @@ export class SyncVideoLegs {
     if (!resetVideoLeg(db, userId, stagingId, { uploadOriginal: action === 'upload-original' })) {
       return refusal('ALREADY_SENT', 'The video is in the cloud')
     }
-    runInBackground('[local-sync-video] the queue', () => this.flushOnce())
+    this.#pass.wake()
     return
   }
 
-  async #flush(): Promise<void> {
-    if (this.#stopping.signal.aborted || isDatabaseClosed() || isDatabaseUnavailable()) return
-    const userId = getCurrentUserId()
-    if (!userId || !getCurrentAccessToken()) return
-    const db = getDatabase()
+  async #sendDue(sender: Sender): Promise<void> {
+    const { db, userId } = sender
     this.#tellFailures(db, userId)
     releaseRestoredVideoLegs(db, userId)
     if ([...listDueVideoLegs(db, userId), ...listVideoLegsToWithdraw(db, userId)].length === 0) return
-    if (!isCloudReachable() && !(await pingHealth())) return
+    await assertReachable()
     for (const leg of listVideoLegsToWithdraw(db, userId)) await withdraw(db, leg)
     for (const { client_staging_id: stagingId } of listDueVideoLegs(db, userId)) {
       // Read again: the one that was listed may be an hour old.
       const leg = getVideoLeg(db, stagingId)
-      if (leg?.state === 'pending' && !(await this.#work(db, leg))) return
+      if (leg?.state === 'pending') await this.#send(sender, leg)
     }
   }
 
@@ -129,35 +115,31 @@ export class SyncVideoLegs {
     }
   }
 
-  /** Returns whether the others have their turn now. */
-  async #work(db: Db, leg: VideoLegRow): Promise<boolean> {
+  async #send({ db, signal }: Sender, leg: VideoLegRow): Promise<void> {
     const { precompressor, timeoutMs } = this.#options
     try {
-      const requests = new VideoLegRequests(db, leg, this.#stopping.signal, timeoutMs)
+      const requests = new VideoLegRequests(db, leg, signal, timeoutMs)
       await runVideoLeg(db, leg, { requests, precompressor })
-      if (!updatePendingVideoLeg(db, leg, { state: 'done', error_text: null })) return true
+      if (!updatePendingVideoLeg(db, leg, { state: 'done', error_text: null })) return
       log.info(`${leg.client_staging_id}: the cloud has the screen video and the screenshots`)
       transferEvents.emit('video-leg-result', { ...aboutOf(leg), outcome: 'done' })
-      return true
     } catch (error) {
       // The next start finds the row as it is.
-      if (this.#stopping.signal.aborted || isDatabaseClosed()) return false
+      signal.throwIfAborted()
       log.warn(`${leg.client_staging_id}: the screen video was not sent:`, errorMessage(error))
-      if (error instanceof MayNotLeave) return this.#withhold(db, leg, error)
-      this.#settle(db, leg, error)
+      if (!(error instanceof MayNotLeave)) this.#settle(db, leg, error)
+      else if (error.reason !== 'owner_signed_out') await this.#withhold(db, leg)
       if (error instanceof LegGone) await discardPrecompressed(db, leg.client_staging_id)
-      return true
+      await assertPassGoesOn(error, signal)
     }
   }
 
-  async #withhold(db: Db, leg: VideoLegRow, { reason }: MayNotLeave): Promise<boolean> {
-    if (reason === 'owner_signed_out') return false
+  async #withhold(db: Db, leg: VideoLegRow): Promise<void> {
     const present = getVideoLeg(db, leg.client_staging_id)
     if (!present) reportFailure(leg, 'withheld')
     else if (present.state === 'pending') cancelVideoLegs(db, leg.user_id, leg.client_staging_id)
     await discardPrecompressed(db, leg.client_staging_id)
     if (present?.video_pending_media_id) await withdraw(db, present)
-    return true
   }
 
   #settle(db: Db, leg: VideoLegRow, error: unknown): void {
@@ -174,7 +156,7 @@ export class SyncVideoLegs {
       return
     }
     const { backoffMs = BACKOFF_MS, waitMs = WAIT_MS } = this.#options
-    const pauseMs = kind === 'wait' ? waitMs : (backoffMs[leg.retry_count] ?? backoffMs.at(-1) ?? 0)
+    const pauseMs = kind === 'wait' ? waitMs : pauseBefore(leg.retry_count, backoffMs)
     const changes = { retry_count: retries, next_attempt_at: Date.now() + pauseMs, error_text: errorText }
     if (!updatePendingVideoLeg(db, leg, changes)) return
     transferEvents.emit('video-leg-result', { ...aboutOf(leg), outcome: 'retry', waiting: kind === 'wait' })
