@@ -9,9 +9,11 @@ import type {
 import { AppError } from '@shared/errors'
 import type { UserId } from '@shared/ids'
 import { meetingOfLocalChat } from '@shared/recordings/meeting-chat-id'
+import { localChatIdOf, stagingIdOfChat } from '@shared/recordings/transcript-chat-id'
 import { getMeetingSession } from '../meetings/meeting-sessions'
 import { insertRow, updateRows } from '../rows'
 import { type Db, execute, selectAll, selectRow, transaction } from '../statements'
+import { findSyncedTranscriptIdForStagingId } from './audio-paths'
 
 type SessionFacts = Omit<NewLocalChatSession, 'userId'>
 
@@ -42,9 +44,16 @@ function recordingOfMeetingChat(db: Db, chatId: string): string | null {
   return (meetingId && getMeetingSession(db, meetingId)?.transcript_id) || null
 }
 
+/** A question may be answered after its recording, and the chat with it, has got its cloud id. */
+function presentChatId(db: Db, userId: UserId, id: string): string {
+  const stagingId = stagingIdOfChat(id, userId)
+  const transcriptId = stagingId && findSyncedTranscriptIdForStagingId(db, userId, stagingId)
+  return transcriptId ? localChatIdOf(transcriptId, userId) : id
+}
+
 /** Throws `NOT_FOUND` when the user has no such session. */
 export function appendMessage(db: Db, userId: UserId, message: NewLocalChatMessage): { messageId: string } {
-  const { sessionId } = message
+  const sessionId = presentChatId(db, userId, message.sessionId)
   const row: LocalChatMessageRow = {
     id: message.id ?? randomUUID(),
     session_id: sessionId,

@@ -1,6 +1,7 @@
 import { appendLocalChatMessage, getLocalChatOfRecording } from '@renderer/lib/ai/chats/local-chats'
 import { getEffectiveUiLanguage } from '@renderer/lib/i18n'
 import { queryKeys } from '@renderer/lib/query-keys'
+import { presentIdOf } from '@renderer/lib/reader/moved'
 import type { OpenRecording } from '@renderer/lib/reader/open-recording'
 import { getCurrentUserId } from '@renderer/lib/session/current-user'
 import { askOnDevice } from '@renderer/meeting/ai/ask/ask-on-device'
@@ -20,30 +21,30 @@ interface LocalAskOptions extends AskOptions {
 }
 
 /** What the model on this computer was asked about a recording. It is kept here alone. */
-export function useLocalThread({ id, onlyHere, title, detail }: OpenRecording) {
+export function useLocalThread({ id, here, title, detail }: OpenRecording) {
   const queries = useQueryClient()
   const userId = getCurrentUserId()
-  const sessionId = localChatIdOf(id, userId)
-  const history = {
-    queryKey: [...queryKeys.chatsHere, sessionId],
+  const historyOf = (id: string) => ({
+    queryKey: [...queryKeys.chatsHere, localChatIdOf(id, userId)],
     queryFn: async (): Promise<Said[]> => {
       const rows = await getLocalChatOfRecording(id, userId)
       return rows.map(({ id, role, content, created_at }) => ({ id, role, content, createdAt: created_at }))
     },
-  }
+  })
+  const history = historyOf(id)
   const { data = [] } = useQuery(history)
   const stopLate = useLateAnswers((answers) => answers[data.at(-1)?.id ?? ''])
 
   /** It stays on screen also when it could not be stored. Only a question begins a chat: an answer may come after the recording was deleted. */
   async function add(role: Said['role'], content: string, modelUsed?: string): Promise<void> {
+    // The recording may have got its cloud id since it was asked about.
+    const sourceTranscriptId = presentIdOf(id)
+    const { queryKey } = historyOf(sourceTranscriptId)
     // A read that began earlier would take the message off the screen again.
-    await queries.cancelQueries({ queryKey: history.queryKey })
-    queries.setQueryData<Said[]>(history.queryKey, (said = []) => [
-      ...said,
-      { role, content, createdAt: nextTime(said) },
-    ])
-    const session = userId && modelUsed ? { userId, title, sourceTranscriptId: id, modelUsed } : undefined
-    await appendLocalChatMessage({ role, content, sessionId, session })
+    await queries.cancelQueries({ queryKey })
+    queries.setQueryData<Said[]>(queryKey, (said = []) => [...said, { role, content, createdAt: nextTime(said) }])
+    const session = userId && modelUsed ? { userId, title, sourceTranscriptId, modelUsed } : undefined
+    await appendLocalChatMessage({ role, content, sessionId: localChatIdOf(sourceTranscriptId, userId), session })
   }
 
   async function ask(
@@ -62,7 +63,7 @@ export function useLocalThread({ id, onlyHere, title, detail }: OpenRecording) {
       signal,
       onChunk: onText,
       onCpuRoute,
-      clientStagingId: onlyHere ?? undefined,
+      clientStagingId: here ?? undefined,
     })
     if (outcome === 'failed' || outcome === 'notice') throw new Error(error ?? text)
     if (text) await add('assistant', outcome === 'stopped' ? cutShort(text) : text)

@@ -9,8 +9,6 @@ export interface ReaderParams {
   askQuestion?: string
   /** In seconds. */
   startTime?: number
-  /** The recording's earlier id, under which it was open until now. */
-  movedFrom?: string
 }
 
 /** The reader's address for a cloud id or a local id of either form, and for a moment of the recording. */

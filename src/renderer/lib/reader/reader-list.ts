@@ -3,6 +3,7 @@
 import { isUnder } from '@renderer/lib/navigation/paths'
 import { PLACES, type PlaceId } from '@renderer/lib/navigation/places'
 import { isNonEmptyText, isRecord } from '@shared/json'
+import { presentIdOf } from './moved'
 
 export interface ReaderList {
   items: { id: string }[]
@@ -49,7 +50,7 @@ function isOwnAddress(value: unknown): value is string {
 
 export function neighbours(list: ReaderList | null, id: string): Neighbours {
   const items = list?.items ?? []
-  const index = items.findIndex((item) => item.id === id)
+  const index = items.findIndex((item) => presentIdOf(item.id) === id)
   const idAt = (at: number) => (index >= 0 && items[at]?.id) || null
   return { position: index + 1, total: items.length, previous: idAt(index - 1), next: idAt(index + 1) }
 }

@@ -46,7 +46,7 @@ export function useOpenRecording(id: string): RecordingToOpen {
   const { data, error, failureReason, refetch } = useTranscript(mayLoad ? id : '')
   // A recording that has just gone to the cloud is no longer here, and not missing: its new id is on its way.
   const isMoving = (isResolving || presentId !== null) && isLocalTranscriptNotFound(error)
-  // The page of the new id would take the caret away, and the words that are being typed.
+  // The notes are read again under the new id, which would replace the words that are being typed.
   const isWriting = useIsWriting() && data !== undefined
   // Read ahead, so that no empty page stands between the two.
   const ahead = useTranscript((data && presentId) || '')

@@ -4,7 +4,6 @@ import {
   useWaitedForSummary,
 } from '@renderer/components/reader/processing/landing-tab'
 import { NEWEST_TRANSLATION, showLanguage } from '@renderer/components/reader/translations/shown-language'
-import type { ReaderParams } from '@renderer/lib/navigation/open-recording'
 import { useOneTimeParams } from '@renderer/lib/navigation/use-one-time-params'
 import { flashTranscriptLine } from '@renderer/lib/reader/follow-along'
 import type { OpenRecording } from '@renderer/lib/reader/open-recording'
@@ -20,9 +19,8 @@ import { pickSmartDefaultTab, tabFromParam } from '@renderer/lib/reader/tabs'
 import { onSignOutCleanup } from '@renderer/lib/session/user-keys'
 import { isNonEmptyText } from '@shared/json'
 import type { Seconds } from '@shared/time/durations'
-import { useEffect, useEffectEvent, useLayoutEffect, useMemo, useRef, useState } from 'react'
-import { useLocation, useNavigationType } from 'react-router'
-import { goOnPlaying, keptPlaces } from './kept-place'
+import { useEffect, useEffectEvent, useMemo, useRef, useState } from 'react'
+import { useNavigationType } from 'react-router'
 
 /** Back leads to the tab that was open. */
 const lastTabs = new Map<string, ReaderTab>()
@@ -33,17 +31,12 @@ onSignOutCleanup(() => lastTabs.clear())
 export function useReader(recording: OpenRecording, leave: () => void) {
   const { id, detail } = recording
   const isReturn = useNavigationType() === 'POP'
-  const { movedFrom } = (useLocation().state ?? {}) as ReaderParams
-  const [kept] = useState(() => (isReturn ? undefined : keptPlaces.get(movedFrom ?? '')))
   const [clock] = useState(createPlaybackClock)
-  const hasWaited = useWaitedForSummary(detail)
-  const waitingForSummary = kept?.waitingForSummary ?? hasWaited
+  const waitingForSummary = useWaitedForSummary(detail)
   const [tab, showTab] = useState(
-    () =>
-      (isReturn && lastTabs.get(id)) ||
-      (kept?.tab ?? (waitingForSummary ? 'transcript' : pickSmartDefaultTab(recording))),
+    () => (isReturn && lastTabs.get(id)) || (waitingForSummary ? 'transcript' : pickSmartDefaultTab(recording)),
   )
-  const hasPicked = useRef(kept?.personPicked ?? false)
+  const hasPicked = useRef(false)
   const [question, setQuestion] = useState<string | null>(null)
   const [screenshotId, setScreenshotId] = useState<string | null>(null)
   /** Asked for before there was a player. */
@@ -91,22 +84,6 @@ export function useReader(recording: OpenRecording, leave: () => void) {
     [clock, page],
   )
 
-  const isPersonBusy = () => hasPicked.current || clock.playing() || Boolean(findTextScroller()?.scrollTop)
-  const keepPlace = useEffectEvent(() => {
-    // Only a recording on this computer can get another id.
-    if (!recording.onlyHere) return
-    const [time, isPlaying, text] = [clock.now(), clock.playing(), tab === 'transcript' ? readPlaceInText() : null]
-    keptPlaces.set(id, { tab, personPicked: isPersonBusy(), waitingForSummary, time, isPlaying, text })
-  })
-  const returnToPlace = useEffectEvent(() => {
-    if (kept?.time) page.seek(kept.time)
-    if (kept?.isPlaying) goOnPlaying(clock)
-    return kept?.text ? showPlaceInText(kept.text) : undefined
-  })
-  // Before the page's elements go.
-  useLayoutEffect(() => () => keepPlace(), [])
-  useEffect(() => returnToPlace(), [])
-
   const lineRead = useRef<PlaceInText>(null)
   /** A tab opens at its beginning, and the transcript at the line that was read last. */
   function chooseTab(next: ReaderTab) {
@@ -118,7 +95,7 @@ export function useReader(recording: OpenRecording, leave: () => void) {
 
   const hasSummary = Boolean(detail.summaryMarkdown?.trim())
   const landOnSummary = useEffectEvent(() => {
-    const personPicked = isPersonBusy()
+    const personPicked = hasPicked.current || clock.playing() || Boolean(findTextScroller()?.scrollTop)
     if (opensSummaryWhenReady({ waitingForSummary, hasSummary, personPicked, activeTab: tab })) showTab('summary')
   })
   useEffect(() => {

@@ -8,7 +8,7 @@ import { useReaderPage } from '@renderer/lib/reader/page'
 import { writeUpIsStale } from '@shared/notes/own-notes'
 import { useState } from 'react'
 import { useAfterStopData } from '../processing/use-after-stop'
-import { type NotesChoice, useNotesRuns, writeAiNotes } from './ai-notes-runs'
+import { type NotesChoice, useNotesRun, writeAiNotes } from './ai-notes-runs'
 import { NotesProblem, NotesStatus } from './NotesStatus'
 import { OwnNotes, OwnNotesActions } from './OwnNotes'
 import { SuggestedTitle } from './SuggestedTitle'
@@ -30,7 +30,7 @@ function Notes({ recording, notes }: { recording: OpenRecording; notes: Recordin
   const { t } = useT(readerNotesWords)
   const { showMoment } = useReaderPage()
   const { entry } = useAfterStopData(recording.detail)
-  const run = useNotesRuns(({ runs }) => runs[recording.id])
+  const run = useNotesRun(recording)
   const { id, savesTo } = recording
   const [hasOwn, hasEnhanced] = [notes.own.trim() !== '', notes.enhanced.trim() !== '']
   const [picked, pick] = useState<NotesView>()

@@ -19,7 +19,7 @@ import { useState } from 'react'
 import { Link } from 'react-router'
 import { summaryWords } from '../summary/words'
 import { Working } from '../Working'
-import { fillInNotes, forgetNotesRun, type NotesChoice, type NotesRun, useNotesRuns } from './ai-notes-runs'
+import { fillInNotes, forgetNotesRun, type NotesChoice, type NotesRun, useNotesRun } from './ai-notes-runs'
 import { NotesProblem } from './NotesStatus'
 import { type RecordingNotes, saveEnhanced } from './use-recording-notes'
 import { readerNotesWords } from './words'
@@ -34,7 +34,7 @@ interface WriteAiNotesProps {
 /** Under the notes: how the AI notes came about, and the ways to have them written. */
 export function WriteAiNotes({ recording, notes, onWrite, onFilledIn }: WriteAiNotesProps) {
   const { t } = useT(readerNotesWords)
-  const run = useNotesRuns(({ runs }) => runs[recording.id])
+  const run = useNotesRun(recording)
   const stored = useCachedTemplate(notes.templateId)
   const [picked, pick] = useState<MeetingTemplate | null>()
   const template = picked === undefined ? stored : picked
@@ -45,7 +45,7 @@ export function WriteAiNotes({ recording, notes, onWrite, onFilledIn }: WriteAiN
   const fillIn = () => void fillInNotes(recording)
 
   if (run?.isRunning) return <Running run={run} />
-  if (run?.filledIn !== undefined) return <FilledIn id={recording.id} markdown={run.filledIn} onUsed={onFilledIn} />
+  if (run?.filledIn !== undefined) return <FilledIn recording={recording} markdown={run.filledIn} onUsed={onFilledIn} />
   return (
     <div className="flex flex-col gap-3">
       {run?.needsModel && <NoModel text={run.failure ?? ''} />}
@@ -123,12 +123,18 @@ function Running({ run: { text, stop } }: { run: NotesRun }) {
   )
 }
 
+interface FilledInProps {
+  recording: OpenRecording
+  markdown: string
+  onUsed(): void
+}
+
 /** The present AI notes stay above it until the person has chosen. */
-function FilledIn({ id, markdown, onUsed }: { id: string; markdown: string; onUsed(): void }) {
+function FilledIn({ recording, markdown, onUsed }: FilledInProps) {
   const { t } = useT(readerNotesWords)
   async function use() {
-    const saved = saveEnhanced(id, markdown)
-    forgetNotesRun(id)
+    const saved = saveEnhanced(recording.id, markdown)
+    forgetNotesRun(recording)
     onUsed()
     await saved.catch((error: unknown) => {
       console.warn('[MeetingNotesTab] the filled-in notes were not saved:', error)
@@ -142,7 +148,7 @@ function FilledIn({ id, markdown, onUsed }: { id: string; markdown: string; onUs
     >
       <div className="flex flex-wrap items-center gap-2">
         <p className="min-w-60 flex-1 text-pretty text-tx2">{t('txNotesFilledIn')}</p>
-        <Button variant="ghost" size="sm" onClick={() => forgetNotesRun(id)}>
+        <Button variant="ghost" size="sm" onClick={() => forgetNotesRun(recording)}>
           {t('txNotesKeepPresent')}
         </Button>
         <Button variant="ai" size="sm" onClick={use}>

@@ -7,6 +7,7 @@ import { getT } from '@renderer/lib/i18n'
 import { findLocalLlmId } from '@renderer/lib/local-mode/language-models'
 import { queryClient } from '@renderer/lib/query-client'
 import { queryKeys } from '@renderer/lib/query-keys'
+import { presentIdOf } from '@renderer/lib/reader/moved'
 import type { OpenRecording } from '@renderer/lib/reader/open-recording'
 import { onSignOutCleanup } from '@renderer/lib/session/user-keys'
 import { reEnhanceMeetingNotes, saveTranscriptNotes } from '@renderer/lib/transcript/requests'
@@ -52,6 +53,13 @@ type Result = Partial<Pick<NotesRun, 'elapsedMs' | 'filledIn' | 'failure'>>
 
 export const useNotesRuns = create<{ runs: Record<string, NotesRun> }>(() => ({ runs: {} }))
 
+/** The recording may get its cloud id during a run. */
+const keyOf = ({ here, id }: OpenRecording) => here ?? id
+
+export function useNotesRun(recording: OpenRecording): NotesRun | undefined {
+  return useNotesRuns(({ runs }) => runs[keyOf(recording)])
+}
+
 onSignOutCleanup(() => {
   for (const { stop } of Object.values(useNotesRuns.getState().runs)) stop?.()
   useNotesRuns.setState({ runs: {} })
@@ -59,7 +67,7 @@ onSignOutCleanup(() => {
 
 /** Writes them anew from what the person wrote and what was said. Until that has worked, the present ones stay. */
 export function writeAiNotes(recording: OpenRecording, notes: RecordingNotes, choice: NotesChoice): Promise<boolean> {
-  return run(recording.id, 'write', async (signal) => {
+  return run(recording, 'write', async (signal) => {
     const { t } = getT(readerNotesWords)
     const isPrivate = recording.kept === 'local'
     const answerer = await whoAnswersRequest({ model: choice.model, isPrivate, reason: t('txNotesConsentEnhance') })
@@ -80,12 +88,12 @@ export function writeAiNotes(recording: OpenRecording, notes: RecordingNotes, ch
   })
 }
 
-export function fillInNotes({ id }: OpenRecording): Promise<boolean> {
+export function fillInNotes(recording: OpenRecording): Promise<boolean> {
   const { t } = getT(readerNotesWords)
-  return run(id, 'fill-in', async (signal) => {
+  return run(recording, 'fill-in', async (signal) => {
     if (!(await ensureAIConsent(t('txNotesConsentEnhance')))) return null
     try {
-      return { filledIn: await fillInNotesFromMeeting(id, signal) }
+      return { filledIn: await fillInNotesFromMeeting(recording.id, signal) }
     } catch (error) {
       console.warn('[MeetingNotesTab] fill-in failed:', error)
       throw new Error(t('txNotesFillInFailed'))
@@ -93,46 +101,47 @@ export function fillInNotes({ id }: OpenRecording): Promise<boolean> {
   })
 }
 
-export function forgetNotesRun(id: string): void {
-  useNotesRuns.setState(({ runs: { [id]: _ended, ...runs } }) => ({ runs }))
+export function forgetNotesRun(recording: OpenRecording): void {
+  useNotesRuns.setState(({ runs: { [keyOf(recording)]: _ended, ...runs } }) => ({ runs }))
 }
 
 /** One at a time for each recording. Returns whether it worked: a failure is shown where the notes are. */
 async function run(
-  id: string,
+  recording: OpenRecording,
   task: NotesRun['task'],
   work: (signal: AbortSignal) => Promise<Result | null>,
 ): Promise<boolean> {
-  if (useNotesRuns.getState().runs[id]?.isRunning) return false
+  if (useNotesRuns.getState().runs[keyOf(recording)]?.isRunning) return false
   const controller = new AbortController()
-  show(id, { task, isRunning: true, text: '', stop: () => controller.abort() })
+  show(recording, { task, isRunning: true, text: '', stop: () => controller.abort() })
   try {
     const result = await work(controller.signal)
-    if (result) show(id, { task, isRunning: false, text: '', ...result })
-    else forgetNotesRun(id)
-    void queryClient.invalidateQueries({ queryKey: queryKeys.transcript(id) })
+    if (result) show(recording, { task, isRunning: false, text: '', ...result })
+    else forgetNotesRun(recording)
+    void queryClient.invalidateQueries({ queryKey: queryKeys.transcript(presentIdOf(recording.id)) })
     return result !== null
   } catch (error) {
-    if (controller.signal.aborted) forgetNotesRun(id)
+    if (controller.signal.aborted) forgetNotesRun(recording)
     else {
       const needsModel = errorCode(error) === NO_MODEL
-      show(id, { task, isRunning: false, text: '', failure: errorMessage(error), needsModel })
+      show(recording, { task, isRunning: false, text: '', failure: errorMessage(error), needsModel })
     }
     return false
   }
 }
 
-function show(id: string, shown: NotesRun): void {
-  useNotesRuns.setState(({ runs }) => ({ runs: { ...runs, [id]: shown } }))
+function show(recording: OpenRecording, shown: NotesRun): void {
+  useNotesRuns.setState(({ runs }) => ({ runs: { ...runs, [keyOf(recording)]: shown } }))
 }
 
 async function writeHere(
-  { id, onlyHere, title, detail }: OpenRecording,
+  recording: OpenRecording,
   notes: RecordingNotes,
   { templateId, llmModelId }: NotesChoice & { llmModelId: string },
   signal: AbortSignal,
 ): Promise<Result> {
   const { t } = getT(readerNotesWords)
+  const { here, title, detail } = recording
   const transcriptText = namedTranscriptText(detail)
   if (!transcriptText) throw new Error(t('txNotesNoTranscriptText'))
   const request = {
@@ -142,18 +151,19 @@ async function writeHere(
     blueprint: await findBlueprint(templateId),
   }
   const onChunk = (piece: string) => {
-    const shown = useNotesRuns.getState().runs[id]
-    if (shown?.isRunning) show(id, { ...shown, text: shown.text + piece })
+    const shown = useNotesRuns.getState().runs[keyOf(recording)]
+    if (shown?.isRunning) show(recording, { ...shown, text: shown.text + piece })
   }
   const { language } = detail
   const { text, elapsedMs } = await writeNotesOnDevice(request, llmModelId, {
-    stagingId: onlyHere,
+    stagingId: here,
     language,
     signal,
     onChunk,
   }).catch(async (error) => {
     throw new Error(await describeLocalFailure(error))
   })
+  const id = presentIdOf(recording.id)
   // The person may have typed on meanwhile.
   const latest = currentNotes(id) ?? notes
   const markdown = reinjectImages(latest.enhanced, mergeWriteUp(personsNotes(latest), text, personsNotes(notes)))

@@ -31,7 +31,7 @@ const saving = new Map<string, Promise<unknown>>()
 
 const onSaveEvent = (listener: (event: SaveEvent) => void) => saveEvents.on('save-event', listener)
 
-export function useRecordingNotes({ id, onlyHere, fallback }: OpenRecording) {
+export function useRecordingNotes({ id, here, fallback }: OpenRecording) {
   const query = useQuery({
     queryKey: keyOf(id),
     queryFn: () => loadNotes(id),
@@ -44,25 +44,25 @@ export function useRecordingNotes({ id, onlyHere, fallback }: OpenRecording) {
 
   // After a failed store the event holds the only copy.
   useSubscription(onSaveEvent, async (event) => {
-    const ids: string[] = onlyHere ? localIdsOf(onlyHere) : [id]
+    const ids: string[] = here ? [id, ...localIdsOf(here)] : [id]
     if (event.type !== 'enhance-complete' || !ids.includes(event.transcriptId)) return
     const { enhancedMarkdown: enhanced, templateId = query.data?.templateId } = event
     if (query.data) changeNotes(id, { enhanced, templateId })
     else await query.refetch()
   })
   useSubscription(onNotesChangedElsewhere, ({ recordingId, changes }) => {
-    if (recordingId === id || (onlyHere && stagingIdOf(recordingId) === onlyHere)) showNotes(id, changes)
+    if (recordingId === id || (here && stagingIdOf(recordingId) === here)) showNotes(id, changes)
   })
   useSubscription(desktop.offline.hub.onAutoEnhanceComplete, ({ ok, clientStagingId }) => {
-    if (ok && clientStagingId === onlyHere) void query.refetch()
+    if (ok && clientStagingId === here) void query.refetch()
   })
   // A trim moves the times in them. An open editor would else save the old ones over that.
   useSubscription(desktop.offline.queue.onTranscriptChanged, (changedId) => {
-    if (changedId === onlyHere) void query.refetch()
+    if (changedId === here) void query.refetch()
   })
   // A recovered meeting gets its notes just after it is listed.
   useSubscription(desktop.offline.queue.onRecordingsChanged, () => {
-    if (onlyHere && !query.data?.own && !query.data?.enhanced) void query.refetch()
+    if (here && !query.data?.own && !query.data?.enhanced) void query.refetch()
   })
 
   const kept = fallback?.originalContent

@@ -65,7 +65,7 @@ function Controls({ recording, state, pins }: ControlsProps) {
         <>
           <time className="min-w-9 text-tx2 tabular-nums">{clockText(time)}</time>
           <ReaderPlayerBar
-            seed={recording.id}
+            seed={recording.here ?? recording.id}
             duration={duration}
             currentTime={time}
             disabled={isDisabled}

@@ -1,3 +1,4 @@
+import { presentIdOf } from '@renderer/lib/reader/moved'
 import { create } from 'zustand'
 import { type ActiveLanguage, ORIGINAL_TAB } from './language-tabs'
 
@@ -15,7 +16,7 @@ const useStore = create<ShownLanguage>(() => ({ recordingId: '', active: ORIGINA
 
 /** In which language the open recording is read. Every recording opens with its original. */
 export function useShownLanguage(recordingId: string): ActiveLanguage {
-  return useStore((shown) => (shown.recordingId === recordingId ? shown.active : ORIGINAL))
+  return useStore((shown) => (presentIdOf(shown.recordingId) === presentIdOf(recordingId) ? shown.active : ORIGINAL))
 }
 
 export function showLanguage(recordingId: string, active: ActiveLanguage): void {
