@@ -6,7 +6,7 @@ const RETRY_MS = 5 * SECOND
 
 /**
  * Works on a queue in the background, one job at a time, whenever it is woken. `work` takes the next job, does it and
- * stores how it ended, and returns whether there may be another. Its signal fires when the job is cancelled, and at quit.
+ * stores how it ended, and returns true when there may be another. Its signal fires when the job is cancelled, and at quit.
  */
 export class JobLoop {
   #running: Promise<void> | null = null
@@ -18,7 +18,7 @@ export class JobLoop {
 
   constructor(
     private readonly label: string,
-    private readonly work: (signal: AbortSignal) => Promise<boolean>,
+    private readonly work: (signal: AbortSignal) => Promise<boolean> | Promise<void>,
   ) {}
 
   /** True from the quit on. A job that ends then stays in its row as it is, for the next start. */

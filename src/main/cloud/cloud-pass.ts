@@ -35,10 +35,7 @@ export class CloudPass {
     private readonly label: string,
     private readonly work: (sender: Sender) => Promise<void>,
   ) {
-    this.#loop = new JobLoop(label, async (signal) => {
-      await this.#run(signal)
-      return false
-    })
+    this.#loop = new JobLoop(label, (signal) => this.#run(signal))
   }
 
   /** From now on it runs at each interval, and at once when the cloud answers again or somebody has signed in. */

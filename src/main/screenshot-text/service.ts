@@ -1,7 +1,6 @@
 import { randomBytes } from 'node:crypto'
 import type { ScreenshotRegistration } from '@bridge/namespaces/screenshot-text'
 import { MAX_SHOTS_PER_RECORDING } from '@bridge/schemas/screenshot-text'
-import { runInBackground } from '@main/background'
 import { getDatabase } from '@main/database/connection'
 import {
   adoptSessionText,
@@ -14,6 +13,7 @@ import {
   upsertCloudShots,
 } from '@main/database/local/screenshot-text'
 import { recordSystemEvent } from '@main/database/system-events'
+import { JobLoop } from '@main/job-loop'
 import { getCurrentUserId } from '@main/session'
 import { createLogger } from '@node/log'
 import { errorMessage } from '@shared/errors'
@@ -45,14 +45,10 @@ const MAX_MESSAGE_LENGTH = 300
 
 /** Reads the text in screenshots, one after the other, while nothing is recorded. */
 export class ScreenshotTextService {
-  #nextPass: { at: number; timer: NodeJS.Timeout } | null = null
+  readonly #loop = new JobLoop('[ScreenshotText] reading screenshots', (signal) => this.#readPending(signal))
   #sweep: NodeJS.Timeout | undefined
-  #lastPass = Promise.resolve()
-  /** Of the image that is being read. */
-  #reading: AbortController | null = null
   #wasBusy = false
   #isUnavailable = false
-  #hasStopped = false
 
   constructor(private readonly needs: Needs) {}
 
@@ -66,11 +62,9 @@ export class ScreenshotTextService {
   }
 
   async stop(): Promise<void> {
-    this.#hasStopped = true
     clearInterval(this.#sweep)
-    clearTimeout(this.#nextPass?.timer)
-    this.#stopReading()
-    await this.#lastPass
+    this.needs.engine?.stop()
+    await this.#loop.stop()
   }
 
   engineStatus(): 'ready' | 'unavailable' {
@@ -83,34 +77,24 @@ export class ScreenshotTextService {
     return userId !== null && this.#mayRead() && nextPendingShots(getDatabase(), userId, 1).length > 0
   }
 
-  /** Asks for a pass. Of several requests the earliest counts. */
+  /** Asks for a pass. */
   kick(delay: Milliseconds = SECOND): void {
-    const at = Date.now() + delay
-    if (this.#hasStopped || !this.needs.engine || (this.#nextPass && this.#nextPass.at <= at)) return
-    clearTimeout(this.#nextPass?.timer)
-    const timer = setTimeout(() => {
-      this.#nextPass = null
-      runInBackground('[ScreenshotText] reading screenshots', async () => {
-        await this.drain()
-        if (this.hasReadableWork()) this.kick(GAP_BETWEEN_IMAGES_MS)
-      })
-    }, delay)
-    this.#nextPass = { at, timer: timer.unref() }
+    if (this.needs.engine) this.#loop.wake(delay)
   }
 
   /** Call it whenever a recording may have started or ended: the machine then belongs to the recording. */
   pollBusy(): void {
     const isBusy = this.needs.isBusy()
-    if (isBusy) this.#stopReading()
-    else if (this.#wasBusy) this.kick()
+    if (isBusy) {
+      this.#loop.cancelRunning()
+      this.needs.engine?.stop()
+    } else if (this.#wasBusy) this.kick()
     this.#wasBusy = isBusy
   }
 
   /** One pass, after the one that is running. */
   drain(): Promise<void> {
-    const pass = this.#lastPass.then(() => this.#readPending())
-    this.#lastPass = pass.catch(() => {})
-    return pass
+    return this.#loop.runNow()
   }
 
   /** Queues the screenshots of a recording in the cloud. Text that is known on this computer is not read again. */
@@ -135,39 +119,31 @@ export class ScreenshotTextService {
   }
 
   #mayRead(): boolean {
-    return !this.#hasStopped && this.engineStatus() === 'ready' && !this.needs.isBusy()
+    return this.engineStatus() === 'ready' && !this.needs.isBusy()
   }
 
-  #stopReading(): void {
-    this.#reading?.abort()
-    this.needs.engine?.stop()
-  }
-
-  async #readPending(): Promise<void> {
+  async #readPending(signal: AbortSignal): Promise<void> {
     const userId = getCurrentUserId()
     const { engine } = this.needs
     if (!userId || !engine || !this.#mayRead()) return
     await scanSessions(getDatabase(), userId)
     for (const shot of nextPendingShots(getDatabase(), userId, IMAGES_PER_PASS)) {
-      if (getCurrentUserId() !== userId || !this.#mayRead()) return
-      await this.#read(engine, userId, shot)
+      if (signal.aborted || getCurrentUserId() !== userId || !this.#mayRead()) return
+      await this.#read(engine, userId, shot, signal)
     }
+    if (this.hasReadableWork()) this.kick(GAP_BETWEEN_IMAGES_MS)
   }
 
-  async #read(engine: OcrEngine, userId: UserId, shot: PendingShot): Promise<void> {
-    const reading = new AbortController()
-    this.#reading = reading
+  async #read(engine: OcrEngine, userId: UserId, shot: PendingShot, signal: AbortSignal): Promise<void> {
     try {
-      const image = await loadImage(shot, (url) => this.needs.fetchImage(url, reading.signal))
-      if (reading.signal.aborted) return
+      const image = await loadImage(shot, (url) => this.needs.fetchImage(url, signal))
+      if (signal.aborted) return
       if (!image) return markShotGone(getDatabase(), userId, shot.shot_key)
       const { text, language } = await engine.recognize(image)
       markShotDone(getDatabase(), userId, shot.shot_key, { text: text.trim(), language, engine: engine.kind })
     } catch (error) {
       // Whoever stopped it did so for a recording, which says nothing about the image.
-      if (!reading.signal.aborted) this.#reportFailure(engine, userId, shot, error)
-    } finally {
-      this.#reading = null
+      if (!signal.aborted) this.#reportFailure(engine, userId, shot, error)
     }
   }
 

@@ -15,17 +15,15 @@ import {
   listSyncRowsByStagingId,
 } from '@main/database/sync/pending-sync'
 import { bindForCloud } from '@main/database/sync/pending-sync-levels'
+import { JobLoop } from '@main/job-loop'
 import { combineStops, type Service } from '@main/lifecycle'
 import { onLocalRecordingsChanged } from '@main/offline/recordings/changes'
 import { getCurrentUserId, onUserChanged } from '@main/session'
-import { createLogger } from '@node/log'
 import { Emitter } from '@shared/events'
 import type { StagingId, UserId } from '@shared/ids'
 import { broadcastSyncQueueState } from '../queue-snapshot'
 import type { OfflineSyncService } from '../recordings/service'
 import { findSyncStage } from '../recordings/stage'
-
-const log = createLogger('BulkCloudSync')
 
 const MAX_NAME_LENGTH = 300
 
@@ -42,26 +40,26 @@ const ACTIONS: Record<BulkSyncAction, (db: Db, userId: UserId) => number> = {
 export class BulkCloudSync extends Emitter<{ changed: [] }> implements Service {
   readonly #sync: OfflineSyncService
   readonly #unsubscribe: () => void
-  #hasLookAhead = false
-  #isStopped = false
+  /** Each look has a turn of its own, so that a thousand recordings that need no sync stall nothing. */
+  readonly #loop = new JobLoop('[BulkCloudSync] tick', () => this.#look())
 
   constructor(sync: OfflineSyncService) {
     super()
     this.#sync = sync
     this.#unsubscribe = combineStops(
-      onLocalRecordingsChanged(() => this.#lookSoon()),
-      onUserChanged(() => this.#lookSoon()),
+      onLocalRecordingsChanged(() => this.#loop.wake()),
+      onUserChanged(() => this.#loop.wake()),
       sync.on('sync-stopped', ({ userId, clientStagingId }) => this.#skipStopped(userId, clientStagingId)),
     )
   }
 
   afterStartUp(): void {
-    this.#lookSoon()
+    this.#loop.wake()
   }
 
-  stop(): void {
-    this.#isStopped = true
+  stop(): Promise<void> {
     this.#unsubscribe()
+    return this.#loop.stop()
   }
 
   enqueue(db: Db, userId: UserId, wanted: items.NewBulkItem[], level: CloudSyncLevel): BulkSyncReceipt {
@@ -94,27 +92,13 @@ export class BulkCloudSync extends Emitter<{ changed: [] }> implements Service {
   #announce(): void {
     this.emit('changed')
     broadcastSyncQueueState()
-    this.#lookSoon()
+    this.#loop.wake()
   }
 
-  /** Each look has a turn of its own, so that a thousand recordings that need no sync stall nothing. */
-  #lookSoon(): void {
-    if (this.#hasLookAhead || this.#isStopped) return
-    this.#hasLookAhead = true
-    setImmediate(() => {
-      this.#hasLookAhead = false
-      if (this.#isStopped || isDatabaseClosed() || isDatabaseUnavailable()) return
-      try {
-        this.#look()
-      } catch (error) {
-        log.error('tick failed:', error)
-      }
-    })
-  }
-
-  #look(): void {
+  /** What it changes brings the next look. */
+  async #look(): Promise<void> {
     const userId = getCurrentUserId()
-    if (!userId) return
+    if (!userId || isDatabaseClosed() || isDatabaseUnavailable()) return
     const db = getDatabase()
     const running = items.getRunningItem(db, userId)
     const next = running ? null : items.getNextQueuedItem(db, userId)
