@@ -6,6 +6,7 @@ import { runInBackground } from '@main/background'
 import * as jobs from '@main/database/local/transcribe-queue'
 import { type Db, transaction } from '@main/database/statements'
 import { parseRecord } from '@main/database/stored-json'
+import { JobLoop } from '@main/job-loop'
 import { AUDIO_PROBLEMS } from '@main/offline/transcribe/audio/problems'
 import { createLogger } from '@node/log'
 import { errorCode, errorMessage } from '@shared/errors'
@@ -20,23 +21,15 @@ const log = createLogger('OfflineTranscribeQueue')
 
 /** A cancelled job ends after this long even if its worker has not returned. */
 export const CANCEL_WATCHDOG_MS = 4 * SECOND
-const CLAIM_RETRY_MS = 5 * SECOND
 const RECENT_JOB_COUNT = 10
 const FILE_GONE = `${FILE_NOT_FOUND}. It was moved or deleted: put it back or choose it again.`
 
 type Ending = QueueJobUpdate & { type: jobs.EndedStatus }
 
-interface Run {
-  job: jobs.TranscribeJobRow
-  controller: AbortController
-}
-
 /** Transcribes files one at a time, in their order of arrival, whoever queued them. */
 export class OfflineTranscribeQueue extends Emitter<{ 'job-update': [event: QueueJobUpdateEvent] }> {
-  #run: Run | null = null
-  #runEnded: Promise<void> = Promise.resolve()
-  #isDisposed = false
-  #claimTimer: NodeJS.Timeout | undefined
+  readonly #loop = new JobLoop('[OfflineTranscribeQueue] the next job', (signal) => this.#runNext(signal))
+  #running: jobs.TranscribeJobRow | null = null
 
   /** Ends the jobs that an earlier process left running. Those that it left waiting start with `claimSoon`. */
   constructor(
@@ -68,8 +61,8 @@ export class OfflineTranscribeQueue extends Emitter<{ 'job-update': [event: Queu
 
   /** Returns false for a job that has ended or is not the user's. A running job ends when its worker returns. */
   cancel(jobId: string, userId: UserId): boolean {
-    if (this.#run?.job.job_id === jobId && this.#run.job.user_id === userId) {
-      this.#run.controller.abort()
+    if (this.#running?.job_id === jobId && this.#running.user_id === userId) {
+      this.#loop.cancelRunning()
       return true
     }
     const job = jobs.getTranscribeJob(this.db, userId, jobId)
@@ -99,9 +92,8 @@ export class OfflineTranscribeQueue extends Emitter<{ 'job-update': [event: Queu
   }
 
   cancelJobOfRecording(stagingId: StagingId): void {
-    if (!this.#run) return
-    const { job, controller } = this.#run
-    if (jobs.getStagingIdForJob(this.db, job.user_id, job.job_id) === stagingId) controller.abort()
+    const job = this.#running
+    if (job && jobs.getStagingIdForJob(this.db, job.user_id, job.job_id) === stagingId) this.#loop.cancelRunning()
   }
 
   /** The running job, the waiting ones, then the latest that have ended. */
@@ -114,49 +106,33 @@ export class OfflineTranscribeQueue extends Emitter<{ 'job-update': [event: Queu
     ]
   }
 
-  claimSoon(delayMs = 0): void {
-    clearTimeout(this.#claimTimer)
-    if (!this.#isDisposed) this.#claimTimer = setTimeout(() => this.#claim(), delayMs).unref()
+  claimSoon(): void {
+    this.#loop.wake()
   }
 
   /** At quit. Resolves when the running job has cleaned up; its row is ended at the next start. */
   dispose(): Promise<void> {
-    this.#isDisposed = true
-    clearTimeout(this.#claimTimer)
-    this.#run?.controller.abort()
-    return this.#runEnded
+    return this.#loop.stop()
   }
 
-  #claim(): void {
-    if (this.#run) return
-    try {
-      const job = jobs.claimNextTranscribeJob(this.db)
-      if (job) this.#runEnded = this.#runJob(job).catch((error: unknown) => log.error('a job ended badly:', error))
-    } catch (error) {
-      log.error('could not start the next job:', error)
-      this.claimSoon(CLAIM_RETRY_MS)
-    }
-  }
-
-  async #runJob(job: jobs.TranscribeJobRow): Promise<void> {
-    const run = { job, controller: new AbortController() }
-    const { signal } = run.controller
-    this.#run = run
+  async #runNext(signal: AbortSignal): Promise<boolean> {
+    const job = jobs.claimNextTranscribeJob(this.db)
+    if (!job) return false
+    this.#running = job
     this.#announce(job, { type: 'started' })
-    const working = this.#callWorker(run).catch((error: unknown) => endingAfterError(error, signal))
+    const working = this.#callWorker(job, signal).catch((error: unknown) => endingAfterError(error, signal))
     const ending = await Promise.race([working, endingAfterWatchdog(signal)])
-    if (this.#isDisposed) return
+    if (this.#loop.isStopped) return false
     if (ending.type === 'failed') log.warn(`job ${job.job_id} failed: ${ending.errorMessage}`)
     await removeJobFile(job.audio_path)
     this.#writeEnding(job, ending)
-    this.#run = null
-    this.claimSoon()
+    this.#running = null
     this.#announce(job, ending)
     this.#broadcastPositionUpdates(job.user_id)
+    return true
   }
 
-  async #callWorker(run: Run): Promise<Ending> {
-    const { job, controller } = run
+  async #callWorker(job: jobs.TranscribeJobRow, abortSignal: AbortSignal): Promise<Ending> {
     const isMissing = await access(job.audio_path).catch((error: unknown) => errorCode(error) === 'ENOENT')
     if (isMissing) return { type: 'failed', errorMessage: FILE_GONE }
     const result = await this.worker({
@@ -166,9 +142,9 @@ export class OfflineTranscribeQueue extends Emitter<{ 'job-update': [event: Queu
       opts: parseRecord(job.opts) ?? {},
       sourcePanel: job.source_panel,
       displayName: job.display_name,
-      abortSignal: controller.signal,
+      abortSignal,
       emitProgress: (percent, stage, enrich) => {
-        if (this.#run !== run || this.#isDisposed) return
+        if (this.#running !== job || this.#loop.isStopped) return
         const clientStagingId = jobs.getStagingIdForJob(this.db, job.user_id, job.job_id)
         this.#announce(job, { ...progressUpdate(percent, stage, enrich), ...(clientStagingId && { clientStagingId }) })
       },
@@ -203,7 +179,7 @@ export class OfflineTranscribeQueue extends Emitter<{ 'job-update': [event: Queu
   }
 
   #computePosition(waitingAhead: number): number {
-    return waitingAhead + (this.#run ? 1 : 0)
+    return waitingAhead + (this.#running ? 1 : 0)
   }
 
   #broadcastPositionUpdates(userId: UserId): void {
