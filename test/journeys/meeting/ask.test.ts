@@ -121,7 +121,8 @@ test('a meeting on this computer sends a question only after cloud AI is turned 
     cloud.requests.filter((request) => JSON.stringify(request).includes(SECRET)).map(({ path }) => path)
   writeModelsSource(cloud.modelsSource)
   await page.getByText('On-device AI answers when the recording ends').waitFor()
-  await askWhatWasMissed(page)
+  await page.keyboard.type('What did I miss?')
+  await page.keyboard.press('Enter')
   await lastAnswer(page).getByText('On-device AI answers when the recording ends').waitFor()
   expect([cloud.requestsTo('/meetings/'), pathsThatHeard()]).toEqual([[], []])
 

@@ -1,8 +1,10 @@
 /** Answers a question about this window's meeting, with the model that may read it. */
 import { cloudAiDecision } from '@renderer/lib/ai/cloud-ai-gate'
-import { whoAnswersRequest } from '@renderer/lib/ai/who-answers'
-import { getEffectiveUiLanguage, getT } from '@renderer/lib/i18n'
+import { whoAnswers } from '@renderer/lib/ai/who-answers'
+import { ensureAIConsent } from '@renderer/lib/consent'
+import { getEffectiveUiLanguage, getT, type MessageKey } from '@renderer/lib/i18n'
 import { isLocalAiModel, LOCAL_AI_MODEL_AUTO } from '@renderer/lib/local-mode/default-ai-model'
+import { findLocalLlmId, probeLocalLlmQueue } from '@renderer/lib/local-mode/language-models'
 import { isLiveMeetingStatus, type MeetingState } from '@renderer/meeting/state/meeting-state'
 import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
 import { CATCH_UP_PURPOSE, type ChatTurn, type MeetingQuestion } from '@shared/cloud/meeting-chat'
@@ -21,26 +23,44 @@ export const askAboutMeeting: AskQuestionHandler = async (question, history, opt
   // An edit brings the notes and nothing else: with the transcript or a language a model writes them anew.
   const request = isChat ? chatRequest(meeting, question, history, options) : { question, transcriptText: '' }
 
-  const route = await chooseRoute(meeting)
+  const route = await chooseRoute(meeting, () => ensureAIConsent(t('meetingAskConsentReason')))
   if (route === 'wait') return { outcome: 'notice', text: t('v2LiveLocalAskWhenItEnds') }
   if (route === 'nobody') return { outcome: 'notice', text: t('meetingAskNoConsent') }
   if (isChat && !request.transcriptText) return { outcome: 'notice', text: t('meetingAskNoTranscript') }
   if (route === 'cloud') return answerInCloud(meeting, request, options)
 
-  const model = isLocalAiModel(meeting.selectedModelId) ? meeting.selectedModelId : LOCAL_AI_MODEL_AUTO
+  const model = deviceModelOf(meeting)
   const clientStagingId = stagingIdOf(meeting.transcriptId) ?? undefined
   return { ...(await askOnDevice(model, request, { ...options, clientStagingId })), model }
 }
 
+/** Why no question would be answered now. Null when they are. */
+export async function findRefusal(): Promise<MessageKey<typeof askWords> | null> {
+  const meeting = useMeetingStore.getState()
+  // Whoever has not decided on cloud AI yet is asked with the question.
+  const route = await chooseRoute(meeting, async () => true)
+  if (route === 'wait') return 'v2LiveLocalAskWhenItEnds'
+  if (route !== 'device') return null
+  const llmModelId = await findLocalLlmId(deviceModelOf(meeting))
+  if (!llmModelId) return 'meetingAskNoModel'
+  return (await probeLocalLlmQueue(llmModelId)).paused ? 'meetingAskDevicePaused' : null
+}
+
+function deviceModelOf({ selectedModelId }: MeetingState): string {
+  return isLocalAiModel(selectedModelId) ? selectedModelId : LOCAL_AI_MODEL_AUTO
+}
+
 /** `wait`: the on-device model does not run while this computer transcribes the meeting, and the cloud may not read it. */
-async function chooseRoute(meeting: MeetingState): Promise<'cloud' | 'device' | 'wait' | 'nobody'> {
+async function chooseRoute(
+  meeting: MeetingState,
+  askConsent: () => Promise<boolean>,
+): Promise<'cloud' | 'device' | 'wait' | 'nobody'> {
   if (meeting.isOfflineMode && isLiveMeetingStatus(meeting.status)) {
     return (await cloudAiDecision(meeting, 'live-ask')).allowed ? 'cloud' : 'wait'
   }
   const isLocalChosen = isLocalAiModel(meeting.selectedModelId)
   if (isLocalChosen || !(await cloudAiDecision(meeting, 'ask')).allowed) return 'device'
-  const reason = getT(askWords).t('meetingAskConsentReason')
-  const answerer = await whoAnswersRequest({ model: meeting.selectedModelId, reason })
+  const answerer = await whoAnswers({ model: meeting.selectedModelId, askConsent })
   return answerer.by === 'here' ? 'device' : answerer.by
 }
 

@@ -91,7 +91,7 @@ function AddToNotes({ onClick }: { onClick(): void }) {
   )
 }
 
-function WaysOut({ needsModel, onRetry }: { needsModel?: boolean; onRetry?(): void }) {
+export function WaysOut({ needsModel, onRetry }: { needsModel?: boolean; onRetry?(): void }) {
   const { t } = useT(askBarWords)
   const common = useT(commonWords)
   return (

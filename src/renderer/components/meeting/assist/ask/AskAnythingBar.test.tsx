@@ -4,6 +4,7 @@ import type { AskAnswer, AskOptions } from '@renderer/meeting/ai/ask/types'
 import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
 import type { ChatTurn } from '@shared/cloud/meeting-chat'
 import { fakeDesktop } from '@test/pages/fake-desktop'
+import { fakeLocalMode } from '@test/pages/fake-local-mode'
 import { fakeMeetingAi } from '@test/pages/fake-meeting-ai'
 import { render } from '@test/pages/render'
 import { expect, test, vi } from 'vitest'
@@ -20,7 +21,8 @@ const button = (name: string) => page.getByRole('button', { name })
 
 /** Each question stays open until the test answers it. */
 async function setUp(props: AskAnythingBarProps = {}) {
-  await fakeMeetingAi()
+  const { say } = await fakeMeetingAi()
+  say('A', 'We ship on Friday.')
   if (props.onNotesEdited) useMeetingStore.setState({ status: 'completed' })
   const asked: (AskOptions & { question: string; history: ChatTurn[]; answer(answer: AskAnswer): void })[] = []
   const open = () =>
@@ -172,6 +174,29 @@ test('a command is chosen by keyboard, and Escape closes the menu', async () => 
   await expect.element(conversation).toHaveTextContent('List the decisions')
   expect(asked).toMatchObject([{ question: expect.stringContaining('with the reason') }])
   await expect.element(box).toHaveValue('')
+})
+
+test.each([
+  { given: { says: [] }, reason: 'There are no words to ask about yet.' },
+  { given: { isKeptHere: true }, reason: 'On-device AI answers when the recording ends.' },
+  { given: { isKeptHere: true, status: 'completed', models: [] }, reason: 'This computer has no language model yet.' },
+  { given: { isKeptHere: true, status: 'completed' }, reason: null },
+] as const)('no question is offered that would be refused: $reason', async ({ given, reason }) => {
+  const { says = ['We ship on Friday.'], status = 'recording', models, isKeptHere } = { models: undefined, ...given }
+  const { say } = await fakeMeetingAi({ isKeptHere })
+  if (models) fakeLocalMode({ ready: models })
+  say('A', ...says)
+  useMeetingStore.setState({ status })
+  render(<AskAnythingBar />)
+  const offered = page.getByRole('group', { name: 'Suggested questions' })
+  if (!reason) {
+    await expect.element(offered).toBeVisible()
+    return
+  }
+  await expect.element(page.getByText(reason)).toBeVisible()
+  expect(offered.elements()).toEqual([])
+  await userEvent.type(box, '/')
+  expect(page.getByRole('option').elements()).toEqual([])
 })
 
 test('a question of the palette is asked once, or put into the box while an answer runs', async () => {

@@ -11,9 +11,10 @@ import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
 import { useEffect, useEffectEvent, useRef } from 'react'
 import { ModelSelector } from '../ModelSelector'
 import type { AnswerActions } from './Answer'
-import { CloudAiChoice, WaitsForTheEnd } from './CloudAiChoice'
+import { CloudAiChoice } from './CloudAiChoice'
 import { Messages } from './Messages'
 import { QuestionBox } from './QuestionBox'
+import { RefusalText, useRefusal } from './Refusal'
 import { useConversation } from './use-conversation'
 import { askBarWords } from './words'
 
@@ -40,6 +41,8 @@ export function AskAnythingBar(props: AskAnythingBarProps) {
   )
   // There the on-device model does not run, so there is no model to choose.
   const isLiveHere = isOfflineMode && phase === 'during'
+  const refusal = useRefusal(phase)
+  const canRewrite = canEdit && (refusal === null || refusal === 'meetingAskNoTranscript')
   const box = useRef<HTMLTextAreaElement>(null)
   const focusBox = () => box.current?.focus()
 
@@ -68,7 +71,7 @@ export function AskAnythingBar(props: AskAnythingBarProps) {
 
   const suggestions = (
     <div className="flex items-end gap-1">
-      <Chips phase={phase} canEdit={canEdit} onAsk={askChip} />
+      <Chips phase={phase} canAsk={refusal === null} canEdit={canRewrite} onAsk={askChip} />
       {!isLiveHere && <ModelSelector />}
     </div>
   )
@@ -82,15 +85,16 @@ export function AskAnythingBar(props: AskAnythingBarProps) {
         onFocusLost={focusBox}
       >
         {/* After the answers, which need the room in a low panel. */}
-        {isEmpty ? isLiveHere && <WaitsForTheEnd /> : !isAnswering && suggestions}
+        {isEmpty ? refusal && <RefusalText refusal={refusal} /> : !isAnswering && suggestions}
       </Messages>
       <div className={cn('flex flex-col gap-2', variant === 'live' && 'px-3 pt-1 pb-3')}>
         {isEmpty && suggestions}
         <QuestionBox
           ref={box}
           value={draft}
-          placeholder={t(canEdit ? 'meetingAskPlaceholderAfter' : 'meetingAskPlaceholder')}
+          placeholder={t(refusal ? 'meetingAskBox' : canEdit ? 'meetingAskPlaceholderAfter' : 'meetingAskPlaceholder')}
           phase={phase}
+          offersCommands={refusal === null}
           isAnswering={isAnswering}
           shortcutHint={shortcutHint}
           onChange={(text) => conversation.setDraft(text)}
@@ -109,27 +113,23 @@ export function AskAnythingBar(props: AskAnythingBarProps) {
 
 interface ChipsProps {
   phase: AskPhase
+  canAsk: boolean
   canEdit: boolean
   onAsk(chip: Chip): void
 }
 
-function Chips({ phase, canEdit, onAsk }: ChipsProps) {
+function Chips({ phase, canAsk, canEdit, onAsk }: ChipsProps) {
   const { t } = useT(askBarWords)
-  const chips = useMeetingStore(({ transcriptTurns }) => getSuggestions(phase, transcriptLengthOf(transcriptTurns)))
+  const all = useMeetingStore(({ transcriptTurns }) => getSuggestions(phase, transcriptLengthOf(transcriptTurns)))
+  const chips = all.filter(({ edit }) => (edit ? canEdit : canAsk))
+  if (chips.length === 0) return <span className="flex-1" />
   return (
     <fieldset aria-label={t('meetingAskChips')} className="-m-1 flex min-w-0 flex-1 flex-wrap gap-1.5 p-1">
-      {chips
-        .filter(({ edit }) => canEdit || !edit)
-        .map((chip) => (
-          <Button
-            key={chip.id}
-            size="sm"
-            variant={chip === CATCH_UP_CHIP ? 'ai' : 'outline'}
-            onClick={() => onAsk(chip)}
-          >
-            {t(chip.labelKey, chip.labelValues)}
-          </Button>
-        ))}
+      {chips.map((chip) => (
+        <Button key={chip.id} size="sm" variant={chip === CATCH_UP_CHIP ? 'ai' : 'outline'} onClick={() => onAsk(chip)}>
+          {t(chip.labelKey, chip.labelValues)}
+        </Button>
+      ))}
     </fieldset>
   )
 }

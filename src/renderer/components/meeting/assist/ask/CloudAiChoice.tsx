@@ -7,13 +7,6 @@ import { useId, useState } from 'react'
 import { useCloudAiDecision } from '../use-cloud-ai-decision'
 import { askBarWords } from './words'
 
-/** Said before the person asks in vain. */
-export function WaitsForTheEnd() {
-  const { t } = useT(askBarWords)
-  const isRefused = useCloudAiDecision().data?.allowed === false
-  return isRefused && <p className="text-pretty text-small text-tx2">{t('v2LiveLocalAskWhenItEnds')}</p>
-}
-
 /** For a live meeting on this computer, where on-device AI waits for the end. Not shown when a setting allows cloud AI for all. */
 export function CloudAiChoice({ meetingSessionId }: { meetingSessionId: string }) {
   const { t } = useT(askBarWords)

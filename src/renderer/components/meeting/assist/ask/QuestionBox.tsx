@@ -15,6 +15,7 @@ interface QuestionBoxProps {
   value: string
   placeholder: string
   phase: AskPhase
+  offersCommands: boolean
   isAnswering: boolean
   shortcutHint?: string
   onChange(value: string): void
@@ -23,11 +24,20 @@ interface QuestionBoxProps {
   onStop(): void
 }
 
-export function QuestionBox({ ref, value, placeholder, phase, isAnswering, shortcutHint, ...on }: QuestionBoxProps) {
+export function QuestionBox({
+  ref,
+  value,
+  placeholder,
+  phase,
+  offersCommands,
+  isAnswering,
+  shortcutHint,
+  ...on
+}: QuestionBoxProps) {
   const { t } = useT(askBarWords)
   const menuId = useId()
   const [menu, setMenu] = useState({ isClosed: false, index: 0 })
-  const isCommand = value.startsWith('/') && !menu.isClosed && !isAnswering
+  const isCommand = offersCommands && value.startsWith('/') && !menu.isClosed && !isAnswering
   const commands = isCommand ? searchCommands(value.slice(1), phase) : []
   const active = commands.at(menu.index % commands.length)
   const send = () => (active ? on.onCommand(active) : on.onSend())
