@@ -6,7 +6,9 @@ import { isNetworkError } from '@renderer/lib/errors/classify'
 import { extractMessage, statusOf } from '@renderer/lib/errors/friendly'
 import { queryKeys } from '@renderer/lib/query-keys'
 import { getCurrentUserId } from '@renderer/lib/session/current-user'
+import { getTranscriptionStatus } from '@renderer/lib/transcript/media-requests'
 import { getTranscript } from '@renderer/lib/transcript/requests'
+import type { MediaStatus } from '@shared/cloud/sessions'
 import { type CloudTranscriptSegment, isUnderWay, type TranscriptDetail } from '@shared/cloud/transcripts'
 import { isRecord } from '@shared/json'
 import { isLocalOnlyTranscriptId } from '@shared/recordings/ids'
@@ -29,6 +31,7 @@ const NOT_FOUND_RETRY_MS = 5 * SECOND
 
 const TEXT_POLL_MS = 15 * SECOND
 const SPEAKERS_POLL_MS = 5 * SECOND
+const WORDS_POLL_MS = 5 * SECOND
 const SUMMARY_POLL_MS = 10 * SECOND
 const SUMMARY_WAIT_MS = 10 * MINUTE
 
@@ -37,7 +40,7 @@ export function useTranscript(id = '') {
   useEffect(() => {
     if (id) forgetOldRecordings(queries)
   }, [id, queries])
-  return useQuery({
+  const transcript = useQuery({
     queryKey: queryKeys.transcript(id),
     queryFn: () => fetchTranscriptDetail(id),
     enabled: id !== '',
@@ -47,6 +50,32 @@ export function useTranscript(id = '') {
       statusOf(error) === 404 ? NOT_FOUND_RETRY_MS : Math.min(SECOND * 2 ** attempt, 10 * SECOND),
     refetchInterval: ({ state }) => transcriptDetailPollInterval(state.data, id, Date.now()),
   })
+  useWordsToCome(id, transcript.data)
+  return transcript
+}
+
+/**
+ * A live recording opens with the words that came live. Those of an outage follow as soon as the cloud has transcribed
+ * them, which the status of its sound tells for less than the whole recording.
+ */
+function useWordsToCome(id: string, detail: RecordingDetail | undefined): void {
+  const queries = useQueryClient()
+  const mediaId = detail?.mediaId ?? ''
+  useQuery({
+    queryKey: ['transcription-status', mediaId],
+    queryFn: async () => {
+      const { status } = await getTranscriptionStatus(mediaId)
+      if (!isTranscribing(status)) void queries.invalidateQueries({ queryKey: queryKeys.transcript(id) })
+      return status
+    },
+    enabled: Boolean(detail?.isOwner && hasText(detail) && isTranscribing(detail.mediaStatus)),
+    staleTime: 0,
+    refetchInterval: WORDS_POLL_MS,
+  })
+}
+
+function isTranscribing(status: MediaStatus | null): boolean {
+  return status === 'queued' || status === 'processing'
 }
 
 export function shouldRetryDetail(failures: number, error: Error): boolean {

@@ -11,7 +11,7 @@ import { renderHook } from '@test/pages/render'
 import { expect, onTestFinished, test } from 'vitest'
 import { readLibraryCounts } from './counts'
 import { deleteTranscriptUniversal } from './delete'
-import { fetchTranscriptDetail, shouldRetryDetail, transcriptDetailPollInterval } from './detail'
+import { fetchTranscriptDetail, shouldRetryDetail, transcriptDetailPollInterval, useTranscript } from './detail'
 import type { RecordingDetail } from './local-detail'
 import { fetchTranscriptList } from './queries'
 import { useSessions } from './sessions'
@@ -163,6 +163,18 @@ test.each([
 ])('a recording that %s is asked for again after the right time', (_, id, changes, expected) => {
   const detail = { ...DETAIL, words: [], createdAt: '2026-02-03T12:00:00Z', ...changes } as unknown as RecordingDetail
   expect(transcriptDetailPollInterval(detail, id, Date.parse('2026-02-03T12:01:00Z'))).toBe(expected)
+})
+
+test('words that follow a live recording are shown once the cloud has them, also when nothing else is awaited', async () => {
+  const cloud = await signedIn()
+  const version = (mediaStatus: string, ...texts: string[]) => {
+    const segments = texts.map((text, index) => ({ text, start: index * 1000, end: index * 1000 + 900 }))
+    return json({ transcript: { ...DETAIL, isOwner: true, summarySkipped: true, mediaStatus, segments } })
+  }
+  cloud.answer('GET /transcripts/t3', version('processing', 'Hi'), version('completed', 'Hi', 'Bye'))
+  cloud.answer('GET /transcribe/m1/status', json({ status: 'completed', transcriptId: 't3' }))
+  const { result } = renderHook(() => useTranscript('t3').data?.segments.map(({ text }) => text))
+  await expect.poll(() => result.current).toEqual(['Hi', 'Bye'])
 })
 
 test('a detail in seconds is read in milliseconds, its words by a unit of their own', async () => {
