@@ -2,6 +2,7 @@ import { badReply, fetchWithAuth, readJson, readJsonWithLimit } from '@renderer/
 import { confirmed } from '@renderer/lib/cloud/confirmed'
 import { readList } from '@renderer/lib/cloud/lists'
 import { apiPath, withQuery } from '@renderer/lib/cloud/path'
+import type { LocalChapterUpload } from '@shared/cloud/local-recordings'
 import type { ClaimedNotes, NotesChange, TranscriptNotes } from '@shared/cloud/meetings'
 import type { SummaryDetail } from '@shared/cloud/preferences'
 import {
@@ -51,6 +52,20 @@ export async function regenerateLlmAnalysis(
   const body: unknown = await reply.json().catch(() => null)
   const summaryStyle = SUMMARY_STYLES.find((style) => isRecord(body) && body.summaryStyle === style)
   return summaryStyle ? { summaryStyle } : {}
+}
+
+/** For a summary that this computer has written. */
+export async function saveSummary(transcriptId: string, summaryMarkdown: string): Promise<void> {
+  const request = { method: 'PATCH', body: JSON.stringify({ summaryMarkdown }) }
+  await fetchWithAuth(apiPath`/local-transcripts/${transcriptId}`, request)
+}
+
+/** In place of those that the account has. */
+export async function saveChapters(transcriptId: string, chapters: readonly LocalChapterUpload[]): Promise<void> {
+  await fetchWithAuth(apiPath`/transcripts/${transcriptId}/chapters`, {
+    method: 'POST',
+    body: JSON.stringify({ chapters }),
+  })
 }
 
 /** They appear in the recording's detail. */

@@ -1,4 +1,4 @@
-/** Has the language model of this computer write notes. */
+/** Has the language model of this computer write notes or a summary. */
 import { desktop } from '@renderer/lib/desktop'
 import { newLocalLlmJobId, runLocalLlmWithBudget } from '@renderer/lib/local-mode/on-device-ai'
 import type { StagingId } from '@shared/ids'
@@ -21,7 +21,18 @@ export interface OnDeviceOptions {
 export async function writeNotesOnDevice(
   request: NotesRequest,
   llmModelId: string,
-  { stagingId, language, signal, onChunk }: OnDeviceOptions,
+  options: OnDeviceOptions,
+): Promise<{ text: string; elapsedMs: number }> {
+  const { text, elapsedMs } = await generateOnDevice(request.title, buildNotesPrompt(request), llmModelId, options)
+  return { text: readNotesAnswer(text, options.language), elapsedMs }
+}
+
+/** Rejects with the reason. */
+export async function generateOnDevice(
+  subject: string,
+  { prompt, transcript }: { prompt: string; transcript: string },
+  llmModelId: string,
+  { stagingId, signal, onChunk }: Omit<OnDeviceOptions, 'language'> = {},
 ): Promise<{ text: string; elapsedMs: number }> {
   const { transcribe } = desktop.offline
   const jobId = newLocalLlmJobId()
@@ -29,12 +40,11 @@ export async function writeNotesOnDevice(
     if (piece.jobId === jobId) onChunk?.(piece.chunk)
   })
   try {
-    const { prompt, transcript } = buildNotesPrompt(request)
-    const recording = { clientStagingId: stagingId ?? undefined, subject: request.title }
+    const recording = { clientStagingId: stagingId ?? undefined, subject }
     const job = { jobId, llmModelId, op: 'enhance', prompt, transcript, priority: 'summary', ...recording } as const
     const reply = await runLocalLlmWithBudget(transcribe, job, BUDGET_MS, { signal })
     if (!reply.ok) throw new Error(reply.error)
-    return { text: readNotesAnswer(reply.text, language), elapsedMs: reply.elapsedMs }
+    return { text: reply.text, elapsedMs: reply.elapsedMs }
   } finally {
     stopListening()
   }

@@ -27,6 +27,7 @@ import { chaptersOf, copyTextOf, type ShownChapter } from './chapters'
 import { useCloudRun } from './use-cloud-run'
 import { type LocalChaptersView, useLocalChaptersView, writeChaptersHere } from './use-local-chapters'
 import { summaryWords } from './words'
+import { writeChaptersForAccount } from './write-for-account'
 
 /** The chapters beside the words, and the way to get some. */
 export function ChaptersCard({ recording }: { recording: OpenRecording }) {
@@ -128,9 +129,18 @@ function useActiveChapter(chapters: readonly ShownChapter[]): number {
   })
 }
 
+function useCloudChapters(recording: OpenRecording) {
+  return useCloudRun(
+    recording,
+    'chapters',
+    () => generateChapters(recording.id),
+    (model) => writeChaptersForAccount(recording, model),
+  )
+}
+
 function GenerateButton({ recording }: { recording: OpenRecording }) {
   const { t } = useT(summaryWords)
-  const [write, isBusy] = useCloudRun(recording, 'chapters', () => generateChapters(recording.id))
+  const [write, isBusy] = useCloudChapters(recording)
   return (
     <Button size="sm" className="self-start" loading={isBusy} onClick={() => void write()}>
       {t('txChaptersWrite')}
@@ -139,7 +149,7 @@ function GenerateButton({ recording }: { recording: OpenRecording }) {
 }
 
 function CloudMenu({ recording }: { recording: OpenRecording }) {
-  const [write, isBusy] = useCloudRun(recording, 'chapters', () => generateChapters(recording.id))
+  const [write, isBusy] = useCloudChapters(recording)
   return <ChaptersMenu running={isBusy} onRewrite={() => void write()} />
 }
 

@@ -1,7 +1,9 @@
 /** Stands in the place of a summary that is not there: what is happening to it, and the way to get one. */
 import { Button } from '@renderer/components/ui/Button'
-import { getCachedAIConsentStatus } from '@renderer/lib/consent'
+import { useAIConsentStatus } from '@renderer/lib/consent/use-consent'
 import { useT } from '@renderer/lib/i18n'
+import { readyLocalLlmIds } from '@renderer/lib/local-mode/language-models'
+import { useModelStates } from '@renderer/lib/local-mode/model-states'
 import { LOCAL_MODE_SETTINGS, localModeSetting } from '@renderer/lib/navigation/paths'
 import type { OpenRecording } from '@renderer/lib/reader/open-recording'
 import { type AfterStopReaderData, isSummaryFailure, showAfterStop } from '@renderer/meeting/after-stop/summary-state'
@@ -39,6 +41,8 @@ function MissingCloudSummary({ recording, data }: MissingSummaryProps) {
   const { t } = useT(summaryWords)
   const { summary } = useAfterStopSteps(data)
   const [write, isWriting] = useRegenerate(recording)
+  const isCloudDeclined = useAIConsentStatus() === 'denied'
+  const isModelReady = readyLocalLlmIds(useModelStates().states).length > 0
   const { fullText } = recording.detail
 
   if (summary === 'writing' || isWriting) return <Working>{t('txSummaryGenerating')}</Working>
@@ -55,12 +59,16 @@ function MissingCloudSummary({ recording, data }: MissingSummaryProps) {
       </Notice>
     )
   }
-  const isOff = getCachedAIConsentStatus() === 'denied'
+  const [text, action] = isCloudDeclined
+    ? isModelReady
+      ? (['readerSummaryNone', 'readerSummaryWrite'] as const)
+      : (['txSummaryAiOff', 'txSummaryTurnOn'] as const)
+    : (['txSummaryNone', 'txSummaryGenerate'] as const)
   return (
-    <Notice role={failure ? 'alert' : 'status'} text={failure ?? t(isOff ? 'txSummaryAiOff' : 'txSummaryNone')}>
+    <Notice role={failure ? 'alert' : 'status'} text={failure ?? t(text)}>
       <Button variant="ai" onClick={() => void write()}>
         <Sparkles aria-hidden className="size-4" />
-        {t(isOff ? 'txSummaryTurnOn' : 'txSummaryGenerate')}
+        {t(action)}
       </Button>
     </Notice>
   )

@@ -6,19 +6,30 @@ import type { SummaryDetail } from '@shared/cloud/preferences'
 import type { SummaryStyle } from '@shared/summary/styles'
 import { useCloudRun } from './use-cloud-run'
 import { summaryWords } from './words'
+import { writeSummaryForAccount } from './write-for-account'
 
 export interface RegenerateChoice {
   style: SummaryStyle
   detail: SummaryDetail
 }
 
-/** Has the cloud write the summary of one of its recordings, again or for the first time. */
+/** Has the summary of a recording in the account written, again or for the first time. */
 export function useRegenerate(recording: OpenRecording) {
-  return useCloudRun(recording, 'summary', async (choice?: RegenerateChoice) => {
-    const { summaryStyle } = await regenerateLlmAnalysis(recording.id, choice)
-    if (!choice) return
-    const { t } = getT(summaryWords)
-    const style = t('v2SummaryStyleName', { style: summaryStyle ?? choice.style })
-    notify('success', t('summaryStyleRegenerated', { style }))
-  })
+  return useCloudRun(
+    recording,
+    'summary',
+    async (choice?: RegenerateChoice) => {
+      const { summaryStyle } = await regenerateLlmAnalysis(recording.id, choice)
+      if (choice) tellStyle(summaryStyle ?? choice.style)
+    },
+    async (model, choice) => {
+      await writeSummaryForAccount(recording, model, choice?.style)
+      if (choice) tellStyle(choice.style)
+    },
+  )
+}
+
+function tellStyle(style: SummaryStyle): void {
+  const { t } = getT(summaryWords)
+  notify('success', t('summaryStyleRegenerated', { style: t('v2SummaryStyleName', { style }) }))
 }

@@ -1,5 +1,5 @@
+import { whoAnswersRequest } from '@renderer/lib/ai/who-answers'
 import { useNetworkState } from '@renderer/lib/cloud/use-network-state'
-import { ensureAIConsent } from '@renderer/lib/consent'
 import { friendlyErrorMessage } from '@renderer/lib/errors'
 import { getT, type MessageKey } from '@renderer/lib/i18n'
 import { notify } from '@renderer/lib/notify'
@@ -21,13 +21,15 @@ const REASONS: Record<string, MessageKey<typeof summaryWords>> = {
 }
 
 /**
- * Has the cloud write something of one of its recordings, which takes minutes. It runs once at a time, and whoever
- * leaves the recording and comes back finds it still running. `start` never rejects.
+ * Has something written of a recording in the account, which takes minutes. It runs once at a time, and whoever leaves
+ * the recording and comes back finds it still running. `start` never rejects. `writeHere` does it for a person who has
+ * declined cloud AI, and gets a model picker's value.
  */
 export function useCloudRun<Choice = void>(
   { id, kept }: OpenRecording,
   what: keyof typeof WORDS,
   write: (choice?: Choice) => Promise<void>,
+  writeHere: (model: string, choice?: Choice) => Promise<void>,
 ): [start: (choice?: Choice) => Promise<void>, isRunning: boolean] {
   const queries = useQueryClient()
   const { isOnline } = useNetworkState()
@@ -35,8 +37,8 @@ export function useCloudRun<Choice = void>(
   const isRunning = useIsMutating({ mutationKey }) > 0
   const { mutateAsync } = useMutation({
     mutationKey,
-    mutationFn: async (choice?: Choice) => {
-      await write(choice)
+    mutationFn: async ({ choice, model }: { choice?: Choice; model?: string }) => {
+      await (model ? writeHere(model, choice) : write(choice))
       await queries.invalidateQueries({ queryKey: queryKeys.transcript(id) })
     },
   })
@@ -46,8 +48,9 @@ export function useCloudRun<Choice = void>(
     try {
       if (kept === 'local') throw new Error(`The ${what} of a private transcript cannot be written in the cloud`)
       if (!isOnline) throw new AppError('OFFLINE', 'offline')
-      const mayStart = await ensureAIConsent(t(WORDS[what].reason))
-      if (mayStart && queries.isMutating({ mutationKey }) === 0) await mutateAsync(choice)
+      const writer = await whoAnswersRequest({ reason: t(WORDS[what].reason) })
+      const model = writer.by === 'here' ? writer.model : undefined
+      if (writer.by !== 'nobody' && queries.isMutating({ mutationKey }) === 0) await mutateAsync({ choice, model })
     } catch (error) {
       console.warn(`[Reader] The ${what} of a recording in the cloud:`, error)
       const reason = REASONS[errorCode(error) ?? '']
