@@ -24,6 +24,6 @@ export const afterStopWords = defineWords('desktop', {
   afterStopSkipSummary: 'Skip the summary',
   afterStopSkipFailed: 'The summary could not be skipped.',
   afterStopCloudInstead: 'Write it with cloud AI instead',
-  afterStopSavedLocal: 'Saved on this computer',
+  afterStopSavedLocal: 'Saved',
   afterStopSavedCloud: 'Saved in the cloud',
 })

@@ -28,7 +28,7 @@ export const saveBannerWords = defineWords('desktop', {
   meetingDialogAudioStillMissing: 'Quorvel looked again, and still has no sound.',
   meetingDialogAudioTranscriptOnly: 'Save without sound',
   meetingDialogAudioDiscard: 'Discard',
-  afterStopKeptHere: 'On this computer',
+  afterStopKeptHere: 'Transcribed here',
   afterStopKeptInCloud: 'In the cloud',
   afterStopTranscriptSoFar: 'Transcript so far',
   afterStopSpeakersSoon: 'Speakers appear here in a minute.',
