@@ -2,8 +2,11 @@
 
 export const MIN_REPEATS = 8
 export const MAX_PERIOD_LINES = 12
+/** Of items that differ in their number alone. Ten questions may well have the answers "1. Yes", "2. Yes" and so on. */
+const MIN_NUMBERED_REPEATS = 3 * MIN_REPEATS
 
 export interface AnswerLoop {
+  /** 0 for copies within one line. */
   periodLines: number
   repeats: number
   /** The answer up to and including the first copy of the block. */
@@ -32,15 +35,19 @@ export function findTrailingLineLoop(text: string): AnswerLoop | null {
 }
 
 function findLoop(lines: string[]): AnswerLoop | null {
-  for (let period = 1; period <= MAX_PERIOD_LINES && period * MIN_REPEATS <= lines.length; period++) {
-    const block = lines.slice(-period).map(normalise)
+  return findCopies(lines, MIN_REPEATS, normalise) ?? findCopies(lines, MIN_NUMBERED_REPEATS, withoutNumber)
+}
+
+function findCopies(lines: string[], minRepeats: number, normalise: (line?: string) => string): AnswerLoop | null {
+  for (let period = 1; period <= MAX_PERIOD_LINES && period * minRepeats <= lines.length; period++) {
+    const block = lines.slice(-period).map((line) => normalise(line))
     if (block.every((line) => line === '')) continue
 
     const hasCopyAt = (start: number) =>
       start >= 0 && block.every((line, index) => line === normalise(lines[start + index]))
     let repeats = 1
     while (hasCopyAt(lines.length - (repeats + 1) * period)) repeats++
-    if (repeats < MIN_REPEATS) continue
+    if (repeats < minRepeats) continue
 
     const keptText = lines
       .slice(0, lines.length - (repeats - 1) * period)
@@ -53,4 +60,8 @@ function findLoop(lines: string[]): AnswerLoop | null {
 
 function normalise(line = ''): string {
   return line.trim().replace(/\s+/g, ' ').toLowerCase()
+}
+
+function withoutNumber(line?: string): string {
+  return normalise(line).replace(/^\d+[.)]/, '')
 }

@@ -6,6 +6,7 @@ import type { LlmPromptInput, LlmSampling, LlmWorkerOutbound } from '../protocol
 import { type AnswerLoop, AnswerLoopDetector } from './answer-loop'
 import { shortenTranscript } from './fit-prompt'
 import type { LoadedModel } from './load-model'
+import { PhraseLoopDetector } from './phrase-loop'
 import { withSequence } from './sequence'
 import { chatWrapperWithoutThinking, dropLeakedThought, resolveThoughtBudget } from './thinking'
 
@@ -80,7 +81,7 @@ function fitPrompt({ model, context, output }: LoadedModel, input: LlmPromptInpu
 
 class Generation {
   readonly #counts = { thoughtTokens: 0, responseTokens: 0 }
-  readonly #detector = new AnswerLoopDetector()
+  readonly #detectors = [new AnswerLoopDetector(), new PhraseLoopDetector()]
   #loop: AnswerLoop | null = null
   #hasAnswerBegun = false
   #lastHeartbeatAt = Number.NEGATIVE_INFINITY
@@ -137,11 +138,12 @@ class Generation {
     const { jobId } = this.input
     this.controls.post({ type: 'chunk', jobId, text })
     if (this.#loop) return
-    this.#loop = this.#detector.push(text)
+    this.#loop = this.#detectors.map((detector) => detector.push(text)).find((loop) => loop !== null) ?? null
     if (!this.#loop) return
     const { periodLines, repeats } = this.#loop
+    const what = periodLines > 0 ? `a ${periodLines}-line block` : 'a phrase'
     log.warn(
-      `jobId=${jobId} answer is repeating a ${periodLines}-line block (${repeats} copies after ${this.#counts.responseTokens} answer tokens); stopping it`,
+      `jobId=${jobId} answer is repeating ${what} (${repeats} copies after ${this.#counts.responseTokens} answer tokens); stopping it`,
     )
     this.controls.controller.abort()
   }

@@ -6,10 +6,11 @@ import { temporaryFolder } from '@test/fixtures/temporary-folder'
 import { describe, expect, onTestFinished, test, vi } from 'vitest'
 import { type LlmLoadInput, type LlmWorkerInbound, llmWorker } from '../protocol'
 import { BYTES_PER_MIB as MIB } from '../vram'
-import { AnswerLoopDetector, findTrailingLineLoop } from './answer-loop'
+import { type AnswerLoop, AnswerLoopDetector, findTrailingLineLoop } from './answer-loop'
 import { type ContextFitInputs, planContextFit } from './context-fit-planner'
 import { shortenTranscript } from './fit-prompt'
 import { resolveGpuLayersOption, withUsableContextFloor } from './load-options'
+import { PhraseLoopDetector } from './phrase-loop'
 
 test('the worker serves its requests through a failed load, a load, a dispose and the probes', async () => {
   const worker = startWorker(llmWorker)
@@ -65,6 +66,44 @@ test('a loop is found with the end of its eighth copy, and blank lines are none'
   expect(found.filter(Boolean)).toEqual([{ periodLines: 2, repeats: 8, keptText: '# Notes\na\nb' }])
   expect(new AnswerLoopDetector().push(`Summary${'\n'.repeat(40)}`)).toBeNull()
   expect([7, 8].map((copies) => findTrailingLineLoop('same\n'.repeat(copies))?.repeats)).toEqual([undefined, 8])
+})
+
+test('items that differ in their number alone are a loop when there are many', () => {
+  const answers = (count: number) => Array.from({ length: count }, (_, index) => `${index + 1}. Yes`).join('\n')
+  expect([20, 30].map((count) => findTrailingLineLoop(answers(count))?.keptText)).toEqual([undefined, '1. Yes'])
+})
+
+function findPhraseLoop(pieces: string[]): AnswerLoop | null {
+  const detector = new PhraseLoopDetector()
+  for (const piece of pieces) {
+    const loop = detector.push(piece)
+    if (loop) return loop
+  }
+  return null
+}
+
+test.each([
+  { loop: 'One-liner: ', kept: '- One-liner:' },
+  {
+    loop: 'and then we agreed on the budget of the next year, ',
+    kept: '- and then we agreed on the budget of the next year,',
+  },
+  { loop: '好的', kept: '- 好的' },
+  { loop: '-', kept: '- -' },
+])('"$loop" over and over within one line is a loop', ({ loop, kept }) => {
+  expect(findPhraseLoop(['# Notes\n- ', ...loop.repeat(2100)])?.keptText).toBe(`# Notes\n${kept}`)
+})
+
+test.each([
+  ['a chorus', `${'Na, '.repeat(11)}hey Jude. ${'La la la. '.repeat(20)}`],
+  ['a chant', 'One more song! '.repeat(30)],
+  ['empty cells', `| Ada ${'| Not specified '.repeat(20)}|`],
+  ['the line under the head of a wide table', `|${`${'-'.repeat(60)}|`.repeat(15)}`],
+  ['a form', `Name: ${'_'.repeat(600)}`],
+  ['numbers', Array.from({ length: 300 }, (_, index) => index + 1).join(', ')],
+  ['a list of short lines', '- [ ] Call Ada\n'.repeat(50)],
+])('%s is none', (_, text) => {
+  expect(findPhraseLoop([...text])).toBeNull()
 })
 
 test.each([

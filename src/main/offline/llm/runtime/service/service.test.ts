@@ -69,12 +69,17 @@ describe('with the real worker', () => {
     expect(await service.complete('Hello')).toBe(MODEL_ANSWER)
   })
 
-  test('an answer that repeats itself ends with one copy', async () => {
+  test('an answer that repeats itself, in lines or within one, ends with one copy', async () => {
     // The test model needs distinct lines, and the detector ignores trailing spaces.
     const copies = Array.from({ length: 40 }, (_, index) => ['- one', '- two'].map((line) => line + ' '.repeat(index)))
-    const answer = ['# Notes', ...copies.flat()].join('\n')
-    const service = await openService(writeLanguageModel(answer, join(temporaryFolder(), 'loops.gguf')))
-    expect(await service.complete('Hello')).toBe('# Notes\n- one\n- two')
+    for (const [lines, kept] of [
+      [copies.flat(), '- one\n- two'],
+      [['- Name: '.repeat(70), 'never read'], '- Name:'],
+    ] as const) {
+      const answer = ['# Notes', ...lines].join('\n')
+      const service = await openService(writeLanguageModel(answer, join(temporaryFolder(), 'loops.gguf')))
+      expect(await service.complete('Hello')).toBe(`# Notes\n${kept}`)
+    }
   })
 
   test('a model that crashes its worker fails the call, and may be tried again at once', async () => {
