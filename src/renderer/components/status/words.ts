@@ -1,4 +1,5 @@
 import { defineWords } from '@renderer/lib/i18n/define'
+import { localModeWords } from '@renderer/lib/local-mode/words'
 
 export const statusWords = defineWords('desktop', {
   localModeReady: 'Local Mode ready',
@@ -9,9 +10,8 @@ export const statusWords = defineWords('desktop', {
   localModeWorking: 'Local Mode working',
   localModeWorkingLabel: 'Local Mode working, {count, plural, one {# job} other {# jobs}}',
   localWorkList: 'Local Mode jobs',
-  localWorkTask:
-    '{task, select, summary {Summary} chapters {Chapters} question {Answer} translation {Translation} test {Test} polish {Polishing the text} tidy {Tidying the notes} names {Finding names} decisions {Finding decisions} check {Checking the transcript} speakers {Finding speakers} transcribe {Transcript} other {Working}}',
-  localWorkJobName: '{task}: {subject}',
+  localWorkTask: localModeWords.messages.localWorkTask,
+  localWorkJobName: localModeWords.messages.localWorkJobName,
   localWorkRunning: 'Running',
   localWorkWaiting: 'Waiting',
   localWorkWaitingForMeeting: 'The rest waits until your meeting ends.',

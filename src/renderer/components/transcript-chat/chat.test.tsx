@@ -1,6 +1,7 @@
 import { cache } from '@bridge/namespaces/cache'
 import type { LocalChatMessageRow } from '@bridge/namespaces/local-chat'
 import { localChat } from '@bridge/namespaces/local-chat'
+import { type LocalWorkSnapshot, offlineLocalWork } from '@bridge/namespaces/offline/local-work'
 import { type LocalLlmRunResult, offlineTranscribe } from '@bridge/namespaces/offline/transcribe'
 import { LOCAL_AI_MODEL_AUTO } from '@renderer/lib/local-mode/default-ai-model'
 import type { OpenRecording } from '@renderer/lib/reader/open-recording'
@@ -187,6 +188,24 @@ test('beside a recording that needs the graphics card, an answer is said to take
   render(inReader(<ChatTab recording={openRecording()} />))
   await ask('When?')
   await expect.element(page.getByTestId('chat-local-working')).toHaveTextContent('CPU')
+})
+
+test('a question that waits says what for, until the model works on it', async () => {
+  await fakeMeetingAi()
+  const job = { recordingId: null, startedAt: null, estimateMs: null, percent: null, cancellable: true } as const
+  const summary = { ...job, id: 's', kind: 'ai', task: 'summary', subject: 'Weekly sync', state: 'running' } as const
+  const question = { ...job, id: 'q', kind: 'ai', task: 'question', subject: null, state: 'waiting' } as const
+  let work: LocalWorkSnapshot = { jobs: [summary, question], waitingForMeeting: false }
+  fakeDesktop.handle(offlineLocalWork.snapshot, () => work)
+  fakeDesktop.handle(offlineTranscribe.llmRun, () => new Promise(() => {}))
+  render(inReader(<ChatTab recording={openRecording()} />))
+  await ask('When?')
+  const note = page.getByTestId('chat-local-working')
+  await expect.element(note).toHaveTextContent('has finished “Summary: Weekly sync”')
+
+  work = { jobs: [{ ...question, state: 'running' }], waitingForMeeting: false }
+  fakeDesktop.push(offlineLocalWork.onChanged)
+  await expect.element(note).toHaveTextContent('being worked out')
 })
 
 test('a question without a letter is not asked, and without anybody to answer the way to a model is shown', async () => {

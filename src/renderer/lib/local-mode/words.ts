@@ -9,5 +9,8 @@ export const localModeWords = defineWords('desktop', {
   localJobCutShort: 'Quorvel closed before this was finished. You can try again.',
   localJobFailed: 'The transcription did not finish. Your file is unchanged, so you can try again.',
 
+  localWorkTask:
+    '{task, select, summary {Summary} chapters {Chapters} question {Answer} translation {Translation} test {Test} polish {Polishing the text} tidy {Tidying the notes} names {Finding names} decisions {Finding decisions} check {Checking the transcript} speakers {Finding speakers} transcribe {Transcript} other {Working}}',
+  localWorkJobName: '{task}: {subject}',
   localAiOnCpu: 'The CPU is working this out, which takes longer. Nothing was sent to the cloud.',
 })

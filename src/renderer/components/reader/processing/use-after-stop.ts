@@ -1,6 +1,6 @@
-import { useLocalWork } from '@renderer/components/status/local-mode/use-local-work'
 import type { RecordingDetail } from '@renderer/lib/library/local-detail'
 import { useLocalChaptersStore, useOfflineEnrichStore } from '@renderer/lib/local-mode/local-runs'
+import { useLocalWork } from '@renderer/lib/local-mode/use-local-work'
 import { useDesktopSetting } from '@renderer/lib/settings'
 import { useNow } from '@renderer/lib/use-now'
 import { type SpeakersRun, summaryMinutesLeft } from '@renderer/meeting/after-stop/estimates'

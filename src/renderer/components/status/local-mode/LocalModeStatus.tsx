@@ -4,6 +4,7 @@ import { useT } from '@renderer/lib/i18n'
 import { useHardwareProfile } from '@renderer/lib/local-mode/hardware'
 import { useOfflineReadiness } from '@renderer/lib/local-mode/readiness'
 import { useShowLocalMode } from '@renderer/lib/local-mode/show-local-mode'
+import { type LocalWork, useLocalWork } from '@renderer/lib/local-mode/use-local-work'
 import { useGoTo } from '@renderer/lib/navigation/use-go-to'
 import { useState } from 'react'
 import { useLocation } from 'react-router'
@@ -12,7 +13,6 @@ import { statusWords } from '../words'
 import { LocalWorkList } from './LocalWorkList'
 import { localModeLine } from './local-mode-line'
 import { isOnRecordingPage, localWorkRecordingHref } from './local-work-recording'
-import { type LocalWork, useLocalWork } from './use-local-work'
 
 export function LocalModeStatus() {
   return useShowLocalMode().showLocalMode ? <ShownStatus /> : null

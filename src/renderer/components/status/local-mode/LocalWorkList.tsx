@@ -2,12 +2,12 @@ import type { LocalWorkJob } from '@bridge/namespaces/offline/local-work'
 import { IconButton } from '@renderer/components/ui/IconButton'
 import { ProgressBar } from '@renderer/components/ui/ProgressBar'
 import { useT } from '@renderer/lib/i18n'
+import type { LocalWork } from '@renderer/lib/local-mode/use-local-work'
 import { useNow } from '@renderer/lib/use-now'
 import { SECOND } from '@shared/time/durations'
 import { AudioLines, Clock, Sparkles, X } from 'lucide-react'
 import { statusWords } from '../words'
 import { localWorkEstimate, localWorkProgress } from './local-work-time'
-import type { LocalWork } from './use-local-work'
 
 interface LocalWorkListProps {
   work: LocalWork
