@@ -23,7 +23,10 @@ const loadInput = z.object({
     /** A number of layers that we worked out is an upper limit; one that the person set is exact. */
     z.object({ kind: z.literal('partial'), layers: z.number(), isLimit: z.boolean().optional() }),
   ]),
+  /** The most threads. While other programs are busy the model takes fewer. */
   threadCount: z.number(),
+  /** It always takes `threadCount`: the person set that number. */
+  isThreadCountFixed: z.boolean().optional(),
   useMmap: z.boolean(),
   /** Absent means manual. */
   mmapChoice: z.enum(['auto', 'manual']).optional(),

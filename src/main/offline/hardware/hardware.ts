@@ -4,6 +4,7 @@ import { offlineHardware } from '@bridge/namespaces/offline/hardware'
 import { addBreadcrumb } from '@main/diagnostics/breadcrumbs'
 import type { Service } from '@main/lifecycle'
 import { serve } from '@main/serve'
+import { measureFreeCores } from '@node/free-cores'
 import { createLogger } from '@node/log'
 import { errorMessage } from '@shared/errors'
 import type { HardwareProfile, PlatformLabel } from '@shared/models/hardware'
@@ -84,6 +85,11 @@ export class Hardware {
     const logicalCores = availableParallelism()
     const physicalCores = await this.detectPhysicalCores()
     return { physicalCores: physicalCores ? Math.min(physicalCores, logicalCores) : undefined, logicalCores }
+  }
+
+  /** How many cores no program uses at the moment. Takes a tenth of a second. */
+  measureFreeCores(): Promise<number> {
+    return measureFreeCores()
   }
 
   async detectVulkanLinux(): Promise<boolean> {

@@ -1,3 +1,4 @@
+import { readOwnCpuMs, watchFreeCores } from '@node/free-cores'
 import { createLogger } from '@node/log'
 import { errorMessage } from '@shared/errors'
 import type { EffectiveBackend } from '@shared/models/language-model'
@@ -15,6 +16,7 @@ import { CudaUnavailableError, type LlmLoadedOutput, type LlmLoadInput } from '.
 import { BYTES_PER_MIB, SYSTEM_GRAPHICS_RESERVE_MB } from '../vram'
 import { findMismatch, listDevices, openBinding } from './binding'
 import { type ContextFitPlan, planContextFit } from './context-fit-planner'
+import { followFreeCores } from './follow-free-cores'
 import {
   contextBudgetToCreateOption,
   MIN_USABLE_CONTEXT_TOKENS,
@@ -44,6 +46,7 @@ export interface LoadedModel extends Resources {
 /** When it throws, everything that it had created is released. */
 export async function loadModel(input: LlmLoadInput): Promise<LoadedModel> {
   const startedAt = performance.now()
+  const countFreeCores = watchFreeCores(readOwnCpuMs)
   const llama = await openBinding(input)
   try {
     const deviceNames = await listDevices(llama)
@@ -53,6 +56,7 @@ export async function loadModel(input: LlmLoadInput): Promise<LoadedModel> {
     const hasGpu = llama.gpu !== false && deviceNames.length > 0
     const effectiveBackend = llama.gpu && !hasGpu ? 'cpu-fallback-no-devices' : llama.gpu || 'cpu'
     const { model, context } = await createContext(llama, hasGpu ? input : { ...input, gpuLayers: { kind: 'cpu' } })
+    if (!input.isThreadCountFixed) followFreeCores(llama, input.threadCount, countFreeCores)
     if (shouldRunLoadWarmup(input.warmupEnabled, effectiveBackend)) await runLoadWarmup(model, context, log)
 
     const vramMb = hasGpu ? Math.round((await llama.getVramState()).total / BYTES_PER_MIB) : undefined

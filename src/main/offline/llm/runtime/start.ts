@@ -87,6 +87,7 @@ function serveRuntime({ slot, readers }: LlmRuntime): Unsubscribe {
 async function resolveTuning(hardware: Hardware, model: ModelSize): Promise<LoadTuning> {
   const [machine, vramMb] = await Promise.all([hardware.describeMachine(), readTotalVramMb(hardware)])
   const settings = readTuningSettings(getSetting)
+  const threads = resolveCpuThreads(machine, settings)
   // Only the worker can list devices. It keeps the model on the processor when it finds none.
   const layers = resolveQwen3GpuLayers({ ...model, vramMb, gpuDeviceEnumerated: true }, settings)
   const mmap = resolveQwen3UseMmap(settings)
@@ -95,7 +96,8 @@ async function resolveTuning(hardware: Hardware, model: ModelSize): Promise<Load
       layers.kind === 'partial'
         ? { kind: 'partial', layers: layers.layers, isLimit: layers.source !== 'manual' }
         : { kind: layers.kind },
-    threadCount: resolveCpuThreads(machine, settings).value,
+    threadCount: threads.value,
+    isThreadCountFixed: threads.source === 'manual',
     physicalCores: machine.physicalCores,
     useMmap: mmap.value,
     mmapChoice: mmap.source === 'manual' ? 'manual' : 'auto',

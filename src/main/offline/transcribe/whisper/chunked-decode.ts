@@ -60,17 +60,18 @@ export async function transcribeChunked(
 }
 
 async function findSpeech(call: DecodeCall, vadModelPath: string) {
-  const args = [
-    ...['-m', call.modelPath, '-f', call.wavPath, '-t', String(call.tuning.threads)],
+  const argsFor = (threads: number) => [
+    ...['-m', call.modelPath, '-f', call.wavPath, '-t', String(threads)],
     ...['--vad', '--vad-model', vadModelPath, '--vad-speech-pad-ms', '300', '--vad-max-speech-duration-s', '30'],
     ...['-dl', '-l', call.language],
   ]
   const regions: TimeSpan[] = []
   let detected = null as string | null
-  await call.cli.run(args, call.signal, (line) => {
+  const onLine = (line: string) => {
     regions.push(...parseVadSegments(line))
     detected ??= parseWhisperDetectedLanguage(line)
-  })
+  }
+  await call.tuning.threads.use(1, (threads) => call.cli.run(argsFor(threads), call.signal, onLine))
   return { regions: normaliseRegions(regions, call.durationSec), detected }
 }
 

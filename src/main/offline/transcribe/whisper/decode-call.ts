@@ -19,16 +19,12 @@ export interface DecodeCall {
   tuning: DecodeTuning
 }
 
-/**
- * The arguments of every decode. The threads are divided among the parts that run side by side: with more threads than
- * cores, whisper takes minutes for the work of seconds. `-mc 0` keeps it from reading its own earlier text, which is
- * how it falls into loops.
- */
-export function decodeArgs(call: DecodeCall, sideBySide: number, contextArgs = ['-mc', '0']): string[] {
-  const { threads, beam, extraArgs } = call.tuning
+/** The arguments of every decode. `-mc 0` keeps whisper from reading its own earlier text, which is how it falls into loops. */
+export function decodeArgs(call: DecodeCall, threads: number, contextArgs = ['-mc', '0']): string[] {
+  const { beam, extraArgs } = call.tuning
   return [
     ...['-m', call.modelPath, '-oj', '-l', call.language],
-    ...['-t', String(Math.max(1, Math.floor(threads / sideBySide)))],
+    ...['-t', String(threads)],
     ...['-bo', String(beam), '-bs', String(beam)],
     ...contextArgs,
     ...extraArgs,

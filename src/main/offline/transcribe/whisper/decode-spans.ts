@@ -12,6 +12,9 @@ import { assertDiskHasRoom, readWhisperOutput } from './whisper-cli'
 
 const log = createLogger('whisper-cli')
 
+/** Up to five minutes of speech. After that, other programs may want more or fewer cores. */
+const FILES_PER_CHOICE = 10
+
 interface Pass {
   /** The files are named with this and a number. */
   prefix: string
@@ -46,21 +49,28 @@ async function decodeSideBySide(call: DecodeCall, files: SpanFile[], pass: Pass,
   const workers = Math.min(call.tuning.processors, files.length)
   const failure = new AbortController()
   const workerCall = { ...call, signal: AbortSignal.any([call.signal, failure.signal]) }
-  const args = [...decodeArgs(call, workers, pass.contextArgs), '-p', '1']
+  const { threads } = call.tuning
+  const runProgram = (paths: string[]) =>
+    threads.use(workers, (count) => {
+      const args = [...decodeArgs(call, count, pass.contextArgs), '-p', '1', ...paths]
+      return call.cli.run(args, workerCall.signal, onLine)
+    })
   const work = async (worker: number) => {
     const share = files.filter((_, index) => index % workers === worker)
-    for (const run of groupChunkRuns(share)) await decodeRun(workerCall, run, args, onLine)
+    for (const run of groupChunkRuns(share, threads.areFixed ? undefined : FILES_PER_CHOICE)) {
+      await decodeRun(workerCall, run, runProgram)
+    }
   }
   await Promise.all(Array.from({ length: workers }, (_, worker) => work(worker).catch((error) => failure.abort(error))))
   failure.signal.throwIfAborted()
 }
 
-async function decodeRun(call: DecodeCall, files: SpanFile[], args: string[], onLine: (line: string) => void) {
+async function decodeRun(call: DecodeCall, files: SpanFile[], runProgram: (paths: string[]) => Promise<void>) {
   for (const { start, end, path } of files) {
     call.signal.throwIfAborted()
     await sliceWav(call.wavPath, start, end, path)
   }
-  await call.cli.run([...args, ...files.map(({ path }) => path)], call.signal, onLine)
+  await runProgram(files.map(({ path }) => path))
   const place = call.noTimestamps ? spreadOverChunk : chunkSegmentsToFileTime
   for (const file of files) {
     const output = await readWhisperOutput(file.path)

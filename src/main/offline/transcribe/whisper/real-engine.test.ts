@@ -24,7 +24,10 @@ beforeEach(async () => {
   openTestDatabase()
   installTestEngine(getUserDataDir())
   folder = temporaryFolder()
-  transcriber = new WhisperCliTranscriber({ describeMachine: async () => ({ physicalCores: 1, logicalCores: 1 }) })
+  transcriber = new WhisperCliTranscriber({
+    describeMachine: async () => ({ physicalCores: 1, logicalCores: 1 }),
+    measureFreeCores: async () => 1,
+  })
   await transcriber.load(testModels.whisperNotes)
 })
 

@@ -53,6 +53,7 @@ const THREE_CHUNKS: Script['regions'] = [[2, 9], [20, 25], [40, 52]]
 
 let folder: string
 let transcriber: WhisperCliTranscriber
+let measureFreeCores: () => Promise<number>
 
 beforeEach(() => {
   installFakeShell()
@@ -61,7 +62,11 @@ beforeEach(() => {
   mkdirSync(getBinDir())
   writeFileSync(getEngineBinaryPath(), PROGRAM, { mode: 0o755 })
   writeFileSync(join(getBinDir(), 'ggml-silero-v6.2.0.bin'), '')
-  transcriber = new WhisperCliTranscriber({ describeMachine: async () => ({ physicalCores: 4, logicalCores: 8 }) })
+  measureFreeCores = async () => 8
+  transcriber = new WhisperCliTranscriber({
+    describeMachine: async () => ({ physicalCores: 4, logicalCores: 8 }),
+    measureFreeCores: () => measureFreeCores(),
+  })
 })
 
 function writeModel(name: string, script: Script): string {
@@ -127,6 +132,19 @@ test('a chunk with impossible times is decoded again in halves, which count only
     [20, 25, 'three four five'],
     [25, 25, 'all at once'],
   ])
+})
+
+test('a busy computer gets fewer threads, and their number is chosen anew for each piece of a long file', async () => {
+  const regions = Array.from({ length: 12 }, (_, index): [number, number] => [index * 5, index * 5 + 1])
+  const threadsOf = async (...free: number[]) => {
+    measureFreeCores = async () => free.shift() ?? 8
+    await transcribe({ regions })
+    return commands().map((command) => Number(/ -t (\d+)/.exec(command)?.[1]))
+  }
+  expect(await threadsOf(7.6, 2.6, 0)).toEqual([4, 3, 1])
+  setSetting('cpu_threads_auto', 'false')
+  setSetting('cpu_threads_manual', '3')
+  expect(await threadsOf(0)).toEqual([3, 3])
 })
 
 test('workers share the chunks and the threads, and use the language of the whole file', async () => {

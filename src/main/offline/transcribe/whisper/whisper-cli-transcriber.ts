@@ -3,7 +3,6 @@ import { getSetting } from '@main/database/settings'
 import { withTemporaryFolder } from '@main/files/temporary'
 import { ProbeCache } from '@main/media/probe'
 import { getSileroVadModelPath } from '@main/offline/engine/paths'
-import type { Hardware } from '@main/offline/hardware/hardware'
 import { createLogger } from '@node/log'
 import type { WhisperOutput } from '@node/speech/json-output'
 import { engineLanguage } from '@node/speech/language'
@@ -18,6 +17,7 @@ import { describeDroppedSegment, dropHallucinatedSegments } from '../guards/file
 import { transcribeChunked } from './chunked-decode'
 import { LEVELLED_CHUNKS_SETTING, levelledChunksOn } from './chunks'
 import type { DecodeCall } from './decode-call'
+import type { DecodeHardware } from './decode-threads'
 import { resolveDecodeTuning } from './decode-tuning'
 import { progressStep, type ReportProgress, throttleProgress } from './progress'
 import { WhisperCli } from './whisper-cli'
@@ -36,7 +36,7 @@ export class WhisperCliTranscriber implements WhisperTranscriber {
   private hasWarnedOfTranslateTo = false
 
   constructor(
-    private readonly hardware: Pick<Hardware, 'describeMachine'>,
+    private readonly hardware: DecodeHardware,
     private readonly probes = new ProbeCache(),
   ) {}
 
@@ -85,7 +85,7 @@ export class WhisperCliTranscriber implements WhisperTranscriber {
     const progress = { probes: this.probes, report: progressStep(report, 0, 0.03) }
     const wavPath = await prepareWorkingAudio(audioPath, base.folder, base.signal, progress)
     const durationSec = wavDuration(await readWavLayout(wavPath))
-    const tuning = resolveDecodeTuning(await this.hardware.describeMachine(), durationSec)
+    const tuning = await resolveDecodeTuning(this.hardware, durationSec)
     const noTimestamps = whisperModelNeedsNoTimestamps(base.modelPath)
     const call: DecodeCall = {
       ...base,

@@ -9,16 +9,16 @@ export async function transcribeWholeFile(
   vadModelPath: string | null,
   report: ReportProgress,
 ): Promise<WhisperOutput> {
-  const { processors } = call.tuning
+  const { processors, threads } = call.tuning
   const args = [
-    ...decodeArgs(call, processors),
     ...['-f', call.wavPath, '-p', String(processors), '--print-progress'],
     ...(vadModelPath ? ['--vad', '--vad-model', vadModelPath] : []),
   ]
-  await call.cli.run(args, call.signal, (line) => {
+  const onLine = (line: string) => {
     const percent = line.match(/progress = *(\d+)%/)?.[1]
     if (percent) report(Number(percent) / 100)
-  })
+  }
+  await threads.use(processors, (count) => call.cli.run([...decodeArgs(call, count), ...args], call.signal, onLine))
   const output = await readWhisperOutput(call.wavPath)
   if (!output) {
     await assertDiskHasRoom(call.folder)

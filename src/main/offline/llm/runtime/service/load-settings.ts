@@ -20,7 +20,8 @@ export interface ModelSize {
   approxLayerCount?: number
 }
 
-export interface LoadTuning extends Pick<LlmLoadInput, 'gpuLayers' | 'threadCount' | 'useMmap' | 'mmapChoice'> {
+export interface LoadTuning
+  extends Pick<LlmLoadInput, 'gpuLayers' | 'threadCount' | 'isThreadCountFixed' | 'useMmap' | 'mmapChoice'> {
   physicalCores?: number
 }
 

@@ -12,6 +12,7 @@ import type { WordDecodeResult, WordDecoder } from '@node/speech/words/word-deco
 import { AppError } from '@shared/errors'
 import { readTuningSettings, resolveCpuThreads } from '@shared/models/tuning'
 import { SECOND } from '@shared/time/durations'
+import { DecodeThreads } from '../../whisper/decode-threads'
 import { missingOutputError, WhisperCli } from '../../whisper/whisper-cli'
 import { chooseDtwPreset, readTimeoutSetting } from './engine-settings'
 import type { LiveDecoderNeeds } from './needs'
@@ -27,7 +28,7 @@ export interface WordDecodeArgsInput {
   dtwPreset?: string | null
 }
 
-type Loaded = Omit<WordDecodeArgsInput, 'wavPath' | 'language'> & { cli: WhisperCli }
+type Loaded = Pick<WordDecodeArgsInput, 'modelPath' | 'dtwPreset'> & { cli: WhisperCli; threads: DecodeThreads }
 
 export function buildWordDecodeArgs({ modelPath, wavPath, threadCount, language, dtwPreset }: WordDecodeArgsInput) {
   const greedy = ['-bo', '1', '-bs', '1', '-mc', '0']
@@ -44,9 +45,9 @@ export class WarmWordDecoder implements WordDecoder {
 
   async load(modelPath: string): Promise<void> {
     if (!isEngineInstalled()) throw new AppError('ENGINE_MISSING', 'WarmWordDecoder: whisper-cli binary not installed')
-    const threads = resolveCpuThreads(await this.hardware.describeMachine(), readTuningSettings(getSetting))
-    const cli = new WhisperCli('live-cli')
-    this.#loaded = { cli, modelPath, threadCount: threads.value, dtwPreset: chooseDtwPreset(modelPath) }
+    const limit = resolveCpuThreads(await this.hardware.describeMachine(), readTuningSettings(getSetting))
+    const threads = new DecodeThreads(limit, this.hardware)
+    this.#loaded = { cli: new WhisperCli('live-cli'), modelPath, threads, dtwPreset: chooseDtwPreset(modelPath) }
   }
 
   async decodeWindowWords(wavPath: string, _prompt: string, language: string): Promise<WordDecodeResult> {
@@ -69,12 +70,14 @@ export class WarmWordDecoder implements WordDecoder {
 async function decodeWindow(loaded: Loaded, wavPath: string, language: string, signal: AbortSignal) {
   const windowSec = await durationSecondsFromWav(wavPath)
   const dtwPreset = windowSec < MIN_DTW_WINDOW_SEC ? null : loaded.dtwPreset
-  const args = buildWordDecodeArgs({ ...loaded, wavPath, language, dtwPreset })
   const timeoutMs = resolveDecodeTimeoutMs(windowSec, readTimeoutSetting()) + MODEL_LOAD_ALLOWANCE_MS
   const timeLimit = AbortSignal.timeout(timeoutMs)
   const jsonPath = `${wavPath}.json`
   try {
-    await loaded.cli.run(args, AbortSignal.any([signal, timeLimit]))
+    await loaded.threads.use(1, (threadCount) => {
+      const args = buildWordDecodeArgs({ modelPath: loaded.modelPath, wavPath, threadCount, language, dtwPreset })
+      return loaded.cli.run(args, AbortSignal.any([signal, timeLimit]))
+    })
     const json = await readFile(jsonPath, 'utf8').catch(() => '')
     const output = parseWhisperJson(json)
     if (!output) throw missingOutputError()

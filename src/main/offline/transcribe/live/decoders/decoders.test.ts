@@ -28,7 +28,7 @@ const SENTENCE = 'The conference will begin when the leader arrives.'
 
 let liveDecodes = 0
 const needs: LiveDecoderNeeds = {
-  hardware: { describeMachine: async () => ({ physicalCores: 1, logicalCores: 1 }) },
+  hardware: { describeMachine: async () => ({ physicalCores: 1, logicalCores: 1 }), measureFreeCores: async () => 1 },
   llm: {
     slot: { peekGlobalOfflineLLMService: () => null },
     arbiter: {

@@ -1,4 +1,4 @@
-import type { Hardware } from '@main/offline/hardware/hardware'
+import type { DecodeHardware } from '../../whisper/decode-threads'
 
 export interface LanguageModelStatus {
   hasLoadedWorker(): boolean
@@ -8,7 +8,7 @@ export interface LanguageModelStatus {
 }
 
 export interface LiveDecoderNeeds {
-  hardware: Pick<Hardware, 'describeMachine'>
+  hardware: DecodeHardware
   /** The language model's runtime, which shares the graphics card with the live decodes. */
   llm: {
     arbiter: { beginLiveDecode(): () => void }
