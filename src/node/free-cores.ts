@@ -15,13 +15,17 @@ export async function measureFreeCores(): Promise<number> {
  * Returns a function that tells how many cores were free since its last call. What this process used itself, as
  * `readOwnMs` counts it, is free for it.
  */
-export function watchFreeCores(readOwnMs = () => 0, readBusyMs = readBusyCoresMs): () => number {
-  const read = () => ({ busyMs: readBusyMs() - readOwnMs(), at: performance.now() })
+export function watchFreeCores(
+  readOwnMs = () => 0,
+  readBusyMs = readBusyCoresMs,
+  now = () => performance.now(),
+): () => number {
+  const read = () => ({ busyMs: readBusyMs() - readOwnMs(), at: now() })
   let last = read()
   return () => {
-    const now = read()
-    const busyCores = (now.busyMs - last.busyMs) / (now.at - last.at)
-    last = now
+    const next = read()
+    const busyCores = (next.busyMs - last.busyMs) / (next.at - last.at)
+    last = next
     return Math.max(0, cpus().length - busyCores)
   }
 }

@@ -1,7 +1,8 @@
 import { randomUUID } from 'node:crypto'
-import { availableParallelism, loadavg } from 'node:os'
+import { availableParallelism } from 'node:os'
 import { join } from 'node:path'
 import { Refusal } from '@cloud/http/refusal'
+import { measureFreeCores } from '@node/free-cores'
 import { engineLanguage } from '@node/speech/language'
 import type { InstalledModels } from '@shared/cloud/local-service'
 import { LANGUAGE_NOT_RECOGNIZED, NO_SPEECH_RECOGNIZER } from '@shared/cloud/speech'
@@ -32,12 +33,9 @@ interface Choice {
   create(): Promise<SpeechEngine>
 }
 
-/**
- * Half of the cores stay free for the application, which may be recording. Whisper's threads spin while they wait for
- * each other, so more of them than there are idle cores make it many times slower than one.
- */
-export function chooseThreadCount(cores: number, load: number): number {
-  return Math.max(1, Math.min(Math.ceil(cores / 2), Math.round(cores - load)))
+/** Half of the cores stay free for the application, which may be recording. */
+export function chooseThreadCount(cores: number, freeCores: number): number {
+  return Math.max(1, Math.min(Math.ceil(cores / 2), Math.round(freeCores)))
 }
 
 /** Whisper when this computer has it, else pocketsphinx. What is installed is looked up anew for each recording. */
@@ -95,9 +93,9 @@ export class InstalledSpeech implements Speech {
   #findWhisper(language: string): Choice | null {
     const { whisperServer: program, speechModel: model } = this.needs.findModels()
     if (!program || !model) return null
-    const threadCount = this.needs.threadCount ?? chooseThreadCount(availableParallelism(), loadavg()[0] ?? 0)
     const create = async () => {
       await this.needs.sourceEngine.unpackIfNeeded(program)
+      const threadCount = this.needs.threadCount ?? chooseThreadCount(availableParallelism(), await measureFreeCores())
       return createWhisper({ program, model, language, threadCount })
     }
     return { name: whisperName(model), create }

@@ -66,7 +66,7 @@ test.each([
 })
 
 test('whisper gets half of the cores, and fewer on a busy computer', () => {
-  expect([0, 4, 6, 50].map((load) => chooseThreadCount(8, load))).toEqual([4, 4, 2, 1])
+  expect([8, 4, 1.6, 0].map((freeCores) => chooseThreadCount(8, freeCores))).toEqual([4, 4, 2, 1])
 })
 
 test('the basic recognizer is announced for as long as it is in use', async () => {

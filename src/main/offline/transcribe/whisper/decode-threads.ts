@@ -3,8 +3,11 @@ import type { TuningResolution } from '@shared/models/tuning'
 
 export type DecodeHardware = Pick<Hardware, 'describeMachine' | 'measureFreeCores'>
 
-/** Of the limit, also when no core is free. With a single thread whisper would get too little of a busy computer. */
-const LEAST_SHARE = 1 / 4
+/**
+ * Of the limit, also when no core is free: a single thread would get too little of a busy computer. Only in our own
+ * build, for Linux, do the threads let each other work.
+ */
+const LEAST_SHARE = process.platform === 'linux' ? 1 / 4 : 0
 
 /**
  * Divides the cores that other programs leave free among the runs of `whisper-cli` for one file, anew for each run. The
