@@ -35,48 +35,53 @@ interface TimedText {
 }
 
 export async function measureLiveMeeting(home: string): Promise<Figure[]> {
+  const bareSec = await timeBareDecode(join(home, 'window.wav'))
+  const { commits, coresByKind } = await holdLiveMeeting(home)
+  const { errors, words } = wordErrors(SPOKEN, commits)
+  const firstSec = (commits[0]?.at ?? Infinity) - (SPOKEN[0]?.start ?? 0)
+  return [
+    {
+      name: 'from a spoken word to its commit, at the median',
+      value: median(commitDelays(commits)),
+      unit: 's',
+      atMost: Number((2 * MIN_CHUNK_SIZE + 2 * bareSec).toFixed(2)),
+      detail: `two steps and two bare decodes of ${bareSec.toFixed(2)} s`,
+    },
+    { name: 'from the first word to the first commit', value: firstSec, unit: 's', atMost: 8 },
+    { name: 'words right while live', value: 100 * (1 - errors / words), unit: '%', atLeast: 88 },
+    {
+      name: 'all processes of a live meeting but the engine',
+      value: coresByKind.reduce((sum, { cores }) => sum + cores, 0),
+      unit: 'cores',
+      atMost: 0.2,
+      detail: coresByKind.map(({ kind, cores }) => `${kind} ${cores.toFixed(2)}`).join(', '),
+    },
+  ]
+}
+
+/** Launches the application in `home` for one meeting. */
+export async function holdLiveMeeting(home: string, { hasThreadLimit = true } = {}) {
   const stops: (() => Promise<unknown>)[] = []
   try {
-    const bareSec = await timeBareDecode(join(home, 'window.wav'))
     const sound = await runPulseAudio(home, (stop) => stops.unshift(stop))
     const cloud = await TestCloud.create(join(home, 'cloud'))
     stops.unshift(() => cloud.stop())
-    prepareComputer(userDataDirOf(home))
+    prepareComputer(userDataDirOf(home), { hasThreadLimit })
     const app = new RunningApp({ home, apiUrl: cloud.url, env: sound.env, controlled: true })
     stops.unshift(() => app.dispose())
     await signIn(await app.mainPage(), await cloud.createAccount())
     await sliceWav(speech.people.path, 0, PLAYED_SEC, join(home, 'speech.wav'))
-    const { commits, coresByKind } = await recordMeeting(app, sound, join(home, 'speech.wav'))
-
-    const { errors, words } = wordErrors(SPOKEN, commits)
-    const firstSec = (commits[0]?.at ?? Infinity) - (SPOKEN[0]?.start ?? 0)
-    return [
-      {
-        name: 'from a spoken word to its commit, at the median',
-        value: median(commitDelays(commits)),
-        unit: 's',
-        atMost: Number((2 * MIN_CHUNK_SIZE + 2 * bareSec).toFixed(2)),
-        detail: `two steps and two bare decodes of ${bareSec.toFixed(2)} s`,
-      },
-      { name: 'from the first word to the first commit', value: firstSec, unit: 's', atMost: 8 },
-      { name: 'words right while live', value: 100 * (1 - errors / words), unit: '%', atLeast: 88 },
-      {
-        name: 'all processes of a live meeting but the engine',
-        value: coresByKind.reduce((sum, { cores }) => sum + cores, 0),
-        unit: 'cores',
-        atMost: 0.2,
-        detail: coresByKind.map(({ kind, cores }) => `${kind} ${cores.toFixed(2)}`).join(', '),
-      },
-    ]
+    return await recordMeeting(app, sound, join(home, 'speech.wav'))
   } finally {
     for (const stop of stops) await stop()
   }
 }
 
-export function prepareComputer(userDataDir: string): void {
+export function prepareComputer(userDataDir: string, { hasThreadLimit = true } = {}): void {
   mkdirSync(userDataDir)
   const db = openAndMigrate(join(userDataDir, DATABASE_FILE_NAME))
   makeReady(db, userDataDir, { llm: null })
+  writeSetting(db, 'cpu_threads_auto', hasThreadLimit ? 'false' : 'true')
   writeSetting(db, 'cpu_threads_manual', `${THREADS}`)
   writeSetting(db, 'local_live_preview', 'on')
   db.close()
@@ -132,7 +137,7 @@ function watchCommittedText() {
 }
 
 /** By the script, not by the engine's stamps. A sentence's words count as spread evenly over it. */
-function commitDelays(commits: TimedText[]): Seconds[] {
+export function commitDelays(commits: TimedText[]): Seconds[] {
   const waiting = commits.flatMap((commit) => wordsOf([commit]).map((text) => ({ text, at: commit.at })))
   return SPOKEN.flatMap((sentence) =>
     wordsOf([sentence]).map((word, index, { length }) => {

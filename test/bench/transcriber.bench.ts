@@ -2,7 +2,6 @@
 import { mkdirSync, mkdtempSync, rmSync } from 'node:fs'
 import { availableParallelism, tmpdir } from 'node:os'
 import { join } from 'node:path'
-import type { HubTranscribeRequest, QueueJobUpdateEvent } from '@bridge/namespaces/offline/hub'
 import { DATABASE_FILE_NAME } from '@main/database/connection'
 import { openAndMigrate } from '@main/database/open'
 import { writeSetting } from '@main/database/settings'
@@ -19,8 +18,8 @@ import { makeReady, READY_MODELS } from '@test/fixtures/ready-models'
 import { removeFolder } from '@test/fixtures/remove-folder'
 import { signIn } from '@test/journeys/support/account-steps'
 import { RunningApp, userDataDirOf } from '@test/journeys/support/running-app'
-import { readStoredTranscript } from '@test/journeys/support/stored-transcript'
 import { compare, type Figure, time } from './figures'
+import { storeTranscript } from './local-transcription'
 
 const ROUNDS = 3
 const TEN_MINUTES = 600
@@ -137,22 +136,6 @@ async function storeWithSpeakers(app: RunningApp, audioPath: string) {
   const { ms, segments } = await storeTranscript(app, audioPath, READY_MODELS)
   if (segments.some(({ speaker }) => speaker === UNKNOWN_SPEAKER)) throw new Error('No speakers were found')
   return { ms, lines: segments.length }
-}
-
-/** The time runs from the page's request until it hears that the job has ended. */
-async function storeTranscript(app: RunningApp, audioPath: string, models: Pick<HubTranscribeRequest, 'sttModelId'>) {
-  const page = await app.mainPage()
-  const startedAt = performance.now()
-  const ending = await page.evaluate(
-    (request) =>
-      new Promise<QueueJobUpdateEvent>((resolve, reject) => {
-        const { hub } = desktopAPI.offline
-        hub.onJobUpdate((event) => ['completed', 'failed', 'cancelled'].includes(event.type) && resolve(event))
-        hub.transcribeFile(request).then((reply) => reply.ok || reject(new Error(reply.error)), reject)
-      }),
-    { ...models, audioPath, cloudSyncOptedOut: true, force: true },
-  )
-  return { ms: performance.now() - startedAt, segments: readStoredTranscript(app.userDataDir, ending).segments }
 }
 
 async function repeatSound(source: string, length: Seconds, folder: string): Promise<string> {
