@@ -2,6 +2,7 @@ import type { LookupAddress } from 'node:dns'
 import { lookup } from 'node:dns/promises'
 import { BlockList } from 'node:net'
 import { AppError } from '@shared/errors'
+import { INTO_LOCAL_NETWORK } from '@shared/failure-texts'
 
 const PRIVATE_NETWORKS = {
   ipv4: {
@@ -15,7 +16,7 @@ export class PrivateAddressError extends AppError {
   override name = 'PrivateAddressError'
 
   constructor() {
-    super('PRIVATE_ADDRESS', 'This link leads into the local network')
+    super('PRIVATE_ADDRESS', INTO_LOCAL_NETWORK)
   }
 }
 

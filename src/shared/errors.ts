@@ -1,3 +1,5 @@
+import { CANCELLED } from './failure-texts'
+
 /** An error that callers tell apart by `code`, never by its text. The code survives the bridge. */
 export class AppError extends Error {
   override name = 'AppError'
@@ -9,6 +11,14 @@ export class AppError extends Error {
   ) {
     super(message, options)
   }
+}
+
+export function cancelledError(): AppError {
+  return new AppError('CANCELLED', CANCELLED)
+}
+
+export function isCancelled(error: unknown): boolean {
+  return errorCode(error) === 'CANCELLED'
 }
 
 export function errorMessage(error: unknown): string {

@@ -1,3 +1,5 @@
+import { TOO_LITTLE_CONTEXT } from '@shared/failure-texts'
+
 /** Tokens of the context that a prompt must leave free for the answer. */
 export const GENERATION_HEADROOM_TOKENS = 512
 
@@ -32,7 +34,7 @@ export class LocalContextTooSmallError extends Error {
     readonly promptTokens: number,
   ) {
     super(
-      `local AI had only ${contextTokens} tokens of context on this computer, too few to write this recording's summary (${promptTokens} prompt tokens), so it was not written. The graphics card was probably busy with other work; try again when it has finished.`,
+      `${TOO_LITTLE_CONTEXT} ${contextTokens} tokens of context on this computer, too few to write this recording's summary (${promptTokens} prompt tokens), so it was not written. The graphics card was probably busy with other work; try again when it has finished.`,
     )
   }
 }

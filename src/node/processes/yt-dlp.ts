@@ -3,6 +3,7 @@ import { isAbsolute, join } from 'node:path'
 import { isPrivateAddress, PrivateAddressError } from '@node/private-address'
 import { type PublicProxyOptions, startPublicProxy } from '@node/public-proxy'
 import { AppError } from '@shared/errors'
+import { LIVE_NOT_ENDED } from '@shared/failure-texts'
 import { byLine, runProgram } from './run'
 import { describeFailure, type LinkProgress, parseProgressLine, parseTitleFromDestination } from './yt-dlp-output'
 
@@ -85,7 +86,7 @@ export async function downloadLinkSound(
   if (exitCode !== 0) throw new AppError('YTDLP_FAILED', describeFailure(stderr, exitCode))
   const name = (await readdir(folder)).find((name) => name.startsWith(`${id}-`) && name.endsWith('.mp3'))
   signal.throwIfAborted()
-  if (isLive) throw new AppError('YTDLP_FAILED', 'This link is a live stream that has not ended')
+  if (isLive) throw new AppError('YTDLP_FAILED', LIVE_NOT_ENDED)
   if (!name) throw new AppError('YTDLP_FAILED', 'Download completed but output file not found')
   return { filePath: join(folder, name), title }
 }

@@ -1,4 +1,4 @@
-import { AppError } from '@shared/errors'
+import { cancelledError } from '@shared/errors'
 
 /** The decodes that an engine has in flight, for its `cancel`. */
 export class RunningDecodes {
@@ -19,7 +19,7 @@ export class RunningDecodes {
 
   /** Returns whether one was running. */
   cancel(): boolean {
-    for (const controller of this.#running) controller.abort(new AppError('CANCELLED', 'cancelled'))
+    for (const controller of this.#running) controller.abort(cancelledError())
     return this.#running.size > 0
   }
 }

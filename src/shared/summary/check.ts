@@ -1,3 +1,4 @@
+import { NO_ANSWER } from '../failure-texts'
 import { withoutThoughts } from './answer-text'
 import { parseLocalChapters } from './chapters-answer'
 import { parseQuorvelLLMOutput } from './parse'
@@ -12,7 +13,7 @@ const LONGEST_ACKNOWLEDGEMENT = 400
 /** Returns why an answer can't be used, or null when it can. */
 export function localSummaryProblem(answer: string, check: AnswerCheck): string | null {
   const text = withoutThoughts(answer).trim()
-  if (!text) return 'the model returned nothing'
+  if (!text) return NO_ANSWER
   if (check === 'chapters') return parseLocalChapters(text).length > 0 ? null : 'the answer has no chapters'
   if (looksLikeAcknowledgement(text)) return 'the model replied to the instructions instead of summarising the meeting'
   if (check === 'write-up') return null

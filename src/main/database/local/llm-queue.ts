@@ -1,6 +1,6 @@
 /** The jobs of the language model. Only its queue writes here. */
+import { CUT_SHORT, NEVER_STARTED } from '@shared/failure-texts'
 import type { StagingId, UserId } from '@shared/ids'
-import { CUT_SHORT, NEVER_STARTED } from '@shared/job-errors'
 import type { LlmContextUsage, LlmJobOwner, LlmJobPayload, LlmJobState, LlmQueueJobView } from '@shared/models/llm-job'
 import { type Columns, insertRow, updateRows } from '../rows'
 import { type Db, execute, selectAll, selectRow, selectValue, selectValues, transaction } from '../statements'

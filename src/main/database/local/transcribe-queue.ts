@@ -1,7 +1,7 @@
 /** The files that wait for their transcription on this computer, and those that had it. Only their queue writes here. */
 import type { OfflineQueueSourcePanel, QueueJobStatus } from '@bridge/namespaces/offline/hub'
+import { CUT_SHORT } from '@shared/failure-texts'
 import type { StagingId, UserId } from '@shared/ids'
-import { CUT_SHORT } from '@shared/job-errors'
 import { insertRow } from '../rows'
 import { type Db, execute, selectAll, selectRow, selectValue, selectValues, transaction } from '../statements'
 

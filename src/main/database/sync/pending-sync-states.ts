@@ -1,11 +1,11 @@
 /** The writers of a recording's way to the cloud. Those of the upload take the id of a row that was listed for its owner. */
 
+import { NETWORK_UNREACHABLE } from '@shared/failure-texts'
 import type { StagingId, UserId } from '@shared/ids'
 import { updateRows } from '../rows'
 import { type Db, execute } from '../statements'
 import { changeRecording, getSyncRowByStagingId } from './pending-sync'
 
-const NETWORK_UNREACHABLE = 'NETWORK_UNREACHABLE: '
 const NETWORK_SIGNATURE =
   /fetch failed|failed to fetch|enotfound|econnrefused|econnreset|eai_again|etimedout|network|getaddrinfo/i
 const COUNT_RETRY = 'retry_count = retry_count + 1'
@@ -90,7 +90,7 @@ export function markPendingRetry(db: Db, id: string, error: string): void {
 
 /** Being offline uses up no retry. */
 export function markNetworkUnreachableRetry(db: Db, id: string, error: string): void {
-  set(db, "state = 'pending', error_text = @error", { id, error: NETWORK_UNREACHABLE + error })
+  set(db, "state = 'pending', error_text = @error", { id, error: `${NETWORK_UNREACHABLE}: ${error}` })
 }
 
 /** A re-drive sends the media of a transcript that is already in the cloud, so the row stays `synced`. */
@@ -99,7 +99,7 @@ export function markRedriveRetry(db: Db, id: string, error: string): void {
 }
 
 export function markNetworkUnreachableRedrive(db: Db, id: string, error: string): void {
-  set(db, 'error_text = @error', { id, error: NETWORK_UNREACHABLE + error })
+  set(db, 'error_text = @error', { id, error: `${NETWORK_UNREACHABLE}: ${error}` })
 }
 
 export function markMediaUploadPending(db: Db, id: string): void {
@@ -118,7 +118,7 @@ export function persistAudioMediaId(db: Db, id: string, mediaId: string | null):
 /** Whether a row failed only because the network was down. A refusal of the service may speak of a network too. */
 export function isNetworkFailureErrorText(text: string | null): boolean {
   if (!text) return false
-  if (text.startsWith(NETWORK_UNREACHABLE.trim())) return true
+  if (text.startsWith(NETWORK_UNREACHABLE)) return true
   return NETWORK_SIGNATURE.test(text) && /^RETRY_BUDGET_EXHAUSTED|media upload failed|media re-drive/i.test(text)
 }
 

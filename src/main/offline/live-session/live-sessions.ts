@@ -3,7 +3,7 @@ import { runInBackground } from '@main/background'
 import { getRecordingOwner } from '@main/recording/state'
 import { watchDocument } from '@main/window/document-loss'
 import { createLogger } from '@node/log'
-import { AppError } from '@shared/errors'
+import { AppError, cancelledError } from '@shared/errors'
 import type { Unsubscribe } from '@shared/events'
 import type { WhisperStreamingTerminationEvent } from '@shared/recordings/live-events'
 import { refusal } from '@shared/results'
@@ -92,7 +92,7 @@ export class LiveSessions {
 
   async cancel(sessionId: string): Promise<void> {
     const held = this.#heldAs(sessionId)
-    held?.abandoned.abort(new AppError('CANCELLED', 'cancelled'))
+    held?.abandoned.abort(cancelledError())
     if (held) this.#letGo(held)
     this.memory.forget(sessionId)
     runInBackground('[offline:streaming:cancel] speaker labels', () => this.speakers?.cancel(sessionId))

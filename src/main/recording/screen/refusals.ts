@@ -16,7 +16,6 @@ export class RecorderSessionError extends AppError {
     operation: string,
     readonly sessionId: string | null,
   ) {
-    // Only the message reaches the page, so it begins with the code.
     super(code, `${code}: ${operation} refused for session ${sessionId ?? '(none)'}`)
   }
 }

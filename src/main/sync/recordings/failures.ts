@@ -2,7 +2,7 @@ import { CloudError } from '@main/cloud/client'
 import { isUnreachable } from '@main/cloud/cloud-pass'
 import { SOUND_NOT_FOUND } from '@shared/cloud/local-recordings'
 import { errorCode, errorMessage } from '@shared/errors'
-import { STAGING_READ_FAILED } from './read-words'
+import { STAGING_READ_FAILED } from '@shared/failure-texts'
 import { MayNotLeave } from './requests'
 
 /** What no repeat can change. A refused token, a time-out and too many requests pass. */

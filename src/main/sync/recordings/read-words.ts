@@ -2,8 +2,7 @@ import type { LocalRecordingDetail, OfflineSyncRow } from '@bridge/namespaces/of
 import type { Db } from '@main/database/statements'
 import { readLocalRecording } from '@main/offline/recordings/detail'
 import { AppError, errorMessage } from '@shared/errors'
-
-export const STAGING_READ_FAILED = 'STAGING_READ_FAILED'
+import { STAGING_READ_FAILED } from '@shared/failure-texts'
 
 /** As the reader shows them. Rejects with `STAGING_READ_FAILED`. */
 export async function readWords(db: Db, row: OfflineSyncRow): Promise<LocalRecordingDetail> {

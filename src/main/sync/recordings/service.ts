@@ -29,6 +29,7 @@ import { requireUserId } from '@main/session'
 import { createLogger } from '@node/log'
 import { errorCode, errorMessage } from '@shared/errors'
 import { Emitter } from '@shared/events'
+import { MEDIA_NOT_SENT, NETWORK_UNREACHABLE } from '@shared/failure-texts'
 import type { StagingId, UserId } from '@shared/ids'
 import { normalizeSyncLevel } from '@shared/recordings/levels'
 import { delay } from '@shared/time/delay'
@@ -366,7 +367,7 @@ export class OfflineSyncService extends Emitter<SyncEvents> implements Service {
         case 'unreachable':
           if (mode === 'upload') states.markNetworkUnreachableRetry(db, row.id, errorMessage(error))
           else states.markNetworkUnreachableRedrive(db, row.id, errorMessage(error))
-          this.emit('error', { ...about, code: 'NETWORK_UNREACHABLE', terminal: false })
+          this.emit('error', { ...about, code: NETWORK_UNREACHABLE, terminal: false })
           throw error
         case 'final':
           states.markFailed(db, row.id, text)
@@ -396,7 +397,7 @@ export class OfflineSyncService extends Emitter<SyncEvents> implements Service {
   }
 
   #reportOwedSound(row: OfflineSyncRow, problem: unknown): void {
-    const error = `media upload failed (transcript will still sync): ${errorMessage(problem)}`
+    const error = MEDIA_NOT_SENT + errorMessage(problem)
     log.warn(`${row.client_staging_id}: ${error}`)
     this.emit('error', {
       ...aboutOf(row),

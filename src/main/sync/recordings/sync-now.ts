@@ -7,6 +7,7 @@ import { combineStops } from '@main/lifecycle'
 import { onLocalRecordingsChanged } from '@main/offline/recordings/changes'
 import { recordingNotFound } from '@main/offline/recordings/for-recording'
 import { onUserChanged } from '@main/session'
+import { NETWORK_UNREACHABLE } from '@shared/failure-texts'
 import type { StagingId, UserId } from '@shared/ids'
 import { refusal } from '@shared/results'
 import { MINUTE, type Milliseconds } from '@shared/time/durations'
@@ -71,5 +72,5 @@ export async function syncNow(
 
 const OFFLINE: SyncNowFailure = {
   ...refusal('SYNC_FAILED', 'The cloud cannot be reached. The recording follows as soon as it can be.'),
-  syncErrorCode: 'NETWORK_UNREACHABLE',
+  syncErrorCode: NETWORK_UNREACHABLE,
 }

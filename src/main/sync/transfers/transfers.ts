@@ -1,5 +1,6 @@
 /** What goes to the cloud now, and what became of it, for the activity centre. Kept in memory: the work has rows of its own. */
 import type { CloudSyncTransfer } from '@bridge/namespaces/offline/sync'
+import { MEDIA_NOT_SENT } from '@shared/failure-texts'
 import type { StagingId, UserId } from '@shared/ids'
 import { DAY, SECOND } from '@shared/time/durations'
 import type { RequestedSync, SyncEvents } from '../recordings/service'
@@ -111,7 +112,7 @@ export class CloudSyncTransfers {
   onError({ clientStagingId, error, terminal }: SyncEvents['error'][0]): void {
     const entry = this.#entries.get(keyOf(clientStagingId))
     if (entry?.status !== 'running') return
-    if (/^media/i.test(error)) this.#fail(entry, 'media')
+    if (error.startsWith(MEDIA_NOT_SENT)) this.#fail(entry, 'media')
     else if (terminal) this.#fail(entry, 'other')
   }
 

@@ -2,6 +2,7 @@ import { offlineQueue } from '@bridge/namespaces/offline/queue'
 import { type JobSyncOutcome, offlineSync } from '@bridge/namespaces/offline/sync'
 import { getBreadcrumbs, initSentryRenderer } from '@renderer/lib/errors/reporting'
 import { requestStopCloudSync, retryCloudSync } from '@renderer/lib/sync/requests'
+import { STAGING_READ_FAILED } from '@shared/failure-texts'
 import { asStagingId } from '@shared/ids'
 import { refusal } from '@shared/results'
 import { MINUTE, SECOND } from '@shared/time/durations'
@@ -40,6 +41,7 @@ test.each<[State[], string | null, string]>([
     `${NOT_SYNCED} The cloud could not be reached. Quorvel tries again by itself.`,
   ],
   [['failed'], 'RETRY_BUDGET_EXHAUSTED after 5 attempts: HTTP_503', `${NOT_SYNCED} The cloud answered with error 503.`],
+  [['failed'], `${STAGING_READ_FAILED}: EIO`, `${NOT_SYNCED} One of its files is missing.`],
   [['failed'], ' ', `${NOT_SYNCED} The sync did not finish.`],
 ])('a sync that is %j with %j gets one toast', async (states, errorText, words) => {
   const toasts = announce(states, errorText)

@@ -2,7 +2,7 @@ import type { QueueJobView } from '@bridge/namespaces/offline/queue'
 import { launchValues } from '@renderer/lib/desktop'
 import { isSentence } from '@renderer/lib/errors'
 import { getT } from '@renderer/lib/i18n'
-import { CUT_SHORT, FILE_NOT_FOUND } from '@shared/job-errors'
+import { CUT_SHORT, FILE_NOT_FOUND } from '@shared/failure-texts'
 import { localModeWords } from './words'
 
 /** A failure stays listed until the application is closed, and a job that its end cut short until somebody acts on it. */

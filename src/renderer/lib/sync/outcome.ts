@@ -3,6 +3,7 @@
 import { desktop } from '@renderer/lib/desktop'
 import { getT, type MessageKey } from '@renderer/lib/i18n'
 import { errorMessage } from '@shared/errors'
+import { NETWORK_UNREACHABLE, STAGING_READ_FAILED } from '@shared/failure-texts'
 import { syncWords } from './words'
 
 export type CloudSyncOutcome =
@@ -19,12 +20,12 @@ const FAILURE_PATTERNS: { pattern: RegExp; key: MessageKey<typeof syncWords>; co
   {
     pattern: /network|fetch failed|ECONN|ENOTFOUND|ETIMEDOUT/i,
     key: 'localToastWhyNetwork',
-    code: 'NETWORK_UNREACHABLE',
+    code: NETWORK_UNREACHABLE,
     retries: true,
   },
   { pattern: /HTTP_401|NO_TOKEN|AUTH_/, key: 'localToastWhySignIn', code: 'AUTH' },
   { pattern: /HTTP_413|too.large/i, key: 'localToastWhyTooLarge', code: 'TOO_LARGE' },
-  { pattern: /ENOENT|STAGING_\w*MISSING/, key: 'localToastWhyFileGone', code: 'FILE_MISSING' },
+  { pattern: new RegExp(`ENOENT|${STAGING_READ_FAILED}`), key: 'localToastWhyFileGone', code: 'FILE_MISSING' },
 ]
 
 /** Never rejects: what cannot be read is `unknown`. */

@@ -1,4 +1,14 @@
 /** What the reader knows of a recording that is still being finished, and what that means for its summary. */
+import {
+  CANCELLED,
+  EMPTY_OUTPUT,
+  MODEL_NOT_READY,
+  NO_MODEL_AT_ALL,
+  NO_MODEL_READY,
+  PAST_TIME_LIMIT,
+  TOO_LITTLE_CONTEXT,
+  UNUSABLE_ANSWER,
+} from '@shared/failure-texts'
 import type { StagingId } from '@shared/ids'
 import type { TranscriptCheck } from '@shared/recordings/transcript'
 import { MINUTE, type Seconds } from '@shared/time/durations'
@@ -73,18 +83,26 @@ export function afterStopSummaryState(data: AfterStopReaderData, now: number): R
   return data.speakersPending || data.finishing || now - stoppedAt < LOCAL_WAIT_MS ? 'waiting' : 'failed'
 }
 
-const FAILURE_KINDS = [
-  [/local summary not usable|^empty_output$/, 'check'],
-  [/local AI had only \d+ tokens of context/, 'room'],
-  [/local LLM ran past its/, 'tooLong'],
-  [/^(no_local_model_ready(_install_one)?|model_not_ready)$/, 'notReady'],
-  [/^cloud_skipped_(private|disabled)$/, 'cloudNotAllowed'],
-  [/^cloud_/, 'cloudFailed'],
-  [/^cancelled$/, 'cancelled'],
-  [/^empty_transcript$/, 'noWords'],
+const KIND_OF_REASON = {
+  [EMPTY_OUTPUT]: 'check',
+  [NO_MODEL_AT_ALL]: 'notReady',
+  [NO_MODEL_READY]: 'notReady',
+  [MODEL_NOT_READY]: 'notReady',
+  cloud_skipped_private: 'cloudNotAllowed',
+  cloud_skipped_disabled: 'cloudNotAllowed',
+  [CANCELLED]: 'cancelled',
+  empty_transcript: 'noWords',
+} as const
+
+/** A reason can have a prefix, such as "Error: ". */
+const KIND_OF_PART = [
+  [UNUSABLE_ANSWER, 'check'],
+  [TOO_LITTLE_CONTEXT, 'room'],
+  [PAST_TIME_LIMIT, 'tooLong'],
 ] as const
 
-export type LocalSummaryFailureKind = (typeof FAILURE_KINDS)[number][1] | 'other'
+export type LocalSummaryFailureKind =
+  (typeof KIND_OF_REASON)[keyof typeof KIND_OF_REASON] | (typeof KIND_OF_PART)[number][1] | 'cloudFailed' | 'other'
 
 export function isSummaryFailure(reason: string | null): boolean {
   return reason !== null && localSummaryFailureKind(reason) !== 'cancelled' && !isNoFault(reason)
@@ -96,5 +114,8 @@ function isNoFault(reason: string): boolean {
 }
 
 export function localSummaryFailureKind(reason: string | null | undefined): LocalSummaryFailureKind {
-  return FAILURE_KINDS.find(([pattern]) => pattern.test(reason?.trim() ?? ''))?.[1] ?? 'other'
+  const text = reason?.trim() ?? ''
+  const kind =
+    KIND_OF_PART.find(([part]) => text.includes(part))?.[1] ?? KIND_OF_REASON[text as keyof typeof KIND_OF_REASON]
+  return kind ?? (text.startsWith('cloud_') ? 'cloudFailed' : 'other')
 }

@@ -11,7 +11,7 @@ const REASONS = [
   [LOCAL_AI_PAUSED_BY_RECORDING_HUMAN, /paused while (local recording|recording locally)/i],
   [HELPERS_WOULD_USE_CLOUD, /helpers would use cloud/i],
   ['not enough VRAM', /not enough (vram|memory)|insufficient ?memory|out of memory|failed to (allocate|fit)|oom/i],
-  [NO_MODEL_INSTALLED, /not ready|no ready|no model|model not found|no local llm/i],
+  [NO_MODEL_INSTALLED, /not ready|no ready|no model|model not found|no local llm|model_(not_)?ready/i],
   [
     'on-device model could not finish loading',
     /(did|could) not finish loading|workerloadtimeouterror|failed to load|load timed out|ensureloaded/i,

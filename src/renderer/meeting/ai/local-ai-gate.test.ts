@@ -2,6 +2,7 @@ import { offlineTranscribe } from '@bridge/namespaces/offline/transcribe'
 import { settings } from '@bridge/namespaces/settings'
 import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
 import { setLiveLocalMeetingQuiet } from '@renderer/meeting/state/quiet-meeting'
+import { MODEL_NOT_READY } from '@shared/failure-texts'
 import { fakeDesktop } from '@test/pages/fake-desktop'
 import { type ToastT, toast } from 'sonner'
 import { expect, test } from 'vitest'
@@ -12,6 +13,7 @@ test.each([
   ['Queue paused while local recording runs', 'on-device AI paused while recording locally'],
   ['ErrorOutOfDeviceMemory: out of memory', 'not enough VRAM'],
   ['Model is not ready on disk', 'no model installed'],
+  [MODEL_NOT_READY, 'no model installed'],
   ['WorkerLoadTimeoutError: timed out', 'on-device model could not finish loading'],
   ['The request timed out', 'on-device AI timed out'],
   ['aborted', 'on-device AI was interrupted'],

@@ -17,7 +17,7 @@ import { diarizeMsPerAudioMinute } from '@main/offline/speakers/pace'
 import { transcodeToWav } from '@main/offline/transcribe/audio/transcode'
 import { createLogger } from '@node/log'
 import { engineLanguage } from '@node/speech/language'
-import { AppError, errorMessage } from '@shared/errors'
+import { AppError, cancelledError, errorMessage } from '@shared/errors'
 import type { StagingId } from '@shared/ids'
 import type { StagingTranscript } from '@shared/recordings/transcript'
 import { refusal } from '@shared/results'
@@ -137,7 +137,7 @@ export class LocalRedoRunner {
 
   /** For a recording that is not wanted any more. Its lines stay as they are. */
   cancel(stagingId: StagingId): void {
-    this.#redos.get(stagingId)?.controller.abort(new AppError('CANCELLED', 'cancelled'))
+    this.#redos.get(stagingId)?.controller.abort(cancelledError())
   }
 
   async stop(): Promise<void> {

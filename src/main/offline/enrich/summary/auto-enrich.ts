@@ -1,11 +1,11 @@
 import { hubSummary } from '@bridge/namespaces/offline/hub'
 import { runInBackground } from '@main/background'
 import type { Db } from '@main/database/statements'
-import { CANCELLED } from '@main/offline/llm/queue/job'
 import type { OfflineLLMQueue } from '@main/offline/llm/queue/queue'
 import { createLogger } from '@node/log'
 import { errorMessage } from '@shared/errors'
 import { Emitter } from '@shared/events'
+import { CANCELLED, NO_MODEL_AT_ALL, NO_MODEL_READY } from '@shared/failure-texts'
 import type { StagingId } from '@shared/ids'
 import { stagingTooShortToSummarize } from '@shared/recordings/too-short'
 import type { StagingTranscript } from '@shared/recordings/transcript'
@@ -168,7 +168,7 @@ export class AutoEnrich extends Emitter<{ stored: [EnrichedRecording] }> {
     }
     if (request.abortSignal.aborted) return this.#giveUp(request, CANCELLED, decision)
     const isModelMissing = skippedReason === 'no_local_model' && NO_CLOUD_WRITER.includes(cloudFallback)
-    const missing = largestReadyLlm(this.db) ? 'no_local_model_ready' : 'no_local_model_ready_install_one'
+    const missing = largestReadyLlm(this.db) ? NO_MODEL_READY : NO_MODEL_AT_ALL
     return this.#giveUp(request, isModelMissing ? missing : `cloud_${cloudFallback}`, decision)
   }
 

@@ -1,13 +1,14 @@
 import { listDoneActions } from '@main/database/local/action-items'
 import { type LocalEnrichment, saveLocalEnrichment } from '@main/database/local/enrichment'
 import { type Db, transaction } from '@main/database/statements'
-import { CANCELLED, type LlmJobResult } from '@main/offline/llm/queue/job'
+import type { LlmJobResult } from '@main/offline/llm/queue/job'
 import type { OfflineLLMQueue } from '@main/offline/llm/queue/queue'
 import { emitLocalRecordingsChanged } from '@main/offline/recordings/changes'
 import { keepReplacedSummary } from '@main/offline/recordings/redo-backup'
 import { lineStartsFromSegments } from '@node/llm/long-input/line-starts'
 import { createLogger } from '@node/log'
-import { errorMessage } from '@shared/errors'
+import { cancelledError, errorMessage } from '@shared/errors'
+import { CANCELLED, EMPTY_OUTPUT, PAST_TIME_LIMIT } from '@shared/failure-texts'
 import type { LlmGenerationProgress } from '@shared/models/language-model'
 import type { LlmJobPayload } from '@shared/models/llm-job'
 import type { StagingTranscript } from '@shared/recordings/transcript'
@@ -87,7 +88,7 @@ export class LocalSummary {
     const answer = await this.#generate(file, plan.writeUp, { check: 'write-up' })
     const writeUp = tidyWriteUp(withoutThoughts(answer.text), plan.writeUp.notes)
     const fields = enrichmentOfWriteUp(writeUp)
-    if (!fields.summaryMarkdown) throw new Error('empty_output')
+    if (!fields.summaryMarkdown) throw new Error(EMPTY_OUTPUT)
     const choice = { fromNotes: true, writeUp, templateId: plan.templateId }
     if (!(await this.#store(file, answer, { content: fields.summaryMarkdown, fields, choice }))) return false
     return this.#writeCombined(file, plan, true).catch((error: unknown) => {
@@ -161,7 +162,7 @@ export class LocalSummary {
   }
 
   #throwIfStopped(): void {
-    if (this.request.abortSignal?.aborted) throw new Error(CANCELLED)
+    if (this.request.abortSignal?.aborted) throw cancelledError()
     throwIfDeleted(this.surroundings.db, this.request)
   }
 }
@@ -177,7 +178,7 @@ export function planRequestOf(request: SummaryRequest, file: StagingTranscript):
 }
 
 export function isGenerationCeilingError(error: string): boolean {
-  return error.startsWith('local LLM ran past its')
+  return error.startsWith(PAST_TIME_LIMIT)
 }
 
 async function runEnrichWithOneRetry(run: () => Promise<LlmJobResult>): Promise<LlmJobResult> {

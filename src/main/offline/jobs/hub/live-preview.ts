@@ -1,8 +1,7 @@
 import type { TranscriptionResult } from '@bridge/namespaces/offline/transcribe'
 import { addBreadcrumb } from '@main/diagnostics/breadcrumbs'
 import { createLogger } from '@node/log'
-import { errorMessage } from '@shared/errors'
-import { CANCELLED } from '@shared/job-errors'
+import { errorMessage, isCancelled } from '@shared/errors'
 import { sanitizeLiveTranscriptFallback } from '@shared/recordings/live-fallback'
 import { UNKNOWN_SPEAKER } from '@shared/speakers/labels'
 import type { RunningJob } from '../queue/job'
@@ -13,7 +12,7 @@ const log = createLogger('hub-transcribe')
 /** When the full transcription of a screen recording fails, returns its live preview. Otherwise throws `error` again. */
 export function keepLivePreview(job: RunningJob, options: JobOptions, error: unknown): TranscriptionResult {
   const reason = errorMessage(error)
-  const mayFallBack = job.sourcePanel === 'screen-recording' && !job.abortSignal.aborted && reason !== CANCELLED
+  const mayFallBack = job.sourcePanel === 'screen-recording' && !job.abortSignal.aborted && !isCancelled(error)
   const preview = mayFallBack && sanitizeLiveTranscriptFallback({ segments: options.liveTranscript })
   if (!preview) throw error
   reportLiveTranscriptFallback(job.jobId, reason, preview.segments.length)

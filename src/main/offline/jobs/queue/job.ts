@@ -1,8 +1,7 @@
 /** What the callers of the queue, and its worker, give and get. */
 import type { GenerationProgress, OfflineQueueSourcePanel, QueueJobResult } from '@bridge/namespaces/offline/hub'
-import { AppError, errorCode } from '@shared/errors'
+import { errorCode } from '@shared/errors'
 import type { UserId } from '@shared/ids'
-import { CANCELLED } from '@shared/job-errors'
 
 export interface JobRequest {
   userId: UserId
@@ -21,10 +20,6 @@ export interface RunningJob extends Required<JobRequest> {
 
 /** The message of its rejection is shown to the person. */
 export type QueueWorker = (job: RunningJob) => Promise<QueueJobResult | undefined>
-
-export function cancelledError(): AppError {
-  return new AppError('CANCELLED', CANCELLED)
-}
 
 /** A test from the settings shows its words and keeps no recording. */
 export function isTestPanel(panel: OfflineQueueSourcePanel): boolean {

@@ -9,10 +9,10 @@ import { parseRecord } from '@main/database/stored-json'
 import { JobLoop } from '@main/job-loop'
 import { AUDIO_PROBLEMS } from '@main/offline/transcribe/audio/problems'
 import { createLogger } from '@node/log'
-import { errorCode, errorMessage } from '@shared/errors'
+import { errorCode, errorMessage, isCancelled } from '@shared/errors'
 import { Emitter } from '@shared/events'
+import { CUT_SHORT, FILE_NOT_FOUND } from '@shared/failure-texts'
 import type { StagingId, UserId } from '@shared/ids'
-import { CANCELLED, CUT_SHORT, FILE_NOT_FOUND } from '@shared/job-errors'
 import { SECOND } from '@shared/time/durations'
 import { isDiskFull, isTestPanel, type JobRequest, type QueueWorker } from './job'
 import { isJobFile, removeJobFile, removeJobFilesExcept } from './job-files'
@@ -207,7 +207,7 @@ function canRetry({ status, error_message: error, audio_path: path, source_panel
 }
 
 function endingAfterError(error: unknown, signal: AbortSignal): Ending {
-  if (signal.aborted || errorMessage(error) === CANCELLED) return { type: 'cancelled' }
+  if (signal.aborted || isCancelled(error)) return { type: 'cancelled' }
   return { type: 'failed', errorMessage: isDiskFull(error) ? AUDIO_PROBLEMS.DISK_FULL : errorMessage(error) }
 }
 

@@ -1,5 +1,5 @@
 import type { TranscriptionProgressEvent, TranscriptionResult } from '@bridge/namespaces/offline/transcribe'
-import { cancelledError } from '../queue/job'
+import { cancelledError } from '@shared/errors'
 import type { OfflineTranscriptionService, TranscriptionRequest } from './transcription-service'
 
 /** Waits until the service is free, then makes one call that `signal` can cancel. The service is idle when it settles. */

@@ -5,9 +5,8 @@ import type { ReportProgress } from '@main/offline/transcribe/whisper/progress'
 import { prepareWorkingAudio } from '@main/offline/transcribe/whisper/working-audio'
 import { createLogger } from '@node/log'
 import { readWavLayout, SAMPLE_RATE, wavDuration } from '@node/speech/wav-file'
-import { AppError, errorMessage } from '@shared/errors'
+import { AppError, cancelledError, errorMessage } from '@shared/errors'
 import type { Seconds } from '@shared/time/durations'
-import { cancelledError } from '../queue/job'
 
 const log = createLogger('hub-transcribe')
 

@@ -9,9 +9,8 @@ import type { DiarizationInterval, DiarizationProvider } from '@node/speakers/di
 import { collapseRepetitions } from '@node/speech/repetition'
 import type { WhisperTranscribeResult, WhisperTranscriber } from '@node/speech/transcriber'
 import { readWavLayout, wavDuration } from '@node/speech/wav-file'
-import { AppError, errorMessage } from '@shared/errors'
+import { AppError, cancelledError, errorMessage } from '@shared/errors'
 import { Emitter } from '@shared/events'
-import { cancelledError } from '../queue/job'
 import { type Memory, readMemory, resolveParallelMode } from './parallel-mode'
 import { TranscriptionProgress } from './progress'
 

@@ -1,7 +1,8 @@
 import { combineStops } from '@main/lifecycle'
 import { errorMessage } from '@shared/errors'
+import { CANCELLED } from '@shared/failure-texts'
 import { MINUTE } from '@shared/time/durations'
-import { type AwaitedLlmJobRequest, CANCELLED, type LlmJobResult } from './job'
+import type { AwaitedLlmJobRequest, LlmJobResult } from './job'
 import type { OfflineLLMQueue } from './queue'
 
 /** Longer than the watchdog lets a running job stay silent. */

@@ -22,9 +22,7 @@ export interface AwaitedLlmJobRequest extends LlmJobRequest {
   onGenerationProgress?(progress: LlmGenerationProgress): void
 }
 
-/** The `error` of a job that was cancelled. */
-export const CANCELLED = 'cancelled'
-
+/** The `error` of a job that was cancelled is `CANCELLED`. */
 export type LlmJobResult =
   { ok: true; text: string; elapsedMs: number; jobId: string } | { ok: false; error: string; jobId: string }
 

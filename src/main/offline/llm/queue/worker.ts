@@ -1,6 +1,7 @@
 /** Runs one job of the queue on the language model. */
 import type { LlmRuntime } from '@main/offline/llm/runtime/runtime'
 import { DEFAULT_ASK_SYSTEM_PROMPT, ENHANCE_SYSTEM_PROMPT } from '@main/offline/llm/runtime/service/prompts'
+import { MODEL_NOT_READY } from '@shared/failure-texts'
 import type { LlmJobPayload } from '@shared/models/llm-job'
 import type { LlmQueueWorker, LlmQueueWorkerParams } from './job'
 import { answerEachPart, answerFromParts } from './long-transcript'
@@ -9,7 +10,6 @@ import { resolveOutputLanguage, withOutputLanguageRule } from './output-language
 import { writeAnswer } from './write-answer'
 
 /** The error of a job whose model is not on this computer. */
-export const MODEL_NOT_READY = 'model_not_ready'
 
 export function makeLlmQueueWorker({ slot, arbiter, readers }: LlmRuntime, getAppLocale: () => string): LlmQueueWorker {
   return async (job) => {

@@ -1,5 +1,6 @@
 /** Gets an answer that passes the job's check and is in its language. Each of the two may cost one more generation. */
 import { createLogger } from '@node/log'
+import { UNUSABLE_ANSWER } from '@shared/failure-texts'
 import { localSummaryProblem } from '@shared/summary/check'
 import type { ModelCall } from './model-call'
 import { answerLanguageMismatch, outputLanguageRetryReminder } from './output-language'
@@ -8,8 +9,6 @@ const log = createLogger('llm-queue-worker')
 
 /** Summaries are written without randomness, so the same prompt would give the same unusable answer. */
 const RETRY_TEMPERATURE = 0.4
-
-export const UNUSABLE_ANSWER = 'local summary not usable: '
 
 export type Generate = (call: ModelCall) => Promise<string>
 
@@ -25,7 +24,7 @@ async function writeUsableAnswer(generate: Generate, call: ModelCall): Promise<s
   log.warn(`${firstProblem}; generating once more`)
   const second = await generate({ ...call, isStreamed: false, temperature: RETRY_TEMPERATURE })
   const problem = problemOf(second, call)
-  if (problem) throw new Error(call.check === 'chapters' ? problem : UNUSABLE_ANSWER + problem)
+  if (problem) throw new Error(call.check === 'chapters' ? problem : `${UNUSABLE_ANSWER}: ${problem}`)
   return second
 }
 

@@ -1,4 +1,5 @@
 /** Ends a generation that has stalled or runs too long. */
+import { PAST_TIME_LIMIT } from '@shared/failure-texts'
 import { MINUTE, SECOND } from '@shared/time/durations'
 
 export const GENERATION_MAX_MS = 30 * MINUTE
@@ -43,7 +44,7 @@ export class LlmGenerationTimeoutError extends Error {
     super(
       reason === 'stalled'
         ? `local LLM produced no output for ${Math.round(budgetMs / SECOND)}s (${elapsed}s into the request) -- the engine has stopped responding. ${detail}`
-        : `local LLM ran past its ${Math.round(budgetMs / MINUTE)} minute ceiling (${elapsed}s elapsed) and was stopped. ${detail}`,
+        : `${PAST_TIME_LIMIT} ${Math.round(budgetMs / MINUTE)} minute ceiling (${elapsed}s elapsed) and was stopped. ${detail}`,
     )
   }
 }

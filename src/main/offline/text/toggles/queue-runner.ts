@@ -1,6 +1,6 @@
-import { CANCELLED } from '@main/offline/llm/queue/job'
 import type { OfflineLLMQueue } from '@main/offline/llm/queue/queue'
 import { AppError } from '@shared/errors'
+import { CANCELLED } from '@shared/failure-texts'
 import type { StagingId, UserId } from '@shared/ids'
 import type { BatchRunner } from '@shared/translation/translate-segments'
 import { createQwen3TranslateRunner } from '../translation/queue-runner'

@@ -8,7 +8,7 @@ import type { WhisperOutput } from '@node/speech/json-output'
 import { engineLanguage } from '@node/speech/language'
 import type { WhisperTranscribeOptions, WhisperTranscribeResult, WhisperTranscriber } from '@node/speech/transcriber'
 import { readWavLayout, readWavSamples, wavDuration } from '@node/speech/wav-file'
-import { AppError, errorCode, errorMessage } from '@shared/errors'
+import { AppError, cancelledError, errorCode, errorMessage } from '@shared/errors'
 import { whisperModelNeedsNoTimestamps } from '@shared/models/speech-models'
 import type { Seconds } from '@shared/time/durations'
 import { sortedByStart } from '@shared/time/spans'
@@ -65,7 +65,7 @@ export class WhisperCliTranscriber implements WhisperTranscriber {
       report(1)
       return result
     } catch (error) {
-      throw signal.aborted || errorCode(error) === 'CANCELLED' ? new AppError('CANCELLED', 'cancelled') : explain(error)
+      throw signal.aborted || errorCode(error) === 'CANCELLED' ? cancelledError() : explain(error)
     } finally {
       this.running = null
     }

@@ -16,6 +16,7 @@ import { findBlueprint } from '@renderer/meeting/save/enhance'
 import { writeNotesOnDevice } from '@renderer/meeting/save/on-device-notes'
 import { saveWords } from '@renderer/meeting/save/words'
 import { AppError, errorCode, errorMessage } from '@shared/errors'
+import { NO_ANSWER } from '@shared/failure-texts'
 import { fixHeadingShorthand } from '@shared/notes/headings'
 import { ownNotesText, withLinesOfEnhancedNotes } from '@shared/notes/own-notes'
 import { reinjectImages } from '@shared/notes/pictures'
@@ -201,6 +202,6 @@ async function describeLocalFailure(error: unknown): Promise<string> {
   const { t } = getT(readerNotesWords)
   if (isUnserved(error)) return t('txNotesLocalAiNotLoaded')
   const message = errorMessage(error)
-  if (/returned nothing/.test(message)) return t('cmpNotesLocalNoOutput')
+  if (message.includes(NO_ANSWER)) return t('cmpNotesLocalNoOutput')
   return getT(saveWords).t('meetingSaveOnDeviceFailed', { reason: await resolveLocalAiFailureReason(message) })
 }

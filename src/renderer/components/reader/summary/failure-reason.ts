@@ -4,8 +4,8 @@ import type { MessageKey } from '@renderer/lib/i18n'
 import { isLocalAiModel } from '@renderer/lib/local-mode/default-ai-model'
 import { useDesktopSetting } from '@renderer/lib/settings'
 import { type LocalSummaryFailureKind, localSummaryFailureKind } from '@renderer/meeting/after-stop/summary-state'
+import { CUT_SHORT, MODEL_NOT_READY, NEVER_STARTED, NO_MODEL_AT_ALL, NO_MODEL_READY } from '@shared/failure-texts'
 import type { StagingId } from '@shared/ids'
-import { CUT_SHORT, NEVER_STARTED } from '@shared/job-errors'
 import { localStagingIdOf } from '@shared/recordings/ids'
 import { useQuery } from '@tanstack/react-query'
 import type { summaryWords } from './words'
@@ -21,9 +21,9 @@ export const LOCAL_SUMMARY_REASON_KEY: Partial<Record<LocalSummaryFailureKind, K
 }
 
 const KEY_OF_REASON: Record<string, Key> = {
-  no_local_model_ready_install_one: 'txSummaryErrNoModel',
-  no_local_model_ready: 'txSummaryErrModelNotReady',
-  model_not_ready: 'txSummaryErrModelNotReady',
+  [NO_MODEL_AT_ALL]: 'txSummaryErrNoModel',
+  [NO_MODEL_READY]: 'txSummaryErrModelNotReady',
+  [MODEL_NOT_READY]: 'txSummaryErrModelNotReady',
   unknown_error: 'txSummaryErrUnknown',
   empty_transcript: 'readerSummaryNoWords',
   [CUT_SHORT]: 'readerSummaryInterrupted',

@@ -1,13 +1,21 @@
 import { getT, type MessageKey } from '@renderer/lib/i18n'
 import type { UploadPhase } from '@renderer/lib/upload/queue-item'
 import { errorCode, errorMessage } from '@shared/errors'
+import { INTO_LOCAL_NETWORK, LIVE_NOT_ENDED } from '@shared/failure-texts'
 import { describeCloudFailure } from '../cloud/failure'
 import type { Import } from '../imports'
 import { importWords } from '../words'
 
-const SIGNS: [RegExp, MessageKey<typeof importWords>][] = [
-  [/leads into the local network/, 'socialLocalNetwork'],
-  [/live stream that has not ended|live event will begin|Premieres in/i, 'socialNotEnded'],
+type Key = MessageKey<typeof importWords>
+
+const OWN_REFUSALS: Record<string, Key | undefined> = {
+  [INTO_LOCAL_NETWORK]: 'socialLocalNetwork',
+  [LIVE_NOT_ENDED]: 'socialNotEnded',
+}
+
+/** In the words of yt-dlp. */
+const SIGNS: [RegExp, Key][] = [
+  [/live event will begin|Premieres in/i, 'socialNotEnded'],
   [/--(cookies|username|video-password)|sign in|private video|members-only/i, 'socialNeedsSignIn'],
   [/No space left|ENOSPC/i, 'socialDiskFull'],
   [/Unsupported URL|No video formats|output file not found|unable to obtain file audio codec/i, 'socialNoMedia'],
@@ -20,10 +28,10 @@ const SIGNS: [RegExp, MessageKey<typeof importWords>][] = [
 
 /** A sentence with the way out, and under it the words of yt-dlp. */
 export function describeLinkFailure(message: string): Pick<Import, 'error' | 'errorDetail'> {
-  const key = SIGNS.find(([sign]) => sign.test(message))?.[1] ?? 'socialFailed'
-  // Those words are our own, and would say the same twice.
-  const isOurs = message.startsWith('This link ')
-  return { error: getT(importWords).t(key), errorDetail: isOurs ? undefined : message }
+  const { t } = getT(importWords)
+  const refusal = OWN_REFUSALS[message]
+  if (refusal) return { error: t(refusal) }
+  return { error: t(SIGNS.find(([sign]) => sign.test(message))?.[1] ?? 'socialFailed'), errorDetail: message }
 }
 
 /** For a link on its way to the cloud. `phase` is where that ended. */

@@ -7,6 +7,7 @@ import {
 } from '@renderer/lib/recording/screen-start-choices'
 import { pushCurrentUserToMain } from '@renderer/lib/session/current-user'
 import { resetUserStores } from '@renderer/lib/session/user-keys'
+import { AppError } from '@shared/errors'
 import type { RecordingSessionRow } from '@shared/recordings/session-row'
 import { type CloudAnswer, fakeCloud, json, storeSession, unreachable } from '@test/pages/fake-cloud'
 import { fakeDesktop } from '@test/pages/fake-desktop'
@@ -58,7 +59,7 @@ beforeEach(async () => {
     new TextEncoder().encode(files[kind]?.slice(start, end)),
   )
   fakeDesktop.handle(recorder.readScreenshotForUpload, (_, id) => {
-    if (id === 's3') throw new Error('Screenshot file not found: /s3.png')
+    if (id === 's3') throw new AppError('NOT_FOUND', 'Screenshot file not found: /s3.png')
     return { dataUrl: 'data:image/png;base64,AA', timestamp: 2500, width: 4, height: 3 }
   })
   fakeDesktop.handle(recorder.markUploaded, () => ({ released: true }))

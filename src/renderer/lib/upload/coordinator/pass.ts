@@ -9,7 +9,7 @@ import {
   restoreScreenStartChoices,
   screenStartCollectionsFor,
 } from '@renderer/lib/recording/screen-start-choices'
-import { AppError, errorMessage } from '@shared/errors'
+import { AppError, errorCode } from '@shared/errors'
 import type { RecorderErrorCode } from '@shared/recordings/screen-session'
 import { SECOND, type Seconds } from '@shared/time/durations'
 import type { UploadApi } from '@shared/upload/durable-upload'
@@ -164,7 +164,7 @@ export class UploadPass {
       await desktop.recorder.markUploaded(sessionId, { audioMediaId, videoMediaId, transcriptId: null })
     } catch (error) {
       // Deleted here while it was sent: there is nothing left to mark.
-      if (!errorMessage(error).startsWith(SESSION_NOT_FOUND)) throw error
+      if (errorCode(error) !== SESSION_NOT_FOUND) throw error
     }
   }
 

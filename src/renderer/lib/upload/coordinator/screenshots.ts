@@ -1,5 +1,5 @@
 import { desktop } from '@renderer/lib/desktop'
-import { errorMessage } from '@shared/errors'
+import { errorCode } from '@shared/errors'
 import { isNonEmptyText, isRecord, parseJson } from '@shared/json'
 import { SECOND, type Seconds } from '@shared/time/durations'
 import { type Caller, uploadScreenshotForMedia } from '../requests'
@@ -66,7 +66,7 @@ async function readPicture(sessionId: string, id: string) {
   try {
     return await desktop.recorder.readScreenshotForUpload(sessionId, id)
   } catch (error) {
-    if (!/not found/i.test(errorMessage(error))) throw error
+    if (errorCode(error) !== 'NOT_FOUND') throw error
     console.warn(`[UploadCoordinator] Screenshot ${id} is gone and is left out:`, error)
     return null
   }

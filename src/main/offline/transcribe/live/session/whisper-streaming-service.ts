@@ -7,7 +7,7 @@ import { engineLanguage } from '@node/speech/language'
 import type { WhisperTranscriber } from '@node/speech/transcriber'
 import { SAMPLING_RATE } from '@node/speech/window-wav'
 import type { WordDecoder } from '@node/speech/words/word-decoder'
-import { AppError, errorMessage } from '@shared/errors'
+import { AppError, cancelledError, errorMessage } from '@shared/errors'
 import { Emitter } from '@shared/events'
 import type {
   LiveTranscriptionEvents,
@@ -85,7 +85,7 @@ export class WhisperStreamingService extends Emitter<LiveTranscriptionEvents> {
       const session = await this.#open(sessionId, sttModelPath, request.language)
       if (this.#starting !== starting) {
         this.#unload(session)
-        throw new AppError('CANCELLED', 'cancelled')
+        throw cancelledError()
       }
       this.#session = session
     } finally {

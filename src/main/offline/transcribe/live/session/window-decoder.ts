@@ -1,5 +1,5 @@
 import type { WordDecodeResult, WordDecoder } from '@node/speech/words/word-decoder'
-import { AppError } from '@shared/errors'
+import { AppError, cancelledError } from '@shared/errors'
 import { withWavFile } from './with-wav-file'
 
 /** Hands windows to a word decoder as files, one at a time, and can get away from a decoder that never answers. */
@@ -51,7 +51,7 @@ export class WindowDecoder {
   }
 
   #throwIfCancelled(): void {
-    if (this.#isCancelled) throw new AppError('CANCELLED', 'cancelled')
+    if (this.#isCancelled) throw cancelledError()
   }
 }
 

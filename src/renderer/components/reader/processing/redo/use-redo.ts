@@ -8,6 +8,7 @@ import type { OpenRecording } from '@renderer/lib/reader/open-recording'
 import { useSubscription } from '@renderer/lib/use-subscription'
 import { findAfterStopEntry, useAfterStopStore } from '@renderer/meeting/after-stop/store'
 import { localSummaryFailureKind } from '@renderer/meeting/after-stop/summary-state'
+import { CANCELLED } from '@shared/failure-texts'
 import type { StagingId } from '@shared/ids'
 import { useQuery } from '@tanstack/react-query'
 import { writeSummary } from '../../summary/local-summary'
@@ -66,7 +67,7 @@ export function useRedoOutcome({ id, onlyHere: stagingId, detail }: OpenRecordin
     if (clientStagingId !== stagingId) return
     const { t } = getT(readerProcessingWords)
     // It is cancelled only when the recording is deleted.
-    if (state === 'failed' && error !== 'cancelled') notify('error', t('redoFailed'), { body: error })
+    if (state === 'failed' && error !== CANCELLED) notify('error', t('redoFailed'), { body: error })
     if (state !== 'done') return
     void queryClient.invalidateQueries({ queryKey: queryKeys.transcript(id) })
     void queryClient.invalidateQueries({ queryKey: ['transcript-local-enrichment-meta', stagingId] })
