@@ -38,5 +38,5 @@ function findSeam(committed: readonly AgreementWord[], decoded: AgreementWord[])
     .filter(({ distance }) => distance <= MAX_DISTANCE_SEC)
     .map((place) => ({ ...place, matched: countEqualWords(newestFirst, decoded.slice(0, place.seam).reverse()) }))
     .sort((a, b) => b.matched - a.matched || a.distance - b.distance)
-  return best && best.matched >= MIN_MATCHED_WORDS ? best.seam : null
+  return best && best.matched >= Math.min(MIN_MATCHED_WORDS, committed.length) ? best.seam : null
 }

@@ -71,8 +71,9 @@ export class HypothesisBuffer {
 
   /** Commits what the last two decodes agree on, as the later one has it: that one heard more of what follows. */
   flush(): AgreementWord[] {
-    const agreed = countEqualWords(this.newWords, this.buffer)
-    this.buffer = this.newWords
+    const [earlier, later] = [this.buffer, this.newWords]
+    const agreed = countEqualWords(later, earlier)
+    this.buffer = later.map((word, at) => (at < agreed ? stampedAsBefore(word, earlier[at]) : word))
     this.newWords = []
     return this.#commit(agreed)
   }
@@ -185,4 +186,12 @@ export class HypothesisBuffer {
       otherPredicateDisagreed,
     })
   }
+}
+
+/**
+ * Whisper sometimes stamps the last words of a window all at its end. Committed there, they would freeze the words that
+ * were spoken meanwhile.
+ */
+function stampedAsBefore(word: AgreementWord, earlier: AgreementWord = word): AgreementWord {
+  return word.end - earlier.end > MAX_REDECODE_DRIFT_SEC ? { ...earlier, text: word.text } : word
 }

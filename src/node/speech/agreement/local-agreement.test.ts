@@ -97,6 +97,7 @@ test('words on which no two decodes agree are committed for their age', async ()
 // biome-ignore format: a table
 test.each([
   ['earlier, over the next words', 'That 1-1.6 is 1.6-2', 'That 0.5-0.8 is 0.8-1 not 1-1.4 a 1.4-1.6 number 2-3', 'That is not a number'],
+  ['earlier, when there is only one', 'The 1-1.6', 'The 0.5-0.9 echo 0.9-1.4 test 1.4-2', 'The echo test'],
   ['later, past the frontier', 'That 1-1.2 is 1.2-1.4', 'That 2-2.2 is 2.2-2.4 it 2.4-3', 'That is it'],
   ['in place, and said again', 'so 0-1 I 1-1.2 think 1.2-1.5', 'so 0-1 I 1-1.2 think 1.2-1.5 I 1.7-1.9 think 1.9-2.2', 'so I think I think'],
   ['in place, and said again at once', 'clubs 0-1 five 1-1.3', 'clubs 0-1 five 1-1.3 five 1.3-1.8', 'clubs five five'],
@@ -106,6 +107,12 @@ test.each([
   const words = processor.getCommitted()
   expect(textOf(words)).toBe(transcript)
   expect(words).toEqual(words.toSorted((a, b) => a.start - b.start))
+})
+
+test('a word that one decode stamps at the end of its window freezes nothing that was spoken before', async () => {
+  const whole = 'All 0-0.4 of 0.4-0.8 our 0.8-1.2 people 1.2-2 are 2-2.4'
+  const { processor } = await runDecodes(['All 0-0.4 of 0.4-0.8', 'All 0-0.4 of 7.8-8', whole, whole])
+  expect(textOf(processor.getCommitted())).toBe('All of our people are')
 })
 
 test('the final decode commits all that it hears, except punctuation and a runaway repeat', async () => {
