@@ -31,6 +31,6 @@ test.each([
   )
   const { says = false, ...facts } = { says: false, ...request }
   const askConsent = vi.fn(async () => says)
-  expect(await whoAnswers({ ...facts, askConsent })).toEqual(answer)
+  expect(await whoAnswers({ ...facts, reason: 'To answer.', askConsent })).toEqual(answer)
   expect(askConsent).toHaveBeenCalledTimes(asks)
 })

@@ -6,22 +6,22 @@ import { ensureAIConsent, getAIConsentState } from '@renderer/lib/consent'
 import { CLOUD_AI_MODEL, isLocalAiModel, LOCAL_AI_MODEL_AUTO } from '@renderer/lib/local-mode/default-ai-model'
 import { findLocalLlmId } from '@renderer/lib/local-mode/language-models'
 
+/** `model` is a picker's value. */
 export type WhoAnswers =
-  | { by: 'here' /** A picker's value. */; model: string }
-  | { by: 'cloud' }
-  | { by: 'nobody'; why: 'no-model' | 'no-consent' }
+  { by: 'here'; model: string } | { by: 'cloud' } | { by: 'nobody'; why: 'no-model' | 'no-consent' }
 
 interface AiRequest {
   /** A model picker's value. Without one, any model will do, and cloud AI's is the better one. */
   model?: string | null
   /** Cloud AI may not read the recording. */
   isPrivate?: boolean
-  /** Asks the person whether cloud AI may read the recording. */
-  askConsent(): Promise<boolean>
+  /** What cloud AI would read, for a person who has not decided about it yet. */
+  reason: string
+  askConsent?(reason: string): Promise<boolean>
 }
 
-/** Never rejects, unless `askConsent` does. */
-export async function whoAnswers({ model, isPrivate = false, askConsent }: AiRequest): Promise<WhoAnswers> {
+export async function whoAnswers(request: AiRequest): Promise<WhoAnswers> {
+  const { model, isPrivate = false, reason, askConsent = ensureAIConsent } = request
   const isLocalChosen = isLocalAiModel(model ?? undefined)
   const here = { by: 'here', model: isLocalChosen && model ? model : LOCAL_AI_MODEL_AUTO } as const
   const localReady = (await findLocalLlmId(here.model)) !== null
@@ -30,16 +30,11 @@ export async function whoAnswers({ model, isPrivate = false, askConsent }: AiReq
   const isDeclined = status === 'denied' && (!model || model === CLOUD_AI_MODEL)
   if (answersHere({ localReady, localChosen: isLocalChosen, cloudAvailable: !isPrivate && !isDeclined })) return here
   if (isPrivate || (isLocalChosen && status !== 'granted')) return { by: 'nobody', why: 'no-model' }
-  if (await askConsent()) return { by: 'cloud' }
+  if (await askConsent(reason)) return { by: 'cloud' }
   return localReady ? here : { by: 'nobody', why: 'no-consent' }
 }
 
 /** `cloudAvailable`: it can be reached, may read the recording, and was not declined. */
 export function answersHere(inputs: { localReady: boolean; localChosen: boolean; cloudAvailable: boolean }): boolean {
   return inputs.localReady && (inputs.localChosen || !inputs.cloudAvailable)
-}
-
-/** For a request that the person has just made. `reason` says what cloud AI would read. */
-export function whoAnswersRequest(request: Omit<AiRequest, 'askConsent'> & { reason: string }): Promise<WhoAnswers> {
-  return whoAnswers({ ...request, askConsent: () => ensureAIConsent(request.reason) })
 }

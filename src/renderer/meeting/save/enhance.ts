@@ -73,14 +73,14 @@ function localModelOf({ offlineLlmModelId, modelId }: SavePipelineInput): string
 async function findWriter(
   input: SavePipelineInput,
   transcriptId: string,
-  hasConsent: (reason: string) => Promise<boolean>,
+  askConsent: (reason: string) => Promise<boolean>,
 ): Promise<WhoAnswers> {
   const model = localModelOf(input)
   if (model) return { by: 'here', model }
   const { meetingSessionId, modelId } = input
   const { allowed } = await cloudAiDecision({ meetingSessionId, transcriptId }, 'enhance')
   if (!allowed) return { by: 'nobody', why: 'no-consent' }
-  return whoAnswers({ model: modelId, askConsent: () => hasConsent(getT(saveWords).t('meetingSaveConsentReason')) })
+  return whoAnswers({ model: modelId, reason: getT(saveWords).t('meetingSaveConsentReason'), askConsent })
 }
 
 async function writeOnDevice(

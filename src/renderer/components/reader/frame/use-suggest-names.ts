@@ -1,4 +1,4 @@
-import { whoAnswersRequest } from '@renderer/lib/ai/who-answers'
+import { whoAnswers } from '@renderer/lib/ai/who-answers'
 import { useT } from '@renderer/lib/i18n'
 import { LOCAL_LLM_BLOCKED_BY_RECORDING_REASON } from '@renderer/lib/local-mode/language-models'
 import type { OpenRecording } from '@renderer/lib/reader/open-recording'
@@ -72,7 +72,7 @@ async function findNames(
   const transcriptText = detail.summaryMarkdown?.trim() || detail.fullText.slice(0, MAX_CONTEXT_CHARS)
   const request = { transcriptText, title }
   const isPrivate = kept === 'local'
-  const answerer = await whoAnswersRequest({ model: getDesktopSetting('offline_default_ai_model'), isPrivate, reason })
+  const answerer = await whoAnswers({ model: getDesktopSetting('offline_default_ai_model'), isPrivate, reason })
   if (answerer.by === 'nobody') return answerer.why
   const options = { modelId: answerer.by === 'here' ? answerer.model : undefined, signal, cannotWait: true }
 

@@ -1,5 +1,5 @@
 /** The AI notes that are being written. A run goes on, and stores its text, when the person has left the page. */
-import { whoAnswersRequest } from '@renderer/lib/ai/who-answers'
+import { whoAnswers } from '@renderer/lib/ai/who-answers'
 import { ensureAIConsent, getCachedAIConsentStatus } from '@renderer/lib/consent'
 import { isUnserved } from '@renderer/lib/desktop'
 import { friendlyErrorMessage } from '@renderer/lib/errors'
@@ -71,7 +71,7 @@ export function writeAiNotes(recording: OpenRecording, notes: RecordingNotes, ch
   return run(recording, 'write', async (signal) => {
     const { t } = getT(readerNotesWords)
     const isPrivate = recording.kept === 'local'
-    const answerer = await whoAnswersRequest({ model: choice.model, isPrivate, reason: t('txNotesConsentEnhance') })
+    const answerer = await whoAnswers({ model: choice.model, isPrivate, reason: t('txNotesConsentEnhance') })
     if (answerer.by === 'nobody') {
       if (answerer.why === 'no-consent') return null
       throw new AppError(NO_MODEL, t('txNotesNoLocalModel'))

@@ -1,6 +1,6 @@
 import { useBusyAction } from '@renderer/components/ui/use-busy-action'
 import { useAuthStore } from '@renderer/lib/account/auth-store'
-import { whoAnswersRequest } from '@renderer/lib/ai/who-answers'
+import { whoAnswers } from '@renderer/lib/ai/who-answers'
 import { logFailure } from '@renderer/lib/desktop'
 import { useT } from '@renderer/lib/i18n'
 import { isLocalAiModel } from '@renderer/lib/local-mode/default-ai-model'
@@ -80,7 +80,7 @@ export function useSpeakerSuggestions(recording: OpenRecording): SpeakerSuggesti
     const isPrivate = savesTo !== 'cloud'
     // The service finds more names: it knows the account's other recordings.
     const model = isPrivate && isLocalAiModel(modelId) ? modelId : null
-    const answerer = await whoAnswersRequest({ model, isPrivate, reason: t('readerSuggestConsent') })
+    const answerer = await whoAnswers({ model, isPrivate, reason: t('readerSuggestConsent') })
     if (answerer.by === 'nobody' && answerer.why === 'no-consent') return
     try {
       if (answerer.by === 'nobody') throw new AppError(NO_MODEL_INSTALLED, NO_MODEL_INSTALLED)

@@ -1,4 +1,4 @@
-import { whoAnswersRequest } from '@renderer/lib/ai/who-answers'
+import { whoAnswers } from '@renderer/lib/ai/who-answers'
 import { useNetworkState } from '@renderer/lib/cloud/use-network-state'
 import { friendlyErrorMessage } from '@renderer/lib/errors'
 import { getT, type MessageKey } from '@renderer/lib/i18n'
@@ -48,7 +48,7 @@ export function useCloudRun<Choice = void>(
     try {
       if (kept === 'local') throw new Error(`The ${what} of a private transcript cannot be written in the cloud`)
       if (!isOnline) throw new AppError('OFFLINE', 'offline')
-      const writer = await whoAnswersRequest({ reason: t(WORDS[what].reason) })
+      const writer = await whoAnswers({ reason: t(WORDS[what].reason) })
       const model = writer.by === 'here' ? writer.model : undefined
       if (writer.by !== 'nobody' && queries.isMutating({ mutationKey }) === 0) await mutateAsync({ choice, model })
     } catch (error) {

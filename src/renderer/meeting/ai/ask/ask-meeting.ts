@@ -1,7 +1,6 @@
 /** Answers a question about this window's meeting, with the model that may read it. */
 import { cloudAiDecision } from '@renderer/lib/ai/cloud-ai-gate'
 import { whoAnswers } from '@renderer/lib/ai/who-answers'
-import { ensureAIConsent } from '@renderer/lib/consent'
 import { getEffectiveUiLanguage, getT, type MessageKey } from '@renderer/lib/i18n'
 import { isLocalAiModel, LOCAL_AI_MODEL_AUTO } from '@renderer/lib/local-mode/default-ai-model'
 import { findLocalLlmId, probeLocalLlmQueue } from '@renderer/lib/local-mode/language-models'
@@ -23,7 +22,7 @@ export const askAboutMeeting: AskQuestionHandler = async (question, history, opt
   // An edit brings the notes and nothing else: with the transcript or a language a model writes them anew.
   const request = isChat ? chatRequest(meeting, question, history, options) : { question, transcriptText: '' }
 
-  const route = await chooseRoute(meeting, () => ensureAIConsent(t('meetingAskConsentReason')))
+  const route = await chooseRoute(meeting)
   if (route === 'wait') return { outcome: 'notice', text: t('v2LiveLocalAskWhenItEnds') }
   if (route === 'nobody') return { outcome: 'notice', text: t('meetingAskNoConsent') }
   if (isChat && !request.transcriptText) return { outcome: 'notice', text: t('meetingAskNoTranscript') }
@@ -53,14 +52,15 @@ function deviceModelOf({ selectedModelId }: MeetingState): string {
 /** `wait`: the on-device model does not run while this computer transcribes the meeting, and the cloud may not read it. */
 async function chooseRoute(
   meeting: MeetingState,
-  askConsent: () => Promise<boolean>,
+  askConsent?: () => Promise<boolean>,
 ): Promise<'cloud' | 'device' | 'wait' | 'nobody'> {
   if (meeting.isOfflineMode && isLiveMeetingStatus(meeting.status)) {
     return (await cloudAiDecision(meeting, 'live-ask')).allowed ? 'cloud' : 'wait'
   }
   const isLocalChosen = isLocalAiModel(meeting.selectedModelId)
   if (isLocalChosen || !(await cloudAiDecision(meeting, 'ask')).allowed) return 'device'
-  const answerer = await whoAnswers({ model: meeting.selectedModelId, askConsent })
+  const reason = getT(askWords).t('meetingAskConsentReason')
+  const answerer = await whoAnswers({ model: meeting.selectedModelId, reason, askConsent })
   return answerer.by === 'here' ? 'device' : answerer.by
 }
 
