@@ -10,19 +10,20 @@ import { speech } from '@test/fixtures/engines'
 import { writeModelsSource } from '@test/fixtures/models-source'
 import { expect, test } from 'vitest'
 
-test('a recording heard as one voice gets its speakers, and the earlier text can come back', {
+test('a recording in which only its owner is known gets its speakers, and the earlier text can come back', {
   timeout: 180_000,
 }, async () => {
   const cloud = await startTestCloud()
   const [mara, jonas] = await cloud.createTwoAccounts()
   const truth = speech.meeting.truth.segments
-  const segments = truth.map(({ text, start, end }) => ({
+  const owner = 'Mara Lindqvist'
+  const segments = truth.map(({ text, start, end, speaker }) => ({
     text,
     start: toMilliseconds(start),
     end: toMilliseconds(end),
-    speaker: 'A',
+    speaker: speaker === truth[0]?.speaker ? owner : null,
   }))
-  const speakers = [{ id: 'a', label: 'A', displayName: null }]
+  const speakers = [{ id: 'a', label: owner, displayName: owner }]
   const [{ id = '', mediaId = '' } = {}] = seedTranscripts(cloud, mara, [{ segments, speakers, durationSec: 58 }])
   mkdirSync(join(cloud.dataDir, 'objects'), { recursive: true })
   const key = `${randomUUID()}.wav`
@@ -41,7 +42,8 @@ test('a recording heard as one voice gets its speakers, and the earlier text can
     .poll(async () => (await read()).qualityCheck?.retranscribe?.status, { timeout: 170_000 })
     .toBe('completed')
   const found = await read()
-  expect(found.speakers.length).toBe(new Set(truth.map(({ speaker }) => speaker)).size)
+  const others = new Set(truth.map(({ speaker }) => speaker)).size - 1
+  expect(found.speakers.map(({ displayName }) => displayName).sort()).toEqual([owner, ...Array(others).fill(null)])
   expect(found.segments.map(({ text }) => text)).toEqual(segments.map(({ text }) => text))
   expect(found.versions).toEqual({ showing: 'latest', other: 'original' })
 })

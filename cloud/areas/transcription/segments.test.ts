@@ -1,6 +1,6 @@
 import { spreadTexts } from '@shared/time/spans'
 import { expect, test } from 'vitest'
-import { withoutKnownWords } from './segments'
+import { withMissingSpeakers, withoutKnownWords } from './segments'
 
 const SPAN = { start: 10, end: 14 }
 const line = (text: string, start: number, end: number) => ({ text, start: start * 1000, end: end * 1000 })
@@ -14,4 +14,21 @@ test.each([
 ])('an unheard stretch gets no word twice when the live lines $lines', ({ known, kept }) => {
   const words = withoutKnownWords(spreadTexts(['cold', 'and', 'rather', 'selfish'], SPAN), SPAN, known)
   expect(words.map(({ text }) => text).join(' ')).toBe(kept)
+})
+
+test.each([
+  {
+    name: 'own microphone',
+    lines: ['Mara', '', '', 'Mara', ''],
+    voices: 'XYZXY',
+    speakers: ['Mara', 'A', 'B', 'Mara', 'A'],
+  },
+  { name: 'own voice in an outage', lines: ['Mara', 'Mara', ''], voices: 'XXX', speakers: ['Mara', 'Mara', 'Mara'] },
+  { name: 'two people taken for one voice', lines: ['Mara', '', ''], voices: 'XXX', speakers: ['Mara', 'A', 'A'] },
+  { name: 'letter in use', lines: ['0:A', '', '0:A'], voices: 'XYX', speakers: ['0:A', 'B', '0:A'] },
+  { name: 'nobody known', lines: ['', 'UNKNOWN', ''], voices: 'XYX', speakers: ['A', 'B', 'A'] },
+])('lines without a speaker get one, and the others keep theirs: $name', ({ lines, voices, speakers }) => {
+  const segments = lines.map((speaker, index) => ({ ...line('Yes.', index, index + 1), speaker: speaker || null }))
+  const turns = [...voices].map((speaker, index) => ({ speaker, start: index, end: index + 1 }))
+  expect(withMissingSpeakers(segments, turns).map(({ speaker }) => speaker)).toEqual(speakers)
 })

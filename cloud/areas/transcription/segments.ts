@@ -3,11 +3,11 @@ import { createSpeakerMerger } from '@node/speakers/align'
 import type { DiarizationInterval } from '@node/speakers/diarization-provider'
 import { normalizeSeamText } from '@node/speech/agreement/seams'
 import type { CloudTranscriptSegment } from '@shared/cloud/transcripts'
-import { bareSpeakerLabel, speakerLabelText } from '@shared/speakers/labels'
-import { withoutSpeakerOverride } from '@shared/speakers/segment-speakers'
+import { bareSpeakerLabel, friendlySpeakerLabel, speakerLabelText } from '@shared/speakers/labels'
+import { effectiveSegmentSpeaker, withoutSpeakerOverride } from '@shared/speakers/segment-speakers'
 import { endsSentence } from '@shared/text/sentences'
 import { SECOND, type Seconds, toMilliseconds } from '@shared/time/durations'
-import { middleOf, type TimeSpan } from '@shared/time/spans'
+import { lengthOf, middleOf, type TimeSpan } from '@shared/time/spans'
 
 const PAUSE: Seconds = 0.5
 const LONGEST_SEGMENT: Seconds = 20
@@ -58,6 +58,51 @@ export function withSpeakers(segments: CloudTranscriptSegment[], turns: Diarizat
     speaker: bareSpeakerLabel(merge(spanOf(segment)).speaker),
     words: segment.words?.map(({ speaker: _, originalSpeaker: __, ...word }) => word),
   }))
+}
+
+export function lacksSpeakers(segments: CloudTranscriptSegment[]): boolean {
+  return segments.some((segment) => !knownSpeakerOf(segment))
+}
+
+/**
+ * Gives a speaker to the lines that have none. The others keep theirs: the person's computer knows whose its microphone
+ * is. A voice that is heard mostly in the lines of one speaker is that speaker.
+ */
+export function withMissingSpeakers(segments: CloudTranscriptSegment[], turns: DiarizationInterval[]) {
+  const lines = withSpeakers(segments, turns).map((heard, index) => {
+    const segment = segments[index] ?? heard
+    return { segment, heard, known: knownSpeakerOf(segment) }
+  })
+  const shownLabels = new Set(lines.map(({ known }) => speakerLabelText(known)))
+  const speakers = new Map<string, string>()
+  for (const { heard, known } of lines) {
+    const voice = heard.speaker
+    if (known || speakers.has(voice)) continue
+    const speaker = whoSpeaksMost(lines.filter((line) => line.heard.speaker === voice)) ?? unusedLabel(shownLabels)
+    speakers.set(voice, speaker)
+    shownLabels.add(speakerLabelText(speaker))
+  }
+  return lines.map(({ segment, heard, known }) =>
+    known ? segment : { ...heard, speaker: speakers.get(heard.speaker) ?? null },
+  )
+}
+
+function knownSpeakerOf(segment: CloudTranscriptSegment): string | null {
+  const label = effectiveSegmentSpeaker(segment)
+  return label && speakerLabelText(label) ? label : null
+}
+
+/** Null when most of it has no speaker. */
+function whoSpeaksMost(lines: { segment: CloudTranscriptSegment; known: string | null }[]): string | null {
+  const seconds = new Map<string | null, Seconds>()
+  for (const { segment, known } of lines) seconds.set(known, (seconds.get(known) ?? 0) + lengthOf(spanOf(segment)))
+  return [...seconds].sort(([, a], [, b]) => b - a)[0]?.[0] ?? null
+}
+
+function unusedLabel(shownLabels: Set<string | null>): string {
+  let index = 0
+  while (shownLabels.has(friendlySpeakerLabel(index))) index++
+  return bareSpeakerLabel(friendlySpeakerLabel(index))
 }
 
 /** Each line is spoken by whoever the earlier text has at that time, under the same label. */

@@ -17,14 +17,24 @@ import { readWavLayout, SAMPLE_RATE, wavDuration } from '@node/speech/wav-file'
 import type { InstalledModels } from '@shared/cloud/local-service'
 import type { CloudTranscriptSegment, TranscriptDetail, TranscriptSpeaker } from '@shared/cloud/transcripts'
 import { carryLiveSpeakerNames } from '@shared/speakers/carry-names'
-import { namesOfSpeakers } from '@shared/speakers/names'
+import { bareSpeakerLabel, speakerLabelText } from '@shared/speakers/labels'
+import { namesOfSpeakers, readSpeakerNames } from '@shared/speakers/names'
 import { effectiveSegmentSpeaker } from '@shared/speakers/segment-speakers'
 import { MINUTE, type Seconds } from '@shared/time/durations'
 import { clipSpans, gapsIn, lengthOf, type TimeSpan } from '@shared/time/spans'
 import type { TranscriptionJob } from './jobs'
 import type { TranscriptionPace } from './pace'
 import type { RunJob } from './queue'
-import { listSpeakerLabels, spanOf, toSegments, withoutKnownWords, withSpeakers, withSpeakersOf } from './segments'
+import {
+  lacksSpeakers,
+  listSpeakerLabels,
+  spanOf,
+  toSegments,
+  withMissingSpeakers,
+  withoutKnownWords,
+  withSpeakers,
+  withSpeakersOf,
+} from './segments'
 import { storeText } from './store-text'
 import { rewriterFor } from './text-options'
 import { transcribeSpan } from './windows'
@@ -70,9 +80,8 @@ async function transcribeMedia(work: Work): Promise<() => void> {
   if (job.isRepeat) return transcribeAgain(work, duration)
   const live = readTranscript()?.segments ?? []
   const heard = await transcribeSpans(work, spansToTranscribe(live, job.unheard, duration), live)
-  const lacksSpeakers =
-    job.options.diarize !== false && listSpeakerLabels(live).length === 0 && live.length + heard.segments.length > 0
-  const turns = lacksSpeakers ? await findSpeakers(work) : []
+  const wantsSpeakers = job.options.diarize !== false && lacksSpeakers([...live, ...heard.segments])
+  const turns = wantsSpeakers ? await findSpeakers(work) : []
 
   return () => {
     // Read again, for what was changed in the meantime.
@@ -81,7 +90,7 @@ async function transcribeMedia(work: Work): Promise<() => void> {
     setSessionDuration(store, media.sessionId, duration)
     const transcriptId = storeText(store, media, {
       status: 'completed',
-      segments: turns.length > 0 ? withSpeakers(segments, turns) : segments,
+      segments: turns.length > 0 ? withMissingSpeakers(segments, turns) : segments,
       speakers: known?.speakers,
       language: known?.language ?? heard.language,
       speechModel: known?.speechModel ?? heard.speechModel,
@@ -132,8 +141,15 @@ function speakersOf(segments: CloudTranscriptSegment[], known: TranscriptDetail)
     speaker: effectiveSegmentSpeaker(segment),
   })
   const lines = known.segments.map(toLine)
-  const names = carryLiveSpeakerNames(lines, segments.map(toLine), namesOfSpeakers(known.speakers))
-  return listSpeakerLabels(segments).map((label) => ({ id: randomUUID(), label, displayName: names[label] ?? null }))
+  // Who was named during a meeting may have that name as the label.
+  const labels = lines.flatMap(({ speaker }) => (speaker && isName(speaker) ? [[speaker, speaker]] : []))
+  const names = { ...readSpeakerNames(Object.fromEntries(labels)), ...namesOfSpeakers(known.speakers) }
+  const carried = carryLiveSpeakerNames(lines, segments.map(toLine), names)
+  return listSpeakerLabels(segments).map((label) => ({ id: randomUUID(), label, displayName: carried[label] ?? null }))
+}
+
+function isName(label: string): boolean {
+  return speakerLabelText(label) === label && bareSpeakerLabel(label) === label
 }
 
 /** A relay that was behind at Stop never wrote the end, so what follows the last line counts as unheard too. */

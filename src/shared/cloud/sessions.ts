@@ -1,5 +1,9 @@
 export type MediaStatus = 'uploading' | 'uploaded' | 'queued' | 'processing' | 'completed' | 'failed'
 
+export function isTranscribing(status: MediaStatus | null | undefined): boolean {
+  return status === 'queued' || status === 'processing'
+}
+
 /** One recording as the cloud holds it, from its first byte on. Its transcript comes later. */
 export interface WorkSession {
   id: string

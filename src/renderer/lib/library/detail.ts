@@ -8,7 +8,7 @@ import { queryKeys } from '@renderer/lib/query-keys'
 import { getCurrentUserId } from '@renderer/lib/session/current-user'
 import { getTranscriptionStatus } from '@renderer/lib/transcript/media-requests'
 import { getTranscript } from '@renderer/lib/transcript/requests'
-import type { MediaStatus } from '@shared/cloud/sessions'
+import { isTranscribing } from '@shared/cloud/sessions'
 import { type CloudTranscriptSegment, isUnderWay, type TranscriptDetail } from '@shared/cloud/transcripts'
 import { isRecord } from '@shared/json'
 import { isLocalOnlyTranscriptId } from '@shared/recordings/ids'
@@ -72,10 +72,6 @@ function useWordsToCome(id: string, detail: RecordingDetail | undefined): void {
     staleTime: 0,
     refetchInterval: WORDS_POLL_MS,
   })
-}
-
-function isTranscribing(status: MediaStatus | null): boolean {
-  return status === 'queued' || status === 'processing'
 }
 
 export function shouldRetryDetail(failures: number, error: Error): boolean {

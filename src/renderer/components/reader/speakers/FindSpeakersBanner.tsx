@@ -5,7 +5,9 @@ import { commonWords, type MessageKey, useT } from '@renderer/lib/i18n'
 import { queryKeys } from '@renderer/lib/query-keys'
 import type { OpenRecording } from '@renderer/lib/reader/open-recording'
 import { findSpeakers } from '@renderer/lib/transcript/media-requests'
+import { isTranscribing } from '@shared/cloud/sessions'
 import { isUnderWay, type TranscriptDetail } from '@shared/cloud/transcripts'
+import { speakerDisplayName } from '@shared/speakers/segment-speakers'
 import { MINUTE, SECOND } from '@shared/time/durations'
 import { useQueryClient } from '@tanstack/react-query'
 import { useEffect, useRef, useState } from 'react'
@@ -16,10 +18,11 @@ import { speakerColumnWords } from './words'
 const SHORTEST_TALK = MINUTE / SECOND
 
 interface FindSpeakersView {
-  run: ReturnType<typeof findSpeakersRunState>
+  text: MessageKey<typeof speakerColumnWords>
+  isWorking: boolean
+  hasFailed: boolean
   start(): Promise<unknown>
   isStarting: boolean
-  error: MessageKey<typeof speakerColumnWords> | null
 }
 
 export function findSpeakersRunState(qualityCheck: TranscriptDetail['qualityCheck']) {
@@ -34,7 +37,7 @@ export function useFindSpeakers(recording: OpenRecording, voices: number): FindS
   const queries = useQueryClient()
   const { id, savesTo, duration, detail } = recording
   const run = findSpeakersRunState(detail.qualityCheck)
-  const [error, setError] = useState<FindSpeakersView['error']>(null)
+  const [error, setError] = useState<MessageKey<typeof speakerColumnWords> | null>(null)
   const [start, isStarting] = useBusyAction(async () => {
     setError(null)
     try {
@@ -55,24 +58,33 @@ export function useFindSpeakers(recording: OpenRecording, voices: number): FindS
     wasRunning.current = run === 'running'
   }, [run, id, queries])
 
-  const isOffered = voices < 2 && duration >= SHORTEST_TALK && run !== 'completed' && detail.segments.length > 0
-  const hasNews = run === 'running' || run === 'failed'
-  if (savesTo !== 'cloud' || !detail.mediaId || !(isOffered || hasNews)) return null
-  return { run, start, isStarting, error }
+  const lacksSpeakers = detail.segments.some((segment) => !speakerDisplayName(segment))
+  const isTalk = duration >= SHORTEST_TALK && detail.segments.length > 0
+  const isOffered = isTalk && run !== 'completed' && (voices < 2 || lacksSpeakers)
+  // After a live recording the cloud looks for them by itself.
+  const isComing = run === null && lacksSpeakers && isTranscribing(detail.mediaStatus)
+  if (savesTo !== 'cloud' || !detail.mediaId) return null
+
+  const view = { isWorking: run === 'running' || isComing, hasFailed: run === 'failed', start, isStarting }
+  if (isComing) return { ...view, text: 'readerSpeakersPending' }
+  if (run === 'running') return { ...view, text: 'findSpeakersRunning' }
+  if (run === 'failed') return { ...view, text: error ?? 'findSpeakersFailed' }
+  if (!isOffered) return null
+  const found = voices === 0 ? 'readerNoVoices' : lacksSpeakers ? 'readerSomeVoices' : 'readerOneVoice'
+  return { ...view, text: error ?? found }
 }
 
-/** A recording in the cloud whose voices were not told apart. */
-export function FindSpeakersBanner({ view, voices }: { view: FindSpeakersView; voices: number }) {
+/** A recording in the cloud whose voices were not all told apart. */
+export function FindSpeakersBanner({ view }: { view: FindSpeakersView }) {
   const { t } = useT(speakerColumnWords)
   const common = useT(commonWords)
-  const { run, start, isStarting, error } = view
-  if (run === 'running') return <Working>{t('findSpeakersRunning')}</Working>
-  const text = error ?? (run === 'failed' ? 'findSpeakersFailed' : voices === 1 ? 'readerOneVoice' : 'readerNoVoices')
+  const { text, isWorking, hasFailed, start, isStarting } = view
+  if (isWorking) return <Working>{t(text)}</Working>
   return (
     <div role="status" className="flex flex-col items-start gap-2 text-tx2">
       {t(text)}
       <Button size="sm" loading={isStarting} onClick={() => void start()}>
-        {run === 'failed' ? common.t('tryAgain') : t('findSpeakersStart')}
+        {hasFailed ? common.t('tryAgain') : t('findSpeakersStart')}
       </Button>
     </div>
   )

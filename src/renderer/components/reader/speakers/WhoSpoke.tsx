@@ -71,7 +71,7 @@ export function WhoSpoke({ recording }: { recording: OpenRecording }) {
         <h2 className="me-auto font-strong">{t('readerWhoSpoke')}</h2>
         {suggestions && !speakersPending && rows.some(({ name }) => !name) && <SuggestNames view={suggestions} />}
       </div>
-      {findSpeakers && <FindSpeakersBanner view={findSpeakers} voices={rows.length} />}
+      {findSpeakers && <FindSpeakersBanner view={findSpeakers} />}
       {speakersPending && <Working>{t('readerSpeakersPending')}</Working>}
       {rows.length > 0 && (
         <>

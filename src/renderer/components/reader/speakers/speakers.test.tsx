@@ -58,6 +58,16 @@ test('a recording of the cloud that was heard as one voice offers to find the sp
   expect(cloud.requestsOf(search)).toHaveLength(1)
 })
 
+test('beside somebody who is known, unknown speakers are not said to be the same voice, and are awaited first', async () => {
+  const segments = ['Mara', null].map((speaker) => ({ speaker, start: 0, end: 90_000, text: 'Yes.' }))
+  const show = (mediaStatus: 'processing' | 'completed') =>
+    inReader(<WhoSpoke recording={keep(openRecording({ id: 't1', mediaId: 'm1', segments, mediaStatus }))} />)
+  const { rerender } = render(show('processing'))
+  await expect.element(page.getByText('Working out who speaks when')).toBeVisible()
+  rerender(show('completed'))
+  await expect.element(page.getByText('Not everybody was told apart.')).toBeVisible()
+})
+
 test('a search for the speakers that has failed says so and can be repeated, however many voices there are', async () => {
   await storeSession()
   const cloud = fakeCloud()

@@ -15,6 +15,7 @@ export const speakerColumnWords = defineWords('desktop', {
   v2ReaderSpeakerSampleQuote: '“{text}”',
 
   readerOneVoice: 'Everything was heard as one voice.',
+  readerSomeVoices: 'Not everybody was told apart.',
   readerNoVoices: 'Nobody was told apart here.',
   findSpeakersStart: 'Find the speakers',
   findSpeakersRunning: 'Finding out who speaks when. You can go on naming.',
