@@ -88,7 +88,7 @@ test('speech is written down while it is spoken, without the pause, and stays on
   expect(cloud.requests.filter(({ path }) => /upload|stream|storage/.test(path))).toEqual([])
 })
 
-test('a refused start, a Stop during the load and an engine that hangs free the microphone and lose no sound', async () => {
+test('a refused start, a Stop during the load, an engine that hangs and sound that hangs lose nothing for good', async () => {
   const { app, page, sound, state, until, start, finishLoading } = await launchWithSlowEngine()
   const stop = () =>
     page.evaluate(async () => {
@@ -120,5 +120,10 @@ test('a refused start, a Stop during the load and an engine that hangs free the 
   const lengths = Object.fromEntries(offered.map((wav) => [wav.sessionId, secondsOfSound(wav.filePath)]))
   expect(lengths).toEqual(Object.fromEntries([stoppedEarly, hung].map((run) => [run.sessionId, run.durationSec])))
   expect(await start()).toBeUndefined()
+  const soundProcesses = app.childPids(/--user-data-dir/).flatMap((browser) => app.childPids(/AudioService/, browser))
+  for (const pid of soundProcesses) process.kill(pid, 'SIGSTOP')
+  await until('the warning', ({ audioCaptureStopped }) => audioCaptureStopped)
+  const { duration: lostAt } = await state()
+  await until('sound again', ({ audioCaptureStopped, duration }) => !audioCaptureStopped && duration > lostAt)
   await stop()
 })

@@ -143,8 +143,8 @@ export class RunningApp {
   }
 
   /** The children of the main process whose command line matches. */
-  childPids(command: RegExp): number[] {
-    const { stdout } = spawnSync('ps', ['--ppid', `${this.process.pid}`, '-ww', '-o', 'pid=,args='], {
+  childPids(command: RegExp, parent = this.process.pid): number[] {
+    const { stdout } = spawnSync('ps', ['--ppid', `${parent}`, '-ww', '-o', 'pid=,args='], {
       encoding: 'utf8',
     })
     return stdout.split('\n').flatMap((line) => (command.test(line) ? Number.parseInt(line, 10) : []))
