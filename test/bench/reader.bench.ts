@@ -32,9 +32,8 @@ async function measureText(page: Page): Promise<Figure[]> {
       const painted = () => new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve)))
       await new Promise((resolve) => requestIdleCallback(resolve))
       const start = performance.now()
-      document
-        .querySelector('[data-reader-tab=transcript]')
-        ?.dispatchEvent(new MouseEvent('mousedown', { bubbles: true, button: 0 }))
+      // What a press does: the tab opens as soon as it has the focus.
+      document.querySelector<HTMLElement>('[data-reader-tab=transcript]')?.focus()
       while (!document.querySelector('[data-reader-word]')) await new Promise((resolve) => setTimeout(resolve))
       await painted()
       const shown = performance.now() - start
