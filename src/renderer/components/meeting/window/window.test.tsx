@@ -1,10 +1,14 @@
+import { meetingScreenshots } from '@bridge/namespaces/meeting'
 import { getT } from '@renderer/lib/i18n'
 import { recordingManager } from '@renderer/lib/live/cloud/recording-manager'
 import { watchSilence } from '@renderer/meeting/capture/silence-watch'
+import { useMeetingScreenLive } from '@renderer/meeting/screen/live-store'
 import { useMeetingSession } from '@renderer/meeting/session/session-store'
 import { meetingExitChoice } from '@renderer/meeting/state/exit'
 import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
 import { FakeCaptureGraph } from '@test/pages/fake-capture-graph'
+import { fakeDesktop } from '@test/pages/fake-desktop'
+import { WINDOW } from '@test/pages/fake-screen-capture'
 import { render, renderHook } from '@test/pages/render'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
@@ -13,6 +17,7 @@ import { ExitMenu } from './exit/ExitMenu'
 import { nearestTurnIndex } from './jump-to-moment'
 import { ScreenCaptureModal } from './notes/ScreenCaptureModal'
 import { applyScaffold, mergeTemplateHeadings } from './notes/scaffold'
+import { useScreenshots } from './notes/use-screenshots'
 import { AudioSilenceBanner } from './notices/AudioSilenceBanner'
 import { MeetingWarnings } from './notices/MeetingWarnings'
 import { formatSavedAgo } from './notices/SaveStatusBadge'
@@ -200,6 +205,20 @@ test('a meeting on the default microphone offers once the one that calls use', a
   expect(offer.query()).toBeNull()
   useMeetingStore.setState({ meetingSessionId: 'next' })
   await expect.element(offer.first()).toBeVisible()
+})
+
+test('a screenshot shows what the meeting’s video records, and a display once that has ended', async () => {
+  fakeDesktop.handle(meetingScreenshots.captureScreen, () => null)
+  onTestFinished(() => useMeetingScreenLive.setState(useMeetingScreenLive.getInitialState()))
+  const { result } = renderHook(() => useScreenshots(null))
+  useMeetingScreenLive.setState({ live: 'm', source: WINDOW })
+  result.current.actions.onScreenshot?.()
+  useMeetingScreenLive.setState({ live: null })
+  result.current.actions.onScreenshot?.()
+  expect(fakeDesktop.callsOf(meetingScreenshots.captureScreen).map(([sourceId]) => sourceId)).toEqual([
+    WINDOW.id,
+    undefined,
+  ])
 })
 
 test('a dragged part of a screenshot goes into the notes, and without a drag Enter adds all of it', async () => {
