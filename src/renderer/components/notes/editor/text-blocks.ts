@@ -17,10 +17,12 @@ export interface TextBlock {
 }
 
 const texts = new WeakMap<Node, string>()
+const lineCounts = new WeakMap<Node, number>()
 
-export function textBlocksOf(doc: Node): TextBlock[] {
+/** By default all of them. */
+export function textBlocksOf(doc: Node, { from, to }: Range = { from: 0, to: doc.content.size }): TextBlock[] {
   const blocks: TextBlock[] = []
-  doc.descendants((node, position, parent) => {
+  doc.nodesBetween(from, to, (node, position, parent) => {
     if (!node.isTextblock) return true
     const text = texts.get(node) ?? node.textBetween(0, node.content.size, '', '\n')
     texts.set(node, text)
@@ -28,6 +30,28 @@ export function textBlocksOf(doc: Node): TextBlock[] {
     return false
   })
   return blocks
+}
+
+/** Counted from 0. The position lies in a line. */
+export function lineNumberAt(doc: Node, position: number): number {
+  const place = doc.resolve(position)
+  let lines = 0
+  for (let depth = 0; depth < place.depth; depth++) {
+    for (let index = 0; index < place.index(depth); index++) lines += countLines(place.node(depth).child(index))
+  }
+  return lines
+}
+
+/** A node never changes, so only the edited ones are counted again. */
+function countLines(node: Node): number {
+  if (node.isTextblock) return 1
+  let lines = lineCounts.get(node)
+  if (lines === undefined) {
+    lines = 0
+    for (const child of node.children) lines += countLines(child)
+    lineCounts.set(node, lines)
+  }
+  return lines
 }
 
 /** The content of the one line that a transaction changed, as a key does. Null for any larger change. */

@@ -10,7 +10,7 @@ import { Extension } from '@tiptap/core'
 import type { Node } from '@tiptap/pm/model'
 import { Plugin, PluginKey, type PluginView, type Transaction } from '@tiptap/pm/state'
 import { Decoration, DecorationSet, type EditorView } from '@tiptap/pm/view'
-import { editedLine, textBlocksOf } from '../text-blocks'
+import { editedLine, lineNumberAt, textBlocksOf } from '../text-blocks'
 
 export interface NoteLineTimesMeta {
   stored?: StoredNoteLine[]
@@ -72,15 +72,21 @@ export const NoteLineTimes = Extension.create<{ getNowMs: () => Milliseconds | n
             }
             if (!tr.docChanged) return before
 
+            // At a key, only the typed line is looked at. Long notes have hundreds.
+            const edited = editedLine(tr)
+            const first = edited ? lineNumberAt(tr.doc, edited.from) : 0
+            const old = edited ? before.entries.slice(first, first + 1) : before.entries
+            const blocks = edited ? textBlocksOf(tr.doc, edited) : textBlocksOf(tr.doc)
+            const lines = blocks.map(({ text, heading }) => ({ text, heading }))
             const known = (text: string) => before.removed.findLast((line) => line.text === text)?.t ?? undefined
-            const lines = textBlocksOf(tr.doc).map(({ text, heading }) => ({ text, heading }))
-            const entries = reconcileNoteLineTimes(before.entries, lines, getNowMs(), known)
+            const next = reconcileNoteLineTimes(old, lines, getNowMs(), known)
+            const entries = edited ? before.entries.toSpliced(first, 1, ...next) : next
             // Moving the labels along is much cheaper than placing them all anew.
-            const keepsLabels = editedLine(tr) && entries.every(({ t }, index) => t === before.entries[index]?.t)
+            const keepsLabels = edited && next[0]?.t === old[0]?.t
             return {
               ...before,
               entries,
-              removed: rememberRemoved(before, entries),
+              removed: rememberRemoved(before.removed, old, next),
               labels: keepsLabels ? moveLabels(before.labels, tr) : buildDecorations(tr.doc, entries, before.labelled),
             }
           },
@@ -135,10 +141,10 @@ function findLinesInView(editor: HTMLElement, scroller: HTMLElement): LineRange 
   return { first: Math.max(0, countAbove(top) - 1), last: countAbove(bottom) }
 }
 
-function rememberRemoved({ entries, removed }: LineTimesState, next: NoteLineTime[]): NoteLineTime[] {
-  const start = entries.findIndex((line, index) => line !== next[index])
+function rememberRemoved(removed: NoteLineTime[], old: NoteLineTime[], next: NoteLineTime[]): NoteLineTime[] {
+  const start = old.findIndex((line, index) => line !== next[index])
   if (start < 0) return removed
-  const [before, after] = [new Set(entries.slice(start)), new Set(next.slice(start))]
+  const [before, after] = [new Set(old.slice(start)), new Set(next.slice(start))]
   const gone = [...before].filter((line) => line.t !== null && !after.has(line))
   const changed = [...after].filter((line) => !before.has(line))
   const remembered = forgetTypingPrefixes(gone, changed)
