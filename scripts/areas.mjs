@@ -35,7 +35,7 @@ export const LAYERS = [
     alias: '@node',
     uses: ['@shared'],
     rule: 'The main process and the cloud service both run this code: take what it needs as an argument.',
-    areas: ['*', 'processes/', 'browser/', 'llm/', 'speech/', 'speakers/'],
+    areas: ['*', 'sqlite/', 'processes/', 'browser/', 'llm/', 'speech/', 'speakers/'],
   },
   {
     root: 'src/shell',

@@ -1,6 +1,8 @@
 import { existsSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import { dirname } from 'node:path'
-import { errorCode, errorMessage } from '@shared/errors'
+import { isCorruptDatabaseError } from '@node/sqlite/errors'
+import { findHeaderDamage } from '@node/sqlite/header'
+import { findLogDamage } from '@node/sqlite/write-ahead-log'
 import { DAY } from '@shared/time/durations'
 import Database from 'better-sqlite3'
 import { readAccountsCopy } from './accounts-copy'
@@ -15,10 +17,6 @@ const ALWAYS_CHECK_UP_TO_BYTES = 1024 * 1024
 const markerOf = (path: string) => `${path}.check`
 const lastCheckOf = (path: string) => `${path}.checked`
 
-export function isDamageError(error: unknown): boolean {
-  return /^SQLITE_(CORRUPT|NOTADB)/.test(errorCode(error) ?? '') || /unsupported file format/.test(errorMessage(error))
-}
-
 export function requestFullCheck(path: string): void {
   writeFileSync(markerOf(path), '')
 }
@@ -28,6 +26,7 @@ export function isStoreDamaged(path: string): boolean {
   const size = statSync(path, { throwIfNoEntry: false })?.size ?? 0
   if (size === 0) return readAccountsCopy(dirname(path)).length > 0
 
+  if (findHeaderDamage(path) || findLogDamage(path)) return true
   const database = new Database(path)
   try {
     const isFull = isFullCheckDue(path, size)
@@ -38,7 +37,7 @@ export function isStoreDamaged(path: string): boolean {
     if (isFull && size > ALWAYS_CHECK_UP_TO_BYTES) writeFileSync(lastCheckOf(path), '')
     return false
   } catch (error) {
-    if (isDamageError(error)) return true
+    if (isCorruptDatabaseError(error)) return true
     throw error
   } finally {
     database.close()

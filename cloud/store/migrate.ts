@@ -35,6 +35,16 @@ export function migrate(database: Database, migrations: Migration[]): void {
   })()
 }
 
+/** Those that a damaged database has recorded; all when it can't be read. */
+export function appliedOf(damaged: Database, migrations: Migration[]): Migration[] {
+  try {
+    const applied = damaged.prepare<[], string>('SELECT id FROM migrations').pluck().all()
+    return migrations.filter((migration) => applied.includes(idOf(migration)))
+  } catch {
+    return migrations
+  }
+}
+
 function readApplied(database: Database): string[] {
   if (!database.prepare("SELECT 1 FROM sqlite_schema WHERE name = 'migrations'").get()) {
     database.exec('CREATE TABLE migrations (id TEXT PRIMARY KEY) STRICT')

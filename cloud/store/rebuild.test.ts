@@ -6,19 +6,28 @@ import { leafPagesOf, overwritePages } from '@test/fixtures/damaged-database'
 import Database from 'better-sqlite3'
 import { expect, test } from 'vitest'
 
-function overwriteMiddlePageOf(name: string) {
+function overwritePagesOf(name: string, places = [0.5]) {
   return (path: string) => {
     const database = new Database(path)
     const pages = leafPagesOf(database, name)
     database.close()
-    overwritePages(path, pages.splice(pages.length / 2, 1))
+    overwritePages(
+      path,
+      places.flatMap((place) => pages[Math.floor(pages.length * place)] ?? []),
+    )
   }
 }
 
 test.each([
-  { name: 'a bad index', damage: overwriteMiddlePageOf('auth_sessions_by_user'), prompts: 20, isComplete: true },
-  { name: 'a lost page of prompts', damage: overwriteMiddlePageOf('prompts'), prompts: 19, isComplete: false },
-  { name: 'a lost page of accounts', damage: overwriteMiddlePageOf('users'), prompts: 20, isComplete: false },
+  { name: 'a bad index', damage: overwritePagesOf('auth_sessions_by_user'), prompts: 20, isComplete: true },
+  { name: 'a lost page of prompts', damage: overwritePagesOf('prompts'), prompts: 19, isComplete: false },
+  {
+    name: 'prompts between two lost pages',
+    damage: overwritePagesOf('prompts', [0.2, 0.8]),
+    prompts: 18,
+    isComplete: false,
+  },
+  { name: 'a lost page of accounts', damage: overwritePagesOf('users'), prompts: 20, isComplete: false },
   {
     name: 'other content',
     damage: (path: string) => writeFileSync(path, 'x'.repeat(9000)),
@@ -65,7 +74,7 @@ test.each([
   seedPrompts(cloud, mara, Array(20).fill({ task: 'x'.repeat(3000) }))
   cloud.service.store.run("INSERT INTO service_values (name, value) VALUES ('filler', ?)", 'x'.repeat(17 * 1024 * 1024))
   await cloud.stop()
-  overwriteMiddlePageOf(table)(join(cloud.dataDir, 'cloud.db'))
+  overwritePagesOf(table)(join(cloud.dataDir, 'cloud.db'))
 
   await cloud.start()
   if (!isFoundAtStart) {

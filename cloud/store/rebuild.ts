@@ -1,11 +1,13 @@
 import { copyFileSync, existsSync, renameSync, rmSync } from 'node:fs'
 import { dirname, join } from 'node:path'
+import { salvageRows } from '@node/sqlite/salvage'
+import type { TableDefinition } from '@node/sqlite/salvage-source'
+import { withoutForeignKeys } from '@node/sqlite/tables'
 import type { StoreRepair } from '@shared/cloud/local-service'
 import { errorCode } from '@shared/errors'
 import Database from 'better-sqlite3'
 import { readAccountsCopy } from './accounts-copy'
-import { isDamageError } from './damage'
-import { type Migration, migrate } from './migrate'
+import { appliedOf, type Migration, migrate } from './migrate'
 
 /**
  * Replaces a damaged store by a new one with every row that can be read and the accounts of the copy. The damaged file
@@ -18,12 +20,16 @@ export function rebuildStore(path: string, migrations: Migration[], now: number)
   let isComplete: boolean
   try {
     migrate(draft, migrations)
-    draft.pragma('foreign_keys = OFF')
-    isComplete = draft.transaction(() => {
-      const hasReadAll = copyReadableRows(path, draft)
+    const { schemaReadable, tables, error } = salvageRows(draft, {
+      damagedPath: path,
+      notCopied: ['migrations'],
+      expectedTablesOf: (damaged) => expectedTablesOf(damaged, migrations),
+    })
+    const hasReadAll = schemaReadable && !error && tables.every(({ readError }) => !readError)
+    isComplete = withoutForeignKeys(draft, () => {
       for (const account of readAccountsCopy(dirname(path))) insertRow(draft, 'users', account)
       return deleteOrphans(draft) === 0 && hasReadAll
-    })()
+    })
   } finally {
     draft.close()
   }
@@ -36,41 +42,15 @@ export function rebuildStore(path: string, migrations: Migration[], now: number)
   return { isComplete }
 }
 
-/** Returns whether every table was read to its end. */
-function copyReadableRows(path: string, target: Database.Database): boolean {
-  if (!existsSync(path)) return false
-  const tables = target
-    .prepare<[], string>("SELECT name FROM sqlite_schema WHERE type = 'table' AND name != 'migrations'")
-    .pluck()
-    .all()
-  // Read-only, so that the kept file is the damaged one unchanged.
-  const source = new Database(path, { readonly: true })
+/** What the schema was, by the migrations that the damaged store has recorded; all of them when it can't say. */
+function expectedTablesOf(damaged: Database.Database, migrations: Migration[]): TableDefinition[] {
+  const reference = new Database(':memory:')
   try {
-    // Lets SQLite read a file that is cut short or has a bad entry in its schema.
-    source.unsafeMode().pragma('writable_schema = ON')
-    return tables.map((table) => copyTable(source, target, table)).every(Boolean)
-  } catch (error) {
-    if (!isDamageError(error)) throw error
-    return false
+    migrate(reference, appliedOf(damaged, migrations))
+    return reference.prepare<[], TableDefinition>("SELECT name, sql FROM sqlite_schema WHERE type = 'table'").all()
   } finally {
-    source.close()
+    reference.close()
   }
-}
-
-/** A scan ends at the first damaged page; a second one from the other end gets the rows behind it. */
-function copyTable(source: Database.Database, target: Database.Database, table: string): boolean {
-  return ['ASC', 'DESC'].some((direction) => {
-    let hasCopiedAll = true
-    try {
-      for (const row of source.prepare<[], object>(`SELECT * FROM "${table}" ORDER BY rowid ${direction}`).iterate()) {
-        if (!insertRow(target, table, row)) hasCopiedAll = false
-      }
-      return hasCopiedAll
-    } catch (error) {
-      if (isDamageError(error) || errorCode(error) === 'SQLITE_ERROR') return false
-      throw error
-    }
-  })
 }
 
 /** Returns false for a row that damage has made invalid. A full disk throws. */

@@ -1,3 +1,4 @@
+import type { SalvageReport } from '@shared/salvage-report'
 import { push, request } from '../operations'
 
 export interface OfflineInitFailure {
@@ -6,14 +7,9 @@ export interface OfflineInitFailure {
 }
 
 /** What the rebuild of a damaged database did; kept until the person has seen it. */
-export interface DbRecoveryNotice {
+export interface DbRecoveryNotice extends SalvageReport {
   backupPath: string
   salvageComplete: boolean
-  source: string
-  schemaReadable: boolean
-  rowsCopied: number
-  tables: { table: string; copied: number; readError?: string }[]
-  error?: string
 }
 
 export const app = {

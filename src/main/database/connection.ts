@@ -3,10 +3,11 @@ import { mkdirSync } from 'node:fs'
 import { join } from 'node:path'
 import { getUserDataDir } from '@main/shell'
 import { createLogger } from '@node/log'
+import { isCorruptDatabaseError } from '@node/sqlite/errors'
 import { AppError } from '@shared/errors'
 import { openAndMigrate } from './open'
-import { assertHeaderUndamaged } from './recovery/check'
-import { isCorruptDatabaseError, wasDamageFoundInThisRun } from './recovery/damage'
+import { assertFilesUndamaged } from './recovery/check'
+import { wasDamageFoundInThisRun } from './recovery/damage'
 import { rememberRecoveryThisBoot } from './recovery/notice'
 import { readPendingRebuild } from './recovery/pending-rebuild'
 import type { OnRecoveryProgress } from './recovery/progress'
@@ -84,7 +85,7 @@ function openOrRebuild(dbPath: string, onProgress?: OnRecoveryProgress): Db {
   try {
     // A half-filled database is never used: the rest of the copy would overwrite what was changed in it.
     if (readPendingRebuild(dbPath)) throw new AppError('SQLITE_CORRUPT', 'The rebuild of the database is unfinished')
-    assertHeaderUndamaged(dbPath)
+    assertFilesUndamaged(dbPath)
     return openAndMigrate(dbPath)
   } catch (cause) {
     if (!isCorruptDatabaseError(cause) || rebuiltPaths.has(dbPath)) throw cause

@@ -1,6 +1,7 @@
 /** Every table module queries SQLite through this file: statements are prepared once, and damage is detected in one place. */
+import { isCorruptDatabaseError } from '@node/sqlite/errors'
 import type { Database, Statement } from 'better-sqlite3'
-import { isCorruptDatabaseError, markDamaged } from './recovery/damage'
+import { markDamaged } from './recovery/damage'
 
 export type Db = Database
 
@@ -33,32 +34,6 @@ export function execute(db: Db, sql: string, ...values: unknown[]): number {
 export function transaction<Result>(db: Db, work: () => Result): Result {
   // The search index is written at the commit, which can therefore find damage that no statement found.
   return withDamageDetection(db, db.transaction(work))
-}
-
-/** Must be called outside a transaction: inside one, SQLite ignores the switch. */
-export function withoutForeignKeys<Result>(db: Db, work: () => Result): Result {
-  db.pragma('foreign_keys = OFF')
-  try {
-    return work()
-  } finally {
-    db.pragma('foreign_keys = ON')
-  }
-}
-
-export function columnsOf(db: Db, table: string): string[] {
-  return (db.pragma(`table_info(${quoteName(table)})`) as { name: string }[]).map((column) => column.name)
-}
-
-/** The ordinary tables and the ones that hold a search index, without SQLite's own. */
-export function storedTablesOf(db: Db): { name: string; type: 'table' | 'shadow' }[] {
-  const all = db.pragma('main.table_list') as { name: string; type: string }[]
-  return all.flatMap(({ name, type }) =>
-    (type === 'table' || type === 'shadow') && !name.startsWith('sqlite_') ? { name, type } : [],
-  )
-}
-
-export function quoteName(name: string): string {
-  return `"${name.replaceAll('"', '""')}"`
 }
 
 function withStatement<Result>(db: Db, sql: string, use: (statement: Statement) => Result): Result {

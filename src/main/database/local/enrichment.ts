@@ -1,8 +1,9 @@
 /** What the model on this computer made of a recording. No owner: callers first find the user's pending-sync row. */
 import type { ContextUsage, LocalEnrichment } from '@bridge/namespaces/offline/enrichment'
+import { columnsOf } from '@node/sqlite/tables'
 import type { StagingId } from '@shared/ids'
 import { insertRow, replacing } from '../rows'
-import { columnsOf, type Db, execute, selectRow, transaction } from '../statements'
+import { type Db, execute, selectRow, transaction } from '../statements'
 import { parseList } from '../stored-json'
 import { type ContextUsageColumns, contextUsageColumns, decodeContextUsage } from './context-usage'
 

@@ -1,4 +1,5 @@
-import { columnsOf, type Db, execute, quoteName, selectValue, transaction, withoutForeignKeys } from '../statements'
+import { columnsOf, quoteName, withoutForeignKeys } from '@node/sqlite/tables'
+import { type Db, execute, selectValue, transaction } from '../statements'
 import { MIGRATIONS } from './list'
 import type { Migration } from './migration'
 

@@ -1,8 +1,10 @@
 import { statSync } from 'node:fs'
+import { findHeaderDamage } from '@node/sqlite/header'
+import { quoteName, storedTablesOf } from '@node/sqlite/tables'
+import { findLogDamage } from '@node/sqlite/write-ahead-log'
 import { AppError } from '@shared/errors'
-import { type Db, quoteName, storedTablesOf } from '../statements'
+import type { Db } from '../statements'
 import { isMarkedDamaged, wasDamageFoundInThisRun } from './damage'
-import { findHeaderDamage } from './header'
 import { isSchemaAltered } from './schema-checksum'
 
 /** Checking a larger file would slow down every start; that one is checked in the background. */
@@ -15,9 +17,9 @@ export function isCheckedAtStart(dbPath: string): boolean {
   return statSync(dbPath).size <= CHECK_AT_START_UP_TO_BYTES
 }
 
-/** Call it before opening: SQLite takes an empty file for a new database, and deletes its write-ahead log. */
-export function assertHeaderUndamaged(dbPath: string): void {
-  if (!wasDamageFoundInThisRun(dbPath)) throwIfFound(findHeaderDamage(dbPath))
+/** Call it before opening: SQLite takes an empty file for a new database, and replays or deletes its write-ahead log. */
+export function assertFilesUndamaged(dbPath: string): void {
+  if (!wasDamageFoundInThisRun(dbPath)) throwIfFound(findHeaderDamage(dbPath) ?? findLogDamage(dbPath))
 }
 
 /** Opening reads only the first pages. This throws a corruption error for damage that lies behind them. */

@@ -5,19 +5,13 @@
  */
 import { existsSync, rmSync, writeFileSync } from 'node:fs'
 import { createLogger } from '@node/log'
-import { errorCode, errorMessage } from '@shared/errors'
+import { errorMessage } from '@shared/errors'
 import { Emitter, type Unsubscribe } from '@shared/events'
 
 const log = createLogger('Database')
 
 const foundInThisRun = new Set<string>()
 const events = new Emitter<{ damaged: [] }>()
-
-export function isCorruptDatabaseError(error: unknown): boolean {
-  const code = errorCode(error)
-  if (code?.startsWith('SQLITE_CORRUPT') || code === 'SQLITE_NOTADB') return true
-  return error instanceof Error && /database disk image is malformed|file is not a database/i.test(error.message)
-}
 
 export function markDamaged(dbPath: string, cause: unknown): void {
   if (wasDamageFoundInThisRun(dbPath)) return

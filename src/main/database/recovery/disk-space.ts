@@ -1,6 +1,6 @@
 import { statfsSync, statSync } from 'node:fs'
 import { dirname } from 'node:path'
-import { AppError, errorCode } from '@shared/errors'
+import { AppError } from '@shared/errors'
 
 /** For the write-ahead log of the fresh database. */
 const RESERVE_BYTES = 16 * 1024 * 1024
@@ -20,9 +20,4 @@ export function assertRoomToCopy(bytes: number, freeBytes: number): void {
   const neededBytes = Math.max(bytes, 0) + RESERVE_BYTES
   if (freeBytes >= neededBytes) return
   throw new AppError('ENOSPC', `The rebuild needs ${neededBytes} bytes of free disk space, and ${freeBytes} are free`)
-}
-
-/** A failure of the disk that is written to. It says nothing about the damaged file, so another attempt can succeed. */
-export function isWriteFailure(error: unknown): boolean {
-  return /^(ENOSPC|EDQUOT|SQLITE_FULL|SQLITE_IOERR_(WRITE|FSYNC|SHMSIZE|TRUNCATE))$/.test(errorCode(error) ?? '')
 }

@@ -1,21 +1,25 @@
 import { existsSync } from 'node:fs'
 import type { DbRecoveryNotice } from '@bridge/namespaces/app'
 import { createLogger } from '@node/log'
+import { isCorruptDatabaseError, isWriteFailure } from '@node/sqlite/errors'
+import { emptyReport, salvageRows } from '@node/sqlite/salvage'
+import { removeWorkingCopy } from '@node/sqlite/salvage-source'
 import { errorMessage } from '@shared/errors'
+import type { SalvageReport } from '@shared/salvage-report'
 import { deleteOrphanedDetails } from '../cache/cached-transcripts'
 import { refillSearchIndex } from '../cache/transcript-search'
 import { restoreMissingMeetings } from '../meetings/meeting-sessions'
 import { type Db, execute } from '../statements'
 import { realignSyncScopes } from '../sync/pending-sync-levels'
 import { forgetPullCursors } from '../sync/sync-state'
-import { clearDamageMark, isCorruptDatabaseError } from './damage'
-import { assertRoomToCopy, databaseBytes, freeBytesBeside, isWriteFailure } from './disk-space'
+import { clearDamageMark } from './damage'
+import { assertRoomToCopy, databaseBytes, freeBytesBeside } from './disk-space'
+import { expectedTablesOf } from './expected-schema'
 import { readStoredNotice, storeNotice } from './notice'
 import { clearPendingRebuild, markRebuildPending, readPendingRebuild } from './pending-rebuild'
 import { createProgressLog, type OnRecoveryProgress } from './progress'
 import { backupPathOf, describeDatabaseFiles, quarantineCorruptDatabase, restoreQuarantine } from './quarantine'
-import { emptyReport, type SalvageReport, salvageRows } from './salvage'
-import { removeWorkingCopy } from './salvage-source'
+import { SCHEMA_CHECKSUM_TABLE } from './schema-checksum'
 
 const log = createLogger('Database')
 
@@ -88,9 +92,15 @@ function fillFreshDatabase(db: Db, backupPath: string, rebuild: Rebuild): DbReco
   storeUnfinished(earlier ?? emptyReport())
   // The last table of an interrupted copy may be incomplete.
   const finishedTables = earlier?.tables.slice(0, -1) ?? []
-  const report = salvage(db, backupPath, finishedTables, (soFar) => {
-    storeUnfinished(soFar)
-    onProgress({ stage: 'copying', rowsCopied: soFar.rowsCopied })
+  const report = salvage(db, {
+    damagedPath: backupPath,
+    notCopied: ['schema_version', SCHEMA_CHECKSUM_TABLE],
+    expectedTablesOf,
+    finishedTables,
+    onCommit(soFar) {
+      storeUnfinished(soFar)
+      onProgress({ stage: 'copying', rowsCopied: soFar.rowsCopied })
+    },
   })
   storeUnfinished(report)
   repairCopiedRows(db, report, onProgress)

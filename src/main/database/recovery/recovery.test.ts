@@ -1,6 +1,17 @@
-import { cpSync, existsSync, mkdirSync, readdirSync, readFileSync, rmSync, truncateSync, writeFileSync } from 'node:fs'
+import {
+  cpSync,
+  existsSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  statSync,
+  truncateSync,
+  writeFileSync,
+} from 'node:fs'
 import { join } from 'node:path'
 import { getShell, getUserDataDir } from '@main/shell'
+import { isCorruptDatabaseError } from '@node/sqlite/errors'
 import {
   flipBit,
   leafPagesOf,
@@ -25,7 +36,7 @@ import { openAndMigrate } from '../open'
 import { getSetting, setSetting } from '../settings'
 import { type Db, selectAll, selectValues, transaction } from '../statements'
 import { readSyncState, writeSyncState } from '../sync/sync-state'
-import { isCorruptDatabaseError, onDatabaseDamaged } from './damage'
+import { onDatabaseDamaged } from './damage'
 import { clearDbRecoveryNotice, getDbRecoveryNotice, rememberRecoveryThisBoot } from './notice'
 import { quarantineCorruptDatabase } from './quarantine'
 import { recoverCorruptDatabase } from './rebuild'
@@ -117,6 +128,27 @@ describe('a file that opens but has bad pages further on', () => {
     expect(readSyncState(rebuilt, 'prompts_last_sync_at')).toBeNull()
     expect(rebuilt.pragma('foreign_key_check')).toEqual([])
   })
+})
+
+test.each([
+  { name: 'damage in the log of a killed run', brokenTransaction: 1, isNoticed: true, kept: ['m0'] },
+  { name: 'a last transaction that the kill cut short', brokenTransaction: 2, isNoticed: false, kept: ['m0', 'm1'] },
+])('$name is noticed: $isNoticed', ({ brokenTransaction, isNoticed, kept }) => {
+  const db = openTestDatabase()
+  db.pragma('wal_checkpoint(TRUNCATE)')
+  const log = `${dbPath()}-wal`
+  const ends = ['m0', 'm1', 'm2'].map((id) => {
+    insertSaveQueueItem(db, ADA, { id })
+    return statSync(log).size
+  })
+  const killed = temporaryFolder()
+  cpSync(getUserDataDir(), killed, { recursive: true })
+  closeDatabase()
+  flipBit(join(killed, `${DATABASE_FILE_NAME}-wal`), () => (ends[brokenTransaction] ?? 0) - 100)
+  getShell().app.setFolder('userData', killed)
+
+  expect(savedIds(getDatabase())).toEqual(kept)
+  expect(getDbRecoveryNotice()?.error).toBe(isNoticed ? 'the log is damaged' : undefined)
 })
 
 describe('damage in a large file', () => {

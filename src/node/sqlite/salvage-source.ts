@@ -3,19 +3,34 @@
  * are corrected first, in a working copy.
  */
 import { constants, copyFileSync, existsSync, rmSync, statSync } from 'node:fs'
-import Sqlite from 'better-sqlite3'
-import type { Db } from '../statements'
-import { type DefinitionRepair, expectedTablesOf, findAlteredTables, type TableDefinition } from './expected-schema'
+import Sqlite, { type Database } from 'better-sqlite3'
 import { findHeaderDamage, HEADER_BYTES, hasPagesBeyondCount, isShorterThanCount, repairHeader } from './header'
 import { emptySchemaTable, insertSchemaEntries, readTablesAroundDamage } from './schema-table'
 
+export interface TableDefinition {
+  name: string
+  sql: string
+}
+
+interface DefinitionRepair extends TableDefinition {
+  /** The row of `sqlite_schema` to correct. */
+  rowid: number
+}
+
 export interface SalvageSource {
-  db: Db
+  db: Database
   label: 'quarantine' | 'repaired-copy'
   expectedTables: TableDefinition[]
 }
 
-export function withSalvageSource(keptPath: string, read: (source: SalvageSource) => void): void {
+/** What the schema of the damaged file should be. */
+export type ExpectedTablesOf = (damaged: Database) => TableDefinition[]
+
+export function withSalvageSource(
+  keptPath: string,
+  expectedTablesOf: ExpectedTablesOf,
+  read: (source: SalvageSource) => void,
+): void {
   // SQLite would take it for a new database, and delete the write-ahead log beside it.
   if (statSync(keptPath).size < HEADER_BYTES) return
   let path = keptPath
@@ -32,7 +47,7 @@ export function withSalvageSource(keptPath: string, read: (source: SalvageSource
       replaceSchemaTable(path, entries)
     }
 
-    const { expectedTables, repairs } = withDamagedFile(path, 'read', inspectSchema)
+    const { expectedTables, repairs } = withDamagedFile(path, 'read', (db) => inspectSchema(db, expectedTablesOf(db)))
     if (repairs.length > 0) {
       switchToCopy()
       withDamagedFile(path, 'write', (db) => repairDefinitions(db, repairs))
@@ -69,8 +84,7 @@ function replaceSchemaTable(copyPath: string, entries: unknown[][]): void {
   withDamagedFile(copyPath, 'write', (db) => insertSchemaEntries(db, entries))
 }
 
-function inspectSchema(db: Db): { expectedTables: TableDefinition[]; repairs: DefinitionRepair[] } {
-  const expectedTables = expectedTablesOf(db)
+function inspectSchema(db: Database, expectedTables: TableDefinition[]) {
   try {
     return { expectedTables, repairs: findAlteredTables(db, expectedTables) }
   } catch {
@@ -79,14 +93,29 @@ function inspectSchema(db: Db): { expectedTables: TableDefinition[]; repairs: De
   }
 }
 
-function repairDefinitions(db: Db, repairs: DefinitionRepair[]): void {
+/** Damage changes bytes in place. A definition of another length was changed on purpose, and is left alone. */
+function findAlteredTables(damaged: Database, expected: TableDefinition[]): DefinitionRepair[] {
+  const stored = damaged
+    .prepare<[], DefinitionRepair & { type: string; tbl_name: string; bytes: number }>(
+      'SELECT rowid, type, name, tbl_name, sql, length(CAST(sql AS BLOB)) AS bytes FROM sqlite_schema',
+    )
+    .all()
+  return expected.flatMap(({ name, sql }) => {
+    const entry = stored.find((each) => each.sql === sql) ?? stored.find((each) => each.name === name)
+    if (entry?.bytes !== Buffer.byteLength(sql)) return []
+    const isIntact = entry.type === 'table' && entry.name === name && entry.tbl_name === name && entry.sql === sql
+    return isIntact ? [] : { rowid: entry.rowid, name, sql }
+  })
+}
+
+function repairDefinitions(db: Database, repairs: DefinitionRepair[]): void {
   const update = db.prepare(
     "UPDATE sqlite_schema SET type = 'table', name = @name, tbl_name = @name, sql = @sql WHERE rowid = @rowid",
   )
   for (const repair of repairs) update.run(repair)
 }
 
-function withDamagedFile<Result>(path: string, access: 'read' | 'write', use: (db: Db) => Result): Result {
+function withDamagedFile<Result>(path: string, access: 'read' | 'write', use: (db: Database) => Result): Result {
   const db = new Sqlite(path, { readonly: access === 'read', fileMustExist: true })
   try {
     // Without this, SQLite refuses the whole of a file that is cut short or has one bad entry in its schema.

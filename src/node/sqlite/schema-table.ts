@@ -3,7 +3,7 @@
  * So the working copy gets a new schema table, made of the entries before and behind the damage.
  */
 import { closeSync, openSync, writeSync } from 'node:fs'
-import type { Db } from '../statements'
+import type { Database } from 'better-sqlite3'
 import { HEADER_BYTES } from './header'
 import { readableRows } from './readable-rows'
 
@@ -13,7 +13,7 @@ const COLUMNS = ['type', 'name', 'tbl_name', 'rootpage', 'sql']
 const EMPTY_LEAF_PAGE = Buffer.from([0x0d, 0, 0, 0, 0, 0x10, 0, 0])
 
 /** Returns null when the whole schema can be read. Indexes are left out: a salvage reads by rowid. */
-export function readTablesAroundDamage(damaged: Db): unknown[][] | null {
+export function readTablesAroundDamage(damaged: Database): unknown[][] | null {
   let isDamaged = false
   const entries = [
     ...readableRows(damaged, 'sqlite_schema', COLUMNS, () => {
@@ -33,7 +33,7 @@ export function emptySchemaTable(copyPath: string): void {
   }
 }
 
-export function insertSchemaEntries(copy: Db, entries: unknown[][]): void {
+export function insertSchemaEntries(copy: Database, entries: unknown[][]): void {
   const insert = copy.prepare(`INSERT INTO sqlite_schema (${COLUMNS.join(', ')}) VALUES (?, ?, ?, ?, ?)`)
   copy.transaction(() => {
     for (const entry of entries) insert.run(entry)

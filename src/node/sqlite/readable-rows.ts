@@ -1,5 +1,6 @@
-import { type Db, quoteName } from '../statements'
-import { isCorruptDatabaseError } from './damage'
+import type { Database } from 'better-sqlite3'
+import { isCorruptDatabaseError } from './errors'
+import { quoteName } from './tables'
 
 /** Behind damage, each of the next this many rowids is tried; further on, every step is this share of the way gone. */
 const PROBE_DENSITY = 64
@@ -13,7 +14,7 @@ type NumberedRow = [rowid: number, ...values: unknown[]]
  * there reads back to the damage and on to the end.
  */
 export function* readableRows(
-  damaged: Db,
+  damaged: Database,
   table: string,
   columns: string[],
   onDamage: (error: unknown) => void,

@@ -1,14 +1,13 @@
 /** Copies what can still be read of a damaged database into a fresh one. */
-import type { DbRecoveryNotice } from '@bridge/namespaces/app'
 import { errorCode, errorMessage } from '@shared/errors'
-import type { Statement } from 'better-sqlite3'
-import { columnsOf, type Db, quoteName, storedTablesOf, transaction, withoutForeignKeys } from '../statements'
-import { isWriteFailure } from './disk-space'
+import type { SalvageReport } from '@shared/salvage-report'
+import type { Database, Statement } from 'better-sqlite3'
+import { isWriteFailure } from './errors'
 import { readableRows } from './readable-rows'
-import { type SalvageSource, withSalvageSource } from './salvage-source'
-import { SCHEMA_CHECKSUM_TABLE } from './schema-checksum'
+import { type ExpectedTablesOf, type SalvageSource, withSalvageSource } from './salvage-source'
+import { columnsOf, quoteName, storedTablesOf, withoutForeignKeys } from './tables'
+import { findLogDamage } from './write-ahead-log'
 
-export type SalvageReport = Omit<DbRecoveryNotice, 'backupPath' | 'salvageComplete'>
 type TableReport = SalvageReport['tables'][number]
 
 /**
@@ -17,30 +16,36 @@ type TableReport = SalvageReport['tables'][number]
  */
 const BYTES_PER_COMMIT = 2 * 1024 * 1024
 
-/** These describe the file that they are in. */
-const NOT_COPIED = ['schema_version', SCHEMA_CHECKSUM_TABLE]
+export interface Salvage {
+  damagedPath: string
+  /** Tables that describe the file that they are in. */
+  notCopied: string[]
+  expectedTablesOf: ExpectedTablesOf
+  /** Those that an earlier attempt finished. */
+  finishedTables?: TableReport[]
+  /** Sees the report as it grows. */
+  onCommit?: (report: SalvageReport) => void
+}
 
 export function emptyReport(): SalvageReport {
   return { source: 'none', schemaReadable: false, rowsCopied: 0, tables: [] }
 }
 
 /**
- * Skips the tables that an earlier attempt finished. What could not be read is in the report, which `onCommit` sees
- * as it grows. Throws only when the fresh database cannot be written, because the remaining rows are not lost then.
+ * What could not be read is in the report. Throws only when the fresh database cannot be written, because the remaining
+ * rows are not lost then.
  */
-export function salvageRows(
-  fresh: Db,
-  damagedPath: string,
-  finishedTables: TableReport[],
-  onCommit: (report: SalvageReport) => void,
-): SalvageReport {
+export function salvageRows(fresh: Database, salvage: Salvage): SalvageReport {
+  const { damagedPath, expectedTablesOf, finishedTables = [] } = salvage
   const rowsCopied = finishedTables.reduce((sum, { copied }) => sum + copied, 0)
   const report = { ...emptyReport(), rowsCopied, tables: [...finishedTables] }
+  const logDamage = findLogDamage(damagedPath)
+  if (logDamage) report.error = logDamage
   // A row that is copied a second time replaces itself, and only then does that remove its old search entry.
   fresh.pragma('recursive_triggers = ON')
   try {
     withoutForeignKeys(fresh, () => {
-      withSalvageSource(damagedPath, (source) => copyTables(fresh, source, report, onCommit))
+      withSalvageSource(damagedPath, expectedTablesOf, (source) => copyTables(fresh, source, report, salvage))
     })
   } catch (error) {
     if (isWriteFailure(error)) throw error
@@ -52,16 +57,16 @@ export function salvageRows(
 }
 
 function copyTables(
-  fresh: Db,
+  fresh: Database,
   source: SalvageSource,
   report: SalvageReport,
-  onCommit: (report: SalvageReport) => void,
+  { notCopied, onCommit }: Salvage,
 ): void {
-  const damagedTables = copyableTables(source.db)
+  const damagedTables = copyableTables(source.db, notCopied)
   if (damagedTables.length === 0) return
   Object.assign(report, { source: source.label, schemaReadable: true })
 
-  for (const table of copyableTables(fresh)) {
+  for (const table of copyableTables(fresh, notCopied)) {
     if (report.tables.some((finished) => finished.table === table)) continue
     if (!damagedTables.includes(table)) {
       // A table that is newer than the damaged file is not lost.
@@ -74,7 +79,7 @@ function copyTables(
     for (const copied of copyTable(fresh, source.db, entry)) {
       entry.copied += copied
       report.rowsCopied += copied
-      if (copied > 0) onCommit(report)
+      if (copied > 0) onCommit?.(report)
     }
     const missing = countRows(source.db, table) - entry.copied
     if (missing > 0) entry.readError ??= `${missing} of its rows were not found or not valid`
@@ -82,7 +87,7 @@ function copyTables(
 }
 
 /** SQLite counts by an index where it can, and so also counts the rows that a damaged page hides without an error. */
-function countRows(damaged: Db, table: string): number {
+function countRows(damaged: Database, table: string): number {
   try {
     return (
       damaged
@@ -96,15 +101,15 @@ function countRows(damaged: Db, table: string): number {
 }
 
 /** Caches come last: should the copy be interrupted, they are what can be fetched again. */
-function copyableTables(db: Db): string[] {
+function copyableTables(db: Database, notCopied: string[]): string[] {
   const names = storedTablesOf(db).flatMap(({ name, type }) =>
-    type === 'table' && !NOT_COPIED.includes(name) ? name : [],
+    type === 'table' && !notCopied.includes(name) ? name : [],
   )
   return names.sort((a, b) => Number(a.startsWith('cache')) - Number(b.startsWith('cache')) || a.localeCompare(b))
 }
 
 /** Yields the number of rows of each committed portion. */
-function* copyTable(fresh: Db, damaged: Db, entry: TableReport): Generator<number> {
+function* copyTable(fresh: Database, damaged: Database, entry: TableReport): Generator<number> {
   const columns = commonColumns(fresh, damaged, entry)
   if (columns.length === 0) return
   const insert = fresh.prepare(
@@ -115,11 +120,11 @@ function* copyTable(fresh: Db, damaged: Db, entry: TableReport): Generator<numbe
     entry.readError ??= errorMessage(error)
   })
   for (const portion of inPortions(rows)) {
-    yield transaction(fresh, () => portion.filter((row) => tryInsert(insert, row)).length)
+    yield fresh.transaction(() => portion.filter((row) => tryInsert(insert, row)).length)()
   }
 }
 
-function commonColumns(fresh: Db, damaged: Db, entry: TableReport): string[] {
+function commonColumns(fresh: Database, damaged: Database, entry: TableReport): string[] {
   try {
     const damagedColumns = columnsOf(damaged, entry.table)
     return columnsOf(fresh, entry.table).filter((column) => damagedColumns.includes(column))

@@ -1,0 +1,8 @@
+/** What was copied out of a damaged database. */
+export interface SalvageReport {
+  source: string
+  schemaReadable: boolean
+  rowsCopied: number
+  tables: { table: string; copied: number; readError?: string }[]
+  error?: string
+}
