@@ -77,7 +77,7 @@ test('the set-up dialog of the file panel makes an empty profile ready, and the 
   await dialog.getByText('The speech model was not downloaded').waitFor(SLOW)
   await dialog.getByRole('button', { name: 'Try again' }).click()
   await dialog.waitFor({ state: 'detached', ...SLOW })
-  await page.getByRole('radio', { name: 'no upload', checked: true }).waitFor()
+  await page.getByRole('radio', { name: 'Transcribed here', checked: true }).waitFor()
 
   // Tests share the cores, and with more threads than free cores the engine takes minutes.
   await page.evaluate(async () => {

@@ -7,7 +7,8 @@ export const consentDialogWords = defineWords('desktop', {
   aiConsentWhatBold: 'transcripts, notes and your questions',
   aiConsentLocal: 'AI that runs {where} sends nothing, whatever you choose.',
   aiConsentLocalBold: 'on this computer',
-  aiConsentLater: 'If you say no, Quorvel asks again when you use a feature that needs it.',
+  aiConsentLater:
+    'If you say no, a language model on this computer does it. Without one, Quorvel asks again when you need it.',
   aiConsentAllow: 'Allow',
   aiConsentDeny: "Don't allow",
   aiConsentGrantNotSaved: 'Your choice could not be saved, so nothing is sent.',
