@@ -10,12 +10,21 @@ const HEADLINE = 'Quorvel cannot start'
 
 /** Says why the application cannot start, and ends the process. */
 export async function giveUp(error: unknown, { headless }: Switches): Promise<void> {
-  printError(`${HEADLINE}. ${errorMessage(error)}`)
+  const reason = errorMessage(error)
+  printError(`${HEADLINE}. ${reason}`)
   process.exitCode = 1
-  // An installed copy is started by a click, without a terminal. After other failures there is no browser to ask.
-  const canShowDialog = getShell().app.isPackaged && !headless && errorCode(error) === 'PROFILE_NOT_WRITABLE'
-  if (!canShowDialog) process.exit()
-  await explainInDialog(errorMessage(error)).catch(() => process.exit())
+  const { app, notifications } = getShell()
+  // An installed copy is started by a click, without a terminal.
+  if (app.isPackaged && !headless) {
+    try {
+      // After other failures there is no browser to ask.
+      if (errorCode(error) === 'PROFILE_NOT_WRITABLE') return await explainInDialog(reason)
+    } catch {
+      // On a full disk the browser may find no room for its own files either.
+    }
+    await notifications.show({ title: HEADLINE, body: reason }).catch(() => {})
+  }
+  process.exit()
 }
 
 async function explainInDialog(detail: string): Promise<void> {

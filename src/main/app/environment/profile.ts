@@ -1,5 +1,5 @@
 /** Which folder holds this run's data. It is settled before any file in it is opened. */
-import { chmodSync, mkdirSync, mkdtempSync, rmdirSync, statSync } from 'node:fs'
+import { chmodSync, mkdirSync, mkdtempSync, rmdirSync, statfsSync, statSync } from 'node:fs'
 import { join } from 'node:path'
 import type { ProfileInfo } from '@bridge/namespaces/system'
 import { addBreadcrumb } from '@main/diagnostics/breadcrumbs'
@@ -10,6 +10,9 @@ import { AppError, errorCode, errorMessage } from '@shared/errors'
 import { migrateUserDataFolder } from './legacy-folder'
 
 const log = createLogger('userdata-migration')
+
+/** With less, no window opens. Recordings can be deleted with little more. */
+const ROOM_TO_START_BYTES = 1024 * 1024
 
 const LEGACY_FOLDER_NAME = 'quorvel-desktop'
 
@@ -34,6 +37,9 @@ export function assertProfileWritable(): void {
   try {
     mkdirSync(folder, { recursive: true, mode: OWNER_ONLY_FOLDER })
     rmdirSync(mkdtempSync(join(folder, '.write-test-')))
+    // A full disk still takes an empty folder, but neither the browser's files nor the database's log.
+    const { bavail, bsize } = statfsSync(folder)
+    if (bavail * bsize < ROOM_TO_START_BYTES) throw new AppError('ENOSPC', 'The disk is full')
     if (statSync(folder).uid === process.getuid?.()) chmodSync(folder, OWNER_ONLY_FOLDER)
   } catch (cause) {
     throw new AppError(
