@@ -1,7 +1,7 @@
-import { isFromAnotherUser } from '@cloud/http/peer-user'
 import { Refusal } from '@cloud/http/refusal'
 import type { ServiceEnv } from '@cloud/http/router'
 import { hashToken, randomToken } from '@cloud/http/tokens'
+import { isFromAnotherUser } from '@node/peer-user'
 import { HOUR, MINUTE } from '@shared/time/durations'
 import type { Context, MiddlewareHandler } from 'hono'
 import { renderEnding } from './reply'

@@ -1,4 +1,6 @@
+import { execFile } from 'node:child_process'
 import { createServer } from 'node:net'
+import { promisify } from 'node:util'
 import { handleDeepLink } from '@main/app/deep-links'
 import { setCloudLocation } from '@main/cloud/addresses'
 import { setMainWindow } from '@main/window/main-window'
@@ -63,6 +65,15 @@ test.each([
 ] as const)('$road with $fields reports "$error"', async ({ road, fields, error }) => {
   await ROADS[road](await begin(), fields)
   expect(outcomes()).toEqual([{ error }])
+})
+
+// Only root can act as another user.
+test.runIf(process.getuid?.() === 0)('another user of this computer cannot answer an open attempt', async () => {
+  const { origin, search } = await begin()
+  const request = `fetch('${origin}/auth/token${search}', { method: 'POST', body: '${FIELDS}' })`
+  const script = `process.setuid(2002); ${request}.then(({ status }) => console.log(status))`
+  const { stdout } = await promisify(execFile)(process.execPath, ['-e', script])
+  expect([stdout.trim(), outcomes()]).toEqual(['403', []])
 })
 
 test('a huge body is cut off and ends nothing; after the sign-in the server closes', async () => {

@@ -3,6 +3,7 @@ import { once } from 'node:events'
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { createLogger } from '@node/log'
+import { isFromAnotherUser } from '@node/peer-user'
 import { errorCode } from '@shared/errors'
 import { SECOND } from '@shared/time/durations'
 import { type Attempt, belongsToOpenAttempt, handleOAuthTokens, openAttempt } from './attempt'
@@ -60,7 +61,10 @@ function close(server: Server): void {
 async function answer(request: IncomingMessage, response: ServerResponse): Promise<void> {
   const url = new URL(request.url ?? '', 'http://127.0.0.1')
   if (url.pathname !== CALLBACK_PATH && url.pathname !== TOKEN_PATH) return void response.writeHead(404).end()
-  if (!belongsToOpenAttempt(url)) return sendPage(response, 403, { kind: 'stale' })
+  // The address stands in the browser's arguments, which every user of this computer can read.
+  if (isFromAnotherUser(request.socket) || !belongsToOpenAttempt(url)) {
+    return sendPage(response, 403, { kind: 'stale' })
+  }
   // The tokens of a redirect stand in its fragment, which only a page can read.
   if (request.method !== 'POST') return sendPage(response, 200, { kind: 'relay', to: TOKEN_PATH })
 
