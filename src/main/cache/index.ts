@@ -1,6 +1,6 @@
 import { runInBackground } from '@main/background'
 import { getDatabase, isDatabaseUnavailable } from '@main/database/connection'
-import { resetStuckSessions } from '@main/database/uploads/recording-sessions'
+import { cleanupOldSessions, resetStuckSessions } from '@main/database/uploads/recording-sessions'
 import { collapseDuplicateNonTerminalUploads, resetStuckUploads } from '@main/database/uploads/upload-queue'
 import { combineStops, type Stop } from '@main/lifecycle'
 import { onUserChanged } from '@main/session'
@@ -13,7 +13,9 @@ import { serveBlueprints, serveCalendar } from './serve-snapshots'
 /** Serves the namespaces that read from tables, and keeps one account's caches from the next one. */
 export function startCache(): Stop {
   const stopFollowingUser = onUserChanged((userId) => {
-    if (userId) setCacheOwner(getDatabase(), userId)
+    if (!userId) return
+    setCacheOwner(getDatabase(), userId)
+    cleanupOldSessions(getDatabase(), userId)
   })
   if (!isDatabaseUnavailable()) runInBackground('[Main] settling the uploads of the last run', settleInterruptedWork)
   serveCache()

@@ -6,8 +6,8 @@ import { IS_NOTES_PANEL_WINDOW } from '@renderer/lib/navigation/notes-panel'
 import { usePublishMainStrings, useUiLanguageSetup } from '@renderer/lib/preferences/ui-language'
 import { initUpdateListeners } from '@renderer/lib/updates/store'
 import { lazy, Suspense, useEffect } from 'react'
-import { DbDamagedBanner } from './database/DbDamagedBanner'
 import { DbRecoveryDialog } from './database/DbRecoveryDialog'
+import { DbDamagedBanner, LocalWorkFailedBanner } from './database/RestartBanners'
 import { Frame } from './frame/Frame'
 import { useLocalRunRefresh } from './listeners/use-local-run-refresh'
 import { useMainProcessCommands } from './listeners/use-main-process-commands'
@@ -41,6 +41,7 @@ export function AppContent() {
             <Suspense>{userId && <MeetingHosts key={userId} />}</Suspense>
             <Suspense>{userId && <ScreenHosts />}</Suspense>
             <DbDamagedBanner />
+            <LocalWorkFailedBanner />
             <SessionHosts />
             <Suspense>{userId && <SaveHosts key={userId} />}</Suspense>
           </>

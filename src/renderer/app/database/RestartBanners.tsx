@@ -1,3 +1,4 @@
+/** What a restart mends. Neither can be dismissed: until then, an empty list may only be an unreadable one. */
 import { NotificationBanner } from '@renderer/components/ui/NotificationBanner'
 import { useBusyAction } from '@renderer/components/ui/use-busy-action'
 import { desktop, logFailure } from '@renderer/lib/desktop'
@@ -6,11 +7,9 @@ import { useSubscription } from '@renderer/lib/use-subscription'
 import { useEffect, useState } from 'react'
 import { databaseWords } from './words'
 
-/** It cannot be dismissed: until the restart, a list that looks empty may only be unreadable. */
 export function DbDamagedBanner() {
   const { t } = useT(databaseWords)
   const [isDamaged, setIsDamaged] = useState(false)
-  const [restart, isRestarting] = useBusyAction(() => desktop.app.relaunch())
   useSubscription(desktop.app.onDbDamaged, () => setIsDamaged(true))
   useEffect(() => {
     desktop.app
@@ -18,14 +17,37 @@ export function DbDamagedBanner() {
       .then((damaged) => damaged && setIsDamaged(true), logFailure('[Database] its state could not be read:'))
   }, [])
   if (!isDamaged) return null
+  return <RestartBanner title={t('dbDamagedTitle')} body={t('dbDamagedBody')} restart={t('dbDamagedRestart')} />
+}
 
+/** Recordings are safe, but nothing on this computer transcribes, summarises or sends them. */
+export function LocalWorkFailedBanner() {
+  const { t } = useT(databaseWords)
+  const [reason, setReason] = useState('')
+  useEffect(() => {
+    desktop.app
+      .getOfflineInitFailure()
+      .then((failure) => setReason(failure?.message ?? ''), logFailure('[App] the state of local work is unknown:'))
+  }, [])
+  if (!reason) return null
+  return (
+    <RestartBanner
+      title={t('localWorkFailedTitle')}
+      body={t('localWorkFailedBody', { reason })}
+      restart={t('localWorkFailedRestart')}
+    />
+  )
+}
+
+function RestartBanner({ title, body, restart }: { title: string; body: string; restart: string }) {
+  const [relaunch, isRestarting] = useBusyAction(() => desktop.app.relaunch())
   return (
     <NotificationBanner
       intent="error"
       variant="strip"
-      title={t('dbDamagedTitle')}
-      body={t('dbDamagedBody')}
-      action={{ label: t('dbDamagedRestart'), onClick: restart, loading: isRestarting }}
+      title={title}
+      body={body}
+      action={{ label: restart, onClick: relaunch, loading: isRestarting }}
     />
   )
 }

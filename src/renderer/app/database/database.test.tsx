@@ -8,6 +8,7 @@ import { page } from 'vitest/browser'
 import { App } from '../App'
 import { DbRecoveryDialog } from './DbRecoveryDialog'
 import { DbUnavailableScreen } from './DbUnavailableScreen'
+import { LocalWorkFailedBanner } from './RestartBanners'
 
 beforeEach(() => useUpdateStore.setState(useUpdateStore.getInitialState()))
 
@@ -37,6 +38,15 @@ test('without a database there is only a restart, which installs the fix once it
   await restart.click()
   await expect.poll(() => fakeDesktop.callsOf(update.install)).toHaveLength(1)
   expect(fakeDesktop.callsOf(app.relaunch)).toHaveLength(1)
+})
+
+test('when work on this computer did not start, the window says why and offers a restart', async () => {
+  fakeDesktop.handle(app.getOfflineInitFailure, () => ({ message: 'no such module', at: 1 }))
+  fakeDesktop.handle(app.relaunch, () => {})
+  render(<LocalWorkFailedBanner />)
+  await expect.element(page.getByText('Your recordings are safe')).toHaveTextContent('(no such module)')
+  await page.getByRole('button', { name: 'Restart' }).click()
+  await expect.poll(() => fakeDesktop.callsOf(app.relaunch)).toHaveLength(1)
 })
 
 const REBUILT: DbRecoveryNotice = {

@@ -15,6 +15,11 @@ export const databaseWords = defineWords('desktop', {
   dbDamagedBody: 'Until it is repaired, some things may be missing or fail to save. A restart repairs it.',
   dbDamagedRestart: 'Restart and repair',
 
+  localWorkFailedTitle: 'Quorvel did not start completely',
+  localWorkFailedBody:
+    'Your recordings are safe, but this computer can’t transcribe, summarise or send them until a restart. ({reason})',
+  localWorkFailedRestart: 'Restart',
+
   dbRecoveryTitle: 'Your library was repaired',
   dbRecoveryTitleNothing: 'Your library starts afresh',
   dbRecoveryAll: 'The library on this computer was damaged. Everything that could be read in it is saved.',
