@@ -75,6 +75,8 @@ export function repeatRoutes({ storage, speech, transcriptions, pace, canFindSpe
 
     .get('/media/:id/improve-accuracy', async (c) => {
       const { duration } = await requireRepeatable(c, c.req.param('id'))
+      const language = c.req.query('language')
+      if (language) speech.nameFor(language)
       return c.json<ImproveAccuracyQuote>({ minutes: pace.minutesFor(duration) })
     })
 

@@ -1,6 +1,6 @@
 import { fetchWithAuthRaw, readJson, readJsonWithLimit, sendJson } from '@renderer/lib/cloud/client'
 import { confirmed } from '@renderer/lib/cloud/confirmed'
-import { apiPath } from '@renderer/lib/cloud/path'
+import { apiPath, withQuery } from '@renderer/lib/cloud/path'
 import type { PrepareAudioRequest } from '@shared/cloud/prepared-audio'
 import type { MediaStatus } from '@shared/cloud/sessions'
 import type { ImproveAccuracyQuote } from '@shared/cloud/transcripts'
@@ -32,8 +32,9 @@ export async function findSpeakers(mediaId: string): Promise<void> {
   confirmed(await sendJson('POST', apiPath`/media/${mediaId}/find-speakers`, {}), { success: true })
 }
 
-export function getImproveAccuracyQuote(mediaId: string): Promise<ImproveAccuracyQuote> {
-  return readJsonWithLimit(apiPath`/media/${mediaId}/improve-accuracy`)
+/** Rejects when the recording cannot be transcribed again, or not in this language. */
+export function getImproveAccuracyQuote(mediaId: string, language?: string): Promise<ImproveAccuracyQuote> {
+  return readJsonWithLimit(withQuery(apiPath`/media/${mediaId}/improve-accuracy`, { language }))
 }
 
 export async function improveAccuracy(mediaId: string): Promise<{ transcriptId?: string }> {

@@ -4,19 +4,21 @@ import { Button } from '@renderer/components/ui/Button'
 import { IconButton } from '@renderer/components/ui/IconButton'
 import { useBusyAction } from '@renderer/components/ui/use-busy-action'
 import { useAuthStore } from '@renderer/lib/account/auth-store'
-import { commonWords, getT, useT } from '@renderer/lib/i18n'
+import { commonWords, getT, useEffectiveUiLanguage, useT } from '@renderer/lib/i18n'
+import { useTranscripts } from '@renderer/lib/library/queries'
+import { readLastLiveLanguage } from '@renderer/lib/live/languages/suggestion'
 import { localStore } from '@renderer/lib/local-store'
 import { notify } from '@renderer/lib/notify'
 import { queryKeys } from '@renderer/lib/query-keys'
 import type { OpenRecording } from '@renderer/lib/reader/open-recording'
 import { namespacedCacheKey } from '@renderer/lib/session/user-keys'
 import { useDesktopSetting } from '@renderer/lib/settings'
-import { requestRetranscribe } from '@renderer/lib/transcript/media-requests'
+import { getImproveAccuracyQuote, requestRetranscribe } from '@renderer/lib/transcript/media-requests'
 import { errorCode } from '@shared/errors'
-import { useQueryClient } from '@tanstack/react-query'
+import { useQuery, useQueryClient } from '@tanstack/react-query'
 import { X } from 'lucide-react'
 import { useState } from 'react'
-import { defaultRetranscribeLanguage } from './retranscribe-language'
+import { defaultRetranscribeLanguage, isUnusualLanguage } from './retranscribe-language'
 import { qualityWords } from './words'
 
 const FAILURES = {
@@ -24,14 +26,17 @@ const FAILURES = {
   ALREADY_RETRANSCRIBED: 'txQualityAlreadyUsed',
 } as const
 
-/** The language was detected, and is not the person's own: perhaps it was taken wrongly. */
+/** Asks about a language that is new to the person, where another transcription is possible. */
 export function TranscriptQualityBanner({ recording: { id, detail, savesTo } }: { recording: OpenRecording }) {
   const { t } = useT(qualityWords)
   const common = useT(commonWords)
   const queries = useQueryClient()
-  const ofAccount = useAuthStore(({ userProfile }) => userProfile?.preferred_language)
+  const profile = useAuthStore(({ userProfile }) => userProfile)
   const ofComputer = useDesktopSetting('default_language')
-  const proposed = defaultRetranscribeLanguage(ofAccount || ofComputer, detail.language)
+  const others = useTranscripts().data?.filter((other) => other.id !== id)
+  const known = [profile?.usual_language, ofComputer, readLastLiveLanguage(), useEffectiveUiLanguage()]
+  const isUnusual = others && isUnusualLanguage(detail.language ?? '', [...known, ...others.map((it) => it.language)])
+  const proposed = defaultRetranscribeLanguage(profile?.preferred_language || ofComputer, detail.language)
   const [picked, pick] = useState<string>()
   const dismissedKey = namespacedCacheKey('quality-dismissed', id)
   const [isDismissed, setDismissed] = useState(() => localStore.read(dismissedKey) !== null)
@@ -55,7 +60,15 @@ export function TranscriptQualityBanner({ recording: { id, detail, savesTo } }: 
   // A search for the speakers is listed there too, and says nothing of the language.
   const run = detail.qualityCheck?.retranscribe
   const hasRun = run && run.purpose !== 'speakers'
-  if (savesTo !== 'cloud' || !detail.mediaId || !detail.language || !proposed || hasRun || isDismissed) return null
+  const isInCloud = savesTo === 'cloud' && Boolean(detail.mediaId && detail.language)
+  const isDoubtful = Boolean(isInCloud && isUnusual && proposed && !hasRun && !isDismissed)
+  const { isSuccess: isPossible } = useQuery({
+    queryKey: ['retranscribe-quote', detail.mediaId, proposed],
+    queryFn: () => getImproveAccuracyQuote(detail.mediaId, proposed),
+    enabled: isDoubtful,
+    retry: false,
+  })
+  if (!isDoubtful || !isPossible) return null
   return (
     <div role="status" className="flex flex-wrap items-center gap-x-3 gap-y-2 rounded-row bg-muted py-2 ps-3.5 pe-2">
       <p className="wrap-anywhere min-w-0">
