@@ -1,9 +1,12 @@
 /** The ways to the start screen of a meeting. Call them before going to the Record page. */
 import { useRecordHubStore } from '@renderer/lib/navigation/hubs'
 import { useScreenRecordingStore } from '@renderer/lib/recording/screen-recording-store'
+import { useScreenEngineStore } from '@renderer/lib/screen/session/start-options'
 import { useMeetingScreenStore } from '@renderer/meeting/screen/start-store'
 import type { MeetingSource } from '@renderer/meeting/state/meeting-state'
 import { useMeetingStartStore } from '@renderer/meeting/state/start-store'
+import { useLiveLanguageStore } from './live-language'
+import { useStartScreenStore } from './start-screen-store'
 
 /** A source that the way in implies holds for this start only. */
 export function openMeetingStart(source?: MeetingSource): void {
@@ -24,6 +27,14 @@ export function openScreenStart(): void {
   openMeetingStart()
   useMeetingScreenStore.setState({ enabled: true })
   if (!selectedSource) useMeetingScreenStore.getState().requestPicker()
+}
+
+/** For a language that the cloud transcribes only afterwards: the Screen tab records it, and its recording is sent. */
+export function openRecordAndUpload(): void {
+  const { language } = useLiveLanguageStore.getState()
+  useScreenEngineStore.setState({ engine: 'cloud', language: language.replace(/_.*/, '') })
+  useStartScreenStore.setState({ problem: null })
+  useRecordHubStore.getState().requestFocus('active', 'screen')
 }
 
 /** What the person has picked on the start screen itself. */

@@ -118,7 +118,12 @@ function confirmLiveLanguage(code: string): boolean {
   const { t } = getT(startWords)
   const { canStartLive, name: language } = liveLanguageView(code, getLiveLanguages())
   if (!canStartLive)
-    refuse({ title: t('liveNotLiveYetTitle', { language }), body: t('liveNotLiveYetBody'), offer: 'local' })
+    refuse({
+      title: t('liveNotLiveYetTitle', { language }),
+      body: t('liveNotLiveYetBody'),
+      offer: 'local',
+      canUpload: true,
+    })
   return canStartLive
 }
 

@@ -10,6 +10,8 @@ export interface StartProblem {
   body?: string
   /** The other engine, when it could record this meeting. */
   offer?: StartEngine
+  /** The cloud could transcribe it afterwards. */
+  canUpload?: boolean
 }
 
 interface StartScreenState {

@@ -10,5 +10,6 @@ export const startWords = defineWords('desktop', {
   recordingBrokeOffEngine: 'The transcription has failed.',
   recordingBrokeOffBody: '{reason} What was recorded until then is kept.',
   liveNotLiveYetTitle: 'The cloud can’t transcribe {language} live yet.',
-  liveNotLiveYetBody: 'Choose another language, or let this computer transcribe it.',
+  liveNotLiveYetBody: 'Record it now and have it transcribed afterwards, or choose another language.',
+  liveRecordAndUpload: 'Record and upload',
 })

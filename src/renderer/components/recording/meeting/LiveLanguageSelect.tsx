@@ -4,6 +4,7 @@ import { type LiveLanguageGroup, liveLanguageGroups, liveLanguageView } from '@r
 import { useLiveLanguages } from '@renderer/lib/live/languages/queries'
 import { pickLiveLanguage, useLiveLanguageStore } from '@renderer/meeting/start/live-language'
 import { startWords } from '@renderer/meeting/start/words'
+import { RecordAndUpload } from './StartBanners'
 import { StatusLine } from './StatusLine'
 import { startScreenWords } from './start-words'
 
@@ -36,9 +37,12 @@ export function LiveLanguageSelect({ isForCloud }: { isForCloud: boolean }) {
           )}
         </SelectContent>
       </Select>
-      <div role="status" className="empty:hidden">
+      <div role="status" className="flex flex-wrap items-center gap-x-3 gap-y-2 empty:hidden">
         {isForCloud && !canStartLive && (
-          <StatusLine tone="warn">{start.t('liveNotLiveYetTitle', { language: name })}</StatusLine>
+          <>
+            <StatusLine tone="warn">{start.t('liveNotLiveYetTitle', { language: name })}</StatusLine>
+            <RecordAndUpload />
+          </>
         )}
       </div>
     </div>

@@ -6,7 +6,9 @@ import { tray } from '@bridge/namespaces/tray'
 import { APIError } from '@renderer/lib/cloud/client'
 import { recordingManager } from '@renderer/lib/live/cloud/recording-manager'
 import { offlineRecordingManager } from '@renderer/lib/live/device/manager'
+import { useRecordHubStore } from '@renderer/lib/navigation/hubs'
 import { useScreenRecordingStore } from '@renderer/lib/recording/screen-recording-store'
+import { useScreenEngineStore } from '@renderer/lib/screen/session/start-options'
 import { resetUserStores } from '@renderer/lib/session/user-keys'
 import { loadDesktopSettings, useDesktopSettingsStore } from '@renderer/lib/settings'
 import { pickLiveLanguage } from '@renderer/meeting/start/live-language'
@@ -15,7 +17,6 @@ import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
 import { getMeetingNotes, setMeetingNotes } from '@renderer/meeting/state/notes'
 import { useMeetingStartStore } from '@renderer/meeting/state/start-store'
 import { AppError } from '@shared/errors'
-import { LIVE_LANGUAGES } from '@shared/text/live-languages'
 import { fakeCloud } from '@test/pages/fake-cloud'
 import { fakeDesktop } from '@test/pages/fake-desktop'
 import { fakeLocalMode, LITE } from '@test/pages/fake-local-mode'
@@ -143,12 +144,23 @@ test('the way in by Screen Recording films one meeting, and the start says what;
 test.each([
   { given: { mainKind: 'live' }, says: 'It runs in another window' },
   { given: { mainKind: 'screen' }, says: 'It runs in another window' },
-  { given: { language: LIVE_LANGUAGES.find(({ live }) => live === 'none')?.code }, says: 'Choose another language' },
 ] as const)('no meeting is made with $given', async ({ given, says }) => {
   await open(given)
   await startButton.click()
   await expect.element(page.getByRole('alert')).toHaveTextContent(says)
   expect(rows()).toEqual([])
+})
+
+test('a language that the cloud cannot hear live leads to a screen recording in that language', async () => {
+  await open({ language: 'sq' })
+  await startButton.click()
+  const refusal = page.getByRole('alert')
+  await expect.element(refusal).toHaveTextContent('The cloud can’t transcribe Albanian live yet.')
+  expect(rows()).toEqual([])
+  await refusal.getByRole('button', { name: 'Record and upload' }).click()
+  expect(useRecordHubStore.getState()).toMatchObject({ view: 'active', activeTab: 'screen' })
+  expect(useScreenEngineStore.getState()).toMatchObject({ engine: 'cloud', language: 'sq' })
+  await expect.element(refusal).not.toBeInTheDocument()
 })
 
 test('Start brings forward the meeting of another window', async () => {

@@ -4,7 +4,9 @@ import { useT } from '@renderer/lib/i18n'
 import { downloadModel } from '@renderer/lib/local-mode/model-states'
 import type { StartEngine } from '@renderer/lib/local-mode/start-engine'
 import { notify } from '@renderer/lib/notify'
+import { openRecordAndUpload } from '@renderer/meeting/start/open-start'
 import { useStartScreenStore } from '@renderer/meeting/start/start-screen-store'
+import { startWords } from '@renderer/meeting/start/words'
 import { startScreenWords } from './start-words'
 
 interface StartProblemBannerProps {
@@ -18,16 +20,44 @@ export function StartProblemBanner({ canUseLocal, onStart }: StartProblemBannerP
   if (!problem) return null
 
   const offer = problem.offer === 'local' && !canUseLocal ? undefined : problem.offer
-  const label = t(offer === 'cloud' ? 'startOnceCloud' : 'startOnceLocal')
+  const action = offer && {
+    label: t(offer === 'cloud' ? 'startOnceCloud' : 'startOnceLocal'),
+    onClick: () => onStart(offer),
+  }
+  const ways = problem.canUpload && (
+    <span className="mt-2 flex flex-wrap gap-2">
+      <RecordAndUpload />
+      {action && (
+        <Button size="sm" onClick={action.onClick}>
+          {action.label}
+        </Button>
+      )}
+    </span>
+  )
   return (
     <NotificationBanner
       ref={reveal}
       intent="error"
       title={problem.title}
-      body={problem.body}
-      action={offer && { label, onClick: () => onStart(offer) }}
+      body={
+        <>
+          {problem.body}
+          {ways}
+        </>
+      }
+      action={ways ? undefined : action}
       onDismiss={() => useStartScreenStore.setState({ problem: null })}
     />
+  )
+}
+
+/** The way out for a language that the cloud cannot hear live. */
+export function RecordAndUpload() {
+  const { t } = useT(startWords)
+  return (
+    <Button size="sm" onClick={openRecordAndUpload}>
+      {t('liveRecordAndUpload')}
+    </Button>
   )
 }
 

@@ -1,10 +1,12 @@
 import { LanguageSelect } from '@renderer/components/language/LanguageSelect'
+import { LANGUAGES, type LanguageOption } from '@renderer/components/language/languages'
 import { Select, SelectContent, SelectItem, SelectTrigger } from '@renderer/components/ui/Select'
 import { Switch } from '@renderer/components/ui/Switch'
 import { useT } from '@renderer/lib/i18n'
 import { useScreenRecordingStore } from '@renderer/lib/recording/screen-recording-store'
 import { useScreenEngineStore } from '@renderer/lib/screen/session/start-options'
 import type { QualityPreset } from '@shared/recordings/screen-session'
+import { findLiveLanguage } from '@shared/text/live-languages'
 import { MeetingMicPicker } from '../meeting/MeetingMicPicker'
 import { Option, RecordingOptions } from '../RecordingOptions'
 import { SwitchLine } from '../SwitchLine'
@@ -56,8 +58,19 @@ export function ScreenOptions() {
         </Select>
       </Option>
       <Option label={t('screenOptionLanguage')}>
-        <LanguageSelect aria-label={t('screenOptionLanguage')} value={language} onChange={pickLanguage} />
+        <LanguageSelect
+          aria-label={t('screenOptionLanguage')}
+          value={language}
+          options={withLanguage(language)}
+          onChange={pickLanguage}
+        />
       </Option>
     </RecordingOptions>
   )
+}
+
+/** One that the person chose for a meeting may be missing in the short list. */
+function withLanguage(value: string): readonly LanguageOption[] {
+  const isListed = LANGUAGES.some((option) => option.value === value)
+  return isListed ? LANGUAGES : [...LANGUAGES, { value, label: findLiveLanguage(value)?.name ?? value }]
 }
