@@ -9,6 +9,7 @@ const POINTS_AT_RECORDING = [
   'recording_sessions',
   'local_screenshot_text',
   'cached_ai_chat_sessions',
+  'post_processing_queue',
 ]
 
 /** A recording that went to the cloud is known by another id from now on. What names it on this computer follows. */

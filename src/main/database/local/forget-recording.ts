@@ -46,9 +46,7 @@ export function forgetLocalRecording(db: Db, userId: UserId, stagingId: StagingI
     }
     forgetChatsAbout(db, userId, values.ids)
     deleteOwnedRows(db, { ...ROWS_OF_ANY_RECORDING, ...ROWS_OF_LOCAL_RECORDING }, values)
-    // The screen recording that it was made of stays, and can be transcribed again.
-    const unlink = 'UPDATE recording_sessions SET transcript_id = NULL WHERE transcript_id = ? AND user_id = ?'
-    execute(db, unlink, localStagingIdOf(stagingId), userId)
+    unlinkScreenRecording(db, userId, values.ids)
     dropTextsOfUnlinkedLlmJobs(db, userId)
   })
 }
@@ -58,6 +56,13 @@ export function forgetCloudRecording(db: Db, userId: UserId, transcriptId: strin
   const ids = JSON.stringify([transcriptId])
   forgetChatsAbout(db, userId, ids)
   deleteOwnedRows(db, ROWS_OF_ANY_RECORDING, { userId, ids })
+  unlinkScreenRecording(db, userId, ids)
+}
+
+/** The screen recording that it was made of stays, and can be transcribed again. */
+function unlinkScreenRecording(db: Db, userId: UserId, ids: string): void {
+  const sql = `UPDATE recording_sessions SET transcript_id = NULL WHERE user_id = @userId AND transcript_id ${IS_ONE_OF_ITS_IDS}`
+  execute(db, sql, { userId, ids })
 }
 
 function deleteOwnedRows(db: Db, tables: Record<string, string>, values: Record<string, string>): void {

@@ -10,6 +10,7 @@ import { saveMeetingNotes } from '@main/database/meetings/meeting-notes'
 import { updateRows } from '@main/database/rows'
 import { type Db, execute } from '@main/database/statements'
 import { setSyncScope } from '@main/database/sync/pending-sync-levels'
+import { createSession, getSession } from '@main/database/uploads/recording-sessions'
 import { findTranscriptMedia } from '@main/offline/recordings/audio/find-media'
 import { emitLocalRecordingsChanged } from '@main/offline/recordings/changes'
 import { asStagingId, asUserId } from '@shared/ids'
@@ -493,6 +494,33 @@ test('a copy that another device deleted is listed here again, and one deleted h
   expect(listed.map(({ client_staging_id }) => client_staging_id)).toEqual(['elsewhere'])
   await service.flushOnce()
   expect([await listCloud(), rowOf('here')]).toEqual([[], null])
+})
+
+test('a recording is deleted whole while it arrives, and from a page that has not heard of its arrival', async () => {
+  const { db, desktop, cloud, ada, service, jobs, add, rowOf, listCloud } = await setUpSync()
+  cloud.fail({ kind: 'status', status: 503, path: '/speakers' })
+  const arriving = add('arriving', {}, { speakerNames: { A: 'Ada' } })
+  createSession(db, ada.id, {
+    session_id: 'screen',
+    recording_type: 'screen',
+    status: 'stopped',
+    transcript_id: 'local-staging:arriving',
+  })
+  await service.flushOnce()
+  const [{ id } = { id: '' }] = await listCloud()
+  expect([rowOf('arriving')?.server_transcript_id, getSession(db, ada.id, 'screen')?.transcript_id]).toEqual([id, id])
+  await cloud.call(ada, 'DELETE', `/transcripts/${id}`)
+  await desktop.meeting.forgetCloudMeeting(id)
+  await expect.poll(() => existsSync(arriving.audioPath)).toBe(false)
+  expect([rowOf('arriving'), getSession(db, ada.id, 'screen')?.transcript_id]).toEqual([null, null])
+
+  cloud.clearFaults()
+  const arrived = add('arrived')
+  await service.flushOnce()
+  expect([rowOf('arrived'), (await listCloud()).length]).toEqual([null, 1])
+  expect(await desktop.offline.queue.deleteLocalRow(asStagingId('arrived'))).toMatchObject({ ok: true })
+  await jobs.drainOnce()
+  expect([existsSync(arrived.audioPath), await listCloud()]).toEqual([false, []])
 })
 
 test('with a new database the recordings that lie here are listed again, but not those that are in the cloud', async () => {

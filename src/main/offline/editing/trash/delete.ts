@@ -16,6 +16,7 @@ import { getRecordingOwnerId, getSyncRowByStagingId, hasTrace } from '@main/data
 import { getOwnFolder } from '@main/files/own-folders'
 import { emitLocalRecordingsChanged } from '@main/offline/recordings/changes'
 import { recordingNotFound } from '@main/offline/recordings/for-recording'
+import { findRecordingHere } from '@main/offline/recordings/here'
 import { isFileOfRecording } from '@main/offline/recordings/staging-file'
 import { withStagingLock } from '@main/offline/recordings/staging-lock'
 import type { LocalRecordings } from '@main/offline/recordings/start'
@@ -32,8 +33,9 @@ export const SYNCING = refusal('SYNCING', 'This recording is syncing to the clou
 export async function deleteListedRecording(recordings: LocalRecordings, db: Db, userId: UserId, stagingId: StagingId) {
   const row = getSyncRowByStagingId(db, userId, stagingId)
   if (row) return deleteLocalRowForever(recordings, db, row)
-  const stranded = await readStrandedRecording(db, userId, stagingId)
-  return stranded ? deleteFilesAndRows(db, userId, stagingId) : recordingNotFound(stagingId)
+  // It may have arrived in the account since the page read its list.
+  const isHere = findRecordingHere(db, userId, stagingId) ?? (await readStrandedRecording(db, userId, stagingId))
+  return isHere ? deleteFilesAndRows(db, userId, stagingId) : recordingNotFound(stagingId)
 }
 
 export async function deleteTrashedLocalRecordingForever(recordings: LocalRecordings, db: Db, row: OfflineSyncRow) {
@@ -54,8 +56,10 @@ export async function deleteLocalRowForever({ busy, events }: LocalRecordings, d
 /** What has stayed here of a recording that went to the cloud, once it is deleted there. */
 export async function deleteFilesOfCloudRecording(db: Db, userId: UserId, transcriptId: string): Promise<void> {
   const stagingId = stagingIdFromLocalAudioPath(getLocalAudioPath(db, userId, transcriptId) ?? '')
+  if (!stagingId) return
+  const isStillArriving = getSyncRowByStagingId(db, userId, stagingId)?.server_transcript_id === transcriptId
   // The same file may have been transcribed here once more.
-  if (!stagingId || getRecordingOwnerId(db, stagingId)) return
+  if (!isStillArriving && getRecordingOwnerId(db, stagingId)) return
   await deleteFilesAndRows(db, userId, stagingId, { isGoneFromCloud: true })
 }
 
