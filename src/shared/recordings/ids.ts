@@ -17,6 +17,11 @@ export function stagingIdOf(id: string | null | undefined): StagingId | null {
   return asStagingId(id.slice(id.indexOf(':') + 1)) || null
 }
 
+/** Whether two ids name one recording: one on this computer has two forms. */
+export function isSameRecording(a: string | null | undefined, b: string): boolean {
+  return a === b || (stagingIdOf(b) !== null && stagingIdOf(a) === stagingIdOf(b))
+}
+
 export function localIdOf(stagingId: StagingId): string {
   return LOCAL_ID_PREFIX + stagingId
 }

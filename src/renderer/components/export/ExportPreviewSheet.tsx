@@ -14,7 +14,7 @@ import {
   TIMESTAMP_INTERVALS,
   type TimestampInterval,
 } from '@shared/export/options'
-import { isLocalOnlyTranscriptId } from '@shared/recordings/ids'
+import { copiesOf } from '@shared/recordings/copies'
 import { useState } from 'react'
 import { FormatList } from './FormatList'
 import { canHold, hasSections, INTERVAL_LABELS, showsTimes } from './formats'
@@ -62,7 +62,7 @@ function Choices({ transcriptId, transcriptName, title, content: given, onDone, 
   const { t } = useT(exportSheetWords)
   const [preferences, setPreferences] = useState(readPrefs)
   const [isSaving, setSaving] = useState(false)
-  const isLocal = isLocalOnlyTranscriptId(transcriptId)
+  const isLocal = copiesOf({ id: transcriptId }).onlyHere !== null
   const format = isLocal && preferences.format === 'pptx' ? 'pdf' : preferences.format
   const isBuiltHere = isLocal || format === 'email'
   const { content, isComplete, hasFailed } = useExportContent(transcriptId, transcriptName, given, isBuiltHere)

@@ -10,7 +10,7 @@ import { exportContentOf, type TranscriptContentForExport } from '@shared/export
 import { DOCUMENT_WORDS, type Wording } from '@shared/export/wording'
 import { ownNotesText } from '@shared/notes/own-notes'
 import { withoutOwnPictures } from '@shared/notes/pictures'
-import { isLocalOnlyTranscriptId } from '@shared/recordings/ids'
+import { copiesOf } from '@shared/recordings/copies'
 import { readShareLink } from './recipients'
 import { documentWords } from './words'
 
@@ -37,9 +37,10 @@ export interface MoreForExport {
 /** What a recording's detail leaves out. Never rejects: an export goes on without it. */
 export async function readMoreForExport(id: string): Promise<MoreForExport> {
   const local = await fetchLocalFallbackForExport(id)
-  const [cloudNotes, link] = isLocalOnlyTranscriptId(id)
-    ? ['', undefined]
-    : await Promise.all([readCloudNotes(id), readShareLink(id)])
+  const { inAccount } = copiesOf({ id })
+  const [cloudNotes, link] = inAccount
+    ? await Promise.all([readCloudNotes(inAccount), readShareLink(inAccount)])
+    : ['', undefined]
   return {
     // What lies here of a recording that went to the cloud is older.
     notes: ownNotesText(cloudNotes.trim() ? cloudNotes : local?.originalContent),
@@ -54,7 +55,7 @@ export async function readExportContent(id: string, title: string): Promise<Tran
     .fetchQuery({ queryKey: queryKeys.transcript(id), queryFn: () => fetchTranscriptDetail(id) })
     .catch(logFailure('[export] the recording could not be read:'))
   const content = detail ? buildExportContentFromDetail(detail, title) : null
-  return content && isLocalOnlyTranscriptId(id) ? withMoreContent(content, await readMoreForExport(id)) : content
+  return content && copiesOf({ id }).onlyHere ? withMoreContent(content, await readMoreForExport(id)) : content
 }
 
 export function withMoreContent(content: TranscriptContentForExport, more: MoreForExport): TranscriptContentForExport {

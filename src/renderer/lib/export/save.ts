@@ -6,7 +6,7 @@ import { getT } from '@renderer/lib/i18n'
 import { dismissNotify, notify } from '@renderer/lib/notify'
 import type { TranscriptContentForExport } from '@shared/export/content'
 import type { ExportOptions } from '@shared/export/options'
-import { isLocalOnlyTranscriptId } from '@shared/recordings/ids'
+import { copiesOf } from '@shared/recordings/copies'
 import { SECOND } from '@shared/time/durations'
 import { buildLocalExportFile, canExportLocally } from './build-file'
 import { exportTranscriptNative, isExportCanceled, saveLocalExportNative } from './export-to-file'
@@ -32,7 +32,7 @@ export async function saveExport(request: ExportToSave): Promise<SaveOutcome> {
   const name = request.name.trim() || t('txExportDefaultTitle')
   const options = { ...request.options, title: request.options?.title?.trim() || name }
   const named = { ...request, name, options }
-  return isLocalOnlyTranscriptId(request.transcriptId) ? saveOnDevice(named) : saveFromCloud(named)
+  return copiesOf({ id: request.transcriptId }).inAccount ? saveFromCloud(named) : saveOnDevice(named)
 }
 
 export function formatShortName(format: ExportFormat): string {

@@ -6,7 +6,8 @@ import { channelToOtherWindows } from '@renderer/lib/session/other-windows'
 import { deleteTranscript } from '@renderer/lib/transcript/requests'
 import { AppError } from '@shared/errors'
 import type { Unsubscribe } from '@shared/events'
-import { localIdsOf, stagingIdOf } from '@shared/recordings/ids'
+import { copiesOf } from '@shared/recordings/copies'
+import { isSameRecording } from '@shared/recordings/ids'
 import { useMutation } from '@tanstack/react-query'
 import type { Transcript } from './entries'
 import { writeThrough } from './write-through'
@@ -27,11 +28,11 @@ export function followDeletions(): Unsubscribe {
   return otherWindows.listen(forgetRecording)
 }
 
-/** Deletes a recording for good, where it lives. */
+/** Deletes a recording for good, here and in the account. */
 export async function deleteTranscriptUniversal(id: string): Promise<void> {
-  const stagingId = stagingIdOf(id)
-  if (stagingId) {
-    const reply = await desktop.offline.queue.deleteLocalRow(stagingId)
+  const { onlyHere } = copiesOf({ id })
+  if (onlyHere) {
+    const reply = await desktop.offline.queue.deleteLocalRow(onlyHere)
     if (!reply.ok) throw new AppError(reply.code, `Local delete failed (${reply.code}): ${reply.error}`)
     return
   }
@@ -42,10 +43,13 @@ export async function deleteTranscriptUniversal(id: string): Promise<void> {
 }
 
 function forgetRecording(id: string): void {
-  const stagingId = stagingIdOf(id)
-  const ids = stagingId ? localIdsOf(stagingId) : [id]
-  queryClient.setQueryData<Transcript[]>(queryKeys.transcripts, (rows) => rows?.filter((row) => !ids.includes(row.id)))
-  for (const each of ids) void queryClient.resetQueries({ queryKey: queryKeys.transcript(each) })
+  queryClient.setQueryData<Transcript[]>(queryKeys.transcripts, (rows) =>
+    rows?.filter((row) => !isSameRecording(row.id, id)),
+  )
+  void queryClient.resetQueries({
+    queryKey: queryKeys.transcriptDetails,
+    predicate: ({ queryKey }) => isSameRecording(String(queryKey[1]), id),
+  })
   // This also drops a read that began before the deletion, which would bring the row back.
   for (const queryKey of [queryKeys.transcripts, queryKeys.sessions, queryKeys.userStats]) {
     void queryClient.invalidateQueries({ queryKey })

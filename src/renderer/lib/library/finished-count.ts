@@ -1,13 +1,14 @@
 import { getT } from '@renderer/lib/i18n'
-import { isLocalOnlyTranscriptId } from '@shared/recordings/ids'
+import { copiesOf } from '@shared/recordings/copies'
 import type { Transcript } from './entries'
 import { libraryWords } from './words'
 
 /** "12 recordings, plus 2 only on this computer". Like the sidebar it counts the finished ones. Null for none. */
 export function finishedCountLine(recordings: readonly Transcript[]): string | null {
   const { t } = getT(libraryWords)
-  const local = recordings.filter(({ id }) => isLocalOnlyTranscriptId(id)).length
-  const count = recordings.filter(({ id, status }) => !isLocalOnlyTranscriptId(id) && status === 'completed').length
+  const inAccount = recordings.filter((recording) => copiesOf(recording).inAccount)
+  const local = recordings.length - inAccount.length
+  const count = inAccount.filter(({ status }) => status === 'completed').length
   if (count === 0) return local > 0 ? t('libraryCountLocal', { count: local }) : null
   return local > 0 ? t('libraryCountWithLocal', { count, local }) : t('libraryCount', { count })
 }

@@ -1,4 +1,4 @@
-import { stagingIdOf } from '@shared/recordings/ids'
+import { copiesOf } from '@shared/recordings/copies'
 import type { Seconds } from '@shared/time/durations'
 import type { NavigateFunction, NavigateOptions } from 'react-router'
 
@@ -13,10 +13,8 @@ export interface ReaderParams {
 
 /** The reader's address for a cloud id or a local id of either form, and for a moment of the recording. */
 export function recordingHref(id: string, time?: Seconds): string {
-  const stagingId = stagingIdOf(id)
-  const path = stagingId
-    ? `/transcript/local/${encodeURIComponent(stagingId)}`
-    : `/transcripts/${encodeURIComponent(id)}`
+  const { onlyHere } = copiesOf({ id })
+  const path = onlyHere ? `/transcript/local/${encodeURIComponent(onlyHere)}` : `/transcripts/${encodeURIComponent(id)}`
   return time === undefined ? path : `${path}?t=${time}`
 }
 

@@ -3,14 +3,14 @@ import { readJsonWithLimit } from '@renderer/lib/cloud/client'
 import { apiPath } from '@renderer/lib/cloud/path'
 import type { RecordingPerson } from '@shared/cloud/people'
 import { isNonEmptyText, isRecord } from '@shared/json'
-import { isLocalOnlyTranscriptId } from '@shared/recordings/ids'
+import { copiesOf } from '@shared/recordings/copies'
 import { MINUTE } from '@shared/time/durations'
 import { useQuery } from '@tanstack/react-query'
 
 /** The invited people of a recording in the cloud. None when they cannot be read. */
 export function useRecordingPeople(transcriptId: string | null, enabled = true): RecordingPerson[] {
   const userId = useAuthStore((state) => state.user?.id ?? null)
-  const id = transcriptId && !isLocalOnlyTranscriptId(transcriptId) ? transcriptId : ''
+  const id = (transcriptId && copiesOf({ id: transcriptId }).inAccount) || ''
   const { data = [] } = useQuery({
     queryKey: ['people', userId, 'in-recording', id],
     queryFn: () => readRecordingPeople(id),

@@ -1,6 +1,6 @@
 /** The recordings that were stopped in this window, and how far each has come since. */
 import { onSignOutCleanup } from '@renderer/lib/session/user-keys'
-import { stagingIdOf } from '@shared/recordings/ids'
+import { isSameRecording } from '@shared/recordings/ids'
 import type { Seconds } from '@shared/time/durations'
 import { create } from 'zustand'
 
@@ -63,12 +63,8 @@ export const useAfterStopStore = create<AfterStopStore>((set, get) => {
   }
 })
 
-/** A recording kept on this computer is found by either form of its id. */
 export function findAfterStopEntry(entries: Entries, transcriptId: string): AfterStopEntry | null {
-  const stagingId = stagingIdOf(transcriptId)
-  const matches = ({ transcriptId: id }: AfterStopEntry) =>
-    stagingId ? stagingIdOf(id) === stagingId : id === transcriptId
-  return Object.values(entries).find(matches) ?? null
+  return Object.values(entries).find((entry) => isSameRecording(entry.transcriptId, transcriptId)) ?? null
 }
 
 onSignOutCleanup(() => useAfterStopStore.setState({ entries: {} }))

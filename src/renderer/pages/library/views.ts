@@ -3,7 +3,7 @@
 import type { MessageKey } from '@renderer/lib/i18n'
 import { localSourceTypeForSurface, type Transcript } from '@renderer/lib/library/entries'
 import { PLACES } from '@renderer/lib/navigation/places'
-import { isLocalOnlyTranscriptId } from '@shared/recordings/ids'
+import { copiesOf } from '@shared/recordings/copies'
 import type { libraryPageWords } from './words'
 
 type Key = MessageKey<typeof libraryPageWords>
@@ -53,8 +53,9 @@ export function viewNamed(name: string): ListView | ComingView {
   return VIEWS.get(name.replace(/:.*/, '')) ?? ALL
 }
 
-export function isLocal({ id }: Transcript): boolean {
-  return isLocalOnlyTranscriptId(id)
+/** Nothing of it is in the account. */
+export function isLocal(recording: Transcript): boolean {
+  return copiesOf(recording).onlyHere !== null
 }
 
 export function sourceOf(recording: Transcript): 'meeting' | 'live' | 'screen' | 'link' | 'upload' {

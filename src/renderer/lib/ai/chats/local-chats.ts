@@ -5,7 +5,7 @@ import { LOCAL_AI_MODEL_AUTO } from '@renderer/lib/local-mode/default-ai-model'
 import type { ChatSession } from '@shared/cloud/ai-chat'
 import type { ChatTurn } from '@shared/cloud/meeting-chat'
 import { errorMessage } from '@shared/errors'
-import { stagingIdOf } from '@shared/recordings/ids'
+import { isSameRecording } from '@shared/recordings/ids'
 import { isChatOfMeeting } from '@shared/recordings/meeting-chat-id'
 import { localChatIdOf } from '@shared/recordings/transcript-chat-id'
 
@@ -57,10 +57,6 @@ export async function getLocalChatOfRecording(recordingId: string, userId: strin
   )
   const ids = [...ofMeeting.map(({ id }) => id), localChatIdOf(recordingId, userId)]
   return (await Promise.all(ids.map(getLocalTranscriptChatHistory))).flat()
-}
-
-function isSameRecording(a: string | null, b: string): boolean {
-  return a === b || (stagingIdOf(b) !== null && stagingIdOf(a) === stagingIdOf(b))
 }
 
 export async function listLocalChatSessions(userId: string | null): Promise<LocalChatSessionRow[]> {

@@ -7,7 +7,7 @@ import { findLocalLlmId, probeLocalLlmQueue } from '@renderer/lib/local-mode/lan
 import { isLiveMeetingStatus, type MeetingState } from '@renderer/meeting/state/meeting-state'
 import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
 import { CATCH_UP_PURPOSE, type ChatTurn, type MeetingQuestion } from '@shared/cloud/meeting-chat'
-import { stagingIdOf } from '@shared/recordings/ids'
+import { copiesOf } from '@shared/recordings/copies'
 import { askInCloud } from './ask-in-cloud'
 import { askOnDevice } from './ask-on-device'
 import { askTierForStatus, cloudModelOrNone } from './stream-answer'
@@ -29,7 +29,7 @@ export const askAboutMeeting: AskQuestionHandler = async (question, history, opt
   if (route === 'cloud') return answerInCloud(meeting, request, options)
 
   const model = deviceModelOf(meeting)
-  const clientStagingId = stagingIdOf(meeting.transcriptId) ?? undefined
+  const clientStagingId = copiesOf({ id: meeting.transcriptId ?? '' }).here ?? undefined
   return { ...(await askOnDevice(model, request, { ...options, clientStagingId })), model }
 }
 
