@@ -5,6 +5,8 @@ import { request } from '../../operations'
 
 export interface LocalSearchHit {
   clientStagingId: StagingId
+  /** Of a recording whose text is in the account by now. */
+  transcriptId: string | null
   title: string | null
   createdAt: number
   durationSeconds: Seconds | null

@@ -1,4 +1,6 @@
 import { rmSync } from 'node:fs'
+import { upsertLocalAudioPath } from '@main/database/local/audio-paths'
+import { deleteSyncRow } from '@main/database/sync/pending-sync'
 import { setCurrentUserId } from '@main/session'
 import { asStagingId } from '@shared/ids'
 import { ADA, BEN } from '@test/fixtures/database'
@@ -16,7 +18,7 @@ function setUp() {
     if (!reply.ok) throw new Error(reply.code)
     return reply
   }
-  return { add, find, queue: desktop.offline.queue }
+  return { db, desktop, add, find, queue: desktop.offline.queue }
 }
 
 test('words are found in titles and in what was said, with the moment at which it was said', async () => {
@@ -60,4 +62,24 @@ test('a renamed or deleted recording is found as it is now, and never by the nex
   expect(await find('money')).toMatchObject({ total: 0 })
   setCurrentUserId(null)
   await expect(find('money')).rejects.toThrow('NO_USER')
+})
+
+test('a recording is still found by its words once they are in the account, until it is in the trash there', async () => {
+  const { db, desktop, add, find } = setUp()
+  const { audioPath } = add(ADA, { clientStagingId: 'talk', title: 'As it was sent' })
+  add(ADA, { clientStagingId: 'older' })
+  upsertLocalAudioPath(db, ADA, 'copy', audioPath)
+  await desktop.cache.setTranscripts([{ id: 'copy', fileName: 'Budget', createdAt: '2100-01-01T00:00:00.000Z' }])
+  expect((await find('hello')).total).toBe(2)
+
+  deleteSyncRow(db, 'row-talk')
+  expect(await find('hello')).toMatchObject({
+    total: 2,
+    hits: [
+      { clientStagingId: 'talk', transcriptId: 'copy', title: 'Budget', excerpt: 'Hello there.' },
+      { transcriptId: null },
+    ],
+  })
+  await desktop.cache.deleteTranscript('copy')
+  expect(await find('hello')).toMatchObject({ total: 1, hits: [{ clientStagingId: 'older' }] })
 })

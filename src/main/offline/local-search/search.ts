@@ -14,6 +14,18 @@ const LOCAL_SEARCH_MAX_LIMIT = 50
 /** An hour of speech makes some 50 kB. */
 const MAX_CACHED_FILES = 1000
 
+/** A recording that has its words on this computer, whether or not they are in the account too. */
+export type SearchedRecording = Pick<
+  LocalRecordingRow,
+  | 'client_staging_id'
+  | 'server_transcript_id'
+  | 'staging_json_path'
+  | 'title'
+  | 'source_filename'
+  | 'created_at'
+  | 'duration_seconds'
+>
+
 /** The searchable text of transcripts, by path. A promise, so that two searches at once read a file only once. */
 const foldedTexts = new Map<string, { version: string; folded: Promise<string> }>()
 
@@ -23,7 +35,7 @@ export function clearLocalSearchCache(): void {
 
 /** Finds the recordings whose title and transcript together hold every word of the query. `rows` are newest first. */
 export async function searchLocalRecordings(
-  rows: readonly LocalRecordingRow[],
+  rows: readonly SearchedRecording[],
   query: string,
   limit = 5,
 ): Promise<LocalSearchHits> {
@@ -41,13 +53,19 @@ export async function searchLocalRecordings(
     total++
     if (hits.length === most) continue
     const term = terms.find((each) => folded.includes(each))
-    const { client_staging_id: clientStagingId, created_at: createdAt, duration_seconds: durationSeconds } = row
-    hits.push({ clientStagingId, title, createdAt, durationSeconds, ...(await findInText(row, term)) })
+    hits.push({
+      clientStagingId: row.client_staging_id,
+      transcriptId: row.server_transcript_id,
+      title,
+      createdAt: row.created_at,
+      durationSeconds: row.duration_seconds,
+      ...(await findInText(row, term)),
+    })
   }
   return { hits, total }
 }
 
-async function findInText(row: LocalRecordingRow, term: string | undefined) {
+async function findInText(row: SearchedRecording, term: string | undefined) {
   const spoken = term === undefined ? null : await readText(row)
   const start = spoken && term ? foldForSearch(spoken.text).indexOf(term) : -1
   if (!spoken || !term || start < 0) return { excerpt: null, atSeconds: null }
@@ -55,7 +73,7 @@ async function findInText(row: LocalRecordingRow, term: string | undefined) {
   return { excerpt, atSeconds: timeAt(spoken, start) }
 }
 
-async function readFoldedText(row: LocalRecordingRow): Promise<string> {
+async function readFoldedText(row: SearchedRecording): Promise<string> {
   const path = row.staging_json_path
   const version = await readFileVersion(path)
   if (!version) return ''
@@ -70,7 +88,7 @@ async function readFoldedText(row: LocalRecordingRow): Promise<string> {
 async function readText({
   staging_json_path: path,
   client_staging_id: id,
-}: LocalRecordingRow): Promise<SpokenText | null> {
+}: SearchedRecording): Promise<SpokenText | null> {
   try {
     return readSpokenText(await readStagingFile(path, id))
   } catch (error) {
@@ -80,7 +98,7 @@ async function readText({
 }
 
 /** What was said in a deleted recording must not stay in memory. */
-function forgetAllBut(rows: readonly LocalRecordingRow[]): void {
+function forgetAllBut(rows: readonly SearchedRecording[]): void {
   const paths = new Set(rows.map((row) => row.staging_json_path))
   for (const path of foldedTexts.keys()) if (!paths.has(path)) foldedTexts.delete(path)
 }

@@ -58,8 +58,8 @@ export function useSearchGroups(query: string): Found {
   const said = localSearch.data?.hits.filter(({ excerpt }) => excerpt !== null) ?? []
   const local = {
     title: t('searchLocal'),
-    results: said.slice(0, MOST_PLACES_SAID).map(({ clientStagingId, excerpt, title, atSeconds }) => ({
-      href: recordingHref(localIdOf(clientStagingId), atSeconds ?? 0),
+    results: said.slice(0, MOST_PLACES_SAID).map(({ clientStagingId, transcriptId, excerpt, title, atSeconds }) => ({
+      href: recordingHref(transcriptId ?? localIdOf(clientStagingId), atSeconds ?? 0),
       label: excerpt ?? '',
       detail: `${title || t('searchUntitled')}${atSeconds === null ? '' : `, ${clockText(atSeconds)}`}`,
       icon: TextQuote,
