@@ -13,16 +13,21 @@ const common = { ...commonViteOptions, cacheDir: join(buildDir, '.cache') }
 const env = { QUORVEL_BUILD_DIR: buildDir }
 const globalSetup = 'test/journeys/support/global-setup.ts'
 
+const cores = availableParallelism()
+
+/** On a small machine too, one test computes while another waits. */
+const maxWorkers = Math.max(2, cores - 1)
+
 /**
- * Each of these tests runs a whole browser, and many a whole desktop, so each gets two cores. The limits are for a machine
- * that does something else at the same time: a test that passes waits no longer for them.
+ * Each of these tests runs a whole browser, and many a whole desktop, so each gets two cores, less what it waits. The
+ * limits are for a machine that does something else at the same time: a test that passes waits no longer for them.
  */
 const withRealWindows = {
   env,
   testTimeout: 480_000,
   hookTimeout: 120_000,
-  expect: { poll: { timeout: 60_000 } },
-  maxWorkers: Math.max(1, Math.floor(availableParallelism() / 2)),
+  expect: { poll: { timeout: 60_000, interval: 100 } },
+  maxWorkers: Math.floor(cores / 2) + 1,
   sequence: { groupOrder: 2 },
 }
 
@@ -43,6 +48,7 @@ export default defineConfig({
           testTimeout: 120_000,
           hookTimeout: 60_000,
           expect: { poll: { timeout: 45_000 } },
+          maxWorkers,
           sequence: { groupOrder: 0 },
         },
       },
@@ -58,6 +64,7 @@ export default defineConfig({
           // The first use of a lazily loaded module waits until the server has transformed it.
           testTimeout: 120_000,
           expect: { poll: { timeout: 45_000 } },
+          maxWorkers,
           sequence: { groupOrder: 1 },
           browser: {
             enabled: true,
@@ -80,7 +87,14 @@ export default defineConfig({
         ...common,
         // For the cloud service that runs in the test's own process.
         define: { ...common.define, __WORKERS_DIR__: JSON.stringify(join(buildDir, 'workers')) },
-        test: { ...withRealWindows, name: 'journeys', include: ['test/journeys/**/*.test.ts'], globalSetup },
+        test: {
+          ...withRealWindows,
+          name: 'journeys',
+          include: ['test/journeys/**/*.test.ts'],
+          globalSetup,
+          // What they test runs in other processes, so the files of a worker can share what it has loaded.
+          isolate: false,
+        },
       },
     ],
   },

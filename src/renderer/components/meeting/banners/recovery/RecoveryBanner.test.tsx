@@ -39,7 +39,8 @@ beforeEach(() => {
 })
 
 test.each([
-  { file: { state: 'completed' }, offered: 0 },
+  // Stopped just now: an older one may be older than this page, which is loaded in less than two seconds.
+  { file: { state: 'completed', age: 0 }, offered: 0 },
   { file: { state: 'completed', age: 5 * MINUTE }, offered: 1 },
   { file: { state: 'completed', age: 5 * MINUTE, modifiedAt: new Date().toISOString() }, offered: 0 },
   { file: { state: 'completed', age: -5 * MINUTE }, offered: 1 },
