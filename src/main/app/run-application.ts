@@ -53,7 +53,9 @@ async function start(switches: Switches, areas: Areas, mainLog: MainLog): Promis
   const cloud = startCloud()
   areas.add('cloud', cloud)
   const announceReady = () => printLine(`Quorvel is ready. Its log is ${logPath}`)
-  const splash = startBrowser(switches, hardwareAcceleration, cloud.trustedKeyHashes).then(createSplashWindow)
+  const browser = startBrowser(switches, hardwareAcceleration, cloud.trustedKeyHashes)
+  // Without a screen nobody sees it, and its animation takes a fifth of the whole start.
+  const splash = switches.headless ? browser : browser.then(createSplashWindow)
   const features = import('./features').then(({ startFeatures }) =>
     startFeatures(areas, { profile, hardwareAcceleration }, { cloud, splash }, announceReady),
   )
