@@ -1,3 +1,4 @@
+import { keepSchemaCopy } from '@node/sqlite/schema-table'
 import Sqlite from 'better-sqlite3'
 import { runMigrations } from './migrations/runner'
 import { assertUndamaged } from './recovery/check'
@@ -17,6 +18,7 @@ export function openAndMigrate(path: string): Db {
     db.pragma('synchronous = NORMAL')
     runMigrations(db)
     storeSchemaChecksum(db)
+    if (!db.memory) keepSchemaCopy(db)
     // A queued meeting must not be lost that way.
     db.pragma('synchronous = FULL')
     return db

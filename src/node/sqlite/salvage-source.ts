@@ -5,7 +5,9 @@
 import { constants, copyFileSync, existsSync, rmSync, statSync } from 'node:fs'
 import Sqlite, { type Database } from 'better-sqlite3'
 import { findHeaderDamage, HEADER_BYTES, hasPagesBeyondCount, isShorterThanCount, repairHeader } from './header'
-import { emptySchemaTable, insertSchemaEntries, readTablesAroundDamage } from './schema-table'
+import { emptySchemaTable, insertSchemaEntries, readTablesAroundDamage, schemaCopyPathOf } from './schema-table'
+
+const COPIED_SUFFIXES = ['', '-wal', schemaCopyPathOf('')]
 
 export interface TableDefinition {
   name: string
@@ -61,7 +63,7 @@ export function withSalvageSource(
 }
 
 export function removeWorkingCopy(keptPath: string): void {
-  for (const suffix of ['', '-wal', '-shm']) rmSync(workingCopyPathOf(keptPath) + suffix, { force: true })
+  for (const suffix of [...COPIED_SUFFIXES, '-shm']) rmSync(workingCopyPathOf(keptPath) + suffix, { force: true })
 }
 
 function workingCopyPathOf(keptPath: string): string {
@@ -70,7 +72,7 @@ function workingCopyPathOf(keptPath: string): string {
 
 function createWorkingCopy(keptPath: string): string {
   const copyPath = workingCopyPathOf(keptPath)
-  for (const suffix of ['', '-wal']) {
+  for (const suffix of COPIED_SUFFIXES) {
     if (existsSync(keptPath + suffix)) copyFileSync(keptPath + suffix, copyPath + suffix, constants.COPYFILE_FICLONE)
   }
   repairHeader(copyPath)

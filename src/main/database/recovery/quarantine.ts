@@ -2,10 +2,11 @@
 import { existsSync, renameSync, statSync } from 'node:fs'
 import { basename, dirname, join } from 'node:path'
 import { createLogger } from '@node/log'
+import { schemaCopyPathOf } from '@node/sqlite/schema-table'
 
 const log = createLogger('Database')
 
-const SIDE_SUFFIXES = ['-wal', '-shm']
+const SIDE_SUFFIXES = ['-wal', '-shm', schemaCopyPathOf('')]
 
 export interface Quarantine {
   backupPath: string

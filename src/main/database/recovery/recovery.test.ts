@@ -276,14 +276,19 @@ test('rows that a page hides without an error are reported as missing', () => {
   expect(lostTables()).toMatchObject([{ table: 'meeting_save_queue', copied: 99 }])
 })
 
-test('a lost page of the schema costs only the tables that it defined', () => {
+test.each([
+  { copy: 'with', lost: [] },
+  { copy: 'without', lost: [{ table: 'recording_sessions', copied: 0, readError: 'no such table' }] },
+])('a lost page of the schema, $copy the copy of it, costs $lost', ({ copy, lost }) => {
   const db = openTestDatabase()
   queueMeetings(db, 100)
   const firstPage = leafPagesOf(db, 'sqlite_schema').slice(0, 1)
   closeDatabase()
   overwritePages(dbPath(), firstPage)
+  if (copy === 'without') rmSync(`${dbPath()}.schema`)
   expect(savedIds(getDatabase())).toHaveLength(100)
-  expect(lostTables()).toContainEqual({ table: 'recording_sessions', copied: 0, readError: 'no such table' })
+  expect(lostTables()).toEqual(expect.arrayContaining(lost))
+  expect(lostTables()?.length === 0).toBe(copy === 'with')
 })
 
 test('a schema that was changed on purpose is not damage', () => {
