@@ -6,6 +6,7 @@ import {
   HeadingLevel,
   type IParagraphOptions,
   LevelFormat,
+  LineRuleType,
   Packer,
   PageNumber,
   Paragraph,
@@ -86,7 +87,7 @@ function stylesFor(language: string) {
     default: {
       document: {
         run: { font, size: 22, color: INK, language: { value: language, eastAsia: language, bidirectional: language } },
-        paragraph: { spacing: { after: 120, line: 276 } },
+        paragraph: { spacing: { after: 120, line: 276, lineRule: LineRuleType.AUTO } },
       },
       heading1: heading(22, 0, 2),
       heading2: heading(15, 20, 5),

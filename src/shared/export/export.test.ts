@@ -143,7 +143,12 @@ test('a Word document is sound XML, whatever was said', async () => {
   const summary = `${MEETING.summary}\n\n|a|b|\n|-|-|\n|\u0002 1 & 2|<c>|`
   const arabic = said(80, 'صباح الخير \uD800', 'ليلى')
   const file = await buildLocalDocx({ ...MEETING, summary, segments: [...MEETING.segments, arabic] }, ALL)
-  const xml = strFromU8(unzipSync(Buffer.from(file, 'base64'))['word/document.xml'] ?? new Uint8Array())
+  const parts = unzipSync(Buffer.from(file, 'base64'))
+  const [xml = '', styles] = ['document', 'styles'].map((name) =>
+    strFromU8(parts[`word/${name}.xml`] ?? new Uint8Array()),
+  )
+  // Without it, LibreOffice prints the lines of a long title over each other.
+  expect(styles).toContain('w:line="276" w:lineRule="auto"')
   expect(xml).toContain('Ann &lt;b&gt;&amp;')
   expect(xml).toContain('1 &amp; 2')
   expect(xml).toMatch(/<w:bidi\/>.*ليلى/s)
