@@ -97,5 +97,7 @@ export interface StagingTranscript {
   trimmedTail?: Seconds
   /** The final pass over a meeting's transcript, while it waits or runs. */
   transcriptCheck?: TranscriptCheck | null
+  /** Much of the text is as it was heard live: the final pass had no time for it, failed, or was cut short. */
+  isUnchecked?: boolean
   trashedAt?: number
 }

@@ -15,6 +15,8 @@ export interface RedoStatus {
   undo: { kind: RedoBackupKind; savedAt: number } | null
   /** Only the summary of such a recording can be redone here. */
   inCloud: boolean
+  /** Much of its text is as it was heard live. */
+  isUnchecked: boolean
 }
 
 /** Each redo that was accepted ends in `done` or `failed`. A finished undo sends `done` too. */

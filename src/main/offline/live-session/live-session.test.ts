@@ -199,6 +199,7 @@ describe('the save', () => {
 
     expect(file()).toMatchObject({ title: 'Renamed', speakersPending: false, speakerNames: { A: 'Host' } })
     expect(file()).not.toHaveProperty('transcriptCheck')
+    expect(file()).not.toHaveProperty('isUnchecked')
     expect(file().segments[0]).toMatchObject({ speaker: 'Speaker A', text: expect.stringContaining(first?.text ?? '') })
     expect(Object.keys(readLearnedSpeeds())).toEqual([`cpu:${sttModelId}`])
     expect(areas.activity.isLocalTranscriptionActive()).toBe(false)
@@ -267,7 +268,7 @@ describe('the save', () => {
     await streaming.persist({ ...SAVE, durationSeconds: 20 })
     await waitUntil('the check', () => areas.activity.isLocalTranscriptionActive())
     await live.stop()
-    expect(file()).toMatchObject({ speakersPending: false })
+    expect(file()).toMatchObject({ speakersPending: false, isUnchecked: true })
     expect(file()).not.toHaveProperty('transcriptCheck')
     expect([row()?.state, leftovers(), areas.activity.isLocalTranscriptionActive()]).toEqual(['pending', [], false])
   })

@@ -23,7 +23,7 @@ import { parseJsonAs } from '@shared/schemas'
 import * as z from 'zod'
 import { changeStagingFile, getStagingPath, writeFileBesideTranscript } from './staging-file'
 
-/** What was made from the lines of a transcript. It is of no use to new lines. */
+/** What was made from the lines of a transcript, or is only true of them. */
 const DERIVED_FIELDS = [
   'text',
   'words',
@@ -32,6 +32,7 @@ const DERIVED_FIELDS = [
   'translatedSegments',
   'translatedText',
   'vocabularyAutoApplied',
+  'isUnchecked',
 ] as const satisfies (keyof StagingTranscript)[]
 
 export type BackupExtension = '.undo' | '.cloud-undo'

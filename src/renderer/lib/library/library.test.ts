@@ -4,6 +4,7 @@ import { type LocalRecordingDetail, type LocalRecordingRow, offlineQueue } from 
 import { transcript } from '@bridge/namespaces/transcript'
 import { APIError } from '@renderer/lib/cloud/api-error'
 import { queryClient } from '@renderer/lib/query-client'
+import { untranscribedMarker } from '@shared/recordings/untranscribed-marker'
 import { refusal } from '@shared/results'
 import { fakeCloud, json, storeSession, unreachable } from '@test/pages/fake-cloud'
 import { fakeDesktop } from '@test/pages/fake-desktop'
@@ -109,6 +110,19 @@ test.each(['local:a:b', 'local-staging:a:b'])('%s is read and deleted on this co
   expect(await fetchTranscriptDetail(`${id}c`).catch((error) => shouldRetryDetail(0, error))).toBe(false)
   await expect(deleteTranscriptUniversal(id)).rejects.toThrow('Local delete failed (SYNCING): a:b')
   expect(cloud.requestsOf()).toEqual([])
+})
+
+test('a stretch without words counts as lost only once the recording has been checked', async () => {
+  const file = { segments: [{ ...{ start: 0, end: 12 }, text: untranscribedMarker({ start: 0, end: 12 }) }] }
+  const state = { isEnriching: true, speakersPending: true }
+  fakeDesktop.handle(offlineQueue.readStagingJson, () => ({
+    ok: true as const,
+    ...(file as LocalRecordingDetail),
+    ...state,
+  }))
+  expect((await fetchTranscriptDetail('local:a')).fullText).toBe('[12 seconds are still being transcribed]')
+  state.speakersPending = false
+  expect((await fetchTranscriptDetail('local:a')).fullText).toBe('[12 seconds could not be transcribed]')
 })
 
 test('the notes and chat of a cloud meeting go only once the cloud has deleted it', async () => {

@@ -1,4 +1,6 @@
+import type { LocalRecordingDetail } from '@bridge/namespaces/offline/queue'
 import { desktop } from '@renderer/lib/desktop'
+import { describePendingWords } from '@renderer/lib/transcript/pending-words'
 import type { CloudTranscriptSegment, TranscriptDetail, TranscriptSpeaker } from '@shared/cloud/transcripts'
 import { AppError, errorCode } from '@shared/errors'
 import { asStagingId, type StagingId } from '@shared/ids'
@@ -44,7 +46,7 @@ export async function loadLocalStagingAsTranscriptDetail(id: string): Promise<Re
   const local = await desktop.offline.queue.readStagingJson(stagingId)
   if (!local.ok) throw new AppError(local.code === 'NOT_FOUND' ? LOCAL_NOT_FOUND : local.code, local.error)
 
-  const segments = local.segments.map(toCloudSegment)
+  const segments = (isBeingChecked(local) ? local.segments.map(withPendingWords) : local.segments).map(toCloudSegment)
   const speakers = listSpeakers(local)
   return {
     ...blankLocalEntry(stagingId, local.createdAt, local.createdAt),
@@ -81,6 +83,15 @@ export async function loadLocalStagingAsTranscriptDetail(id: string): Promise<Re
       trimmedTail: local.trimmedTail,
     },
   }
+}
+
+/** The check of its words comes before the speakers, and takes a moment to begin. */
+function isBeingChecked({ isEnriching, speakersPending, transcriptCheck }: LocalRecordingDetail): boolean {
+  return isEnriching && Boolean(speakersPending || transcriptCheck)
+}
+
+function withPendingWords(segment: TranscriptSegment): TranscriptSegment {
+  return { ...segment, text: describePendingWords(segment.text, false) ?? segment.text }
 }
 
 /** In the order in which they first speak. A name typed for single lines is a speaker of its own. */

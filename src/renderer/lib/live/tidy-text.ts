@@ -1,4 +1,5 @@
 /** Cleans what a live recogniser shows before its words settle. Only for display: saved text is never tidied. */
+import { describePendingWords } from '@renderer/lib/transcript/pending-words'
 
 const CACHE_SIZE = 500
 
@@ -18,6 +19,11 @@ interface Token {
 }
 
 const cache = new Map<string, string>()
+
+/** A line as the person reads it. */
+export function showLiveText(text: string): string {
+  return describePendingWords(text, true) ?? tidyLiveText(text)
+}
 
 export function tidyLiveText(text: string): string {
   const tidied = cache.get(text) ?? tidyUncached(text)

@@ -11,3 +11,9 @@ export const sentNotesWords = defineWords('desktop', {
   notesPicturesLeftOutTitle: 'The pictures in your notes are not in the cloud',
   notesPicturesLeftOutBody: 'Together they are too large. Your words are there.',
 })
+
+export const pendingWords = defineWords('desktop', {
+  transcriptWordsFollow:
+    '[{count, plural, one {The words of # second follow} other {The words of # seconds follow}} after the recording]',
+  transcriptWordsPending: '[{count, plural, one {# second is} other {# seconds are}} still being transcribed]',
+})

@@ -11,6 +11,7 @@ import { AfterStopReaderStrip, SummaryComing } from '@renderer/components/reader
 import { useCloudImproveMenu } from '@renderer/components/reader/processing/cloud-improve/use-cloud-improve-menu'
 import { useImproveAccuracyMenu } from '@renderer/components/reader/processing/improve/use-improve-accuracy-menu'
 import { RedoNotice } from '@renderer/components/reader/processing/redo/RedoNotice'
+import { UncheckedNotice } from '@renderer/components/reader/processing/redo/UncheckedNotice'
 import { useRedoMenu } from '@renderer/components/reader/processing/redo/use-redo-menu'
 import { TranscriptQualityBanner } from '@renderer/components/reader/quality/TranscriptQualityBanner'
 import { ScreenshotsTab } from '@renderer/components/reader/screenshots/ScreenshotsTab'
@@ -119,6 +120,7 @@ export function Notices({ recording }: ReaderPart) {
       <VideoLegNotice state={readVideoLegState(recording.detail.videoLegState)} />
       <AfterStopReaderStrip detail={recording.detail} />
       <RedoNotice recording={recording} />
+      <UncheckedNotice recording={recording} />
       <TranscriptQualityBanner recording={recording} />
     </>
   )

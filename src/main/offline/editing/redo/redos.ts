@@ -72,12 +72,16 @@ export class LocalRedoRunner {
 
   async status(row: RecordingHere): Promise<RedoStatus> {
     const redo = this.#redos.get(row.client_staging_id)
-    const backup = await readRedoBackup(row.client_staging_id)
+    const [backup, file] = await Promise.all([
+      readRedoBackup(row.client_staging_id),
+      readStagingFile(row.staging_json_path, row.client_staging_id).catch(() => null),
+    ])
     return {
       running: redo?.kind ?? null,
       state: redo?.state ?? null,
       undo: backup && { kind: backup.kind, savedAt: backup.savedAt },
       inCloud: this.#isInCloud(row),
+      isUnchecked: row.state !== 'enriching' && file?.isUnchecked === true,
     }
   }
 

@@ -18,7 +18,7 @@ import { serve } from '@main/serve'
 import type { Unsubscribe } from '@shared/events'
 import { LocalRedoRunner } from './redos'
 
-export const NO_REDO: RedoStatus = { running: null, state: null, undo: null, inCloud: false }
+export const NO_REDO: RedoStatus = { running: null, state: null, undo: null, inCloud: false, isUnchecked: false }
 
 interface Needs {
   activity: LocalTranscriptionActivity

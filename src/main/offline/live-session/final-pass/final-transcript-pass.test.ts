@@ -84,14 +84,14 @@ test('a full pass replaces the live text, and keeps a line where it heard nothin
   expect(result.segments).toEqual([...HEARD, FAREWELL])
 })
 
-test('a slow computer decodes only gaps and seams, and a window that fails keeps its live lines', async () => {
+test('a slow computer decodes only gaps and seams, and a window that fails twice keeps its live lines', async () => {
   const result = await runPass({
     speed: SLOW,
     segments: [...LIVE, line(58.5, 60, '[2 seconds could not be transcribed]')],
     transcribeWindow: async ({ start }) => (start === 0 ? OPENING : Promise.reject(new Error('it died'))),
   })
-  expect(result).toMatchObject({ mode: 'gaps', changed: true, failed: null })
-  expect(result.decoded.join(' ')).toBe('0,24.5 58,60')
+  expect(result).toMatchObject({ mode: 'gaps', changed: true, failed: null, uncheckedSec: 60 - 24.5 })
+  expect(result.decoded.join(' ')).toBe('0,24.5 58,60 58,60')
   expect(result.segments).toEqual([
     ...OPENING,
     ...LIVE.slice(2),

@@ -4,7 +4,8 @@
  */
 import { AppError, errorCode, errorMessage } from '@shared/errors'
 import type { TranscriptCheck } from '@shared/recordings/transcript'
-import type { Milliseconds } from '@shared/time/durations'
+import type { Milliseconds, Seconds } from '@shared/time/durations'
+import { lengthOf } from '@shared/time/spans'
 import type { PassSegment } from './lines'
 import { findLostStretches, repairLostSpeech } from './lost-speech'
 import { type DecodedWindow, mergeFullPass, mergeGapFill } from './merge'
@@ -34,6 +35,8 @@ export interface PassResult {
   failed: string | null
   /** More than 1 when a meeting interrupted the decoding. */
   runs: number
+  /** How much of the recording was not decoded again, so that its live text stands alone. */
+  uncheckedSec: Seconds
 }
 
 /** Never rejects. */
@@ -43,6 +46,7 @@ export async function runFinalTranscriptPass(input: PassInput): Promise<PassResu
 
 class FinalPass {
   #runs = 0
+  #checkedSec: Seconds = 0
 
   constructor(
     private readonly input: PassInput,
@@ -56,9 +60,18 @@ class FinalPass {
       const checked = await this.#checkBetweenMeetings()
       // A recording needs a line, even if that only says that nothing could be transcribed.
       const segments = checked.length > 0 ? checked : live
-      return { mode, segments, changed: textOf(segments) !== textOf(live), failed: null, runs: this.#runs }
+      const uncheckedSec = Math.max(0, this.input.durationSec - this.#checkedSec)
+      return {
+        mode,
+        segments,
+        changed: textOf(segments) !== textOf(live),
+        failed: null,
+        runs: this.#runs,
+        uncheckedSec,
+      }
     } catch (error) {
-      return { mode, segments: live, changed: false, failed: errorMessage(error), runs: this.#runs }
+      const uncheckedSec = this.input.durationSec
+      return { mode, segments: live, changed: false, failed: errorMessage(error), runs: this.#runs, uncheckedSec }
     }
   }
 
@@ -66,6 +79,7 @@ class FinalPass {
     for (;;) {
       await this.#waitForMeeting()
       this.#runs++
+      this.#checkedSec = 0
       try {
         return await (this.plan.mode === 'full' ? this.#checkWhole() : this.#checkGaps())
       } catch (error) {
@@ -88,6 +102,7 @@ class FinalPass {
     for (const lost of await findLostStretches(live, heard, durationSec)) {
       runs.push({ ...lost, lines: await this.#decodeOrNull({ ...lost.window, reason: 'gap' }) })
     }
+    this.#checkedSec = durationSec
     const merged = mergeFullPass(live, heard, durationSec)
     return runs.length > 0 ? repairLostSpeech(merged, runs, durationSec).segments : merged
   }
@@ -99,7 +114,10 @@ class FinalPass {
     let percentDone = 0
     for (const window of this.plan.windows) {
       const share = predictMs([window], speed) / this.plan.predictedMs
-      const lines = await this.#decodeOrNull(window, (percent) => reportPercent(percentDone + percent * share))
+      const report = (percent: number) => reportPercent(percentDone + percent * share)
+      // On a busy computer a decode can run out of time, and nothing else has the words of a gap.
+      const lines = (await this.#decodeOrNull(window, report)) ?? (await this.#decodeOrNull(window, report))
+      if (lines) this.#checkedSec += lengthOf(window)
       results.push({ window, lines })
       percentDone += 100 * share
       reportPercent(percentDone)

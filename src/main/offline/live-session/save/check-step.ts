@@ -8,6 +8,9 @@ import { changeWhileEnriching, type SavedRecording, withSpeakerLabel } from './s
 
 const log = createLogger('persistLiveLocalRecording')
 
+/** With more than this left as it was heard live, the reader offers to transcribe the recording again. */
+const MAX_UNCHECKED_SHARE = 0.2
+
 /** Each write makes an open reader load the whole transcript again. */
 const STORED_PERCENT_STEP = 10
 
@@ -21,11 +24,13 @@ export async function checkTranscript(
   const { title: subject, clientStagingId } = recording
   let stored: TranscriptCheck | undefined
   let checked: TranscriptSegment[] | undefined
+  let isUnchecked: true | undefined = true
   try {
+    const durationSec = Math.max(recording.durationSeconds, wavDuration(await readWavLayout(wavPath)))
     const result = await runLiveFinalTranscript(needs, {
       ...recording,
       wavPath,
-      durationSec: Math.max(recording.durationSeconds, wavDuration(await readWavLayout(wavPath))),
+      durationSec,
       liveSttModelId: recording.sttModelId,
       subject,
       followedBy: [
@@ -40,6 +45,7 @@ export async function checkTranscript(
     })
     if (result?.failed) log.warn(`the check of ${clientStagingId} failed, so its live text stays: ${result.failed}`)
     else if (result) log.info(`checked ${clientStagingId}: mode=${result.mode} changed=${result.changed}`)
+    if (result && result.uncheckedSec <= durationSec * MAX_UNCHECKED_SHARE) isUnchecked = undefined
     // The pass times each sentence, while a live line may run for 20 s and hold two people.
     const isBetter = result && !result.failed && (result.changed || !recording.segments.some(hasSpeaker))
     if (isBetter) checked = restoreCorrections(result.segments, recording.liveLines).map(withSpeakerLabel)
@@ -47,6 +53,7 @@ export async function checkTranscript(
     await changeWhileEnriching(db, recording, (file) => ({
       segments: checked ?? file.segments,
       transcriptCheck: undefined,
+      isUnchecked,
     }))
   }
   return checked ?? recording.segments

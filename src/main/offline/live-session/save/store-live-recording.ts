@@ -52,6 +52,7 @@ export async function storeLiveRecording(
     speakersPending: context.wavPath !== null,
     speakerNames,
     liveShownNames: [...new Set(Object.values(speakerNames))],
+    isUnchecked: context.wavPath !== null || undefined,
   })
   const stagingAudioPath = await storeAudio(facts.clientStagingId, request, context).catch(async (error: unknown) => {
     await rm(stagingJsonPath, { force: true })

@@ -28,6 +28,7 @@ import { useCloudImproveMenu } from './cloud-improve/use-cloud-improve-menu'
 import { canOfferImproveAccuracy } from './improve/can-offer-improve-accuracy'
 import { useImproveAccuracyMenu } from './improve/use-improve-accuracy-menu'
 import { RedoNotice } from './redo/RedoNotice'
+import { UncheckedNotice } from './redo/UncheckedNotice'
 import { useRedoMenu } from './redo/use-redo-menu'
 
 const STAGING_ID = asStagingId('a')
@@ -99,7 +100,7 @@ function Menu({ part: useMenuPart, recording }: MenuProps) {
 }
 
 function drawRedo(status: Partial<RedoStatus> = {}, changes: Partial<RecordingDetail> = {}) {
-  const shown = { running: null, state: null, undo: null, inCloud: false, ...status }
+  const shown = { running: null, state: null, undo: null, inCloud: false, isUnchecked: false, ...status }
   fakeDesktop.handle(offlineRedo.status, () => shown)
   render(inReader(<Menu part={useRedoMenu} recording={openRecording(changes)} />))
   return (next: Partial<RedoStatus>) => Object.assign(shown, next)
@@ -336,4 +337,19 @@ test('a check that was cancelled is none of the steps after Stop', async () => {
   change({ phase: null }, { state: 'cancelled', code: 'CANCELLED' })
   await expect.element(strip).not.toHaveTextContent('Cloud check')
   await expect.element(strip).toHaveTextContent('Summary')
+})
+
+test.each([
+  { id: 'local:a', action: 'Transcribe again…', asks: 'Transcribe this recording again?' },
+  { id: 't1', action: 'Improve in the cloud…', asks: 'Improve this recording in the cloud?' },
+])('$id, of which much was only heard live, says so and offers: $action', async ({ id, action, asks }) => {
+  fakeDesktop.handle(offlineCloudImprove.find, () => STAGING_ID)
+  fakeDesktop.handle(offlineRedo.status, () => ({
+    ...{ running: null, state: null, undo: null },
+    inCloud: false,
+    isUnchecked: true,
+  }))
+  render(inReader(<UncheckedNotice recording={openRecording({ id })} />))
+  await button(action).click()
+  await expect.element(page.getByRole('alertdialog').or(page.getByRole('dialog'))).toHaveTextContent(asks)
 })

@@ -6,7 +6,7 @@ import { VoicesStrip } from '@renderer/components/meeting/live/header/SpeakerStr
 import { usePersonColours } from '@renderer/components/meeting/live/use-person-colours'
 import { cn } from '@renderer/components/ui/cn'
 import { useT } from '@renderer/lib/i18n'
-import { tidyLiveTail, tidyLiveText } from '@renderer/lib/live/tidy-text'
+import { showLiveText, tidyLiveTail } from '@renderer/lib/live/tidy-text'
 import { previewSpeakerNames, previewTurns } from '@renderer/lib/screen/preview/lines'
 import { useScreenLivePreview } from '@renderer/lib/screen/preview/live-preview'
 import { groupTurnsIntoBlocks } from '@renderer/meeting/state/turn-blocks'
@@ -70,7 +70,7 @@ export function LivePreviewLines() {
                 )}
                 <p dir="auto" className={cn(TEXT_CLASSES, 'justify-self-start')}>
                   {indexes.map((index) => {
-                    const text = tidyLiveText(rows[index]?.text ?? '')
+                    const text = showLiveText(rows[index]?.text ?? '')
                     return (
                       <span key={index}>
                         {text}

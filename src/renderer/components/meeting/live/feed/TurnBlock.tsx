@@ -1,6 +1,6 @@
 import { cn } from '@renderer/components/ui/cn'
 import { useT } from '@renderer/lib/i18n'
-import { tidyLiveTail, tidyLiveText } from '@renderer/lib/live/tidy-text'
+import { showLiveText, tidyLiveTail } from '@renderer/lib/live/tidy-text'
 import type { TranscriptTurn } from '@renderer/meeting/state/meeting-state'
 import { turnRowKey } from '@renderer/meeting/state/turn-blocks'
 import { Fragment, memo } from 'react'
@@ -149,7 +149,7 @@ function Turn(props: PartProps & { index: number; replacement?: string }) {
   }
 
   // What the person typed is shown as they typed it.
-  const text = replacement || (turn.recognizedText === undefined ? tidyLiveText(turn.text) : turn.text)
+  const text = replacement || (turn.recognizedText === undefined ? showLiveText(turn.text) : turn.text)
   const time = turnTime(turn)
   const asButton = !provisional && {
     role: 'button',

@@ -46,6 +46,11 @@ test('listens, then draws a speaker’s turns as one text in which each turn has
   await expect.element(page.getByText('5 utterances')).toBeVisible()
 })
 
+test('a stretch that the engine had no time for follows after the recording', async () => {
+  show([turn(1, '[12 seconds could not be transcribed]')])
+  await expect.poll(() => texts('[data-block-text]')).toEqual(['[The words of 12 seconds follow after the recording]'])
+})
+
 test('a click, Enter and Space add a turn to the notes; a gap and a double click do not', async () => {
   const added = show(ONE_SPEAKER)
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
