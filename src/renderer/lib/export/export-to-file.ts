@@ -1,8 +1,11 @@
 import { assertCloudSafe } from '@renderer/lib/cloud/may-leave'
 import { desktop } from '@renderer/lib/desktop'
 import { getT } from '@renderer/lib/i18n'
+import { gotNoReply } from '@renderer/lib/library/detail'
+import type { TranscriptContentForExport } from '@shared/export/content'
 import type { ExportOptions } from '@shared/export/options'
 import type { IpcSuccessResult } from '@shared/results'
+import { buildLocalExportFile, canExportLocally } from './build-file'
 import { type ExportFormat, FORMAT_INFO, fetchExportBlob } from './requests'
 import { exportWords } from './words'
 
@@ -17,18 +20,26 @@ export function isExportCanceled(reply: SavedExport): boolean {
   return !reply.success && reply.error === CANCELED.error
 }
 
-/** Asks where to, then has the cloud service build the file. */
+/** Asks where to, then has the cloud service build the file. Without a connection it is built here, of `content`. */
 export async function exportTranscriptNative(
   transcriptId: string,
   transcriptName: string,
   format: ExportFormat,
   options?: ExportOptions,
+  content?: TranscriptContentForExport | null,
 ): Promise<SavedExport> {
   assertCloudSafe(transcriptId)
   const filePath = await askExportPath(transcriptName, format)
   if (!filePath) return CANCELED
-  const file = await fetchExportBlob(transcriptId, format, { options })
-  return write(filePath, { content: new Uint8Array(await file.arrayBuffer()) })
+  const file = await fetchExportBlob(transcriptId, format, { options }).then(
+    async (blob) => ({ content: new Uint8Array(await blob.arrayBuffer()) }),
+    (error: unknown) => {
+      if (content && canExportLocally(format) && gotNoReply(error))
+        return buildLocalExportFile(content, format, options)
+      throw error
+    },
+  )
+  return write(filePath, file)
 }
 
 /** Saves an export that was built on this computer. */

@@ -1,6 +1,6 @@
 import { file } from '@bridge/namespaces/file'
 import { type LocalFallbackSummary, transcript } from '@bridge/namespaces/transcript'
-import { fakeCloud, json, storeSession } from '@test/pages/fake-cloud'
+import { fakeCloud, json, storeSession, unreachable } from '@test/pages/fake-cloud'
 import { fakeDesktop } from '@test/pages/fake-desktop'
 import { watchToasts } from '@test/pages/toasts'
 import { afterEach, expect, test, vi } from 'vitest'
@@ -196,6 +196,11 @@ test('a recording in the cloud is built there, and a closed dialog is no failure
   cloud.answer('GET /transcripts/t1/export', json({ error: 'Broken' }, 500))
   expect(await saveExport(request)).toBe('failed')
   expect(toasts().at(-1)).toMatch(/^error: The PDF file was not saved/)
+
+  cloud.answer('GET /transcripts/t1/export', unreachable)
+  expect(await saveExport(request)).toBe('failed')
+  expect(await saveExport({ ...request, format: 'txt', localContent: CONTENT })).toBe('saved')
+  expect(fakeDesktop.callsOf(file.write).at(-1)?.[0].content).toContain('Ann (00:00:04): Hello')
 
   fakeDesktop.handle(file.showSaveDialog, () => ({ canceled: true }))
   const before = toasts().length

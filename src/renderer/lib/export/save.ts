@@ -20,7 +20,7 @@ export interface ExportToSave {
   name: string
   format: ExportFormat
   options?: ExportOptions
-  /** Needed for a recording on this computer: its file is built from this, and nothing is sent. */
+  /** A recording on this computer is built from this, and nothing is sent. So is any other without a connection. */
   localContent?: TranscriptContentForExport | null
 }
 
@@ -39,11 +39,17 @@ export function formatShortName(format: ExportFormat): string {
   return getT(exportWords).t(FORMAT_INFO[format].shortKey)
 }
 
-async function saveFromCloud({ transcriptId, name, format, options }: ExportToSave): Promise<SaveOutcome> {
+async function saveFromCloud({
+  transcriptId,
+  name,
+  format,
+  options,
+  localContent,
+}: ExportToSave): Promise<SaveOutcome> {
   const shortName = formatShortName(format)
   const toast = showProgress(shortName)
   try {
-    const reply = await exportTranscriptNative(transcriptId, name, format, options)
+    const reply = await exportTranscriptNative(transcriptId, name, format, options, localContent)
     if (isExportCanceled(reply)) {
       dismissNotify(toast)
       return 'canceled'

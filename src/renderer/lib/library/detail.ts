@@ -158,7 +158,7 @@ function withShownSpeaker(segment: CloudTranscriptSegment): CloudTranscriptSegme
 }
 
 /** When the cloud refuses the request, the cached copy is not used. */
-function gotNoReply(error: unknown): boolean {
+export function gotNoReply(error: unknown): boolean {
   return statusOf(error) === 0 || isNetworkError(extractMessage(error))
 }
 
