@@ -1,5 +1,6 @@
+import type { LocalFallbackSummary } from '@bridge/namespaces/transcript'
 import { queryKeys } from '@renderer/lib/query-keys'
-import { stagingIdOf } from '@shared/recordings/ids'
+import { copiesOf } from '@shared/recordings/copies'
 import type { QueryClient } from '@tanstack/react-query'
 
 /** Going back to one of these is immediate. Four hours of speech take 8 MB. */
@@ -11,7 +12,8 @@ export function forgetOldRecordings(queries: QueryClient): void {
   const latestFirst = details.toSorted((a, b) => b.state.dataUpdatedAt - a.state.dataUpdatedAt)
   for (const { queryKey } of latestFirst.slice(MAX_KEPT)) {
     const id = String(queryKey[1])
-    const ids: unknown[] = [id, stagingIdOf(id) ?? id]
+    const copy = queries.getQueryData<LocalFallbackSummary | null>(queryKeys.localFallbackSummary(id))
+    const ids: unknown[] = [id, copiesOf({ id, clientStagingId: copy?.stagingId }).here ?? id]
     queries.removeQueries({
       type: 'inactive',
       predicate: ({ queryKey }) => queryKey.some((part) => ids.includes(part)),

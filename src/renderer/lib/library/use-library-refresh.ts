@@ -3,7 +3,7 @@ import { queryClient } from '@renderer/lib/query-client'
 import { queryKeys } from '@renderer/lib/query-keys'
 import { useSyncQueueStore } from '@renderer/lib/sync/queue-store'
 import { useSubscription } from '@renderer/lib/use-subscription'
-import { isLocalOnlyTranscriptId, stagingIdOf } from '@shared/recordings/ids'
+import { copiesOf } from '@shared/recordings/copies'
 import { SECOND } from '@shared/time/durations'
 import { throttle } from '@shared/time/throttle'
 import { useEffect } from 'react'
@@ -16,7 +16,7 @@ export function useLibraryRefresh(): void {
   useSubscription(desktop.offline.hub.onJobUpdate, ({ type }) => type === 'completed' && refreshLibrary())
   useSubscription(desktop.offline.queue.onRecordingsChanged, refreshRecordings)
   useSubscription(desktop.offline.queue.onTranscriptChanged, (stagingId) =>
-    refreshDetails((id) => stagingIdOf(id) === stagingId),
+    refreshDetails((id) => copiesOf({ id }).onlyHere === stagingId),
   )
   useEffect(
     () =>
@@ -42,7 +42,7 @@ const refreshRecordings = throttle(() => {
   void queryClient.invalidateQueries({ queryKey: queryKeys.transcripts })
   // An open recording that has gone to the cloud is found under another id.
   void queryClient.invalidateQueries({ queryKey: queryKeys.transcriptResolutions })
-  refreshDetails(isLocalOnlyTranscriptId)
+  refreshDetails((id) => copiesOf({ id }).onlyHere !== null)
 }, REFRESH_INTERVAL_MS)
 
 const refreshLibrary = throttle(() => {

@@ -15,7 +15,8 @@ import {
 import { isKeptForNotesPage, isMeetingPageMounted } from '@renderer/meeting/state/meeting-page'
 import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
 import type { StagingId } from '@shared/ids'
-import { isLocalOnlyTranscriptId, localStagingIdOf } from '@shared/recordings/ids'
+import { copiesOf } from '@shared/recordings/copies'
+import { localStagingIdOf } from '@shared/recordings/ids'
 import { SECOND } from '@shared/time/durations'
 import { useEffect } from 'react'
 import { type AfterStopEntry, findAfterStopEntry, useAfterStopStore } from './store'
@@ -113,7 +114,7 @@ export async function pollCloudSummaries(now = Date.now()): Promise<void> {
   for (const entry of Object.values(tracked().entries)) {
     const { meetingSessionId, engine, transcriptId, summary, notes, stoppedAt = 0, savingAt = stoppedAt } = entry
     const isOver = summary === 'ready' || summary === 'failed' || summary === 'skipped'
-    if (engine !== 'cloud' || !transcriptId || isLocalOnlyTranscriptId(transcriptId) || isOver) continue
+    if (engine !== 'cloud' || !transcriptId || copiesOf({ id: transcriptId }).onlyHere || isOver) continue
     // They bring the summary with them, and a long transcript is megabytes to ask for.
     if (notes === 'writing') continue
     if (now - savingAt > CLOUD_SUMMARY_GIVE_UP_MS) {

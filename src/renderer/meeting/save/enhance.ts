@@ -17,7 +17,7 @@ import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
 import { NO_LANGUAGE_MODEL } from '@shared/cloud/ai'
 import type { EnhanceRequest } from '@shared/cloud/meetings'
 import { errorMessage } from '@shared/errors'
-import { isLocalOnlyTranscriptId, stagingIdOf } from '@shared/recordings/ids'
+import { copiesOf } from '@shared/recordings/copies'
 import { blueprintOf, type SummaryBlueprint } from '@shared/summary/blueprint'
 import { mergeWriteUp, type NotesRequest, readNotesAnswer } from '@shared/summary/enhanced-notes'
 import { ownNotesForSummary } from '@shared/summary/write-up'
@@ -47,7 +47,7 @@ export async function enhanceNotes(
   const result =
     writer.by === 'here'
       ? await writeOnDevice(request, writer.model, {
-          stagingId: stagingIdOf(transcriptId),
+          stagingId: copiesOf({ id: transcriptId }).here,
           language: input.offlineLanguage,
           signal,
         })
@@ -107,8 +107,8 @@ async function writeInCloud(
   signal: AbortSignal,
 ): Promise<EnhanceResult> {
   try {
-    const cloudId = isLocalOnlyTranscriptId(transcriptId) ? undefined : transcriptId
-    const body: EnhanceRequest = { ...request, model: modelId || undefined, transcriptId: cloudId }
+    const { inAccount } = copiesOf({ id: transcriptId })
+    const body: EnhanceRequest = { ...request, model: modelId || undefined, transcriptId: inAccount ?? undefined }
     const { text } = await postForText(apiPath`/meetings/enhance-stream`, body, { signal })
     return { markdown: readNotesAnswer(text) }
   } catch (error) {

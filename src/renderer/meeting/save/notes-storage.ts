@@ -8,7 +8,7 @@ import { getTranscriptNotes, saveNotesWithClaims, saveTranscriptNotes } from '@r
 import { stripAiMarkers } from '@shared/notes/ai-markers'
 import { hasStoredPictures, leaveOutPictures, stripBase64ImagesForLLM } from '@shared/notes/pictures'
 import { enhancedNotesSaveKeys } from '@shared/notes/save-keys'
-import { isLocalOnlyTranscriptId } from '@shared/recordings/ids'
+import { copiesOf } from '@shared/recordings/copies'
 
 /** Holds the key of the copy on this computer, for as long as that is newer than the cloud's. */
 const unsentKeyOf = (transcriptId: string) => `enhanced-notes-unsent:${transcriptId}`
@@ -31,16 +31,16 @@ export async function keepOwnNotes(key: string, notes: string): Promise<void> {
 }
 
 export async function readEnhancedNotes(transcriptId: string): Promise<string | null> {
-  if (isLocalOnlyTranscriptId(transcriptId)) return (await desktop.notes.load(transcriptId))?.enhanced_content ?? null
+  if (copiesOf({ id: transcriptId }).onlyHere) return (await desktop.notes.load(transcriptId))?.enhanced_content ?? null
   return (await getTranscriptNotes(transcriptId)).notes?.enhancedContent ?? null
 }
 
 /** What the person typed, edited after the meeting. */
 export async function saveOwnNotes(transcriptId: string, markdown: string): Promise<void> {
-  const isInCloud = !isLocalOnlyTranscriptId(transcriptId)
-  if (isInCloud) localStore.write(unsentOwnKeyOf(transcriptId), transcriptId)
+  const { inAccount } = copiesOf({ id: transcriptId })
+  if (inAccount) localStore.write(unsentOwnKeyOf(transcriptId), transcriptId)
   await desktop.notes.save(transcriptId, markdown)
-  if (isInCloud) await sendOwnNotes(transcriptId, markdown)
+  if (inAccount) await sendOwnNotes(transcriptId, markdown)
   else await saveInCloudToo(transcriptId, (cloudId) => saveOwnNotes(cloudId, markdown))
 }
 
@@ -68,14 +68,14 @@ export async function saveEnhancedNotes(
   markdown: string,
   { claimedIds, templateId }: EnhancedNotesInfo = {},
 ): Promise<void> {
-  const isInCloud = !isLocalOnlyTranscriptId(transcriptId)
-  if (isInCloud) localStore.write(unsentKeyOf(transcriptId), meetingSessionId)
+  const { inAccount } = copiesOf({ id: transcriptId })
+  if (inAccount) localStore.write(unsentKeyOf(transcriptId), meetingSessionId)
   const sectionsJson = JSON.stringify(extractSections(markdown))
   for (const key of enhancedNotesSaveKeys(meetingSessionId, transcriptId)) {
     await desktop.notes.saveEnhanced(key, markdown, sectionsJson, templateId)
   }
   const info = { claimedIds, templateId }
-  if (isInCloud) await sendEnhancedNotes(transcriptId, markdown, info)
+  if (inAccount) await sendEnhancedNotes(transcriptId, markdown, info)
   else await saveInCloudToo(transcriptId, (cloudId) => saveEnhancedNotes(cloudId, cloudId, markdown, info))
 }
 

@@ -4,19 +4,19 @@ import { findBackupIdBySessionId } from '@renderer/lib/recovery/backups/find'
 import { markSessionStoredOnServer } from '@renderer/lib/recovery/stored-on-server'
 import { clearSessionTranscriptOnly, markSessionTranscriptOnly } from '@renderer/lib/recovery/transcript-only'
 import { getCurrentUserId } from '@renderer/lib/session/current-user'
-import { isLocalOnlyTranscriptId } from '@shared/recordings/ids'
+import { copiesOf } from '@shared/recordings/copies'
 import { LOG_TAG } from './log'
 import type { SavedRecording } from './saved-recording'
 
 /** Gives up the copies of a sound that the library has now. May be repeated, and never rejects. */
 export async function releaseSavedSound(recoveryKey: string, recording: SavedRecording): Promise<void> {
-  const isInCloud = !isLocalOnlyTranscriptId(recording.transcriptId)
+  const { inAccount } = copiesOf({ id: recording.transcriptId })
   if (!recording.hasAudio) {
-    if (isInCloud) markSessionTranscriptOnly(recoveryKey)
+    if (inAccount) markSessionTranscriptOnly(recoveryKey)
     return console.info(`${LOG_TAG} backups kept: transcript-only save, audio was never uploaded`, recoveryKey)
   }
   await deleteWav(recoveryKey, recording).catch(logFailure(`${LOG_TAG} WAV cleanup IPC threw:`))
-  if (!isInCloud) return
+  if (!inAccount) return
   clearSessionTranscriptOnly(recoveryKey)
   markSessionStoredOnServer(recoveryKey)
   await retireBackupRegistryEntry(recoveryKey, recording).catch(
