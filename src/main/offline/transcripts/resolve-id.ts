@@ -7,8 +7,9 @@ import {
 } from '@main/database/local/audio-paths'
 import type { Db } from '@main/database/statements'
 import { getSyncRowByStagingId } from '@main/database/sync/pending-sync'
+import { findRecordingHere } from '@main/offline/recordings/here'
 import { asStagingId, type StagingId, type UserId } from '@shared/ids'
-import { isLocalOnlyTranscriptId, stagingIdOf } from '@shared/recordings/ids'
+import { stagingIdOf } from '@shared/recordings/ids'
 
 export const UNKNOWN_ID: ResolvedTranscriptId = { kind: 'unknown', transcriptId: null, stagingId: null }
 
@@ -28,10 +29,8 @@ export function resolveTranscriptId(db: Db, userId: UserId, id: string): Resolve
 
 /** The user's recording on this computer behind a local id or a cloud transcript's id. */
 export function stagingIdForTranscript(db: Db, userId: UserId, id: string): StagingId | null {
-  if (isLocalOnlyTranscriptId(id)) {
-    const stagingId = stagingIdOf(id)
-    return stagingId && getSyncRowByStagingId(db, userId, stagingId) ? stagingId : null
-  }
+  const stagingId = stagingIdOf(id)
+  if (stagingId) return findRecordingHere(db, userId, stagingId) && stagingId
   return stagingIdFromLocalAudioPath(getLocalAudioPath(db, userId, id) ?? '')
 }
 
