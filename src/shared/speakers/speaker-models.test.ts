@@ -45,7 +45,7 @@ test.each<[Partial<Parameters<typeof speakerModelUpgradeTarget>[0]>, string | nu
 
 test.each([
   [`/models/${DEFAULT}.onnx`, 0.9],
-  [`C:\\models\\${OTHER}.onnx`, 0.65],
+  [`C:\\models\\${OTHER}.onnx`, 0.58],
   [`/${DEFAULT}/mine.onnx`, FALLBACK_CLUSTERING_THRESHOLD],
 ])('the clustering threshold of %s', (path, threshold) => {
   expect(clusteringThresholdForEmbeddingModel(path)).toBe(threshold)

@@ -9,10 +9,13 @@ export const SPEAKER_EMBEDDING_SETTING_KEY = 'speaker_embedding_model'
 /** The default of sherpa-onnx. */
 export const FALLBACK_CLUSTERING_THRESHOLD = 0.5
 
-/** A higher threshold joins more voices. No maker publishes one: these are what users of sherpa-onnx report. */
+/**
+ * A higher threshold joins more voices. No maker publishes one. 0.58 is measured: from 0.56 on, no voice is split, and
+ * from 0.6 on, a voice that says little joins another. The others are what users of sherpa-onnx report.
+ */
 export const SPEAKER_EMBEDDING_MODELS: readonly { id: string; clusteringThreshold: number }[] = [
   { id: DEFAULT_SPEAKER_EMBEDDING_ID, clusteringThreshold: 0.9 },
-  { id: '3dspeaker-campplus-zh-en', clusteringThreshold: 0.65 },
+  { id: '3dspeaker-campplus-zh-en', clusteringThreshold: 0.58 },
   { id: LEGACY_SPEAKER_EMBEDDING_ID, clusteringThreshold: FALLBACK_CLUSTERING_THRESHOLD },
 ]
 
