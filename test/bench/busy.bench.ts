@@ -28,7 +28,7 @@ const LOADS = [
 ]
 
 const ANSWER = Array.from({ length: 300 }, (_, index) => `- Point ${index} of the summary`).join('\n')
-const TRANSCRIPT = Array.from({ length: 250 }, (_, index) => `Ada: this is line ${index} of the meeting.`).join('\n')
+const TRANSCRIPT = Array.from({ length: 100 }, (_, index) => `Ada: this is line ${index} of the meeting.`).join('\n')
 
 export default async function (): Promise<Figure[]> {
   const home = mkdtempSync(join(tmpdir(), 'quorvel-bench-'))

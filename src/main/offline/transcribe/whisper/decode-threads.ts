@@ -4,12 +4,6 @@ import type { TuningResolution } from '@shared/models/tuning'
 export type DecodeHardware = Pick<Hardware, 'describeMachine' | 'measureFreeCores'>
 
 /**
- * Of the limit, also when no core is free: a single thread would get too little of a busy computer. Only in our own
- * build, for Linux, do the threads let each other work.
- */
-const LEAST_SHARE = process.platform === 'linux' ? 1 / 4 : 0
-
-/**
  * Divides the cores that other programs leave free among the runs of `whisper-cli` for one file, anew for each run. The
  * speakers are found meanwhile, and count as another program.
  */
@@ -42,7 +36,6 @@ export class DecodeThreads {
     // As it is while the free cores are counted: others that start with this run must not change it.
     const inUse = this.#inUse
     const available = this.areFixed ? most : inUse + Math.round(await this.hardware.measureFreeCores())
-    const cores = Math.min(most, Math.max(most * LEAST_SHARE, available))
-    return Math.max(1, Math.floor(cores / sideBySide))
+    return Math.max(1, Math.floor(Math.min(most, available) / sideBySide))
   }
 }
