@@ -2,6 +2,7 @@ import { PageTemplate } from '@renderer/components/page/PageTemplate'
 import { Badge } from '@renderer/components/ui/Badge'
 import { useT } from '@renderer/lib/i18n'
 import { joinLine } from '@renderer/lib/progress/progress-line'
+import { describePendingWords } from '@renderer/lib/transcript/pending-words'
 import { SAVING_STEPS } from '@renderer/meeting/after-stop/steps'
 import type { Seconds } from '@shared/time/durations'
 import { AfterStopStrip } from './AfterStopStrip'
@@ -60,7 +61,7 @@ function Line({ time, speaker, text }: Omit<AfterStopSavingLine, 'key'>) {
       <div className="wrap-anywhere min-w-0 flex-1">
         {speaker && <bdi className="font-strong text-tx2">{speaker}</bdi>}
         <p dir="auto" className="text-read">
-          {text}
+          {describePendingWords(text, false) ?? text}
         </p>
       </div>
     </div>

@@ -3,7 +3,8 @@ import { useT } from '@renderer/lib/i18n'
 import { localStore } from '@renderer/lib/local-store'
 import type { OpenRecording } from '@renderer/lib/reader/open-recording'
 import { namespacedCacheKey } from '@renderer/lib/session/user-keys'
-import { useState } from 'react'
+import { useQueryClient } from '@tanstack/react-query'
+import { useEffect, useRef, useState } from 'react'
 import { CloudImproveQuestion } from '../cloud-improve/CloudImproveQuestion'
 import { useCloudImprove } from '../cloud-improve/use-cloud-improve'
 import { readerProcessingWords } from '../words'
@@ -16,6 +17,7 @@ export function UncheckedNotice({ recording }: { recording: OpenRecording }) {
   const { onlyHere, detail } = recording
   const improve = useCloudImprove(detail)
   const redo = useRedoStatus(improve.stagingId)
+  useRefreshAfterCheck(improve.stagingId, detail.local?.isEnriching === true)
   const [isAsking, setAsking] = useState(false)
   const dismissedKey = namespacedCacheKey('unchecked-dismissed', improve.stagingId ?? '')
   const [dismissed, setDismissed] = useState<string>()
@@ -48,4 +50,13 @@ export function UncheckedNotice({ recording }: { recording: OpenRecording }) {
       )}
     </>
   )
+}
+
+function useRefreshAfterCheck(stagingId: string | null, isFinishing: boolean): void {
+  const queries = useQueryClient()
+  const wasFinishing = useRef(isFinishing)
+  useEffect(() => {
+    if (wasFinishing.current && !isFinishing) void queries.invalidateQueries({ queryKey: ['redo-status', stagingId] })
+    wasFinishing.current = isFinishing
+  }, [isFinishing, stagingId, queries])
 }
