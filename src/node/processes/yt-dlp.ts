@@ -25,6 +25,8 @@ export interface LinkDownload {
 
 /** `--no-playlist` alone still fetches all of a link that is only a playlist. */
 const ONE_ITEM = ['--no-playlist', '--playlist-items', '1']
+/** It numbers what it finds in the code of a page, also where there is only one. */
+const WITHOUT_NUMBER = ['--parse-metadata', '%(extractor)s %(title)s:^html5 (?P<title>.+) \\(1\\)$']
 const AS_MP3 = ['--format', 'bestaudio/best', '--extract-audio', '--audio-format', 'mp3']
 const PLAIN_OUTPUT = ['--newline', '--no-colors', '--encoding', 'utf-8']
 /** A live stream would be downloaded for as long as it goes on. */
@@ -65,7 +67,7 @@ export async function downloadLinkSound(
   const cookiesPath = join(folder, 'cookies.txt')
   if (cookies) await writeFile(cookiesPath, cookies, { mode: 0o600 })
   const args = [
-    ...['--ignore-config', ...ONE_ITEM, ...ENDED, ...AS_MP3, ...PLAIN_OUTPUT],
+    ...['--ignore-config', ...ONE_ITEM, ...WITHOUT_NUMBER, ...ENDED, ...AS_MP3, ...PLAIN_OUTPUT],
     ...(cookies ? ['--cookies', cookiesPath] : []),
     ...(proxyUrl ? ['--proxy', proxyUrl, '--format', HTTP_FORMATS] : []),
     ...(isAbsolute(ffmpegPath) ? ['--ffmpeg-location', ffmpegPath] : []),

@@ -13,7 +13,7 @@ const TRANSCRIBED = { timeout: 240_000 }
 const FIRST_WORDS = speech.people.truth.segments[0]?.text.match(/\w+/g)?.slice(0, 4) ?? []
 
 async function expectTranscript(page: Page, title: string): Promise<void> {
-  await page.getByRole('heading', { level: 1, name: title }).waitFor()
+  await page.getByRole('heading', { level: 1, name: title, exact: true }).waitFor()
   await page
     .getByText(new RegExp(FIRST_WORDS.join('\\W+'), 'i'))
     .first()
