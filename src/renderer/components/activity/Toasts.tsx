@@ -31,6 +31,20 @@ const CLASS_NAMES = {
 
 const STYLE = { '--width': '380px', fontFamily: 'inherit', zIndex: 'var(--qv-z-toast)' } as CSSProperties
 
+const SPACE_BELOW = '--toasts-above'
+
+/** For the `ref` of a bar at the page's foot, which the toasts would cover. */
+export function keepToastsAbove(bar: HTMLElement | null): (() => void) | undefined {
+  if (!bar) return
+  const { style } = document.documentElement
+  const observer = new ResizeObserver(() => style.setProperty(SPACE_BELOW, `${bar.offsetHeight}px`))
+  observer.observe(bar)
+  return () => {
+    observer.disconnect()
+    style.removeProperty(SPACE_BELOW)
+  }
+}
+
 /** In the corner across from the sidebar. */
 export function Toasts() {
   const { t, lang } = useT(activityCenterWords)
@@ -48,6 +62,7 @@ export function Toasts() {
         dir={dir}
         position={dir === 'rtl' ? 'bottom-left' : 'bottom-right'}
         gap={10}
+        offset={{ bottom: `calc(24px + var(${SPACE_BELOW}, 0px))` }}
         icons={ICONS}
         style={STYLE}
         containerAriaLabel={t('toastsLabel')}

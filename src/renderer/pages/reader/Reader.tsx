@@ -1,3 +1,4 @@
+import { keepToastsAbove } from '@renderer/components/activity/Toasts'
 import { ErrorBoundary } from '@renderer/components/page/ErrorBoundary'
 import { AskBar } from '@renderer/components/reader/frame/AskBar'
 import { SideColumnJump } from '@renderer/components/reader/frame/SideColumnJump'
@@ -86,7 +87,7 @@ export function Reader({ recording }: { recording: OpenRecording }) {
             </aside>
           </div>
         </div>
-        <footer className="relative px-4 pb-4">
+        <footer ref={keepToastsAbove} className="relative px-4 pb-4">
           {/* A mask on the text would do the same, and make every frame of scrolling three times as long. */}
           <div className="pointer-events-none absolute inset-x-0 bottom-full h-6 bg-linear-to-t from-bg to-transparent" />
           <div className="flex min-h-17 items-center gap-4 rounded-card bg-card p-3 shadow-pop">
