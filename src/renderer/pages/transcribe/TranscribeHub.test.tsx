@@ -214,6 +214,18 @@ test('a download that fails while its panel is away gets a toast', async () => {
   await expect.poll(toasts).toEqual([expect.stringMatching(/not transcribed.*could not be reached/)])
 })
 
+test('a link is pasted into its field, wherever the focus is', async () => {
+  await open('social')
+  const field = page.getByRole('textbox')
+  await expect.element(field).toHaveFocus()
+  ;(button('Transcribe').element() as HTMLElement).focus()
+  const clipboardData = new DataTransfer()
+  clipboardData.setData('text/plain', 'https://talks.example/bridges\n')
+  document.activeElement?.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }))
+  await expect.element(field).toHaveValue('https://talks.example/bridges')
+  await expect.element(field).toHaveFocus()
+})
+
 test('plain words are no link; a cancel that comes as the download ends cancels its job', async () => {
   fakeDesktop.handle(offlineHub.transcribeSocialUrl, async () => {
     await new Promise<unknown>((resolve) => fakeDesktop.handle(ytdlp.cancelDownload, resolve))

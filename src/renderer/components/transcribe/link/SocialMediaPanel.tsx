@@ -1,6 +1,8 @@
 import { Button } from '@renderer/components/ui/Button'
 import { Input } from '@renderer/components/ui/Input'
 import { useT } from '@renderer/lib/i18n'
+import { isFocusUnplaced } from '@renderer/lib/navigation/page-focus'
+import { useWindowEvent } from '@renderer/lib/use-window-event'
 import { type FormEvent, useEffect, useId, useRef, useState } from 'react'
 import { forgetFailedJob, isUnderWay } from '../imports'
 import { EngineSection } from '../options/EngineSection'
@@ -35,7 +37,15 @@ export function SocialMediaPanel() {
   useEffect(() => {
     resumeCloudLink()
     void followLinkJobs()
+    // Whoever came to paste a link does so at once.
+    if (isFocusUnplaced()) field.current?.focus()
   }, [])
+  useWindowEvent('paste', (event) => {
+    if (event.target instanceof Element && event.target.closest('input, textarea, [contenteditable]')) return
+    event.preventDefault()
+    setText(event.clipboardData?.getData('text/plain').trim() ?? '')
+    field.current?.focus()
+  })
 
   function start(url: string, earlier?: LinkImport) {
     if (earlier) forgetFailedJob(earlier)
