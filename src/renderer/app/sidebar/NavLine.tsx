@@ -27,7 +27,7 @@ interface NavLineBodyProps {
   /** Nothing is shown for 0. */
   count?: number
   tone?: keyof typeof COUNT_TONES
-  /** Read out in place of the bare number. */
+  /** Read out in place of the bare number, and shown when the pointer is on it. */
   countLabel?: string
   hint?: string
 }
@@ -93,6 +93,7 @@ function NavLineBody({ label, icon: Icon, lead, count, tone = 'muted', countLabe
       {count ? (
         <span
           aria-hidden={Boolean(countLabel)}
+          title={countLabel}
           className={cn('rail:sr-only ms-auto text-note tabular-nums', COUNT_TONES[tone])}
         >
           {number(count)}

@@ -21,6 +21,7 @@ import {
   type Transcript,
   withCopiesHere,
 } from './entries'
+import { finishedCountLine } from './finished-count'
 import { writeThrough } from './write-through'
 
 export const TRANSCRIPTS_KEY = queryKeys.transcripts
@@ -43,6 +44,16 @@ export function useTranscripts() {
     staleTime: 2 * MINUTE,
     refetchOnWindowFocus: true,
   })
+}
+
+/** For places that only mention the list, and leave the reading of it to others. */
+export function useKnownCountLine(): string | null | undefined {
+  return useQuery({
+    queryKey: TRANSCRIPTS_KEY,
+    queryFn: fetchTranscriptList,
+    enabled: false,
+    select: finishedCountLine,
+  }).data
 }
 
 /** Until the cloud has responded in this page, there may be more than what was kept from last time. */
