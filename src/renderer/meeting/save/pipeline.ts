@@ -6,7 +6,9 @@ import { queryClient } from '@renderer/lib/query-client'
 import { queryKeys } from '@renderer/lib/query-keys'
 import { FINALIZE_WINNER_FAILED_ERROR, STORED_ONLY_ERROR } from '@renderer/lib/recovery/recoverable-shapes'
 import { markSessionStoredOnServer } from '@renderer/lib/recovery/stored-on-server'
+import { followTranscription } from '@renderer/lib/upload/follow-transcription'
 import { errorMessage } from '@shared/errors'
+import { isLocalOnlyTranscriptId } from '@shared/recordings/ids'
 import { enhanceNotes, prefetchLocalLlmWarmup } from './enhance'
 import { hasWinnerFailed } from './finalize'
 import { recoveryKeyOf } from './input'
@@ -113,7 +115,8 @@ async function confirmSaved({ input, emit }: SaveContext, recording: SavedRecord
     retry_count: 0,
   })
   await releaseSavedSound(recoveryKeyOf(input), recording)
-  void queryClient.invalidateQueries({ queryKey: queryKeys.transcripts })
+  if (isLocalOnlyTranscriptId(transcriptId)) void queryClient.invalidateQueries({ queryKey: queryKeys.transcripts })
+  else void followTranscription(mediaId, input.title)
   emit({ type: 'upload-complete', transcriptId, mediaId })
 }
 

@@ -1,10 +1,9 @@
 import { apiPath } from '@renderer/lib/cloud/path'
 import type { MessageKey } from '@renderer/lib/i18n'
-import { queryClient } from '@renderer/lib/query-client'
-import { queryKeys } from '@renderer/lib/query-keys'
 import { readOrphanModeHint } from '@renderer/lib/recovery/orphans/route'
 import { isInUse, sessionIdsOfSave } from '@renderer/lib/recovery/recoverable-shapes'
 import { validateFinalizeResponse } from '@renderer/lib/upload/finalize-reply'
+import { followTranscription } from '@renderer/lib/upload/follow-transcription'
 import { postLive } from '@renderer/lib/upload/live-multipart'
 import type { Recoverable } from '@renderer/meeting/recovery/recoverables'
 import { SESSION_RUNNING } from '@shared/cloud/finalize'
@@ -33,8 +32,8 @@ export async function recoverFromCloud(
   const problem = PROBLEMS[String(body?.code)]
   if (problem) return { problem }
   if (!ok) throw Object.assign(new Error(text), { status })
-  const { transcriptId } = validateFinalizeResponse(body, status)
-  void queryClient.invalidateQueries({ queryKey: queryKeys.transcripts })
+  const { transcriptId, mediaId } = validateFinalizeResponse(body, status)
+  void followTranscription(mediaId, recordingName)
   return { transcriptId }
 }
 

@@ -2,11 +2,10 @@
 
 import { desktop, logFailure } from '@renderer/lib/desktop'
 import { getT } from '@renderer/lib/i18n'
-import { queryClient } from '@renderer/lib/query-client'
-import { queryKeys } from '@renderer/lib/query-keys'
 import { markSaveFinished, markSaveRunning } from '@renderer/lib/recording/save-heartbeat'
 import { markBackupPendingDeletion } from '@renderer/lib/recovery/backups/changes'
 import { markSessionStoredOnServer } from '@renderer/lib/recovery/stored-on-server'
+import { followTranscription } from '@renderer/lib/upload/follow-transcription'
 import { saveLiveRecording } from '@renderer/lib/upload/live-upload'
 import type { FinalizeResult } from '@shared/cloud/finalize'
 import type { CloudLiveSegment } from '@shared/recordings/live-segment'
@@ -46,6 +45,6 @@ export async function saveToCloud(recording: FinishedRecording & { blob: Blob })
   const logKept = logFailure('[Recording] could not give up a backup of the saved recording:')
   if (backupId) await markBackupPendingDeletion(backupId, ids.transcriptId, ids.mediaId).catch(logKept)
   await desktop.audio.cleanupCompletedWav(sessionId).catch(logKept)
-  void queryClient.invalidateQueries({ queryKey: queryKeys.transcripts })
+  void followTranscription(ids.mediaId, name)
   return ids
 }
