@@ -37,6 +37,8 @@ async function startQuietMeeting(engine: 'cloud' | 'local') {
     prepare: ({ cloud }) => writeModelsSource(cloud.modelsSource, { llm: null, diarization: null }),
   })
   writeSetting(launched.db, 'local_live_preview', 'on')
+  // After a no, the model on this computer would answer without asking.
+  writeSetting(launched.db, 'ai_data_sharing_consent_user', '')
   await startMeeting(launched.page, { engine, title: engine === 'local' ? SECRET : undefined })
   return { ...launched, microphone: sound.microphone }
 }
