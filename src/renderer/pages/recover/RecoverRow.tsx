@@ -17,12 +17,12 @@ import { humanizeRecordedAt, shortSessionId } from './row-texts'
 import { useHeardWords } from './use-heard-words'
 import { recoverWords } from './words'
 
-/** The hues only tell the kinds apart. */
+/** What happened, for the person, and what support calls it. */
 const KINDS = {
-  indexeddb: { label: 'recoverKindBrowserBackup', classes: 'bg-ct-blue inset-ring-ce-blue' },
-  'disk-active': { label: 'recoverKindMidRecordingCrash', classes: 'bg-ct-rose inset-ring-ce-rose' },
-  'disk-completed': { label: 'recoverKindNotUploaded', classes: 'bg-ct-amber inset-ring-ce-amber' },
-  'sqlite-queue': { label: 'recoverKindStuckSave', classes: 'bg-ct-slate inset-ring-ce-slate' },
+  indexeddb: { why: 'recoverWhyBrowserBackup', label: 'recoverKindBrowserBackup' },
+  'disk-active': { why: 'recoverWhyMidRecordingCrash', label: 'recoverKindMidRecordingCrash' },
+  'disk-completed': { why: 'recoverWhyNotUploaded', label: 'recoverKindNotUploaded' },
+  'sqlite-queue': { why: 'recoverWhyStuckSave', label: 'recoverKindStuckSave' },
 } as const satisfies Record<RecoverableKind, object>
 
 interface RecoverRowProps {
@@ -75,9 +75,6 @@ export function RecoverRow({ row, now, isSelected, isSelecting, onSelect, onAct 
             <p className="wrap-anywhere me-1 font-label">
               <bdi>{title}</bdi>
             </p>
-            <Badge variant="secondary" className={cn('font-text text-tx inset-ring', KINDS[row.kind].classes)}>
-              {t(KINDS[row.kind].label)}
-            </Badge>
             {row.hasNotes && (
               <Badge variant="secondary">
                 <NotebookPen className="size-3" />
@@ -91,20 +88,26 @@ export function RecoverRow({ row, now, isSelected, isSelecting, onSelect, onAct 
               </Badge>
             )}
           </div>
-          <div className="flex flex-wrap items-center gap-x-2 text-small text-tx2 tabular-nums">
-            <span aria-live="polite" title={formatDate(createdAtMs, 'full', words.locale)}>
-              {state?.type === 'recovering' ? recovery.t('meetingRecoveryWorking') : facts}
-            </span>
-            <span className="flex items-center gap-0.5 text-tx3">
-              <bdi title={sessionId}>{shortSessionId(sessionId)}</bdi>
-              <CopyButton content={sessionId} tooltip={t('recoverCopyId')} />
-            </span>
-          </div>
+          <p className="text-small">{t(KINDS[row.kind].why)}</p>
+          <p
+            aria-live="polite"
+            title={formatDate(createdAtMs, 'full', words.locale)}
+            className="text-small text-tx2 tabular-nums"
+          >
+            {state?.type === 'recovering' ? recovery.t('meetingRecoveryWorking') : facts}
+          </p>
           {snippet && (
             <p dir="auto" className="line-clamp-2 text-pretty text-small text-tx2">
               {snippet}
             </p>
           )}
+          <div className="flex flex-wrap items-center gap-x-2 text-note text-tx3">
+            {t(KINDS[row.kind].label)}
+            <span className="flex items-center gap-0.5">
+              <bdi title={sessionId}>{shortSessionId(sessionId)}</bdi>
+              <CopyButton content={sessionId} tooltip={t('recoverCopyId')} />
+            </span>
+          </div>
         </div>
         <RecoveryActions row={row} onAct={onAct} />
       </div>

@@ -39,6 +39,10 @@ export const recoverWords = defineWords('desktop', {
   recoverDateLastWeekday: 'Last {weekday}',
   recoverDateUnknown: 'Date unknown',
 
+  recoverWhyBrowserBackup: 'It was recorded to its end, but did not reach your library.',
+  recoverWhyMidRecordingCrash: 'Quorvel closed while this was being recorded.',
+  recoverWhyNotUploaded: 'It was recorded to its end, but did not reach your library.',
+  recoverWhyStuckSave: 'It could not be saved to your library.',
   recoverKindBrowserBackup: 'Browser backup',
   recoverKindMidRecordingCrash: 'Mid-recording crash',
   recoverKindNotUploaded: 'Finished but not uploaded',

@@ -15,7 +15,7 @@ import { Link } from 'react-router'
 import { useAfterStopSteps } from '../processing/use-after-stop'
 import { Working } from '../Working'
 import { LocalSummaryCloudOffer } from './cloud-summary'
-import { describeLocalEnrichError, offersCloudAfter, useIsSummaryLeftToCloud } from './failure-reason'
+import { explainLocalEnrichError, offersCloudAfter, useIsSummaryLeftToCloud } from './failure-reason'
 import { writeSummary } from './local-summary'
 import { useRegenerate } from './regenerate'
 import { useLocalRecordingStatus } from './use-local-chapters'
@@ -118,13 +118,14 @@ function MissingLocalSummary({ stagingId, data, earlierFailure }: MissingLocalSu
   // An older recording without a summary has not failed when nothing is known of it.
   const isKnown = isSummaryFailure(failureReason) || (data.entry !== null && showAfterStop(data))
   const hasFailed = summary === 'failed' && isKnown
-  const reason = failureReason ? describeLocalEnrichError(failureReason, t) : ''
+  const failure = explainLocalEnrichError(failureReason ?? '', t)
   const isTooShort = !hasFailed && data.tooShort
   const text = isTooShort ? 'txSummaryTooShort' : skipReason || 'readerSummaryNone'
   return (
     <Notice
       role={hasFailed ? 'alert' : 'status'}
-      text={hasFailed ? [t('readerSummaryFailed'), reason].join(' ').trim() : t(text)}
+      text={hasFailed ? [t('readerSummaryFailed'), failure.reason].join(' ').trim() : t(text)}
+      detail={hasFailed ? failure.detail : undefined}
     >
       {isModelReady && (
         <Button variant={isTooShort ? 'link' : 'ai'} onClick={() => void writeSummary(stagingId, data)}>
@@ -147,13 +148,22 @@ function skipReasonOf({ entry, summaryOff }: AfterStopReaderData) {
 interface NoticeProps {
   role?: 'status' | 'alert'
   text: string
+  /** For support. */
+  detail?: string
   children?: ReactNode
 }
 
-function Notice({ role = 'status', text, children }: NoticeProps) {
+function Notice({ role = 'status', text, detail, children }: NoticeProps) {
   return (
     <div role={role} className="flex flex-col items-start gap-3">
-      <p className="max-w-140 text-pretty text-tx2">{text}</p>
+      <div className="max-w-140">
+        <p className="text-pretty text-tx2">{text}</p>
+        {detail && (
+          <p dir="auto" className="wrap-anywhere mt-1 text-note text-tx3">
+            {detail}
+          </p>
+        )}
+      </div>
       <div className="flex flex-wrap items-start gap-x-4 gap-y-2 empty:hidden">{children}</div>
     </div>
   )

@@ -26,7 +26,7 @@ import { TalkDetails } from '../speakers/TalkDetails'
 import { ActionItemRow } from './ActionItemRow'
 import { AiDetails } from './AiDetails'
 import { LocalSummaryCloudOffer } from './cloud-summary'
-import { describeLocalEnrichError, offersCloudAfter, useIsSummaryLeftToCloud } from './failure-reason'
+import { explainLocalEnrichError, offersCloudAfter, useIsSummaryLeftToCloud } from './failure-reason'
 import { writeSummary } from './local-summary'
 import { MissingSummary } from './MissingSummary'
 import { PartialSummaryNotice } from './PartialSummaryNotice'
@@ -103,7 +103,7 @@ interface LocalSummaryNoticesProps {
 function LocalSummaryNotices({ stagingId, data: { enrichFailed, failureReason }, usage }: LocalSummaryNoticesProps) {
   const { t } = useT(summaryWords)
   const isLeftToCloud = useIsSummaryLeftToCloud(stagingId, failureReason)
-  const reason = failureReason ? describeLocalEnrichError(failureReason, t) : undefined
+  const { reason, detail } = explainLocalEnrichError(failureReason ?? '', t)
   return (
     <div className="flex flex-col gap-4 empty:hidden">
       {enrichFailed && (
@@ -112,6 +112,7 @@ function LocalSummaryNotices({ stagingId, data: { enrichFailed, failureReason },
             stagingId={stagingId}
             headline={t('localSummaryRewriteFailed')}
             reason={isLeftToCloud ? t('readerSummaryLeftToCloud') : reason}
+            detail={isLeftToCloud ? undefined : detail}
             offers={isLeftToCloud || offersCloudAfter(failureReason ?? '')}
           />
           {isLeftToCloud && (

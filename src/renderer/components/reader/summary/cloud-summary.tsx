@@ -29,12 +29,15 @@ interface LocalSummaryCloudOfferProps {
   /** What failed. */
   headline?: string
   reason?: string
+  /** For support. */
+  detail?: string
   /** False when the cloud would do no better. */
   offers?: boolean
 }
 
 /** Says that a summary was not written on this computer, and offers the other way. */
-export function LocalSummaryCloudOffer({ stagingId, headline, reason, offers = true }: LocalSummaryCloudOfferProps) {
+export function LocalSummaryCloudOffer(props: LocalSummaryCloudOfferProps) {
+  const { stagingId, headline, reason, detail, offers = true } = props
   const { t } = useT(summaryWords)
   const hintId = useId()
   const [write, isBusy] = useBusyAction(() => writeWithCloud(stagingId))
@@ -44,6 +47,11 @@ export function LocalSummaryCloudOffer({ stagingId, headline, reason, offers = t
       {reason && (
         <p data-local-summary-reason className="max-w-140 text-pretty text-tx2">
           {reason}
+        </p>
+      )}
+      {detail && (
+        <p dir="auto" className="wrap-anywhere max-w-140 text-note text-tx3">
+          {detail}
         </p>
       )}
       {offers && (

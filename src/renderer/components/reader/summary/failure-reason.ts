@@ -30,10 +30,16 @@ const KEY_OF_REASON: Record<string, Key> = {
   [NEVER_STARTED]: 'readerSummaryInterrupted',
 }
 
-/** In the person's words. A reason that we don't know is shown as it is, so that support can search for it. */
+/** In the person's words. A reason that we don't know is returned as it is, so that support can search for it. */
 export function describeLocalEnrichError(reason: string, t: (key: Key) => string): string {
   const key = KEY_OF_REASON[reason.trim()] ?? LOCAL_SUMMARY_REASON_KEY[localSummaryFailureKind(reason)]
   return key ? t(key) : reason
+}
+
+/** A sentence for the person, and under it what only support understands. */
+export function explainLocalEnrichError(reason: string, t: (key: Key) => string): { reason: string; detail?: string } {
+  const described = describeLocalEnrichError(reason, t)
+  return described === reason && reason ? { reason: t('readerSummaryStopped'), detail: reason } : { reason: described }
 }
 
 /**

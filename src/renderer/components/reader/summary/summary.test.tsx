@@ -74,7 +74,7 @@ describe('the place of a summary that is missing', () => {
     [{ isEnriching: true, modelReady: false }, /no language model.*Open Local Mode settings.*cloud AI instead/],
     [{ error: 'cancelled' }, /no summary yet.*Write the summary$/],
     [{ error: 'empty_output' }, /was not written. What came back.*Write the summary.*cloud AI instead/],
-    [{ error: 'GGML_ASSERT(n > 0)' }, /was not written. GGML_ASSERT/],
+    [{ error: 'GGML_ASSERT(n > 0)' }, /was not written. The language model on this computer stopped.*GGML_ASSERT/],
     [{ earlier: 'app restarted during processing' }, /was not written. Quorvel was closed.*cloud AI instead/],
     [{ earlier: 'unknown_error', error: 'cancelled' }, /no summary yet/],
     [{ duration: 20 }, /Too short to summarize.*Write the summary anyway/],

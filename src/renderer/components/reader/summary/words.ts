@@ -50,6 +50,7 @@ export const summaryWords = defineWords('desktop', {
   readerSummaryChangeModel: 'Change the default AI model',
   readerOpenLocalMode: 'Open Local Mode settings',
   readerSummaryFailed: 'The summary was not written.',
+  readerSummaryStopped: 'The language model on this computer stopped before it was done.',
   readerSummaryInterrupted: 'Quorvel was closed before it was done.',
   readerSummaryBusy: 'Something else is being done with this recording. Try again when it has ended.',
   readerSummarySkipped: 'You skipped the summary for this recording.',
