@@ -99,6 +99,8 @@ test('a newcomer sets up this computer for a meeting with notes; then the shortc
   await expectCapturing(page)
   await stopButton(page).waitFor()
   await expectAt(page, '/record')
+  // Before its first sound is stored, a meeting counts as one that never started.
+  await expect.poll(async () => (await meetingRows(page))[0]?.recording_session_id).toBeTruthy()
 
   await page.reload()
   await startButton(page).waitFor()
