@@ -60,7 +60,7 @@ test('cloud and computer make one list, whose views, counts and recordings are t
 
 test('a long list is walked by keyboard, and Back returns to the same place', async () => {
   const { page } = await arrive((cloud, account) => seedTranscripts(cloud, account, 450))
-  await page.getByText('450 recordings, plus').waitFor()
+  await page.getByRole('main').getByText('450 recordings, plus').waitFor()
   expect(await rows(page).count()).toBeLessThan(40)
 
   await page.locator('h1').focus()

@@ -12,8 +12,8 @@ import { launchReady } from '../support/transcription-steps'
 const TRANSCRIBED = { timeout: 240_000 }
 const FIRST_WORDS = speech.people.truth.segments[0]?.text.match(/\w+/g)?.slice(0, 4) ?? []
 
-async function expectTranscript(page: Page, title: string): Promise<void> {
-  await page.getByRole('heading', { level: 1, name: title, exact: true }).waitFor()
+async function expectTranscript(page: Page, title: string | RegExp): Promise<void> {
+  await page.getByRole('heading', { level: 1, name: title }).waitFor()
   await page
     .getByText(new RegExp(FIRST_WORDS.join('\\W+'), 'i'))
     .first()
@@ -78,6 +78,6 @@ test('a link becomes a transcript; one without media says so, and a download can
 
   await transcribe(site.talk)
   await main.getByRole('button', { name: 'Open transcript' }).click(TRANSCRIBED)
-  await expectTranscript(page, 'Why bridges hum')
+  await expectTranscript(page, /^Why bridges hum$/)
   expect(leftovers()).toEqual([])
 }, 360_000)
