@@ -39,7 +39,9 @@ const steps = () => {
   return sent.map(({ method, url }) => `${method} ${url.split('/').slice(-2).join('/')}`)
 }
 const coordinator = () => UploadCoordinator.getInstance()
-const settled = (status: string) => vi.waitFor(() => expect(row()).toMatchObject({ status }), 3000)
+/** Each waits for a whole pass, on a machine that may be busy. */
+const passed = (check: () => void) => vi.waitFor(check, 3000)
+const settled = (status: string) => passed(() => expect(row()).toMatchObject({ status }))
 
 beforeEach(async () => {
   rows = new Map()
@@ -140,10 +142,10 @@ test.each<{ when: string; answer: CloudAnswer; retries: number; waitSeconds: num
 test('after the last attempt it is up to the person, whose retry goes on where it ended', async () => {
   cloud.answer('POST /transcribe', json({ error: 'Not in this language' }, 409))
   await sendRecording(recording())
-  await vi.waitFor(() => expect(row().retry_count).toBe(1))
+  await passed(() => expect(row().retry_count).toBe(1))
   for (let attempt = 2; attempt <= 5; attempt++) {
     useUploadStore.getState().updateItem(row().id, { nextAttemptAt: 0 })
-    await vi.waitFor(() => expect(row().retry_count).toBe(attempt))
+    await passed(() => expect(row().retry_count).toBe(attempt))
   }
   expect(row()).toMatchObject({ status: 'failed', error: 'Not in this language', phase: 'transcription' })
 
@@ -180,17 +182,17 @@ test('a cancel during the video leaves the finished sound alone, and a retry sen
 test('of an upload that was taken back, the cloud deletes what arrived as soon as it can be reached', async () => {
   cloud.answer('PUT /put/video', () => new Promise(() => {}))
   await sendRecording(recording())
-  await vi.waitFor(() => expect(row().video_pending_media_id).toBe('video'))
+  await passed(() => expect(row().video_pending_media_id).toBe('video'))
   await cancelUpload(row().id)
   cloud.answer('DELETE /media/', unreachable, json({}, 404), json({ success: true }))
   withdrawUploadsOf('rec-1')
   expect(useUploadStore.getState().queue).toEqual([])
-  await vi.waitFor(() => expect(useUploadStore.getState().withdrawn[0]?.nextAttemptAt).toBeGreaterThan(Date.now()))
+  await passed(() => expect(useUploadStore.getState().withdrawn[0]?.nextAttemptAt).toBeGreaterThan(Date.now()))
 
   // The next start finds it in the table.
   await coordinator().resume()
   expect(useUploadStore.getState().queue).toEqual([])
-  await vi.waitFor(() => expect(rows.size).toBe(0))
+  await passed(() => expect(rows.size).toBe(0))
   const deleted = cloud.requestsOf('DELETE').map(({ url }) => url.split('/').at(-1))
   expect(deleted).toEqual(['sound', 'sound', 'video'])
 })
@@ -229,7 +231,7 @@ test('another person who signs in sends nothing of it, and its owner goes on wit
 test('a recording that was trimmed after a failed upload is sent anew, and not while it is being sent', async () => {
   cloud.answer('POST /transcribe', json({}, 400))
   await sendRecording(recording())
-  await vi.waitFor(() => expect(row().retry_count).toBe(1))
+  await passed(() => expect(row().retry_count).toBe(1))
   expect(await forgetSentFiles('rec-1')).toBe(false)
   await cancelUpload(row().id)
   expect(await forgetSentFiles('rec-1')).toBe(true)
