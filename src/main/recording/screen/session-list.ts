@@ -1,5 +1,6 @@
 /** The recent screen recordings, each in its true state. */
 import { getDatabase } from '@main/database/connection'
+import { findSyncedTranscriptIdForStagingId } from '@main/database/local/audio-paths'
 import type { Db } from '@main/database/statements'
 import { getRecentSessions, getSessionsByStatus, updateSession } from '@main/database/uploads/recording-sessions'
 import { getCurrentUserId } from '@main/session'
@@ -48,8 +49,9 @@ function linkLocalTranscript(
   const folder = ownedTempDir(row.temp_dir)
   const isUnlinked = row.recording_type === 'screen' && row.status === 'stopped' && !row.transcript_id
   const stagingId = isUnlinked && userId && folder ? findTranscript(db, userId, folder) : null
-  if (!stagingId) return row
-  const link = { transcript_id: localStagingIdOf(stagingId) }
+  if (!stagingId || !userId) return row
+  const inAccount = findSyncedTranscriptIdForStagingId(db, userId, stagingId)
+  const link = { transcript_id: inAccount ?? localStagingIdOf(stagingId) }
   updateSession(db, row.user_id, row.session_id, link)
   return { ...row, ...link }
 }

@@ -57,6 +57,7 @@ export function useSending(session: EditedSession, recordedAt: number | null) {
     const name = recordingName(recordedAt)
     if (engine === 'cloud') {
       if (local.runningJobId && !(await stopLocal.ask())) return false
+      if (local.isTranscribed && !(await transcribeAgain.ask())) return false
       if (local.runningJobId) await cancelTranscription(local.runningJobId).catch(() => {})
       await sendRecording({ session, friendlyName: `${name}.${recordingExtension(session)}`, kind: 'screen' })
       return true
@@ -155,7 +156,8 @@ function useLocalTranscription(session: EditedSession) {
     return true
   }
 
-  return { transcribe, runningJobId: job ? jobId : null, state: localJobState(job) ?? outcome, outcome }
+  const isTranscribed = outcome?.kind === 'completed' || (!job && savedJob?.status === 'completed')
+  return { transcribe, isTranscribed, runningJobId: job ? jobId : null, state: localJobState(job) ?? outcome, outcome }
 }
 
 /** "Screen recording 2026-12-27 10.30", in local time. */

@@ -4,7 +4,7 @@ import type { PriorCompletedJob, QueueJobStatus, SavedJobMatch } from '@bridge/n
 import { listTranscribeJobsByStatus, type TranscribeJobRow } from '@main/database/local/transcribe-queue'
 import type { Db } from '@main/database/statements'
 import { parseRecord } from '@main/database/stored-json'
-import { getSyncRowByStagingId } from '@main/database/sync/pending-sync'
+import { findRecordingHere } from '@main/offline/recordings/here'
 import type { StagingId, UserId } from '@shared/ids'
 import { isNonEmptyText } from '@shared/json'
 import { isTestPanel } from './job'
@@ -52,7 +52,7 @@ export function findActiveJobUsingDir(db: Db, folder: string): SavedJobMatch | n
   return findJobWithPath(db, ACTIVE, isInside(folder))
 }
 
-/** The recording that the latest job on a file in the folder has made, while it is in the user's library. */
+/** The recording that the latest job on a file in the folder has made, while it is here, whether or not it is in the account too. */
 export function findRecordingMadeInDir(db: Db, userId: UserId, folder: string): StagingId | null {
   const isHere = isInside(folder)
   const made = listTranscribeJobsByStatus(db, ['completed']).find(
@@ -60,7 +60,7 @@ export function findRecordingMadeInDir(db: Db, userId: UserId, folder: string): 
       job.user_id === userId &&
       job.client_staging_id &&
       pathsOf(job).map(normalize).some(isHere) &&
-      getSyncRowByStagingId(db, userId, job.client_staging_id),
+      findRecordingHere(db, userId, job.client_staging_id),
   )
   return made?.client_staging_id ?? null
 }

@@ -34,7 +34,8 @@ export function VideoCard({ recording }: { recording: OpenRecording }) {
   const showPicture = usePicture((picture) => picture.show)
   const { local, cloud } = useRecordingMedia(recording)
   const screenshots = useOwnScreenshots(recording)
-  const meetingVideo = meetingVideoLinkForTranscript(recording.id)
+  const { id, here } = recording
+  const meetingVideo = meetingVideoLinkForTranscript(here ?? id) ?? meetingVideoLinkForTranscript(id)
   const uploads = useUploadStore(({ queue }) => queue)
   const hasVideo = (local || null)?.isVideo || hasCloudVideo(cloud)
   const awaited = hasVideo || !meetingVideo ? null : findMeetingVideo(meetingVideo, uploads)
