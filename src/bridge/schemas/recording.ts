@@ -17,15 +17,17 @@ export const state = z.object({
 /** One wrong field must not hide from the quit question that a recording runs. */
 export const stateChange = lenientPartial(state.extend({ endedSessionId: z.string() }))
 
+/** What a trim in the cloud has left of a recording. */
+const keepRange = z.object({ startSec: z.number(), endSec: z.number() })
+
 /** The video is copied as it is; the sound becomes an M4A file. */
 export const saveRequest = z.object({
   mode: z.enum(['video', 'audio']),
   /** The recording's title. */
   defaultName: z.string(),
   source: z.union([
-    z.object({ stagingId, durationSec: z.number().nullish() }),
-    /** A trimmed cloud recording: only its kept range is saved. */
-    z.object({ remote: remoteMedia, keepRange: z.object({ startSec: z.number(), endSec: z.number() }) }),
+    z.object({ stagingId, durationSec: z.number().nullish(), keepRange: keepRange.nullish() }),
+    z.object({ remote: remoteMedia, keepRange }),
   ]),
   jobId: id.optional(),
 })

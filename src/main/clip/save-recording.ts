@@ -37,7 +37,7 @@ type Source = SaveRecordingRequest['source']
 async function saveLocal(
   db: Db,
   userId: UserId,
-  { stagingId, durationSec }: Exclude<Source, { remote: unknown }>,
+  { stagingId, durationSec, keepRange }: Exclude<Source, { remote: unknown }>,
   { mode, defaultName }: Named,
   { signal, report }: SaveMediaJob,
 ): Promise<string> {
@@ -45,6 +45,12 @@ async function saveLocal(
   if (!input) throw new SaveMediaError('no_source', 'The recording file is not on this computer.')
   if (mode === 'video' && !(await isVideoRecording(input))) {
     throw new SaveMediaError('no_source', 'The recording has no picture.')
+  }
+  const range = readKeepRange(keepRange)
+  if (range) {
+    const outputPath = await askForPlace(mode, defaultName, clipExtension(mode))
+    await cutRange(input, range, { mode, outputPath }, { signal, onProgress: (percent) => report('cut', percent) })
+    return outputPath
   }
   const outputPath = await askForPlace(mode, defaultName, mode === 'video' ? extname(input) : clipExtension('audio'))
   if (mode === 'video') await copyFile(input, outputPath, { signal, report })

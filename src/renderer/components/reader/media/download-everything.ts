@@ -3,14 +3,19 @@ import { commonWords, getT } from '@renderer/lib/i18n'
 import { dismissNotify, notify } from '@renderer/lib/notify'
 import type { OpenRecording } from '@renderer/lib/reader/open-recording'
 import { hasCloudVideo, type RecordingMedia } from '../player/use-recording-media'
+import type { ReaderScreenshot } from '../screenshots/screenshots'
 import { type ClipMode, safeFileName } from './clip-range'
 import { type DownloadPart, fetchMedia, readReply, runMediaDownload } from './download'
 import { cloudAddress } from './media-source'
 import { newSaveJobId } from './save-media-errors'
 import { mediaWords } from './words'
 
-/** What the cloud has of a recording, in one ZIP file: text, sound, video and screenshots. */
-export async function downloadEverything(recording: OpenRecording, media: RecordingMedia): Promise<void> {
+/** A recording of the cloud in one ZIP file: text, sound, video and screenshots. What the cloud lacks comes from here. */
+export async function downloadEverything(
+  recording: OpenRecording,
+  media: RecordingMedia,
+  screenshots: readonly ReaderScreenshot[],
+): Promise<void> {
   const { t } = getT(mediaWords)
   const id = newSaveJobId()
   const controller = new AbortController()
@@ -19,7 +24,8 @@ export async function downloadEverything(recording: OpenRecording, media: Record
   notify('progress', t('readerSavingAll'), { id, cancel })
   try {
     const fileName = `${safeFileName(recording.title, 'Recording')}.zip`
-    const parts = partsOf(recording, { ...media, cloud: (await media.renewCloud()) ?? media.cloud })
+    const present = { ...media, cloud: (await media.renewCloud()) ?? media.cloud }
+    const parts = partsOf(recording, present, screenshots)
     const { missing } = await runMediaDownload(parts, { fileName, signal })
     if (missing.length === 0) return dismissNotify(id)
     const body = missing.map(({ label, reason }) => t('mediaDownloadMissingPart', { part: label, reason })).join('\n')
@@ -32,12 +38,18 @@ export async function downloadEverything(recording: OpenRecording, media: Record
   }
 }
 
-function partsOf({ id, title, detail }: OpenRecording, { cloud }: RecordingMedia): DownloadPart[] {
+function partsOf(
+  { id, title }: OpenRecording,
+  { cloud, local }: RecordingMedia,
+  screenshots: readonly ReaderScreenshot[],
+): DownloadPart[] {
   const { t } = getT(mediaWords)
   const name = safeFileName(title, 'Recording')
   const fetchFile = (address: string) => async (signal: AbortSignal) => readReply(await fetchMedia(address, signal))
   const mediaPart = (mode: ClipMode, label: string): DownloadPart[] => {
-    const address = cloudAddress(cloud, mode)
+    const isHere = local && local.isVideo === (mode === 'video')
+    const isInCloud = mode === 'video' ? hasCloudVideo(cloud) : Boolean(cloud?.audioDownloadUrl)
+    const address = isInCloud ? cloudAddress(cloud, mode) : isHere && local.url
     return address ? [{ label, fileName: name, fetch: fetchFile(address) }] : []
   }
   return [
@@ -46,14 +58,14 @@ function partsOf({ id, title, detail }: OpenRecording, { cloud }: RecordingMedia
       fileName: name,
       fetch: async () => new Blob([await fetchExportBlob(id, 'txt', { preview: true })], { type: 'text/plain' }),
     },
-    ...(cloud?.audioDownloadUrl ? mediaPart('audio', t('mediaDownloadAudio')) : []),
-    ...(hasCloudVideo(cloud) ? mediaPart('video', t('mediaDownloadVideo')) : []),
-    ...(detail.screenshots ?? []).flatMap(({ presignedUrl }, index) =>
-      presignedUrl
+    ...mediaPart('audio', t('mediaDownloadAudio')),
+    ...mediaPart('video', t('mediaDownloadVideo')),
+    ...screenshots.flatMap(({ signedUrl }, index) =>
+      signedUrl
         ? {
             label: t('mediaDownloadScreenshot', { number: index + 1 }),
             fileName: `screenshots/${String(index + 1).padStart(3, '0')}`,
-            fetch: fetchFile(presignedUrl),
+            fetch: fetchFile(signedUrl),
           }
         : [],
     ),

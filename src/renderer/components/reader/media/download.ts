@@ -3,6 +3,7 @@
 import { launchValues } from '@renderer/lib/desktop'
 import { logFriendlyError } from '@renderer/lib/errors'
 import { getT } from '@renderer/lib/i18n'
+import { isLocalMediaAddress } from '@renderer/lib/media/address'
 import { getAccessToken } from '@renderer/lib/session/access-token'
 import { AppError } from '@shared/errors'
 import { mediaWords } from './words'
@@ -28,7 +29,7 @@ export interface MissingPart {
 
 export async function fetchMedia(address: string, signal?: AbortSignal): Promise<Response> {
   const { apiUrl } = launchValues.cloud
-  const url = new URL(address, apiUrl)
+  const url = new URL(address, isLocalMediaAddress(address) ? location.href : apiUrl)
   const isOwn = url.origin === new URL(apiUrl).origin && url.pathname.startsWith(OWN_DOWNLOAD_PATH)
   const token = isOwn ? await getAccessToken() : null
   const reply = await fetch(url, { signal, headers: token ? { Authorization: `Bearer ${token}` } : {} })

@@ -16,11 +16,16 @@ export interface RecordingSaver {
   save(mode: ClipMode, title: string): Promise<void>
 }
 
-export function useSaveLocalRecording(stagingId: StagingId | null, durationSec: Seconds): RecordingSaver {
+/** `keepRange`: a trim in the account leaves the copy here whole. */
+export function useSaveLocalRecording(
+  stagingId: StagingId | null,
+  durationSec: Seconds,
+  keepRange?: ClipRange | null,
+): RecordingSaver {
   return {
     available: stagingId !== null,
     async save(mode, title) {
-      if (stagingId) await saveRecording(mode, title, { stagingId, durationSec })
+      if (stagingId) await saveRecording(mode, title, { stagingId, durationSec, keepRange })
     },
   }
 }

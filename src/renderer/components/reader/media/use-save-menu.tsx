@@ -3,6 +3,7 @@ import type { OpenRecording } from '@renderer/lib/reader/open-recording'
 import { type MoreMenuPart, useReaderPage } from '@renderer/lib/reader/page'
 import { AudioLines, Film, FolderDown, SquareScissors } from 'lucide-react'
 import { useRecordingMedia } from '../player/use-recording-media'
+import { useOwnScreenshots } from '../screenshots/use-reader-screenshots'
 import { ClipMomentDialog } from './ClipMomentDialog'
 import { useClipMoment } from './clip-moment'
 import { type ClipMode, clipFromSelection, rangeFromPlayer } from './clip-range'
@@ -17,8 +18,9 @@ export function useSaveMenu(recording: OpenRecording): MoreMenuPart {
   const { clock } = useReaderPage()
   const { here, inAccount, title, duration, detail } = recording
   const media = useRecordingMedia(recording)
+  const screenshots = useOwnScreenshots(recording)
   const clip = useClipMoment()
-  const local = useSaveLocalRecording(detail.trim ? null : here, duration)
+  const local = useSaveLocalRecording(here, duration, detail.trim)
   const trimmed = useSaveTrimmedCloudRecording(detail.trim ?? null, async (mode) => {
     const url = await freshCloudAddress(media, mode)
     return url ? { url } : null
@@ -26,8 +28,9 @@ export function useSaveMenu(recording: OpenRecording): MoreMenuPart {
   const modes = availableModes(media)
 
   async function save(mode: ClipMode) {
-    const saver = [local, trimmed].find(({ available }) => available)
-    if (saver) return saver.save(mode, title)
+    const isHere = media.local && (mode === 'audio' || media.local.isVideo)
+    const saver = isHere && local.available ? local : trimmed
+    if (saver.available) return saver.save(mode, title)
     const address = await freshCloudAddress(media, mode)
     if (address) await downloadMediaComponent({ component: mode, baseFilename: title, address })
   }
@@ -47,7 +50,7 @@ export function useSaveMenu(recording: OpenRecording): MoreMenuPart {
     id: 'save-all',
     label: t('readerSaveAll'),
     icon: FolderDown,
-    onSelect: () => downloadEverything(recording, media),
+    onSelect: () => downloadEverything(recording, media, screenshots),
   }
   return {
     items: [

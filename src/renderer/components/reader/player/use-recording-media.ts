@@ -6,6 +6,7 @@ import type { Media } from '@shared/cloud/uploads'
 import type { StagingId } from '@shared/ids'
 import { mediaAddress } from '@shared/recordings/media-address'
 import { useQuery } from '@tanstack/react-query'
+import { isAudioUnavailable } from './playback-source'
 
 export interface LocalCopy {
   url: string
@@ -45,6 +46,12 @@ export function useRecordingMedia({ id, here, inAccount, detail: { mediaId } }: 
     hasFailed: cloud.isError,
     renewCloud: async () => (await cloud.refetch()).data ?? null,
   }
+}
+
+/** Only its text went to the cloud, so the cloud cannot listen to it again. False while that is not known. */
+export function isOnlyTextInCloud({ cloud }: RecordingMedia): boolean {
+  const picture = cloud?.originalVideoUrl ?? cloud?.downloadUrl ?? null
+  return cloud !== null && isAudioUnavailable(cloud, 'completed', cloud.audioDownloadUrl ?? null, picture)
 }
 
 /** Beside its sound, or as the only file. */

@@ -11,6 +11,7 @@ import { speakerDisplayName } from '@shared/speakers/segment-speakers'
 import { MINUTE, SECOND } from '@shared/time/durations'
 import { useQueryClient } from '@tanstack/react-query'
 import { useEffect, useRef, useState } from 'react'
+import { isOnlyTextInCloud, useRecordingMedia } from '../player/use-recording-media'
 import { Working } from '../Working'
 import { speakerColumnWords } from './words'
 
@@ -36,6 +37,7 @@ export function findSpeakersRunState(qualityCheck: TranscriptDetail['qualityChec
 export function useFindSpeakers(recording: OpenRecording, voices: number): FindSpeakersView | null {
   const queries = useQueryClient()
   const { id, savesTo, duration, detail } = recording
+  const media = useRecordingMedia(recording)
   const run = findSpeakersRunState(detail.qualityCheck)
   const [error, setError] = useState<MessageKey<typeof speakerColumnWords> | null>(null)
   const [start, isStarting] = useBusyAction(async () => {
@@ -63,7 +65,7 @@ export function useFindSpeakers(recording: OpenRecording, voices: number): FindS
   const isOffered = isTalk && run !== 'completed' && (voices < 2 || lacksSpeakers)
   // After a live recording the cloud looks for them by itself.
   const isComing = run === null && lacksSpeakers && isTranscribing(detail.mediaStatus)
-  if (savesTo !== 'cloud' || !detail.mediaId) return null
+  if (savesTo !== 'cloud' || !detail.mediaId || media.isLoading || isOnlyTextInCloud(media)) return null
 
   const view = { isWorking: run === 'running' || isComing, hasFailed: run === 'failed', start, isStarting }
   if (isComing) return { ...view, text: 'readerSpeakersPending' }

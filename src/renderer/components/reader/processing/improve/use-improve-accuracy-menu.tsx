@@ -3,12 +3,15 @@ import type { OpenRecording } from '@renderer/lib/reader/open-recording'
 import type { MoreMenuPart } from '@renderer/lib/reader/page'
 import { AudioWaveform } from 'lucide-react'
 import { useState } from 'react'
+import { isOnlyTextInCloud, useRecordingMedia } from '../../player/use-recording-media'
 import { readerProcessingWords } from '../words'
 import { canOfferImproveAccuracy } from './can-offer-improve-accuracy'
 import { ImproveAccuracyDialog } from './ImproveAccuracyDialog'
 
 /** Has the cloud transcribe a live recording again. While it is trimmed, that would bring the cut parts back. */
-export function useImproveAccuracyMenu({ id, savesTo, detail }: OpenRecording): MoreMenuPart {
+export function useImproveAccuracyMenu(recording: OpenRecording): MoreMenuPart {
+  const { id, savesTo, detail } = recording
+  const media = useRecordingMedia(recording)
   const { t } = useT(readerProcessingWords)
   const [isOpen, setOpen] = useState(false)
   const { mediaId, sourceType, mediaStatus = null, qualityCheck } = detail
@@ -19,8 +22,7 @@ export function useImproveAccuracyMenu({ id, savesTo, detail }: OpenRecording): 
       mediaId,
       sourceType,
       mediaStatus,
-      // The quote tells: only the service knows.
-      noSavedAudio: false,
+      noSavedAudio: isOnlyTextInCloud(media),
       qualityCheck,
       allowAfterFinished: false,
     })
