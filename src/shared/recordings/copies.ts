@@ -1,5 +1,5 @@
 import type { StagingId } from '../ids'
-import { isLocalOnlyTranscriptId, stagingIdOf } from './ids'
+import { isLocalOnlyTranscriptId, localIdsOf, stagingIdOf } from './ids'
 
 /**
  * A recording is one recording with up to two copies: what this computer has of it, and what is in the account. Its text
@@ -19,10 +19,21 @@ export interface RecordingCopies {
   inAccount: string | null
 }
 
-/** Of an open recording, or of a row of the library. `clientStagingId` is what the main process found here of it. */
-export function copiesOf(recording: { id: string; clientStagingId?: StagingId | null }): RecordingCopies {
+/** An open recording, or a row of the library. `clientStagingId` is what the main process found here of it. */
+interface KnownRecording {
+  id: string
+  clientStagingId?: StagingId | null
+}
+
+export function copiesOf(recording: KnownRecording): RecordingCopies {
   const { id, clientStagingId = null } = recording
   if (!isLocalOnlyTranscriptId(id)) return { here: clientStagingId, onlyHere: null, inAccount: id }
   const stagingId = stagingIdOf(id)
   return { here: stagingId, onlyHere: stagingId, inAccount: null }
+}
+
+/** Under each of these, work that began earlier may still name the recording. */
+export function allIdsOf(recording: KnownRecording): string[] {
+  const { here } = copiesOf(recording)
+  return here ? [recording.id, here, ...localIdsOf(here)] : [recording.id]
 }

@@ -1,9 +1,10 @@
 import { readFileSync } from 'node:fs'
 import { postProcessing } from '@bridge/namespaces/post-processing'
 import type { ToggleRequest } from '@bridge/namespaces/transcript'
+import { upsertLocalAudioPath } from '@main/database/local/audio-paths'
 import { listLocalTranslations, upsertLocalTranslation } from '@main/database/local/translations'
 import { upsertModelState } from '@main/database/models/model-states'
-import { selectValue, selectValues } from '@main/database/statements'
+import { execute, selectValue, selectValues } from '@main/database/statements'
 import { startNotifications } from '@main/notifications'
 import { LocalWorkTracker } from '@main/offline/jobs/local-work/tracker'
 import { setCurrentUserId } from '@main/session'
@@ -35,7 +36,7 @@ function setUp({ before = (_db: ReturnType<typeof setUpStoredData>['db']) => {} 
   const tracker = new LocalWorkTracker(() => {})
   const service = startPostProcessing({ llmJobs: { queue: held.queue }, recordings, localWork: { tracker, stop() {} } })
   onTestFinished(() => void service.stop?.())
-  const { jsonPath } = addLocalRecording(db, userDataDir, ADA, {
+  const { jsonPath, audioPath } = addLocalRecording(db, userDataDir, ADA, {
     clientStagingId: 'talk',
     segments: SEGMENTS,
     speakerNames: { A: 'Ada' },
@@ -55,7 +56,22 @@ function setUp({ before = (_db: ReturnType<typeof setUpStoredData>['db']) => {} 
     }, 10_000)
   const stored = () => JSON.parse(readFileSync(jsonPath, 'utf8'))
   const jobs = desktop.postProcessing
-  return { db, desktop, jobs, page, shell, recordings, service, tracker, ...held, enqueue, statuses, ended, stored }
+  return {
+    db,
+    desktop,
+    jobs,
+    page,
+    shell,
+    recordings,
+    service,
+    tracker,
+    ...held,
+    enqueue,
+    statuses,
+    ended,
+    stored,
+    audioPath,
+  }
 }
 
 /** Translates into capitals, and tidies by dropping each "um". */
@@ -108,6 +124,27 @@ test('a translation is cleaned up in its place, and the original text never is',
   expect(await ended(2)).toMatchObject({ status: 'completed' })
   expect(listLocalTranslations(db, ADA, ['talk'])).toMatchObject([{ translatedSegments: [{ text: 'BONJOUR' }] }])
   expect(stored()).not.toHaveProperty('translatedTo')
+})
+
+test('a translation of a recording that has gone to the cloud is cleaned up, and not replaced by the original', async () => {
+  const { db, nextJob, started, enqueue, ended, audioPath } = setUp()
+  const translatedSegments = [{ text: 'um BONJOUR', start: 0, end: 2, speaker: 'Speaker A' }]
+  upsertLocalTranslation(db, ADA, { recordingId: 'talk', language: 'fr', translatedSegments })
+  execute(db, 'DELETE FROM offline_pending_sync')
+  upsertLocalAudioPath(db, ADA, 't1', audioPath)
+  const tidy = (targetLanguage: string) => ({
+    toggles: ['filler_words_remove' as const],
+    options: { targetSection: 'translated' as const, targetLanguage },
+  })
+  await enqueue(tidy('fr'), 't1', 'um hello there')
+  answer(await nextJob())
+  expect(await ended()).toMatchObject({ status: 'completed' })
+  expect(listLocalTranslations(db, ADA, ['t1'])).toMatchObject([{ translatedSegments: [{ text: 'BONJOUR' }] }])
+
+  // Neither here nor within reach.
+  await enqueue(tidy('de'), 't1', 'um hello there')
+  expect(await ended(2)).toMatchObject({ status: 'failed' })
+  expect(started).toHaveLength(1)
 })
 
 test.each([

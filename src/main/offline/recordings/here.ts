@@ -37,6 +37,12 @@ export function findRecordingHere(db: Db, userId: UserId, stagingId: StagingId):
   return getSyncRowByStagingId(db, userId, stagingId) ?? findArrived(db, userId, stagingId)
 }
 
+/** The copy here of a cloud transcript. */
+export function findCopyOfTranscript(db: Db, userId: UserId, transcriptId: string): RecordingHere | null {
+  const stagingId = stagingIdFromLocalAudioPath(getLocalAudioPath(db, userId, transcriptId) ?? '')
+  return stagingId && findRecordingHere(db, userId, stagingId)
+}
+
 /** Of all the user's recordings in the account, those whose files are still here. */
 export async function listArrivedRecordings(db: Db, userId: UserId): Promise<ArrivedRecording[]> {
   const links = listLocalAudioPaths(db, userId)

@@ -13,6 +13,7 @@ import { REWRITE_PROGRESS_CAP } from './rewrite-progress'
 import {
   findStoredTranslation,
   languageCodeOf,
+  readCloudTranslation,
   readShownTranslation,
   readTranscriptSource,
   type TranscriptSource,
@@ -103,7 +104,11 @@ class Work {
   /** Changes the text of a translation, line by line where it has lines. */
   async tidyTranslation(): Promise<ToggleResult> {
     const { run, request, source } = this
-    const shown = readShownTranslation(run.db, source, request.options.targetLanguage)
+    const stored = readShownTranslation(run.db, source, request.options.targetLanguage)
+    // A page that queues a job gives the text of the original.
+    const givenText = run.mustStore ? null : request.options.transcriptText
+    const isElsewhere = stored && !stored.segments && !stored.text && !givenText?.trim()
+    const shown = isElsewhere ? await readCloudTranslation(source, stored.language) : stored
     const band = { from: 0, to: REWRITE_PROGRESS_CAP }
     if (shown?.segments) {
       const segments = await this.#tidySegments(shown.segments, band)
@@ -112,7 +117,7 @@ class Work {
       return this.#success(text)
     }
     if (!shown && run.mustStore) return refusal('NOT_STORED', 'This transcript has no translation to change')
-    const text = await this.#tidyText(shown?.text || request.options.transcriptText, band)
+    const text = await this.#tidyText(shown?.text || givenText, band)
     if (text === null) return NO_TEXT
     if (shown) await this.#store({ ...shown, text }, false)
     return this.#success(text)

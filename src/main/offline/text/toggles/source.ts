@@ -1,10 +1,12 @@
 /** What this computer has of a transcript: a recording made here, or the cached copy of one in the cloud. */
-import type { OfflineSyncRow } from '@bridge/namespaces/offline/queue'
+import { requestCloud } from '@main/cloud/client'
 import { getCachedTranscriptDetail } from '@main/database/cache/cached-transcripts'
 import { listLocalTranslations, normalizeLocalTranslationLanguage } from '@main/database/local/translations'
 import type { Db } from '@main/database/statements'
 import { getSyncRowByStagingId } from '@main/database/sync/pending-sync'
+import { findCopyOfTranscript, findRecordingHere, type RecordingHere } from '@main/offline/recordings/here'
 import { readStagingFile } from '@main/offline/recordings/staging-file'
+import type { TurnTranslationReply } from '@shared/cloud/translations'
 import { AppError, errorCode } from '@shared/errors'
 import { asStagingId, type StagingId, type UserId } from '@shared/ids'
 import { isRecord } from '@shared/json'
@@ -17,8 +19,10 @@ export interface TranscriptSource {
   userId: UserId
   /** Its translations are stored under this id: the staging id, or that of the cloud transcript. */
   recordingId: string
+  /** With the staging id of a recording that is in the cloud by now: earlier translations are stored under that. */
+  recordingIds: string[]
   /** Of a recording that is on this computer. */
-  local: { row: OfflineSyncRow; file: StagingTranscript } | null
+  local: { row: RecordingHere; file: StagingTranscript } | null
   /** Null when only a page has its text. */
   segments: TranscriptSegment[] | null
   language: string | null
@@ -35,6 +39,7 @@ export async function readTranscriptSource(db: Db, userId: UserId, transcriptId:
     return {
       userId,
       recordingId: named.client_staging_id,
+      recordingIds: [named.client_staging_id],
       local: { row: named, file },
       segments: coerceAlignedSegments(file.originalSegments) ?? coerceAlignedSegments(file.segments),
       language: file.language ?? named.language,
@@ -44,12 +49,14 @@ export async function readTranscriptSource(db: Db, userId: UserId, transcriptId:
   }
 
   const detail = getCachedTranscriptDetail(db, userId, transcriptId)
-  const synced =
-    detail && getSyncRowByStagingId(db, userId, resolveStagingIdFromCachedDetail(detail) ?? asStagingId(''))
+  const copy =
+    findCopyOfTranscript(db, userId, transcriptId) ??
+    (detail && findRecordingHere(db, userId, resolveStagingIdFromCachedDetail(detail) ?? asStagingId('')))
   return {
     userId,
     recordingId: transcriptId,
-    local: synced && (await readLocalCopy(synced)),
+    recordingIds: copy ? [transcriptId, copy.client_staging_id] : [transcriptId],
+    local: copy && (await readLocalCopy(copy)),
     segments: cloudSegments(detail?.originalSegments) ?? cloudSegments(detail?.segments),
     language: typeof detail?.language === 'string' ? detail.language : null,
     speakerNames: speakerNamesOf(detail),
@@ -81,9 +88,24 @@ export function readShownTranslation(
   return { language, segments: coerceAlignedSegments(file?.translatedSegments), text: file?.translatedText ?? '' }
 }
 
-export function findStoredTranslation(db: Db, { userId, recordingId }: TranscriptSource, language: string) {
-  const stored = listLocalTranslations(db, userId, [recordingId])
+export function findStoredTranslation(db: Db, { userId, recordingIds }: TranscriptSource, language: string) {
+  const stored = listLocalTranslations(db, userId, recordingIds)
   return stored.find((each) => each.language === normalizeLocalTranslationLanguage(language))
+}
+
+/** One that the cloud has made, which this computer does not know. Null when it cannot be read. */
+export async function readCloudTranslation(
+  { userId, recordingId }: TranscriptSource,
+  language: string,
+): Promise<ShownTranslation | null> {
+  const path = `/api/v1/protected/transcripts/${encodeURIComponent(recordingId)}/turn-translations/${language}` as const
+  try {
+    const { translation } = (await requestCloud(path, { owner: userId })) as TurnTranslationReply
+    const segments = coerceAlignedSegments(translation.turns)
+    return segments || translation.text ? { language, segments, text: translation.text ?? '' } : null
+  } catch {
+    return null
+  }
 }
 
 /** Also takes the form in which translations are stored, as in `en-uk`. */
@@ -125,7 +147,7 @@ function cloudSegments(list: unknown): TranscriptSegment[] | null {
   )
 }
 
-async function readLocalCopy(row: OfflineSyncRow): Promise<TranscriptSource['local']> {
+async function readLocalCopy(row: RecordingHere): Promise<TranscriptSource['local']> {
   try {
     return { row, file: await readStagingFile(row.staging_json_path, row.client_staging_id) }
   } catch (error) {

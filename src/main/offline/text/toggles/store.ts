@@ -1,6 +1,7 @@
 import { keepLegacyTranslation, upsertLocalTranslation } from '@main/database/local/translations'
 import type { Db } from '@main/database/statements'
-import { getSyncRowByStagingId, setTranslatedTo } from '@main/database/sync/pending-sync'
+import { setTranslatedTo } from '@main/database/sync/pending-sync'
+import { findRecordingHere } from '@main/offline/recordings/here'
 import { changeStagingFile } from '@main/offline/recordings/staging-file'
 import { createLogger } from '@node/log'
 import { AppError } from '@shared/errors'
@@ -47,7 +48,7 @@ export async function storeTranslation(
   let isTabStored = false
   try {
     await changeStagingFile(path, stagingId, (file) => {
-      if (!getSyncRowByStagingId(db, userId, stagingId)) throw new AppError('NOT_FOUND', 'The recording was deleted')
+      if (!findRecordingHere(db, userId, stagingId)) throw new AppError('NOT_FOUND', 'The recording was deleted')
       const isSame = hasSameLines(file, source.segments ?? [])
       if (!isSame && recordingId === stagingId) {
         throw new AppError('CHANGED', 'The transcript was cut or replaced meanwhile. Try again.')

@@ -4,17 +4,16 @@ import { queryClient } from '@renderer/lib/query-client'
 import type { OpenRecording } from '@renderer/lib/reader/open-recording'
 import { saveLocalTranslation } from '@renderer/lib/transcript/translation-requests'
 import { useSubscription } from '@renderer/lib/use-subscription'
-import { localIdsOf } from '@shared/recordings/ids'
+import { allIdsOf } from '@shared/recordings/copies'
 import { localTabKey, savedTranslationLanguage } from './language-tabs'
 import { showLanguage } from './shown-language'
 import { cloudTranslationsKey, localTranslationsKey } from './use-reader-translations'
 
 /** Shows a translation that this computer has finished, and gives a copy to the cloud if the recording is there. */
-export function useFinishedTranslation({ id, onlyHere, savesTo }: OpenRecording): void {
+export function useFinishedTranslation({ id, here, savesTo }: OpenRecording): void {
   useSubscription(desktop.postProcessing.onStatus, async (event: PostProcessingStatusEvent) => {
-    const ids: string[] = onlyHere ? [onlyHere, ...localIdsOf(onlyHere)] : [id]
     const { status, transcriptId, targetLanguage, result } = event
-    if (status !== 'completed' || !ids.includes(transcriptId)) return
+    if (status !== 'completed' || !allIdsOf({ id, clientStagingId: here }).includes(transcriptId)) return
     // Whatever was changed, a translation that is shown may be the one.
     await queryClient.invalidateQueries({ queryKey: localTranslationsKey(id) })
     if (!targetLanguage || !result?.appliedToggles.includes('translation')) return

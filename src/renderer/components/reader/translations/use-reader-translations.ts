@@ -7,7 +7,7 @@ import { queryClient } from '@renderer/lib/query-client'
 import { listTurnTranslations, startTurnTranslation } from '@renderer/lib/transcript/translation-requests'
 import { MAX_TRANSLATIONS, TRANSLATION_LIMIT, type TurnTranslations } from '@shared/cloud/translations'
 import { isRecord } from '@shared/json'
-import { isLocalOnlyTranscriptId } from '@shared/recordings/ids'
+import { copiesOf } from '@shared/recordings/copies'
 import { useQuery } from '@tanstack/react-query'
 import { cloudTabKey, isInProgress } from './language-tabs'
 import { showLanguage } from './shown-language'
@@ -26,7 +26,7 @@ export const localTranslationsKey = (transcriptId: string) => ['local-translatio
 
 /** The translations that the cloud has of a recording, or makes. */
 export function useReaderTranslations(transcriptId: string): ReaderTranslations {
-  const enabled = !isLocalOnlyTranscriptId(transcriptId)
+  const enabled = copiesOf({ id: transcriptId }).inAccount !== null
   const { data } = useQuery({
     queryKey: cloudTranslationsKey(transcriptId),
     queryFn: () => listTurnTranslations(transcriptId),

@@ -50,8 +50,10 @@ export function useTranslateMenu(recording: OpenRecording): MoreMenuPart {
         {open === 'here' && (
           <ApplyPostProcessingModal
             transcriptId={id}
+            clientStagingId={recording.here}
             displayName={title}
-            transcriptText={detail.fullText}
+            // A translation that is shown has a text of its own, which is stored.
+            transcriptText={shown.key === ORIGINAL_TAB ? detail.fullText : ''}
             sourceLanguage={source}
             targetSection={shown.key === ORIGINAL_TAB ? 'original' : 'translated'}
             shownLanguage={shown.language}

@@ -16,8 +16,9 @@ import { LOCAL_MODE_SETTINGS } from '@renderer/lib/navigation/paths'
 import { cancelPostProcessing, enqueueBulk, usePostProcessingQueue } from '@renderer/lib/post-processing/queue'
 import { getCurrentUserId } from '@renderer/lib/session/current-user'
 import { errorMessage } from '@shared/errors'
+import type { StagingId } from '@shared/ids'
 import type { Qwen3Toggle } from '@shared/post-processing/toggles'
-import { localIdsOf, stagingIdOf } from '@shared/recordings/ids'
+import { allIdsOf } from '@shared/recordings/copies'
 import type { Seconds } from '@shared/time/durations'
 import { type FormEvent, useId, useState } from 'react'
 import { Link } from 'react-router'
@@ -29,6 +30,8 @@ import { applyWords } from './words'
 
 interface ApplyPostProcessingModalProps {
   transcriptId: string
+  /** What is here of it. */
+  clientStagingId?: StagingId | null
   /** How the queue names the recording to the person. */
   displayName?: string
   /** For a transcript of which this computer has no lines. */
@@ -49,7 +52,7 @@ interface ApplyPostProcessingModalProps {
 export function ApplyPostProcessingModal(props: ApplyPostProcessingModalProps) {
   const { t } = useT(applyWords)
   const { transcriptId, isBulkMode = false, bulkTranscriptIds = [], targetSection = 'original', onClose } = props
-  const job = useOpenJob(isBulkMode ? null : transcriptId)
+  const job = useOpenJob(isBulkMode ? [] : allIdsOf({ id: transcriptId, clientStagingId: props.clientStagingId }))
   return (
     <Dialog open onOpenChange={onClose}>
       <DialogContent>
@@ -71,11 +74,9 @@ export function ApplyPostProcessingModal(props: ApplyPostProcessingModalProps) {
 
 type Job = ReturnType<typeof usePostProcessingQueue>['items'][number]
 
-function useOpenJob(transcriptId: string | null): Job | undefined {
+function useOpenJob(recordingIds: string[]): Job | undefined {
   const { items } = usePostProcessingQueue()
-  const stagingId = stagingIdOf(transcriptId)
-  const ids: (string | null)[] = stagingId ? [stagingId, ...localIdsOf(stagingId)] : [transcriptId]
-  return items.find((job) => ids.includes(job.transcriptId) && ['pending', 'running'].includes(job.status))
+  return items.find((job) => recordingIds.includes(job.transcriptId) && ['pending', 'running'].includes(job.status))
 }
 
 function OpenJob({ job, onClose }: { job: Job; onClose(): void }) {
