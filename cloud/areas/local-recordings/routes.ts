@@ -1,5 +1,5 @@
 import { userRouter } from '@cloud/areas/account/user-router'
-import { setChapters } from '@cloud/areas/analysis/analysis'
+import { setAnalysis, setChapters } from '@cloud/areas/analysis/analysis'
 import { requireOwnTranscript } from '@cloud/areas/transcripts/access'
 import { setSummary } from '@cloud/areas/transcripts/transcripts'
 import { jsonText, readBody, text } from '@cloud/http/input'
@@ -32,6 +32,16 @@ const time = z.number().min(0)
 const spoken = { text: z.string(), start: z.number(), end: z.number(), speaker: text(200).nullish() }
 const word = z.object({ ...spoken, originalSpeaker: text(200).nullish() })
 
+const actionItems = z.array(
+  z.object({
+    key: z.string(),
+    action: z.string(),
+    owner: z.string().nullable(),
+    due: z.string().nullable(),
+    done: z.boolean(),
+  }),
+)
+
 /** The person's own words have no limit of their own: a refusal would keep the recording from the cloud for good. */
 const recording = {
   clientStagingId: id.transform(asStagingId),
@@ -57,15 +67,20 @@ const recording = {
   oneLinerSummary: z.string().nullable(),
   summaryMarkdown: z.string().nullable(),
   suggestedTranscriptName: z.string().nullable(),
-  actionItems: z.array(
-    z.object({
-      key: z.string(),
-      action: z.string(),
-      owner: z.string().nullable(),
-      due: z.string().nullable(),
-      done: z.boolean(),
-    }),
-  ),
+  actionItems,
+}
+
+const laterSummary = {
+  summaryMarkdown: text(1_000_000, 1),
+  extras: z
+    .object({
+      oneLinerSummary: z.string().nullable(),
+      suggestedTranscriptName: z.string().nullable(),
+      sentimentMarkdown: z.string().nullish(),
+      topicLabels: texts,
+      actionItems,
+    })
+    .optional(),
 }
 
 const heard = { text: z.string(), start: z.number(), end: z.number(), speaker: text(200).nullish() }
@@ -106,9 +121,19 @@ export const localRecordingRoutes = userRouter()
   })
 
   .patch('/local-transcripts/:id', async (c) => {
-    const { summaryMarkdown } = await readBody(c, { summaryMarkdown: text(1_000_000, 1) })
+    const { summaryMarkdown, extras } = await readBody(c, laterSummary)
     const { id, oneLinerSummary: oneLiner } = requireOwnTranscript(c, c.req.param('id'))
-    setSummary(c.var.store, id, { oneLiner, markdown: summaryMarkdown })
+    if (!extras) setSummary(c.var.store, id, { oneLiner, markdown: summaryMarkdown })
+    else {
+      setAnalysis(c.var.store, id, {
+        oneLiner: extras.oneLinerSummary,
+        summaryMarkdown,
+        suggestedName: extras.suggestedTranscriptName,
+        sentimentMarkdown: extras.sentimentMarkdown ?? null,
+        topicTags: extras.topicLabels.map((label) => ({ label, tooltip: '', importance: '', mentions: null })),
+        actionItems: extras.actionItems,
+      })
+    }
     return c.json({ success: true })
   })
 

@@ -1,7 +1,8 @@
-import type { CloudTranscriptSegment } from '@shared/cloud/transcripts'
+import type { SummaryExtras } from '@shared/cloud/local-recordings'
+import type { CloudTranscriptSegment, TranscriptDetail } from '@shared/cloud/transcripts'
 import type { StagingId } from '@shared/ids'
 import type { Qwen3Toggle } from '@shared/post-processing/toggles'
-import type { TranscriptSegment } from '@shared/recordings/transcript'
+import type { Chapter, TranscriptSegment } from '@shared/recordings/transcript'
 import type { IpcErrorCode, IpcFailure, IpcResult } from '@shared/results'
 import type * as z from 'zod'
 import { request } from '../operations'
@@ -41,6 +42,13 @@ export interface LocalFallbackSummary {
   transcriptText: string | null
   transcriptSegments: TranscriptSegment[] | null
   originalFilename: string | null
+}
+
+/** Of a recording in the account, what a model here has written since and the account does not have. */
+export interface LateWriting {
+  clientStagingId: StagingId
+  summary: (SummaryExtras & Pick<TranscriptDetail, 'summaryMarkdown'>) | null
+  chapters: Chapter[] | null
 }
 
 export interface ResolvedTranscriptId {
@@ -107,6 +115,7 @@ export const transcript = {
   getLocalFallbackSummary: request<(transcriptId: string) => LocalFallbackSummary | null>(
     'transcript:get-local-fallback-summary',
   ),
+  getLateWriting: request<(transcriptId: string) => LateWriting | null>('transcript:get-late-writing'),
   resolveTranscriptId: request<(id: string) => ResolvedTranscriptId>('transcript:resolve-id'),
 }
 

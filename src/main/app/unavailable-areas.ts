@@ -88,7 +88,6 @@ const SERVE_UNAVAILABLE: Record<string, (reason: string) => Stop> = {
     }),
   'sync/improve': (reason) =>
     serve(offlineCloudImprove, {
-      find: replying(null),
       status: replying(null),
       quote: refusing(reason),
       request: refusing(reason),

@@ -6,6 +6,7 @@ export const queryKeys = {
   /** Under which id a recording is found today. */
   transcriptResolutions: ['transcript-resolution'],
   /** What this computer holds beside the detail. */
+  allLocalFallbackSummaries: ['transcript-local-fallback-summary'],
   localFallbackSummary: (id: string) => ['transcript-local-fallback-summary', id],
   /** What was asked about a recording and is kept on this computer. */
   chatsHere: ['recording-chat-here'],

@@ -50,12 +50,19 @@ export interface LocalTranscriptUpload {
   summaryMarkdown: string | null
 }
 
+/** What a summary brings along. */
+export type SummaryExtras = Pick<
+  TranscriptDetail,
+  'oneLinerSummary' | 'suggestedTranscriptName' | 'sentimentMarkdown' | 'topicLabels' | 'actionItems'
+>
+
 /** `PATCH /local-transcripts/:id`, by the transcript's id: a summary that was written on the computer later. */
 export interface LocalSummaryUpload {
   serverTranscriptId: string
   summaryMarkdown: string
   model: string | null
   generatedAt: Milliseconds
+  extras?: SummaryExtras
 }
 
 export interface RecoveredRecording {

@@ -6,7 +6,8 @@ export type ChaptersOutcome = IpcResult<{ count: number }, 'NO_MODEL' | 'FAILED'
 
 export const offlineChapters = {
   generate: request<(stagingId: StagingId) => ChaptersOutcome>('offline:local-chapters:generate'),
-  status: request<(stagingId: StagingId) => { finishing: boolean; modelReady: boolean }>(
+  /** `writesSummary`: a model here writes summaries, and they are not left to cloud AI. */
+  status: request<(stagingId: StagingId) => { finishing: boolean; modelReady: boolean; writesSummary?: boolean }>(
     'offline:local-chapters:status',
   ),
   onStart: push.disposer<[run: { clientStagingId: StagingId }]>('offline:local-chapters:start'),

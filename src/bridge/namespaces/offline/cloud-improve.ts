@@ -52,8 +52,6 @@ type Reply<Data = unknown> = IpcResult<Data, CloudImproveCode>
 
 /** Has the cloud transcribe a recording that was made on this computer, in place of what was heard here. */
 export const offlineCloudImprove = {
-  /** The recording of this computer behind a transcript of the cloud. Null without its files. */
-  find: request<(transcriptId: string) => StagingId | null>('offline:cloud-improve:find'),
   quote: request<(stagingId: StagingId) => Reply<CloudImproveQuote>>('offline:cloud-improve:quote'),
   /** Null when the recording is not the person's. */
   status: request<(stagingId: StagingId) => CloudImproveStatus | null>('offline:cloud-improve:status'),

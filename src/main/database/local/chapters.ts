@@ -24,6 +24,7 @@ export interface LocalChaptersRow {
   generated_at: number
   model_id: string | null
   dropped_tokens: number | null
+  synced_to_cloud_at: number | null
 }
 
 const UPSERT = `

@@ -78,6 +78,7 @@ import v122 from './versions/122-chat-levels'
 import v123 from './versions/123-screen-picture-lag'
 import v124 from './versions/124-screen-start-choices'
 import v125 from './versions/125-screen-trims'
+import v126 from './versions/126-chapters-in-cloud'
 
 // biome-ignore format: rows of numbers are easier to check than a column
 const BEFORE_REPAIR: Migration[] = [
@@ -106,4 +107,5 @@ export const MIGRATIONS: readonly Migration[] = [
   v123,
   v124,
   v125,
+  v126,
 ]

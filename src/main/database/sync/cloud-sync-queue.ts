@@ -12,6 +12,7 @@ import { type Db, execute, selectAll, selectRow, selectValue, selectValues, tran
 export type CloudSyncJobType =
   | 'local_transcript_create'
   | 'local_transcript_summary_update'
+  | 'local_chapters_update'
   | 'scope_flip'
   | 'local_transcript_trash'
   | 'meeting_chat_delete'

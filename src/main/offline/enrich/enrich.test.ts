@@ -62,7 +62,7 @@ describe('the automatic summary', () => {
       transcriptLineStarts: { length: 30 },
     })
     expect(await offline.hub.rerunAutoEnrich(ID)).toMatchObject({ code: 'BUSY' })
-    expect(await offline.chapters.status(ID)).toEqual({ finishing: true, modelReady: true })
+    expect(await offline.chapters.status(ID)).toMatchObject({ finishing: true, modelReady: true })
     const generated = offline.chapters.generate(ID)
     await changeStagingFile(recording.stagingJsonPath, ID, (file) => ({ ...file, title: 'Mine' }))
     summary.answer(MODEL_ANSWER)

@@ -7,6 +7,7 @@ import { forUser } from '@main/database/for-user'
 import type { Db } from '@main/database/statements'
 import { getSyncRowByStagingId } from '@main/database/sync/pending-sync'
 import { combineStops } from '@main/lifecycle'
+import { catchUpWithAccount } from '@main/offline/recordings/catch-up'
 import { forRecordingHere } from '@main/offline/recordings/for-recording'
 import type { RecordingHere } from '@main/offline/recordings/here'
 import { okReply, valueOr } from '@main/replies'
@@ -15,7 +16,7 @@ import type { Unsubscribe } from '@shared/events'
 import type { StagingId, UserId } from '@shared/ids'
 import { refusal } from '@shared/results'
 import type { LocalChapters } from './chapters/local-chapters'
-import { pickLocalChaptersModel } from './model-choice'
+import { pickLocalChaptersModel, pickSummaryModel } from './model-choice'
 import { recordingOfRow } from './recording'
 import type { AutoEnrich } from './summary/auto-enrich'
 
@@ -24,7 +25,7 @@ export function serveEnrichment(summaries: AutoEnrich, chapters: LocalChapters):
     serve(hubSummary, {
       rerunAutoEnrich: {
         args: [stagingId, rerunOptions],
-        run: okReply(forRecordingHere((_db, row, _id, options) => rerun(summaries, row, options?.templateId))),
+        run: okReply(forRecordingHere((db, row, _id, options) => rerun(db, summaries, row, options?.templateId))),
       },
       skipSummary: {
         args: [stagingId],
@@ -35,11 +36,12 @@ export function serveEnrichment(summaries: AutoEnrich, chapters: LocalChapters):
       generate: {
         args: [stagingId],
         run: okReply(
-          forRecordingHere((db, row) =>
-            chapters.requestLocalChaptersAfterSummary(recordingOfRow(row), () =>
+          forRecordingHere(async (db, row) => {
+            await catchUpWithAccount(db, row)
+            return chapters.requestLocalChaptersAfterSummary(recordingOfRow(row), () =>
               isFinishing(db, row.user_id, row.client_staging_id),
-            ),
-          ),
+            )
+          }),
         ),
       },
       status: {
@@ -49,6 +51,7 @@ export function serveEnrichment(summaries: AutoEnrich, chapters: LocalChapters):
           forUser((db, userId, id) => ({
             finishing: isFinishing(db, userId, id),
             modelReady: pickLocalChaptersModel(db) !== null,
+            writesSummary: pickSummaryModel(db, userId) !== null,
           })),
         ),
       },
@@ -56,12 +59,13 @@ export function serveEnrichment(summaries: AutoEnrich, chapters: LocalChapters):
   )
 }
 
-function rerun(summaries: AutoEnrich, row: RecordingHere, templateId?: string | null) {
+function rerun(db: Db, summaries: AutoEnrich, row: RecordingHere, templateId?: string | null) {
   if (summaries.isWritingSummary(row.client_staging_id)) return refusal('BUSY', 'The summary is already being written.')
   summaries.clearSummarySkip(row.client_staging_id)
-  runInBackground('[offline-auto-enrich] rerun', () =>
-    summaries.maybeAutoEnrich({ ...recordingOfRow(row), templateId }),
-  )
+  runInBackground('[offline-auto-enrich] rerun', async () => {
+    await catchUpWithAccount(db, row)
+    await summaries.maybeAutoEnrich({ ...recordingOfRow(row), templateId })
+  })
   return undefined
 }
 

@@ -3,6 +3,7 @@
 import { transcript } from '@bridge/namespaces/transcript'
 import { id } from '@bridge/schemas/common'
 import { forUser } from '@main/database/for-user'
+import { readLateWriting } from '@main/database/local/late-writing'
 import { getLocalTranslationOverlay } from '@main/database/local/translation-overlays'
 import { listLocalTranslations } from '@main/database/local/translations'
 import { okReply, valueOr } from '@main/replies'
@@ -40,6 +41,7 @@ export function startLocalTranscripts(): void {
       ),
     },
     resolveTranscriptId: { args: [id], run: valueOr(UNKNOWN_ID, forUser(resolveTranscriptId)) },
+    getLateWriting: { args: [id], run: valueOr(null, forUser(readLateWriting)) },
     getLocalFallbackSummary: { args: [id], run: valueOr(null, forUser(resolveLocalFallbackSummary)) },
   })
 }

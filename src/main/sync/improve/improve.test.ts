@@ -7,6 +7,7 @@ import { writeSetting } from '@main/database/settings'
 import { getSyncRowByStagingId, type NewSyncRow } from '@main/database/sync/pending-sync'
 import { setSyncScope } from '@main/database/sync/pending-sync-levels'
 import type { CloudImproveRunner as PlannedRuns } from '@main/offline/live-session/save/cloud-check'
+import { cloudSegmentsToLocal, mergeCloudSpeakerNames } from '@main/offline/recordings/cloud-transcript'
 import { setCurrentAccessToken, setCurrentUserId } from '@main/session'
 import { sliceWav } from '@node/speech/wav-file'
 import type { TranscriptDetail } from '@shared/cloud/transcripts'
@@ -24,7 +25,6 @@ import { waitUntil } from '@test/fixtures/wait-until'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { OfflineSyncService } from '../recordings/service'
 import { transferEvents } from '../transfer-events'
-import { cloudSegmentsToLocal, mergeCloudSpeakerNames } from './cloud-transcript'
 import { startCloudImprove } from './start'
 
 vi.setConfig({ testTimeout: 180_000 })
@@ -92,7 +92,7 @@ test.each([
   { about: 'kept on this computer', level: 'local', isSent: false },
   { about: 'of which the cloud has only the words', level: 'text', isSent: true },
 ] as const)('a recording $about is heard again by the cloud, and the earlier words come back', async (each) => {
-  const { cloud, sync, improve, read, jsonPath, audioPath, events, ending, copy, transcriptId, row } = await setUp({
+  const { cloud, sync, improve, read, jsonPath, audioPath, events, ending, copy, row } = await setUp({
     sync_scope: each.level,
   })
   writeModelsSource(cloud.modelsSource)
@@ -100,7 +100,6 @@ test.each([
   if (each.isSent) {
     await sync.flushOnce()
     expect(row()).toBeNull()
-    expect(await improve.find(transcriptId() ?? '')).toBe(ID)
   }
   const before = readFileSync(jsonPath, 'utf8')
 

@@ -1,8 +1,7 @@
 import { offlineCloudImprove } from '@bridge/namespaces/offline/cloud-improve'
-import { id, stagingId } from '@bridge/schemas/common'
+import { stagingId } from '@bridge/schemas/common'
 import { runInBackground } from '@main/background'
 import { getDatabase } from '@main/database/connection'
-import { forUser } from '@main/database/for-user'
 import { getOwnFolder } from '@main/files/own-folders'
 import { combineStops } from '@main/lifecycle'
 import type { LiveSession } from '@main/offline/live-session/start'
@@ -13,8 +12,6 @@ import { serve } from '@main/serve'
 import { getCurrentUserId, onUserChanged } from '@main/session'
 import type { Milliseconds } from '@shared/time/durations'
 import type { OfflineSyncService } from '../recordings/service'
-import { listSyncedRecordingsWithStaging } from '../recordings/speaker-names'
-import { resolveCloudImproveRecording } from './recording'
 import { CloudImproveRunner } from './runner'
 
 interface Needs {
@@ -55,19 +52,6 @@ export function startCloudImprove({ recordings, sync, liveSession: { saver }, po
 function serveRunner(runner: CloudImproveRunner) {
   const args: [typeof stagingId] = [stagingId]
   return serve(offlineCloudImprove, {
-    find: {
-      args: [id],
-      run: valueOr(
-        null,
-        forUser(async (db, userId, transcriptId) => {
-          const synced = listSyncedRecordingsWithStaging(db, userId).find(
-            (each) => each.serverTranscriptId === transcriptId,
-          )
-          const recording = synced && (await resolveCloudImproveRecording(db, userId, synced.clientStagingId))
-          return recording?.clientStagingId ?? null
-        }),
-      ),
-    },
     quote: { args, run: okReply((_caller, id) => runner.quote(id)) },
     status: { args, run: valueOr(null, (_caller, id) => runner.status(id)) },
     request: { args, run: okReply((_caller, id) => runner.request(id)) },

@@ -1,10 +1,13 @@
 /** What a new summary of a recording made here owes the cloud. */
 
+import { randomUUID } from 'node:crypto'
 import { notifyOutboundEnqueued } from '@main/cloud/enqueued'
+import { getLocalEnrichment } from '@main/database/local/enrichment'
+import { readLateWriting, summaryExtrasOf } from '@main/database/local/late-writing'
 import type { Db } from '@main/database/statements'
 import * as queue from '@main/database/sync/cloud-sync-queue'
 import { getSyncRowByStagingId, isCloudBound } from '@main/database/sync/pending-sync'
-import type { LocalSummaryUpload } from '@shared/cloud/local-recordings'
+import type { LocalSummaryUpload, SummaryExtras } from '@shared/cloud/local-recordings'
 import type { StagingId, UserId } from '@shared/ids'
 
 interface Recording {
@@ -16,6 +19,7 @@ export interface WrittenSummary {
   content: string
   model: string | null
   generatedAt: number
+  extras?: SummaryExtras
 }
 
 export type CloudCopyRequest =
@@ -61,10 +65,44 @@ export class AutoEnrichResyncCoordinator {
     const summary = this.#summaries.get(clientStagingId)
     if (!serverTranscriptId || !summary) return
     this.#summaries.delete(clientStagingId)
-    const { userId, content: summaryMarkdown, model, generatedAt } = summary
-    const upload: LocalSummaryUpload = { serverTranscriptId, summaryMarkdown, model, generatedAt }
-    const id = `cloud-sync-summary-${serverTranscriptId}-${generatedAt}`
-    if (queue.enqueueRow(this.db, id, userId, 'local_transcript_summary_update', JSON.stringify(upload)))
-      notifyOutboundEnqueued()
+    sendSummary(this.db, summary.userId, serverTranscriptId, summary)
+  }
+}
+
+function sendSummary(
+  db: Db,
+  userId: UserId,
+  serverTranscriptId: string,
+  { content: summaryMarkdown, model, generatedAt, extras }: WrittenSummary,
+  suffix = '',
+): void {
+  const upload: LocalSummaryUpload = { serverTranscriptId, summaryMarkdown, model, generatedAt, extras }
+  const id = `cloud-sync-summary-${serverTranscriptId}-${generatedAt}${suffix}`
+  if (queue.enqueueRow(db, id, userId, 'local_transcript_summary_update', JSON.stringify(upload)))
+    notifyOutboundEnqueued()
+}
+
+/** Chapters that were written here after the recording had gone to the account. They are read when they are sent. */
+export function sendChapters(db: Db, userId: UserId, serverTranscriptId: string): void {
+  const id = `cloud-sync-chapters-${randomUUID()}`
+  queue.enqueueRow(db, id, userId, 'local_chapters_update', JSON.stringify({ serverTranscriptId }))
+  notifyOutboundEnqueued()
+}
+
+/** What was written while the recording was private. */
+export function sendLateWriting(db: Db, userId: UserId, serverTranscriptId: string): void {
+  const late = readLateWriting(db, userId, serverTranscriptId)
+  // Not under the id of the job that was not sent.
+  if (late?.summary) sendSummary(db, userId, serverTranscriptId, readWrittenSummary(db, late.clientStagingId), '-again')
+  if (late?.chapters) sendChapters(db, userId, serverTranscriptId)
+}
+
+export function readWrittenSummary(db: Db, stagingId: StagingId): WrittenSummary {
+  const summary = getLocalEnrichment(db, stagingId)
+  return {
+    content: summary?.summaryMarkdown ?? '',
+    model: summary?.modelId ?? null,
+    generatedAt: summary?.generatedAt ?? 0,
+    extras: summary ? summaryExtrasOf(summary) : undefined,
   }
 }

@@ -3,6 +3,8 @@ import type { OfflineSyncRow } from '@bridge/namespaces/offline/queue'
 import { CloudError, requestCloud } from '@main/cloud/client'
 import { assertPassGoesOn, assertReachable, CloudPass, endsPass, type Sender } from '@main/cloud/cloud-pass'
 import { namesPrivateRecording, patchCachedTranscriptSyncScope } from '@main/database/cache/cached-transcripts'
+import { readLocalChaptersForReader } from '@main/database/local/chapters'
+import { markWritingSent } from '@main/database/local/late-writing'
 import { hasOpenWork } from '@main/database/local/open-work'
 import type { Db } from '@main/database/statements'
 import * as queue from '@main/database/sync/cloud-sync-queue'
@@ -21,12 +23,14 @@ import { parseJsonAs } from '@shared/schemas'
 import { MINUTE } from '@shared/time/durations'
 import * as z from 'zod'
 import { pushLateWriteUp } from '../recordings/companions'
+import { chaptersForCloud } from '../recordings/extras'
 import { classifyFailure, failureText, statusOf } from '../recordings/failures'
 import { isPrivateByNow } from '../recordings/level-in-cloud'
 import { readWords } from '../recordings/read-words'
 import { MayNotLeave, RecordingRequests } from '../recordings/requests'
 import { readArrival } from '../recordings/send-recording'
 import { findSyncStage } from '../recordings/stage'
+import { sendLateWriting } from './cloud-copy'
 import { toLocalTranscript } from './local-transcript'
 import { planRetry } from './retry'
 
@@ -40,7 +44,7 @@ const scope = z.string().optional()
 
 const transcriptJob = z.object({ clientStagingId: z.string().min(1).transform(asStagingId) })
 const chatMessage = z.object({ messageId: z.string().min(1) })
-const summaryUpdate = z.looseObject({ serverTranscriptId: z.string().min(1) })
+const summaryUpdate = z.looseObject({ serverTranscriptId: z.string().min(1), generatedAt: z.number().catch(0) })
 const scopeFlip = z
   .object({ ...resource, newScope: scope, oldScope: scope, toScope: scope, fromScope: scope })
   .transform(({ toScope, fromScope, newScope = toScope, oldScope = fromScope, ...flip }) => ({
@@ -189,6 +193,7 @@ async function sendChange(
     // A list that was read before the change may have been stored since.
     if (body.resourceType === 'transcript') {
       patchCachedTranscriptSyncScope(db, userId, body.resourceId, normalizeSyncLevel(body.newScope))
+      if (normalizeSyncLevel(body.newScope) !== 'local') sendLateWriting(db, userId, body.resourceId)
     }
     return null
   }
@@ -206,14 +211,22 @@ async function sendChange(
     await requestCloud(path, { ...request, method: 'DELETE' })
     return null
   }
+  const sentAt = Date.now()
   const body = readPayload(summaryUpdate, payload_json)
   const { serverTranscriptId: id } = body
+  const copy = `/api/v1/protected/transcripts/${encodeURIComponent(id)}` as const
+  const clientStagingId = stagingIdForTranscript(db, userId, id)
   // Made private since: the summary was written here, and stays here.
   if (await isPrivateByNow(db, userId, id, signal)) return null
+  if (type === 'local_chapters_update') {
+    const chapters = clientStagingId ? chaptersForCloud(readLocalChaptersForReader(db, clientStagingId)) : []
+    if (chapters.length > 0) await requestCloud(`${copy}/chapters`, { ...request, method: 'POST', body: { chapters } })
+    if (clientStagingId) markWritingSent(db, 'chapters', clientStagingId, sentAt)
+    return id
+  }
   await requestCloud(`${LOCAL_TRANSCRIPTS_PATH}/${encodeURIComponent(id)}`, { ...request, body })
-  const clientStagingId = stagingIdForTranscript(db, userId, id)
   if (clientStagingId) {
-    const copy = `/api/v1/protected/transcripts/${encodeURIComponent(id)}` as const
+    markWritingSent(db, 'summary', clientStagingId, body.generatedAt)
     await pushLateWriteUp(db, userId, { clientStagingId, serverTranscriptId: id }, (method, path, body) => {
       if (namesPrivateRecording(db, userId, [id])) throw new MayNotLeave('level')
       return requestCloud(`${copy}${path}`, { ...request, method, body })

@@ -56,7 +56,7 @@ async function setUp() {
   const summaries = new Emitter<{ stored: [EnrichedRecording] }>()
   const sync = new Emitter<Pick<SyncEvents, 'complete'>>()
   const start = () => {
-    const outbound = startOutbound({ recordings, enrichment: { summaries }, sync })
+    const outbound = startOutbound({ recordings, enrichment: { summaries, chapters: new Emitter() }, sync })
     onTestFinished(async () => outbound.stop?.())
     return outbound
   }

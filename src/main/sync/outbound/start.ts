@@ -1,7 +1,6 @@
 import { outboundQueue } from '@bridge/namespaces/offline/outbound'
 import { getDatabase } from '@main/database/connection'
 import { findSyncedTranscriptIdForStagingId } from '@main/database/local/audio-paths'
-import { getLocalEnrichment } from '@main/database/local/enrichment'
 import { transaction } from '@main/database/statements'
 import { getSyncRowByStagingId } from '@main/database/sync/pending-sync'
 import { markWordsArrived } from '@main/database/sync/pending-sync-states'
@@ -13,14 +12,19 @@ import { broadcast } from '@main/window/push'
 import type { Listenable } from '@shared/events'
 import { tellLevel } from '../recordings/level-in-cloud'
 import type { SyncEvents } from '../recordings/service'
-import { AutoEnrichResyncCoordinator, enqueueCloudSyncForCompletedAutoEnrich } from './cloud-copy'
+import {
+  AutoEnrichResyncCoordinator,
+  enqueueCloudSyncForCompletedAutoEnrich,
+  readWrittenSummary,
+  sendChapters,
+} from './cloud-copy'
 import { CloudSyncWorker } from './cloud-sync-worker'
 import { OutboundQueueWorker } from './outbound-queue-worker'
 import { SyncScheduler } from './sync-scheduler'
 
 interface Needs {
   recordings: { busy: BusyRecordings }
-  enrichment: { summaries: Listenable<{ stored: [EnrichedRecording] }> }
+  enrichment: Record<'summaries' | 'chapters', Listenable<{ stored: [EnrichedRecording] }>>
   sync: Listenable<Pick<SyncEvents, 'complete'>>
 }
 
@@ -64,10 +68,13 @@ export function startOutbound({ recordings, enrichment, sync }: Needs): Outbound
         return
       }
       // Its words are there, or on their way, without this summary.
-      const { summaryMarkdown, modelId = null, generatedAt = 0 } = getLocalEnrichment(db, clientStagingId) ?? {}
       const transcriptId = findSyncedTranscriptIdForStagingId(db, userId, clientStagingId)
       if (transcriptId) coordinator.recordSyncComplete(clientStagingId, transcriptId)
-      coordinator.recordAutoEnrichComplete(recording, { content: summaryMarkdown ?? '', model: modelId, generatedAt })
+      coordinator.recordAutoEnrichComplete(recording, readWrittenSummary(db, clientStagingId))
+    }),
+    enrichment.chapters.on('stored', ({ userId, clientStagingId }) => {
+      const transcriptId = findSyncedTranscriptIdForStagingId(db, userId, clientStagingId)
+      if (transcriptId) sendChapters(db, userId, transcriptId)
     }),
   )
   const services = [jobs, changes, scheduler]

@@ -3,7 +3,6 @@ import { TRANSCRIPTS_KEY } from '@renderer/lib/library/queries'
 import { useLocalChaptersStore, useOfflineEnrichStore } from '@renderer/lib/local-mode/local-runs'
 import { queryKeys } from '@renderer/lib/query-keys'
 import { useSubscription } from '@renderer/lib/use-subscription'
-import { localIdsOf } from '@shared/recordings/ids'
 import { useQueryClient } from '@tanstack/react-query'
 
 /** Follows the summaries and chapters written on this computer, and reads again what is on screen of their recording. */
@@ -18,10 +17,9 @@ export function useLocalRunRefresh(): void {
   useSubscription(hub.onAutoEnhanceComplete, (run) => {
     useOfflineEnrichStore.getState().markComplete(run.clientStagingId, run)
     if (!run.ok) return
-    for (const id of localIdsOf(run.clientStagingId)) {
-      refresh(['transcript', id])
-      refresh(queryKeys.localFallbackSummary(id))
-    }
+    // The recording may be open under its cloud id by now.
+    refresh(queryKeys.transcriptDetails)
+    refresh(queryKeys.allLocalFallbackSummaries)
     refresh(['transcript-local-enrichment-meta', run.clientStagingId])
     refresh(TRANSCRIPTS_KEY)
     refresh(['sessions'])
@@ -30,6 +28,6 @@ export function useLocalRunRefresh(): void {
   useSubscription(chapters.onStart, (run) => useLocalChaptersStore.getState().markStart(run.clientStagingId))
   useSubscription(chapters.onComplete, (run) => {
     useLocalChaptersStore.getState().markComplete(run.clientStagingId, run)
-    if (run.ok) for (const id of localIdsOf(run.clientStagingId)) refresh(['transcript', id])
+    if (run.ok) refresh(queryKeys.transcriptDetails)
   })
 }

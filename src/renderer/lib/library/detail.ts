@@ -101,7 +101,7 @@ export async function fetchTranscriptDetail(id: string): Promise<RecordingDetail
   try {
     const reply: unknown = await getTranscript(id)
     if (!isDetail(reply)) throw badReply()
-    const detail = await mergeTranslationOverlay(id, settleTimes(reply))
+    const detail = await mergeLateWriting(id, await mergeTranslationOverlay(id, settleTimes(reply)))
     if (getCurrentUserId() === userId)
       void writeThrough('transcript detail', desktop.cache.setTranscriptDetail(id, detail))
     return detail
@@ -109,7 +109,7 @@ export async function fetchTranscriptDetail(id: string): Promise<RecordingDetail
     const kept: unknown = gotNoReply(error) && (await desktop.cache.getTranscriptDetail(id).catch(() => null))
     if (!isDetail(kept)) throw error
     console.info('[Cache] Serving transcript detail from cache (offline)')
-    return mergeTranslationOverlay(id, settleTimes(kept))
+    return mergeLateWriting(id, await mergeTranslationOverlay(id, settleTimes(kept)))
   }
 }
 
@@ -128,6 +128,20 @@ export async function mergeTranslationOverlay(id: string, detail: TranscriptDeta
   } catch (error) {
     if (!isUnserved(error)) console.warn('[useTranscript] mergeTranslationOverlay failed (non-fatal):', error)
     return detail
+  }
+}
+
+/** Shows the summary and the chapters that were written here and are still on their way to the cloud. Never rejects. */
+async function mergeLateWriting(id: string, detail: TranscriptDetail): Promise<TranscriptDetail> {
+  const late = await desktop.transcript.getLateWriting(id).catch((error) => {
+    if (!isUnserved(error)) console.warn('[useTranscript] what was written here is not shown yet:', error)
+  })
+  if (!late) return detail
+  const chaptersLlm = late.chapters?.map(({ summary, ...chapter }) => ({ ...chapter, gist: summary }))
+  return {
+    ...detail,
+    ...(late.summary && { ...late.summary, topicTags: [] }),
+    ...(chaptersLlm && { chaptersLlm }),
   }
 }
 

@@ -24,6 +24,8 @@ import { toMilliseconds } from '@shared/time/durations'
 import { blankLocalEntry, localSourceTypeForSurface, unnamedRecording } from './entries'
 
 export interface RecordingDetail extends TranscriptDetail {
+  /** As of a row of the library: what is here of it, also when its text is in the account. */
+  clientStagingId?: StagingId | null
   /** Only of a recording on this computer. */
   local?: {
     stagingId: StagingId

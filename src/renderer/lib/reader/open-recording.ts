@@ -29,7 +29,7 @@ export function toOpenRecording(
   detail: RecordingDetail,
   { title, fallback }: { title: string; fallback: LocalFallbackSummary | null },
 ): OpenRecording {
-  const copies = copiesOf({ id, clientStagingId: fallback?.hasFiles ? fallback.stagingId : null })
+  const copies = copiesOf({ id, clientStagingId: fallback?.hasFiles ? fallback.stagingId : detail.clientStagingId })
   const kept = keptAt(copies.onlyHere !== null, detail.syncScope)
   const isRecipient = !detail.isOwner && detail.isSharedRecipient === true
   const names = namesOfSpeakers(detail.speakers)
@@ -38,6 +38,7 @@ export function toOpenRecording(
     ...copies,
     detail: {
       ...detail,
+      clientStagingId: copies.here,
       oneLinerSummary: nameSpeakersInText(detail.oneLinerSummary, names),
       summaryMarkdown: nameSpeakersInText(detail.summaryMarkdown, names),
     },

@@ -8,7 +8,8 @@ import { getScreenshots } from '@renderer/lib/transcript/screenshot-requests'
 import { useWindowEvent } from '@renderer/lib/use-window-event'
 import type { WorkSession } from '@shared/cloud/sessions'
 import type { CloudScreenshot, TranscriptDetail } from '@shared/cloud/transcripts'
-import { isLocalOnlyTranscriptId, localIdOf } from '@shared/recordings/ids'
+import { copiesOf } from '@shared/recordings/copies'
+import { localIdOf } from '@shared/recordings/ids'
 import { withNoteFields } from '@shared/summary/shown/note-fields'
 import { SECOND } from '@shared/time/durations'
 import { useQuery } from '@tanstack/react-query'
@@ -42,7 +43,7 @@ export function useOpenRecording(id: string): RecordingToOpen {
   })
   const presentId = resolution ? deriveTranscriptRedirect(id, resolution) : null
   // The id may be that of a recording on this computer, which no request may name.
-  const mayLoad = isLocalOnlyTranscriptId(id) || (resolution !== undefined && !presentId)
+  const mayLoad = copiesOf({ id }).onlyHere !== null || (resolution !== undefined && !presentId)
   const { data, error, failureReason, refetch } = useTranscript(mayLoad ? id : '')
   // A recording that has just gone to the cloud is no longer here, and not missing: its new id is on its way.
   const isMoving = (isResolving || presentId !== null) && isLocalTranscriptNotFound(error)
@@ -130,7 +131,7 @@ function useScreenshots(detail: TranscriptDetail | undefined): CloudScreenshot[]
       }
       return []
     },
-    enabled: hasScreenshots && screenshots.length === 0 && !isLocalOnlyTranscriptId(id),
+    enabled: hasScreenshots && screenshots.length === 0 && copiesOf({ id }).inAccount !== null,
   }).data
   return screenshots.length > 0 ? screenshots : found
 }

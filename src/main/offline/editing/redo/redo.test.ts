@@ -185,7 +185,8 @@ test('the summary before the last one can be brought back, also of a recording i
   expect(notes()).toContain('worse')
   expect(await redo.status(ID)).toMatchObject({ undo: { kind: 'summary' }, inCloud: true })
   expect(await redo.undo(ID)).toEqual({ ok: true, kind: 'summary' })
-  expect(getLocalEnrichment(db, ID)).toEqual(before)
+  // Newer than what the account has, so it goes there.
+  expect(getLocalEnrichment(db, ID)).toEqual({ ...before, generatedAt: expect.any(Number) })
   expect(notes()).toBe('Larch, said Anna')
 
   await keepReplacedSummary(db, ADA, read())

@@ -2,6 +2,7 @@ import { setTimeout as sleep } from 'node:timers/promises'
 import { offlineRedo, type RedoEvent, type RedoKind, type RedoStatus } from '@bridge/namespaces/offline/redo'
 import type { speakersRedo, transcriptRedo } from '@bridge/schemas/editing'
 import { findSyncedTranscriptIdForStagingId } from '@main/database/local/audio-paths'
+import { markWritingChanged } from '@main/database/local/late-writing'
 import { withTemporaryFolder } from '@main/files/temporary'
 import { pushToOwner, recordingOfRow } from '@main/offline/enrich/recording'
 import type { LocalWorkStep } from '@main/offline/jobs/local-work/tracker'
@@ -10,7 +11,13 @@ import { findStagingMedia } from '@main/offline/recordings/audio/find-media'
 import { type BusyRecordings, RECORDING_BUSY } from '@main/offline/recordings/busy'
 import { emitLocalRecordingsChanged } from '@main/offline/recordings/changes'
 import { findRecordingHere, type RecordingHere } from '@main/offline/recordings/here'
-import { readRedoBackup, replaceLines, restoreRedoBackup, writeRedoBackup } from '@main/offline/recordings/redo-backup'
+import {
+  type RedoBackup,
+  readRedoBackup,
+  replaceLines,
+  restoreRedoBackup,
+  writeRedoBackup,
+} from '@main/offline/recordings/redo-backup'
 import { changeStagingFile, readStagingFile } from '@main/offline/recordings/staging-file'
 import { resolveDiarizationModelPaths } from '@main/offline/speakers/model-paths'
 import { diarizeMsPerAudioMinute } from '@main/offline/speakers/pace'
@@ -79,7 +86,7 @@ export class LocalRedoRunner {
     return {
       running: redo?.kind ?? null,
       state: redo?.state ?? null,
-      undo: backup && { kind: backup.kind, savedAt: backup.savedAt },
+      undo: backup && this.#mayUndo(row, backup) ? { kind: backup.kind, savedAt: backup.savedAt } : null,
       inCloud: this.#isInCloud(row),
       isUnchecked: row.state !== 'enriching' && file?.isUnchecked === true,
     }
@@ -127,8 +134,11 @@ export class LocalRedoRunner {
 
   undo(row: RecordingHere) {
     return this.#change(row, 'undo', async () => {
-      const kind = await restoreRedoBackup(this.needs.db, row)
+      const { db } = this.needs
+      const backup = await readRedoBackup(row.client_staging_id)
+      const kind = backup && this.#mayUndo(row, backup) ? await restoreRedoBackup(db, row) : null
       if (!kind) return NOTHING
+      if (kind === 'summary' && this.#isInCloud(row)) markWritingChanged(db, row.client_staging_id)
       this.#send(row, { kind: 'undo', state: 'done' })
       return { kind }
     })
@@ -237,6 +247,11 @@ export class LocalRedoRunner {
   #refusalOfSound(row: RecordingHere) {
     if (this.#isInCloud(row)) return IN_CLOUD
     return findStagingMedia(this.needs.db, row) ? null : NO_AUDIO
+  }
+
+  /** The account has the words and the speakers as they are by now. */
+  #mayUndo(row: RecordingHere, { kind }: RedoBackup): boolean {
+    return kind === 'summary' || !this.#isInCloud(row)
   }
 
   #isInCloud({ server_transcript_id, user_id, client_staging_id }: RecordingHere): boolean {

@@ -4,6 +4,8 @@ import { getDatabase } from '@main/database/connection'
 import { forUser } from '@main/database/for-user'
 import { combineStops, type Stop } from '@main/lifecycle'
 import type { LocalTranscriptionActivity } from '@main/offline/activity/activity'
+import { recordingOfRow } from '@main/offline/enrich/recording'
+import type { Enrichment } from '@main/offline/enrich/start'
 import type { Hardware } from '@main/offline/hardware/hardware'
 import type { LocalWork } from '@main/offline/jobs/local-work/start'
 import { makeRoomForSpeechModel } from '@main/offline/jobs/service/make-room'
@@ -27,9 +29,11 @@ interface Needs {
   llm: LlmRuntime
   llmJobs: LlmJobs
   localWork: LocalWork
+  /** The account gets the summary that is brought back. */
+  enrichment: Pick<Enrichment, 'summaries' | 'chapters'>
 }
 
-export function startRedo({ recordings, activity, hardware, llm, llmJobs, localWork }: Needs): Stop {
+export function startRedo({ recordings, activity, hardware, llm, llmJobs, localWork, enrichment }: Needs): Stop {
   const redos = new LocalRedoRunner({
     db: getDatabase(),
     busy: recordings.busy,
@@ -39,7 +43,7 @@ export function startRedo({ recordings, activity, hardware, llm, llmJobs, localW
     releaseGpu: (sttModelId) => makeRoomForSpeechModel(llm, llmJobs.handover, hardware, sttModelId),
   })
   const stopServing = combineStops(
-    serveRedos(redos),
+    serveRedos(redos, enrichment),
     recordings.events.on('trashed', (row) => redos.cancel(row.client_staging_id)),
   )
   return () => {
@@ -48,7 +52,7 @@ export function startRedo({ recordings, activity, hardware, llm, llmJobs, localW
   }
 }
 
-function serveRedos(redos: LocalRedoRunner): Unsubscribe {
+function serveRedos(redos: LocalRedoRunner, { summaries, chapters }: Needs['enrichment']): Unsubscribe {
   return serve(offlineRedo, {
     speakers: {
       args: [schemas.speakersRedo],
@@ -79,7 +83,13 @@ function serveRedos(redos: LocalRedoRunner): Unsubscribe {
     undo: {
       ...BY_STAGING_ID,
       run: okReply(
-        forRecordingHere((_db, row) => redos.undo(row)),
+        forRecordingHere(async (_db, row) => {
+          const undone = await redos.undo(row)
+          if ('kind' in undone && undone.kind === 'summary') {
+            for (const written of [summaries, chapters]) written.emit('stored', recordingOfRow(row))
+          }
+          return undone
+        }),
         'WRITE_FAILED',
       ),
     },

@@ -7,6 +7,7 @@ import type { OfflineLLMQueue } from '@main/offline/llm/queue/queue'
 import { createLogger } from '@node/log'
 import { Emitter } from '@shared/events'
 import type { StagingId } from '@shared/ids'
+import type { EnrichedRecording } from '../recording'
 import { type ChaptersRequest, writeLocalChapters } from './write'
 
 const log = createLogger('local-chapters')
@@ -15,8 +16,8 @@ const FINISHED_POLL_MS = 500
 
 type Run = Promise<ChaptersOutcome>
 
-/** At most one run writes a recording's chapters, and at most one waits behind it. */
-export class LocalChapters {
+/** At most one run writes a recording's chapters, and at most one waits behind it. `stored`: there are new ones. */
+export class LocalChapters extends Emitter<{ stored: [EnrichedRecording] }> {
   readonly #running = new Map<StagingId, Run>()
   readonly #queuedAfter = new Map<StagingId, Run>()
   readonly #events = new Emitter<{ started: [id: StagingId, run: Run] }>()
@@ -24,7 +25,9 @@ export class LocalChapters {
   constructor(
     private readonly db: Db,
     private readonly queue: OfflineLLMQueue,
-  ) {}
+  ) {
+    super()
+  }
 
   /** Joins a run that is under way. With `fresh`, that run has read an older state, so another one follows it. */
   requestLocalChapters(request: ChaptersRequest, { fresh = false } = {}): Run {
@@ -76,6 +79,7 @@ export class LocalChapters {
     const id = request.clientStagingId
     const run = writeLocalChapters(this.db, this.queue, request).finally(() => this.#running.delete(id))
     this.#running.set(id, run)
+    void run.then(({ ok }) => ok && this.emit('stored', request))
     this.#events.emit('started', id, run)
     return run
   }

@@ -1,5 +1,6 @@
 /** What the person already has for a recording: the notes they typed and the template they chose. */
 import { getCachedBlueprintById } from '@main/database/cache/blueprint-cache'
+import { findSyncedTranscriptIdForStagingId } from '@main/database/local/audio-paths'
 import { getLocalEnrichmentRow } from '@main/database/local/enrichment'
 import { getMeetingNotes, saveSummaryWriteUp } from '@main/database/meetings/meeting-notes'
 import { findSaveQueueItemByTranscript } from '@main/database/meetings/save-queue'
@@ -37,10 +38,14 @@ export function resolveSummaryInputs(
   const key = localStagingIdOf(request.clientStagingId)
   const edited = absentIfFailing(() => getMeetingNotes(db, key))
   const saved = absentIfFailing(() => findSaveQueueItemByTranscript(db, request.userId, key))
-  const notes = ownNotesForSummary(edited?.raw_content) || ownNotesForSummary(saved?.notes_markdown)
+  const inAccount = findSyncedTranscriptIdForStagingId(db, request.userId, request.clientStagingId)
+  const editedThere = inAccount === null ? null : absentIfFailing(() => getMeetingNotes(db, inAccount))
+  const notes = [editedThere?.raw_content, edited?.raw_content, saved?.notes_markdown]
+    .map((text) => ownNotesForSummary(text))
+    .find(Boolean)
   const chosen = request.templateId === undefined ? edited?.template_id || saved?.template_id : request.templateId
   const templateId = chosen || null
-  return { notes, templateId, blueprint: blueprintFromCache(db, templateId) }
+  return { notes: notes ?? '', templateId, blueprint: blueprintFromCache(db, templateId) }
 }
 
 export function blueprintFromCache(db: Db, templateId: string | null): SummaryBlueprint | null {

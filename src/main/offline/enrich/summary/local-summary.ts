@@ -1,4 +1,5 @@
 import { listDoneActions } from '@main/database/local/action-items'
+import { findSyncedTranscriptIdForStagingId } from '@main/database/local/audio-paths'
 import { type LocalEnrichment, saveLocalEnrichment } from '@main/database/local/enrichment'
 import { type Db, transaction } from '@main/database/statements'
 import type { LlmJobResult } from '@main/offline/llm/queue/job'
@@ -146,7 +147,7 @@ export class LocalSummary {
       const generatedAt = Date.now()
       const contextUsage = queue.getStatus(jobId)?.contextUsage
       transaction(db, () => {
-        if (summary.choice) storeSummaryChoice(db, stagingId, summary.choice)
+        if (summary.choice) storeSummaryChoice(db, stagingId, this.#choiceFor(summary.choice))
         saveLocalEnrichment(db, {
           ...tickAgain(summary.fields, this.#doneActions),
           stagingId,
@@ -159,6 +160,13 @@ export class LocalSummary {
     })
     if (isStored) emitLocalRecordingsChanged()
     return isStored
+  }
+
+  /** The notes of a recording in the account are written there. Those here would count as a late edit. */
+  #choiceFor(choice: SummaryChoice): SummaryChoice {
+    const { userId, clientStagingId } = this.request
+    const isInAccount = findSyncedTranscriptIdForStagingId(this.surroundings.db, userId, clientStagingId) !== null
+    return isInAccount ? { ...choice, fromNotes: false } : choice
   }
 
   #throwIfStopped(): void {

@@ -4,7 +4,7 @@ import type { LocalWorkJob, LocalWorkSnapshot } from '@bridge/namespaces/offline
 import { type LlmJobOutline, listFinishedLlmJobOutlines, listOpenLlmJobOutlines } from '@main/database/local/llm-queue'
 import { listOpenTranscribeJobs } from '@main/database/local/transcribe-queue'
 import type { Db } from '@main/database/statements'
-import { getSyncRowByStagingId } from '@main/database/sync/pending-sync'
+import { findRecordingHere } from '@main/offline/recordings/here'
 import { createLogger } from '@node/log'
 import type { StagingId, UserId } from '@shared/ids'
 import { LOCAL_ID_PREFIX, localIdOf } from '@shared/recordings/ids'
@@ -126,7 +126,7 @@ function measuredProgress(startedAt: number, percent: number, now: number) {
 }
 
 function describeRecording({ db, userId }: Sources, stagingId: StagingId | null) {
-  const row = stagingId && getSyncRowByStagingId(db, userId, stagingId)
+  const row = stagingId && findRecordingHere(db, userId, stagingId)
   if (!row) return { id: null, fileName: null }
   const id = cleanLocalWorkRecordingId(row.server_transcript_id) ?? cleanLocalWorkRecordingId(localIdOf(stagingId))
   return { id, fileName: row.source_filename }

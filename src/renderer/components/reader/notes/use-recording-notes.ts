@@ -10,7 +10,7 @@ import { notesMarkdownOf } from '@shared/notes/from-html'
 import { parseNoteLineTimes, type StoredNoteLine } from '@shared/notes/line-times'
 import { type MomentPin, momentPins } from '@shared/notes/moments'
 import { restorePictures } from '@shared/notes/pictures'
-import { isLocalOnlyTranscriptId, localIdsOf, stagingIdOf } from '@shared/recordings/ids'
+import { allIdsOf, copiesOf } from '@shared/recordings/copies'
 import { useQuery } from '@tanstack/react-query'
 import { useMemo } from 'react'
 
@@ -42,16 +42,17 @@ export function useRecordingNotes({ id, here, fallback }: OpenRecording) {
     refetchOnReconnect: false,
   })
 
+  const ids = allIdsOf({ id, clientStagingId: here })
+
   // After a failed store the event holds the only copy.
   useSubscription(onSaveEvent, async (event) => {
-    const ids: string[] = here ? [id, ...localIdsOf(here)] : [id]
     if (event.type !== 'enhance-complete' || !ids.includes(event.transcriptId)) return
     const { enhancedMarkdown: enhanced, templateId = query.data?.templateId } = event
     if (query.data) changeNotes(id, { enhanced, templateId })
     else await query.refetch()
   })
   useSubscription(onNotesChangedElsewhere, ({ recordingId, changes }) => {
-    if (recordingId === id || (here && stagingIdOf(recordingId) === here)) showNotes(id, changes)
+    if (ids.includes(recordingId)) showNotes(id, changes)
   })
   useSubscription(desktop.offline.hub.onAutoEnhanceComplete, ({ ok, clientStagingId }) => {
     if (ok && clientStagingId === here) void query.refetch()
@@ -121,9 +122,9 @@ function keyOf(id: string) {
 
 async function loadNotes(id: string): Promise<RecordingNotes> {
   // A recording that is in the cloud may have been edited under its local id a moment ago.
-  await Promise.all([...saving].map(([key, saved]) => (key === id || isLocalOnlyTranscriptId(key)) && saved))
+  await Promise.all([...saving].map(([key, saved]) => (key === id || copiesOf({ id: key }).onlyHere) && saved))
   const ofMeeting = await desktop.notes.lineTimes(id).catch(logFailure('[Reader] line times:'))
-  if (isLocalOnlyTranscriptId(id)) {
+  if (copiesOf({ id }).onlyHere) {
     const row = await desktop.notes.load(id)
     return {
       own: row?.raw_content ?? '',

@@ -81,7 +81,7 @@ interface OptionsProps {
 
 function Options({ stagingId, data, isSummaryComing }: OptionsProps) {
   const { t } = useT(readerProcessingWords)
-  const { status } = useCloudImprove({ id: data.transcriptId, isOwner: true })
+  const { status } = useCloudImprove({ id: data.transcriptId, clientStagingId: stagingId })
   const [question, setQuestion] = useState<'summary' | 'improve' | null>(null)
   const [skip, isSkipping] = useBusyAction(() => skipSummary(stagingId, data))
   const [cancel, isCancelling] = useBusyAction(() => cancelCloudImprove(stagingId))

@@ -251,7 +251,6 @@ const NOT_IMPROVED: CloudImproveStatus = { phase: null, minutes: null, undo: nul
 
 function drawCloudImprove(status: Partial<CloudImproveStatus>, changes: Partial<RecordingDetail> = {}) {
   const shown = { ...NOT_IMPROVED, ...status }
-  fakeDesktop.handle(offlineCloudImprove.find, (id) => (id === 'made-here' ? STAGING_ID : null))
   fakeDesktop.handle(offlineCloudImprove.status, () => shown)
   const recording = openRecording(changes)
   render(
@@ -273,14 +272,14 @@ const BRING_BACK = 'Bring the earlier text back'
 
 test.each<[string, Partial<CloudImproveStatus>, Partial<RecordingDetail>, string[]]>([
   ['of this computer', {}, {}, [IMPROVE]],
-  ['of the cloud that was made here', {}, { id: 'made-here' }, [IMPROVE]],
+  ['of the cloud that was made here', {}, { id: 't1', clientStagingId: STAGING_ID }, [IMPROVE]],
   ['that was made elsewhere', {}, { id: 't1' }, []],
   ["that is somebody else's", {}, { isOwner: false }, []],
-  ['that was improved', { undo: { savedAt: 1 } }, { id: 'made-here' }, [IMPROVE, BRING_BACK]],
+  ['that was improved', { undo: { savedAt: 1 } }, { id: 't1', clientStagingId: STAGING_ID }, [IMPROVE, BRING_BACK]],
   [
     'that is being improved',
     { phase: 'queued', undo: { savedAt: 1 } },
-    { id: 'made-here' },
+    { id: 't1', clientStagingId: STAGING_ID },
     [`${IMPROVE} (off)`, `${BRING_BACK} (off)`],
   ],
 ])('the menu of a recording %s', async (_, status, changes, expected) => {
@@ -343,13 +342,12 @@ test.each([
   { id: 'local:a', action: 'Transcribe again…', asks: 'Transcribe this recording again?' },
   { id: 't1', action: 'Improve in the cloud…', asks: 'Improve this recording in the cloud?' },
 ])('$id, of which much was only heard live, says so and offers: $action', async ({ id, action, asks }) => {
-  fakeDesktop.handle(offlineCloudImprove.find, () => STAGING_ID)
   fakeDesktop.handle(offlineRedo.status, () => ({
     ...{ running: null, state: null, undo: null },
     inCloud: false,
     isUnchecked: true,
   }))
-  render(inReader(<UncheckedNotice recording={openRecording({ id })} />))
+  render(inReader(<UncheckedNotice recording={openRecording({ id, clientStagingId: STAGING_ID })} />))
   await button(action).click()
   await expect.element(page.getByRole('alertdialog').or(page.getByRole('dialog'))).toHaveTextContent(asks)
 })

@@ -12,12 +12,13 @@ import {
   isSummaryFailure,
 } from '@renderer/meeting/after-stop/summary-state'
 import type { StagingId } from '@shared/ids'
-import { localIdOf } from '@shared/recordings/ids'
+import { allIdsOf } from '@shared/recordings/copies'
 import { isTooShortToSummarize } from '@shared/recordings/too-short'
 import { speakersWorkId } from '@shared/speakers/progress'
 import { SECOND } from '@shared/time/durations'
 import { useMemo } from 'react'
-
+import { chaptersOf } from '../summary/chapters'
+import { useWriterHere } from '../summary/use-local-chapters'
 import { cloudCheckView } from './cloud-improve/cloud-check-view'
 import { useCloudImprove } from './cloud-improve/use-cloud-improve'
 
@@ -25,23 +26,26 @@ const CLOCK_TICK_MS = 5 * SECOND
 
 export function useAfterStopData(detail: RecordingDetail): AfterStopReaderData {
   const { id, local, duration, fullText } = detail
-  const entry = useAfterStopStore(({ entries }) => findAfterStopEntry(entries, id))
-  const run = useOfflineEnrichStore(({ runs }) => local && runs[local.stagingId])
-  const chaptersRun = useLocalChaptersStore(({ runs }) => local && runs[local.stagingId])
+  const writer = useWriterHere(detail)
+  const ids = allIdsOf(detail)
+  const entry = useAfterStopStore(
+    ({ entries }) => ids.map((id) => findAfterStopEntry(entries, id)).find(Boolean) ?? null,
+  )
+  const run = useOfflineEnrichStore(({ runs }) => writer && runs[writer])
+  const chaptersRun = useLocalChaptersStore(({ runs }) => writer && runs[writer])
   // This page may have been opened after the run began.
   const isListed = useLocalWork().snapshot.jobs.some(
-    ({ recordingId, task, state }) =>
-      local && recordingId === localIdOf(local.stagingId) && task === 'summary' && state === 'running',
+    ({ recordingId, task, state }) => ids.includes(recordingId ?? '') && task === 'summary' && state === 'running',
   )
   const { status: cloudStatus, seenRun } = useCloudImprove(detail)
   const summaryOff = useDesktopSetting('local_summary_after_meeting') === 'false'
   const tooShort = useTooShort(detail)
   const failureReason = run?.state === 'failed' ? (run.error ?? '') : null
   return {
-    engine: local ? 'local' : 'cloud',
+    engine: writer ? 'local' : 'cloud',
     entry,
-    transcriptId: id,
-    localStagingId: local?.stagingId ?? null,
+    transcriptId: entry?.transcriptId ?? id,
+    localStagingId: writer,
     durationSec: duration,
     hasTranscript: fullText.trim() !== '',
     hasSummary: Boolean(detail.summaryMarkdown || detail.oneLinerSummary),
@@ -51,18 +55,18 @@ export function useAfterStopData(detail: RecordingDetail): AfterStopReaderData {
     failureReason,
     speakersPending: detail.speakersPending === true,
     transcriptCheck: local?.transcriptCheck ?? null,
-    chapters: local
+    chapters: writer
       ? {
-          has: local.chapters.length > 0,
+          has: chaptersOf(detail, duration).length > 0,
           running: chaptersRun?.state === 'running',
           failed: chaptersRun?.state === 'failed' && chaptersRun.code !== 'NO_MODEL',
-          pending: local.isEnriching,
+          pending: local?.isEnriching === true,
         }
       : null,
     cloudCheck: local ? cloudCheckView(cloudStatus, seenRun) : null,
     summarySkipped: detail.summarySkipped === true,
     summaryOff,
-    tooShort: tooShort && local !== undefined,
+    tooShort: tooShort && writer !== null,
   }
 }
 

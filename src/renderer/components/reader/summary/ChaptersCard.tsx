@@ -25,13 +25,14 @@ import { useTooShort } from '../processing/use-after-stop'
 import { Working } from '../Working'
 import { chaptersOf, copyTextOf, type ShownChapter } from './chapters'
 import { useCloudRun } from './use-cloud-run'
-import { type LocalChaptersView, useLocalChaptersView, writeChaptersHere } from './use-local-chapters'
+import { type LocalChaptersView, useLocalChaptersView, useWriterHere, writeChaptersHere } from './use-local-chapters'
 import { summaryWords } from './words'
 import { writeChaptersForAccount } from './write-for-account'
 
 /** The chapters beside the words, and the way to get some. */
 export function ChaptersCard({ recording }: { recording: OpenRecording }) {
-  const { detail, duration, onlyHere: stagingId, savesTo } = recording
+  const { detail, duration, savesTo } = recording
+  const stagingId = useWriterHere(detail)
   const chapters = useMemo(() => chaptersOf(detail, duration), [detail, duration])
   const list = chapters.length > 0 && <ChapterList chapters={chapters} />
   const hasWords = detail.fullText.trim() !== ''

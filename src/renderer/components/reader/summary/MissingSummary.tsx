@@ -18,7 +18,7 @@ import { LocalSummaryCloudOffer } from './cloud-summary'
 import { explainLocalEnrichError, offersCloudAfter, useIsSummaryLeftToCloud } from './failure-reason'
 import { writeSummary } from './local-summary'
 import { useRegenerate } from './regenerate'
-import { useLocalRecordingStatus } from './use-local-chapters'
+import { useLocalRecordingStatus, useWriterHere } from './use-local-chapters'
 import { summaryWords } from './words'
 
 interface MissingSummaryProps {
@@ -28,13 +28,31 @@ interface MissingSummaryProps {
 
 export function MissingSummary({ recording, data }: MissingSummaryProps) {
   const { t } = useT(summaryWords)
+  const stagingId = useWriterHere(recording.detail)
   const isComing = data.entry !== null || data.finishing || recording.detail.speakersPending === true
   if (!data.hasTranscript && !isComing) return <Notice text={t('readerSummaryNoWords')} />
-  if (recording.onlyHere) {
+  if (stagingId) {
     const { summaryFailure = null } = recording.detail.local ?? {}
-    return <MissingLocalSummary stagingId={recording.onlyHere} data={data} earlierFailure={summaryFailure} />
+    const cloudOffer = recording.onlyHere ? (
+      <LocalSummaryCloudOffer stagingId={stagingId} />
+    ) : (
+      recording.savesTo && <AccountCloudOffer recording={recording} />
+    )
+    return (
+      <MissingLocalSummary stagingId={stagingId} data={data} earlierFailure={summaryFailure} cloudOffer={cloudOffer} />
+    )
   }
   return <MissingCloudSummary recording={recording} data={data} />
+}
+
+function AccountCloudOffer({ recording }: { recording: OpenRecording }) {
+  const { t } = useT(summaryWords)
+  const [write, isWriting] = useRegenerate(recording)
+  return (
+    <Button variant="link" loading={isWriting} onClick={() => void write()}>
+      {t('afterStopCloudInstead')}
+    </Button>
+  )
 }
 
 function MissingCloudSummary({ recording, data }: MissingSummaryProps) {
@@ -79,9 +97,11 @@ interface MissingLocalSummaryProps {
   data: AfterStopReaderData
   /** Of a run that this window has not seen. */
   earlierFailure: string | null
+  /** The other way, where this computer cannot do it. */
+  cloudOffer: ReactNode
 }
 
-function MissingLocalSummary({ stagingId, data, earlierFailure }: MissingLocalSummaryProps) {
+function MissingLocalSummary({ stagingId, data, earlierFailure, cloudOffer }: MissingLocalSummaryProps) {
   const { t } = useT(summaryWords)
   const { summary, summaryMinutes } = useAfterStopSteps(data)
   const status = useLocalRecordingStatus(stagingId)
@@ -98,7 +118,7 @@ function MissingLocalSummary({ stagingId, data, earlierFailure }: MissingLocalSu
         <Button asChild>
           <Link to={LOCAL_MODE_SETTINGS}>{t('readerOpenLocalMode')}</Link>
         </Button>
-        <LocalSummaryCloudOffer stagingId={stagingId} />
+        {cloudOffer}
       </Notice>
     )
   }
@@ -110,7 +130,7 @@ function MissingLocalSummary({ stagingId, data, earlierFailure }: MissingLocalSu
         <Button asChild>
           <Link to={localModeSetting('default-ai')}>{t('readerSummaryChangeModel')}</Link>
         </Button>
-        <LocalSummaryCloudOffer stagingId={stagingId} />
+        {cloudOffer}
       </Notice>
     )
   }
@@ -133,7 +153,7 @@ function MissingLocalSummary({ stagingId, data, earlierFailure }: MissingLocalSu
           {t(isTooShort ? 'txSummaryAnyway' : 'readerSummaryWrite')}
         </Button>
       )}
-      {hasFailed && offersCloudAfter(failureReason ?? '') && <LocalSummaryCloudOffer stagingId={stagingId} />}
+      {hasFailed && offersCloudAfter(failureReason ?? '') && cloudOffer}
     </Notice>
   )
 }

@@ -18,6 +18,8 @@ import type { RegenerateChoice } from './regenerate'
 import { summaryWords } from './words'
 
 interface RegenerateAsMenuProps {
+  /** Beside a button that writes it on this computer. */
+  label?: string
   initial: RegenerateChoice
   busy: boolean
   disabled?: boolean
@@ -25,7 +27,7 @@ interface RegenerateAsMenuProps {
 }
 
 /** Picking a style changes nothing yet: the menu stays open until the last entry is chosen. */
-export function RegenerateAsMenu({ initial, busy, disabled, onRegenerate }: RegenerateAsMenuProps) {
+export function RegenerateAsMenu({ label, initial, busy, disabled, onRegenerate }: RegenerateAsMenuProps) {
   const { t } = useT(summaryWords)
   const [{ style, detail }, setChoice] = useState(initial)
   const stayOpen = (event: Event) => event.preventDefault()
@@ -33,8 +35,8 @@ export function RegenerateAsMenu({ initial, busy, disabled, onRegenerate }: Rege
     <DropdownMenu onOpenChange={(isOpen) => isOpen && setChoice(initial)}>
       <DropdownMenuTrigger asChild>
         <Button variant="ghost" size="sm" loading={busy} disabled={disabled}>
-          <RotateCw aria-hidden className="size-3.5" />
-          {t(busy ? 'v2SummaryRegenerating' : 'v2SummaryWriteAgain')}
+          {!label && <RotateCw aria-hidden className="size-3.5" />}
+          {busy ? t('v2SummaryRegenerating') : (label ?? t('v2SummaryWriteAgain'))}
           <ChevronDown aria-hidden className="size-3.5" />
         </Button>
       </DropdownMenuTrigger>

@@ -14,6 +14,7 @@ import type { AfterStopReaderData } from '@renderer/meeting/after-stop/summary-s
 import { CLOUD_MODEL_ID } from '@shared/cloud/ai'
 import type { StagingId } from '@shared/ids'
 import { isNonEmptyText, isRecord } from '@shared/json'
+import { nameSpeakersInText, namesOfSpeakers } from '@shared/speakers/names'
 import { saysNoActionItems } from '@shared/summary/action-items'
 import { localizeActionItemsMarkdown } from '@shared/summary/shown/localize'
 import { withoutTasks } from '@shared/summary/shown/split-summary'
@@ -35,14 +36,18 @@ import { RegenerateAsMenu } from './RegenerateAsMenu'
 import { useRegenerate } from './regenerate'
 import type { Topic } from './Topics'
 import { useActionItems } from './use-action-items'
+import { useWriterHere } from './use-local-chapters'
 import { useLocalEnrichment } from './use-local-enrichment'
 import { summaryWords } from './words'
 
 export function SummaryTab({ recording }: { recording: OpenRecording }) {
-  const { detail, onlyHere: stagingId } = recording
+  const { detail, here, onlyHere } = recording
+  const stagingId = useWriterHere(detail)
   const { locale } = useT(summaryWords)
   const data = useAfterStopData(detail)
-  const enrichment = useLocalEnrichment(stagingId)
+  const written = useLocalEnrichment(here)
+  const isFromHere = isWrittenHere(recording)
+  const enrichment = isFromHere ? written : null
   if (!data.hasSummary) return <MissingSummary recording={recording} data={data} />
 
   const tags = enrichment?.topicTags.filter(isTopic) ?? detail.topicTags ?? []
@@ -53,7 +58,14 @@ export function SummaryTab({ recording }: { recording: OpenRecording }) {
   const actions = detail.actionItems.map(({ action }) => action)
   return (
     <div className="flex flex-col gap-7">
-      {stagingId && <LocalSummaryNotices stagingId={stagingId} data={data} usage={enrichment?.contextUsage} />}
+      {stagingId && (
+        <LocalSummaryNotices
+          stagingId={stagingId}
+          data={data}
+          usage={enrichment?.contextUsage}
+          isInAccount={!onlyHere}
+        />
+      )}
       <ReaderSummary
         markdown={withoutTasks(detail.summaryMarkdown ?? '', actions)}
         oneLiner={detail.oneLinerSummary}
@@ -65,13 +77,19 @@ export function SummaryTab({ recording }: { recording: OpenRecording }) {
           )
         }
       />
-      <WriteAgain recording={recording} data={data} modelId={enrichment?.modelId} />
+      <WriteAgain recording={recording} data={data} isFromHere={isFromHere && enrichment?.modelId !== CLOUD_MODEL_ID} />
       <div className="flex flex-col gap-2">
         <TalkDetails recording={recording} />
         <AiDetails recording={recording} />
       </div>
     </div>
   )
+}
+
+/** The account may have another summary than this computer by now. */
+function isWrittenHere({ onlyHere, detail, fallback }: OpenRecording): boolean {
+  const text = nameSpeakersInText(fallback?.enrichmentEnhancedContent ?? null, namesOfSpeakers(detail.speakers))
+  return onlyHere !== null || (Boolean(text) && text === detail.summaryMarkdown)
 }
 
 /** `text` stands in the place of items. */
@@ -97,10 +115,13 @@ interface LocalSummaryNoticesProps {
   stagingId: StagingId
   data: AfterStopReaderData
   usage?: ContextUsage | null
+  /** Then the menu below has cloud AI. */
+  isInAccount: boolean
 }
 
 /** A rewrite that failed has left the summary below as it was, and a long transcript may have been read in part. */
-function LocalSummaryNotices({ stagingId, data: { enrichFailed, failureReason }, usage }: LocalSummaryNoticesProps) {
+function LocalSummaryNotices({ stagingId, data, usage, isInAccount }: LocalSummaryNoticesProps) {
+  const { enrichFailed, failureReason } = data
   const { t } = useT(summaryWords)
   const isLeftToCloud = useIsSummaryLeftToCloud(stagingId, failureReason)
   const { reason, detail } = explainLocalEnrichError(failureReason ?? '', t)
@@ -113,7 +134,7 @@ function LocalSummaryNotices({ stagingId, data: { enrichFailed, failureReason },
             headline={t('localSummaryRewriteFailed')}
             reason={isLeftToCloud ? t('readerSummaryLeftToCloud') : reason}
             detail={isLeftToCloud ? undefined : detail}
-            offers={isLeftToCloud || offersCloudAfter(failureReason ?? '')}
+            offers={!isInAccount && (isLeftToCloud || offersCloudAfter(failureReason ?? ''))}
           />
           {isLeftToCloud && (
             <Button asChild variant="link">
@@ -130,20 +151,17 @@ function LocalSummaryNotices({ stagingId, data: { enrichFailed, failureReason },
 interface WriteAgainProps {
   recording: OpenRecording
   data: AfterStopReaderData
-  /** Of the summary of a recording on this computer. */
-  modelId?: string | null
+  isFromHere: boolean
 }
 
 /** Where the summary was written, and the way to another one. */
-function WriteAgain({ recording, data, modelId }: WriteAgainProps) {
+function WriteAgain({ recording, data, isFromHere }: WriteAgainProps) {
   const { t } = useT(summaryWords)
-  const { onlyHere: stagingId, savesTo, detail, fallback } = recording
-  const isFromHere = stagingId
-    ? modelId !== CLOUD_MODEL_ID
-    : detail.summaryMarkdown === fallback?.enrichmentEnhancedContent
+  const { onlyHere, savesTo, detail } = recording
+  const stagingId = useWriterHere(detail)
   // A recording that was made on a computer may have brought its summary along.
   const elsewhere =
-    detail.processingMode === 'offline' && !stagingId ? 'v2SummaryWrittenByAi' : 'v2SummaryWrittenInCloud'
+    detail.processingMode === 'offline' && !onlyHere ? 'v2SummaryWrittenByAi' : 'v2SummaryWrittenInCloud'
   return (
     <footer className="flex flex-wrap items-center gap-x-2 gap-y-1 text-small text-tx2">
       <Sparkles aria-hidden className="size-4 text-ai" />
@@ -154,7 +172,7 @@ function WriteAgain({ recording, data, modelId }: WriteAgainProps) {
           {t(data.enriching ? 'v2SummaryRegenerating' : 'v2SummaryWriteAgain')}
         </Button>
       )}
-      {savesTo === 'cloud' && <WriteInCloudAgain recording={recording} />}
+      {savesTo === 'cloud' && <WriteInCloudAgain recording={recording} isSecond={stagingId !== null} />}
       <CopyButton markdown content={copyTextOf(detail, t('v2ReaderActionItems'))} tooltip={t('v2SummaryCopy')} />
     </footer>
   )
@@ -173,11 +191,19 @@ function copyTextOf({ oneLinerSummary, summaryMarkdown, actionItems, speakers }:
 }
 
 /** Opens on what the account has chosen for its summaries. */
-function WriteInCloudAgain({ recording }: { recording: OpenRecording }) {
+function WriteInCloudAgain({ recording, isSecond }: { recording: OpenRecording; isSecond: boolean }) {
+  const { t } = useT(summaryWords)
   const [regenerate, isRunning] = useRegenerate(recording)
   const { data } = useQuery({ queryKey: NOTIFICATION_PREFERENCES_KEY, queryFn: getNotificationPreferences })
   const initial = { style: summaryStyleOf(data?.summary_style), detail: data?.summary_detail ?? 'standard' }
-  return <RegenerateAsMenu initial={initial} busy={isRunning} onRegenerate={(choice) => void regenerate(choice)} />
+  return (
+    <RegenerateAsMenu
+      label={isSecond ? t('v2SummaryInCloud') : undefined}
+      initial={initial}
+      busy={isRunning}
+      onRegenerate={(choice) => void regenerate(choice)}
+    />
+  )
 }
 
 function isTopic(tag: unknown): tag is Topic {

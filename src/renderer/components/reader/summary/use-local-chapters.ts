@@ -1,10 +1,12 @@
 import { localWorkEstimate } from '@renderer/components/status/local-mode/local-work-time'
 import { desktop } from '@renderer/lib/desktop'
 import { getT } from '@renderer/lib/i18n'
+import type { RecordingDetail } from '@renderer/lib/library/local-detail'
 import { type LocalRun, useLocalChaptersStore } from '@renderer/lib/local-mode/local-runs'
 import { useLocalWork } from '@renderer/lib/local-mode/use-local-work'
 import { notify } from '@renderer/lib/notify'
-import type { StagingId } from '@shared/ids'
+import { asStagingId, type StagingId } from '@shared/ids'
+import { copiesOf } from '@shared/recordings/copies'
 import { localIdOf } from '@shared/recordings/ids'
 import { SECOND } from '@shared/time/durations'
 import { useQuery } from '@tanstack/react-query'
@@ -24,14 +26,30 @@ export interface LocalChaptersView {
   run: LocalRun | undefined
 }
 
+const statusQuery = (stagingId: StagingId | null) => ({
+  queryKey: ['local-recording-status', stagingId],
+  queryFn: () => desktop.offline.chapters.status(stagingId ?? asStagingId('')),
+  staleTime: 0,
+  retry: false,
+})
+
 export function useLocalRecordingStatus(stagingId: StagingId) {
   return useQuery({
-    queryKey: ['local-recording-status', stagingId],
-    queryFn: () => desktop.offline.chapters.status(stagingId),
-    staleTime: 0,
-    retry: false,
+    ...statusQuery(stagingId),
     refetchInterval: ({ state: { data } }) => (data?.finishing || data?.modelReady === false) && STATUS_POLL_MS,
   })
+}
+
+/**
+ * The copy here of a recording whose summary and chapters a model on this computer writes: always while it is nowhere else.
+ * Once its text is in the account, the account's ways are left for those who have no model, or prefer cloud AI.
+ */
+export function useWriterHere(detail: RecordingDetail): StagingId | null {
+  const { here, onlyHere } = copiesOf(detail)
+  // A trim in the account leaves the copy here whole.
+  const mayWrite = here !== null && !onlyHere && detail.isOwner && !detail.trim
+  const { data } = useQuery({ ...statusQuery(here), enabled: mayWrite })
+  return onlyHere ?? (mayWrite && data?.writesSummary ? here : null)
 }
 
 /** Null until the main process has answered. */

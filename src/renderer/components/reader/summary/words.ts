@@ -45,6 +45,7 @@ export const summaryWords = defineWords('desktop', {
 
   readerSummaryWaiting:
     'The summary will be written on this computer when the speakers are done, in about {count} min.',
+  v2SummaryInCloud: 'In the cloud',
   readerSummaryNoModel: 'There is no summary, because no language model is ready on this computer.',
   readerSummaryLeftToCloud: 'Your default AI model is Cloud, and it may not read this recording.',
   readerSummaryChangeModel: 'Change the default AI model',

@@ -3,7 +3,7 @@ import { desktop, logFailure } from '@renderer/lib/desktop'
 import type { RecordingDetail } from '@renderer/lib/library/local-detail'
 import { useSubscription } from '@renderer/lib/use-subscription'
 import type { StagingId } from '@shared/ids'
-import { stagingIdOf } from '@shared/recordings/ids'
+import { copiesOf } from '@shared/recordings/copies'
 import { useQuery } from '@tanstack/react-query'
 import { useState } from 'react'
 
@@ -16,15 +16,8 @@ export interface CloudImprove {
 }
 
 /** A recording that has gone to the cloud is still found by its files here. */
-export function useCloudImprove({ id, isOwner }: Pick<RecordingDetail, 'id' | 'isOwner'>): CloudImprove {
-  const ownId = stagingIdOf(id)
-  const found = useQuery({
-    queryKey: ['recording-behind-transcript', id],
-    queryFn: async () =>
-      (await desktop.offline.cloudImprove.find(id).catch(logFailure('[Reader] recording behind transcript:'))) ?? null,
-    enabled: ownId === null && isOwner,
-  })
-  const stagingId = ownId ?? found.data ?? null
+export function useCloudImprove(detail: Pick<RecordingDetail, 'id' | 'clientStagingId'>): CloudImprove {
+  const stagingId = copiesOf(detail).here
   const { data: status = null, refetch } = useQuery({
     queryKey: ['cloud-improve-status', stagingId],
     queryFn: async () =>

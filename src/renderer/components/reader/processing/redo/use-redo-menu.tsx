@@ -5,6 +5,7 @@ import type { OpenRecording } from '@renderer/lib/reader/open-recording'
 import type { MoreMenuPart } from '@renderer/lib/reader/page'
 import { RotateCcw } from 'lucide-react'
 import { useState } from 'react'
+import { useWriterHere } from '../../summary/use-local-chapters'
 import { readerProcessingWords } from '../words'
 import { RedoLocalDialog } from './RedoLocalDialog'
 import { redoMoreItems } from './redo-menu-items'
@@ -13,7 +14,8 @@ import { startRedo, undoRedo, useRedoOutcome, useRedoStatus } from './use-redo'
 /** "Redo on this computer" */
 export function useRedoMenu(recording: OpenRecording): MoreMenuPart {
   const { t } = useT(readerProcessingWords)
-  const { onlyHere: stagingId, detail } = recording
+  const { detail } = recording
+  const stagingId = useWriterHere(detail)
   const status = useRedoStatus(stagingId)
   const isWriting = useOfflineEnrichStore(({ runs }) => stagingId !== null && runs[stagingId]?.state === 'running')
   const [mode, setMode] = useState<RedoBackupKind | null>(null)

@@ -53,7 +53,7 @@ export function useRedoStatus(stagingId: StagingId | null): RedoStatus | null {
 }
 
 /** Shows the result and says so, wherever the person is in the recording. */
-export function useRedoOutcome({ id, onlyHere: stagingId, detail }: OpenRecording): void {
+export function useRedoOutcome({ id, here: stagingId, detail }: OpenRecording): void {
   useSubscription(desktop.offline.hub.onAutoEnhanceComplete, async ({ clientStagingId, ok, error }) => {
     // A first summary is announced by its tab.
     if (clientStagingId !== stagingId || !detail.summaryMarkdown || localSummaryFailureKind(error) === 'cancelled')

@@ -1,20 +1,24 @@
-/** What the cloud heard, in the form in which this computer keeps a transcript. */
+/** The transcript of a recording in the cloud, in the form in which this computer keeps one. */
 import { isNonEmptyText, isRecord } from '@shared/json'
 import type { TranscriptSegment } from '@shared/recordings/transcript'
 import { isPlaceholderName, speakerNameKey } from '@shared/speakers/labels'
 import type { SpeakerNames } from '@shared/speakers/names'
 import { SECOND, type Seconds } from '@shared/time/durations'
-import { roundToMillisecond } from '@shared/time/spans'
+import { roundToMillisecond, type TimeSpan } from '@shared/time/spans'
 import { segmentMsPerUnit } from '@shared/time/transcript-units'
 
 export function cloudSegmentsToLocal(segments: unknown, durationSec: Seconds): TranscriptSegment[] {
   const lines = Array.isArray(segments) ? segments.flatMap(toLine) : []
   const secondsPerUnit = segmentMsPerUnit(lines, durationSec) / SECOND
+  const inSeconds = ({ start, end }: TimeSpan): TimeSpan => ({
+    start: roundToMillisecond(start * secondsPerUnit),
+    end: roundToMillisecond(end * secondsPerUnit),
+  })
   return lines
-    .map((line) => ({
+    .map(({ words, ...line }) => ({
       ...line,
-      start: roundToMillisecond(line.start * secondsPerUnit),
-      end: roundToMillisecond(line.end * secondsPerUnit),
+      ...inSeconds(line),
+      ...(words && { words: words.map((word) => ({ ...word, ...inSeconds(word) })) }),
     }))
     .sort((a, b) => a.start - b.start || a.end - b.end)
 }
@@ -49,6 +53,8 @@ function toLine(segment: unknown): TranscriptSegment[] {
   if (!Number.isFinite(start) || !Number.isFinite(end) || !text) return []
   const speaker = typeof segment.speaker === 'number' ? String(segment.speaker) : textOf(segment.speaker)
   const speakerOverride = textOf(segment.speakerOverride)
+  const speakerOverrideLabel = textOf(segment.speakerOverrideLabel)
+  const words = Array.isArray(segment.words) ? segment.words.flatMap(toLine) : []
   return [
     {
       start,
@@ -56,6 +62,8 @@ function toLine(segment: unknown): TranscriptSegment[] {
       text,
       ...(speaker && { speaker }),
       ...(speakerOverride && { speakerOverride }),
+      ...(speakerOverrideLabel && { speakerOverrideLabel }),
+      ...(words.length > 0 && { words }),
     },
   ]
 }

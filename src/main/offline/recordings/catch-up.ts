@@ -1,0 +1,94 @@
+/**
+ * A recording that is in the account is corrected there. Before a model here writes something of it, its copy on this
+ * computer learns the words, names, title, summary and chapters of the account.
+ */
+import { requestCloud } from '@main/cloud/client'
+import { getCachedTranscriptDetail } from '@main/database/cache/cached-transcripts'
+import { getArrivalTime } from '@main/database/local/audio-paths'
+import { readLocalChaptersForReader, saveLocalChapters } from '@main/database/local/chapters'
+import { getLocalEnrichment, saveLocalEnrichment } from '@main/database/local/enrichment'
+import { readLateWriting } from '@main/database/local/late-writing'
+import type { Db } from '@main/database/statements'
+import { createLogger } from '@node/log'
+import { CLOUD_MODEL_ID } from '@shared/cloud/ai'
+import type { TranscriptDetail, TranscriptReply } from '@shared/cloud/transcripts'
+import { errorMessage } from '@shared/errors'
+import type { UserId } from '@shared/ids'
+import { isRecord } from '@shared/json'
+import { readChapters } from '@shared/recordings/chapters'
+import { cloudSegmentsToLocal, mergeCloudSpeakerNames } from './cloud-transcript'
+import type { RecordingHere } from './here'
+import { changeStagingFile } from './staging-file'
+
+const log = createLogger('local-recordings')
+
+/** Never rejects: what cannot be learned stays as it was. */
+export async function catchUpWithAccount(db: Db, recording: RecordingHere): Promise<void> {
+  const { user_id: userId, client_staging_id: stagingId, server_transcript_id: transcriptId } = recording
+  if (!transcriptId) return
+  try {
+    const detail = await readDetail(db, userId, transcriptId)
+    await changeStagingFile(recording.staging_json_path, stagingId, (file) => {
+      const segments = cloudSegmentsToLocal(detail.segments, file.durationSeconds ?? detail.duration)
+      if (segments.length === 0) return file
+      const speakerNames = mergeCloudSpeakerNames(detail.speakers, {}, segments)
+      const derived = { text: undefined, words: undefined, vocabularyAutoApplied: undefined }
+      return { ...file, ...derived, segments, speakerNames, title: detail.fileName || file.title }
+    })
+    keepWriting(db, recording, transcriptId, detail)
+  } catch (error) {
+    log.warn(`${stagingId} stays as it was sent: ${errorMessage(error)}`)
+  }
+}
+
+/** Without a connection, as a page saw it last. */
+async function readDetail(db: Db, userId: UserId, transcriptId: string): Promise<TranscriptDetail> {
+  const path = `/api/v1/protected/transcripts/${encodeURIComponent(transcriptId)}` as const
+  try {
+    return ((await requestCloud(path, { owner: userId })) as TranscriptReply).transcript
+  } catch (error) {
+    const kept = getCachedTranscriptDetail(db, userId, transcriptId)
+    if (isRecord(kept) && Array.isArray(kept.segments)) return kept as unknown as TranscriptDetail
+    throw error
+  }
+}
+
+/** So that Undo leads back to it. */
+function keepWriting(
+  db: Db,
+  { user_id: userId, client_staging_id: stagingId }: RecordingHere,
+  transcriptId: string,
+  detail: TranscriptDetail,
+): void {
+  const late = readLateWriting(db, userId, transcriptId)
+  const generatedAt = getArrivalTime(db, userId, transcriptId) ?? 0
+  const { summaryMarkdown, actionItems = [] } = detail
+  if (summaryMarkdown?.trim() && !late?.summary) {
+    const known = getLocalEnrichment(db, stagingId)
+    const isSame = known?.summaryMarkdown === summaryMarkdown
+    saveLocalEnrichment(db, {
+      ...(isSame && known),
+      stagingId,
+      summaryMarkdown,
+      oneLinerSummary: detail.oneLinerSummary,
+      suggestedTranscriptName: detail.suggestedTranscriptName,
+      sentimentMarkdown: detail.sentimentMarkdown ?? known?.sentimentMarkdown,
+      topicLabels: detail.topicLabels,
+      parsedActionItems: actionItems.map(({ key: _, ...item }) => item),
+      modelId: isSame ? known.modelId : CLOUD_MODEL_ID,
+      generatedAt,
+      syncedToCloudAt: Date.now(),
+    })
+  }
+  const chapters = readChapters(detail, detail.duration)
+  if (chapters.length === 0 || late?.chapters) return
+  const summaries = new Map(readLocalChaptersForReader(db, stagingId).map(({ start, summary }) => [start, summary]))
+  saveLocalChapters(db, {
+    stagingId,
+    chapters: chapters.map(({ start, end, title, gist }) => {
+      return { start, end, headline: title, summary: gist ?? summaries.get(start) ?? '' }
+    }),
+    generatedAt,
+    modelId: CLOUD_MODEL_ID,
+  })
+}
