@@ -7,6 +7,7 @@ import { EmptyState } from '@renderer/components/ui/EmptyState'
 import { useT } from '@renderer/lib/i18n'
 import { notify } from '@renderer/lib/notify'
 import type { TranscriptTurn } from '@renderer/meeting/state/meeting-state'
+import { isUntranscribedMarker } from '@shared/recordings/untranscribed-marker'
 import { ArrowDown, BookPlus, Copy, NotebookPen, Pencil, UserRound } from 'lucide-react'
 import { memo, useState } from 'react'
 import { heardAt } from './heard-at'
@@ -38,11 +39,16 @@ export const LiveTranscriptFeed = memo(function LiveTranscriptFeed(props: LiveTr
   const { scroller, ...follow } = useFollowLatest(menu !== null)
   const { edit, editor } = useTurnEditor(props, scroller)
   const events = useTurnEvents({
-    onPick: (index) => turns[index] && onTurnClick(turns[index]),
+    onPick: (index) => turns[index] && addToNotes(turns[index]),
     onEdit: (index) => editor.begin('text', index),
     onMenu: (menu) => setMenu({ ...menu, heard: heardAt(menu) }),
   })
   const isEmpty = turns.length === 0 && props.partialText.trim() === ''
+
+  /** A stretch whose words are still to come has nothing to add. */
+  function addToNotes(turn: TranscriptTurn) {
+    if (!isUntranscribedMarker(turn.text)) onTurnClick(turn)
+  }
 
   function menuItems(turn: TranscriptTurn, index: number) {
     const copy = () =>
@@ -51,7 +57,7 @@ export const LiveTranscriptFeed = memo(function LiveTranscriptFeed(props: LiveTr
         notify('error', t('liveFeedCopyFailed'))
       })
     return [
-      { label: t('liveFeedAddToNotes'), icon: NotebookPen, shortcut: 'Enter', onClick: () => onTurnClick(turn) },
+      { label: t('liveFeedAddToNotes'), icon: NotebookPen, shortcut: 'Enter', onClick: () => addToNotes(turn) },
       { label: t('liveFeedEditText'), icon: Pencil, shortcut: 'F2', onClick: () => editor.begin('text', index) },
       {
         label: t('liveFeedEditSpeaker'),

@@ -47,8 +47,13 @@ test('listens, then draws a speaker’s turns as one text in which each turn has
 })
 
 test('a stretch that the engine had no time for follows after the recording', async () => {
-  show([turn(1, '[12 seconds could not be transcribed]')])
-  await expect.poll(() => texts('[data-block-text]')).toEqual(['[The words of 12 seconds follow after the recording]'])
+  const added = show([turn(1, '[12 seconds could not be transcribed]'), turn(2, 'Agreed.')])
+  await expect
+    .poll(() => texts('[data-utterance]'))
+    .toEqual(['[The words of 12 seconds follow after the recording]', 'Agreed.'])
+  all('[data-utterance]')[0]?.focus()
+  await userEvent.keyboard('{Enter}{ArrowDown}{Enter}')
+  expect(added).toEqual(['Agreed.'])
 })
 
 test('a click, Enter and Space add a turn to the notes; a gap and a double click do not', async () => {
