@@ -141,10 +141,15 @@ test('a translation of a recording that has gone to the cloud is cleaned up, and
   expect(await ended()).toMatchObject({ status: 'completed' })
   expect(listLocalTranslations(db, ADA, ['t1'])).toMatchObject([{ translatedSegments: [{ text: 'BONJOUR' }] }])
 
+  // Queued before it went there.
+  await enqueue(TRANSLATE)
+  answer(await nextJob())
+  expect(await ended(2)).toMatchObject({ status: 'completed' })
+
   // Neither here nor within reach.
   await enqueue(tidy('de'), 't1', 'um hello there')
-  expect(await ended(2)).toMatchObject({ status: 'failed' })
-  expect(started).toHaveLength(1)
+  expect(await ended(3)).toMatchObject({ status: 'failed' })
+  expect(started).toHaveLength(2)
 })
 
 test.each([

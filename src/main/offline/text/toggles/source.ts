@@ -1,6 +1,7 @@
 /** What this computer has of a transcript: a recording made here, or the cached copy of one in the cloud. */
 import { requestCloud } from '@main/cloud/client'
 import { getCachedTranscriptDetail } from '@main/database/cache/cached-transcripts'
+import { findSyncedTranscriptIdForStagingId } from '@main/database/local/audio-paths'
 import { listLocalTranslations, normalizeLocalTranslationLanguage } from '@main/database/local/translations'
 import type { Db } from '@main/database/statements'
 import { getSyncRowByStagingId } from '@main/database/sync/pending-sync'
@@ -10,7 +11,7 @@ import type { TurnTranslationReply } from '@shared/cloud/translations'
 import { AppError, errorCode } from '@shared/errors'
 import { asStagingId, type StagingId, type UserId } from '@shared/ids'
 import { isRecord } from '@shared/json'
-import { isLocalOnlyTranscriptId, stagingIdOf } from '@shared/recordings/ids'
+import { stagingIdOf } from '@shared/recordings/ids'
 import type { StagingTranscript, TranscriptSegment } from '@shared/recordings/transcript'
 import { readSpeakerNames, type SpeakerNames } from '@shared/speakers/names'
 import { qwen3LabelToBcp47Code } from '@shared/translation/language-codes'
@@ -32,8 +33,14 @@ export interface TranscriptSource {
 
 /** Throws `NOT_FOUND` for a recording of this computer that was deleted. */
 export async function readTranscriptSource(db: Db, userId: UserId, transcriptId: string): Promise<TranscriptSource> {
-  const named = getSyncRowByStagingId(db, userId, stagingIdOf(transcriptId) ?? asStagingId(transcriptId))
-  if (!named && isLocalOnlyTranscriptId(transcriptId)) throw new AppError('NOT_FOUND', 'The recording was deleted')
+  const stagingId = stagingIdOf(transcriptId)
+  const named = getSyncRowByStagingId(db, userId, stagingId ?? asStagingId(transcriptId))
+  if (!named && stagingId) {
+    // It may have gone to the cloud since the job was queued.
+    const inAccount = findSyncedTranscriptIdForStagingId(db, userId, stagingId)
+    if (inAccount) return readTranscriptSource(db, userId, inAccount)
+    throw new AppError('NOT_FOUND', 'The recording was deleted')
+  }
   if (named) {
     const file = await readStagingFile(named.staging_json_path, named.client_staging_id)
     return {
@@ -52,14 +59,19 @@ export async function readTranscriptSource(db: Db, userId: UserId, transcriptId:
   const copy =
     findCopyOfTranscript(db, userId, transcriptId) ??
     (detail && findRecordingHere(db, userId, resolveStagingIdFromCachedDetail(detail) ?? asStagingId('')))
+  const local = copy && (await readLocalCopy(copy))
   return {
     userId,
     recordingId: transcriptId,
     recordingIds: copy ? [transcriptId, copy.client_staging_id] : [transcriptId],
-    local: copy && (await readLocalCopy(copy)),
-    segments: cloudSegments(detail?.originalSegments) ?? cloudSegments(detail?.segments),
-    language: typeof detail?.language === 'string' ? detail.language : null,
-    speakerNames: speakerNamesOf(detail),
+    local,
+    // No page has read it in the cloud yet: then it is as it was sent.
+    segments:
+      cloudSegments(detail?.originalSegments) ??
+      cloudSegments(detail?.segments) ??
+      coerceAlignedSegments(local?.file.segments),
+    language: typeof detail?.language === 'string' ? detail.language : (local?.file.language ?? null),
+    speakerNames: detail ? speakerNamesOf(detail) : readSpeakerNames(local?.file.speakerNames),
     detail,
   }
 }
