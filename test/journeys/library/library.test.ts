@@ -109,7 +109,7 @@ test('a recording is deleted where it lives, after a question, and leaves every 
   expect((await cloud.call(account, 'GET', '/transcripts')).body).toMatchObject({
     transcripts: [{ fileName: 'Recording 2' }],
   })
-  await other.getByRole('link', { name: 'All recordings 1 recording', exact: true }).waitFor()
+  await expect.poll(() => other.locator('[data-nav=all]').textContent()).toBe('All recordings1')
 })
 
 test('a cloud that is slow, talks nonsense or is away hides nothing that this computer knows', async () => {

@@ -1,6 +1,6 @@
 import { useT } from '@renderer/lib/i18n'
 import { useLibraryCounts } from '@renderer/lib/library/counts'
-import { useKnownCountLine } from '@renderer/lib/library/queries'
+import { useOnlyHereLine } from '@renderer/lib/library/queries'
 import { PLACES } from '@renderer/lib/navigation/places'
 import { frameWords } from '../words'
 import type { SidebarItemId } from './active-item'
@@ -10,7 +10,7 @@ import { useSuggestionsBadge } from './use-suggestions-badge'
 export function BoardLines({ active }: { active: SidebarItemId | null }) {
   const { t } = useT(frameWords)
   const counts = useLibraryCounts()
-  const countLine = useKnownCountLine()
+  const onlyHereLine = useOnlyHereLine()
   const suggestions = (counts?.suggestionsWaiting ?? 0) + useSuggestionsBadge()
 
   function lineOf(id: SidebarItemId & keyof typeof PLACES) {
@@ -25,7 +25,7 @@ export function BoardLines({ active }: { active: SidebarItemId | null }) {
       <NavLine {...lineOf('ask')} hint={t('v2ShellAskHint')} />
       <div className="h-3.5 shrink-0 in-data-short:h-2" />
       {/* The number is that of the cloud, and the list may be longer. */}
-      <NavLine {...lineOf('all')} count={counts?.all} countLabel={countLine ?? undefined} />
+      <NavLine {...lineOf('all')} count={counts?.all} countLabel={onlyHereLine} />
       <NavLine {...lineOf('meetings')} count={counts?.meetings} />
       <NavLine {...lineOf('imports')} count={counts?.uploadsAndLinks} />
       <NavLine {...lineOf('local')} />

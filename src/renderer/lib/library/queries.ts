@@ -46,14 +46,19 @@ export function useTranscripts() {
   })
 }
 
-/** For places that only mention the list, and leave the reading of it to others. */
-export function useKnownCountLine(): string | null | undefined {
-  return useQuery({
+/** The count line when some recordings are only on this computer. It leaves the reading of the list to others. */
+export function useOnlyHereLine(): string | undefined {
+  const line = useQuery({
     queryKey: TRANSCRIPTS_KEY,
     queryFn: fetchTranscriptList,
     enabled: false,
-    select: finishedCountLine,
-  }).data
+    select: onlyHereLine,
+  })
+  return line.data ?? undefined
+}
+
+function onlyHereLine(recordings: Transcript[]): string | null {
+  return recordings.every((recording) => copiesOf(recording).inAccount) ? null : finishedCountLine(recordings)
 }
 
 /** Until the cloud has responded in this page, there may be more than what was kept from last time. */
