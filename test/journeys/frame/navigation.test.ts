@@ -26,7 +26,7 @@ test('every address shows a page with a way onward, and Back never returns to an
     ['/collections/unknown', 'Collection'],
     ['/transcripts/unknown', 'Recording'],
     ['/upload', 'Transcribe'],
-    ['/screen-editor/unknown', 'Screen recording'],
+    ['/screen-editor/unknown', 'Record', '/record'],
     ['/help', 'Help centre'],
     ['/support', 'Support'],
     ['/meeting-notes', 'Meeting notes'],
