@@ -302,7 +302,7 @@ describe('a meeting kept here', () => {
     await save(input)
     expect(events.at(-2)).toMatchObject({ type: 'enhance-failed', skippedByChoice: true })
     expect(row()?.status).toBe('complete')
-    expect(cloud.requestsOf()).toEqual([])
+    expect(cloud.requestsOf().map(({ method, url }) => `${method} ${url}`)).toEqual([])
   })
 
   test('without words keeps its WAV and its notes for recovery', async () => {
