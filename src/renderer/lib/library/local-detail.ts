@@ -1,6 +1,6 @@
 import type { LocalRecordingDetail } from '@bridge/namespaces/offline/queue'
 import { desktop } from '@renderer/lib/desktop'
-import { describePendingWords } from '@renderer/lib/transcript/pending-words'
+import { describePendingWords } from '@renderer/lib/transcript/untranscribed-stretch'
 import type { CloudTranscriptSegment, TranscriptDetail, TranscriptSpeaker } from '@shared/cloud/transcripts'
 import { AppError, errorCode } from '@shared/errors'
 import { asStagingId, type StagingId } from '@shared/ids'

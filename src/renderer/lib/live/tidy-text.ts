@@ -1,5 +1,5 @@
 /** Cleans what a live recogniser shows before its words settle. Only for display: saved text is never tidied. */
-import { describePendingWords } from '@renderer/lib/transcript/pending-words'
+import { describePendingWords } from '@renderer/lib/transcript/untranscribed-stretch'
 
 const CACHE_SIZE = 500
 
