@@ -86,7 +86,8 @@ test('a recording stays one recording when its text reaches the account', async 
     actionItems: [{ action: 'Send the budget' }, {}, {}],
   })
   await page.getByRole('button', { name: 'Write again' }).click()
-  await page.getByText('The new summary is here').waitFor()
-  await page.getByRole('button', { name: 'Undo' }).click()
+  // The toast of the renamed speaker may still offer its own.
+  const written = page.locator('[data-sonner-toast]', { hasText: 'The new summary is here' })
+  await written.getByRole('button', { name: 'Undo' }).click()
   await page.getByText('The earlier version is back').waitFor()
 }, 180_000)
