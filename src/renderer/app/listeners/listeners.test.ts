@@ -38,8 +38,8 @@ test.each<{ kind: RecordingKind; isOwner: boolean; userId?: null; address: strin
     .toEqual(expected)
 })
 
-test('a failed summary is remembered and reads nothing again; a good one refreshes its recording under both ids', () => {
-  const ids = ['local:a', 'local-staging:a', 'local:b']
+test('a failed summary is remembered and reads nothing again; a good one refreshes its recording under each id', () => {
+  const ids = ['local:a', 'local-staging:a', 'id-in-the-account']
   for (const id of ids) queryClient.setQueryData(['transcript', id], {})
   const staleIds = () => ids.filter((id) => queryClient.getQueryState(['transcript', id])?.isInvalidated)
   renderHook(useLocalRunRefresh)
@@ -50,7 +50,7 @@ test('a failed summary is remembered and reads nothing again; a good one refresh
 
   fakeDesktop.push(offlineHub.onAutoEnhanceComplete, { clientStagingId: STAGING_ID, ok: true })
   expect(useOfflineEnrichStore.getState().runs).toEqual({})
-  expect(staleIds()).toEqual(['local:a', 'local-staging:a'])
+  expect(staleIds()).toEqual(ids)
 })
 
 test('cancelled chapters are no failure', () => {
