@@ -13,3 +13,13 @@ export function foldAccents(text: string): string {
     .replace(/[\u0300-\u036f]/g, '')
     .toLowerCase()
 }
+
+/** The words of a name without accents and punctuation: "Jean-Luc P." gives "jean luc p". All scripts are kept. */
+export function foldWords(text: string): string {
+  return foldAccents(text.normalize('NFKC'))
+    .normalize('NFC')
+    .replace(/[\s\p{Pd}_/]+/gu, ' ')
+    .replace(/[^\p{L}\p{M}\p{N} ]/gu, '')
+    .replace(/ {2,}/g, ' ')
+    .trim()
+}
