@@ -3,6 +3,7 @@ import { expect, test } from 'vitest'
 import { withMissingSpeakers, withoutKnownWords } from './segments'
 
 const SPAN = { start: 10, end: 14 }
+const OUTAGE = 'outage'
 const line = (text: string, start: number, end: number) => ({ text, start: start * 1000, end: end * 1000 })
 
 test.each([
@@ -23,12 +24,21 @@ test.each([
     voices: 'XYZXY',
     speakers: ['Mara', 'A', 'B', 'Mara', 'A'],
   },
-  { name: 'own voice in an outage', lines: ['Mara', 'Mara', ''], voices: 'XXX', speakers: ['Mara', 'Mara', 'Mara'] },
+  {
+    name: 'own voice, heard mostly in an outage',
+    lines: ['Mara', OUTAGE, OUTAGE, OUTAGE],
+    voices: 'XXXY',
+    speakers: ['Mara', 'Mara', 'Mara', 'A'],
+  },
   { name: 'two people taken for one voice', lines: ['Mara', '', ''], voices: 'XXX', speakers: ['Mara', 'A', 'A'] },
   { name: 'letter in use', lines: ['0:A', '', '0:A'], voices: 'XYX', speakers: ['0:A', 'B', '0:A'] },
   { name: 'nobody known', lines: ['', 'UNKNOWN', ''], voices: 'XYX', speakers: ['A', 'B', 'A'] },
 ])('lines without a speaker get one, and the others keep theirs: $name', ({ lines, voices, speakers }) => {
-  const segments = lines.map((speaker, index) => ({ ...line('Yes.', index, index + 1), speaker: speaker || null }))
+  const segments = lines.map((speaker, index) => ({
+    ...line('Yes.', index, index + 1),
+    speaker: speaker === OUTAGE ? null : speaker || null,
+  }))
+  const ofOutage = segments.filter((_, index) => lines[index] === OUTAGE)
   const turns = [...voices].map((speaker, index) => ({ speaker, start: index, end: index + 1 }))
-  expect(withMissingSpeakers(segments, turns).map(({ speaker }) => speaker)).toEqual(speakers)
+  expect(withMissingSpeakers(segments, turns, ofOutage).map(({ speaker }) => speaker)).toEqual(speakers)
 })

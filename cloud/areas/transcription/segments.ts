@@ -66,19 +66,26 @@ export function lacksSpeakers(segments: CloudTranscriptSegment[]): boolean {
 
 /**
  * Gives a speaker to the lines that have none. The others keep theirs: the person's computer knows whose its microphone
- * is. A voice that is heard mostly in the lines of one speaker is that speaker.
+ * is. A voice that is heard mostly in the lines of one speaker is that speaker. Lines of an outage say nothing about
+ * that, since nobody's microphone was asked.
  */
-export function withMissingSpeakers(segments: CloudTranscriptSegment[], turns: DiarizationInterval[]) {
+export function withMissingSpeakers(
+  segments: CloudTranscriptSegment[],
+  turns: DiarizationInterval[],
+  ofOutage: CloudTranscriptSegment[],
+) {
+  const unheardLive = new Set(ofOutage)
   const lines = withSpeakers(segments, turns).map((heard, index) => {
     const segment = segments[index] ?? heard
     return { segment, heard, known: knownSpeakerOf(segment) }
   })
+  const heardLive = lines.filter(({ segment }) => !unheardLive.has(segment))
   const shownLabels = new Set(lines.map(({ known }) => speakerLabelText(known)))
   const speakers = new Map<string, string>()
   for (const { heard, known } of lines) {
     const voice = heard.speaker
     if (known || speakers.has(voice)) continue
-    const speaker = whoSpeaksMost(lines.filter((line) => line.heard.speaker === voice)) ?? unusedLabel(shownLabels)
+    const speaker = whoSpeaksMost(heardLive.filter((line) => line.heard.speaker === voice)) ?? unusedLabel(shownLabels)
     speakers.set(voice, speaker)
     shownLabels.add(speakerLabelText(speaker))
   }

@@ -90,7 +90,7 @@ async function transcribeMedia(work: Work): Promise<() => void> {
     setSessionDuration(store, media.sessionId, duration)
     const transcriptId = storeText(store, media, {
       status: 'completed',
-      segments: turns.length > 0 ? withMissingSpeakers(segments, turns) : segments,
+      segments: turns.length > 0 ? withMissingSpeakers(segments, turns, heard.segments) : segments,
       speakers: known?.speakers,
       language: known?.language ?? heard.language,
       speechModel: known?.speechModel ?? heard.speechModel,
