@@ -244,6 +244,12 @@ describe('the word path', () => {
     { stuck: 'the final decode', stepsAside: true, limit: DECODE_LIMIT_MS },
   ])('Stop does not wait for $stuck beyond its limit, and leaves a marker', async ({ stepsAside, limit }) => {
     const { service, decoder, events, start, speak, send, text } = setUp()
+    // Each window ends in the middle of a word.
+    decoder.decodeWindowWords.mockImplementation(async (path) => {
+      const heard = hear(path)
+      const end = heard.words.length
+      return { ...heard, words: [...heard.words, { text: 'hal', start: end - 0.2, end }] }
+    })
     await start()
     await speak(2)
     service.setPreviewSteppedAside('a', stepsAside, 'asked')

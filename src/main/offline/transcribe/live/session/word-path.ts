@@ -80,12 +80,13 @@ export class WordPath implements LivePath {
     const flush = this.#agreement.finish()
     await this.#awaitOrAbandon(flush, this.needs.decodeLimitMs(this.#windowSec))
     const { committed, finalDecodeError } = await flush
-    this.#turns.emitWords(committed, [])
     if (finalDecodeError)
       log.warn(`the final decode of ${this.context.sessionId} failed: ${errorMessage(finalDecodeError)}`)
     if (this.#waiting.receivedSec - this.#heardUntilSec >= MIN_MARKED_TAIL_SEC) {
+      // The last window may end in the middle of a word. The check after Stop hears all of it where the marker stands.
+      this.#turns.emitWords(holdBackWindowEdgeWords(committed, this.#heardUntilSec), [])
       this.#turns.emitMarker({ start: this.#agreement.bufferTimeOffset, end: this.#waiting.receivedSec })
-    }
+    } else this.#turns.emitWords(committed, [])
     this.#drops.logTotals(this.#agreement.getDropStats(), this.#loudness.describe())
   }
 
