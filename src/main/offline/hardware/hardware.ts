@@ -92,6 +92,10 @@ export class Hardware {
     return measureFreeCores()
   }
 
+  getFreeMemoryBytes(): number {
+    return freemem()
+  }
+
   async detectVulkanLinux(): Promise<boolean> {
     if (this.system.platform !== 'linux') return false
     const libraries = await this.system.run('ldconfig', ['-p'], GPU_PROBE_TIMEOUT_MS).catch(() => '')

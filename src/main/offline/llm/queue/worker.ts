@@ -9,8 +9,6 @@ import { callModel, type JobService, type ModelCall } from './model-call'
 import { resolveOutputLanguage, withOutputLanguageRule } from './output-language'
 import { writeAnswer } from './write-answer'
 
-/** The error of a job whose model is not on this computer. */
-
 export function makeLlmQueueWorker({ slot, arbiter, readers }: LlmRuntime, getAppLocale: () => string): LlmQueueWorker {
   return async (job) => {
     const startedAt = Date.now()

@@ -1,7 +1,7 @@
 import type { Hardware } from '@main/offline/hardware/hardware'
 import type { TuningResolution } from '@shared/models/tuning'
 
-export type DecodeHardware = Pick<Hardware, 'describeMachine' | 'measureFreeCores'>
+export type DecodeHardware = Pick<Hardware, 'describeMachine' | 'measureFreeCores' | 'getFreeMemoryBytes'>
 
 /**
  * Divides the cores that other programs leave free among the runs of `whisper-cli` for one file, anew for each run. The

@@ -1,3 +1,4 @@
+import { stat } from 'node:fs/promises'
 import { getSetting } from '@main/database/settings'
 import { getInstalledEngineBackendKind } from '@main/offline/engine/meta'
 import { computeFastModeDefault, whisperOnGraphicsCard } from '@main/offline/hardware/fast-mode-default'
@@ -14,6 +15,10 @@ import { type DecodeHardware, DecodeThreads } from './decode-threads'
 
 const log = createLogger('whisper-cli')
 
+/** After the figures that whisper.cpp publishes. */
+const MEMORY_PER_MODEL_BYTE = 1.2
+const DECODE_BYTES = 350 * 2 ** 20
+
 export const BEAM = { fast: 1, quality: 5 }
 
 /** How hard whisper works on a file, and with how much of the computer. */
@@ -25,7 +30,11 @@ export interface DecodeTuning {
   extraArgs: string[]
 }
 
-export async function resolveDecodeTuning(hardware: DecodeHardware, durationSec: Seconds): Promise<DecodeTuning> {
+export async function resolveDecodeTuning(
+  hardware: DecodeHardware,
+  durationSec: Seconds,
+  modelPath: string,
+): Promise<DecodeTuning> {
   const machine = await hardware.describeMachine()
   const settings = readTuningSettings(getSetting)
   const isGpuBuild = getInstalledEngineBackendKind() === 'gpu'
@@ -33,12 +42,24 @@ export async function resolveDecodeTuning(hardware: DecodeHardware, durationSec:
   const gpuBackend = whisperOnGraphicsCard(isGpuBuild)
   const processors = resolveWhisperProcessors(machine, settings, durationSec, { gpuBackend })
   for (const { warning } of [threads, processors]) if (warning) log.warn(warning)
+  const isCountFixed = processors.source === 'manual' || processors.value === 1
+  const mostInMemory = isCountFixed ? processors.value : await countModelsThatFit(hardware, modelPath)
   const { fastMode } = resolveFastModeSetting(getSetting('offline_fast_mode'), computeFastModeDefault(isGpuBuild))
   return {
     threads: new DecodeThreads(threads, hardware, gpuBackend),
     // Each part takes a thread, and a limit on threads is the person's wish.
-    processors: Math.min(processors.value, threads.value),
+    processors: Math.min(processors.value, threads.value, mostInMemory),
     beam: fastMode ? BEAM.fast : BEAM.quality,
     extraArgs: resolveWhisperSpeedMode(settings).extraArgs,
   }
+}
+
+/** Each part of a file is decoded by a program that loads the model for itself. Half of the free memory is left alone. */
+async function countModelsThatFit(hardware: DecodeHardware, modelPath: string): Promise<number> {
+  const modelBytes = await stat(modelPath).then(
+    ({ size }) => size,
+    () => 0,
+  )
+  const neededBytes = modelBytes * MEMORY_PER_MODEL_BYTE + DECODE_BYTES
+  return Math.max(1, Math.floor(hardware.getFreeMemoryBytes() / 2 / neededBytes))
 }

@@ -27,6 +27,7 @@ beforeEach(async () => {
   transcriber = new WhisperCliTranscriber({
     describeMachine: async () => ({ physicalCores: 1, logicalCores: 1 }),
     measureFreeCores: async () => 1,
+    getFreeMemoryBytes: () => 2 ** 30,
   })
   await transcriber.load(testModels.whisperNotes)
 })

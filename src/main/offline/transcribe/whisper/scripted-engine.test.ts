@@ -13,6 +13,7 @@ import { temporaryFolder } from '@test/fixtures/temporary-folder'
 import { waitUntil } from '@test/fixtures/wait-until'
 import { beforeEach, expect, test } from 'vitest'
 import { groupChunkRuns } from './chunks'
+import { resolveDecodeTuning } from './decode-tuning'
 import { WhisperCliTranscriber } from './whisper-cli-transcriber'
 
 type Line = [start: number, end: number, text: string]
@@ -66,6 +67,7 @@ beforeEach(() => {
   transcriber = new WhisperCliTranscriber({
     describeMachine: async () => ({ physicalCores: 4, logicalCores: 8 }),
     measureFreeCores: () => measureFreeCores(),
+    getFreeMemoryBytes: () => 2 ** 34,
   })
 })
 
@@ -145,6 +147,20 @@ test('a busy computer gets fewer threads, and their number is chosen anew for ea
   setSetting('cpu_threads_auto', 'false')
   setSetting('cpu_threads_manual', '3')
   expect(await threadsOf(0)).toEqual([3, 3])
+})
+
+test('a long file is decoded in as many parts as there is memory for their models', async () => {
+  const model = writeModel('large.bin', {})
+  truncateSync(model, 3 * 2 ** 30)
+  const countParts = async (freeGib: number) => {
+    const hardware = {
+      describeMachine: async () => ({ physicalCores: 8, logicalCores: 8 }),
+      measureFreeCores: async () => 8,
+      getFreeMemoryBytes: () => freeGib * 2 ** 30,
+    }
+    return (await resolveDecodeTuning(hardware, 600, model)).processors
+  }
+  expect(await Promise.all([4, 16, 40].map(countParts))).toEqual([1, 2, 4])
 })
 
 test('workers share the chunks and the threads, and use the language of the whole file', async () => {

@@ -85,7 +85,7 @@ export class WhisperCliTranscriber implements WhisperTranscriber {
     const progress = { probes: this.probes, report: progressStep(report, 0, 0.03) }
     const wavPath = await prepareWorkingAudio(audioPath, base.folder, base.signal, progress)
     const durationSec = wavDuration(await readWavLayout(wavPath))
-    const tuning = await resolveDecodeTuning(this.hardware, durationSec)
+    const tuning = await resolveDecodeTuning(this.hardware, durationSec, base.modelPath)
     const noTimestamps = whisperModelNeedsNoTimestamps(base.modelPath)
     const call: DecodeCall = {
       ...base,

@@ -28,7 +28,11 @@ const SENTENCE = 'The conference will begin when the leader arrives.'
 
 let liveDecodes = 0
 const needs: LiveDecoderNeeds = {
-  hardware: { describeMachine: async () => ({ physicalCores: 1, logicalCores: 1 }), measureFreeCores: async () => 1 },
+  hardware: {
+    describeMachine: async () => ({ physicalCores: 1, logicalCores: 1 }),
+    measureFreeCores: async () => 1,
+    getFreeMemoryBytes: () => 2 ** 30,
+  },
   llm: {
     slot: { peekGlobalOfflineLLMService: () => null },
     arbiter: {
