@@ -65,6 +65,8 @@ export interface ContentRow {
   trimmed_at: string | null
 }
 
+const SHORT_SUMMARY_LENGTH = 300
+
 /** What the service cannot do to a recording, so none has it. An area that learns one takes its fields from here. */
 const WITHOUT_EXTRAS = {
   hasActiveChat: false,
@@ -98,7 +100,8 @@ export function listItemOf(row: TranscriptRow, readerId: string): TranscriptList
     projects,
     projectId: projects[0]?.id ?? null,
     oneLinerSummary: row.one_liner,
-    summaryMarkdown: row.summary_markdown,
+    // A row shows one line of it. In a long list, whole summaries would be most of the reply.
+    summaryMarkdown: row.one_liner ? null : firstLinesOf(row.summary_markdown),
     suggestedTranscriptName: row.suggested_name,
     speakerNames: speakers.flatMap(({ displayName }) => displayName ?? []),
     speakerCount: speakers.length,
@@ -116,6 +119,11 @@ export function listItemOf(row: TranscriptRow, readerId: string): TranscriptList
   }
 }
 
+function firstLinesOf(markdown: string | null): string | null {
+  if (!markdown || markdown.length <= SHORT_SUMMARY_LENGTH) return markdown
+  return markdown.slice(0, SHORT_SUMMARY_LENGTH).replace(/\s+\S*$/, '')
+}
+
 export function detailOf(row: TranscriptRow & ContentRow, readerId: string): TranscriptDetail {
   const listItem = listItemOf(row, readerId)
   const trim = trimOf(row)
@@ -124,6 +132,7 @@ export function detailOf(row: TranscriptRow & ContentRow, readerId: string): Tra
   const chapters = parseChapters(row.chapters_json)
   return {
     ...listItem,
+    summaryMarkdown: row.summary_markdown,
     fullText: segments.map(({ text }) => text).join(' '),
     segments,
     words: segments.flatMap(({ words }) => words ?? []),

@@ -1,23 +1,43 @@
 import { userRouter } from '@cloud/areas/account/user-router'
-import { readCount } from '@cloud/http/input'
+import { readCount, readQuery } from '@cloud/http/input'
 import { invalid, notFound } from '@cloud/http/refusal'
 import { TRANSCRIPTS_PAGE_SIZE, type TranscriptReply, type TranscriptsPage } from '@shared/cloud/transcripts'
-import { deleteTranscript, getListedTranscript, getTranscript, type ListPosition, listTranscripts } from './transcripts'
+import * as z from 'zod'
+import {
+  deleteTranscript,
+  getListedTranscript,
+  getTranscript,
+  type ListPosition,
+  libraryVersionOf,
+  listTranscripts,
+} from './transcripts'
 
 const MAX_PAGE_SIZE = 1000
 
+const domain = z
+  .string()
+  .regex(/^[\p{L}\p{N}.-]{1,253}$/u, 'must be the domain of an e-mail address')
+  .transform((text) => text.toLowerCase())
+
 export const transcriptRoutes = userRouter()
   .get('/transcripts', (c) => {
-    const id = c.req.query('id')
+    const { id, cursor } = c.req.query()
     if (id) {
       const listed = getListedTranscript(c.var.store, c.var.user.id, id)
       return c.json<TranscriptsPage>({ transcripts: listed ? [listed] : [], nextCursor: null })
     }
+    const version = libraryVersionOf(c.var.store)
+    if (!cursor && c.req.query('version') === version) {
+      return c.json<TranscriptsPage>({ transcripts: [], nextCursor: null, version, isUnchanged: true })
+    }
     const limit = Math.min(readCount(c, 'limit') ?? TRANSCRIPTS_PAGE_SIZE, MAX_PAGE_SIZE)
+    const company = readQuery(c, 'company', domain.optional())
     // One more than asked for tells whether another page follows.
-    const found = listTranscripts(c.var.store, c.var.user.id, limit + 1, positionOf(c.req.query('cursor')))
+    const filter = { limit: limit + 1, company, after: positionOf(cursor) }
+    const found = listTranscripts(c.var.store, c.var.user.id, filter)
     const last = found.length > limit ? found[limit - 1] : undefined
-    return c.json<TranscriptsPage>({ transcripts: found.slice(0, limit), nextCursor: last ? cursorOf(last) : null })
+    const nextCursor = last ? cursorOf(last) : null
+    return c.json<TranscriptsPage>({ transcripts: found.slice(0, limit), nextCursor, version })
   })
 
   .get('/transcripts/:id', (c) => {

@@ -201,19 +201,48 @@ export function setStatusIfUnfinished(store: Store, mediaId: string, status: Tra
   )
 }
 
+/** Somebody was invited whose address is of that domain, or of a part of it. */
+const HAS_GUEST_OF_COMPANY = `EXISTS (
+  SELECT 1 FROM json_each(attendees_json) AS guest
+  WHERE instr(lower(guest.value) || '>', '@' || :company || '>') OR instr(lower(guest.value) || '>', '.' || :company || '>')
+)`
+
+/** Changes whenever a list of recordings may have changed, whoever's it is. */
+export function libraryVersionOf(store: Store): string {
+  return store.get<{ version: string }>('SELECT version FROM library_version')?.version ?? randomUUID()
+}
+
 /** With those that others share with the user, newest first, without what is in the trash. */
 export function listTranscripts(
   store: Store,
   userId: string,
-  limit: number,
-  after = TOP_OF_LIST,
+  { limit, company, after = TOP_OF_LIST }: { limit: number; company?: string; after?: ListPosition },
 ): TranscriptListItem[] {
   return store
     .all<TranscriptRow>(
       `SELECT ${COLUMNS} FROM ${TABLES}
        WHERE ${IS_READABLE} AND deleted_at IS NULL AND (created_at, session.id) < (:createdAt, :sessionId)
+         ${company ? `AND ${HAS_GUEST_OF_COMPANY}` : ''}
        ORDER BY created_at DESC, session.id DESC LIMIT :limit`,
-      { userId, limit, ...after },
+      { userId, limit, ...(company && { company }), ...after },
+    )
+    .map((row) => listItemOf(row, userId))
+}
+
+/** The user's own finished recordings of a collection, newest first. */
+export function listTranscriptsOfCollection(
+  store: Store,
+  userId: string,
+  collectionId: string,
+  { limit, offset }: { limit: number; offset: number },
+): TranscriptListItem[] {
+  return store
+    .all<TranscriptRow>(
+      `SELECT ${COLUMNS} FROM ${TABLES}
+       JOIN collection_members AS member ON member.session_id = session.id
+       WHERE member.collection_id = :collectionId AND user_id = :userId AND deleted_at IS NULL
+       ORDER BY created_at DESC, session.id DESC LIMIT :limit OFFSET :offset`,
+      { userId, collectionId, limit, offset },
     )
     .map((row) => listItemOf(row, userId))
 }

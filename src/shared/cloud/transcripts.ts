@@ -38,6 +38,7 @@ export interface TranscriptListItem {
   recipients: TranscriptRecipient[]
   recipientCount: number
   oneLinerSummary: string | null
+  /** In a list, only its beginning, and only for a recording without a one-liner. */
   summaryMarkdown: string | null
   suggestedTranscriptName: string | null
   speakerNames: string[]
@@ -200,11 +201,16 @@ export const TRANSCRIPTS_PAGE_SIZE = 200
 
 /**
  * `GET /transcripts?cursor&limit`, newest first, at most 1,000 a page. Read on until `nextCursor` is null. With `?id` it
- * has that recording alone, or nothing when it is in the Trash or unknown.
+ * has that recording alone, or nothing when it is in the Trash or unknown. `?company=example.com` leaves those to which
+ * somebody from there was invited.
  */
 export interface TranscriptsPage {
   transcripts: TranscriptListItem[]
   nextCursor: string | null
+  /** Of the whole list. Send that of the first page as `?version` to learn whether it is worth reading again. */
+  version?: string
+  /** The list is still that of the version sent, and is left out. */
+  isUnchanged?: true
 }
 
 /** `GET /transcripts/:id` */

@@ -144,5 +144,5 @@ test('a voice is named once for the whole recording, and a line is given to some
   await page.keyboard.press('Enter')
   await words.getByText('Priya Nair').first().waitFor()
   await page.getByText('Speaker B is now Priya Nair').waitFor()
-  expect(listTranscripts(cloud.service.store, account.id, 1)[0]?.speakerNames).toEqual(['Priya Nair'])
+  expect(listTranscripts(cloud.service.store, account.id, { limit: 1 })[0]?.speakerNames).toEqual(['Priya Nair'])
 })

@@ -2,6 +2,8 @@ import { badReply, fetchWithAuth, readJson, readJsonWithLimit } from '@renderer/
 import { confirmed } from '@renderer/lib/cloud/confirmed'
 import { readList } from '@renderer/lib/cloud/lists'
 import { apiPath, withQuery } from '@renderer/lib/cloud/path'
+import { getCurrentUserId } from '@renderer/lib/session/current-user'
+import { onSignOutCleanup } from '@renderer/lib/session/user-keys'
 import type { LocalChapterUpload } from '@shared/cloud/local-recordings'
 import type { ClaimedNotes, NotesChange, TranscriptNotes } from '@shared/cloud/meetings'
 import type { SummaryDetail } from '@shared/cloud/preferences'
@@ -16,20 +18,52 @@ import { isRecord } from '@shared/json'
 import { SUMMARY_STYLES, type SummaryStyle } from '@shared/summary/styles'
 import { jsonWithPictures } from './notes-body'
 
+interface CloudList {
+  userId: string | null
+  /** Null when the service names none. */
+  version: string | null
+  transcripts: TranscriptListItem[]
+}
+
+/** The last list that was read whole. While nothing changes, the service need not send thousands of rows again. */
+let lastList: CloudList | null = null
+onSignOutCleanup(() => {
+  lastList = null
+})
+
 /** All of the user's recordings in the cloud, newest first. Each page has its own time limit. */
 export async function listTranscripts(): Promise<{ transcripts: TranscriptListItem[] }> {
-  const transcripts: TranscriptListItem[] = []
+  const userId = getCurrentUserId()
+  const known = lastList?.userId === userId ? lastList : null
+  const first = await readPage({ version: known?.version })
+  if (first.isUnchanged && known) return { transcripts: known.transcripts }
+
+  const transcripts = await readFollowingPages(first, {})
+  lastList = { userId, version: first.version ?? null, transcripts }
+  return { transcripts }
+}
+
+/** Those in the cloud to which somebody with an address of that domain was invited. */
+export async function listTranscriptsOfCompany(company: string): Promise<{ transcripts: TranscriptListItem[] }> {
+  return { transcripts: await readFollowingPages(await readPage({ company }), { company }) }
+}
+
+async function readFollowingPages(first: TranscriptsPage, filter: { company?: string }): Promise<TranscriptListItem[]> {
+  const transcripts = [...first.transcripts]
   const cursors = new Set<string>()
-  let cursor: string | null = null
-  do {
-    const endpoint = withQuery(apiPath`/transcripts`, { cursor, limit: TRANSCRIPTS_PAGE_SIZE })
-    const page: TranscriptsPage = await readList<TranscriptsPage>(endpoint, 'transcripts')
+  for (let cursor = first.nextCursor; cursor; ) {
+    if (cursors.has(cursor)) throw badReply()
+    cursors.add(cursor)
+    const page = await readPage({ ...filter, cursor })
     transcripts.push(...page.transcripts)
     cursor = page.nextCursor
-    if (cursor && cursors.has(cursor)) throw badReply()
-    if (cursor) cursors.add(cursor)
-  } while (cursor)
-  return { transcripts }
+  }
+  return transcripts
+}
+
+function readPage(query: { cursor?: string; company?: string; version?: string | null }): Promise<TranscriptsPage> {
+  const endpoint = withQuery(apiPath`/transcripts`, { ...query, limit: TRANSCRIPTS_PAGE_SIZE })
+  return readList<TranscriptsPage>(endpoint, 'transcripts')
 }
 
 export async function getTranscript(id: string): Promise<TranscriptDetail> {
