@@ -7,6 +7,7 @@ import { analysisRoutes } from '@cloud/areas/analysis/routes'
 import { announcementRoutes } from '@cloud/areas/announcements/routes'
 import { aiChatRoutes } from '@cloud/areas/chat/ai-chat-routes'
 import { chatRoutes } from '@cloud/areas/chat/routes'
+import { collectionPageRoutes } from '@cloud/areas/collections/pages/routes'
 import { collectionRoutes } from '@cloud/areas/collections/routes'
 import { correctionRoutes } from '@cloud/areas/corrections/routes'
 import { downloadRoutes } from '@cloud/areas/downloads/routes'
@@ -27,6 +28,7 @@ import { preferenceRoutes } from '@cloud/areas/preferences/routes'
 import { promptRoutes } from '@cloud/areas/prompts/routes'
 import { publicSettingRoutes } from '@cloud/areas/public-settings/routes'
 import { screenshotRoutes } from '@cloud/areas/screenshots/routes'
+import { searchRoutes } from '@cloud/areas/search/routes'
 import { sessionRoutes } from '@cloud/areas/sessions/routes'
 import { sharingRoutes } from '@cloud/areas/sharing/routes'
 import { sharedPage } from '@cloud/areas/sharing/shared-page'
@@ -121,10 +123,11 @@ function protectedRoutes({
   audioPreparer,
   joinMeetingSound,
   importLink,
+  indexChanges,
   cleanUpDeleted,
 }: Backends) {
   return userRouter()
-    .use(requireUser, refuseLocalIds, afterChanges(cleanUpDeleted))
+    .use(requireUser, refuseLocalIds, afterChanges(cleanUpDeleted), afterChanges(indexChanges))
     .route('/', accountRoutes)
     .route('/', aiRoutes(languageModel))
     .route('/', helperRoutes(languageModel))
@@ -148,6 +151,7 @@ function protectedRoutes({
     .route('/', promptRoutes)
     .route('/', publicSettingRoutes)
     .route('/', screenshotRoutes(storage))
+    .route('/', searchRoutes)
     .route('/', sessionRoutes)
     .route('/', sharingRoutes)
     .route('/', peopleRoutes)
@@ -155,6 +159,7 @@ function protectedRoutes({
     .route('/', speakerSuggestionRoutes(languageModel))
     .route('/', statsRoutes)
     .route('/', suggestionRoutes)
+    .route('/', collectionPageRoutes)
     .route('/', supportRoutes)
     .route('/', syncRoutes)
     .route('/', templateRoutes)
@@ -223,7 +228,7 @@ const refuseLocalIds: MiddlewareHandler = (c, next) => {
 }
 
 /** The reply waits for `work`: when a delete is confirmed, the sound is off the disk. */
-function afterChanges(work: () => Promise<void>): MiddlewareHandler {
+function afterChanges(work: () => void | Promise<void>): MiddlewareHandler {
   return async (c, next) => {
     await next()
     if (c.req.method !== 'GET') await work()

@@ -6,6 +6,7 @@ import type { DownloadSources } from '@cloud/areas/downloads/sources'
 import { Finalizer } from '@cloud/areas/finalize/finalizer'
 import { LiveRelay } from '@cloud/areas/live/relay/relay'
 import { AudioPreparer } from '@cloud/areas/playback/playable-audio'
+import { createSearchIndexer } from '@cloud/areas/search/index-recordings'
 import { InstalledSpeech, type SpeechOptions } from '@cloud/areas/speech/installed-speech'
 import { SourceEngine } from '@cloud/areas/speech/source-engine'
 import { removeGarbage } from '@cloud/areas/storage/garbage'
@@ -48,6 +49,8 @@ export function startBackends(store: Store, { dataDir, downloads = {}, ...option
   const transcriptions = new TranscriptionQueue(store, createJobRunner(needs))
   transcriptions.resume()
   const audioPreparer = new AudioPreparer(needs)
+  const searchIndexer = createSearchIndexer(store)
+  searchIndexer.resume()
 
   return {
     storage,
@@ -62,6 +65,7 @@ export function startBackends(store: Store, { dataDir, downloads = {}, ...option
     audioPreparer,
     joinMeetingSound: createSoundJoiner(needs),
     importLink: createLinkImporter(needs),
+    indexChanges: () => searchIndexer.resume(),
     /** Ends the work on recordings whose rows are gone, and removes their files. */
     async cleanUpDeleted(): Promise<void> {
       transcriptions.cancelIfDeleted()
@@ -71,6 +75,7 @@ export function startBackends(store: Store, { dataDir, downloads = {}, ...option
     async stop(): Promise<void> {
       await Promise.all([
         audioPreparer.stop(),
+        searchIndexer.stop(),
         relay.stop(),
         transcriptions.stop(),
         translations.stop(),

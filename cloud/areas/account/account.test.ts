@@ -77,9 +77,10 @@ test('deleting an account leaves no row of it', async () => {
 
   expect((await cloud.call(mara, 'DELETE', '/account')).body).toEqual({ success: true })
   const { store } = cloud.service
-  const tables = store.all<{ name: string }>(`SELECT name FROM sqlite_schema WHERE type = 'table' ORDER BY name`)
+  const sql = `SELECT name FROM pragma_table_list WHERE schema = 'main' AND type IN ('table', 'virtual') ORDER BY name`
+  const tables = store.all<{ name: string }>(sql).filter(({ name }) => !name.startsWith('sqlite_'))
   const filled = tables.map(({ name }) => name).filter((name) => store.get(`SELECT 1 FROM ${name}`))
-  expect(filled).toEqual(['migrations', 'public_settings', 'service_values'])
+  expect(filled).toEqual(['library_version', 'migrations', 'public_settings', 'service_values'])
 })
 
 test('the answer to a request for a rating is kept with its account', async () => {

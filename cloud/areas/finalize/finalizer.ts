@@ -1,5 +1,5 @@
 import { open, stat } from 'node:fs/promises'
-import { addToCollections } from '@cloud/areas/collections/collections'
+import { addToCollections } from '@cloud/areas/collections/filing'
 import { requireStreamingSession } from '@cloud/areas/live/streaming-sessions'
 import { findMediaOfStreamingSession, requireMedia, setMediaFile } from '@cloud/areas/media/media'
 import { insertSession } from '@cloud/areas/sessions/work-sessions'

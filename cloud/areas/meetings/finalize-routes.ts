@@ -1,5 +1,5 @@
 import { userRouter } from '@cloud/areas/account/user-router'
-import { addToCollections } from '@cloud/areas/collections/collections'
+import { addToCollections } from '@cloud/areas/collections/filing'
 import type { Finalizer } from '@cloud/areas/finalize/finalizer'
 import { insertLiveUpload, requireLiveUploadAt } from '@cloud/areas/finalize/live-uploads'
 import { segments, unsentRanges } from '@cloud/areas/finalize/schemas'

@@ -1,5 +1,6 @@
 import { userRouter } from '@cloud/areas/account/user-router'
-import { hasCollection, moveToCollection } from '@cloud/areas/collections/collections'
+import { hasCollection } from '@cloud/areas/collections/collections'
+import { moveToCollection } from '@cloud/areas/collections/filing'
 import { readBody, readCount, text } from '@cloud/http/input'
 import { notFound } from '@cloud/http/refusal'
 import type { SessionChanges, SessionsReply } from '@shared/cloud/sessions'

@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import { COLLECTION_LABELS_SQL } from '@cloud/areas/collections/collections'
+import { fileByTitle } from '@cloud/areas/collections/filing'
 import type { Store } from '@cloud/store/store'
 import type { MediaStatus, SessionsStats, WorkSession } from '@shared/cloud/sessions'
 import { DAY, type Seconds } from '@shared/time/durations'
@@ -40,6 +41,7 @@ export function insertSession(store: Store, userId: string, session: NewSession)
       `INSERT INTO media (id, session_id, kind, status) VALUES (:mediaId, :sessionId, :mediaKind, :mediaStatus)`,
       values,
     )
+    fileByTitle(store, userId, ids.sessionId)
   })
   return ids
 }
@@ -83,8 +85,12 @@ export function countTrashedSessions(store: Store, userId: string): number {
   return store.one<{ count: number }>(sql, userId).count
 }
 
+/** The person has chosen this name. */
 export function renameSession(store: Store, userId: string, id: string, name: string): void {
-  store.run('UPDATE work_sessions SET name = ?, updated_at = now() WHERE user_id = ? AND id = ?', name, userId, id)
+  const sql = 'UPDATE work_sessions SET name = ?, is_renamed = 1, updated_at = now() WHERE user_id = ? AND id = ?'
+  store.transaction(() => {
+    if (store.run(sql, name, userId, id) > 0) fileByTitle(store, userId, id)
+  })
 }
 
 /** For a session that an upload made before its recording was known. */
@@ -93,11 +99,16 @@ export function describeSession(
   id: string,
   facts: Pick<NewSession, 'name' | 'sourceType' | 'durationSec' | 'createdAt'>,
 ): void {
+  const before = store.one<{ name: string; user_id: string }>(
+    'SELECT name, user_id FROM work_sessions WHERE id = ?',
+    id,
+  )
   store.run(
     `UPDATE work_sessions SET name = :name, source_type = :sourceType, duration_sec = :durationSec, created_at = :createdAt
      WHERE id = :id`,
     { ...facts, id },
   )
+  if (facts.name !== before.name) fileByTitle(store, before.user_id, id)
 }
 
 export function setSessionDuration(store: Store, id: string, duration: Seconds): void {

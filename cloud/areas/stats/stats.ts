@@ -1,5 +1,5 @@
 import { countTrashedSessions } from '@cloud/areas/sessions/work-sessions'
-import { listFilingSuggestions } from '@cloud/areas/suggestions/suggestions'
+import { listFilingSuggestions } from '@cloud/areas/suggestions/inbox'
 import { countFinishedTranscripts, countSharedTranscripts } from '@cloud/areas/transcripts/transcripts'
 import type { Store } from '@cloud/store/store'
 import type { UserStats } from '@shared/cloud/account'

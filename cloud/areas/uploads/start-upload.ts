@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import { addToCollections } from '@cloud/areas/collections/collections'
+import { addToCollections } from '@cloud/areas/collections/filing'
 import {
   findMediaByIdempotencyKey,
   findMediaOfSession,

@@ -1,7 +1,7 @@
 /** How words are found in a transcript. The page that counts and the service that replaces share these rules. */
 
-/** Scripts that are written without spaces between words, so that a word can begin anywhere. */
-const UNSPACED = '\\p{scx=Han}\\p{scx=Hira}\\p{scx=Kana}\\p{scx=Thai}\\p{scx=Lao}\\p{scx=Khmr}\\p{scx=Mymr}'
+import { UNSPACED } from './unspaced'
+
 const NO_BOUNDARY_CHAR_RE = new RegExp(`[${UNSPACED}]`, 'u')
 const WORD_CHAR = `(?![${UNSPACED}])[\\p{L}\\p{M}\\p{N}_]`
 const STARTS_WITH_WORD_CHAR = new RegExp(`^${WORD_CHAR}`, 'u')

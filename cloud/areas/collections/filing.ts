@@ -1,0 +1,158 @@
+/** Which recordings are in which collections, and what puts them there. */
+import { notFound, Refusal } from '@cloud/http/refusal'
+import type { Store } from '@cloud/store/store'
+import type { CollectionRule, MergeReply, RecordingsToFile } from '@shared/cloud/collections'
+import { fold, foldAccents } from '@shared/text/fold'
+import { hasCollection, requireCollection } from './collections'
+
+type AddedBy = 'hand' | 'tag' | 'rule' | 'suggestion'
+
+/** Afterwards the session is in this collection alone, or with null in none. */
+export function moveToCollection(store: Store, sessionId: string, collectionId: string | null): void {
+  store.transaction(() => {
+    store.run('DELETE FROM collection_members WHERE session_id = ?', sessionId)
+    if (collectionId !== null) addMembers(store, collectionId, [sessionId])
+  })
+}
+
+/** Leaves out a collection that the user does not have, or no longer has. */
+export function addToCollections(store: Store, userId: string, sessionId: string, collectionIds: string[]): void {
+  for (const id of collectionIds.filter((id) => hasCollection(store, userId, id))) addMembers(store, id, [sessionId])
+}
+
+/** Returns how many were not in it before. */
+export function addMembers(
+  store: Store,
+  collectionId: string,
+  sessionIds: string[],
+  addedBy: AddedBy = 'hand',
+): number {
+  const sql = 'INSERT OR IGNORE INTO collection_members (session_id, collection_id, added_by) VALUES (?, ?, ?)'
+  return sessionIds.reduce((added, id) => added + store.run(sql, id, collectionId, addedBy), 0)
+}
+
+/** Returns how many were in it. */
+export function removeMembers(store: Store, collectionId: string, sessionIds: string[]): number {
+  const sql = 'DELETE FROM collection_members WHERE collection_id = ? AND session_id = ?'
+  return sessionIds.reduce((removed, id) => removed + store.run(sql, collectionId, id), 0)
+}
+
+/** Refuses all when one of them is unknown, so that nothing is reported as filed that is not. */
+export function requireOwnSessions(store: Store, userId: string, recordings: RecordingsToFile): string[] {
+  const [table, ids] =
+    'mediaIds' in recordings
+      ? (['media', recordings.mediaIds] as const)
+      : (['transcripts', recordings.transcriptIds] as const)
+  const found = findOwnSessions(store, userId, table, ids)
+  const unknown = ids.filter((id) => !found.has(id))
+  if (unknown.length > 0) {
+    throw new Refusal(404, 'RECORDING_NOT_FOUND', 'Some of these recordings are not in the cloud', { unknown })
+  }
+  return [...new Set(found.values())]
+}
+
+/** Session ids by the ids that name them. What the user does not have is left out. */
+export function findOwnSessions(store: Store, userId: string, table: 'media' | 'transcripts', ids: string[]) {
+  const rows = store.all<{ id: string; sessionId: string }>(
+    `SELECT named.id, session_id AS sessionId FROM ${table} AS named
+     JOIN work_sessions AS session ON session.id = session_id
+     WHERE user_id = ? AND named.id IN (SELECT value FROM json_each(?))`,
+    userId,
+    JSON.stringify(ids),
+  )
+  return new Map(rows.map(({ id, sessionId }) => [id, sessionId]))
+}
+
+/** The merged collection keeps its members in the trash, so that restoring it brings them back. */
+export function mergeCollections(store: Store, userId: string, fromId: string, intoId: string): MergeReply {
+  if (fromId === intoId) throw new Refusal(400, 'SAME_COLLECTION', 'A collection cannot be merged into itself')
+  return store.transaction(() => {
+    requireCollection(store, userId, fromId)
+    requireCollection(store, userId, intoId)
+    const sql = 'SELECT session_id AS id FROM collection_members WHERE collection_id = ?'
+    const members = store.all<{ id: string }>(sql, fromId).map(({ id }) => id)
+    const moved = addMembers(store, intoId, members)
+    store.run('UPDATE collection_rules SET collection_id = ? WHERE collection_id = ?', intoId, fromId)
+    store.run('UPDATE collections SET deleted_at = now() WHERE id = ?', fromId)
+    const into = requireCollection(store, userId, intoId)
+    return { success: true, into, moved, alreadyThere: members.length - moved, trashedId: fromId }
+  })
+}
+
+export function listRules(store: Store, userId: string, kind?: CollectionRule['kind']): CollectionRule[] {
+  return store.all<CollectionRule>(
+    `SELECT rule.kind, value, collection_id AS projectId
+     FROM collection_rules AS rule JOIN collections AS c ON c.id = collection_id
+     WHERE rule.user_id = :userId AND deleted_at IS NULL AND (:kind IS NULL OR rule.kind = :kind)
+     ORDER BY value`,
+    { userId, kind: kind ?? null },
+  )
+}
+
+/** Takes the place of another rule for the same series or text. Returns how many recordings it has filed at once. */
+export function setRule(store: Store, userId: string, rule: CollectionRule): number {
+  return store.transaction(() => {
+    requireCollection(store, userId, rule.projectId)
+    store.run(
+      `INSERT INTO collection_rules (user_id, kind, value, collection_id) VALUES (:userId, :kind, :value, :projectId)
+       ON CONFLICT DO UPDATE SET collection_id = :projectId`,
+      { ...rule, userId },
+    )
+    const sessions = listTitled(store, userId).filter((session) => matchesRule(session, rule))
+    const ids = sessions.map(({ id }) => id)
+    return addMembers(store, rule.projectId, ids, 'rule')
+  })
+}
+
+export function removeRule(store: Store, userId: string, { kind, value }: Omit<CollectionRule, 'projectId'>): void {
+  const sql = 'DELETE FROM collection_rules WHERE user_id = ? AND kind = ? AND value = ?'
+  if (store.run(sql, userId, kind, value) === 0) throw notFound('Rule')
+}
+
+export interface TitledSession {
+  id: string
+  name: string
+  /** Of the calendar, for a meeting that was recorded from it. */
+  seriesId: string | null
+}
+
+/** For a session that is new or has another name. */
+export function fileByTitle(store: Store, userId: string, sessionId: string): void {
+  const session = listTitled(store, userId, sessionId)[0]
+  if (!session) return
+  const tags = new Set(tagsIn(session.name))
+  if (tags.size > 0) {
+    const sql = 'SELECT id, slug FROM collections WHERE user_id = ? AND deleted_at IS NULL'
+    const tagged = store.all<{ id: string; slug: string }>(sql, userId).filter(({ slug }) => tags.has(slug))
+    for (const { id } of tagged) addMembers(store, id, [sessionId], 'tag')
+  }
+  for (const rule of listRules(store, userId)) {
+    if (matchesRule(session, rule)) addMembers(store, rule.projectId, [sessionId], 'rule')
+  }
+}
+
+export function matchesRule(
+  { name, seriesId }: TitledSession,
+  { kind, value }: Omit<CollectionRule, 'projectId'>,
+): boolean {
+  if (kind === 'calendar_series') return seriesId === value
+  const wanted = fold(foldAccents(value))
+  return wanted !== '' && fold(foldAccents(name)).includes(wanted)
+}
+
+function tagsIn(title: string): string[] {
+  const tags = title
+    .normalize('NFKC')
+    .toLowerCase()
+    .matchAll(/#([\p{L}\p{M}\p{N}]+(?:-[\p{L}\p{M}\p{N}]+)*)/gu)
+  return Array.from(tags, ([, tag = '']) => tag)
+}
+
+function listTitled(store: Store, userId: string, id: string | null = null): TitledSession[] {
+  return store.all<TitledSession>(
+    `SELECT session.id, name, calendar_series_id AS seriesId FROM work_sessions AS session
+     LEFT JOIN streaming_sessions AS stream ON stream.id = streaming_session_id
+     WHERE session.user_id = :userId AND deleted_at IS NULL AND (:id IS NULL OR session.id = :id)`,
+    { userId, id },
+  )
+}

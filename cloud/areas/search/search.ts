@@ -1,0 +1,139 @@
+import { listCollections } from '@cloud/areas/collections/collections'
+import { listFacts, peopleOf, rememberWhileUnchanged } from '@cloud/areas/transcripts/facts'
+import { getTranscript } from '@cloud/areas/transcripts/transcripts'
+import type { Store } from '@cloud/store/store'
+import type { FoundCollection, FoundMoment, FoundPerson, FoundRecording, SearchReply } from '@shared/cloud/search'
+import type { TranscriptDetail } from '@shared/cloud/transcripts'
+import { foldForSearch, searchTerms } from '@shared/text/search'
+import { spaceOut } from '@shared/text/unspaced'
+import { SECOND } from '@shared/time/durations'
+import { indexRecordings } from './index-recordings'
+
+/** What changed since the last search is found by this one, unless that is very much. */
+const INDEXING_BUDGET = 250
+const MOMENTS_BUDGET = 3 * SECOND
+const MOMENTS_OF_A_RECORDING = 3
+
+export interface SearchOptions {
+  limit: number
+  withMoments: boolean
+}
+
+export function searchLibrary(store: Store, userId: string, query: string, options: SearchOptions): SearchReply {
+  const { limit, withMoments } = options
+  const terms = searchTerms(query).filter((term) => /[\p{L}\p{N}]/u.test(term))
+  const reply: SearchReply = {
+    query,
+    terms,
+    recordings: [],
+    momentsStatus: 'not_requested',
+    moments: [],
+    people: [],
+    collections: [],
+  }
+  if (terms.length === 0) return withMoments ? { ...reply, momentsStatus: 'ok' } : reply
+
+  indexRecordings(store, INDEXING_BUDGET)
+  const recordings = findRecordings(store, userId, matchOf(terms), limit)
+  return {
+    ...reply,
+    recordings,
+    people: findPeople(store, userId, terms).slice(0, limit),
+    collections: findCollections(store, userId, terms).slice(0, limit),
+    ...(withMoments && findMoments(store, userId, terms, limit)),
+  }
+}
+
+/** Every term must be there, whole or as the beginning of a word. */
+function matchOf(terms: string[]): string {
+  return terms.map((term) => `"${spaceOut(term).trim().replaceAll('"', ' ')}"*`).join(' AND ')
+}
+
+/** Those that name it in their title come first. With those that others share with the user. */
+function findRecordings(store: Store, userId: string, match: string, limit: number): FoundRecording[] {
+  return store.all<FoundRecording>(
+    `SELECT transcripts.id, name AS title, created_at AS createdAt, coalesce(duration_sec, 0) AS duration
+     FROM search_index
+     JOIN search_documents AS document ON document.id = search_index.rowid
+     JOIN work_sessions AS session ON session.id = document.session_id
+     JOIN transcripts ON transcripts.session_id = session.id
+     WHERE search_index MATCH :match AND deleted_at IS NULL AND (
+       user_id = :userId OR transcripts.id IN (SELECT transcript_id FROM shared_transcripts WHERE viewer_id = :userId))
+     ORDER BY bm25(search_index, 20, 4, 8, 1), created_at DESC LIMIT :limit`,
+    { match, userId, limit },
+  )
+}
+
+/** The user's own recordings that hold a text somewhere, whatever its case and accents. */
+export function findTranscriptsWith(store: Store, userId: string, text: string): string[] {
+  const terms = searchTerms(text)
+  if (terms.length === 0) return []
+  indexRecordings(store, INDEXING_BUDGET)
+  return store
+    .all<{ id: string }>(
+      `SELECT transcripts.id FROM search_index
+       JOIN search_documents AS document ON document.id = search_index.rowid
+       JOIN work_sessions AS session ON session.id = document.session_id
+       JOIN transcripts ON transcripts.session_id = session.id
+       WHERE search_index MATCH ? AND user_id = ? AND deleted_at IS NULL`,
+      matchOf(terms),
+      userId,
+    )
+    .map(({ id }) => id)
+}
+
+/** Reads the words of the recordings that say them, one after the other, until there are enough or it takes too long. */
+function findMoments(store: Store, userId: string, terms: string[], limit: number) {
+  const end = performance.now() + MOMENTS_BUDGET
+  const moments: FoundMoment[] = []
+  for (const { id } of findRecordings(store, userId, `{words} : (${matchOf(terms)})`, limit)) {
+    if (performance.now() > end) return { momentsStatus: 'timed_out', moments } as const
+    const transcript = getTranscript(store, userId, id)
+    if (transcript) moments.push(...momentsIn(transcript, terms))
+    if (moments.length >= limit) break
+  }
+  return { momentsStatus: 'ok', moments: moments.slice(0, limit) } as const
+}
+
+/** The first lines that say most of the terms. */
+function momentsIn({ id, fileName, segments }: TranscriptDetail, terms: string[]): FoundMoment[] {
+  const lines = segments.map((segment) => {
+    const text = foldForSearch(segment.text)
+    return { ...segment, said: terms.filter((term) => text.includes(term)).length }
+  })
+  const most = Math.max(...lines.map(({ said }) => said))
+  return lines
+    .filter(({ said }) => said === most && said > 0)
+    .slice(0, MOMENTS_OF_A_RECORDING)
+    .map(({ start, text }) => ({ recording: { id, title: fileName }, atSec: start / SECOND, text: text.trim() }))
+}
+
+/** Everybody who spoke or was invited, those with the most recordings first. */
+const countPeople = rememberWhileUnchanged((store, userId): FoundPerson[] => {
+  const people = new Map<string, FoundPerson>()
+  for (const name of listFacts(store, userId).flatMap(peopleOf)) {
+    const key = foldForSearch(name)
+    const person = people.get(key) ?? { name, recordingCount: 0 }
+    people.set(key, person)
+    person.recordingCount++
+  }
+  return [...people.values()].sort((a, b) => b.recordingCount - a.recordingCount)
+})
+
+function findPeople(store: Store, userId: string, terms: string[]): FoundPerson[] {
+  return countPeople(store, userId).filter(({ name }) => holdsAll(name, terms))
+}
+
+function findCollections(store: Store, userId: string, terms: string[]): FoundCollection[] {
+  return listCollections(store, userId)
+    .filter(
+      ({ deleted_at, name, aliases }) =>
+        deleted_at === null && [name, ...aliases].some((each) => holdsAll(each, terms)),
+    )
+    .map(({ id, name, slug, color, memberCount }) => ({ id, name, slug, color, memberCount }))
+}
+
+function holdsAll(text: string, terms: string[]): boolean {
+  const folded = foldForSearch(text)
+  return terms.every((term) => folded.includes(term))
+}

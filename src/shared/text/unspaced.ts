@@ -1,0 +1,9 @@
+/** Scripts that are written without spaces between words, so that a word can begin anywhere. */
+export const UNSPACED = '\\p{scx=Han}\\p{scx=Hira}\\p{scx=Kana}\\p{scx=Thai}\\p{scx=Lao}\\p{scx=Khmr}\\p{scx=Mymr}'
+
+const ALL_UNSPACED = new RegExp(`[${UNSPACED}]`, 'gu')
+
+/** For an index of words: there, each of their characters is one, and a word a phrase. */
+export function spaceOut(text: string): string {
+  return text.replace(ALL_UNSPACED, ' $& ')
+}
