@@ -1,5 +1,6 @@
 import { cn } from '@renderer/components/ui/cn'
 import { collectionSwatch, SWATCH_CLASS } from '@renderer/lib/collections/colors'
+import { liveCollections } from '@renderer/lib/collections/lists'
 import { useCollections } from '@renderer/lib/collections/queries'
 import { useT } from '@renderer/lib/i18n'
 import { PLACES } from '@renderer/lib/navigation/places'
@@ -10,7 +11,7 @@ import { NavLine } from './NavLine'
 
 export function SidebarCollections({ active }: { active: SidebarItemId | null }) {
   const { t } = useT(frameWords)
-  const collections = useCollections().filter((collection) => !collection.archived_at)
+  const collections = liveCollections(useCollections().collections)
   if (collections.length === 0) return null
 
   return (

@@ -1,4 +1,4 @@
-import type { Collection, CollectionColor } from '@shared/cloud/collections'
+import { COLLECTION_COLORS, type CollectionColor, defaultCollectionColor } from '@shared/cloud/collections'
 
 export const SWATCH_CLASS = {
   blue: 'bg-c-blue',
@@ -10,6 +10,8 @@ export const SWATCH_CLASS = {
 }
 
 export type CollectionSwatch = keyof typeof SWATCH_CLASS
+
+export const SWATCHES = Object.keys(SWATCH_CLASS) as CollectionSwatch[]
 
 /** The service knows eight colours. Three of them would look like the accent or like AI, and are drawn as others. */
 const SWATCH_OF: Record<CollectionColor, CollectionSwatch> = {
@@ -23,6 +25,36 @@ const SWATCH_OF: Record<CollectionColor, CollectionSwatch> = {
   lime: 'lime',
 }
 
-export function collectionSwatch({ color }: Pick<Collection, 'color'>): CollectionSwatch {
-  return SWATCH_OF[color] ?? 'slate'
+/** What is sent for a swatch that the person has picked. */
+export const SWATCH_KEY: Record<CollectionSwatch, CollectionColor> = {
+  blue: 'sky',
+  amber: 'amber',
+  rose: 'rose',
+  lime: 'lime',
+  emerald: 'emerald',
+  slate: 'orange',
+}
+
+/** The name of each swatch, in `collectionColorWords`. */
+export const COLOR_KEY = {
+  blue: 'collectionColorBlue',
+  amber: 'collectionColorAmber',
+  rose: 'collectionColorRose',
+  lime: 'collectionColorLime',
+  emerald: 'collectionColorEmerald',
+  slate: 'collectionColorSlate',
+} as const satisfies Record<CollectionSwatch, string>
+
+interface ColoredCollection {
+  id: string
+  color?: string | null
+}
+
+/** A collection without a colour of its own always gets the same one. */
+export function collectionColor({ id, color }: ColoredCollection): CollectionColor {
+  return COLLECTION_COLORS.find((known) => known === color) ?? defaultCollectionColor(id)
+}
+
+export function collectionSwatch(collection: ColoredCollection): CollectionSwatch {
+  return SWATCH_OF[collectionColor(collection)]
 }

@@ -8,9 +8,18 @@ import { useCollections } from './queries'
 test('collections and counts are fetched again when `projects` and `stats` are invalidated', async () => {
   const cloud = fakeCloud()
   await storeSession()
-  cloud.answer('GET /projects', json({ projects: [{ id: 'a' }] }), json({ projects: [{ id: 'a' }, { id: 'b' }] }))
+  cloud.answer(
+    'GET /projects',
+    json({ projects: [{ id: 'a', name: 'A' }] }),
+    json({
+      projects: [
+        { id: 'a', name: 'A' },
+        { id: 'b', name: 'B' },
+      ],
+    }),
+  )
   cloud.answer('GET /user/stats?days=7', json({ library: { all: 1 } }), json({ library: { all: 2 } }))
-  const { result } = renderHook(() => [useCollections().length, useLibraryCounts()?.all])
+  const { result } = renderHook(() => [useCollections().collections.length, useLibraryCounts()?.all])
   await expect.poll(() => result.current).toEqual([1, 1])
 
   await queryClient.invalidateQueries({ queryKey: ['projects'] })

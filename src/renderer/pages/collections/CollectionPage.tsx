@@ -7,7 +7,7 @@ import { collectionsWords } from './words'
 export default function CollectionPage() {
   const { t } = useT(collectionsWords)
   const { id } = useParams()
-  const collection = useCollections().find((each) => each.id === id)
+  const collection = useCollections().collections.find((each) => each.id === id)
   return (
     <ComingPage
       title={collection?.name ?? t('comingCollection')}

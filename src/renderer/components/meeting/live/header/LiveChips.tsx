@@ -3,7 +3,6 @@ import { collectionSwatch, SWATCH_CLASS } from '@renderer/lib/collections/colors
 import { useT } from '@renderer/lib/i18n'
 import type { StartCollectionChip } from '@renderer/meeting/state/meeting-state'
 import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
-import type { CollectionColor } from '@shared/cloud/collections'
 import { Info, Plus } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { CHIP_CLASSES, Chip } from '../Chip'
@@ -42,12 +41,7 @@ export function LiveCollectionChips({ collections, onAdd, addOpen = false }: Liv
     <>
       {collections.map(({ id, name, color }) => (
         <span key={id} title={name} className={cn(CHIP_CLASSES, 'max-w-48 bg-fill')}>
-          <span
-            className={cn(
-              'size-2 shrink-0 rounded-[2.5px]',
-              SWATCH_CLASS[collectionSwatch({ color: color as CollectionColor })],
-            )}
-          />
+          <span className={cn('size-2 shrink-0 rounded-[2.5px]', SWATCH_CLASS[collectionSwatch({ id, color })])} />
           <bdi className="truncate">{name}</bdi>
         </span>
       ))}

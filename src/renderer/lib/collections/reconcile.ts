@@ -1,0 +1,100 @@
+import type { CollectionListing } from '@bridge/namespaces/local-collections'
+import { queryKeys } from '@renderer/lib/query-keys'
+import type { Collection, RecordingsToFile } from '@shared/cloud/collections'
+import type { TranscriptListItem } from '@shared/cloud/transcripts'
+import type { QueryClient } from '@tanstack/react-query'
+import {
+  cloudIdOf,
+  type LocalMembership,
+  listLocalMemberships,
+  reconcileLocalMemberships,
+  removeLocalMembers,
+} from './memberships'
+import { COLLECTIONS_ROOT_KEY, LOCAL_MEMBERS_KEY } from './query-keys'
+import { addRecordingsToCollection } from './requests'
+
+export type CarryOverItem = Pick<LocalMembership, 'collectionId' | 'stagingId'> &
+  ({ mediaId: string } | { transcriptId: string })
+
+/** The memberships whose recordings have reached the account, in collections of these ids. */
+export function planCarryOver(
+  memberships: readonly LocalMembership[],
+  collectionIds: ReadonlySet<string>,
+): CarryOverItem[] {
+  return memberships.flatMap((membership) => {
+    const { collectionId, stagingId } = membership
+    const cloudId = collectionIds.has(collectionId) ? cloudIdOf(membership) : null
+    return cloudId ? { collectionId, stagingId, ...cloudId } : []
+  })
+}
+
+let running: Promise<void> | null = null
+
+/**
+ * After each reading of the list: forgets the memberships of collections that are gone, and files in the cloud what has
+ * arrived there. One run at a time; what fails is tried again by the next one.
+ */
+export function reconcileLocalCollections(
+  collections: readonly Collection[],
+  queries: QueryClient,
+  listing: CollectionListing,
+): Promise<void> {
+  if (collections.length === 0 || !listing.userId) return Promise.resolve()
+  running ??= reconcile(collections, queries, listing).finally(() => {
+    running = null
+  })
+  return running
+}
+
+async function reconcile(
+  collections: readonly Collection[],
+  queries: QueryClient,
+  listing: CollectionListing,
+): Promise<void> {
+  let dropped = 0
+  let carried = 0
+  try {
+    dropped = await reconcileLocalMemberships(
+      collections.map(({ id }) => id),
+      listing,
+    )
+    // One in the trash may come back, and its recordings with it. Until then they stay filed here.
+    const present = collections.filter(({ deleted_at }) => !deleted_at).map(({ id }) => id)
+    for (const item of planCarryOver(await listLocalMemberships(), new Set(present))) {
+      if (await carryOver(item, queries)) carried++
+    }
+  } catch (error) {
+    console.warn('[useLocalCollections] reconcile failed:', error)
+  }
+  if (carried > 0) {
+    await Promise.all([
+      queries.invalidateQueries({ queryKey: COLLECTIONS_ROOT_KEY }),
+      queries.invalidateQueries({ queryKey: queryKeys.transcripts }),
+    ])
+  } else if (dropped > 0) {
+    await queries.invalidateQueries({ queryKey: LOCAL_MEMBERS_KEY })
+  }
+}
+
+async function carryOver(item: CarryOverItem, queries: QueryClient): Promise<boolean> {
+  const { collectionId, stagingId } = item
+  const recording: RecordingsToFile =
+    'mediaId' in item ? { mediaIds: [item.mediaId] } : { transcriptIds: [item.transcriptId] }
+  try {
+    const added = await addRecordingsToCollection(collectionId, recording)
+    // Nothing added means that it is there already, or that the service does not know it.
+    if (added === 0 && !isShownIn(collectionId, item, queries)) return false
+    await removeLocalMembers(collectionId, [stagingId])
+    return true
+  } catch (error) {
+    const message = '[useLocalCollections] could not file a synced recording in its collection yet:'
+    console.warn(message, collectionId, error)
+    return false
+  }
+}
+
+function isShownIn(collectionId: string, item: CarryOverItem, queries: QueryClient): boolean {
+  const rows = queries.getQueryData<TranscriptListItem[]>(queryKeys.transcripts) ?? []
+  const row = rows.find(({ id, mediaId }) => ('mediaId' in item ? mediaId === item.mediaId : id === item.transcriptId))
+  return row?.projects?.some(({ id }) => id === collectionId) ?? false
+}

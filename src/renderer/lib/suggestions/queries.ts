@@ -1,0 +1,40 @@
+import { APIError } from '@renderer/lib/cloud/client'
+import { COLLECTIONS_ROOT_KEY } from '@renderer/lib/collections/query-keys'
+import { queryKeys } from '@renderer/lib/query-keys'
+import { useQuery, useQueryClient } from '@tanstack/react-query'
+import { useCallback } from 'react'
+import { getSuggestionsInbox } from './requests'
+
+export const SUGGESTIONS_INBOX_QUERY_KEY = ['suggestions', 'inbox']
+
+/** Shared by the page and the number in the sidebar. */
+export function useSuggestionsInbox() {
+  return useQuery({ queryKey: SUGGESTIONS_INBOX_QUERY_KEY, queryFn: getSuggestionsInbox, retry: false })
+}
+
+/** What an answer can change beside the inbox. */
+const RECORDING_KEYS = [
+  ['sessions'],
+  queryKeys.transcripts,
+  queryKeys.transcriptDetails,
+  COLLECTIONS_ROOT_KEY,
+  ['stats'],
+  ['library-search'],
+]
+
+/** Has the inbox read again, and what else the answer has changed. */
+export function useRefreshAfterAnswer() {
+  const queries = useQueryClient()
+  return useCallback(
+    ({ recordings = false, people = false } = {}) => {
+      const keys = [SUGGESTIONS_INBOX_QUERY_KEY, ...(recordings ? RECORDING_KEYS : []), ...(people ? [['people']] : [])]
+      for (const queryKey of keys) void queries.invalidateQueries({ queryKey })
+    },
+    [queries],
+  )
+}
+
+/** The service has no inbox: there is nothing to show, and nothing to report. */
+export function hasNoInbox(error: unknown): boolean {
+  return error instanceof APIError && error.status === 404
+}
