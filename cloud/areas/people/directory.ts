@@ -4,6 +4,7 @@ import { parseSpeakers } from '@cloud/areas/transcripts/stored-content'
 import type { Store } from '@cloud/store/store'
 import { parseTexts } from '@cloud/store/stored-json'
 import type { PersonAlias, PersonCollection, PersonEmailDecision, PersonRef } from '@shared/cloud/people'
+import { groupBy } from '@shared/group-by'
 import { attendeeAddress, peopleAttendees } from '@shared/speakers/attendees'
 import { namesOfSpeakers } from '@shared/speakers/names'
 import { foldWords } from '@shared/text/fold'
@@ -284,18 +285,6 @@ function readCollections(store: Store, userId: string): Directory['collections']
 function readPhotos(store: Store): Map<string, string> {
   const sql = 'SELECT email, avatar_url AS url FROM users WHERE avatar_url IS NOT NULL'
   return new Map(store.all<{ email: string; url: string }>(sql).map(({ email, url }) => [email, url]))
-}
-
-/** Rows with one key, together. */
-export function groupBy<Row>(rows: Row[], keyOf: (row: Row) => string): Map<string, Row[]> {
-  const groups = new Map<string, Row[]>()
-  for (const row of rows) {
-    const key = keyOf(row)
-    const group = groups.get(key)
-    if (group) group.push(row)
-    else groups.set(key, [row])
-  }
-  return groups
 }
 
 function countOne(counts: Map<string, number>, text: string): void {

@@ -2,10 +2,11 @@
 
 import type { User } from '@cloud/areas/account/users'
 import type { TidySuggestion } from '@shared/cloud/people'
+import { groupBy } from '@shared/group-by'
 import { isRoomAttendee } from '@shared/speakers/attendees'
 import { isShortFormOf, turnedRound } from '@shared/speakers/person-names'
 import { fold, foldWords } from '@shared/text/fold'
-import { type Directory, groupBy, type Person, pairOf } from './directory'
+import { type Directory, type Person, pairOf } from './directory'
 import { refOf } from './replies'
 
 const GROUP = /^(all|everyone|everybody|audience|participants|speakers?)$|\b(team|group|crew|committee|staff|office)$/i

@@ -1,5 +1,5 @@
 import { listCollections } from '@cloud/areas/collections/collections'
-import { listFacts, peopleOf, rememberWhileUnchanged } from '@cloud/areas/transcripts/facts'
+import { readDirectory } from '@cloud/areas/people/directory'
 import { getTranscript } from '@cloud/areas/transcripts/transcripts'
 import type { Store } from '@cloud/store/store'
 import type { FoundCollection, FoundMoment, FoundPerson, FoundRecording, SearchReply } from '@shared/cloud/search'
@@ -108,20 +108,15 @@ function momentsIn({ id, fileName, segments }: TranscriptDetail, terms: string[]
     .map(({ start, text }) => ({ recording: { id, title: fileName }, atSec: start / SECOND, text: text.trim() }))
 }
 
-/** Everybody who spoke or was invited, those with the most recordings first. */
-const countPeople = rememberWhileUnchanged((store, userId): FoundPerson[] => {
-  const people = new Map<string, FoundPerson>()
-  for (const name of listFacts(store, userId).flatMap(peopleOf)) {
-    const key = foldForSearch(name)
-    const person = people.get(key) ?? { name, recordingCount: 0 }
-    people.set(key, person)
-    person.recordingCount++
-  }
-  return [...people.values()].sort((a, b) => b.recordingCount - a.recordingCount)
-})
-
+/** Under any of their names, those with the most recordings first. */
 function findPeople(store: Store, userId: string, terms: string[]): FoundPerson[] {
-  return countPeople(store, userId).filter(({ name }) => holdsAll(name, terms))
+  return [...readDirectory(store, userId).people.values()]
+    .filter(
+      ({ hidden, name, aliases }) =>
+        !hidden && [name, ...aliases.map((alias) => alias.name)].some((each) => holdsAll(each, terms)),
+    )
+    .map(({ name, meetings }) => ({ name, recordingCount: meetings.length }))
+    .sort((a, b) => b.recordingCount - a.recordingCount)
 }
 
 function findCollections(store: Store, userId: string, terms: string[]): FoundCollection[] {

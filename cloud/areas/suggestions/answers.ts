@@ -7,7 +7,6 @@ import { findTranscriptsWith } from '@cloud/areas/search/search'
 import { renameSession } from '@cloud/areas/sessions/work-sessions'
 import { decideNameSuggestion } from '@cloud/areas/speakers/name-suggestions'
 import { renameSpeakers } from '@cloud/areas/speakers/speakers'
-import { listFacts } from '@cloud/areas/transcripts/facts'
 import { getOwnTranscript } from '@cloud/areas/transcripts/transcripts'
 import { addTerm, getVocabulary, isNewTerm } from '@cloud/areas/vocabulary/vocabulary'
 import { Refusal } from '@cloud/http/refusal'
@@ -23,6 +22,7 @@ import {
   type TitleAnswer,
 } from '@shared/cloud/suggestions'
 import { findRanges } from '@shared/text/transcript-find'
+import { listFacts } from './facts'
 import { decisionOf, readInbox, setDecision } from './inbox'
 import { suggestSpeakersOf, suggestTitles } from './recording-cards'
 

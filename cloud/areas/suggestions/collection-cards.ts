@@ -1,5 +1,4 @@
 /** What the library suggests about collections, by fixed rules over titles, people and what is filed already. */
-import { peopleOf, type RecordingFacts } from '@cloud/areas/transcripts/facts'
 import { type Collection, type CollectionRule, collectionNameKey } from '@shared/cloud/collections'
 import type {
   FilingSuggestion,
@@ -9,6 +8,7 @@ import type {
   MergeSide,
 } from '@shared/cloud/suggestions'
 import { groupBy } from '@shared/group-by'
+import { peopleOf, type RecordingFacts } from './facts'
 import { distanceBetween, isTelling, phraseOf, type Word, wordsOf } from './words'
 
 /** So many recordings make a habit. */

@@ -1,11 +1,11 @@
 import { getUser } from '@cloud/areas/account/users'
 import { listCollections } from '@cloud/areas/collections/collections'
 import { listRules } from '@cloud/areas/collections/filing'
-import { listFacts, rememberWhileUnchanged } from '@cloud/areas/transcripts/facts'
 import type { Store } from '@cloud/store/store'
 import type { SuggestionDecision } from '@shared/cloud/speakers'
 import type { FilingSuggestion, SuggestionDismissal, SuggestionsInbox } from '@shared/cloud/suggestions'
 import { suggestFiling, suggestMerges, suggestNewCollections, suggestRules } from './collection-cards'
+import { listFacts, rememberWhileUnchanged } from './facts'
 import { suggestSpeakers, suggestSpellings, suggestTitles } from './recording-cards'
 
 /** Of each kind. The next ones follow as these are answered. */

@@ -1,6 +1,5 @@
 /** What the library suggests about single recordings and the names in them. */
 import { listNameSuggestions } from '@cloud/areas/speakers/name-suggestions'
-import { peopleOf, type RecordingFacts } from '@cloud/areas/transcripts/facts'
 import { getOwnTranscript } from '@cloud/areas/transcripts/transcripts'
 import type { Store } from '@cloud/store/store'
 import type {
@@ -13,6 +12,7 @@ import type { TranscriptDetail } from '@shared/cloud/transcripts'
 import { groupBy } from '@shared/group-by'
 import { namesOfSpeakers, speakerNameFor } from '@shared/speakers/names'
 import { SECOND } from '@shared/time/durations'
+import { peopleOf, type RecordingFacts } from './facts'
 import { distanceBetween, wordsOf } from './words'
 
 const MOST_SPEAKER_CARDS = 30
@@ -48,28 +48,33 @@ export function suggestSpeakersOf(store: Store, userId: string, recording: Recor
   const transcript = getOwnTranscript(store, userId, recording.id)
   if (!transcript) return []
   const stored = listNameSuggestions(store, transcript)
-  const guest = remainingGuest(recording)
-  const sql = 'SELECT 1 FROM speaker_suggestions WHERE transcript_id = ? AND label = ? AND name = ?'
-  const isAnswered = guest && store.get(sql, recording.id, guest.label, guest.name)
-  return [...stored, ...(guest && !isAnswered && stored.length === 0 ? [guest] : [])].flatMap((suggestion) => {
-    const speaker = transcript.speakers.find(({ label }) => label === suggestion.label)
+  const suggestions = stored.length > 0 ? stored : suggestGuest(store, transcript, recording)
+  return suggestions.flatMap(({ id, label, name, reason, ...suggestion }) => {
+    const speaker = transcript.speakers.find((each) => each.label === label)
     if (!speaker) return []
-    const { id, label, name, reason } = suggestion
     const confidence = suggestion.confidence === 'high' ? 'high' : 'medium'
     return { id, speakerId: speaker.id, label, name, confidence, reason, sample: sampleOf(transcript, label) }
   })
 }
 
-/** Everybody else who was invited has a voice by now, and one voice has no name. */
-function remainingGuest({ speakers, guests }: RecordingFacts) {
+function suggestGuest(store: Store, { id, speakers }: TranscriptDetail, recording: RecordingFacts) {
+  const name = remainingGuest(recording)
   const names = namesOfSpeakers(speakers)
-  const unnamed = speakers.filter(({ label }) => !speakerNameFor(names, label))
-  const present = new Set(Object.values(names).map(keyOfName))
-  const missing = guests.filter((guest) => !present.has(keyOfName(guest)))
-  const [[speaker], [name]] = [unnamed, missing]
-  if (!speaker || !name || unnamed.length > 1 || missing.length > 1 || guests.length !== speakers.length) return null
+  const unnamed = speakers.find(({ label }) => !speakerNameFor(names, label))
+  if (!name || !unnamed) return []
+  const { label } = unnamed
+  const sql = 'SELECT 1 FROM speaker_suggestions WHERE transcript_id = ? AND label = ? AND name = ?'
+  if (store.get(sql, id, label, name)) return []
   const reason = 'Everybody else in the invitation has a name already.'
-  return { id: `guest-${speaker.id}`, label: speaker.label, name, confidence: 'medium', reason }
+  return [{ id: `guest-${unnamed.id}`, label, name, confidence: 'medium', reason }]
+}
+
+/** Everybody else who was invited has a voice by now, and one voice has no name. */
+function remainingGuest({ voices, speakers, guests }: RecordingFacts): string | null {
+  const present = new Set(speakers.map(keyOfName))
+  const missing = guests.filter((guest) => !present.has(keyOfName(guest)))
+  const isLast = missing.length === 1 && speakers.length === voices - 1 && guests.length === voices
+  return (isLast && missing[0]) || null
 }
 
 const keyOfName = (name: string) =>

@@ -22,9 +22,3 @@ export function peopleAttendees(attendees: readonly string[]): string[] {
 export function attendeeAddress(attendee: string): string | null {
   return ADDRESS.exec(attendee)?.[0].toLowerCase() ?? null
 }
-
-/** "Ann Berg <ann@example.com>" is how a calendar writes an attendee. Null where there is only an address. */
-export function attendeeName(attendee: string): string | null {
-  const name = attendee.split('<')[0]?.replaceAll('"', '').trim()
-  return name && !name.includes('@') ? name : null
-}

@@ -1,8 +1,8 @@
 /** What the page of one collection shows. */
 import { userRouter } from '@cloud/areas/account/user-router'
 import { findCollection, requireCollection } from '@cloud/areas/collections/collections'
+import { type Meeting, readDirectory } from '@cloud/areas/people/directory'
 import { listFilingSuggestions } from '@cloud/areas/suggestions/inbox'
-import { listFacts, peopleOf } from '@cloud/areas/transcripts/facts'
 import { listTranscriptsOfCollection } from '@cloud/areas/transcripts/transcripts'
 import { readCount, readQuery } from '@cloud/http/input'
 import { notFound } from '@cloud/http/refusal'
@@ -11,10 +11,8 @@ import {
   type CollectionActionItem,
   type CollectionOverview,
   type CollectionPageReply,
-  collectionNameKey,
   MOST_ACTION_ITEMS,
 } from '@shared/cloud/collections'
-import { groupBy } from '@shared/group-by'
 import * as z from 'zod'
 
 const USUAL_PAGE_SIZE = 100
@@ -53,9 +51,12 @@ export const collectionPageRoutes = userRouter()
   })
 
 function listPeopleOf(store: Store, userId: string, collectionId: string): CollectionPageReply['people'] {
-  const recordings = listFacts(store, userId).filter(({ collectionIds }) => collectionIds.includes(collectionId))
-  return [...groupBy(recordings.flatMap(peopleOf), collectionNameKey).values()]
-    .map((names) => ({ name: names[0] ?? '', recordingCount: names.length }))
+  const { people, collections } = readDirectory(store, userId)
+  const isHere = ({ sessionId }: Meeting) => collections.get(sessionId)?.some(({ id }) => id === collectionId)
+  return [...people.values()]
+    .filter(({ hidden }) => !hidden)
+    .map(({ name, meetings }) => ({ name, recordingCount: meetings.filter(isHere).length }))
+    .filter(({ recordingCount }) => recordingCount > 0)
     .sort((a, b) => b.recordingCount - a.recordingCount)
     .slice(0, MOST_PEOPLE)
 }
