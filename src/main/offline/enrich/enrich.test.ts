@@ -1,8 +1,10 @@
+import { setCloudLocation } from '@main/cloud/addresses'
 import { updateLocalActionItem } from '@main/database/local/action-items'
 import { readLocalChaptersForReader } from '@main/database/local/chapters'
 import { getLocalEnrichment } from '@main/database/local/enrichment'
 import { getMeetingNotes, saveMeetingNotes } from '@main/database/meetings/meeting-notes'
 import { upsertModelState } from '@main/database/models/model-states'
+import { updateRows } from '@main/database/rows'
 import { writeSetting } from '@main/database/settings'
 import { selectValues } from '@main/database/statements'
 import { getSyncRowByStagingId } from '@main/database/sync/pending-sync'
@@ -10,7 +12,7 @@ import { markReadyForSync } from '@main/database/sync/pending-sync-states'
 import { serveLlmQueue } from '@main/offline/llm/queue/serve'
 import { readRedoBackup, restoreRedoBackup, writeRedoBackup } from '@main/offline/recordings/redo-backup'
 import { changeStagingFile } from '@main/offline/recordings/staging-file'
-import { setCurrentUserId } from '@main/session'
+import { setCurrentAccessToken, setCurrentUserId } from '@main/session'
 import { asStagingId } from '@shared/ids'
 import type { TranscriptSegment } from '@shared/recordings/transcript'
 import { chaptersTranscript } from '@shared/summary/chapters-transcript'
@@ -20,6 +22,7 @@ import { createHeldLlmQueue, type HeldJob } from '@test/fixtures/llm-queue'
 import { createTestLlmRuntime } from '@test/fixtures/llm-runtime'
 import { addLocalRecording, meetingSegments } from '@test/fixtures/local-recording'
 import { setUpStoredData } from '@test/fixtures/stored-data'
+import { startWebServer } from '@test/fixtures/web-server'
 import { describe, expect, onTestFinished, test } from 'vitest'
 import { resolveLocalLlmIdFromSetting } from './model-choice'
 import { readRecording } from './recording'
@@ -177,6 +180,22 @@ describe('the automatic summary', () => {
     await decision
     expect(job.abortSignal.aborted).toBe(true)
     expect([getLocalEnrichment(db, ID), selectValues(db, 'SELECT id FROM offline_llm_queue')]).toEqual([null, []])
+  })
+
+  test('of a recording in the account reads the notes as another computer has left them', async () => {
+    const { db, offline, nextJob } = setUp()
+    saveMeetingNotes(db, 'local-staging:talk', { rawContent: '- Price' })
+    updateRows(db, 'offline_pending_sync', { server_transcript_id: 't1' }, 'client_staging_id = ?', ID)
+    const apiUrl = await startWebServer(({ url }, response) => {
+      const notes = url?.endsWith('/transcripts/t1/notes') ? { contentMarkdown: '- Price, and delivery' } : null
+      response.end(JSON.stringify({ notes }))
+    })
+    setCloudLocation({ apiUrl, webUrl: apiUrl })
+    setCurrentAccessToken('token')
+    onTestFinished(() => setCurrentAccessToken(null))
+    expect(await offline.hub.rerunAutoEnrich(ID)).toMatchObject({ ok: true })
+    const { payload } = await nextJob()
+    expect(payload).toMatchObject({ check: 'write-up', prompt: expect.stringContaining('- Price, and delivery') })
   })
 
   test('keeps the write-up of typed notes when the summary beside it is stopped', async () => {

@@ -7,7 +7,7 @@ import { forUser } from '@main/database/for-user'
 import type { Db } from '@main/database/statements'
 import { getSyncRowByStagingId } from '@main/database/sync/pending-sync'
 import { combineStops } from '@main/lifecycle'
-import { catchUpWithAccount } from '@main/offline/recordings/catch-up'
+import { catchUpWithAccount, readOwnNotesInAccount } from '@main/offline/recordings/catch-up'
 import { forRecordingHere } from '@main/offline/recordings/for-recording'
 import type { RecordingHere } from '@main/offline/recordings/here'
 import { okReply, valueOr } from '@main/replies'
@@ -63,8 +63,8 @@ function rerun(db: Db, summaries: AutoEnrich, row: RecordingHere, templateId?: s
   if (summaries.isWritingSummary(row.client_staging_id)) return refusal('BUSY', 'The summary is already being written.')
   summaries.clearSummarySkip(row.client_staging_id)
   runInBackground('[offline-auto-enrich] rerun', async () => {
-    await catchUpWithAccount(db, row)
-    await summaries.maybeAutoEnrich({ ...recordingOfRow(row), templateId })
+    const [notesInAccount] = await Promise.all([readOwnNotesInAccount(row), catchUpWithAccount(db, row)])
+    await summaries.maybeAutoEnrich({ ...recordingOfRow(row), templateId, notesInAccount })
   })
   return undefined
 }

@@ -11,6 +11,7 @@ import { readLateWriting } from '@main/database/local/late-writing'
 import type { Db } from '@main/database/statements'
 import { createLogger } from '@node/log'
 import { CLOUD_MODEL_ID } from '@shared/cloud/ai'
+import type { TranscriptNotes } from '@shared/cloud/meetings'
 import type { TranscriptDetail, TranscriptReply } from '@shared/cloud/transcripts'
 import { errorMessage } from '@shared/errors'
 import type { UserId } from '@shared/ids'
@@ -41,11 +42,32 @@ export async function catchUpWithAccount(db: Db, recording: RecordingHere): Prom
   }
 }
 
+/**
+ * What the person typed, as the account has it: it may have been edited on another computer since. Null when the account
+ * has none or cannot be asked. Never rejects.
+ */
+export async function readOwnNotesInAccount(recording: RecordingHere): Promise<string | null> {
+  const { user_id: userId, client_staging_id: stagingId, server_transcript_id: transcriptId } = recording
+  if (!transcriptId) return null
+  try {
+    const reply = (await requestCloud(`${pathOf(transcriptId)}/notes`, { owner: userId })) as {
+      notes: TranscriptNotes | null
+    }
+    return reply.notes?.contentMarkdown ?? null
+  } catch (error) {
+    log.warn(`the notes of ${stagingId} are read as this computer has them: ${errorMessage(error)}`)
+    return null
+  }
+}
+
+function pathOf(transcriptId: string) {
+  return `/api/v1/protected/transcripts/${encodeURIComponent(transcriptId)}` as const
+}
+
 /** Without a connection, as a page saw it last. */
 async function readDetail(db: Db, userId: UserId, transcriptId: string): Promise<TranscriptDetail> {
-  const path = `/api/v1/protected/transcripts/${encodeURIComponent(transcriptId)}` as const
   try {
-    return ((await requestCloud(path, { owner: userId })) as TranscriptReply).transcript
+    return ((await requestCloud(pathOf(transcriptId), { owner: userId })) as TranscriptReply).transcript
   } catch (error) {
     const kept = getCachedTranscriptDetail(db, userId, transcriptId)
     if (isRecord(kept) && Array.isArray(kept.segments)) return kept as unknown as TranscriptDetail

@@ -30,17 +30,21 @@ export interface SummaryChoice {
   templateId: string | null
 }
 
+interface SummaryInputsRequest {
+  userId: UserId
+  clientStagingId: StagingId
+  templateId?: string | null
+  notesInAccount?: string | null
+}
+
 /** What was edited later wins over what was saved at Stop. A given `templateId` wins over both, also when it is null. */
-export function resolveSummaryInputs(
-  db: Db,
-  request: { userId: UserId; clientStagingId: StagingId; templateId?: string | null },
-): SummaryInputs {
+export function resolveSummaryInputs(db: Db, request: SummaryInputsRequest): SummaryInputs {
   const key = localStagingIdOf(request.clientStagingId)
   const edited = absentIfFailing(() => getMeetingNotes(db, key))
   const saved = absentIfFailing(() => findSaveQueueItemByTranscript(db, request.userId, key))
   const inAccount = findSyncedTranscriptIdForStagingId(db, request.userId, request.clientStagingId)
   const editedThere = inAccount === null ? null : absentIfFailing(() => getMeetingNotes(db, inAccount))
-  const notes = [editedThere?.raw_content, edited?.raw_content, saved?.notes_markdown]
+  const notes = [request.notesInAccount, editedThere?.raw_content, edited?.raw_content, saved?.notes_markdown]
     .map((text) => ownNotesForSummary(text))
     .find(Boolean)
   const chosen = request.templateId === undefined ? edited?.template_id || saved?.template_id : request.templateId

@@ -12,6 +12,7 @@ export interface SummaryPlanRequest {
   meetingTitle: string
   /** Absent: the stored choice. Null: no template. */
   templateId?: string | null
+  notesInAccount?: string | null
 }
 
 /** The prompts for one recording, from its notes, its template, the summary style and the person's spellings. */

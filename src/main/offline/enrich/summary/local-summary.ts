@@ -31,6 +31,8 @@ export interface SummaryRequest extends EnrichedRecording {
   meetingTitle?: string
   /** Absent: the stored choice. Null: no template. */
   templateId?: string | null
+  /** What the person typed, where the account may know it better than this computer. */
+  notesInAccount?: string | null
   /** Also stops the run. */
   abortSignal?: AbortSignal
   onGenerationProgress?(progress: LlmGenerationProgress): void
@@ -182,6 +184,7 @@ export function planRequestOf(request: SummaryRequest, file: StagingTranscript):
     transcriptText: reconstructTranscriptFromSegments(file.segments),
     meetingTitle: request.meetingTitle || file.title || file.sourceFilename || '',
     templateId: request.templateId,
+    notesInAccount: request.notesInAccount,
   }
 }
 
