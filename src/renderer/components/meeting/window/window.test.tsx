@@ -207,13 +207,20 @@ test('a meeting on the default microphone offers once the one that calls use', a
   await expect.element(offer.first()).toBeVisible()
 })
 
-test('a screenshot shows what the meeting’s video records, and a display once that has ended', async () => {
+test('a screenshot shows what the meeting’s video records, and the chosen display once that has ended', async () => {
   fakeDesktop.handle(meetingScreenshots.captureScreen, () => null)
-  onTestFinished(() => useMeetingScreenLive.setState(useMeetingScreenLive.getInitialState()))
+  Object.defineProperty(screen, 'isExtended', { value: true, configurable: true })
+  onTestFinished(() => {
+    Reflect.deleteProperty(screen, 'isExtended')
+    useMeetingScreenLive.setState(useMeetingScreenLive.getInitialState())
+  })
   const { result } = renderHook(() => useScreenshots(null))
+  const canChoose = () => 'onToggleScreenshotDisplay' in result.current.actions
   useMeetingScreenLive.setState({ live: 'm', source: WINDOW })
+  await expect.poll(canChoose).toBe(false)
   result.current.actions.onScreenshot?.()
   useMeetingScreenLive.setState({ live: null })
+  await expect.poll(canChoose).toBe(true)
   result.current.actions.onScreenshot?.()
   expect(fakeDesktop.callsOf(meetingScreenshots.captureScreen).map(([sourceId]) => sourceId)).toEqual([
     WINDOW.id,

@@ -32,10 +32,11 @@ export function useScreenshots(editor: NotesEditorHandle | null): { actions: Scr
 /** The main process keeps the choice for the whole run, so it outlives an editor here too. */
 const useChosenDisplay = create(() => ({ index: 0 }))
 
-/** Only on a computer with several displays. */
+/** Only on a computer with several displays, and while no video says which one the pictures show. */
 function useDisplayToggle(): ScreenshotActions {
   const { index } = useChosenDisplay()
-  if (!('isExtended' in screen && screen.isExtended)) return {}
+  const hasVideo = useMeetingScreenLive(({ live }) => live !== null)
+  if (hasVideo || !('isExtended' in screen && screen.isExtended)) return {}
   return {
     screenshotDisplayIndex: index,
     onToggleScreenshotDisplay: () =>
