@@ -1,4 +1,3 @@
-import { useOwnWidth } from '@renderer/components/notes/split/use-own-width'
 import { screenEditorWide, screenshotColumns } from '@renderer/components/recording/editor/layout'
 import {
   SCREEN_EDITOR_STEPS,
@@ -9,6 +8,7 @@ import { ScreenEditorTranscript } from '@renderer/components/recording/editor/Sc
 import { ConfirmDialog } from '@renderer/components/ui/ConfirmDialog'
 import { cn } from '@renderer/components/ui/cn'
 import { IconButton } from '@renderer/components/ui/IconButton'
+import { useOwnWidth } from '@renderer/components/ui/use-own-width'
 import { useT } from '@renderer/lib/i18n'
 import { recordingHref } from '@renderer/lib/navigation/open-recording'
 import type { PlaybackClock } from '@renderer/lib/reader/playback-clock'

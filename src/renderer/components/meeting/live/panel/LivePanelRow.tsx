@@ -1,6 +1,6 @@
 import { ResizablePanel } from '@renderer/components/notes/split/ResizablePanel'
-import { useOwnWidth } from '@renderer/components/notes/split/use-own-width'
 import { Button } from '@renderer/components/ui/Button'
+import { useOwnWidth } from '@renderer/components/ui/use-own-width'
 import { useT } from '@renderer/lib/i18n'
 import { namespacedCacheKey } from '@renderer/lib/session/user-keys'
 import { type ReactNode, useRef } from 'react'
