@@ -7,8 +7,10 @@ const DATE_STYLES = {
   day: { day: 'numeric', month: 'short' },
   weekday: { weekday: 'short', day: 'numeric', month: 'short' },
   weekdayName: { weekday: 'long' },
+  weekdayShort: { weekday: 'short' },
   date: { dateStyle: 'medium' },
   month: { month: 'long', year: 'numeric' },
+  monthName: { month: 'long' },
   full: { dateStyle: 'medium', timeStyle: 'short' },
 } satisfies Record<string, Intl.DateTimeFormatOptions>
 
@@ -36,10 +38,27 @@ export function formatDate(value: unknown, style: DateStyle, locale: string): st
 export function dayWord(value: unknown, now: number, locale: string): string {
   const date = parseDate(value)
   if (!date) return ''
-  // Rounded, because a day on which the clocks change is an hour shorter or longer.
-  const days = Math.round((new Date(date).setHours(0, 0, 0, 0) - new Date(now).setHours(0, 0, 0, 0)) / DAY)
+  const days = daysBetween(now, date)
   if (Math.abs(days) > 1) return formatDate(date, 'weekday', locale)
   return new Intl.RelativeTimeFormat(locale, { numeric: 'auto' }).format(days, 'day')
+}
+
+/** "Today", "Yesterday", the weekday within a week, and otherwise the date: the last column of a list. */
+export function dayLabel(value: unknown, locale: string, now: Date = new Date()): string {
+  const date = parseDate(value)
+  if (!date) return ''
+  const age = daysBetween(date, now)
+  if (age === 0 || age === 1) {
+    const word = new Intl.RelativeTimeFormat(locale, { numeric: 'auto' }).format(-age, 'day')
+    return word.charAt(0).toLocaleUpperCase(locale) + word.slice(1)
+  }
+  if (age > 1 && age < 7) return formatDate(date, 'weekdayShort', locale)
+  return formatDate(date, date.getFullYear() === now.getFullYear() ? 'day' : 'date', locale)
+}
+
+/** Rounded, because a day on which the clocks change is an hour shorter or longer. */
+function daysBetween(earlier: Date | number, later: Date | number): number {
+  return Math.round((new Date(later).setHours(0, 0, 0, 0) - new Date(earlier).setHours(0, 0, 0, 0)) / DAY)
 }
 
 /** "5 minutes ago", or "5 min. ago" in the short style. Always with a number, so that a list reads evenly. */

@@ -105,7 +105,7 @@ test('a voice is named once for the whole recording, and a line is given to some
   await accept.press('Enter')
   await expect.poll(() => stored().speakerNames).toEqual({ B: 'Priya' })
 
-  await column.getByRole('combobox', { name: 'Speaker C' }).fill('Priya')
+  await column.getByRole('textbox', { name: 'Speaker C' }).fill('Priya')
   await page.keyboard.press('Enter')
   await expect.poll(() => column.getByRole('listitem').count()).toBe(3)
   await words.locator('[data-speaker-badge]').nth(1).press('Enter')

@@ -13,7 +13,7 @@ const TINT_CLASS: Record<CollectionSwatch, string> = {
 
 export const CHIP_CLASSES = 'flex h-6 max-w-40 shrink-0 items-center gap-1.5 rounded-chip px-2 text-small'
 
-export function CollectionChip({ collection }: { collection: CollectionLabel }) {
+export function CollectionChip({ collection }: { collection: Omit<CollectionLabel, 'slug'> }) {
   const swatch = collectionSwatch(collection)
   return (
     <span className={cn(CHIP_CLASSES, TINT_CLASS[swatch])}>

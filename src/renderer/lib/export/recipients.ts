@@ -1,6 +1,6 @@
 /** To whom the e-mail after a meeting goes, and the link in it. What cannot be read is left out. */
 import { logFailure } from '@renderer/lib/desktop'
-import { readRecordingPeople } from '@renderer/lib/people/recording-people'
+import { readRecordingPeople } from '@renderer/lib/people/queries'
 import { getTranscriptSharing } from '@renderer/lib/sharing/requests'
 
 /** Everybody in the recording's calendar invite, as "Name <address>". */

@@ -7,7 +7,6 @@ import { homeWords } from './words'
 const COMING = [
   { ...PLACES.ask, line: 'comingAskTitle' },
   { ...PLACES.calendar, line: 'comingCalendarTitle' },
-  { ...PLACES.people, line: 'comingPeopleTitle' },
   { ...PLACES.collections, line: 'comingCollectionsTitle' },
 ] as const
 
@@ -17,7 +16,7 @@ export function OnItsWay() {
   return (
     <Card className="col-span-full">
       <h2 className="mb-2 font-strong text-head">{t('homeComing')}</h2>
-      <ul className="-mx-2 -mb-1.5 grid @xl/page:grid-cols-2 gap-x-4 @4xl/page:grid-cols-4">
+      <ul className="-mx-2 -mb-1.5 grid @xl/page:grid-cols-[repeat(auto-fit,minmax(13rem,1fr))] gap-x-4">
         {COMING.map(({ href, label, line, icon: Icon }) => (
           <li key={href}>
             <Link

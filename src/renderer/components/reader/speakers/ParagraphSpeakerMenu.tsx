@@ -179,7 +179,12 @@ function useSpeakerChoices(recording: OpenRecording): SpeakerChoice[] {
       group: 'speakers' as const,
       change: { kind: 'speaker' as const, label, name: title },
     })),
-    ...invited.map((name) => ({ key: name, name, group: 'people' as const, change: { kind: 'name' as const, name } })),
+    ...invited.map(({ name }) => ({
+      key: name,
+      name,
+      group: 'people' as const,
+      change: { kind: 'name' as const, name },
+    })),
   ]
   return choices.map((choice) => {
     const rank = recentKeys.indexOf(choice.key)

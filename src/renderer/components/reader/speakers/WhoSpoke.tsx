@@ -4,12 +4,14 @@ import { initialsOf } from '@renderer/components/ui/initials'
 import { PhotoAvatar } from '@renderer/components/ui/PhotoAvatar'
 import { takeLostFocus } from '@renderer/components/ui/take-lost-focus'
 import { useT } from '@renderer/lib/i18n'
+import type { Invited, NamedInvited } from '@renderer/lib/people/model'
 import type { OpenRecording } from '@renderer/lib/reader/open-recording'
 import { useReaderPage } from '@renderer/lib/reader/page'
 import { renameSpeaker } from '@renderer/lib/reader/rename-speaker'
 import { layOutTranscript } from '@renderer/lib/reader/transcript-lines'
 import { speakerToName } from '@renderer/lib/transcript/speaker-labels'
 import type { SpeakerSuggestion } from '@shared/cloud/speakers'
+import type { TranscriptSpeaker } from '@shared/cloud/transcripts'
 import { sameSpeakerLabel, speakerNameKey } from '@shared/speakers/labels'
 import { Play } from 'lucide-react'
 import { type ReactNode, useMemo, useRef, useState } from 'react'
@@ -18,7 +20,7 @@ import { useSteadyFocus } from '../summary/use-steady-focus'
 import { RenameSpeakerForm } from '../text/RenameSpeakerForm'
 import { Working } from '../Working'
 import { FindSpeakersBanner, useFindSpeakers } from './FindSpeakersBanner'
-import { useKnownNames } from './known-names'
+import { useConfirmSpeakerEmail, useKnownNames } from './known-names'
 import { ShowAllButton } from './ShowAllButton'
 import { AutoNamedNote, autoNamedForRow, SuggestionChip, SuggestNames } from './Suggestions'
 import { type SpeakerSuggestionsView, useSpeakerSuggestions } from './use-speaker-suggestions'
@@ -36,8 +38,8 @@ const VOICES_SHOWN = 5
 /** Of more unnamed voices, only the one that is being named offers the invited people. */
 const FEW_UNNAMED = 3
 
-/** Resolves with whether the name was saved. */
-type NameSpeaker = (name: string) => Promise<boolean>
+/** Resolves with whether the name was saved. An invited person brings their address. */
+type NameSpeaker = (name: string, email?: string | null) => Promise<boolean>
 
 /** The voices of the recording. Each is named here, and then has its name everywhere. */
 export function WhoSpoke({ recording }: { recording: OpenRecording }) {
@@ -47,6 +49,7 @@ export function WhoSpoke({ recording }: { recording: OpenRecording }) {
   const samples = useMemo(() => speakerSamples(segments), [segments])
   const voices = useSpeakerVoices(layOutTranscript({ segments, words }).paragraphs, speakers)
   const names = useKnownNames(recording, rows)
+  const confirmEmail = useConfirmSpeakerEmail()
   const suggestions = useSpeakerSuggestions(recording)
   const { local, cloud } = useRecordingMedia(recording)
   const canPlay = Boolean(local || cloud?.audioDownloadUrl || cloud?.downloadUrl)
@@ -63,6 +66,11 @@ export function WhoSpoke({ recording }: { recording: OpenRecording }) {
   const colourOf = ({ label }: ReaderSpeaker) => voices?.get(label)?.colour
   const suggestionFor = (row: ReaderSpeaker) =>
     row.name ? undefined : suggestions?.suggestions.find(({ label }) => sameSpeakerLabel(label, row.label))
+  async function nameSpeaker(speaker: TranscriptSpeaker, name: string, email?: string | null) {
+    const isSaved = await renameSpeaker(recording, speaker, name)
+    if (isSaved && email) void confirmEmail(name, email)
+    return isSaved
+  }
   const isCrowded = rows.filter(({ name }) => !name).length > FEW_UNNAMED
 
   return (
@@ -103,7 +111,7 @@ export function WhoSpoke({ recording }: { recording: OpenRecording }) {
                   suggestions={suggestions}
                   suggestion={suggestion}
                   isCrowded={isCrowded}
-                  onName={canName ? (name) => renameSpeaker(recording, speaker, name) : undefined}
+                  onName={canName ? (name, email) => nameSpeaker(speaker, name, email) : undefined}
                 />
               )
             })}
@@ -146,7 +154,7 @@ function SpeakerRow(props: SpeakerRowProps) {
       <div className="flex min-w-0 flex-1 flex-col gap-1.5">
         <div className="flex min-h-7 items-center gap-2">
           {row.name && onName ? (
-            <NameButton name={row.name} names={names.all} onName={onName} />
+            <NameButton name={row.name} people={names.all} onName={onName} />
           ) : (
             <Title>{title}</Title>
           )}
@@ -158,11 +166,16 @@ function SpeakerRow(props: SpeakerRowProps) {
             {suggestion && suggestions && <SuggestionChip suggestion={suggestion} view={suggestions} />}
             {sample && <SpeakerSampleLine speaker={title} sample={sample} canPlay={canPlay} />}
             {onName && (
-              <RenameSpeakerForm label={title} placeholder={t('readerNameSpeaker')} names={names.all} onSave={onName} />
+              <RenameSpeakerForm
+                label={title}
+                placeholder={t('readerNameSpeaker')}
+                people={names.all}
+                onSave={onName}
+              />
             )}
             {onName && names.invited.length > 0 && (
               <div className={isCrowded ? 'hidden group-focus-within:block' : undefined}>
-                <InvitedPeople names={names.invited} onName={onName} />
+                <InviteNameChips people={names.invited} onName={onName} />
               </div>
             )}
           </>
@@ -176,7 +189,7 @@ function Title({ children }: { children: ReactNode }) {
   return <bdi className="wrap-anywhere min-w-0">{children}</bdi>
 }
 
-function NameButton({ name, names, onName }: { name: string; names: readonly string[]; onName: NameSpeaker }) {
+function NameButton({ name, people, onName }: { name: string; people: readonly Invited[]; onName: NameSpeaker }) {
   const { t } = useT(speakerColumnWords)
   const [isEditing, setEditing] = useState(false)
   const button = useRef<HTMLButtonElement>(null)
@@ -185,7 +198,7 @@ function NameButton({ name, names, onName }: { name: string; names: readonly str
       setEditing(false)
       requestAnimationFrame(() => takeLostFocus(button.current))
     }
-    return <RenameSpeakerForm name={name} names={names} onSave={onName} onClose={close} />
+    return <RenameSpeakerForm name={name} people={people} onSave={onName} onClose={close} />
   }
   return (
     <button
@@ -228,13 +241,20 @@ function SpeakerSampleLine({ speaker, sample, canPlay }: { speaker: string; samp
   )
 }
 
-function InvitedPeople({ names, onName }: { names: readonly string[]; onName: NameSpeaker }) {
+function InviteNameChips({ people, onName }: { people: readonly NamedInvited[]; onName: NameSpeaker }) {
   const { t } = useT(speakerColumnWords)
   return (
     <fieldset className="flex flex-wrap items-center gap-1.5">
       <legend className="float-start me-0.5 text-note text-tx3">{t('v2ReaderFromInvite')}</legend>
-      {names.map((name) => (
-        <Button key={name} size="sm" variant="outline" className="max-w-full" onClick={() => void onName(name)}>
+      {people.map(({ name, email }) => (
+        <Button
+          key={name}
+          size="sm"
+          variant="outline"
+          title={email ?? undefined}
+          className="max-w-full"
+          onClick={() => void onName(name, email)}
+        >
           <bdi className="truncate">{name}</bdi>
         </Button>
       ))}

@@ -1,28 +1,33 @@
-import { useRecordingPeople } from '@renderer/lib/people/recording-people'
+import { useT } from '@renderer/lib/i18n'
+import { notify } from '@renderer/lib/notify'
+import { type Invited, inviteNameOptions } from '@renderer/lib/people/model'
+import { refreshPeopleAndShares, useRecordingPeople } from '@renderer/lib/people/queries'
+import { setPersonEmail } from '@renderer/lib/people/requests'
 import type { OpenRecording } from '@renderer/lib/reader/open-recording'
-import { peopleAttendees } from '@shared/speakers/attendees'
-import { personNameKey } from '@shared/speakers/colours'
 import type { ReaderSpeaker } from './who-spoke'
-
-const INVITED_SHOWN = 6
+import { speakerColumnWords } from './words'
 
 /** The names that a voice may have: those of the invited people, and of the speakers, since one may have two voices. */
 export function useKnownNames({ id, kept, detail }: OpenRecording, rows: readonly ReaderSpeaker[]) {
-  const people = useRecordingPeople(kept === 'cloud' ? id : null)
-  const attendees = people.length > 0 ? people.flatMap(({ name }) => name ?? []) : detail.attendeeNames
+  const inAccount = useRecordingPeople(kept === 'cloud' ? id : null)
+  const saved = (detail.attendeeNames ?? []).map((name) => ({ name, email: null }))
+  const people: Invited[] = inAccount.length > 0 ? inAccount : saved
   const spoken = rows.flatMap(({ name }) => name ?? [])
-  return namesToOffer(attendees ?? [], spoken)
+  const all = inviteNameOptions([...people, ...spoken.map((name) => ({ name, email: null }))], [], Infinity)
+  return { invited: inviteNameOptions(people, spoken), all }
 }
 
-export function namesToOffer(attendees: readonly string[], spoken: readonly string[]) {
-  const taken = new Set(spoken.map(personNameKey))
-  const invited: string[] = []
-  for (const attendee of peopleAttendees(attendees)) {
-    const name = attendee.trim()
-    const key = personNameKey(name)
-    if (!key || name.includes('@') || taken.has(key)) continue
-    taken.add(key)
-    invited.push(name)
+/** Links an invited address to the speaker who has just got that name. It never throws. */
+export function useConfirmSpeakerEmail() {
+  const { t } = useT(speakerColumnWords)
+  return async (name: string, email: string): Promise<void> => {
+    try {
+      await setPersonEmail(name, email, 'confirm')
+      refreshPeopleAndShares()
+      notify('success', t('v2ReaderSpeakerLinkedToast', { name, email }))
+    } catch (error) {
+      console.warn('[People] linking the speaker address failed:', error)
+      notify('error', t('v2ReaderSpeakerLinkFailed', { name }))
+    }
   }
-  return { invited: invited.slice(0, INVITED_SHOWN), all: [...invited, ...spoken] }
 }

@@ -91,7 +91,7 @@ test('many voices are named one after the other by keyboard, and one person keep
   await expect.poll(voices).toBe(5)
   await userEvent.type(page.getByRole('textbox', { name: 'Speaker A' }), 'Ida Lind{Enter}')
   await expect.element(page.getByRole('button', { name: 'Ida Lind' })).toHaveFocus()
-  await userEvent.type(page.getByRole('combobox', { name: 'Speaker B' }), 'ida  lind{Enter}')
+  await userEvent.type(page.getByRole('textbox', { name: 'Speaker B' }), 'ida  lind{Enter}')
   await expect.poll(() => fakeDesktop.callsOf(offlineQueue.setSpeakerName).at(-1)).toEqual(['a', 'B', 'Ida Lind'])
   await page.getByRole('button', { name: 'Show all 6' }).click()
   await expect.poll(voices).toBe(6)

@@ -1,5 +1,4 @@
 import { expect, test } from 'vitest'
-import { namesToOffer } from './known-names'
 import { shortQuote, speakerSamples, wholePercents, whoSpoke } from './who-spoke'
 
 const lines = (...labels: string[]) =>
@@ -39,9 +38,4 @@ test('percentages add up, a quote ends at a word, and a sample is the longest li
   expect(quotes).toEqual(['Larch then', 'Larch…', 'Larch…'])
   const segments = [...lines('A'), { speaker: 'Speaker A', start: 5000, end: 6000, text: 'A longer one of hers.' }]
   expect([...speakerSamples(segments)]).toEqual([['A', { text: 'A longer one of hers.', at: 5 }]])
-})
-
-test('the invite offers people without a voice, each once', () => {
-  const attendees = ['Ida Vik', 'Kim Lee', 'kim lee', 'x@example.org', 'Board room', 'Bo']
-  expect(namesToOffer(attendees, ['ida vik']).invited).toEqual(['Kim Lee', 'Bo'])
 })

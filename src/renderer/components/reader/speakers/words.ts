@@ -10,6 +10,8 @@ export const speakerColumnWords = defineWords('desktop', {
   readerSpeakerPart: '{speaker}, part {part}',
   readerNameSpeaker: 'Name this speaker',
   v2ReaderFromInvite: 'From the invite',
+  v2ReaderSpeakerLinkedToast: '{email} belongs to {name}',
+  v2ReaderSpeakerLinkFailed: 'The address was not linked to {name}',
   v2ReaderListen: 'Listen',
   v2ReaderPlaySpeakerSample: 'Listen to {speaker}',
   v2ReaderSpeakerSampleQuote: '“{text}”',

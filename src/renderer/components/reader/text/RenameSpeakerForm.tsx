@@ -2,6 +2,7 @@ import { IconButton } from '@renderer/components/ui/IconButton'
 import { Input } from '@renderer/components/ui/Input'
 import { commonWords, useT } from '@renderer/lib/i18n'
 import { isEnter } from '@renderer/lib/keys'
+import { type Invited, meetingOptions, type NamedInvited } from '@renderer/lib/people/model'
 import { Check, X } from 'lucide-react'
 import { useId, useState } from 'react'
 import { textWords } from './words'
@@ -12,9 +13,9 @@ interface RenameSpeakerFormProps {
   label?: string
   placeholder?: string
   /** Offered while a name is typed. */
-  names?: readonly string[]
-  /** Resolves with false when the name was not saved: the typed name then stays. */
-  onSave(name: string): Promise<boolean | undefined>
+  people?: readonly Invited[]
+  /** Resolves with false when the name was not saved: the typed name then stays. The address is that of a picked person. */
+  onSave(name: string, email?: string | null): Promise<boolean | undefined>
   /** Without it the field stays where it is, and does not take the focus. */
   onClose?(): void
 }
@@ -23,13 +24,12 @@ export function RenameSpeakerForm({
   name = '',
   label,
   placeholder,
-  names = [],
+  people = [],
   onSave,
   onClose,
 }: RenameSpeakerFormProps) {
   const { t } = useT(textWords)
   const common = useT(commonWords)
-  const namesId = useId()
   const [typed, setTyped] = useState(name)
   const [state, setState] = useState<'idle' | 'saving' | 'failed'>('idle')
 
@@ -38,11 +38,13 @@ export function RenameSpeakerForm({
     onClose?.()
   }
 
-  async function save() {
+  async function save(person: Invited = { name: typed, email: null }) {
+    const chosen = person.name?.trim()
     if (state === 'saving') return
-    if (!typed.trim()) return close()
+    if (!chosen) return close()
+    setTyped(chosen)
     setState('saving')
-    const isSaved = await onSave(typed.trim()).catch(() => false)
+    const isSaved = await onSave(chosen, person.email).catch(() => false)
     setState(isSaved === false ? 'failed' : 'idle')
     if (isSaved !== false) close()
   }
@@ -52,7 +54,6 @@ export function RenameSpeakerForm({
       <Input
         autoFocus={Boolean(onClose)}
         value={typed}
-        list={names.length > 0 ? namesId : undefined}
         aria-label={label ?? t('readerSpeakerName')}
         placeholder={placeholder}
         aria-invalid={state === 'failed'}
@@ -65,14 +66,9 @@ export function RenameSpeakerForm({
         }}
         className="w-32 max-w-56 flex-1"
       />
-      <datalist id={namesId}>
-        {names.map((each) => (
-          <option key={each} value={each} />
-        ))}
-      </datalist>
       {(onClose || typed) && (
         <>
-          <IconButton size="sm" label={t('readerSaveName')} loading={state === 'saving'} onClick={save}>
+          <IconButton size="sm" label={t('readerSaveName')} loading={state === 'saving'} onClick={() => void save()}>
             <Check />
           </IconButton>
           <IconButton size="sm" label={common.t('cancel')} onClick={close}>
@@ -80,11 +76,55 @@ export function RenameSpeakerForm({
           </IconButton>
         </>
       )}
+      {(onClose || typed.trim()) && (
+        <OptionsList
+          options={meetingOptions(people, typed, name || null)}
+          disabled={state === 'saving'}
+          onPick={(person) => void save(person)}
+        />
+      )}
       {state === 'failed' && (
         <p role="alert" className="text-bad text-small">
           {t('readerRenameFailed')}
         </p>
       )}
+    </div>
+  )
+}
+
+interface OptionsListProps {
+  options: readonly NamedInvited[]
+  disabled: boolean
+  onPick(person: NamedInvited): void
+}
+
+function OptionsList({ options, disabled, onPick }: OptionsListProps) {
+  const { t } = useT(textWords)
+  const id = useId()
+  if (options.length === 0) return null
+  return (
+    <div className="basis-full">
+      <p id={id} className="mt-1 text-note text-tx3">
+        {t('v2ReaderSpeakerInMeeting')}
+      </p>
+      <ul aria-labelledby={id} className="-mx-2">
+        {options.map((person) => (
+          <li key={`${person.name} ${person.email}`}>
+            <button
+              type="button"
+              disabled={disabled}
+              aria-label={t('v2ReaderNameSpeakerAs', { name: person.name, email: person.email ?? '' }).trim()}
+              // The field keeps the focus.
+              onMouseDown={(event) => event.preventDefault()}
+              onClick={() => onPick(person)}
+              className="block w-full rounded-control px-2 py-1 text-start hover:bg-hover disabled:opacity-50"
+            >
+              <bdi className="block truncate">{person.name}</bdi>
+              {person.email && <bdi className="block truncate text-note text-tx3">{person.email}</bdi>}
+            </button>
+          </li>
+        ))}
+      </ul>
     </div>
   )
 }

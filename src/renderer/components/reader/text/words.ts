@@ -9,6 +9,8 @@ export const textWords = defineWords('desktop', {
   readerTranscriptNotCopied: 'The transcript was not copied',
   readerPlayFrom: 'Play from {time}',
   readerRenameSpeaker: 'Rename {name} everywhere',
+  v2ReaderSpeakerInMeeting: 'In this meeting',
+  v2ReaderNameSpeakerAs: 'Name this speaker {name} {email}',
   readerSpeakerName: 'Name of the speaker',
   readerSaveName: 'Save the name',
   readerRenameFailed: 'The name was not saved.',

@@ -1,0 +1,215 @@
+/** Everything about people is the service's own: a change is shown once the service has it, by reading again. */
+
+import { useAuthStore } from '@renderer/lib/account/auth-store'
+import { queryClient } from '@renderer/lib/query-client'
+import { SHARE_SUGGESTIONS_QUERY_KEY } from '@renderer/lib/sharing/suggestions'
+import type {
+  CompanyChoice,
+  PeopleSort,
+  PersonCompany,
+  PersonEmailDecision,
+  PersonRename,
+  PersonSummary,
+  RecordingPerson,
+} from '@shared/cloud/people'
+import { copiesOf } from '@shared/recordings/copies'
+import { MINUTE } from '@shared/time/durations'
+import { useInfiniteQuery, useMutation, useQuery } from '@tanstack/react-query'
+import { useEffect, useMemo } from 'react'
+import {
+  getPerson,
+  getPersonEmailOptions,
+  getRecordingPeople,
+  getTidySuggestions,
+  listPeople,
+  mergePeople,
+  type PeopleView,
+  removePersonAlias,
+  renameCompany,
+  renamePerson,
+  setNotSamePerson,
+  setPeopleVisibility,
+  setPersonCompany,
+  setPersonEmail,
+  setTidyDismissal,
+} from './requests'
+
+/** The beginning of the key of every read about people. */
+export const PEOPLE_QUERY_KEY = ['people']
+
+interface PeopleListOptions {
+  company?: string | null
+  view?: PeopleView
+  enabled?: boolean
+  /** Reads on until everybody is there, as a search needs it. */
+  loadAll?: boolean
+}
+
+export function usePeopleList(sort: PeopleSort, options: PeopleListOptions = {}) {
+  const { company = null, view = 'active', enabled = true, loadAll = false } = options
+  const userId = useUserId()
+  const list = useInfiniteQuery({
+    queryKey: [...PEOPLE_QUERY_KEY, userId, 'list', sort, company, view],
+    queryFn: ({ pageParam }) => listPeople({ sort, company, view, cursor: pageParam }),
+    initialPageParam: null as string | null,
+    getNextPageParam: ({ nextCursor }) => nextCursor,
+    enabled: enabled && userId !== null,
+    staleTime: MINUTE,
+    // The rows of the last sort stay until the new ones are there, but never those of another account.
+    placeholderData: (previous, query) => (query?.queryKey[1] === userId ? previous : undefined),
+  })
+  const { data, hasNextPage, isFetching, isFetchingNextPage, isFetchNextPageError, fetchNextPage } = list
+  // After a failure the next page waits until the list has been read again.
+  const canLoadMore = hasNextPage && !isFetching && !isFetchNextPageError
+  const isNextWanted = loadAll && canLoadMore
+  useEffect(() => {
+    if (isNextWanted) void fetchNextPage()
+  }, [isNextWanted, fetchNextPage])
+
+  const first = data?.pages[0]
+  return {
+    people: useMemo(() => data?.pages.flatMap(({ people }) => people) ?? [], [data]),
+    total: first?.total ?? 0,
+    matching: first?.matching ?? 0,
+    companies: first?.companies ?? [],
+    hiddenCount: first?.hiddenCount ?? 0,
+    isLoading: list.isLoading,
+    isError: list.isError,
+    error: list.error,
+    isFetching: isFetching && !isFetchingNextPage,
+    refetch: list.refetch,
+    hasMore: hasNextPage,
+    canLoadMore,
+    isFetchingMore: isFetchingNextPage,
+    loadMore: fetchNextPage,
+  }
+}
+
+export function usePerson(key: string | null) {
+  const userId = useUserId()
+  return useQuery({
+    queryKey: [...PEOPLE_QUERY_KEY, userId, 'detail', key],
+    queryFn: () => getPerson(key ?? ''),
+    enabled: key !== null && userId !== null,
+    staleTime: MINUTE,
+    retry: false,
+  })
+}
+
+export function usePersonEmailOptions(key: string, enabled: boolean) {
+  const userId = useUserId()
+  return useQuery({
+    queryKey: [...PEOPLE_QUERY_KEY, userId, 'email-options', key],
+    queryFn: () => getPersonEmailOptions(key),
+    enabled: enabled && userId !== null,
+    staleTime: MINUTE,
+    retry: false,
+  })
+}
+
+/** The invited people of a recording in the cloud. None when they cannot be read. */
+export function useRecordingPeople(transcriptId: string | null, enabled = true): RecordingPerson[] {
+  const userId = useUserId()
+  const id = (transcriptId && copiesOf({ id: transcriptId }).inAccount) || ''
+  const { data = [] } = useQuery({
+    queryKey: [...PEOPLE_QUERY_KEY, userId, 'in-recording', id],
+    queryFn: () => readRecordingPeople(id),
+    enabled: enabled && id !== '' && userId !== null,
+    staleTime: MINUTE,
+    retry: false,
+  })
+  return data
+}
+
+export async function readRecordingPeople(transcriptId: string): Promise<RecordingPerson[]> {
+  try {
+    return await getRecordingPeople(transcriptId)
+  } catch (error) {
+    console.warn('[People] recording people unavailable:', error)
+    return []
+  }
+}
+
+export function useTidySuggestions() {
+  const userId = useUserId()
+  return useQuery({
+    queryKey: [...PEOPLE_QUERY_KEY, userId, 'tidy'],
+    queryFn: getTidySuggestions,
+    enabled: userId !== null,
+    staleTime: MINUTE,
+    retry: false,
+  })
+}
+
+/** Each of the three is done once the lists on screen show it. */
+export function usePeopleMerge() {
+  const merge = useMutation({
+    mutationFn: ({ from, into }: { from: string; into: string }) => mergePeople(from, into),
+    onSuccess: refreshPeople,
+  })
+  const undo = useMutation({ mutationFn: removePersonAlias, onSuccess: refreshPeople })
+  const notSame = useMutation({
+    mutationFn: ({ key, other, refuse }: { key: string; other: string; refuse: boolean }) =>
+      setNotSamePerson(key, other, refuse),
+    onSuccess: refreshPeople,
+  })
+  return { merge: merge.mutateAsync, undo: undo.mutateAsync, notSame: notSame.mutateAsync }
+}
+
+export function usePersonEmail() {
+  return useMutation({
+    mutationFn: ({ key, email, decision }: { key: string; email: string; decision: PersonEmailDecision }) =>
+      setPersonEmail(key, email, decision),
+    onSuccess: refreshPeopleAndShares,
+  }).mutateAsync
+}
+
+export function usePeopleVisibility() {
+  return useMutation({
+    mutationFn: ({ keys, ...state }: { keys: string[] } & Pick<PersonSummary, 'hidden' | 'notPerson'>) =>
+      setPeopleVisibility(keys, state),
+    onSuccess: refreshPeopleAndShares,
+  }).mutateAsync
+}
+
+export function useRenamePerson() {
+  return useMutation({
+    mutationFn: ({ key, ...rename }: { key: string } & PersonRename) => renamePerson(key, rename),
+    onSuccess({ renamedSpeakers }, { alsoInTranscripts }) {
+      // The name stands in transcripts, lists and search results.
+      if (alsoInTranscripts && renamedSpeakers > 0) void queryClient.invalidateQueries()
+      else refreshPeopleAndShares()
+    },
+  }).mutateAsync
+}
+
+export function useCompanyActions() {
+  const rename = useMutation({
+    mutationFn: ({ key, name }: PersonCompany) => renameCompany(key, name),
+    onSuccess: () => void refreshPeople(),
+  })
+  const setForPerson = useMutation({
+    mutationFn: ({ key, company }: { key: string; company: CompanyChoice }) => setPersonCompany(key, company),
+    onSuccess: () => void refreshPeople(),
+  })
+  return { rename: rename.mutateAsync, setForPerson: setForPerson.mutateAsync }
+}
+
+export function useTidyDismissal() {
+  return useMutation({ mutationFn: setTidyDismissal, onSuccess: refreshPeople }).mutateAsync
+}
+
+/** Resolves when what is on screen has been read again. */
+export function refreshPeople(): Promise<void> {
+  return queryClient.invalidateQueries({ queryKey: PEOPLE_QUERY_KEY })
+}
+
+/** For what the share dialogs show too. Nobody waits for it. */
+export function refreshPeopleAndShares(): void {
+  void refreshPeople()
+  void queryClient.invalidateQueries({ queryKey: SHARE_SUGGESTIONS_QUERY_KEY })
+}
+
+function useUserId(): string | null {
+  return useAuthStore((state) => state.user?.id ?? null)
+}

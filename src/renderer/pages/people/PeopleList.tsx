@@ -1,0 +1,221 @@
+import { CollectionChip } from '@renderer/components/page/CollectionChip'
+import { Badge } from '@renderer/components/ui/Badge'
+import { Checkbox } from '@renderer/components/ui/Checkbox'
+import { cn } from '@renderer/components/ui/cn'
+import { dayLabel } from '@renderer/lib/dates'
+import { useT } from '@renderer/lib/i18n'
+import type { PeopleSort, PersonSummary } from '@shared/cloud/people'
+import { ArrowDown, ArrowUp } from 'lucide-react'
+import { memo, useEffect, useEffectEvent, useMemo } from 'react'
+import { Link } from 'react-router'
+import { PersonAvatar } from './PersonAvatar'
+import { useRowList } from './use-row-list'
+import { peoplePageWords, peopleWords } from './words'
+
+const ROW_HEIGHT = 57
+/** The next people are fetched before the last ones are in view. */
+const ROWS_AHEAD = 30
+
+type Column = 'name' | 'meetings' | 'lastMet'
+
+const COLUMN_OF: Record<PeopleSort, Column> = { recent: 'lastMet', most: 'meetings', least: 'meetings', az: 'name' }
+const FIRST_SORT_OF: Record<Column, PeopleSort> = { lastMet: 'recent', meetings: 'most', name: 'az' }
+const SORT_DIRECTION = { recent: 'descending', most: 'descending', least: 'ascending', az: 'ascending' } as const
+
+const MEETINGS_CLASSES = 'w-18 shrink-0 text-end text-small tabular-nums'
+const LAST_MET_CLASSES = 'w-20 shrink-0 text-end text-small tabular-nums'
+const CHIPS_CLASSES = '@6xl/page:flex hidden w-44 shrink-0 items-center gap-2'
+
+interface PeopleListProps {
+  people: PersonSummary[]
+  /** Back returns to the same place in it. */
+  address: string
+  sort: PeopleSort
+  openKey: string | null
+  /** The keys of those that are ticked. */
+  picked: ReadonlySet<string>
+  hrefOf(key: string): string
+  onSort(sort: PeopleSort): void
+  onPick(key: string, isPicked: boolean): void
+  /** There are more people than these. */
+  canLoadMore: boolean
+  onLoadMore(): void
+}
+
+export function PeopleList(props: PeopleListProps) {
+  const { people, address, sort, openKey, picked, hrefOf, onSort, onPick } = props
+  const { canLoadMore, onLoadMore } = props
+  const { t } = useT(peopleWords)
+  const keys = useMemo(() => people.map(({ key }) => key), [people])
+  const { list, activeIndex, setActiveKey, scrollerProps, onKeyDown } = useRowList({
+    address,
+    keys,
+    rowHeight: ROW_HEIGHT,
+  })
+  const isMoreWanted = canLoadMore && (list.range?.endIndex ?? 0) > people.length - ROWS_AHEAD
+  const loadMore = useEffectEvent(onLoadMore)
+  useEffect(() => {
+    if (isMoreWanted) loadMore()
+  }, [isMoreWanted])
+
+  const header = { sort, onSort }
+  return (
+    <div {...scrollerProps} className="-mx-3 min-h-0 flex-1 scroll-pt-11 scroll-pb-2 overflow-y-auto">
+      <table aria-label={t('tableLabel')} aria-rowcount={people.length + 1} className="block">
+        <thead className="sticky top-0 z-2 block bg-bg">
+          <tr className="flex h-9 items-center gap-3.5 px-3 text-small text-tx2 *:font-text">
+            <SortHeader {...header} column="name" label={t('columnName')} className="min-w-0 flex-1 text-start" />
+            <th scope="col" className={CHIPS_CLASSES}>
+              <span className="sr-only">{t('columnCollections')}</span>
+            </th>
+            <SortHeader {...header} column="meetings" label={t('columnMeetings')} className={MEETINGS_CLASSES} />
+            <SortHeader {...header} column="lastMet" label={t('columnLastMet')} className={LAST_MET_CLASSES} />
+          </tr>
+        </thead>
+        <tbody className="relative block" style={{ height: list.getTotalSize() }} onKeyDown={onKeyDown}>
+          {list.getVirtualItems().map(({ key, index, start }) => {
+            const person = people[index]
+            return (
+              person && (
+                <PersonRow
+                  key={key}
+                  top={start}
+                  rowIndex={index + 2}
+                  person={person}
+                  href={hrefOf(person.key)}
+                  isOpen={person.key === openKey}
+                  isActive={index === activeIndex}
+                  isPicked={picked.has(person.key)}
+                  isPicking={picked.size > 0}
+                  onActivate={setActiveKey}
+                  onPick={onPick}
+                />
+              )
+            )
+          })}
+        </tbody>
+      </table>
+    </div>
+  )
+}
+
+interface SortHeaderProps {
+  column: Column
+  label: string
+  sort: PeopleSort
+  className: string
+  onSort(sort: PeopleSort): void
+}
+
+/** The header of the column that the list follows turns its order round, where the service knows both. */
+function SortHeader({ column, label, sort, className, onSort }: SortHeaderProps) {
+  const isCurrent = COLUMN_OF[sort] === column
+  const Arrow = isCurrent && SORT_DIRECTION[sort] === 'ascending' ? ArrowUp : ArrowDown
+  return (
+    <th scope="col" aria-sort={isCurrent ? SORT_DIRECTION[sort] : 'none'} className={className}>
+      <button
+        type="button"
+        onClick={() => onSort(sort === 'most' && isCurrent ? 'least' : FIRST_SORT_OF[column])}
+        className={cn('whitespace-nowrap rounded-mark hover:text-tx', isCurrent && 'font-label text-tx')}
+      >
+        {label}
+        {isCurrent && <Arrow aria-hidden className="ms-0.5 inline size-3 align-[-1px]" />}
+      </button>
+    </th>
+  )
+}
+
+interface PersonRowProps {
+  person: PersonSummary
+  href: string
+  /** In pixels. */
+  top: number
+  rowIndex: number
+  isOpen: boolean
+  /** The one row that Tab reaches. */
+  isActive: boolean
+  isPicked: boolean
+  isPicking: boolean
+  onActivate(key: string): void
+  onPick(key: string, isPicked: boolean): void
+}
+
+const PersonRow = memo(function PersonRow(props: PersonRowProps) {
+  const { person, href, top, rowIndex, isOpen, isActive, isPicked, isPicking, onActivate, onPick } = props
+  const { t, locale } = useT(peopleWords)
+  const { key, name, company, collections, recordingCount, lastMetAt } = person
+  const reach = { tabIndex: isActive ? 0 : -1, onFocus: () => onActivate(key) }
+  return (
+    <tr
+      aria-rowindex={rowIndex}
+      style={{ top, height: ROW_HEIGHT }}
+      className={cn(
+        'group/row absolute inset-x-0 flex items-center gap-3.5 rounded-row px-3 hover:bg-hover has-focus-visible:bg-hover',
+        (isOpen || isPicked) && 'bg-here hover:bg-here has-focus-visible:bg-here',
+      )}
+    >
+      <td className="min-w-0 flex-1 ps-12.5">
+        <PersonAvatar
+          person={person}
+          className={cn(
+            'absolute inset-y-0 start-3 my-auto group-hover/row:opacity-0 group-has-[button:focus-visible]/row:opacity-0',
+            isPicking && 'opacity-0',
+          )}
+        />
+        <Checkbox
+          checked={isPicked}
+          aria-label={t('select', { name })}
+          onCheckedChange={(checked) => onPick(key, checked === true)}
+          {...reach}
+          className={cn(
+            'absolute inset-y-0 start-5.25 z-1 my-auto after:-inset-2.5',
+            !isPicking && 'opacity-0 focus-visible:opacity-100 group-hover/row:opacity-100',
+          )}
+        />
+        <span className="flex items-center gap-2">
+          <Link
+            to={href}
+            draggable={false}
+            title={name}
+            aria-current={isOpen || undefined}
+            {...reach}
+            className={cn(
+              'min-w-0 truncate font-label outline-none after:absolute after:inset-0 after:rounded-row',
+              'focus-visible:after:outline-2 focus-visible:after:outline-acctx focus-visible:after:-outline-offset-2',
+            )}
+          >
+            <bdi>{name}</bdi>
+          </Link>
+          <PersonBadges person={person} />
+        </span>
+        <span className={cn('flex text-small', isOpen || isPicked || company ? 'text-tx2' : 'text-tx3')}>
+          <bdi className="truncate">{company?.name ?? t('noCompany')}</bdi>
+        </span>
+      </td>
+      <td className={CHIPS_CLASSES}>
+        <RowCollections collections={collections} />
+      </td>
+      <td className={cn(MEETINGS_CLASSES, 'text-tx2')}>{recordingCount.toLocaleString(locale)}</td>
+      <td className={cn(LAST_MET_CLASSES, 'truncate text-tx2')}>{dayLabel(lastMetAt, locale)}</td>
+    </tr>
+  )
+})
+
+export function PersonBadges({ person: { hidden, notPerson } }: { person: PersonSummary }) {
+  const { t } = useT(peopleWords)
+  if (!hidden && !notPerson) return null
+  return <Badge variant="secondary">{t(notPerson ? 'notPersonBadge' : 'hiddenBadge')}</Badge>
+}
+
+function RowCollections({ collections: [first, ...others] }: Pick<PersonSummary, 'collections'>) {
+  const { t } = useT(peoplePageWords)
+  if (!first) return null
+  return (
+    <>
+      <CollectionChip collection={first} />
+      {others.length > 0 && (
+        <span className="text-small text-tx3">{t('v2SearchMoreCollections', { count: others.length })}</span>
+      )}
+    </>
+  )
+}

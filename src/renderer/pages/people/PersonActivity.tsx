@@ -1,0 +1,152 @@
+import { Button } from '@renderer/components/ui/Button'
+import { Skeleton } from '@renderer/components/ui/Skeleton'
+import { dayLabel } from '@renderer/lib/dates'
+import { useT } from '@renderer/lib/i18n'
+import { recordingHref } from '@renderer/lib/navigation/open-recording'
+import { PLACES } from '@renderer/lib/navigation/places'
+import { personListLimits, sortActionItems } from '@renderer/lib/people/model'
+import { usePerson } from '@renderer/lib/people/queries'
+import type { PersonActionItem, PersonDetail } from '@shared/cloud/people'
+import { speakerColour } from '@shared/speakers/colours'
+import { type ReactNode, useId } from 'react'
+import { Link } from 'react-router'
+import { peoplePageWords, peopleWords } from './words'
+
+/** The third column of a wide window. */
+export function PersonActivityColumn({ personKey }: { personKey: string }) {
+  const { data, isLoading } = usePerson(personKey)
+  if (isLoading) return ['w-40', 'w-56', 'w-48', 'w-52'].map((width) => <Skeleton key={width} className={width} />)
+  return data ? <PersonActivity person={data} isWide /> : null
+}
+
+/** What is still open between the person and the user, and when they met. */
+export function PersonActivity({ person, isWide = false }: { person: PersonDetail; isWide?: boolean }) {
+  const { t, locale } = useT(peopleWords)
+  const limits = personListLimits(isWide)
+  return (
+    <>
+      <Promises person={person} limit={limits.items} />
+      <PanelSection
+        title={t('meetingsTitle')}
+        action={
+          <Button asChild variant="link" size="sm">
+            <Link to={`${PLACES.all.href}?person=${encodeURIComponent(person.name)}`}>{t('allRecordings')}</Link>
+          </Button>
+        }
+      >
+        <ul>
+          {person.recordings.slice(0, limits.meetings).map(({ id, name, date }) => (
+            <PanelRow key={id} margin={dayLabel(date, locale)}>
+              <Link to={recordingHref(id)} className="truncate rounded-mark underline-offset-3 hover:underline">
+                <bdi>{name.trim() || t('untitled')}</bdi>
+              </Link>
+            </PanelRow>
+          ))}
+        </ul>
+      </PanelSection>
+    </>
+  )
+}
+
+function Promises({ person, limit }: { person: PersonDetail; limit: number }) {
+  const { t } = useT(peopleWords)
+  const page = useT(peoplePageWords)
+  const { theirs, yours, truncated } = person.actionItems
+  const [firstName] = person.name.split(' ')
+  return (
+    <PanelSection title={t('promised')}>
+      {theirs.length + yours.length === 0 ? (
+        <p className="text-tx2">{page.t('v2SearchPeopleNothingOpen')}</p>
+      ) : (
+        <>
+          <PromiseList items={theirs} limit={limit} who={firstName ?? ''} colour={speakerColour(person.key)} />
+          <PromiseList items={yours} limit={limit} who={t('promisedByYou')} />
+        </>
+      )}
+      {truncated && <p className="mt-1 text-small text-tx3">{t('promisesOfOlder')}</p>}
+    </PanelSection>
+  )
+}
+
+interface PromiseListProps {
+  items: readonly PersonActionItem[]
+  limit: number
+  who: string
+  colour?: string
+}
+
+function PromiseList({ items, limit, who, colour }: PromiseListProps) {
+  const { t, locale } = useT(peoplePageWords)
+  if (items.length === 0) return null
+  return (
+    <ul aria-label={who}>
+      {sortActionItems(items)
+        .slice(0, limit)
+        .map(({ key, action, due, recording }, index) => (
+          <PanelRow
+            key={`${recording.id} ${key}`}
+            margin={
+              index === 0 && (
+                <bdi aria-hidden className="font-strong" style={{ color: colour }}>
+                  {who}
+                </bdi>
+              )
+            }
+            end={due && <span title={t('v2SearchPeopleDue', { due })}>{due}</span>}
+          >
+            <Link
+              to={recordingHref(recording.id)}
+              className="rounded-mark underline-offset-3 hover:underline"
+              dir="auto"
+            >
+              {action}
+              <span className="sr-only"> {dayLabel(recording.date, locale)}</span>
+            </Link>
+          </PanelRow>
+        ))}
+      {items.length > limit && (
+        <PanelRow>
+          <span className="text-small text-tx3">{t('v2SearchPeopleMoreItems', { count: items.length - limit })}</span>
+        </PanelRow>
+      )}
+    </ul>
+  )
+}
+
+interface PanelSectionProps {
+  title: string
+  action?: ReactNode
+  children: ReactNode
+}
+
+export function PanelSection({ title, action, children }: PanelSectionProps) {
+  const id = useId()
+  return (
+    <section aria-labelledby={id}>
+      <div className="mb-1.5 flex min-h-7 items-center justify-between gap-3">
+        <h3 id={id} className="font-strong">
+          {title}
+        </h3>
+        {action}
+      </div>
+      {children}
+    </section>
+  )
+}
+
+interface PanelRowProps {
+  /** A date, a name or a word, with what belongs to it beside it. */
+  margin?: ReactNode
+  end?: ReactNode
+  children: ReactNode
+}
+
+function PanelRow({ margin, end, children }: PanelRowProps) {
+  return (
+    <li className="flex items-baseline gap-3 py-1.5">
+      <span className="w-17 shrink-0 truncate text-small text-tx2">{margin}</span>
+      <span className="wrap-anywhere flex min-w-0 flex-1">{children}</span>
+      {end && <span className="max-w-24 shrink-0 truncate text-small text-tx2">{end}</span>}
+    </li>
+  )
+}

@@ -1,0 +1,159 @@
+import { useAuthStore } from '@renderer/lib/account/auth-store'
+import type { PersonDetail, PersonSummary } from '@shared/cloud/people'
+import { deferred } from '@shared/deferred'
+import { type CloudAnswer, fakeCloud, json, storeSession } from '@test/pages/fake-cloud'
+import { render } from '@test/pages/render'
+import { watchToasts } from '@test/pages/toasts'
+import { Toaster } from 'sonner'
+import { expect, test, vi } from 'vitest'
+import { page, userEvent } from 'vitest/browser'
+import PeoplePage from './PeoplePage'
+
+const button = (name: string) => page.getByRole('button', { name, exact: true })
+const row = (name: string) => page.getByRole('row', { name })
+
+const contact = { email: null, state: null, source: null, meetings: 0, candidates: [] }
+const person = (name: string, changes: Partial<PersonDetail> = {}): PersonDetail => ({
+  key: name.toLowerCase().replace('.', ''),
+  name,
+  aliases: [],
+  recordingCount: 3,
+  totalSeconds: 5400,
+  lastMetAt: null,
+  firstMetAt: null,
+  collections: [],
+  collectionCount: 0,
+  email: null,
+  photoUrl: null,
+  company: null,
+  hidden: false,
+  notPerson: false,
+  contact,
+  recordings: [],
+  recordingsTruncated: false,
+  actionItems: { theirs: [], yours: [], truncated: false },
+  notSame: [],
+  mergeSuggestions: [],
+  ...changes,
+})
+
+const listed = (people: PersonSummary[], changes = {}) =>
+  json({
+    people,
+    total: people.length,
+    matching: people.length,
+    hiddenCount: 0,
+    companies: [],
+    nextCursor: null,
+    ...changes,
+  })
+
+async function open(people: PersonDetail[], { route = '/people', list = listed(people) as CloudAnswer } = {}) {
+  const session = await storeSession()
+  useAuthStore.setState({ user: session.user })
+  const cloud = fakeCloud()
+  cloud.answer('GET /people?', list)
+  cloud.answer('GET /people/tidy', json({ suggestions: [] }))
+  for (const each of people) cloud.answer(`GET /people/${encodeURIComponent(each.key)}`, json({ person: each }))
+  const bodies = (path: string) => Promise.all(cloud.requestsOf(path).map((request) => request.clone().json()))
+  await page.viewport(1300, 800)
+  render(
+    <div className="@container/page flex h-[780px] flex-col">
+      <PeoplePage />
+      <Toaster />
+    </div>,
+    { route },
+  )
+  return { cloud, bodies, toasts: watchToasts() }
+}
+
+test('two ticked people are merged into the name that stays, and Undo waits for the renaming', async () => {
+  const { cloud, bodies, toasts } = await open([person('Priya Nair'), person('Priya N.'), person('Bo')])
+  const alias = { key: 'priya n', personKey: 'priya nair', name: 'Priya N.', createdAt: '' }
+  cloud.answer('POST /people/merge', json({ alias, person: person('Priya Nair'), alreadyMerged: false }))
+  const renamed = deferred<Response>()
+  cloud.answer('PUT /people/priya%20nair/name', () => renamed.promise)
+  cloud.answer('DELETE /people/aliases/priya%20n', json({ removed: alias }))
+
+  await page.getByRole('checkbox', { name: 'Select Priya Nair' }).click()
+  await page.getByRole('checkbox', { name: 'Select Priya N.' }).click()
+  await page.getByRole('toolbar', { name: 'Selected people' }).getByRole('button', { name: 'Merge' }).click()
+  await expect.element(page.getByRole('checkbox', { name: 'Also use' })).not.toBeInTheDocument()
+  await page.getByRole('radio', { name: 'Priya Nair' }).click()
+  await page.getByRole('checkbox', { name: 'Also use Priya Nair in all transcripts' }).click()
+  await button('Keep Priya Nair').click()
+  await vi.waitFor(() => expect(toasts()).toEqual(['success: Merged 1 name into Priya Nair.']))
+  expect(await bodies('POST /people/merge')).toEqual([{ from: 'priya n', into: 'priya nair' }])
+
+  await button('Undo').click()
+  expect(cloud.requestsOf('DELETE')).toEqual([])
+  renamed.resolve(Response.json({ personKey: 'priya nair', name: 'Priya Nair' }))
+  await vi.waitFor(() => expect(cloud.requestsOf('DELETE /people/aliases/priya%20n')).toHaveLength(1))
+  expect(await bodies('PUT')).toEqual([{ name: 'Priya Nair', alsoInTranscripts: true }])
+})
+
+test('a name is corrected in the panel, and a refused change leaves the form open', async () => {
+  const { cloud, bodies, toasts } = await open([person('Thomas F.')])
+  cloud.answer(
+    'PUT /people/thomas%20f/name',
+    json({}),
+    json({ personKey: 'tomas ferreira', name: 'Tomás Ferreira', renamedSpeakers: 2, recordings: 2 }),
+  )
+  cloud.answer('GET /people/tomas%20ferreira', json({ person: person('Tomás Ferreira', { key: 'tomas ferreira' }) }))
+  await button('Actions for Thomas F.').click()
+  await page.getByRole('menuitem', { name: 'Rename' }).click()
+  await userEvent.fill(page.getByRole('textbox', { name: 'Name on People' }), ' Tomás   Ferreira ')
+  await page.getByRole('checkbox', { name: 'Also rename this speaker in all transcripts' }).click()
+  await button('Save').click()
+  await vi.waitFor(() => expect(toasts()).toEqual(['error: That was not changed. Try again..']))
+  await button('Save').click()
+  await expect.element(page.getByRole('heading', { name: 'Tomás Ferreira' })).toBeVisible()
+  expect((await bodies('PUT'))[1]).toEqual({ name: 'Tomás Ferreira', alsoInTranscripts: true })
+  expect(toasts()[1]).toBe('success: Renamed to Tomás Ferreira in 2 recordings.')
+})
+
+test('a header turns its own order round, and a search reads on until everybody is there', async () => {
+  const { cloud } = await open([person('Bo'), person('Ann')], {
+    list: (request) => {
+      const isSecond = new URL(request.url).searchParams.has('cursor')
+      return listed([person(isSecond ? 'Zoe' : 'Bo')], { nextCursor: isSecond ? null : 'next' })(request)
+    },
+  })
+  const header = page.getByRole('columnheader', { name: 'Meetings' })
+  await expect.element(header).toHaveAttribute('aria-sort', 'none')
+  await header.getByRole('button').click()
+  await expect.element(header).toHaveAttribute('aria-sort', 'descending')
+  await header.getByRole('button').click()
+  await expect.element(header).toHaveAttribute('aria-sort', 'ascending')
+  await expect.element(page.getByRole('radio', { name: 'Most met' })).toBeChecked()
+  await vi.waitFor(() => expect(cloud.requestsOf('GET /people?sort=least&limit=200')).not.toEqual([]))
+
+  await userEvent.fill(page.getByRole('searchbox', { name: 'Search people' }), 'zoe')
+  await expect.element(row('Zoe')).toBeVisible()
+  await expect.element(row('Bo')).not.toBeInTheDocument()
+})
+
+test('those who were hidden together go back to what each was before', async () => {
+  const { cloud, bodies } = await open([person('Ann'), person('Team', { hidden: true, notPerson: true })], {
+    route: '/people?view=hidden',
+  })
+  cloud.answer('POST /people/visibility', json({ people: [{}] }))
+  await page.getByRole('checkbox', { name: 'Select Ann' }).click()
+  await page.getByRole('checkbox', { name: 'Select Team' }).click()
+  await button('Hide').click()
+  await button('Undo').click()
+  await vi.waitFor(async () => expect(await bodies('POST /people/visibility')).toHaveLength(3))
+  expect(await bodies('POST /people/visibility')).toEqual([
+    { keys: ['ann', 'team'], hidden: true, notPerson: false },
+    { keys: ['ann'], hidden: false, notPerson: false },
+    { keys: ['team'], hidden: true, notPerson: true },
+  ])
+})
+
+test('a list that cannot be read says so, and an empty one says where people come from', async () => {
+  const { cloud } = await open([], { list: json({ error: 'down' }, 503) })
+  await expect.element(page.getByRole('alert')).toHaveTextContent('Your people could not be loaded')
+  cloud.answer('GET /people?', listed([]))
+  await button('Try again').click()
+  await expect.element(page.getByRole('heading', { name: 'Nobody here yet' })).toBeVisible()
+})

@@ -1,0 +1,109 @@
+import { focusPage } from '@renderer/lib/navigation/page-focus'
+import { onSignOutCleanup } from '@renderer/lib/session/user-keys'
+import { defaultRangeExtractor, useVirtualizer } from '@tanstack/react-virtual'
+import { type KeyboardEvent, useCallback, useLayoutEffect, useMemo, useRef, useState } from 'react'
+import { useNavigationType } from 'react-router'
+
+const ROWS_OF_A_PAGE = 8
+
+interface ListPlace {
+  offset: number
+  activeKey?: string
+}
+
+const placeByAddress = new Map<string, ListPlace>()
+
+onSignOutCleanup(() => placeByAddress.clear())
+
+interface RowListOptions {
+  /** Back to the same address returns to the same place. Any other arrival starts at the top. */
+  address: string
+  /** One for each row. */
+  keys: readonly string[]
+  rowHeight: number
+}
+
+/**
+ * A long list that draws only the rows in view. It is one stop for Tab, and the arrow keys move inside it: the row of
+ * `activeIndex` gives the elements in it `tabIndex` 0, and all others -1.
+ */
+export function useRowList({ address, keys, rowHeight }: RowListOptions) {
+  const place = useListPlace(address)
+  const [activeKey, setActiveKey] = useState(place.activeKey)
+  const activeIndex = useMemo(() => Math.max(0, keys.indexOf(activeKey ?? '')), [keys, activeKey])
+  const scroller = useRef<HTMLDivElement>(null)
+  const isFocusMoving = useRef(false)
+
+  const list = useVirtualizer({
+    count: keys.length,
+    getScrollElement: () => scroller.current,
+    getItemKey: useCallback((index: number) => keys[index] ?? index, [keys]),
+    estimateSize: () => rowHeight,
+    // The row that holds the focus stays, however far it is scrolled away.
+    rangeExtractor: useCallback(
+      (range: Parameters<typeof defaultRangeExtractor>[0]) =>
+        [...new Set([...defaultRangeExtractor(range), activeIndex])].sort((a, b) => a - b),
+      [activeIndex],
+    ),
+    initialOffset: place.offset,
+    overscan: 6,
+    paddingEnd: 24,
+  })
+
+  function focusActiveRow() {
+    const row = scroller.current?.querySelector<HTMLElement>('a[tabindex="0"]')
+    if (row) row.focus()
+    else focusPage()
+  }
+
+  useLayoutEffect(() => {
+    place.activeKey = activeKey
+    if (isFocusMoving.current) focusActiveRow()
+    isFocusMoving.current = false
+  })
+
+  function onKeyDown(event: KeyboardEvent) {
+    const to = keys[rowAfterKey(event.key, keys.length, activeIndex) ?? -1]
+    if (to === undefined || event.altKey || event.ctrlKey || event.metaKey) return
+    event.preventDefault()
+    isFocusMoving.current = to !== keys[activeIndex]
+    setActiveKey(to)
+    if (event.key === 'Home') list.scrollToOffset(0)
+  }
+
+  return {
+    list,
+    activeIndex,
+    setActiveKey,
+    focusActiveRow,
+    onKeyDown,
+    scrollerProps: {
+      ref: scroller,
+      onScroll() {
+        place.offset = scroller.current?.scrollTop ?? 0
+      },
+    },
+  }
+}
+
+function useListPlace(address: string): ListPlace {
+  const isReturn = useNavigationType() === 'POP'
+  const [place] = useState(() => {
+    const found = (isReturn && placeByAddress.get(address)) || { offset: 0 }
+    placeByAddress.set(address, found)
+    return found
+  })
+  return place
+}
+
+function rowAfterKey(key: string, count: number, from: number): number | undefined {
+  const steps = {
+    ArrowDown: 1,
+    ArrowUp: -1,
+    PageDown: ROWS_OF_A_PAGE,
+    PageUp: -ROWS_OF_A_PAGE,
+    End: count,
+    Home: -count,
+  }[key]
+  return steps === undefined ? undefined : Math.min(Math.max(from + steps, 0), count - 1)
+}
