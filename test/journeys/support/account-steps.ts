@@ -1,3 +1,4 @@
+import { waitUntil } from '@test/fixtures/wait-until'
 import type { Page } from 'playwright-core'
 
 export interface Credentials {
@@ -19,11 +20,17 @@ export async function submitSignIn(page: Page, { email, password }: Credentials)
 
 /** A user's first sign-in on a computer asks for the AI consent, in a dialog that covers the page. This says no. */
 export async function waitForSignedIn(page: Page): Promise<void> {
-  await page.locator('[data-user-menu]').waitFor()
-  const settings = await page.evaluate(() => desktopAPI.settings.getAll())
-  if (settings.ai_data_sharing_consent_user === (await page.locator('[data-user-menu]').getAttribute('data-user-menu')))
-    return
-  await page.locator('[data-ai-consent] [data-decision=denied]').click()
+  const userId = await page.locator('[data-user-menu]').getAttribute('data-user-menu')
+  const question = page.locator('[data-ai-consent] [data-decision=denied]')
+  // What somebody has decided here before is brought back.
+  const isDecided = () =>
+    page.evaluate(
+      async (userId) => (await desktopAPI.settings.getAll()).ai_data_sharing_consent_user === userId,
+      userId ?? '',
+    )
+  await waitUntil('the consent or its question', async () => (await question.isVisible()) || (await isDecided()))
+  if (await isDecided()) return
+  await question.click()
   await page.locator('[data-ai-consent]').waitFor({ state: 'detached' })
 }
 

@@ -1,4 +1,4 @@
-import { getAIConsentState, setAIConsent } from '@renderer/lib/consent'
+import { getAIConsentState, restoreAIConsent, setAIConsent } from '@renderer/lib/consent'
 import { useT } from '@renderer/lib/i18n'
 import { notify } from '@renderer/lib/notify'
 import { onDesktopSettingChanged } from '@renderer/lib/settings'
@@ -16,7 +16,7 @@ export function AIConsentModal() {
   const [saving, setSaving] = useState<AiConsentDecision | null>(null)
 
   useEffect(() => {
-    void getAIConsentState(true).then(({ status }) => status === 'unknown' && setOpen(true))
+    void restoreAIConsent().then(({ status }) => status === 'unknown' && setOpen(true))
     return () => announceResult(false)
   }, [])
 

@@ -71,6 +71,27 @@ test('the next user inherits no decision, and none is reported in their name', a
   expect(cloud.requestsOf(REPORT)).toEqual([])
 })
 
+test('who shares the computer keeps their own decision, and is not asked again after somebody else has decided', async () => {
+  await setAIConsent('denied')
+  await pushCurrentUserToMain('tomas')
+  await setAIConsent('granted')
+
+  for (const [userId, status] of [
+    ['mara', 'denied'],
+    ['tomas', 'granted'],
+  ] as const) {
+    await pushCurrentUserToMain(userId)
+    const { unmount } = render(<AIConsentModal />)
+    await expect.poll(() => fakeDesktop.settings.ai_data_sharing_consent_user).toBe(userId)
+    expect([fakeDesktop.settings.ai_data_sharing_consent, (await getAIConsentState(true)).status]).toEqual([
+      status,
+      status,
+    ])
+    expect(page.getByRole('dialog').elements()).toEqual([])
+    unmount()
+  }
+})
+
 const allow = () => page.getByRole('button', { name: 'Allow', exact: true }).click()
 
 test.each([

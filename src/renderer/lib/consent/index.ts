@@ -10,6 +10,7 @@ export {
   getAIConsentState,
   getCachedAIConsentStatus,
   resetAIConsent,
+  restoreAIConsent,
   subscribeAIConsent,
 } from './state'
 

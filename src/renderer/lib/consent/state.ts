@@ -1,9 +1,12 @@
 /** Whether words may be sent to the AI providers behind the cloud service. A decision counts only for the user who made it. */
 
+import { localStore } from '@renderer/lib/local-store'
 import { getCurrentUserId } from '@renderer/lib/session/current-user'
+import { namespacedCacheKey } from '@renderer/lib/session/user-keys'
 import { readDesktopSettings, setDesktopSetting } from '@renderer/lib/settings'
 import { AI_CONSENT_VERSION, type AiConsentDecision } from '@shared/cloud/account'
 import { Emitter, type Unsubscribe } from '@shared/events'
+import { isRecord } from '@shared/json'
 import type { SettingValue } from '@shared/settings'
 import type { NumberText } from '@shared/settings/values'
 
@@ -34,6 +37,22 @@ export async function getAIConsentState(forceRefresh = false): Promise<AIConsent
   return stateOfCurrentUser()
 }
 
+/**
+ * The settings hold one decision for the whole computer. This brings back what the user had decided before somebody else
+ * did, so that nobody is asked again. Never rejects.
+ */
+export async function restoreAIConsent(): Promise<AIConsentState> {
+  const state = await getAIConsentState(true)
+  const own = localStore.readJson(ownDecisionKey())
+  if (state.status !== 'unknown') localStore.writeJson(ownDecisionKey(), state)
+  else if (isRecord(own)) {
+    const [at, version] = [Number(own.at), Number(own.version)]
+    const status = statusThatHolds(own.status, version)
+    if (status !== 'unknown') await store({ status, at, version }).catch(() => {})
+  }
+  return stateOfCurrentUser()
+}
+
 export function getCachedAIConsentStatus(): AIConsentStatus {
   return stateOfCurrentUser().status
 }
@@ -42,29 +61,36 @@ export function subscribeAIConsent(listener: (state: AIConsentState) => void): U
   return changes.on('change', listener)
 }
 
-export async function storeDecision(status: AiConsentDecision): Promise<void> {
-  const userId = getCurrentUserId()
-  const state = { status, at: Date.now(), version: AI_CONSENT_VERSION }
-  try {
-    await writeSettings(userId, status, `${state.at ?? 0}`, `${state.version}`)
-  } catch (error) {
-    console.error('[AIConsent] Failed to persist consent:', error)
-    if (status === 'denied') {
-      unsavedBlock = { userId, state }
-      announce(unsavedBlock)
-    }
-    throw error
-  }
-  announce({ userId, state })
+export function storeDecision(status: AiConsentDecision): Promise<void> {
+  return store({ status, at: Date.now(), version: AI_CONSENT_VERSION })
 }
 
 export async function resetAIConsent(): Promise<void> {
+  localStore.remove(ownDecisionKey())
   try {
     await writeSettings(null, '', '', '')
     announce(NO_DECISION)
   } catch (error) {
     console.error('[AIConsent] Failed to reset consent:', error)
   }
+}
+
+const ownDecisionKey = () => namespacedCacheKey('quorvel', 'ai-consent')
+
+async function store(state: AIConsentState & { status: AiConsentDecision }): Promise<void> {
+  const userId = getCurrentUserId()
+  try {
+    await writeSettings(userId, state.status, `${state.at ?? 0}`, `${state.version}`)
+  } catch (error) {
+    console.error('[AIConsent] Failed to persist consent:', error)
+    if (state.status === 'denied') {
+      unsavedBlock = { userId, state }
+      announce(unsavedBlock)
+    }
+    throw error
+  }
+  localStore.writeJson(ownDecisionKey(), state)
+  announce({ userId, state })
 }
 
 function stateOfCurrentUser(): AIConsentState {
@@ -76,16 +102,20 @@ function stateOfCurrentUser(): AIConsentState {
 async function readDecision(): Promise<StoredDecision> {
   try {
     const settings = await readDesktopSettings()
-    const stored = settings.ai_data_sharing_consent
     const version = Number(settings.ai_data_sharing_consent_version) || 0
-    const holds = stored === 'denied' || (stored === 'granted' && version >= AI_CONSENT_VERSION)
     const at = Number(settings.ai_data_sharing_consent_at) || null
     const userId = settings.ai_data_sharing_consent_user || null
-    return { userId, state: { status: holds ? stored : 'unknown', at, version } }
+    return { userId, state: { status: statusThatHolds(settings.ai_data_sharing_consent, version), at, version } }
   } catch (error) {
     console.warn('[AIConsent] Failed to read consent state:', error)
     return NO_DECISION
   }
+}
+
+/** A new text is asked about again, unless the person has said no. */
+function statusThatHolds(stored: unknown, version: number): AIConsentStatus {
+  if (stored === 'granted') return version >= AI_CONSENT_VERSION ? stored : 'unknown'
+  return stored === 'denied' ? stored : 'unknown'
 }
 
 async function writeSettings(
