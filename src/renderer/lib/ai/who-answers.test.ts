@@ -15,6 +15,8 @@ test.each([
   { case: 'declined, with a model here', consent: 'denied', ready: true, answer: HERE, asks: 0 },
   { case: 'declined, and the default is the cloud', consent: 'denied', ready: true, model: 'cloud-default', answer: HERE, asks: 0 },
   { case: 'declined, and picks a model of the cloud', consent: 'denied', ready: true, model: 'qv-fast', says: true, answer: CLOUD, asks: 1 },
+  { case: 'declined, and asks for the cloud', consent: 'denied', ready: true, isCloudWanted: true, says: true, answer: CLOUD, asks: 1 },
+  { case: 'declined, asks for the cloud, and declines again', consent: 'denied', ready: true, isCloudWanted: true, answer: NO_CONSENT, asks: 1 },
   { case: 'declined, without a model', consent: 'denied', ready: false, answer: NO_CONSENT, asks: 1 },
   { case: 'not decided, and says no', consent: null, ready: true, answer: HERE, asks: 1 },
   { case: 'not decided, and says yes', consent: null, ready: true, says: true, answer: CLOUD, asks: 1 },

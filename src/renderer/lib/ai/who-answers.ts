@@ -15,13 +15,16 @@ interface AiRequest {
   model?: string | null
   /** Cloud AI may not read the recording. */
   isPrivate?: boolean
+  /** The person has just asked for cloud AI itself. */
+  isCloudWanted?: boolean
   /** What cloud AI would read, for a person who has not decided about it yet. */
   reason: string
   askConsent?(reason: string): Promise<boolean>
 }
 
 export async function whoAnswers(request: AiRequest): Promise<WhoAnswers> {
-  const { model, isPrivate = false, reason, askConsent = ensureAIConsent } = request
+  const { model, isPrivate = false, isCloudWanted = false, reason, askConsent = ensureAIConsent } = request
+  if (isCloudWanted) return (await askConsent(reason)) ? { by: 'cloud' } : { by: 'nobody', why: 'no-consent' }
   const isLocalChosen = isLocalAiModel(model ?? undefined)
   const here = { by: 'here', model: isLocalChosen && model ? model : LOCAL_AI_MODEL_AUTO } as const
   const localReady = (await findLocalLlmId(here.model)) !== null

@@ -47,7 +47,7 @@ export function MissingSummary({ recording, data }: MissingSummaryProps) {
 
 function AccountCloudOffer({ recording }: { recording: OpenRecording }) {
   const { t } = useT(summaryWords)
-  const [write, isWriting] = useRegenerate(recording)
+  const [write, isWriting] = useRegenerate(recording, { byCloud: true })
   return (
     <Button variant="link" loading={isWriting} onClick={() => void write()}>
       {t('afterStopCloudInstead')}

@@ -193,7 +193,7 @@ function copyTextOf({ oneLinerSummary, summaryMarkdown, actionItems, speakers }:
 /** Opens on what the account has chosen for its summaries. */
 function WriteInCloudAgain({ recording, isSecond }: { recording: OpenRecording; isSecond: boolean }) {
   const { t } = useT(summaryWords)
-  const [regenerate, isRunning] = useRegenerate(recording)
+  const [regenerate, isRunning] = useRegenerate(recording, { byCloud: isSecond })
   const { data } = useQuery({ queryKey: NOTIFICATION_PREFERENCES_KEY, queryFn: getNotificationPreferences })
   const initial = { style: summaryStyleOf(data?.summary_style), detail: data?.summary_detail ?? 'standard' }
   return (

@@ -13,8 +13,8 @@ export interface RegenerateChoice {
   detail: SummaryDetail
 }
 
-/** Has the summary of a recording in the account written, again or for the first time. */
-export function useRegenerate(recording: OpenRecording) {
+/** Has the summary of a recording in the account written, again or for the first time. `byCloud`: as the button says. */
+export function useRegenerate(recording: OpenRecording, { byCloud = false } = {}) {
   return useCloudRun(
     recording,
     'summary',
@@ -22,10 +22,12 @@ export function useRegenerate(recording: OpenRecording) {
       const { summaryStyle } = await regenerateLlmAnalysis(recording.id, choice)
       if (choice) tellStyle(summaryStyle ?? choice.style)
     },
-    async (model, choice) => {
-      await writeSummaryForAccount(recording, model, choice?.style)
-      if (choice) tellStyle(choice.style)
-    },
+    byCloud
+      ? undefined
+      : async (model, choice) => {
+          await writeSummaryForAccount(recording, model, choice?.style)
+          if (choice) tellStyle(choice.style)
+        },
   )
 }
 

@@ -23,13 +23,13 @@ const REASONS: Record<string, MessageKey<typeof summaryWords>> = {
 /**
  * Has something written of a recording in the account, which takes minutes. It runs once at a time, and whoever leaves
  * the recording and comes back finds it still running. `start` never rejects. `writeHere` does it for a person who has
- * declined cloud AI, and gets a model picker's value.
+ * declined cloud AI, and gets a model picker's value. Without it, the person has asked for cloud AI itself.
  */
 export function useCloudRun<Choice = void>(
   { id, kept }: OpenRecording,
   what: keyof typeof WORDS,
   write: (choice?: Choice) => Promise<void>,
-  writeHere: (model: string, choice?: Choice) => Promise<void>,
+  writeHere?: (model: string, choice?: Choice) => Promise<void>,
 ): [start: (choice?: Choice) => Promise<void>, isRunning: boolean] {
   const queries = useQueryClient()
   const { isOnline } = useNetworkState()
@@ -38,7 +38,7 @@ export function useCloudRun<Choice = void>(
   const { mutateAsync } = useMutation({
     mutationKey,
     mutationFn: async ({ choice, model }: { choice?: Choice; model?: string }) => {
-      await (model ? writeHere(model, choice) : write(choice))
+      await (model && writeHere ? writeHere(model, choice) : write(choice))
       await queries.invalidateQueries({ queryKey: queryKeys.transcript(id) })
     },
   })
@@ -48,7 +48,7 @@ export function useCloudRun<Choice = void>(
     try {
       if (kept === 'local') throw new Error(`The ${what} of a private transcript cannot be written in the cloud`)
       if (!isOnline) throw new AppError('OFFLINE', 'offline')
-      const writer = await whoAnswers({ reason: t(WORDS[what].reason) })
+      const writer = await whoAnswers({ reason: t(WORDS[what].reason), isCloudWanted: !writeHere })
       const model = writer.by === 'here' ? writer.model : undefined
       if (writer.by !== 'nobody' && queries.isMutating({ mutationKey }) === 0) await mutateAsync({ choice, model })
     } catch (error) {
