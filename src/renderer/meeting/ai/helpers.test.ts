@@ -25,7 +25,7 @@ describe('where a helper runs', () => {
     { modelId: LOCAL, local: '', isKeptHere: true, path: 'none', requests: 0, problem: 'failed' },
     { modelId: '', path: 'cloud', requests: 1 },
     { modelId: '', isKeptHere: true, path: 'none', requests: 0, problem: 'no-model' },
-    { modelId: '', hasConsent: false, path: 'none', requests: 0, problem: 'no-consent' },
+    { modelId: '', hasConsent: false, local: CARD, path: 'local', requests: 0 },
   ])('%j', async ({ local, path, requests, problem, ...setting }) => {
     const ai = await fakeMeetingAi(setting)
     toast.dismiss()
@@ -35,7 +35,7 @@ describe('where a helper runs', () => {
     const result = await fetchCritique(REQUEST, { ...readRunOptions(), onFailure })
     expect(result).toEqual({ path, critique: path === 'none' ? null : CARD })
     expect(ai.cloud.requestsOf()).toHaveLength(requests)
-    expect(ai.jobs().map(({ llmModelId }) => llmModelId)).toEqual(setting.modelId ? [LLM.large] : [])
+    expect(ai.jobs().map(({ llmModelId }) => llmModelId)).toEqual(local === undefined ? [] : [LLM.large])
     expect(onFailure.mock.lastCall?.[0].problem).toBe(problem)
     expect(toast.getToasts()).toHaveLength(problem === 'no-model' ? 2 : 0)
   })

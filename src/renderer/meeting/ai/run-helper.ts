@@ -1,7 +1,8 @@
 /** How every AI helper gets its answer: on this computer when a model here is chosen, else from the cloud if it may. */
 import { cloudAiDecision } from '@renderer/lib/ai/cloud-ai-gate'
-import { isLocalAiModel } from '@renderer/lib/local-mode/default-ai-model'
-import { LOCAL_LLM_BLOCKED_BY_RECORDING_REASON } from '@renderer/lib/local-mode/language-models'
+import { getAIConsentState } from '@renderer/lib/consent'
+import { isLocalAiModel, LOCAL_AI_MODEL_AUTO } from '@renderer/lib/local-mode/default-ai-model'
+import { findLocalLlmId, LOCAL_LLM_BLOCKED_BY_RECORDING_REASON } from '@renderer/lib/local-mode/language-models'
 import type { AiHelper } from '@shared/live-ai/helper'
 import {
   HELPERS_WOULD_USE_CLOUD,
@@ -31,9 +32,10 @@ async function findAnswer<Request, Answer>(
   request: Request,
   options: RunOptions & DeviceOptions,
 ): Promise<HelperOutcome<Answer>> {
-  const { recording, modelId, signal } = options
+  const { recording, signal } = options
+  const modelId = await pickModel(options.modelId)
   const local: DeviceOutcome<Answer> = isLocalAiModel(modelId)
-    ? await runOnDevice(helper, request, options)
+    ? await runOnDevice(helper, request, { ...options, modelId })
     : { answer: null, error: HELPERS_WOULD_USE_CLOUD }
   if (signal?.aborted) return failure('aborted')
   if (local.answer && !helper.isEmpty?.(local.answer)) return { answer: local.answer, path: 'local' }
@@ -56,6 +58,12 @@ async function findAnswer<Request, Answer>(
   const reason = await resolveLocalAiFailureReason(local.error)
   if (!allowed) surfaceLocalAiUnavailable(reason)
   return failureFor(reason)
+}
+
+/** For a person who has declined cloud AI, any model here will do. */
+async function pickModel(chosen: string | undefined): Promise<string | undefined> {
+  if (isLocalAiModel(chosen) || (await getAIConsentState(true)).status !== 'denied') return chosen
+  return (await findLocalLlmId(LOCAL_AI_MODEL_AUTO)) ? LOCAL_AI_MODEL_AUTO : chosen
 }
 
 function failureFor(reason: LocalAiFailureReason): HelperOutcome<never> {

@@ -79,8 +79,10 @@ async function findWriter(
   if (model) return { by: 'here', model }
   const { meetingSessionId, modelId } = input
   const { allowed } = await cloudAiDecision({ meetingSessionId, transcriptId }, 'enhance')
-  if (!allowed) return { by: 'nobody', why: 'no-consent' }
-  return whoAnswers({ model: modelId, reason: getT(saveWords).t('meetingSaveConsentReason'), askConsent })
+  // Whoever prefers cloud AI, and keeps this meeting from it, gets no notes; whoever has declined it prefers this computer.
+  if (!allowed && (await getAIConsentState(true)).status !== 'denied') return { by: 'nobody', why: 'no-consent' }
+  const reason = getT(saveWords).t('meetingSaveConsentReason')
+  return whoAnswers({ model: modelId, isPrivate: !allowed, reason, askConsent })
 }
 
 async function writeOnDevice(
