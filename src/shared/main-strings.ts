@@ -58,7 +58,7 @@ export const DEFAULT_MAIN_STRINGS = {
 
   recordingInProgressTitle: 'A recording is running',
   quitRecordingMessage: 'Quit while recording?',
-  quitRecordingDetail: 'Quitting ends the recording. What was recorded so far stays on this computer.',
+  quitRecordingDetail: 'Quitting ends the recording. What was recorded so far is safe.',
   unsavedSoundTitle: 'A recording is not saved',
   quitUnsavedSoundMessage: 'Quit and lose part of it?',
   quitUnsavedSoundDetail:
@@ -66,7 +66,7 @@ export const DEFAULT_MAIN_STRINGS = {
   quitAnyway: 'Quit anyway',
   closeRecordingMessage: 'Close the window while recording?',
   closeRecordingDetail: 'The recording goes on while the window is away.',
-  closePanelDetail: 'Closing ends the recording. What was recorded so far stays on this computer.',
+  closePanelDetail: 'Closing ends the recording. What was recorded so far is safe.',
   closeAnyway: 'Close anyway',
   minimizeToTray: 'Minimise to tray',
   minimizeWindow: 'Minimise',

@@ -3,17 +3,20 @@ import { cn } from '@renderer/components/ui/cn'
 import { useAIConsentStatus } from '@renderer/lib/consent/use-consent'
 import { useT } from '@renderer/lib/i18n'
 import { useShowLocalMode } from '@renderer/lib/local-mode/show-local-mode'
-import type { StartEngine } from '@renderer/lib/local-mode/start-engine'
+import { rememberWhatLeavesSeen, type StartEngine } from '@renderer/lib/local-mode/start-engine'
 import { LOCAL_MODE_SETTINGS, localModeSetting } from '@renderer/lib/navigation/paths'
 import { useDesktopSetting } from '@renderer/lib/settings'
 import { atLeast, normalizeSyncLevel, type SyncLevel } from '@shared/recordings/levels'
 import { CloudUpload, Laptop } from 'lucide-react'
+import { useEffect } from 'react'
 import { Link } from 'react-router'
 import { localModeViewWords } from './words'
 
 interface WhatLeavesProps {
   start: 'meeting' | 'screen' | 'file' | 'link'
   engine: StartEngine
+  /** The meeting's screen is filmed. */
+  hasFilm?: boolean
   /** The person keeps this very recording here. */
   isKeptHere?: boolean
   /** The choice between the cloud and this computer stands elsewhere. */
@@ -21,8 +24,10 @@ interface WhatLeavesProps {
   className?: string
 }
 
-export function WhatLeaves({ start, engine, isKeptHere = false, isOnlyShown, className }: WhatLeavesProps) {
+export function WhatLeaves({ start, engine, hasFilm, isKeptHere = false, isOnlyShown, className }: WhatLeavesProps) {
   const { t } = useT(localModeViewWords)
+  // Once the person has gone on from here.
+  useEffect(() => rememberWhatLeavesSeen, [])
   const { showLocalMode } = useShowLocalMode()
   const what = useWhatLeavesFromHere(start, isKeptHere)
   const isLocal = engine === 'local'
@@ -39,7 +44,7 @@ export function WhatLeaves({ start, engine, isKeptHere = false, isOnlyShown, cla
     <p data-what-leaves={isLocal ? what : 'cloud'} className={cn('flex gap-2 text-small text-tx2', className)}>
       <Icon className="mt-px size-4 text-tx3" />
       <span className="text-pretty">
-        {isLocal ? t('whatLeavesHere', { what }) : t('whatLeavesCloud', { start })}{' '}
+        {isLocal ? t('whatLeavesHere', { what }) : t('whatLeavesCloud', { start: hasFilm ? 'film' : start })}{' '}
         {href && (
           <Link to={href} className="rounded-mark font-label text-acctx underline-offset-3 hover:underline">
             {t('whatLeavesChange')}

@@ -52,6 +52,7 @@ test.each<[string, Partial<ComponentProps<typeof WhatLeaves>>, StoredSettings, s
   ['cloud AI, and a file', { start: 'file' }, { offline_default_sync_level: 'local', local_recordings_ai: 'cloud' }, 'Nothing of the recording leaves this computer.', 'keep'],
   ['cloud check', {}, { local_cloud_check_after_meeting: 'true' }, 'The text, your notes and the sound go to the cloud.', 'keep'],
   ['the cloud', { engine: 'cloud' }, { show_local_mode: 'true' }, 'The sound goes to the cloud as you speak, and the recording is kept there.', null],
+  ['the cloud, and a film', { engine: 'cloud', hasFilm: true }, { show_local_mode: 'true' }, 'The sound goes to the cloud as you speak, and the video of your screen afterwards. Both are kept there.', null],
   ['the cloud alone', { engine: 'cloud' }, {}, 'The sound goes to the cloud as you speak, and the recording is kept there.', 'offline'],
 ])('what leaves this computer: %s', async (_, props, settings, text, row) => {
   await pushCurrentUserToMain('mara')

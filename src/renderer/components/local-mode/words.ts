@@ -20,7 +20,7 @@ export const localModeViewWords = defineWords('desktop', {
   whatLeavesHere:
     '{what, select, nothing {Nothing of the recording leaves this computer.} words {Cloud AI reads the words, as you allowed. The recording itself stays on this computer.} text {The text and your notes go to the cloud. The recording itself stays on this computer.} sound {The text, your notes and the sound go to the cloud.} other {Everything goes to the cloud: the text, your notes and the recording itself.}}',
   whatLeavesCloud:
-    '{start, select, meeting {The sound goes to the cloud as you speak, and the recording is kept there.} screen {Nothing leaves this computer until you send it.} file {The whole file goes to the cloud, and is kept there.} other {This computer downloads the sound, and sends it to the cloud.}}',
+    '{start, select, meeting {The sound goes to the cloud as you speak, and the recording is kept there.} film {The sound goes to the cloud as you speak, and the video of your screen afterwards. Both are kept there.} screen {Nothing leaves this computer until you send it.} file {The whole file goes to the cloud, and is kept there.} other {This computer downloads the sound, and sends it to the cloud.}}',
   whatLeavesChange: 'Change',
 
   localSetupTitle: 'Set up Local Mode',

@@ -11,6 +11,19 @@ export type StartEngine = 'local' | 'cloud'
 export const DEVICE_ENGINE_SETTING = 'live_local_mode_default'
 
 const userKey = () => namespacedCacheKey('start-engine', 'meeting')
+const informedKey = () => namespacedCacheKey('start-engine', 'informed')
+
+/**
+ * Whether the user has seen what of a recording leaves this computer. Another user may have set that, so until then no
+ * recording starts without the screen that says it.
+ */
+export function knowsWhatLeaves(): boolean {
+  return localStore.read(informedKey()) !== null
+}
+
+export function rememberWhatLeavesSeen(): void {
+  localStore.write(informedKey(), 'true')
+}
 
 /** Never rejects. */
 export async function saveStartEngine(engine: StartEngine): Promise<void> {

@@ -1,4 +1,4 @@
-import { loadStartEngine } from '@renderer/lib/local-mode/start-engine'
+import { knowsWhatLeaves, loadStartEngine } from '@renderer/lib/local-mode/start-engine'
 import { RECORD_TABS, useRecordHubStore } from '@renderer/lib/navigation/hubs'
 import { useGoTo } from '@renderer/lib/navigation/use-go-to'
 import { useOneTimeParams } from '@renderer/lib/navigation/use-one-time-params'
@@ -32,7 +32,8 @@ export function useRecordEntry(): void {
 
     openMeetingStart()
     // Sound goes to the cloud only when the person presses Start.
-    if ((await loadStartEngine()) === 'local') await handleStartMeeting({ navigate, engine: 'local' })
+    const mayStart = knowsWhatLeaves() && (await loadStartEngine()) === 'local'
+    if (mayStart) await handleStartMeeting({ navigate, engine: 'local' })
   })
 }
 

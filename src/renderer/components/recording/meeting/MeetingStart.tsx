@@ -81,7 +81,7 @@ export const MeetingStart = memo(function MeetingStart() {
           {localOffered && (
             <StartEngineChoice value={engine} decision={decision} onChange={pick} onSetUp={() => setSetupOpen(true)} />
           )}
-          <WhatLeaves start="meeting" engine={engine} />
+          <WhatLeaves start="meeting" engine={engine} hasFilm={hasScreen} />
         </div>
         <div className="flex flex-wrap items-center gap-x-4 gap-y-2">
           <StartButton isDisabled={brokenModelId !== null} />
