@@ -13,6 +13,7 @@ import { queryKeys } from '@renderer/lib/query-keys'
 import type { OpenRecording } from '@renderer/lib/reader/open-recording'
 import { namespacedCacheKey } from '@renderer/lib/session/user-keys'
 import { useDesktopSetting } from '@renderer/lib/settings'
+import { readChosenLanguages } from '@renderer/lib/transcript/chosen-languages'
 import { getImproveAccuracyQuote, requestRetranscribe } from '@renderer/lib/transcript/media-requests'
 import { errorCode } from '@shared/errors'
 import { useQuery, useQueryClient } from '@tanstack/react-query'
@@ -34,7 +35,8 @@ export function TranscriptQualityBanner({ recording: { id, detail, savesTo } }: 
   const profile = useAuthStore(({ userProfile }) => userProfile)
   const ofComputer = useDesktopSetting('default_language')
   const others = useTranscripts().data?.filter((other) => other.id !== id)
-  const known = [profile?.usual_language, ofComputer, readLastLiveLanguage(), useEffectiveUiLanguage()]
+  const chosen = [readLastLiveLanguage(), ...readChosenLanguages()]
+  const known = [profile?.usual_language, ofComputer, ...chosen, useEffectiveUiLanguage()]
   const isUnusual = others && isUnusualLanguage(detail.language ?? '', [...known, ...others.map((it) => it.language)])
   const proposed = defaultRetranscribeLanguage(profile?.preferred_language || ofComputer, detail.language)
   const [picked, pick] = useState<string>()

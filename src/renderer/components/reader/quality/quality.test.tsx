@@ -1,6 +1,7 @@
 import { useAuthStore } from '@renderer/lib/account/auth-store'
 import { queryClient } from '@renderer/lib/query-client'
 import { queryKeys } from '@renderer/lib/query-keys'
+import { rememberChosenLanguage } from '@renderer/lib/transcript/chosen-languages'
 import type { UserProfile } from '@shared/cloud/account'
 import { fakeCloud, json, storeSession } from '@test/pages/fake-cloud'
 import { inReader, openRecording } from '@test/pages/reader-page'
@@ -40,10 +41,16 @@ async function open(otherLanguages: string[] = []) {
   return { cloud, show }
 }
 
-test('no question about a language that the person has other recordings in, nor where nothing could be done', async () => {
+test('no question about a language that the person has other recordings in or has named, nor where nothing could be done', async () => {
   const known = await open(['cy'])
   known.show()
   expect(known.cloud.requestsOf(QUOTE)).toEqual([])
+
+  const named = await open(['en'])
+  rememberChosenLanguage('cy')
+  named.show()
+  expect(named.cloud.requestsOf(QUOTE)).toEqual([])
+  localStorage.clear()
 
   const { cloud, show } = await open(['en'])
   cloud.answer(QUOTE, json({ code: 'AUDIO_UNAVAILABLE', error: 'no' }, 409))

@@ -6,6 +6,7 @@ import { resolveFileSttModel } from '@renderer/lib/local-mode/speech-model'
 import type { TranscribeTab } from '@renderer/lib/navigation/hubs'
 import { onSignOutCleanup } from '@renderer/lib/session/user-keys'
 import { useDesktopSetting } from '@renderer/lib/settings'
+import { rememberChosenLanguage } from '@renderer/lib/transcript/chosen-languages'
 import { normalizeSyncLevel } from '@shared/recordings/levels'
 import { readySpeakerPair, SPEAKER_EMBEDDING_SETTING_KEY } from '@shared/speakers/speaker-models'
 import { useState } from 'react'
@@ -87,7 +88,10 @@ export function useLocalTranscriptionRouting(panel: TranscribeTab) {
     panel,
     cloudOptions: cloudOptionsOf(options),
     options,
-    setOptions: (next: TranscriptionOptionsState) => usePanelOptions.setState({ [panel]: next }),
+    setOptions(next: TranscriptionOptionsState) {
+      usePanelOptions.setState({ [panel]: next })
+      if (next.language) rememberChosenLanguage(next.language)
+    },
     readiness,
     canFindSpeakers: speakerPair !== null,
     canTranslate,

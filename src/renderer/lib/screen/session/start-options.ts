@@ -2,6 +2,7 @@ import { desktop, logFailure } from '@renderer/lib/desktop'
 import type { StartEngine } from '@renderer/lib/local-mode/start-engine'
 import { rememberScreenStartEngine, rememberScreenStartLanguage } from '@renderer/lib/recording/screen-start-choices'
 import { onSignOutCleanup } from '@renderer/lib/session/user-keys'
+import { rememberChosenLanguage } from '@renderer/lib/transcript/chosen-languages'
 import { create } from 'zustand'
 
 interface ScreenStartOptions {
@@ -26,6 +27,7 @@ onSignOutCleanup(() => useScreenEngineStore.setState(useScreenEngineStore.getIni
 export function rememberStartOptions(sessionId: string, engine: StartEngine, language: string): void {
   rememberScreenStartEngine(sessionId, engine)
   rememberScreenStartLanguage(sessionId, language)
+  if (language) rememberChosenLanguage(language)
   desktop.recorder
     .setStartChoices(sessionId, engine, language)
     .catch(logFailure('[ScreenRecordingTab] a crash would lose the choices:'))
