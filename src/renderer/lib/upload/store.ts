@@ -105,10 +105,16 @@ export const useUploadStore = create<UploadStore>((set, get) => ({
   clearAbortController: (id) => void controllers.delete(id),
 
   async cancelItem(id, mediaId) {
-    const cancelled = { status: 'failed', error: CANCELLED_BY_USER } as const
+    const { audioAttempt = 0, videoAttempt = 0 } = findUpload(id) ?? {}
+    const cancelled = {
+      status: 'failed',
+      error: CANCELLED_BY_USER,
+      // A media whose start is still unanswered will be deleted, so the next try needs another one.
+      ...(!mediaId && controllers.has(id) && { audioAttempt: audioAttempt + 1, videoAttempt: videoAttempt + 1 }),
+    } as const
     abortTransfer(id)
     get().updateItem(id, cancelled)
-    await writeOrLog('cancel', desktop.uploadQueue.update(id, cancelled))
+    await writeOrLog('cancel', desktop.uploadQueue.update(id, changesToRow(cancelled)))
     await reportCancelled(mediaId)
   },
 

@@ -243,7 +243,7 @@ test('a link whose upload failed is not downloaded again, and a cancel leaves no
   await expect.element(page.getByRole('textbox')).toHaveFocus()
   expect(fakeDesktop.callsOf(ytdlp.download)).toHaveLength(1)
   await expect.poll(() => fakeDesktop.callsOf(ytdlp.cleanupFile)).toEqual([[file.filePath]])
-  await expect.poll(() => bodiesOf('POST /upload/failed')).toMatchObject([{ mediaId: 'm1' }, { mediaId: 'm1' }])
+  await expect.poll(() => cloud.requestsOf('DELETE /media/m1')).toHaveLength(1)
 })
 
 test('a file that this computer transcribed before can go to the cloud, which looks for it too', async () => {

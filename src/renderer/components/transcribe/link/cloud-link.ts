@@ -7,7 +7,7 @@ import { windowStore } from '@renderer/lib/local-store'
 import { dismissNotify, notify } from '@renderer/lib/notify'
 import { getCurrentUserId } from '@renderer/lib/session/current-user'
 import { createProgressGate } from '@renderer/lib/upload/progress-gate'
-import { type Caller, getMedia, markUploadFailed } from '@renderer/lib/upload/requests'
+import { type Caller, deleteMedia, getMedia } from '@renderer/lib/upload/requests'
 import { fileReaderOf, type LegFile } from '@renderer/lib/upload/transfer'
 import type { ImportedLink } from '@shared/cloud/link-import'
 import { AppError, errorMessage } from '@shared/errors'
@@ -85,7 +85,7 @@ function cancelCloudLink({ downloadId, cloud }: LinkImport): void {
   useLink.setState({ link: null })
   if (downloadId) cancelDownload(downloadId)
   const { pendingMediaId, mediaId } = cloud?.upload ?? {}
-  if (pendingMediaId) void markUploadFailed(pendingMediaId, 'cancelled_by_user').catch(logFailure('[Link]'))
+  if (pendingMediaId) void deleteMedia(pendingMediaId).catch(logFailure('[Link] a part of it stays in the cloud:'))
   if (mediaId) void trashRecordingOf(mediaId).catch(logFailure('[Link] the recording stays in the cloud:'))
 }
 

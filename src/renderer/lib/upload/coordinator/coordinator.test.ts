@@ -179,6 +179,21 @@ test('a cancel during the video leaves the finished sound alone, and a retry sen
   ])
 })
 
+test('a cancel before the first answer of the cloud leaves nothing there, and another try begins anew', async () => {
+  let answer = (_: Response) => {}
+  const answered = new Promise<Response>((resolve) => {
+    answer = resolve
+  })
+  cloud.answer('POST /upload/start', () => answered)
+  cloud.answer('DELETE /media/', json({ success: true }))
+  await sendRecording(recording())
+  await passed(() => expect(cloud.requestsOf('POST /upload/start')).toHaveLength(1))
+  await cancelUpload(row().id)
+  expect(row()).toMatchObject({ status: 'failed', audio_attempt: 1 })
+  answer(Response.json({ mediaId: 'late', sessionId: 'work', uploadUrl: 'https://files.test/put/late' }))
+  await passed(() => expect(cloud.requestsOf('DELETE').map(({ url }) => url.split('/').at(-1))).toEqual(['late']))
+})
+
 test('of an upload that was taken back, the cloud deletes what arrived as soon as it can be reached', async () => {
   cloud.answer('PUT /put/video', () => new Promise(() => {}))
   await sendRecording(recording())
