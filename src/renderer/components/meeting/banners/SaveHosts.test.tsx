@@ -1,8 +1,10 @@
+import { auth } from '@bridge/namespaces/auth'
 import { type SaveEventBody, saveEvents } from '@renderer/meeting/save/events'
 import { RECOVERY_ENHANCE_ERROR } from '@renderer/meeting/save/outcome'
 import { meetingSaveService } from '@renderer/meeting/save/service'
 import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
 import { json } from '@test/pages/fake-cloud'
+import { fakeDesktop } from '@test/pages/fake-desktop'
 import { FINALIZE, fakeMeetingSave, MEETING, SAVED } from '@test/pages/fake-meeting-save'
 import { render } from '@test/pages/render'
 import { flushSync } from 'react-dom'
@@ -42,6 +44,15 @@ test('a retry counts down, a silent save is called slow, and a finished one goes
   expect(textAfter(UPLOAD_STUCK_THRESHOLD_MS)).toContain('Writing its notes')
   emit({ type: 'pipeline-complete' })
   expect(textAfter(10_000)).toBe('')
+})
+
+test('a save without a connection says so until the cloud can be reached again', () => {
+  const { container } = render(<SaveHosts />)
+  emit({ type: 'upload-retry', attempt: 1, nextAttemptAt: Date.now(), statusCode: null, isOffline: true })
+  expect(container.textContent).toContain('There is no connection')
+  flushSync(() => fakeDesktop.push(auth.onAuthOnlineConfirmed))
+  expect(container.textContent).toContain('Saving your meeting')
+  emit({ type: 'pipeline-complete' })
 })
 
 test('missing notes of an earlier recording are not told of beside another meeting, but after it', () => {

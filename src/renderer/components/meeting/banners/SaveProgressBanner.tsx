@@ -1,5 +1,5 @@
 import { NotificationBanner } from '@renderer/components/ui/NotificationBanner'
-import { logFailure } from '@renderer/lib/desktop'
+import { desktop, logFailure } from '@renderer/lib/desktop'
 import { useT } from '@renderer/lib/i18n'
 import { isUnder } from '@renderer/lib/navigation/paths'
 import { useNow } from '@renderer/lib/use-now'
@@ -23,6 +23,13 @@ const MEETING_PATHS = ['/record', '/meeting-notes']
 export function SaveProgressBanner() {
   const [state, setState] = useState(INITIAL_STATE)
   useEffect(() => saveEvents.on('save-event', (event) => setState((before) => nextBannerState(before, event))), [])
+  useEffect(() => {
+    // The save then goes on by itself, and tells only of its end.
+    const onReachable = () =>
+      setState((before) => (before.phase === 'offline' ? { ...before, phase: 'uploading' } : before))
+    desktop.auth.onAuthOnlineConfirmed(onReachable)
+    return () => desktop.auth.offAuthOnlineConfirmed(onReachable)
+  }, [])
   useEffect(() => {
     const { phase, sessionId } = state
     const after = (ms: number, next: SaveBannerState) => {
