@@ -4,6 +4,7 @@ import { recording } from '@bridge/namespaces/recording'
 import { type SaveQueueRow, saveQueue } from '@bridge/namespaces/save-queue'
 import { wavFiles } from '@bridge/namespaces/wav-backups'
 import { storeDecision } from '@renderer/lib/consent/state'
+import { withLock } from '@renderer/lib/locks'
 import { pushCurrentUserToMain } from '@renderer/lib/session/current-user'
 import { type SaveEvent, saveEvents } from '@renderer/meeting/save/events'
 import type { SavePipelineInput } from '@renderer/meeting/save/input'
@@ -69,6 +70,9 @@ export async function fakeMeetingSave() {
   const timers = vi.spyOn(globalThis, 'setTimeout')
   timers.mockImplementation((run, ms = 0, ...args) => setTimeout(run, BACKOFF_MS.includes(ms) ? 0 : ms, ...args))
   onTestFinished(() => timers.mockRestore())
+
+  // A saved meeting is followed until its words are there, and would send its requests into the next test.
+  onTestFinished(() => withLock('transcription:m1', async () => {}))
 
   const events: SaveEvent[] = []
   onTestFinished(saveEvents.on('save-event', (event) => events.push(event)))
