@@ -25,6 +25,8 @@ export interface RedoEvent {
   kind: RedoKind | 'undo'
   state: 'queued' | 'running' | 'failed' | 'done'
   error?: string
+  /** What pages tell the failures apart by. */
+  code?: string
 }
 
 type Refusal = 'NOT_LOCAL'

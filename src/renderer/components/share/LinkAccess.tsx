@@ -49,7 +49,8 @@ export function LinkAccess({ transcriptId, sharing }: { transcriptId: string; sh
       markCopied()
       notify('success', t('shareModalLinkCopied'))
     } catch (error) {
-      notify('error', t('shareModalCopyFailed'), { body: errorMessage(error) })
+      console.warn('[Share] the link was not copied:', error)
+      notify('error', t('shareModalCopyFailed'))
     }
   })
 

@@ -9,7 +9,6 @@ import { cancelTranscription } from '@renderer/lib/local-mode/transcriptions'
 import type { TranscribeTab } from '@renderer/lib/navigation/hubs'
 import { notify } from '@renderer/lib/notify'
 import { onSignOutCleanup } from '@renderer/lib/session/user-keys'
-import { errorMessage } from '@shared/errors'
 import type { StagingId } from '@shared/ids'
 import { create } from 'zustand'
 import { importWords } from './words'
@@ -75,7 +74,10 @@ export async function cancelJob(jobId: string): Promise<void> {
   const { t } = getT(importWords)
   const body = await cancelTranscription(jobId).then(
     ({ ok }) => !ok && t('uploadCancelFailedDescription'),
-    (error: unknown) => errorMessage(error) || t('uploadCancelErrorDescription'),
+    (error: unknown) => {
+      console.warn('[Transcribe] the job was not cancelled:', error)
+      return t('uploadCancelErrorDescription')
+    },
   )
   if (body) notify('error', t('uploadCancelFailedTitle'), { body })
 }

@@ -43,6 +43,13 @@ export function extractMessage(error: unknown): string {
   return isRecord(error) && typeof error.message === 'string' ? error.message : ''
 }
 
+/** For the line under a plain title: the sentence that the failure brings for the person, else one in its place. */
+export function explainError(error: unknown, context?: ErrorContext): string {
+  const message = extractMessage(error)
+  // The browser's own end in a full stop, too.
+  return isSentence(message) && !(error instanceof DOMException) ? message : friendlyErrorMessage(error, context)
+}
+
 /** Some failures bring a sentence that was written for the person. */
 export function isSentence(text: string): boolean {
   return /^[A-Z].*\.$/.test(text)

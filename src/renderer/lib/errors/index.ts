@@ -1,3 +1,3 @@
 export { type ErrorContext, friendlyErrorKey } from './classify'
-export { buildApiError, friendlyErrorMessage, isSentence, QuorvelApiError } from './friendly'
+export { buildApiError, explainError, friendlyErrorMessage, isSentence, QuorvelApiError } from './friendly'
 export { captureFriendlyErrorEvent, logFriendlyError } from './log'

@@ -1,7 +1,7 @@
 /** This page's mirror of the speech engine: whether it is installed, and the installation that the page started. */
 import { desktop, isUnserved, logFailure } from '@renderer/lib/desktop'
+import { explainError } from '@renderer/lib/errors'
 import { getT } from '@renderer/lib/i18n'
-import { errorMessage } from '@shared/errors'
 import type { EngineProgress } from '@shared/models/engine'
 import { create } from 'zustand'
 import { localModeWords } from './words'
@@ -46,7 +46,7 @@ async function install(): Promise<void> {
   try {
     await desktop.engine.install()
   } catch (error) {
-    throw new Error(isUnserved(error) ? t('localSetupNoBridge') : errorMessage(error), { cause: error })
+    throw new Error(isUnserved(error) ? t('localSetupNoBridge') : explainError(error, 'download'), { cause: error })
   } finally {
     await readAfterChange()
   }

@@ -3,6 +3,7 @@ import { launchValues } from '@renderer/lib/desktop'
 import { isSentence } from '@renderer/lib/errors'
 import { getT } from '@renderer/lib/i18n'
 import { CUT_SHORT, FILE_NOT_FOUND } from '@shared/failure-texts'
+import type { IpcFailure } from '@shared/results'
 import { localModeWords } from './words'
 
 /** A failure stays listed until the application is closed, and a job that its end cut short until somebody acts on it. */
@@ -17,6 +18,11 @@ export function wasCutShortByLastRun(job: QueueJobView): boolean {
 /** Also true of a job that the end of the last run cut short: it is marked failed at the next start. */
 function endedInThisRun({ completedAt }: QueueJobView): boolean {
   return (completedAt ?? 0) >= launchValues.startedAt
+}
+
+/** Why a transcription was not begun. When none can be, the main process says what to do, and then why. */
+export function describeJobRefusal({ code, error }: Pick<IpcFailure<string>, 'code' | 'error'>): string {
+  return code === 'LOCAL_ENGINE_UNAVAILABLE' ? error : describeJobFailure(error)
 }
 
 /** What to tell the person about a failed transcription. Most failures arrive as a sentence with the way out. */

@@ -2,9 +2,9 @@
 
 import type { CloudSyncLevel, SyncNowFailure } from '@bridge/namespaces/offline/cloud-requests'
 import { desktop, isUnserved } from '@renderer/lib/desktop'
+import { explainError } from '@renderer/lib/errors'
 import { getT } from '@renderer/lib/i18n'
 import { notify } from '@renderer/lib/notify'
-import { errorMessage } from '@shared/errors'
 import type { StagingId } from '@shared/ids'
 import { describeSyncFailure } from './outcome'
 import { syncWords } from './words'
@@ -16,7 +16,7 @@ export async function requestStopCloudSync(stagingId: StagingId): Promise<boolea
     const reply = await desktop.offline.queue.stopCloudSync(stagingId)
     if (reply.ok) return true
     if (reply.code === 'ALREADY_SENDING') notify('info', t('txCloudStopTooLate'))
-    else notify('error', t('txCloudStopFailed'), { body: reply.error })
+    else notify('error', t('txCloudStopFailed'), { body: explainError(reply.error) })
   } catch (error) {
     tellRejection(t('txCloudStopFailed'), error)
   }
@@ -72,5 +72,5 @@ function tellRefusal({ code, error }: SyncNowFailure): void {
 function tellRejection(title: string, error: unknown): void {
   const { t } = getT(syncWords)
   if (isUnserved(error)) notify('error', t('txCloudUnavailable'), { body: t('txCloudUnavailableBody') })
-  else notify('error', title, { body: errorMessage(error) })
+  else notify('error', title, { body: explainError(error) })
 }

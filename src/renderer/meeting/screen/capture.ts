@@ -221,7 +221,10 @@ export class MeetingScreenCapture {
       const message = errorMessage(error)
       updateMeetingVideoLink(meetingSessionId, { state: 'failed', error: message })
       const { t } = getT(meetingScreenWords)
-      notify('error', t('meetingScreenFinishFailed'), { body: message, duration: TOAST_MS })
+      notify('error', t('meetingScreenFinishFailed'), {
+        body: t('meetingScreenRecoverNotJoinedBody'),
+        duration: TOAST_MS,
+      })
     } finally {
       release()
     }

@@ -1,5 +1,5 @@
 import { MicPreflightError } from '@renderer/lib/audio/microphone/preflight'
-import { friendlyErrorMessage, isSentence } from '@renderer/lib/errors'
+import { explainError } from '@renderer/lib/errors'
 import { getT } from '@renderer/lib/i18n'
 import { localRecorderBusyReason, localStartErrorReason } from '@renderer/lib/live/device/local-start-error'
 import type { StartEngine } from '@renderer/lib/local-mode/start-engine'
@@ -19,9 +19,7 @@ export function describeStartFailure(error: unknown, engine: StartEngine): Start
     return { title: t('startFailed'), body: errorMessage(error) }
   }
   if (engine === 'local') return { title: t('startFailedLocal'), offer: 'cloud' }
-  const message = errorMessage(error)
-  const body = isSentence(message) ? message : friendlyErrorMessage(error, 'streaming')
-  return { title: t('startFailed'), body, offer: 'local' }
+  return { title: t('startFailed'), body: explainError(error, 'streaming'), offer: 'local' }
 }
 
 /** Unlike a meeting's start screen, the live view also gives the reason of a failure on this computer. */

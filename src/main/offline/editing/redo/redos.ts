@@ -24,7 +24,7 @@ import { diarizeMsPerAudioMinute } from '@main/offline/speakers/pace'
 import { transcodeToWav } from '@main/offline/transcribe/audio/transcode'
 import { createLogger } from '@node/log'
 import { engineLanguage } from '@node/speech/language'
-import { AppError, cancelledError, errorMessage } from '@shared/errors'
+import { AppError, cancelledError, errorCode, errorMessage } from '@shared/errors'
 import type { StagingId } from '@shared/ids'
 import type { StagingTranscript } from '@shared/recordings/transcript'
 import { refusal } from '@shared/results'
@@ -175,7 +175,7 @@ export class LocalRedoRunner {
       ...plan.step,
     })
     this.#send(row, { kind: plan.kind, state: 'queued' })
-    const end = (outcome: Pick<RedoEvent, 'state' | 'error'>) => {
+    const end = (outcome: Pick<RedoEvent, 'state' | 'error' | 'code'>) => {
       endStep()
       this.#redos.delete(id)
       release()
@@ -185,7 +185,7 @@ export class LocalRedoRunner {
     }
     const fail = (error: unknown) => {
       log.warn(`${plan.kind} of ${id}: ${errorMessage(error)}`)
-      end({ state: 'failed', error: errorMessage(error) })
+      end({ state: 'failed', error: errorMessage(error), code: errorCode(error) })
     }
     // One that still waits ends at once, not when its turn comes.
     controller.signal.addEventListener('abort', () => redo.state === 'queued' && fail(controller.signal.reason))

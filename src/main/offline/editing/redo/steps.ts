@@ -9,6 +9,7 @@ import { diarizeMsPerAudioMinute } from '@main/offline/speakers/pace'
 import { attributeSpeakersPostHoc } from '@main/offline/speakers/post-hoc'
 import { mergeSegmentSpeakers } from '@node/speakers/align'
 import { readWavLayout, wavDuration } from '@node/speech/wav-file'
+import { AppError } from '@shared/errors'
 import type { StagingId, UserId } from '@shared/ids'
 import type { StagingTranscript, TranscriptSegment } from '@shared/recordings/transcript'
 import { speakersEstimateMs, speakersWorkId } from '@shared/speakers/progress'
@@ -41,7 +42,7 @@ export async function findSpeakersAgain(
     onProgress: ({ done, total }) => done > 0 && tracker.updateLocalWork(id, { percent: (100 * done) / total }),
   }).finally(endWork)
   signal.throwIfAborted()
-  if (attributed === lines) throw new Error('No speakers were found in this recording')
+  if (attributed === lines) throw new AppError('NO_SPEAKERS', 'No speakers were found in this recording')
   return attributed
 }
 

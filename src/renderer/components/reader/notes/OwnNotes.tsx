@@ -2,13 +2,13 @@ import { EnhancedNotesEditor } from '@renderer/components/notes/editors'
 import { Button } from '@renderer/components/ui/Button'
 import { IconButton } from '@renderer/components/ui/IconButton'
 import { takeLostFocus } from '@renderer/components/ui/take-lost-focus'
-import { saveLocalExportNative } from '@renderer/lib/export/export-to-file'
-import { commonWords, useT } from '@renderer/lib/i18n'
+import { explainError } from '@renderer/lib/errors'
+import { isExportCanceled, saveLocalExportNative } from '@renderer/lib/export/export-to-file'
+import { commonWords, getT, useT } from '@renderer/lib/i18n'
 import { withPictures } from '@renderer/lib/note-pictures'
 import { notify } from '@renderer/lib/notify'
 import type { OpenRecording } from '@renderer/lib/reader/open-recording'
 import { useReaderPage } from '@renderer/lib/reader/page'
-import { errorMessage } from '@shared/errors'
 import { fixHeadingShorthand } from '@shared/notes/headings'
 import { indexSegments, momentFor } from '@shared/notes/moment-of-line'
 import { addMomentComment } from '@shared/notes/moments'
@@ -119,9 +119,10 @@ export function OwnNotesActions({ notes, isEditing, onEdit }: OwnNotesActionsPro
 async function exportOwnNotes(notes: string): Promise<void> {
   try {
     const saved = await saveLocalExportNative('meeting-notes', 'md', await withPictures(fixHeadingShorthand(notes)))
-    if (!saved.success) throw new Error(saved.error)
+    if (!saved.success && !isExportCanceled(saved)) throw new Error(saved.error)
   } catch (error) {
-    notify('error', errorMessage(error))
+    console.warn('[Reader] the notes were not saved as a file:', error)
+    notify('error', getT(readerNotesWords).t('readerNotesExportFailed'), { body: explainError(error) })
   }
 }
 

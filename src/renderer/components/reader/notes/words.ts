@@ -10,6 +10,7 @@ export const readerNotesWords = defineWords('desktop', {
   readerNotesNone: 'No notes were taken in this recording.',
   readerNotesEdit: 'Edit',
   readerNotesExport: 'Save my notes as a Markdown file',
+  readerNotesExportFailed: 'Your notes were not saved as a file.',
 
   readerMomentPlay: 'Play from {time}',
   readerMomentPlayAbout: 'Play from about {time}',

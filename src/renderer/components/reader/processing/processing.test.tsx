@@ -148,14 +148,18 @@ test('the speakers are found again, which is refused in the dialog, followed, an
     { clientStagingId: 'a', numSpeakers: 3, keepNames: false },
   ])
 
-  const push = (state: 'running' | 'done', kind: 'speakers' | 'undo' = 'speakers') =>
-    fakeDesktop.push(offlineRedo.onChanged, { clientStagingId: STAGING_ID, kind, state })
+  const push = (state: 'running' | 'done' | 'failed', failure: { error?: string; code?: string } = {}) =>
+    fakeDesktop.push(offlineRedo.onChanged, { clientStagingId: STAGING_ID, kind: 'speakers', state, ...failure })
+  push('failed', { error: 'spawn E2BIG' })
+  push('failed', { error: 'none', code: 'NO_SPEAKERS' })
+  const failed = 'error: It did not work. Nothing has changed..'
+  await expect.poll(toasts).toEqual([failed, `${failed} No speakers could be told apart in this recording.`])
   change({ running: 'speakers', state: 'running' })
   push('running')
   await expect.element(page.getByRole('status')).toHaveTextContent('Finding the speakers again')
   change({ running: null, state: null, undo: { kind: 'speakers', savedAt: 1 } })
   push('done')
-  await expect.poll(toasts).toEqual(['success: The speakers were found again.'])
+  await expect.poll(toasts).toContain('success: The speakers were found again.')
 
   fakeDesktop.handle(offlineRedo.undo, () => ({ ok: true as const, kind: 'speakers' as const }))
   await button('Bring the earlier speakers back').click()

@@ -53,6 +53,7 @@ export const readerProcessingWords = defineWords('desktop', {
   redoRefusedNoModel: 'The model for this is not on this computer. Download it in Settings, Local Mode.',
   redoRefusedInCloud: 'This recording is in the cloud, so only its summary can be redone here.',
   redoRefusedNothing: 'There is nothing to bring back any more.',
+  redoNoSpeakers: 'No speakers could be told apart in this recording.',
 
   cloudImprove: 'Improve in the cloud…',
   cloudImproveUndo: 'Bring the earlier text back',

@@ -3,6 +3,7 @@ import { ConfirmDialog } from '@renderer/components/ui/ConfirmDialog'
 import { useBusyAction } from '@renderer/components/ui/use-busy-action'
 import { ensureAIConsent } from '@renderer/lib/consent'
 import { desktop } from '@renderer/lib/desktop'
+import { explainError } from '@renderer/lib/errors'
 import { getT, useT } from '@renderer/lib/i18n'
 import { notify } from '@renderer/lib/notify'
 import type { StagingId } from '@shared/ids'
@@ -17,7 +18,7 @@ async function writeWithCloud(stagingId: StagingId): Promise<void> {
     const reply = await desktop.offline.hub.writeSummaryWithCloud(stagingId)
     if (reply.ok) return
     const title = t(reply.code === 'NOT_ALLOWED' ? 'afterStopCloudNotAllowed' : 'afterStopCloudFailed')
-    notify('error', title, { body: reply.message })
+    notify('error', title, { body: reply.message && explainError(reply) })
   } catch (error) {
     console.error('[Reader] cloud summary failed:', error)
     notify('error', t('afterStopCloudFailed'))

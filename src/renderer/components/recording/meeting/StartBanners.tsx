@@ -1,5 +1,6 @@
 import { Button } from '@renderer/components/ui/Button'
 import { NotificationBanner } from '@renderer/components/ui/NotificationBanner'
+import { explainError } from '@renderer/lib/errors'
 import { useT } from '@renderer/lib/i18n'
 import { downloadModel } from '@renderer/lib/local-mode/model-states'
 import type { StartEngine } from '@renderer/lib/local-mode/start-engine'
@@ -71,7 +72,8 @@ export function RedownloadBanner({ modelId, onStartOnCloud }: { modelId: string;
 
   async function download() {
     const result = await downloadModel(modelId)
-    if (result.outcome === 'error') notify('error', t('startRedownloadFailed', { reason: result.error }))
+    if (result.outcome === 'error')
+      notify('error', t('startRedownloadFailed', { reason: explainError(result.error, 'download') }))
   }
 
   return (

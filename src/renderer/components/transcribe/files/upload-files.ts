@@ -3,6 +3,7 @@ import type { PriorCompletedJob } from '@bridge/namespaces/offline/hub'
 import { desktop } from '@renderer/lib/desktop'
 import { friendlyErrorMessage } from '@renderer/lib/errors'
 import { getT } from '@renderer/lib/i18n'
+import { describeJobRefusal } from '@renderer/lib/local-mode/job-failure'
 import { onSignOutCleanup } from '@renderer/lib/session/user-keys'
 import { tryDecodeAudioData, tryMediaElement } from '@renderer/lib/upload/duration'
 import { PAGE_GONE } from '@renderer/lib/upload/file-uploads'
@@ -157,7 +158,8 @@ async function transcribeFileOffline(file: File, options: JobOptions): Promise<P
     if (!audioPath) return { status: 'error', error: getT(importWords).t('uploadPipeNoLongerAvailable') }
     const reply = await desktop.offline.hub.transcribeFile({ ...options, audioPath, sourceFilename: file.name })
     if (reply.ok) return { status: 'queued', offlineJobId: reply.jobId }
-    return { status: 'error', ...(reply.prior ? { alreadyTranscribedPrior: reply.prior } : { error: reply.error }) }
+    const refused = reply.prior ? { alreadyTranscribedPrior: reply.prior } : { error: describeJobRefusal(reply) }
+    return { status: 'error', ...refused }
   } catch (error) {
     return { status: 'error', error: friendlyErrorMessage(error) }
   }

@@ -4,6 +4,7 @@ import type { DownloadResult, ListedDownload } from '@bridge/namespaces/ytdlp'
 import { desktop, logFailure } from '@renderer/lib/desktop'
 import { friendlyErrorMessage } from '@renderer/lib/errors'
 import { getT } from '@renderer/lib/i18n'
+import { describeJobRefusal } from '@renderer/lib/local-mode/job-failure'
 import { notify } from '@renderer/lib/notify'
 import { onSignOutCleanup } from '@renderer/lib/session/user-keys'
 import { createProgressGate } from '@renderer/lib/upload/progress-gate'
@@ -144,7 +145,7 @@ function afterReply(reply: HubTranscribeReply): Partial<LinkImport> {
     case 'YTDLP_FAILED':
       return downloadFailure(reply.error)
     default:
-      return { status: 'error', error: reply.error }
+      return { status: 'error', error: describeJobRefusal(reply) }
   }
 }
 

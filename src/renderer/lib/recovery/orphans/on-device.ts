@@ -3,7 +3,7 @@ import type { FinishRecoverResult } from '@bridge/namespaces/meeting'
 import type { QueueJobUpdate, SavedJobMatch } from '@bridge/namespaces/offline/hub'
 import { desktop, logFailure } from '@renderer/lib/desktop'
 import { getT } from '@renderer/lib/i18n'
-import { describeJobFailure } from '@renderer/lib/local-mode/job-failure'
+import { describeJobFailure, describeJobRefusal } from '@renderer/lib/local-mode/job-failure'
 import { captureAudioRecoveryFault } from '@renderer/lib/reports/recording'
 import { AppError, errorMessage } from '@shared/errors'
 import type { LocalRecoverModels } from './models'
@@ -63,7 +63,7 @@ export async function recoverOrphanOnDevice(orphan: OrphanToRecover): Promise<Or
     // The person may have deleted the recording that an earlier job has made of this file.
     force: true,
   })
-  if (!reply.ok) throw new AppError(ORPHAN_NOT_RECOVERED, t('orphanRefused', { reason: reply.error }))
+  if (!reply.ok) throw new AppError(ORPHAN_NOT_RECOVERED, t('orphanRefused', { reason: describeJobRefusal(reply) }))
   return { status: 'queued', ending: discardWhenJobCompletes(reply.jobId, filePath) }
 }
 

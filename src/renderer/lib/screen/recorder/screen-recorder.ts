@@ -1,6 +1,7 @@
 import { reportIfCapturePermissionsMissing } from '@renderer/lib/audio/permissions'
 import { stopTracks } from '@renderer/lib/audio/release'
 import { desktop, launchValues, logFailure } from '@renderer/lib/desktop'
+import { isSentence } from '@renderer/lib/errors'
 import { getT } from '@renderer/lib/i18n'
 import { finishBeforeQuit } from '@renderer/lib/live/main-state'
 import { captureRecordingAudioError, recordingBreadcrumb } from '@renderer/lib/reports/recording'
@@ -279,7 +280,8 @@ class PageScreenRecorder implements ScreenRecorder {
 
   readonly #onRecorderError = (error: unknown) => {
     console.error('[ScreenRecorder] MediaRecorder error:', error)
-    void this.#endByItself((error instanceof Error && error.message) || getT(screenWords).t('screenRecRecordingError'))
+    const message = errorMessage(error)
+    void this.#endByItself(isSentence(message) ? message : getT(screenWords).t('screenRecRecordingError'))
   }
 
   #reportAudio({ systemAudio, microphone, audio }: RecordingOptions, { sound }: Run): void {

@@ -1,6 +1,7 @@
 /** A screen recording of this window, from Record to the editor. It goes on while the person is on other pages. */
 import { findChosenMicrophone } from '@renderer/lib/audio/devices/choice'
 import { desktop, logFailure } from '@renderer/lib/desktop'
+import { explainError, isSentence } from '@renderer/lib/errors'
 import { getT } from '@renderer/lib/i18n'
 import { pushRecordingStateToMain } from '@renderer/lib/live/main-state'
 import { loadStartEngine } from '@renderer/lib/local-mode/start-engine'
@@ -163,7 +164,10 @@ export class ScreenRecording {
       setPhase('editing')
       openEditor(session.sessionId)
     } catch (error) {
-      useScreenStartStore.setState({ problem: errorMessage(error) || getT(screenWords).t('screenRecProcessFailed') })
+      console.error('[ScreenRecordingTab] the recording could not be finished:', error)
+      const message = errorMessage(error)
+      const problem = isSentence(message) ? message : getT(screenWords).t('screenRecProcessFailed')
+      useScreenStartStore.setState({ problem })
       setPhase('idle')
     } finally {
       stopFollowing()
@@ -210,7 +214,7 @@ async function isRefusedByAnother(): Promise<boolean> {
 function describeStartFailure(error: unknown): string {
   const { t } = getT(screenSessionWords)
   const isSourceRefused = error instanceof DOMException && SOURCE_ERRORS.includes(error.name)
-  return isSourceRefused ? t('screenRecSourceRefused') : t('screenRecNotStarted', { reason: errorMessage(error) })
+  return isSourceRefused ? t('screenRecSourceRefused') : t('screenRecNotStarted', { reason: explainError(error) })
 }
 
 async function recordingOptions(source: ScreenCaptureSource): Promise<RecordingOptions> {

@@ -4,6 +4,7 @@ import { GATEWAY_MODEL_PREFIX } from '@renderer/lib/ai/model-list'
 import { APIError } from '@renderer/lib/cloud/api-error'
 import { postForText } from '@renderer/lib/cloud/event-stream'
 import { apiPath } from '@renderer/lib/cloud/path'
+import { explainError } from '@renderer/lib/errors'
 import { getT, type MessageKey } from '@renderer/lib/i18n'
 import { isLiveMeetingStatus, type MeetingStatus } from '@renderer/meeting/state/meeting-state'
 import type { AskModelProfile, MeetingQuestion } from '@shared/cloud/meeting-chat'
@@ -67,5 +68,5 @@ function toStreamError(error: unknown): MeetingAskStreamError {
     return { code: 'RATE_LIMIT', retryAfterSec: Math.ceil(waits.find((wait) => wait > 0) ?? DEFAULT_RETRY_AFTER_SEC) }
   }
   const key = TRANSPORT_FAILURES[error.code ?? '']
-  return { code: 'STREAM', message: key ? t(key) : error.message, serviceCode: error.code }
+  return { code: 'STREAM', message: key ? t(key) : explainError(error, 'chat'), serviceCode: error.code }
 }

@@ -8,10 +8,10 @@ import {
   DropdownMenuTrigger,
 } from '@renderer/components/ui/DropdownMenu'
 import { desktop } from '@renderer/lib/desktop'
+import { explainError } from '@renderer/lib/errors'
 import { useT } from '@renderer/lib/i18n'
 import { notify } from '@renderer/lib/notify'
 import { formatModelSize } from '@renderer/lib/progress/sizes'
-import { errorMessage } from '@shared/errors'
 import { Ellipsis, FileAudio, Trash2, Users } from 'lucide-react'
 import { useState } from 'react'
 import { updateDesktopSetting } from '../save-setting'
@@ -29,7 +29,7 @@ export function OptionMenu({ option, name }: { option: LocalModelOption; name: s
     try {
       for (const modelId of option.modelIds) await desktop.offline.models.delete({ modelId })
     } catch (error) {
-      notify('error', t('localRemoveFailed'), { body: errorMessage(error) })
+      notify('error', t('localRemoveFailed'), { body: explainError(error) })
     }
   }
 

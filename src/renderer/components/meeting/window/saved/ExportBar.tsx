@@ -1,12 +1,12 @@
 import { CopyButton } from '@renderer/components/markdown/CopyButton'
 import { IconButton } from '@renderer/components/ui/IconButton'
 import { desktop } from '@renderer/lib/desktop'
+import { explainError } from '@renderer/lib/errors'
 import { askExportPath } from '@renderer/lib/export/export-to-file'
 import { useT } from '@renderer/lib/i18n'
 import { withPictures } from '@renderer/lib/note-pictures'
 import { notify } from '@renderer/lib/notify'
 import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
-import { errorMessage } from '@shared/errors'
 import { stripAiMarkers } from '@shared/notes/ai-markers'
 import { Download } from 'lucide-react'
 import { windowWords } from '../words'
@@ -23,7 +23,7 @@ export function ExportBar({ getNotes }: { getNotes(): string }) {
       const written = await desktop.file.write({ filePath, content, encoding: 'utf-8' })
       if (!written.success) throw new Error(written.error)
     } catch (error) {
-      notify('error', t('meetingAppExportFailed'), { body: errorMessage(error) })
+      notify('error', t('meetingAppExportFailed'), { body: explainError(error) })
     }
   }
 

@@ -35,6 +35,7 @@ const REFUSALS: Record<string, ProcessingWord> = {
   NO_MODEL: 'redoRefusedNoModel',
   IN_CLOUD: 'redoRefusedInCloud',
   NOTHING: 'redoRefusedNothing',
+  NO_SPEAKERS: 'redoNoSpeakers',
 }
 
 export function useRedoStatus(stagingId: StagingId | null): RedoStatus | null {
@@ -63,11 +64,14 @@ export function useRedoOutcome({ id, here: stagingId, detail }: OpenRecording): 
     const status = await desktop.offline.redo.status(clientStagingId).catch(logFailure('[Reader] redo status:'))
     if (status?.undo?.kind === 'summary') announce(clientStagingId, 'redoSummaryDone')
   })
-  useSubscription(desktop.offline.redo.onChanged, ({ clientStagingId, kind, state, error }: RedoEvent) => {
+  useSubscription(desktop.offline.redo.onChanged, ({ clientStagingId, kind, state, error, code }: RedoEvent) => {
     if (clientStagingId !== stagingId) return
     const { t } = getT(readerProcessingWords)
     // It is cancelled only when the recording is deleted.
-    if (state === 'failed' && error !== CANCELLED) notify('error', t('redoFailed'), { body: error })
+    if (state === 'failed' && error !== CANCELLED) {
+      const reason = REFUSALS[code ?? '']
+      notify('error', t('redoFailed'), { body: reason && t(reason) })
+    }
     if (state !== 'done') return
     void queryClient.invalidateQueries({ queryKey: queryKeys.transcript(id) })
     void queryClient.invalidateQueries({ queryKey: ['transcript-local-enrichment-meta', stagingId] })
