@@ -43,8 +43,9 @@ export function generate(loaded: LoadedModel, input: LlmPromptInput, controls: J
       systemPrompt: input.system,
     })
     try {
-      return await new Generation({ ...input, thoughtTokens }, controls).run(session, prompt)
+      return await new Generation({ ...input, thoughtTokens }, controls, loaded.threads).run(session, prompt)
     } finally {
+      loaded.threads?.endAnswer()
       session.dispose()
     }
   })
@@ -89,6 +90,7 @@ class Generation {
   constructor(
     private readonly input: LlmPromptInput,
     private readonly controls: JobControls,
+    private readonly threads: LoadedModel['threads'],
   ) {}
 
   async run(session: LlamaChatSession, prompt: string): Promise<Answer> {
@@ -151,6 +153,7 @@ class Generation {
   /** A chunk without tokens marks the start or end of a thought. */
   #onTokens({ type, tokens }: LlamaChatResponseChunk): void {
     this.#counts[type === 'segment' ? 'thoughtTokens' : 'responseTokens'] += tokens.length
+    this.threads?.noteTokens(tokens.length)
     if (tokens.length === 0 || performance.now() - this.#lastHeartbeatAt >= GEN_PROGRESS_THROTTLE_MS)
       this.#sendHeartbeat()
     this.controls.yieldGpu()

@@ -16,7 +16,6 @@ import { CudaUnavailableError, type LlmLoadedOutput, type LlmLoadInput } from '.
 import { BYTES_PER_MIB, SYSTEM_GRAPHICS_RESERVE_MB } from '../vram'
 import { findMismatch, listDevices, openBinding } from './binding'
 import { type ContextFitPlan, planContextFit } from './context-fit-planner'
-import { followFreeCores } from './follow-free-cores'
 import {
   contextBudgetToCreateOption,
   MIN_USABLE_CONTEXT_TOKENS,
@@ -24,6 +23,7 @@ import {
   resolveLoadReadMode,
   withUsableContextFloor,
 } from './load-options'
+import { ModelThreads } from './threads'
 import { runLoadWarmup, shouldRunLoadWarmup } from './warm-up'
 
 const log = createLogger('llm-worker')
@@ -40,6 +40,8 @@ interface Resources {
 export interface LoadedModel extends Resources {
   /** Working out a model's chat format takes a third of a second, so all prompts share it. */
   chatWrapper: ChatWrapper
+  /** Null when the person has set their number. */
+  threads: ModelThreads | null
   output: LlmLoadedOutput & { effectiveBackend: EffectiveBackend }
 }
 
@@ -56,7 +58,7 @@ export async function loadModel(input: LlmLoadInput): Promise<LoadedModel> {
     const hasGpu = llama.gpu !== false && deviceNames.length > 0
     const effectiveBackend = llama.gpu && !hasGpu ? 'cpu-fallback-no-devices' : llama.gpu || 'cpu'
     const { model, context } = await createContext(llama, hasGpu ? input : { ...input, gpuLayers: { kind: 'cpu' } })
-    if (!input.isThreadCountFixed) followFreeCores(llama, input.threadCount, countFreeCores)
+    const threads = input.isThreadCountFixed ? null : new ModelThreads(llama, input.threadCount, countFreeCores)
     if (shouldRunLoadWarmup(input.warmupEnabled, effectiveBackend)) await runLoadWarmup(model, context, log)
 
     const vramMb = hasGpu ? Math.round((await llama.getVramState()).total / BYTES_PER_MIB) : undefined
@@ -70,7 +72,7 @@ export async function loadModel(input: LlmLoadInput): Promise<LoadedModel> {
       mismatchReason: mismatch?.reason,
       elapsedMs: Math.round(performance.now() - startedAt),
     }
-    return { llama, model, context, chatWrapper: resolveChatWrapper(model), output }
+    return { llama, model, context, threads, chatWrapper: resolveChatWrapper(model), output }
   } catch (error) {
     await release({ llama })
     throw toLoadError(error, input)
