@@ -33,30 +33,57 @@ const TRANSCRIPT = Array.from({ length: 100 }, (_, index) => `Ada: this is line 
 export default async function (): Promise<Figure[]> {
   const home = mkdtempSync(join(tmpdir(), 'quorvel-bench-'))
   try {
-    return [...(await measureFileAndSummary(join(home, 'files'))), ...(await measureLiveWords(home))]
+    return [
+      ...(await measureFile(join(home, 'file'))),
+      ...(await measureSummary(join(home, 'summary'))),
+      ...(await measureLiveWords(home)),
+    ]
   } finally {
     await removeFolder(home)
   }
 }
 
-async function measureFileAndSummary(home: string): Promise<Figure[]> {
+/** Without a language model, whose summary of the file would take longer than the file. */
+function measureFile(home: string): Promise<Figure[]> {
+  const recording = join(makeFolder(home, 'recordings'), 'recording.wav')
+  return withApp(home, null, async (app) => {
+    await runBareFfmpeg('-i', speech.people.path, '-c', 'copy', recording)
+    return compareLoads('a file to text and speakers', ROUNDS, async () => {
+      return (await storeTranscript(app, recording, READY_MODELS)).ms
+    })
+  })
+}
+
+function measureSummary(home: string): Promise<Figure[]> {
+  const llm = join(makeFolder(home, 'model'), 'model.gguf')
+  writeFileSync(llm, makeLanguageModel('slow', ANSWER, { layers: 8, width: 512 }))
+  return withApp(home, llm, async (app) => {
+    // The model stays in memory.
+    await summarise(app)
+    return compareLoads('a summary', ROUNDS, () => time(() => summarise(app)))
+  })
+}
+
+async function withApp<Result>(home: string, llm: string | null, work: (app: RunningApp) => Promise<Result>) {
+  const db = openAndMigrate(join(userDataDirOf(home), DATABASE_FILE_NAME))
+  makeReady(db, userDataDirOf(home), { llm })
+  writeSetting(db, 'cpu_threads_auto', 'true')
+  db.close()
   const cloud = await TestCloud.create(join(home, 'cloud'))
-  const recording = await prepareComputer(userDataDirOf(home))
   const app = new RunningApp({ home, apiUrl: cloud.url, controlled: true })
   try {
     await signIn(await app.mainPage(), await cloud.createAccount())
-    // The model stays in memory.
-    await summarise(app)
-    return [
-      ...(await compareLoads('a file to text and speakers', ROUNDS, async () => {
-        return (await storeTranscript(app, recording, READY_MODELS)).ms
-      })),
-      ...(await compareLoads('a summary', ROUNDS, () => time(() => summarise(app)))),
-    ]
+    return await work(app)
   } finally {
     await app.dispose()
     await cloud.stop()
   }
+}
+
+function makeFolder(home: string, name: string): string {
+  const folder = join(userDataDirOf(home), name)
+  mkdirSync(folder, { recursive: true })
+  return folder
 }
 
 /** A meeting is too long for more than one round. */
@@ -101,21 +128,6 @@ async function withBusyCores<Result>(count: number, work: () => Promise<Result>)
     program.kill('SIGKILL')
     await once(program, 'exit')
   }
-}
-
-/** Returns the recording. */
-async function prepareComputer(userDataDir: string): Promise<string> {
-  const folder = join(userDataDir, 'recordings')
-  mkdirSync(folder, { recursive: true })
-  const llm = join(folder, 'model.gguf')
-  writeFileSync(llm, makeLanguageModel('slow', ANSWER, { layers: 8, width: 512 }))
-  const db = openAndMigrate(join(userDataDir, DATABASE_FILE_NAME))
-  makeReady(db, userDataDir, { llm })
-  writeSetting(db, 'cpu_threads_auto', 'true')
-  db.close()
-  const recording = join(folder, 'recording.wav')
-  await runBareFfmpeg('-i', speech.people.path, '-c', 'copy', recording)
-  return recording
 }
 
 async function summarise(app: RunningApp): Promise<void> {
