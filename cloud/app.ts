@@ -148,7 +148,7 @@ function protectedRoutes({
     .route('/', meetingNotesRoutes(languageModel, transcriptions))
     .route('/', playbackRoutes(audioPreparer))
     .route('/', preferenceRoutes)
-    .route('/', promptRoutes)
+    .route('/', promptRoutes(languageModel))
     .route('/', publicSettingRoutes)
     .route('/', screenshotRoutes(storage))
     .route('/', searchRoutes)

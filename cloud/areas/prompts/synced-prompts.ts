@@ -1,10 +1,10 @@
 /** Prompts as computers keep them: with a title and one text. */
 import type { Store } from '@cloud/store/store'
 import { parseTexts } from '@cloud/store/stored-json'
+import { PROMPT_NAME_MAX } from '@shared/cloud/prompts'
 import type { SyncedPrompt } from '@shared/cloud/synced-changes'
 import { foldAccents } from '@shared/text/fold'
-
-const LONGEST_NAME = 30
+import { findPromptByName } from './prompts'
 
 type Row = Omit<SyncedPrompt, 'tags' | 'is_favorite' | 'created_at' | 'updated_at' | 'synced_at'> & {
   tags: string
@@ -63,15 +63,17 @@ export function deletePrompt(store: Store, userId: string, id: string): void {
   store.run('DELETE FROM prompts WHERE user_id = ? AND id = ?', userId, id)
 }
 
+/** What the person types after a slash. */
+export function commandName(title: string): string {
+  const name = foldAccents(title).replace(/[^a-z0-9]+/g, '-')
+  return name.slice(0, PROMPT_NAME_MAX).replace(/^-|-$/g, '') || 'prompt'
+}
+
 function freeNameFor(store: Store, userId: string, title: string): string {
-  const name =
-    foldAccents(title)
-      .replace(/[^a-z0-9]+/g, '-')
-      .replace(/^-|-$/g, '')
-      .slice(0, LONGEST_NAME) || 'prompt'
-  const isTaken = (candidate: string) =>
-    store.get('SELECT 1 FROM prompts WHERE user_id = ? AND name = ?', userId, candidate) !== undefined
+  const name = commandName(title)
   let free = name
-  for (let number = 2; isTaken(free); number++) free = `${name.slice(0, LONGEST_NAME - 6)}-${number}`
+  for (let number = 2; findPromptByName(store, userId, free); number++) {
+    free = `${name.slice(0, PROMPT_NAME_MAX - 6)}-${number}`
+  }
   return free
 }
