@@ -172,6 +172,7 @@ export const LAYERS = [
       'components/session/',
       'components/local-mode/',
       'components/transcript/',
+      'components/prompts/',
       'components/transcript-chat/',
       'components/share/',
       'components/export/',

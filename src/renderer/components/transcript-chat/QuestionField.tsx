@@ -1,3 +1,4 @@
+import { PromptEnabledTextarea } from '@renderer/components/prompts/PromptEnabledTextarea'
 import { IconButton } from '@renderer/components/ui/IconButton'
 import { useT } from '@renderer/lib/i18n'
 import { isEnter } from '@renderer/lib/keys'
@@ -26,7 +27,7 @@ export function QuestionField({ chat }: { chat: TranscriptChat }) {
     <div className="sticky bottom-0 -mb-8 bg-bg pt-2 pb-8">
       <div className="flex items-end gap-2 rounded-row bg-fill p-2 ps-3.5 inset-ring-acctx has-[textarea:focus]:inset-ring-[1.5px]">
         <Sparkles aria-hidden className="mb-1.5 size-4 shrink-0 text-aitx" />
-        <textarea
+        <PromptEnabledTextarea
           data-reader-question
           rows={1}
           dir={draft ? 'auto' : undefined}
@@ -35,7 +36,11 @@ export function QuestionField({ chat }: { chat: TranscriptChat }) {
           placeholder={t('txChatField')}
           className="field-sizing-content max-h-40 min-w-0 flex-1 resize-none bg-transparent py-1 outline-hidden placeholder:text-tx2"
           onKeyDown={sendOnEnter}
-          onChange={({ target }) => setDraft(target.value)}
+          onChange={setDraft}
+          onExpandAndSend={(message) => {
+            // What cannot be sent now stays to be sent later.
+            if (!chat.send(message)) setDraft(message)
+          }}
         />
         {chat.pending ? (
           <IconButton size="sm" variant="ai" label={t('txChatStop')} onClick={chat.stop}>

@@ -11,3 +11,17 @@ export const modelWords = defineWords('desktop', {
   aiChatLoadFailed: 'Your chats could not be loaded.',
   aiChatDeleteFailed: 'The chat was not deleted.',
 })
+
+export const promptCategoryWords = defineWords('desktop', {
+  promptCategoryAnalysis: 'Analysis',
+  promptCategoryWriting: 'Writing',
+  promptCategoryExplanation: 'Explanation',
+  promptCategoryTransformation: 'Transformation',
+  promptCategoryExtraction: 'Extraction',
+  promptCategoryStrategy: 'Strategy',
+  promptCategoryTechnical: 'Technical',
+  promptCategoryCreative: 'Creative',
+  promptCategoryResearch: 'Research',
+  promptCategoryReview: 'Review',
+  promptCategoryOther: 'Other',
+})

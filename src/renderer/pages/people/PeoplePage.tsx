@@ -52,7 +52,7 @@ export default function PeoplePage() {
   const isPanelAlone = room.isNarrow && isPicked
   const openCompany = company ? (companies.find(({ key }) => key === company) ?? { key: company, name: company }) : null
   function subtitle() {
-    if (list.isLoading || list.isError) return null
+    if (list.matching === 0) return null
     if (openCompany) return t('countOfCompany', { count: list.matching, company: openCompany.name })
     return t(isHidden ? 'countHidden' : 'count', { count: list.matching })
   }

@@ -1,5 +1,6 @@
 import { Alert } from '@renderer/components/ui/Alert'
 import { Button } from '@renderer/components/ui/Button'
+import { cn } from '@renderer/components/ui/cn'
 import {
   Dialog,
   DialogContent,
@@ -9,15 +10,12 @@ import {
   DialogTitle,
 } from '@renderer/components/ui/Dialog'
 import { useT } from '@renderer/lib/i18n'
-import type { MeetingTemplate, TemplateFields } from '@shared/cloud/templates'
-import { useMutation } from '@tanstack/react-query'
+import type { MeetingTemplate } from '@shared/cloud/templates'
 import { Plus } from 'lucide-react'
-import { useState } from 'react'
-import { cloneTemplate, createTemplate, updateTemplate } from './requests'
-import { EMPTY_DRAFT, type TemplateDraft, TemplateForm } from './TemplateForm'
+import { EMPTY_DRAFT, TemplateForm } from './TemplateForm'
 import { TemplateIcon } from './TemplateIcon'
 import { TemplateList, TemplateRow } from './TemplateList'
-import { useBlueprints } from './use-blueprints'
+import { useTemplateBrowser } from './use-template-browser'
 import { templateWords } from './words'
 
 interface TemplateBrowserModalProps {
@@ -29,28 +27,7 @@ interface TemplateBrowserModalProps {
 /** Shows what each template holds, and creates, copies and edits the person's own. */
 export function TemplateBrowserModal({ isShownFirst, onSelect, onClose }: TemplateBrowserModalProps) {
   const { t } = useT(templateWords)
-  const { blueprints, refresh } = useBlueprints()
-  const [shownId, setShownId] = useState<string>()
-  const [editDraft, setEditDraft] = useState<TemplateDraft | null>(null)
-  const shown = blueprints.find(({ id }) => id === shownId) ?? blueprints.find(isShownFirst) ?? blueprints[0]
-
-  const clone = useMutation({
-    async mutationFn(id: string) {
-      const copy = await cloneTemplate(id)
-      await refresh()
-      setShownId(copy.id)
-      // The person may have opened another form meanwhile.
-      setEditDraft((open) => open ?? copy)
-    },
-    onError: (error) => console.error('[TemplateBrowser] Clone failed:', error),
-  })
-
-  async function save(fields: TemplateFields) {
-    if (editDraft?.id) await updateTemplate(editDraft.id, fields)
-    else setShownId((await createTemplate(fields)).id)
-    await refresh()
-    setEditDraft((open) => (open === editDraft ? null : open))
-  }
+  const { shown, setShownId, editDraft, setEditDraft, clone, save } = useTemplateBrowser(isShownFirst)
 
   return (
     <Dialog open onOpenChange={() => (editDraft ? setEditDraft(null) : onClose())}>
@@ -74,7 +51,7 @@ export function TemplateBrowserModal({ isShownFirst, onSelect, onClose }: Templa
                   {t('mtgTemplateNew')}
                 </TemplateRow>
               </div>
-              {shown && <TemplateOutline template={shown} />}
+              {shown && <TemplateOutline template={shown} className="overflow-y-auto rounded-row bg-muted p-4" />}
             </div>
             {clone.isError && <Alert variant="destructive">{t('mtgTemplateCloneFailed')}</Alert>}
             {shown && (
@@ -95,12 +72,9 @@ export function TemplateBrowserModal({ isShownFirst, onSelect, onClose }: Templa
   )
 }
 
-function TemplateOutline({ template }: { template: MeetingTemplate }) {
+export function TemplateOutline({ template, className }: { template: MeetingTemplate; className?: string }) {
   return (
-    <section
-      aria-label={template.name}
-      className="wrap-anywhere flex flex-col gap-3 overflow-y-auto rounded-row bg-muted p-4"
-    >
+    <section aria-label={template.name} className={cn('wrap-anywhere flex flex-col gap-3', className)}>
       <h3 className="flex items-center gap-2.5 font-strong text-head">
         <TemplateIcon {...template} />
         <bdi>{template.name}</bdi>

@@ -5,6 +5,7 @@ import { logFriendlyError } from '@renderer/lib/errors'
 import { getT } from '@renderer/lib/i18n'
 import { isLocalMediaAddress } from '@renderer/lib/media/address'
 import { getAccessToken } from '@renderer/lib/session/access-token'
+import { triggerDownload } from '@renderer/lib/trigger-download'
 import { AppError } from '@shared/errors'
 import { mediaWords } from './words'
 
@@ -88,16 +89,6 @@ export async function runMediaDownload(
   zip.end()
   if (missing.length < parts.length) triggerDownload(packed.finish('application/zip'), fileName)
   return { missing }
-}
-
-export function triggerDownload(data: Blob, fileName: string): void {
-  const link = document.createElement('a')
-  link.href = URL.createObjectURL(data)
-  link.download = fileName
-  document.body.append(link)
-  link.click()
-  URL.revokeObjectURL(link.href)
-  link.remove()
 }
 
 export async function readReply(reply: Response, onProgress?: (percent: number) => void): Promise<Blob> {

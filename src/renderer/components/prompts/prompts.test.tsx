@@ -1,0 +1,164 @@
+import { promptCache } from '@bridge/namespaces/prompt-cache'
+import { fetchPromptsCacheFirst, listPrompts } from '@renderer/lib/ai/prompts'
+import { getT } from '@renderer/lib/i18n'
+import type { Prompt, PromptCreateInput } from '@shared/cloud/prompts'
+import { fakeCloud, json, storeSession, unreachable } from '@test/pages/fake-cloud'
+import { fakeDesktop } from '@test/pages/fake-desktop'
+import { render } from '@test/pages/render'
+import { useState } from 'react'
+import { expect, test, vi } from 'vitest'
+import { page, userEvent } from 'vitest/browser'
+import { readPromptFile } from './ImportPromptsModal'
+import { PromptEditor, validatePrompt } from './PromptEditor'
+import { PromptEnabledTextarea } from './PromptEnabledTextarea'
+import { promptWords } from './words'
+
+const prompt = (name: string, changes: Partial<Prompt> = {}): Prompt => ({
+  id: name,
+  name,
+  displayName: name,
+  description: null,
+  category: null,
+  tags: [],
+  role: null,
+  context: null,
+  task: '',
+  inputPlaceholder: '{{INPUT}}',
+  outputFormat: null,
+  constraints: null,
+  templateRaw: 'List {{INPUT}}.',
+  isFavorite: false,
+  isSystem: false,
+  usageCount: 0,
+  lastUsedAt: null,
+  createdAt: '',
+  updatedAt: '',
+  ...changes,
+})
+
+async function withPrompts(...prompts: Prompt[]) {
+  await storeSession()
+  const cloud = fakeCloud()
+  cloud.answer('GET /prompts', json({ prompts }))
+  return cloud
+}
+
+function Box({ onSend, onKey }: { onSend(message: string): void; onKey(key: string): void }) {
+  const [text, setText] = useState('')
+  const passOn = ({ key }: { key: string }) => onKey(key)
+  return <PromptEnabledTextarea value={text} onChange={setText} onExpandAndSend={onSend} onKeyDown={passOn} />
+}
+
+test('a slash offers the prompts, and a command is sent as the message that it stands for', async () => {
+  const cloud = await withPrompts(prompt('risks'), prompt('raw-data'))
+  cloud.answer('POST /prompts/risks/use', json({ success: true }))
+  const [sent, passedOn] = [vi.fn(), vi.fn()]
+  render(<Box onSend={sent} onKey={passedOn} />)
+  const box = page.getByRole('textbox').or(page.getByRole('combobox'))
+
+  await userEvent.type(box, '/r')
+  await expect.element(page.getByRole('option', { name: 'risks' })).toBeVisible()
+  await userEvent.type(box, 'i')
+  await expect.element(page.getByRole('option')).toHaveTextContent('risks/risks')
+  await userEvent.keyboard('{Enter}')
+  await expect.element(box).toHaveValue('/risks ')
+  passedOn.mockClear()
+  await userEvent.keyboard('$& 100 %{Enter}')
+  expect(sent).toHaveBeenCalledWith('List $& 100 %.')
+  expect(passedOn).not.toHaveBeenCalledWith('Enter')
+  await expect.element(box).toHaveValue('')
+  await vi.waitFor(() => expect(cloud.requestsOf('POST /prompts/risks/use')).toHaveLength(1))
+
+  // Nothing is offered for it, so the key is not the menu's.
+  await userEvent.type(box, '/nothing{Enter}')
+  expect(passedOn).toHaveBeenCalledWith('Enter')
+  expect(sent).toHaveBeenCalledOnce()
+})
+
+test('an edited prompt sends what was emptied, and the half of the other mode as empty', async () => {
+  const old = prompt('risks', {
+    description: 'Old',
+    role: 'An editor',
+    task: 'List them',
+    templateRaw: '',
+    tags: ['a'],
+  })
+  const cloud = await withPrompts(old)
+  cloud.answer('PATCH /prompts/risks', async (request) =>
+    Response.json({ prompt: { id: 'risks', ...(await request.clone().json()) } }),
+  )
+  const closed = vi.fn()
+  render(<PromptEditor prompt={old} onClose={closed} />)
+  await userEvent.clear(page.getByRole('textbox', { name: 'Description' }))
+  await userEvent.clear(page.getByRole('textbox', { name: 'Tags, with commas between them' }))
+  await page.getByRole('button', { name: 'Save' }).click()
+  await vi.waitFor(() => expect(closed).toHaveBeenCalled())
+  const [request] = cloud.requestsOf('PATCH')
+  expect(await request?.json()).toMatchObject({
+    description: '',
+    tags: [],
+    role: 'An editor',
+    task: 'List them',
+    templateRaw: '',
+  })
+})
+
+test.each([
+  [{ name: 'Risks' }, 'structured', { name: 'promptEditorNameChars' }],
+  [{ name: ' ' }, 'structured', { name: 'promptEditorNameRequired' }],
+  [{ name: 'r'.repeat(31) }, 'structured', { name: 'promptEditorNameLength' }],
+  [{ task: ' ' }, 'structured', { task: 'promptEditorTaskRequired' }],
+  [{ task: '' }, 'raw', {}],
+  [{ templateRaw: '' }, 'structured', {}],
+] as const)('%j written %s: %j', (changes, mode, errors) => {
+  const fields = {
+    name: 'risks',
+    displayName: 'Risks',
+    task: 'List',
+    templateRaw: 'List',
+  } as Required<PromptCreateInput>
+  expect(validatePrompt({ ...fields, ...changes }, mode)).toEqual(errors)
+})
+
+test.each([
+  ['prompts.JSON', '{"prompts":[]}', 'This is not a .json file'],
+  ['a.json', '{', 'The file could not be read'],
+  ['a.json', '{"prompts":{}}', 'The file holds no list of prompts'],
+  [
+    'a.json',
+    '{"prompts":[{"name":"a"},{}]}',
+    '2 prompts lack one of these: name, displayName, task, templateRaw. Nothing was imported.',
+  ],
+  ['a.json', '{"prompts":[]}', []],
+])('the file %s with %s gives %j', async (name, text, outcome) => {
+  expect(await readPromptFile(new File([text], name), getT(promptWords).t)).toEqual(outcome)
+})
+
+test('a fresh copy is shown without asking, and an old one only when the service is away', async () => {
+  const cloud = await withPrompts(prompt('new'))
+  const names = async () => (await fetchPromptsCacheFirst()).map(({ name }) => name)
+  let ageMs = 1000
+  fakeDesktop.handle(promptCache.listCached, () => [prompt('kept') as never])
+  fakeDesktop.handle(promptCache.getCacheAge, () => ({ ageMs }))
+  fakeDesktop.handle(promptCache.triggerSync, () => ({ ok: true as const, count: 1 }))
+  expect(await names()).toEqual(['kept'])
+  expect(cloud.requestsOf()).toEqual([])
+  ageMs = 10 * 60_000
+  expect(await names()).toEqual(['new'])
+  cloud.answer('GET /prompts', unreachable)
+  expect(await names()).toEqual(['kept'])
+})
+
+test('starred prompts come first, then those that are used most', () => {
+  const all = [
+    prompt('b', { usageCount: 1 }),
+    prompt('a', { usageCount: 1, category: 'writing' }),
+    prompt('c', { isFavorite: true }),
+    prompt('d', { usageCount: 9 }),
+  ]
+  const names = (query: string, onlyStarred = false) =>
+    listPrompts(all, query, onlyStarred, () => 'Schreiben').map(({ name }) => name)
+  expect(names('')).toEqual(['c', 'd', 'a', 'b'])
+  expect(names(' SCHREIB ')).toEqual(['a'])
+  expect(names('', true)).toEqual(['c'])
+})
