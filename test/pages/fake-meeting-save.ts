@@ -40,9 +40,9 @@ export function streamOf(text: string, { isCut = false } = {}): CloudAnswer {
 }
 
 /** A main process and a service with which the save of `MEETING` goes well. The waits between attempts are skipped. */
-export async function fakeMeetingSave() {
+export async function fakeMeetingSave(userId = 'mara') {
   const cloud = fakeCloud()
-  await storeSession()
+  await storeSession({ userId })
   cloud.answer('POST /streaming/session/s1/multipart/start', json({ uploadId: 'u', storagePath: 'whole' }))
   cloud.answer('POST /streaming/session/s1/multipart/presign', json({ url: 'https://files.test/part' }))
   cloud.answer('POST /streaming/session/s1/multipart/complete', json({ storagePath: 'whole' }))
@@ -52,7 +52,7 @@ export async function fakeMeetingSave() {
   cloud.answer('GET /transcripts/t1/notes', json({ notes: null }))
   cloud.answer('PUT /transcripts/t1/notes', json(DONE))
 
-  await pushCurrentUserToMain('mara')
+  await pushCurrentUserToMain(userId)
   await storeDecision('granted')
   fakeDesktop.handle(meeting.getLocalModeHint, () => 'cloud' as const)
   fakeDesktop.handle(meeting.cloudAiDecision, ({ transcriptId }) => {

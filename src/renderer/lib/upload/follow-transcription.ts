@@ -26,21 +26,23 @@ const storageKey = () => namespacedCacheKey('transcriptions', 'followed')
 export async function followTranscription(mediaId: string, name: string): Promise<string | null> {
   localStore.writeJson(storageKey(), { ...readFollowed(), [mediaId]: name })
   refreshLibrary()
-  return withLock(`transcription:${mediaId}`, () => followToItsEnd(mediaId, name))
+  // Another window may follow it for minutes, and somebody else be signed in after that.
+  const userId = getCurrentUserId()
+  return withLock(`transcription:${mediaId}`, () => followToItsEnd(mediaId, name, userId))
 }
 
 /** Takes up those whose page was reloaded or closed, so that a failure is not missed. */
 export function resumeFollowing(): void {
+  const userId = getCurrentUserId()
   for (const [mediaId, name] of Object.entries(readFollowed())) {
     void withLock(`transcription:${mediaId}`, async () => {
       // Another window may have told its end.
-      if (mediaId in readFollowed()) await followToItsEnd(mediaId, String(name))
+      if (mediaId in readFollowed()) await followToItsEnd(mediaId, String(name), userId)
     })
   }
 }
 
-async function followToItsEnd(mediaId: string, name: string): Promise<string | null> {
-  const userId = getCurrentUserId()
+async function followToItsEnd(mediaId: string, name: string, userId: string | null): Promise<string | null> {
   let status = 'queued'
   while (status === 'queued' || status === 'processing') {
     await delay(POLL_MS)

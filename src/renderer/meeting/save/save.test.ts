@@ -29,8 +29,8 @@ import { MeetingSaveService } from './service'
 const WAV = { bytes: new Uint8Array(100), totalBytes: 100 }
 const KEPT_HERE = { streamingSessionId: null, isOfflineMode: true, offlineSessionId: 'live-1', offlineDurationSec: 1 }
 
-async function setUp() {
-  const fake = await fakeMeetingSave()
+async function setUp(userId?: string) {
+  const fake = await fakeMeetingSave(userId)
   const { events, rows, cloud } = fake
   const service = new MeetingSaveService()
   const types = () => events.map(({ type }) => type)
@@ -296,7 +296,8 @@ describe('a meeting kept here', () => {
     { name: 'as its input says', input: KEPT_HERE },
     { name: 'although its input does not say so', input: {} },
   ])('sends nothing, $name', async ({ input }) => {
-    const { save, cloud, events, row } = await setUp()
+    // Somebody else than above: the page may still ask for the transcription of the meetings that were saved there.
+    const { save, cloud, events, row } = await setUp('ida')
     fakeDesktop.handle(meeting.getLocalModeHint, () => 'local' as const)
     fakeDesktop.handle(offlineStreaming.persist, () => ({ ok: true, enqueued: true, hasAudio: true }))
     await save(input)
