@@ -5,7 +5,7 @@ import { DropdownMenu, DropdownMenuContent, DropdownMenuTrigger } from '@rendere
 import { readPrefs, writePrefs } from '@renderer/lib/export/preferences'
 import type { TranscriptContentForExport } from '@shared/export/content'
 import type { RecapSlide } from '@shared/export/deck/slides'
-import { fakeCloud, json, storeSession } from '@test/pages/fake-cloud'
+import { fakeCloud, json, storeSession, unreachable } from '@test/pages/fake-cloud'
 import { fakeDesktop } from '@test/pages/fake-desktop'
 import { render } from '@test/pages/render'
 import { beforeEach, expect, test, vi } from 'vitest'
@@ -110,6 +110,10 @@ test('the cloud is asked once for a preview, when the choices have rested', asyn
   await expect.element(preview.getByText('The preview could not be made.')).toBeVisible()
   await button(/^PowerPoint/).click()
   await expect.element(preview.getByText('Launch plan')).toBeVisible()
+  // Without a connection the file is built here, and so is its preview.
+  cloud.answer('GET /transcripts/t1/export?format=txt', unreachable)
+  await button(/^Text/).click()
+  await expect.element(preview.getByText(/^Plan\s/)).toBeVisible()
 })
 
 test('a recap is shown before it is copied', async () => {

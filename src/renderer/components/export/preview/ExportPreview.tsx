@@ -1,7 +1,7 @@
 import { Spinner } from '@renderer/components/ui/Spinner'
+import { canExportLocally } from '@renderer/lib/export/build-file'
 import { buildDesktopEmailRecap } from '@renderer/lib/export/email-recap'
 import type { SheetFormat } from '@renderer/lib/export/preferences'
-import type { ExportFormat } from '@renderer/lib/export/requests'
 import { useT } from '@renderer/lib/i18n'
 import type { TranscriptContentForExport } from '@shared/export/content'
 import type { ExportOptions } from '@shared/export/options'
@@ -31,7 +31,7 @@ export function ExportPreview({ transcriptId, isLocal, format, content, options 
       return <EmailPreview content={content} />
     default:
       if (isLocal) return <PreviewOf preview={buildTextPreview({ format, content, options })} />
-      return <FromCloud transcriptId={transcriptId} format={format} options={options} />
+      return <FromCloud transcriptId={transcriptId} format={format} content={content} options={options} />
   }
 }
 
@@ -59,9 +59,12 @@ function buildTextPreview({
 function FromCloud({
   transcriptId,
   format,
+  content,
   options,
-}: { format: ExportFormat } & Pick<ExportPreviewProps, 'transcriptId' | 'options'>) {
-  return <PreviewOf preview={useCloudPreview(transcriptId, format, options)} />
+}: { format: Exclude<SheetFormat, 'email'> } & Omit<ExportPreviewProps, 'isLocal' | 'format'>) {
+  const preview = useCloudPreview(transcriptId, format, options)
+  const isBuiltHere = preview.isOffline && canExportLocally(format)
+  return <PreviewOf preview={isBuiltHere ? buildTextPreview({ format, content, options }) : preview} />
 }
 
 function PreviewOf({ preview: { text, slides, failure } }: { preview: Preview }) {

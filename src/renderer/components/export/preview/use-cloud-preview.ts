@@ -1,5 +1,6 @@
 import { statusOf } from '@renderer/lib/errors/friendly'
 import { type ExportFormat, exportQuery, fetchExportBlob, fetchPptxOutline } from '@renderer/lib/export/requests'
+import { gotNoReply } from '@renderer/lib/library/detail'
 import { useSettled } from '@renderer/lib/use-settled'
 import type { RecapSlide } from '@shared/export/deck/slides'
 import type { ExportOptions } from '@shared/export/options'
@@ -11,6 +12,8 @@ export interface Preview {
   text?: string
   slides?: RecapSlide[]
   failure?: 'exportNoAccess' | 'exportPreviewFailed'
+  /** There is no connection, so a save builds the file here. */
+  isOffline?: boolean
 }
 
 /** What the cloud service would write. It is asked once the choices have rested for a moment. */
@@ -32,5 +35,6 @@ export function useCloudPreview(transcriptId: string, format: ExportFormat, opti
     refetchOnReconnect: false,
   })
   if (!error) return data ?? {}
-  return { failure: [403, 404].includes(statusOf(error) ?? 0) ? 'exportNoAccess' : 'exportPreviewFailed' }
+  const failure = [403, 404].includes(statusOf(error) ?? 0) ? 'exportNoAccess' : 'exportPreviewFailed'
+  return { failure, isOffline: gotNoReply(error) }
 }
