@@ -1,4 +1,5 @@
 import type { OfflineSyncRow } from '@bridge/namespaces/offline/queue'
+import { getLocalEnrichment } from '@main/database/local/enrichment'
 import type { Db } from '@main/database/statements'
 import { getSyncRow } from '@main/database/sync/pending-sync'
 import { persistAudioMediaId } from '@main/database/sync/pending-sync-states'
@@ -122,10 +123,13 @@ async function sendWords(
   requests: RecordingRequests,
   mediaId: string | null,
 ): Promise<SentRecording> {
+  // The summary and its action items lie beside the file.
+  const readVersion = async () =>
+    `${await readFileVersion(row.staging_json_path)} ${JSON.stringify(getLocalEnrichment(db, row.client_staging_id))}`
   for (;;) {
-    const version = await readFileVersion(row.staging_json_path)
+    const version = await readVersion()
     const sent = await sendWordsOnce(db, row, requests, mediaId)
-    if (row.state === 'synced' || (await readFileVersion(row.staging_json_path)) === version) return sent
+    if (row.state === 'synced' || (await readVersion()) === version) return sent
   }
 }
 

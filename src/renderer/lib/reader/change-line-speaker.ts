@@ -9,10 +9,11 @@ import { queryClient } from '@renderer/lib/query-client'
 import { queryKeys } from '@renderer/lib/query-keys'
 import type { LineSpeakerChange } from '@shared/cloud/speakers'
 import type { CloudTranscriptSegment, TranscriptDetail } from '@shared/cloud/transcripts'
-import { AppError, errorCode } from '@shared/errors'
+import { errorCode } from '@shared/errors'
 import { withoutSpeakerOverride } from '@shared/speakers/segment-speakers'
 import { type SegmentSpeakerChange, segmentSpeakerTargets } from '@shared/speakers/speaker-change'
 import { SECOND } from '@shared/time/durations'
+import { saveChange } from './moved'
 import type { OpenRecording } from './open-recording'
 import { speakerNameWords } from './words'
 
@@ -25,10 +26,10 @@ const FAILURES = {
 
 /** Gives lines to another speaker, or back to the one that was heard. A failure is told to the person. */
 export async function changeLineSpeaker(
-  { id, onlyHere }: Pick<OpenRecording, 'id' | 'onlyHere'>,
+  recording: Pick<OpenRecording, 'id' | 'onlyHere'>,
   lines: LinesToChange,
 ): Promise<void> {
-  const queryKey = queryKeys.transcript(id)
+  const queryKey = queryKeys.transcript(recording.id)
   const readSegments = () => queryClient.getQueryData<TranscriptDetail>(queryKey)?.segments ?? []
   const segments = readSegments()
   const [first, last] = [segments[lines.from], segments[lines.through]]
@@ -40,14 +41,13 @@ export async function changeLineSpeaker(
       show: (segments) =>
         queryClient.setQueryData(queryKey, (detail?: TranscriptDetail) => detail && { ...detail, segments }),
       value: withSpeakerChanged(segments, lines),
-      async save() {
-        if (!onlyHere) {
-          const reply = await sendJson('POST', apiPath`/transcripts/${id}/segments/speaker`, request)
-          return void confirmed(reply, { success: true })
-        }
-        const reply = await desktop.offline.queue.setSegmentSpeaker({ clientStagingId: onlyHere, ...request })
-        if (!reply.ok) throw new AppError(reply.code, reply.error)
-      },
+      save: () =>
+        saveChange<unknown>(
+          recording,
+          (clientStagingId) => desktop.offline.queue.setSegmentSpeaker({ clientStagingId, ...request }),
+          async (id) =>
+            confirmed(await sendJson('POST', apiPath`/transcripts/${id}/segments/speaker`, request), { success: true }),
+        ),
     })
   } catch (error) {
     console.error('[Speakers] lines not changed:', error)

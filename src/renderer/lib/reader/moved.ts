@@ -2,11 +2,16 @@
  * An open recording gets its cloud id as soon as its text is in the account. For the person it is the same page: what was
  * read stays until it is read again, and what began under the earlier id ends under the present one.
  */
+import { desktop, logFailure } from '@renderer/lib/desktop'
 import { queryClient } from '@renderer/lib/query-client'
 import { queryKeys } from '@renderer/lib/query-keys'
 import { getCurrentUserId } from '@renderer/lib/session/current-user'
 import { onSignOutCleanup } from '@renderer/lib/session/user-keys'
+import { AppError } from '@shared/errors'
+import type { StagingId } from '@shared/ids'
 import { localChatIdOf } from '@shared/recordings/transcript-chat-id'
+import type { IpcResult } from '@shared/results'
+import type { OpenRecording } from './open-recording'
 
 const present = new Map<string, string>()
 
@@ -15,6 +20,34 @@ onSignOutCleanup(() => present.clear())
 /** For work that goes on while the recording is open, and then stores something of it. */
 export function presentIdOf(id: string): string {
   return present.get(id) ?? id
+}
+
+/** The id that a recording of this computer has in the account. Null while its text is only here. */
+export async function findInAccount(localId: string): Promise<string | null> {
+  const found = await desktop.transcript.resolveTranscriptId(localId).catch(logFailure('[Reader] id in the account:'))
+  return found?.transcriptId ?? null
+}
+
+/**
+ * Saves a change where the recording's text is. That may have gone to the account since the page read it, as it was before:
+ * then the change is made there too. Rejects with the code of a refusal.
+ */
+export async function saveChange<Saved>(
+  { id, onlyHere }: Pick<OpenRecording, 'id' | 'onlyHere'>,
+  saveHere: (stagingId: StagingId) => Promise<IpcResult<Saved, string>>,
+  saveInAccount: (transcriptId: string) => Promise<Saved>,
+): Promise<Saved> {
+  if (!onlyHere) return saveInAccount(id)
+  const reply = await saveHere(onlyHere)
+  const transcriptId = await findInAccount(id)
+  if (transcriptId) {
+    const saved = await saveInAccount(transcriptId)
+    // The page may have read it there already.
+    void queryClient.invalidateQueries({ queryKey: queryKeys.transcript(transcriptId) })
+    return saved
+  }
+  if (!reply.ok) throw new AppError(reply.code, reply.error)
+  return reply
 }
 
 export function carryOver(from: string, to: string): void {

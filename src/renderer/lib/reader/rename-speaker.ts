@@ -10,10 +10,12 @@ import { queryKeys } from '@renderer/lib/query-keys'
 import { getSpeakerDisplayName } from '@renderer/lib/transcript/speaker-labels'
 import type { SpeakerRename } from '@shared/cloud/speakers'
 import type { TranscriptDetail, TranscriptSpeaker } from '@shared/cloud/transcripts'
-import { AppError, errorCode } from '@shared/errors'
+import { errorCode } from '@shared/errors'
+import type { StagingId } from '@shared/ids'
 import { personNameKey } from '@shared/speakers/colours'
 import { isPlaceholderName } from '@shared/speakers/labels'
 import { collapseSpaces } from '@shared/summary/answer-text'
+import { saveChange } from './moved'
 import type { OpenRecording } from './open-recording'
 import { speakerNameWords } from './words'
 
@@ -59,7 +61,8 @@ function labelsOfPerson(speakers: readonly TranscriptSpeaker[], speaker: Transcr
   return found.length > 0 ? found : [speaker]
 }
 
-async function saveNames({ id, onlyHere }: RecordingIds, renamed: TranscriptSpeaker[]): Promise<boolean> {
+async function saveNames(recording: RecordingIds, renamed: TranscriptSpeaker[]): Promise<boolean> {
+  const { id } = recording
   const queryKey = queryKeys.transcript(id)
   const { t } = getT(speakerNameWords)
   try {
@@ -68,7 +71,7 @@ async function saveNames({ id, onlyHere }: RecordingIds, renamed: TranscriptSpea
       show: (speakers) =>
         queryClient.setQueryData(queryKey, (detail?: TranscriptDetail) => detail && { ...detail, speakers }),
       value: withRows(readSpeakers(id), renamed),
-      save: () => (onlyHere ? saveHere() : saveInCloud()),
+      save: () => saveChange<unknown>(recording, saveHere, saveInCloud),
     })
     return true
   } catch (error) {
@@ -81,14 +84,15 @@ async function saveNames({ id, onlyHere }: RecordingIds, renamed: TranscriptSpea
     void queryClient.invalidateQueries({ queryKey: queryKeys.transcripts })
   }
 
-  async function saveHere() {
+  async function saveHere(stagingId: StagingId) {
     for (const { label, displayName } of renamed) {
-      const reply = onlyHere && (await desktop.offline.queue.setSpeakerName(onlyHere, label, displayName ?? ''))
-      if (reply && !reply.ok) throw new AppError(reply.code, reply.error)
+      const reply = await desktop.offline.queue.setSpeakerName(stagingId, label, displayName ?? '')
+      if (!reply.ok) return reply
     }
+    return { ok: true } as const
   }
 
-  async function saveInCloud() {
+  async function saveInCloud(id: string) {
     const speakers = renamed.map(
       ({ id, label, displayName }): SpeakerRename => ({ id: id || label, displayName: displayName ?? '' }),
     )

@@ -4,6 +4,7 @@ import { LocalItemInCloudRequestError } from '@renderer/lib/cloud/may-leave'
 import { desktop, logFailure } from '@renderer/lib/desktop'
 import { localStore } from '@renderer/lib/local-store'
 import { withPictures } from '@renderer/lib/note-pictures'
+import { findInAccount } from '@renderer/lib/reader/moved'
 import { getTranscriptNotes, saveNotesWithClaims, saveTranscriptNotes } from '@renderer/lib/transcript/requests'
 import { stripAiMarkers } from '@shared/notes/ai-markers'
 import { hasStoredPictures, leaveOutPictures, stripBase64ImagesForLLM } from '@shared/notes/pictures'
@@ -46,9 +47,9 @@ export async function saveOwnNotes(transcriptId: string, markdown: string): Prom
 
 /** The recording may have gone to the cloud since the caller learned its id, and took the notes along as they were. */
 async function saveInCloudToo(localId: string, save: (cloudId: string) => Promise<void>): Promise<void> {
-  const found = await desktop.transcript.resolveTranscriptId(localId).catch(logFailure('[Meeting] id in the cloud:'))
-  if (!found?.transcriptId) return
-  await save(found.transcriptId).catch((error: unknown) => {
+  const transcriptId = await findInAccount(localId)
+  if (!transcriptId) return
+  await save(transcriptId).catch((error: unknown) => {
     // It was made private there. The notes are stored here.
     if (!(error instanceof LocalItemInCloudRequestError)) throw error
   })

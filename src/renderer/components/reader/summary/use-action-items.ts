@@ -6,10 +6,11 @@ import { notify } from '@renderer/lib/notify'
 import { writeOptimistically } from '@renderer/lib/optimistic'
 import { queryKeys } from '@renderer/lib/query-keys'
 import { withItemDone, withItemEdited } from '@renderer/lib/reader/action-items'
+import { saveChange } from '@renderer/lib/reader/moved'
 import type { OpenRecording } from '@renderer/lib/reader/open-recording'
 import { editActionItem, setActionItemDone } from '@renderer/lib/transcript/action-item-requests'
 import type { ActionItem, ActionItemEdit } from '@shared/cloud/transcripts'
-import { AppError, errorCode } from '@shared/errors'
+import { errorCode } from '@shared/errors'
 import type { StagingId } from '@shared/ids'
 import { type QueryClient, useQueryClient } from '@tanstack/react-query'
 import { summaryWords } from './words'
@@ -56,7 +57,10 @@ export function useActionItems({ id, onlyHere, savesTo }: OpenRecording): Action
           read: (shown) => shown.done,
           write: (detail, value) => withItemDone(detail, item.key, value),
           value: done,
-          save: () => (onlyHere ? saveHere(onlyHere, item, { done }) : setActionItemDone(id, item.key, { done })),
+          save: () =>
+            saveChange<unknown>({ id, onlyHere }, saveHere(item, { done }), (id) =>
+              setActionItemDone(id, item.key, { done }),
+            ),
         },
         'v2ReaderTickFailed',
       )
@@ -64,7 +68,11 @@ export function useActionItems({ id, onlyHere, savesTo }: OpenRecording): Action
     },
     async edit(item, edit) {
       const saveEdit = async () => {
-        const saved = await (onlyHere ? saveHere(onlyHere, item, edit) : editActionItem(id, item.key, edit))
+        const { item: saved } = await saveChange<{ item: Pick<ActionItem, 'owner' | 'due'> }>(
+          { id, onlyHere },
+          saveHere(item, edit),
+          async (id) => ({ item: await editActionItem(id, item.key, edit) }),
+        )
         const tidied = { owner: saved.owner ?? '', due: saved.due ?? '' }
         updateDetail(queries, id, (detail) => withItemEdited(detail, item.key, tidied))
       }
@@ -121,12 +129,7 @@ function updateDetail(queries: QueryClient, id: string, change: (detail: Recordi
 }
 
 /** With the item's text as it was read, so that a new list is never changed by mistake. */
-async function saveHere(
-  clientStagingId: StagingId,
-  { key, action }: ActionItem,
-  patch: { done?: boolean; owner?: string; due?: string },
-) {
-  const reply = await desktop.offline.queue.setLocalActionItem({ clientStagingId, key, action, ...patch })
-  if (!reply.ok) throw new AppError(reply.code, reply.error)
-  return reply.item
+function saveHere({ key, action }: ActionItem, patch: { done?: boolean; owner?: string; due?: string }) {
+  return (clientStagingId: StagingId) =>
+    desktop.offline.queue.setLocalActionItem({ clientStagingId, key, action, ...patch })
 }
