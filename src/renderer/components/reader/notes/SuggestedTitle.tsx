@@ -13,7 +13,7 @@ import { readerNotesWords } from './words'
 export function SuggestedTitle({ recording }: { recording: OpenRecording }) {
   const { t } = useT(readerNotesWords)
   const rename = useRename(recording)
-  const storageKey = namespacedCacheKey('suggested-title-hidden', recording.id)
+  const storageKey = namespacedCacheKey('suggested-title-hidden', recording.here ?? recording.id)
   const [hidden, setHidden] = useState(() => localStore.read(storageKey))
   const title = recording.detail.suggestedTranscriptName?.trim()
   if (!title || title === recording.title || title === hidden) return null

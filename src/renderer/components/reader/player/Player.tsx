@@ -23,7 +23,7 @@ export function Player({ recording }: { recording: OpenRecording }) {
   const playback = usePlayback(recording)
   return (
     <div className="flex min-w-0 flex-[3] items-center gap-3.5 rtl:flex-row-reverse">
-      <MediaElement recordingId={recording.id} playback={playback} />
+      <MediaElement recordingId={recording.here ?? recording.id} playback={playback} />
       <Controls recording={recording} state={playback.state} pins={pins} />
     </div>
   )

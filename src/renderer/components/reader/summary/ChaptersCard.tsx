@@ -164,7 +164,7 @@ interface LocalChaptersProps {
 function LocalChapters({ recording, stagingId, chapters, list }: LocalChaptersProps) {
   const { t } = useT(summaryWords)
   const common = useT(commonWords)
-  const view = useLocalChaptersView(stagingId)
+  const view = useLocalChaptersView(recording.detail, stagingId)
   const write = () => void writeChaptersHere(stagingId)
   const isRunning = view?.run?.state === 'running'
   const isTooShort = useTooShort(recording.detail)

@@ -239,6 +239,15 @@ test('chapters lead to their moment, come by themselves while a recording is bei
   await expect.element(coming.container).toHaveTextContent(/^Chapters.*on the way, in about 5 min\.$/)
   expect(coming.container.querySelector('button')).toBeNull()
   coming.unmount()
+  // Its text is in the account, and a model here still writes them.
+  fakeDesktop.handle(offlineChapters.status, () => ({ finishing: false, modelReady: true, writesSummary: true }))
+  fakeDesktop.handle(offlineLocalWork.snapshot, () => ({
+    jobs: [{ ...job, recordingId: 't1' }],
+    waitingForMeeting: false,
+  }))
+  const arrived = render(card(undefined, { ...WORDS, id: 't1', clientStagingId: STAGING_ID }))
+  await expect.element(arrived.container).toHaveTextContent(/^Chapters.*on the way/)
+  arrived.unmount()
   fakeDesktop.handle(offlineLocalWork.snapshot, () => ({ jobs: [], waitingForMeeting: false }))
 
   fakeDesktop.handle(offlineChapters.status, () => ({ finishing: false, modelReady: true }))

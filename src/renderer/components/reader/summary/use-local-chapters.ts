@@ -6,8 +6,7 @@ import { type LocalRun, useLocalChaptersStore } from '@renderer/lib/local-mode/l
 import { useLocalWork } from '@renderer/lib/local-mode/use-local-work'
 import { notify } from '@renderer/lib/notify'
 import { asStagingId, type StagingId } from '@shared/ids'
-import { copiesOf } from '@shared/recordings/copies'
-import { localIdOf } from '@shared/recordings/ids'
+import { allIdsOf, copiesOf } from '@shared/recordings/copies'
 import { SECOND } from '@shared/time/durations'
 import { useQuery } from '@tanstack/react-query'
 import { summaryWords } from './words'
@@ -53,12 +52,13 @@ export function useWriterHere(detail: RecordingDetail): StagingId | null {
 }
 
 /** Null until the main process has answered. */
-export function useLocalChaptersView(stagingId: StagingId): LocalChaptersView | null {
+export function useLocalChaptersView(detail: RecordingDetail, stagingId: StagingId): LocalChaptersView | null {
   const { data: status } = useLocalRecordingStatus(stagingId)
   const { jobs, waitingForMeeting } = useLocalWork().snapshot
   const run = useLocalChaptersStore(({ runs }) => runs[stagingId])
   if (!status) return null
-  const own = jobs.filter(({ recordingId }) => recordingId === localIdOf(stagingId))
+  const ids = allIdsOf(detail)
+  const own = jobs.filter(({ recordingId }) => ids.includes(recordingId ?? ''))
   const chaptersJob = own.find(({ task }) => task === 'chapters')
   return {
     finishing: status.finishing || own.some(({ task }) => FINISHING_TASKS.includes(task)),
