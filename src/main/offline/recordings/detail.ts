@@ -1,5 +1,6 @@
 import type { LocalRecordingDetail } from '@bridge/namespaces/offline/queue'
 import { readLocalActionItems } from '@main/database/local/action-items'
+import { getArrivalTime } from '@main/database/local/audio-paths'
 import { readLocalChaptersForReader } from '@main/database/local/chapters'
 import { getLocalEnrichment } from '@main/database/local/enrichment'
 import { latestSummaryJobFailure } from '@main/database/local/llm-queue'
@@ -11,6 +12,7 @@ import { isNonEmptyText } from '@shared/json'
 import type { StagingTranscript } from '@shared/recordings/transcript'
 import { readSpeakerNames } from '@shared/speakers/names'
 import { recordingNotFound } from './for-recording'
+import { findRecordingHere } from './here'
 import { cleanSuggestedName } from './names'
 import { readStagingFile } from './staging-file'
 import { readStrandedRecording } from './stranded'
@@ -26,8 +28,13 @@ export async function readLocalRecording(db: Db, userId: UserId, stagingId: Stag
     return toDetail(db, userId, file, { isEnriching: row.state === 'enriching', createdAt: row.created_at })
   }
   const stranded = await readStrandedRecording(db, userId, stagingId)
-  if (!stranded) return recordingNotFound(stagingId)
-  return toDetail(db, userId, stranded.file, { isEnriching: false, createdAt: stranded.startedAt })
+  if (stranded) return toDetail(db, userId, stranded.file, { isEnriching: false, createdAt: stranded.startedAt })
+  // In the account since: as it was sent, or as the model here last read it there.
+  const arrived = findRecordingHere(db, userId, stagingId)
+  if (!arrived) return recordingNotFound(stagingId)
+  const createdAt = getArrivalTime(db, userId, arrived.server_transcript_id ?? '') ?? 0
+  const file = await readStagingFile(arrived.staging_json_path, stagingId)
+  return toDetail(db, userId, file, { isEnriching: false, createdAt })
 }
 
 /** When the work on the speakers ended without rewriting the file, the names in it were only a first guess. */

@@ -5,6 +5,7 @@ import type { Fault } from '@cloud/http/faults'
 import { findSyncedTranscriptIdForStagingId } from '@main/database/local/audio-paths'
 import { saveLocalChapters } from '@main/database/local/chapters'
 import { appendMessage, listMessages } from '@main/database/local/chats'
+import { saveLocalEnrichment } from '@main/database/local/enrichment'
 import { upsertLocalTranslation } from '@main/database/local/translations'
 import { saveMeetingNotes } from '@main/database/meetings/meeting-notes'
 import { updateRows } from '@main/database/rows'
@@ -243,7 +244,7 @@ test.each<[what: string, fault: Fault]>([
 })
 
 test('what is changed here before the cloud has answered is changed there too', async () => {
-  const { desktop, cloud, ada, service, add, listCloud } = await setUpSync()
+  const { db, desktop, cloud, ada, service, add, listCloud, detailOf } = await setUpSync()
   const rename = (title: string) => desktop.offline.queue.renameLocalRow(asStagingId('talk'), title)
   const names = async () => (await listCloud()).map(({ fileName }) => fileName)
   add('talk', {}, { title: 'Draft' })
@@ -258,6 +259,18 @@ test('what is changed here before the cloud has answered is changed there too', 
   answer()
   await drain
   expect(await names()).toEqual(['While it is sent'])
+
+  add('tasks', {}, { title: 'Tasks' })
+  saveLocalEnrichment(db, { stagingId: asStagingId('tasks'), parsedActionItems: [{ action: 'Call Anna' }] })
+  const release = cloud.fail({ kind: 'hang', afterWork: true, path: RECOVER, times: 1 })
+  const sending = service.flushOnce()
+  await expect.poll(names).toContain('Tasks')
+  const item = { clientStagingId: asStagingId('tasks'), key: 'local-0', action: 'Call Anna' }
+  await desktop.offline.queue.setLocalActionItem({ ...item, done: true })
+  release()
+  await sending
+  const tasks = (await listCloud()).find(({ fileName }) => fileName === 'Tasks')
+  expect((await detailOf(tasks?.id ?? '')).actionItems).toMatchObject([{ done: true }])
 
   // A change that was made in the cloud is the later one.
   add('other', {}, { title: 'Here' })
@@ -402,7 +415,7 @@ test('a recording that is on its way cannot be moved to the Trash, and one that 
 })
 
 test('what belongs to a recording goes with it, and is found here under its new id', async () => {
-  const { db, cloud, ada, service, add, listCloud, detailOf } = await setUpSync()
+  const { db, desktop, cloud, ada, service, add, listCloud, detailOf } = await setUpSync()
   const [userId, stagingId] = [asUserId(ada.id), asStagingId('talk')]
   const segments = [
     { start: 0, end: 2, speaker: 'Speaker A', text: 'Hello.' },
@@ -436,6 +449,9 @@ test('what belongs to a recording goes with it, and is found here under its new 
   expect(translation.body).toMatchObject({ translation: { turns: [{ text: 'Hallo.' }, {}] } })
   expect(listMessages(db, userId, localChatIdOf(id, userId))).toMatchObject([{ content: 'Who spoke?' }])
   expect(cloud.requestsTo('/speakers').length).toBe(2)
+  // Without a connection it is read from its files, which stay.
+  const copy = await desktop.offline.queue.readStagingJson(stagingId)
+  expect(copy).toMatchObject({ ok: true, chapters: [{ headline: 'Greetings' }] })
 })
 
 test.each([true, false])(

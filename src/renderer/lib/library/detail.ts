@@ -4,14 +4,20 @@ import { badReply } from '@renderer/lib/cloud/client'
 import { desktop, isUnserved } from '@renderer/lib/desktop'
 import { isNetworkError } from '@renderer/lib/errors/classify'
 import { extractMessage, statusOf } from '@renderer/lib/errors/friendly'
+import { queryClient } from '@renderer/lib/query-client'
 import { queryKeys } from '@renderer/lib/query-keys'
 import { getCurrentUserId } from '@renderer/lib/session/current-user'
 import { getTranscriptionStatus } from '@renderer/lib/transcript/media-requests'
 import { getTranscript } from '@renderer/lib/transcript/requests'
 import { isTranscribing } from '@shared/cloud/sessions'
-import { type CloudTranscriptSegment, isUnderWay, type TranscriptDetail } from '@shared/cloud/transcripts'
+import {
+  type CloudTranscriptSegment,
+  isUnderWay,
+  type TranscriptDetail,
+  type TranscriptListItem,
+} from '@shared/cloud/transcripts'
 import { isRecord } from '@shared/json'
-import { isLocalOnlyTranscriptId } from '@shared/recordings/ids'
+import { isLocalOnlyTranscriptId, localIdOf } from '@shared/recordings/ids'
 import {
   effectiveSegmentSpeaker,
   hasSpeakerOverride,
@@ -106,11 +112,26 @@ export async function fetchTranscriptDetail(id: string): Promise<RecordingDetail
       void writeThrough('transcript detail', desktop.cache.setTranscriptDetail(id, detail))
     return detail
   } catch (error) {
-    const kept: unknown = gotNoReply(error) && (await desktop.cache.getTranscriptDetail(id).catch(() => null))
-    if (!isDetail(kept)) throw error
+    if (!gotNoReply(error)) throw error
+    const kept: unknown = await desktop.cache.getTranscriptDetail(id).catch(() => null)
+    const detail = isDetail(kept) ? settleTimes(kept) : await readCopyHere(id).catch(() => null)
+    if (!detail) throw error
     console.info('[Cache] Serving transcript detail from cache (offline)')
-    return mergeLateWriting(id, await mergeTranslationOverlay(id, settleTimes(kept)))
+    return mergeLateWriting(id, await mergeTranslationOverlay(id, detail))
   }
+}
+
+/** For a recording that was made here and never read in the account, whose files are all here. */
+async function readCopyHere(id: string): Promise<RecordingDetail | null> {
+  const copy = await desktop.transcript.getLocalFallbackSummary(id)
+  if (!copy?.hasFiles) return null
+  const { local, ...detail } = await loadLocalStagingAsTranscriptDetail(localIdOf(copy.stagingId))
+  const listed = queryClient
+    .getQueryData<TranscriptListItem[]>(queryKeys.transcripts)
+    ?.find((recording) => recording.id === id)
+  const { mediaId, sessionId, fileName, createdAt, syncScope } = { ...detail, syncScope: 'text' as const, ...listed }
+  const chaptersLlm = local?.chapters.map(({ summary, ...chapter }) => ({ ...chapter, gist: summary }))
+  return { ...detail, id, mediaId, sessionId, fileName, createdAt, syncScope, chaptersLlm }
 }
 
 /** Lays a translation that was made on this computer over a recording of the cloud. Never rejects. */

@@ -1,9 +1,11 @@
 import { cache } from '@bridge/namespaces/cache'
 import { meeting } from '@bridge/namespaces/meeting'
 import { type LocalRecordingDetail, type LocalRecordingRow, offlineQueue } from '@bridge/namespaces/offline/queue'
-import { transcript } from '@bridge/namespaces/transcript'
+import { type LocalFallbackSummary, transcript } from '@bridge/namespaces/transcript'
 import { APIError } from '@renderer/lib/cloud/api-error'
 import { queryClient } from '@renderer/lib/query-client'
+import { queryKeys } from '@renderer/lib/query-keys'
+import { asStagingId } from '@shared/ids'
 import { untranscribedMarker } from '@shared/recordings/untranscribed-marker'
 import { refusal } from '@shared/results'
 import { fakeCloud, json, storeSession, unreachable } from '@test/pages/fake-cloud'
@@ -88,6 +90,25 @@ test('a detail is kept with its local translation, and the copy answers only whe
   fakeDesktop.handle(cache.getTranscriptDetail, () => DETAIL)
   expect(await fetchTranscriptDetail('t1')).toEqual(detail)
   await expect(fetchTranscriptDetail('t1')).rejects.toMatchObject({ status: 404 })
+})
+
+test('without a connection, a recording made here is read from its files if nobody has read it in the account', async () => {
+  const cloud = await signedIn()
+  cloud.answer('GET /transcripts/t1', unreachable)
+  queryClient.setQueryData(queryKeys.transcripts, [{ ...CLOUD_ROW, syncScope: 'audio' }])
+  const copy = { stagingId: asStagingId('s'), hasFiles: true } as LocalFallbackSummary
+  fakeDesktop.handle(transcript.getLocalFallbackSummary, () => copy)
+  const file = { title: 'Draft', segments: [{ start: 1, end: 2, text: 'Hi' }], actionItems: [], topicLabels: [] }
+  const chapters = [{ start: 0, end: 2, headline: 'Greeting', summary: 'Short.' }]
+  const found = { ok: true as const, ...file, chapters } as unknown as LocalRecordingDetail & { ok: true }
+  fakeDesktop.handle(offlineQueue.readStagingJson, () => found)
+  expect(await fetchTranscriptDetail('t1')).toMatchObject({
+    ...CLOUD_ROW,
+    syncScope: 'audio',
+    clientStagingId: 's',
+    segments: [{ start: 1000, text: 'Hi' }],
+    chaptersLlm: [{ headline: 'Greeting', gist: 'Short.' }],
+  })
 })
 
 test.each(['local:a:b', 'local-staging:a:b'])('%s is read and deleted on this computer alone', async (id) => {
