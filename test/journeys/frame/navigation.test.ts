@@ -32,7 +32,7 @@ test('every address shows a page with a way onward, and Back never returns to an
     ['/meeting-notes', 'Meeting notes'],
     ['/meeting', 'Record', '/record'],
     ['/ai-chat/abc-123', 'Ask', '/ask/abc-123'],
-    ['/templates', 'Prompts', '/ask/prompts?view=blueprints'],
+    ['/templates', 'Blueprints', '/ask/prompts?view=blueprints'],
     ['/files?cloud_connected=drive', 'All recordings', '/transcripts?cloud_connected=drive&layout=table'],
     ['/local-transcript/abc', 'Recording', '/transcript/local/abc'],
     ['/local-transcript', 'All recordings', '/transcripts'],
