@@ -1,9 +1,12 @@
 /** The mail address of a person, and the company that follows from it. */
 
+import type { User } from '@cloud/areas/account/users'
+import { listShareSuggestions } from '@cloud/areas/sharing/sharing'
 import type { Store } from '@cloud/store/store'
 import type { PersonCompany, PersonContact, PersonEmailCandidate, PersonEmailOption } from '@shared/cloud/people'
+import type { ShareSuggestion } from '@shared/cloud/sharing'
 import { foldWords } from '@shared/text/fold'
-import type { Directory, Person } from './directory'
+import type { Directory, Guest, Person } from './directory'
 
 const MOST_OPTIONS = 50
 
@@ -76,6 +79,31 @@ export function listEmailOptions(
   return [...options.values()]
     .sort((a, b) => b.withPerson - a.withPerson || b.invites + b.shares - a.invites - a.shares)
     .slice(0, MOST_OPTIONS)
+}
+
+/** Those with whom the user has shared, the latest first, then the others whose address is known. */
+export function suggestRecipients(store: Store, user: User, { people, photos }: Directory): ShareSuggestion[] {
+  const suggestions = new Map(listShareSuggestions(store, user.id).map((shared) => [shared.email, shared]))
+  for (const person of people.values()) {
+    const { email } = contactOf(person)
+    if (!email || email === user.email || person.hidden) continue
+    suggestions.set(email, { photoUrl: photos.get(email) ?? null, ...suggestions.get(email), email, name: person.name })
+  }
+  return [...suggestions.values()]
+}
+
+/** A guest is called as People calls them, also where the invitation has the address alone. */
+export function createGuestNamer({ people, resolve }: Directory): (guest: Guest) => string | null {
+  const nameOfEmail = new Map(
+    [...people.values()].flatMap((person) => {
+      const { email } = contactOf(person)
+      return email ? [[email, person.name]] : []
+    }),
+  )
+  return ({ name, email }) => {
+    if (name === null) return nameOfEmail.get(email ?? '') ?? null
+    return people.get(resolve(name))?.name ?? name
+  }
 }
 
 /** In how many of the person's meetings each address was invited. */

@@ -1,4 +1,12 @@
-import type { PeopleMerged, PeoplePage, PersonDetail, RenamedPerson, TidySuggestion } from '@shared/cloud/people'
+import type {
+  PeopleMerged,
+  PeoplePage,
+  PersonDetail,
+  RecordingPeople,
+  RenamedPerson,
+  TidySuggestion,
+} from '@shared/cloud/people'
+import type { ShareSuggestion } from '@shared/cloud/sharing'
 import type { TranscriptReply } from '@shared/cloud/transcripts'
 import { startTestCloud, type TestAccount, type TestCloud } from '@test/fixtures/cloud'
 import { seedCollection } from '@test/fixtures/cloud/seeds/collections'
@@ -120,7 +128,7 @@ test('a rename reaches the transcripts when asked to, and everything said about 
 })
 
 test('an address is linked, turned down and forgotten, and the company follows it until one is chosen', async () => {
-  const { call, person } = await startWithMeetings([
+  const { ids, call, person } = await startWithMeetings([
     { speakers: ['Bo Lind', 'Ann'], attendeeNames: ['bo.lind@lind.example', 'Eva <eva@lind.example>', 'cy@gmail.com'] },
     { speakers: ['Ann'], attendeeNames: ['bo.lind@lind.example'] },
   ])
@@ -138,6 +146,10 @@ test('an address is linked, turned down and forgotten, and the company follows i
     company: { name: 'Lind' },
     contact: { state: 'confirmed' },
   })
+  const invited = await call<RecordingPeople>('GET', `/people/in-recording/${ids[1]}`)
+  expect(invited.body.people).toEqual([{ name: 'Bo Lind', email: 'bo.lind@lind.example' }])
+  const { suggestions } = (await call<{ suggestions: ShareSuggestion[] }>('GET', '/sharing/suggestions')).body
+  expect(suggestions.map(({ name }) => name).sort()).toEqual(['Bo Lind', 'Eva'])
   await decide('reject')
   expect(await person('bo lind')).toMatchObject({ recordingCount: 1, contact: { email: null, candidates: [] } })
   await decide('forget')

@@ -31,7 +31,7 @@ import {
   setVisibility,
   withdrawRefusals,
 } from './changes'
-import { listCompanies, listEmailOptions } from './contacts'
+import { createGuestNamer, listCompanies, listEmailOptions, suggestRecipients } from './contacts'
 import { type Directory, guestsOf, type Person, readDirectory } from './directory'
 import { listPeople } from './list'
 import { detailOf, summaryOf } from './replies'
@@ -62,9 +62,16 @@ export const peopleRoutes = userRouter()
 
   .get('/people/in-recording/:transcriptId', (c) => {
     const { id, attendeeNames } = requireTranscript(c, c.req.param('transcriptId'))
-    const people = guestsOf(attendeeNames).flatMap(({ name, email }) => (email ? [{ name, email }] : []))
+    const nameOf = createGuestNamer(directoryOf(c))
+    const people = guestsOf(attendeeNames).flatMap(({ name, email }) =>
+      email ? [{ name: nameOf({ name, email }), email }] : [],
+    )
     return c.json<RecordingPeople>({ transcriptId: id, people })
   })
+
+  .get('/sharing/suggestions', (c) =>
+    c.json({ success: true, suggestions: suggestRecipients(c.var.store, c.var.user, directoryOf(c)) }),
+  )
 
   .post('/people/merge', async (c) => {
     const { from, into } = await readBody(c, { from: key, into: key })

@@ -13,15 +13,7 @@ import { isEmail } from '@shared/text/email'
 import type { Context } from 'hono'
 import * as z from 'zod'
 import { sharedPathOf } from './shared-page'
-import {
-  addRecipient,
-  findLink,
-  listRecipients,
-  listShareSuggestions,
-  removeRecipient,
-  removeRecipientByEmail,
-  setLink,
-} from './sharing'
+import { addRecipient, findLink, listRecipients, removeRecipient, removeRecipientByEmail, setLink } from './sharing'
 
 const linkChange = { enabled: z.boolean(), requireAuth: z.boolean() }
 const invitation = { emails: z.array(text(320, 1)).min(1).max(100) }
@@ -78,10 +70,6 @@ export const sharingRoutes = userRouter()
     if (!removeRecipientByEmail(c.var.store, id, c.var.user.email)) throw notFound('Recipient')
     return c.json({ success: true })
   })
-
-  .get('/sharing/suggestions', (c) =>
-    c.json({ success: true, suggestions: listShareSuggestions(c.var.store, c.var.user.id) }),
-  )
 
 function urlOf(store: Store, token: string): string {
   return webUrlOf(store) + sharedPathOf(token)
