@@ -1,7 +1,7 @@
-import { execFile } from 'node:child_process'
+import { execFile, execFileSync } from 'node:child_process'
 import { createServer } from 'node:net'
 import { promisify } from 'node:util'
-import { handleDeepLink } from '@main/app/deep-links'
+import { handleDeepLink } from '@main/app/launches'
 import { setCloudLocation } from '@main/cloud/addresses'
 import { setMainWindow } from '@main/window/main-window'
 import type { FakeShell, FakeWindow } from '@shell/fake'
@@ -69,11 +69,18 @@ test.each([
 
 // Only root can act as another user.
 test.runIf(process.getuid?.() === 0)('another user of this computer cannot answer an open attempt', async () => {
-  const { origin, search } = await begin()
-  const request = `fetch('${origin}/auth/token${search}', { method: 'POST', body: '${FIELDS}' })`
-  const script = `process.setuid(2002); ${request}.then(({ status }) => console.log(status))`
-  const { stdout } = await promisify(execFile)(process.execPath, ['-e', script])
-  expect([stdout.trim(), outcomes()]).toEqual(['403', []])
+  const redirect = await begin()
+  const body = 'access_token=theirs&refresh_token=theirs'
+  const head = `POST /auth/token${redirect.search} HTTP/1.1\r\nHost: localhost\r\nContent-Length: ${body.length}\r\n\r\n`
+  const sendAnd = (next: string) => {
+    const connect = `process.setuid(2002); const socket = require('node:net').connect(${redirect.port}, '127.0.0.1')`
+    return ['-e', `${connect}; socket.write(${JSON.stringify(head + body)}, () => ${next})`]
+  }
+  await promisify(execFile)(process.execPath, sendAnd("socket.once('data', () => process.exit())"))
+  // This one has left before its request is read here, when the system no longer knows whose it was.
+  execFileSync(process.execPath, sendAnd('process.exit()'))
+  await post(redirect, FIELDS)
+  expect(outcomes()).toEqual([TOKENS])
 })
 
 test('a huge body is cut off and ends nothing; after the sign-in the server closes', async () => {
