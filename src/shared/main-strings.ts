@@ -71,6 +71,9 @@ export const DEFAULT_MAIN_STRINGS = {
   minimizeToTray: 'Minimise to tray',
   minimizeWindow: 'Minimise',
 
+  nothingSavedMessage: 'Quorvel cannot save anything now',
+  diskFullDetail: 'The disk is full. Free some space on the one that holds {folder}.',
+
   splashRepairing: 'Repairing your library: {count, plural, one {# entry} other {# entries}} saved',
   splashIndexing: 'Preparing search: {percent}%',
 

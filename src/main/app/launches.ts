@@ -1,9 +1,16 @@
 import { runInBackground } from '@main/background'
 import { isQuitting } from '@main/lifecycle'
 import { getShell } from '@main/shell'
-import { showMainWindowAt } from '@main/window/main-window'
+import { receiveCallbackAddress } from '@main/sign-in/attempt'
+import { mainText } from '@main/strings'
+import { getMainWindow, showMainWindowAt } from '@main/window/main-window'
 import { isDeepLink } from '@shared/deep-link'
-import { handleDeepLink } from './deep-links'
+import { findProfileProblem } from './environment/profile'
+
+const ACTIONS = new Map<string, (link: URL) => void>([
+  ['record', () => showMainWindowAt('/record')],
+  ['auth/callback', receiveCallbackAddress],
+])
 
 /** Follows the link that this launch came with, and handles every later launch in this process. */
 export function handleLaunches(): void {
@@ -17,10 +24,32 @@ async function takeLaunch(argv: string[]): Promise<void> {
   const { installUpdateOnReopen } = await import('@main/updates')
   if (isQuitting()) return
   followLinkIn(argv)
-  if (!installUpdateOnReopen({ hasDeepLink: argv.some(isDeepLink) })) showMainWindowAt()
+  if (installUpdateOnReopen({ hasDeepLink: argv.some(isDeepLink) })) return
+  showMainWindowAt()
+  await warnOfProfileProblem()
+}
+
+/** Before the person starts a recording of which nothing could be kept. */
+async function warnOfProfileProblem(): Promise<void> {
+  const problem = findProfileProblem()
+  if (!problem) return
+  await getShell().dialogs.showMessageBox({
+    parent: getMainWindow() ?? undefined,
+    type: 'warning',
+    title: getShell().app.name,
+    message: mainText('nothingSavedMessage'),
+    detail: problem.message,
+    buttons: [mainText('dialogOk')],
+  })
 }
 
 function followLinkIn(argv: string[]): void {
   const link = argv.find(isDeepLink)
   if (link) handleDeepLink(link)
+}
+
+/** Any web page can open a `quorvel://` link, so nothing of one is passed on that the table does not name. */
+export function handleDeepLink(text: string): void {
+  const link = URL.parse(text)
+  if (link) ACTIONS.get((link.host + link.pathname).replace(/\/$/, ''))?.(link)
 }

@@ -11,7 +11,7 @@ import { createShell } from '@shell/create-shell'
 import { Areas } from './areas'
 import { readHardwareAccelerationEnabled } from './environment/hardware-acceleration'
 import { readInstallation } from './environment/installation'
-import { assertProfileWritable, chooseProfile } from './environment/profile'
+import { chooseProfile, findProfileProblem } from './environment/profile'
 import { relaunchOnceForUserDataDir } from './environment/relaunch-once'
 import { parseSwitches, type Switches } from './environment/switches'
 import { giveUp } from './give-up'
@@ -37,8 +37,7 @@ export async function runApplication(): Promise<void> {
 async function start(switches: Switches, areas: Areas, mainLog: MainLog): Promise<void> {
   const { app } = getShell()
   const profile = chooseProfile(switches.userDataDir)
-  assertProfileWritable()
-  if (!(await app.requestSingleInstanceLock())) {
+  if (!(await takeProfile())) {
     printLine('Quorvel is already running; its window comes forward.')
     process.exit(0)
   }
@@ -60,6 +59,16 @@ async function start(switches: Switches, areas: Areas, mainLog: MainLog): Promis
     startFeatures(areas, { profile, hardwareAcceleration }, { cloud, splash }, announceReady),
   )
   await Promise.all([splash, features])
+}
+
+/** Returns false when another instance has the profile. That one comes forward even where this one could write nothing. */
+async function takeProfile(): Promise<boolean> {
+  const problem = findProfileProblem()
+  const isFirst = await getShell()
+    .app.requestSingleInstanceLock()
+    .catch((error: unknown) => Promise.reject(problem ?? error))
+  if (isFirst && problem) throw problem
+  return isFirst
 }
 
 async function startBrowser(switches: Switches, hardwareAcceleration: boolean, trustedKeyHashes: string[]) {

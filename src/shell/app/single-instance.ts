@@ -35,7 +35,8 @@ export async function takeInstanceLock(
   const server = createServer((socket) => hear(socket, onSecondInstance)).unref()
   const isSettled = await becomesTrueWithin(
     TIMEOUT_MS,
-    async () => (await claim(server, address)) || (await forwardCommandLine(address, argv)),
+    // Without writing anything first: on a full disk, the other instance can still come forward.
+    async () => (await forwardCommandLine(address, argv)) || (await claim(server, address)),
   )
   if (!isSettled)
     throw new AppError('INSTANCE_NOT_ANSWERING', 'The application is already running but does not answer.')

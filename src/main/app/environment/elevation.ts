@@ -7,7 +7,7 @@ import { errorMessage } from '@shared/errors'
 import type { Platform } from '@shared/launch-values'
 import { SECOND } from '@shared/time/durations'
 
-export interface ElevationStatus {
+interface ElevationStatus {
   isElevated: boolean
   reason: string
   detectionFailed: boolean

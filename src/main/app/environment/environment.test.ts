@@ -4,8 +4,7 @@ import { installFakeShell } from '@test/fixtures/shell'
 import { temporaryFolder } from '@test/fixtures/temporary-folder'
 import { describe, expect, test } from 'vitest'
 import { detectWindowsElevation } from './elevation'
-import { migrateUserDataFolder } from './legacy-folder'
-import { chooseProfile } from './profile'
+import { chooseProfile, migrateUserDataFolder } from './profile'
 
 function putFile(path: string, content = ''): void {
   mkdirSync(dirname(path), { recursive: true })

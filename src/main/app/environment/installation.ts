@@ -3,7 +3,7 @@ import { dirname, join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { isNonEmptyText, isRecord, parseJson } from '@shared/json'
 
-export interface Installation {
+interface Installation {
   name: string
   version: string
   isPackaged: boolean

@@ -3,7 +3,7 @@ import { join } from 'node:path'
 import { installFakeShell } from '@test/fixtures/shell'
 import { temporaryFolder } from '@test/fixtures/temporary-folder'
 import { expect, test } from 'vitest'
-import { assertProfileWritable } from './profile'
+import { findProfileProblem } from './profile'
 import { relaunchOnceForUserDataDir, USERDATA_RETRY_FLAG } from './relaunch-once'
 
 test.each([
@@ -18,11 +18,7 @@ test.each([
   app.setFolder('userData', join(file, 'Quorvel'))
 
   expect(relaunchOnceForUserDataDir(new Error('no browser'))).toBe(false)
-  try {
-    assertProfileWritable()
-  } catch (error) {
-    relaunchOnceForUserDataDir(error)
-  }
+  relaunchOnceForUserDataDir(findProfileProblem())
   expect(app.hasQuit).toBe(relaunches)
   expect(app.relaunchCommand).toEqual(relaunches ? [...app.command, ...argv, USERDATA_RETRY_FLAG] : null)
 })

@@ -1,7 +1,7 @@
 import { createHash } from 'node:crypto'
 import { constants } from 'node:fs'
 import { type FileHandle, open } from 'node:fs/promises'
-import { errorCode, errorMessage } from '@shared/errors'
+import { errorCode, errorMessage, isDiskFull } from '@shared/errors'
 import { DownloadError } from './error'
 
 /** Hashing this much takes a few milliseconds, so the event loop keeps turning. */
@@ -78,10 +78,6 @@ function openFailure(path: string, cause: unknown): DownloadError {
 function throwWriteFailure(cause: unknown): never {
   if (isDiskFull(cause)) throw diskFull(cause)
   throw new DownloadError('write_failed', `write failed: ${errorMessage(cause)}`, { cause })
-}
-
-function isDiskFull(error: unknown): boolean {
-  return errorCode(error) === 'ENOSPC' || errorCode(error) === 'EDQUOT'
 }
 
 function diskFull(cause: unknown): DownloadError {

@@ -1,5 +1,5 @@
 import { DownloadError } from '@main/cloud/download'
-import { AppError, errorCode, errorMessage } from '@shared/errors'
+import { AppError, errorCode, errorMessage, isDiskFull } from '@shared/errors'
 
 const HEADROOM = 1.2
 const SECOND_WINDOW = 'Another Quorvel window may be downloading this model -- close other windows and retry.'
@@ -18,7 +18,7 @@ export function toDownloadFailure(error: unknown): AppError {
   if (code === 'file_locked') return new AppError(code, `${message} ${SECOND_WINDOW}`)
   if (code === 'http_error') return new AppError(code, `The server refused (${message}). Try again later.`)
   if (error instanceof AppError) return error
-  if (['ENOSPC', 'EDQUOT', 'SQLITE_FULL'].includes(code)) {
+  if (isDiskFull(error)) {
     return new AppError('disk_space', 'The disk is full. Free some space, then try again.', { cause: error })
   }
   if (/^E[A-Z]+$/.test(code)) {

@@ -1,6 +1,5 @@
 /** What the callers of the queue, and its worker, give and get. */
 import type { GenerationProgress, OfflineQueueSourcePanel, QueueJobResult } from '@bridge/namespaces/offline/hub'
-import { errorCode } from '@shared/errors'
 import type { UserId } from '@shared/ids'
 
 export interface JobRequest {
@@ -24,8 +23,4 @@ export type QueueWorker = (job: RunningJob) => Promise<QueueJobResult | undefine
 /** A test from the settings shows its words and keeps no recording. */
 export function isTestPanel(panel: OfflineQueueSourcePanel): boolean {
   return panel.startsWith('offline-tab-')
-}
-
-export function isDiskFull(error: unknown): boolean {
-  return ['ENOSPC', 'EDQUOT', 'SQLITE_FULL'].includes(errorCode(error) ?? '')
 }

@@ -9,18 +9,18 @@ import { parseRecord } from '@main/database/stored-json'
 import { JobLoop } from '@main/job-loop'
 import { AUDIO_PROBLEMS } from '@main/offline/transcribe/audio/problems'
 import { createLogger } from '@node/log'
-import { errorCode, errorMessage, isCancelled } from '@shared/errors'
+import { errorCode, errorMessage, isCancelled, isDiskFull } from '@shared/errors'
 import { Emitter } from '@shared/events'
 import { CUT_SHORT, FILE_NOT_FOUND } from '@shared/failure-texts'
 import type { StagingId, UserId } from '@shared/ids'
 import { SECOND } from '@shared/time/durations'
-import { isDiskFull, isTestPanel, type JobRequest, type QueueWorker } from './job'
+import { isTestPanel, type JobRequest, type QueueWorker } from './job'
 import { isJobFile, removeJobFile, removeJobFilesExcept } from './job-files'
 
 const log = createLogger('OfflineTranscribeQueue')
 
 /** A cancelled job ends after this long even if its worker has not returned. */
-export const CANCEL_WATCHDOG_MS = 4 * SECOND
+const CANCEL_WATCHDOG_MS = 4 * SECOND
 const RECENT_JOB_COUNT = 10
 const FILE_GONE = `${FILE_NOT_FOUND}. It was moved or deleted: put it back or choose it again.`
 
