@@ -1,4 +1,4 @@
-import { readdirSync, rmSync, truncateSync, writeFileSync } from 'node:fs'
+import { readdirSync, renameSync, rmSync, truncateSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { startTestCloud } from '@test/fixtures/cloud'
 import { seedPrompts } from '@test/fixtures/cloud/seeds/prompts'
@@ -64,6 +64,19 @@ test.each([
     expect(cloud.service.store.repair).toBeUndefined()
   },
 )
+
+test('a rebuild that was killed just before its end is finished, without the log of the damaged store', async () => {
+  const cloud = await startTestCloud()
+  const mara = await cloud.createAccount()
+  await cloud.stop()
+  const path = join(cloud.dataDir, 'cloud.db')
+  renameSync(path, `${path}.rebuilt`)
+  for (const suffix of ['', '-wal']) writeFileSync(path + suffix, 'x'.repeat(9000))
+
+  await cloud.start()
+  expect(cloud.service.store.repair).toBeUndefined()
+  expect(cloud.service.store.all('SELECT id FROM users')).toEqual([{ id: mara.id }])
+})
 
 test.each([
   { table: 'users', isFoundAtStart: true },

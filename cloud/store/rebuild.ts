@@ -11,7 +11,7 @@ import { appliedOf, type Migration, migrate } from './migrate'
 
 /**
  * Replaces a damaged store by a new one with every row that can be read and the accounts of the copy. The damaged file
- * is kept beside it. It stays in place until the last step, so an interrupted rebuild starts over at the next start.
+ * is kept beside it. It stays in place until the new one is whole, so an interrupted rebuild starts over at the next start.
  */
 export function rebuildStore(path: string, migrations: Migration[], now: number): StoreRepair {
   const draftPath = `${path}.draft`
@@ -35,11 +35,20 @@ export function rebuildStore(path: string, migrations: Migration[], now: number)
   }
 
   const keptPath = join(dirname(path), `cloud.corrupt-${now}.db`)
-  if (existsSync(path)) copyFileSync(path, keptPath)
-  if (existsSync(`${path}-wal`)) renameSync(`${path}-wal`, `${keptPath}-wal`)
-  rmSync(`${path}-shm`, { force: true })
-  renameSync(draftPath, path)
+  for (const suffix of ['', '-wal']) if (existsSync(path + suffix)) copyFileSync(path + suffix, keptPath + suffix)
+  renameSync(draftPath, rebuiltPathOf(path))
+  finishRebuild(path)
   return { isComplete }
+}
+
+const rebuiltPathOf = (path: string) => `${path}.rebuilt`
+
+/** Puts a rebuilt store in its place. A kill may come between these steps, so call it at each start too. */
+export function finishRebuild(path: string): void {
+  if (!existsSync(rebuiltPathOf(path))) return
+  // The new store must not get the old one's log, nor the old one be opened without it.
+  for (const suffix of ['-wal', '-shm']) rmSync(path + suffix, { force: true })
+  renameSync(rebuiltPathOf(path), path)
 }
 
 /** What the schema was, by the migrations that the damaged store has recorded; all of them when it can't say. */

@@ -7,7 +7,7 @@ import Database from 'better-sqlite3'
 import { maintainAccountsCopy } from './accounts-copy'
 import { isStoreDamaged, requestFullCheck } from './damage'
 import { type Migration, migrate } from './migrate'
-import { rebuildStore } from './rebuild'
+import { finishRebuild, rebuildStore } from './rebuild'
 
 /** The service's database. Each statement is prepared once; in SQL, `now()` is the present as ISO text. */
 export interface Store {
@@ -31,6 +31,7 @@ export function openStore(dataDir: string, migrations: Migration[], now: () => n
   mkdirSync(dataDir, { recursive: true, mode: 0o700 })
   chmodSync(dataDir, 0o700)
   const path = join(dataDir, 'cloud.db')
+  finishRebuild(path)
   const repair = isStoreDamaged(path) ? rebuildStore(path, migrations, now()) : undefined
   const database = openDatabase(path, migrations)
   const updateAccountsCopy = maintainAccountsCopy(database, dataDir)
