@@ -3,7 +3,7 @@ import { getServiceValue, setServiceValue } from '@cloud/store/service-values'
 import type { Store } from '@cloud/store/store'
 import { SECOND } from '@shared/time/durations'
 
-export interface AccessClaims {
+interface AccessClaims {
   /** The user's id. */
   sub: string
   session_id: string

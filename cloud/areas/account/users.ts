@@ -24,7 +24,7 @@ export interface User {
   updated_at: string
 }
 
-export interface NewUser {
+interface NewUser {
   email: string
   name: string
   provider: User['provider']

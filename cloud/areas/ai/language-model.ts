@@ -1,14 +1,15 @@
+import { randomUUID } from 'node:crypto'
 import { availableParallelism } from 'node:os'
 import { basename } from 'node:path'
 import { Refusal } from '@cloud/http/refusal'
 import { LocalContextTooSmallError } from '@node/llm/context-usage'
 import { type LongInputCall, runLongInputEnhance } from '@node/llm/long-input/run-long-input'
+import { type LlmPromptInput, type LlmWorkerOutbound, llmWorker } from '@node/llm/protocol'
+import { startWorker } from '@node/processes/worker'
 import { NO_LANGUAGE_MODEL } from '@shared/cloud/ai'
 import { errorMessage } from '@shared/errors'
 import { withoutThoughts } from '@shared/summary/answer-text'
 import { MINUTE } from '@shared/time/durations'
-import { forwardAnswer } from './answer-pieces'
-import { LoadedModel } from './loaded-model'
 
 /** Above 0, so that a request which is repeated after a useless answer gets another one. */
 const TEMPERATURE = 0.3
@@ -19,7 +20,7 @@ export interface LanguageModelOptions {
   idleMs?: number
 }
 
-export interface LanguageJob {
+interface LanguageJob {
   prompt: string
   /** As it stands in `prompt`. When it is too long for the model, it is read in parts. */
   transcript: string
@@ -27,6 +28,11 @@ export interface LanguageJob {
   /** Gets the answer in pieces while it is written. Notes on the parts of a long transcript are left out. */
   onChunk?(piece: string): void
 }
+
+const THOUGHT_TAG_BEGINNING = /<(t(h(i(nk?)?)?)?)?$/i
+
+const LOAD_TIMEOUT_MS = 5 * MINUTE
+const CONTEXT_TOKENS = 16_384
 
 /** The service's language model. It runs one job at a time, and is loaded only while there is work. */
 export class LanguageModel {
@@ -133,4 +139,77 @@ function toRefusal(error: unknown): Refusal {
     return new Refusal(413, 'TOO_LARGE', sentence)
   }
   return new Refusal(502, 'LANGUAGE_MODEL_FAILED', `The language model failed: ${errorMessage(error)}`)
+}
+
+/** Passes a model's pieces on without its thoughts. What may be the beginning of one waits for the next piece. */
+export function forwardAnswer(send: (piece: string) => void) {
+  let written = ''
+  let sentLength = 0
+  const sendRestOf = (answer: string) => {
+    if (answer.length <= sentLength) return
+    send(answer.slice(sentLength))
+    sentLength = answer.length
+  }
+  return {
+    add(piece: string): void {
+      written += piece
+      sendRestOf(withoutThoughts(written).replace(THOUGHT_TAG_BEGINNING, ''))
+    },
+    end: () => sendRestOf(withoutThoughts(written)),
+  }
+}
+
+/** One model in a worker process of its own. */
+class LoadedModel {
+  readonly #worker = startWorker(llmWorker)
+
+  constructor(readonly modelPath: string) {}
+
+  get isRunning(): boolean {
+    return this.#worker.isRunning
+  }
+
+  async load(threadCount: number, signal: AbortSignal): Promise<void> {
+    const payload = {
+      modelPath: this.modelPath,
+      backend: 'auto',
+      gpuLayers: { kind: 'fit' },
+      threadCount,
+      useMmap: true,
+      contextBudget: { kind: 'auto' },
+      fitContextSize: CONTEXT_TOKENS,
+      warmupEnabled: false,
+    } as const
+    await this.#worker.ask({ type: 'load', payload }, replyOf('loaded'), { timeoutMs: LOAD_TIMEOUT_MS, signal })
+  }
+
+  measure(texts: string[], signal: AbortSignal) {
+    const request = { type: 'measure', requestId: randomUUID(), texts } as const
+    return this.#worker.ask(request, replyOf('measured'), { timeoutMs: MINUTE, signal })
+  }
+
+  /** Has no time limit: `signal` fires when nobody waits any more. */
+  async complete(
+    input: Omit<LlmPromptInput, 'jobId'>,
+    signal: AbortSignal,
+    onChunk?: (piece: string) => void,
+  ): Promise<string> {
+    const request = { type: 'prompt', payload: { ...input, jobId: randomUUID() } } as const
+    const untilDone = (reply: LlmWorkerOutbound) => {
+      if (reply.type === 'chunk') onChunk?.(reply.text)
+      return replyOf('done')(reply)
+    }
+    return (await this.#worker.ask(request, untilDone, { timeoutMs: null, signal })).text
+  }
+
+  unload(): Promise<void> {
+    return this.#worker.kill()
+  }
+}
+
+function replyOf<Type extends LlmWorkerOutbound['type']>(type: Type) {
+  return (reply: LlmWorkerOutbound) => {
+    if (reply.type === 'error') throw new Error(reply.message)
+    return reply.type === type ? (reply as Extract<LlmWorkerOutbound, { type: Type }>) : undefined
+  }
 }

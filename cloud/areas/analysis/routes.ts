@@ -14,8 +14,7 @@ import { collapseSpaces } from '@shared/summary/answer-text'
 import { SUMMARY_STYLES } from '@shared/summary/styles'
 import * as z from 'zod'
 import { setActionItems, setAnalysis, setChapters } from './analysis'
-import { writeAnalysis } from './write-analysis'
-import { writeChapters } from './write-chapters'
+import { writeAnalysis, writeChapters } from './write-analysis'
 
 const field = z.string().max(ACTION_ITEM_FIELD_MAX)
 const itemChange = { done: z.boolean().optional(), owner: field.optional(), due: field.optional() }

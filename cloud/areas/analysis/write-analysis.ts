@@ -3,8 +3,11 @@ import { getPreferences } from '@cloud/areas/preferences/preferences'
 import { Refusal } from '@cloud/http/refusal'
 import type { Store } from '@cloud/store/store'
 import type { SummaryDetail } from '@shared/cloud/preferences'
-import type { ActionItem, TranscriptDetail } from '@shared/cloud/transcripts'
+import type { ActionItem, CloudChapter, TranscriptDetail } from '@shared/cloud/transcripts'
+import { speakerNameFor } from '@shared/speakers/names'
 import { polishActionItems, saysNoActionItems } from '@shared/summary/action-items'
+import { buildLocalChaptersPrompt } from '@shared/summary/chapters-prompt'
+import { chaptersOfAnswer, chaptersTranscript } from '@shared/summary/chapters-transcript'
 import { localSummaryProblem } from '@shared/summary/check'
 import { combinedPromptTemplate } from '@shared/summary/combined-template'
 import { parseQuorvelLLMOutput } from '@shared/summary/parse'
@@ -12,6 +15,7 @@ import { polishLocalSummaryOutput } from '@shared/summary/polish'
 import { fillSummaryPrompt } from '@shared/summary/prompt'
 import { type SummaryStyle, summaryStyleOf } from '@shared/summary/styles'
 import { namedTranscriptText } from '@shared/summary/transcript-text'
+import { SECOND } from '@shared/time/durations'
 import { type Analysis, toActionItems } from './analysis'
 
 interface RegenerateChoice {
@@ -57,4 +61,26 @@ function readAnalysis(answer: string, earlierItems: readonly ActionItem[]): Anal
     topicTags: parsed.topicTags,
     actionItems: toActionItems(polishActionItems(parsed.actionItems), earlierItems),
   }
+}
+
+/** Rejects with a `Refusal`; the chapters that there are stay. */
+export async function writeChapters(
+  model: LanguageModel,
+  { segments, speakers, duration, fileName }: TranscriptDetail,
+  signal: AbortSignal,
+): Promise<CloudChapter[]> {
+  const names = Object.fromEntries(speakers.map(({ label, displayName }) => [label, displayName ?? '']))
+  const lines = segments.map(({ text, start, end, speaker }) => ({
+    text,
+    start: start / SECOND,
+    end: end / SECOND,
+    speaker: speakerNameFor(names, speaker) || (speaker ?? undefined),
+  }))
+  const transcript = chaptersTranscript(lines, duration)
+  if (!transcript) throw new Refusal(409, 'NO_TRANSCRIPT', 'This recording has no words to find chapters in.')
+  const prompt = buildLocalChaptersPrompt(transcript)
+  const answer = await model.write({ prompt, transcript: transcript.text }, signal)
+  const chapters = chaptersOfAnswer(answer, transcript, fileName)
+  if (chapters.length === 0) throw new Refusal(502, 'LANGUAGE_MODEL_FAILED', 'The language model found no chapters.')
+  return chapters.map(({ start, end, headline, summary }) => ({ start, end, headline, gist: summary }))
 }

@@ -6,7 +6,7 @@ import { errorMessage } from '@shared/errors'
 import { parseJson } from '@shared/json'
 import { type OfflineModelEntry, offlineModelEntrySchema } from '@shared/models/catalogue'
 import { MINUTE, SECOND } from '@shared/time/durations'
-import type { CatalogueEntry } from './catalogue'
+import type { CatalogueEntry } from './manifest'
 
 const TIMEOUT_MS = 10 * SECOND
 const WAIT_MS = 1.5 * SECOND

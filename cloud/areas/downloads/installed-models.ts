@@ -1,4 +1,5 @@
 /** The engines and models on this computer. The application names them; run alone, `modelsSource` has them. */
+
 import { existsSync, readFileSync } from 'node:fs'
 import { totalmem } from 'node:os'
 import { join } from 'node:path'
@@ -7,8 +8,7 @@ import { isLanguageWhisperModelId } from '@shared/models/speech-models'
 import { parseJsonAs } from '@shared/schemas'
 import { resolveSpeakerEmbeddingId, SPEAKER_SEGMENTATION_MODEL_ID } from '@shared/speakers/speaker-models'
 import * as z from 'zod'
-import type { CatalogueEntry } from './catalogue'
-import { listSourceModels } from './manifest'
+import { type CatalogueEntry, listSourceModels } from './manifest'
 
 /** A file may have been deleted since it was named. */
 const file = z.string().refine(existsSync)

@@ -3,9 +3,14 @@ import { join } from 'node:path'
 import { Refusal } from '@cloud/http/refusal'
 import { MODEL_MANIFEST_NAME } from '@shared/cloud/downloads'
 import { parseJson } from '@shared/json'
-import { type OfflineModelEntry, type OfflineModelManifest, offlineModelManifestSchema } from '@shared/models/catalogue'
+import {
+  type OfflineModelEntry,
+  type OfflineModelManifest,
+  offlineModelEntrySchema,
+  offlineModelManifestSchema,
+} from '@shared/models/catalogue'
 import * as z from 'zod'
-import { CATALOGUE, type CatalogueEntry } from './catalogue'
+import catalogue from './catalogue.json'
 
 interface ManifestOptions {
   modelsSource: string | undefined
@@ -13,6 +18,14 @@ interface ManifestOptions {
   modelsUrl: string
   complete(entries: CatalogueEntry[]): Promise<OfflineModelEntry[]>
 }
+
+/** A null digest is asked of the publisher at run time. Never guess one. */
+const entrySchema = offlineModelEntrySchema.extend({ sha256: offlineModelEntrySchema.shape.sha256.nullable() })
+
+export type CatalogueEntry = z.infer<typeof entrySchema>
+
+/** The models that we offer. The addresses are their publishers', and all but a few name a fixed commit. */
+export const CATALOGUE = offlineModelManifestSchema.extend({ models: z.array(entrySchema) }).parse(catalogue)
 
 /** The manifest of `modelsSource` when it has one, else our catalogue without the entries whose digest is unknown. */
 export async function buildManifest(options: ManifestOptions): Promise<OfflineModelManifest> {

@@ -10,17 +10,24 @@ import {
   YTDLP_LATEST_PATH,
 } from '@shared/cloud/downloads'
 import { offlineModelEntrySchema } from '@shared/models/catalogue'
-import { SILERO_GGML, SILERO_ONNX, WHISPER_CPP_LINUX_VERSION } from '@shared/models/engine-files'
+import { SILERO_GGML, SILERO_ONNX, WHISPER_CPP_LINUX_VERSION, YTDLP_VERSION } from '@shared/models/engine-files'
+import { HOUR, SECOND } from '@shared/time/durations'
 import type { Context } from 'hono'
+import * as z from 'zod'
 import { DigestResolver } from './digests'
 import { buildManifest } from './manifest'
 import type { DownloadSources } from './sources'
-import { createYtdlpVersionReader } from './ytdlp-version'
 
 /** There is no Vulkan build: its 404 makes the application install this one. */
 const ENGINE_FILES = ['whisper-linux-x64.zip', 'whisper-linux-x64.zip.sha256']
 const ENGINE_NOT_BUILT =
   'The speech engine has not been built on this computer. Install cmake, make and g++, then run npm start again.'
+
+const GITHUB_TIMEOUT_MS = 3 * SECOND
+/** GitHub allows 60 calls an hour without an account. */
+const KEEP_VERSION_MS = HOUR
+
+const releaseSchema = z.object({ tag_name: z.string().regex(/^\d{4}(\.\d+){2,3}$/) })
 
 /** Models, the speech engine and the version of yt-dlp, all without sign-in. */
 export function downloadRoutes({ engineDir, modelsSource, publishers, digestWaitMs }: DownloadSources) {
@@ -59,4 +66,24 @@ export function downloadRoutes({ engineDir, modelsSource, publishers, digestWait
 
 async function sendFrom(c: Context, folder: string | undefined, name: string): Promise<Response | null> {
   return folder ? sendFile(c, join(folder, name)) : null
+}
+
+/** Returns a function that gives the newest release's tag, or our pinned one when GitHub does not say. */
+function createYtdlpVersionReader(github: string | undefined): () => Promise<string> {
+  let last: { at: number; version: Promise<string> } | undefined
+  return async () => {
+    if (!github) return YTDLP_VERSION
+    if (!last || Date.now() - last.at > KEEP_VERSION_MS) {
+      last = { at: Date.now(), version: askGithub(github).catch(() => YTDLP_VERSION) }
+    }
+    return last.version
+  }
+}
+
+async function askGithub(github: string): Promise<string> {
+  const reply = await fetch(`${github}/repos/yt-dlp/yt-dlp/releases/latest`, {
+    headers: { Accept: 'application/vnd.github+json' },
+    signal: AbortSignal.timeout(GITHUB_TIMEOUT_MS),
+  })
+  return releaseSchema.parse(await reply.json()).tag_name
 }

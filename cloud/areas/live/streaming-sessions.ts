@@ -16,7 +16,7 @@ export interface StreamingSession {
   isDiscarded: boolean
 }
 
-export interface NewStreamingSession extends Omit<StreamingSession, 'id' | 'translation' | 'isDiscarded'> {
+interface NewStreamingSession extends Omit<StreamingSession, 'id' | 'translation' | 'isDiscarded'> {
   authSessionId: string
   translationTarget: string
 }

@@ -15,7 +15,7 @@ export interface KeptRange {
   endSec: Seconds
 }
 
-export type PlayableAudio =
+type PlayableAudio =
   { state: 'ready'; key: string } | { state: 'running'; etaSec: Seconds | null } | { state: 'failed' }
 
 interface PreparerNeeds {

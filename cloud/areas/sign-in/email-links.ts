@@ -2,7 +2,7 @@ import type { User } from '@cloud/areas/account/users'
 import { hashToken, randomToken } from '@cloud/http/tokens'
 import type { Store } from '@cloud/store/store'
 
-export type LinkPurpose = 'confirmation' | 'reset'
+type LinkPurpose = 'confirmation' | 'reset'
 
 /** Returns the token for the link. An earlier link of that purpose stops working. */
 export function createEmailLink(store: Store, userId: string, purpose: LinkPurpose, lifetimeMs: number): string {

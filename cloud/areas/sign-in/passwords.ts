@@ -2,7 +2,7 @@ import { randomBytes, scrypt, timingSafeEqual } from 'node:crypto'
 import { MIN_PASSWORD_LENGTH } from '@shared/cloud/sign-in'
 
 /** A hash names the cost it was made with, so the cost can rise without locking anybody out. */
-export interface HashCost {
+interface HashCost {
   N: number
   r: number
   p: number

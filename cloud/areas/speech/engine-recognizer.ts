@@ -2,15 +2,20 @@ import { mkdir, rm, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { buildWindowWav, SAMPLING_RATE } from '@node/speech/window-wav'
 import { AppError } from '@shared/errors'
-import { clampTo } from '@shared/time/spans'
+import type { Seconds } from '@shared/time/durations'
+import { clampTo, roundToMillisecond, type TimeSpan } from '@shared/time/spans'
 import type { SpeechEngine } from './engine'
 import type { RecognizedSpeech, Recognizer } from './recognizer'
-import { startAtOnsets } from './word-onsets'
 
 /** Below this no voice is left to hear, and both engines invent words. */
 const SILENT_PEAK = 64
 /** Whisper refuses less than a second. */
 const MIN_SAMPLES = 1.1 * SAMPLING_RATE
+
+/** A word that is stamped in a pause ends about where the speech begins. */
+const LOOK_AHEAD: Seconds = 0.15
+/** Of the word's loudest sample. */
+const ONSET_SHARE = 0.05
 
 /** Hands an engine its windows in turn, as files in a folder of its own. */
 export class EngineRecognizer implements Recognizer {
@@ -59,4 +64,17 @@ export class EngineRecognizer implements Recognizer {
     await this.#lastDecode
     await rm(this.folder, { recursive: true, force: true })
   }
+}
+
+/** Whisper lets the words after a pause begin anywhere in it, up to a second early. Moves each to where its sound begins. */
+export function startAtOnsets<Word extends TimeSpan>(words: Word[], samples: Int16Array): Word[] {
+  let previousStart = 0
+  return words.map((word) => {
+    const sound = samples.subarray(word.start * SAMPLING_RATE, (word.end + LOOK_AHEAD) * SAMPLING_RATE)
+    const peak = sound.reduce((loudest, sample) => Math.max(loudest, Math.abs(sample)), 0)
+    const onset = sound.findIndex((sample) => Math.abs(sample) > peak * ONSET_SHARE)
+    const start = Math.max(previousStart, roundToMillisecond(word.start + Math.max(0, onset) / SAMPLING_RATE))
+    previousStart = start
+    return { ...word, start, end: Math.max(start, word.end) }
+  })
 }

@@ -3,9 +3,8 @@ import * as chats from '@cloud/areas/chat/synced-chats'
 import * as prompts from '@cloud/areas/prompts/synced-prompts'
 import { invalid, Refusal } from '@cloud/http/refusal'
 import type { Store } from '@cloud/store/store'
-import type { PushResult, SyncedEntity, SyncedRow, SyncOperation } from '@shared/cloud/synced-changes'
+import type { PushResult, SyncedEntity, SyncedFolder, SyncedRow, SyncOperation } from '@shared/cloud/synced-changes'
 import * as z from 'zod'
-import { deleteFolder, listSyncedFolders, saveSyncedFolder } from './folders'
 
 /** When the person made the change, as ISO text. */
 interface Times {
@@ -38,6 +37,8 @@ const prompt = z.object({
 })
 const folder = z.object({ name: words, color: z.string().nullable().default(null) })
 const created = z.object({ created_at: z.number().min(0).max(8.64e15).optional() })
+
+type Row = Omit<SyncedFolder, 'created_at' | 'updated_at' | 'synced_at'> & { created_at: string; updated_at: string }
 
 const TABLES: Record<SyncedEntity, SyncedTable> = {
   ai_chat_session: {
@@ -129,4 +130,34 @@ function read<Payload>(schema: z.ZodType<Payload>, payload: unknown): Payload {
 
 function isoOf(ms: number): string {
   return new Date(ms).toISOString()
+}
+
+/** `ids` is a JSON list. */
+function listSyncedFolders(store: Store, userId: string, ids: string): SyncedFolder[] {
+  const sql = `
+    SELECT id, id AS server_id, name, color, created_at, updated_at
+    FROM folders WHERE user_id = ? AND id IN (SELECT value FROM json_each(?))`
+  return store.all<Row>(sql, userId, ids).map((row) => ({
+    ...row,
+    created_at: Date.parse(row.created_at),
+    updated_at: Date.parse(row.updated_at),
+    synced_at: store.now(),
+  }))
+}
+
+function saveSyncedFolder(
+  store: Store,
+  userId: string,
+  folder: Pick<SyncedFolder, 'id' | 'name' | 'color'> & { createdAt: string; updatedAt: string },
+): void {
+  store.run(
+    `INSERT INTO folders (id, user_id, name, color, created_at, updated_at)
+     VALUES (:id, :userId, :name, :color, :createdAt, :updatedAt)
+     ON CONFLICT (id) DO UPDATE SET name = :name, color = :color, updated_at = :updatedAt`,
+    { ...folder, userId },
+  )
+}
+
+function deleteFolder(store: Store, userId: string, id: string): void {
+  store.run('DELETE FROM folders WHERE user_id = ? AND id = ?', userId, id)
 }

@@ -25,7 +25,7 @@ interface ImporterNeeds {
   findModels(): Pick<InstalledModels, 'ffmpeg' | 'linkDownloader'>
 }
 
-interface LinkRequest {
+export interface LinkRequest {
   url: string
   projectId?: string
   cookies?: string
@@ -34,7 +34,7 @@ interface LinkRequest {
   onProgress(progress: LinkImportProgress): void
 }
 
-export type ImportLink = (userId: string, request: LinkRequest) => Promise<ImportedLink>
+type ImportLink = (userId: string, request: LinkRequest) => Promise<ImportedLink>
 
 const MAX_DOWNLOAD_MS = 3 * HOUR
 /** What the person is told of a download that failed. */

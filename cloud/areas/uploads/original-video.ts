@@ -1,4 +1,5 @@
 /** Of a large video the sound is uploaded first, so that its words come soon. The video follows and joins it. */
+
 import { randomUUID } from 'node:crypto'
 import { userRouter } from '@cloud/areas/account/user-router'
 import {
@@ -23,8 +24,7 @@ import {
   type UploadCapabilities,
 } from '@shared/cloud/uploads'
 import * as z from 'zod'
-import { sentParts, uploadedFile } from './input'
-import { assembleFile, PART_SIZE_BYTES, targetOf } from './target'
+import { assembleFile, PART_SIZE_BYTES, sentParts, targetOf, uploadedFile } from './target'
 
 const id = text(200, 1)
 

@@ -13,11 +13,9 @@ import {
   type StartedUpload,
 } from '@shared/cloud/uploads'
 import * as z from 'zod'
-import { findDuplicate } from './duplicates'
-import { sentParts, uploadedFile } from './input'
 import type { JoinMeetingSound } from './meeting-picture'
-import { startUpload } from './start-upload'
-import { assembleFile, targetOf } from './target'
+import { findDuplicate, startUpload } from './start-upload'
+import { assembleFile, sentParts, targetOf, uploadedFile } from './target'
 
 const MAX_ERROR_LENGTH = 500
 

@@ -16,13 +16,16 @@ import { hasJob } from '@cloud/areas/transcription/jobs'
 import { Refusal } from '@cloud/http/refusal'
 import type { Store } from '@cloud/store/store'
 import type { MediaStatus } from '@shared/cloud/sessions'
-import type { UploadStartRequest } from '@shared/cloud/uploads'
+import type { PossibleDuplicate, UploadStartRequest } from '@shared/cloud/uploads'
+import { MINUTE } from '@shared/time/durations'
 import { PART_SIZE_BYTES } from './target'
 
 const SCREEN_VIDEO = 'desktop-screen-recording'
 
 /** Until it is transcribed, a recording that was changed on its computer may be sent again. */
 const REPLACEABLE: MediaStatus[] = ['uploading', 'failed', 'queued']
+
+type Found = Omit<PossibleDuplicate, 'possibleDuplicate'>
 
 /** Returns the media of an earlier start with the same idempotency key, else a new one. */
 export function startUpload(store: Store, storage: ObjectStorage, userId: string, request: UploadStartRequest) {
@@ -64,4 +67,21 @@ function newSession(store: Store, userId: string, request: UploadStartRequest, m
     streamingSessionId: null,
     createdAt: request.recordedAt ?? store.timeIn(0),
   })
+}
+
+/** The user's newest upload of that file, or of one with its name and size. One that was deleted or never arrived does not count. */
+export function findDuplicate(store: Store, userId: string, request: UploadStartRequest): Found | undefined {
+  const { filename, recordingName, sizeBytes, idempotencyKey = null } = request
+  const found = store.get<Omit<Found, 'minutesAgo'>>(
+    `SELECT media.id AS mediaId, transcripts.id AS transcriptId, created_at AS uploadedAt, name
+     FROM media
+     JOIN work_sessions AS session ON session.id = media.session_id
+     LEFT JOIN transcripts ON transcripts.media_id = media.id
+     WHERE user_id = :userId AND deleted_at IS NULL AND size_bytes = :sizeBytes
+       AND (name = :name OR idempotency_key = :idempotencyKey)
+       AND media.status NOT IN ('uploading', 'failed')
+     ORDER BY created_at DESC LIMIT 1`,
+    { userId, sizeBytes, name: recordingName || filename, idempotencyKey },
+  )
+  return found && { ...found, minutesAgo: Math.floor((store.now() - Date.parse(found.uploadedAt)) / MINUTE) }
 }

@@ -1,14 +1,26 @@
 /** How a file gets into storage: in one PUT, or in parts. */
+
 import type { MediaFile } from '@cloud/areas/media/media'
 import { ADDRESS_LIFETIME, objectWriteUrl, partWriteUrl, type Signer } from '@cloud/areas/storage/addresses'
 import type { ObjectStorage, StoredPart } from '@cloud/areas/storage/object-storage'
+import { text } from '@cloud/http/input'
 import { Refusal } from '@cloud/http/refusal'
 import { BYTES_MISSING, type SentPart, type UploadTarget } from '@shared/cloud/uploads'
 import { countParts, partRange } from '@shared/upload/parts'
+import * as z from 'zod'
 
 /** Also the largest file that goes in one PUT. */
 export const PART_SIZE_BYTES = 8 * 1024 * 1024
 export const MAX_FILE_BYTES = 5000 * PART_SIZE_BYTES
+
+/** What the uploader says of a file. */
+export const uploadedFile = {
+  filename: text(1000, 1),
+  contentType: text(200, 1),
+  sizeBytes: z.int('must be from 1 byte to 40 GB').min(1).max(MAX_FILE_BYTES),
+}
+
+export const sentParts = z.array(z.object({ PartNumber: z.int(), ETag: text(200) }))
 
 export async function targetOf(c: Signer, storage: ObjectStorage, file: MediaFile): Promise<UploadTarget> {
   const { key, contentType, sizeBytes, uploadId } = file

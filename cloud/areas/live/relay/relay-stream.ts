@@ -12,7 +12,7 @@ import { type Translator, TurnTranslator } from './turn-translator'
 const MAX_REPLAY_FRAMES = 500
 const STALE_AFTER_MS = 20 * SECOND
 
-export interface RelayStreamOptions {
+interface RelayStreamOptions {
   sessionId: string
   parkMs: Milliseconds
   now(): number

@@ -12,7 +12,7 @@ const PREVIEW_STEP_BYTES = SECOND * PCM_BYTES_PER_MS
 const MAX_DECODE_BYTES = 25 * SECOND * PCM_BYTES_PER_MS
 const MAX_BACKLOG_BYTES = 3 * MINUTE * PCM_BYTES_PER_MS
 
-export interface TranscriberListener {
+interface TranscriberListener {
   /** `language` is the one that was spoken, where it is known. */
   onTurn(turn: TurnFrame, language: string | null): void
   onProgress(transcribedBytes: number): void

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { forwardAnswer } from './answer-pieces'
+import { forwardAnswer } from './language-model'
 
 test.each([
   { written: 'Yes<think>or no</think>, on Friday.', sent: 'Yes, on Friday.' },

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { startAtOnsets } from './word-onsets'
+import { startAtOnsets } from './engine-recognizer'
 
 /** A hiss of three seconds, with a voice in the second one. */
 const SAMPLES = Int16Array.from({ length: 48_000 }, (_, at) => (at >= 16_000 && at < 32_000 ? 5000 : 20))
