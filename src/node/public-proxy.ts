@@ -7,7 +7,7 @@ import { AppError } from '@shared/errors'
 import { isInPrivateNetwork, PrivateAddressError } from './private-address'
 import { connectThroughProxy } from './through-proxy'
 
-export interface PublicProxy {
+interface PublicProxy {
   url: string
   /** Fires, with the error to report, when the program asked for the local network or received too much. */
   broken: AbortSignal

@@ -3,7 +3,7 @@ import { TOO_LITTLE_CONTEXT } from '@shared/failure-texts'
 /** Tokens of the context that a prompt must leave free for the answer. */
 export const GENERATION_HEADROOM_TOKENS = 512
 
-export interface PromptContextUsage {
+interface PromptContextUsage {
   promptTokens: number
   contextTokens: number
   usableTokens: number

@@ -30,7 +30,7 @@ export function parseWhisperJson(jsonRaw: string): WhisperOutput | null {
 }
 
 /** Whether the text is whisper's placeholder for a stretch without speech. */
-export function isSentinelText(text: string): boolean {
+function isSentinelText(text: string): boolean {
   return /^\[(?:BLANK_AUDIO|NO_SPEECH|[^[\]]*MUSIC[^[\]]*)\]$/i.test(text.trim())
 }
 

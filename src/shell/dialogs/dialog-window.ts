@@ -1,7 +1,7 @@
+import { settlesWithin } from '@node/waiting'
 import { centredIn, type Size } from '@shared/geometry'
-import type { ShellWindow } from '../api'
+import type { ShellPage, ShellWindow, ShellWindows } from '../api'
 import type { BrowserSupervisor } from '../browser-supervisor'
-import { copyLook } from './look'
 
 /** The script of a dialog's page, whose exported functions are called with data and never with markup. */
 export interface DialogPage {
@@ -16,6 +16,35 @@ interface DialogOptions {
   size: Size
   parent?: ShellWindow
 }
+
+/** A dialog may be about a page that hangs, so it does not wait long for one. */
+const READ_TIMEOUT_MS = 500
+
+/** Each property of `dialogs.css`, and the property of the application's pages that it follows. */
+const PROPERTIES = {
+  'color-scheme': 'color-scheme',
+  '--pop': '--qv-pop',
+  '--field': '--qv-card',
+  '--hover': '--qv-hover',
+  '--line': '--qv-line2',
+  '--tx': '--qv-tx',
+  '--tx2': '--qv-tx2',
+  '--tx3': '--qv-tx3',
+  '--acc': '--qv-acc',
+  '--onacc': '--qv-onacc',
+  '--acctx': '--qv-acctx',
+  '--accbg': '--qv-accbg',
+  '--warn': '--qv-warn',
+  '--bad': '--qv-bad',
+}
+
+const READ_LOOK = `(() => {
+  const style = getComputedStyle(document.documentElement)
+  if (!style.getPropertyValue('--qv-pop')) return ''
+  return Object.entries(${JSON.stringify(PROPERTIES)})
+    .map(([name, source]) => name + ':' + style.getPropertyValue(source))
+    .join(';')
+})()`
 
 /** Runs a dialog in a small window of our own. Null when that, or its parent, is closed before the end. */
 export async function runDialog<Answer>(
@@ -47,4 +76,16 @@ export async function runDialog<Answer>(
     stopFollowingParent?.()
     window.destroy()
   }
+}
+
+/** Gives a dialog the colours of the application's first window. Without one it follows the system's light or dark. */
+async function copyLook(windows: ShellWindows, dialog: ShellPage): Promise<void> {
+  const source = windows.all().find(({ page }) => page.hasBridge)
+  if (!source) return
+  const copying = source.page
+    .evaluate(READ_LOOK)
+    .then((look) => dialog.evaluate(`document.documentElement.style.cssText = ${JSON.stringify(look)}`))
+    // Fails only when one of the two pages is gone.
+    .catch(() => {})
+  await settlesWithin(READ_TIMEOUT_MS, copying)
 }

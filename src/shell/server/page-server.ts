@@ -2,15 +2,18 @@ import { randomBytes, timingSafeEqual } from 'node:crypto'
 import { once } from 'node:events'
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http'
 import type { AddressInfo } from 'node:net'
-import type { Duplex } from 'node:stream'
+import { type Duplex, Readable } from 'node:stream'
+import { pipeline } from 'node:stream/promises'
+import type { ReadableStream } from 'node:stream/web'
 import type { Unsubscribe } from '@shared/events'
 import { DAY, SECOND } from '@shared/time/durations'
 import { BRIDGE_PATH, PAGE_HOST, PAGE_ORIGIN } from '../injected/protocol'
-import { answerByRoute, type RouteHandler } from './routes'
 import { sendStaticFile } from './static-files'
 
 const COOKIE_NAME = 'shell'
 const LAUNCH_PATH = '/_shell/launch/'
+
+type RouteHandler = (request: Request) => Response | Promise<Response>
 
 /**
  * Where a new window starts, and by which it is recognised. The answer is "no content", so the window stays empty
@@ -92,4 +95,35 @@ export class PageServer {
       .some((cookie) => cookie.length === expected.length && timingSafeEqual(cookie, expected))
     return hasCookie && headers.host === PAGE_HOST && (headers.origin ?? PAGE_ORIGIN) === PAGE_ORIGIN
   }
+}
+
+/** Lets a handler in the web's own terms answer. Both bodies stream, and a page that goes away cancels them. */
+async function answerByRoute(
+  handler: RouteHandler,
+  url: URL,
+  request: IncomingMessage,
+  response: ServerResponse,
+): Promise<void> {
+  const gone = new AbortController()
+  response.once('close', () => gone.abort())
+  const hasBody = request.method !== 'GET' && request.method !== 'HEAD'
+  const { cookie: _secret, ...headers } = request.headers
+  const answer = await handler(
+    new Request(url, {
+      method: request.method,
+      headers: headers as Record<string, string>,
+      body: hasBody ? Readable.toWeb(request) : null,
+      duplex: 'half',
+      signal: gone.signal,
+    } as RequestInit),
+  )
+  response.writeHead(answer.status, {
+    // Routes serve people's files: none may stay in the browser's cache, or ever run as one of our pages.
+    'cache-control': 'no-store',
+    ...Object.fromEntries(answer.headers),
+    'content-security-policy': 'sandbox',
+  })
+  if (!answer.body) return void response.end()
+  // A player drops its request at every seek.
+  await pipeline(Readable.fromWeb(answer.body as ReadableStream), response).catch(() => {})
 }

@@ -1,5 +1,5 @@
 import { becomesTrueWithin, settlesWithin } from '@node/waiting'
-import type { Size } from '@shared/geometry'
+import type { Rectangle, Size } from '@shared/geometry'
 import { SECOND } from '@shared/time/durations'
 import type { Bitmap } from '../api'
 import type { BorderTarget, CaptureTarget, ListedWindow, SystemWindows } from '../capture/sources'
@@ -7,7 +7,6 @@ import { type Atoms, EVENT_MASK, readAtoms } from './atoms'
 import { X11Border } from './border'
 import { CaptureMarks } from './capture-marks'
 import type { X11Connection, X11Event } from './connection'
-import { listMonitors, type Monitor } from './monitors'
 import { takeThumbnails } from './thumbnails'
 import { X11Window } from './window'
 import { listWindows } from './window-list'
@@ -17,6 +16,17 @@ const APPEARANCE_TIMEOUT_MS = 20 * SECOND
 const SHARING_BAR_TIMEOUT_MS = 20 * SECOND
 /** The X server gives each program a range of window numbers. */
 const PROGRAM_RANGE_BITS = 21
+
+/** In pixels. */
+interface Monitor extends Rectangle {
+  /** The atom of its name, by which the browser knows it. */
+  id: number
+}
+
+const GET_MONITORS = 42
+const ONLY_ACTIVE = 1
+const HEADER_BYTES = 24
+const MONITOR_BYTES = 24
 
 /** Returns null when no window manager is running. */
 export async function openX11Desktop(x11: X11Connection, captureMark: string): Promise<X11Desktop | null> {
@@ -140,4 +150,18 @@ export class X11Desktop implements SystemWindows {
     for (const id of [this.x11.root, ...this.#unnamed]) this.x11.send('ChangeWindowAttributes', id, { eventMask: 0 })
     this.#unnamed.clear()
   }
+}
+
+/** In the order in which the browser's picker shows them. */
+async function listMonitors(x11: X11Connection): Promise<Monitor[]> {
+  const { majorOpcode } = await x11.extension<{ majorOpcode: number }>('randr')
+  const reply = await x11.requestUnknown(majorOpcode, GET_MONITORS, [x11.root, ONLY_ACTIVE])
+  const monitors: Monitor[] = []
+  for (let at = HEADER_BYTES; monitors.length < reply.readUInt32LE(4); ) {
+    const [x, y] = [reply.readInt16LE(at + 8), reply.readInt16LE(at + 10)]
+    const [width, height] = [reply.readUInt16LE(at + 12), reply.readUInt16LE(at + 14)]
+    monitors.push({ id: reply.readUInt32LE(at), x, y, width, height })
+    at += MONITOR_BYTES + 4 * reply.readUInt16LE(at + 6)
+  }
+  return monitors
 }

@@ -7,7 +7,7 @@ import { planParts, totalCost } from './plan-parts'
 import { FIT_SAFETY_TOKENS, type StepBudget, type StepKind, stepBudget } from './step-budget'
 import { cutLongUnits, type Unit } from './units'
 
-export interface LongInput {
+interface LongInput {
   /** The prompt for a single pass, with the transcript in it. */
   prompt: string
   transcript: string
@@ -33,7 +33,7 @@ export interface LongInputDeps {
   log?(line: string): void
 }
 
-export interface LongInputResult {
+interface LongInputResult {
   text: string
   parts: number
   /** Tokens of the transcript for which the model wrote no notes. */

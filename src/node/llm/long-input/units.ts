@@ -7,7 +7,7 @@ export interface Unit {
   start?: Seconds
 }
 
-export type CountTokens = (texts: string[]) => Promise<number[]>
+type CountTokens = (texts: string[]) => Promise<number[]>
 
 /** Cuts every unit that is too long for a part into pieces that fit. */
 export async function cutLongUnits(units: Unit[], limit: number, countTokens: CountTokens): Promise<Unit[]> {

@@ -1,6 +1,6 @@
 /** One answer to one prompt, without any history. */
 import { createLogger } from '@node/log'
-import { type LlamaChatResponseChunk, LlamaChatSession } from 'node-llama-cpp'
+import { type ChatWrapper, type LlamaChatResponseChunk, LlamaChatSession, QwenChatWrapper } from 'node-llama-cpp'
 import { computePromptContextUsage, LocalContextTooSmallError } from '../context-usage'
 import type { LlmPromptInput, LlmSampling, LlmWorkerOutbound } from '../protocol'
 import { type AnswerLoop, AnswerLoopDetector } from './answer-loop'
@@ -8,7 +8,6 @@ import { shortenTranscript } from './fit-prompt'
 import type { LoadedModel } from './load-model'
 import { PhraseLoopDetector } from './phrase-loop'
 import { withSequence } from './sequence'
-import { chatWrapperWithoutThinking, dropLeakedThought, resolveThoughtBudget } from './thinking'
 
 const log = createLogger('llm-worker')
 
@@ -32,6 +31,12 @@ interface Answer {
   text: string
   loopStopped?: Omit<AnswerLoop, 'keptText'>
 }
+
+/** Qwen3 obeys this in a prompt by itself; later models do not. */
+const NO_THINK_SWITCH = '/no_think'
+const THOUGHT_END = '</think>'
+/** With less room than this a thought is cut off before it helps. */
+const MIN_THOUGHT_ROOM_TOKENS = 128
 
 export function generate(loaded: LoadedModel, input: LlmPromptInput, controls: JobControls): Promise<Answer> {
   const { prompt, roomTokens } = fitPrompt(loaded, input, controls.post)
@@ -163,4 +168,29 @@ class Generation {
     this.#lastHeartbeatAt = performance.now()
     this.controls.post({ type: 'genProgress', payload: { jobId: this.input.jobId, ...this.#counts } })
   }
+}
+
+/**
+ * `roomTokens` is what the prompt leaves of the usable context. A longer thought would make the binding cut the prompt,
+ * and one that uses up `maxTokens` would leave no answer.
+ */
+function resolveThoughtBudget(input: LlmPromptInput, roomTokens: number): number {
+  const { thoughtTokens, maxTokens = roomTokens, prompt, system = '' } = input
+  if (roomTokens < MIN_THOUGHT_ROOM_TOKENS) return 0
+  if (thoughtTokens !== undefined) return Math.min(thoughtTokens, roomTokens)
+  if (prompt.includes(NO_THINK_SWITCH) || system.includes(NO_THINK_SWITCH)) return 0
+  return Math.floor(Math.min(maxTokens, roomTokens) / 2)
+}
+
+/** A budget of 0 alone ends a thought after its first word. This format begins the answer with an empty, closed one. */
+function chatWrapperWithoutThinking({ model, chatWrapper }: LoadedModel): ChatWrapper {
+  // The binding gives a Qwen file whose publisher has edited the template a general wrapper.
+  const isQwen =
+    chatWrapper instanceof QwenChatWrapper || model.fileInfo.metadata.general.architecture.startsWith('qwen3')
+  return isQwen ? new QwenChatWrapper({ thoughts: 'discourage' }) : chatWrapper
+}
+
+/** A model whose thought was ended by the budget often thinks on in its answer, and ends the thought once more. */
+function dropLeakedThought(answer: string): string {
+  return answer.split(THOUGHT_END).findLast((text) => text.trim()) ?? ''
 }

@@ -1,5 +1,5 @@
 import { readOwnCpuMs, watchFreeCores } from '@node/free-cores'
-import { createLogger } from '@node/log'
+import { createLogger, type Logger } from '@node/log'
 import { errorMessage } from '@shared/errors'
 import type { EffectiveBackend } from '@shared/models/language-model'
 import {
@@ -23,8 +23,8 @@ import {
   resolveLoadReadMode,
   withUsableContextFloor,
 } from './load-options'
+import { decode, fillerTokens, withSequence } from './sequence'
 import { ModelThreads } from './threads'
-import { runLoadWarmup, shouldRunLoadWarmup } from './warm-up'
 
 const log = createLogger('llm-worker')
 
@@ -44,6 +44,9 @@ export interface LoadedModel extends Resources {
   threads: ModelThreads | null
   output: LlmLoadedOutput & { effectiveBackend: EffectiveBackend }
 }
+
+const WARMUP_PROMPT_TOKENS = 128
+const WARMUP_DECODE_TOKENS = 2
 
 /** When it throws, everything that it had created is released. */
 export async function loadModel(input: LlmLoadInput): Promise<LoadedModel> {
@@ -135,4 +138,22 @@ function toLoadError(error: unknown, input: LlmLoadInput): Error {
   // Only the message reaches the parent, and the binding's own does not say what kind of error it is.
   const message = `${error instanceof InsufficientMemoryError ? 'insufficient memory: ' : ''}${errorMessage(error)}`
   return input.cudaBundle ? new CudaUnavailableError('model_load', message) : new Error(message)
+}
+
+function shouldRunLoadWarmup(isEnabled: boolean | undefined, backend: EffectiveBackend): boolean {
+  return isEnabled !== false && backend !== 'cpu' && backend !== 'cpu-fallback-no-devices'
+}
+
+/**
+ * A graphics back end compiles its programs on first use. Doing that at load keeps it out of the first answer.
+ * Never throws, and leaves nothing in the context.
+ */
+async function runLoadWarmup(model: LlamaModel, context: LlamaContext, log: Logger): Promise<void> {
+  try {
+    const tokens = fillerTokens(model, WARMUP_PROMPT_TOKENS)
+    await withSequence(context, (sequence) => decode(sequence, tokens, WARMUP_DECODE_TOKENS))
+    log.info('GPU warm-up complete')
+  } catch (error) {
+    log.warn(`GPU warm-up failed: ${errorMessage(error)}`)
+  }
 }

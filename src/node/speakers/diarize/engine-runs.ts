@@ -1,10 +1,11 @@
 /** The calls into sherpa-onnx. Only the worker may import this: they block, and a bad model ends the process. */
 import { existsSync } from 'node:fs'
 import { errorMessage } from '@shared/errors'
-import { lengthOf, type TimeSpan, totalLength } from '@shared/time/spans'
+import { clusteringThresholdForEmbeddingModel } from '@shared/speakers/speaker-models'
+import { byStart, clipSpans, lengthOf, middleOf, type TimeSpan, totalLength } from '@shared/time/spans'
+import type { DiarizationConfig } from 'sherpa-onnx-node'
+import type { DiarizationModelPaths } from '../diarization-provider'
 import { unitVector, weightedCentroid } from '../vectors'
-import { embeddingPieces } from './embedding-pieces'
-import { diarizationConfig, embeddingConfig } from './engine-config'
 import { readPcm16MonoWindow, SHERPA_SAMPLE_RATE } from './pcm-window'
 import type { ClusteredSegment, EmbeddedSpeaker, RunResult, SherpaWorkerJob, WindowCluster } from './protocol'
 
@@ -14,6 +15,15 @@ export const EMBED_MIN_SECONDS = 1
 type Job<Type> = Extract<SherpaWorkerJob, { type: Type }>
 /** Returns null when the sound is too short. */
 type Embed = (samples: Float32Array) => number[] | null
+
+const THREADS = 2
+
+const CENTROID_PIECE_MAX_SEC = 15
+const CENTROID_MAX_PIECES = 20
+const CENTROID_MAX_SEC = 45
+
+const MIN_FIRST_PIECE_SEC = 0.3
+const MIN_FURTHER_PIECE_SEC = 1
 
 /** Diarizes a window or the whole file, and measures the voice of each cluster. */
 export async function runWindow({ audioPath, modelPaths, window, numSpeakers }: Job<'diarize'>): Promise<RunResult> {
@@ -83,4 +93,55 @@ function joinSamples(pieces: Float32Array[]): Float32Array {
     offset += piece.length
   }
   return joined
+}
+
+/** With a count, the engine makes exactly that many clusters, whatever the threshold. */
+export function diarizationConfig(models: DiarizationModelPaths, numSpeakers?: number | null): DiarizationConfig {
+  const threshold = clusteringThresholdForEmbeddingModel(models.embedding)
+  return {
+    segmentation: { pyannote: { model: models.segmentation }, numThreads: THREADS },
+    embedding: embeddingConfig(models.embedding),
+    clustering: numSpeakers ? { threshold, numClusters: numSpeakers } : { threshold },
+    minDurationOn: 0.3,
+    minDurationOff: 0.5,
+  }
+}
+
+function embeddingConfig(model: string): DiarizationConfig['embedding'] {
+  return { model, numThreads: THREADS }
+}
+
+/** The longest stretches in which one cluster speaks alone. Its voice is measured on these. */
+export function embeddingPieces(segments: readonly ClusteredSegment[], speaker: number): TimeSpan[] {
+  const others = segments.filter((segment) => segment.speaker !== speaker).sort(byStart)
+  const parts = segments
+    .filter((segment) => segment.speaker === speaker)
+    .map((segment) => longestPartAlone(segment, others))
+    .filter((part) => lengthOf(part) > MIN_FIRST_PIECE_SEC)
+    .sort((a, b) => lengthOf(b) - lengthOf(a) || byStart(a, b))
+
+  const pieces: TimeSpan[] = []
+  for (const part of parts.slice(0, CENTROID_MAX_PIECES)) {
+    if (totalLength(pieces) >= CENTROID_MAX_SEC) break
+    if (pieces.length > 0 && lengthOf(part) < MIN_FURTHER_PIECE_SEC) break
+    pieces.push(cutToMiddle(part))
+  }
+  return pieces
+}
+
+/** `others` are sorted by start. */
+function longestPartAlone(segment: TimeSpan, others: TimeSpan[]): TimeSpan {
+  let longest = { start: segment.start, end: segment.start }
+  let start = segment.start
+  for (const other of [...clipSpans(others, segment), { start: segment.end, end: segment.end }]) {
+    if (other.start - start > lengthOf(longest)) longest = { start, end: other.start }
+    start = Math.max(start, other.end)
+  }
+  return longest
+}
+
+function cutToMiddle(part: TimeSpan): TimeSpan {
+  if (lengthOf(part) <= CENTROID_PIECE_MAX_SEC) return part
+  const start = middleOf(part) - CENTROID_PIECE_MAX_SEC / 2
+  return { start, end: start + CENTROID_PIECE_MAX_SEC }
 }

@@ -8,7 +8,7 @@ import { type StitchedDiarization, type StitchOptions, stitchWindowDiarizations 
 export const OFFLINE_MAX_SPEAKERS = 12
 const MAX_FIXED_SPEAKERS = 20
 
-export interface LabelOptions extends Pick<StitchOptions, 'onLink'> {
+interface LabelOptions extends Pick<StitchOptions, 'onLink'> {
   numSpeakers?: number
   maxSpeakers?: number
 }

@@ -17,7 +17,7 @@ export interface VoicedCluster {
   speechSec: Seconds
 }
 
-export interface LinkReport {
+interface LinkReport {
   similarity: number
   /** How many are left after this step. */
   groups: number

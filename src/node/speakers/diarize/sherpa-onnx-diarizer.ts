@@ -1,7 +1,11 @@
 /** Finds speakers with sherpa-onnx. Each run has a worker of its own; this process reads only the file's header. */
+
+import { existsSync } from 'node:fs'
 import { availableParallelism, freemem } from 'node:os'
 import { startWorker } from '@node/processes/worker'
 import { AppError } from '@shared/errors'
+import { isRecord, parseJson } from '@shared/json'
+import type { DiarizeProgress } from '@shared/speakers/progress'
 import { HOUR, MINUTE, type Milliseconds, SECOND, type Seconds, toMilliseconds } from '@shared/time/durations'
 import type {
   DiarizationInterval,
@@ -10,7 +14,6 @@ import type {
   DiarizeOptions,
 } from '../diarization-provider'
 import { labelSinglePassDiarization, validSpeakerCount } from './label'
-import { readModelPair } from './model-pair'
 import { pcm16MonoDurationSec } from './pcm-window'
 import {
   type ClusteredSegment,
@@ -21,7 +24,6 @@ import {
   type SpeakerRanges,
   sherpaWorker,
 } from './protocol'
-import { runWindows } from './run-windows'
 import { diarizeWindowConcurrency, planDiarizeWindows, type WindowSettings } from './windows'
 
 /** Twice the longest recording that is not cut into windows. */
@@ -144,4 +146,58 @@ export class SherpaOnnxDiarizer implements DiarizationProvider {
 function clustersOf({ window }: SherpaWorkerResult) {
   if (!window) throw new Error('SherpaOnnxDiarizer: window run returned no clusters')
   return window
+}
+
+/** Takes the paths or their JSON text. Throws unless both files exist. */
+function readModelPair(models: DiarizationModelPaths | string): DiarizationModelPaths {
+  const pair = typeof models === 'string' ? parsePair(models.trim()) : models
+  if (!existsSync(pair.segmentation)) throw new Error(`Segmentation model not found: ${pair.segmentation}`)
+  if (!existsSync(pair.embedding)) throw new Error(`Embedding model not found: ${pair.embedding}`)
+  return pair
+}
+
+function parsePair(text: string): DiarizationModelPaths {
+  const value = text.startsWith('{') ? parseJson(text) : null
+  if (value === undefined) throw new Error('SherpaOnnxDiarizer: diarizationModelPath JSON parse failed')
+  if (!isRecord(value) || typeof value.segmentation !== 'string' || typeof value.embedding !== 'string') {
+    throw new Error('SherpaOnnxDiarizer requires { segmentation, embedding } paths. Pass the pair as a JSON string.')
+  }
+  return { segmentation: value.segmentation, embedding: value.embedding }
+}
+
+/**
+ * Runs up to `concurrency` windows at once and returns their results in order. After a failure no further window
+ * starts, and the first error is thrown once the running ones have ended.
+ */
+export async function runWindows<Window, Result>(
+  windows: readonly Window[],
+  concurrency: number,
+  run: (window: Window) => Promise<Result>,
+  onProgress?: (progress: DiarizeProgress) => void,
+): Promise<Result[]> {
+  const results: Result[] = []
+  const errors: unknown[] = []
+  const waiting = [...windows.entries()]
+  const running = new Set<Promise<void>>()
+  let done = 0
+
+  function start(index: number, window: Window): void {
+    const settled: Promise<void> = run(window)
+      .then((result) => {
+        results[index] = result
+        done += 1
+      })
+      .catch((error: unknown) => void errors.push(error))
+      .finally(() => running.delete(settled))
+    running.add(settled)
+  }
+
+  for (;;) {
+    if (errors.length === 0) for (const entry of waiting.splice(0, concurrency - running.size)) start(...entry)
+    onProgress?.({ done, total: windows.length, running: running.size })
+    if (running.size === 0) break
+    await Promise.race(running)
+  }
+  if (errors.length > 0) throw errors[0]
+  return results
 }

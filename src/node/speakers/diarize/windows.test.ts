@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest'
 import { weightedCentroid } from '../vectors'
-import { embeddingPieces } from './embedding-pieces'
+import { embeddingPieces } from './engine-runs'
 import { labelSinglePassDiarization, labelWindowedDiarization, validSpeakerCount } from './label'
 import type { WindowResult } from './protocol'
-import { runWindows } from './run-windows'
+import { runWindows } from './sherpa-onnx-diarizer'
 import { CHUNKED_DIARIZE_MIN_SEC, diarizeWindowConcurrency, planDiarizeWindows } from './windows'
 
 const VOICES = {

@@ -30,7 +30,7 @@ const NO_DROPS = {
   outOfWindowClamped: 0,
 }
 
-export interface SuspiciousDropSample extends AgreementWord {
+interface SuspiciousDropSample extends AgreementWord {
   lastCommittedTime: Seconds
 }
 

@@ -25,7 +25,7 @@ export interface DecodeOutput {
 /** Gets the whole window as 16 kHz mono samples. It starts at the processor's `bufferTimeOffset`. */
 export type DecodeFn = (pcm: Int16Array, prompt: string) => Promise<DecodeOutput>
 
-export interface AgreementOptions {
+interface AgreementOptions {
   /** The session time of the first sample, for a processor that starts part-way. */
   startTimeOffsetSec?: Seconds
   seamPredicate?: SeamPredicateKind

@@ -3,7 +3,7 @@ import { buildDtwFlags } from '../words/dtw'
 /** The server's own 30 ms clip first words. */
 export const WARM_VAD_SPEECH_PAD_MS = 300
 
-export interface WarmServerSpawnInput {
+interface WarmServerSpawnInput {
   modelPath: string
   host: string
   port: number

@@ -7,7 +7,7 @@ import { isHealthy, type ServerAddress } from './requests'
 
 export const OUTPUT_TAIL_CHARS = 8000
 export const KILL_GRACE_MS = 2 * SECOND
-export const HEALTH_GATE_TIMEOUT_MS = 30 * SECOND
+const HEALTH_GATE_TIMEOUT_MS = 30 * SECOND
 
 const BANNER_CHARS = 64_000
 const HEALTH_POLL_MS = 50

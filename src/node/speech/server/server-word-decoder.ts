@@ -6,8 +6,7 @@ import type { WordDecodeResult, WordDecoder } from '../words/word-decoder'
 import { parseWhisperVerboseJsonLanguage } from './verbose-json'
 import { type WarmServerOptions, WarmWhisperServerTranscriber } from './warm-server'
 
-export interface ServerWordDecoderOptions
-  extends Omit<WarmServerOptions, 'fastGreedyDecode' | 'vadModelPath' | 'dtwPreset'> {
+interface ServerWordDecoderOptions extends Omit<WarmServerOptions, 'fastGreedyDecode' | 'vadModelPath' | 'dtwPreset'> {
   /** Asked once, at `load`: the time base must not change under the agreement. */
   chooseDtwPreset?(modelPath: string): string | null
 }

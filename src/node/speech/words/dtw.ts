@@ -29,8 +29,7 @@ export interface DtwCounts {
   implausible: number
 }
 
-export type DtwDecision =
-  { preset: string; reason: 'enabled' } | { preset: null; reason: 'setting-off' | 'model-unmapped' }
+type DtwDecision = { preset: string; reason: 'enabled' } | { preset: null; reason: 'setting-off' | 'model-unmapped' }
 
 export function decideDtw(setting: string | null | undefined, modelPath: string): DtwDecision {
   if (setting !== 'true') return { preset: null, reason: 'setting-off' }

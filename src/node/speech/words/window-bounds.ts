@@ -10,7 +10,7 @@ export interface WindowBoundsSample extends WhisperWord {
   reason: 'non_finite' | 'inverted_normalised' | 'starts_before_window' | 'starts_after_window' | 'end_clamped'
 }
 
-export interface BoundedWords {
+interface BoundedWords {
   words: WhisperWord[]
   rejected: number
   /** Words that were kept with repaired times. */

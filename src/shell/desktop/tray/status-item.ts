@@ -3,10 +3,12 @@ import { errorMessage } from '@shared/errors'
 import { Emitter } from '@shared/events'
 import type { Bitmap, MenuItem, ShellTray } from '../../api'
 import type { Address, Bus, ServedInterface } from '../bus'
-import { type Pixmap, toPixmap } from './pixmap'
 import { MENU_PATH, TrayMenu } from './tray-menu'
 
 let itemCount = 0
+
+/** Alpha, red, green and blue for each pixel, not premultiplied. */
+type Pixmap = [width: number, height: number, bytes: Buffer]
 
 /** One tray icon, as panels read it from the bus (StatusNotifierItem). */
 export class StatusItem extends Emitter<{ activate: []; 'menu-will-show': [] }> implements ShellTray {
@@ -95,4 +97,15 @@ export class StatusItem extends Emitter<{ activate: []; 'menu-will-show': [] }> 
 
 function warn(error: unknown): void {
   console.warn('[Desktop] the tray icon could not be offered:', errorMessage(error))
+}
+
+function toPixmap({ width, height, pixels }: Bitmap): Pixmap {
+  const bytes = Buffer.alloc(pixels.length)
+  for (let at = 0; at < pixels.length; at += 4) {
+    const [blue = 0, green = 0, red = 0, alpha = 0] = pixels.subarray(at, at + 4)
+    if (alpha === 0) continue
+    const colours = [red, green, blue].map((byte) => Math.min(255, Math.round((byte * 255) / alpha)))
+    bytes.set([alpha, ...colours], at)
+  }
+  return [width, height, bytes]
 }
