@@ -57,7 +57,6 @@ export const LAYERS = [
       'window/',
       'strings/',
       'settings',
-      'pdf/',
       'user-files/',
       'notifications/',
       'diagnostics/',

@@ -1,5 +1,4 @@
 /** The areas of the main process, in the order in which they start. They stop in reverse. */
-
 import { startLoopback } from '@main/audio/loopback/start'
 import { startNativeSystemAudio } from '@main/audio/native/start'
 import { startAudio } from '@main/audio/start'
@@ -72,8 +71,7 @@ import { startPrograms } from '@node/processes/children'
 import { errorMessage } from '@shared/errors'
 import type { Areas } from './areas'
 import { startDatabaseCheck } from './database-check'
-import { startAppHandlers } from './handlers'
-import type { LaunchFacts } from './handlers/system'
+import { type LaunchFacts, startAppHandlers } from './handlers'
 import { publishLaunchValues, startLaunchValues } from './launch-values'
 import { getOfflineInitFailure, markOfflineInitFailed } from './offline-failure'
 import { openDatabaseAtStart, stopDatabase } from './open-database'
@@ -176,7 +174,7 @@ export async function startFeatures(
 ): Promise<void> {
   if (isQuitting()) return
   areas.on('failed', (name, error) => {
-    if (name.startsWith('offline/') || name === 'sync') markOfflineInitFailed(error)
+    if (/^(offline|sync)\b/.test(name)) markOfflineInitFailed(error)
     // An area that fails for want of an earlier one names the first cause.
     const stop = serveUnavailableArea(name, getOfflineInitFailure()?.message ?? errorMessage(error))
     if (stop) areas.add(name, stop)

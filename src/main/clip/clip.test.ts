@@ -16,7 +16,7 @@ import { temporaryFolder } from '@test/fixtures/temporary-folder'
 import { startWebServer } from '@test/fixtures/web-server'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { readKeepRange, validateClipRange } from './arguments'
-import { safeRecordingFileName } from './file-name'
+import { safeRecordingFileName } from './save-recording'
 import { startClips } from './start'
 
 const TONE_FROM_20_TO_25 = 'aevalsrc=between(t\\,20\\,25)*sin(6283*t):d=40:s=48000'

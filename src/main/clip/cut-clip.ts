@@ -13,7 +13,7 @@ interface CutJob {
   onProgress(percent: number): void
 }
 
-export type ClipOutput = Pick<ClipRequest, 'startSec' | 'endSec' | 'mode' | 'outputPath'>
+type ClipOutput = Pick<ClipRequest, 'startSec' | 'endSec' | 'mode' | 'outputPath'>
 
 /** Before any file is touched. */
 export function validateClip({ startSec, endSec, mode, outputPath }: ClipOutput): ClipRange {

@@ -15,11 +15,13 @@ import type { UserId } from '@shared/ids'
 import { buildM4aArgs, clipExtension, readKeepRange } from './arguments'
 import { cutRange } from './cut-clip'
 import { SaveMediaError } from './error'
-import { safeRecordingFileName } from './file-name'
 import type { SaveMediaJob } from './jobs'
 import { downloadRemoteMedia, resolveLocalClipSource } from './sources'
 
 const READ_BYTES = 1024 * 1024
+
+/** With an extension and `.part` it stays below what file systems allow. */
+const MAX_NAME_BYTES = 200
 
 /** Returns the path of the new file. */
 export function saveRecording(
@@ -109,4 +111,19 @@ async function copyFile(input: string, outputPath: string, { signal, report }: S
     await rm(draft, { force: true })
     await writeWholeFile(outputPath, read(), { draft })
   })
+}
+
+/** The title of a recording as a file name without an extension. */
+export function safeRecordingFileName(title: string): string {
+  const name = title
+    .replace(/[\\/:*?"<>|\p{Cc}]/gu, (character) => (/\s/.test(character) ? ' ' : ''))
+    .replace(/\s+/g, ' ')
+    .trim()
+  return cutToBytes(name).replace(/[\s.]+$/, '') || 'Recording'
+}
+
+function cutToBytes(name: string): string {
+  const characters = [...name]
+  while (Buffer.byteLength(characters.join('')) > MAX_NAME_BYTES) characters.pop()
+  return characters.join('')
 }

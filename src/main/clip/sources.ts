@@ -12,7 +12,7 @@ import { SaveMediaError } from './error'
 
 type ClipSource = ClipRequest['source']
 
-export type LocalClipSource = Exclude<ClipSource, { kind: 'remote' }>
+type LocalClipSource = Exclude<ClipSource, { kind: 'remote' }>
 
 /** Null when the user has no such recording, or its file is not on this computer. */
 export function resolveLocalClipSource(db: Db, userId: UserId, source: LocalClipSource): OwnPath | null {

@@ -2,7 +2,7 @@ import { Emitter, type Unsubscribe } from '@shared/events'
 import type { CloudAddresses } from '@shared/launch-values'
 
 /** `certificate` is that of the service on this computer: the only one our client then accepts. */
-export interface CloudLocation extends CloudAddresses {
+interface CloudLocation extends CloudAddresses {
   certificate?: string
   /** Shared with the service on this computer, which opens its pages only for whoever knows it. */
   secret?: string

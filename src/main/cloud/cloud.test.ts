@@ -12,12 +12,11 @@ import { installFakeShell } from '@test/fixtures/shell'
 import { temporaryFolder } from '@test/fixtures/temporary-folder'
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { getCloudLocation, setCloudLocation } from './addresses'
-import { ensureLocalCertificate } from './certificate'
+import { createSelfSignedCertificate, ensureLocalCertificate } from './certificate'
 import { requestCloud } from './client'
 import { downloadText } from './download'
 import { getLastOnlineAt } from './last-online'
 import { isCloudReachable, pingHealth, watchReachability } from './reachability'
-import { createSelfSignedCertificate } from './self-signed'
 import { putToStorage } from './storage'
 
 const tokenOf = (userId: UserId) => `head.${Buffer.from(JSON.stringify({ sub: userId })).toString('base64url')}.mark`

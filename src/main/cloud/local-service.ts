@@ -14,7 +14,7 @@ import type { LocalCertificate } from './certificate'
 
 const log = createLogger('Cloud')
 
-export interface LocalServiceOptions {
+interface LocalServiceOptions {
   program: string
   dataDir: string
   certificate: LocalCertificate

@@ -10,7 +10,7 @@ export const DB_POLLING_WORKER_GLOBALS = [
   '__quorvelCloudSyncWorker',
 ] as const
 
-export type NamedStop = readonly [name: string, stop: () => void]
+type NamedStop = readonly [name: string, stop: () => void]
 
 /** Runs before the database closes: a timer left running would reopen it and keep the process alive. */
 export function stopDatabasePollingWorkers(scope: object = globalThis, extraStops: NamedStop[] = []): string[] {

@@ -8,10 +8,10 @@ import { attachBoundedChildLogDrain } from '@node/processes/child-log'
 import { MINUTE } from '@shared/time/durations'
 import { installFakeShell } from '@test/fixtures/shell'
 import { afterEach, describe, expect, onTestFinished, test, vi } from 'vitest'
+import { serveDiagnostics } from '.'
 import { getBreadcrumbs } from './breadcrumbs'
 import { isCrashReportingEnabled } from './consent'
 import { startRecordingMemoryLog } from './memory-log'
-import { serveDiagnostics } from './serve'
 import { startMainThreadWatchdog } from './watchdog'
 
 const MB = 1024 * 1024

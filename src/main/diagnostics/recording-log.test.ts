@@ -3,7 +3,7 @@ import { join } from 'node:path'
 import { installFakeShell } from '@test/fixtures/shell'
 import { temporaryFolder } from '@test/fixtures/temporary-folder'
 import { expect, onTestFinished, test, vi } from 'vitest'
-import { logPageConsole } from './page-console'
+import { logPageConsole } from '.'
 import { createRecordingLog, RECORDING_LOG_MAX_LINE } from './recording-log'
 import { redactSecrets } from './redact'
 

@@ -5,7 +5,7 @@ import type { ShellPage } from '@shell/api'
 export type Access = 'read' | 'write'
 
 /** Only this module makes one. */
-export type GrantedPath = string & { readonly brand: 'GrantedPath' }
+type GrantedPath = string & { readonly brand: 'GrantedPath' }
 
 const grants = new WeakMap<ShellPage, Map<string, Access>>()
 

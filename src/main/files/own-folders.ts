@@ -6,7 +6,7 @@ import { errorCode } from '@shared/errors'
 
 const OWN_FOLDERS = ['recordings', 'offline-staging', 'meeting', 'sync-video'] as const
 
-export type OwnFolder = (typeof OWN_FOLDERS)[number]
+type OwnFolder = (typeof OWN_FOLDERS)[number]
 
 /** A real path inside one of our folders. Only this module makes one. */
 export type OwnPath = string & { readonly brand: 'OwnPath' }

@@ -10,7 +10,7 @@ const STALL_MS = 2 * MINUTE
 /** The code of the error when nothing of the input reached the output. */
 export const EMPTY_OUTPUT = 'EMPTY_OUTPUT'
 
-export interface FfmpegToFile {
+interface FfmpegToFile {
   buildArgs(partPath: string): string[]
   outputPath: string
   /** What the percent is measured by; null when it is not known. */

@@ -21,7 +21,7 @@ export interface Lag {
   audioSeekSec?: Seconds | null
 }
 
-export interface JoinedMedia extends Lag {
+interface JoinedMedia extends Lag {
   videoPath: string
   audioPath: string
   outputPath: string

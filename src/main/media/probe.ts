@@ -32,7 +32,7 @@ export interface FrameSize {
 }
 
 /** What a file says about itself. Null where it says nothing: a recorder's WebM has no length. */
-export interface AudioProbe {
+interface AudioProbe {
   hasAudio: boolean
   /** The cover of a song is none. */
   hasVideo: boolean

@@ -1,28 +1,39 @@
-import { meeting } from '@bridge/namespaces/meeting'
+import { type MeetingRow, type MeetingStartOptions, meeting, type UnstartedMeeting } from '@bridge/namespaces/meeting'
 import { meetingSessions } from '@bridge/namespaces/meeting-sessions'
 import { count, id } from '@bridge/schemas/common'
 import * as schemas from '@bridge/schemas/meeting'
 import { getDatabase } from '@main/database/connection'
 import { forUser } from '@main/database/for-user'
+import { getMeetingNotes } from '@main/database/meetings/meeting-notes'
 import {
+  continueUnstartedMeeting,
   isMeetingOfAnotherUser,
   listMeetingSessions,
+  listUnstartedMeetings,
   resolveMeetingLocalModeHint,
   setMeetingCloudAiChoice,
 } from '@main/database/meetings/meeting-sessions'
 import { listRecoveryEntries } from '@main/database/meetings/save-queue'
+import { type Db, transaction } from '@main/database/statements'
+import { getOwnFolder } from '@main/files/own-folders'
 import { isNoUser, successReply, valueOr } from '@main/replies'
 import { serve } from '@main/serve'
-import { requireUserId } from '@main/session'
+import { getCurrentUserId, requireUserId } from '@main/session'
+import type { UserId } from '@shared/ids'
 import { DAY } from '@shared/time/durations'
+import type { ShellPage } from '@shell/api'
 import * as z from 'zod'
 import { CLOUD_AI_REFUSED, cloudAiDecisionForRecording } from './cloud-ai'
-import { changeStatus, discardMeeting, forgetCloudMeeting, stopMeeting } from './rows'
-import { findUnstartedMeeting, startMeetingInWindow } from './unstarted'
+import { readRecoverMeetingContext } from './recovery/find-meeting'
+import { discardTurnsBackup } from './recovery/turns-backup'
+import { changeStatus, discardMeeting, forgetCloudMeeting, startMeetingRow, stopMeeting } from './rows'
 
 const DEFAULT_LIST_LIMIT = 200
 
 const optionalText = z.string().optional().catch(undefined)
+
+/** The window that started the meeting, or to which it was offered. */
+const holders = new Map<string, ShellPage>()
 
 export function serveMeeting(): void {
   serve(meetingSessions, {
@@ -74,4 +85,36 @@ export function serveMeeting(): void {
       run: valueOr('unknown', forUser(resolveMeetingLocalModeHint)),
     },
   })
+}
+
+/**
+ * What was typed in a meeting of which nothing was recorded is offered for the next one, and stays stored until then.
+ */
+function findUnstartedMeeting(db: Db, userId: UserId, page: ShellPage): UnstartedMeeting | null {
+  const meeting = listUnstartedMeetings(db, userId).find(({ id }) => {
+    const holder = holders.get(id)
+    return !holder || holder === page || holder.isDestroyed()
+  })
+  if (!meeting) return null
+  const { id } = meeting
+  holders.set(id, page)
+  const title = readRecoverMeetingContext(db, getOwnFolder('recordings'), userId, id)?.title ?? ''
+  return { id, title, notes: getMeetingNotes(db, id)?.raw_content ?? '' }
+}
+
+function startMeetingInWindow(db: Db, page: ShellPage, options: MeetingStartOptions = {}): MeetingRow {
+  const userId = getCurrentUserId()
+  const unstarted = userId && options.unstartedId ? listUnstartedMeetings(db, userId) : []
+  const continued = unstarted.find(({ id }) => id === options.unstartedId)
+  const row = transaction(db, () => {
+    const row = startMeetingRow(db, options)
+    if (continued) continueUnstartedMeeting(db, continued.id, row.id)
+    return row
+  })
+  holders.set(row.id, page)
+  if (continued) {
+    holders.delete(continued.id)
+    discardTurnsBackup(getOwnFolder('recordings'), continued.id)
+  }
+  return row
 }

@@ -1,13 +1,12 @@
 import { nav } from '@bridge/namespaces/nav'
 import { hotkeyToggleRecording } from '@bridge/namespaces/tray'
-import { setMainStrings } from '@main/strings/table'
+import { setMainStrings } from '@main/strings'
 import { setMainWindow } from '@main/window/main-window'
 import { RECORDING_HOTKEY } from '@shared/recordings/hotkey'
 import type { MenuItem, ShellApp } from '@shell/api'
 import { installFakeShell } from '@test/fixtures/shell'
 import { expect, onTestFinished, test, vi } from 'vitest'
-import { installApplicationMenu } from './application-menu'
-import { registerRecordingShortcut } from './recording-shortcut'
+import { installApplicationMenu, registerRecordingShortcut } from '.'
 import { APP_MENU_BACK_ID, APP_MENU_FORWARD_ID } from './template'
 
 function setUpMenu(build: Partial<ShellApp>) {

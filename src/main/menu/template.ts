@@ -37,7 +37,7 @@ const ROLE_STRINGS = {
 type Role = keyof typeof ROLE_STRINGS
 type RoleWords = Partial<Record<Role, string>>
 
-export interface AppMenuLabels {
+interface AppMenuLabels {
   about: string
   settings: string
   checkUpdates: string
@@ -49,7 +49,7 @@ export interface AppMenuLabels {
   roles?: RoleWords
 }
 
-export interface AppMenuOptions {
+interface AppMenuOptions {
   labels: AppMenuLabels
   history: { canGoBack: boolean; canGoForward: boolean }
   developer: boolean

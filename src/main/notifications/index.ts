@@ -1,14 +1,28 @@
+import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { type NotificationOptions, notifications } from '@bridge/namespaces/notifications'
+import { type NotificationOptions, type NotificationPreferences, notifications } from '@bridge/namespaces/notifications'
 import * as schemas from '@bridge/schemas/notifications'
+import { preferenceChanges } from '@bridge/schemas/notifications'
 import { runInBackground } from '@main/background'
+import { writeWholeFileSync } from '@main/files/whole-file'
 import { serve } from '@main/serve'
 import { getShell, getUserDataDir } from '@main/shell'
 import { showMainWindowAt } from '@main/window/main-window'
+import { createLogger } from '@node/log'
+import { errorCode } from '@shared/errors'
+import { parseJsonAs } from '@shared/schemas'
 import * as z from 'zod'
-import { NotificationPreferencesFile } from './preferences'
 
 let preferences: NotificationPreferencesFile | null = null
+
+const log = createLogger('Notifications')
+
+const DEFAULTS: NotificationPreferences = {
+  recordingSaved: true,
+  uploadComplete: true,
+  updateAvailable: true,
+  soundEnabled: false,
+}
 
 export function startNotifications(): void {
   const file = new NotificationPreferencesFile(join(getUserDataDir(), 'notification-preferences.json'))
@@ -42,4 +56,37 @@ export function showNotification(
       onClick,
     }),
   )
+}
+
+/** Which notifications the person wants, kept in a file. One that cannot be read counts as the defaults. */
+export class NotificationPreferencesFile {
+  #current: NotificationPreferences
+
+  constructor(private readonly path: string) {
+    this.#current = { ...DEFAULTS, ...readStored(path) }
+  }
+
+  getPrefs(): NotificationPreferences {
+    return { ...this.#current }
+  }
+
+  /** When the file cannot be written, the choice still holds until the application ends. */
+  setPrefs(changes: Partial<NotificationPreferences>): NotificationPreferences {
+    this.#current = { ...this.#current, ...changes }
+    try {
+      writeWholeFileSync(this.path, JSON.stringify(this.#current))
+    } catch (error) {
+      log.error('could not keep the preferences:', error)
+    }
+    return this.getPrefs()
+  }
+}
+
+function readStored(path: string): Partial<NotificationPreferences> | null {
+  try {
+    return parseJsonAs(preferenceChanges, readFileSync(path, 'utf8'))
+  } catch (error) {
+    if (errorCode(error) !== 'ENOENT') log.warn('could not read the preferences:', error)
+    return null
+  }
 }

@@ -6,8 +6,7 @@ import { setMainWindow } from '@main/window/main-window'
 import { installFakeShell } from '@test/fixtures/shell'
 import { temporaryFolder } from '@test/fixtures/temporary-folder'
 import { expect, test } from 'vitest'
-import { startNotifications } from '.'
-import { NotificationPreferencesFile } from './preferences'
+import { NotificationPreferencesFile, startNotifications } from '.'
 
 const DEFAULTS = { recordingSaved: true, uploadComplete: true, updateAvailable: true, soundEnabled: false }
 

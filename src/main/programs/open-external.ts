@@ -4,7 +4,7 @@ import { errorMessage } from '@shared/errors'
 
 const log = createLogger('open-external')
 
-export type OpenOutcome = 'opened' | 'refused-unparsable' | 'refused-local-file' | 'failed'
+type OpenOutcome = 'opened' | 'refused-unparsable' | 'refused-local-file' | 'failed'
 
 /** Links also come from texts that a model wrote, and other schemes can start programs. */
 const SAFE_SCHEMES = ['http:', 'https:', 'mailto:', 'tel:', 'ms-windows-store:']

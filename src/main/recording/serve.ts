@@ -3,12 +3,13 @@ import * as schemas from '@bridge/schemas/recording'
 import { combineStops, type Stop } from '@main/lifecycle'
 import { serve } from '@main/serve'
 import { onUserChanged } from '@main/session'
+import { getShell } from '@main/shell'
 import { bringForward } from '@main/window/overlays'
 import { safeSend } from '@main/window/push'
 import { Subscribers } from '@main/window/subscribers'
 import type { Unsubscribe } from '@shared/events'
 import type { ShellPage } from '@shell/api'
-import { keepAwakeWhileRecording } from './keep-awake'
+import { isRecording, onRecordingActivityChanged } from './is-recording'
 import {
   getInterruptedRecording,
   getPausedTime,
@@ -20,6 +21,9 @@ import {
 } from './state'
 import { acknowledgeTerminate } from './terminate'
 import { hasUnsavedSound } from './unsaved-sound'
+
+/** Desktops show it in their list of what keeps the computer awake. */
+const REASON = 'Recording'
 
 export function startRecordingArea(): Stop {
   serve(recording, {
@@ -84,4 +88,24 @@ function isAnotherRecording(endedSessionId: string | undefined): boolean {
   const { sessionId, meetingSessionId } = getRecordingState()
   const runningIds = [sessionId, meetingSessionId].filter(Boolean)
   return runningIds.length > 0 && !runningIds.includes(endedSessionId)
+}
+
+/** A computer that falls asleep ends the capture. */
+function keepAwakeWhileRecording(): Unsubscribe {
+  const { sleep } = getShell()
+  let release: Unsubscribe | undefined
+
+  function setAwake(isAwake: boolean): void {
+    if (isAwake) {
+      release ??= combineStops(sleep.block('display', REASON), sleep.block('system', REASON))
+    } else {
+      release?.()
+      release = undefined
+    }
+  }
+
+  return combineStops(
+    onRecordingActivityChanged(() => setAwake(isRecording())),
+    () => setAwake(false),
+  )
 }

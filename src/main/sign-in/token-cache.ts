@@ -8,7 +8,7 @@ const log = createLogger('OfflineTokenExtender')
 export const CACHED_TOKEN_KEY = 'cached_auth_token'
 export const CACHED_TOKEN_EXPIRY_KEY = 'cached_auth_token_expiry'
 
-export interface CachedToken {
+interface CachedToken {
   token: string
   expiresAt: number | null
 }

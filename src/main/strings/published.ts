@@ -5,7 +5,7 @@ import { serve } from '@main/serve'
 import { getMainWindow } from '@main/window/main-window'
 import { createLogger } from '@node/log'
 import { parseJsonAs } from '@shared/schemas'
-import { setMainStrings } from './table'
+import { setMainStrings } from '.'
 
 const log = createLogger('MainStrings')
 

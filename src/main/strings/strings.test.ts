@@ -4,9 +4,8 @@ import { MINUTE } from '@shared/time/durations'
 import { openTestDatabase } from '@test/fixtures/database'
 import { installFakeShell } from '@test/fixtures/shell'
 import { expect, test } from 'vitest'
-import { countedMainText, formatStartsIn, getMainStringsLocale, mainText } from '.'
+import { countedMainText, formatStartsIn, getMainStringsLocale, mainText, setMainStrings } from '.'
 import { restoreMainStrings, serveMainStrings } from './published'
-import { setMainStrings } from './table'
 
 test("the main window's words are there at the next start; another window's never are", async () => {
   const shell = installFakeShell()

@@ -17,14 +17,14 @@ export interface SyncedRecording {
   serverTranscriptId: string
 }
 
-export interface NotesForCloud {
+interface NotesForCloud {
   /** What the person typed. Embedded pictures stay on this computer. */
   contentMarkdown: string
   /** What a model made of it. */
   enhancedContent: string | null
 }
 
-export interface SettledNotes {
+interface SettledNotes {
   /** The cloud transcripts that have the notes. */
   notes: Set<string>
   /** Those whose write-up is settled too. */

@@ -7,7 +7,7 @@ export interface Colour {
   b: number
 }
 
-export interface TrayBarsStyle {
+interface TrayBarsStyle {
   ink?: Colour
   /** Null draws no dot. */
   dot?: Colour | null

@@ -1,6 +1,6 @@
 import { DEFAULT_MAIN_STRINGS } from '@shared/main-strings'
 import { expect, test } from 'vitest'
-import { formatTraySyncFailureTooltip } from './tooltip'
+import { formatTraySyncFailureTooltip } from '.'
 
 const POLISH = {
   ...DEFAULT_MAIN_STRINGS,

@@ -12,7 +12,7 @@ import { setFinalizingState, setTrayRecordingFlag } from '@main/recording/is-rec
 import { startRecordingArea } from '@main/recording/serve'
 import { setRecordingState } from '@main/recording/state'
 import { setCurrentUserId } from '@main/session'
-import { setMainStrings } from '@main/strings/table'
+import { setMainStrings } from '@main/strings'
 import { setMainWindow } from '@main/window/main-window'
 import type { UserId } from '@shared/ids'
 import type { Platform } from '@shared/launch-values'
@@ -22,8 +22,8 @@ import { installFakeShell } from '@test/fixtures/shell'
 import { describe, expect, onTestFinished, test, vi } from 'vitest'
 import { startTray } from '.'
 import { stillTrayIcon, trayBarsBitmap } from './icon'
+import { formatTrayEventTime } from './menu'
 import { TRAY_BARS_FRAME_MS } from './moving-bars'
-import { formatTrayEventTime } from './upcoming-events'
 
 /** A Wednesday. */
 const NOW = new Date(2026, 10, 4, 8, 0).getTime()

@@ -4,7 +4,7 @@ export const UPDATE_RECHECK_AFTER_MS = 30 * MINUTE
 /** Later than this the person is at something else, and an offer would come out of nowhere. */
 export const POST_MEETING_DOWNLOAD_WINDOW_MS = 10 * MINUTE
 
-export interface AfterMeetingDependencies {
+interface AfterMeetingDependencies {
   getDownloadedVersion(): string | null
   isBusy(): boolean
   getLastCheckAt(): number | null

@@ -6,11 +6,22 @@ import { mainText } from '@main/strings'
 import { getMainWindow } from '@main/window/main-window'
 import { safeSend } from '@main/window/push'
 import { createLogger } from '@node/log'
-import { errorMessage } from '@shared/errors'
-import { isUpdateCheckNotAvailableError } from './harmless-errors'
+import { errorCode, errorMessage } from '@shared/errors'
 import type { Updater } from './updater'
 
 const log = createLogger('AutoUpdater')
+
+const SIGNS = [
+  'net::err',
+  '404',
+  'no published versions',
+  'enotfound',
+  'econnrefused',
+  'enoent',
+  'cannot find latest',
+  'latest.yml',
+  'httperror: 403',
+]
 
 /** Tells the main window and the log what the updater does, and the person, once, of each version that is ready. */
 export function announceUpdates(updater: Updater): void {
@@ -48,4 +59,10 @@ function announceError(error: unknown): void {
   log.error('Error:', message)
   if (error instanceof Error) log.error('Stack:', error.stack)
   safeSend(getMainWindow(), update.onError, { message })
+}
+
+/** Being offline, or a feed without a release, is no failure to show: it means that there is no update. */
+function isUpdateCheckNotAvailableError(error: unknown): boolean {
+  const message = errorMessage(error).toLowerCase()
+  return errorCode(error) === 'UPDATE_FEED_UNAVAILABLE' || SIGNS.some((sign) => message.includes(sign))
 }

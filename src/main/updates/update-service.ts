@@ -1,20 +1,22 @@
 import { type UpdateCheckResult, update } from '@bridge/namespaces/update'
 import { runInBackground } from '@main/background'
 import type { Stop } from '@main/lifecycle'
+import { getNotesPanelWindow } from '@main/overlays/notes-panel'
 import { relaunch } from '@main/quit'
 import { getFinalizingState, isBusy, onRecordingActivityChanged } from '@main/recording/is-recording'
 import { serve } from '@main/serve'
 import { getShell } from '@main/shell'
 import { mainText } from '@main/strings'
+import { getMainWindow } from '@main/window/main-window'
 import { broadcast, safeSend } from '@main/window/push'
 import { createLogger } from '@node/log'
 import { errorMessage } from '@shared/errors'
 import { HOUR, SECOND } from '@shared/time/durations'
+import type { ShellWindow } from '@shell/api'
 import * as z from 'zod'
 import { createUpdateAfterMeeting } from './after-meeting'
 import { announceUpdates } from './announce'
 import { showUpdateWaitsDialog } from './dialogs'
-import { updateOfferWindow } from './offer-window'
 import type { OtherCopyGuard } from './other-copy'
 import type { Updater } from './updater'
 
@@ -110,4 +112,13 @@ export class UpdateService {
       wasSaving = getFinalizingState().active
     })
   }
+}
+
+/** Where the person is most likely to look after a meeting. */
+function updateOfferWindow(): ShellWindow | null {
+  const main = getMainWindow()
+  const panel = getNotesPanelWindow()
+  const focused = getShell().windows.focused()
+  if (focused && (focused === main || focused === panel)) return focused
+  return panel?.isVisible() ? panel : main
 }

@@ -3,10 +3,9 @@ import { downloadPackage, fetchLatest } from './package/feed'
 import type { InstalledVersions } from './package/installed-versions'
 import { readSignedManifest, type UpdateManifest } from './package/manifest'
 import { refuseUpdate } from './package/refusal'
-import type { Release } from './package/release'
-import { compareVersions } from './package/version'
+import { compareVersions, type Release } from './package/release'
 
-export interface UpdaterEvents {
+interface UpdaterEvents {
   checking: []
   available: [version: string]
   'not-available': []

@@ -1,6 +1,6 @@
 import { installFakeShell } from '@test/fixtures/shell'
 import { expect, test, vi } from 'vitest'
-import { snapWindow } from './snap'
+import { snapWindow } from './serve'
 
 test.each([
   { position: 'right-third', screenWidth: 2400, x: 1700, width: 800 },

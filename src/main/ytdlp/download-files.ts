@@ -12,7 +12,7 @@ export function createDownloadFolder(): Promise<string> {
   return createTemporaryFolder(TEMP_DIR_NAME)
 }
 
-export function isDownloadPath(path: string): boolean {
+function isDownloadPath(path: string): boolean {
   return isTemporaryFolder(dirname(resolve(path)), TEMP_DIR_NAME)
 }
 

@@ -13,7 +13,6 @@ import { YTDLP_VERSION } from '@shared/models/engine-files'
 import { parseJsonAs } from '@shared/schemas'
 import { DAY, SECOND } from '@shared/time/durations'
 import * as z from 'zod'
-import { stripQuarantineMac } from './quarantine'
 import { findExpectedHash, getAssetName, PUBLISHED_RELEASES, pickTarget, resolveServerVersion } from './releases'
 
 const UPDATE_INTERVAL_MS = 7 * DAY
@@ -123,4 +122,13 @@ async function readMeta() {
 
 function writeMeta(meta: z.infer<typeof metaSchema>): Promise<void> {
   return writeWholeFile(getMetaPath(), JSON.stringify(meta, null, 2))
+}
+
+/** macOS refuses to start a downloaded program that carries this attribute. Never rejects. */
+async function stripQuarantineMac(path: string): Promise<void> {
+  const { exitCode, stderr } = await runProgram('xattr', ['-d', 'com.apple.quarantine', path], {
+    timeoutMs: 10 * SECOND,
+  }).catch((error: unknown) => ({ exitCode: null, stderr: errorMessage(error) }))
+  if (exitCode === 0) log.info('Stripped com.apple.quarantine xattr')
+  else if (!/No such xattr|ENOATTR/i.test(stderr)) log.warn(`Could not strip quarantine xattr (non-fatal): ${stderr}`)
 }

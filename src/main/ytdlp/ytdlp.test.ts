@@ -3,7 +3,7 @@ import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 
 import { dirname, join } from 'node:path'
 import { setCloudLocation } from '@main/cloud/addresses'
 import { getUserDataDir } from '@main/shell'
-import { describeFailure, parseProgressLine, parseTitleFromDestination } from '@node/processes/yt-dlp-output'
+import { describeFailure, parseProgressLine, parseTitleFromDestination } from '@node/processes/yt-dlp'
 import { YTDLP_VERSION } from '@shared/models/engine-files'
 import { DAY } from '@shared/time/durations'
 import { startTestCloud } from '@test/fixtures/cloud'

@@ -3,7 +3,7 @@ import { guardQuit } from '@main/quit'
 import { setTrayRecordingFlag } from '@main/recording/is-recording'
 import { installFakeShell } from '@test/fixtures/shell'
 import { expect, onTestFinished, test } from 'vitest'
-import { serveApp } from './app'
+import { serveApp } from '.'
 
 test.each([false, true])(
   'a page can quit the application, but not past the question: recording %s',

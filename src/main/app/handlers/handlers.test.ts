@@ -8,8 +8,7 @@ import { installFakeShell } from '@test/fixtures/shell'
 import { beforeEach, expect, test } from 'vitest'
 import { chooseProfile } from '../environment/profile'
 import { registerWithSystem } from '../registration'
-import { serveSettings } from './settings'
-import { serveSystem } from './system'
+import { serveSettings, serveSystem } from '.'
 
 let shell: FakeShell
 let page: FakePage

@@ -1,7 +1,10 @@
 /** Makes the main window, lets it take over from the splash, and makes it again when it is lost. */
 
+import { runInBackground } from '@main/background'
 import { isQuitting } from '@main/lifecycle'
+import { isRecording } from '@main/recording/is-recording'
 import { getShell } from '@main/shell'
+import { mainText } from '@main/strings'
 import { attachHistoryGestures } from '@main/window/input/history-gestures'
 import { attachZoomControls } from '@main/window/input/zoom'
 import { getMainWindow, setMainWindow, takeMissedRequest } from '@main/window/main-window'
@@ -13,7 +16,6 @@ import { closeSplash, isSplashOpen } from '@main/window/splash'
 import { createLogger } from '@node/log'
 import { SECOND } from '@shared/time/durations'
 import type { ShellWindow } from '@shell/api'
-import { hideOnClose } from './closing'
 
 const log = createLogger('Main')
 
@@ -91,4 +93,46 @@ function whenReadyToShow(window: ShellWindow, onReady: () => void): void {
     clearTimeout(timer)
     closeSplash()
   })
+}
+
+/** Closing only hides the main window: its page may be recording or saving. It really closes at quit. */
+function hideOnClose(window: ShellWindow): void {
+  let isAsking = false
+
+  async function ask(): Promise<void> {
+    isAsking = true
+    try {
+      if (await confirmClose(window)) hideOrMinimize(window)
+    } finally {
+      isAsking = false
+    }
+  }
+
+  window.on('close', (event) => {
+    if (isQuitting()) return
+    event.preventDefault()
+    if (!isRecording()) hideOrMinimize(window)
+    else if (!isAsking) runInBackground('[Main] the question on closing', ask)
+  })
+}
+
+/** Without a tray nothing would bring a hidden window back. */
+function hideOrMinimize(window: ShellWindow): void {
+  if (getShell().supports('tray')) window.hide()
+  else window.minimize()
+}
+
+async function confirmClose(parent: ShellWindow): Promise<boolean> {
+  const shell = getShell()
+  const answer = await shell.dialogs.showMessageBox({
+    type: 'warning',
+    title: mainText('recordingInProgressTitle'),
+    message: mainText('closeRecordingMessage'),
+    detail: mainText('closeRecordingDetail'),
+    buttons: [mainText(shell.supports('tray') ? 'minimizeToTray' : 'minimizeWindow'), mainText('dialogCancel')],
+    defaultId: 0,
+    cancelId: 1,
+    parent,
+  })
+  return answer === 0
 }

@@ -19,7 +19,7 @@ export interface LocalChapter {
   summary?: string
 }
 
-export interface LocalChaptersRow {
+interface LocalChaptersRow {
   chapters_json: string
   generated_at: number
   model_id: string | null

@@ -7,7 +7,7 @@ import { type Db, execute, selectAll, selectRow, selectValue, selectValues, tran
 import { parseRecord } from '../stored-json'
 import { type ContextUsageColumns, contextUsageColumns, decodeContextUsage } from './context-usage'
 
-export interface LlmJobRow extends ContextUsageColumns {
+interface LlmJobRow extends ContextUsageColumns {
   id: string
   user_id: LlmJobOwner
   source: string
@@ -24,7 +24,7 @@ export interface LlmJobRow extends ContextUsageColumns {
   total_layers: number | null
 }
 
-export interface LlmJobOutcome {
+interface LlmJobOutcome {
   resultText?: string
   errorText?: string
   elapsedMs?: number

@@ -37,7 +37,7 @@ export type ReadShot = Pick<
   'shot_key' | 'screenshot_id' | 'session_id' | 'transcript_id' | 'timestamp_ms' | 'updated_at'
 >
 
-export interface SessionShot {
+interface SessionShot {
   screenshotId: string
   sessionId: string
   timestampMs: number
@@ -45,7 +45,7 @@ export interface SessionShot {
   signature: string
 }
 
-export interface CloudShot {
+interface CloudShot {
   id: string
   timestampMs: number
   url: string | null

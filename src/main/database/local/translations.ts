@@ -9,7 +9,7 @@ import { type Db, execute, selectAll, transaction } from '../statements'
 
 const log = createLogger('local-translations-db')
 
-export interface NewTranslation {
+interface NewTranslation {
   /** A staging id or a cloud transcript's id. */
   recordingId: string
   language: string

@@ -14,7 +14,7 @@ import { withPictures } from './note-pictures'
 import { findSaveQueueItemByTranscript } from './save-queue'
 
 /** What is left out stays as it is stored. */
-export interface NotesToSave {
+interface NotesToSave {
   rawContent: string
   enhancedContent?: string | null
   sectionsJson?: string | null

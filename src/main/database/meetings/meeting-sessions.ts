@@ -13,7 +13,7 @@ import { type Db, execute, selectAll, selectRow, selectValue, selectValues, tran
 
 const log = createLogger('meeting-db')
 
-export interface NewMeeting {
+interface NewMeeting {
   id: string
   title: string
   detectionMethod: MeetingRow['detection_method']

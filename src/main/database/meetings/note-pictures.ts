@@ -10,7 +10,7 @@ import { insertRow } from '../rows'
 import { type Db, execute, selectRow, selectValue } from '../statements'
 import { getMeetingSession, meetingKeyOf } from './meeting-sessions'
 
-export interface NotePicture {
+interface NotePicture {
   meeting_session_id: string
   /** Such as `image/png`. */
   type: string

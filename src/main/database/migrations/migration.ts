@@ -1,6 +1,6 @@
 import type { Db } from '../statements'
 
-export interface AddedColumn {
+interface AddedColumn {
   table: string
   column: string
   /** Type and constraints, as they follow ADD COLUMN. */

@@ -19,7 +19,7 @@ import {
 
 const ROLES = ['user', 'assistant', 'system'] as const
 
-export interface ChatSessionInput extends OfflineFirstInput {
+interface ChatSessionInput extends OfflineFirstInput {
   title?: string
   model?: string
   transcript_id?: string | null
@@ -28,7 +28,7 @@ export interface ChatSessionInput extends OfflineFirstInput {
 /** `sync_scope` comes from the cloud alone: a page changes it through `setChatLevel`. */
 type PulledChat = Pulled<ChatSessionInput & { sync_scope?: string }>
 
-export interface ChatMessageInput extends Omit<OfflineFirstInput, 'user_id' | 'updated_at'> {
+interface ChatMessageInput extends Omit<OfflineFirstInput, 'user_id' | 'updated_at'> {
   session_id: string
   role: (typeof ROLES)[number]
   content: string

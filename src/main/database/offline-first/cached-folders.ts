@@ -11,7 +11,7 @@ import {
   upsertOwned,
 } from './owned-rows'
 
-export interface FolderInput extends OfflineFirstInput {
+interface FolderInput extends OfflineFirstInput {
   name?: string
   color?: string | null
 }

@@ -13,7 +13,7 @@ import {
   upsertOwned,
 } from './owned-rows'
 
-export interface PromptInput extends OfflineFirstInput {
+interface PromptInput extends OfflineFirstInput {
   title?: string
   body?: string
   tags?: string[]

@@ -29,7 +29,7 @@ export interface OutboundOperation {
 
 type NewOperation = Pick<OutboundOperation, 'entity_type' | 'entity_id' | 'op_type'> & { payload: unknown }
 
-export const BUDGET_EXHAUSTED = 'budget_exhausted_after_'
+const BUDGET_EXHAUSTED = 'budget_exhausted_after_'
 /** Unlike what the cloud refused. */
 const IS_GIVEN_UP = `status = 'failed' AND last_error LIKE '${BUDGET_EXHAUSTED}%'`
 

@@ -3,8 +3,7 @@ import { SECOND } from '@shared/time/durations'
 
 const log = createLogger('Database')
 
-export type RecoveryProgress =
-  { stage: 'copying'; rowsCopied: number } | { stage: 'indexing'; indexed: number; total: number }
+type RecoveryProgress = { stage: 'copying'; rowsCopied: number } | { stage: 'indexing'; indexed: number; total: number }
 
 /** Called in the middle of synchronous work: what it shows must not wait for the event loop. */
 export type OnRecoveryProgress = (progress: RecoveryProgress) => void

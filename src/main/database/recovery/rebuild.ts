@@ -3,18 +3,20 @@ import type { DbRecoveryNotice } from '@bridge/namespaces/app'
 import { createLogger } from '@node/log'
 import { isCorruptDatabaseError, isWriteFailure } from '@node/sqlite/errors'
 import { emptyReport, salvageRows } from '@node/sqlite/salvage'
-import { removeWorkingCopy } from '@node/sqlite/salvage-source'
+import { removeWorkingCopy, type TableDefinition } from '@node/sqlite/salvage-source'
 import { errorMessage } from '@shared/errors'
 import type { SalvageReport } from '@shared/salvage-report'
+import Sqlite from 'better-sqlite3'
 import { deleteOrphanedDetails } from '../cache/cached-transcripts'
 import { refillSearchIndex } from '../cache/transcript-search'
 import { restoreMissingMeetings } from '../meetings/meeting-sessions'
+import { MIGRATIONS } from '../migrations/list'
+import { runMigrations } from '../migrations/runner'
 import { type Db, execute } from '../statements'
 import { realignSyncScopes } from '../sync/pending-sync-levels'
 import { forgetPullCursors } from '../sync/sync-state'
 import { clearDamageMark } from './damage'
 import { assertRoomToCopy, databaseBytes, freeBytesBeside } from './disk-space'
-import { expectedTablesOf } from './expected-schema'
 import { readStoredNotice, storeNotice } from './notice'
 import { clearPendingRebuild, markRebuildPending, readPendingRebuild } from './pending-rebuild'
 import { createProgressLog, type OnRecoveryProgress } from './progress'
@@ -125,5 +127,29 @@ function repairCopiedRows(db: Db, report: SalvageReport, onProgress: OnRecoveryP
     if (isWriteFailure(error)) throw error
     log.warn('could not repair the copied rows:', error)
     report.error ??= errorMessage(error)
+  }
+}
+
+/** What a damaged file's schema should be, from running the migrations up to the version that the file records. */
+function expectedTablesOf(damaged: Db): TableDefinition[] {
+  const version = recordedVersionOf(damaged)
+  const reference = new Sqlite(':memory:')
+  try {
+    runMigrations(
+      reference,
+      MIGRATIONS.filter((migration) => migration.version <= version),
+    )
+    return reference.prepare<[], TableDefinition>("SELECT name, sql FROM sqlite_schema WHERE type = 'table'").all()
+  } finally {
+    reference.close()
+  }
+}
+
+/** A version that cannot be read counts as the newest, so that no lost table goes unreported. */
+function recordedVersionOf(damaged: Db): number {
+  try {
+    return damaged.prepare<[], number | null>('SELECT max(version) FROM schema_version').pluck().get() ?? Infinity
+  } catch {
+    return Infinity
   }
 }

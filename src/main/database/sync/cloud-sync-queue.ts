@@ -9,7 +9,7 @@ import { isDue } from '../retry-time'
 import { insertRow } from '../rows'
 import { type Db, execute, selectAll, selectRow, selectValue, selectValues, transaction } from '../statements'
 
-export type CloudSyncJobType =
+type CloudSyncJobType =
   | 'local_transcript_create'
   | 'local_transcript_summary_update'
   | 'local_chapters_update'

@@ -25,7 +25,7 @@ export interface VideoLegRow {
   updated_at: number
 }
 
-export interface NewVideoLeg {
+interface NewVideoLeg {
   clientStagingId: StagingId
   userId: UserId
   serverMediaId: string

@@ -18,9 +18,8 @@ import { setUpStoredData } from '@test/fixtures/stored-data'
 import { describe, expect, onTestFinished, test } from 'vitest'
 import { readRecordingAudioTiming, recordingSessionIdFromWavPath } from './find-meeting'
 import { completeRecoveredRecording } from './finish'
-import { closeMeetingsOfEarlierRuns } from './interrupted'
 import { readMeetingLiveState } from './live-state'
-import { startMeetingRecovery } from './start'
+import { closeMeetingsOfEarlierRuns, startMeetingRecovery } from './start'
 import { readLiveTurnsBackup } from './turns-backup'
 
 const RECORDING = asStagingId('made')

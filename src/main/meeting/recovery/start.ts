@@ -1,21 +1,33 @@
-import { meetingRecovery } from '@bridge/namespaces/meeting'
+import { readdir } from 'node:fs/promises'
+import { type MeetingRow, meetingRecovery } from '@bridge/namespaces/meeting'
 import { turnsBackup } from '@bridge/namespaces/transcript'
 import { runInBackground } from '@main/background'
 import { getDatabase } from '@main/database/connection'
-import { isMeetingOfAnotherUser } from '@main/database/meetings/meeting-sessions'
+import {
+  getMeetingSession,
+  isMeetingOfAnotherUser,
+  listOpenMeetings,
+  updateMeetingSession,
+} from '@main/database/meetings/meeting-sessions'
+import { isMeetingSaved } from '@main/database/meetings/save-queue'
+import type { Db } from '@main/database/statements'
 import { getOwnFolder } from '@main/files/own-folders'
 import { combineStops, isQuitting, type Service } from '@main/lifecycle'
+import { showNotification } from '@main/notifications'
 import type { LocalRecordings } from '@main/offline/recordings/start'
 import { onRecordingInterrupted } from '@main/recording/state'
+import { findWavWithSound } from '@main/recording/wav/files'
 import { valueOr } from '@main/replies'
 import { serve } from '@main/serve'
 import { getCurrentUserId, onUserChanged } from '@main/session'
+import { mainText } from '@main/strings'
+import { errorCode } from '@shared/errors'
+import type { UserId } from '@shared/ids'
 import * as z from 'zod'
+import { meetingIdOfFile } from './files'
 import { findMeetingForRecordingSession, readRecoverMeetingContext } from './find-meeting'
 import { finishRecoveredMeeting } from './finish'
-import { closeInterruptedMeeting, closeMeetingsOfEarlierRuns } from './interrupted'
 import { saveMeetingLiveState } from './live-state'
-import { sweepFinishedMeetings } from './sweep'
 import { discardTurnsBackup, loadTurnsBackup, saveTurnsBackup } from './turns-backup'
 
 /** Anything else is refused like an invalid id. */
@@ -72,4 +84,39 @@ function ownMeetingIdOf(id: string): string {
   const userId = getCurrentUserId()
   const meetingId = findMeetingForRecordingSession(db, id)?.id ?? id
   return userId && isMeetingOfAnotherUser(db, userId, meetingId) ? '' : meetingId
+}
+
+/** The words of a meeting that was saved or discarded must not stay readable here. A crash can leave them behind. */
+async function sweepFinishedMeetings(db: Db, folder: string): Promise<void> {
+  const names = await readdir(folder).catch((error) => (errorCode(error) === 'ENOENT' ? [] : Promise.reject(error)))
+  for (const id of new Set(names.flatMap((name) => meetingIdOfFile(name) ?? []))) {
+    if (!getMeetingSession(db, id) || isMeetingSaved(db, id)) discardTurnsBackup(folder, id)
+  }
+}
+
+/** Closes the user's meetings that an earlier run left open, so each is announced once. */
+export function closeMeetingsOfEarlierRuns(db: Db, folder: string, userId: UserId, runStartedAt: number): void {
+  const meetings = listOpenMeetings(db, userId, runStartedAt)
+  for (const meeting of meetings) closeAsFailed(db, meeting)
+  if (meetings.some((meeting) => hasSound(folder, meeting))) showRecoverableMeetingNotice()
+}
+
+/** For a meeting whose page is gone. After a reload the page itself says so. */
+function closeInterruptedMeeting(db: Db, folder: string, meetingId: string, isPageStillShown: boolean): void {
+  const meeting = getMeetingSession(db, meetingId)
+  if (meeting?.status !== 'recording' && meeting?.status !== 'paused') return
+  closeAsFailed(db, meeting)
+  if (!isPageStillShown && hasSound(folder, meeting)) showRecoverableMeetingNotice()
+}
+
+function closeAsFailed(db: Db, { id }: MeetingRow): void {
+  updateMeetingSession(db, id, { status: 'failed' })
+}
+
+function hasSound(folder: string, { recording_session_id: sessionId }: MeetingRow): boolean {
+  return sessionId !== null && findWavWithSound(folder, sessionId, 'active') !== null
+}
+
+function showRecoverableMeetingNotice(): void {
+  showNotification(mainText('recoverableMeetingTitle'), mainText('recoverableMeetingBody'), { navigate: '/meeting' })
 }

@@ -9,7 +9,7 @@ import { getPinnedEngineVersion } from './builds'
 import { getInstalledEngineVersion } from './meta'
 import { getBinaryName, getEngineBinaryPath, isEngineInstalled } from './paths'
 
-export interface EngineSmokeTest {
+interface EngineSmokeTest {
   ok: boolean
   version: string
   error?: string

@@ -15,7 +15,7 @@ import { writeMeta } from './meta'
 import { getBinDir, listFolder } from './paths'
 import { extractZip, promoteStaging } from './staging'
 
-export interface InstallSteps {
+interface InstallSteps {
   signal: AbortSignal
   onProgress(progress: EngineProgress): void
   /** Resolves when no transcription uses the installed files. */

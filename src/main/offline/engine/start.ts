@@ -8,7 +8,7 @@ import { EngineManager, type EngineManagerDeps } from './manager'
 import { sweepOrphanOfflineEngines } from './orphans'
 import { getEngineDetails, getEngineStatus, getEngineVersion, openInstallFolder } from './status'
 
-export interface EngineService extends Service {
+interface EngineService extends Service {
   manager: EngineManager
 }
 

@@ -4,7 +4,7 @@ import { pickPreferredAdapter } from './adapters'
 import { parseMacDisplays, SYSTEM_PROFILER_ARGS } from './mac-displays'
 import { linesOf, nvidiaQuery, powerShellCommand } from './probe'
 
-export interface GpuProbe {
+interface GpuProbe {
   command: string
   args: string[]
   /** Returns null when the program lists no adapter. */

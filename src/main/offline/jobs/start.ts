@@ -28,7 +28,7 @@ import { makeRoomForSpeechModel } from './service/make-room'
 import { serveDirectTranscription } from './service/serve'
 import { OfflineTranscriptionService } from './service/transcription-service'
 
-export interface TranscriptionJobs extends Service {
+interface TranscriptionJobs extends Service {
   queue: OfflineTranscribeQueue
   stop(): Promise<void>
 }

@@ -1,14 +1,29 @@
-import type { LiveStartReply, LiveStartRequest, PrewarmReply } from '@bridge/namespaces/offline/streaming'
+import { existsSync } from 'node:fs'
+import type {
+  LiveStartCode,
+  LiveStartReply,
+  LiveStartRequest,
+  PrewarmReply,
+} from '@bridge/namespaces/offline/streaming'
+import { getModelState, markModelFailed } from '@main/database/models/model-states'
 import { readSetting } from '@main/database/settings'
 import type { Db } from '@main/database/statements'
 import type { Hardware } from '@main/offline/hardware/hardware'
 import type { GpuHandover } from '@main/offline/llm/queue/gpu-handover'
 import type { KrokoStreamingService } from '@main/offline/transcribe/live/kroko/service'
 import type { WhisperStreamingService } from '@main/offline/transcribe/live/session/whisper-streaming-service'
-import { isStreamingAsrModelId, streamingAsrLanguage } from '@shared/models/speech-models'
+import { createLogger } from '@node/log'
+import { MODEL_FILE_MISSING_ERROR_TEXT } from '@shared/models/model-state'
+import {
+  isStreamingAsrModelId,
+  STREAMING_ASR_PARTS,
+  type StreamingAsrPart,
+  streamingAsrLanguage,
+  streamingAsrPartId,
+} from '@shared/models/speech-models'
 import type { PreviewPaceReason, WhisperStreamingBeginEvent } from '@shared/recordings/live-events'
+import { type IpcFailure, refusal } from '@shared/results'
 import { MINUTE } from '@shared/time/durations'
-import { resolveStreamingModelPaths, resolveWhisperModelPath } from './model-files'
 
 /** The language model's jobs wait for as long as whisper is held. */
 const WHISPER_PREWARM_TTL_MS = 2 * MINUTE
@@ -21,6 +36,10 @@ interface EngineNeeds {
   hardware: Pick<Hardware, 'detectHardware'>
   handover: Pick<GpuHandover, 'handOffLocalAiForLiveMeeting' | 'reserveGpuForLiveMeetingPrewarm'>
 }
+
+const log = createLogger('offline:streaming:start')
+
+type Resolved<Files> = ({ ok: true } & Files) | IpcFailure<LiveStartCode>
 
 /** Picks one of the two live engines by the model. Together they hold at most one session and one prewarmed model. */
 export class LiveEngines {
@@ -135,4 +154,45 @@ export class LiveEngines {
 
 function accepted({ id, sessionId }: WhisperStreamingBeginEvent, modelPath: string): LiveStartReply {
   return { ok: true, accepted: true, id, sessionId, modelPath }
+}
+
+function resolveWhisperModelPath(db: Db, modelId: string): Resolved<{ modelPath: string }> {
+  const modelPath = readyFileOf(db, modelId)
+  if (!modelPath) return refusal('MODEL_NOT_READY', `model ${modelId} is not ready on disk`)
+  if (existsSync(modelPath)) return { ok: true, modelPath }
+  markMissing(db, modelId, modelPath)
+  return refusal('MODEL_MISSING', `model ${modelId} is missing on disk`)
+}
+
+function resolveStreamingModelPaths(
+  db: Db,
+  modelId: string,
+): Resolved<{ modelPaths: Record<StreamingAsrPart, string> }> {
+  const modelPaths = { encoder: '', decoder: '', joiner: '', tokens: '' }
+  for (const part of STREAMING_ASR_PARTS) {
+    const partId = streamingAsrPartId(modelId, part)
+    const path = readyFileOf(db, partId)
+    if (!path) return refusal('MODEL_NOT_READY', `model ${modelId} is not ready on disk (${part} missing)`)
+    if (!existsSync(path)) {
+      markMissing(db, partId, path)
+      return refusal('MODEL_MISSING', `model ${modelId} is missing on disk (${part})`)
+    }
+    modelPaths[part] = path
+  }
+  return { ok: true, modelPaths }
+}
+
+function readyFileOf(db: Db, modelId: string): string | null {
+  const row = getModelState(db, modelId)
+  return row?.state === 'ready' ? row.file_path : null
+}
+
+/** So that the start screen and Settings offer the download again. */
+function markMissing(db: Db, partId: string, path: string): void {
+  log.warn(`${partId} is ready in the database but missing on disk: ${path}`)
+  try {
+    markModelFailed(db, partId, MODEL_FILE_MISSING_ERROR_TEXT)
+  } catch (error) {
+    log.warn('could not mark the missing model failed:', error)
+  }
 }

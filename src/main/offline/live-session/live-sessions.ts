@@ -10,7 +10,7 @@ import { refusal } from '@shared/results'
 import { SECOND } from '@shared/time/durations'
 import type { ShellPage } from '@shell/api'
 import type { LiveEngines } from './engines'
-import { SessionMemory } from './session-memory'
+import type { SessionFacts } from './save/store-live-recording'
 import type { LiveSpeakerLabels } from './speaker-labels'
 
 const log = createLogger('offline:streaming')
@@ -26,6 +26,8 @@ interface HeldSession {
   abandoned: AbortController
   stopWatchingPage: Unsubscribe
 }
+
+const MAX_SESSIONS = 8
 
 /** The one live session on this computer, and the page that it belongs to. It ends when that page is lost. */
 export class LiveSessions {
@@ -138,4 +140,22 @@ export class LiveSessions {
 /** A paused recording sends no sound. */
 function isInUse({ page, lastFrameAt }: HeldSession): boolean {
   return lastFrameAt === null || performance.now() - lastFrameAt < LEFT_BEHIND_AFTER_MS || getRecordingOwner() === page
+}
+
+/** What the save needs to know of the latest sessions. A preview is never saved, so the oldest ones are forgotten. */
+class SessionMemory {
+  readonly #sessionMeta = new Map<string, SessionFacts>()
+
+  remember(sessionId: string, facts: SessionFacts): void {
+    this.#sessionMeta.set(sessionId, { ...this.#sessionMeta.get(sessionId), ...facts })
+    for (const oldest of [...this.#sessionMeta.keys()].slice(0, -MAX_SESSIONS)) this.forget(oldest)
+  }
+
+  recall(sessionId: string): SessionFacts | undefined {
+    return this.#sessionMeta.get(sessionId)
+  }
+
+  forget(sessionId: string): void {
+    this.#sessionMeta.delete(sessionId)
+  }
 }

@@ -47,7 +47,7 @@ interface Wanted {
 }
 
 /** Frees a model that is about to be deleted. Returns false when a job needs it. */
-export type ReleaseModel = (modelId: string, filePath: string) => Promise<boolean>
+type ReleaseModel = (modelId: string, filePath: string) => Promise<boolean>
 
 const STORED_MANIFEST_NAME = 'models-manifest.json'
 

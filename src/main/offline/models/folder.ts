@@ -6,7 +6,7 @@ import { getSetting } from '@main/database/settings'
 import { getUserDataDir } from '@main/shell'
 import { errorMessage } from '@shared/errors'
 
-export type FolderProbe = { available: true } | { available: false; reason: string }
+type FolderProbe = { available: true } | { available: false; reason: string }
 export type FreeBytesReader = (folder: string) => Promise<number | null>
 
 interface ModelsDir {

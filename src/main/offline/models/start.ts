@@ -2,11 +2,18 @@ import { offlineModels } from '@bridge/namespaces/offline/models'
 import * as schemas from '@bridge/schemas/models'
 import { runInBackground } from '@main/background'
 import { getDatabase } from '@main/database/connection'
-import { listModelStates } from '@main/database/models/model-states'
+import { getModelState, listModelStates } from '@main/database/models/model-states'
+import { getSetting } from '@main/database/settings'
+import type { Db } from '@main/database/statements'
 import { serve } from '@main/serve'
+import { changeSetting } from '@main/settings'
 import { broadcast } from '@main/window/push'
-import { defaultToLocalAi, queueSpeakerModelUpgrade } from './defaults'
+import { createLogger } from '@node/log'
+import type { OfflineModelManifest } from '@shared/models/catalogue'
+import { SPEAKER_SEGMENTATION_MODEL_ID, speakerModelUpgradeTarget } from '@shared/speakers/speaker-models'
 import { type ModelDownloadDeps, ModelDownloadService } from './download-service'
+
+const log = createLogger('ModelDownloadService')
 
 export function startModels(deps: ModelDownloadDeps): ModelDownloadService {
   const models = new ModelDownloadService(deps)
@@ -42,4 +49,28 @@ export function startModels(deps: ModelDownloadDeps): ModelDownloadService {
     removeFromQueue: { args: [schemas.model], run: (_, { modelId }) => models.removeFromQueue(modelId) },
   })
   return models
+}
+
+/** Without this, somebody who has downloaded a language model would never get a summary from it. */
+function defaultToLocalAi(models: ModelDownloadService, readyModelId: string): void {
+  const entry = models.getCachedManifest()?.models.find(({ id }) => id === readyModelId)
+  if (entry?.kind !== 'llm' || getSetting('offline_default_ai_model')) return
+  changeSetting('offline_default_ai_model', 'local-qwen3-auto')
+}
+
+/** Once, for somebody who set up speaker labels when another embedding model was the default. */
+function queueSpeakerModelUpgrade(db: Db, models: ModelDownloadService, manifest: OfflineModelManifest): void {
+  const stateOf = (modelId: string) => getModelState(db, modelId)?.state
+  const id = speakerModelUpgradeTarget({
+    segmentationReady: stateOf(SPEAKER_SEGMENTATION_MODEL_ID) === 'ready',
+    autoUpgradeDone: getSetting('speaker_embedding_auto_upgrade') === 'done',
+    setting: getSetting('speaker_embedding_model'),
+    inManifest: (modelId) => manifest.models.some((entry) => entry.id === modelId),
+    busy: (modelId) => [models.getActiveModelId(), ...models.getQueue()].includes(modelId),
+    stateOf,
+  })
+  if (!id) return
+  changeSetting('speaker_embedding_auto_upgrade', 'done')
+  log.info(`speaker labels model: downloading the default ${id}`)
+  runInBackground('[ModelDownloadService] speaker labels model download', () => models.startDownload(id))
 }

@@ -16,7 +16,7 @@ import { createHeldLlmQueue, type HeldJob } from '@test/fixtures/llm-queue'
 import { addLocalRecording } from '@test/fixtures/local-recording'
 import { setUpStoredData } from '@test/fixtures/stored-data'
 import { expect, onTestFinished, test, vi } from 'vitest'
-import { decidePostProcessingRetry } from './retry'
+import { decidePostProcessingRetry } from './queue'
 import { startPostProcessing } from './start'
 
 const SEGMENTS: TranscriptSegment[] = [

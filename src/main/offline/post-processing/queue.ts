@@ -1,5 +1,9 @@
 import { randomUUID } from 'node:crypto'
-import type { PostProcessingJobView, PostProcessingStatusEvent } from '@bridge/namespaces/post-processing'
+import type {
+  PostProcessingJobView,
+  PostProcessingStatus,
+  PostProcessingStatusEvent,
+} from '@bridge/namespaces/post-processing'
 import type { ToggleResult } from '@bridge/namespaces/transcript'
 import * as jobs from '@main/database/local/post-processing-queue'
 import type { Db } from '@main/database/statements'
@@ -10,7 +14,6 @@ import { Emitter } from '@shared/events'
 import type { UserId } from '@shared/ids'
 import { DAY, type Seconds } from '@shared/time/durations'
 import { computeEtaSeconds } from './estimate'
-import { decidePostProcessingRetry } from './retry'
 import { readToggles } from './toggles-json'
 
 const log = createLogger('PostProcessingQueue')
@@ -45,6 +48,15 @@ interface Run {
 }
 
 type Update = Pick<PostProcessingStatusEvent, 'status'> & Partial<PostProcessingStatusEvent>
+
+interface RetryCandidate {
+  userId: string
+  status: PostProcessingStatus
+  retryCount: number
+}
+
+/** A cancelled job was not wanted any more, and its text is gone. */
+const RETRYABLE_STATUSES: readonly PostProcessingStatus[] = ['failed']
 
 /** Applies changes to transcripts one job at a time, in their order of arrival, whoever queued them. */
 export class PostProcessingQueue extends Emitter<{ status: [event: PostProcessingStatusEvent, userId: UserId] }> {
@@ -223,4 +235,15 @@ function toView(job: jobs.PostProcessingRow): PostProcessingJobView {
     startedAt: job.started_at,
     completedAt: job.completed_at,
   }
+}
+
+export function decidePostProcessingRetry(
+  candidate: RetryCandidate | null,
+  requestingUserId: string,
+): { ok: true; nextRetryCount: number } | { ok: false; code: 'NOT_FOUND' | 'FORBIDDEN' | 'NOT_FAILED' } {
+  if (!candidate) return { ok: false, code: 'NOT_FOUND' }
+  if (candidate.userId !== requestingUserId) return { ok: false, code: 'FORBIDDEN' }
+  if (!RETRYABLE_STATUSES.includes(candidate.status)) return { ok: false, code: 'NOT_FAILED' }
+  const count = Number.isFinite(candidate.retryCount) ? Math.max(0, Math.floor(candidate.retryCount)) : 0
+  return { ok: true, nextRetryCount: count + 1 }
 }

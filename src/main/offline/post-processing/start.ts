@@ -1,9 +1,10 @@
-import { postProcessing } from '@bridge/namespaces/post-processing'
+import { type PostProcessingStatusEvent, postProcessing } from '@bridge/namespaces/post-processing'
 import { type ToggleRequest, type ToggleResult, transcriptToggles } from '@bridge/namespaces/transcript'
 import { toggleRequest } from '@bridge/schemas/transcript'
 import { getDatabase } from '@main/database/connection'
 import { forUser } from '@main/database/for-user'
 import { combineStops, type Service } from '@main/lifecycle'
+import { showNotification } from '@main/notifications'
 import { largestReadyLlm, resolveLocalLlmIdFromSetting } from '@main/offline/enrich/model-choice'
 import type { LocalWork } from '@main/offline/jobs/local-work/start'
 import type { OfflineLLMQueue } from '@main/offline/llm/queue/queue'
@@ -13,11 +14,13 @@ import { applyQwen3TogglesMulti, type ToggleRun } from '@main/offline/text/toggl
 import { okReply } from '@main/replies'
 import { serve } from '@main/serve'
 import { getCurrentUserId } from '@main/session'
-import { broadcast } from '@main/window/push'
+import { getShell } from '@main/shell'
+import { mainText } from '@main/strings'
+import { bringForward, pickWindowToBringForward } from '@main/window/overlays'
+import { broadcast, safeSend } from '@main/window/push'
 import { localIdsOf } from '@shared/recordings/ids'
 import { refusal } from '@shared/results'
 import { resolveAudioDurationSeconds } from './estimate'
-import { notifyOfEnd } from './notify-owner'
 import { PostProcessingQueue } from './queue'
 import { servePostProcessing } from './serve'
 import { readToggleRequest } from './toggles-json'
@@ -74,4 +77,20 @@ export function startPostProcessing(needs: {
     () => queue.dispose(),
   )
   return { afterStartUp: () => queue.start(), stop }
+}
+
+/** The notification of a job that ended, which leads back to its transcript. */
+function notifyOfEnd(event: PostProcessingStatusEvent): void {
+  if (event.status !== 'completed' && event.status !== 'failed') return
+  const readyTitle = event.targetLanguage ? 'translationReadyTitle' : 'transcriptChangedTitle'
+  const title = mainText(event.status === 'completed' ? readyTitle : 'transcriptNotChangedTitle')
+  showNotification(title, event.displayName || mainText('clickToOpenTranscript'), {}, () => openTranscript(event))
+}
+
+function openTranscript({ queueItemId, transcriptId, targetLanguage }: PostProcessingStatusEvent): void {
+  const { windows } = getShell()
+  const window = pickWindowToBringForward(windows.focused(), windows.all())
+  if (!window) return
+  bringForward(window)
+  safeSend(window, postProcessing.onNotificationClicked, { queueItemId, transcriptId, targetLanguage })
 }

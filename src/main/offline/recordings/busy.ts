@@ -1,7 +1,7 @@
 import type { StagingId } from '@shared/ids'
 import { type IpcFailure, refusal } from '@shared/results'
 
-export type BusyReason = 'transcribe' | 'trim' | 'redo' | 'undo' | 'attach' | 'spelling' | 'sync' | 'delete'
+type BusyReason = 'transcribe' | 'trim' | 'redo' | 'undo' | 'attach' | 'spelling' | 'sync' | 'delete'
 
 export const RECORDING_BUSY = refusal('BUSY', 'This recording is being changed. Try again in a moment.')
 

@@ -9,16 +9,28 @@ import { getSyncRowByStagingId } from '@main/database/sync/pending-sync'
 import { createLogger } from '@node/log'
 import type { StagingId, UserId } from '@shared/ids'
 import { isNonEmptyText } from '@shared/json'
-import type { StagingTranscript } from '@shared/recordings/transcript'
+import type { StagingTranscript, TranscriptCheck } from '@shared/recordings/transcript'
 import { readSpeakerNames } from '@shared/speakers/names'
+import * as z from 'zod'
 import { recordingNotFound } from './for-recording'
 import { findRecordingHere } from './here'
 import { cleanSuggestedName } from './names'
 import { readStagingFile } from './staging-file'
 import { readStrandedRecording } from './stranded'
-import { parseTranscriptCheck } from './transcript-check'
 
 const log = createLogger('offline:queue')
+
+const transcriptCheck = z.object({
+  state: z.enum(['waiting', 'checking']),
+  mode: z.enum(['full', 'gaps']),
+  startedAt: z.number().nullable().catch(null),
+  estimateMs: z.number().nonnegative().catch(0),
+  percent: z
+    .number()
+    .transform((percent) => Math.min(100, Math.max(0, percent)))
+    .nullable()
+    .catch(null),
+})
 
 /** All that the reader shows of one of the user's recordings. */
 export async function readLocalRecording(db: Db, userId: UserId, stagingId: StagingId) {
@@ -79,4 +91,8 @@ function readSummary(db: Db, userId: UserId, stagingId: StagingId) {
     log.warn(`the summary of ${stagingId} could not be read:`, error)
     return { enrichment: null, failure: null }
   }
+}
+
+function parseTranscriptCheck(record: unknown): TranscriptCheck | null {
+  return transcriptCheck.safeParse(record).data ?? null
 }

@@ -17,7 +17,7 @@ export interface ContentFacts {
   sourceBytes: number | null
 }
 
-export interface StagingIdentity {
+interface StagingIdentity {
   clientStagingId: StagingId
   contentKey: string | null
   contentDerived: boolean

@@ -35,7 +35,7 @@ const DERIVED_FIELDS = [
   'isUnchecked',
 ] as const satisfies (keyof StagingTranscript)[]
 
-export type BackupExtension = '.undo' | '.cloud-undo'
+type BackupExtension = '.undo' | '.cloud-undo'
 
 const SPEAKER_FIELDS = ['segments', 'speakersPending', 'speakerNames'] as const satisfies (keyof StagingTranscript)[]
 

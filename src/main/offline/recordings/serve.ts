@@ -1,25 +1,43 @@
 import { offlineEnrichment } from '@bridge/namespaces/offline/enrichment'
-import { localRecordings } from '@bridge/namespaces/offline/queue'
+import { localRecordings, type OfflineSyncRow } from '@bridge/namespaces/offline/queue'
 import { stagingId } from '@bridge/schemas/common'
+import type { actionItemChange } from '@bridge/schemas/local-recordings'
 import * as schemas from '@bridge/schemas/local-recordings'
 import { isCloudReachable } from '@main/cloud/reachability'
 import { forUser } from '@main/database/for-user'
+import { updateLocalActionItem } from '@main/database/local/action-items'
 import { getLocalEnrichment } from '@main/database/local/enrichment'
+import { updateMeetingSession } from '@main/database/meetings/meeting-sessions'
+import type { Db } from '@main/database/statements'
 import { listLocalAndPendingSync, listLocalOnly } from '@main/database/sync/pending-sync'
 import { okReply, valueOr } from '@main/replies'
 import { serve } from '@main/serve'
+import { createLogger } from '@node/log'
 import type { Emitter } from '@shared/events'
+import type { StagingId } from '@shared/ids'
+import { localStagingIdOf } from '@shared/recordings/ids'
+import { refusal } from '@shared/results'
 import * as z from 'zod'
-import { ITEM_CHANGE_REQUIRED, setLocalActionItem } from './action-items'
 import { describeLocalAudio } from './audio/protocol'
+import { emitLocalRecordingsChanged } from './changes'
 import { readLocalRecording } from './detail'
 import type { LocalRecordingEvents } from './events'
 import { BY_STAGING_ID, forRecording, forRecordingHere } from './for-recording'
 import { listArrivedRecordings } from './here'
-import { renameLocalRecording, TITLE_REQUIRED } from './rename'
+import { cleanLocalTitle } from './names'
 import { LABEL_REQUIRED, LINES_REQUIRED, setSegmentSpeaker, setSpeakerName } from './speaker-edits'
+import { changeStagingFile } from './staging-file'
 import { listStrandedRecordings } from './stranded'
 import type { TitleIndex } from './title-index'
+
+const ITEM_CHANGE_REQUIRED = refusal(
+  'INVALID_INPUT',
+  'clientStagingId, key, action and one of done, owner or due are required',
+)
+
+const log = createLogger('rename-local-row')
+
+const TITLE_REQUIRED = refusal('INVALID_INPUT', 'clientStagingId and a title are required')
 
 export function serveLocalRecordings(titles: TitleIndex, events: Emitter<LocalRecordingEvents>): void {
   serve(localRecordings, {
@@ -77,4 +95,34 @@ export function serveLocalRecordings(titles: TitleIndex, events: Emitter<LocalRe
       ),
     },
   })
+}
+
+function setLocalActionItem(
+  db: Db,
+  row: OfflineSyncRow,
+  { key, action, done, owner, due }: z.infer<typeof actionItemChange>,
+) {
+  const patch = { done, owner, due }
+  const result = updateLocalActionItem(db, { stagingId: row.client_staging_id, key, expectedAction: action, patch })
+  if (result.ok) return { item: result.item }
+  return result.code === 'NOT_FOUND'
+    ? refusal('NOT_FOUND', 'This recording has no summary action items')
+    : refusal('ITEMS_CHANGED', 'The action items changed; read them again')
+}
+
+async function renameLocalRecording(
+  db: Db,
+  row: OfflineSyncRow,
+  request: { clientStagingId: StagingId; title: string },
+) {
+  const title = cleanLocalTitle(request.title)
+  if (!title) return TITLE_REQUIRED
+  await changeStagingFile(row.staging_json_path, row.client_staging_id, (file) => ({ ...file, title }))
+  try {
+    updateMeetingSession(db, localStagingIdOf(row.client_staging_id), { title })
+  } catch (error) {
+    log.warn('meeting_sessions title not updated:', error)
+  }
+  emitLocalRecordingsChanged()
+  return { title }
 }

@@ -3,17 +3,19 @@ import { offline } from '@bridge/namespaces/offline'
 import { runInBackground } from '@main/background'
 import { getDatabase } from '@main/database/connection'
 import { getModelDemand, hasRunningJob } from '@main/database/models/model-jobs'
+import type { Db } from '@main/database/statements'
 import { getLastHealthCheckOk } from '@main/database/sync/offline-state'
 import { combineStops, type Service } from '@main/lifecycle'
 import type { LocalTranscriptionActivity } from '@main/offline/activity/activity'
 import { getInstalledEngineBackendKind } from '@main/offline/engine/meta'
 import { computeFastModeDefault } from '@main/offline/hardware/fast-mode-default'
 import type { LlmRuntime } from '@main/offline/llm/runtime/runtime'
+import type { LlmServiceSlot } from '@main/offline/llm/runtime/service/slot'
 import type { ModelDownloadService } from '@main/offline/models/download-service'
-import { readFreeBytes } from '@main/offline/models/folder'
+import { isSamePath, readFreeBytes } from '@main/offline/models/folder'
 import { retireReplacedLlms } from '@main/offline/models/retire'
 import { serve } from '@main/serve'
-import { localWorkBlocker, releaseLoadedLlm } from './local-work'
+import { createLogger } from '@node/log'
 import { ModelsFolderController } from './models-folder/controller'
 import { recordModelsFolderEvent } from './models-folder/events'
 import { serveModelsFolder } from './models-folder/serve'
@@ -23,6 +25,8 @@ interface SetupNeeds {
   models: ModelDownloadService
   llm: Pick<LlmRuntime, 'slot'>
 }
+
+const log = createLogger('models-folder')
 
 export function startSetup(needs: SetupNeeds): Service {
   const { models, llm } = needs
@@ -77,4 +81,27 @@ function createFolderController({ activity, models, llm }: SetupNeeds): ModelsFo
         isTranscribing: activity.isLocalTranscriptionActive(),
       }),
   })
+}
+
+/** What stands in the way of moving model files. */
+export function localWorkBlocker(
+  db: Db,
+  work: { isDownloading: boolean; isTranscribing: boolean },
+): 'downloading' | 'working' | null {
+  if (work.isDownloading) return 'downloading'
+  return work.isTranscribing || hasRunningJob(db) ? 'working' : null
+}
+
+/** Returns true when no language model holds one of `paths` any more. A busy one is left alone. */
+async function releaseLoadedLlm(db: Db, slot: LlmServiceSlot, paths: string[]): Promise<boolean> {
+  try {
+    const heldPath = slot.peekGlobalOfflineLLMService()?.modelPath
+    if (!heldPath || !paths.some((path) => isSamePath(path, heldPath))) return true
+    if (hasRunningJob(db)) return false
+    await slot.disposeLLMCacheForPath(heldPath)
+    return true
+  } catch (error) {
+    log.warn('could not release the loaded model:', error)
+    return false
+  }
 }

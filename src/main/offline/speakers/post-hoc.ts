@@ -24,7 +24,7 @@ export interface DiarizableSegment {
   speaker?: string
 }
 
-export interface PostHocOptions extends Pick<DiarizeOptions, 'onProgress' | 'signal'> {
+interface PostHocOptions extends Pick<DiarizeOptions, 'onProgress' | 'signal'> {
   db: Db
   /** Holds the finished WAV backups of live recordings. */
   recordingsDir: string

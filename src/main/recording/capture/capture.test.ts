@@ -7,9 +7,8 @@ import { installPrograms, OSASCRIPT } from '@test/fixtures/programs-on-path'
 import { installFakeShell } from '@test/fixtures/shell'
 import { expect, test, vi } from 'vitest'
 import { MAX_PAYLOAD_CHARS, recordAudioHealthEvent } from './audio-health'
-import { grantDisplayMedia } from './display-grant'
 import { mediaAccessStatus, openPrivacySettings, requestMicrophoneAccess, requestScreenAccess } from './media-access'
-import { startCapture } from './start'
+import { grantDisplayMedia, startCapture } from './start'
 import { systemMediaAccess } from './system-media-access'
 
 const fail = () => Promise.reject(new Error('no answer'))

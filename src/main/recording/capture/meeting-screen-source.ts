@@ -1,9 +1,12 @@
 import { getShell } from '@main/shell'
 import { getMainWindow } from '@main/window/main-window'
 import { createLogger } from '@node/log'
-import type { MeetingScreenAutoSource, ScreenSourceLite } from '@shared/recordings/meeting-screen-source'
+import type {
+  MeetingScreenAutoSource,
+  MeetingScreenPlatform,
+  ScreenSourceLite,
+} from '@shared/recordings/meeting-screen-source'
 import { listSourcesOrScreens } from './sources'
-import { meetingPlatformOfTitle } from './window-titles'
 
 const log = createLogger('Main')
 
@@ -13,6 +16,17 @@ interface Desktop {
   ownDisplayId: string | null
   displayIds: string[]
 }
+
+/** A call that is under way. The idle window of a meeting program matches none of these. */
+const BROWSER_MEETING_PATTERNS: [RegExp, MeetingScreenPlatform][] = [
+  [/\bmeet\.google\.com\b|\bMeet\s[-–—]\s[a-z]{3}-[a-z]{4}-[a-z]{3}\b/i, 'meet'],
+  [/\bZoom (Meeting|Webinar)\b|\bzoom\.us\/(j|wc)\//i, 'zoom'],
+  [/^(?!(Chat|Activity|Calendar) \|).*\b(Meeting|Call)\b.*\| Microsoft Teams\b/i, 'teams'],
+  [/\bWebex (Meeting|Webinar)\b|\bwebex\.com\/(meet|join)\//i, 'webex'],
+]
+
+/** A video about a meeting is no meeting. */
+const MEDIA_APPS = /\b(YouTube|Vimeo|Netflix|Twitch|Spotify|VLC media player|mpv)\b/i
 
 export async function resolveMeetingSource(): Promise<MeetingScreenAutoSource | null> {
   try {
@@ -48,4 +62,9 @@ function pickMeetingScreenSource({ sources, ownDisplayId, displayIds }: Desktop)
   if (!source) return null
   const position = displayIds.indexOf(source.display_id)
   return { kind: 'screen', displayNumber: 1 + (position < 0 ? screens.indexOf(source) : position), source }
+}
+
+export function meetingPlatformOfTitle(title: string): MeetingScreenPlatform | null {
+  if (MEDIA_APPS.test(title)) return null
+  return BROWSER_MEETING_PATTERNS.find(([pattern]) => pattern.test(title))?.[1] ?? null
 }

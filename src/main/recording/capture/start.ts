@@ -5,15 +5,23 @@ import * as schemas from '@bridge/schemas/capture'
 import { combineStops, type Stop } from '@main/lifecycle'
 import { serve } from '@main/serve'
 import { getShell } from '@main/shell'
+import { createLogger } from '@node/log'
 import type { Unsubscribe } from '@shared/events'
-import type { ShellPage } from '@shell/api'
+import type { CaptureSource, ShellPage } from '@shell/api'
 import * as z from 'zod'
 import { recordAudioHealthEvent } from './audio-health'
-import { grantDisplayMedia } from './display-grant'
 import { type MediaAccessApi, mediaAccessStatus, openPrivacySettings, requestMicrophoneAccess } from './media-access'
 import { resolveMeetingSource } from './meeting-screen-source'
 import { listSourcesWithThumbnails } from './sources'
 import { systemMediaAccess } from './system-media-access'
+
+const log = createLogger('DisplayMedia')
+
+interface DisplayMediaGrantDeps {
+  getSources(options: { withWindows: boolean }): Promise<CaptureSource[]>
+  /** What the asking page has prepared. */
+  getPendingSourceId(): string | undefined
+}
 
 /** Permissions, the answer to display capture requests, and the pages' reports of failing sound. */
 export function startCapture(): Stop {
@@ -74,4 +82,23 @@ function registerCapturePermissionIPC(api: MediaAccessApi): Unsubscribe {
       run: (_, pane) => openPrivacySettings(app.platform, pane, api, (url) => outside.openUrl(url)),
     },
   })
+}
+
+/** The source for a page's request: the prepared one, else the first screen. Null denies the request. Never rejects. */
+export async function grantDisplayMedia(
+  { getSources, getPendingSourceId }: DisplayMediaGrantDeps,
+  label = 'Granting source',
+): Promise<CaptureSource | null> {
+  try {
+    const preparedId = getPendingSourceId()
+    const isScreen = ({ id }: CaptureSource) => id.startsWith('screen:')
+    const sources = await getSources({ withWindows: preparedId?.startsWith('window:') ?? false })
+    const source = sources.find(({ id }) => id === preparedId) ?? sources.find(isScreen) ?? sources[0]
+    if (source) log.info(`${label} "${source.name}" (${source.id}), audio: loopback`)
+    else log.warn('No screen or window source available; denying the request')
+    return source ?? null
+  } catch (error) {
+    log.warn('Could not list capture sources; denying the request:', error)
+    return null
+  }
 }

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { meetingPlatformOfTitle } from './window-titles'
+import { meetingPlatformOfTitle } from './meeting-screen-source'
 
 test.each([
   ['Meet - abc-defg-hij - Google Chrome', 'meet'],

@@ -1,20 +1,29 @@
+import { createReadStream } from 'node:fs'
+import { extname } from 'node:path'
 import { screenCapture, screenSessions } from '@bridge/namespaces/recorder'
 import * as schemas from '@bridge/schemas/screen-recorder'
 import { getDatabase } from '@main/database/connection'
-import { getSession } from '@main/database/uploads/recording-sessions'
+import { getSession, getSessionsMentioning } from '@main/database/uploads/recording-sessions'
+import { exportStamp } from '@main/files/export-stamp'
+import { existingFile, parseOwnPath } from '@main/files/own-folders'
+import { writeWholeFile } from '@main/files/whole-file'
 import { combineStops, type Service } from '@main/lifecycle'
+import { serveMedia } from '@main/offline/recordings/audio/serve-media'
 import { successReply, valueOr } from '@main/replies'
 import { serve } from '@main/serve'
 import { getCurrentUserId } from '@main/session'
+import { getShell } from '@main/shell'
+import { mainText } from '@main/strings'
 import { safeSend } from '@main/window/push'
 import { AppError } from '@shared/errors'
+import type { Unsubscribe } from '@shared/events'
+import type { ShellWindow } from '@shell/api'
 import { onRecordingInterrupted } from '../state'
 import { deleteSession, discardSession } from './discard'
 import { getDiskSpace } from './disk-space'
 import { finishSession } from './finish'
 import { ScreenRecordingManager } from './manager'
-import { serveScreenMedia } from './media'
-import { saveVideo } from './save-locally'
+import { parseScreenshots } from './screenshot-list'
 import { removeLeftCopies } from './seekable-copy'
 import { type FindTranscript, listSessions } from './session-list'
 import { removeLeftFilms, trimSession } from './trim'
@@ -157,4 +166,34 @@ function serveSessions(
       },
     },
   })
+}
+
+/** The films and screenshots of screen recordings, for the pages that show them. */
+function serveScreenMedia(): Unsubscribe {
+  return combineStops(
+    serveMedia('recording', (db, userId, { sessionId }) => {
+      const session = getSession(db, userId, sessionId)
+      return session?.status === 'discarded' ? null : existingFile(parseOwnPath(session?.mp4_path, ['recordings']))
+    }),
+    serveMedia('screenshot', (db, userId, { screenshotId }) => {
+      const shots = getSessionsMentioning(db, userId, screenshotId).flatMap(parseScreenshots)
+      const shot = shots.find(({ id }) => id === screenshotId)
+      return existingFile(parseOwnPath(shot?.filePath, ['recordings']))
+    }),
+  )
+}
+
+/** Returns the path that the person chose, or null. */
+async function saveVideo(filmPath: string, parent: ShellWindow): Promise<string | null> {
+  const extension = extname(filmPath)
+  const filePath = await getShell().dialogs.showSaveDialog({
+    title: mainText('saveVideoButton'),
+    defaultPath: mainText('videoFileName', exportStamp(new Date())).replace(/[\\/:*?"<>|]/g, '-') + extension,
+    filters: [
+      { name: mainText(extension === '.mp4' ? 'mp4VideoFilter' : 'videoFiles'), extensions: [extension.slice(1)] },
+    ],
+    parent,
+  })
+  if (filePath) await writeWholeFile(filePath, createReadStream(filmPath))
+  return filePath
 }

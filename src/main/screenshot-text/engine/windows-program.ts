@@ -5,7 +5,7 @@
 import { isRecord, parseJson } from '@shared/json'
 import type { OcrUnavailableError } from './engine'
 
-export type HelperLine =
+type HelperLine =
   | { event: 'ready'; language: string | null; languages: string[] }
   | { event: 'unavailable'; reason: OcrUnavailableError['reason']; message: string }
   | { id: string; ok: true; text: string }

@@ -27,7 +27,7 @@ import { findSyncStage } from '../recordings/stage'
 
 const MAX_NAME_LENGTH = 300
 
-export type BulkSyncAction = 'pause' | 'resume' | 'cancel' | 'retry-failed' | 'clear'
+type BulkSyncAction = 'pause' | 'resume' | 'cancel' | 'retry-failed' | 'clear'
 
 const ACTIONS: Record<BulkSyncAction, (db: Db, userId: UserId) => number> = {
   pause: items.pauseBulk,

@@ -1,13 +1,21 @@
-import { bulkSync } from '@bridge/namespaces/offline/cloud-requests'
+import { bulkSync, type SyncAllOutcome } from '@bridge/namespaces/offline/cloud-requests'
 import * as schemas from '@bridge/schemas/cloud-requests'
+import { pingHealth } from '@main/cloud/reachability'
 import { forUser } from '@main/database/for-user'
+import { readSetting } from '@main/database/settings'
+import type { Db } from '@main/database/statements'
+import { hasOpenBulkItem, listBulkItems } from '@main/database/sync/bulk-cloud-sync'
+import { isTrashedSyncRow, listLocalOnly } from '@main/database/sync/pending-sync'
 import { combineStops, type Service } from '@main/lifecycle'
 import { okReply } from '@main/replies'
 import { serve } from '@main/serve'
-import { refusal } from '@shared/results'
+import { onUserChanged } from '@main/session'
+import { deferred } from '@shared/deferred'
+import type { StagingId, UserId } from '@shared/ids'
+import { DEFAULT_SYNC_LEVEL, normalizeSyncLevel } from '@shared/recordings/levels'
+import { type IpcFailure, refusal } from '@shared/results'
 import type { OfflineSyncService } from '../recordings/service'
 import { BulkCloudSync } from './bulk-cloud-sync'
-import { syncAllLocal } from './sync-all'
 
 export function startBulkSync({ sync }: { sync: OfflineSyncService }): Service {
   const bulk = new BulkCloudSync(sync)
@@ -34,4 +42,47 @@ export function startBulkSync({ sync }: { sync: OfflineSyncService }): Service {
     syncAllLocal: okReply(forUser((db, userId) => syncAllLocal(bulk, db, userId))),
   })
   return { afterStartUp: () => bulk.afterStartUp(), stop: combineStops(stopServing, () => bulk.stop()) }
+}
+
+/** Sends all that the person has kept here. Returns once each of them has arrived, has failed or was left out after all. */
+async function syncAllLocal(
+  bulk: BulkCloudSync,
+  db: Db,
+  userId: UserId,
+): Promise<SyncAllOutcome | IpcFailure<'OFFLINE'>> {
+  if (!(await pingHealth())) return refusal('OFFLINE', 'The cloud cannot be reached')
+  const ids = listLocalOnly(db, userId)
+    .filter((row) => !isTrashedSyncRow(row) && row.state !== 'enriching')
+    .map((row) => row.client_staging_id)
+  const level = normalizeSyncLevel(readSetting(db, 'offline_default_sync_level'))
+  const items = ids.map((clientStagingId) => ({ clientStagingId, name: null }))
+  bulk.enqueue(db, userId, items, level === 'local' ? DEFAULT_SYNC_LEVEL : level)
+
+  await untilEnded(bulk, db, userId, ids)
+  const ended = listBulkItems(db, userId).filter((item) => ids.includes(item.client_staging_id))
+  const failures = ended
+    .filter(({ state }) => state === 'failed')
+    .map(({ client_staging_id: clientStagingId, error_text }) => {
+      const error = error_text ?? ''
+      return { clientStagingId, code: /^([A-Z]\w+):/.exec(error)?.[1] ?? 'SYNC_FAILED', error }
+    })
+  const succeeded = ended.filter(({ state }) => state === 'done').length
+  return { attempted: ids.length, succeeded, failed: failures.length, failures }
+}
+
+/** Or until somebody else signs in. */
+async function untilEnded(bulk: BulkCloudSync, db: Db, userId: UserId, ids: StagingId[]): Promise<void> {
+  // They end in this order, so a look need not begin at the first one again.
+  const open = [...ids].reverse()
+  const hasEnded = () => {
+    for (let id = open.at(-1); id && !hasOpenBulkItem(db, userId, id); id = open.at(-1)) open.pop()
+    return open.length === 0
+  }
+  if (hasEnded()) return
+  const { promise, resolve } = deferred()
+  const stop = combineStops(
+    bulk.on('changed', () => hasEnded() && resolve()),
+    onUserChanged(() => resolve()),
+  )
+  await promise.finally(stop)
 }

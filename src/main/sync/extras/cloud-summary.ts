@@ -1,24 +1,29 @@
 /** A local recording's summary, written by the cloud service from its text. */
+
+import { setTimeout as sleep } from 'node:timers/promises'
 import { hubSummary } from '@bridge/namespaces/offline/hub'
+import { CloudError, requestCloud } from '@main/cloud/client'
 import { tellServiceOfModels } from '@main/cloud/installed-models'
 import { listDoneActions } from '@main/database/local/action-items'
 import { type LocalEnrichment, saveLocalEnrichment } from '@main/database/local/enrichment'
 import { type Db, transaction } from '@main/database/statements'
 import { resolveSummaryInputs, storeSummaryChoice } from '@main/offline/enrich/notes/inputs'
 import { pushToOwner, readRecording, storeIfUnchanged } from '@main/offline/enrich/recording'
+import type { CloudFallbackOutcome } from '@main/offline/enrich/summary/cloud-fallback'
 import { enrichmentOfSummary, tickAgain } from '@main/offline/enrich/summary/enrichment'
 import { planRequestOf, type SummaryRequest } from '@main/offline/enrich/summary/local-summary'
 import { emitLocalRecordingsChanged } from '@main/offline/recordings/changes'
 import { keepReplacedSummary } from '@main/offline/recordings/redo-backup'
 import { createLogger } from '@node/log'
-import { CLOUD_MODEL_ID } from '@shared/cloud/ai'
+import { CLOUD_MODEL_ID, type InlineSummaryRequest, NO_LANGUAGE_MODEL } from '@shared/cloud/ai'
 import { errorMessage } from '@shared/errors'
 import { CANCELLED } from '@shared/failure-texts'
+import { isRecord } from '@shared/json'
 import type { StagingTranscript } from '@shared/recordings/transcript'
 import { parseQuorvelLLMOutput } from '@shared/summary/parse'
+import { MINUTE, SECOND } from '@shared/time/durations'
 import { type LeaveRefusal, whyMayNotGoToCloudAi } from '../may-leave'
 import { describeModels } from './installed-models'
-import { type NoSummary, requestSummary } from './request-summary'
 
 const log = createLogger('offline-auto-enrich')
 
@@ -30,6 +35,33 @@ const OUTCOME_OF_REFUSAL: Partial<Record<LeaveRefusal, NoSummary['outcome']>> = 
 type Request = SummaryRequest & { abortSignal: AbortSignal; explicitOptIn?: boolean }
 
 export type CloudSummaryResult = NoSummary | { outcome: 'persisted' }
+
+const PATH = '/api/v1/protected/meetings/enhance-inline'
+const ATTEMPT_TIMEOUT_MS = 2 * MINUTE
+const BACKOFF_MS = [2 * SECOND, 8 * SECOND]
+
+const OUTCOME_OF_STATUS: Record<number, NoSummary['outcome']> = {
+  400: 'skipped_validation',
+  401: 'skipped_forbidden',
+  403: 'skipped_forbidden',
+  413: 'skipped_validation',
+  422: 'skipped_validation',
+  429: 'skipped_rate_limited',
+}
+
+interface NoSummary {
+  outcome: Exclude<CloudFallbackOutcome, 'persisted'>
+  /** What the service or the network said. */
+  message?: string
+}
+
+interface SummaryAttempts {
+  signal: AbortSignal
+  /** Asked before each attempt. */
+  findRefusal(): NoSummary | null
+  /** The wait before each retry. */
+  backoffMs?: number[]
+}
 
 export class AutoEnrichCloudFallback {
   constructor(
@@ -107,4 +139,32 @@ function fieldsOf(markdown: string): Partial<LocalEnrichment> {
     summaryMarkdown: summaryMarkdown || markdown,
     parsedActionItems: actionItems,
   }
+}
+
+/** Returns the summary's Markdown, or why there is none. Rejects when `signal` fires or the user changes. */
+async function requestSummary(body: InlineSummaryRequest, attempts: SummaryAttempts): Promise<string | NoSummary> {
+  const { signal, backoffMs = BACKOFF_MS } = attempts
+  signal.throwIfAborted()
+  const refusal = attempts.findRefusal()
+  if (refusal) return refusal
+  try {
+    const reply = await requestCloud(PATH, { method: 'POST', body, timeoutMs: ATTEMPT_TIMEOUT_MS, signal })
+    const markdown = isRecord(reply) && typeof reply.enhancedMarkdown === 'string' ? reply.enhancedMarkdown.trim() : ''
+    return markdown || { outcome: 'failed', message: 'The cloud service returned an empty summary.' }
+  } catch (error) {
+    if (!(error instanceof CloudError)) throw error
+    const [waitMs, ...laterWaits] = backoffMs
+    if (waitMs === undefined || !isRetryableStatus(error.status)) return noSummaryAfter(error)
+    await sleep(waitMs, undefined, { signal })
+    return requestSummary(body, { ...attempts, backoffMs: laterWaits })
+  }
+}
+
+/** 0 stands for no answer. */
+function isRetryableStatus(status: number): boolean {
+  return [0, 408, 425, 429].includes(status) || (status >= 500 && status <= 599)
+}
+
+function noSummaryAfter({ code, status, message }: CloudError): NoSummary {
+  return { outcome: code === NO_LANGUAGE_MODEL ? 'skipped_no_model' : (OUTCOME_OF_STATUS[status] ?? 'failed'), message }
 }

@@ -6,7 +6,7 @@ import { findSyncedTranscriptIdForStagingId } from '@main/database/local/audio-p
 import { writeSetting } from '@main/database/settings'
 import { getSyncRowByStagingId, type NewSyncRow } from '@main/database/sync/pending-sync'
 import { setSyncScope } from '@main/database/sync/pending-sync-levels'
-import type { CloudImproveRunner as PlannedRuns } from '@main/offline/live-session/save/cloud-check'
+import type { CloudImproveRunner as PlannedRuns } from '@main/offline/live-session/save/saver'
 import { cloudSegmentsToLocal, mergeCloudSpeakerNames } from '@main/offline/recordings/cloud-transcript'
 import { setCurrentAccessToken, setCurrentUserId } from '@main/session'
 import { sliceWav } from '@node/speech/wav-file'

@@ -13,7 +13,7 @@ import { addScreenRecording } from '@test/fixtures/screen-recording'
 import { setUpStoredData } from '@test/fixtures/stored-data'
 import { expect, test } from 'vitest'
 import { planCloudMedia } from './cloud-media'
-import { serveLocalCopies } from './serve'
+import { serveLocalCopies } from './start'
 
 const ID = asStagingId('talk')
 const SOUND = ['-f', 'lavfi', '-i', 'sine=duration=2']

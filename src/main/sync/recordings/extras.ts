@@ -26,7 +26,7 @@ const MAX_SUMMARY_CHARS = 5000
 
 type Turns = NonNullable<LocalTranslationUpload['turns']>
 
-export interface SyncExtras {
+interface SyncExtras {
   chapters: LocalChapterUpload[]
   translations: LocalTranslation[]
   segments: TranscriptSegment[]

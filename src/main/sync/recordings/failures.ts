@@ -10,7 +10,7 @@ const FINAL_STATUSES = [400, 403, 404, 409, 413, 422]
 /** Of a conflict that passes: another request of this recording is still being worked on. */
 const PASSING_CONFLICTS: unknown[] = ['FINALIZE_RACE_IN_PROGRESS', SOUND_NOT_FOUND]
 
-export type FailureKind =
+type FailureKind =
   /** The recording may not leave any more. */
   | 'withheld'
   /** The token is refused, and the owner's next one may not be. */

@@ -12,7 +12,7 @@ import type { StagingScreenshot, StagingTranscript } from '@shared/recordings/tr
 
 const log = createLogger('local-sync-video')
 
-export interface SyncLegs {
+interface SyncLegs {
   /** The recording's own media: its file as it is, or only the sound that was kept beside a screen video. */
   recording: 'none' | 'staged' | 'audio-only'
   videoLeg: boolean

@@ -42,7 +42,7 @@ export interface StuckUploadingSweepResult {
   failed: number
 }
 
-export interface RestoreSummary {
+interface RestoreSummary {
   scanned: number
   restored: number
   alreadyPresent: number

@@ -30,7 +30,7 @@ const RECOVER_POST_TIMEOUT_MS = 5 * MINUTE
 
 const API = '/api/v1/protected'
 
-export type SentRecording = RecoveredRecording & { syncScope: LocalRecordingUpload['syncScope'] }
+type SentRecording = RecoveredRecording & { syncScope: LocalRecordingUpload['syncScope'] }
 
 export interface Arrival {
   sent: SentRecording
@@ -38,7 +38,7 @@ export interface Arrival {
   soundProblem: unknown
 }
 
-export interface SentSound {
+interface SentSound {
   /** Null when the level sends none, or there is none. */
   mediaId: string | null
   /** Why the sound is still owed. The words go all the same. */

@@ -14,14 +14,14 @@ import type { SpeakerNames } from '@shared/speakers/names'
 
 export const SPEAKER_NAMES_PUSHED_EVENT = 'speaker-names-pushed'
 
-export interface SpeakerNamePlan {
+interface SpeakerNamePlan {
   create: LabelledSpeaker[]
   rename: (LabelledSpeaker & { id: string })[]
   /** The labels whose name in the cloud stays. */
   keptServerName: string[]
 }
 
-export interface SyncedRecordingFile {
+interface SyncedRecordingFile {
   serverTranscriptId: string
   clientStagingId: StagingId
   stagingJsonPath: string

@@ -19,7 +19,7 @@ import { stopCloudSync } from '../recordings/stop'
 import { transferEvents } from '../transfer-events'
 import { CloudSyncTransfers } from './transfers'
 
-export interface Transfers extends Service {
+interface Transfers extends Service {
   tracker: CloudSyncTransfers
 }
 

@@ -27,7 +27,7 @@ interface Recording {
   userId: UserId
 }
 
-export interface TransferredRecording {
+interface TransferredRecording {
   name: string | null
   /** Its summary is still being made, and its sync has not begun. */
   enriching: boolean

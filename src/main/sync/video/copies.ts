@@ -32,7 +32,7 @@ export const PRECOMPRESS_KEEP_MS = 7 * DAY
 
 const MAX_ERROR_LENGTH = 1000
 
-export interface ReadyCopy {
+interface ReadyCopy {
   path: string
   bytes: number
 }

@@ -27,7 +27,7 @@ import { type TransferEvents, transferEvents } from '../transfer-events'
 import { SyncVideoLegs } from './legs'
 import { SyncVideoPrecompressor } from './precompressor'
 import { cancelVideoLegs, resumeVideoLegs } from './queue-leg'
-import { serveVideoLeg } from './serve'
+import { serveVideoLeg } from './start'
 
 vi.setConfig({ testTimeout: 240_000 })
 

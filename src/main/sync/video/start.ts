@@ -1,10 +1,15 @@
+import { videoLeg } from '@bridge/namespaces/offline/video-leg'
+import * as schemas from '@bridge/schemas/video-leg'
 import { runInBackground } from '@main/background'
 import { getDatabase } from '@main/database/connection'
-import type { Service } from '@main/lifecycle'
+import { forUser } from '@main/database/for-user'
+import type { Service, Stop } from '@main/lifecycle'
 import type { LocalRecordings } from '@main/offline/recordings/start'
+import { okReply } from '@main/replies'
+import { serve } from '@main/serve'
+import { refusal } from '@shared/results'
 import { SyncVideoLegs } from './legs'
 import { SyncVideoPrecompressor } from './precompressor'
-import { serveVideoLeg } from './serve'
 
 export function startSyncVideo({ recordings }: { recordings: LocalRecordings }): Service {
   const precompressor = new SyncVideoPrecompressor()
@@ -26,4 +31,20 @@ export function startSyncVideo({ recordings }: { recordings: LocalRecordings }):
       await Promise.all([legs.stop(), precompressor.stop()])
     },
   }
+}
+
+export function serveVideoLeg(legs: SyncVideoLegs, precompressor: SyncVideoPrecompressor): Stop {
+  return serve(videoLeg, {
+    videoLegControl: {
+      args: [schemas.videoLegControl],
+      refuse: () => refusal('INVALID_INPUT', 'clientStagingId and a known action are required'),
+      run: okReply(
+        forUser((db, userId, { clientStagingId, action }) => {
+          if (action !== 'cancel-prepare') return legs.control(db, userId, clientStagingId, action)
+          if (precompressor.cancel(db, userId, clientStagingId)) return
+          return refusal('NOT_FOUND', 'No video is being prepared for this recording')
+        }),
+      ),
+    },
+  })
 }

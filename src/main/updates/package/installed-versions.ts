@@ -13,9 +13,8 @@ import { dirname, join } from 'node:path'
 import { writeWholeFileSync } from '@main/files/whole-file'
 import { DAY } from '@shared/time/durations'
 import { refuseUpdate } from './refusal'
-import { readRelease } from './release'
+import { compareVersions, isVersion, readRelease } from './release'
 import { unpack } from './unpack'
-import { compareVersions, isVersion } from './version'
 
 const SCRATCH_PREFIX = '.scratch-'
 

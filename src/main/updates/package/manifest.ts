@@ -2,7 +2,7 @@ import { verify } from 'node:crypto'
 import { parseJsonAs } from '@shared/schemas'
 import * as z from 'zod'
 import { refuseUpdate } from './refusal'
-import { isVersion } from './version'
+import { isVersion } from './release'
 
 /** What the maker has signed. Size and hash tie it to exactly one package. */
 const updateManifest = z.object({

@@ -2,7 +2,6 @@ import { existsSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { parseJsonAs } from '@shared/schemas'
 import * as z from 'zod'
-import { isVersion } from './version'
 
 /** What packaging writes into an application folder. A build without it is a development run. */
 const release = z.object({
@@ -20,4 +19,14 @@ export type Release = z.infer<typeof release>
 export function readRelease(applicationFolder: string): Release | null {
   const file = join(applicationFolder, 'installed.json')
   return existsSync(file) ? parseJsonAs(release, readFileSync(file, 'utf8')) : null
+}
+
+/** Three whole numbers, which also makes a version safe as the name of a folder. */
+export function isVersion(value: unknown): value is string {
+  return typeof value === 'string' && /^\d+\.\d+\.\d+$/.test(value)
+}
+
+/** Below zero when the first is older. */
+export function compareVersions(one: string, other: string): number {
+  return one.localeCompare(other, 'en', { numeric: true })
 }

@@ -46,7 +46,7 @@ const NO_SPEAKER_MODELS = refusal('NO_MODEL', 'Speaker labels are not set up on 
 const NO_SPEECH_MODEL = refusal('NO_MODEL', 'Local transcription is not set up on this computer')
 const NOTHING = refusal('NOTHING', 'Nothing to undo')
 
-export interface RedoNeeds extends FinalPassNeeds {
+interface RedoNeeds extends FinalPassNeeds {
   busy: BusyRecordings
   /** How often a waiting redo looks whether the meeting has ended. */
   pollMs?: Milliseconds

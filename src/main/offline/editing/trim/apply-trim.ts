@@ -1,5 +1,6 @@
 /** Puts a finished cut in the place of a recording's media, and moves the times of everything that refers to it. */
 import { rm } from 'node:fs/promises'
+import type { NotesRow } from '@bridge/namespaces/notes'
 import type { OfflineSyncRow } from '@bridge/namespaces/offline/queue'
 import { getLocalChaptersRow, restoreLocalChaptersRow } from '@main/database/local/chapters'
 import { listLocalTranslationRawRows, replaceLocalTranslationRows } from '@main/database/local/translations'
@@ -11,9 +12,12 @@ import { type RedoBackup, readRedoBackup } from '@main/offline/recordings/redo-b
 import { changeStagingFile, getStagingPath, writeFileBesideTranscript } from '@main/offline/recordings/staging-file'
 import { AppError } from '@shared/errors'
 import { isRecord, parseJson } from '@shared/json'
+import { parseNoteLineTimes, serializeNoteLineTimes } from '@shared/notes/line-times'
+import { parseTimestamp, TIMESTAMP } from '@shared/notes/timestamps'
 import type { StagingTranscript } from '@shared/recordings/transcript'
-import { lengthOf, type TimeSpan } from '@shared/time/spans'
-import { trimNotes, untrimNotes } from './cut-notes'
+import { momentStamp } from '@shared/time/clock'
+import { type Seconds, toMilliseconds } from '@shared/time/durations'
+import { clampTo, lengthOf, type TimeSpan } from '@shared/time/spans'
 import { trimChapters, trimStagingJson, trimTranslationRow } from './cut-transcript'
 import {
   backupPathOf,
@@ -26,6 +30,8 @@ import {
   writeJournal,
 } from './journal'
 import { untrimTranscript } from './untrim-transcript'
+
+type NotesTexts = Pick<NotesRow, 'raw_content' | 'enhanced_content' | 'line_times_json'>
 
 /** After a failure the recording is as it was. */
 export async function applyTrim(
@@ -140,4 +146,31 @@ async function trimRedoBackup(file: StagingTranscript, kept: TimeSpan): Promise<
 function trimChaptersRow<Row extends object>(row: Row, kept: TimeSpan): Row & { chapters_json: string } {
   const text = isRecord(row) && typeof row.chapters_json === 'string' ? row.chapters_json : null
   return { ...row, chapters_json: JSON.stringify(trimChapters(parseJson(text), kept)) }
+}
+
+/** A moment that was cut off moves to the nearer end of the recording, so that no link leads nowhere. */
+function trimNotes(notes: NotesTexts, kept: TimeSpan): NotesTexts {
+  return moveTimes(notes, (time) => clampTo(kept, time) - kept.start)
+}
+
+/** The notes as they were, or, if the person has written since, theirs with the times moved back. */
+function untrimNotes(notes: NotesTexts, original: NotesTexts | undefined, kept: TimeSpan): NotesTexts {
+  const trimmed = original && trimNotes(original, kept)
+  const isUntouched = notes.raw_content === trimmed?.raw_content && notes.enhanced_content === trimmed.enhanced_content
+  return original && isUntouched ? original : moveTimes(notes, (time) => time + kept.start)
+}
+
+/** Notes refer to moments of the recording: in the times of their lines, and in stamps such as [~12:30]. */
+function moveTimes(notes: NotesTexts, move: (time: Seconds) => Seconds): NotesTexts {
+  const moveStamps = (text: string) =>
+    text.replace(TIMESTAMP, (_, time: string) => momentStamp(toMilliseconds(move(parseTimestamp(time)))))
+  const lines = parseNoteLineTimes(notes.line_times_json)
+  return {
+    raw_content: moveStamps(notes.raw_content),
+    enhanced_content: notes.enhanced_content && moveStamps(notes.enhanced_content),
+    line_times_json:
+      lines.length > 0
+        ? serializeNoteLineTimes(lines.map(({ text, t }) => ({ text, t: toMilliseconds(move(t / 1000)) })))
+        : notes.line_times_json,
+  }
 }

@@ -7,7 +7,7 @@ import type { Seconds } from '@shared/time/durations'
 import { clampTo, clipSpans, middleOf, roundToMillisecond, type TimeSpan } from '@shared/time/spans'
 
 /** Units per second. Some older transcripts count milliseconds. */
-export interface TimeScales {
+interface TimeScales {
   segment: number
   word: number
 }

@@ -4,7 +4,7 @@ import { extname, join } from 'node:path'
 import type { OfflineSyncRow } from '@bridge/namespaces/offline/queue'
 import type { TrimBlock, TrimOptions, TrimStatus } from '@bridge/namespaces/offline/trim'
 import type { Db } from '@main/database/statements'
-import { getRecordingOwnerId, getSyncRowByStagingId } from '@main/database/sync/pending-sync'
+import { getRecordingOwnerId, getSyncRowByStagingId, isCloudBound } from '@main/database/sync/pending-sync'
 import { getOwnFolder, type OwnPath } from '@main/files/own-folders'
 import { ProbeCache } from '@main/media/probe'
 import { trimMedia } from '@main/media/trim'
@@ -22,7 +22,6 @@ import type { TimeSpan } from '@shared/time/spans'
 import { applyTrim, undoTrim } from './apply-trim'
 import { lastSpeechSec } from './cut-transcript'
 import { readJournal, readUndoRecord, restore, type TrimRecord } from './journal'
-import { BLOCK_TEXTS, trimBlockReason } from './trim-block'
 
 const log = createLogger('trim-recording')
 
@@ -35,6 +34,14 @@ const NOTHING = refusal('NOTHING', 'There is no trim to undo')
 const NOTHING_TO_CUT = refusal('INVALID_INPUT', 'The part to keep must be shorter than the recording')
 
 type Work<Reply> = (row: OfflineSyncRow) => Promise<Reply>
+
+const BLOCK_TEXTS: Record<TrimBlock, string> = {
+  NOT_LOCAL: 'This recording is in the cloud',
+  PROCESSING: 'This recording is still being finished',
+  SYNCING: 'This recording is on its way to the cloud',
+  NOT_SAVED: 'This recording is still being saved',
+  BUSY: 'This recording is being changed. Try again in a moment.',
+}
 
 /** Trims the recordings that are kept on this computer alone. The cloud service trims the others. */
 export class RecordingTrims {
@@ -199,4 +206,14 @@ async function listStagingFiles(pattern: RegExp): Promise<[StagingId, string][]>
 function cutFailed(error: unknown): IpcFailure<'CUT_FAILED'> {
   const text = errorMessage(error)
   return refusal('CUT_FAILED', recogniseAudioProblem(text) === 'DISK_FULL' ? AUDIO_PROBLEMS.DISK_FULL : text)
+}
+
+/** Why a recording can't be trimmed now. Null when it can. */
+function trimBlockReason(row: OfflineSyncRow, busy: BusyRecordings): TrimBlock | null {
+  if (row.server_transcript_id) return 'NOT_LOCAL'
+  if (row.state === 'enriching') return 'PROCESSING'
+  if (row.state === 'uploading' || row.audio_media_id || row.media_upload_pending) return 'SYNCING'
+  if (isCloudBound(row)) return row.state === 'synced' ? 'NOT_LOCAL' : 'SYNCING'
+  if (row.state !== 'synced') return 'NOT_SAVED'
+  return busy.reasonFor(row.client_staging_id) ? 'BUSY' : null
 }

@@ -1,12 +1,14 @@
+import { readFile } from 'node:fs/promises'
 import { setTimeout as sleep } from 'node:timers/promises'
 import type { ChaptersOutcome } from '@bridge/namespaces/offline/chapters'
 import { readLocalChaptersForReader } from '@main/database/local/chapters'
 import type { Db } from '@main/database/statements'
-import { stagingFileTooShort } from '@main/offline/activity/too-short'
 import type { OfflineLLMQueue } from '@main/offline/llm/queue/queue'
 import { createLogger } from '@node/log'
 import { Emitter } from '@shared/events'
 import type { StagingId } from '@shared/ids'
+import { isRecord, parseJson } from '@shared/json'
+import { stagingTooShortToSummarize } from '@shared/recordings/too-short'
 import type { EnrichedRecording } from '../recording'
 import { type ChaptersRequest, writeLocalChapters } from './write'
 
@@ -83,4 +85,10 @@ export class LocalChapters extends Emitter<{ stored: [EnrichedRecording] }> {
     this.#events.emit('started', id, run)
     return run
   }
+}
+
+/** A file that cannot be read is not too short, so that a read error never costs a recording its summary. */
+async function stagingFileTooShort(path: string): Promise<boolean> {
+  const staging = parseJson(await readFile(path, 'utf8').catch(() => null))
+  return isRecord(staging) && stagingTooShortToSummarize(staging)
 }

@@ -26,7 +26,7 @@ const NO_CLOUD_WRITER: CloudFallbackOutcome[] = [
   'skipped_no_model',
 ]
 
-export interface AutoEnrichRequest extends SummaryRequest {
+interface AutoEnrichRequest extends SummaryRequest {
   skipWhenTooShort?: boolean
 }
 

@@ -1,15 +1,20 @@
 /** A queued file becomes a recording on this computer. */
 import type { QueueJobResult } from '@bridge/namespaces/offline/hub'
+import type { TranscriptionResult } from '@bridge/namespaces/offline/transcribe'
 import type { Db } from '@main/database/statements'
 import { markReadyForSync } from '@main/database/sync/pending-sync-states'
+import { addBreadcrumb } from '@main/diagnostics/breadcrumbs'
 import { withTemporaryFolder } from '@main/files/temporary'
-import type { EnrichedRecording } from '@main/offline/enrich/recording'
+import { largestReadyLlm } from '@main/offline/enrich/model-choice'
+import { type EnrichedRecording, readRecording } from '@main/offline/enrich/recording'
 import { emitLocalRecordingsChanged } from '@main/offline/recordings/changes'
+import { applyQwen3TogglesMulti } from '@main/offline/text/toggles/apply'
 import { createLogger } from '@node/log'
-import { AppError } from '@shared/errors'
+import { AppError, errorMessage, isCancelled } from '@shared/errors'
+import { sanitizeLiveTranscriptFallback } from '@shared/recordings/live-fallback'
+import { UNKNOWN_SPEAKER } from '@shared/speakers/labels'
+import { qwen3LabelToBcp47Code } from '@shared/translation/language-codes'
 import type { RunningJob } from '../queue/job'
-import { runFollowUpWork } from './follow-up'
-import { keepLivePreview } from './live-preview'
 import type { WorkerNeeds } from './needs'
 import { type JobOptions, jobOptions } from './options'
 import { statSource } from './store-media'
@@ -65,4 +70,71 @@ function releaseForSync(db: Db, { userId, clientStagingId }: EnrichedRecording):
   } catch (error) {
     log.warn(`could not release ${clientStagingId} for sync:`, error)
   }
+}
+
+/** The language model's work on a stored transcript. It never rejects: the transcript is good without it. */
+async function runFollowUpWork(
+  needs: WorkerNeeds,
+  job: RunningJob,
+  recording: EnrichedRecording,
+  translateTo?: string | null,
+) {
+  if (job.abortSignal.aborted) return
+  job.emitProgress(100, 'enriching')
+  const summary = needs.summaries.maybeAutoEnrich({
+    ...recording,
+    abortSignal: job.abortSignal,
+    onGenerationProgress: (tokens) => job.emitProgress(100, 'enriching', tokens),
+  })
+  const translation = translateTo && translateRecording(needs, recording, translateTo, job.abortSignal)
+  for (const outcome of await Promise.allSettled([summary, translation])) {
+    if (outcome.status === 'rejected')
+      log.warn(`follow-up work on ${recording.clientStagingId} failed:`, outcome.reason)
+  }
+}
+
+/** Translates with the largest language model, if there is one. The original lines stay as they are. */
+async function translateRecording(
+  { db, llmQueue: queue }: WorkerNeeds,
+  recording: EnrichedRecording,
+  target: string,
+  signal: AbortSignal,
+): Promise<void> {
+  const { userId, clientStagingId } = recording
+  const llmModelId = largestReadyLlm(db)
+  const targetLanguage = qwen3LabelToBcp47Code(target)
+  const { language } = await readRecording(recording)
+  if (!llmModelId || !targetLanguage || targetLanguage === language) return
+
+  const request = { transcriptId: clientStagingId, toggles: ['translation' as const], options: { targetLanguage } }
+  const result = await applyQwen3TogglesMulti({ db, queue, userId, llmModelId, signal }, request)
+  if (!result.ok) log.warn(`translation of ${clientStagingId}: ${result.error}`)
+}
+
+/** When the full transcription of a screen recording fails, returns its live preview. Otherwise throws `error` again. */
+function keepLivePreview(job: RunningJob, options: JobOptions, error: unknown): TranscriptionResult {
+  const reason = errorMessage(error)
+  const mayFallBack = job.sourcePanel === 'screen-recording' && !job.abortSignal.aborted && !isCancelled(error)
+  const preview = mayFallBack && sanitizeLiveTranscriptFallback({ segments: options.liveTranscript })
+  if (!preview) throw error
+  reportLiveTranscriptFallback(job.jobId, reason, preview.segments.length)
+  return {
+    jobId: job.jobId,
+    language: options.language || 'auto',
+    duration_seconds: preview.durationSeconds,
+    segments: preview.segments.map((segment) => ({ ...segment, speaker: UNKNOWN_SPEAKER, words: [] })),
+  }
+}
+
+function reportLiveTranscriptFallback(jobId: string, reason: string, lines: number): void {
+  log.warn(
+    `job ${jobId}: the full transcription failed (${reason}); keeping the live preview's ${lines} lines as the transcript`,
+  )
+  const data = { surface: 'screen-recording', jobId, reason, lines }
+  addBreadcrumb({
+    category: 'offline_transcribe',
+    message: 'local_transcribe_kept_live_preview_text',
+    level: 'warning',
+    data,
+  })
 }

@@ -9,18 +9,22 @@ import type { OfflineSyncRow } from '@bridge/namespaces/offline/queue'
 import type { TranscriptionResult } from '@bridge/namespaces/offline/transcribe'
 import { markJobStored, markJobStoring } from '@main/database/local/transcribe-queue'
 import type { Db } from '@main/database/statements'
-import { getSyncRowByStagingId } from '@main/database/sync/pending-sync'
+import { clearLocalRowTrashed, getSyncRowByStagingId } from '@main/database/sync/pending-sync'
+import { parkRowForRetranscribe } from '@main/database/sync/pending-sync-states'
 import { computeSha256 } from '@main/files/sha256'
+import type { EnrichedRecording } from '@main/offline/enrich/recording'
 import { findStagingMedia } from '@main/offline/recordings/audio/find-media'
 import { resolveStagingIdentity } from '@main/offline/recordings/identity'
+import { replaceLines } from '@main/offline/recordings/redo-backup'
 import { getStagingPath, readStagingFile, writeStagingFile } from '@main/offline/recordings/staging-file'
 import { createLogger } from '@node/log'
+import { isDiskFull } from '@shared/errors'
 import { asStagingId, type StagingId } from '@shared/ids'
-import { isDiskFull, type RunningJob } from '../queue/job'
+import type { StagingTranscript } from '@shared/recordings/transcript'
+import type { RunningJob } from '../queue/job'
 import { enterRecording } from './enter-recording'
 import type { WorkerNeeds } from './needs'
 import type { JobOptions } from './options'
-import { replaceTranscript } from './replace-transcript'
 import { type SourceFacts, storeMedia } from './store-media'
 
 const log = createLogger('hub-transcribe')
@@ -128,4 +132,19 @@ async function retryWithoutWorkingAudio<Result>(
     await rm(workingAudioPath, { force: true })
     return write()
   }
+}
+
+/** The same file was transcribed again. Its title and speaker names stay, and it leaves the Trash. */
+async function replaceTranscript(
+  { db, recordings }: WorkerNeeds,
+  { userId, clientStagingId, stagingJsonPath }: EnrichedRecording,
+  transcript: Pick<StagingTranscript, 'segments' | 'surface'>,
+): Promise<void> {
+  const row = { user_id: userId, client_staging_id: clientStagingId, staging_json_path: stagingJsonPath }
+  await replaceLines(db, row, () => ({ ...transcript, speakersPending: undefined, trashedAt: undefined }))
+  parkRowForRetranscribe(db, userId, clientStagingId)
+  const parked = getSyncRowByStagingId(db, userId, clientStagingId)
+  if (!parked?.trashed_at) return
+  clearLocalRowTrashed(db, userId, clientStagingId)
+  recordings.events.emit('restored', parked)
 }

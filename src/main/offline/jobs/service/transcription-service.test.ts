@@ -2,8 +2,7 @@ import { setImmediate as nextTurn } from 'node:timers/promises'
 import type { DiarizationProvider } from '@node/speakers/diarization-provider'
 import type { WhisperTranscriber } from '@node/speech/transcriber'
 import { expect, test, vi } from 'vitest'
-import { resolveParallelMode } from './parallel-mode'
-import { OfflineTranscriptionService } from './transcription-service'
+import { OfflineTranscriptionService, resolveParallelMode } from './transcription-service'
 
 const GIB = 2 ** 30
 const REQUEST = { audioPath: 'call.wav', sttModelPath: 'speech.bin', diarizationModelPath: '{}' }

@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto'
+import { freemem, totalmem } from 'node:os'
 import type { TranscriptionProgressEvent, TranscriptionResult } from '@bridge/namespaces/offline/transcribe'
 import { addBreadcrumb } from '@main/diagnostics/breadcrumbs'
 import { mapInSlices } from '@main/map-in-slices'
@@ -11,7 +12,6 @@ import type { WhisperTranscribeResult, WhisperTranscriber } from '@node/speech/t
 import { readWavLayout, wavDuration } from '@node/speech/wav-file'
 import { AppError, cancelledError, errorMessage } from '@shared/errors'
 import { Emitter } from '@shared/events'
-import { type Memory, readMemory, resolveParallelMode } from './parallel-mode'
 import { TranscriptionProgress } from './progress'
 
 const log = createLogger('offline-transcription')
@@ -43,6 +43,15 @@ interface Call {
   request: TranscriptionRequest
   signal: AbortSignal
   progress: TranscriptionProgress
+}
+
+const GIB = 2 ** 30
+const MIN_TOTAL_GIB = 8
+const MIN_FREE_GIB = 4
+
+interface Memory {
+  totalBytes: number
+  freeBytes: number
 }
 
 /** Transcribes one file at a time, with its speakers. The engines are loaded for each call and unloaded after it. */
@@ -177,4 +186,24 @@ export class OfflineTranscriptionService extends Emitter<ServiceEvents> {
     await Promise.allSettled([this.transcriber.unload(), this.diarizer.unload()])
     this.#active = null
   }
+}
+
+function readMemory(): Memory {
+  return { totalBytes: totalmem(), freeBytes: freemem() }
+}
+
+/** Whether words and speakers are found side by side. Both models are then in memory at once. */
+export function resolveParallelMode(
+  wish: boolean | undefined,
+  { totalBytes, freeBytes }: Memory,
+): { parallel: boolean; reason: string } {
+  const shortfall = (bytes: number, neededGib: number) => `(${Math.round(bytes / GIB)}gib<${neededGib}gib)`
+  if (wish === false) return { parallel: false, reason: 'caller_opt_out' }
+  if (totalBytes < MIN_TOTAL_GIB * GIB) {
+    return { parallel: false, reason: `low_memory${shortfall(totalBytes, MIN_TOTAL_GIB)}` }
+  }
+  if (freeBytes < MIN_FREE_GIB * GIB) {
+    return { parallel: false, reason: `low_free_memory${shortfall(freeBytes, MIN_FREE_GIB)}` }
+  }
+  return { parallel: true, reason: wish ? 'caller_opt_in' : 'default' }
 }

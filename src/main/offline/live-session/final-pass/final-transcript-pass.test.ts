@@ -5,8 +5,7 @@ import { expect, test, vi } from 'vitest'
 import { type PassInput, runFinalTranscriptPass } from './final-transcript-pass'
 import type { PassSegment } from './lines'
 import { planFinalPass } from './plan'
-import { segmentLooksSeamed } from './seams'
-import { findGapWindows, findSeamWindows } from './windows'
+import { findGapWindows, findSeamWindows, segmentLooksSeamed } from './windows'
 
 const line = (start: number, end: number, text: string): PassSegment => ({ start, end, text })
 

@@ -3,8 +3,7 @@ import { mapInSlices } from '@main/map-in-slices'
 import { splitSentences } from '@main/offline/transcribe/auto/chunk-text'
 import type { Seconds } from '@shared/time/durations'
 import { sortedByStart, type TimeSpan } from '@shared/time/spans'
-import { isPlaceholder, type PassSegment, widen } from './lines'
-import { looksLikeRedecode, segmentLooksSeamed } from './seams'
+import { isPlaceholder, normWords, type PassSegment, widen } from './lines'
 
 export const MIN_GAP_SEC = 2
 const SEAM_PAD_SEC = 0.5
@@ -14,6 +13,10 @@ export interface PassWindow extends TimeSpan {
   /** A merged window that holds any seam is a seam. */
   reason: 'gap' | 'seam'
 }
+
+const STOP_IN_MID_SENTENCE = /\.\s+\p{Ll}/u
+const BARE_PUNCTUATION = /(?:^|\s)[.,…]+(?:\s|$)/
+const COMPARED_EDGE_WORDS = 3
 
 export function findGapWindows(segments: PassSegment[], durationSec: Seconds): PassWindow[] {
   const spoken = sortedByStart(segments).filter((line) => line.text.trim() && !isPlaceholder(line))
@@ -53,4 +56,24 @@ export function mergeWindows(windows: PassWindow[]): PassWindow[] {
 function repeatsAcrossLines(line: PassSegment, next: PassSegment): boolean {
   if (next.start - line.end >= MIN_GAP_SEC) return false
   return looksLikeRedecode(splitSentences(line.text).at(-1) ?? '', splitSentences(next.text)[0] ?? '')
+}
+
+/** Recognises the traces that two overlapping live decodes leave where they were joined. */
+export function segmentLooksSeamed(text: string): boolean {
+  if (STOP_IN_MID_SENTENCE.test(text) || BARE_PUNCTUATION.test(text)) return true
+  const all = splitSentences(text)
+  return all.slice(1).some((sentence, index) => looksLikeRedecode(all[index] ?? '', sentence))
+}
+
+function looksLikeRedecode(first: string, second: string): boolean {
+  const [before, after] = [normWords(first), normWords(second)]
+  if (before.length === 0 || after.length === 0) return false
+  if (isSubsequence(before, after) || isSubsequence(after, before)) return true
+  return before.slice(-COMPARED_EDGE_WORDS).join(' ') === after.slice(0, COMPARED_EDGE_WORDS).join(' ')
+}
+
+function isSubsequence(words: string[], of: string[]): boolean {
+  let found = 0
+  for (const word of of) if (word === words[found]) found++
+  return found === words.length
 }

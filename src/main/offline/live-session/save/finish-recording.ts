@@ -3,18 +3,27 @@ import { readSetting } from '@main/database/settings'
 import type { Db } from '@main/database/statements'
 import { markReadyForSync } from '@main/database/sync/pending-sync-states'
 import { addBreadcrumb } from '@main/diagnostics/breadcrumbs'
+import { getOwnFolder } from '@main/files/own-folders'
 import type { AutoEnrich } from '@main/offline/enrich/summary/auto-enrich'
+import type { LocalWorkTracker } from '@main/offline/jobs/local-work/tracker'
 import { emitLocalRecordingsChanged } from '@main/offline/recordings/changes'
+import { diarizeMsPerAudioMinute } from '@main/offline/speakers/pace'
+import { attributeSpeakersPostHoc } from '@main/offline/speakers/post-hoc'
 import { applyVocabularyToStagingFile } from '@main/offline/text/vocabulary/auto-applied'
 import { readSpellingTerms } from '@main/offline/text/vocabulary/terms'
 import { createLogger } from '@node/log'
+import { readWavLayout, wavDuration } from '@node/speech/wav-file'
 import { errorMessage } from '@shared/errors'
 import type { StagingId } from '@shared/ids'
-import type { FinalPassNeeds } from '../final-pass/final-transcript-runner'
-import { checkTranscript } from './check-step'
+import type { TranscriptCheck, TranscriptSegment } from '@shared/recordings/transcript'
+import { carryLiveSpeakerNames } from '@shared/speakers/carry-names'
+import { UNKNOWN_SPEAKER } from '@shared/speakers/labels'
+import { readSpeakerNames } from '@shared/speakers/names'
+import { speakersEstimateMs, speakersWorkId } from '@shared/speakers/progress'
+import { restoreCorrections } from '../final-pass/corrections'
+import { type FinalPassNeeds, runLiveFinalTranscript } from '../final-pass/final-transcript-runner'
 import { type PostPersistOutcome, type PostPersistStep, runLivePostPersistSteps } from './post-persist-steps'
-import { readRowState, type SavedRecording } from './saved-recording'
-import { clearSpeakersPending, findSpeakers, storeSpeakers } from './speakers-step'
+import { changeWhileEnriching, readRowState, type SavedRecording, withSpeakerLabel } from './saved-recording'
 
 const log = createLogger('persistLiveLocalRecording')
 
@@ -27,6 +36,12 @@ export interface FinishNeeds extends FinalPassNeeds {
   summaries: Pick<AutoEnrich, 'maybeAutoEnrich' | 'localChaptersWithoutSummary'>
   matchVoices?: MatchVoices
 }
+
+/** With more than this left as it was heard live, the reader offers to transcribe the recording again. */
+const MAX_UNCHECKED_SHARE = 0.2
+
+/** Each write makes an open reader load the whole transcript again. */
+const STORED_PERCENT_STEP = 10
 
 /** Never rejects. */
 export function finishRecording(needs: FinishNeeds, recording: SavedRecording): Promise<PostPersistOutcome> {
@@ -82,5 +97,110 @@ function reportFailure(sessionId: StagingId, step: PostPersistStep, message: str
     message: `live_post_persist_${step.replace('-', '_')}_failed`,
     level: step === 'flip' ? 'error' : 'warning',
     data: { sessionId, message },
+  })
+}
+
+/** Runs the final pass and stores its lines. Returns the lines that the recording has afterwards. */
+async function checkTranscript(
+  needs: FinalPassNeeds,
+  recording: SavedRecording,
+  wavPath: string,
+): Promise<TranscriptSegment[]> {
+  const { db } = needs
+  const { title: subject, clientStagingId } = recording
+  let stored: TranscriptCheck | undefined
+  let checked: TranscriptSegment[] | undefined
+  let isUnchecked: true | undefined = true
+  try {
+    const durationSec = Math.max(recording.durationSeconds, wavDuration(await readWavLayout(wavPath)))
+    const result = await runLiveFinalTranscript(needs, {
+      ...recording,
+      wavPath,
+      durationSec,
+      liveSttModelId: recording.sttModelId,
+      subject,
+      followedBy: [
+        { task: 'speakers', subject },
+        { task: 'summary', subject },
+      ],
+      onState(transcriptCheck) {
+        if (stored && !isWorthStoring(transcriptCheck, stored)) return
+        stored = transcriptCheck
+        return changeWhileEnriching(db, recording, () => ({ transcriptCheck }))
+      },
+    })
+    if (result?.failed) log.warn(`the check of ${clientStagingId} failed, so its live text stays: ${result.failed}`)
+    else if (result) log.info(`checked ${clientStagingId}: mode=${result.mode} changed=${result.changed}`)
+    if (result && result.uncheckedSec <= durationSec * MAX_UNCHECKED_SHARE) isUnchecked = undefined
+    // The pass times each sentence, while a live line may run for 20 s and hold two people.
+    const isBetter = result && !result.failed && (result.changed || !recording.segments.some(hasSpeaker))
+    if (isBetter) checked = restoreCorrections(result.segments, recording.liveLines).map(withSpeakerLabel)
+  } finally {
+    await changeWhileEnriching(db, recording, (file) => ({
+      segments: checked ?? file.segments,
+      transcriptCheck: undefined,
+      isUnchecked,
+    }))
+  }
+  return checked ?? recording.segments
+}
+
+function hasSpeaker({ speaker }: TranscriptSegment): boolean {
+  return speaker !== undefined && speaker !== UNKNOWN_SPEAKER
+}
+
+function isWorthStoring(next: TranscriptCheck, stored: TranscriptCheck): boolean {
+  return next.state !== stored.state || (next.percent ?? 0) - (stored.percent ?? 0) >= STORED_PERCENT_STEP
+}
+
+/** Returns `segments` themselves when no speakers were found. */
+async function findSpeakers(
+  { db, tracker }: { db: Db; tracker: LocalWorkTracker },
+  recording: SavedRecording,
+  segments: TranscriptSegment[],
+): Promise<TranscriptSegment[]> {
+  const { userId, clientStagingId, title: subject, attendees } = recording
+  const id = speakersWorkId(clientStagingId)
+  const endWork = tracker.beginLocalWork({
+    id,
+    userId,
+    clientStagingId,
+    task: 'speakers',
+    subject,
+    estimateMs: speakersEstimateMs(recording.durationSeconds, diarizeMsPerAudioMinute()),
+    followedBy: [{ task: 'summary', subject }],
+  })
+  try {
+    return await attributeSpeakersPostHoc(clientStagingId, segments, {
+      db,
+      recordingsDir: getOwnFolder('recordings'),
+      wavPathOverride: recording.wavPath ?? undefined,
+      // The person who records need not be on the list.
+      maxSpeakers: attendees.length > 0 ? attendees.length + 1 : null,
+      signal: recording.signal,
+      onProgress: ({ done, total }) => done > 0 && tracker.updateLocalWork(id, { percent: (100 * done) / total }),
+    })
+  } finally {
+    endWork()
+  }
+}
+
+async function storeSpeakers(db: Db, recording: SavedRecording, segments: TranscriptSegment[]): Promise<void> {
+  const isWritten = await changeWhileEnriching(db, recording, ({ speakerNames }) => ({
+    segments,
+    speakersPending: false,
+    speakerNames: readSpeakerNames(carryLiveSpeakerNames(recording.segments, segments, readSpeakerNames(speakerNames))),
+  }))
+  if (isWritten) return log.info(`found the speakers of ${recording.clientStagingId}`)
+  addBreadcrumb({
+    category: 'offline_diarization',
+    message: 'post_hoc_diarize_rewrite_skipped_row_not_enriching',
+    data: { sessionId: recording.clientStagingId, state: readRowState(db, recording) },
+  })
+}
+
+async function clearSpeakersPending(db: Db, recording: SavedRecording): Promise<void> {
+  await changeWhileEnriching(db, recording, () => ({ speakersPending: false })).catch((error: unknown) => {
+    log.warn(`could not clear speakersPending for ${recording.clientStagingId}: ${errorMessage(error)}`)
   })
 }

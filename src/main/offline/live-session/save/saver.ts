@@ -12,7 +12,7 @@ import { getCurrentUserId } from '@main/session'
 import { createLogger } from '@node/log'
 import { errorMessage } from '@shared/errors'
 import { asStagingId, type StagingId, type UserId } from '@shared/ids'
-import { type CloudImproveRunner, planCloudCheckAfterMeeting } from './cloud-check'
+import type { IpcFailure } from '@shared/results'
 import { type FinishNeeds, finishRecording } from './finish-recording'
 import type { SavedRecording } from './saved-recording'
 import { type SessionFacts, storeLiveRecording } from './store-live-recording'
@@ -24,6 +24,13 @@ const NOTHING_KEPT = { ok: true, enqueued: false, hasAudio: false }
 interface SaverNeeds extends FinishNeeds {
   ledger: LocalRecordingLedger
   wavBackups: Pick<WavBackups, 'linkFinished' | 'hasGaps'>
+}
+
+/** Has the cloud transcribe a recording again. */
+export interface CloudImproveRunner {
+  plan(id: StagingId): Promise<{ ok: true } | IpcFailure<string>>
+  /** Does nothing when the plan was cancelled meanwhile. */
+  startPlanned(id: StagingId): unknown
 }
 
 /** Keeps a live recording at once, and then has it checked, labelled, summarised and handed to the sync. */
@@ -130,4 +137,21 @@ export class LiveRecordingSaver {
 
 async function removeSnapshot(wavPath: string | null): Promise<void> {
   if (wavPath) await removeTemporaryFolder(dirname(wavPath))
+}
+
+/** Shows the cloud check as the recording's next step at once, and starts it after `steps`. Never rejects. */
+async function planCloudCheckAfterMeeting(
+  runner: CloudImproveRunner | null,
+  id: StagingId,
+  steps: Promise<unknown>,
+): Promise<void> {
+  if (!runner) return log.warn(`cloud check for ${id} not planned: Improve in the cloud is not ready`)
+  try {
+    const plan = await runner.plan(id)
+    if (!plan.ok) return log.warn(`cloud check for ${id} not planned: ${plan.code} ${plan.error}`)
+    await Promise.allSettled([steps])
+    await runner.startPlanned(id)
+  } catch (error) {
+    log.warn(`cloud check for ${id} failed to plan:`, error)
+  }
 }

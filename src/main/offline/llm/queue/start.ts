@@ -1,17 +1,31 @@
+import { llmQueue } from '@bridge/namespaces/offline/transcribe'
+import { id } from '@bridge/schemas/common'
+import * as schemas from '@bridge/schemas/llm-queue'
+import { optionalModel } from '@bridge/schemas/llm-runtime'
 import { runInBackground } from '@main/background'
 import { getDatabase } from '@main/database/connection'
+import { forUser } from '@main/database/for-user'
 import { dropTextsOfOldLlmJobs } from '@main/database/local/llm-queue'
 import type { Db } from '@main/database/statements'
 import { combineStops, type Service } from '@main/lifecycle'
 import type { LocalTranscriptionActivity } from '@main/offline/activity/activity'
 import type { LlmRuntime } from '@main/offline/llm/runtime/runtime'
-import { resolveQueueClaimGate } from '@main/offline/llm/runtime/sharing/queue-gate'
+import {
+  queuePausedProbeAnswer,
+  resolveLiveRecordingLlmRouteNow,
+  resolveQueueClaimGate,
+} from '@main/offline/llm/runtime/sharing/queue-gate'
 import { listReadyModels } from '@main/offline/models/ready-models'
 import type { LocalRecordings } from '@main/offline/recordings/start'
-import { getMainStringsLocale } from '@main/strings/table'
+import { okReply, valueOr } from '@main/replies'
+import { serve } from '@main/serve'
+import { getMainStringsLocale } from '@main/strings'
+import { broadcast } from '@main/window/push'
+import type { Unsubscribe } from '@shared/events'
+import type { LlmJobUpdateEvent } from '@shared/models/language-model'
 import { GpuHandover } from './gpu-handover'
+import { cancelPageJob, isVisibleToCurrentUser, runPageJob, runTestJob } from './page-jobs'
 import { OfflineLLMQueue } from './queue'
-import { serveLlmQueue } from './serve'
 import { makeLlmQueueWorker } from './worker'
 
 export interface LlmJobs extends Service {
@@ -56,4 +70,43 @@ export function startLlmQueue({ llm, activity, recordings }: Needs): LlmJobs {
 function loadedResidentModelId(db: Db, { slot }: LlmRuntime): string | null {
   const path = slot.getLoadedModelPath()
   return (path && listReadyModels(db).find((model) => model.file_path === path)?.model_id) || null
+}
+
+export function serveLlmQueue(queue: OfflineLLMQueue, { slot, readers }: LlmRuntime): Unsubscribe {
+  const stopServing = serve(llmQueue, {
+    llmRun: {
+      args: [schemas.runRequest],
+      run: okReply(forUser((_db, userId, request) => runPageJob(queue, userId, request))),
+    },
+    llmTest: {
+      args: [id, id.optional()],
+      run: okReply(
+        forUser((_db, userId, llmModelId, jobId) => {
+          slot.peekGlobalOfflineLLMService()?.clearLoadFailure()
+          return runTestJob(queue, userId, llmModelId, jobId)
+        }),
+      ),
+    },
+    llmCancel: {
+      args: [schemas.jobToCancel],
+      run: (_caller, job) => cancelPageJob(queue, typeof job === 'string' ? job : job.jobId),
+      refuse: () => false,
+    },
+    llmQueuePaused: {
+      args: [optionalModel],
+      run: valueOr({ paused: false, reason: null, cpuRouted: false }, async (_caller, model) =>
+        queuePausedProbeAnswer(
+          await resolveQueueClaimGate(readers, model?.llmModelId),
+          await resolveLiveRecordingLlmRouteNow(readers, model?.llmModelId),
+        ),
+      ),
+    },
+  })
+  return combineStops(stopServing, queue.on('job-update', pushJobUpdate))
+}
+
+function pushJobUpdate(event: LlmJobUpdateEvent): void {
+  if (!isVisibleToCurrentUser(event.userId)) return
+  if (event.type === 'progress') broadcast(llmQueue.onLlmChunk, { chunk: event.chunk, jobId: event.jobId })
+  broadcast(llmQueue.onLlmQueueEvent, event)
 }

@@ -17,13 +17,13 @@ const LONGEST_TICK_MS = 5 * SECOND
 
 export type GenerationTimeoutReason = 'stalled' | 'exceeded'
 
-export interface GenerationBudgets {
+interface GenerationBudgets {
   firstTokenMs: number
   interTokenMs: number
   maxMs: number
 }
 
-export interface GenerationWatchdog {
+interface GenerationWatchdog {
   start(): void
   /** Call it for every heartbeat of the generation. */
   beat(): void

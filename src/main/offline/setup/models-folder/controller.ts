@@ -1,3 +1,5 @@
+import { existsSync } from 'node:fs'
+import { dirname } from 'node:path'
 import type {
   ModelsFolderInfo,
   ModelsFolderMoveDone,
@@ -10,7 +12,7 @@ import { listModelStates } from '@main/database/models/model-states'
 import type { ModelDownloadService } from '@main/offline/models/download-service'
 import { type FreeBytesReader, isSamePath, locateModelsDir, probeFolder } from '@main/offline/models/folder'
 import { Emitter } from '@shared/events'
-import { describeModelsFolder } from './describe'
+import type { OfflineModelStateRow } from '@shared/models/model-state'
 import { recordModelsFolderEvent } from './events'
 import { removeStaleMovingFiles, runCleanupList } from './leftovers'
 import { moveModelsInto } from './move'
@@ -135,4 +137,24 @@ export class ModelsFolderController extends Emitter<Events> {
     else recordModelsFolderEvent(db, 'move_ended', 'info', { ...done })
     this.emit('done', done)
   }
+}
+
+/** The part of the folder's summary that comes from the rows. */
+function describeModelsFolder(
+  rows: OfflineModelStateRow[],
+  folder: string,
+): Pick<ModelsFolderInfo, 'usedBytes' | 'elsewhere' | 'unavailableCount'> {
+  const summary = { usedBytes: 0, elsewhere: { count: 0, bytes: 0, reachable: 0 }, unavailableCount: 0 }
+  for (const { state, file_path, total_bytes } of rows) {
+    if (!file_path) continue
+    if (state === 'failed') summary.unavailableCount++
+    if (!isSamePath(dirname(file_path), folder)) {
+      summary.elsewhere.count++
+      summary.elsewhere.bytes += total_bytes ?? 0
+      if (existsSync(file_path)) summary.elsewhere.reachable++
+    } else if (state === 'ready') {
+      summary.usedBytes += total_bytes ?? 0
+    }
+  }
+  return summary
 }

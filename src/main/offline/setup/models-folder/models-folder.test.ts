@@ -10,7 +10,7 @@ import { getUserDataDir } from '@main/shell'
 import { openTestDatabase } from '@test/fixtures/database'
 import { installFakeShell } from '@test/fixtures/shell'
 import { expect, test } from 'vitest'
-import { localWorkBlocker } from '../local-work'
+import { localWorkBlocker } from '../start'
 import { ModelsFolderController, type ModelsFolderDeps } from './controller'
 import { MOVING_SUFFIX, readCleanupList } from './leftovers'
 

@@ -12,7 +12,7 @@ import { createLogger } from '@node/log'
 import { addToCleanupList, MOVING_SUFFIX, runCleanupList, tryRemove } from './leftovers'
 import { bytesToCopy, type MoveItem } from './plan'
 
-export interface MoveOptions {
+interface MoveOptions {
   signal: AbortSignal
   onProgress(progress: ModelsFolderMoveProgress): void
   /** Frees an old file before it is deleted. With false it goes on the cleanup list. */

@@ -2,8 +2,8 @@ import type { OfflineLLMQueue } from '@main/offline/llm/queue/queue'
 import { AppError } from '@shared/errors'
 import { CANCELLED } from '@shared/failure-texts'
 import type { StagingId, UserId } from '@shared/ids'
+import type { LlmJobOwner, LlmJobPayload } from '@shared/models/llm-job'
 import type { BatchRunner } from '@shared/translation/translate-segments'
-import { createQwen3TranslateRunner } from '../translation/queue-runner'
 import type { AskTidy } from './tidy'
 
 export type LlmQueue = Pick<OfflineLLMQueue, 'enqueueAndAwait'>
@@ -18,6 +18,8 @@ export interface LlmRun {
   subject?: string
   clientStagingId?: StagingId
 }
+
+type TranslationJob = Pick<LlmJobPayload, 'llmModelId' | 'progressGroup' | 'subject' | 'clientStagingId'>
 
 /** The jobs of one run. When the person cancels one of them, none follows. */
 export function createRunJobs({ queue, userId, ...job }: LlmRun, outer: AbortSignal) {
@@ -43,4 +45,21 @@ export function createRunJobs({ queue, userId, ...job }: LlmRun, outer: AbortSig
     return result.text
   }
   return { signal, translateBatch, tidy }
+}
+
+/** Runs each batch as a background job of the language model's queue, for the owner of the recording. */
+function createQwen3TranslateRunner(
+  queue: Pick<OfflineLLMQueue, 'enqueueAndAwait'>,
+  { userId, ...job }: TranslationJob & { userId: LlmJobOwner },
+): BatchRunner {
+  return async ({ system, prompt, signal }) => {
+    const result = await queue.enqueueAndAwait({
+      userId,
+      source: 'qwen3-translation',
+      abortSignal: signal,
+      payload: { ...job, op: 'complete', system, prompt, temperature: 0, priority: 'background', task: 'translation' },
+    })
+    if (!result.ok) throw new Error(result.error || 'queue refused job')
+    return result.text
+  }
 }

@@ -3,7 +3,7 @@ import type { SpeakerNames } from '@shared/speakers/names'
 import { effectiveSegmentSpeaker, speakerDisplayName } from '@shared/speakers/segment-speakers'
 
 /** A line of a translation as the transcript's language tabs read it. */
-export type TabSegment = Pick<TranscriptSegment, 'text'> & Partial<Pick<TranscriptSegment, 'start' | 'end' | 'speaker'>>
+type TabSegment = Pick<TranscriptSegment, 'text'> & Partial<Pick<TranscriptSegment, 'start' | 'end' | 'speaker'>>
 
 export function toTabSegments(segments: TranscriptSegment[]): TabSegment[] {
   return segments.map((segment) => {

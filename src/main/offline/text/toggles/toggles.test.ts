@@ -1,10 +1,10 @@
 import { resolveToggleSet } from '@shared/post-processing/toggles'
 import { describe, expect, test, vi } from 'vitest'
 import { chunkTranscriptByTurns, estimateTidyTokens, splitTurn } from './chunks'
-import { assembleQwen3Prompt } from './prompt'
 import { createRewriteProgress } from './rewrite-progress'
 import {
   type AskTidy,
+  assembleQwen3Prompt,
   joinTidied,
   redistributeTextToSegments,
   tidiedTurns,

@@ -1,14 +1,17 @@
 import { mapInSlices } from '@main/map-in-slices'
-import { createMatcher, type VocabularyMatch } from './matches'
-import { PackTermCollector } from './pack-terms'
-import type { SpellingTerm } from './terms'
+import { NAME_SOUND_MATCH_MIN_LETTERS, spellingOf } from './judge'
+import { createMatcher, MAX_SPAN_WORDS, type VocabularyMatch } from './matches'
+import { vocabularySoundKey, wordsOf } from './sound'
+import { isPackTerm, type SpellingTerm, spellingTermText } from './terms'
 
-export interface SpelledText {
+interface SpelledText {
   text: string
   replaced: number
   /** The typed terms, and the pack words that the text mentions. */
   relevantTerms: string[]
 }
+
+const PACK_NOTES_TERMS_MAX = 40
 
 /** Writes every match into the text, confident or not: this is for a model to read, not to be stored. */
 export async function applyVocabularySpellings(text: string, terms: SpellingTerm[]): Promise<SpelledText> {
@@ -29,4 +32,42 @@ export async function applyVocabularySpellings(text: string, terms: SpellingTerm
 function replaceMatches(text: string, matches: VocabularyMatch[]): string {
   const pieces = matches.map(({ start, term }, index) => text.slice(matches[index - 1]?.end ?? 0, start) + term)
   return pieces.join('') + text.slice(matches.at(-1)?.end ?? 0)
+}
+
+/** Collects the pack words that some texts mention, also by their sound. */
+class PackTermCollector {
+  readonly #packWords: string[]
+  readonly #forms = new Set<string>()
+  readonly #soundKeys = new Set<string>()
+
+  constructor(terms: SpellingTerm[]) {
+    this.#packWords = terms.filter(isPackTerm).map(spellingTermText)
+  }
+
+  add(text: string): void {
+    if (this.#packWords.length === 0) return
+    for (const words of text
+      .toLowerCase()
+      .split(/[^\p{L}\p{M}\p{N} -]/u)
+      .map(wordsOf)) {
+      for (const from of words.keys()) {
+        for (let count = 1; count <= MAX_SPAN_WORDS; count++) this.#addForm(words.slice(from, from + count).join(''))
+      }
+    }
+  }
+
+  /** In the order of the pack. */
+  packTermsHeard(max = PACK_NOTES_TERMS_MAX): string[] {
+    const heard = this.#packWords.filter((word) => {
+      const { norm, soundKey } = spellingOf(word)
+      return this.#forms.has(norm) || (norm.length >= NAME_SOUND_MATCH_MIN_LETTERS && this.#soundKeys.has(soundKey))
+    })
+    return heard.slice(0, max)
+  }
+
+  #addForm(form: string): void {
+    if (this.#forms.has(form)) return
+    this.#forms.add(form)
+    this.#soundKeys.add(vocabularySoundKey(form))
+  }
 }

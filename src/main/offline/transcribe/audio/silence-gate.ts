@@ -22,7 +22,7 @@ const MIN_SPEECH_THRESHOLD_RMS = 20
 
 export type Samples = Int16Array | Float32Array
 
-export interface SilenceGateState {
+interface SilenceGateState {
   /** Null until the first frame. */
   readonly noiseFloorRms: number | null
   readonly samplesObserved: number
@@ -38,7 +38,7 @@ export interface SilenceGateState {
   readonly budgetForcedDecodes: number
 }
 
-export type GateReason =
+type GateReason =
   'forced' | 'priming' | 'no_new_audio' | 'speech' | 'trailing_after_speech' | 'budget_exhausted' | 'silent'
 
 const JUST_DECODED = {

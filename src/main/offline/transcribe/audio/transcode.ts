@@ -21,7 +21,7 @@ export const TRANSCODE_CEILING_MAX_MS = 2 * HOUR
 const STALL_TIMEOUT_MS = MINUTE
 const FOLDER_LABEL = 'quorvel-diarize-transcode'
 
-export interface TranscodeOptions {
+interface TranscodeOptions {
   stallTimeoutMs?: Milliseconds
   /** Without it the limit follows from the size of the input. */
   ceilingMs?: Milliseconds
@@ -33,7 +33,7 @@ export interface TranscodeOptions {
   onProgress?(seconds: Seconds): void
 }
 
-export interface TranscodeDetail {
+interface TranscodeDetail {
   reason: 'stalled' | 'ceiling' | 'aborted' | 'exit-code' | 'missing-output'
   killed: boolean
   exitCode?: number | null

@@ -8,7 +8,7 @@ export const DEFAULT_MIN_TURN_SEC = 8
 const LEFTOVER_EPSILON_SEC = 0.05
 const DEFAULTS = { maxChunkSec: 30, maxGapSec: 3, minPieceSec: 0.3, minTurnSec: DEFAULT_MIN_TURN_SEC }
 
-export type PlanOptions = Partial<typeof DEFAULTS>
+type PlanOptions = Partial<typeof DEFAULTS>
 
 export interface PlannedChunk extends TimeSpan {
   /** Without the pauses between its pieces. */

@@ -18,9 +18,9 @@ const SPEECH_LEVEL_SHARE = 0.02
 const LONGEST_JUDGED_SEC = 60
 
 /** Returns fractions from -1 to 1 at 16 kHz. */
-export type SampleReader = (start: Seconds, end: Seconds) => Promise<Float32Array>
+type SampleReader = (start: Seconds, end: Seconds) => Promise<Float32Array>
 
-export interface FileVerdict {
+interface FileVerdict {
   quiet: boolean
   loudestBucketRms: number
   loudestPeak: number
@@ -29,7 +29,7 @@ export interface FileVerdict {
   speechLevelRms: number
 }
 
-export interface DroppedSegment {
+interface DroppedSegment {
   segment: WhisperSegment
   verdict: FileVerdict
 }

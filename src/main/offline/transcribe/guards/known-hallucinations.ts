@@ -57,7 +57,7 @@ const LONGEST_CREDIT = Math.max(...Array.from(FOLDED_CREDITS, (credit) => credit
 const MAX_FOLDED_LENGTH = 400
 
 /** Indexes of words; `to` is the first one after the run. */
-export interface CreditRun {
+interface CreditRun {
   from: number
   to: number
 }

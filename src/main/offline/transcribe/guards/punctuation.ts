@@ -11,7 +11,7 @@ const REDECODE_MIN_WORD_RECALL = 0.85
 const REDECODE_MAX_EXTRA_WORD_SHARE = 0.15
 const SENTENCE_PUNCTUATION = /[.!?…](?!\d)/
 
-export type RedecodeJudgement =
+type RedecodeJudgement =
   { ok: true } | { ok: false; reason: 'empty' | 'still_unpunctuated' | 'lost_words' | 'extra_words' | 'prompt_echo' }
 
 export function punctuationPromptFor(language: string | null | undefined): string | null {

@@ -5,7 +5,6 @@ import type { WhisperSegment } from '@node/speech/transcriber'
 import { sortedByStart, type TimeSpan } from '@shared/time/spans'
 import { transcodeToWav } from '../audio/transcode'
 import { normaliseRegions, planChunks } from '../auto/plan-chunks'
-import { parseVadSegments, parseWhisperDetectedLanguage } from '../auto/vad-output'
 import {
   isUnpunctuatedSegment,
   judgePunctuationRedecode,
@@ -143,4 +142,15 @@ async function restorePunctuation(call: DecodeCall, chunks: DecodedChunk[], repo
     if (judgement.ok) chunk.segments = segments
     else log.info(`kept the unpunctuated text at ${chunk.start.toFixed(1)} s: ${judgement.reason}`)
   }
+}
+
+/** Reads what `whisper-cli` prints while it looks for speech. */
+export function parseVadSegments(output: string): TimeSpan[] {
+  const matches = output.matchAll(/VAD segment \d+: start = ([\d.]+), end = ([\d.]+)/g)
+  const regions = Array.from(matches, ([, start, end]) => ({ start: Number(start), end: Number(end) }))
+  return regions.filter(({ start, end }) => Number.isFinite(end) && end > start)
+}
+
+function parseWhisperDetectedLanguage(output: string): string | null {
+  return output.match(/auto-detected language: ([a-z]+)/)?.[1] ?? null
 }

@@ -15,13 +15,12 @@ import { sortedByStart } from '@shared/time/spans'
 import { AUDIO_PROBLEMS, recogniseAudioProblem } from '../audio/problems'
 import { describeDroppedSegment, dropHallucinatedSegments } from '../guards/file-hallucinations'
 import { transcribeChunked } from './chunked-decode'
-import { LEVELLED_CHUNKS_SETTING, levelledChunksOn } from './chunks'
-import type { DecodeCall } from './decode-call'
+import { chunkSegmentsToFileTime, LEVELLED_CHUNKS_SETTING, levelledChunksOn } from './chunks'
+import { type DecodeCall, decodeArgs } from './decode-call'
 import type { DecodeHardware } from './decode-threads'
 import { resolveDecodeTuning } from './decode-tuning'
 import { progressStep, type ReportProgress, throttleProgress } from './progress'
-import { WhisperCli } from './whisper-cli'
-import { transcribeWholeFile } from './whole-file-decode'
+import { assertDiskHasRoom, missingOutputError, readWhisperOutput, WhisperCli } from './whisper-cli'
 import { prepareWorkingAudio } from './working-audio'
 
 const log = createLogger('whisper-cli')
@@ -126,4 +125,28 @@ async function decode(call: DecodeCall, report: ReportProgress): Promise<Whisper
 function explain(cause: unknown): unknown {
   const problem = cause instanceof AppError ? undefined : recogniseAudioProblem(errorMessage(cause))
   return problem ? new AppError(problem, AUDIO_PROBLEMS[problem], { cause }) : cause
+}
+
+async function transcribeWholeFile(
+  call: DecodeCall,
+  vadModelPath: string | null,
+  report: ReportProgress,
+): Promise<WhisperOutput> {
+  const { processors, threads } = call.tuning
+  const args = [
+    ...['-f', call.wavPath, '-p', String(processors), '--print-progress'],
+    ...(vadModelPath ? ['--vad', '--vad-model', vadModelPath] : []),
+  ]
+  const onLine = (line: string) => {
+    const percent = line.match(/progress = *(\d+)%/)?.[1]
+    if (percent) report(Number(percent) / 100)
+  }
+  await threads.use(processors, (count) => call.cli.run([...decodeArgs(call, count), ...args], call.signal, onLine))
+  const output = await readWhisperOutput(call.wavPath)
+  if (!output) {
+    await assertDiskHasRoom(call.folder)
+    throw missingOutputError()
+  }
+  // The last segment can end after the audio does.
+  return { ...output, segments: chunkSegmentsToFileTime(output.segments, { start: 0, end: call.durationSec }) }
 }

@@ -1,6 +1,6 @@
 import type { DecodeHardware } from '../../whisper/decode-threads'
 
-export interface LanguageModelStatus {
+interface LanguageModelStatus {
   hasLoadedWorker(): boolean
   isLoadInFlight(): boolean
   isActive(): boolean

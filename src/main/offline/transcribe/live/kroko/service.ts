@@ -25,7 +25,7 @@ export interface KrokoStreamingNeeds extends LoadOptions {
   stopTimeoutMs?: Milliseconds
 }
 
-export interface KrokoStartRequest {
+interface KrokoStartRequest {
   sessionId: string
   modelId: string
   modelPaths: KrokoModelPaths

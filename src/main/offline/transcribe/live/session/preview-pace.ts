@@ -3,7 +3,7 @@ import type { Seconds } from '@shared/time/durations'
 /** The new audio that a decode waits for. */
 export const MIN_CHUNK_SIZE: Seconds = 1
 /** Whisper takes nearly as long for a short window as for a long one, so fewer decodes are much less work. */
-export const STEPPED_ASIDE_CHUNK_SIZE: Seconds = 5
+const STEPPED_ASIDE_CHUNK_SIZE: Seconds = 5
 
 const SLOW_DECODE_SEC: Seconds = 4
 /** One slow decode may be the engine's restart. */

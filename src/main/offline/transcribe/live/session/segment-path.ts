@@ -1,12 +1,24 @@
 import type { WhisperTranscriber } from '@node/speech/transcriber'
+import { SAMPLING_RATE } from '@node/speech/window-wav'
 import { untranscribedMarker } from '@shared/recordings/untranscribed-marker'
-import { totalLength } from '@shared/time/spans'
+import { SECOND, type Seconds } from '@shared/time/durations'
+import { type TimeSpan, totalLength } from '@shared/time/spans'
 import { settlesWithin } from '@shared/time/time-limit'
 import { DECODE_DRAIN_TIMEOUT_MS, type LivePath, MAX_BACKLOG_SEC, type PathContext } from './live-path'
-import { type ChunkJob, PauseChunker } from './pause-chunker'
 import { withWavFile } from './with-wav-file'
 
 const LIVE_BEAM_SIZE = 1
+
+const CHUNK_MIN_SECONDS: Seconds = 3
+const CHUNK_MAX_SECONDS: Seconds = 8
+const END_OF_UTTERANCE_SILENCE_MS = 800
+/** About 36 dB under full scale: over room noise, under quiet speech. */
+const SILENCE_INT16_THRESHOLD = 500
+
+interface ChunkJob extends TimeSpan {
+  pcm: Int16Array
+  chunkIndex: number
+}
 
 /** For when the word decoder can't be loaded: each chunk is transcribed whole and becomes one turn, without partials. */
 export class SegmentPath implements LivePath {
@@ -83,5 +95,45 @@ export class SegmentPath implements LivePath {
 
   #emit({ chunkIndex, start, end }: ChunkJob, transcript: string): void {
     this.context.onTurn({ turn_order: chunkIndex, start, end, transcript, end_of_turn: true })
+  }
+}
+
+/** Cuts a session's sound into chunks, at a pause where there is one. */
+class PauseChunker {
+  #frames: Int16Array[] = []
+  #consumedSamples = 0
+  #bufferedSamples = 0
+  /** The sample after the last loud one of the buffer. */
+  #voiceEndSample: number | null = null
+  #count = 0
+
+  /** Returns the chunk that this frame completes, if any. */
+  push(frame: Int16Array): ChunkJob | null {
+    const lastVoiced = frame.findLastIndex((sample) => Math.abs(sample) >= SILENCE_INT16_THRESHOLD)
+    if (lastVoiced >= 0) this.#voiceEndSample = this.#bufferedSamples + lastVoiced + 1
+    this.#frames.push(frame)
+    this.#bufferedSamples += frame.length
+
+    const bufferedSec = this.#bufferedSamples / SAMPLING_RATE
+    const silentSamples = this.#bufferedSamples - (this.#voiceEndSample ?? this.#bufferedSamples)
+    const hasPaused = (silentSamples * SECOND) / SAMPLING_RATE >= END_OF_UTTERANCE_SILENCE_MS
+    return bufferedSec >= CHUNK_MAX_SECONDS || (bufferedSec >= CHUNK_MIN_SECONDS && hasPaused) ? this.pop() : null
+  }
+
+  /** Whatever is buffered, however short. */
+  pop(): ChunkJob | null {
+    if (this.#bufferedSamples === 0) return null
+    const pcm = new Int16Array(this.#bufferedSamples)
+    let offset = 0
+    for (const frame of this.#frames) {
+      pcm.set(frame, offset)
+      offset += frame.length
+    }
+    const start = this.#consumedSamples / SAMPLING_RATE
+    this.#consumedSamples += pcm.length
+    this.#frames = []
+    this.#bufferedSamples = 0
+    this.#voiceEndSample = null
+    return { pcm, chunkIndex: this.#count++, start, end: this.#consumedSamples / SAMPLING_RATE }
   }
 }

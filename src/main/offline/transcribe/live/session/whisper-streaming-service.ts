@@ -25,7 +25,7 @@ import { WordPath } from './word-path'
 
 const log = createLogger('WhisperStreamingService')
 
-export interface WhisperStreamingNeeds {
+interface WhisperStreamingNeeds {
   activity: Pick<LocalTranscriptionActivity, 'beginLocalTranscription' | 'endLocalTranscription'>
   wordDecoderFactory(): WordDecoder
   /** For the segment path. */

@@ -4,13 +4,12 @@ import { type DecodeOutput, LocalAgreementProcessor } from '@node/speech/agreeme
 import { holdBackWindowEdgeWords } from '@node/speech/agreement/seams'
 import type { WhisperWord } from '@node/speech/transcriber'
 import { SAMPLING_RATE } from '@node/speech/window-wav'
-import type { WordDecoder } from '@node/speech/words/word-decoder'
+import type { WordDecodeResult, WordDecoder } from '@node/speech/words/word-decoder'
 import { errorMessage } from '@shared/errors'
 import type { Milliseconds, Seconds } from '@shared/time/durations'
 import { settlesWithin } from '@shared/time/time-limit'
 import { DropReport } from './drop-report'
 import { FrameQueue } from './frame-queue'
-import { LanguagePin } from './language-pin'
 import { DECODE_DRAIN_TIMEOUT_MS, type LivePath, MAX_BACKLOG_SEC, type PathContext } from './live-path'
 import { KEPT_SILENCE_SEC, SessionLoudness } from './loudness'
 import { MIN_CHUNK_SIZE, type PreviewPace } from './preview-pace'
@@ -30,11 +29,14 @@ const MIN_PAUSE_SEC: Seconds = 2 * KEPT_SILENCE_SEC
 /** Less than this at the very end is not worth a marker. */
 const MIN_MARKED_TAIL_SEC: Seconds = 2
 
-export interface WordPathNeeds {
+interface WordPathNeeds {
   decoder: WordDecoder
   pace: PreviewPace
   decodeLimitMs(windowSec: Seconds): Milliseconds
 }
+
+/** Whisper guesses wildly on fewer words. */
+const MIN_WORDS_TO_COUNT = 6
 
 /** Decodes a rolling window about once a second, and commits the words that two decodes agree on. */
 export class WordPath implements LivePath {
@@ -235,4 +237,20 @@ export class WordPath implements LivePath {
 
 function shift(words: WhisperWord[], by: Seconds): WhisperWord[] {
   return words.map(({ text, start, end }) => ({ text, start: start + by, end: end + by }))
+}
+
+/** Settles on a language once two windows in a row were heard in it. Detecting it for each window is slower, and wavers. */
+class LanguagePin {
+  #candidate: string | undefined
+
+  constructor(public language: string | undefined) {}
+
+  note({ words, language }: Pick<WordDecodeResult, 'words' | 'language'>): void {
+    if (this.language || words.length < MIN_WORDS_TO_COUNT || language === 'auto') return
+    if (language === this.#candidate) {
+      this.language = language
+      log.info(`pinned the language ${language}`)
+    }
+    this.#candidate = language
+  }
 }

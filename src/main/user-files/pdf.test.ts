@@ -1,9 +1,9 @@
 import { file } from '@bridge/namespaces/file'
 import { MAX_HTML_CHARS } from '@bridge/schemas/file'
-import { startUserFiles } from '@main/user-files/serve'
 import { MAX_FOOTER_CHARS } from '@node/browser/document-pages'
 import { installFakeShell } from '@test/fixtures/shell'
 import { expect, test } from 'vitest'
+import { startUserFiles } from './serve'
 
 function setUp() {
   const shell = installFakeShell()
