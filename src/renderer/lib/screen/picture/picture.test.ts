@@ -151,7 +151,7 @@ test('a picture that is recorded without its sound, as neither came, is in step 
   })
 
   await expect.poll(lags).toHaveLength(1)
-  await expect.poll(() => elapsedSeconds() - (lags()[0] ?? 0)).toBeGreaterThan(2)
+  await expect.poll(() => elapsedSeconds() - (lags()[0] ?? 0)).toBeGreaterThan(0.6)
   const firstFrameAt = elapsedSeconds()
   const timer = setInterval(() => {
     context?.fillRect(0, 0, 10, 10)

@@ -6,7 +6,7 @@ import type { StartedVideoCapture } from '@shared/recordings/screen-session'
 import { type Milliseconds, SECOND, type Seconds } from '@shared/time/durations'
 import { readChangeFrame } from '../changes/change-frame'
 import { findVideoType, presetHeight, videoBitRate } from '../recorder/quality'
-import { SLICE_MS, type SlicedFile } from '../recorder/slices'
+import type { SlicedFile } from '../recorder/slices'
 import type { ChangeSample, RecordingOptions, ScreenRecorderCallbacks } from '../recorder/types'
 import { isBlackAtStart, probeWindowPicture, sampleTrack, watchForBlackPicture } from './black-picture'
 import { probeEncoder } from './encoder-probe'
@@ -16,6 +16,9 @@ import { type Still, takeStill } from './still'
 
 /** A recorder of picture and sound writes nothing before it has both. */
 const STALLED_AFTER: Seconds = 8
+const FIRST_FRAME_CHECK_MS: Milliseconds = 100
+/** A busy computer takes as long to encode a frame that came at once. */
+const NOTICEABLE_LAG: Seconds = 0.4
 
 interface PictureEvents {
   sessionId(): string
@@ -160,12 +163,15 @@ export class ScreenPicture {
     this.delivery = 'joined'
     const lag = this.events.elapsedSeconds()
     this.#tellLag(lag)
-    // The file begins with its first frame, which a busy computer may give only seconds later. It then sends that at once.
-    file.onBegun = () => {
-      const begunAt = this.events.elapsedSeconds()
-      if (begunAt - lag > (1.5 * SLICE_MS) / SECOND) this.#tellLag(begunAt)
-    }
     this.#recordPage(file, picture.getVideoTracks())
+    // The file begins with its first frame, which comes late where nothing moves, and on a busy computer.
+    const asking = setInterval(() => file.requestData(), FIRST_FRAME_CHECK_MS)
+    this.#checks.signal.addEventListener('abort', () => clearInterval(asking))
+    file.onBegun = () => {
+      clearInterval(asking)
+      const begunAt = this.events.elapsedSeconds()
+      if (begunAt - lag > NOTICEABLE_LAG) this.#tellLag(begunAt)
+    }
     return lag
   }
 

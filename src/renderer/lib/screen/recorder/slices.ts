@@ -40,6 +40,11 @@ export class SlicedFile {
     this.hasStopped = false
   }
 
+  /** What there is so far comes before its slice is full. */
+  requestData(): void {
+    if (this.#recorder?.state === 'recording') this.#recorder.requestData()
+  }
+
   pause(): void {
     if (this.#recorder?.state === 'recording') this.#recorder.pause()
   }
