@@ -62,6 +62,7 @@ export const LAYERS = [
       'diagnostics/',
       'cloud/',
       'offline/recordings/',
+      'offline/local-ask/',
       'offline/local-search/',
 
       'recording/',
@@ -85,7 +86,6 @@ export const LAYERS = [
       'offline/editing/',
       'offline/setup/',
       'offline/transcripts/',
-      'offline/local-ask/',
       'clip/',
       'overlays/',
       'meeting/',

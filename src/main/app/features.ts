@@ -99,7 +99,7 @@ function startAreas(areas: Areas, facts: LaunchFacts): void {
   areas.start('notifications', startNotifications)
   areas.start('cloud/reachability', watchReachability)
   const recordings = areas.start('offline/recordings', startLocalRecordings)
-  areas.start('offline/local-search', startLocalSearch, { recordings })
+  areas.start('offline/local-search', startLocalSearch)
 
   areas.start('recording', startRecordingArea)
   areas.start('recording/smart-pause', startSmartPause)

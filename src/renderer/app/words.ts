@@ -28,14 +28,7 @@ export const frameWords = defineWords('desktop', {
   quit: 'Quit',
 
   searchOpen: 'Search',
-  searchPlaceholder: 'Find a recording or go to a page',
-  searchRecordings: 'Recordings',
   searchPlaces: 'Go to',
-  searchLocal: 'On this computer',
-  searchSlides: 'On slides',
-  searchEnter: 'Enter',
-  searchNothing: 'No title, page or recording on this computer has these words.',
-  searchUntitled: 'Untitled recording',
 
   findLabel: 'Find on this page',
   findCount: '{current} of {total}',

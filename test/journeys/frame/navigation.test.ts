@@ -16,8 +16,8 @@ async function overlaysClosed(page: Page): Promise<void> {
 
 test('every address shows a page with a way onward, and Back never returns to an old address', async () => {
   const { app, page } = await launchSignedIn({ controlled: true })
-  // Neither the recording nor the screen recording exists, which is logged.
-  failOnPageErrors(page, /\/transcripts\/unknown$|found for unknown/)
+  // Neither the recording, the screen recording nor the chat exists, which is logged.
+  failOnPageErrors(page, /\/transcripts\/unknown$|found for unknown|\/sessions\/abc-123$/)
   const addresses: [asked: string, title: string, landsOn?: string][] = [
     ['/calendar', 'Calendar'],
     ['/ask/local%3Aabc', 'Ask'],
@@ -103,7 +103,7 @@ test('by mouse: the sidebar, the New menu, search, help and the user menu', asyn
 
   await page.getByRole('button', { name: 'Search', exact: true }).click()
   await page.getByRole('combobox').fill('ewa cafe')
-  await page.getByRole('option').click()
+  await page.getByRole('option', { name: 'Café with' }).click()
   await page.getByRole('heading', { level: 1, name: 'Café with <b>Ewa</b>' }).waitFor()
 
   await line('help').click()
@@ -183,7 +183,7 @@ test('by keyboard: the focus is always somewhere sensible', async () => {
   await expectFocused(page).toBe('Search')
   await press('Control+1')
   await page.keyboard.type('no such thing')
-  await page.getByText('No title, page or recording on this computer has these words.').waitFor()
+  await page.getByText('No results for “no such thing”').waitFor()
   await press('Enter', 'Escape')
   await expectFocused(page).toBe('Transcribe')
   await press('Control+k')

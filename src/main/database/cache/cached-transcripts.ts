@@ -5,8 +5,9 @@ import { createLogger } from '@node/log'
 import type { UserId } from '@shared/ids'
 import { isRecord } from '@shared/json'
 import type { SyncLevel } from '@shared/recordings/levels'
+import type { Seconds } from '@shared/time/durations'
 import { limitOrAll } from '../rows'
-import { type Db, execute, selectRow, selectValue, selectValues, transaction } from '../statements'
+import { type Db, execute, selectAll, selectRow, selectValue, selectValues, transaction } from '../statements'
 import { firstText, parseRecord } from '../stored-json'
 import { listIdsToBePrivate, listUnlistedPrivateIds, rememberPrivateRecordings } from '../sync/cloud-sync-queue'
 import { type CloudObject, identifiedObjects, idsAsJson, mayPrune } from './cloud-list'
@@ -45,6 +46,27 @@ export function getCachedTranscripts(db: Db, userId: UserId, limit?: number): Ca
 
 export function getCachedTranscript(db: Db, userId: UserId, id: string): Record<string, unknown> | null {
   return parseRecord(selectValue(db, 'SELECT data FROM cached_transcripts WHERE id = ? AND user_id = ?', id, userId))
+}
+
+export interface CachedTranscriptFacts {
+  id: string
+  title: string | null
+  createdAt: string | null
+  duration: Seconds | null
+  summaryMarkdown: string | null
+  /** Null for one whose words were not loaded. */
+  detailCachedAt: number | null
+}
+
+/** What the passages for questions need of each. */
+export function listCachedTranscriptFacts(db: Db, userId: UserId): CachedTranscriptFacts[] {
+  const sql = `
+    SELECT list.id, created_at AS createdAt, iif(typeof(data ->> 'duration') IN ('integer', 'real'), data ->> 'duration', NULL) AS duration,
+      coalesce(nullif(data ->> 'fileName', ''), nullif(data ->> 'suggestedTranscriptName', ''), file_name) AS title,
+      CAST(data ->> 'summaryMarkdown' AS TEXT) AS summaryMarkdown, detail.cached_at AS detailCachedAt
+    FROM cached_transcripts list LEFT JOIN (SELECT id, cached_at FROM cached_transcript_details) detail USING (id)
+    WHERE user_id = ? AND json_valid(data)`
+  return selectAll(db, sql, userId)
 }
 
 export function findCachedTranscriptIdByMediaId(db: Db, userId: UserId, mediaId: string): string | null {

@@ -1,5 +1,5 @@
 import type { StagingId, UserId } from '@shared/ids'
-import { localIdsOf, localStagingIdOf } from '@shared/recordings/ids'
+import { localIdOf, localIdsOf, localStagingIdOf } from '@shared/recordings/ids'
 import { deleteMeetingSession, isMeetingOfAnotherUser, listMeetingsOfStagingId } from '../meetings/meeting-sessions'
 import { forgetChatsAbout } from '../offline-first/cached-chats'
 import { type Db, execute, transaction } from '../statements'
@@ -12,8 +12,6 @@ const PAYLOAD_NAMES_IT = `
 /** Every table that keeps something of a user under the id of any recording. A new such table is added here. */
 const ROWS_OF_ANY_RECORDING = {
   cloud_sync_queue: PAYLOAD_NAMES_IT,
-  local_ask_passages: `recording_id ${IS_ONE_OF_ITS_IDS}`,
-  local_ask_sources: `recording_id ${IS_ONE_OF_ITS_IDS}`,
   local_chat_sessions: `source_transcript_id ${IS_ONE_OF_ITS_IDS}`,
   local_screenshot_text: `transcript_id ${IS_ONE_OF_ITS_IDS}`,
   local_translations: `recording_id ${IS_ONE_OF_ITS_IDS}`,
@@ -48,6 +46,7 @@ export function forgetLocalRecording(db: Db, userId: UserId, stagingId: StagingI
     deleteOwnedRows(db, { ...ROWS_OF_ANY_RECORDING, ...ROWS_OF_LOCAL_RECORDING }, values)
     unlinkScreenRecording(db, userId, values.ids)
     dropTextsOfUnlinkedLlmJobs(db, userId)
+    forgetAnswersFrom(db, userId, localIdOf(stagingId))
   })
 }
 
@@ -57,6 +56,15 @@ export function forgetCloudRecording(db: Db, userId: UserId, transcriptId: strin
   forgetChatsAbout(db, userId, ids)
   deleteOwnedRows(db, ROWS_OF_ANY_RECORDING, { userId, ids })
   unlinkScreenRecording(db, userId, ids)
+  forgetAnswersFrom(db, userId, transcriptId)
+}
+
+/** An answer over many recordings names those that it was read from, behind its text, and quotes them. */
+function forgetAnswersFrom(db: Db, userId: UserId, recordingId: string): void {
+  const sql = `
+    DELETE FROM local_chat_messages WHERE role = 'assistant' AND instr(content, ?)
+      AND session_id IN (SELECT id FROM local_chat_sessions WHERE user_id = ?)`
+  execute(db, sql, encodeURIComponent(JSON.stringify(recordingId)), userId)
 }
 
 /** The screen recording that it was made of stays, and can be transcribed again. */

@@ -96,6 +96,14 @@ export function listLlmJobs(db: Db, userId: LlmJobOwner, recentTerminalLimit: nu
   ]
 }
 
+/** The contexts, in tokens, that the model had in its latest jobs. */
+export function listRecentContextSizes(db: Db, userId: UserId, llmModelId: string): number[] {
+  const sql = `
+    SELECT context_tokens FROM ${TABLE}
+    WHERE user_id = ? AND context_tokens > 0 AND ${payloadField('llmModelId')} = ? ORDER BY updated_at DESC LIMIT 5`
+  return selectValues(db, sql, userId, llmModelId)
+}
+
 /** Fails what an earlier process left unfinished. Returns the numbers of rows changed. */
 export function recoverOrphanedLlmJobRows(db: Db): { inFlight: number; pending: number } {
   const fail = (state: LlmJobState, reason: string) =>

@@ -79,6 +79,7 @@ import v123 from './versions/123-screen-picture-lag'
 import v124 from './versions/124-screen-start-choices'
 import v125 from './versions/125-screen-trims'
 import v126 from './versions/126-chapters-in-cloud'
+import v127 from './versions/127-passages-beside'
 
 // biome-ignore format: rows of numbers are easier to check than a column
 const BEFORE_REPAIR: Migration[] = [
@@ -108,4 +109,5 @@ export const MIGRATIONS: readonly Migration[] = [
   v124,
   v125,
   v126,
+  v127,
 ]

@@ -12,7 +12,7 @@ import { refillSearchIndex } from '../cache/transcript-search'
 import { restoreMissingMeetings } from '../meetings/meeting-sessions'
 import { MIGRATIONS } from '../migrations/list'
 import { runMigrations } from '../migrations/runner'
-import { type Db, execute } from '../statements'
+import type { Db } from '../statements'
 import { realignSyncScopes } from '../sync/pending-sync-levels'
 import { forgetPullCursors } from '../sync/sync-state'
 import { clearDamageMark } from './damage'
@@ -119,9 +119,6 @@ function repairCopiedRows(db: Db, report: SalvageReport, onProgress: OnRecoveryP
     deleteOrphanedDetails(db)
     // Chats, prompts and folders that were lost come back only with a pull from the beginning.
     forgetPullCursors(db)
-    // A recording listed here counts as indexed for questions, which it no longer is when its passages are gone.
-    const lostPassages = report.tables.some(({ table, readError }) => table === 'local_ask_passages' && readError)
-    if (lostPassages) execute(db, 'DELETE FROM local_ask_sources')
     refillSearchIndex(db, (indexed, total) => onProgress({ stage: 'indexing', indexed, total }))
   } catch (error) {
     if (isWriteFailure(error)) throw error

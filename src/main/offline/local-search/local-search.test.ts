@@ -1,4 +1,3 @@
-import { rmSync } from 'node:fs'
 import { upsertLocalAudioPath } from '@main/database/local/audio-paths'
 import { deleteSyncRow } from '@main/database/sync/pending-sync'
 import { setCurrentUserId } from '@main/session'
@@ -10,8 +9,9 @@ import { expect, onTestFinished, test } from 'vitest'
 import { startLocalSearch } from './start'
 
 function setUp() {
-  const { db, desktop, userDataDir, recordings } = setUpStoredData()
-  onTestFinished(startLocalSearch({ recordings }))
+  const { db, desktop, userDataDir } = setUpStoredData()
+  const search = startLocalSearch()
+  onTestFinished(() => search.stop?.())
   const add = addLocalRecording.bind(null, db, userDataDir)
   const find = async (query: unknown, limit?: number) => {
     const reply = await desktop.offline.queue.searchLocal(query as string, limit)
@@ -52,11 +52,11 @@ test('words are found in titles and in what was said, with the moment at which i
 
 test('a renamed or deleted recording is found as it is now, and never by the next user', async () => {
   const { add, find, queue } = setUp()
-  const { jsonPath } = add(ADA, { clientStagingId: 'talk', title: 'Budget' })
+  add(ADA, { clientStagingId: 'talk', title: 'Budget' })
   expect(await find('hello')).toMatchObject({ total: 1 })
   await queue.renameLocalRow(asStagingId('talk'), 'Money')
   expect(await find('money hello')).toMatchObject({ hits: [{ title: 'Money' }] })
-  rmSync(jsonPath)
+  await queue.trashLocalRow(asStagingId('talk'))
   expect(await find('hello')).toMatchObject({ total: 0 })
   setCurrentUserId(BEN)
   expect(await find('money')).toMatchObject({ total: 0 })
@@ -82,4 +82,42 @@ test('a recording is still found by its words once they are in the account, unti
   })
   await desktop.cache.deleteTranscript('copy')
   expect(await find('hello')).toMatchObject({ total: 1, hits: [{ clientStagingId: 'older' }] })
+})
+
+test('a question finds what was said here and in the account, and nothing of the Trash or of somebody else', async () => {
+  const { desktop, add, queue } = setUp()
+  const ask = async (question: string, previousQuestion?: string) => {
+    const reply = await desktop.offline.askAll.search({ question, previousQuestion })
+    if (!reply.ok) throw new Error(reply.code)
+    return reply
+  }
+  const say = (text: string) => ({ segments: [{ start: 95, end: 99, text, speaker: 'Speaker A' }] })
+  add(ADA, {
+    clientStagingId: 'promise',
+    title: 'Call',
+    speakerNames: { A: 'Ewa' },
+    ...say('We promised the railing by May.'),
+  })
+  add(ADA, { clientStagingId: 'trashed', ...say('The railing was never promised.') })
+  add(ADA, { clientStagingId: 'price', ...say('最后确定了价格。') })
+  add(BEN, { clientStagingId: 'his', ...say('The railing is mine.') })
+  await queue.trashLocalRow(asStagingId('trashed'))
+  await desktop.cache.setTranscripts([{ id: 'cloud', fileName: 'Board', summaryMarkdown: 'The railing costs 2,000.' }])
+  await desktop.cache.setTranscriptDetail('cloud', { id: 'cloud', fullText: 'Nothing else.' })
+
+  const { passages, searched, matchedRecordings } = await ask('What did we promise about the railing?')
+  expect(passages).toMatchObject([
+    { recordingId: 'local:promise', origin: 'local', startMs: 95_000, text: 'Ewa: We promised the railing by May.' },
+    { recordingId: 'cloud', origin: 'cloud-cache', kind: 'summary', startMs: null },
+  ])
+  expect({ searched, matchedRecordings }).toEqual({
+    searched: { local: 2, cloudCached: 1, unreadable: 0 },
+    matchedRecordings: 2,
+  })
+  expect((await ask('价格是多少')).passages).toMatchObject([{ recordingId: 'local:price' }])
+  expect((await ask('Why?', 'And the railing?')).passages).toHaveLength(2)
+  expect((await ask('Why?')).passages).toEqual([])
+
+  setCurrentUserId(BEN)
+  expect((await ask('railing')).passages).toMatchObject([{ recordingId: 'local:his' }])
 })

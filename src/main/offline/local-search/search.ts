@@ -1,104 +1,87 @@
 import type { LocalSearchHit, LocalSearchHits } from '@bridge/namespaces/offline/local-search'
-import type { LocalRecordingRow } from '@bridge/namespaces/offline/queue'
-import { readFileVersion } from '@main/offline/recordings/file-version'
-import { readStagingFile } from '@main/offline/recordings/staging-file'
-import { createLogger } from '@node/log'
-import { errorMessage } from '@shared/errors'
+import type { Db } from '@main/database/statements'
+import {
+  type FoundSource,
+  findFirstPassage,
+  findSources,
+  type SearchedWord,
+} from '@main/offline/local-ask/passage-store'
+import type { Passage } from '@shared/ask/passages'
+import type { UserId } from '@shared/ids'
+import { isLocalOnlyTranscriptId } from '@shared/recordings/ids'
 import { excerptAround, foldForSearch, searchTerms } from '@shared/text/search'
-import { readSpokenText, type SpokenText, timeAt } from './spoken-text'
-
-const log = createLogger('LocalSearch')
+import { spaceOut } from '@shared/text/unspaced'
+import { SECOND, type Seconds } from '@shared/time/durations'
 
 const LOCAL_SEARCH_MIN_CHARS = 2
 const LOCAL_SEARCH_MAX_LIMIT = 50
-/** An hour of speech makes some 50 kB. */
-const MAX_CACHED_FILES = 1000
+const MAX_WORDS = 16
+/** The beginning of a word finds it. One or two letters would begin too many. */
+const MIN_PREFIX_CHARS = 3
 
-/** A recording that has its words on this computer, whether or not they are in the account too. */
-export type SearchedRecording = Pick<
-  LocalRecordingRow,
-  | 'client_staging_id'
-  | 'server_transcript_id'
-  | 'staging_json_path'
-  | 'title'
-  | 'source_filename'
-  | 'created_at'
-  | 'duration_seconds'
->
-
-/** The searchable text of transcripts, by path. A promise, so that two searches at once read a file only once. */
-const foldedTexts = new Map<string, { version: string; folded: Promise<string> }>()
-
-export function clearLocalSearchCache(): void {
-  foldedTexts.clear()
-}
-
-/** Finds the recordings whose title and transcript together hold every word of the query. `rows` are newest first. */
-export async function searchLocalRecordings(
-  rows: readonly SearchedRecording[],
-  query: string,
-  limit = 5,
-): Promise<LocalSearchHits> {
-  const terms = searchTerms(query)
-  if (query.trim().length < LOCAL_SEARCH_MIN_CHARS || terms.length === 0) return { hits: [], total: 0 }
-  forgetAllBut(rows)
+/** Finds the recordings with files here whose title and words together hold every word of the query, newest first. */
+export function searchLocalRecordings(db: Db, userId: UserId, query: string, limit = 5): LocalSearchHits {
+  const words = searchTerms(query).slice(0, MAX_WORDS).map(toSearchedWord)
+  if (query.trim().length < LOCAL_SEARCH_MIN_CHARS || words.length === 0) return { hits: [], total: 0 }
+  const found = findSources(db, userId, words)
   const most = Math.min(LOCAL_SEARCH_MAX_LIMIT, Math.max(1, Math.floor(limit) || 1))
-  const hits: LocalSearchHit[] = []
-  let total = 0
-  for (const row of rows) {
-    const title = row.title || row.source_filename?.trim() || null
-    const foldedTitle = foldForSearch(title ?? '')
-    const folded = await readFoldedText(row)
-    if (!terms.every((term) => foldedTitle.includes(term) || folded.includes(term))) continue
-    total++
-    if (hits.length === most) continue
-    const term = terms.find((each) => folded.includes(each))
-    hits.push({
-      clientStagingId: row.client_staging_id,
-      transcriptId: row.server_transcript_id,
-      title,
-      createdAt: row.created_at,
-      durationSeconds: row.duration_seconds,
-      ...(await findInText(row, term)),
-    })
+  const hits = found.slice(0, most).flatMap((source) => toHit(source, findMoment(db, source.id, words)) ?? [])
+  return { hits, total: found.length }
+}
+
+type Moment = Pick<LocalSearchHit, 'excerpt' | 'atSeconds'>
+
+function toHit(source: FoundSource, moment: Moment): LocalSearchHit | null {
+  const { recordingId, stagingId, title, recordedAt, durationSeconds } = source
+  if (!stagingId) return null
+  const transcriptId = isLocalOnlyTranscriptId(recordingId) ? null : recordingId
+  return { clientStagingId: stagingId, transcriptId, title, createdAt: recordedAt ?? 0, durationSeconds, ...moment }
+}
+
+/** Only letters and digits reach the index, in quotes, so nothing a person types is an operator. */
+function toSearchedWord(text: string): SearchedWord {
+  const letters = spaceOut(text.replace(/[^\p{L}\p{N}\p{M}]+/gu, ' ')).trim()
+  return { text, match: letters && `"${letters}"${letters.length >= MIN_PREFIX_CHARS ? '*' : ''}` }
+}
+
+/** Where the first word that is said at all is said first. A recording that matches by its title alone has none. */
+function findMoment(db: Db, sourceId: number, words: readonly SearchedWord[]): Moment {
+  for (const { text, match } of words) {
+    const passage = match && findFirstPassage(db, sourceId, match)
+    if (passage) return momentIn(passage, text)
   }
-  return { hits, total }
+  return { excerpt: null, atSeconds: null }
 }
 
-async function findInText(row: SearchedRecording, term: string | undefined) {
-  const spoken = term === undefined ? null : await readText(row)
-  const start = spoken && term ? foldForSearch(spoken.text).indexOf(term) : -1
-  if (!spoken || !term || start < 0) return { excerpt: null, atSeconds: null }
-  const excerpt = excerptAround(spoken.text, { start, end: start + term.length })
-  return { excerpt, atSeconds: timeAt(spoken, start) }
+function momentIn({ text, lines }: Pick<Passage, 'text' | 'lines'>, word: string): Moment {
+  const spoken = lines.map(([from]) => text.slice(from, endOfLine(text, from)))
+  const all = spoken.join(' ')
+  const start = Math.max(0, findWord(foldForSearch(all), word))
+  let lineEnd = -1
+  const line = spoken.findIndex((each) => {
+    lineEnd += each.length + 1
+    return start < lineEnd
+  })
+  const startMs = lines[line]?.[1] ?? null
+  return { excerpt: excerptAround(all, { start, end: start + word.length }), atSeconds: toSeconds(startMs) }
 }
 
-async function readFoldedText(row: SearchedRecording): Promise<string> {
-  const path = row.staging_json_path
-  const version = await readFileVersion(path)
-  if (!version) return ''
-  const cached = foldedTexts.get(path)
-  if (cached?.version === version) return cached.folded
-  const folded = readText(row).then((spoken) => foldForSearch(spoken?.text ?? ''))
-  // Every search goes through all files, so to drop the oldest for the newest would leave none to find again.
-  if (cached || foldedTexts.size < MAX_CACHED_FILES) foldedTexts.set(path, { version, folded })
-  return folded
+function endOfLine(text: string, from: number): number {
+  const end = text.indexOf('\n', from)
+  return end === -1 ? text.length : end
 }
 
-async function readText({
-  staging_json_path: path,
-  client_staging_id: id,
-}: SearchedRecording): Promise<SpokenText | null> {
-  try {
-    return readSpokenText(await readStagingFile(path, id))
-  } catch (error) {
-    log.warn('could not read a staging file:', errorMessage(error))
-    return null
+/** At the beginning of a word if there is one, as the index found it: "art" stands in "start" too. */
+function findWord(text: string, word: string): number {
+  let place = text.indexOf(word)
+  while (place > 0 && /[\p{L}\p{N}]/u.test(text.charAt(place - 1))) {
+    const next = text.indexOf(word, place + 1)
+    if (next === -1) return text.indexOf(word)
+    place = next
   }
+  return place
 }
 
-/** What was said in a deleted recording must not stay in memory. */
-function forgetAllBut(rows: readonly SearchedRecording[]): void {
-  const paths = new Set(rows.map((row) => row.staging_json_path))
-  for (const path of foldedTexts.keys()) if (!paths.has(path)) foldedTexts.delete(path)
+function toSeconds(startMs: number | null): Seconds | null {
+  return startMs === null ? null : Math.max(0, startMs / SECOND)
 }

@@ -44,10 +44,14 @@ export function findCopyOfTranscript(db: Db, userId: UserId, transcriptId: strin
 }
 
 /** Of all the user's recordings in the account, those whose files are still here. */
-export async function listArrivedRecordings(db: Db, userId: UserId): Promise<ArrivedRecording[]> {
+export async function listArrivedRecordings(
+  db: Db,
+  userId: UserId,
+  folder = getOwnFolder('offline-staging'),
+): Promise<ArrivedRecording[]> {
   const links = listLocalAudioPaths(db, userId)
   if (links.length === 0) return []
-  const files = new Set(await readdir(getOwnFolder('offline-staging')).catch(() => []))
+  const files = new Set(await readdir(folder).catch(() => []))
   return links.flatMap(({ server_transcript_id: transcriptId, local_audio_path: path }) => {
     const stagingId = stagingIdFromLocalAudioPath(path)
     return stagingId && files.has(`${stagingId}.json`) ? { transcriptId, clientStagingId: stagingId } : []

@@ -4,21 +4,20 @@ import { Kbd } from '@renderer/components/ui/Kbd'
 import { useT } from '@renderer/lib/i18n'
 import { isComposing } from '@renderer/lib/keys'
 import { usePageFocusAfter } from '@renderer/lib/navigation/page-focus'
-import { useGoTo } from '@renderer/lib/navigation/use-go-to'
+import { Marked } from '@renderer/lib/search/Marked'
 import { Search } from 'lucide-react'
-import { type KeyboardEvent, useId, useState } from 'react'
-import { frameWords } from '../words'
-import { type SearchResult, useSearchGroups } from './use-search-groups'
+import { type KeyboardEvent, useEffect, useEffectEvent, useId, useState } from 'react'
+import { type PaletteRow, usePalette } from './use-palette'
+import { searchWords } from './words'
 
 export function SearchPalette({ open, onClose }: { open: boolean; onClose(): void }) {
-  const { t } = useT(frameWords)
-  const goTo = useGoTo()
+  const { t } = useT(searchWords)
   const focus = usePageFocusAfter()
 
-  function pick({ href }: SearchResult) {
+  function choose(row: PaletteRow) {
+    if (row.choose()) return
     focus.leaveForPage()
     onClose()
-    goTo(href)
   }
 
   return (
@@ -27,64 +26,94 @@ export function SearchPalette({ open, onClose }: { open: boolean; onClose(): voi
         hideClose
         aria-describedby={undefined}
         onCloseAutoFocus={focus.onCloseAutoFocus}
-        className="mt-[min(14vh,120px)] max-h-[min(70%,520px)] max-w-140 gap-0 overflow-hidden p-1.5"
+        className="mt-[min(14vh,120px)] max-h-[min(75%,600px)] max-w-150 gap-0 overflow-hidden p-1.5"
       >
         <DialogTitle className="sr-only">{t('searchOpen')}</DialogTitle>
         <ErrorBoundary>
-          <Palette onPick={pick} />
+          <Palette onChoose={choose} />
         </ErrorBoundary>
       </DialogContent>
     </Dialog>
   )
 }
 
-function Palette({ onPick }: { onPick(result: SearchResult): void }) {
-  const { t } = useT(frameWords)
+function Palette({ onChoose }: { onChoose(row: PaletteRow): void }) {
+  const { t } = useT(searchWords)
   const listId = useId()
   const [query, setQuery] = useState('')
-  // By address, so that a list that arrives or changes never moves the mark to something else.
-  const [markedHref, setMarkedHref] = useState<string | null>(null)
-  const { groups, pending } = useSearchGroups(query)
-  const results = groups.flatMap((group) => group.results)
-  const marked = results.find(({ href }) => href === markedHref) ?? results[0]
-  const idOf = (result: SearchResult) => `${listId}-${result.href}`
+  const { groups, terms, isFirstRowSure, pending, slow, failed, hasResults } = usePalette(query)
+  /** Moved there by the person. What arrives later leaves it where it is. */
+  const [selectedId, setSelectedId] = useState<string | null>(null)
+  const [isEnterWaiting, setIsEnterWaiting] = useState(false)
+  const ordered = groups.flatMap(({ rows }) => rows)
+  const moved = ordered.find(({ id }) => id === selectedId)
+  // With nothing found, Enter looks inside the transcripts.
+  const selected = moved ?? (hasResults || isFirstRowSure ? ordered[0] : ordered.at(-1))
+  const elementIdOf = (row: PaletteRow) => `${listId}-${ordered.indexOf(row)}`
+
+  function move(step: number) {
+    const next = ordered[selected ? ordered.indexOf(selected) + step : 0]
+    if (!next) return
+    setIsEnterWaiting(false)
+    setSelectedId(next.id)
+    document.getElementById(elementIdOf(next))?.scrollIntoView({ block: 'nearest' })
+  }
 
   function onKeyDown(event: KeyboardEvent) {
-    if (!marked || isComposing(event.nativeEvent)) return
+    if (isComposing(event.nativeEvent)) return
     const step = { ArrowDown: 1, ArrowUp: -1 }[event.key]
-    const next = step && results.at((results.indexOf(marked) + step) % results.length)
-    if (next) {
-      setMarkedHref(next.href)
-      document.getElementById(idOf(next))?.scrollIntoView({ block: 'nearest' })
-    } else if (event.key === 'Enter') {
-      onPick(marked)
-    } else {
-      return
-    }
+    if (step) move(step)
+    else if (event.key !== 'Enter') return
+    else if (event.ctrlKey || event.metaKey) ordered.at(-1)?.shortcut && onChoose(ordered.at(-1) as PaletteRow)
+    // The rows may still be those of an earlier text.
+    else if (pending && !moved && !isFirstRowSure) setIsEnterWaiting(true)
+    else if (selected) onChoose(selected)
     event.preventDefault()
   }
+
+  const chooseWaiting = useEffectEvent(() => {
+    setIsEnterWaiting(false)
+    if (selected) onChoose(selected)
+  })
+  useEffect(() => {
+    if (isEnterWaiting && !pending) chooseWaiting()
+  }, [isEnterWaiting, pending])
 
   return (
     <>
       <div className="flex h-12 shrink-0 items-center gap-3 px-3">
-        <Search className="size-4.5 text-tx3" />
+        <Search aria-hidden className="size-4.5 shrink-0 text-tx3" />
         <input
           role="combobox"
-          aria-expanded={results.length > 0}
+          aria-expanded={ordered.length > 0}
           aria-controls={listId}
           aria-autocomplete="list"
-          aria-activedescendant={marked && idOf(marked)}
+          aria-activedescendant={selected && elementIdOf(selected)}
           aria-label={t('searchOpen')}
-          placeholder={t('searchPlaceholder')}
+          aria-busy={pending}
+          placeholder={t('v2SearchPlaceholder')}
           spellCheck={false}
+          dir={query ? 'auto' : undefined}
           value={query}
           onChange={(event) => {
             setQuery(event.target.value)
-            setMarkedHref(null)
+            setSelectedId(null)
+            setIsEnterWaiting(false)
           }}
           onKeyDown={onKeyDown}
           className="h-full min-w-0 flex-1 text-head outline-none placeholder:text-tx3"
         />
+      </div>
+      <div role="status" className="px-3 text-small text-tx2 *:pb-2">
+        {failed && <p>{t('v2SearchFailed')}</p>}
+        {slow && !failed && <p>{t('v2SearchSlow')}</p>}
+        {!hasResults && !pending && !failed && (
+          <p>
+            {t('v2SearchNothing', { query: query.trim() })}
+            <br />
+            {ordered.at(-1)?.shortcut && t('v2SearchNothingHint')}
+          </p>
+        )}
       </div>
       <div
         id={listId}
@@ -93,61 +122,68 @@ function Palette({ onPick }: { onPick(result: SearchResult): void }) {
         aria-label={t('searchOpen')}
         className="min-h-0 scroll-pt-8 overflow-y-auto outline-none"
       >
-        {groups.map(({ title, results }) => (
+        {groups.map(({ id, title, note, rows }) => (
           // biome-ignore lint/a11y/useSemanticElements: a group of options is no group of form fields
-          <div key={title} role="group" aria-label={title}>
-            <div aria-hidden className="px-3 pt-2 pb-1 text-note text-tx3">
-              {title}
-            </div>
-            {results.map((result) => (
+          <div key={id} role="group" aria-label={title}>
+            {title && (
+              <div aria-hidden className="flex gap-2 px-3 pt-2 pb-1 text-note text-tx3">
+                {title}
+                {note && <span className="truncate">· {note}</span>}
+              </div>
+            )}
+            {rows.map((row) => (
               <Option
-                key={result.href}
-                id={idOf(result)}
-                result={result}
-                isMarked={result === marked}
-                onMark={() => setMarkedHref(result.href)}
-                onPick={() => onPick(result)}
+                key={row.id}
+                id={elementIdOf(row)}
+                row={row}
+                terms={terms}
+                isSelected={row === selected}
+                onSelect={() => setSelectedId(row.id)}
+                onChoose={() => onChoose(row)}
               />
             ))}
           </div>
         ))}
       </div>
-      <p role="status" className="px-3 pt-2 pb-4 text-tx2 empty:p-0">
-        {results.length === 0 && !pending && t('searchNothing')}
-      </p>
     </>
   )
 }
 
 interface OptionProps {
   id: string
-  result: SearchResult
-  isMarked: boolean
-  onMark(): void
-  onPick(): void
+  row: PaletteRow
+  terms: readonly string[]
+  isSelected: boolean
+  onSelect(): void
+  onChoose(): void
 }
 
-function Option({ id, result: { icon: Icon, label, detail }, isMarked, onMark, onPick }: OptionProps) {
-  const { t } = useT(frameWords)
+function Option({ id, row, terms, isSelected, onSelect, onChoose }: OptionProps) {
+  const { t } = useT(searchWords)
+  const { icon: Icon, label, excerpt, detail, shortcut } = row
+  const isFound = row.id !== 'ask' && !shortcut
   return (
     <button
       type="button"
       role="option"
       id={id}
       tabIndex={-1}
-      aria-selected={isMarked}
-      onPointerMove={onMark}
-      onClick={onPick}
-      className="flex h-9.5 w-full items-center gap-3 rounded-control px-3 aria-selected:bg-here"
+      aria-selected={isSelected}
+      onPointerMove={onSelect}
+      onClick={onChoose}
+      className="flex min-h-9.5 w-full items-center gap-3 rounded-control px-3 py-1.5 text-start aria-selected:bg-here"
     >
-      <Icon className="text-tx3" />
-      <bdi className="truncate">{label}</bdi>
-      {detail && <bdi className="max-w-1/3 shrink-0 truncate text-small text-tx3">{detail}</bdi>}
-      {isMarked && (
-        <Kbd aria-hidden className="ms-auto">
-          {t('searchEnter')}
-        </Kbd>
-      )}
+      <Icon aria-hidden className={row.id === 'ask' ? 'shrink-0 text-aitx' : 'shrink-0 text-tx3'} />
+      <span className="flex min-w-0 flex-1 flex-col">
+        <bdi className="truncate">{isFound ? <Marked text={label} terms={terms} /> : label}</bdi>
+        {excerpt && (
+          <bdi className="truncate text-small text-tx2">
+            <Marked text={excerpt} terms={terms} />
+          </bdi>
+        )}
+      </span>
+      {detail && <bdi className="max-w-1/3 shrink-0 truncate text-small text-tx3 tabular-nums">{detail}</bdi>}
+      {(isSelected || shortcut) && <Kbd aria-hidden>{shortcut ?? t('v2SearchEnter')}</Kbd>}
     </button>
   )
 }

@@ -5,10 +5,14 @@ import { keepPreviousData, useQuery } from '@tanstack/react-query'
 
 const SEARCH_DEBOUNCE_MS = 200
 const SEARCH_MIN_CHARS = 2
+const SLOW_AFTER_MS = 2 * SECOND
 
 export interface TypedSearch<Found> {
   data: Found | undefined
+  /** Also while the person is still typing: what is shown may belong to an earlier text. */
   pending: boolean
+  /** It has been pending for longer than anybody expects. */
+  slow: boolean
   failed: boolean
 }
 
@@ -20,7 +24,7 @@ export interface TypedSearchOptions {
 /** Searches while the person types. Earlier results stay until new ones have come. `name` is the search's own cache key. */
 export function useTypedSearch<Found>(
   name: string,
-  search: (text: string, limit: number) => Promise<Found>,
+  search: (text: string, limit: number, signal: AbortSignal) => Promise<Found>,
   query: string,
   { enabled = true, limit = 5 }: TypedSearchOptions = {},
 ): TypedSearch<Found> {
@@ -31,7 +35,7 @@ export function useTypedSearch<Found>(
   const isActive = enabled && userId !== null && settled.length >= SEARCH_MIN_CHARS
   const { data, isFetching, isError } = useQuery({
     queryKey: [name, userId, settled, limit],
-    queryFn: () => search(settled, limit),
+    queryFn: ({ signal }) => search(settled, limit, signal),
     enabled: isActive,
     placeholderData: keepPreviousData,
     staleTime: 45 * SECOND,
@@ -39,9 +43,12 @@ export function useTypedSearch<Found>(
     retry: false,
     refetchOnWindowFocus: false,
   })
+  const pending = enabled && isLongEnough && (typed !== settled || (isActive && isFetching))
+  const hasBeenPending = useSettled(pending, SLOW_AFTER_MS)
   return {
     data: enabled && isLongEnough ? data : undefined,
-    pending: enabled && isLongEnough && (typed !== settled || (isActive && isFetching)),
+    pending,
+    slow: pending && hasBeenPending === true,
     failed: isActive && isError && !isFetching,
   }
 }

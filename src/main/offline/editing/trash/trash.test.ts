@@ -117,8 +117,6 @@ function leaveTraces(db: Db, stagingId: StagingId, text: string): void {
   saveLocalChapters(db, { stagingId, chapters: [{ start: 0, end: 1, headline: text }], generatedAt: 1, modelId: 'm' })
   upsertLocalTranslation(db, ADA, { recordingId: stagingId, language: 'de', translatedText: text })
   addLocalCollectionMembers(db, ADA, 'collection', [stagingId])
-  const passage = "INSERT INTO local_ask_passages (user_id, recording_id, kind, body) VALUES (?, ?, 'transcript', ?)"
-  execute(db, passage, ADA, `local:${stagingId}`, text)
   const job = `
     INSERT INTO offline_llm_queue (id, user_id, source, state, payload_json, created_at, updated_at)
     VALUES (?, ?, 'summary', 'complete', ?, 1, 1)`

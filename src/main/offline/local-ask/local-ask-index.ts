@@ -1,0 +1,152 @@
+/**
+ * Keeps the passages of one person's recordings up to date. It runs in a worker process: an hour of speech takes some
+ * 20 ms to read and to index, and somebody may have thousands.
+ */
+import { createHash } from 'node:crypto'
+import { readFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import { setImmediate } from 'node:timers/promises'
+import type { OfflineSyncRow } from '@bridge/namespaces/offline/queue'
+import {
+  type CachedTranscriptFacts,
+  getCachedTranscriptDetail,
+  listCachedTranscriptFacts,
+} from '@main/database/cache/cached-transcripts'
+import type { Db } from '@main/database/statements'
+import { listLocalAndPendingSync } from '@main/database/sync/pending-sync'
+import { readFileVersion } from '@main/offline/recordings/file-version'
+import { listArrivedRecordings } from '@main/offline/recordings/here'
+import { cleanLocalTitle } from '@main/offline/recordings/names'
+import { cloudDetailPassages, type Passage, stagingPassages, textToPassages } from '@shared/ask/passages'
+import type { StagingId, UserId } from '@shared/ids'
+import { parseJson } from '@shared/json'
+import { localIdOf } from '@shared/recordings/ids'
+import type { StagingTranscript } from '@shared/recordings/transcript'
+import { SECOND } from '@shared/time/durations'
+import { deleteForeignCloudSources, deleteSource, listSignatures, type Source, storeSource } from './passage-store'
+
+/** Another way of cutting makes all passages anew. */
+const VERSION = 'v1'
+/** A recording that comes while thousands are being read has its turn after so long. */
+const ROUND_MS = 3 * SECOND
+
+interface SourcePlan extends Omit<Source, 'title'> {
+  read(): Promise<Contents>
+}
+
+interface Contents {
+  title: string | null
+  /** Null when they can't be read. */
+  passages: Passage[] | null
+}
+
+export interface RefreshOptions {
+  /** The application's own database, which is only read. */
+  library: Db
+  /** Of the transcripts. */
+  folder: string
+  signal?: AbortSignal
+}
+
+/** Newest first, until every recording is up to date or the signal fires. */
+export async function refreshLocalAskIndex(
+  db: Db,
+  userId: UserId,
+  { library, folder, signal }: RefreshOptions,
+): Promise<void> {
+  deleteForeignCloudSources(db, userId)
+  let isDone = false
+  while (!isDone && !signal?.aborted) {
+    const plans = await planSources(library, userId, folder)
+    const signatures = listSignatures(db, userId)
+    const outdated = plans.filter(({ recordingId, signature }) => signatures.get(recordingId) !== signature)
+    for (const { recordingId } of plans) signatures.delete(recordingId)
+    for (const recordingId of signatures.keys()) deleteSource(db, userId, recordingId)
+
+    const roundEnd = performance.now() + ROUND_MS
+    outdated.sort((a, b) => (b.recordedAt ?? 0) - (a.recordedAt ?? 0))
+    while (outdated.length > 0 && performance.now() < roundEnd && !signal?.aborted) {
+      const [{ read, ...source }] = outdated.splice(0, 1) as [SourcePlan]
+      const { title, passages } = await read()
+      storeSource(db, userId, { ...source, title }, passages)
+      // A search that came meanwhile goes first.
+      await setImmediate()
+    }
+    isDone = outdated.length === 0
+  }
+}
+
+/** Every recording whose words are on this computer, outside the Trash. */
+async function planSources(db: Db, userId: UserId, folder: string): Promise<SourcePlan[]> {
+  // A recording that is in the account's trash is no longer listed.
+  const listed = new Map(listCachedTranscriptFacts(db, userId).map((facts) => [facts.id, facts]))
+  const rows = listLocalAndPendingSync(db, userId)
+  const arrived = new Map(rows.map((row) => [row.server_transcript_id, row.client_staging_id]))
+  for (const { transcriptId, clientStagingId } of await listArrivedRecordings(db, userId, folder)) {
+    arrived.set(transcriptId, clientStagingId)
+  }
+  const inAccount = new Set([...listed.keys()].map((id) => arrived.get(id)))
+  const onlyHere = rows.filter(({ client_staging_id: stagingId }) => !inAccount.has(stagingId))
+  const plans = await Promise.all([
+    ...onlyHere.map((row) => planLocal(row, folder)),
+    ...[...listed.values()].map((facts) => planCloud(facts, arrived.get(facts.id) ?? null, { db, userId, folder })),
+  ])
+  return plans.filter((plan) => plan !== null)
+}
+
+async function planLocal(row: OfflineSyncRow, folder: string): Promise<SourcePlan> {
+  const { client_staging_id: stagingId, source_filename: fileName, created_at, duration_seconds } = row
+  return {
+    recordingId: localIdOf(stagingId),
+    stagingId,
+    origin: 'local',
+    recordedAt: created_at,
+    durationSeconds: duration_seconds,
+    signature: signatureOf(await readFileVersion(pathOf(folder, stagingId)), fileName),
+    async read() {
+      const { title, passages } = await readTranscript(folder, stagingId)
+      return { title: title ?? cleanLocalTitle(fileName), passages }
+    },
+  }
+}
+
+/** The account's words and title count. A transcript that was never loaded is read from the copy here, if there is one. */
+async function planCloud(
+  facts: CachedTranscriptFacts,
+  stagingId: StagingId | null,
+  { db, userId, folder }: { db: Db; userId: UserId; folder: string },
+): Promise<SourcePlan | null> {
+  const { id, title, summaryMarkdown, createdAt, duration, detailCachedAt } = facts
+  if (detailCachedAt === null && !stagingId) return null
+  const version = detailCachedAt ?? (stagingId && (await readFileVersion(pathOf(folder, stagingId))))
+  return {
+    recordingId: id,
+    stagingId,
+    origin: 'cloud-cache',
+    recordedAt: Date.parse(createdAt ?? '') || null,
+    durationSeconds: duration,
+    signature: signatureOf(version, stagingId, title, summaryMarkdown),
+    async read() {
+      const detail = detailCachedAt === null ? null : getCachedTranscriptDetail(db, userId, id)
+      const loaded = detail ? cloudDetailPassages(detail) : []
+      const said = loaded.length === 0 && stagingId ? (await readTranscript(folder, stagingId)).passages : loaded
+      return { title, passages: said && [...said, ...textToPassages(summaryMarkdown ?? '', 'summary')] }
+    },
+  }
+}
+
+function signatureOf(...facts: (string | number | null)[]): string {
+  return createHash('sha1')
+    .update(JSON.stringify([VERSION, ...facts]))
+    .digest('base64')
+}
+
+async function readTranscript(folder: string, stagingId: StagingId): Promise<Contents> {
+  const text = await readFile(pathOf(folder, stagingId), 'utf8').catch(() => null)
+  const file = parseJson(text) as StagingTranscript | undefined
+  return { title: cleanLocalTitle(file?.title), passages: Array.isArray(file?.segments) ? stagingPassages(file) : null }
+}
+
+function pathOf(folder: string, stagingId: StagingId): string {
+  return join(folder, `${stagingId}.json`)
+}

@@ -1,0 +1,203 @@
+/**
+ * What is said in the recordings that this computer has the words of, cut into passages, with a full-text index. It has
+ * a file of its own, which one worker process reads and writes: thousands of hours make more than a gigabyte, of which
+ * nothing would be lost.
+ */
+import { rmSync } from 'node:fs'
+import type { SearchedRecordings } from '@bridge/namespaces/offline/ask-all'
+import { type Db, execute, selectAll, selectRow, selectValue, transaction } from '@main/database/statements'
+import type { AskPassage } from '@shared/ask/choose'
+import type { Passage } from '@shared/ask/passages'
+import type { StagingId, UserId } from '@shared/ids'
+import { foldForSearch } from '@shared/text/search'
+import { spaceOut } from '@shared/text/unspaced'
+import type { Seconds } from '@shared/time/durations'
+import Sqlite from 'better-sqlite3'
+
+export interface Source {
+  /** `local:` and the staging id, or the id in the account. */
+  recordingId: string
+  /** Of a recording whose files are here. */
+  stagingId: StagingId | null
+  origin: 'local' | 'cloud-cache'
+  title: string | null
+  recordedAt: number | null
+  durationSeconds: Seconds | null
+  /** Changes whenever its passages must be made anew. */
+  signature: string
+}
+
+export type FoundSource = Omit<Source, 'signature'> & { id: number }
+
+export interface FoundPassage extends AskPassage {
+  id: number
+  /** The lower, the better. */
+  score: number
+}
+
+export interface SearchedWord {
+  /** Folded, as titles are. */
+  text: string
+  /** For the index. Empty for a text without a letter. */
+  match: string
+}
+
+/** A file with another schema is made anew. */
+const SCHEMA_VERSION = 1
+/** A passage's number is that of its recording, shifted by so many bits, and its place: the index alone then tells the recording. */
+const PLACE_BITS = 16
+const MAX_PASSAGES = 2 ** PLACE_BITS
+
+/** Text without spaces between its words is indexed character by character, as `indexed_body` has it. */
+const SCHEMA = `
+  CREATE TABLE sources (
+    id INTEGER PRIMARY KEY,
+    user_id TEXT NOT NULL,
+    recording_id TEXT NOT NULL,
+    staging_id TEXT,
+    origin TEXT NOT NULL,
+    title TEXT,
+    folded_title TEXT NOT NULL,
+    recorded_at INTEGER,
+    duration_seconds REAL,
+    signature TEXT NOT NULL,
+    is_unreadable INTEGER NOT NULL,
+    UNIQUE (user_id, recording_id)
+  );
+  CREATE TABLE passages (
+    id INTEGER PRIMARY KEY,
+    kind TEXT NOT NULL,
+    start_ms INTEGER,
+    title TEXT NOT NULL,
+    body TEXT NOT NULL,
+    lines_json TEXT NOT NULL,
+    indexed_body TEXT
+  );
+  CREATE VIRTUAL TABLE words USING fts5 (
+    title, body, content = 'passages', content_rowid = 'id', tokenize = 'unicode61 remove_diacritics 2'
+  );
+  -- Otherwise the words of a deleted recording stay in the index until some later merge.
+  INSERT INTO words (words, rank) VALUES ('secure-delete', 1);
+  CREATE TRIGGER passage_inserted AFTER INSERT ON passages BEGIN
+    INSERT INTO words (rowid, title, body) VALUES (new.id, new.title, coalesce(new.indexed_body, new.body));
+  END;
+  CREATE TRIGGER passage_deleted AFTER DELETE ON passages BEGIN
+    INSERT INTO words (words, rowid, title, body)
+    VALUES ('delete', old.id, old.title, coalesce(old.indexed_body, old.body));
+  END;
+  PRAGMA user_version = ${SCHEMA_VERSION};`
+
+const FOUND_SOURCE = `id, recording_id AS recordingId, staging_id AS stagingId, origin, title, recorded_at AS recordedAt,
+  duration_seconds AS durationSeconds`
+
+export function openPassageStore(path: string): Db {
+  const db = new Sqlite(path)
+  db.pragma('journal_mode = WAL')
+  db.pragma('synchronous = NORMAL')
+  db.pragma('secure_delete = ON')
+  const version = db.pragma('user_version', { simple: true })
+  if (version === SCHEMA_VERSION) return db
+  if (version === 0) return db.exec(SCHEMA)
+  db.close()
+  deletePassageStore(path)
+  return openPassageStore(path)
+}
+
+export function deletePassageStore(path: string): void {
+  for (const suffix of ['', '-wal', '-shm']) rmSync(path + suffix, { force: true })
+}
+
+/** By recording id. */
+export function listSignatures(db: Db, userId: UserId): Map<string, string> {
+  const sql = 'SELECT recording_id AS id, signature FROM sources WHERE user_id = ?'
+  return new Map(selectAll<{ id: string; signature: string }>(db, sql, userId).map((row) => [row.id, row.signature]))
+}
+
+/** In place of what was stored of the recording. Null for one that can't be read: it still has its title. */
+export function storeSource(db: Db, userId: UserId, source: Source, passages: readonly Passage[] | null): void {
+  const insertSource = `
+    INSERT INTO sources (user_id, recording_id, staging_id, origin, title, folded_title, recorded_at, duration_seconds,
+      signature, is_unreadable)
+    VALUES (@userId, @recordingId, @stagingId, @origin, @title, @foldedTitle, @recordedAt, @durationSeconds,
+      @signature, @isUnreadable)
+    RETURNING id`
+  const insertPassage = `
+    INSERT INTO passages (id, kind, start_ms, title, body, lines_json, indexed_body) VALUES (?, ?, ?, ?, ?, ?, ?)`
+  transaction(db, () => {
+    deleteSource(db, userId, source.recordingId)
+    const foldedTitle = foldForSearch(source.title ?? '')
+    const values = { userId, ...source, foldedTitle, isUnreadable: Number(passages === null) }
+    const firstId = (selectValue<number>(db, insertSource, values) ?? 0) * MAX_PASSAGES
+    const title = spaceOut(source.title ?? '')
+    for (const [place, { kind, startMs, text, lines }] of (passages ?? []).slice(0, MAX_PASSAGES).entries()) {
+      const indexed = spaceOut(text)
+      const indexedBody = indexed === text ? null : indexed
+      execute(db, insertPassage, firstId + place, kind, startMs, title, text, JSON.stringify(lines), indexedBody)
+    }
+  })
+}
+
+export function deleteSource(db: Db, userId: UserId, recordingId: string): void {
+  transaction(db, () => {
+    const sql = 'DELETE FROM sources WHERE user_id = ? AND recording_id = ? RETURNING id'
+    const id = selectValue<number>(db, sql, userId, recordingId)
+    if (id !== null) execute(db, 'DELETE FROM passages WHERE id BETWEEN ? AND ?', ...passagesOf(id))
+  })
+}
+
+/** What other accounts had loaded from the cloud. The loaded text itself goes when somebody else signs in. */
+export function deleteForeignCloudSources(db: Db, userId: UserId): void {
+  const sql = `
+    SELECT user_id AS userId, recording_id AS recordingId FROM sources WHERE user_id <> ? AND origin = 'cloud-cache'`
+  for (const source of selectAll<{ userId: UserId; recordingId: string }>(db, sql, userId)) {
+    deleteSource(db, source.userId, source.recordingId)
+  }
+}
+
+export function countSources(db: Db, userId: UserId): SearchedRecordings {
+  const sql = `
+    SELECT count(*) FILTER (WHERE origin = 'local' AND NOT is_unreadable) AS local,
+      count(*) FILTER (WHERE origin = 'cloud-cache' AND NOT is_unreadable) AS cloudCached,
+      count(*) FILTER (WHERE is_unreadable) AS unreadable
+    FROM sources WHERE user_id = ?`
+  return selectRow<SearchedRecordings>(db, sql, userId) ?? { local: 0, cloudCached: 0, unreadable: 0 }
+}
+
+/** The recordings with files here whose title and words together hold every word, newest first. */
+export function findSources(db: Db, userId: UserId, searched: readonly SearchedWord[]): FoundSource[] {
+  const said = `id IN (SELECT rowid >> ${PLACE_BITS} FROM words WHERE words MATCH ?)`
+  const holds = searched.map(({ match }) => (match ? `(instr(folded_title, ?) OR ${said})` : 'instr(folded_title, ?)'))
+  const sql = `
+    SELECT ${FOUND_SOURCE} FROM sources
+    WHERE user_id = ? AND staging_id IS NOT NULL AND ${holds.join(' AND ')} ORDER BY recorded_at DESC`
+  return selectAll(db, sql, userId, ...searched.flatMap(({ text, match }) => (match ? [text, match] : [text])))
+}
+
+/** The first passage of a recording in which a word is said. */
+export function findFirstPassage(db: Db, sourceId: number, match: string): Pick<Passage, 'text' | 'lines'> | null {
+  const sql = `
+    SELECT passages.body AS text, lines_json AS lines FROM words CROSS JOIN passages ON passages.id = words.rowid
+    WHERE words MATCH ? AND words.rowid BETWEEN ? AND ? ORDER BY words.rowid LIMIT 1`
+  const row = selectRow<{ text: string; lines: string }>(db, sql, `body : (${match})`, ...passagesOf(sourceId))
+  return row && { text: row.text, lines: JSON.parse(row.lines) as Passage['lines'] }
+}
+
+/** The passages that match best. A word in the title counts twice. */
+export function findPassages(db: Db, userId: UserId, match: string, limit: number): FoundPassage[] {
+  const sql = `
+    SELECT passages.id, recording_id AS recordingId, origin, sources.title, recorded_at AS recordedAt,
+      kind, start_ms AS startMs, body AS text, score
+    FROM (
+      SELECT rowid, bm25(words, 2.0, 1.0) AS score FROM words
+      WHERE words MATCH ? AND rowid >> ${PLACE_BITS} IN (SELECT id FROM sources WHERE user_id = ?)
+      ORDER BY score LIMIT ?
+    ) found
+      CROSS JOIN passages ON passages.id = found.rowid
+      CROSS JOIN sources ON sources.id = found.rowid >> ${PLACE_BITS}
+    ORDER BY score, passages.id`
+  return selectAll(db, sql, match, userId, limit)
+}
+
+function passagesOf(sourceId: number): [first: number, last: number] {
+  return [sourceId * MAX_PASSAGES, (sourceId + 1) * MAX_PASSAGES - 1]
+}

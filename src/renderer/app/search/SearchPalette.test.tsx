@@ -1,0 +1,127 @@
+import { localSearch } from '@bridge/namespaces/offline/local-search'
+import { pushCurrentUserToMain } from '@renderer/lib/session/current-user'
+import type { SearchReply } from '@shared/cloud/search'
+import { asStagingId } from '@shared/ids'
+import { fakeCloud, json, storeSession } from '@test/pages/fake-cloud'
+import { fakeDesktop } from '@test/pages/fake-desktop'
+import { render } from '@test/pages/render'
+import { useLocation } from 'react-router'
+import { expect, test, vi } from 'vitest'
+import { page, userEvent } from 'vitest/browser'
+import { SearchPalette } from './SearchPalette'
+
+const NOTHING: SearchReply = {
+  query: '',
+  terms: [],
+  recordings: [],
+  momentsStatus: 'not_requested',
+  moments: [],
+  people: [],
+  collections: [],
+}
+const RENEWAL = { id: 't1', title: 'Renewal of the lease', createdAt: '', duration: 60 }
+const hit = { clientStagingId: asStagingId('one'), createdAt: 1, durationSeconds: 60, atSeconds: 75 }
+
+const place = { path: '', state: null as unknown }
+
+function Window({ onClose }: { onClose(): void }) {
+  const { pathname, search, state } = useLocation()
+  place.path = pathname + search
+  place.state = state
+  return <SearchPalette open onClose={onClose} />
+}
+
+async function openPalette({ route = '/', found = NOTHING }: { route?: string; found?: Partial<SearchReply> } = {}) {
+  const cloud = fakeCloud()
+  await storeSession()
+  await pushCurrentUserToMain('mara')
+  cloud.answer('GET /search', json({ ...NOTHING, ...found }))
+  fakeDesktop.handle(localSearch.searchLocal, () => ({ ok: true as const, hits: [], total: 0 }))
+  const onClose = vi.fn()
+  render(<Window onClose={onClose} />, { route })
+  const searched = () => cloud.requestsOf('GET /search').map(({ url }) => new URL(url).search)
+  return { cloud, onClose, searched, box: page.getByRole('combobox') }
+}
+
+const rows = () => [...document.querySelectorAll('[role=option]')].map((row) => row.textContent)
+const selected = () => document.querySelector('[role=option][aria-selected=true]')?.textContent
+
+test('before anything is typed it offers places and things to do, and asks nobody', async () => {
+  const { searched } = await openPalette()
+  await expect.element(page.getByRole('option', { name: 'Calendar' })).toBeVisible()
+  await expect.element(page.getByRole('option', { name: 'Record a meeting' })).toBeVisible()
+  expect([searched(), fakeDesktop.callsOf(localSearch.searchLocal)]).toEqual([[], []])
+})
+
+test('finds what is in the account and what is here, each recording once, and Enter opens the first', async () => {
+  const { onClose, searched, box } = await openPalette({ found: { recordings: [RENEWAL], terms: ['renewal'] } })
+  const hits = [
+    { ...hit, transcriptId: 't1', title: 'Renewal of the lease', excerpt: 'The renewal is in May.' },
+    { ...hit, transcriptId: null, title: 'Only here', excerpt: 'No renewal.' },
+  ]
+  fakeDesktop.handle(localSearch.searchLocal, () => ({ ok: true as const, hits, total: 2 }))
+  await box.fill('renewal')
+  await userEvent.keyboard('{Enter}')
+  await vi.waitFor(() => expect(onClose).toHaveBeenCalled())
+  expect(rows()).toEqual([
+    'Renewal of the leaseThe renewal is in May.01:15Enter',
+    'Only hereNo renewal.01:15',
+    'Ask AI across your recordings: “renewal”',
+    expect.stringContaining('Search inside transcripts for “renewal”'),
+  ])
+  await expect.poll(() => place.path).toBe('/transcripts/t1?t=75')
+  expect(searched()).toEqual(['?q=renewal&limit=5'])
+  expect(fakeDesktop.callsOf(localSearch.searchLocal)).toEqual([['renewal', 5]])
+})
+
+test('Ctrl Enter looks inside the transcripts, first at a few places and then at all', async () => {
+  const moments = Array.from({ length: 5 }, (_, index) => ({ recording: RENEWAL, atSec: index * 60, text: 'renewal' }))
+  const { onClose, searched, box } = await openPalette({ found: { moments, momentsStatus: 'ok' } })
+  await box.fill('renewal')
+  await userEvent.keyboard('{Control>}{Enter}{/Control}')
+  await expect.element(page.getByRole('option', { name: 'Show all 5 matches inside transcripts' })).toBeVisible()
+  const groups = page.getByRole('group', { name: 'Inside transcripts' }).getByRole('option')
+  expect(groups.elements()).toHaveLength(3)
+  await userEvent.keyboard('{Control>}{Enter}{/Control}')
+  await expect.poll(() => groups.elements().length).toBe(5)
+  expect(searched()).toContain('?q=renewal&limit=50&include=moments')
+  expect(onClose).not.toHaveBeenCalled()
+})
+
+test.each([
+  ['/', '/ask', { askQuestion: 'what was agreed?' }],
+  ['/transcripts/t7', '/transcripts/t7', { askQuestion: 'what was agreed?' }],
+])('a question typed over %s is asked at %s', async (route, path, state) => {
+  const { onClose, box } = await openPalette({ route })
+  await box.fill('what was agreed?')
+  await userEvent.keyboard('{Enter}')
+  await vi.waitFor(() => expect(onClose).toHaveBeenCalled())
+  await expect.poll(() => place).toEqual({ path, state })
+})
+
+test('the arrows move the selection, which stays while results arrive; a word being composed moves nothing', async () => {
+  const people = ['Ann', 'Anna'].map((name) => ({ name, recordingCount: 2 }))
+  const { onClose, box } = await openPalette({ found: { people } })
+  await box.fill('ann')
+  await expect.poll(selected).toBe('Ann2 recordingsEnter')
+  box.element().dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', isComposing: true, bubbles: true }))
+  expect(onClose).not.toHaveBeenCalled()
+  await userEvent.keyboard('{ArrowDown}')
+  expect(selected()).toBe('Anna2 recordingsEnter')
+  expect(document.getElementById(box.element().getAttribute('aria-activedescendant') ?? '')?.textContent).toBe(
+    selected(),
+  )
+})
+
+test('a search that fails says so and keeps what was found here; one that finds nothing says what Enter does', async () => {
+  const { cloud, box } = await openPalette()
+  await box.fill('qqqzzz')
+  await expect.element(page.getByText('No results for “qqqzzz”')).toBeVisible()
+  expect(selected()).toContain('Search inside transcripts')
+  cloud.answer('GET /search', json({ error: 'Down' }, 500))
+  const hits = [{ ...hit, transcriptId: null, title: 'Only here', excerpt: null }]
+  fakeDesktop.handle(localSearch.searchLocal, () => ({ ok: true as const, hits, total: 1 }))
+  await box.fill('😀'.repeat(120))
+  await expect.element(page.getByText('Search is not available right now.')).toBeVisible()
+  await expect.element(page.getByRole('option', { name: 'Only here' })).toBeVisible()
+})

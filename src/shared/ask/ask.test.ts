@@ -1,0 +1,134 @@
+import { asStagingId } from '@shared/ids'
+import { expect, test } from 'vitest'
+import { type AskPassage, contextBudget, passageBudget, rankPassages, selectPassages } from './choose'
+import { normalizeInlineCitations } from './markers'
+import { linesToPassages, stagingPassages, textToPassages } from './passages'
+import { citePassages, passagesPrompt } from './prompt'
+import {
+  askTerms,
+  cjkMatchExpression,
+  estimateTokens,
+  ftsMatchExpression,
+  passageCoverage,
+  termVariants,
+} from './terms'
+
+test('only the telling words of a question are looked up, each with its stems', () => {
+  expect(askTerms('What did we promise Ewa about the budgets?')).toEqual({
+    words: ['promise', 'ewa', 'budgets'],
+    cjk: [],
+  })
+  expect(askTerms('Was haben wir beschlossen? Und wann?')).toEqual({ words: ['beschlossen'], cjk: [] })
+  expect(askTerms('最后的价格是多少')).toMatchObject({ words: [], cjk: expect.arrayContaining(['价格']) })
+  expect(askTerms('スケジュールはいつですか')).toEqual({ words: [], cjk: ['スケジュール'] })
+  expect(askTerms('What did we?')).toEqual({ words: [], cjk: [] })
+  expect(termVariants('pricing')).toEqual(['pricing', 'pric'])
+  expect(termVariants('meetings')).toEqual(['meetings', 'meeting', 'meetin'])
+  expect(ftsMatchExpression(['pricing', 'q3'])).toBe('"pricing"* OR "pric"* OR "q3"')
+  expect(ftsMatchExpression(['a"b', 'ok'])).toBe('"ok"')
+  expect(cjkMatchExpression(['价格'])).toBe('"价  格"')
+})
+
+test('a passage covers a word by its beginning, and a pair of characters anywhere', () => {
+  const terms = askTerms('pricing Indonesia packs')
+  expect(passageCoverage('Anna: The price for Indonesia is fine.', terms)).toBe(2)
+  expect(passageCoverage('Nothing of it.', terms)).toBe(0)
+  expect(passageCoverage('我们最后确定了价格。', askTerms('价格'))).toBe(1)
+  expect([estimateTokens('价格价格'), estimateTokens('a'.repeat(35))]).toEqual([4, 10])
+})
+
+test('a transcript is cut between its lines, and every passage tells who speaks', () => {
+  const segments = Array.from({ length: 60 }, (_, index) => ({
+    start: index * 10,
+    end: index * 10 + 10,
+    speaker: index < 30 ? 'Speaker A' : 'Speaker B',
+    text: `Line ${index} of what was said that day.`,
+  }))
+  const file = { clientStagingId: asStagingId('talk'), segments, speakerNames: { A: 'Ewa' } }
+  const passages = stagingPassages(file)
+  expect(passages.length).toBeGreaterThan(1)
+  expect(passages.every(({ text }) => text.length < 1300)).toBe(true)
+  expect(passages.map(({ text }) => text.split('\n').length).reduce((sum, lines) => sum + lines)).toBe(60)
+  const [first, second] = passages
+  expect(first?.text).toMatch(/^Ewa: Line 0 of .*\nLine 1 of /)
+  expect(second?.text).toMatch(/^Ewa: /)
+  const [from = 0, startMs] = second?.lines[1] ?? []
+  expect(second?.text.slice(from)).toMatch(new RegExp(`^Line ${Number(startMs) / 10_000} of`))
+
+  expect(stagingPassages({ ...file, segments: [], originalText: 'Only a text.' })).toMatchObject([
+    { startMs: null, text: 'Only a text.' },
+  ])
+  const long = linesToPassages([{ startMs: 5, speaker: null, text: 'A sentence that ends. '.repeat(200) }])
+  expect(long.every(({ text, startMs }) => text.endsWith('.') && startMs === 5)).toBe(true)
+  expect(textToPassages('# One\nText\n\n- a\n- b', 'summary')).toMatchObject([{ text: '# One\nText\n- a\n- b' }])
+})
+
+const passage = (changes: Partial<AskPassage> = {}): AskPassage => ({
+  recordingId: 'local:price',
+  origin: 'local',
+  title: 'Pricing review',
+  recordedAt: Date.UTC(2026, 9, 12),
+  kind: 'transcript',
+  startMs: 95_000,
+  text: 'Ewa: Packs stay at one dollar.',
+  ...changes,
+})
+
+test('the passages that hold most of the question come first, a few of each recording, as many as fit', () => {
+  const terms = askTerms('price of packs')
+  const found = [
+    passage({ text: 'The price.' }),
+    passage({ recordingId: 'b', title: null, text: 'Nothing.' }),
+    ...Array.from({ length: 9 }, () => passage({ text: 'The price of the packs.' })),
+    passage({ recordingId: 'c', text: 'Packs.' }),
+  ]
+  const ranked = rankPassages(found, terms)
+  expect(ranked[0]?.text).toBe('The price of the packs.')
+  expect(
+    selectPassages(ranked, 4000)
+      .map(({ recordingId }) => recordingId)
+      .sort(),
+  ).toEqual(['c', ...Array(5).fill('local:price')])
+  expect(selectPassages(ranked, 80)).toHaveLength(2)
+  expect([passageBudget([4096, 16_384]), passageBudget([32_768]), passageBudget([])]).toEqual([2596, 4000, 2500])
+  expect(contextBudget([])).toMatchObject({ effectiveMode: 'full', percentage: 0 })
+  expect(contextBudget([{ duration: 36_000 }])).toMatchObject({ effectiveMode: 'retrieval', percentage: 100 })
+})
+
+test('a model gets numbered passages, and only their numbers count in its answer', () => {
+  const passages = [passage(), passage({ title: 'Board call', recordedAt: null, kind: 'summary', startMs: null })]
+  const { system, transcript, question } = passagesPrompt('And the price?', passages, [
+    { role: 'user', text: 'What about Indonesia?' },
+    { role: 'assistant', text: 'They stay [1].' },
+  ])
+  expect(system).toContain('do not guess')
+  expect(transcript).toContain('[1] "Pricing review" (2026-10-12), at 1:35\nEwa: Packs stay at one dollar.')
+  expect(transcript).toContain('[2] "Board call" (date unknown), summary\n')
+  expect(question).toBe(
+    'Conversation so far:\nUser: What about Indonesia?\n\nAssistant: They stay [1].\n\nCurrent question: And the price?',
+  )
+  const cited = citePassages('Packs stay at one dollar [1, 1:35]. The board agreed [2] [7].', passages)
+  expect(cited.content).toBe('Packs stay at one dollar [1]. The board agreed [2].')
+  expect(cited.citations).toMatchObject([
+    { refNumber: 1, transcriptId: 'local:price', startMs: 95_000, quoteSnippet: 'Ewa: Packs stay at one dollar.' },
+    { refNumber: 2, startMs: 0 },
+  ])
+})
+
+test.each([
+  ['[1, 1:35]', '[1]'],
+  ['[1, 2]', '[1][2]'],
+  ['[1, 1, 2]', '[1][2]'],
+  ['[1 at 1:02:03; 2]', '[1][2]'],
+  ['[2]', '[2]'],
+  ['[1, 9]', '[1, 9]'],
+  ['[1:35, 1]', '[1:35, 1]'],
+  ['[1, 1:35, 2:10]', '[1, 1:35, 2:10]'],
+  ['`[1, 2]` and [1, 2](x)', '`[1, 2]` and [1, 2](x)'],
+])('the group of references %s becomes %s', (written, normalized) => {
+  expect(normalizeInlineCitations(written, new Set([1, 2]))).toBe(normalized)
+})
+
+test('without known numbers a group counts only with a time', () => {
+  expect(normalizeInlineCitations('[1, 2] [1, 1:35]')).toBe('[1, 2] [1]')
+})
