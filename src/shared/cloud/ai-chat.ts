@@ -48,10 +48,21 @@ export interface ChatSessionsPage {
   nextCursor?: string
 }
 
-/** `POST /ai-chat/sessions` */
-export interface NewChatSession {
-  transcriptIds: string[]
-  modelProfile: AskModelProfile
+/** `POST /ai-chat/sessions`: about these recordings, a collection, or everything in the account. */
+export type NewChatSession = { modelProfile: AskModelProfile; contextMode?: 'auto' } & (
+  | { transcriptIds: string[] }
+  | { projectId: string; title?: string }
+  | { scopeType: 'cross_meeting' }
+)
+
+/** `GET /ai-chat/sessions/:id` */
+export interface ChatSessionDetail extends ChatSession {
+  messages: ChatMessage[]
+}
+
+/** `GET /ai-chat/sessions/:id/notes`, and `PUT` with the text alone. */
+export interface ChatNotesReply {
+  notes: { contentMarkdown: string } | null
 }
 
 export interface CreatedChatSession {

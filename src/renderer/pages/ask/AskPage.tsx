@@ -1,14 +1,86 @@
-import { ComingPage } from '@renderer/components/page/ComingPage'
-import { BlueprintLibrary } from '@renderer/components/prompts/BlueprintLibrary'
-import { PromptLibrary } from '@renderer/components/prompts/PromptLibrary'
-import { readPromptsView } from '@renderer/components/prompts/PromptsViewSwitch'
+import { Coming } from '@renderer/components/page/ComingPage'
+import { Button } from '@renderer/components/ui/Button'
+import { cn } from '@renderer/components/ui/cn'
+import { Segment, SegmentedControl } from '@renderer/components/ui/SegmentedControl'
+import { ASK_HREF } from '@renderer/lib/ai/ask-model'
 import { useT } from '@renderer/lib/i18n'
-import { useMatch, useSearchParams } from 'react-router'
+import { ArrowLeft, Cloud, Laptop } from 'lucide-react'
+import { Link, useMatch, useParams, useSearchParams } from 'react-router'
+import { ChatList } from './ChatList'
+import { ChatView } from './ChatView'
+import { StartScreen } from './StartScreen'
 import { askWords } from './words'
 
+/** Questions over the library, with the chats that the person had. */
 export default function AskPage() {
   const { t } = useT(askWords)
-  const [query] = useSearchParams()
-  if (useMatch('/ask/prompts')) return readPromptsView(query) === 'prompts' ? <PromptLibrary /> : <BlueprintLibrary />
-  return <ComingPage title={t('v2AskTitle')} heading={t('comingAskTitle')} description={t('comingAskBody')} />
+  const { id } = useParams()
+  const isPrompts = useMatch('/ask/prompts') !== null
+  const [query, setQuery] = useSearchParams()
+  const isComputer = query.get('on') === 'computer'
+  // Where there is no room for both.
+  const isList = query.get('list') === 'chats'
+
+  return (
+    <div className="flex min-h-0 flex-1 flex-col">
+      <header className="flex flex-wrap items-end justify-between gap-x-6 gap-y-2 border-line border-b px-gutter pt-3">
+        <h1 className="sr-only" tabIndex={-1}>
+          {t(isPrompts ? 'sidebarPrompts' : 'v2AskTitle')}
+        </h1>
+        <nav className="flex gap-6">
+          <TabLink to={ASK_HREF.chats} isCurrent={!isPrompts}>
+            {t('v2AskTabChats')}
+          </TabLink>
+          <TabLink to={ASK_HREF.prompts} isCurrent={isPrompts}>
+            {t('sidebarPrompts')}
+          </TabLink>
+        </nav>
+        {!isPrompts && !id && (
+          <SegmentedControl
+            aria-label={t('v2AskWhoAnswers')}
+            value={isComputer ? 'computer' : 'cloud'}
+            onValueChange={(where) => setQuery(where === 'computer' ? { on: where } : {}, { replace: true })}
+            className="mb-2"
+          >
+            <Segment value="cloud">
+              <Cloud className="size-3.5" />
+              {t('v2AskEngineCloud')}
+            </Segment>
+            <Segment value="computer">
+              <Laptop className="size-3.5" />
+              {t('txChatModelLocal')}
+            </Segment>
+          </SegmentedControl>
+        )}
+      </header>
+      {isPrompts ? (
+        <Coming heading={t('comingPromptsTitle')} description={t('comingPromptsBody')} />
+      ) : (
+        <div className="flex min-h-0 flex-1">
+          <ChatList openId={id} className={isList ? '@max-3xl/page:w-full' : '@max-3xl/page:hidden'} />
+          <div className={cn('flex min-w-0 flex-1 flex-col', isList && '@max-3xl/page:hidden')}>
+            <Button variant="ghost" size="sm" asChild className="@3xl/page:hidden mt-3 ms-gutter self-start">
+              <Link to={`${ASK_HREF.chats}?list=chats`}>
+                <ArrowLeft className="size-3.5 rtl:-scale-x-100" />
+                {t('v2AskTabChats')}
+              </Link>
+            </Button>
+            {id ? <ChatView key={id} id={id} /> : <StartScreen key={String(isComputer)} isComputer={isComputer} />}
+          </div>
+        </div>
+      )}
+    </div>
+  )
+}
+
+function TabLink({ to, isCurrent, children }: { to: string; isCurrent: boolean; children: string }) {
+  return (
+    <Link
+      to={to}
+      aria-current={isCurrent ? 'page' : undefined}
+      className="relative flex h-10 items-center rounded-mark font-label text-tx2 after:absolute after:inset-x-0 after:bottom-0 after:h-0.5 after:rounded-round hover:text-tx aria-[current]:text-tx aria-[current]:after:bg-acc2"
+    >
+      {children}
+    </Link>
+  )
 }

@@ -92,7 +92,7 @@ export function mapLocalRowToSession(row: LocalChatSessionRow): ListedChatSessio
     isOwner: true,
     canEdit: true,
     recipientCount: 0,
-    sources: [],
+    sources: row.source_transcript_id ? [{ sourceId: row.source_transcript_id, sourceTitle: row.title ?? '' }] : [],
     createdAt: new Date(row.created_at).toISOString(),
     updatedAt: new Date(row.updated_at).toISOString(),
     isLocalOnly: true,

@@ -1,7 +1,9 @@
-import { fetchWithAuth, readJsonWithLimit, sendJson } from '@renderer/lib/cloud/client'
+import { badReply, fetchWithAuth, readJsonWithLimit, sendJson } from '@renderer/lib/cloud/client'
 import { postForEvents } from '@renderer/lib/cloud/event-stream'
 import { apiPath } from '@renderer/lib/cloud/path'
 import type {
+  ChatNotesReply,
+  ChatSessionDetail,
   ChatSessionsPage,
   ChatStreamEvent,
   CreatedChatSession,
@@ -22,6 +24,26 @@ export function listCloudChatSessions(): Promise<ChatSessionsPage> {
 
 export function createChatSession(session: NewChatSession): Promise<Partial<CreatedChatSession>> {
   return sendJson('POST', apiPath`/ai-chat/sessions`, session)
+}
+
+export function getCloudChat(id: string): Promise<ChatSessionDetail> {
+  return readJsonWithLimit(apiPath`/ai-chat/sessions/${id}`)
+}
+
+/** One at a time: each writes back all that it has read. */
+let savingNotes: Promise<unknown> = Promise.resolve()
+
+export function appendToChatNotes(id: string, addition: string): Promise<void> {
+  const saved = savingNotes.then(async () => {
+    const { notes } = await readJsonWithLimit<Partial<ChatNotesReply>>(apiPath`/ai-chat/sessions/${id}/notes`)
+    // An odd reply must not erase what is there.
+    if (notes === undefined) throw badReply()
+    const earlier = notes?.contentMarkdown.trimEnd()
+    const contentMarkdown = earlier ? `${earlier}\n\n---\n\n${addition}` : addition
+    await sendJson('PUT', apiPath`/ai-chat/sessions/${id}/notes`, { contentMarkdown })
+  })
+  savingNotes = saved.catch(() => {})
+  return saved
 }
 
 export async function setChatModelProfile(id: string, modelProfile: AskModelProfile): Promise<void> {

@@ -15,7 +15,7 @@ import {
 } from './local-chats'
 import { createChatSession, deleteCloudChatSession, listCloudChatSessions } from './requests'
 
-const CHAT_SESSIONS_KEY = ['ai-chat-sessions']
+export const CHAT_SESSIONS_KEY = ['ai-chat-sessions']
 
 export interface MergedChatSessions {
   sessions: ListedChatSession[]
@@ -42,7 +42,10 @@ export async function listMergedChatSessions(userId: string | null): Promise<Mer
   const remembered = !cloud && userId ? await readRemembered(userId) : []
   const local = (await localRows).filter((row) => row.synced_to_server === 0).map(mapLocalRowToSession)
   if (!cloud && remembered.length + local.length === 0) throw new Error(getT(modelWords).t('aiChatLoadFailed'))
-  const sessions = [...(cloud?.sessions ?? remembered), ...local].sort((a, b) => b.updatedAt.localeCompare(a.updatedAt))
+  const inCloud = cloud?.sessions ?? remembered
+  // A chat of the cloud has one here too when this computer has answered in it.
+  const onlyHere = local.filter(({ id }) => !inCloud.some((session) => session.id === id))
+  const sessions = [...inCloud, ...onlyHere].sort((a, b) => b.updatedAt.localeCompare(a.updatedAt))
   return { sessions, nextCursor: cloud?.nextCursor, cloudFailed: !cloud }
 }
 

@@ -9,15 +9,21 @@ import {
 import type { MeetingQuestion } from '@shared/cloud/meeting-chat'
 import { errorMessage } from '@shared/errors'
 import { meetingQuestionPrompt } from '@shared/live-ai/ask'
+import type { HelperPrompt } from '@shared/live-ai/helper'
 import { withoutThoughts } from '@shared/summary/answer-text'
 import { resolveLocalAiFailureReason } from '../failure-reason'
 import type { AskAnswer, AskOptions } from './types'
 import { askWords } from './words'
 
 /** `pickerValue` is an on-device row of the model picker. Never rejects. */
-export async function askOnDevice(
+export function askOnDevice(pickerValue: string, request: MeetingQuestion, options: AskOptions): Promise<AskAnswer> {
+  return answerOnDevice(pickerValue, meetingQuestionPrompt(request), options)
+}
+
+/** The same for any question with its own instructions. */
+export async function answerOnDevice(
   pickerValue: string,
-  request: MeetingQuestion,
+  prompt: HelperPrompt,
   { signal, onChunk, onCpuRoute, clientStagingId }: AskOptions,
 ): Promise<AskAnswer> {
   const { t } = getT(askWords)
@@ -27,7 +33,6 @@ export async function askOnDevice(
   if (queue.paused) return { outcome: 'notice', text: t('meetingAskDevicePaused') }
   if (queue.cpuRouted) onCpuRoute?.()
 
-  const prompt = meetingQuestionPrompt(request)
   const promptLength = prompt.transcript.length + prompt.question.length
   const budgetMs = computeLocalLlmTimeoutMs(promptLength, { cpuRouted: queue.cpuRouted || ranLocalLlmOnProcessor() })
   const jobId = newLocalLlmJobId()

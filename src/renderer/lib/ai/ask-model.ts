@@ -1,0 +1,134 @@
+/** What a question of the Ask page is about, who answers it, and how its chat is listed. */
+import type { PromptRecord } from '@bridge/namespaces/prompt-cache'
+import { formatDate, parseDate } from '@renderer/lib/dates'
+import { isLocalAiModel } from '@renderer/lib/local-mode/default-ai-model'
+import type { ChatSession, NewChatSession } from '@shared/cloud/ai-chat'
+import type { CollectionColor } from '@shared/cloud/collections'
+import type { AskModelProfile } from '@shared/cloud/meeting-chat'
+import type { TranscriptListItem } from '@shared/cloud/transcripts'
+import { isRecord } from '@shared/json'
+import { isLocalOnlyTranscriptId } from '@shared/recordings/ids'
+import { foldForSearch } from '@shared/text/search'
+import { DAY } from '@shared/time/durations'
+import { isLocalChatSessionId } from './chats/local-chats'
+
+export type AskScope =
+  | { kind: 'everything' }
+  | { kind: 'collection'; collectionId: string; name: string; color: CollectionColor; count: number }
+  | { kind: 'pick'; ids: string[] }
+  /** One recording that is only on this computer. */
+  | { kind: 'local'; transcriptId: string; title: string }
+
+/** A scope that another page hands over in the navigation's state. */
+export function isScope(value: unknown): value is AskScope {
+  if (!isRecord(value)) return false
+  if (value.kind === 'collection') return typeof value.collectionId === 'string'
+  if (value.kind === 'pick') return Array.isArray(value.ids)
+  if (value.kind === 'local') return typeof value.transcriptId === 'string'
+  return value.kind === 'everything'
+}
+
+type ScopedRecording = Pick<TranscriptListItem, 'id' | 'projectId' | 'projects'>
+
+/** How many recordings the cloud can't read for it, because they are only on this computer. */
+export function localItemsLeftOut(scope: AskScope, recordings: readonly ScopedRecording[]): number {
+  if (scope.kind !== 'everything' && scope.kind !== 'collection') return 0
+  const isMember = ({ projectId, projects }: ScopedRecording) =>
+    scope.kind === 'everything' ||
+    projectId === scope.collectionId ||
+    projects?.some(({ id }) => id === scope.collectionId)
+  return recordings.filter((recording) => isLocalOnlyTranscriptId(recording.id) && isMember(recording)).length
+}
+
+/** Throws for a pick of which nothing may leave: the service would take it for a chat about everything. */
+export function cloudChatRequest(
+  scope: Exclude<AskScope, { kind: 'local' }>,
+  modelProfile: AskModelProfile,
+): NewChatSession {
+  if (scope.kind === 'collection') return { projectId: scope.collectionId, modelProfile, contextMode: 'auto' }
+  if (scope.kind === 'everything') return { scopeType: 'cross_meeting', modelProfile }
+  const transcriptIds = scope.ids.filter((id) => id && !isLocalOnlyTranscriptId(id))
+  if (transcriptIds.length === 0) throw new Error('None of these recordings is in the account')
+  return { transcriptIds, modelProfile, contextMode: 'auto' }
+}
+
+export interface AskEngine {
+  engine: 'local' | 'cloud'
+  /** What this computer can't answer, the cloud may. */
+  cloudFallback: boolean
+}
+
+interface EngineInputs {
+  isLocalChat: boolean
+  isPick: boolean
+  defaultAiModel: string | undefined
+  mayFallBack: boolean
+}
+
+/** Only the cloud has everything, and only this computer has what is kept here. */
+export function askEngine({ isLocalChat, isPick, defaultAiModel, mayFallBack }: EngineInputs): AskEngine {
+  if (isLocalChat) return { engine: 'local', cloudFallback: false }
+  return isPick && isLocalAiModel(defaultAiModel)
+    ? { engine: 'local', cloudFallback: mayFallBack }
+    : { engine: 'cloud', cloudFallback: false }
+}
+
+export const ASK_HREF = { chats: '/ask', prompts: '/ask/prompts' }
+
+export function askChatHref(chatId: string): string {
+  return `${ASK_HREF.chats}/${encodeURIComponent(chatId)}`
+}
+
+export type ChatPlace =
+  | { kind: 'local' }
+  | { kind: 'everything' }
+  | { kind: 'collection'; collectionId: string }
+  | { kind: 'recordings'; count: number }
+
+type ListedChat = Pick<ChatSession, 'id' | 'scopeType' | 'sourceCount' | 'projectId'> & { isLocalOnly?: boolean }
+
+export function chatPlace({ id, isLocalOnly, projectId, scopeType, sourceCount }: ListedChat): ChatPlace {
+  if (isLocalOnly || isLocalChatSessionId(id)) return { kind: 'local' }
+  if (projectId) return { kind: 'collection', collectionId: projectId }
+  const count = Number(sourceCount) || 0
+  return scopeType === 'cross_meeting' && count === 0 ? { kind: 'everything' } : { kind: 'recordings', count }
+}
+
+/** The time of a chat of today, the weekday of one of this week, and else the day. */
+export function listWhen(time: string, locale: string, now = Date.now()): string {
+  const date = parseDate(time)
+  if (!date) return ''
+  if (date.toDateString() === new Date(now).toDateString()) return formatDate(date, 'time', locale)
+  const age = now - date.getTime()
+  return formatDate(date, age > 0 && age < 6 * DAY ? 'weekdayShort' : 'day', locale)
+}
+
+/** "/bev the launch" names the prompt "bev". */
+export function slashCommand(text: string): { name: string; input: string } | null {
+  const [, name, input = ''] = /^\/(\S+)(?:\s+([\s\S]*))?$/.exec(text.trim()) ?? []
+  return name ? { name: name.toLocaleLowerCase(), input: input.trim() } : null
+}
+
+/** Those whose name, title or words hold the text; favourites first, then the most used. */
+export function listPrompts(prompts: readonly PromptRecord[], query = ''): PromptRecord[] {
+  const searched = foldForSearch(query.trim())
+  return prompts
+    .filter(({ name, displayName, description, category, tags }) =>
+      [name, displayName, description, category, ...tags].some((text) => foldForSearch(text ?? '').includes(searched)),
+    )
+    .sort(
+      (a, b) =>
+        Number(b.isFavorite) - Number(a.isFavorite) ||
+        b.usageCount - a.usageCount ||
+        a.displayName.localeCompare(b.displayName),
+    )
+}
+
+/** What is sent for a prompt and the words that were typed after its name. */
+export function fillPrompt({ templateRaw, inputPlaceholder, task }: PromptRecord, input: string): string {
+  const template = templateRaw || task
+  const placeholder = inputPlaceholder || '{{INPUT}}'
+  // The words may hold "$&", which a plain replacement would read as a command.
+  if (template.includes(placeholder)) return template.replaceAll(placeholder, () => input).trim()
+  return input ? `${template}\n\n${input}` : template
+}

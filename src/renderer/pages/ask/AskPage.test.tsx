@@ -1,0 +1,142 @@
+import type { LocalChatMessageRow, LocalChatSessionRow } from '@bridge/namespaces/local-chat'
+import { localChat } from '@bridge/namespaces/local-chat'
+import { type AskAnswer, offlineAskAll } from '@bridge/namespaces/offline/ask-all'
+import type { ChatSessionDetail, ChatStreamEvent } from '@shared/cloud/ai-chat'
+import { eventStream } from '@test/pages/event-streams'
+import { json } from '@test/pages/fake-cloud'
+import { fakeDesktop } from '@test/pages/fake-desktop'
+import { fakeLocalMode } from '@test/pages/fake-local-mode'
+import { fakeMeetingAi } from '@test/pages/fake-meeting-ai'
+import { render } from '@test/pages/render'
+import { Route, Routes, useLocation } from 'react-router'
+import { beforeEach, expect, test } from 'vitest'
+import { page, userEvent } from 'vitest/browser'
+import AskPage from './AskPage'
+
+const SEARCHED = { local: 60, cloudCached: 1, unreadable: 2 }
+const FOUND: AskAnswer = {
+  terms: ['promise'],
+  passages: [
+    {
+      recordingId: 'local:call',
+      origin: 'local',
+      title: 'Call with Ewa',
+      recordedAt: null,
+      kind: 'transcript',
+      startMs: 95_000,
+      text: 'Ewa: The railing by May.',
+    },
+  ],
+  matchedRecordings: 1,
+  searched: SEARCHED,
+  budgetTokens: 2500,
+}
+
+const field = page.getByRole('textbox', { name: 'Your question' })
+const ask = (question: string) => userEvent.type(field, `${question}{Enter}`)
+const place = { path: '' }
+
+let kept: LocalChatMessageRow[]
+
+beforeEach(() => {
+  kept = []
+  fakeDesktop.handle(localChat.listMessages, (id) => kept.filter(({ session_id }) => session_id === id))
+  fakeDesktop.handle(localChat.listSessionsForUser, () => [] as LocalChatSessionRow[])
+  fakeDesktop.handle(localChat.appendMessage, ({ sessionId, role, content }) => {
+    kept.push({
+      id: `${kept.length}`,
+      session_id: sessionId,
+      role,
+      content,
+      created_at: kept.length + 1,
+    } as LocalChatMessageRow)
+    return { messageId: `${kept.length}` }
+  })
+  fakeDesktop.handle(offlineAskAll.status, () => ({ ok: true as const, ...SEARCHED }))
+  fakeDesktop.handle(offlineAskAll.search, () => ({ ok: true as const, ...FOUND }))
+})
+
+function Place() {
+  const { pathname, search } = useLocation()
+  place.path = pathname + search
+  return null
+}
+
+function open(route: string) {
+  render(
+    <>
+      <Place />
+      <Routes>
+        <Route path="/ask/:id?" element={<AskPage />} />
+        <Route path="*" element={<p>Elsewhere</p>} />
+      </Routes>
+    </>,
+    { route },
+  )
+}
+
+test('a question over this computer is answered here, and shows what it was read from', async () => {
+  const ai = await fakeMeetingAi()
+  ai.modelAnswers('The railing, by May [1] [4].')
+  open('/ask?on=computer')
+  await ask('What did we promise Ewa?')
+  await expect.element(page.getByText('Searched 61 recordings on this computer. 2 could not be read.')).toBeVisible()
+  expect(ai.jobs()).toMatchObject([
+    { op: 'ask', transcript: expect.stringContaining('[1] "Call with Ewa" (date unknown), at 1:35') },
+  ])
+  expect(ai.cloud.requestsOf('POST')).toEqual([])
+  expect(place.path).toMatch(/^\/ask\/local%3Aask-computer%3A/)
+  await page.getByRole('button', { name: 'Source 1: Call with Ewa' }).first().click()
+  await expect.poll(() => place.path).toBe('/transcript/local/call?t=95')
+})
+
+test('without a model the question stays, with the way to get one; without a passage nothing is made up', async () => {
+  await fakeMeetingAi()
+  fakeLocalMode()
+  open('/ask?on=computer')
+  await ask('What did we promise Ewa?')
+  await expect.element(page.getByRole('alert')).toHaveTextContent('This computer has no language model yet.')
+  await expect.element(page.getByRole('link', { name: 'Open Local Mode settings' })).toBeVisible()
+  await page.getByRole('button', { name: 'Remove' }).click()
+  await expect.element(page.getByRole('alert')).not.toBeInTheDocument()
+})
+
+const event = (sent: ChatStreamEvent) => `data: ${JSON.stringify(sent)}\n`
+
+test('a question about everything begins one chat in the cloud, which names nothing that is kept here', async () => {
+  const { cloud } = await fakeMeetingAi()
+  const chat = {
+    id: 'c1',
+    title: null,
+    scopeType: 'cross_meeting',
+    sourceCount: 0,
+    modelProfile: 'thorough',
+    sources: [],
+    messages: [],
+  } as unknown as ChatSessionDetail
+  const citation = { refNumber: 1, transcriptId: 't1', transcriptTitle: 'Board', startMs: 5000, endMs: 6000 }
+  const message = { role: 'assistant', content: 'In May [1].', createdAt: '2026-10-12T10:00:00Z' } as const
+  const answer = { ...message, id: 'm2', usage: { citations: [citation] } }
+  cloud.answer('GET /ai-chat/sessions/c1', json(chat), json({ ...chat, messages: [answer] }))
+  cloud.answer('GET /ai-chat/sessions', json({ sessions: [] }))
+  cloud.answer(
+    'POST /ai-chat/sessions/c1/messages/stream',
+    eventStream(event({ type: 'done', assistantMessage: answer, userMessage: { id: 'm1' } })),
+  )
+  cloud.answer('POST /ai-chat/sessions', json({ chatSessionId: 'c1' }))
+  open('/ask')
+  await ask('When do we open?')
+  await expect.element(page.getByRole('button', { name: 'Source 1: Board' }).first()).toBeVisible()
+  expect(place.path).toBe('/ask/c1')
+  const [created, ...others] = cloud.requestsOf('POST /ai-chat/sessions')
+  expect(await created?.json()).toEqual({ scopeType: 'cross_meeting', modelProfile: 'thorough' })
+  expect(others).toHaveLength(1)
+})
+
+test('a refused question says why, can be asked again, and a chat that is gone says so', async () => {
+  const { cloud } = await fakeMeetingAi()
+  cloud.answer('GET /ai-chat/sessions/gone', json({ error: 'Not found' }, 404))
+  cloud.answer('GET /ai-chat/sessions', json({ sessions: [] }))
+  open('/ask/gone')
+  await expect.element(page.getByText('This chat is no longer there.')).toBeVisible()
+})

@@ -1,0 +1,301 @@
+import { ChatTab } from '@renderer/components/transcript-chat/ChatTab'
+import { Button } from '@renderer/components/ui/Button'
+import { ConfirmDialog } from '@renderer/components/ui/ConfirmDialog'
+import { EmptyState } from '@renderer/components/ui/EmptyState'
+import { IconButton } from '@renderer/components/ui/IconButton'
+import { LogoBars } from '@renderer/components/ui/LogoBars'
+import { isLocalAskChatId } from '@renderer/lib/ai/answer-meta'
+import { ASK_HREF, type AskScope, chatPlace, localItemsLeftOut } from '@renderer/lib/ai/ask-model'
+import { isLocalChatSessionId } from '@renderer/lib/ai/chats/local-chats'
+import { appendToChatNotes, getCloudChat, setChatModelProfile } from '@renderer/lib/ai/chats/requests'
+import { useChatSessions, useDeleteChatSession } from '@renderer/lib/ai/chats/sessions'
+import { useCollections } from '@renderer/lib/collections/queries'
+import { statusOf } from '@renderer/lib/errors/friendly'
+import { useT } from '@renderer/lib/i18n'
+import { useTranscripts } from '@renderer/lib/library/queries'
+import { openRecording } from '@renderer/lib/navigation/open-recording'
+import { useOneTimeParams } from '@renderer/lib/navigation/use-one-time-params'
+import { notify } from '@renderer/lib/notify'
+import type { OpenRecording } from '@renderer/lib/reader/open-recording'
+import { type ReaderPage, ReaderPageContext } from '@renderer/lib/reader/page'
+import { createPlaybackClock } from '@renderer/lib/reader/playback-clock'
+import { useOpenRecording } from '@renderer/lib/reader/use-open-recording'
+import { getCurrentUserId } from '@renderer/lib/session/current-user'
+import type { AskModelProfile } from '@shared/cloud/meeting-chat'
+import { asUserId } from '@shared/ids'
+import { isNonEmptyText } from '@shared/json'
+import { localIdOf } from '@shared/recordings/ids'
+import { stagingIdOfChat } from '@shared/recordings/transcript-chat-id'
+import { useQuery, useQueryClient } from '@tanstack/react-query'
+import { Trash2 } from 'lucide-react'
+import { type ReactNode, useMemo, useState } from 'react'
+import { useNavigate } from 'react-router'
+import { answerInCloudChat, cloudChatKey, engineOf, toMessages } from './ask-cloud'
+import { answerOverComputer, useTurnsHere } from './ask-computer'
+import { Composer } from './Composer'
+import { type AnswerQuestion, type AskRun, askErrorDescription, askInChat, useChatWork } from './runs'
+import { privacyKeys, ScopeBar, ScopeChip } from './ScopeBar'
+import { ComputerScope } from './StartScreen'
+import { type AskMessage, Thread } from './Thread'
+import { askWords } from './words'
+
+/** One chat, by what it is about. */
+export function ChatView({ id }: { id: string }) {
+  const userId = getCurrentUserId() ?? ''
+  const { data, isLoading } = useChatSessions(userId)
+  const listed = data?.sessions.find((session) => session.id === id)
+  const stagingId = stagingIdOfChat(id, asUserId(userId))
+  // A recording has one chat, which the reader shows too.
+  const [source, ...others] = listed?.sources ?? []
+  const recordingId = stagingId ? localIdOf(stagingId) : others.length === 0 && source?.sourceId
+
+  if (isLocalAskChatId(id)) return <ComputerChat id={id} title={listed?.title} />
+  if (recordingId) return <RecordingChat id={id} recordingId={recordingId} title={listed?.title} />
+  if (isLocalChatSessionId(id)) return isLoading ? <Waiting /> : <ComputerChat id={id} title={listed?.title} />
+  return <CloudChat id={id} />
+}
+
+function ComputerChat({ id, title }: { id: string; title?: string | null }) {
+  const { data: turns = [] } = useTurnsHere(id)
+  const engine = { engine: 'local', cloudFallback: false } as const
+  return (
+    <Chat
+      id={id}
+      title={title ?? turns[0]?.content}
+      messages={turns}
+      by="local"
+      answer={answerOverComputer(id)}
+      bar={<ScopeBar scope={<ComputerScope />} engine={engine} />}
+      privacy={privacyKeys(engine, true)}
+    />
+  )
+}
+
+function CloudChat({ id }: { id: string }) {
+  const { t } = useT(askWords)
+  const queries = useQueryClient()
+  const chat = useQuery({ queryKey: cloudChatKey(id), queryFn: () => getCloudChat(id) })
+  const { data: here = [] } = useTurnsHere(id)
+  const collections = useCollections()
+  const recordings = useTranscripts().data ?? []
+  if (chat.isError && !chat.data) {
+    return (
+      <EmptyState
+        role="alert"
+        className="m-auto"
+        title={t(statusOf(chat.error) === 404 ? 'v2AskChatGone' : 'v2AskChatFailed')}
+        action={<Button onClick={() => void chat.refetch()}>{t('v2AskRetry')}</Button>}
+      />
+    )
+  }
+  if (!chat.data) return <Waiting />
+
+  const { modelProfile, sources, projectId } = chat.data
+  const place = chatPlace(chat.data)
+  const engine = engineOf(place.kind === 'recordings')
+  const collection = collections.find((each) => each.id === projectId)
+  const scope: AskScope = collection
+    ? {
+        kind: 'collection',
+        collectionId: collection.id,
+        name: collection.name,
+        color: collection.color,
+        count: collection.memberCount,
+      }
+    : place.kind === 'recordings'
+      ? { kind: 'pick', ids: sources.map(({ sourceId }) => sourceId) }
+      : { kind: 'everything' }
+  const messages = [...toMessages(chat.data), ...here].sort((a, b) => a.createdAt - b.createdAt)
+
+  async function changeTier(tier: AskModelProfile) {
+    try {
+      await setChatModelProfile(id, tier)
+      queries.setQueryData<typeof chat.data>(cloudChatKey(id), (shown) => shown && { ...shown, modelProfile: tier })
+    } catch (error) {
+      notify('error', t('v2AskUpdateFailed'), { body: askErrorDescription(error) })
+    }
+  }
+  async function saveNote(markdown: string) {
+    try {
+      await appendToChatNotes(id, markdown)
+      notify('success', t('v2AskNoteSaved'))
+    } catch (error) {
+      notify('error', t('v2AskNoteSaveFailed'), { body: askErrorDescription(error) })
+    }
+  }
+
+  return (
+    <Chat
+      id={id}
+      title={chat.data.title ?? messages[0]?.content}
+      messages={messages}
+      by={engine.engine}
+      answer={answerInCloudChat(id)}
+      bar={
+        <ScopeBar
+          scope={<ScopeChip scope={scope} />}
+          leftOut={localItemsLeftOut(scope, recordings)}
+          tier={modelProfile}
+          onTierChange={changeTier}
+          engine={engine}
+        />
+      }
+      privacy={engine.engine === 'cloud' ? ['v2AskPrivacyCloudShort'] : privacyKeys(engine)}
+      onSaveNote={saveNote}
+    />
+  )
+}
+
+/** The recording's own chat, whose moments open in the reader. */
+function RecordingChat({ id, recordingId, title }: { id: string; recordingId: string; title?: string | null }) {
+  const { t } = useT(askWords)
+  const { recording, failure } = useOpenRecording(recordingId)
+  if (failure) return <EmptyState role="alert" className="m-auto" title={t('v2AskChatGone')} />
+  if (!recording) return <Waiting />
+  const scope: AskScope = { kind: 'pick', ids: [recordingId] }
+  const { kept } = recording
+  return (
+    <ChatFrame
+      id={id}
+      title={title ?? recording.title}
+      bar={
+        <div className="flex items-center gap-2 text-small text-tx2">
+          {t('v2AskAskingAbout')}
+          <ScopeChip
+            scope={kept === 'local' ? { kind: 'local', transcriptId: recordingId, title: recording.title } : scope}
+          />
+        </div>
+      }
+    >
+      <AsReader recording={recording}>
+        <div className="pt-5 pb-8">
+          <ChatTab recording={recording} />
+        </div>
+      </AsReader>
+    </ChatFrame>
+  )
+}
+
+/** What the chat asks of the page around it leads to the reader. */
+function AsReader({ recording: { id }, children }: { recording: OpenRecording; children: ReactNode }) {
+  const navigate = useNavigate()
+  const [question, setQuestion] = useState<string | null>(null)
+  useOneTimeParams({ state: ['askQuestion'] }, ({ askQuestion }) => {
+    if (isNonEmptyText(askQuestion)) setQuestion(askQuestion)
+  })
+  const page = useMemo<ReaderPage>(() => {
+    const open = (startTime?: number) => openRecording(navigate, id, { startTime })
+    return {
+      clock: createPlaybackClock(),
+      seek: open,
+      play() {},
+      showMoment: open,
+      openTab: () => open(),
+      ask: setQuestion,
+      question,
+      takeQuestion: () => setQuestion(null),
+      screenshotId: null,
+      leave: () => void navigate(ASK_HREF.chats),
+    }
+  }, [navigate, id, question])
+  return <ReaderPageContext value={page}>{children}</ReaderPageContext>
+}
+
+interface ChatProps {
+  id: string
+  title?: string | null
+  messages: AskMessage[]
+  by: AskRun['by']
+  answer: AnswerQuestion
+  bar: ReactNode
+  privacy: ReturnType<typeof privacyKeys>
+  onSaveNote?(markdown: string): void
+}
+
+function Chat({ id, title, messages, by, answer, bar, privacy, onSaveNote }: ChatProps) {
+  const { t } = useT(askWords)
+  const { run } = useChatWork(id)
+  const ask = (question: string) => void askInChat(id, question, by, answer)
+  return (
+    <ChatFrame
+      id={id}
+      title={title ?? run?.question}
+      bar={bar}
+      composer={
+        <Composer
+          isBusy={run !== null}
+          privacy={privacy.map((key) => t(key)).join(' ')}
+          onAsk={(question) => {
+            ask(question)
+            return true
+          }}
+          onStop={run?.stop}
+        />
+      }
+    >
+      <Thread chatId={id} messages={messages} onAsk={ask} onSaveNote={onSaveNote} />
+    </ChatFrame>
+  )
+}
+
+interface ChatFrameProps {
+  id: string
+  title?: string | null
+  bar: ReactNode
+  composer?: ReactNode
+  children: ReactNode
+}
+
+function ChatFrame({ id, title, bar, composer, children }: ChatFrameProps) {
+  const { t } = useT(askWords)
+  const navigate = useNavigate()
+  const deleting = useDeleteChatSession()
+  const [isAsking, setIsAsking] = useState(false)
+  const name = title || t('v2AskUntitledChat')
+
+  async function remove() {
+    try {
+      await deleting.mutateAsync(id)
+      await navigate(ASK_HREF.chats, { replace: true })
+    } catch {
+      notify('error', t('v2AskDeleteFailed'))
+    }
+  }
+
+  return (
+    <section className="flex min-w-0 flex-1 flex-col">
+      <header className="mx-auto flex w-full max-w-195 flex-col gap-2 px-gutter pt-5">
+        <div className="flex items-start gap-2">
+          <h2 className="wrap-anywhere line-clamp-2 min-w-0 flex-1 font-strong text-head">
+            <bdi>{name}</bdi>
+          </h2>
+          <IconButton size="sm" label={t('v2AskDelete')} onClick={() => setIsAsking(true)}>
+            <Trash2 className="size-4" />
+          </IconButton>
+        </div>
+        {bar}
+      </header>
+      <div className="min-h-0 flex-1 overflow-y-auto [scrollbar-gutter:stable]">
+        <div className="mx-auto w-full max-w-195 px-gutter">{children}</div>
+      </div>
+      {composer && <div className="mx-auto w-full max-w-195 px-gutter pt-2 pb-5">{composer}</div>}
+      <ConfirmDialog
+        open={isAsking}
+        onOpenChange={setIsAsking}
+        title={t('v2AskDeleteTitle', { title: name })}
+        description={t('v2AskDeleteBody')}
+        confirmText={t('v2AskDelete')}
+        variant="destructive"
+        onConfirm={remove}
+      />
+    </section>
+  )
+}
+
+function Waiting() {
+  return (
+    <div className="m-auto text-line2">
+      <LogoBars state="talking" size="lg" />
+    </div>
+  )
+}

@@ -1,0 +1,120 @@
+import { Button } from '@renderer/components/ui/Button'
+import { cn } from '@renderer/components/ui/cn'
+import { Popover, PopoverContent, PopoverTrigger } from '@renderer/components/ui/Popover'
+import type { AskEngine, AskScope } from '@renderer/lib/ai/ask-model'
+import { collectionSwatch, SWATCH_CLASS } from '@renderer/lib/collections/colors'
+import { type MessageKey, useT } from '@renderer/lib/i18n'
+import type { AskModelProfile } from '@shared/cloud/meeting-chat'
+import { Cloud, Globe, Laptop, ListChecks } from 'lucide-react'
+import type { ReactNode } from 'react'
+import { askWords } from './words'
+
+type Word = MessageKey<typeof askWords>
+
+interface ScopeBarProps {
+  /** What the question is about: a chip, or the control that changes it. */
+  scope: ReactNode
+  leftOut?: number
+  tier?: AskModelProfile
+  onTierChange?(tier: AskModelProfile): void
+  engine: AskEngine
+}
+
+export function ScopeBar({ scope, leftOut = 0, tier, onTierChange, engine }: ScopeBarProps) {
+  const { t } = useT(askWords)
+  const tierName = t(tier === 'fast' ? 'aiChatTierFast' : 'aiChatTierThorough')
+  return (
+    <div className="flex flex-wrap items-center gap-2 text-small text-tx2">
+      {t('v2AskAskingAbout')}
+      {scope}
+      {leftOut > 0 && <span className="text-tx3">{t('v2AskLocalLeftOut', { count: leftOut })}</span>}
+      <span className="ms-auto flex gap-2">
+        {tier && (
+          <Button
+            size="sm"
+            aria-label={t('v2AskTierSwitch', { tier: tierName })}
+            onClick={() => onTierChange?.(tier === 'fast' ? 'thorough' : 'fast')}
+          >
+            {tierName}
+          </Button>
+        )}
+        <EngineChip engine={engine} />
+      </span>
+    </div>
+  )
+}
+
+/** Who answers, and what of it leaves this computer. */
+function EngineChip({ engine }: { engine: AskEngine }) {
+  const { t } = useT(askWords)
+  const isLocal = engine.engine === 'local'
+  return (
+    <Popover>
+      <PopoverTrigger asChild>
+        <Button size="sm" title={t('v2AskPrivacyTitle')}>
+          {isLocal ? <Laptop className="size-3.5" /> : <Cloud className="size-3.5" />}
+          {t(isLocal ? 'txChatModelLocal' : 'v2AskEngineCloud')}
+        </Button>
+      </PopoverTrigger>
+      <PopoverContent align="end" className="flex w-80 flex-col gap-1.5">
+        <h2 className="font-strong">{t('v2AskPrivacyTitle')}</h2>
+        {privacyKeys(engine).map((key) => (
+          <p key={key} className="text-small text-tx2">
+            {t(key)}
+          </p>
+        ))}
+      </PopoverContent>
+    </Popover>
+  )
+}
+
+/** `isFinal`: nothing is ever sent, whatever the settings. */
+export function privacyKeys({ engine, cloudFallback }: AskEngine, isFinal = false): Word[] {
+  if (engine === 'cloud') return ['v2AskPrivacyCloud']
+  if (isFinal) return ['v2AskPrivacyLocal', 'v2AskPrivacyLocalOnly']
+  return ['v2AskPrivacyLocal', cloudFallback ? 'v2AskPrivacyFallbackOn' : 'v2AskPrivacyFallbackOff']
+}
+
+const CHIP_CLASSES = 'inline-flex h-7 max-w-80 items-center gap-1.5 rounded-chip bg-fill px-2.5 text-small text-tx'
+
+export function ScopeChip({ scope, className }: { scope: AskScope; className?: string }) {
+  return (
+    <span className={cn(CHIP_CLASSES, className)}>
+      <ScopeLabel scope={scope} />
+    </span>
+  )
+}
+
+export function ScopeLabel({ scope }: { scope: AskScope }) {
+  const { t } = useT(askWords)
+  switch (scope.kind) {
+    case 'everything':
+      return (
+        <>
+          <Globe aria-hidden className="size-3.5 shrink-0" />
+          {t('v2AskScopeEverything')}
+        </>
+      )
+    case 'collection':
+      return (
+        <>
+          <span className={cn('size-2 shrink-0 rounded-[2px]', SWATCH_CLASS[collectionSwatch(scope)])} />
+          <bdi className="truncate">{t('v2AskScopeCollectionCount', scope)}</bdi>
+        </>
+      )
+    case 'pick':
+      return (
+        <>
+          <ListChecks aria-hidden className="size-3.5 shrink-0" />
+          {t('v2AskRecordingCount', { count: scope.ids.length })}
+        </>
+      )
+    case 'local':
+      return (
+        <>
+          <Laptop aria-hidden className="size-3.5 shrink-0" />
+          <bdi className="truncate">{scope.title}</bdi>
+        </>
+      )
+  }
+}

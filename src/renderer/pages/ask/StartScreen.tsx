@@ -1,0 +1,128 @@
+import { newAskComputerChatId } from '@renderer/lib/ai/answer-meta'
+import { type AskScope, askChatHref, askEngine, isScope, localItemsLeftOut } from '@renderer/lib/ai/ask-model'
+import { desktop, logFailure } from '@renderer/lib/desktop'
+import { useT } from '@renderer/lib/i18n'
+import { useTranscripts } from '@renderer/lib/library/queries'
+import { useOneTimeParams } from '@renderer/lib/navigation/use-one-time-params'
+import { notify } from '@renderer/lib/notify'
+import { getCurrentUserId } from '@renderer/lib/session/current-user'
+import { useDesktopSetting } from '@renderer/lib/settings'
+import type { AskModelProfile } from '@shared/cloud/meeting-chat'
+import { isNonEmptyText } from '@shared/json'
+import { localChatIdOf } from '@shared/recordings/transcript-chat-id'
+import { useQuery } from '@tanstack/react-query'
+import { Laptop } from 'lucide-react'
+import { useState } from 'react'
+import { useNavigate } from 'react-router'
+import { answerInCloudChat, createCloudChat, engineOf } from './ask-cloud'
+import { answerOverComputer } from './ask-computer'
+import { Composer } from './Composer'
+import { askErrorDescription, askInChat } from './runs'
+import { privacyKeys, ScopeBar } from './ScopeBar'
+import { ScopePicker } from './ScopePicker'
+import { askWords } from './words'
+
+const EVERYTHING: AskScope = { kind: 'everything' }
+
+/** Where a chat begins, with its first question. */
+export function StartScreen({ isComputer }: { isComputer: boolean }) {
+  const { t } = useT(askWords)
+  const navigate = useNavigate()
+  const [scope, setScope] = useState(EVERYTHING)
+  const [tier, setTier] = useState<AskModelProfile>('thorough')
+  const [isStarting, setIsStarting] = useState(false)
+  const recordings = useTranscripts().data ?? []
+  const isLocalChat = isComputer || scope.kind === 'local'
+  const engine = askEngine({
+    isLocalChat,
+    isPick: scope.kind === 'pick',
+    defaultAiModel: useDesktopSetting('offline_default_ai_model'),
+    mayFallBack: useDesktopSetting('local_recordings_ai') === 'cloud',
+  })
+
+  function askOnComputer(question: string) {
+    const chatId = newAskComputerChatId()
+    void askInChat(chatId, question, 'local', answerOverComputer(chatId))
+    void navigate(askChatHref(chatId))
+  }
+
+  async function askInAccount(question: string, about: Exclude<AskScope, { kind: 'local' }>): Promise<boolean> {
+    setIsStarting(true)
+    try {
+      const chatId = await createCloudChat(about, tier)
+      void askInChat(chatId, question, engineOf(about.kind === 'pick').engine, answerInCloudChat(chatId))
+      await navigate(askChatHref(chatId))
+      return true
+    } catch (error) {
+      console.warn('[Ask] no chat was created:', error)
+      notify('error', t('v2AskNotStarted'), { body: askErrorDescription(error) })
+      return false
+    } finally {
+      setIsStarting(false)
+    }
+  }
+
+  function ask(question: string, about = scope): boolean | Promise<boolean> {
+    if (isComputer) askOnComputer(question)
+    // The chat of the recording, which the reader shows too.
+    else if (about.kind === 'local') {
+      const chatId = localChatIdOf(about.transcriptId, getCurrentUserId())
+      void navigate(askChatHref(chatId), { state: { askQuestion: question } })
+    } else return askInAccount(question, about)
+    return true
+  }
+
+  useOneTimeParams({ state: ['askQuestion', 'askScope'] }, ({ askQuestion, askScope }) => {
+    const about = isScope(askScope) ? askScope : EVERYTHING
+    setScope(about)
+    if (isNonEmptyText(askQuestion)) void ask(askQuestion, about)
+  })
+
+  return (
+    <section className="flex min-w-0 flex-1 flex-col overflow-y-auto px-gutter py-8">
+      <div className="m-auto flex w-full max-w-195 flex-col pb-[8%]">
+        <h2 className="text-balance font-strong text-title">{t('v2AskStartTitle')}</h2>
+        <div className="mt-5 mb-2.5">
+          <ScopeBar
+            scope={isComputer ? <ComputerScope /> : <ScopePicker scope={scope} onChange={setScope} />}
+            leftOut={isComputer ? 0 : localItemsLeftOut(scope, recordings)}
+            tier={engine.engine === 'cloud' ? tier : undefined}
+            onTierChange={setTier}
+            engine={engine}
+          />
+        </div>
+        <Composer
+          isTall
+          isBusy={isStarting}
+          privacy={
+            engine.engine === 'cloud'
+              ? t('v2AskPrivacyCloudShort')
+              : privacyKeys(engine, isLocalChat)
+                  .map((key) => t(key))
+                  .join(' ')
+          }
+          onAsk={ask}
+        />
+      </div>
+    </section>
+  )
+}
+
+/** With how much there is to search, before anything is asked. */
+export function ComputerScope() {
+  const { t } = useT(askWords)
+  const { data } = useQuery({
+    queryKey: ['ask-computer-status', getCurrentUserId()],
+    queryFn: async () => (await desktop.offline.askAll.status().catch(logFailure('[Ask] index status:'))) ?? null,
+  })
+  const count = data?.ok ? data.local + data.cloudCached : null
+  return (
+    <>
+      <span className="inline-flex h-7 items-center gap-1.5 rounded-chip bg-fill px-2.5 text-small text-tx">
+        <Laptop aria-hidden className="size-3.5 shrink-0" />
+        {t('v2AskScopeComputer')}
+      </span>
+      {count !== null && <span className="text-tx3">{t('v2AskComputerReady', { count })}</span>}
+    </>
+  )
+}

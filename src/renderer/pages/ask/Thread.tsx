@@ -1,0 +1,236 @@
+import { CopyButton } from '@renderer/components/markdown/CopyButton'
+import { AnswerText, CITATION_CLASSES } from '@renderer/components/transcript-chat/AnswerText'
+import { LocalWorkingNote } from '@renderer/components/transcript-chat/LocalWorkingNote'
+import { Button } from '@renderer/components/ui/Button'
+import { LogoBars } from '@renderer/components/ui/LogoBars'
+import type { AskComputerMeta } from '@renderer/lib/ai/answer-meta'
+import { citedMoments, stripInlineCitations, stripReferencesSection } from '@renderer/lib/ai/answers'
+import { useT } from '@renderer/lib/i18n'
+import { recordingHref } from '@renderer/lib/navigation/open-recording'
+import { LOCAL_MODE_SETTINGS } from '@renderer/lib/navigation/paths'
+import { useGoTo } from '@renderer/lib/navigation/use-go-to'
+import type { Citation } from '@shared/cloud/ai-chat'
+import type { ChatTurn } from '@shared/cloud/meeting-chat'
+import { clockText } from '@shared/time/clock'
+import { SECOND } from '@shared/time/durations'
+import { NotebookPen } from 'lucide-react'
+import { useCallback, useEffect, useMemo, useRef } from 'react'
+import { Link } from 'react-router'
+import { type AskRun, type FailedQuestion, forgetFailure, useChatWork } from './runs'
+import { askWords } from './words'
+
+export interface AskMessage {
+  id: string
+  role: ChatTurn['role']
+  content: string
+  createdAt: number
+  citations: Citation[]
+  /** What an answer over this computer was read from. */
+  meta: AskComputerMeta | null
+  by: 'local' | 'cloud'
+}
+
+interface ThreadProps {
+  chatId: string
+  messages: readonly AskMessage[]
+  onAsk(question: string): void
+  /** Only a chat of the cloud has notes. */
+  onSaveNote?(markdown: string): void
+}
+
+/** The questions and answers of a chat, with what is being answered and what could not be. */
+export function Thread({ chatId, messages, onAsk, onSaveNote }: ThreadProps) {
+  const { t } = useT(askWords)
+  const { run, failed } = useChatWork(chatId)
+  const asked = useShowAtTop(run?.askedAt)
+
+  return (
+    <section aria-label={t('txChatMessages')} className="flex flex-col gap-5 py-5">
+      {messages.map((message) =>
+        message.role === 'user' ? (
+          <Question key={message.id} text={message.content} />
+        ) : (
+          <Answer key={message.id} message={message} onSaveNote={message.by === 'cloud' ? onSaveNote : undefined} />
+        ),
+      )}
+      {failed.map((failure) => (
+        <Failed
+          key={failure.askedAt}
+          failure={failure}
+          isBusy={run !== null}
+          onRemove={() => forgetFailure(chatId, failure)}
+          onRetry={() => {
+            forgetFailure(chatId, failure)
+            onAsk(failure.question)
+          }}
+        />
+      ))}
+      {run && (
+        <>
+          <div ref={asked} className="flex scroll-mt-5 flex-col">
+            <Question text={run.question} />
+          </div>
+          <Growing run={run} />
+        </>
+      )}
+      <p role="status" className="sr-only">
+        {!run && messages.at(-1)?.role === 'assistant' && t('txChatAnswered')}
+      </p>
+    </section>
+  )
+}
+
+function Question({ text }: { text: string }) {
+  return (
+    <p
+      dir="auto"
+      className="wrap-anywhere max-w-[82%] self-end whitespace-pre-wrap rounded-card rounded-ee-[5px] bg-fill px-4 py-2.5 text-read"
+    >
+      {text}
+    </p>
+  )
+}
+
+function Growing({ run: { text, by, isOnCpu } }: { run: AskRun }) {
+  const { t } = useT(askWords)
+  const hasWords = text.trim() !== ''
+  return (
+    <div className="flex flex-col gap-3" aria-busy>
+      {hasWords && <AnswerText content={text} cited={NOTHING_CITED} onCite={() => {}} />}
+      {by === 'local' && <LocalWorkingNote isOnCpu={isOnCpu} />}
+      {by === 'cloud' && !hasWords && (
+        <p role="status" className="flex items-center gap-2 text-tx2">
+          <LogoBars state="talking" className="text-aitx" />
+          {t('v2AskThinkingHere')}
+        </p>
+      )}
+    </div>
+  )
+}
+
+const NOTHING_CITED: ReadonlySet<number> = new Set()
+
+function Answer({ message, onSaveNote }: { message: AskMessage; onSaveNote?(markdown: string): void }) {
+  const { t } = useT(askWords)
+  const goTo = useGoTo()
+  const { content, citations, meta, by } = message
+  const moments = useMemo(() => citedMoments(citations), [citations])
+  const numbers = useMemo(() => new Set(moments.map(({ refNumber }) => refNumber)), [moments])
+  // The moments below say the same.
+  const text = moments.length > 0 ? stripReferencesSection(content) : content
+  const momentOf = useCallback((number: number) => moments.find(({ refNumber }) => refNumber === number), [moments])
+  const open = useCallback(
+    (number: number) => {
+      const moment = momentOf(number)
+      if (moment?.transcriptId) goTo(recordingHref(moment.transcriptId, moment.startMs / SECOND))
+    },
+    [momentOf, goTo],
+  )
+  const citeLabel = useCallback(
+    (number: number) => t('v2AskMomentOf', { number, title: momentOf(number)?.transcriptTitle ?? '' }),
+    [momentOf, t],
+  )
+
+  return (
+    <article className="flex flex-col gap-3">
+      <AnswerText content={text} cited={numbers} onCite={open} citeLabel={citeLabel} />
+      {moments.length > 0 && (
+        <ol className="-mx-3 flex flex-col">
+          {moments.map(({ refNumber, startMs, transcriptTitle, quote }) => (
+            <li key={refNumber}>
+              <button
+                type="button"
+                aria-label={citeLabel(refNumber)}
+                className="flex w-full items-baseline gap-3 rounded-control px-3 py-2 text-start text-small hover:bg-hover"
+                onClick={() => open(refNumber)}
+              >
+                <span className={CITATION_CLASSES}>{refNumber}</span>
+                <span className="w-11 shrink-0 text-end text-tx3 tabular-nums">{clockText(startMs / SECOND)}</span>
+                <span className="flex min-w-0 flex-col">
+                  {quote && <bdi className="line-clamp-2">“{quote}”</bdi>}
+                  <bdi className="truncate text-tx3">{transcriptTitle}</bdi>
+                </span>
+              </button>
+            </li>
+          ))}
+        </ol>
+      )}
+      {meta && <SearchedAndRead meta={meta} />}
+      <div className="flex flex-wrap items-center gap-1 text-small text-tx3">
+        <CopyButton markdown content={stripInlineCitations(text)} />
+        {onSaveNote && (
+          <Button size="sm" variant="ghost" onClick={() => onSaveNote(stripInlineCitations(text))}>
+            <NotebookPen className="size-3.5" />
+            {t('v2AskSaveNote')}
+          </Button>
+        )}
+        <span className="ms-auto">{t(by === 'local' ? 'v2AskWrittenHere' : 'v2AskWrittenCloud')}</span>
+      </div>
+    </article>
+  )
+}
+
+function SearchedAndRead({ meta: { searched, read } }: { meta: AskComputerMeta }) {
+  const { t } = useT(askWords)
+  return (
+    <div className="flex flex-col gap-1.5 text-small text-tx3">
+      <p>
+        {t('v2AskComputerSearched', { count: searched.local + searched.cloudCached })}
+        {searched.unreadable > 0 && ` ${t('v2AskComputerUnreadable', { count: searched.unreadable })}`}
+      </p>
+      {read.length > 0 && (
+        <p className="flex flex-wrap items-center gap-1.5">
+          {t('v2AskComputerReadFrom')}
+          {read.map(({ id, title, startMs }) => (
+            <Link
+              key={id}
+              to={recordingHref(id, startMs / SECOND)}
+              className="max-w-60 truncate rounded-chip bg-fill px-2 py-1 text-tx2 hover:text-tx"
+            >
+              <bdi>{title}</bdi>
+            </Link>
+          ))}
+        </p>
+      )}
+    </div>
+  )
+}
+
+interface FailedProps {
+  failure: FailedQuestion
+  isBusy: boolean
+  onRetry(): void
+  onRemove(): void
+}
+
+function Failed({ failure: { question, reason, needsModel }, isBusy, onRetry, onRemove }: FailedProps) {
+  const { t } = useT(askWords)
+  return (
+    <div className="flex flex-col gap-2.5">
+      <Question text={question} />
+      <div role="alert" className="flex flex-wrap items-center justify-end gap-2 text-small">
+        <p className="me-auto text-pretty text-bad">{reason}</p>
+        {needsModel && (
+          <Button size="sm" asChild>
+            <Link to={LOCAL_MODE_SETTINGS}>{t('txChatOpenLocalMode')}</Link>
+          </Button>
+        )}
+        <Button size="sm" disabled={isBusy} aria-busy={isBusy} onClick={onRetry}>
+          {t('v2AskRetry')}
+        </Button>
+        <Button size="sm" variant="ghost" onClick={onRemove}>
+          {t('v2AskRemove')}
+        </Button>
+      </div>
+    </div>
+  )
+}
+
+/** Shows a new question at the top, so that its answer is read from the beginning. Whoever scrolls then is left alone. */
+function useShowAtTop(askedAt: number | undefined) {
+  const question = useRef<HTMLDivElement>(null)
+  useEffect(() => {
+    if (askedAt) question.current?.scrollIntoView({ block: 'start' })
+  }, [askedAt])
+  return question
+}

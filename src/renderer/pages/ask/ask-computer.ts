@@ -1,0 +1,144 @@
+/** Questions that this computer answers. Neither they nor their answers leave it. */
+import type { SearchedRecordings } from '@bridge/namespaces/offline/ask-all'
+import { type AskComputerMeta, decodeAnswer, encodeAnswer } from '@renderer/lib/ai/answer-meta'
+import { appendLocalChatMessage, getLocalTranscriptChatHistory } from '@renderer/lib/ai/chats/local-chats'
+import { CHAT_SESSIONS_KEY } from '@renderer/lib/ai/chats/sessions'
+import { desktop } from '@renderer/lib/desktop'
+import { getT } from '@renderer/lib/i18n'
+import { LOCAL_AI_MODEL_AUTO } from '@renderer/lib/local-mode/default-ai-model'
+import { findLocalLlmId } from '@renderer/lib/local-mode/language-models'
+import { notify } from '@renderer/lib/notify'
+import { queryClient } from '@renderer/lib/query-client'
+import { getCurrentUserId } from '@renderer/lib/session/current-user'
+import { answerOnDevice } from '@renderer/meeting/ai/ask/ask-on-device'
+import type { AskPassage } from '@shared/ask/choose'
+import { citePassages, passagesPrompt } from '@shared/ask/prompt'
+import type { ChatTurn } from '@shared/cloud/meeting-chat'
+import { cutShort } from '@shared/live-ai/cited-moments'
+import { useQuery } from '@tanstack/react-query'
+import { type AnswerOptions, type AnswerQuestion, NoModelError } from './runs'
+import type { AskMessage } from './Thread'
+import { askWords } from './words'
+
+const MOST_READ = 5
+const TITLE_CHARS = 80
+
+const turnsKey = (chatId: string) => ['ask-turns-here', chatId, getCurrentUserId()]
+
+/** What was asked and answered here, under the id of a chat of this computer or of the cloud. */
+export function useTurnsHere(chatId: string) {
+  return useQuery({ queryKey: turnsKey(chatId), queryFn: () => readTurns(chatId) })
+}
+
+async function readTurns(chatId: string): Promise<AskMessage[]> {
+  const rows = await getLocalTranscriptChatHistory(chatId)
+  return rows.map(({ id, role, content, created_at }) => {
+    const { text, meta } = decodeAnswer(content)
+    return { id, role, content: text, createdAt: created_at, citations: meta?.citations ?? [], meta, by: 'local' }
+  })
+}
+
+/** Over everything that this computer has the words of. */
+export function answerOverComputer(chatId: string): AnswerQuestion {
+  return async (question, options) => {
+    const llmModelId = await requireModel()
+    const earlier = await readTurns(chatId)
+    const previousQuestion = earlier.findLast(({ role }) => role === 'user')?.content
+    const found = await desktop.offline.askAll.search({ question, previousQuestion, llmModelId })
+    if (!found.ok) throw new Error(getT(askWords).t('v2AskNotSearched'))
+    const { passages, searched } = found
+    await answerFromPassages(chatId, question, { passages, searched, history: earlier, options })
+  }
+}
+
+interface PassagesToAnswerFrom {
+  passages: AskPassage[]
+  searched: SearchedRecordings
+  history: readonly AskMessage[]
+  options: AnswerOptions
+  /** Of the recording that the chat began with. */
+  sourceId?: string
+}
+
+export async function answerFromPassages(
+  chatId: string,
+  question: string,
+  { passages, searched, history, options, sourceId }: PassagesToAnswerFrom,
+): Promise<void> {
+  const { t } = getT(askWords)
+  const { signal, onText, onCpuRoute } = options
+  const titleOf = ({ title, kind }: AskPassage) => {
+    const name = title || t('v2AskUntitled')
+    return kind === 'summary' ? t('v2AskSummaryOf', { title: name }) : name
+  }
+  const store = (answer: string, meta: AskComputerMeta) =>
+    storeTurns(chatId, [question, encodeAnswer(answer, meta)], sourceId)
+  // A model would only guess.
+  if (passages.length === 0) return store(t('v2AskNothingSaid'), { v: 1, citations: [], read: [], searched })
+
+  const turns = history.map(({ role, content }): ChatTurn => ({ role, text: content }))
+  const prompt = passagesPrompt(question, passages, turns, titleOf)
+  const onChunk = (text: string) => onText(citePassages(text, passages, titleOf).content)
+  const { outcome, text, error } = await answerOnDevice(LOCAL_AI_MODEL_AUTO, prompt, { signal, onChunk, onCpuRoute })
+  if (outcome === 'failed' || outcome === 'notice') throw new Error(error ?? text)
+  if (!text) return
+  const { content, citations } = citePassages(text, passages, titleOf)
+  const cited = citations.flatMap(({ refNumber }) => passages[refNumber - 1] ?? [])
+  await store(outcome === 'stopped' ? cutShort(content) : content, {
+    v: 1,
+    citations,
+    read: recordingsOf(cited.length > 0 ? cited : passages, titleOf),
+    searched,
+  })
+}
+
+export async function requireModel(): Promise<string> {
+  const llmModelId = await findLocalLlmId(LOCAL_AI_MODEL_AUTO)
+  if (!llmModelId) throw new NoModelError(getT(askWords).t('v2AskLocalNotReady'))
+  return llmModelId
+}
+
+function recordingsOf(passages: AskPassage[], titleOf: (passage: AskPassage) => string): AskComputerMeta['read'] {
+  const first = new Map<string, AskPassage>()
+  for (const passage of passages) if (!first.has(passage.recordingId)) first.set(passage.recordingId, passage)
+  return [...first.values()]
+    .slice(0, MOST_READ)
+    .map((passage) => ({
+      id: passage.recordingId,
+      title: titleOf({ ...passage, kind: 'transcript' }),
+      startMs: passage.startMs ?? 0,
+    }))
+}
+
+/** They stay on screen also when they can't be stored. */
+async function storeTurns(chatId: string, [question, answer]: [string, string], sourceId?: string): Promise<void> {
+  const { t } = getT(askWords)
+  const userId = getCurrentUserId()
+  const session = userId
+    ? { userId, title: question.slice(0, TITLE_CHARS), sourceTranscriptId: sourceId, modelUsed: LOCAL_AI_MODEL_AUTO }
+    : undefined
+  const asked = await appendLocalChatMessage({ sessionId: chatId, role: 'user', content: question, session })
+  const answered = await appendLocalChatMessage({ sessionId: chatId, role: 'assistant', content: answer, session })
+  if (asked.ok && answered.ok) {
+    await queryClient.invalidateQueries({ queryKey: turnsKey(chatId) })
+  } else {
+    const { text, meta } = decodeAnswer(answer)
+    const now = Date.now()
+    const turn = { by: 'local', meta: null, citations: [] } as const
+    queryClient.setQueryData<AskMessage[]>(turnsKey(chatId), (turns = []) => [
+      ...turns,
+      { ...turn, id: `unsaved-q-${now}`, role: 'user', content: question, createdAt: now, citations: [] },
+      {
+        ...turn,
+        id: `unsaved-a-${now}`,
+        role: 'assistant',
+        content: text,
+        createdAt: now + 1,
+        citations: meta?.citations ?? [],
+        meta,
+      },
+    ])
+    notify('warning', t('v2AskLocalSaveFailed'))
+  }
+  void queryClient.invalidateQueries({ queryKey: CHAT_SESSIONS_KEY })
+}

@@ -1,0 +1,111 @@
+/** The answers that are being written. They go on while the person looks at another page. */
+import { statusOf } from '@renderer/lib/errors/friendly'
+import { getT } from '@renderer/lib/i18n'
+import { onSignOutCleanup } from '@renderer/lib/session/user-keys'
+import { errorCode } from '@shared/errors'
+import { create } from 'zustand'
+import { askWords } from './words'
+
+export interface AskRun {
+  question: string
+  askedAt: number
+  /** The answer so far. */
+  text: string
+  by: 'local' | 'cloud'
+  /** A recording needs the graphics card, so the answer takes longer. */
+  isOnCpu: boolean
+  stop(): void
+}
+
+export interface FailedQuestion {
+  question: string
+  askedAt: number
+  reason: string
+  /** The way out is in the Local Mode settings. */
+  needsModel: boolean
+}
+
+interface ChatWork {
+  run: AskRun | null
+  failed: FailedQuestion[]
+}
+
+export interface AnswerOptions {
+  signal: AbortSignal
+  onText(answerSoFar: string): void
+  onCpuRoute(): void
+}
+
+/** Resolves once the question and its answer are stored. Rejects with words for the person. */
+export type AnswerQuestion = (question: string, options: AnswerOptions) => Promise<void>
+
+export class NoModelError extends Error {
+  override name = 'NoModelError'
+}
+
+const IDLE: ChatWork = { run: null, failed: [] }
+
+const useWork = create<Record<string, ChatWork | undefined>>(() => ({}))
+
+onSignOutCleanup(() => {
+  for (const work of Object.values(useWork.getState())) work?.run?.stop()
+  useWork.setState({}, true)
+})
+
+export function useChatWork(chatId: string): ChatWork {
+  return useWork((works) => works[chatId]) ?? IDLE
+}
+
+/** Does nothing while another question of the chat is being answered. */
+export async function askInChat(
+  chatId: string,
+  question: string,
+  by: AskRun['by'],
+  answer: AnswerQuestion,
+): Promise<void> {
+  if (!question.trim() || workOf(chatId).run) return
+  const controller = new AbortController()
+  const askedAt = Date.now()
+  const stop = () => controller.abort()
+  change(chatId, () => ({ run: { question, askedAt, text: '', by, isOnCpu: false, stop } }))
+  const changeRun = (changes: Partial<AskRun>) => change(chatId, ({ run }) => ({ run: run && { ...run, ...changes } }))
+  try {
+    await answer(question, {
+      signal: controller.signal,
+      onText: (text) => changeRun({ text }),
+      onCpuRoute: () => changeRun({ isOnCpu: true }),
+    })
+  } catch (error) {
+    if (controller.signal.aborted) return
+    console.warn('[Ask] no answer:', error)
+    const failure = { question, askedAt, reason: askErrorDescription(error), needsModel: needsModel(error) }
+    change(chatId, ({ failed }) => ({ failed: [...failed, failure] }))
+  } finally {
+    change(chatId, () => ({ run: null }))
+  }
+}
+
+export function forgetFailure(chatId: string, failure: FailedQuestion): void {
+  change(chatId, ({ failed }) => ({ failed: failed.filter((each) => each !== failure) }))
+}
+
+/** The service's own sentence where it has one. */
+export function askErrorDescription(error: unknown): string {
+  const message = error instanceof Error ? error.message.trim() : ''
+  const isTechnical =
+    /^API request failed/i.test(message) || (error instanceof Error && error.name === 'LocalItemInCloudRequestError')
+  return message && !isTechnical ? message : getT(askWords).t('v2AskTryAgain')
+}
+
+export function needsModel(error: unknown): boolean {
+  return error instanceof NoModelError || (statusOf(error) === 409 && errorCode(error) === 'NO_LANGUAGE_MODEL')
+}
+
+function workOf(chatId: string): ChatWork {
+  return useWork.getState()[chatId] ?? IDLE
+}
+
+function change(chatId: string, changes: (work: ChatWork) => Partial<ChatWork>): void {
+  const work = workOf(chatId)
+  useWork.setState({ [chatId]: { ...work, ...changes(work) } })
+}
