@@ -1,14 +1,19 @@
 import { type UserEnv, userRouter } from '@cloud/areas/account/user-router'
 import type { LanguageModel } from '@cloud/areas/ai/language-model'
+import { hasCollection } from '@cloud/areas/collections/collections'
 import { requireReadableMedia } from '@cloud/areas/media/media'
 import { requireTranscript } from '@cloud/areas/transcripts/access'
 import { streamEvents } from '@cloud/http/event-stream'
 import { readBody, text } from '@cloud/http/input'
-import { notFound, Refusal } from '@cloud/http/refusal'
+import { invalid, notFound, Refusal } from '@cloud/http/refusal'
+import { citePassages, passagesPrompt } from '@shared/ask/prompt'
 import type {
+  ChatNotesReply,
   ChatSession,
+  ChatSessionDetail,
   ChatSessionsPage,
   ChatStreamEvent,
+  Citation,
   CreatedChatSession,
   RecordingChat,
 } from '@shared/cloud/ai-chat'
@@ -23,15 +28,25 @@ import {
   deleteChatSession,
   findChatOfTranscript,
   findChatSession,
+  getChatNotes,
   insertChatSession,
   listChatMessages,
   listChatSessions,
+  setChatNotes,
   setChatProfile,
 } from './chat-sessions'
 import { listChatOfRecording } from './meeting-chat'
+import { findPassages } from './passages'
 
 const modelProfile = z.enum(['fast', 'thorough'])
-const newSession = { transcriptIds: z.array(text(200, 1)).min(1).max(50), modelProfile }
+const newSession = {
+  modelProfile,
+  transcriptIds: z.array(text(200, 1)).min(1).max(50).optional(),
+  projectId: text(200, 1).optional(),
+  scopeType: z.literal('cross_meeting').optional(),
+  title: text(200).optional(),
+}
+const notes = { contentMarkdown: text(1_000_000) }
 const question = { content: text(100_000, 1).regex(/\S/) }
 
 /** The service has one model, so a profile changes nothing but what the application shows as chosen. */
@@ -42,17 +57,30 @@ export function aiChatRoutes(model: LanguageModel) {
     )
 
     .post('/ai-chat/sessions', async (c) => {
-      const { transcriptIds, modelProfile } = await readBody(c, newSession)
-      const titles = transcriptIds.map((id) => requireTranscript(c, id).fileName)
-      const title = titles.join(', ')
-      const chatSessionId = insertChatSession(c.var.store, c.var.user.id, { transcriptIds, title, modelProfile })
-      const { sources } = requireChat(c, chatSessionId)
+      const { transcriptIds = [], projectId, scopeType, title: given, modelProfile } = await readBody(c, newSession)
+      if (transcriptIds.length === 0 && !projectId && !scopeType) throw invalid('transcriptIds must name a recording')
+      if (projectId && !hasCollection(c.var.store, c.var.user.id, projectId)) throw notFound('Collection')
+      const [name, ...others] = transcriptIds.map((id) => requireTranscript(c, id).fileName)
+      const chat = { transcriptIds, projectId, modelProfile, title: given || (others.length === 0 ? name : undefined) }
+      const chatSessionId = insertChatSession(c.var.store, c.var.user.id, chat)
+      const { title, sources } = requireChat(c, chatSessionId)
       return c.json<CreatedChatSession>({ chatSessionId, title, sources })
     })
 
     .get('/ai-chat/sessions/:id', (c) => {
       const session = requireChat(c, c.req.param('id'))
-      return c.json({ ...session, messages: listChatMessages(c.var.store, session.id) })
+      return c.json<ChatSessionDetail>({ ...session, messages: listChatMessages(c.var.store, session.id) })
+    })
+
+    .get('/ai-chat/sessions/:id/notes', (c) => {
+      const contentMarkdown = getChatNotes(c.var.store, requireChat(c, c.req.param('id')).id)
+      return c.json<ChatNotesReply>({ notes: contentMarkdown === null ? null : { contentMarkdown } })
+    })
+
+    .put('/ai-chat/sessions/:id/notes', async (c) => {
+      const { contentMarkdown } = await readBody(c, notes)
+      setChatNotes(c.var.store, requireChat(c, c.req.param('id')).id, contentMarkdown)
+      return c.json<ChatNotesReply>({ notes: { contentMarkdown } })
     })
 
     .patch('/ai-chat/sessions/:id', async (c) => {
@@ -69,8 +97,8 @@ export function aiChatRoutes(model: LanguageModel) {
     .post('/ai-chat/sessions/:id/messages/stream', async (c) => {
       const { content } = await readBody(c, question)
       const session = requireChat(c, c.req.param('id'))
-      const prompt = questionPromptOf(c, session, content)
       model.requireName()
+      const { cite, ...prompt } = promptOf(c, session, content)
       return streamEvents<ChatStreamEvent>(c, async (send, signal) => {
         const userMessage = appendChatMessage(c.var.store, session.id, { role: 'user', content })
         let written = ''
@@ -84,14 +112,9 @@ export function aiChatRoutes(model: LanguageModel) {
           throw error
         })
         if (!answer.trim()) throw new Refusal(502, 'LANGUAGE_MODEL_FAILED', 'The language model gave no answer.')
-        const [source, ...others] = session.sources
-        const cited =
-          source && others.length === 0
-            ? citeMoments(answer, { id: source.sourceId, title: source.sourceTitle })
-            : { content: answer }
         // It may have been deleted while the model wrote.
         requireChat(c, session.id)
-        const assistantMessage = appendChatMessage(c.var.store, session.id, { role: 'assistant', ...cited })
+        const assistantMessage = appendChatMessage(c.var.store, session.id, { role: 'assistant', ...cite(answer) })
         return { type: 'done', assistantMessage, userMessage: { id: userMessage.id } }
       })
     })
@@ -115,14 +138,37 @@ function requireChat(c: Context<UserEnv>, id: string): ChatSession {
   return session
 }
 
-function questionPromptOf(c: Context<UserEnv>, { id, sources }: ChatSession, asked: string) {
-  const texts = sources.map(({ sourceId, sourceTitle }) => {
-    const words = timedTranscriptText(requireTranscript(c, sourceId))
-    return sources.length > 1 ? `# ${sourceTitle}\n${words}` : words
-  })
-  const transcriptText = texts.join('\n\n')
-  if (!transcriptText.trim()) throw new Refusal(409, 'NO_TRANSCRIPT', 'This recording has no words to answer from.')
-  const chatHistory = listChatMessages(c.var.store, id).map(({ role, content }) => ({ role, text: content }))
-  const { system, transcript, question } = meetingQuestionPrompt({ question: asked, transcriptText, chatHistory })
-  return { system, transcript, prompt: askPrompt(transcript, question) }
+interface ChatPrompt {
+  system: string
+  transcript: string
+  prompt: string
+  /** What an answer refers to. */
+  cite(answer: string): { content: string; citations: Citation[] }
+}
+
+function promptOf(c: Context<UserEnv>, chat: ChatSession, asked: string): ChatPrompt {
+  const { store, user } = c.var
+  const chatHistory = listChatMessages(store, chat.id).map(({ role, content }) => ({ role, text: content }))
+  const [source, ...others] = chat.sources
+  if (source && others.length === 0) {
+    const transcriptText = timedTranscriptText(requireTranscript(c, source.sourceId))
+    if (!transcriptText.trim()) throw noWords()
+    const { system, transcript, question } = meetingQuestionPrompt({ question: asked, transcriptText, chatHistory })
+    const cited = { id: source.sourceId, title: source.sourceTitle }
+    return { system, transcript, prompt: askPrompt(transcript, question), cite: (answer) => citeMoments(answer, cited) }
+  }
+  const previousQuestion = chatHistory.findLast(({ role }) => role === 'user')?.text
+  const passages = findPassages(store, user.id, chat, { question: asked, previousQuestion })
+  if (passages.length === 0) throw noWords()
+  const { system, transcript, question } = passagesPrompt(asked, passages, chatHistory)
+  return {
+    system,
+    transcript,
+    prompt: askPrompt(transcript, question),
+    cite: (answer) => citePassages(answer, passages),
+  }
+}
+
+function noWords(): Refusal {
+  return new Refusal(409, 'NO_TRANSCRIPT', 'There are no words to answer from.')
 }

@@ -1,10 +1,13 @@
+import { join } from 'node:path'
 import type { ChatSessionsPage, ChatStreamEvent, CreatedChatSession, RecordingChat } from '@shared/cloud/ai-chat'
 import { parseSseBlocks } from '@shared/cloud/event-stream'
 import { citeMoments } from '@shared/live-ai/cited-moments'
 import { startTestCloud } from '@test/fixtures/cloud'
+import { seedCollection } from '@test/fixtures/cloud/seeds/collections'
 import { seedTranscripts } from '@test/fixtures/cloud/seeds/transcripts'
-import { MODEL_ANSWER } from '@test/fixtures/engines'
+import { MODEL_ANSWER, writeLanguageModel } from '@test/fixtures/engines'
 import { writeModelsSource } from '@test/fixtures/models-source'
+import { temporaryFolder } from '@test/fixtures/temporary-folder'
 import { expect, test } from 'vitest'
 
 test('a question about a recording is answered, kept with its cited moments, and goes with the recording', async () => {
@@ -50,5 +53,44 @@ test('the times that an answer names become numbered citations', () => {
   expect(answer.citations).toMatchObject([
     { refNumber: 1, startMs: 12_000, transcriptId: 't1' },
     { refNumber: 2, startMs: 3_723_000, transcriptTitle: 'Bridge' },
+  ])
+})
+
+test('a question about a collection or about everything is answered from the passages that hold it, with their moments', async () => {
+  const cloud = await startTestCloud()
+  const [mara, jonas] = await cloud.createTwoAccounts()
+  const say = (text: string, start = 0) => ({ text, start, end: start + 1000, speaker: 'A' })
+  const [railing] = seedTranscripts(cloud, mara, [
+    { name: 'Railing', segments: [say('Hello.'), say('We promised the railing by May.', 95_000)] },
+    { name: 'Lunch', segments: [say('Soup again.')] },
+  ])
+  const projectId = seedCollection(cloud, mara, 'Bridge')
+  const llm = writeLanguageModel('By May [1]. And [7].', join(temporaryFolder(), 'answer.gguf'))
+  writeModelsSource(cloud.modelsSource, { llm })
+
+  const create = (body: object, who = mara) => cloud.call<CreatedChatSession>(who, 'POST', '/ai-chat/sessions', body)
+  expect((await create({ transcriptIds: [], modelProfile: 'fast' })).status).toBe(400)
+  expect((await create({ projectId, modelProfile: 'fast' }, jonas)).status).toBe(404)
+  const { chatSessionId } = (await create({ scopeType: 'cross_meeting', modelProfile: 'thorough' })).body
+  const path = `/ai-chat/sessions/${chatSessionId}`
+  const reply = await fetch(`${cloud.url}/api/v1/protected${path}/messages/stream`, {
+    method: 'POST',
+    headers: { Authorization: `Bearer ${cloud.signIn(mara).access_token}` },
+    body: JSON.stringify({ content: 'What did we promise about the railing?' }),
+  })
+  const done = parseSseBlocks(await reply.text()).events.at(-1)
+  expect(JSON.parse(done?.data ?? '')).toMatchObject({
+    type: 'done',
+    assistantMessage: {
+      content: 'By May [1]. And.',
+      usage: {
+        citations: [{ refNumber: 1, transcriptId: railing?.id, quoteSnippet: expect.stringContaining('by May') }],
+      },
+    },
+  })
+  await cloud.call(mara, 'PUT', `${path}/notes`, { contentMarkdown: 'By May.' })
+  expect((await cloud.call(mara, 'GET', `${path}/notes`)).body).toEqual({ notes: { contentMarkdown: 'By May.' } })
+  expect((await cloud.call<ChatSessionsPage>(mara, 'GET', '/ai-chat/sessions')).body.sessions).toMatchObject([
+    { title: 'What did we promise about the railing?', scopeType: 'cross_meeting', sourceCount: 0, hasNotes: true },
   ])
 })

@@ -1,13 +1,16 @@
 import { randomUUID } from 'node:crypto'
 import type { Store } from '@cloud/store/store'
 import { storedListOf } from '@cloud/store/stored-json'
-import type { ChatMessage, ChatSession, Citation } from '@shared/cloud/ai-chat'
+import type { ChatMessage, ChatScope, ChatSession, Citation } from '@shared/cloud/ai-chat'
 import type { AskModelProfile, ChatTurn } from '@shared/cloud/meeting-chat'
 import * as z from 'zod'
 
 interface SessionRow {
   id: string
   title: string | null
+  projectId: string | null
+  isAboutEverything: 0 | 1
+  hasNotes: 0 | 1
   modelProfile: AskModelProfile
   createdAt: string
   updatedAt: string
@@ -26,25 +29,43 @@ const parseCitations = storedListOf(
   }),
 )
 
+/** Of a question that names its chat. */
+const TITLE_CHARS = 80
+
 const SELECT_SESSIONS = `
-  SELECT id, title, model_profile AS modelProfile, created_at AS createdAt, updated_at AS updatedAt,
+  SELECT id, title, collection_id AS projectId, is_about_everything AS isAboutEverything, notes IS NOT NULL AS hasNotes,
+         model_profile AS modelProfile, created_at AS createdAt, updated_at AS updatedAt,
          (SELECT count(*) FROM chat_messages WHERE chat_session_id = chat_sessions.id) AS messageCount
   FROM chat_sessions WHERE user_id = ?`
+
+export interface NewChat {
+  /** None for a chat about a collection, or about everything. */
+  transcriptIds: string[]
+  projectId?: string
+  /** Without one, the first question names it. */
+  title?: string
+  modelProfile: AskModelProfile
+}
 
 export function insertChatSession(
   store: Store,
   userId: string,
-  { transcriptIds, title, modelProfile }: { transcriptIds: string[]; title: string; modelProfile: AskModelProfile },
+  { transcriptIds, projectId, title, modelProfile }: NewChat,
 ): string {
   const id = randomUUID()
   store.transaction(() => {
     store.run(
-      `INSERT INTO chat_sessions (id, user_id, title, model_profile, created_at, updated_at)
-       VALUES (?, ?, ?, ?, now(), now())`,
-      id,
-      userId,
-      title,
-      modelProfile,
+      `INSERT INTO chat_sessions
+         (id, user_id, title, collection_id, is_about_everything, model_profile, created_at, updated_at)
+       VALUES (:id, :userId, :title, :projectId, :isAboutEverything, :modelProfile, now(), now())`,
+      {
+        id,
+        userId,
+        title: title ?? null,
+        projectId: projectId ?? null,
+        isAboutEverything: Number(!projectId && transcriptIds.length === 0),
+        modelProfile,
+      },
     )
     for (const transcriptId of new Set(transcriptIds))
       store.run('INSERT INTO chat_sources VALUES (?, ?)', id, transcriptId)
@@ -75,6 +96,14 @@ export function setChatProfile(store: Store, id: string, modelProfile: AskModelP
   store.run('UPDATE chat_sessions SET model_profile = ? WHERE id = ?', modelProfile, id)
 }
 
+export function getChatNotes(store: Store, id: string): string | null {
+  return store.one<{ notes: string | null }>('SELECT notes FROM chat_sessions WHERE id = ?', id).notes
+}
+
+export function setChatNotes(store: Store, id: string, notes: string): void {
+  store.run('UPDATE chat_sessions SET notes = ? WHERE id = ?', notes, id)
+}
+
 export function deleteChatSession(store: Store, userId: string, id: string): boolean {
   return store.run('DELETE FROM chat_sessions WHERE user_id = ? AND id = ?', userId, id) > 0
 }
@@ -91,7 +120,11 @@ export function appendChatMessage(
        VALUES (:id, :chatSessionId, :role, :content, :citations, :createdAt)`,
       { ...message, chatSessionId, citations: JSON.stringify(citations) },
     )
-    store.run('UPDATE chat_sessions SET updated_at = now() WHERE id = ?', chatSessionId)
+    store.run(
+      'UPDATE chat_sessions SET updated_at = now(), title = coalesce(title, ?) WHERE id = ?',
+      [...content].slice(0, TITLE_CHARS).join(''),
+      chatSessionId,
+    )
   })
   return { ...message, usage: { citations } }
 }
@@ -107,7 +140,7 @@ export function listChatMessages(store: Store, chatSessionId: string): ChatMessa
     .map(({ citations, ...message }) => ({ ...message, usage: { citations: parseCitations(citations) } }))
 }
 
-function toSession(store: Store, session: SessionRow): ChatSession {
+function toSession(store: Store, { isAboutEverything, hasNotes, ...session }: SessionRow): ChatSession {
   const sources = store.all<ChatSession['sources'][number]>(
     `SELECT transcripts.id AS sourceId, name AS sourceTitle
      FROM chat_sources
@@ -120,13 +153,18 @@ function toSession(store: Store, session: SessionRow): ChatSession {
     ...session,
     sources,
     sourceCount: sources.length,
-    scopeType: sources.length > 1 ? 'multi_transcript' : 'single_transcript',
+    scopeType: scopeOf(sources.length, isAboutEverything || session.projectId !== null),
     contextMode: 'auto',
-    hasNotes: false,
+    hasNotes: hasNotes === 1,
     isShared: false,
     isOwner: true,
     isLinkShared: false,
     recipientCount: 0,
     canEdit: true,
   }
+}
+
+function scopeOf(sourceCount: number, isOpen: boolean | 1): ChatScope {
+  if (isOpen) return 'cross_meeting'
+  return sourceCount > 1 ? 'multi_transcript' : 'single_transcript'
 }

@@ -50,7 +50,7 @@ function matchOf(terms: string[]): string {
 }
 
 /** Those that name it in their title come first. With those that others share with the user. */
-function findRecordings(store: Store, userId: string, match: string, limit: number): FoundRecording[] {
+export function findRecordings(store: Store, userId: string, match: string, limit: number): FoundRecording[] {
   return store.all<FoundRecording>(
     `SELECT transcripts.id, name AS title, created_at AS createdAt, coalesce(duration_sec, 0) AS duration
      FROM search_index

@@ -1,5 +1,5 @@
-import { asStagingId } from '@shared/ids'
 import { expect, test } from 'vitest'
+import { asStagingId } from '../ids'
 import { type AskPassage, contextBudget, passageBudget, rankPassages, selectPassages } from './choose'
 import { normalizeInlineCitations } from './markers'
 import { linesToPassages, stagingPassages, textToPassages } from './passages'

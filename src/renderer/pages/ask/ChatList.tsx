@@ -81,7 +81,7 @@ function ChatRow({ session, isOpen }: { session: ListedChatSession; isOpen: bool
 
 function PlaceOf({ session }: { session: ListedChatSession }) {
   const { t } = useT(askWords)
-  const collections = useCollections()
+  const { collections } = useCollections()
   const place = chatPlace(session)
   if (place.kind === 'local') {
     return (

@@ -76,7 +76,7 @@ function CloudChat({ id }: { id: string }) {
   const queries = useQueryClient()
   const chat = useQuery({ queryKey: cloudChatKey(id), queryFn: () => getCloudChat(id) })
   const { data: here = [] } = useTurnsHere(id)
-  const collections = useCollections()
+  const { collections } = useCollections()
   const recordings = useTranscripts().data ?? []
   if (chat.isError && !chat.data) {
     return (

@@ -98,7 +98,12 @@ export function ScopeLabel({ scope }: { scope: AskScope }) {
     case 'collection':
       return (
         <>
-          <span className={cn('size-2 shrink-0 rounded-[2px]', SWATCH_CLASS[collectionSwatch(scope)])} />
+          <span
+            className={cn(
+              'size-2 shrink-0 rounded-[2px]',
+              SWATCH_CLASS[collectionSwatch({ id: scope.collectionId, color: scope.color })],
+            )}
+          />
           <bdi className="truncate">{t('v2AskScopeCollectionCount', scope)}</bdi>
         </>
       )

@@ -71,7 +71,7 @@ function Scopes({ scope, onChange, onPick }: ScopePickerProps & { onPick(): void
   const [query, setQuery] = useState('')
   const matches = (name: string) => foldForSearch(name).includes(foldForSearch(query.trim()))
   const collections = useCollections()
-    .filter(({ name, archived_at, deleted_at }) => !archived_at && !deleted_at && matches(name))
+    .collections.filter(({ name, archived_at, deleted_at }) => !archived_at && !deleted_at && matches(name))
     .slice(0, MOST_COLLECTIONS)
   const onlyHere = (useTranscripts().data ?? [])
     .filter((recording) => copiesOf(recording).onlyHere && recording.fileName && matches(recording.fileName))
@@ -94,7 +94,7 @@ function Scopes({ scope, onChange, onPick }: ScopePickerProps & { onPick(): void
             isChosen={scope.kind === 'collection' && scope.collectionId === id}
             onClick={() => onChange({ kind: 'collection', collectionId: id, name, color, count })}
           >
-            <span className={cn('mx-1 size-2 shrink-0 rounded-[2px]', SWATCH_CLASS[collectionSwatch({ color })])} />
+            <span className={cn('mx-1 size-2 shrink-0 rounded-[2px]', SWATCH_CLASS[collectionSwatch({ id, color })])} />
             <bdi className="truncate">{name}</bdi>
             <span className="ms-auto text-small text-tx3 tabular-nums">{count}</span>
           </Entry>

@@ -101,13 +101,11 @@ export async function requireModel(): Promise<string> {
 function recordingsOf(passages: AskPassage[], titleOf: (passage: AskPassage) => string): AskComputerMeta['read'] {
   const first = new Map<string, AskPassage>()
   for (const passage of passages) if (!first.has(passage.recordingId)) first.set(passage.recordingId, passage)
-  return [...first.values()]
-    .slice(0, MOST_READ)
-    .map((passage) => ({
-      id: passage.recordingId,
-      title: titleOf({ ...passage, kind: 'transcript' }),
-      startMs: passage.startMs ?? 0,
-    }))
+  return [...first.values()].slice(0, MOST_READ).map((passage) => ({
+    id: passage.recordingId,
+    title: titleOf({ ...passage, kind: 'transcript' }),
+    startMs: passage.startMs ?? 0,
+  }))
 }
 
 /** They stay on screen also when they can't be stored. */

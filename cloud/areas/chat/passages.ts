@@ -1,0 +1,66 @@
+/** What an answer about several recordings is read from. */
+import { indexRecordings } from '@cloud/areas/search/index-recordings'
+import { findRecordings } from '@cloud/areas/search/search'
+import { getListedTranscript, getTranscript, listTranscripts } from '@cloud/areas/transcripts/transcripts'
+import type { Store } from '@cloud/store/store'
+import { type AskPassage, contextBudget, DEFAULT_BUDGET_TOKENS, rankPassages, selectPassages } from '@shared/ask/choose'
+import { cloudDetailPassages, textToPassages } from '@shared/ask/passages'
+import { type AskTerms, askTerms, cjkMatchExpression, ftsMatchExpression, hasTerms } from '@shared/ask/terms'
+import type { ChatSession } from '@shared/cloud/ai-chat'
+import type { TranscriptDetail, TranscriptListItem } from '@shared/cloud/transcripts'
+
+/** What has changed just now may miss. */
+const INDEXING_BUDGET = 250
+/** Of which a collection has some. */
+const MOST_LISTED = 1000
+/** An hour takes some milliseconds to cut. */
+const MOST_SEARCHED = 20
+/** For a question such as "What happened this week?", which names nothing that was said. */
+const NEWEST = 5
+
+export function findPassages(
+  store: Store,
+  userId: string,
+  chat: ChatSession,
+  { question, previousQuestion = '' }: { question: string; previousQuestion?: string },
+): AskPassage[] {
+  const own = askTerms(question)
+  const terms = hasTerms(own) ? own : askTerms(previousQuestion)
+  const ids =
+    chat.sources.length > 0 ? chat.sources.map(({ sourceId }) => sourceId) : searchedIds(store, userId, chat, terms)
+  const transcripts = ids.flatMap((id) => getTranscript(store, userId, id) ?? [])
+  const passages = transcripts.map(passagesOf)
+  const isReadWhole = chat.sources.length > 0 && contextBudget(transcripts).canUseFullStuffing
+  if (isReadWhole) return passages.flat()
+  const ranked = rankPassages(passages.flat(), terms)
+  return selectPassages(ranked.length > 0 ? ranked : inTurn(passages), DEFAULT_BUDGET_TOKENS)
+}
+
+function searchedIds(store: Store, userId: string, { projectId }: ChatSession, terms: AskTerms): string[] {
+  const isMember = ({ projects }: Pick<TranscriptListItem, 'projects'>) =>
+    !projectId || projects.some(({ id }) => id === projectId)
+  const match = [ftsMatchExpression(terms.words), cjkMatchExpression(terms.cjk)].filter(Boolean).join(' OR ')
+  if (match) {
+    indexRecordings(store, INDEXING_BUDGET)
+    const found = findRecordings(store, userId, match, projectId ? MOST_LISTED : MOST_SEARCHED)
+      .flatMap(({ id }) => (projectId ? (getListedTranscript(store, userId, id) ?? []) : { id, projects: [] }))
+      .filter(isMember)
+    if (found.length > 0) return found.slice(0, MOST_SEARCHED).map(({ id }) => id)
+  }
+  const newest = listTranscripts(store, userId, { limit: MOST_LISTED }).filter(isMember)
+  return newest.slice(0, NEWEST).map(({ id }) => id)
+}
+
+function passagesOf(transcript: TranscriptDetail): AskPassage[] {
+  const { id: recordingId, fileName: title, createdAt, summaryMarkdown } = transcript
+  const recordedAt = Date.parse(createdAt) || null
+  return [...cloudDetailPassages({ ...transcript }), ...textToPassages(summaryMarkdown ?? '', 'summary')].map(
+    ({ kind, startMs, text }) => ({ recordingId, origin: 'cloud-cache', title, recordedAt, kind, startMs, text }),
+  )
+}
+
+/** The first passage of each recording, then the second of each. */
+function inTurn(recordings: AskPassage[][]): AskPassage[] {
+  const longest = Math.max(0, ...recordings.map(({ length }) => length))
+  return Array.from({ length: longest }, (_, place) => recordings.flatMap((passages) => passages[place] ?? [])).flat()
+}
