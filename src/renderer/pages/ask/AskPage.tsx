@@ -23,7 +23,7 @@ export default function AskPage() {
 
   return (
     <div className="flex min-h-0 flex-1 flex-col">
-      <header className="flex flex-wrap items-end justify-between gap-x-6 gap-y-2 border-line border-b px-gutter pt-3">
+      <header className="flex min-h-13.5 flex-wrap items-end justify-between gap-x-6 gap-y-2 border-line border-b px-gutter pt-2">
         <h1 className="sr-only" tabIndex={-1}>
           {t(isPrompts ? 'sidebarPrompts' : 'v2AskTitle')}
         </h1>

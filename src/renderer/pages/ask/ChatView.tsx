@@ -214,12 +214,12 @@ interface ChatProps {
 
 function Chat({ id, title, messages, by, answer, bar, privacy, onSaveNote }: ChatProps) {
   const { t } = useT(askWords)
-  const { run } = useChatWork(id)
+  const { run, failed } = useChatWork(id)
   const ask = (question: string) => void askInChat(id, question, by, answer)
   return (
     <ChatFrame
       id={id}
-      title={title ?? run?.question}
+      title={title ?? run?.question ?? failed[0]?.question}
       bar={bar}
       composer={
         <Composer
@@ -275,7 +275,7 @@ function ChatFrame({ id, title, bar, composer, children }: ChatFrameProps) {
         </div>
         {bar}
       </header>
-      <div className="min-h-0 flex-1 overflow-y-auto [scrollbar-gutter:stable]">
+      <div className="min-h-0 flex-1 overflow-y-auto [scrollbar-gutter:stable_both-edges]">
         <div className="mx-auto w-full max-w-195 px-gutter">{children}</div>
       </div>
       {composer && <div className="mx-auto w-full max-w-195 px-gutter pt-2 pb-5">{composer}</div>}

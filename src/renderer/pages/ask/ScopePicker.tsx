@@ -144,7 +144,7 @@ function SourcePicker({ picked, onBack, onDone }: SourcePickerProps) {
   return (
     <>
       <SearchField value={query} onChange={setQuery} />
-      <ul className="max-h-[min(45vh,320px)] overflow-y-auto">
+      <ul className="max-h-[min(30vh,280px)] overflow-y-auto">
         {listed.map(({ id, fileName }) => (
           <li key={id}>
             {/* biome-ignore lint/a11y/noLabelWithoutControl: the checkbox is inside */}
@@ -165,7 +165,7 @@ function SourcePicker({ picked, onBack, onDone }: SourcePickerProps) {
         <div className="mt-1 flex justify-between">
           <Button size="sm" variant="ghost" onClick={onBack}>
             <ChevronLeft aria-hidden className="size-3.5 rtl:-scale-x-100" />
-            {t('v2AskScopeChange')}
+            {t('v2AskScopeBack')}
           </Button>
           <Button size="sm" variant="main" onClick={() => onDone([...ids])}>
             {t('v2AskScopeDone')}

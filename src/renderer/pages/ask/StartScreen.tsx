@@ -1,5 +1,6 @@
 import { newAskComputerChatId } from '@renderer/lib/ai/answer-meta'
 import { type AskScope, askChatHref, askEngine, isScope, localItemsLeftOut } from '@renderer/lib/ai/ask-model'
+import { whoAnswers } from '@renderer/lib/ai/who-answers'
 import { desktop, logFailure } from '@renderer/lib/desktop'
 import { useT } from '@renderer/lib/i18n'
 import { useTranscripts } from '@renderer/lib/library/queries'
@@ -49,6 +50,13 @@ export function StartScreen({ isComputer }: { isComputer: boolean }) {
   async function askInAccount(question: string, about: Exclude<AskScope, { kind: 'local' }>): Promise<boolean> {
     setIsStarting(true)
     try {
+      // Whoever said no to cloud AI was told that this computer answers then.
+      const who = await whoAnswers({ reason: t('v2AskConsentReason') })
+      if (who.by === 'here' && about.kind === 'everything') {
+        askOnComputer(question)
+        return true
+      }
+      if (who.by === 'nobody') throw new Error(t('v2AskConsentDisabled'))
       const chatId = await createCloudChat(about, tier)
       void askInChat(chatId, question, engineOf(about.kind === 'pick').engine, answerInCloudChat(chatId))
       await navigate(askChatHref(chatId))

@@ -30,7 +30,6 @@ export async function createCloudChat(
   scope: Exclude<AskScope, { kind: 'local' }>,
   modelProfile: AskModelProfile,
 ): Promise<string> {
-  await requireConsent()
   const { chatSessionId } = await createChatSession(cloudChatRequest(scope, modelProfile))
   if (!chatSessionId?.trim()) throw new Error(getT(askWords).t('v2AskTryAgain'))
   return chatSessionId.trim()

@@ -39,6 +39,7 @@ export const askWords = defineWords('desktop', {
   v2AskScopeOnlyHere: 'Only on this computer',
   v2AskScopePick: 'Pick recordings',
   v2AskScopeNothing: 'Nothing has this name.',
+  v2AskScopeBack: 'Back',
   v2AskScopeDone: 'Done',
   v2AskReadWhole: 'Read from start to end',
   v2AskReadSearched: 'Searched for what fits',

@@ -5,7 +5,6 @@ import { Link } from 'react-router'
 import { homeWords } from './words'
 
 const COMING = [
-  { ...PLACES.ask, line: 'comingAskTitle' },
   { ...PLACES.calendar, line: 'comingCalendarTitle' },
   { ...PLACES.collections, line: 'comingCollectionsTitle' },
 ] as const
