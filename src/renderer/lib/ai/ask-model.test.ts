@@ -1,16 +1,6 @@
-import type { PromptRecord } from '@bridge/namespaces/prompt-cache'
 import { expect, test } from 'vitest'
 import { decodeAnswer, encodeAnswer, isLocalAskChatId, newAskComputerChatId } from './answer-meta'
-import {
-  askEngine,
-  chatPlace,
-  cloudChatRequest,
-  fillPrompt,
-  listPrompts,
-  listWhen,
-  localItemsLeftOut,
-  slashCommand,
-} from './ask-model'
+import { askEngine, chatPlace, cloudChatRequest, listWhen, localItemsLeftOut } from './ask-model'
 import { isLocalChatSessionId } from './chats/local-chats'
 
 test('a chat in the cloud is never about what is kept on this computer', () => {
@@ -78,25 +68,4 @@ test('what an answer rests on comes back as it was stored, and never hides the a
     true,
     false,
   ])
-})
-
-test('a saved prompt is found by its name and filled with the words after it, letter for letter', () => {
-  expect(slashCommand('/Bev the launch')).toEqual({ name: 'bev', input: 'the launch' })
-  expect(slashCommand('what about /bev')).toBeNull()
-  const prompt = (name: string, more: Partial<PromptRecord>) =>
-    ({
-      name,
-      displayName: name,
-      tags: [],
-      usageCount: 0,
-      isFavorite: false,
-      task: '',
-      ...more,
-    }) as unknown as PromptRecord
-  const prompts = [prompt('a', { usageCount: 3 }), prompt('b', { usageCount: 9 }), prompt('c', { isFavorite: true })]
-  expect(listPrompts(prompts).map(({ name }) => name)).toEqual(['c', 'b', 'a'])
-  expect(fillPrompt(prompt('x', { templateRaw: 'Say {{INPUT}} now', inputPlaceholder: '{{INPUT}}' }), '$& 100 %')).toBe(
-    'Say $& 100 % now',
-  )
-  expect(fillPrompt(prompt('x', { templateRaw: 'Sum up.' }), 'it')).toBe('Sum up.\n\nit')
 })

@@ -1,5 +1,4 @@
 /** What a question of the Ask page is about, who answers it, and how its chat is listed. */
-import type { PromptRecord } from '@bridge/namespaces/prompt-cache'
 import { formatDate, parseDate } from '@renderer/lib/dates'
 import { isLocalAiModel } from '@renderer/lib/local-mode/default-ai-model'
 import type { ChatSession, NewChatSession } from '@shared/cloud/ai-chat'
@@ -8,7 +7,6 @@ import type { AskModelProfile } from '@shared/cloud/meeting-chat'
 import type { TranscriptListItem } from '@shared/cloud/transcripts'
 import { isRecord } from '@shared/json'
 import { isLocalOnlyTranscriptId } from '@shared/recordings/ids'
-import { foldForSearch } from '@shared/text/search'
 import { DAY } from '@shared/time/durations'
 import { isLocalChatSessionId } from './chats/local-chats'
 
@@ -101,34 +99,4 @@ export function listWhen(time: string, locale: string, now = Date.now()): string
   if (date.toDateString() === new Date(now).toDateString()) return formatDate(date, 'time', locale)
   const age = now - date.getTime()
   return formatDate(date, age > 0 && age < 6 * DAY ? 'weekdayShort' : 'day', locale)
-}
-
-/** "/bev the launch" names the prompt "bev". */
-export function slashCommand(text: string): { name: string; input: string } | null {
-  const [, name, input = ''] = /^\/(\S+)(?:\s+([\s\S]*))?$/.exec(text.trim()) ?? []
-  return name ? { name: name.toLocaleLowerCase(), input: input.trim() } : null
-}
-
-/** Those whose name, title or words hold the text; favourites first, then the most used. */
-export function listPrompts(prompts: readonly PromptRecord[], query = ''): PromptRecord[] {
-  const searched = foldForSearch(query.trim())
-  return prompts
-    .filter(({ name, displayName, description, category, tags }) =>
-      [name, displayName, description, category, ...tags].some((text) => foldForSearch(text ?? '').includes(searched)),
-    )
-    .sort(
-      (a, b) =>
-        Number(b.isFavorite) - Number(a.isFavorite) ||
-        b.usageCount - a.usageCount ||
-        a.displayName.localeCompare(b.displayName),
-    )
-}
-
-/** What is sent for a prompt and the words that were typed after its name. */
-export function fillPrompt({ templateRaw, inputPlaceholder, task }: PromptRecord, input: string): string {
-  const template = templateRaw || task
-  const placeholder = inputPlaceholder || '{{INPUT}}'
-  // The words may hold "$&", which a plain replacement would read as a command.
-  if (template.includes(placeholder)) return template.replaceAll(placeholder, () => input).trim()
-  return input ? `${template}\n\n${input}` : template
 }

@@ -1,4 +1,6 @@
-import { Coming } from '@renderer/components/page/ComingPage'
+import { BlueprintLibrary } from '@renderer/components/prompts/BlueprintLibrary'
+import { PromptLibrary } from '@renderer/components/prompts/PromptLibrary'
+import { readPromptsView } from '@renderer/components/prompts/PromptsViewSwitch'
 import { Button } from '@renderer/components/ui/Button'
 import { cn } from '@renderer/components/ui/cn'
 import { Segment, SegmentedControl } from '@renderer/components/ui/SegmentedControl'
@@ -21,12 +23,16 @@ export default function AskPage() {
   // Where there is no room for both.
   const isList = query.get('list') === 'chats'
 
+  const prompts = readPromptsView(query) === 'prompts' ? <PromptLibrary /> : <BlueprintLibrary />
+
   return (
     <div className="flex min-h-0 flex-1 flex-col">
       <header className="flex min-h-13.5 flex-wrap items-end justify-between gap-x-6 gap-y-2 border-line border-b px-gutter pt-2">
-        <h1 className="sr-only" tabIndex={-1}>
-          {t(isPrompts ? 'sidebarPrompts' : 'v2AskTitle')}
-        </h1>
+        {!isPrompts && (
+          <h1 className="sr-only" tabIndex={-1}>
+            {t('v2AskTitle')}
+          </h1>
+        )}
         <nav className="flex gap-6">
           <TabLink to={ASK_HREF.chats} isCurrent={!isPrompts}>
             {t('v2AskTabChats')}
@@ -54,7 +60,7 @@ export default function AskPage() {
         )}
       </header>
       {isPrompts ? (
-        <Coming heading={t('comingPromptsTitle')} description={t('comingPromptsBody')} />
+        prompts
       ) : (
         <div className="flex min-h-0 flex-1">
           <ChatList openId={id} className={isList ? '@max-3xl/page:w-full' : '@max-3xl/page:hidden'} />

@@ -8,9 +8,6 @@ export const askWords = defineWords('desktop', {
   ...placeWords.messages,
   ...recordingChatWords.messages,
 
-  comingPromptsTitle: 'Questions worth keeping',
-  comingPromptsBody: 'The prompts and note blueprints you use again and again will be kept here.',
-
   v2AskTabChats: 'Chats',
   v2AskWhoAnswers: 'Where to ask',
   v2AskEngineCloud: 'Cloud',
