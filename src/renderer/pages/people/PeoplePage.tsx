@@ -219,6 +219,11 @@ function SortToolbar({ sort, onSort }: { sort: PeopleSort; onSort(sort: PeopleSo
   )
 }
 
+/** Recordings are found by their guests' addresses, and a company that was typed has none. */
+function isMailDomain(companyKey: string): boolean {
+  return companyKey.includes('.')
+}
+
 /** The way back from a part of the list, and what can be done with a company. */
 function ViewBar({ company, actions }: { company: PersonCompany | null; actions: PeopleActions }) {
   const { t } = useT(peopleWords)
@@ -239,11 +244,13 @@ function ViewBar({ company, actions }: { company: PersonCompany | null; actions:
         </Button>
         {company && (
           <>
-            <Button asChild variant="ghost" className="max-w-full">
-              <Link to={`${PLACES.all.href}?company=${encodeURIComponent(company.key)}`}>
-                <span className="truncate">{t('meetingsWith', { company: company.name })}</span>
-              </Link>
-            </Button>
+            {isMailDomain(company.key) && (
+              <Button asChild variant="ghost" className="max-w-full">
+                <Link to={`${PLACES.all.href}?company=${encodeURIComponent(company.key)}`}>
+                  <span className="truncate">{t('meetingsWith', { company: company.name })}</span>
+                </Link>
+              </Button>
+            )}
             <Button ref={renameButton} variant="ghost" onClick={() => setName(company.name)}>
               {t('renameCompany')}
             </Button>

@@ -1,5 +1,6 @@
 import { useSpeakerVoices } from '@renderer/components/transcript/speakers/use-speaker-voices'
 import { Button } from '@renderer/components/ui/Button'
+import { cn } from '@renderer/components/ui/cn'
 import { initialsOf } from '@renderer/components/ui/initials'
 import { PhotoAvatar } from '@renderer/components/ui/PhotoAvatar'
 import { takeLostFocus } from '@renderer/components/ui/take-lost-focus'
@@ -174,7 +175,12 @@ function SpeakerRow(props: SpeakerRowProps) {
               />
             )}
             {onName && names.invited.length > 0 && (
-              <div className={isCrowded ? 'hidden group-focus-within:block' : undefined}>
+              <div
+                className={cn(
+                  'group-has-[[data-speaker-options]]:hidden',
+                  isCrowded && 'not-group-focus-within:hidden',
+                )}
+              >
                 <InviteNameChips people={names.invited} onName={onName} />
               </div>
             )}

@@ -103,7 +103,7 @@ function OptionsList({ options, disabled, onPick }: OptionsListProps) {
   const id = useId()
   if (options.length === 0) return null
   return (
-    <div className="basis-full">
+    <div data-speaker-options className="basis-full">
       <p id={id} className="mt-1 text-note text-tx3">
         {t('v2ReaderSpeakerInMeeting')}
       </p>
