@@ -143,6 +143,7 @@ export const LAYERS = [
       'lib/ai/',
       'lib/reader/',
       'lib/upload/',
+      'lib/library-list/',
       'lib/recovery/',
       'lib/audio/',
       'lib/live/',
@@ -163,6 +164,9 @@ export const LAYERS = [
 
       'components/ui/',
       'components/page/',
+      'components/collections/',
+      'components/library/',
+      'components/voice/',
       'components/playback/',
       'components/markdown/',
       'components/language/',

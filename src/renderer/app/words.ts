@@ -6,6 +6,8 @@ export const frameWords = defineWords('desktop', {
 
   skipToPage: 'Skip to the page',
 
+  sidebarDropped: 'Added {count, plural, one {# recording} other {# recordings}} to {name}',
+  sidebarDropFailed: 'Not all were added to {name}. Please try again.',
   sidebarLabel: 'Main',
   sidebarWiden: 'Show the whole sidebar',
   sidebarNarrow: 'Show icons only',

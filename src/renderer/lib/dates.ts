@@ -4,6 +4,9 @@ import { DAY, HOUR, MINUTE, type Milliseconds } from '@shared/time/durations'
 
 const DATE_STYLES = {
   time: { timeStyle: 'short' },
+  /** For a column: each has two digits. */
+  clock: { hour: '2-digit', minute: '2-digit' },
+  hour: { hour: 'numeric' },
   day: { day: 'numeric', month: 'short' },
   weekday: { weekday: 'short', day: 'numeric', month: 'short' },
   weekdayName: { weekday: 'long' },

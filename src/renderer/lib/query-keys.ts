@@ -23,6 +23,7 @@ export const queryKeys = {
   /** The cloud's record of a sound or video. */
   cloudMedia: (mediaId: string) => ['cloud-media', mediaId],
   sessions: ['sessions', 'list', null],
+  newestSessions: ['sessions', 'newest'],
   /** Shared with the statistics of Home. */
   userStats: ['stats', 'user'],
 }

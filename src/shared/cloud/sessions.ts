@@ -17,6 +17,8 @@ export interface WorkSession {
   project_id: string | null
   source_type: string
   duration_sec: number | null
+  /** Where the service knows how far an upload is. */
+  cloud_upload_progress_percent?: number | null
   settings: { streamingSessionId?: string }
   created_at: string
   updated_at: string

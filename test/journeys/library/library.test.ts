@@ -30,9 +30,9 @@ async function arrive(prepare: (cloud: TestCloud, account: TestAccount) => unkno
   return { app, page, cloud, account, audioPath }
 }
 
-const rows = (page: Page) => page.locator('[data-recording-list] a')
-const names = (page: Page) => expect.poll(() => rows(page).locator('[title] > bdi').allTextContents())
-const focusedName = (page: Page) => expect.poll(() => page.locator('a:focus [title] > bdi').allTextContents())
+const rows = (page: Page) => page.locator('[data-recording-list] [data-row-title]')
+const names = (page: Page) => expect.poll(() => rows(page).allTextContents())
+const focusedName = (page: Page) => expect.poll(() => page.locator('[data-row-title]:focus').allTextContents())
 
 test('cloud and computer make one list, whose views, counts and recordings are true', async () => {
   const title = `<img src=x onerror="document.title='owned'"> <b>${'long '.repeat(1000)}</b>`
@@ -41,7 +41,8 @@ test('cloud and computer make one list, whose views, counts and recordings are t
     seedSessions(cloud, account, 1)
   })
   await names(page).toEqual(['Notes to self', 'Stand-up', title.slice(0, 300)])
-  await page.getByText('2 recordings, plus 1 only on this computer · 1 being transcribed').waitFor()
+  await page.getByText('2 recordings, plus 1 only on this computer').waitFor()
+  await page.locator('[data-library-row^="session:"]').getByText('Being transcribed').waitFor()
   const overflow = await page.locator('[data-recording-list]').evaluate((list) => list.scrollWidth - list.clientWidth)
   expect([overflow, await page.locator('main img').count()]).toEqual([0, 0])
   await expect.poll(() => page.evaluate(async () => (await desktopAPI.cache.getSessions()).length)).toBe(3)
@@ -63,9 +64,8 @@ test('a long list is walked by keyboard, and Back returns to the same place', as
   await page.getByRole('main').getByText('450 recordings, plus').waitFor()
   expect(await rows(page).count()).toBeLessThan(40)
 
-  await page.locator('h1').focus()
+  await rows(page).first().focus()
   for (const [key, name] of [
-    ['Tab', 'Notes to self'],
     ['ArrowDown', 'Recording 1'],
     ['PageDown', 'Recording 9'],
     ['Home', 'Notes to self'],
@@ -81,35 +81,43 @@ test('a long list is walked by keyboard, and Back returns to the same place', as
   await names(page).toContain('Recording 445')
 })
 
-test('a recording is deleted where it lives, after a question, and leaves every window', async () => {
-  const { app, page, cloud, account, audioPath } = await arrive((cloud, account) => seedTranscripts(cloud, account, 2))
+test('recordings go to the trash where they live, come back, and one kept here can go for good', async () => {
+  const { app, page, cloud, audioPath } = await arrive((cloud, account) => seedTranscripts(cloud, account, 2))
   const other = await app.openWindow('/transcripts')
   await names(other).toEqual(['Notes to self', 'Recording 1', 'Recording 2'])
   const answer = async (name: string) => {
-    await page.keyboard.press('Delete')
-    await page.getByRole('alertdialog').getByRole('button', { name }).click()
+    await page.getByRole('alertdialog').getByRole('button', { name, exact: true }).click()
     await page.getByRole('alertdialog').waitFor({ state: 'detached' })
   }
 
   await page.bringToFront()
-  await rows(page).first().focus()
-  await answer('Keep it')
+  await rows(page).first().press('Delete')
+  await answer('Cancel')
   await focusedName(page).toEqual(['Notes to self'])
-  await answer('Delete')
+  await page.keyboard.press('Delete')
+  await answer('Move to trash')
   await focusedName(page).toEqual(['Recording 1'])
-  expect(existsSync(audioPath)).toBe(false)
 
+  // Two are ticked by keyboard, and the service refuses one of them.
   cloud.fail({ kind: 'status', status: 503, method: 'DELETE', times: 1 })
-  await answer('Delete')
-  await page.getByText('The recording was not deleted').waitFor()
-  await focusedName(page).toEqual(['Recording 1'])
-  await answer('Delete')
+  for (const key of ['Space', 'ArrowDown', 'Shift+Space']) await page.keyboard.press(key)
+  await page.getByText('2 selected').waitFor()
+  await page.getByRole('button', { name: 'Move to trash' }).click()
+  await answer('Move to trash')
+  await page.getByText('1 recording could not be moved. Please try again.').waitFor()
+  await page.getByText('1 selected').waitFor()
+  for (const window of [page, other]) await names(window).toEqual(['Recording 1'])
 
-  for (const window of [page, other]) await names(window).toEqual(['Recording 2'])
-  expect((await cloud.call(account, 'GET', '/transcripts')).body).toMatchObject({
-    transcripts: [{ fileName: 'Recording 2' }],
-  })
-  await expect.poll(() => other.locator('[data-nav=all]').textContent()).toBe('All recordings1')
+  await page.getByRole('link', { name: 'Trash' }).click()
+  const row = (name: string) => page.getByRole('listitem').filter({ hasText: name })
+  await row('Recording 2').getByRole('button', { name: 'Restore' }).click()
+  await row('Recording 2').waitFor({ state: 'detached' })
+  expect(existsSync(audioPath)).toBe(true)
+  await row('Notes to self').getByRole('button', { name: 'Delete Notes to self forever' }).click()
+  await answer('Delete forever')
+  await page.getByText('The trash is empty').waitFor()
+  expect(existsSync(audioPath)).toBe(false)
+  await names(other).toEqual(['Recording 1', 'Recording 2'])
 })
 
 test('a cloud that is slow, talks nonsense or is away hides nothing that this computer knows', async () => {
@@ -149,7 +157,7 @@ test('with nothing to show, a failure is told as one and an empty library as emp
   const { page } = await launchApp({ apiUrl: cloud.url })
   await signIn(page, await cloud.createAccount())
   await page.locator('[data-nav=all]').click()
-  await page.getByRole('heading', { name: 'Your recordings could not be loaded' }).waitFor()
+  await page.getByRole('heading', { name: "Couldn't load your recordings" }).waitFor()
   cloud.clearFaults()
   await page.getByRole('button', { name: 'Try again' }).click()
   await page.getByRole('heading', { name: 'Nothing recorded yet' }).waitFor()

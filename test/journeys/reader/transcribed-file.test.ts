@@ -28,8 +28,8 @@ test('a transcribed file is translated, is listed as waiting to sync, and leaves
   const [said = '', translated = ''] = [file.segments[0]?.text, file.translatedSegments?.[0]?.text]
   expect(['', said]).not.toContain(translated)
 
-  const listed = page.locator('[data-recording-list] a')
-  await listed.getByText('Pending sync').waitFor()
+  const listed = page.locator('[data-row-title]')
+  await page.locator('[data-recording-list]').getByText('On its way to the cloud').waitFor()
   await page.getByText('Online, 1 to sync').waitFor()
   await page.getByText('1 waiting').waitFor()
 
@@ -44,8 +44,12 @@ test('a transcribed file is translated, is listed as waiting to sync, and leaves
   const traces = () => [said, translated, 'zeppelin'].flatMap((words) => filesHolding(app.userDataDir, words))
   expect(traces()).not.toEqual([])
   await listed.press('Delete')
-  await page.getByRole('alertdialog').getByRole('button', { name: 'Delete' }).click()
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Move to trash' }).click()
   await listed.waitFor({ state: 'detached' })
+  await page.getByRole('link', { name: 'Trash' }).click()
+  await page.getByRole('button', { name: /^Delete .* forever$/ }).click()
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Delete forever' }).click()
+  await page.getByText('The trash is empty').waitFor()
   await page.getByText('Online', { exact: true }).waitFor()
   expect(readdirSync(join(app.userDataDir, 'offline-staging'))).toEqual([])
   expect(existsSync(source)).toBe(true)

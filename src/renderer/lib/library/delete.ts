@@ -12,20 +12,17 @@ import { useMutation } from '@tanstack/react-query'
 import type { Transcript } from './entries'
 import { writeThrough } from './write-through'
 
-const otherWindows = channelToOtherWindows<string>('quorvel-deleted-recordings')
+const otherWindows = channelToOtherWindows<string[]>('quorvel-deleted-recordings')
 
 export function useDeleteTranscript() {
   return useMutation({
     mutationFn: deleteTranscriptUniversal,
-    onSuccess: (_, id) => {
-      forgetRecording(id)
-      otherWindows.broadcast(id)
-    },
+    onSuccess: (_, id) => forgetRecordings([id]),
   })
 }
 
 export function followDeletions(): Unsubscribe {
-  return otherWindows.listen(forgetRecording)
+  return otherWindows.listen(forgetHere)
 }
 
 /** Deletes a recording for good, here and in the account. */
@@ -42,13 +39,18 @@ export async function deleteTranscriptUniversal(id: string): Promise<void> {
   await desktop.meeting.forgetCloudMeeting(id).catch(logFailure('[Library] the notes of a deleted meeting stay:'))
 }
 
-function forgetRecording(id: string): void {
-  queryClient.setQueryData<Transcript[]>(queryKeys.transcripts, (rows) =>
-    rows?.filter((row) => !isSameRecording(row.id, id)),
-  )
+/** They were deleted, or moved to the trash. No window goes on showing them. */
+export function forgetRecordings(ids: string[]): void {
+  forgetHere(ids)
+  otherWindows.broadcast(ids)
+}
+
+function forgetHere(ids: string[]): void {
+  const hasGone = (shown: string) => ids.some((id) => isSameRecording(shown, id))
+  queryClient.setQueryData<Transcript[]>(queryKeys.transcripts, (rows) => rows?.filter(({ id }) => !hasGone(id)))
   void queryClient.resetQueries({
     queryKey: queryKeys.transcriptDetails,
-    predicate: ({ queryKey }) => isSameRecording(String(queryKey[1]), id),
+    predicate: ({ queryKey }) => hasGone(String(queryKey[1])),
   })
   // This also drops a read that began before the deletion, which would bring the row back.
   for (const queryKey of [queryKeys.transcripts, queryKeys.sessions, queryKeys.userStats]) {

@@ -1,18 +1,520 @@
-import { ComingPage } from '@renderer/components/page/ComingPage'
-import { useCollections } from '@renderer/lib/collections/queries'
-import { useT } from '@renderer/lib/i18n'
-import { useParams } from 'react-router'
+import { CollectionFormDialog } from '@renderer/components/collections/CollectionFormDialog'
+import { kindKey } from '@renderer/components/collections/kinds'
+import { startRecordingsDrag } from '@renderer/components/collections/recordings-drag'
+import { SkeletonRows } from '@renderer/components/library/DayHeading'
+import { LibraryList } from '@renderer/components/library/LibraryList'
+import { useSelection } from '@renderer/components/library/selection'
+import { PageTemplate } from '@renderer/components/page/PageTemplate'
+import { Button } from '@renderer/components/ui/Button'
+import { ConfirmDialog } from '@renderer/components/ui/ConfirmDialog'
+import { cn } from '@renderer/components/ui/cn'
+import {
+  DropdownMenu,
+  DropdownMenuContent,
+  DropdownMenuItem,
+  DropdownMenuTrigger,
+} from '@renderer/components/ui/DropdownMenu'
+import { EmptyState } from '@renderer/components/ui/EmptyState'
+import { IconButton } from '@renderer/components/ui/IconButton'
+import { Tabs, TabsContent, TabsList, TabsTrigger } from '@renderer/components/ui/Tabs'
+import { useBusyAction } from '@renderer/components/ui/use-busy-action'
+import { useOwnWidth } from '@renderer/components/ui/use-own-width'
+import { collectionSwatch, SWATCH_CLASS } from '@renderer/lib/collections/colors'
+import { canFileRecording, splitForFiling } from '@renderer/lib/collections/memberships'
+import { useMixedFiling } from '@renderer/lib/collections/mixed-filing'
+import {
+  useCollectionActions,
+  useCollections,
+  useCollectionsOverview,
+  useLocalCollectionActions,
+} from '@renderer/lib/collections/queries'
+import { startCollectionChat } from '@renderer/lib/collections/requests'
+import { friendlyErrorMessage, statusOf } from '@renderer/lib/errors/friendly'
+import { commonWords, useT } from '@renderer/lib/i18n'
+import { buildLibraryItems, collectionHref, type LibraryItem } from '@renderer/lib/library-list/items'
+import { DEFAULT_LIBRARY_STATE, filterLibraryItems } from '@renderer/lib/library-list/state'
+import { useLibraryItems, useLibraryNames } from '@renderer/lib/library-list/use-library-items'
+import { openRecording } from '@renderer/lib/navigation/open-recording'
+import { notify } from '@renderer/lib/notify'
+import type { Collection, CollectionOverview, CollectionPageReply } from '@shared/cloud/collections'
+import { ArrowLeft, Ellipsis, MessageCircle, Pencil, Plus, X } from 'lucide-react'
+import { type ReactNode, useMemo, useState } from 'react'
+import { Link, useNavigate, useParams, useSearchParams } from 'react-router'
+import { AddRecordingsDialog } from './AddRecordingsDialog'
+import { CollectionSide, FiledByCard } from './CollectionSide'
+import { actionItemsColumnBeside, COLLECTION_TABS, type CollectionTab, shownTab, stripTabs } from './model'
+import { ActionItemsPanel, openItemsLabel, PeoplePanel, SuggestionsPanel } from './panels'
+import { TargetDialog, type TargetQuestion } from './TargetDialog'
+import { useCollectionPage } from './use-collection'
 import { collectionsWords } from './words'
+
+const TAB_WORDS = {
+  recordings: 'v2CollectionsTabRecordings',
+  actions: 'v2CollectionsTabActions',
+  people: 'v2CollectionsTabPeople',
+  suggestions: 'v2CollectionsTabSuggestions',
+  about: 'v2CollectionsTabAbout',
+} as const
+
+const NOTHING_OPEN: Omit<CollectionOverview, 'projectId'> = { actionItems: [], actionItemsTotal: 0, suggestions: [] }
 
 export default function CollectionPage() {
   const { t } = useT(collectionsWords)
-  const { id } = useParams()
-  const collection = useCollections().collections.find((each) => each.id === id)
+  const common = useT(commonWords)
+  const { id = '' } = useParams()
+  const pages = useCollectionPage(id)
+  const known = useCollections().collections.find((each) => each.id === id)
+  const [first] = pages.data?.pages ?? []
+  const collection = first?.project ?? known
+  const isGone = statusOf(pages.error) === 404 || Boolean(collection?.deleted_at)
+
+  if (collection && first && !isGone) return <Page key={id} collection={collection} pages={pages} />
   return (
-    <ComingPage
-      title={collection?.name ?? t('comingCollection')}
-      heading={t('comingCollectionTitle')}
-      description={t('comingCollectionBody')}
+    <PageTemplate title={collection?.name ?? t('v2CollectionsSidebarTitle')} actions={<BackLink />}>
+      {isGone ? (
+        <EmptyState
+          title={t('v2CollectionsNotFound')}
+          description={t('v2CollectionsNotFoundBody')}
+          className="my-[12%]"
+        />
+      ) : pages.error ? (
+        <EmptyState
+          role="alert"
+          title={t('v2CollectionsLoadFailed')}
+          description={friendlyErrorMessage(pages.error)}
+          action={<Button onClick={() => void pages.refetch()}>{common.t('tryAgain')}</Button>}
+          className="my-[12%]"
+        />
+      ) : (
+        <SkeletonRows />
+      )}
+    </PageTemplate>
+  )
+}
+
+export function BackLink() {
+  const { t } = useT(collectionsWords)
+  return (
+    <Button asChild variant="ghost" size="sm" className="-ms-2.5">
+      <Link to="/collections">
+        <ArrowLeft className="size-4 rtl:-scale-x-100" />
+        {t('v2CollectionsSidebarTitle')}
+      </Link>
+    </Button>
+  )
+}
+
+interface PageProps {
+  collection: Collection
+  pages: ReturnType<typeof useCollectionPage>
+}
+
+function Page({ collection, pages }: PageProps) {
+  const { t } = useT(collectionsWords)
+  const { width, ref } = useOwnWidth()
+  const isBeside = actionItemsColumnBeside(width)
+  const [query, setQuery] = useSearchParams()
+  const wanted = COLLECTION_TABS.find((tab) => tab === query.get('tab')) ?? 'recordings'
+  const tab = shownTab(wanted, isBeside)
+  const overview = useCollectionsOverview(collection.id).data ?? { ...NOTHING_OPEN, projectId: collection.id }
+  const library = useLibraryItems()
+  const members = useMembers(collection, pages, library.items)
+  const [first] = pages.data?.pages ?? []
+
+  function showTab(next: string) {
+    setQuery((current) => {
+      const changed = new URLSearchParams(current)
+      changed.delete('tab')
+      if (next !== 'recordings') changed.set('tab', next)
+      return changed
+    })
+  }
+
+  const counts: Partial<Record<CollectionTab, string>> = {
+    recordings: String(members.inCloud + members.local.length),
+    actions: openItemsLabel(overview),
+    suggestions: String(overview.suggestions.length),
+  }
+  const side = (
+    <CollectionSide
+      collection={collection}
+      people={first?.people ?? []}
+      addedByHand={first?.addedByHand}
+      dates={members.dates}
     />
+  )
+
+  return (
+    <div ref={ref} className="@container/collection flex min-h-0 flex-1 flex-col px-gutter pt-3">
+      <Header collection={collection} members={members} items={library.items} />
+      <Tabs value={tab} onValueChange={showTab} className="flex min-h-0 flex-1 flex-col">
+        <TabsList aria-label={collection.name} className="-mx-gutter border-b px-gutter">
+          {stripTabs(isBeside).map((each) => (
+            <TabsTrigger key={each} value={each}>
+              {t(TAB_WORDS[each])}
+              {counts[each] && counts[each] !== '0' && (
+                <span
+                  className={cn(
+                    'rounded-round bg-muted px-1.75 text-note tabular-nums',
+                    each === 'suggestions' && 'bg-aibg text-aitx',
+                  )}
+                >
+                  {counts[each]}
+                </span>
+              )}
+            </TabsTrigger>
+          ))}
+        </TabsList>
+        <div
+          className={cn(
+            'grid min-h-0 flex-1 gap-8',
+            isBeside ? 'grid-cols-[5fr_3fr_2fr]' : '@4xl/collection:grid-cols-[minmax(0,1fr)_264px]',
+          )}
+        >
+          <TabsContent value={tab} className="flex min-h-0 min-w-0 flex-col pt-3 outline-none">
+            {tab === 'recordings' && <Recordings collection={collection} members={members} pages={pages} />}
+            {tab !== 'recordings' && (
+              <div className="-me-gutter min-h-0 flex-1 overflow-y-auto px-2 pe-gutter pb-8">
+                {tab === 'actions' && <ActionItemsPanel overview={overview} />}
+                {tab === 'people' && <PeoplePanel people={first?.people ?? []} />}
+                {tab === 'suggestions' && (
+                  <SuggestionsPanel collection={collection} suggestions={overview.suggestions} />
+                )}
+                {tab === 'about' && <About collection={collection} addedByHand={first?.addedByHand} side={side} />}
+              </div>
+            )}
+          </TabsContent>
+          {isBeside && (
+            <section className="min-h-0 overflow-y-auto px-2 pt-4 pb-8">
+              <h2 className="mb-2 font-strong">
+                {t('v2CollectionsTabActions')} <span className="text-tx3">{counts.actions}</span>
+              </h2>
+              <ActionItemsPanel overview={overview} />
+            </section>
+          )}
+          <aside className="hidden min-h-0 overflow-y-auto pt-5 pb-8 @4xl/collection:block">{side}</aside>
+        </div>
+      </Tabs>
+    </div>
+  )
+}
+
+type Members = ReturnType<typeof useMembers>
+
+/** The recordings of the account come page by page, those kept here from the library. */
+function useMembers(collection: Collection, pages: PageProps['pages'], library: readonly LibraryItem[]) {
+  const names = useLibraryNames()
+  return useMemo(() => {
+    const rows = pages.data?.pages.flatMap(({ recordings }) => recordings) ?? []
+    const cloud = buildLibraryItems({ transcripts: rows, sessions: [] }, names)
+    const isIn = (item: LibraryItem) => item.collections.some(({ id }) => id === collection.id)
+    const inLibrary = library.filter(isIn)
+    const local = inLibrary.filter(({ isLocal }) => isLocal)
+    return {
+      items: filterLibraryItems([...local, ...cloud], DEFAULT_LIBRARY_STATE).map((item) => ({
+        ...item,
+        // That they are in this one goes without saying.
+        collections: item.collections.filter(({ id }) => id !== collection.id),
+      })),
+      local,
+      inCloud: pages.data?.pages.at(-1)?.pagination.total ?? cloud.length,
+      keys: new Set([...inLibrary, ...cloud].map(({ key }) => key)),
+      dates: inLibrary.map(({ createdAt }) => createdAt),
+    }
+  }, [collection.id, pages.data, library, names])
+}
+
+interface HeaderProps {
+  collection: Collection
+  members: Members
+  items: readonly LibraryItem[]
+}
+
+function Header({ collection, members, items }: HeaderProps) {
+  const { t } = useT(collectionsWords)
+  const navigate = useNavigate()
+  const { collections } = useCollections()
+  const { deleteCollection, mergeCollection } = useCollectionActions()
+  const local = useLocalCollectionActions()
+  const [dialog, setDialog] = useState<'edit' | 'add' | 'delete' | null>(null)
+  const [merge, setMerge] = useState<TargetQuestion | null>(null)
+  const { name } = collection
+  const { stagingIds } = splitForFiling(members.local)
+  const close = () => setDialog(null)
+
+  const places =
+    members.local.length > 0 || members.inCloud === 0
+      ? t('v2CollectionsPlaces', { cloud: members.inCloud, here: members.local.length })
+      : t('v2CollectionsPlacesCloud', { cloud: members.inCloud })
+
+  async function mergeInto(target: Collection) {
+    const { into } = await mergeCollection(collection.id, target.id)
+    if (stagingIds.length > 0) {
+      const follow = () => local.add(into.id, stagingIds)
+      try {
+        await follow().catch(follow)
+      } catch (error) {
+        console.warn('[collection] local rows did not follow the merge', error)
+        notify('error', t('v2ShellCollectionSaveFailed', { name: into.name }))
+      }
+    }
+    notify('success', t('v2CollectionsMergedToast', { into: into.name, name }))
+    void navigate(collectionHref(into.id), { replace: true })
+  }
+
+  async function remove() {
+    try {
+      await deleteCollection(collection.id)
+    } catch (error) {
+      console.warn('[collection] the delete failed', error)
+      notify('error', t('v2CollectionsDeleteFailed'))
+      return
+    }
+    if (stagingIds.length > 0) {
+      await local.remove(collection.id, stagingIds).catch((error: unknown) => {
+        console.warn('[collection] local rows of a deleted collection stay until the next reconcile', error)
+      })
+    }
+    notify('success', t('v2CollectionsDeletedToast', { name }))
+    void navigate('/collections', { replace: true })
+  }
+
+  return (
+    <header className="flex flex-col gap-1 pb-2">
+      <div className="flex items-center">
+        <BackLink />
+        <Button variant="ghost" size="sm" className="ms-auto" onClick={() => setDialog('edit')}>
+          <Pencil className="size-4" />
+          {t('v2CollectionsEdit')}
+        </Button>
+        <DropdownMenu>
+          <DropdownMenuTrigger asChild>
+            <IconButton size="sm" label={t('v2CollectionsMore')}>
+              <Ellipsis />
+            </IconButton>
+          </DropdownMenuTrigger>
+          <DropdownMenuContent align="end">
+            <DropdownMenuItem
+              onSelect={() =>
+                setMerge({
+                  title: t('v2CollectionsMergeTitle', { name }),
+                  description: t('v2CollectionsMergeBody', { name }),
+                  confirmText: t('v2CollectionsMerge'),
+                  run: mergeInto,
+                })
+              }
+            >
+              {t('v2CollectionsMergeInto')}
+            </DropdownMenuItem>
+            <DropdownMenuItem variant="destructive" onSelect={() => setDialog('delete')}>
+              {t('v2CollectionsDelete')}
+            </DropdownMenuItem>
+          </DropdownMenuContent>
+        </DropdownMenu>
+      </div>
+      <div className="flex flex-wrap items-center gap-x-4 gap-y-2">
+        <div className="min-w-60 flex-1">
+          <h1 tabIndex={-1} className="flex items-center gap-3 font-strong text-title outline-none">
+            <span
+              title={t(kindKey(collection.kind))}
+              className={cn('size-3 shrink-0 rounded-[3px]', SWATCH_CLASS[collectionSwatch(collection)])}
+            />
+            <bdi className="wrap-anywhere line-clamp-2">{name}</bdi>
+          </h1>
+          <p className="wrap-anywhere text-tx2">{[collection.brief, places].filter(Boolean).join(' · ')}</p>
+        </div>
+        <Button onClick={() => setDialog('add')}>
+          <Plus className="size-4" />
+          {t('v2CollectionsAdd')}
+        </Button>
+        <AskButton collection={collection} members={members} />
+      </div>
+      <CollectionFormDialog
+        open={dialog === 'edit'}
+        onOpenChange={close}
+        collection={collection}
+        collections={collections}
+      />
+      <AddRecordingsDialog
+        open={dialog === 'add'}
+        onOpenChange={close}
+        collection={collection}
+        items={items}
+        memberKeys={members.keys}
+        onAdded={(count) => notify('success', t('v2CollectionsAddedToast', { count }))}
+      />
+      <ConfirmDialog
+        open={dialog === 'delete'}
+        onOpenChange={close}
+        variant="destructive"
+        title={t('v2CollectionsDeleteTitle', { name })}
+        description={t('v2CollectionsDeleteBody')}
+        confirmText={t('v2CollectionsDelete')}
+        onConfirm={remove}
+      />
+      <TargetDialog question={merge} from={collection} onClose={() => setMerge(null)} />
+    </header>
+  )
+}
+
+/** A chat about everything of the collection that is in the cloud. Its request names only the collection. */
+function AskButton({ collection, members }: Pick<HeaderProps, 'collection' | 'members'>) {
+  const { t } = useT(collectionsWords)
+  const navigate = useNavigate()
+  const noteId = `ask-note-${collection.id}`
+  const isEmpty = members.inCloud === 0
+  const [hasFailed, setFailed] = useState(false)
+  const [ask, isAsking] = useBusyAction(async () => {
+    if (isEmpty) return
+    setFailed(false)
+    try {
+      const chatId = await startCollectionChat(collection.id, collection.name)
+      void navigate(`/ask/${encodeURIComponent(chatId)}`)
+    } catch (error) {
+      console.warn('[collection] could not start the chat', collection.id, error)
+      setFailed(true)
+    }
+  })
+  const note = hasFailed
+    ? t('v2CollectionsAskFailed')
+    : isEmpty
+      ? t('v2CollectionsAskEmpty')
+      : members.local.length > 0 && t('v2CollectionsAskLeavesOut', { count: members.local.length })
+  return (
+    <>
+      <Button
+        variant="main"
+        loading={isAsking}
+        aria-disabled={isEmpty}
+        aria-describedby={note ? noteId : undefined}
+        onClick={() => void ask()}
+        className="max-w-full aria-disabled:opacity-50"
+      >
+        <MessageCircle className="size-4" />
+        <bdi className="truncate">{t('v2CollectionsAsk', { name: collection.name })}</bdi>
+      </Button>
+      {note && (
+        <p
+          id={noteId}
+          role={hasFailed ? 'alert' : undefined}
+          className={cn('w-full text-end text-small', hasFailed ? 'text-bad' : 'text-tx3')}
+        >
+          {note}
+        </p>
+      )}
+    </>
+  )
+}
+
+function Recordings({ collection, members, pages }: PageProps & { members: Members }) {
+  const { t } = useT(collectionsWords)
+  const navigate = useNavigate()
+  const { takeOutOf, transfer } = useMixedFiling()
+  const selection = useSelection(members.items)
+  const { ticked, untick } = selection
+  const [question, setQuestion] = useState<TargetQuestion | null>(null)
+  const actions = useMemo(
+    () => ({ onOpen: ({ transcriptId }: LibraryItem) => transcriptId && openRecording(navigate, transcriptId) }),
+    [navigate],
+  )
+
+  const [takeOut, isTakingOut] = useBusyAction(async () => {
+    const { error, done } = await takeOutOf(collection.id, ticked)
+    if (error || done === 0) return void notify('error', t('v2CollectionsRemoveFailed'))
+    untick()
+    notify('success', t('v2CollectionsRemovedFrom', { name: collection.name }))
+  })
+
+  const askForTarget = (action: 'move' | 'copy') =>
+    setQuestion({
+      title: t(action === 'move' ? 'v2CollectionsMoveTitle' : 'v2CollectionsCopyTitle', { count: ticked.length }),
+      confirmText: t(action === 'move' ? 'v2CollectionsTargetMove' : 'v2CollectionsTargetCopy'),
+      async run({ id, name }) {
+        const { error } = await transfer(action, { fromId: collection.id, toId: id }, ticked)
+        if (error) throw error
+        untick()
+        const toast =
+          action === 'move'
+            ? t('v2CollectionsMovedTo', { name })
+            : t('v2LibrarySuggestionAddedTo', { collection: name })
+        notify('success', toast)
+      },
+    })
+
+  if (members.items.length === 0)
+    return <EmptyState accent title={t('v2CollectionsNoRecordings')} className="my-auto" />
+  return (
+    <>
+      <LibraryList
+        label={t('v2CollectionsTabRecordings')}
+        items={members.items}
+        layout="list"
+        selection={selection}
+        actions={actions}
+        onToggleAll={selection.toggleAll}
+        canFile={canFileRecording}
+        onDrag={(event, item) =>
+          startRecordingsDrag(event, selection.checked.has(item.key) ? ticked : [item], collection.id)
+        }
+        onNearEnd={() => {
+          if (pages.hasNextPage && !pages.isFetching) void pages.fetchNextPage()
+        }}
+      />
+      {ticked.length > 0 && (
+        <div
+          role="toolbar"
+          aria-label={t('v2CollectionsSelected', { count: ticked.length })}
+          className="absolute inset-x-0 bottom-5 z-dock mx-auto flex w-fit max-w-[calc(100%-24px)] animate-panel-in flex-wrap items-center gap-0.5 rounded-menu bg-pop px-2 py-1.5 shadow-pop [--from-y:8px]"
+        >
+          <span role="status" className="px-2.5 font-strong tabular-nums">
+            {t('v2CollectionsSelected', { count: ticked.length })}
+          </span>
+          <BarButton onClick={() => askForTarget('move')}>{t('v2CollectionsMove')}</BarButton>
+          <BarButton onClick={() => askForTarget('copy')}>{t('v2CollectionsCopy')}</BarButton>
+          <BarButton loading={isTakingOut} onClick={() => void takeOut()}>
+            {t('v2CollectionsTakeOut')}
+          </BarButton>
+          <IconButton label={t('v2CollectionsClear')} onClick={() => untick()}>
+            <X />
+          </IconButton>
+        </div>
+      )}
+      <TargetDialog question={question} from={collection} onClose={() => setQuestion(null)} />
+    </>
+  )
+}
+
+function BarButton(props: { loading?: boolean; onClick(): void; children: ReactNode }) {
+  return <Button variant="ghost" className="px-2.5" {...props} />
+}
+
+interface AboutProps {
+  collection: Collection
+  addedByHand?: CollectionPageReply['addedByHand']
+  side: ReactNode
+}
+
+/** On a narrow page also what stands beside the recordings on a wide one. */
+function About({ collection, addedByHand, side }: AboutProps) {
+  const { t } = useT(collectionsWords)
+  return (
+    <div className="flex max-w-150 flex-col gap-7">
+      {collection.brief && (
+        <section>
+          <h2 className="mb-1 font-strong">{t('v2CollectionsAboutBrief')}</h2>
+          <p className="wrap-anywhere text-tx2">{collection.brief}</p>
+        </section>
+      )}
+      {collection.aliases.length > 0 && (
+        <section>
+          <h2 className="mb-1 font-strong">{t('v2CollectionsAboutNames')}</h2>
+          <p className="wrap-anywhere text-tx2">{collection.aliases.join(', ')}</p>
+        </section>
+      )}
+      <div className="@4xl/collection:hidden">{side}</div>
+      <div className="hidden @4xl/collection:block">
+        <FiledByCard collection={collection} addedByHand={addedByHand} />
+      </div>
+    </div>
   )
 }

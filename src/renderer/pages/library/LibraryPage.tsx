@@ -1,16 +1,302 @@
-import { ComingPage } from '@renderer/components/page/ComingPage'
-import { useT } from '@renderer/lib/i18n'
-import { useSearchParams } from 'react-router'
-import { LibraryView } from './LibraryView'
-import { viewNamed } from './views'
+import { AddToCollectionPanel } from '@renderer/components/collections/AddToCollectionPanel'
+import { startRecordingsDrag } from '@renderer/components/collections/recordings-drag'
+import { SkeletonRows } from '@renderer/components/library/DayHeading'
+import { LibraryList } from '@renderer/components/library/LibraryList'
+import type { RowActions } from '@renderer/components/library/rows'
+import { useSelection } from '@renderer/components/library/selection'
+import { PageTemplate } from '@renderer/components/page/PageTemplate'
+import { Button } from '@renderer/components/ui/Button'
+import { ConfirmDialog } from '@renderer/components/ui/ConfirmDialog'
+import { cn } from '@renderer/components/ui/cn'
+import { EmptyState } from '@renderer/components/ui/EmptyState'
+import { NotificationBanner } from '@renderer/components/ui/NotificationBanner'
+import { useOwnWidth } from '@renderer/components/ui/use-own-width'
+import { canFileRecording } from '@renderer/lib/collections/memberships'
+import { useCollections } from '@renderer/lib/collections/queries'
+import { friendlyErrorMessage } from '@renderer/lib/errors'
+import { commonWords, type MessageKey, useT } from '@renderer/lib/i18n'
+import { useLibraryCounts } from '@renderer/lib/library/counts'
+import type { LibraryItem } from '@renderer/lib/library-list/items'
+import {
+  activeFilterCount,
+  filterLibraryItems,
+  headerTotal,
+  type LibraryLayout,
+  type LibraryState,
+  type LibraryViewName,
+  matchesView,
+  readLibraryState,
+  useCompanyTranscripts,
+  writeLibraryState,
+} from '@renderer/lib/library-list/state'
+import { type LibraryItems, useLibraryItems } from '@renderer/lib/library-list/use-library-items'
+import { openRecording } from '@renderer/lib/navigation/open-recording'
+import { PLACES } from '@renderer/lib/navigation/places'
+import { CloudOff, Trash2 } from 'lucide-react'
+import { useCallback, useDeferredValue, useEffect, useEffectEvent, useMemo, useState } from 'react'
+import { Link, useNavigate, useSearchParams } from 'react-router'
+import { LibraryFilters } from './LibraryFilters'
+import { LibraryPreview } from './LibraryPreview'
+import { LibraryTrash } from './LibraryTrash'
+import { LibraryWeek } from './LibraryWeek'
+import { SelectionBar, TrashQuestion } from './SelectionBar'
+import { LibrarySuggestions } from './suggestions/LibrarySuggestions'
+import { useBulkActions, useRetry } from './use-bulk-actions'
 import { libraryPageWords } from './words'
 
+type Key = MessageKey<typeof libraryPageWords>
+
+const TITLES: Record<LibraryViewName, Key> = {
+  all: PLACES.all.label,
+  meetings: PLACES.meetings.label,
+  imports: PLACES.imports.label,
+  local: PLACES.local.label,
+  shared: PLACES.shared.label,
+  people: PLACES.people.label,
+  suggestions: PLACES.suggestions.label,
+  trash: 'v2LibraryTrash',
+}
+
+const NO_ITEMS: LibraryItem[] = []
+
+const TYPING_PAUSE_MS = 300
+
+/** From this width of the page on, what is picked stands beside the list. */
+export const LIBRARY_PREVIEW_FROM = 1600
+
+export function previewPaneShown(width: number, layout: LibraryLayout, view: LibraryViewName): boolean {
+  return width >= LIBRARY_PREVIEW_FROM && layout !== 'week' && view !== 'trash' && view !== 'suggestions'
+}
+
 export default function LibraryPage() {
+  const [query, setQuery] = useSearchParams()
+  const state = useMemo(() => readLibraryState(query), [query])
+  const change = useCallback(
+    (changes: Partial<LibraryState>, options?: { replace: boolean }) =>
+      setQuery((current) => writeLibraryState({ ...readLibraryState(current), ...changes }, current), options),
+    [setQuery],
+  )
+  if (state.view === 'trash') return <LibraryTrash />
+  if (state.view === 'suggestions') return <LibrarySuggestions />
+  return <Library state={state} change={change} />
+}
+
+interface LibraryProps {
+  state: LibraryState
+  change(changes: Partial<LibraryState>, options?: { replace: boolean }): void
+}
+
+/** The text as it is typed. The address follows once the person pauses, without the blanks around it. */
+function useTypedText(address: string, write: (q: string) => void) {
+  const [text, setText] = useState({ typed: address, address, written: address })
+  // Back, or a link, has changed the address.
+  if (text.address !== address) setText({ ...text, address, typed: address === text.written ? text.typed : address })
+  const { typed, written } = text
+  const writeSettled = useEffectEvent(() => {
+    if (typed.trim() === written) return
+    setText((current) => ({ ...current, written: typed.trim() }))
+    write(typed)
+  })
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each letter starts the wait anew
+  useEffect(() => {
+    const timer = setTimeout(writeSettled, TYPING_PAUSE_MS)
+    return () => clearTimeout(timer)
+  }, [typed])
+  return [typed, (next: string) => setText((current) => ({ ...current, typed: next }))] as const
+}
+
+function Library({ state: address, change }: LibraryProps) {
   const { t } = useT(libraryPageWords)
-  const [query] = useSearchParams()
-  const view = viewNamed(query.get('in') ?? '')
-  if ('coming' in view) {
-    return <ComingPage title={t(view.title)} heading={t(view.coming[0])} description={t(view.coming[1])} />
+  const [typed, setTyped] = useTypedText(address.q, (q) => change({ q }, { replace: true }))
+  const state = useMemo(() => ({ ...address, q: typed }), [address, typed])
+  const library = useLibraryItems()
+  const scope = useCollections().collections.find(({ id }) => id === state.collectionScope) ?? null
+  const companyIds = useCompanyTranscripts(state.company)
+  const { width, ref } = useOwnWidth()
+  const navigate = useNavigate()
+  const [previewedKey, setPreviewedKey] = useState<string | null>(null)
+
+  // A letter in the search field shows before the list has followed.
+  const shownState = useDeferredValue(state)
+  const shown = useMemo(
+    () => filterLibraryItems(library.items, shownState, null, companyIds),
+    [library.items, shownState, companyIds],
+  )
+  // A week has nothing to tick.
+  const selection = useSelection(state.layout === 'week' ? NO_ITEMS : shown)
+  const bulk = useBulkActions(selection.untick)
+  const [toTrash, setToTrash] = useState<LibraryItem[] | null>(null)
+  const [toFile, setToFile] = useState<{ items: LibraryItem[]; anchor: HTMLElement } | null>(null)
+  const [toRetry, setToRetry] = useState<LibraryItem | null>(null)
+  const hasPane = previewPaneShown(width, state.layout, state.view)
+  const previewed = shown.find(({ key }) => key === previewedKey) ?? null
+
+  const actions = useMemo((): RowActions => {
+    const onOpen = ({ transcriptId }: LibraryItem) => transcriptId && openRecording(navigate, transcriptId)
+    const preview = { selectedKey: previewed?.key ?? null, onSelect: ({ key }: LibraryItem) => setPreviewedKey(key) }
+    const onAddToCollection = (item: LibraryItem, anchor: HTMLElement) => setToFile({ items: [item], anchor })
+    return { onOpen, onRetry: setToRetry, onAddToCollection, preview: hasPane ? preview : undefined }
+  }, [navigate, hasPane, previewed])
+
+  const title = scope?.name ?? t(TITLES[state.view])
+  const trash = (
+    <Button asChild variant="ghost">
+      <Link to="/transcripts?in=trash">
+        <Trash2 />
+        {t('v2LibraryTrash')}
+      </Link>
+    </Button>
+  )
+  return (
+    <PageTemplate
+      fillsHeight
+      title={title}
+      subtitle={<CountLine state={state} library={library} shown={shown} />}
+      actions={trash}
+    >
+      <div ref={ref} className="flex min-h-0 flex-1 flex-col">
+        {library.isStale && <StaleNotice library={library} />}
+        <LibraryFilters state={state} change={change} onText={setTyped} items={library.items} />
+        <div className="flex min-h-0 flex-1">
+          <div className={cn('flex min-w-0 flex-1 flex-col', hasPane && 'pe-gutter')}>
+            <ListBody
+              {...{ title, state, change, library, shown, selection, actions }}
+              onDelete={(item) => setToTrash([item])}
+            />
+          </div>
+          {hasPane && <LibraryPreview key={previewed?.key} item={previewed} />}
+        </div>
+      </div>
+      <SelectionBar
+        ticked={selection.ticked}
+        actions={bulk}
+        scope={scope}
+        onAddToCollection={(anchor) => setToFile({ items: selection.ticked, anchor })}
+        onTrash={setToTrash}
+        onClear={() => selection.untick()}
+      />
+      {toFile && <AddToCollectionPanel {...toFile} onClose={() => setToFile(null)} />}
+      <TrashQuestion items={toTrash} onConfirm={bulk.trash} onClose={() => setToTrash(null)} />
+      <RetryQuestion item={toRetry} onClose={() => setToRetry(null)} />
+    </PageTemplate>
+  )
+}
+
+interface ListBodyProps extends LibraryProps {
+  title: string
+  library: LibraryItems
+  shown: LibraryItem[]
+  selection: ReturnType<typeof useSelection>
+  actions: RowActions
+  onDelete(item: LibraryItem): void
+}
+
+function ListBody({ title, state, change, library, shown, selection, actions, onDelete }: ListBodyProps) {
+  const { t } = useT(libraryPageWords)
+  const common = useT(commonWords)
+  const centred = 'my-auto pb-[12%]'
+  if (library.isError) {
+    return (
+      <EmptyState
+        role="alert"
+        title={t('v2LibraryLoadFailed')}
+        description={friendlyErrorMessage(library.error)}
+        action={<Button onClick={library.refetch}>{common.t('tryAgain')}</Button>}
+        className={centred}
+      />
+    )
   }
-  return <LibraryView view={view} />
+  if (state.layout === 'week') return <LibraryWeek items={shown} state={state} change={change} />
+  if (shown.length > 0) {
+    return (
+      <LibraryList
+        key={`${state.view} ${state.collectionScope} ${state.layout}`}
+        label={title}
+        items={shown}
+        layout={state.layout}
+        selection={selection}
+        actions={actions}
+        onToggleAll={selection.toggleAll}
+        canFile={canFileRecording}
+        onDrag={(event, item) =>
+          startRecordingsDrag(event, selection.checked.has(item.key) ? selection.ticked : [item], null)
+        }
+        onDelete={onDelete}
+      />
+    )
+  }
+  if (!library.loaded) return <SkeletonRows />
+  if (activeFilterCount(state) > 0 || state.company) {
+    const clear = () =>
+      change({ source: 'any', collection: 'any', person: null, status: 'any', kept: 'any', q: '', company: null })
+    return (
+      <EmptyState
+        title={t('v2LibraryNoMatch')}
+        action={<Button onClick={clear}>{t('v2LibraryClearFilters')}</Button>}
+        className={centred}
+      />
+    )
+  }
+  const record = (
+    <Button asChild>
+      <Link to={PLACES.record.href}>{t(PLACES.record.label)}</Link>
+    </Button>
+  )
+  return <EmptyState accent title={t(emptyText(state))} action={record} className={centred} />
+}
+
+function emptyText({ view, collectionScope }: LibraryState): Key {
+  if (view === 'shared') return 'v2LibraryEmptyShared'
+  if (view === 'local') return 'v2LibraryEmptyLocal'
+  return view === 'all' && !collectionScope ? 'v2LibraryEmptyAll' : 'v2LibraryEmptyScope'
+}
+
+function RetryQuestion({ item, onClose }: { item: LibraryItem | null; onClose(): void }) {
+  const { t } = useT(libraryPageWords)
+  const retry = useRetry()
+  return (
+    <ConfirmDialog
+      open={item !== null}
+      onOpenChange={onClose}
+      title={t('v2LibraryRetryTitle')}
+      description={t('v2LibraryRetryBody')}
+      confirmText={t('v2LibraryRetry')}
+      onConfirm={() => item && retry(item)}
+    />
+  )
+}
+
+function StaleNotice({ library }: { library: LibraryItems }) {
+  const { t } = useT(libraryPageWords)
+  const common = useT(commonWords)
+  const action = { label: common.t('tryAgain'), onClick: library.refetch, loading: library.isFetching }
+  return <NotificationBanner intent="info" icon={CloudOff} title={t('libraryStale')} action={action} className="mb-2" />
+}
+
+interface CountLineProps {
+  state: LibraryState
+  library: LibraryItems
+  shown: LibraryItem[]
+}
+
+/** The account's own number where it is known, as in the sidebar. What is only here is added in words. */
+function CountLine({ state, library, shown }: CountLineProps) {
+  const { t, number } = useT(libraryPageWords)
+  const counts = useLibraryCounts()
+  const isNarrowed = Boolean(state.collectionScope || state.company)
+  const total = isNarrowed ? null : headerTotal(state.view, counts)
+  const view = state.collectionScope ? 'all' : state.view
+  const inView = useMemo(() => library.items.filter((item) => matchesView(item, view)).length, [library.items, view])
+  const onlyHere = shown.filter(({ kept }) => kept === 'computer').length
+
+  function line(): string {
+    if (activeFilterCount(state) > 0) {
+      return t('v2LibraryFilteredCount', { shown: number(shown.length), total: number(total ?? inView) })
+    }
+    const recordings = t('v2LibraryRecordingCount', { count: total ?? shown.length })
+    if (onlyHere === 0) return recordings
+    const part = t(total === null ? 'v2LibraryOnlyHereCount' : 'v2LibraryOnlyHereExtra', { count: onlyHere })
+    return t('v2LibraryCountLine', { recordings, onlyHere: part })
+  }
+  return <span className="block min-h-5 tabular-nums">{library.loaded ? line() : t('libraryCounting')}</span>
 }

@@ -1,0 +1,52 @@
+import { collectionColorWords } from '@renderer/lib/collections/words'
+import { defineWords } from '@renderer/lib/i18n/define'
+
+export const collectionFormWords = defineWords('desktop', {
+  ...collectionColorWords.messages,
+
+  v2CollectionsNew: 'New collection',
+  v2CollectionsEdit: 'Edit collection',
+  v2CollectionsName: 'Name',
+  v2CollectionsNameMissing: 'Give it a name.',
+  v2CollectionsNameLong: 'A name can have {most, number} characters.',
+  v2CollectionsNameTaken: '"{name}" exists already.',
+  v2CollectionsOpenExisting: 'Open it',
+  v2CollectionsKind: 'What is it for?',
+  v2CollectionsColor: 'Colour',
+  v2CollectionsBrief: 'In one line',
+  v2CollectionsBriefHint: 'What belongs here. The suggestions read it too.',
+  v2CollectionsBriefLong: 'This can have {most, number} characters.',
+  v2CollectionsAliases: 'Other names',
+  v2CollectionsAliasesHint: 'Separate them with commas.',
+  v2CollectionsAliasesMany: 'It can have {most, number} other names.',
+  v2CollectionsCreate: 'Create',
+  v2CollectionsSave: 'Save',
+  v2CollectionsSaveFailed: 'It was not saved. Please try again.',
+
+  v2CollectionsKindProject: 'Project',
+  v2CollectionsKindProjectHint: 'Everything about one piece of work',
+  v2CollectionsKindDeal: 'Deal',
+  v2CollectionsKindDealHint: 'Talks with one customer',
+  v2CollectionsKindInterviews: 'Interviews',
+  v2CollectionsKindInterviewsHint: 'Many people, the same questions',
+  v2CollectionsKindMeetings: 'Meetings',
+  v2CollectionsKindMeetingsHint: 'A team or a board that meets again and again',
+  v2CollectionsKindHiring: 'Hiring',
+  v2CollectionsKindHiringHint: 'Candidates for a role',
+  v2CollectionsKindPersonal: 'Personal',
+  v2CollectionsKindPersonalHint: 'Notes to yourself',
+  v2CollectionsKindCustom: 'Something else',
+  v2CollectionsKindCustomHint: 'Put in it what you like',
+
+  v2CollectionsPickerLabel: 'Collections',
+  v2CollectionsPickerSearch: 'Find or create a collection',
+  v2CollectionsPickerCreate: 'Create "{name}"',
+  v2CollectionsPickerNone: 'No collection has this name.',
+  v2CollectionsPickerEmpty: 'You have no collections yet. Type a name to create one.',
+  v2ShellCollectionSaveFailed: '{name} was not changed. Please try again.',
+  v2ShellCollectionCreateFailed: 'The collection was not created. Please try again.',
+
+  v2CollectionsPanelLabel: 'Add to collection',
+  v2CollectionsPanelSuggested: 'Add to {name}',
+  v2CollectionsPanelSuggestionFailed: 'It was not added. Please try again.',
+})

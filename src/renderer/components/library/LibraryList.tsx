@@ -1,0 +1,460 @@
+import { Checkbox } from '@renderer/components/ui/Checkbox'
+import { cn } from '@renderer/components/ui/cn'
+import { formatDate } from '@renderer/lib/dates'
+import { type Translator, useT } from '@renderer/lib/i18n'
+import { type DayGroup, formatClock, formatRowTime, groupByDay } from '@renderer/lib/library-list/days'
+import { dateOf, type LibraryItem } from '@renderer/lib/library-list/items'
+import type { ReaderParams } from '@renderer/lib/navigation/open-recording'
+import { focusPage } from '@renderer/lib/navigation/page-focus'
+import { useNow } from '@renderer/lib/use-now'
+import { MINUTE } from '@shared/time/durations'
+import { defaultRangeExtractor, useVirtualizer } from '@tanstack/react-virtual'
+import {
+  type DragEvent,
+  type KeyboardEvent,
+  memo,
+  useCallback,
+  useEffect,
+  useEffectEvent,
+  useLayoutEffect,
+  useMemo,
+  useRef,
+  useState,
+} from 'react'
+import { useLocation } from 'react-router'
+import { DayHeading } from './DayHeading'
+import {
+  Collections,
+  KeptChip,
+  type RowActions,
+  RowCheck,
+  RowName,
+  type RowProps,
+  type RowSelection,
+  StatusLine,
+  SubLine,
+  useSourceLabel,
+} from './rows'
+import { useListPlace } from './use-list-place'
+import { libraryRowWords } from './words'
+
+const ROW_HEIGHT = 58
+const HEADING_HEIGHT = 44
+const FIRST_HEADING_HEIGHT = 34
+const ROWS_OF_A_PAGE = 8
+/** So that the bar of a selection covers no row for good. */
+const ROOM_FOR_BAR = 88
+
+const FIGURE_CLASSES = 'shrink-0 truncate text-end text-small text-tx2 tabular-nums'
+
+/** Box, name, collections, source, length, when and kept. A narrow window leaves out what matters least. */
+const TABLE_COLUMNS = [
+  'grid items-center gap-x-3 px-3 grid-cols-[18px_minmax(0,1fr)_60px_72px]',
+  '@2xl/page:grid-cols-[18px_minmax(0,2fr)_minmax(0,1fr)_60px_72px]',
+  '@4xl/page:grid-cols-[18px_minmax(0,2fr)_minmax(0,1.1fr)_88px_60px_72px_124px]',
+]
+const FROM_MIDDLE = 'hidden @2xl/page:flex'
+const FROM_WIDE = 'hidden @4xl/page:flex'
+
+/** Rows that are placed one by one are no table for the browser, but they are one for a screen reader. */
+const TABLE_ROLES = {
+  table: { role: 'table' },
+  body: { role: 'rowgroup' },
+  row: { role: 'row' },
+  cell: { role: 'cell' },
+  header: { role: 'columnheader' },
+} as const
+
+type Line = { key: string; group: DayGroup<LibraryItem> } | { key: string; item: LibraryItem }
+
+export interface LibraryListProps {
+  label: string
+  /** Newest first. */
+  items: readonly LibraryItem[]
+  layout: 'list' | 'table'
+  selection?: RowSelection
+  actions: RowActions
+  /** Ticks or unticks these rows, from the box of a day or of the table. */
+  onToggleAll?(keys: string[], isOn: boolean): void
+  canFile(item: LibraryItem): boolean
+  /** The Delete key. */
+  onDelete?(item: LibraryItem): void
+  /** Makes the rows something to drag. Returns false for one that stays. */
+  onDrag?(event: DragEvent<HTMLElement>, item: LibraryItem): boolean
+  /** The last rows are in view, and more may be read. */
+  onNearEnd?(): void
+}
+
+/** Draws only the rows in view. The list is one stop for Tab, and the arrow keys move inside it. */
+export function LibraryList(props: LibraryListProps) {
+  const { label, items, layout, selection, actions, onToggleAll, canFile, onDelete, onDrag, onNearEnd } = props
+  const words = useT(libraryRowWords)
+  const now = useNow(MINUTE)
+  const today = new Date(now).setHours(0, 0, 0, 0)
+  const lines = useMemo(() => linesOf(items, new Date(today)), [items, today])
+  const rowState = useReaderParams(items, label)
+  const place = useListPlace()
+  const [active, setActive] = useState({ key: place.activeKey, index: 0 })
+  const activeIndex = useMemo(() => indexOfActive(lines, active), [lines, active])
+  const scroller = useRef<HTMLDivElement>(null)
+  /** The control that the focus moves to in the next row. */
+  const movingFocus = useRef<'title' | 'box' | null>(null)
+  const hasSelection = Boolean(selection && selection.checked.size > 0)
+
+  const list = useVirtualizer({
+    count: lines.length,
+    getScrollElement: () => scroller.current,
+    getItemKey: useCallback((index: number) => lines[index]?.key ?? index, [lines]),
+    estimateSize: (index) => (isRow(lines[index]) ? ROW_HEIGHT : index === 0 ? FIRST_HEADING_HEIGHT : HEADING_HEIGHT),
+    // The row that holds the focus stays, however far it is scrolled away.
+    rangeExtractor: useCallback(
+      (range: Parameters<typeof defaultRangeExtractor>[0]) =>
+        [...new Set([...defaultRangeExtractor(range), activeIndex])]
+          .filter((index) => index >= 0)
+          .sort((a, b) => a - b),
+      [activeIndex],
+    ),
+    initialOffset: place.offset,
+    overscan: 6,
+    paddingEnd: hasSelection ? ROOM_FOR_BAR : 24,
+  })
+
+  const activate = useCallback(
+    (key: string) => setActive({ key, index: lines.findIndex((line) => line.key === key) }),
+    [lines],
+  )
+
+  useLayoutEffect(() => {
+    place.activeKey = active.key
+    if (movingFocus.current) focusActiveRow(movingFocus.current)
+    movingFocus.current = null
+  })
+
+  function onKeyDown(event: KeyboardEvent<HTMLElement>) {
+    if (event.altKey || event.ctrlKey || event.metaKey) return
+    const line = lines[activeIndex]
+    const target = event.target as HTMLElement
+    const isTitle = target.closest('[data-row-title]') !== null
+    if (event.key === 'Delete' && isRow(line)) onDelete?.(line.item)
+    if (event.key === ' ' && isTitle && isRow(line) && selection) {
+      event.preventDefault()
+      selection.onToggle(line.item, !selection.checked.has(line.key), { range: event.shiftKey })
+    }
+    const to = lineAfterKey(event.key, lines, activeIndex)
+    if (!to) return
+    event.preventDefault()
+    movingFocus.current = to.key === line?.key ? null : target.closest('[role=checkbox]') ? 'box' : 'title'
+    activate(to.key)
+    if (event.key === 'Home') list.scrollToOffset(0)
+  }
+
+  const lastDrawn = list.getVirtualItems().at(-1)?.index ?? -1
+  const isNearEnd = lastDrawn >= lines.length - 1
+  const reachEnd = useEffectEvent(() => onNearEnd?.())
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a longer list has another end
+  useEffect(() => {
+    if (isNearEnd) reachEnd()
+  }, [isNearEnd, lines.length])
+
+  const isTable = layout === 'table'
+  const Row = isTable ? TableRow : ListRow
+  const drawLine = (line: Line, index: number) =>
+    isRow(line) ? (
+      <Row
+        item={line.item}
+        now={today}
+        selection={selection}
+        actions={actions}
+        canFile={canFile(line.item)}
+        rowState={rowState}
+        tabIndex={index === activeIndex ? 0 : -1}
+        onActivate={activate}
+      />
+    ) : (
+      <GroupHeading
+        group={line.group}
+        isFirst={index === 0}
+        words={words}
+        selection={selection}
+        onToggleAll={onToggleAll}
+      />
+    )
+  const drawn = list.getVirtualItems().map(({ key, index, start, size }) => {
+    const line = lines[index]
+    if (!line) return null
+    const place = {
+      style: { top: start, height: size },
+      className: 'absolute inset-x-0',
+      ...(onDrag &&
+        isRow(line) && {
+          draggable: true,
+          onDragStart: (event: DragEvent<HTMLElement>) => {
+            if (!onDrag(event, line.item)) event.preventDefault()
+          },
+        }),
+    }
+    return isTable ? (
+      <div key={key} {...(isRow(line) && TABLE_ROLES.row)} {...place}>
+        {drawLine(line, index)}
+      </div>
+    ) : (
+      <li key={key} aria-posinset={index + 1} aria-setsize={lines.length} {...place}>
+        {drawLine(line, index)}
+      </li>
+    )
+  })
+
+  const room = { style: { height: list.getTotalSize() }, className: 'relative me-2', onKeyDown }
+  return (
+    <div
+      data-library-table={isTable ? '' : undefined}
+      {...(isTable && { ...TABLE_ROLES.table, 'aria-label': label })}
+      className="-ms-3 -me-gutter flex min-h-0 flex-1 flex-col"
+    >
+      {isTable && <LibraryTableHeader items={items} selection={selection} onToggleAll={onToggleAll} />}
+      <div
+        ref={scroller}
+        data-recording-list
+        onScroll={(event) => {
+          place.offset = event.currentTarget.scrollTop
+        }}
+        className="min-h-0 flex-1 scroll-py-2 overflow-y-auto [scrollbar-gutter:stable]"
+      >
+        {isTable ? (
+          <div {...TABLE_ROLES.body} {...room}>
+            {drawn}
+          </div>
+        ) : (
+          <ul aria-label={label} {...room}>
+            {drawn}
+          </ul>
+        )}
+      </div>
+    </div>
+  )
+}
+
+interface ItemRowProps extends Omit<RowProps, 'tabIndex'> {
+  now: number
+  selection?: RowSelection
+  canFile: boolean
+  rowState: ReaderParams
+  tabIndex: number
+  onActivate(key: string): void
+}
+
+const ListRow = memo(function ListRow(props: ItemRowProps) {
+  const { item, now, selection, actions, canFile, rowState, tabIndex, onActivate } = props
+  const { locale } = useT(libraryRowWords)
+  const sourceLabel = useSourceLabel()
+  const row = { item, actions, tabIndex }
+  return (
+    <div {...rowAttributes(props)} className={cn(rowClasses(props), 'flex items-center gap-3 px-3')}>
+      {selection && <RowCheck item={item} selection={selection} tabIndex={tabIndex} />}
+      <span className="min-w-0 flex-1">
+        <RowName {...row} state={rowState} onFocus={() => onActivate(item.key)} />
+        {item.status.tone === 'ready' ? <SubLine item={item} /> : <StatusLine {...row} />}
+      </span>
+      <span className="@xl/page:flex hidden shrink-0 gap-1.5">
+        <Collections {...row} canFile={canFile} most={2} />
+      </span>
+      <KeptChip kept={item.kept} />
+      <span className={cn(FIGURE_CLASSES, '@3xl/page:block hidden w-22')}>{sourceLabel(item.source)}</span>
+      <span className={cn(FIGURE_CLASSES, 'w-15')}>{formatClock(item.duration)}</span>
+      <RowTime item={item} now={now} locale={locale} />
+    </div>
+  )
+})
+
+const TableRow = memo(function TableRow(props: ItemRowProps) {
+  const { item, now, selection, actions, canFile, rowState, tabIndex, onActivate } = props
+  const { locale } = useT(libraryRowWords)
+  const source = useSourceLabel()(item.source)
+  const row = { item, actions, tabIndex }
+  return (
+    <div {...rowAttributes(props)} role="presentation" className={cn(rowClasses(props), TABLE_COLUMNS)}>
+      <Cell>{selection && <RowCheck item={item} selection={selection} tabIndex={tabIndex} />}</Cell>
+      <Cell className="min-w-0 flex-col">
+        <RowName {...row} state={rowState} onFocus={() => onActivate(item.key)} />
+        {item.status.tone === 'ready' ? <SubLine item={item} /> : <StatusLine {...row} />}
+      </Cell>
+      <Cell className={cn(FROM_MIDDLE, 'min-w-0')}>
+        <Collections {...row} canFile={canFile} />
+      </Cell>
+      <Cell className={FROM_WIDE}>
+        <span title={source} className="line-clamp-2 text-small text-tx2">
+          {source}
+        </span>
+      </Cell>
+      <Cell className="justify-end">
+        <span className={FIGURE_CLASSES}>{formatClock(item.duration)}</span>
+      </Cell>
+      <Cell className="justify-end">
+        <RowTime item={item} now={now} locale={locale} />
+      </Cell>
+      <Cell className={FROM_WIDE}>
+        <KeptChip kept={item.kept} />
+      </Cell>
+    </div>
+  )
+})
+
+function Cell({ className, children }: { className?: string; children?: React.ReactNode }) {
+  return (
+    <div {...TABLE_ROLES.cell} className={cn('flex', className)}>
+      {children}
+    </div>
+  )
+}
+
+function rowAttributes({ item, tabIndex }: ItemRowProps) {
+  return { 'data-library-row': item.key, 'data-active-row': tabIndex === 0 ? '' : undefined }
+}
+
+function rowClasses({ item, selection, actions }: ItemRowProps): string {
+  const isMarked = selection?.checked.has(item.key) || actions.preview?.selectedKey === item.key
+  return cn(
+    'group/row relative h-full rounded-row hover:bg-hover has-focus-visible:bg-hover',
+    isMarked && 'bg-here hover:bg-here',
+  )
+}
+
+function RowTime({ item, now, locale }: { item: LibraryItem; now: number; locale: string }) {
+  const date = dateOf(item)
+  return (
+    <time dateTime={item.createdAt} title={formatDate(date, 'full', locale)} className={cn(FIGURE_CLASSES, 'w-18')}>
+      {formatRowTime(date, new Date(now), locale)}
+    </time>
+  )
+}
+
+interface TableHeaderProps extends Pick<LibraryListProps, 'items' | 'selection' | 'onToggleAll'> {}
+
+export function LibraryTableHeader({ items, selection, onToggleAll }: TableHeaderProps) {
+  const { t } = useT(libraryRowWords)
+  const keys = items.map(({ key }) => key)
+  const columns = [
+    ['v2LibraryColName', ''],
+    ['v2LibraryColCollections', FROM_MIDDLE],
+    ['v2LibraryColSource', FROM_WIDE],
+    ['v2LibraryColLength', 'justify-end'],
+    ['v2LibraryColWhen', 'justify-end'],
+    ['v2LibraryColKept', FROM_WIDE],
+  ] as const
+  return (
+    <div {...TABLE_ROLES.row} className={cn(TABLE_COLUMNS, 'me-4.5 h-9 border-b text-small text-tx3')}>
+      <div {...TABLE_ROLES.header} className="flex">
+        {selection && onToggleAll && (
+          <Checkbox
+            aria-label={t('v2LibrarySelectAll')}
+            checked={groupChecked(keys, selection.checked)}
+            onCheckedChange={(isOn) => onToggleAll(keys, isOn === true)}
+          />
+        )}
+      </div>
+      {columns.map(([key, classes]) => (
+        <div key={key} {...TABLE_ROLES.header} className={cn('flex truncate', classes)}>
+          {t(key)}
+        </div>
+      ))}
+    </div>
+  )
+}
+
+interface GroupHeadingProps extends Pick<LibraryListProps, 'selection' | 'onToggleAll'> {
+  group: DayGroup<LibraryItem>
+  isFirst: boolean
+  words: Translator<typeof libraryRowWords>
+}
+
+function GroupHeading({ group, isFirst, words, selection, onToggleAll }: GroupHeadingProps) {
+  const keys = group.items.map(({ key }) => key)
+  const { title, sub } = headingOf(group, words)
+  return (
+    <DayHeading
+      title={title}
+      sub={sub}
+      first={isFirst}
+      checked={selection && groupChecked(keys, selection.checked)}
+      onToggle={selection && onToggleAll && ((isOn) => onToggleAll(keys, isOn))}
+    />
+  )
+}
+
+function headingOf({ kind, month, firstDay, lastDay }: DayGroup<unknown>, words: Translator<typeof libraryRowWords>) {
+  const { t, locale } = words
+  const [from, to] = [formatDate(firstDay, 'day', locale), formatDate(lastDay, 'day', locale)]
+  const range = from === to ? from : t('v2LibraryDateRange', { from, to })
+  switch (kind) {
+    case 'today':
+      return { title: t('v2LibraryGroupToday'), sub: from }
+    case 'yesterday':
+      return { title: t('v2LibraryGroupYesterday'), sub: from }
+    case 'week':
+      return { title: t('v2LibraryGroupThisWeek'), sub: range }
+    case 'month-current':
+      return { title: t('v2LibraryGroupThisMonth'), sub: range }
+    default:
+      return { title: formatDate(month ?? firstDay, 'month', locale) }
+  }
+}
+
+/** Whether all, some or none of these rows are ticked. */
+export function groupChecked(keys: readonly string[], checked: ReadonlySet<string>): boolean | 'indeterminate' {
+  const count = checked.size === 0 ? 0 : keys.filter((key) => checked.has(key)).length
+  return count > 0 && (count === keys.length || 'indeterminate')
+}
+
+/** What the reader gets to know of this list. */
+function useReaderParams(items: readonly LibraryItem[], label: string): ReaderParams {
+  const { pathname, search } = useLocation()
+  return useMemo(() => {
+    const readable = items.flatMap(({ transcriptId }) => (transcriptId ? [{ id: transcriptId }] : []))
+    return { readerList: { items: readable, backTo: pathname + search, label } }
+  }, [items, pathname, search, label])
+}
+
+/** Also for whoever has closed a question about a row that is gone. */
+export function focusActiveRow(control: 'title' | 'box' = 'title'): void {
+  const find = (selector: string) => document.querySelector<HTMLElement>(`[data-active-row] ${selector}`)
+  const [title, box] = [find('[data-row-title]'), find('[role=checkbox]')]
+  const wanted = control === 'title' ? (title ?? box) : (box ?? title)
+  if (wanted) wanted.focus()
+  else focusPage()
+}
+
+function linesOf(items: readonly LibraryItem[], today: Date): Line[] {
+  const lines: Line[] = []
+  for (const group of groupByDay(items, today, dateOf)) {
+    lines.push({ key: `heading:${group.key}`, group })
+    for (const item of group.items) lines.push({ key: item.key, item })
+  }
+  return lines
+}
+
+function isRow(line: Line | undefined): line is { key: string; item: LibraryItem } {
+  return line !== undefined && 'item' in line
+}
+
+/** In the place of a row that has gone, the next one is active. */
+function indexOfActive(lines: Line[], active: { key?: string; index: number }): number {
+  const index = lines.findIndex((line) => line.key === active.key)
+  if (index >= 0) return index
+  const next = lines.findIndex((line, at) => at >= active.index && isRow(line))
+  return next >= 0 ? next : lines.findLastIndex(isRow)
+}
+
+function lineAfterKey(key: string, lines: Line[], from: number): Line | undefined {
+  const steps = {
+    ArrowDown: 1,
+    ArrowUp: -1,
+    PageDown: ROWS_OF_A_PAGE,
+    PageUp: -ROWS_OF_A_PAGE,
+    End: lines.length,
+    Home: -lines.length,
+  }[key]
+  if (steps === undefined) return undefined
+  const rows = lines.filter(isRow)
+  const position = rows.findIndex((row) => row.key === lines[from]?.key) + steps
+  return rows[Math.min(Math.max(position, 0), rows.length - 1)]
+}

@@ -1,0 +1,255 @@
+/** The pieces of a row of the library. What is ticked, what is previewed and what opening does, the page decides. */
+
+import { CHIP_CLASSES, CollectionChip } from '@renderer/components/page/CollectionChip'
+import { Button } from '@renderer/components/ui/Button'
+import { Checkbox } from '@renderer/components/ui/Checkbox'
+import { cn } from '@renderer/components/ui/cn'
+import { type MessageKey, useT } from '@renderer/lib/i18n'
+import {
+  collectionHref,
+  type KeptWhere,
+  type LibraryItem,
+  type SourceKind,
+  type WorkingStage,
+} from '@renderer/lib/library-list/items'
+import { recordingHref } from '@renderer/lib/navigation/open-recording'
+import { Laptop, Plus, Quote } from 'lucide-react'
+import type { MouseEvent } from 'react'
+import { Link } from 'react-router'
+import { libraryRowWords } from './words'
+
+export interface RowSelection {
+  checked: ReadonlySet<string>
+  /** `range`: the rows from the one toggled last up to this one. */
+  onToggle(item: LibraryItem, isOn: boolean, options?: { range?: boolean }): void
+}
+
+export interface RowActions {
+  onOpen(item: LibraryItem): void
+  /** While there is a pane beside the list that shows one row. */
+  preview?: { selectedKey: string | null; onSelect(item: LibraryItem): void }
+  onAddToCollection?(item: LibraryItem, anchor: HTMLElement): void
+  onRetry?(item: LibraryItem): void
+}
+
+/** What belongs to one row: the list is one stop for Tab, and then each control of the row that is active. */
+export interface RowProps {
+  item: LibraryItem
+  actions: RowActions
+  tabIndex?: number
+}
+
+const STAGE_WORDS: Record<WorkingStage, MessageKey<typeof libraryRowWords>> = {
+  syncing: 'v2LibraryStageSyncing',
+  uploading: 'v2LibraryStageUploading',
+  queued: 'v2LibraryStageQueued',
+  transcribing: 'v2LibraryStageTranscribing',
+}
+
+const FAILURE_WORDS = {
+  sync: 'v2LibraryFailedSync',
+  local: 'v2LibraryFailedLocal',
+  transcription: 'v2LibraryFailedTranscription',
+} as const
+
+/** More than any row can show; the rest would only be laid out and read aloud. */
+const MOST_CHARACTERS = 300
+
+/** Controls lie above the name, whose link covers the whole row. */
+const ABOVE_NAME = 'relative z-1'
+
+export function itemHref({ transcriptId }: LibraryItem): string | null {
+  return transcriptId && recordingHref(transcriptId)
+}
+
+/** A pointer shows the row in the pane. Enter does so too, and opens it once it is shown. */
+export function titleClickOpens(isSelected: boolean, clickDetail: number): boolean {
+  return isSelected && clickDetail === 0
+}
+
+export function KeptChip({ kept }: { kept: KeptWhere }) {
+  const { t } = useT(libraryRowWords)
+  if (kept === 'cloud') return null
+  const isHere = kept === 'computer'
+  const Icon = isHere ? Laptop : Quote
+  return (
+    <span
+      title={t(isHere ? 'v2LibraryKeptComputerHint' : 'v2LibraryKeptTextHint')}
+      className={cn(CHIP_CLASSES, 'inset-ring inset-ring-line2 text-tx2')}
+    >
+      <Icon className="size-3.5 shrink-0" />
+      <span className="truncate">{t(isHere ? 'v2LibraryKeptComputer' : 'v2LibraryKeptText')}</span>
+    </span>
+  )
+}
+
+export function useSourceLabel(): (source: SourceKind) => string {
+  const { t } = useT(libraryRowWords)
+  return (source) => t('v2LibrarySource', { source })
+}
+
+/** The quiet line under the name of a row that can be read. */
+export function SubLine({ item }: { item: LibraryItem }) {
+  const { t } = useT(libraryRowWords)
+  const { isShared, sharedByName, summary, kept } = item
+  const sharer = sharedByName ? t('v2LibrarySharedBy', { name: sharedByName }) : t('v2LibrarySharedWithYou')
+  const place =
+    kept === 'computer' ? t('v2LibraryLocalNeverUploaded') : kept === 'text' ? t('v2LibraryLocalTextSynced') : ''
+  const line = isShared ? sharer : summary || place
+  return line ? (
+    <span className="flex text-small text-tx2">
+      <bdi className="truncate">{line}</bdi>
+    </span>
+  ) : null
+}
+
+/** What a row waits for, or what went wrong, with the action that mends it. */
+export function StatusLine({ item, actions, tabIndex }: RowProps) {
+  const { t } = useT(libraryRowWords)
+  const { status } = item
+  if (status.tone === 'ready') return null
+  if (status.tone === 'offline') return <StatusText>{t('v2LibraryStageOffline')}</StatusText>
+  if (status.tone === 'working') {
+    const stage = t(STAGE_WORDS[status.stage])
+    const percent = status.progress && Math.round(status.progress)
+    return <StatusText>{percent ? t('v2LibraryStagePercent', { stage, percent }) : stage}</StatusText>
+  }
+  return (
+    <span className="flex items-baseline gap-1.5 text-small text-bad">
+      <span className="truncate">{t(FAILURE_WORDS[status.reason])}</span>
+      {status.canRetry && actions.onRetry && (
+        <Button
+          variant="link"
+          tabIndex={tabIndex}
+          className={cn(ABOVE_NAME, 'text-small')}
+          onClick={() => actions.onRetry?.(item)}
+        >
+          {t('v2LibraryRetry')}
+        </Button>
+      )}
+    </span>
+  )
+}
+
+function StatusText({ children }: { children: string }) {
+  return <span className="truncate text-small text-tx2">{children}</span>
+}
+
+/** The row's name, whose link or button covers the row: a click anywhere on it is a click on the name. */
+export function RowName({ item, actions, tabIndex, ...props }: RowProps & { state?: unknown; onFocus?(): void }) {
+  const { preview, onOpen } = actions
+  const href = itemHref(item)
+  const isSelected = preview?.selectedKey === item.key
+  const text = item.name.slice(0, MOST_CHARACTERS)
+  const name = <bdi className="truncate">{text}</bdi>
+  const shared = {
+    title: text,
+    tabIndex,
+    onFocus: props.onFocus,
+    'data-row-title': '',
+    onDoubleClick: preview && href ? () => onOpen(item) : undefined,
+    className: 'flex max-w-full font-label after:absolute after:inset-0 after:rounded-row -outline-offset-2!',
+  }
+  if (!href) {
+    return preview ? (
+      <button type="button" {...shared} aria-pressed={isSelected} onClick={() => preview.onSelect(item)}>
+        {name}
+      </button>
+    ) : (
+      <span title={text} className="flex font-label">
+        {name}
+      </span>
+    )
+  }
+  const onClick = (event: MouseEvent) => {
+    if (!preview || event.ctrlKey || event.metaKey || titleClickOpens(isSelected, event.detail)) return
+    event.preventDefault()
+    preview.onSelect(item)
+  }
+  return (
+    <Link
+      to={href}
+      state={props.state}
+      draggable={false}
+      aria-current={isSelected || undefined}
+      {...shared}
+      onClick={onClick}
+    >
+      {name}
+    </Link>
+  )
+}
+
+interface RowCheckProps extends Omit<RowProps, 'actions'> {
+  selection: RowSelection
+  /** Also while the pointer is elsewhere. */
+  visible?: boolean
+}
+
+export function RowCheck({ item, selection, tabIndex, visible = false }: RowCheckProps) {
+  const { t } = useT(libraryRowWords)
+  const isChecked = selection.checked.has(item.key)
+  return (
+    <Checkbox
+      checked={isChecked}
+      tabIndex={tabIndex}
+      aria-label={t('v2LibrarySelectRecording', { name: item.name })}
+      onClick={(event) => {
+        if (!event.shiftKey) return
+        event.preventDefault()
+        selection.onToggle(item, !isChecked, { range: true })
+      }}
+      onCheckedChange={(isOn) => selection.onToggle(item, isOn === true)}
+      className={cn(
+        ABOVE_NAME,
+        !isChecked && !visible && 'opacity-45 focus-visible:opacity-100 group-hover/row:opacity-100',
+      )}
+    />
+  )
+}
+
+interface CollectionsProps extends RowProps {
+  /** Whether it can be put in a collection at all. */
+  canFile: boolean
+  wrap?: boolean
+  most?: number
+}
+
+export function Collections({ item, actions, canFile, wrap = false, tabIndex, most }: CollectionsProps) {
+  const { t } = useT(libraryRowWords)
+  const { onAddToCollection } = actions
+  if (item.collections.length === 0) {
+    if (!onAddToCollection || !canFile) return null
+    return (
+      <button
+        type="button"
+        tabIndex={tabIndex}
+        aria-label={t('v2LibraryAddCollectionLabel', { name: item.name })}
+        onClick={({ currentTarget }) => onAddToCollection(item, currentTarget)}
+        className={cn(
+          CHIP_CLASSES,
+          ABOVE_NAME,
+          'hidden border border-line2 border-dashed text-tx2 hover:text-tx group-hover/row:flex group-has-focus-visible/row:flex',
+        )}
+      >
+        <Plus className="size-3.5" />
+        {t('v2LibraryAddCollection')}
+      </button>
+    )
+  }
+  return (
+    <span className={cn('flex min-w-0 gap-1.5', wrap ? 'flex-wrap' : 'overflow-hidden')}>
+      {item.collections.slice(0, most).map((collection) => (
+        <Link
+          key={collection.id}
+          to={collectionHref(collection.id)}
+          tabIndex={tabIndex}
+          draggable={false}
+          className={cn(ABOVE_NAME, 'min-w-0 rounded-chip hover:brightness-110')}
+        >
+          <CollectionChip collection={collection} />
+        </Link>
+      ))}
+    </span>
+  )
+}

@@ -1,0 +1,141 @@
+import { withLocalCollections } from '@renderer/lib/collections/memberships'
+import { useCollections, useLocalMemberships } from '@renderer/lib/collections/queries'
+import { useT } from '@renderer/lib/i18n'
+import type { Transcript } from '@renderer/lib/library/entries'
+import { isProvisional, useTranscripts } from '@renderer/lib/library/queries'
+import { listSessions } from '@renderer/lib/library/session-requests'
+import { useSessions } from '@renderer/lib/library/sessions'
+import { libraryWords } from '@renderer/lib/library/words'
+import { queryKeys } from '@renderer/lib/query-keys'
+import { pickDisplayTranscriptName } from '@renderer/lib/reader/display-name'
+import { useUploadStore } from '@renderer/lib/upload/store'
+import type { WorkSession } from '@shared/cloud/sessions'
+import { SECOND } from '@shared/time/durations'
+import { useQuery, useQueryClient } from '@tanstack/react-query'
+import { useEffect, useMemo, useRef } from 'react'
+import { buildLibraryItems, type LibraryItem, type LibraryNames, mediaOf, workingStage } from './items'
+import {
+  apply,
+  forgetWindowUploads,
+  type MirroredUpload,
+  sessionsAheadOfTranscripts,
+  settleWindowUploads,
+  useWindowUploads,
+} from './window-uploads'
+
+export interface LibraryItems {
+  items: readonly LibraryItem[]
+  /** Nothing can be shown yet. */
+  isLoading: boolean
+  /** The lists have been read: what is missing now does not exist. */
+  loaded: boolean
+  /** Nothing could be read, here or in the account. */
+  isError: boolean
+  /** The account did not answer; the rows are what this computer knows. */
+  isStale: boolean
+  error: Error | null
+  isFetching: boolean
+  refetch(): void
+}
+
+const NO_ROWS: Transcript[] = []
+const NO_SESSIONS: WorkSession[] = []
+
+const WORK_POLL_MS = 5 * SECOND
+/** Work is new. The whole list can have thousands of sessions. */
+const NEWEST_SESSIONS = 50
+
+/** Where every page of the library gets its rows. */
+export function useLibraryItems(): LibraryItems {
+  const list = useTranscripts()
+  const transcripts = list.data ?? NO_ROWS
+  const uploads = useMirroredUploads()
+  const sessions = useCurrentSessions(uploads.length > 0)
+  useSettledLists(uploads, sessions, transcripts)
+  const names = useLibraryNames()
+
+  const { memberships } = useLocalMemberships()
+  const { collections } = useCollections()
+  const built = useMemo(() => {
+    // The upload's own row knows how far it is, and stays until the transcript has one.
+    const mirrored = new Set(uploads.map(({ mediaId }) => mediaId))
+    const others = sessions.filter((session) => !mediaOf(session).some((id) => mirrored.has(id)))
+    return buildLibraryItems({ transcripts, sessions: others, uploads }, names)
+  }, [transcripts, sessions, uploads, names])
+  const items = useMemo(() => withLocalCollections(built, memberships, collections), [built, memberships, collections])
+
+  const hasRows = list.data !== undefined
+  return {
+    items,
+    isLoading: items.length === 0 && isProvisional(list),
+    loaded: hasRows && !isProvisional(list),
+    isError: !hasRows && list.error !== null,
+    isStale: hasRows && list.error !== null,
+    error: list.error,
+    isFetching: list.isFetching,
+    refetch: () => void list.refetch(),
+  }
+}
+
+export function useLibraryNames(): LibraryNames {
+  const { t } = useT(libraryWords)
+  return useMemo(
+    () => ({
+      transcript: ({ fileName, createdAt }) =>
+        fileName.trim() ? pickDisplayTranscriptName({ fileName, createdAt }) : t('libraryUntitled'),
+      session: ({ name }) => name?.trim() || t('libraryUntitled'),
+    }),
+    [t],
+  )
+}
+
+/** All sessions, and while some are at work the newest ones as they are now. */
+function useCurrentSessions(isSending: boolean): WorkSession[] {
+  const all = useSessions().data ?? NO_SESSIONS
+  const isAtWork = useMemo(() => isSending || all.some(isWorking), [all, isSending])
+  const newest = useQuery({
+    queryKey: queryKeys.newestSessions,
+    queryFn: async () => (await listSessions(null, NEWEST_SESSIONS)).sessions,
+    enabled: isAtWork,
+    refetchInterval: WORK_POLL_MS,
+    retry: false,
+  }).data
+  return useMemo(() => {
+    if (!isAtWork || !newest) return all
+    const current = new Map(newest.map((session) => [session.id, session]))
+    const known = new Set(all.map(({ id }) => id))
+    return [...newest.filter(({ id }) => !known.has(id)), ...all.map((session) => current.get(session.id) ?? session)]
+  }, [all, newest, isAtWork])
+}
+
+function useMirroredUploads(): MirroredUpload[] {
+  const held = useWindowUploads((state) => state.uploads)
+  useEffect(() => {
+    apply(useUploadStore.getState().queue)
+    return useUploadStore.subscribe((state, before) => apply(state.queue, before.queue))
+  }, [])
+  return useMemo(() => Object.values(held), [held])
+}
+
+/** Drops the uploads that have a better row, and reads the transcripts again when work has ended that they do not show. */
+function useSettledLists(uploads: MirroredUpload[], sessions: WorkSession[], transcripts: Transcript[]): void {
+  const queries = useQueryClient()
+  const atWork = useRef(new Set<string>())
+  const readFor = useRef(new Set<string>())
+  useEffect(() => {
+    const { resolved, finishedSessions } = settleWindowUploads(uploads, sessions, transcripts, Date.now())
+    if (resolved.length > 0) forgetWindowUploads(resolved)
+
+    const ahead = [...finishedSessions, ...sessionsAheadOfTranscripts(sessions, transcripts, atWork.current)]
+    for (const session of sessions) if (isWorking(session)) atWork.current.add(session.id)
+    if (ahead.every((id) => readFor.current.has(id))) return
+    for (const id of ahead) readFor.current.add(id)
+    for (const queryKey of [queryKeys.transcripts, queryKeys.sessions, queryKeys.userStats]) {
+      void queries.invalidateQueries({ queryKey })
+    }
+  }, [uploads, sessions, transcripts, queries])
+}
+
+function isWorking(session: WorkSession): boolean {
+  return workingStage(session) !== null
+}

@@ -1,0 +1,246 @@
+/** What stands in the tabs of a collection beside its recordings. */
+
+import { Button } from '@renderer/components/ui/Button'
+import { Checkbox } from '@renderer/components/ui/Checkbox'
+import { cn } from '@renderer/components/ui/cn'
+import { EmptyState } from '@renderer/components/ui/EmptyState'
+import { PhotoAvatar } from '@renderer/components/ui/PhotoAvatar'
+import { refreshCollections, useCollectionActions } from '@renderer/lib/collections/queries'
+import { COLLECTIONS_OVERVIEW_QUERY_KEY } from '@renderer/lib/collections/query-keys'
+import { parseDate } from '@renderer/lib/dates'
+import { useT } from '@renderer/lib/i18n'
+import { formatRowTime } from '@renderer/lib/library-list/days'
+import { recordingHref } from '@renderer/lib/navigation/open-recording'
+import { dismissSuggestion, undoInboxDismissal } from '@renderer/lib/suggestions/requests'
+import { setActionItemDone } from '@renderer/lib/transcript/action-item-requests'
+import {
+  type Collection,
+  type CollectionActionItem,
+  type CollectionOverview,
+  type CollectionPageReply,
+  MOST_ACTION_ITEMS,
+} from '@shared/cloud/collections'
+import type { FilingSuggestion } from '@shared/cloud/suggestions'
+import { useQueryClient } from '@tanstack/react-query'
+import { useState } from 'react'
+import { Link } from 'react-router'
+import { initials } from './model'
+import { collectionsWords } from './words'
+
+type ItemState = 'busy' | 'done' | 'failed'
+
+/** "4", and "200+" when there are more than are listed. */
+export function openItemsLabel({ actionItems, actionItemsTotal }: CollectionOverview): string {
+  return isCut({ actionItems, actionItemsTotal }) ? `${MOST_ACTION_ITEMS}+` : String(actionItems.length)
+}
+
+function isCut({ actionItems, actionItemsTotal }: Pick<CollectionOverview, 'actionItems' | 'actionItemsTotal'>) {
+  return actionItemsTotal > actionItems.length
+}
+
+export function ActionItemsPanel({ overview }: { overview: CollectionOverview }) {
+  const { t, locale } = useT(collectionsWords)
+  const queries = useQueryClient()
+  const [states, setStates] = useState<ReadonlyMap<string, ItemState>>(new Map())
+  /** A done item leaves the list with the next read, and stays here for Undo. */
+  const [ticked, setTicked] = useState<readonly CollectionActionItem[]>([])
+  const idOf = ({ recording, key }: CollectionActionItem) => `${recording.id} ${key}`
+  const shown = [...overview.actionItems]
+  for (const item of ticked) if (!shown.some((each) => idOf(each) === idOf(item))) shown.unshift(item)
+
+  async function tick(item: CollectionActionItem, isDone: boolean) {
+    const id = idOf(item)
+    const set = (state?: ItemState) =>
+      setStates((current) => new Map([...current].filter(([each]) => each !== id).concat(state ? [[id, state]] : [])))
+    if (!item.key || states.get(id) === 'busy') return
+    set('busy')
+    try {
+      await setActionItemDone(item.recording.id, item.key, { done: isDone })
+      setTicked((items) => [...items.filter((each) => idOf(each) !== id), ...(isDone ? [item] : [])])
+      set(isDone ? 'done' : undefined)
+      void queries.invalidateQueries({ queryKey: COLLECTIONS_OVERVIEW_QUERY_KEY })
+    } catch (error) {
+      console.warn('[collection] action item tick failed', error)
+      set('failed')
+    }
+  }
+
+  if (shown.length === 0) return <EmptyState title={t('v2CollectionsActionsNone')} />
+  const [count, total] = [overview.actionItems.length, overview.actionItemsTotal]
+  return (
+    <>
+      <ul className="flex flex-col gap-0.5">
+        {shown.map((item) => {
+          const state = states.get(idOf(item))
+          return (
+            <li key={idOf(item)} className="-mx-2 flex gap-3 rounded-row p-2 hover:bg-hover">
+              <Checkbox
+                checked={state === 'done'}
+                disabled={!item.key || state === 'busy'}
+                aria-label={t('v2CollectionsMarkDone', { item: item.action })}
+                onCheckedChange={(isOn) => void tick(item, isOn === true)}
+                className="mt-0.5"
+              />
+              <div className="min-w-0 flex-1">
+                <p className={cn('wrap-anywhere', state === 'done' && 'text-tx3 line-through')}>{item.action}</p>
+                <p className="flex flex-wrap gap-x-1.5 text-small text-tx2">
+                  {[item.owner, item.due].filter(Boolean).map((fact) => (
+                    <span key={fact}>{fact} ·</span>
+                  ))}
+                  <Link to={`${recordingHref(item.recording.id)}?tab=actions`} className="truncate hover:underline">
+                    {item.recording.fileName}
+                  </Link>
+                  <span>{formatRowTime(parseDate(item.recording.createdAt), new Date(), locale)}</span>
+                </p>
+                {state === 'failed' && (
+                  <p role="alert" className="text-bad text-small">
+                    {t('v2CollectionsActionFailed')}
+                  </p>
+                )}
+              </div>
+              {state === 'done' && (
+                <Button size="sm" variant="ghost" onClick={() => void tick(item, false)}>
+                  {t('v2CollectionsUndo')}
+                </Button>
+              )}
+            </li>
+          )
+        })}
+      </ul>
+      {isCut(overview) && (
+        <p className="pt-3 text-small text-tx2">
+          {total > MOST_ACTION_ITEMS
+            ? t('v2CollectionsActionsCutOf', { shown: count, total })
+            : t('v2CollectionsActionsCut', { shown: count })}
+        </p>
+      )}
+    </>
+  )
+}
+
+type Answer = 'accepted' | 'refused' | 'failed'
+
+interface SuggestionsPanelProps {
+  collection: Collection
+  suggestions: readonly FilingSuggestion[]
+}
+
+/** Recordings that may belong here. One answer at a time; each can be taken back. */
+export function SuggestionsPanel({ collection, suggestions }: SuggestionsPanelProps) {
+  const { t, locale } = useT(collectionsWords)
+  const queries = useQueryClient()
+  const { acceptSuggestion, removeRecordings } = useCollectionActions()
+  const [answers, setAnswers] = useState<ReadonlyMap<string, Answer>>(new Map())
+  const [answered, setAnswered] = useState<readonly FilingSuggestion[]>([])
+  const [busy, setBusy] = useState<{ mediaId: string; kind: string } | null>(null)
+  const listed = new Set(suggestions.map(({ recording }) => recording.mediaId))
+  const shown = [...answered.filter(({ recording }) => !listed.has(recording.mediaId)), ...suggestions]
+
+  async function answer(suggestion: FilingSuggestion, kind: 'accept' | 'refuse' | 'undo') {
+    const { mediaId } = suggestion.recording
+    if (busy) return
+    const before = answers.get(mediaId)
+    const set = (next?: Answer) =>
+      setAnswers((all) => new Map([...all].filter(([id]) => id !== mediaId).concat(next ? [[mediaId, next]] : [])))
+    setBusy({ mediaId, kind })
+    setAnswered((all) => [...all.filter(({ recording }) => recording.mediaId !== mediaId), suggestion])
+    try {
+      if (kind === 'accept') await acceptSuggestion(collection.id, mediaId)
+      if (kind === 'refuse') await dismissSuggestion('filing', suggestion.key)
+      if (kind === 'undo' && before === 'accepted') await removeRecordings(collection.id, [mediaId])
+      if (kind === 'undo' && before === 'refused') await undoInboxDismissal('filing', suggestion.key)
+      set(kind === 'undo' ? undefined : kind === 'accept' ? 'accepted' : 'refused')
+      refreshCollections(queries)
+    } catch (error) {
+      console.warn('[collection] suggestion answer failed', error)
+      set('failed')
+    }
+    setBusy(null)
+  }
+
+  if (shown.length === 0) return <EmptyState title={t('v2CollectionsSuggestionsNone')} />
+  return (
+    <ul className="flex flex-col gap-0.5">
+      {shown.map((suggestion) => {
+        const { recording, evidence } = suggestion
+        const state = answers.get(recording.mediaId)
+        const isAnswered = state === 'accepted' || state === 'refused'
+        const isBusy = (kind: string) => busy?.mediaId === recording.mediaId && busy.kind === kind
+        const people = new Intl.ListFormat(locale, { type: 'conjunction' }).format(evidence?.people ?? [])
+        const reason = evidence?.title
+          ? t('v2CollectionsSuggestionTitle', { title: evidence.title })
+          : people && t('v2CollectionsSuggestionPeople', { people })
+        const outcome = state === 'accepted' && t('v2LibrarySuggestionAddedTo', { collection: collection.name })
+        const status = outcome || (state === 'refused' ? t('v2CollectionsSuggestionRefused') : reason)
+        return (
+          <li
+            key={recording.mediaId}
+            className="-mx-3 flex min-h-14.5 flex-wrap items-center gap-2 rounded-row px-3 py-2 hover:bg-hover"
+          >
+            <span className="min-w-40 flex-1">
+              <Link to={recordingHref(recording.id)} className="flex font-label">
+                <bdi className="truncate">{recording.fileName}</bdi>
+              </Link>
+              <span role={isAnswered ? 'status' : undefined} className="text-small text-tx2">
+                {status}
+              </span>
+              {state === 'failed' && (
+                <span role="alert" className="block text-bad text-small">
+                  {t('v2CollectionsSuggestionFailed')}
+                </span>
+              )}
+            </span>
+            {isAnswered ? (
+              <Button
+                size="sm"
+                variant="ghost"
+                loading={isBusy('undo')}
+                onClick={() => void answer(suggestion, 'undo')}
+              >
+                {t('v2CollectionsUndo')}
+              </Button>
+            ) : (
+              <>
+                <Button
+                  size="sm"
+                  variant="ghost"
+                  loading={isBusy('refuse')}
+                  onClick={() => void answer(suggestion, 'refuse')}
+                >
+                  {t('v2CollectionsSuggestionNo')}
+                </Button>
+                <Button size="sm" loading={isBusy('accept')} onClick={() => void answer(suggestion, 'accept')}>
+                  {t('v2CollectionsSuggestionAdd')}
+                </Button>
+              </>
+            )}
+          </li>
+        )
+      })}
+    </ul>
+  )
+}
+
+/** Each leads to the recordings with them. */
+export function PeoplePanel({ people }: { people: CollectionPageReply['people'] }) {
+  const { t } = useT(collectionsWords)
+  if (people.length === 0) return <EmptyState title={t('v2CollectionsWhoNone')} />
+  return (
+    <ul className="grid grid-cols-[repeat(auto-fill,minmax(min(100%,220px),1fr))] gap-1">
+      {people.map(({ name, recordingCount }) => (
+        <li key={name}>
+          <Link
+            to={`/transcripts?${new URLSearchParams({ person: name })}`}
+            className="flex items-center gap-3 rounded-row p-2 hover:bg-hover"
+          >
+            <PhotoAvatar fallback={initials(name)} className="size-9" />
+            <span className="min-w-0">
+              <bdi className="block truncate font-label">{name}</bdi>
+              <span className="text-small text-tx2">{t('v2CollectionsMet', { count: recordingCount })}</span>
+            </span>
+          </Link>
+        </li>
+      ))}
+    </ul>
+  )
+}

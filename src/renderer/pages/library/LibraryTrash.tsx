@@ -1,0 +1,246 @@
+import type { TrashedLocalRow } from '@bridge/namespaces/offline/queue'
+import { SkeletonRows } from '@renderer/components/library/DayHeading'
+import { CHIP_CLASSES } from '@renderer/components/page/CollectionChip'
+import { PageTemplate } from '@renderer/components/page/PageTemplate'
+import { Button } from '@renderer/components/ui/Button'
+import { ConfirmDialog } from '@renderer/components/ui/ConfirmDialog'
+import { cn } from '@renderer/components/ui/cn'
+import { EmptyState } from '@renderer/components/ui/EmptyState'
+import { formatDate, parseDate } from '@renderer/lib/dates'
+import { answerOf, desktop } from '@renderer/lib/desktop'
+import { friendlyErrorMessage } from '@renderer/lib/errors'
+import { commonWords, useT } from '@renderer/lib/i18n'
+import { listTrashedSessions, restoreSession } from '@renderer/lib/library/session-requests'
+import { PLACES } from '@renderer/lib/navigation/places'
+import { notify } from '@renderer/lib/notify'
+import type { WorkSession } from '@shared/cloud/sessions'
+import type { StagingId } from '@shared/ids'
+import type { IpcResult } from '@shared/results'
+import { useQuery } from '@tanstack/react-query'
+import { useVirtualizer } from '@tanstack/react-virtual'
+import { ArrowLeft, Laptop } from 'lucide-react'
+import { useMemo, useRef, useState } from 'react'
+import { Link } from 'react-router'
+import { refreshAfterTrash } from './use-bulk-actions'
+import { libraryPageWords } from './words'
+
+export const LOCAL_TRASH_QUERY_KEY = ['local-trash']
+const CLOUD_TRASH_QUERY_KEY = ['sessions', 'trash']
+
+const ROW_HEIGHT = 58
+
+interface TrashRow {
+  key: string
+  name: string
+  trashedAt: Date | null
+  /** One of the two: where the recording lies. */
+  local?: TrashedLocalRow
+  session?: WorkSession
+}
+
+/** What was moved to the Trash, here and in the account, in one list. */
+export function LibraryTrash() {
+  const { t } = useT(libraryPageWords)
+  const common = useT(commonWords)
+  const local = useQuery({ queryKey: LOCAL_TRASH_QUERY_KEY, queryFn: listLocalTrash })
+  const cloud = useQuery({ queryKey: CLOUD_TRASH_QUERY_KEY, queryFn: listTrashedSessions })
+  const rows = useMemo(() => {
+    const untitled = t('libraryUntitled')
+    return [
+      ...(local.data ?? []).map(localRow(untitled)),
+      ...(cloud.data?.sessions ?? []).map(cloudRow(untitled)),
+    ].sort((a, b) => (b.trashedAt?.getTime() ?? 0) - (a.trashedAt?.getTime() ?? 0))
+  }, [local.data, cloud.data, t])
+  const { restoringKey, restore, deleteForever } = useTrashActions()
+  const [toDelete, setToDelete] = useState<TrashRow | null>(null)
+
+  const failed = [local, cloud].find(({ error }) => error)
+  const tryAgain = () => void Promise.all([local.refetch(), cloud.refetch()])
+
+  function content() {
+    if (rows.length > 0) {
+      return <TrashRows rows={rows} restoringKey={restoringKey} onRestore={restore} onDelete={setToDelete} />
+    }
+    if (failed) return null
+    if (local.isPending || cloud.isPending) return <SkeletonRows />
+    return (
+      <EmptyState
+        title={t('v2LibraryTrashEmpty')}
+        description={t('v2LibraryTrashEmptyBody')}
+        className="my-auto pb-[12%]"
+      />
+    )
+  }
+
+  return (
+    <PageTemplate
+      fillsHeight
+      title={t('v2LibraryTrash')}
+      subtitle={rows.length > 0 ? t('v2LibraryRecordingCount', { count: rows.length }) : undefined}
+      actions={
+        <Button asChild variant="ghost">
+          <Link to={PLACES.all.href}>
+            <ArrowLeft className="rtl:-scale-x-100" />
+            {t(PLACES.all.label)}
+          </Link>
+        </Button>
+      }
+    >
+      {failed && (
+        <div role="alert" className="flex items-center gap-3 pb-2 text-small text-tx2">
+          {t(failed === local ? 'v2LibraryTrashLocalFailed' : 'v2LibraryTrashCloudFailed')}{' '}
+          {friendlyErrorMessage(failed.error)}
+          <Button size="sm" onClick={tryAgain}>
+            {common.t('tryAgain')}
+          </Button>
+        </div>
+      )}
+      {content()}
+      <ConfirmDialog
+        open={toDelete !== null}
+        onOpenChange={() => setToDelete(null)}
+        variant="destructive"
+        title={t('v2LibraryDeleteForeverTitle')}
+        description={t('v2LibraryDeleteForeverBody', { name: toDelete?.name ?? '' })}
+        confirmText={t('v2LibraryDeleteForever')}
+        onConfirm={() => toDelete && deleteForever(toDelete)}
+      />
+    </PageTemplate>
+  )
+}
+
+interface TrashRowsProps {
+  rows: TrashRow[]
+  restoringKey: string | null
+  onRestore(row: TrashRow): void
+  onDelete(row: TrashRow): void
+}
+
+function TrashRows({ rows, restoringKey, onRestore, onDelete }: TrashRowsProps) {
+  const { t, locale } = useT(libraryPageWords)
+  const scroller = useRef<HTMLDivElement>(null)
+  const list = useVirtualizer({
+    count: rows.length,
+    getScrollElement: () => scroller.current,
+    getItemKey: (index) => rows[index]?.key ?? index,
+    estimateSize: () => ROW_HEIGHT,
+    overscan: 6,
+    paddingEnd: 24,
+  })
+  return (
+    <div ref={scroller} className="-ms-3 -me-gutter min-h-0 flex-1 overflow-y-auto [scrollbar-gutter:stable]">
+      <ul aria-label={t('v2LibraryTrash')} style={{ height: list.getTotalSize() }} className="relative me-2">
+        {list.getVirtualItems().map(({ key, index, start, size }) => {
+          const row = rows[index]
+          if (!row) return null
+          return (
+            <li
+              key={key}
+              style={{ top: start, height: size }}
+              className="absolute inset-x-0 flex items-center gap-3 rounded-row px-3 hover:bg-hover"
+            >
+              <span className="min-w-0 flex-1">
+                <span title={row.name} className="flex font-label">
+                  <bdi className="truncate">{row.name}</bdi>
+                </span>
+                <span className="text-small text-tx2">
+                  {row.trashedAt && t('v2LibraryTrashedOn', { date: formatDate(row.trashedAt, 'full', locale) })}
+                </span>
+              </span>
+              {row.local && (
+                <span className={cn(CHIP_CLASSES, '@xl/page:flex hidden text-tx2 inset-ring inset-ring-line2')}>
+                  <Laptop className="size-3.5" />
+                  {t('v2LibraryKeptComputer')}
+                </span>
+              )}
+              {row.local && (
+                <Button
+                  variant="ghost"
+                  aria-label={t('v2LibraryDeleteForeverNamed', { name: row.name })}
+                  onClick={() => onDelete(row)}
+                >
+                  {t('v2LibraryDeleteForever')}
+                </Button>
+              )}
+              <Button
+                loading={restoringKey === row.key}
+                aria-label={t('v2LibraryRestoreNamed', { name: row.name })}
+                onClick={() => onRestore(row)}
+              >
+                {t('v2LibraryRestore')}
+              </Button>
+            </li>
+          )
+        })}
+      </ul>
+    </div>
+  )
+}
+
+function useTrashActions() {
+  const { t } = useT(libraryPageWords)
+  const [restoringKey, setRestoringKey] = useState<string | null>(null)
+
+  async function restore({ key, name, local, session }: TrashRow) {
+    setRestoringKey(key)
+    try {
+      if (local) await restoreLocalFromTrash(local.clientStagingId)
+      if (session) await restoreSession(session.id)
+      notify('success', t('v2LibraryToastRestored'), { body: t('v2LibraryToastRestoredBody', { name }) })
+    } catch (error) {
+      console.warn('[library] restore failed', key, error)
+      notify('error', t('v2LibraryToastRestoreFailed'))
+    }
+    setRestoringKey((current) => (current === key ? null : current))
+    refreshAfterTrash()
+  }
+
+  async function deleteForever({ key, name, local }: TrashRow) {
+    if (!local) return
+    try {
+      await deleteLocalForever(local.clientStagingId)
+      notify('success', t('v2LibraryToastDeletedForever'), { body: t('v2LibraryToastDeletedForeverBody', { name }) })
+    } catch (error) {
+      console.warn('[library] delete forever failed', key, error)
+      notify('error', t('v2LibraryToastDeleteForeverFailed'))
+    }
+    refreshAfterTrash()
+  }
+
+  return { restoringKey, restore: (row: TrashRow) => void restore(row), deleteForever }
+}
+
+async function listLocalTrash(): Promise<TrashedLocalRow[]> {
+  const request = desktop.offline.queue.listTrashedLocal()
+  return (await answerOf(request, 'The Trash of this computer could not be read', { rows: [] })).rows
+}
+
+async function restoreLocalFromTrash(stagingId: StagingId): Promise<void> {
+  okOrThrow(await desktop.offline.queue.restoreLocalRow(stagingId))
+}
+
+async function deleteLocalForever(stagingId: StagingId): Promise<void> {
+  okOrThrow(await desktop.offline.queue.deleteLocalRowForever(stagingId))
+}
+
+function okOrThrow(reply: IpcResult<unknown, string>): void {
+  if (!reply.ok) throw new Error(`${reply.code}: ${reply.error}`)
+}
+
+const localRow =
+  (untitled: string) =>
+  (local: TrashedLocalRow): TrashRow => ({
+    key: `local:${local.clientStagingId}`,
+    name: local.title || local.suggestedName || local.sourceFilename || untitled,
+    trashedAt: parseDate(local.trashedAt),
+    local,
+  })
+
+const cloudRow =
+  (untitled: string) =>
+  (session: WorkSession): TrashRow => ({
+    key: `session:${session.id}`,
+    name: session.name || untitled,
+    trashedAt: parseDate(session.deleted_at),
+    session,
+  })

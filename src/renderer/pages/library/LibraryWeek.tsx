@@ -1,0 +1,157 @@
+import { itemHref } from '@renderer/components/library/rows'
+import { Button } from '@renderer/components/ui/Button'
+import { cn } from '@renderer/components/ui/cn'
+import { IconButton } from '@renderer/components/ui/IconButton'
+import { formatDate } from '@renderer/lib/dates'
+import { useT } from '@renderer/lib/i18n'
+import {
+  dayKey,
+  drawnEnd,
+  formatClock,
+  hourRange,
+  parseDayKey,
+  startOfDay,
+  startOfWeek,
+  type WeekEntry,
+  weekEntries,
+} from '@renderer/lib/library-list/days'
+import { dateOf, type LibraryItem } from '@renderer/lib/library-list/items'
+import type { LibraryState } from '@renderer/lib/library-list/state'
+import { useNow } from '@renderer/lib/use-now'
+import { MINUTE } from '@shared/time/durations'
+import { ChevronLeft, ChevronRight } from 'lucide-react'
+import { useMemo } from 'react'
+import { Link } from 'react-router'
+import { libraryPageWords } from './words'
+
+const HOUR_HEIGHT = 52
+/** A lower block has its name alone. */
+const ROOM_FOR_TIME = 36
+const DAYS = [0, 1, 2, 3, 4, 5, 6]
+
+interface LibraryWeekProps {
+  items: readonly LibraryItem[]
+  state: LibraryState
+  change(changes: Partial<LibraryState>): void
+}
+
+/** A week as a grid of days by hours. Recordings that overlap stand side by side. */
+export function LibraryWeek({ items, state, change }: LibraryWeekProps) {
+  const { t, locale } = useT(libraryPageWords)
+  const today = new Date(useNow(MINUTE))
+  const monday = startOfWeek(parseDayKey(state.week) ?? today)
+  const mondayTime = monday.getTime()
+  const entries = useMemo(
+    () =>
+      weekEntries<LibraryItem>(items, new Date(mondayTime), {
+        start: dateOf,
+        seconds: ({ duration }) => duration,
+        key: ({ key }) => key,
+      }),
+    [items, mondayTime],
+  )
+  const { first, last } = hourRange(entries)
+  const hours = Array.from({ length: last - first }, (_, index) => first + index)
+  const goTo = (day: Date) => change({ week: dayKey(day) })
+  const isThisWeek = dayKey(monday) === dayKey(startOfWeek(today))
+
+  return (
+    <section aria-label={t('v2LibraryLayout', { layout: 'week' })} className="flex min-h-0 flex-1 flex-col">
+      <header className="flex items-center gap-1.5 py-1.5">
+        <h2 className="me-2 font-strong">
+          {formatDate(monday, 'day', locale)} – {formatDate(startOfDay(monday, 6), 'date', locale)}
+        </h2>
+        <IconButton size="sm" label={t('v2LibraryWeekBefore')} onClick={() => goTo(startOfDay(monday, -7))}>
+          <ChevronLeft className="rtl:-scale-x-100" />
+        </IconButton>
+        <IconButton size="sm" label={t('v2LibraryWeekAfter')} onClick={() => goTo(startOfDay(monday, 7))}>
+          <ChevronRight className="rtl:-scale-x-100" />
+        </IconButton>
+        {!isThisWeek && (
+          <Button size="sm" variant="ghost" onClick={() => change({ week: null })}>
+            {t('v2LibraryThisWeek')}
+          </Button>
+        )}
+        {entries.length === 0 && <p className="ms-2 text-small text-tx2">{t('v2LibraryWeekEmpty')}</p>}
+      </header>
+      <div className="-me-gutter min-h-0 flex-1 overflow-auto pe-3 pb-6">
+        <div className="grid min-w-150 grid-cols-[44px_repeat(7,minmax(0,1fr))]">
+          <span className="sticky top-0 z-sticky border-b bg-bg" />
+          {DAYS.map((day) => {
+            const date = startOfDay(monday, day)
+            return (
+              <h3
+                key={day}
+                className={cn(
+                  'sticky top-0 z-sticky border-b bg-bg px-1.5 py-2 text-small text-tx2',
+                  dayKey(date) === dayKey(today) && 'font-strong text-acctx',
+                )}
+              >
+                {formatDate(date, 'weekday', locale)}
+              </h3>
+            )
+          })}
+          <div style={{ height: hours.length * HOUR_HEIGHT }} className="relative">
+            {hours.map((hour) => (
+              <span
+                key={hour}
+                style={{ top: (hour - first) * HOUR_HEIGHT }}
+                className="absolute inset-e-2 whitespace-nowrap text-note text-tx3 tabular-nums"
+              >
+                {formatDate(new Date(2000, 0, 1, hour), 'hour', locale)}
+              </span>
+            ))}
+          </div>
+          {DAYS.map((day) => (
+            <ul
+              key={day}
+              style={{ backgroundSize: `100% ${HOUR_HEIGHT}px` }}
+              className="relative border-s bg-[linear-gradient(var(--qv-line)_1px,transparent_1px)]"
+            >
+              {entries
+                .filter((entry) => entry.day === day)
+                .map((entry) => (
+                  <Block key={entry.item.key} entry={entry} firstHour={first} />
+                ))}
+            </ul>
+          ))}
+        </div>
+      </div>
+    </section>
+  )
+}
+
+function Block({ entry, firstHour }: { entry: WeekEntry<LibraryItem>; firstHour: number }) {
+  const { locale } = useT(libraryPageWords)
+  const { item, start, seconds, startMinute, lane, lanes } = entry
+  const href = itemHref(item)
+  const time = [formatDate(start, 'clock', locale), formatClock(seconds)].filter(Boolean).join(' · ')
+  const height = ((drawnEnd(entry) - startMinute) * HOUR_HEIGHT) / 60 - 2
+  const content = (
+    <>
+      <bdi className={cn('font-label', height < ROOM_FOR_TIME ? 'truncate' : 'line-clamp-2')}>{item.name}</bdi>
+      {height >= ROOM_FOR_TIME && <span className="truncate text-tx2 tabular-nums">{time}</span>}
+    </>
+  )
+  const classes = 'flex size-full flex-col overflow-hidden rounded-chip bg-muted px-1.5 py-1 text-note leading-tight'
+  return (
+    <li
+      title={`${item.name}, ${time}`}
+      style={{
+        top: ((startMinute - firstHour * 60) * HOUR_HEIGHT) / 60,
+        height,
+        insetInlineStart: `${(lane / lanes) * 100}%`,
+        width: `calc(${100 / lanes}% - 3px)`,
+      }}
+      className="absolute ms-0.5"
+    >
+      {href ? (
+        <Link to={href} className={cn(classes, 'hover:bg-fill2')}>
+          {content}
+        </Link>
+      ) : (
+        <span className={classes}>{content}</span>
+      )}
+    </li>
+  )
+}

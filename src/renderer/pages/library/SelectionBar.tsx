@@ -1,0 +1,179 @@
+import { focusActiveRow } from '@renderer/components/library/LibraryList'
+import { Button } from '@renderer/components/ui/Button'
+import { ConfirmDialog } from '@renderer/components/ui/ConfirmDialog'
+import {
+  DropdownMenu,
+  DropdownMenuContent,
+  DropdownMenuItem,
+  DropdownMenuTrigger,
+} from '@renderer/components/ui/DropdownMenu'
+import { IconButton } from '@renderer/components/ui/IconButton'
+import { useT } from '@renderer/lib/i18n'
+import type { LibraryItem } from '@renderer/lib/library-list/items'
+import type { Collection } from '@shared/cloud/collections'
+import type { LucideIcon } from 'lucide-react'
+import { CloudUpload, Download, FolderMinus, Layers, MessageCircle, Share2, Trash2, X } from 'lucide-react'
+import { useState } from 'react'
+import { forTrash, isOwnInAccount, split } from './bulk'
+import { ShareDialog } from './ShareDialog'
+import { COUNTED_FROM, SYNC_LEVELS, type useBulkActions } from './use-bulk-actions'
+import { libraryPageWords } from './words'
+
+interface SelectionBarProps {
+  ticked: LibraryItem[]
+  actions: ReturnType<typeof useBulkActions>
+  /** The one collection that the list is narrowed to. */
+  scope: Collection | null
+  onAddToCollection(anchor: HTMLElement): void
+  onTrash(items: LibraryItem[]): void
+  onClear(): void
+}
+
+/** Over the list while something is ticked. */
+export function SelectionBar({ ticked, actions, scope, onAddToCollection, onTrash, onClear }: SelectionBarProps) {
+  const { t } = useT(libraryPageWords)
+  const [shared, setShared] = useState<LibraryItem[] | null>(null)
+
+  const inAccount = split(ticked, isOwnInAccount)
+  const onlyHere = split(ticked, ({ kept }) => kept === 'computer')
+  const trash = forTrash(ticked)
+  const needsAccount = inAccount.take.length === 0 ? t('v2LibraryBulkNeedsCloud') : undefined
+  const hasTranscript = ticked.some(({ transcriptId }) => transcriptId)
+
+  return (
+    <>
+      {ticked.length > 0 && (
+        <div
+          role="toolbar"
+          aria-label={t('v2LibraryBulkSelected', { count: ticked.length })}
+          className="absolute inset-x-0 bottom-5 z-dock mx-auto flex w-fit max-w-[calc(100%-24px)] animate-panel-in flex-wrap items-center gap-0.5 rounded-menu bg-pop px-2 py-1.5 shadow-pop [--from-y:8px]"
+        >
+          <span className="px-2.5 font-strong tabular-nums" role="status">
+            {t('v2LibraryBulkSelected', { count: ticked.length })}
+          </span>
+          <Action icon={Layers} onClick={({ currentTarget }) => onAddToCollection(currentTarget)}>
+            {t('v2LibraryAddCollection')}
+          </Action>
+          <Action
+            icon={MessageCircle}
+            title={needsAccount}
+            busy={actions.isAsking}
+            onClick={() => void actions.ask(ticked)}
+          >
+            {t('v2LibraryBulkAsk')}
+          </Action>
+          <Action icon={Share2} title={needsAccount} onClick={() => setShared(inAccount.take)}>
+            {t('v2LibraryBulkShare')}
+          </Action>
+          <Action
+            icon={Download}
+            title={hasTranscript ? undefined : t('v2LibraryBulkNoTranscript')}
+            busy={actions.isDownloading}
+            onClick={() => void actions.download(ticked)}
+          >
+            {t('v2LibraryBulkDownload')}
+          </Action>
+          <DropdownMenu>
+            <DropdownMenuTrigger asChild>
+              <Action icon={CloudUpload} title={onlyHere.take.length === 0 ? t('v2LibraryBulkNothingHere') : undefined}>
+                {t('v2LibraryBulkSync')}
+              </Action>
+            </DropdownMenuTrigger>
+            <DropdownMenuContent align="center">
+              {SYNC_LEVELS.map((level) => (
+                <DropdownMenuItem key={level} onSelect={() => void actions.sync(ticked, level)}>
+                  {t('v2LibraryBulkSyncLevel', { level })}
+                </DropdownMenuItem>
+              ))}
+            </DropdownMenuContent>
+          </DropdownMenu>
+          {scope && (
+            <Action icon={FolderMinus} busy={actions.isRemoving} onClick={() => void actions.removeFrom(scope, ticked)}>
+              {t('v2LibraryBulkRemoveFrom', { name: scope.name })}
+            </Action>
+          )}
+          <IconButton
+            label={trash.take.length === 0 ? t('v2LibraryBulkNothingToTrash') : t('v2LibraryBulkTrash')}
+            disabled={trash.take.length === 0 || actions.isTrashing}
+            onClick={() => onTrash(ticked)}
+          >
+            <Trash2 />
+          </IconButton>
+          <IconButton label={t('v2LibraryBulkClear')} onClick={onClear}>
+            <X />
+          </IconButton>
+        </div>
+      )}
+      <ShareDialog items={shared} onClose={() => setShared(null)} />
+    </>
+  )
+}
+
+interface TrashQuestionProps {
+  /** Null while nothing is asked. */
+  items: LibraryItem[] | null
+  onConfirm(items: LibraryItem[]): Promise<unknown>
+  onClose(): void
+}
+
+/** Names the recordings that can be moved, and waits for a few of them. A long run goes on behind the page. */
+export function TrashQuestion({ items, onConfirm, onClose }: TrashQuestionProps) {
+  const { t } = useT(libraryPageWords)
+  // The dialog keeps its words while it fades out.
+  const [shown, setShown] = useState(items ?? [])
+  if (items && items !== shown) setShown(items)
+  const { take } = forTrash(shown)
+  const [only] = take
+  return (
+    <ConfirmDialog
+      open={items !== null}
+      onOpenChange={onClose}
+      onCloseAutoFocus={(event) => {
+        event.preventDefault()
+        focusActiveRow()
+      }}
+      title={t('v2LibraryTrashTitle', { count: take.length })}
+      description={
+        <>
+          {take.length === 1 && (
+            <p dir="auto" className="wrap-anywhere mb-1 line-clamp-2 font-label text-tx">
+              {only?.name}
+            </p>
+          )}
+          {t('v2LibraryTrashBody')}
+        </>
+      }
+      confirmText={t('v2LibraryBulkTrash')}
+      onConfirm={() => {
+        const run = onConfirm(take)
+        return take.length < COUNTED_FROM ? run : undefined
+      }}
+    />
+  )
+}
+
+interface ActionProps extends Omit<React.ComponentProps<typeof Button>, 'title'> {
+  icon: LucideIcon
+  /** Why it can't be used now. */
+  title?: string
+  busy?: boolean
+}
+
+/** One that is off keeps its hover text, which says why. */
+function Action({ icon: Icon, title, busy, children, onClick, ...props }: ActionProps) {
+  return (
+    <Button
+      {...props}
+      variant="ghost"
+      title={title}
+      loading={busy}
+      aria-disabled={title !== undefined}
+      onClick={title === undefined ? onClick : undefined}
+      className="px-2.5 aria-disabled:opacity-50"
+    >
+      <Icon className="size-4" />
+      <span className="@2xl/page:inline hidden">{children}</span>
+      <span className="@2xl/page:hidden sr-only">{children}</span>
+    </Button>
+  )
+}

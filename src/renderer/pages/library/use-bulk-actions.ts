@@ -1,0 +1,187 @@
+import { useBusyAction } from '@renderer/components/ui/use-busy-action'
+import { createChatSession } from '@renderer/lib/ai/chats/requests'
+import { assertCloudSafe } from '@renderer/lib/cloud/may-leave'
+import { useMixedFiling } from '@renderer/lib/collections/mixed-filing'
+import { desktop } from '@renderer/lib/desktop'
+import { useT } from '@renderer/lib/i18n'
+import { forgetRecordings } from '@renderer/lib/library/delete'
+import type { LibraryItem } from '@renderer/lib/library-list/items'
+import { dismissNotify, notify } from '@renderer/lib/notify'
+import { queryClient } from '@renderer/lib/query-client'
+import type { Collection } from '@shared/cloud/collections'
+import { stagingIdOf } from '@shared/recordings/ids'
+import { useNavigate } from 'react-router'
+import {
+  collectTranscripts,
+  forTrash,
+  hasGone,
+  isOwnInAccount,
+  type OnProgress,
+  retryTranscription,
+  saveTranscripts,
+  split,
+  trashLocalRecordings,
+  trashSessions,
+} from './bulk'
+import { libraryPageWords } from './words'
+
+export const SYNC_LEVELS = ['text', 'audio', 'everything'] as const
+type SyncLevel = (typeof SYNC_LEVELS)[number]
+
+/** The main process reads this many at a time. */
+const SYNC_PART = 1000
+
+/** Shorter runs end before a count could be read. */
+export const COUNTED_FROM = 20
+
+export function refreshAfterTrash(): void {
+  refresh(['local-trash'], ['sessions'], ['transcripts'], ['projects'], ['stats'])
+}
+
+function refresh(...keys: string[][]): void {
+  for (const queryKey of keys) void queryClient.invalidateQueries({ queryKey })
+}
+
+/** Each says at its end what was done and what was not. None rejects. */
+export function useBulkActions(onUntick: (keys?: readonly string[]) => void) {
+  const { t, number } = useT(libraryPageWords)
+  const navigate = useNavigate()
+  const { takeOutOf } = useMixedFiling()
+
+  const fail = (title: string, error?: unknown) => {
+    if (error) console.warn('[library]', error)
+    notify('error', title)
+  }
+
+  /** Shows how far a long run is, in a toast that `end` takes away. */
+  function counted(titleKey: 'v2LibraryBulkTrashing' | 'v2LibraryBulkCollecting') {
+    let toast: string | number | undefined
+    const onProgress: OnProgress = (done, total) => {
+      if (total < COUNTED_FROM) return
+      toast = notify('progress', t(titleKey), { id: toast, body: `${number(done)} / ${number(total)}` })
+    }
+    return { onProgress, end: () => toast !== undefined && dismissNotify(toast) }
+  }
+
+  const [ask, isAsking] = useBusyAction(async (items: LibraryItem[]) => {
+    const { take, skipped } = split(items, isOwnInAccount)
+    const body = {
+      transcriptIds: take.flatMap(({ transcriptId }) => transcriptId ?? []),
+      modelProfile: 'thorough',
+      contextMode: 'auto',
+    } as const
+    if (take.length === 0) return
+    try {
+      assertCloudSafe(null, body)
+      const { chatSessionId } = await createChatSession(body)
+      if (!chatSessionId) throw new Error('The chat has no id')
+      notify('success', t('v2LibraryBulkChatStarted', { count: take.length }), {
+        body: skipped > 0 ? t('v2LibraryBulkSkippedCloud', { count: skipped }) : undefined,
+      })
+      onUntick()
+      void navigate(`/ask/${encodeURIComponent(chatSessionId)}`)
+    } catch (error) {
+      fail(t('v2LibraryBulkAskFailed'), error)
+    }
+  })
+
+  const [download, isDownloading] = useBusyAction(async (items: LibraryItem[]) => {
+    const { take, skipped } = split(items, ({ transcriptId }) => transcriptId !== null)
+    if (take.length === 0) return
+    const run = counted('v2LibraryBulkCollecting')
+    try {
+      const { files, failed } = await collectTranscripts(take, t('libraryUntitled'), run.onProgress)
+      run.end()
+      if (files.length === 0) return fail(t('v2LibraryBulkDownloadFailed'))
+      const labels = {
+        title: t('v2LibraryBulkDownloadDialogTitle'),
+        text: t('apiFileTypeText'),
+        zip: t('v2LibraryBulkZipFiles'),
+        all: t('apiFileTypeAll'),
+      }
+      const { saved } = await saveTranscripts(files, labels)
+      if (!saved) return
+      const left = skipped > 0 ? t('v2LibraryBulkSkippedDownload', { count: skipped }) : undefined
+      notify(failed > 0 ? 'error' : 'success', t('v2LibraryBulkDownloadSaved', { count: files.length }), {
+        body: failed > 0 ? t('v2LibraryBulkDownloadSomeFailed', { count: failed }) : left,
+      })
+    } catch (error) {
+      run.end()
+      fail(t('v2LibraryBulkDownloadFailed'), error)
+    }
+  })
+
+  const [sync] = useBusyAction(async (items: LibraryItem[], level: SyncLevel) => {
+    const { take, skipped } = split(items, ({ kept }) => kept === 'computer')
+    const rows = take.flatMap(({ transcriptId, name }) => {
+      const clientStagingId = stagingIdOf(transcriptId)
+      return clientStagingId ? [{ clientStagingId, name }] : []
+    })
+    let [started, left] = [0, skipped]
+    try {
+      if (rows.length === 0) throw new Error('None is only on this computer')
+      for (let from = 0; from < rows.length; from += SYNC_PART) {
+        const part = rows.slice(from, from + SYNC_PART)
+        const reply = await desktop.offline.queue.bulkSyncEnqueue({ items: part, level })
+        if (!reply.ok) throw new Error(`${reply.code}: ${reply.error}`)
+        started += reply.queued + reply.alreadyQueued
+        left += reply.alreadyInCloud + reply.notFound
+      }
+    } catch (error) {
+      return fail(t('v2LibraryBulkSyncFailed'), error)
+    }
+    const leftOut = left > 0 ? t('v2LibraryBulkSyncSkipped', { count: left }) : ''
+    if (started === 0) return void notify('info', t('v2LibraryBulkSyncNothing'), { body: leftOut })
+    const body = [t('v2LibraryBulkSyncQueuedBody'), leftOut].filter(Boolean).join(' ')
+    notify('success', t('v2LibraryBulkSyncQueued', { count: started }), { body })
+    onUntick()
+  })
+
+  const [removeFrom, isRemoving] = useBusyAction(async ({ id, name }: Collection, items: LibraryItem[]) => {
+    const { take, skipped } = split(items, ({ collections }) => collections.some((each) => each.id === id))
+    const { done, skipped: unfiled, error } = await takeOutOf(id, take)
+    if (error || done === 0) return fail(t('v2CollectionsRemoveFailed'), error)
+    onUntick()
+    const left = skipped + unfiled
+    notify('success', t('v2CollectionsRemovedFrom', { name }), {
+      body: left > 0 ? t('v2LibraryBulkSkippedShared', { count: left }) : undefined,
+    })
+  })
+
+  const [trash, isTrashing] = useBusyAction(async (items: LibraryItem[]) => {
+    const { take, sessionIds, stagingIds } = forTrash(items)
+    const run = counted('v2LibraryBulkTrashing')
+    const total = sessionIds.length + stagingIds.length
+    const cloud = await trashSessions(sessionIds, (done) => run.onProgress(done, total))
+    const local = await trashLocalRecordings(stagingIds, (done) => run.onProgress(sessionIds.length + done, total))
+    run.end()
+    const done = cloud.done.length + local.done.length
+    const failed = cloud.failed.length + local.failed.length
+    if (done === 0) fail(t('v2LibraryToastTrashFailed'))
+    else if (failed > 0) fail(t('v2LibraryToastTrashPartial', { count: failed }))
+    else notify('success', t('v2LibraryToastTrashed'), { body: t('v2LibraryToastTrashedBody', { count: done }) })
+    const [sessions, stagings] = [new Set(cloud.done), new Set<string>(local.done)]
+    const gone = take.filter((item) => hasGone(item, sessions, stagings))
+    onUntick(gone.map(({ key }) => key))
+    forgetRecordings(gone.flatMap(({ transcriptId }) => transcriptId ?? []))
+    refreshAfterTrash()
+  })
+
+  return { ask, isAsking, download, isDownloading, sync, removeFrom, isRemoving, trash, isTrashing }
+}
+
+/** Has the cloud transcribe one recording again that it could not. */
+export function useRetry(): (item: LibraryItem) => Promise<void> {
+  const { t } = useT(libraryPageWords)
+  return async ({ mediaId }) => {
+    if (!mediaId) return
+    try {
+      await retryTranscription(mediaId)
+      notify('success', t('v2LibraryRetryStarted'))
+    } catch (error) {
+      console.warn('[library] retry failed:', error)
+      notify('error', t('v2LibraryRetryFailed'))
+    }
+    refresh(['sessions'], ['transcripts'])
+  }
+}
