@@ -306,6 +306,20 @@ describe('a meeting kept here', () => {
     expect(cloud.requestsOf().map(({ method, url }) => `${method} ${url}`)).toEqual([])
   })
 
+  test('gets its notes from the model here when the person has declined cloud AI, which is the default', async () => {
+    const { save, cloud, events } = await setUp()
+    await storeDecision('denied')
+    fakeDesktop.handle(offlineStreaming.persist, () => ({ ok: true, enqueued: true, hasAudio: true }))
+    fakeDesktop.handle(offlineModels.listStates, () => [{ model_id: 'qwen3-small', state: 'ready' }] as never)
+    fakeDesktop.handle(llmQueue.llmRun, () => ({ ok: true as const, text: '- mine\n- added', elapsedMs: 1 }))
+    await save(KEPT_HERE)
+    expect(events.at(-2)).toMatchObject({
+      type: 'enhance-complete',
+      enhancedMarkdown: expect.stringContaining('added'),
+    })
+    expect(cloud.requestsOf()).toEqual([])
+  })
+
   test('without words keeps its WAV and its notes for recovery', async () => {
     const { save, events, row } = await setUp()
     const code = 'NO_SEGMENTS' as const
