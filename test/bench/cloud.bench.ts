@@ -44,6 +44,8 @@ async function measureLibrary(dataDir: string): Promise<Figure[]> {
   }
   const firstPage = await medianOf('/transcripts')
   const unchanged = await medianOf(`/transcripts?version=${first.version}`)
+  // Any change has the service index what is new.
+  await cloud.call(account, 'POST', '/events', { name: 'bench' })
   const indexing = await time(async () => {
     while (cloud.service.store.get('SELECT 1 FROM search_documents WHERE is_stale')) await sleep(20)
   })

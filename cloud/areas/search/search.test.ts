@@ -36,10 +36,12 @@ test('finds words in titles, summaries, names and lines, in any script, by their
     ['бюдж', 'Встреча'],
     ['الميزانية', 'اجتماع'],
     ['"fine*" (budget', 'Said'],
+    ['su', 'Summary'],
+    ['is budget', 'Said'],
   ]) {
     expect.soft(await titles(query), query).toEqual([found])
   }
-  for (const query of ['算予', 'udget', 'budget OR zebra', '* " ( ..']) {
+  for (const query of ['算予', 'udget', 'fi', 'budget OR zebra', '* " ( ..']) {
     expect.soft(await titles(query), query).toEqual([])
   }
   expect(await titles('budget', jonas)).toEqual([])

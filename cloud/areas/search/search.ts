@@ -14,6 +14,10 @@ const INDEXING_BUDGET = 250
 const MOMENTS_BUDGET = 3 * SECOND
 const MOMENTS_OF_A_RECORDING = 3
 
+/** To weigh every match takes long where a word is in all recordings. */
+const NEWEST_FIRST = 'created_at DESC'
+const BEST_FIRST = 'bm25(search_index, 20, 4, 8, 1), created_at DESC'
+
 export interface SearchOptions {
   limit: number
   withMoments: boolean
@@ -34,7 +38,7 @@ export function searchLibrary(store: Store, userId: string, query: string, optio
   if (terms.length === 0) return withMoments ? { ...reply, momentsStatus: 'ok' } : reply
 
   indexRecordings(store, INDEXING_BUDGET)
-  const recordings = findRecordings(store, userId, matchOf(terms), limit)
+  const recordings = findTyped(store, userId, terms, limit)
   return {
     ...reply,
     recordings,
@@ -44,22 +48,46 @@ export function searchLibrary(store: Store, userId: string, query: string, optio
   }
 }
 
-/** Every term must be there, whole or as the beginning of a word. */
+/**
+ * Every term must be there, whole or as the beginning of a word. One or two letters are the beginning of something in
+ * every text, so they only count as such in titles and names.
+ */
 function matchOf(terms: string[]): string {
-  return terms.map((term) => `"${spaceOut(term).trim().replaceAll('"', ' ')}"*`).join(' AND ')
+  return terms
+    .map((term) => {
+      const phrase = `"${spaceOut(term).trim().replaceAll('"', ' ')}"`
+      const isShort = term.length <= 2 && !phrase.includes(' ')
+      return isShort ? `(${phrase} OR {title people} : ${phrase}*)` : `${phrase}*`
+    })
+    .join(' AND ')
 }
 
-/** Those that name it in their title come first. With those that others share with the user. */
-export function findRecordings(store: Store, userId: string, match: string, limit: number): FoundRecording[] {
+/** Those that have it in their title come first, each group from new to old. */
+function findTyped(store: Store, userId: string, terms: string[], limit: number): FoundRecording[] {
+  const titled = findRecordings(store, userId, `{title} : (${matchOf(terms)})`, limit, NEWEST_FIRST)
+  if (titled.length === limit) return titled
+  const ids = new Set(titled.map(({ id }) => id))
+  const all = findRecordings(store, userId, matchOf(terms), limit + titled.length, NEWEST_FIRST)
+  return [...titled, ...all.filter(({ id }) => !ids.has(id))].slice(0, limit)
+}
+
+/** Also in what others share with the user. `match` is an expression of the index. */
+export function findRecordings(
+  store: Store,
+  userId: string,
+  match: string,
+  limit: number,
+  order = BEST_FIRST,
+): FoundRecording[] {
   return store.all<FoundRecording>(
     `SELECT transcripts.id, name AS title, created_at AS createdAt, coalesce(duration_sec, 0) AS duration
      FROM search_index
-     JOIN search_documents AS document ON document.id = search_index.rowid
-     JOIN work_sessions AS session ON session.id = document.session_id
-     JOIN transcripts ON transcripts.session_id = session.id
+     CROSS JOIN search_documents AS document ON document.id = search_index.rowid
+     CROSS JOIN work_sessions AS session ON session.id = document.session_id
+     CROSS JOIN transcripts ON transcripts.session_id = session.id
      WHERE search_index MATCH :match AND deleted_at IS NULL AND (
        user_id = :userId OR transcripts.id IN (SELECT transcript_id FROM shared_transcripts WHERE viewer_id = :userId))
-     ORDER BY bm25(search_index, 20, 4, 8, 1), created_at DESC LIMIT :limit`,
+     ORDER BY ${order} LIMIT :limit`,
     { match, userId, limit },
   )
 }
@@ -86,7 +114,7 @@ export function findTranscriptsWith(store: Store, userId: string, text: string):
 function findMoments(store: Store, userId: string, terms: string[], limit: number) {
   const end = performance.now() + MOMENTS_BUDGET
   const moments: FoundMoment[] = []
-  for (const { id } of findRecordings(store, userId, `{words} : (${matchOf(terms)})`, limit)) {
+  for (const { id } of findRecordings(store, userId, `{words} : (${matchOf(terms)})`, limit, NEWEST_FIRST)) {
     if (performance.now() > end) return { momentsStatus: 'timed_out', moments } as const
     const transcript = getTranscript(store, userId, id)
     if (transcript) moments.push(...momentsIn(transcript, terms))

@@ -8,13 +8,20 @@ export interface Word {
   key: string
 }
 
-const segmenter = new Intl.Segmenter(undefined, { granularity: 'word' })
 /** Only a dictionary finds the words of these scripts. */
 const IS_UNSPACED = new RegExp(`[${UNSPACED}]`, 'u')
 
+let segmenter: Intl.Segmenter | undefined
+
+/** Not at the start of the service: its dictionary is large. */
+function getSegmenter(): Intl.Segmenter {
+  segmenter ??= new Intl.Segmenter(undefined, { granularity: 'word' })
+  return segmenter
+}
+
 export function wordsOf(text: string): Word[] {
   const words = IS_UNSPACED.test(text)
-    ? Array.from(segmenter.segment(text), ({ segment }) => segment)
+    ? Array.from(getSegmenter().segment(text), ({ segment }) => segment)
     : (text.match(/[\p{L}\p{M}\p{N}]+/gu) ?? [])
   return words.map((word) => ({ text: word, key: fold(foldAccents(word)) })).filter(({ key }) => key !== '')
 }
