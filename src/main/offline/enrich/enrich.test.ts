@@ -89,6 +89,7 @@ describe('the automatic summary', () => {
   test.each([
     { errors: ['worker crashed', 'crashed again'], reason: 'crashed again' },
     { errors: ['local LLM ran past its 30 minute ceiling'], reason: 'local LLM ran past its 30 minute ceiling' },
+    { errors: ['local summary not usable: it is empty'], reason: 'local summary not usable: it is empty' },
     { errors: ['This operation was aborted'], reason: 'cancelled' },
   ])('ends with "$reason" after $errors.length runs, and leaves the chapters to come', async ({ errors, reason }) => {
     const { db, nextJob, summaries, recording, completions } = setUp()

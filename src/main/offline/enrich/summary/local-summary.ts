@@ -9,7 +9,7 @@ import { keepReplacedSummary } from '@main/offline/recordings/redo-backup'
 import { lineStartsFromSegments } from '@node/llm/long-input/line-starts'
 import { createLogger } from '@node/log'
 import { cancelledError, errorMessage } from '@shared/errors'
-import { CANCELLED, EMPTY_OUTPUT, PAST_TIME_LIMIT } from '@shared/failure-texts'
+import { CANCELLED, EMPTY_OUTPUT, PAST_TIME_LIMIT, UNUSABLE_ANSWER } from '@shared/failure-texts'
 import type { LlmGenerationProgress } from '@shared/models/language-model'
 import type { LlmJobPayload } from '@shared/models/llm-job'
 import type { StagingTranscript } from '@shared/recordings/transcript'
@@ -195,6 +195,8 @@ export function isGenerationCeilingError(error: string): boolean {
 async function runEnrichWithOneRetry(run: () => Promise<LlmJobResult>): Promise<LlmJobResult> {
   const first = await run()
   if (first.ok || first.error === CANCELLED || isGenerationCeilingError(first.error)) return first
+  // The job has written it twice already, and whatever the person asks meanwhile waits.
+  if (first.error.startsWith(UNUSABLE_ANSWER)) return first
   log.warn(`the summary failed (${first.error}); running it once more`)
   return run()
 }
