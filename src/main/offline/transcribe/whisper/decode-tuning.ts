@@ -43,23 +43,27 @@ export async function resolveDecodeTuning(
   const processors = resolveWhisperProcessors(machine, settings, durationSec, { gpuBackend })
   for (const { warning } of [threads, processors]) if (warning) log.warn(warning)
   const isCountFixed = processors.source === 'manual' || processors.value === 1
-  const mostInMemory = isCountFixed ? processors.value : await countModelsThatFit(hardware, modelPath)
+  const mostAtOnce = isCountFixed ? processors.value : await countProgramsThatFit(hardware, modelPath)
   const { fastMode } = resolveFastModeSetting(getSetting('offline_fast_mode'), computeFastModeDefault(isGpuBuild))
   return {
     threads: new DecodeThreads(threads, hardware, gpuBackend),
     // Each part takes a thread, and a limit on threads is the person's wish.
-    processors: Math.min(processors.value, threads.value, mostInMemory),
+    processors: Math.min(processors.value, threads.value, mostAtOnce),
     beam: fastMode ? BEAM.fast : BEAM.quality,
     extraArgs: resolveWhisperSpeedMode(settings).extraArgs,
   }
 }
 
-/** Each part of a file is decoded by a program that loads the model for itself. Half of the free memory is left alone. */
-async function countModelsThatFit(hardware: DecodeHardware, modelPath: string): Promise<number> {
+/**
+ * Each part of a file is decoded by a program that loads the model for itself. Half of the free memory is left alone. On
+ * a full computer four programs are no faster than one.
+ */
+async function countProgramsThatFit(hardware: DecodeHardware, modelPath: string): Promise<number> {
   const modelBytes = await stat(modelPath).then(
     ({ size }) => size,
     () => 0,
   )
   const neededBytes = modelBytes * MEMORY_PER_MODEL_BYTE + DECODE_BYTES
-  return Math.max(1, Math.floor(hardware.getFreeMemoryBytes() / 2 / neededBytes))
+  const mostInMemory = Math.floor(hardware.getFreeMemoryBytes() / 2 / neededBytes)
+  return Math.max(1, Math.min(mostInMemory, Math.round(await hardware.measureFreeCores())))
 }

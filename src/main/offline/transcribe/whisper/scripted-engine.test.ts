@@ -149,18 +149,21 @@ test('a busy computer gets fewer threads, and their number is chosen anew for ea
   expect(await threadsOf(0)).toEqual([3, 3])
 })
 
-test('a long file is decoded in as many parts as there is memory for their models', async () => {
+test.each([
+  { freeGib: 40, freeCores: 8, parts: 4 },
+  { freeGib: 16, freeCores: 8, parts: 2 },
+  { freeGib: 4, freeCores: 8, parts: 1 },
+  { freeGib: 40, freeCores: 2.6, parts: 3 },
+  { freeGib: 40, freeCores: 0, parts: 1 },
+])('a long file is decoded in $parts parts with $freeGib GB and $freeCores cores free', async (free) => {
   const model = writeModel('large.bin', {})
   truncateSync(model, 3 * 2 ** 30)
-  const countParts = async (freeGib: number) => {
-    const hardware = {
-      describeMachine: async () => ({ physicalCores: 8, logicalCores: 8 }),
-      measureFreeCores: async () => 8,
-      getFreeMemoryBytes: () => freeGib * 2 ** 30,
-    }
-    return (await resolveDecodeTuning(hardware, 600, model)).processors
+  const hardware = {
+    describeMachine: async () => ({ physicalCores: 8, logicalCores: 8 }),
+    measureFreeCores: async () => free.freeCores,
+    getFreeMemoryBytes: () => free.freeGib * 2 ** 30,
   }
-  expect(await Promise.all([4, 16, 40].map(countParts))).toEqual([1, 2, 4])
+  expect((await resolveDecodeTuning(hardware, 600, model)).processors).toBe(free.parts)
 })
 
 test('workers share the chunks and the threads, and use the language of the whole file', async () => {
