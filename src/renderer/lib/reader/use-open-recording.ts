@@ -51,7 +51,9 @@ export function useOpenRecording(id: string): RecordingToOpen {
   const isWriting = useIsWriting() && data !== undefined
   // Read ahead, so that no empty page stands between the two.
   const ahead = useTranscript((data && presentId) || '')
-  const isReady = !data || ahead.data !== undefined || ahead.isError
+  // Deleted there on another device: under that id its copy here is found again.
+  const isGone = statusOf(ahead.failureReason) === 404
+  const isReady = !data || isGone || ahead.data !== undefined || ahead.isError
   // The cache keeps the last good reply, also of a recording that was deleted since, or is no longer shared.
   const detail = isMissing(error) && !isMoving ? undefined : data
 
