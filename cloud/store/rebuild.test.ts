@@ -2,6 +2,7 @@ import { readdirSync, renameSync, rmSync, truncateSync, writeFileSync } from 'no
 import { join } from 'node:path'
 import { startTestCloud } from '@test/fixtures/cloud'
 import { seedPrompts } from '@test/fixtures/cloud/seeds/prompts'
+import { seedTranscripts } from '@test/fixtures/cloud/seeds/transcripts'
 import { leafPagesOf, overwritePages } from '@test/fixtures/damaged-database'
 import Database from 'better-sqlite3'
 import { expect, test } from 'vitest'
@@ -64,6 +65,21 @@ test.each([
     expect(cloud.service.store.repair).toBeUndefined()
   },
 )
+
+test.each(['work_sessions', 'media'])('a lost page of %s costs no transcript, and no file', async (table) => {
+  const cloud = await startTestCloud()
+  const mara = await cloud.createAccount()
+  seedTranscripts(cloud, mara, Array(100).fill({}))
+  cloud.service.store.run("UPDATE media SET storage_path = id || '.webm'")
+  await cloud.stop()
+  overwritePagesOf(table)(join(cloud.dataDir, 'cloud.db'))
+
+  await cloud.start()
+  expect(cloud.service.store.repair).toEqual({ isComplete: false })
+  const listed = await cloud.call<{ transcripts: unknown[] }>(mara, 'GET', '/transcripts?limit=200')
+  expect(listed.body.transcripts).toHaveLength(100)
+  expect(cloud.service.store.all('SELECT * FROM storage_garbage')).toEqual([])
+})
 
 test('a rebuild that was killed just before its end is finished, without the log of the damaged store', async () => {
   const cloud = await startTestCloud()

@@ -1,5 +1,6 @@
 import { copyFileSync, existsSync, renameSync, rmSync } from 'node:fs'
 import { dirname, join } from 'node:path'
+import { isWriteFailure } from '@node/sqlite/errors'
 import { salvageRows } from '@node/sqlite/salvage'
 import type { TableDefinition } from '@node/sqlite/salvage-source'
 import { withoutForeignKeys } from '@node/sqlite/tables'
@@ -28,7 +29,11 @@ export function rebuildStore(path: string, migrations: Migration[], now: number)
     const hasReadAll = schemaReadable && !error && tables.every(({ readError }) => !readError)
     isComplete = withoutForeignKeys(draft, () => {
       for (const account of readAccountsCopy(dirname(path))) insertRow(draft, 'users', account)
-      return deleteOrphans(draft) === 0 && hasReadAll
+      restoreParents(draft, path)
+      const orphanCount = deleteOrphans(draft)
+      // Deleting a row leaves its files to be deleted. Those of a lost recording may be all that is left of it.
+      draft.exec('DELETE FROM storage_garbage')
+      return orphanCount === 0 && hasReadAll
     })
   } finally {
     draft.close()
@@ -60,6 +65,32 @@ function expectedTablesOf(damaged: Database.Database, migrations: Migration[]): 
   } finally {
     reference.close()
   }
+}
+
+/**
+ * One page holds the sessions or media of forty recordings, whose transcripts would then be deleted as nobody's. An index
+ * still knows whose session it was, and when.
+ */
+function restoreParents(draft: Database.Database, damagedPath: string): void {
+  const insertSession = draft.prepare(`
+    INSERT OR IGNORE INTO work_sessions (id, user_id, name, source_type, created_at, updated_at)
+    SELECT :id, :user_id, coalesce(suggested_name, 'Recovered recording'), 'upload', :created_at, :created_at
+    FROM transcripts WHERE session_id = :id`)
+  try {
+    const damaged = new Database(damagedPath, { readonly: true })
+    try {
+      const sql = 'SELECT id, user_id, created_at FROM work_sessions INDEXED BY work_sessions_newest_first'
+      for (const session of damaged.prepare<[], object>(sql).iterate()) insertSession.run(session)
+    } finally {
+      damaged.close()
+    }
+  } catch (error) {
+    // The index can be damaged as well.
+    if (isWriteFailure(error)) throw error
+  }
+  draft.exec(`
+    INSERT OR IGNORE INTO media (id, session_id, kind, status)
+    SELECT media_id, session_id, 'audio', 'completed' FROM transcripts WHERE media_id NOT IN (SELECT id FROM media)`)
 }
 
 /** Returns false for a row that damage has made invalid. A full disk throws. */
