@@ -13,6 +13,8 @@ import { useRowList } from './use-row-list'
 import { peoplePageWords, peopleWords } from './words'
 
 const ROW_HEIGHT = 57
+/** So that the bar of a selection covers no row for good. */
+const ROOM_FOR_BAR = 88
 /** The next people are fetched before the last ones are in view. */
 const ROWS_AHEAD = 30
 
@@ -51,6 +53,7 @@ export function PeopleList(props: PeopleListProps) {
     address,
     keys,
     rowHeight: ROW_HEIGHT,
+    paddingEnd: picked.size > 0 ? ROOM_FOR_BAR : 24,
   })
   const isMoreWanted = canLoadMore && (list.range?.endIndex ?? 0) > people.length - ROWS_AHEAD
   const loadMore = useEffectEvent(onLoadMore)
@@ -179,6 +182,11 @@ const PersonRow = memo(function PersonRow(props: PersonRowProps) {
             title={name}
             aria-current={isOpen || undefined}
             {...reach}
+            onKeyDown={(event) => {
+              if (event.key !== ' ') return
+              event.preventDefault()
+              onPick(key, !isPicked)
+            }}
             className={cn(
               'min-w-0 truncate font-label outline-none after:absolute after:inset-0 after:rounded-row',
               'focus-visible:after:outline-2 focus-visible:after:outline-acctx focus-visible:after:-outline-offset-2',

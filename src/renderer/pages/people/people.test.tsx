@@ -4,10 +4,12 @@ import { deferred } from '@shared/deferred'
 import { type CloudAnswer, fakeCloud, json, storeSession } from '@test/pages/fake-cloud'
 import { render } from '@test/pages/render'
 import { watchToasts } from '@test/pages/toasts'
-import { Toaster } from 'sonner'
-import { expect, test, vi } from 'vitest'
+import { Toaster, toast } from 'sonner'
+import { beforeEach, expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import PeoplePage from './PeoplePage'
+
+beforeEach(() => void toast.dismiss())
 
 const button = (name: string) => page.getByRole('button', { name, exact: true })
 const row = (name: string) => page.getByRole('row', { name })
@@ -75,8 +77,9 @@ test('two ticked people are merged into the name that stays, and Undo waits for 
   cloud.answer('PUT /people/priya%20nair/name', () => renamed.promise)
   cloud.answer('DELETE /people/aliases/priya%20n', json({ removed: alias }))
 
-  await page.getByRole('checkbox', { name: 'Select Priya Nair' }).click()
-  await page.getByRole('checkbox', { name: 'Select Priya N.' }).click()
+  const link = page.getByRole('link', { name: 'Priya Nair' })
+  await link.click()
+  await userEvent.keyboard(' {ArrowDown} ')
   await page.getByRole('toolbar', { name: 'Selected people' }).getByRole('button', { name: 'Merge' }).click()
   await expect.element(page.getByRole('checkbox', { name: 'Also use' })).not.toBeInTheDocument()
   await page.getByRole('radio', { name: 'Priya Nair' }).click()

@@ -1,4 +1,3 @@
-import { focusPage } from '@renderer/lib/navigation/page-focus'
 import { onSignOutCleanup } from '@renderer/lib/session/user-keys'
 import { defaultRangeExtractor, useVirtualizer } from '@tanstack/react-virtual'
 import { type KeyboardEvent, useCallback, useLayoutEffect, useMemo, useRef, useState } from 'react'
@@ -21,18 +20,21 @@ interface RowListOptions {
   /** One for each row. */
   keys: readonly string[]
   rowHeight: number
+  /** Under the last row. */
+  paddingEnd: number
 }
 
 /**
  * A long list that draws only the rows in view. It is one stop for Tab, and the arrow keys move inside it: the row of
  * `activeIndex` gives the elements in it `tabIndex` 0, and all others -1.
  */
-export function useRowList({ address, keys, rowHeight }: RowListOptions) {
+export function useRowList({ address, keys, rowHeight, paddingEnd }: RowListOptions) {
   const place = useListPlace(address)
   const [activeKey, setActiveKey] = useState(place.activeKey)
   const activeIndex = useMemo(() => Math.max(0, keys.indexOf(activeKey ?? '')), [keys, activeKey])
   const scroller = useRef<HTMLDivElement>(null)
-  const isFocusMoving = useRef(false)
+  /** Finds the control that the focus moves to in the next row: its link, or its box. */
+  const movingFocusTo = useRef<string | null>(null)
 
   const list = useVirtualizer({
     count: keys.length,
@@ -47,26 +49,21 @@ export function useRowList({ address, keys, rowHeight }: RowListOptions) {
     ),
     initialOffset: place.offset,
     overscan: 6,
-    paddingEnd: 24,
+    paddingEnd,
   })
-
-  function focusActiveRow() {
-    const row = scroller.current?.querySelector<HTMLElement>('a[tabindex="0"]')
-    if (row) row.focus()
-    else focusPage()
-  }
 
   useLayoutEffect(() => {
     place.activeKey = activeKey
-    if (isFocusMoving.current) focusActiveRow()
-    isFocusMoving.current = false
+    if (movingFocusTo.current) scroller.current?.querySelector<HTMLElement>(movingFocusTo.current)?.focus()
+    movingFocusTo.current = null
   })
 
   function onKeyDown(event: KeyboardEvent) {
     const to = keys[rowAfterKey(event.key, keys.length, activeIndex) ?? -1]
     if (to === undefined || event.altKey || event.ctrlKey || event.metaKey) return
     event.preventDefault()
-    isFocusMoving.current = to !== keys[activeIndex]
+    const isOnBox = event.target instanceof Element && event.target.matches('[role=checkbox]')
+    if (to !== keys[activeIndex]) movingFocusTo.current = `${isOnBox ? '[role=checkbox]' : 'a'}[tabindex="0"]`
     setActiveKey(to)
     if (event.key === 'Home') list.scrollToOffset(0)
   }
@@ -75,7 +72,6 @@ export function useRowList({ address, keys, rowHeight }: RowListOptions) {
     list,
     activeIndex,
     setActiveKey,
-    focusActiveRow,
     onKeyDown,
     scrollerProps: {
       ref: scroller,
