@@ -5,7 +5,7 @@ import type { Store } from '@cloud/store/store'
 import { parseTexts } from '@cloud/store/stored-json'
 import type { PersonAlias, PersonCollection, PersonEmailDecision, PersonRef } from '@shared/cloud/people'
 import { groupBy } from '@shared/group-by'
-import { attendeeAddress, peopleAttendees } from '@shared/speakers/attendees'
+import { attendeeAddress, attendeeName, peopleAttendees } from '@shared/speakers/attendees'
 import { namesOfSpeakers } from '@shared/speakers/names'
 import { foldWords } from '@shared/text/fold'
 
@@ -104,10 +104,10 @@ export function readDirectory(store: Store, userId: string): Directory {
 
 /** An attendee is written as in a calendar: "Ann Berg <ann@example.com>", or the name or the address alone. */
 export function guestsOf(attendees: readonly string[]): Guest[] {
-  return peopleAttendees(attendees).map((attendee) => {
-    const name = attendee.split('<')[0]?.replaceAll('"', '').trim()
-    return { name: name && !name.includes('@') ? name : null, email: attendeeAddress(attendee) }
-  })
+  return peopleAttendees(attendees).map((attendee) => ({
+    name: attendeeName(attendee),
+    email: attendeeAddress(attendee),
+  }))
 }
 
 /** One text for two people, in either order. */

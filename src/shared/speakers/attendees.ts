@@ -18,6 +18,12 @@ export function peopleAttendees(attendees: readonly string[]): string[] {
   return attendees.filter((attendee) => !isRoomAttendee(attendee))
 }
 
+/** Of "Ann Berg <ann@example.com>" the name. Null for an address alone. */
+export function attendeeName(attendee: string): string | null {
+  const name = attendee.split('<')[0]?.replaceAll('"', '').trim()
+  return name && !name.includes('@') ? name : null
+}
+
 /** The first e-mail address in an attendee's text, in lower case. */
 export function attendeeAddress(attendee: string): string | null {
   return ADDRESS.exec(attendee)?.[0].toLowerCase() ?? null

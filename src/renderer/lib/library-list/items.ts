@@ -8,6 +8,8 @@ import type { MediaStatus, WorkSession } from '@shared/cloud/sessions'
 import { stripMarkdown } from '@shared/export/text-files'
 import { copiesOf } from '@shared/recordings/copies'
 import { LOCAL_ID_PREFIX } from '@shared/recordings/ids'
+import { attendeeName, peopleAttendees } from '@shared/speakers/attendees'
+import { foldWords } from '@shared/text/fold'
 import type { Seconds } from '@shared/time/durations'
 
 /** `mic` is what was recorded and transcribed on this computer without being a meeting. */
@@ -107,9 +109,9 @@ export function isPlaceholderSpeaker(name: string): boolean {
   return PLACEHOLDER_SPEAKER.test(name.trim()) || TWENTY_SEVENTH_SPEAKER.test(name.trim())
 }
 
-/** One person, however often their name was written with other capitals or blanks. */
+/** One person, however their name was written: as People tells names apart. */
 export function personKey(name: string): string {
-  return tidyName(name).normalize('NFC').toLowerCase()
+  return foldWords(name) || name.trim()
 }
 
 /** Who spoke, then who was only invited. */
@@ -118,7 +120,9 @@ export function rowPeople({
   attendeeNames,
 }: Pick<Transcript, 'speakerNames' | 'attendeeNames'>): string[] {
   const speakers = textsOf(speakerNames).filter((name) => !isPlaceholderSpeaker(name))
-  const attendees = textsOf(attendeeNames).filter((name) => /[\p{L}\p{N}]/u.test(name))
+  const attendees = peopleAttendees(textsOf(attendeeNames))
+    .map((attendee) => attendeeName(attendee) ?? attendee)
+    .filter((name) => /[\p{L}\p{N}]/u.test(name))
   const byKey = new Map<string, string>()
   for (const name of [...speakers, ...attendees]) if (!byKey.has(personKey(name))) byKey.set(personKey(name), name)
   return [...byKey.values()]

@@ -144,6 +144,7 @@ test('the address holds the whole state, and nothing that is a default', () => {
     kept: 'here',
     q: 'board',
     person: 'Ewa',
+    otherNames: ['ewa n'],
   }
   const query = writeLibraryState(state, new URLSearchParams('t=12&q=old'))
   expect([query.get('t'), readLibraryState(query), activeFilterCount(state)]).toEqual(['12', state, 3])
@@ -184,6 +185,7 @@ test('views and filters keep what they name, newest first, and rows without a da
     ['c'],
     ['a', 'c', 'b'],
   ])
+  expect(keys({ person: 'Pepe', otherNames: ['jose'] })).toEqual(['c'])
   expect([keys({ company: 'x.org' }), keys({ company: 'x.org' }, undefined, new Set(['a', 'c']))]).toEqual([[], ['c']])
   const onSlide = filterLibraryItems(items, { ...DEFAULT_LIBRARY_STATE, q: 'granite' }, new Map([['c', 'On a slide']]))
   expect(onSlide).toMatchObject([{ key: 'c', summary: 'On a slide' }])

@@ -39,6 +39,8 @@ export interface LibraryState {
   /** `none`: in no collection. */
   collection: string
   person: string | null
+  /** Under which recordings know them too, once names were merged or corrected on People. */
+  otherNames: string[]
   status: 'any' | StatusGroup
   /** `here`: the sound, or all of it, is only on this computer. */
   kept: 'any' | (typeof KEPT_FILTERS)[number]
@@ -56,6 +58,7 @@ export const DEFAULT_LIBRARY_STATE: LibraryState = {
   source: 'any',
   collection: 'any',
   person: null,
+  otherNames: [],
   status: 'any',
   kept: 'any',
   q: '',
@@ -91,6 +94,7 @@ export function readLibraryState(query: URLSearchParams): LibraryState {
     source: oneOf(SOURCE_KINDS, query.get('source'), 'any'),
     collection: textOf('collection') ?? 'any',
     person: textOf('person'),
+    otherNames: query.getAll('person').slice(1),
     status: oneOf(STATUS_GROUPS, query.get('status'), 'any'),
     kept: oneOf(KEPT_FILTERS, query.get('kept'), 'any'),
     q: query.get('q') ?? '',
@@ -117,6 +121,7 @@ export function writeLibraryState(state: LibraryState, current = new URLSearchPa
     company: state.company,
   }
   for (const name of LIBRARY_PARAMETERS) if (values[name]) query.set(name, values[name])
+  if (state.person) for (const name of state.otherNames) query.append('person', name)
   return query
 }
 
@@ -144,17 +149,22 @@ export function matchesView(item: LibraryItem, view: LibraryViewName): boolean {
 }
 
 export function matchesFilters(item: LibraryItem, state: LibraryState): boolean {
-  const { collectionScope, source, collection, person, status, kept } = state
+  const { collectionScope, source, collection, person, otherNames, status, kept } = state
   const isIn = (id: string) => item.collections.some((chip) => chip.id === id)
   return (
     (!collectionScope || isIn(collectionScope)) &&
     (source === 'any' || item.source === source) &&
     (collection === 'any' || (collection === 'none' ? item.collections.length === 0 : isIn(collection))) &&
-    (!person || item.people.some((name) => personKey(name) === personKey(person))) &&
+    (!person || [person, ...otherNames].some((wanted) => isAmong(item.people, wanted))) &&
     (status === 'any' || statusGroupOf(item) === status) &&
     (kept === 'any' || (item.kept === 'cloud') === (kept === 'cloud')) &&
     matchesText(item, state.q)
   )
+}
+
+function isAmong(people: readonly string[], wanted: string): boolean {
+  const key = personKey(wanted)
+  return people.some((name) => personKey(name) === key)
 }
 
 /** Whether name, summary, people and collections together hold every word. */

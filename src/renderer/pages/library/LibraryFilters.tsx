@@ -72,7 +72,7 @@ export function LibraryFilters({ state, change, onText, items }: LibraryFiltersP
             .slice(0, MOST_PEOPLE)
             .map(({ name }) => ({ value: name, label: name })),
         ]}
-        onChoose={(person) => change({ person: person === 'any' ? null : person })}
+        onChoose={(person) => change({ person: person === 'any' ? null : person, otherNames: [] })}
       />
       <FilterChip
         label={t('v2LibraryFilterStatus')}

@@ -8,6 +8,7 @@ import { personListLimits, sortActionItems } from '@renderer/lib/people/model'
 import { usePerson } from '@renderer/lib/people/queries'
 import type { PersonActionItem, PersonDetail } from '@shared/cloud/people'
 import { speakerColour } from '@shared/speakers/colours'
+import { foldWords } from '@shared/text/fold'
 import { type ReactNode, useId } from 'react'
 import { Link } from 'react-router'
 import { peoplePageWords, peopleWords } from './words'
@@ -30,7 +31,7 @@ export function PersonActivity({ person, isWide = false }: { person: PersonDetai
         title={t('meetingsTitle')}
         action={
           <Button asChild variant="link" size="sm">
-            <Link to={`${PLACES.all.href}?person=${encodeURIComponent(person.name)}`}>{t('allRecordings')}</Link>
+            <Link to={recordingsHref(person)}>{t('allRecordings')}</Link>
           </Button>
         }
       >
@@ -46,6 +47,13 @@ export function PersonActivity({ person, isWide = false }: { person: PersonDetai
       </PanelSection>
     </>
   )
+}
+
+/** Recordings may know the person by other names. */
+function recordingsHref({ key, name, aliases }: PersonDetail): string {
+  const others = [key, ...aliases.map((alias) => alias.key)].filter((each) => each !== foldWords(name))
+  const query = [name, ...others].map((each) => `person=${encodeURIComponent(each)}`)
+  return `${PLACES.all.href}?${query.join('&')}`
 }
 
 function Promises({ person, limit }: { person: PersonDetail; limit: number }) {
