@@ -1,7 +1,8 @@
 import { Button } from '@renderer/components/ui/Button'
 import { useBusyAction } from '@renderer/components/ui/use-busy-action'
-import { type Translator, useT } from '@renderer/lib/i18n'
+import { useT } from '@renderer/lib/i18n'
 import { tidyFix, tidyKey } from '@renderer/lib/people/model'
+import { tidyFixLabel, tidyLine } from '@renderer/lib/people/tidy'
 import type { TidySuggestion } from '@shared/cloud/people'
 import { PanelSection } from './PersonActivity'
 import { PersonAvatar } from './PersonAvatar'
@@ -10,8 +11,6 @@ import { peopleWords } from './words'
 
 /** An answered one makes room for the next. */
 const SHOWN = 5
-
-type T = Translator<typeof peopleWords>['t']
 
 interface TidyUpCardProps {
   suggestions: readonly TidySuggestion[]
@@ -81,17 +80,4 @@ function TidyItem({ suggestion, actions }: { suggestion: TidySuggestion; actions
       </div>
     </li>
   )
-}
-
-function tidyLine({ kind, person: { name }, other }: TidySuggestion, t: T): string {
-  if (kind === 'variant') return t('tidyVariant', { a: name, b: other?.name ?? '' })
-  if (kind === 'turn_round') return t('tidyTurnRound', { name })
-  return t(kind === 'not_person' ? 'tidyNotPerson' : 'tidyIsYou', { name })
-}
-
-function tidyFixLabel(suggestion: TidySuggestion, t: T): string {
-  const fix = tidyFix(suggestion)
-  if (fix.kind === 'merge') return t('tidyFixMerge')
-  if (fix.kind === 'rename') return t('tidyFixRename', { name: fix.name })
-  return t(fix.notPerson ? 'notPerson' : 'tidyFixHide')
 }

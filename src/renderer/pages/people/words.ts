@@ -1,5 +1,6 @@
 import { defineWords } from '@renderer/lib/i18n/define'
 import { placeWords } from '@renderer/lib/navigation/words'
+import { tidyWords } from '@renderer/lib/people/tidy'
 
 export const peoplePageWords = defineWords('desktop', {
   v2ShellPeople: placeWords.messages.v2ShellPeople,
@@ -16,6 +17,7 @@ export const peoplePageWords = defineWords('desktop', {
 })
 
 export const peopleWords = defineWords('people', {
+  ...tidyWords.messages,
   count: '{count, plural, one {# person} other {# people}} from your meetings',
   countOfCompany: '{count, plural, one {# person} other {# people}} from {company}',
   countHidden: '{count, plural, one {# entry is} other {# entries are}} hidden',
@@ -47,7 +49,6 @@ export const peopleWords = defineWords('people', {
   merge: 'Merge',
   hide: 'Hide',
   show: 'Show again',
-  notPerson: 'Not a person',
   bulkMergeTitle: 'Which name stays?',
   bulkMergeBody: 'Their meetings come together under it.',
   keepName: 'Keep {name}',
@@ -127,15 +128,6 @@ export const peopleWords = defineWords('people', {
   tidyDone: 'Everything is tidy',
   tidySame: 'One person or two?',
   tidyOthers: 'Not somebody you met?',
-  tidyVariant: '{a} looks like another form of {b}.',
-  tidyTurnRound: '{name} looks turned round.',
-  tidyNotPerson: '{name} looks like a room or a group.',
-  tidyIsYou: '{name} looks like you.',
-  tidyFixMerge: 'Merge',
-  tidyFixRename: 'Rename to {name}',
-  tidyFixHide: 'Hide',
-  tidyKeepTwo: 'Two people',
-  tidyKeep: 'Keep',
   tidyDismissedToast: 'Kept as it is',
   tidyMore: '{count, plural, one {Then # more} other {Then # more}}',
 })

@@ -11,6 +11,7 @@ import { hasNoInbox, useSuggestionsInbox } from '@renderer/lib/suggestions/queri
 import { useCallback, useMemo, useRef, useState } from 'react'
 import { InboxSections, inboxSectionDomId, inboxToggleDomId, useDescribeError } from './inbox'
 import { NewCollectionsSection } from './NewCollectionsSection'
+import { PeopleSection } from './PeopleSection'
 import { SuggestionPreview, useSuggestionSelection } from './SuggestionPreview'
 import {
   CollectionsSection,
@@ -85,6 +86,7 @@ export function LibrarySuggestions() {
             <CollectionsSection cards={filing.data ?? NONE} describeError={describeError} />
             <SpeakersSection cards={speakers ?? NONE} describeError={describeError} />
             <TitlesSection cards={titles ?? NONE} describeError={describeError} />
+            <PeopleSection describeError={describeError} />
             <NewCollectionsSection cards={newCollections ?? NONE} describeError={describeError} />
             <DictionarySection cards={dictionary ?? NONE} describeError={describeError} />
             <MergesSection cards={merges ?? NONE} describeError={describeError} />

@@ -44,6 +44,9 @@ export const inboxWords = defineWords('desktop', {
   v2InboxEvidenceTitle: 'Its title says "{title}"',
 
   v2InboxPeople: 'People',
+  v2InboxPeopleMerged: '{from} and {into} are one person now',
+  v2InboxPersonRenamed: 'Renamed to {name}',
+  v2InboxPersonHidden: '{name} is no longer listed among people',
 
   v2InboxNewCollections: 'New collections',
   v2InboxNewQuestion: '{count, plural, other {# recordings in no collection}} mention {terms}. Make a collection?',
