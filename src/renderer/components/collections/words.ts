@@ -46,6 +46,10 @@ export const collectionFormWords = defineWords('desktop', {
   v2ShellCollectionSaveFailed: '{name} was not changed. Please try again.',
   v2ShellCollectionCreateFailed: 'The collection was not created. Please try again.',
 
+  v2CollectionsField: 'Collections',
+  v2CollectionsFieldAdd: 'Add to collection',
+  v2CollectionsFieldRemove: 'Not into {name}',
+
   v2CollectionsPanelLabel: 'Add to collection',
   v2CollectionsPanelSuggested: 'Add to {name}',
   v2CollectionsPanelSuggestionFailed: 'It was not added. Please try again.',

@@ -3,6 +3,7 @@ import { defineWords } from '@renderer/lib/i18n/define'
 export const importWords = defineWords('desktop', {
   importWhere: 'Where to transcribe',
   importCloudOffline: 'The cloud cannot be reached right now.',
+  importCollections: 'Collections',
   importKeepHere: 'Keep it only on this computer',
   importKeepHereAlways: 'New recordings stay only on this computer.',
   uploadPipeDiarizationHint: 'To see who said what, this computer needs two more models.',

@@ -1,4 +1,5 @@
 import { useAuthStore } from '@renderer/lib/account/auth-store'
+import { takeStartCollections, useStartCollections } from '@renderer/lib/collections/start-collections'
 import { desktop, logFailure } from '@renderer/lib/desktop'
 import { recordingManager } from '@renderer/lib/live/cloud/recording-manager'
 import { offlineRecordingManager } from '@renderer/lib/live/device/manager'
@@ -76,6 +77,7 @@ async function openMeeting({ engine }: StartPlan): Promise<string> {
     detectionMethod: 'manual',
     isOfflineMode: engine === 'local',
     source: useMeetingStartStore.getState().source,
+    startCollections: takeStartCollections(),
     awaitingCapture: true,
   })
   meeting.setOwnerSpeechName(ownerDisplayName(userProfile, user))
@@ -100,7 +102,7 @@ async function recordScreen(meetingSessionId: string, source: ScreenCaptureSourc
 }
 
 function startCapture(plan: StartPlan): Promise<void> {
-  const { source } = useMeetingStore.getState()
+  const { source, startCollections } = useMeetingStore.getState()
   if (plan.engine === 'local') {
     const language = toLocalEngineLanguage(plan.language)
     return offlineRecordingManager.start({ audioSource: source, sttModelId: plan.sttModelId, language })
@@ -109,6 +111,7 @@ function startCapture(plan: StartPlan): Promise<void> {
     language: plan.language,
     speakerLabels: true,
     highAccuracyDiarization: false,
+    startMeta: { projectIds: startCollections.map(({ id }) => id) },
     onAutoFinalize: stopAndSave,
   })
 }
@@ -136,6 +139,7 @@ function failStart(error: unknown, { engine }: StartPlan, meetingSessionId: stri
     notify('error', problem.title, { id: FAILURE_TOAST, body: problem.body, duration: Number.POSITIVE_INFINITY })
   const title = meeting.title ?? ''
   useStartScreenStore.setState({ title, keptNotes: getMeetingNotes(), unstartedId: meetingSessionId })
+  useStartCollections.setState({ picked: meeting.startCollections })
   // Before the start screen is back, which would take a meeting that the main process still knows of for an interrupted one.
   pushRecordingStateToMain({ kind: 'none', endedSessionId: meetingSessionId })
   meeting.reset()

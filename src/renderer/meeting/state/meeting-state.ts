@@ -1,5 +1,6 @@
 import type { CaptureState, SpeakerRelabel } from '@renderer/lib/live/capture-state'
 import type { OwnerMicTurn } from '@renderer/lib/live/owner-mic'
+import type { CollectionLabel } from '@shared/cloud/collections'
 import type { Milliseconds } from '@shared/time/durations'
 
 /** `enhancing`: Stop was pressed and the save runs. It ends in `completed` or `error`. */
@@ -21,12 +22,7 @@ export interface TranscriptTurn extends OwnerMicTurn {
   recognizedText?: string
 }
 
-export interface StartCollectionChip {
-  id: string
-  name: string
-  slug: string
-  color?: string | null
-}
+export type StartCollectionChip = CollectionLabel
 
 export interface SelectedTemplate {
   id?: string

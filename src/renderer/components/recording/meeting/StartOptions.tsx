@@ -1,4 +1,6 @@
+import { CollectionsField } from '@renderer/components/collections/CollectionsField'
 import { Segment, SegmentedControl } from '@renderer/components/ui/SegmentedControl'
+import { useStartCollections } from '@renderer/lib/collections/start-collections'
 import { useT } from '@renderer/lib/i18n'
 import { useMeetingStartStore } from '@renderer/meeting/state/start-store'
 import { Option, RecordingOptions } from '../RecordingOptions'
@@ -10,6 +12,7 @@ import { startScreenWords } from './start-words'
 export function StartOptions({ isForCloud }: { isForCloud: boolean }) {
   const { t } = useT(startScreenWords)
   const { source, pickSource } = useMeetingStartStore()
+  const collections = useStartCollections(({ picked }) => picked)
   return (
     <RecordingOptions title={t('startOptions')}>
       <Option label={t('startSourceLabel')}>
@@ -26,6 +29,9 @@ export function StartOptions({ isForCloud }: { isForCloud: boolean }) {
       </Option>
       <Option label={t('startLanguageLabel')}>
         <LiveLanguageSelect isForCloud={isForCloud} />
+      </Option>
+      <Option label={t('startCollectionsLabel')}>
+        <CollectionsField value={collections} onChange={(picked) => useStartCollections.setState({ picked })} />
       </Option>
     </RecordingOptions>
   )

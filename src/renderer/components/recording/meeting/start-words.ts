@@ -14,6 +14,7 @@ export const startScreenWords = defineWords('desktop', {
   startSourceBoth: 'Microphone and computer',
   startSourceMicrophone: 'Microphone only',
   startMicrophoneLabel: 'Microphone',
+  startCollectionsLabel: 'Collections',
   startLanguageLabel: 'Spoken language',
   startScreenLabel: 'Screen',
   startScreenSwitch: 'Also record my screen',

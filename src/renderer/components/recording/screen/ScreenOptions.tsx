@@ -1,7 +1,9 @@
+import { CollectionsField } from '@renderer/components/collections/CollectionsField'
 import { LanguageSelect } from '@renderer/components/language/LanguageSelect'
 import { LANGUAGES, type LanguageOption } from '@renderer/components/language/languages'
 import { Select, SelectContent, SelectItem, SelectTrigger } from '@renderer/components/ui/Select'
 import { Switch } from '@renderer/components/ui/Switch'
+import { useStartCollections } from '@renderer/lib/collections/start-collections'
 import { useT } from '@renderer/lib/i18n'
 import { useScreenRecordingStore } from '@renderer/lib/recording/screen-recording-store'
 import { useScreenEngineStore } from '@renderer/lib/screen/session/start-options'
@@ -19,6 +21,7 @@ export function ScreenOptions() {
   const { t } = useT(screenTabWords)
   const { audioConfig, setAudioConfig, qualityPreset } = useScreenRecordingStore()
   const { language, pickLanguage } = useScreenEngineStore()
+  const collections = useStartCollections(({ picked }) => picked)
   return (
     <RecordingOptions title={t('screenOptions')}>
       <Option label={t('screenOptionMicrophone')}>
@@ -64,6 +67,9 @@ export function ScreenOptions() {
           options={withLanguage(language)}
           onChange={pickLanguage}
         />
+      </Option>
+      <Option label={t('screenOptionCollections')}>
+        <CollectionsField value={collections} onChange={(picked) => useStartCollections.setState({ picked })} />
       </Option>
     </RecordingOptions>
   )

@@ -26,6 +26,7 @@ export const screenTabWords = defineWords('desktop', {
   screenOptionQuality: 'Picture',
   screenOptionQualityValue:
     '{lines, select, 4k {4K, for fine print} 1080p {1080p} 720p {720p} other {480p, the smallest file}}',
+  screenOptionCollections: 'Collections',
   screenOptionLanguage: 'Spoken language',
 
   screenLevel: 'Sound level',

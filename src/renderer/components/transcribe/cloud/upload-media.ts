@@ -21,6 +21,8 @@ import { importWords } from '../words'
 
 export interface CloudRequest {
   options: Omit<TranscriptionRequest, 'mediaId'>
+  /** The collections that its recording goes into. */
+  projectIds?: string[]
   /** What the person was asked, or is to be asked, about an earlier upload of the same file. */
   duplicate?: Pick<UploadStartRequest, 'checkDuplicate' | 'confirmDuplicate' | 'forceNew'>
 }
@@ -58,12 +60,22 @@ interface MediaUpload extends Pick<DurableUpload<BlobPart>, 'state' | 'save' | '
 }
 
 /** Resolves with the media's id once the service has confirmed the bytes. Called again, it goes on. */
-export function uploadMedia(upload: MediaUpload, { duplicate }: CloudRequest, caller: Caller): Promise<string> {
+export function uploadMedia(
+  upload: MediaUpload,
+  { duplicate, projectIds = [] }: CloudRequest,
+  caller: Caller,
+): Promise<string> {
   const { file, name, contentType, durationSec, sourceType, key, sha256, onProgress, ...rest } = upload
   return ensureUploaded({
     ...createTransfer(file, contentType, 'File upload', { progress: onProgress, signal: caller.signal }),
     ...rest,
-    request: { filename: name, recordingName: name.replace(/\.[^.\s]{1,5}$/, ''), durationSec, sourceType },
+    request: {
+      filename: name,
+      recordingName: name.replace(/\.[^.\s]{1,5}$/, ''),
+      durationSec,
+      sourceType,
+      ...(projectIds.length > 0 && { projectIds }),
+    },
     keyOf: (attempt) => `desktop-file:${key}:${attempt}`,
     api: {
       ...uploadApiFor(caller),

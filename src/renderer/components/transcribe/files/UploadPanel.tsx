@@ -58,7 +58,7 @@ export function UploadPanel() {
     if (toCloud.length > 0) leaveStartButton()
     for (const row of toCloud) {
       const duplicate = row.upload ? undefined : { checkDuplicate: true }
-      void ask(row, uploadFile(row, { options: routing.cloudOptions, duplicate }))
+      void ask(row, uploadFile(row, { ...routing.cloudRequest, duplicate }))
     }
     startHere(ready.filter((row) => !goesToCloud(row)))
   }
@@ -133,7 +133,7 @@ export function UploadPanel() {
           name={asked.cloudDedupHit.name ?? asked.name}
           hit={asked.cloudDedupHit}
           onClose={() => setAskedId(undefined)}
-          onUploadAgain={() => void uploadSecondCopy(asked, routing.cloudOptions)}
+          onUploadAgain={() => void uploadSecondCopy(asked, routing.cloudRequest)}
         />
       )}
     </>

@@ -75,14 +75,14 @@ export async function cancelFileUpload(id: string): Promise<void> {
 }
 
 /** For a person who wants a second copy of what the cloud has. */
-export function uploadSecondCopy(row: UploadFile, options: CloudRequest['options']): Promise<boolean> {
+export function uploadSecondCopy(row: UploadFile, request: CloudRequest): Promise<boolean> {
   const { name, file, cloudDedupHit: hit } = row
   const isPossible = hit?.possibleDuplicate === true
   const choice = isPossible ? 'Upload again (confirmDuplicate)' : 'Transcribe again (forceNew)'
   const data = { fileName: name, size: file?.size, existingMediaId: hit?.existingMediaId }
   addBreadcrumb({ category: 'upload', level: 'warning', message: `cloud dedup: user chose ${choice}`, data })
   const duplicate = isPossible ? { confirmDuplicate: true } : { forceNew: true }
-  return uploadFile({ ...row, cloudDedupHit: undefined, upload: newUpload(row, Date.now()) }, { options, duplicate })
+  return uploadFile({ ...row, cloudDedupHit: undefined, upload: newUpload(row, Date.now()) }, { ...request, duplicate })
 }
 
 async function putInQueue(row: UploadFile): Promise<void> {

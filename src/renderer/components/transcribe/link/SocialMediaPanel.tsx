@@ -51,7 +51,7 @@ export function SocialMediaPanel() {
     if (earlier) forgetFailedJob(earlier)
     // What the person keeps on this computer stays there, also when it is tried again.
     if (routing.engine === 'cloud' && !earlier?.isKeptHere) {
-      void startCloudLink(url, { options: routing.cloudOptions }, earlier)
+      void startCloudLink(url, routing.cloudRequest, earlier)
     } else {
       routing.startWhenReady((options) => startLinkImport(url, options))
     }
@@ -133,7 +133,7 @@ export function SocialMediaPanel() {
           url={link.url}
           onImported={(imported) => {
             setImporting(false)
-            void transcribeImported(link, imported, { options: routing.cloudOptions })
+            void transcribeImported(link, imported, routing.cloudRequest)
           }}
           onClose={() => setImporting(false)}
         />

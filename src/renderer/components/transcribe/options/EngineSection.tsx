@@ -1,3 +1,4 @@
+import { CollectionsField } from '@renderer/components/collections/CollectionsField'
 import { CloudOfflineRadio, useEngineCardsVariant } from '@renderer/components/local-mode/CloudOfflineRadio'
 import { OfflineSetupModal } from '@renderer/components/local-mode/OfflineSetupModal'
 import { WhatLeaves } from '@renderer/components/local-mode/WhatLeaves'
@@ -57,6 +58,13 @@ export function EngineSection({ routing }: { routing: LocalTranscriptionRouting 
           onChange={(cloudSyncOptedOut) => setOptions({ ...options, cloudSyncOptedOut })}
         />
       )}
+      <div className="flex flex-wrap items-center gap-x-3">
+        <h2 className="font-strong">{t('importCollections')}</h2>
+        <CollectionsField
+          value={options.collections}
+          onChange={(collections) => setOptions({ ...options, collections })}
+        />
+      </div>
       <TranscriptionOptions
         options={options}
         onChange={setOptions}

@@ -7,6 +7,7 @@ import type { TranscribeTab } from '@renderer/lib/navigation/hubs'
 import { onSignOutCleanup } from '@renderer/lib/session/user-keys'
 import { useDesktopSetting } from '@renderer/lib/settings'
 import { rememberChosenLanguage } from '@renderer/lib/transcript/chosen-languages'
+import type { CollectionLabel } from '@shared/cloud/collections'
 import { normalizeSyncLevel } from '@shared/recordings/levels'
 import { readySpeakerPair, SPEAKER_EMBEDDING_SETTING_KEY } from '@shared/speakers/speaker-models'
 import { useState } from 'react'
@@ -22,6 +23,7 @@ export interface TranscriptionOptionsState {
   targetLanguage: string
   diarize: boolean
   cloudSyncOptedOut: boolean
+  collections: CollectionLabel[]
 
   /** From here on for the cloud alone, and not while it translates. */
   punctuate: boolean
@@ -43,6 +45,7 @@ const DEFAULT_OPTIONS: TranscriptionOptionsState = {
   targetLanguage: 'en',
   diarize: true,
   cloudSyncOptedOut: false,
+  collections: [],
   punctuate: true,
   formatText: true,
   fillerWords: false,
@@ -71,7 +74,7 @@ export function useLocalTranscriptionRouting(panel: TranscribeTab) {
       setSetupOpen(true)
       return
     }
-    const { language, translateToEnglish, targetLanguage, diarize, cloudSyncOptedOut } = options
+    const { language, translateToEnglish, targetLanguage, diarize, cloudSyncOptedOut, collections } = options
     const translateTo = getQwen3TargetLanguageLabel(targetLanguage) ?? targetLanguage
     start({
       sourcePanel: panel,
@@ -80,13 +83,14 @@ export function useLocalTranscriptionRouting(panel: TranscribeTab) {
       ...(language && { language }),
       ...(translateToEnglish && canTranslate && { translateTo }),
       ...(diarize && speakerPair),
+      ...(collections.length > 0 && { collectionIds: collections.map(({ id }) => id) }),
     })
   }
 
   return {
     ...engineChoice,
     panel,
-    cloudOptions: cloudOptionsOf(options),
+    cloudRequest: cloudRequestOf(options),
     options,
     setOptions(next: TranscriptionOptionsState) {
       usePanelOptions.setState({ [panel]: next })
@@ -102,12 +106,15 @@ export function useLocalTranscriptionRouting(panel: TranscribeTab) {
   }
 }
 
-function cloudOptionsOf(options: TranscriptionOptionsState): CloudRequest['options'] {
+function cloudRequestOf({ collections, ...options }: TranscriptionOptionsState): CloudRequest {
   const { language, translateToEnglish, targetLanguage, diarize, cloudSyncOptedOut: _, ...textOptions } = options
   return {
-    ...(language && { language }),
-    diarize,
-    ...(translateToEnglish ? { translateTo: targetLanguage, fillerWords: false } : textOptions),
+    options: {
+      ...(language && { language }),
+      diarize,
+      ...(translateToEnglish ? { translateTo: targetLanguage, fillerWords: false } : textOptions),
+    },
+    projectIds: collections.map(({ id }) => id),
   }
 }
 

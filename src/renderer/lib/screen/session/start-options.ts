@@ -1,6 +1,11 @@
+import { takeStartCollections } from '@renderer/lib/collections/start-collections'
 import { desktop, logFailure } from '@renderer/lib/desktop'
 import type { StartEngine } from '@renderer/lib/local-mode/start-engine'
-import { rememberScreenStartEngine, rememberScreenStartLanguage } from '@renderer/lib/recording/screen-start-choices'
+import {
+  rememberScreenStartCollections,
+  rememberScreenStartEngine,
+  rememberScreenStartLanguage,
+} from '@renderer/lib/recording/screen-start-choices'
 import { onSignOutCleanup } from '@renderer/lib/session/user-keys'
 import { rememberChosenLanguage } from '@renderer/lib/transcript/chosen-languages'
 import { create } from 'zustand'
@@ -27,6 +32,10 @@ onSignOutCleanup(() => useScreenEngineStore.setState(useScreenEngineStore.getIni
 export function rememberStartOptions(sessionId: string, engine: StartEngine, language: string): void {
   rememberScreenStartEngine(sessionId, engine)
   rememberScreenStartLanguage(sessionId, language)
+  rememberScreenStartCollections(
+    sessionId,
+    takeStartCollections().map(({ id }) => id),
+  )
   if (language) rememberChosenLanguage(language)
   desktop.recorder
     .setStartChoices(sessionId, engine, language)
