@@ -25,7 +25,7 @@ export function suggestFiling(
   const named = collections.flatMap((collection) =>
     [collection.name, ...collection.aliases].map((name) => ({ collection, phrase: phraseOf(name) })),
   )
-  const homes = homesOfPeople(facts, new Set(ownNames.map(collectionNameKey)))
+  const homes = homesOfPeople(facts, new Set(ownNames.map(keyOf)))
   const byId = new Map(collections.map((collection) => [collection.id, collection]))
   const suggestions: FilingSuggestion[] = []
   for (const recording of facts) {
@@ -37,7 +37,7 @@ export function suggestFiling(
         found.set(collection.id, suggestionOf(recording, collection, 0.9, { title: collection.name, people: [] }))
       }
     }
-    const metIn = groupBy(peopleOf(recording), (name) => homes.get(collectionNameKey(name)))
+    const metIn = groupBy(peopleOf(recording), (name) => homes.get(keyOf(name)))
     metIn.delete(undefined)
     const [[homeId, people] = [undefined, []]] = metIn
     const home = byId.get(homeId ?? '')
@@ -75,7 +75,7 @@ function homesOfPeople(facts: RecordingFacts[], ownKeys: Set<string>): Map<strin
   for (const recording of facts) {
     if (recording.collectionIds.length === 0) continue
     for (const name of peopleOf(recording)) {
-      const key = collectionNameKey(name)
+      const key = keyOf(name)
       const place = places.get(key) ?? { ids: new Set(), recordings: 0 }
       places.set(key, place)
       place.recordings++
@@ -175,10 +175,6 @@ function countShared(facts: RecordingFacts[]): Map<string, number> {
 
 const sideOf = ({ id, name, memberCount }: Collection): MergeSide => ({ id, name, memberCount })
 
-interface Habit extends Pick<InboxRuleCard, 'kind' | 'value' | 'label'> {
-  recordings: RecordingFacts[]
-}
-
 /** Meetings of one series, or recordings of one title, as far as they are filed all in the same place. */
 export function suggestRules(
   facts: RecordingFacts[],
@@ -187,19 +183,21 @@ export function suggestRules(
 ): InboxRuleCard[] {
   const byId = new Map(collections.map((collection) => [collection.id, collection]))
   const known = new Set(rules.map(({ kind, value }) => `${kind}:${value}`))
-  const titles = new Map(facts.map((recording) => [recording, collectionNameKey(recording.name)]))
+  const titles = new Map(facts.map((recording) => [recording, keyOf(recording.name)]))
   const habits = [...groupBy(facts.filter(isFiled), habitKeyOf)]
-    .filter(([key, filed]) => key !== '' && filed.length >= HABIT)
+    .filter(([key, filed]) => key !== '' && filed.length >= HABIT && homeOf(filed))
     .sort(([, a], [, b]) => b.length - a.length)
     .slice(0, MOST_HABITS)
-    .map(([, [first]]) => first && habitOf(first, titles))
 
-  return habits.flatMap((habit) => {
-    if (!habit || known.has(`${habit.kind}:${habit.value}`)) return []
-    const { recordings, ...rule } = habit
-    const filed = recordings.filter(isFiled)
-    const home = filed[0]?.collectionIds.find((id) => filed.every(({ collectionIds }) => collectionIds.includes(id)))
-    const collection = byId.get(home ?? '')
+  return habits.flatMap(([, [example]]) => {
+    const rule = example && ruleOf(example)
+    if (!rule || known.has(`${rule.kind}:${rule.value}`)) return []
+    const wanted = keyOf(rule.value)
+    const matching = facts.filter((recording) =>
+      rule.kind === 'calendar_series' ? recording.seriesId === rule.value : titles.get(recording)?.includes(wanted),
+    )
+    const filed = matching.filter(isFiled)
+    const collection = byId.get(homeOf(filed) ?? '')
     if (!collection) return []
     return {
       key: `rule:${collection.id}:${rule.kind}:${rule.value}`,
@@ -207,29 +205,35 @@ export function suggestRules(
       projectName: collection.name,
       ...rule,
       matched: filed.length,
-      wouldFile: recordings.length - filed.length,
+      wouldFile: matching.length - filed.length,
     }
   })
 }
 
 const isFiled = ({ collectionIds }: RecordingFacts) => collectionIds.length > 0
 
+/** A collection that holds all of them. */
+function homeOf(recordings: RecordingFacts[]): string | undefined {
+  return recordings[0]?.collectionIds.find((id) => recordings.every(({ collectionIds }) => collectionIds.includes(id)))
+}
+
+const keyOf = (title: string) =>
+  wordsOf(title)
+    .map(({ key }) => key)
+    .join('')
+
 /** Empty for a title that says nothing. */
 function habitKeyOf({ seriesId, name }: RecordingFacts): string {
   if (seriesId) return `series:${seriesId}`
   const title = titleWithoutNumbers(name)
-  return wordsOf(title).some(isTelling) ? collectionNameKey(title) : ''
+  return wordsOf(title).some(isTelling) ? keyOf(title) : ''
 }
 
-/** With every recording that the rule would match. */
-function habitOf({ seriesId, name }: RecordingFacts, titles: Map<RecordingFacts, string>): Habit {
+function ruleOf({ seriesId, name }: RecordingFacts): Pick<InboxRuleCard, 'kind' | 'value' | 'label'> {
   const title = titleWithoutNumbers(name)
-  const recordings = [...titles].flatMap(([recording, key]) =>
-    (seriesId ? recording.seriesId === seriesId : key.includes(collectionNameKey(title))) ? recording : [],
-  )
   return seriesId
-    ? { kind: 'calendar_series', value: seriesId, label: title || name, recordings }
-    : { kind: 'title_contains', value: title, label: title, recordings }
+    ? { kind: 'calendar_series', value: seriesId, label: title || name }
+    : { kind: 'title_contains', value: title, label: title }
 }
 
 /** "Design review 12 (2026-03-04)" gives "Design review". */

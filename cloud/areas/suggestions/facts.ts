@@ -1,6 +1,7 @@
 import { readDirectory } from '@cloud/areas/people/directory'
 import { libraryVersionOf } from '@cloud/areas/transcripts/transcripts'
 import type { Store } from '@cloud/store/store'
+import { isNonEmptyText } from '@shared/json'
 
 /** What is known of a finished recording without reading its words. */
 export interface RecordingFacts {
@@ -14,8 +15,6 @@ export interface RecordingFacts {
   createdAt: string
   /** Of the calendar. */
   seriesId: string | null
-  /** How many voices it has, with or without a name. */
-  voices: number
   /** The names that voices have. */
   speakers: string[]
   /** The names of who was invited, without rooms. */
@@ -23,7 +22,7 @@ export interface RecordingFacts {
   collectionIds: string[]
 }
 
-type Row = Pick<RecordingFacts, 'id' | 'mediaId' | 'suggestedName' | 'seriesId' | 'voices'> & { isRenamed: number }
+type Row = Pick<RecordingFacts, 'id' | 'mediaId' | 'suggestedName' | 'seriesId'> & { isRenamed: number }
 
 /** Returns the same value until a list of recordings can have changed. */
 export function rememberWhileUnchanged<Value>(compute: (store: Store, userId: string) => Value) {
@@ -45,8 +44,7 @@ export function rememberWhileUnchanged<Value>(compute: (store: Store, userId: st
 export const listFacts = rememberWhileUnchanged((store, userId): RecordingFacts[] => {
   const rows = store.all<Row>(
     `SELECT transcripts.id, media_id AS mediaId, is_renamed AS isRenamed, suggested_name AS suggestedName,
-            calendar_series_id AS seriesId,
-            iif(json_valid(speakers_json), json_array_length(speakers_json), 0) AS voices
+            calendar_series_id AS seriesId
      FROM work_sessions AS session JOIN transcripts ON transcripts.session_id = session.id
      LEFT JOIN streaming_sessions AS stream ON stream.id = streaming_session_id
      WHERE session.user_id = ? AND deleted_at IS NULL AND status = 'completed'`,
@@ -54,20 +52,27 @@ export const listFacts = rememberWhileUnchanged((store, userId): RecordingFacts[
   )
   const rowOf = new Map(rows.map((row) => [row.id, row]))
   const { meetings, collections } = readDirectory(store, userId)
-  return meetings.flatMap(({ id, sessionId, name, date, speakers, guests }) => {
+  // Not `flatMap`, which takes five times as long for 10,000 recordings.
+  const facts: RecordingFacts[] = []
+  for (const { id, sessionId, name, date, speakers, guests } of meetings) {
     const row = rowOf.get(id)
-    if (!row) return []
-    return {
-      ...row,
-      isRenamed: row.isRenamed === 1,
+    if (!row) continue
+    const { mediaId, suggestedName, seriesId } = row
+    facts.push({
+      id,
+      mediaId,
       sessionId,
       name,
+      isRenamed: row.isRenamed === 1,
+      suggestedName,
       createdAt: date,
+      seriesId,
       speakers,
-      guests: guests.flatMap((guest) => guest.name ?? []),
+      guests: guests.map((guest) => guest.name).filter(isNonEmptyText),
       collectionIds: collections.get(sessionId)?.map((collection) => collection.id) ?? [],
-    }
-  })
+    })
+  }
+  return facts
 })
 
 /** Who spoke or was invited, each once. */

@@ -34,7 +34,7 @@ export function suggestSpeakers(store: Store, userId: string, facts: RecordingFa
   const cards: InboxSpeakerCard[] = []
   for (const recording of facts) {
     if (cards.length === MOST_SPEAKER_CARDS) break
-    if (!found.has(recording.id) && !remainingGuest(recording)) continue
+    if (!found.has(recording.id) && !remainingGuest(store, recording)) continue
     const suggestions = suggestSpeakersOf(store, userId, recording)
     if (suggestions.length > 0) {
       cards.push({ transcriptId: recording.id, mediaId: recording.mediaId, title: recording.name, suggestions })
@@ -58,7 +58,7 @@ export function suggestSpeakersOf(store: Store, userId: string, recording: Recor
 }
 
 function suggestGuest(store: Store, { id, speakers }: TranscriptDetail, recording: RecordingFacts) {
-  const name = remainingGuest(recording)
+  const name = remainingGuest(store, recording)
   const names = namesOfSpeakers(speakers)
   const unnamed = speakers.find(({ label }) => !speakerNameFor(names, label))
   if (!name || !unnamed) return []
@@ -70,11 +70,17 @@ function suggestGuest(store: Store, { id, speakers }: TranscriptDetail, recordin
 }
 
 /** Everybody else who was invited has a voice by now, and one voice has no name. */
-function remainingGuest({ voices, speakers, guests }: RecordingFacts): string | null {
+function remainingGuest(store: Store, { id, speakers, guests }: RecordingFacts): string | null {
+  if (speakers.length !== guests.length - 1) return null
   const present = new Set(speakers.map(keyOfName))
   const missing = guests.filter((guest) => !present.has(keyOfName(guest)))
-  const isLast = missing.length === 1 && speakers.length === voices - 1 && guests.length === voices
-  return (isLast && missing[0]) || null
+  return (missing.length === 1 && countVoices(store, id) === guests.length && missing[0]) || null
+}
+
+function countVoices(store: Store, id: string): number {
+  const sql =
+    'SELECT json_array_length(speakers_json) AS count FROM transcripts WHERE id = ? AND json_valid(speakers_json)'
+  return store.get<{ count: number }>(sql, id)?.count ?? 0
 }
 
 const keyOfName = (name: string) =>

@@ -19,7 +19,20 @@ function getSegmenter(): Intl.Segmenter {
   return segmenter
 }
 
+const MOST_REMEMBERED = 20_000
+const remembered = new Map<string, Word[]>()
+
+/** After each change, all titles are compared again, and nearly all of them are the same. */
 export function wordsOf(text: string): Word[] {
+  const known = remembered.get(text)
+  if (known) return known
+  if (remembered.size >= MOST_REMEMBERED) remembered.clear()
+  const words = splitWords(text)
+  remembered.set(text, words)
+  return words
+}
+
+function splitWords(text: string): Word[] {
   const words = IS_UNSPACED.test(text)
     ? Array.from(getSegmenter().segment(text), ({ segment }) => segment)
     : (text.match(/[\p{L}\p{M}\p{N}]+/gu) ?? [])
