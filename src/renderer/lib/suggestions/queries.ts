@@ -1,5 +1,6 @@
 import { APIError } from '@renderer/lib/cloud/client'
 import { COLLECTIONS_ROOT_KEY } from '@renderer/lib/collections/query-keys'
+import { PEOPLE_QUERY_KEY } from '@renderer/lib/people/queries'
 import { queryKeys } from '@renderer/lib/query-keys'
 import { useQuery, useQueryClient } from '@tanstack/react-query'
 import { useCallback } from 'react'
@@ -27,7 +28,11 @@ export function useRefreshAfterAnswer() {
   const queries = useQueryClient()
   return useCallback(
     ({ recordings = false, people = false } = {}) => {
-      const keys = [SUGGESTIONS_INBOX_QUERY_KEY, ...(recordings ? RECORDING_KEYS : []), ...(people ? [['people']] : [])]
+      const keys = [
+        SUGGESTIONS_INBOX_QUERY_KEY,
+        ...(recordings ? RECORDING_KEYS : []),
+        ...(people ? [PEOPLE_QUERY_KEY] : []),
+      ]
       for (const queryKey of keys) void queries.invalidateQueries({ queryKey })
     },
     [queries],
