@@ -9,8 +9,6 @@ export const pageWords = defineWords('desktop', {
 
   comingNote: 'Comes with a later version',
   comingCalendarTitle: 'Your week at a glance',
-  comingPeopleTitle: 'The people you talk with',
-  comingPeopleBody: 'Everyone from your recordings will be listed here, with what you last spoke about.',
   comingCollectionsTitle: 'Recordings that belong together',
   comingCollection: 'Collection',
   comingCollectionTitle: 'This collection in one view',

@@ -30,8 +30,8 @@ const CHIPS_CLASSES = '@6xl/page:flex hidden w-44 shrink-0 items-center gap-2'
 
 interface PeopleListProps {
   people: PersonSummary[]
-  /** Back returns to the same place in it. */
-  address: string
+  /** Back to the list of this name returns to the same place. */
+  name: string
   sort: PeopleSort
   openKey: string | null
   /** The keys of those that are ticked. */
@@ -45,12 +45,12 @@ interface PeopleListProps {
 }
 
 export function PeopleList(props: PeopleListProps) {
-  const { people, address, sort, openKey, picked, hrefOf, onSort, onPick } = props
+  const { people, name, sort, openKey, picked, hrefOf, onSort, onPick } = props
   const { canLoadMore, onLoadMore } = props
   const { t } = useT(peopleWords)
   const keys = useMemo(() => people.map(({ key }) => key), [people])
   const { list, activeIndex, setActiveKey, scrollerProps, onKeyDown } = useRowList({
-    address,
+    name,
     keys,
     rowHeight: ROW_HEIGHT,
     paddingEnd: picked.size > 0 ? ROOM_FOR_BAR : 24,

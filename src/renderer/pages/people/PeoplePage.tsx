@@ -39,6 +39,7 @@ export default function PeoplePage() {
   const [search, setSearch] = useState('')
   const query = useDeferredValue(search)
   const view = isHidden ? 'hidden' : 'active'
+  const listName = `people ${sort} ${view} ${company}`
   const list = usePeopleList(sort, { company, view, loadAll: query.trim() !== '' })
   const { people, companies } = list
   const shown = useMemo(() => people.filter((person) => matchesQuery(person, query)), [people, query])
@@ -73,9 +74,9 @@ export default function PeoplePage() {
       {shown.length > 0 && (
         <PeopleList
           // Another order starts at its top.
-          key={`${sort} ${view} ${company}`}
+          key={listName}
+          name={listName}
           people={shown}
-          address={`/people ${sort} ${view} ${company}`}
           sort={sort}
           openKey={openKey}
           picked={selection.keys}

@@ -1,22 +1,12 @@
-import { onSignOutCleanup } from '@renderer/lib/session/user-keys'
+import { useListPlace } from '@renderer/components/library/use-list-place'
 import { defaultRangeExtractor, useVirtualizer } from '@tanstack/react-virtual'
 import { type KeyboardEvent, useCallback, useLayoutEffect, useMemo, useRef, useState } from 'react'
-import { useNavigationType } from 'react-router'
 
 const ROWS_OF_A_PAGE = 8
 
-interface ListPlace {
-  offset: number
-  activeKey?: string
-}
-
-const placeByAddress = new Map<string, ListPlace>()
-
-onSignOutCleanup(() => placeByAddress.clear())
-
 interface RowListOptions {
-  /** Back to the same address returns to the same place. Any other arrival starts at the top. */
-  address: string
+  /** Back to the list of this name returns to the same place. */
+  name: string
   /** One for each row. */
   keys: readonly string[]
   rowHeight: number
@@ -28,8 +18,8 @@ interface RowListOptions {
  * A long list that draws only the rows in view. It is one stop for Tab, and the arrow keys move inside it: the row of
  * `activeIndex` gives the elements in it `tabIndex` 0, and all others -1.
  */
-export function useRowList({ address, keys, rowHeight, paddingEnd }: RowListOptions) {
-  const place = useListPlace(address)
+export function useRowList({ name, keys, rowHeight, paddingEnd }: RowListOptions) {
+  const place = useListPlace(name)
   const [activeKey, setActiveKey] = useState(place.activeKey)
   const activeIndex = useMemo(() => Math.max(0, keys.indexOf(activeKey ?? '')), [keys, activeKey])
   const scroller = useRef<HTMLDivElement>(null)
@@ -80,16 +70,6 @@ export function useRowList({ address, keys, rowHeight, paddingEnd }: RowListOpti
       },
     },
   }
-}
-
-function useListPlace(address: string): ListPlace {
-  const isReturn = useNavigationType() === 'POP'
-  const [place] = useState(() => {
-    const found = (isReturn && placeByAddress.get(address)) || { offset: 0 }
-    placeByAddress.set(address, found)
-    return found
-  })
-  return place
 }
 
 function rowAfterKey(key: string, count: number, from: number): number | undefined {
