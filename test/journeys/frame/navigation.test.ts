@@ -16,8 +16,8 @@ async function overlaysClosed(page: Page): Promise<void> {
 
 test('every address shows a page with a way onward, and Back never returns to an old address', async () => {
   const { app, page } = await launchSignedIn({ controlled: true })
-  // Neither the recording, the screen recording nor the chat exists, which is logged.
-  failOnPageErrors(page, /\/transcripts\/unknown$|found for unknown|\/sessions\/abc-123$/)
+  // None of these exists, which is logged.
+  failOnPageErrors(page, /\/transcripts\/unknown$|\/projects\/unknown\?|found for unknown|\/sessions\/abc-123$/)
   const addresses: [asked: string, title: string, landsOn?: string][] = [
     ['/calendar', 'Calendar'],
     ['/ask/local%3Aabc', 'Ask'],

@@ -10,6 +10,9 @@ import { type ReactNode, type RefCallback, useEffect, useRef } from 'react'
 const TWO_COLUMNS_FROM = 940
 const THREE_COLUMNS_FROM = 1600
 
+/** In a list that is one stop for Tab the row that was used last, in another the first. */
+const ROW_TO_FOCUS = 'tr a[tabindex="0"], li a, li button'
+
 interface PageRoom {
   /** For the list or what is picked, not for both. */
   isNarrow: boolean
@@ -42,13 +45,31 @@ interface ListAndPanelProps {
 export function ListAndPanel({ room, list, panel, panelLabel, third, isPicked, back }: ListAndPanelProps) {
   const isPanelAlone = room.isNarrow && isPicked
   useEscapeToGoBack(() => isPanelAlone && back.onBack())
+  const listBox = useRef<HTMLDivElement>(null)
+  const wasPanelAlone = useRef(false)
+  useEffect(() => {
+    if (wasPanelAlone.current && !isPanelAlone) {
+      // What had the focus is hidden by then, and a long list has drawn its rows.
+      afterTwoFrames(() => takeLostFocus(listBox.current?.querySelector<HTMLElement>(ROW_TO_FOCUS) ?? null))
+    }
+    wasPanelAlone.current = isPanelAlone
+  }, [isPanelAlone])
+
   return (
     <>
       <div ref={room.ref} className="absolute inset-x-0 top-0" />
       <div className="flex min-h-0 flex-1 gap-6">
-        {!isPanelAlone && (
-          <div className={cn('flex min-w-0 flex-1 flex-col', room.isWide && Boolean(panel) && 'max-w-275')}>{list}</div>
-        )}
+        {/* Hidden rather than gone, so that it comes back at the same place. */}
+        <div
+          ref={listBox}
+          className={cn(
+            'flex min-w-0 flex-1 flex-col',
+            isPanelAlone && 'hidden',
+            room.isWide && Boolean(panel) && 'max-w-275',
+          )}
+        >
+          {list}
+        </div>
         {panel && (isPanelAlone || !room.isNarrow) && (
           <aside
             aria-label={panelLabel}
@@ -74,12 +95,16 @@ export function ListAndPanel({ room, list, panel, panelLabel, third, isPicked, b
 
 function BackToList({ label, onBack }: ListAndPanelProps['back']) {
   const button = useRef<HTMLButtonElement>(null)
-  // The row that was pressed is gone.
-  useEffect(() => takeLostFocus(button.current), [])
+  // The row that was pressed is hidden by then.
+  useEffect(() => afterTwoFrames(() => takeLostFocus(button.current)), [])
   return (
     <Button ref={button} variant="ghost" className="-ms-3 self-start" onClick={onBack}>
       <ArrowLeft className="rtl:-scale-x-100" />
       {label}
     </Button>
   )
+}
+
+function afterTwoFrames(run: () => void): void {
+  requestAnimationFrame(() => requestAnimationFrame(run))
 }

@@ -136,6 +136,16 @@ test('a header turns its own order round, and a search reads on until everybody 
   await expect.element(row('Bo')).not.toBeInTheDocument()
 })
 
+test('a narrow page shows the person in place of the list, and Escape leads back to their row', async () => {
+  await open([person('Ann'), person('Bo')])
+  await page.viewport(640, 800)
+  await page.getByRole('link', { name: 'Bo', exact: true }).click()
+  await expect.element(button('People')).toHaveFocus()
+  await expect.element(row('Ann')).not.toBeInTheDocument()
+  await userEvent.keyboard('{Escape}')
+  await expect.element(page.getByRole('link', { name: 'Bo', exact: true })).toHaveFocus()
+})
+
 test('those who were hidden together go back to what each was before', async () => {
   const { cloud, bodies } = await open([person('Ann'), person('Team', { hidden: true, notPerson: true })], {
     route: '/people?view=hidden',
