@@ -16,15 +16,13 @@ import type { StagingTranscript } from '@shared/recordings/transcript'
 import * as z from 'zod'
 import { emitStagingFileWritten } from './changes'
 import { readFileVersion } from './file-version'
+import { withStagingLock } from './staging-lock'
 
 /** Only what every reader needs is demanded, and all else is kept: an odd field must not cost a recording its words. */
 const stagingFile = z.object({
   clientStagingId: z.string(),
   segments: z.array(z.object({ text: z.string() })),
 })
-
-/** One table for the process, like the folder that it guards. It holds only the recordings that are being written. */
-const lastWork = new Map<StagingId, Promise<unknown>>()
 
 /** The dot matters: one id can be the beginning of another. */
 export function isFileOfRecording(fileName: string, stagingId: StagingId): boolean {
@@ -114,15 +112,4 @@ function requireStagingPath(path: string, stagingId: StagingId): OwnPath {
 
 function fileMissing(): AppError {
   return new AppError('NOT_FOUND', 'The recording file is missing')
-}
-
-/** Runs `work` once all earlier work on this recording's files has ended. It must not take the lock again. */
-export async function withStagingLock<Result>(stagingId: StagingId, work: () => Promise<Result>): Promise<Result> {
-  const result = (lastWork.get(stagingId) ?? Promise.resolve()).then(work, work)
-  lastWork.set(stagingId, result)
-  try {
-    return await result
-  } finally {
-    if (lastWork.get(stagingId) === result) lastWork.delete(stagingId)
-  }
 }

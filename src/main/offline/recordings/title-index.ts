@@ -6,7 +6,8 @@ import type { StagingId, UserId } from '@shared/ids'
 import { emitLocalRecordingsChanged, type WrittenStagingFile } from './changes'
 import { readFileVersion } from './file-version'
 import { cleanLocalTitle, cleanSuggestedName } from './names'
-import { readStagingFile, withStagingLock } from './staging-file'
+import { readStagingFile } from './staging-file'
+import { withStagingLock } from './staging-lock'
 
 /** An hour's transcript takes about 5 ms to parse. */
 const MAX_FILES_READ_FOR_A_LIST = 5
