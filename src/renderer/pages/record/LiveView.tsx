@@ -1,5 +1,12 @@
 import { OfflineSetupModal } from '@renderer/components/local-mode/OfflineSetupModal'
 import { WhatLeaves } from '@renderer/components/local-mode/WhatLeaves'
+import { AudioCaptureStoppedBanner } from '@renderer/components/meeting/live/banners/AudioCaptureStoppedBanner'
+import {
+  DegradedSourceBanner,
+  LocalBackupStalledBanner,
+  ReconnectingBanner,
+} from '@renderer/components/meeting/live/banners/CaptureBanners'
+import { IdlePausedStrip } from '@renderer/components/meeting/window/notices/IdlePausedStrip'
 import { LiveLanguageSelect } from '@renderer/components/recording/meeting/LiveLanguageSelect'
 import { NotReadyDialog } from '@renderer/components/recording/meeting/NotReadyDialog'
 import { StartProblemBanner } from '@renderer/components/recording/meeting/StartBanners'
@@ -26,7 +33,6 @@ import { Laptop, Mic, Pause, Play } from 'lucide-react'
 import { useEffect, useState } from 'react'
 import { Link } from 'react-router'
 import { useShallow } from 'zustand/shallow'
-import { LiveWarnings } from './LiveWarnings'
 import { recordWords } from './words'
 
 const STATUS_DISPLAY = {
@@ -142,5 +148,27 @@ function LiveText() {
     <p dir="auto" data-live-text className="wrap-anywhere max-w-195 text-read">
       {committed} <span className="text-tx2">{settled}</span> <span className="text-tx3">{tentative}</span>
     </p>
+  )
+}
+
+/** What is wrong with the running live recording, the most serious first. */
+function LiveWarnings() {
+  const capture = useLiveRecordingStore((live) => live.capture)
+  return (
+    <>
+      <AudioCaptureStoppedBanner
+        visible={capture.audioCaptureStopped}
+        reason={capture.audioCaptureStoppedReason}
+        getRecorder={getLiveRecorder}
+      />
+      <IdlePausedStrip
+        visible={capture.idleAutoPaused}
+        cause={capture.idleCause}
+        onResume={() => getLiveRecorder().resume()}
+      />
+      <DegradedSourceBanner visible={capture.audioSourceDegraded} isOnlySource />
+      <LocalBackupStalledBanner visible={capture.localBackupStalled} />
+      <ReconnectingBanner visible={capture.isReconnecting} attempt={capture.reconnectAttempt} />
+    </>
   )
 }

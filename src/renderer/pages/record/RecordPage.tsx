@@ -1,12 +1,23 @@
 import { RecoveryBanner } from '@renderer/components/meeting/banners/recovery/RecoveryBanner'
 import { MeetingNotesApp } from '@renderer/components/meeting/window/MeetingNotesApp'
+import { CompactTabBar } from '@renderer/components/page/CompactTabBar'
 import { PageTemplate } from '@renderer/components/page/PageTemplate'
+import { MeetingStart } from '@renderer/components/recording/meeting/MeetingStart'
+import { type StartTile, StartTiles } from '@renderer/components/recording/StartTiles'
+import { ScreenRecordingTab } from '@renderer/components/recording/screen/ScreenRecordingTab'
 import { AuroraLights } from '@renderer/components/ui/AuroraLights'
+import { Tabs, TabsContent } from '@renderer/components/ui/Tabs'
 import { isFocusLost } from '@renderer/components/ui/take-lost-focus'
 import { useOwnWidth } from '@renderer/components/ui/use-own-width'
+import { dayWord, formatDurationSec, parseDate } from '@renderer/lib/dates'
 import { useT } from '@renderer/lib/i18n'
-import { type RecordTab, useRecordHubStore } from '@renderer/lib/navigation/hubs'
+import type { Transcript } from '@renderer/lib/library/entries'
+import { useTranscripts } from '@renderer/lib/library/queries'
+import { RECORD_TABS, type RecordTab, useRecordHubStore } from '@renderer/lib/navigation/hubs'
+import { recordingHref } from '@renderer/lib/navigation/open-recording'
 import { focusPage } from '@renderer/lib/navigation/page-focus'
+import { useEscapeToGoBack } from '@renderer/lib/navigation/use-escape-to-go-back'
+import { useScreenRecordingStore } from '@renderer/lib/recording/screen-recording-store'
 import { openMeetingStart, openScreenStart } from '@renderer/meeting/start/open-start'
 import { isKeptForNotesPage, registerMeetingPage } from '@renderer/meeting/state/meeting-page'
 import { isLiveMeetingStatus } from '@renderer/meeting/state/meeting-state'
@@ -14,9 +25,8 @@ import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
 import { useMeetingStartStore } from '@renderer/meeting/state/start-store'
 import { memo, useDeferredValue, useEffect, useState } from 'react'
 import { flushSync } from 'react-dom'
-import { ActiveView } from './ActiveView'
-import { RecordCards } from './RecordCards'
-import { RECORD_HUB_SIDE_FROM, RecordHubSide } from './RecordHubSide'
+import { Link } from 'react-router'
+import { LiveView } from './LiveView'
 import { RecordNotices } from './RecordNotices'
 import { useRecordEntry } from './use-record-entry'
 import { recordWords } from './words'
@@ -101,3 +111,104 @@ const RecordingModes = memo(function RecordingModes() {
     </div>
   )
 })
+
+const TAB_NAMES = { meeting: 'recordTabMeeting', live: 'recordTabLive', screen: 'recordTabScreen' } as const
+const LOCKS = { none: null, meeting: null, live: 'recordStopLiveFirst', screen: 'recordStopScreenFirst' } as const
+
+function ActiveView({ onBack }: { onBack(): void }) {
+  const { t } = useT(recordWords)
+  const { activeTab, setActiveTab } = useRecordHubStore()
+  const mode = useScreenRecordingStore((recording) => recording.globalRecordingMode)
+  const lock = LOCKS[mode]
+  useEscapeToGoBack(() => lock || onBack())
+  // What led to another tab may have been on the one before.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: for each tab
+  useEffect(() => {
+    if (isFocusLost()) focusPage()
+  }, [activeTab])
+
+  // Every recording starts on the Meeting tab. The others are there while they run, or when a link asks for them.
+  const tabs = RECORD_TABS.filter((tab) => ['meeting', activeTab, mode].includes(tab)).map((id) => {
+    const isLocked = lock !== null && id !== activeTab && id !== mode
+    return { id, label: t(TAB_NAMES[id]), disabled: isLocked, title: isLocked ? t(lock) : undefined }
+  })
+  return (
+    <Tabs value={activeTab} onValueChange={(tab) => setActiveTab(tab as RecordTab)}>
+      <CompactTabBar label={t('sidebarRecord')} tabs={tabs} backLabel={t('recordBack')} onBack={onBack} />
+      <TabsContent value={activeTab} tabIndex={-1} className="pt-5 outline-none">
+        {activeTab === 'meeting' && <MeetingStart />}
+        {activeTab === 'live' && <LiveView />}
+        {activeTab === 'screen' && <ScreenRecordingTab />}
+      </TabsContent>
+    </Tabs>
+  )
+}
+
+const VOICES = (
+  <>
+    <path d="M2 19v6M8.2 12v20M14.4 4v36" className="stroke-voice-1" />
+    <path d="M20.6 14v16M26.8 2v40M33 11v22" className="stroke-voice-4" />
+    <path d="M39.2 17v10M45.4 6v32M51.6 14v16" className="stroke-voice-3" />
+    <path d="M57.8 9v26M64 15v14M70 20v4" className="stroke-voice-2" />
+  </>
+)
+
+const SCREEN = (
+  <>
+    <rect x="1" y="1" width="70" height="42" rx="7" className="stroke-2 stroke-line2" />
+    <path d="M22 20v4M29 15v14M36 12v20M43 17v10M50 20v4" className="stroke-tx2" />
+  </>
+)
+
+const DICTATION = (
+  <>
+    <path d="M2 19v6M9 10v24M16 4v36M23 16v12" className="stroke-tx2" />
+    <path d="M34 12h36M34 22h28M34 32h17" className="stroke-line2" />
+  </>
+)
+
+function RecordCards({ onPick }: { onPick(tile: RecordTab): void }) {
+  const { t } = useT(recordWords)
+  const tiles: StartTile<RecordTab>[] = [
+    { id: 'meeting', icon: VOICES, title: t('recordCardMeetingTitle'), body: t('recordCardMeetingSubtitle') },
+    { id: 'screen', icon: SCREEN, title: t('recordCardScreenTitle'), body: t('recordCardScreenSubtitle') },
+    { id: 'live', icon: DICTATION, title: t('recordCardLiveTitle'), body: t('recordCardLiveSubtitle') },
+  ]
+  return <StartTiles tiles={tiles} onPick={onPick} />
+}
+
+/** The width of the page from which the tiles have a column beside them. */
+const RECORD_HUB_SIDE_FROM = 1600
+
+const RECENT_COUNT = 6
+
+function RecordHubSide() {
+  const { t, locale } = useT(recordWords)
+  const recent = hubRecent(useTranscripts().data ?? [], RECENT_COUNT)
+  if (recent.length === 0) return null
+  return (
+    <aside aria-label={t('recordRecent')} className="w-80 shrink-0">
+      <h2 className="mb-2 font-strong">{t('recordRecent')}</h2>
+      <ul className="-mx-3">
+        {recent.map(({ id, fileName, createdAt, duration }) => (
+          <li key={id}>
+            <Link to={recordingHref(id)} draggable={false} className="block rounded-row px-3 py-2 hover:bg-hover">
+              <span title={fileName} className="flex font-label">
+                <bdi className="truncate">{fileName.trim() || t('recordUntitled')}</bdi>
+              </span>
+              <span className="flex justify-between text-small text-tx2 tabular-nums">
+                <span className="first-letter:uppercase">{dayWord(createdAt, Date.now(), locale)}</span>
+                {duration > 0 && formatDurationSec(duration)}
+              </span>
+            </Link>
+          </li>
+        ))}
+      </ul>
+    </aside>
+  )
+}
+
+function hubRecent(recordings: readonly Transcript[], count: number): Transcript[] {
+  const timeOf = ({ createdAt }: Transcript) => parseDate(createdAt)?.getTime() ?? 0
+  return recordings.toSorted((a, b) => timeOf(b) - timeOf(a)).slice(0, count)
+}

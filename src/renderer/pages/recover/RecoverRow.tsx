@@ -4,6 +4,7 @@ import { Badge } from '@renderer/components/ui/Badge'
 import { Checkbox } from '@renderer/components/ui/Checkbox'
 import { cn } from '@renderer/components/ui/cn'
 import { formatDate } from '@renderer/lib/dates'
+import { desktop } from '@renderer/lib/desktop'
 import { useT } from '@renderer/lib/i18n'
 import { joinLine } from '@renderer/lib/progress/progress-line'
 import { formatBytes } from '@renderer/lib/progress/sizes'
@@ -12,9 +13,11 @@ import { formatOrphanDurationLabel } from '@renderer/meeting/recovery/duration'
 import { isBusy, useRecoveryStates } from '@renderer/meeting/recovery/recover'
 import type { Recoverable } from '@renderer/meeting/recovery/recoverables'
 import { recoveryWords } from '@renderer/meeting/recovery/words'
+import type { SavedTurn } from '@renderer/meeting/save/input'
+import { readTurns } from '@renderer/meeting/save/row-input'
+import { useQuery } from '@tanstack/react-query'
 import { NotebookPen, Users } from 'lucide-react'
-import { humanizeRecordedAt, shortSessionId } from './row-texts'
-import { useHeardWords } from './use-heard-words'
+import { buildTranscriptSnippet, countDistinctSpeakers, humanizeRecordedAt, shortSessionId } from './row-texts'
 import { recoverWords } from './words'
 
 /** What happened, for the person, and what support calls it. */
@@ -113,4 +116,25 @@ export function RecoverRow({ row, now, isSelected, isSelecting, onSelect, onAct 
       </div>
     </li>
   )
+}
+
+/** What this computer kept of the live transcript. The cloud is not asked, so that it learns nothing of a local one. */
+function useHeardWords(row: Recoverable): { snippet: string | null; speakerCount: number } {
+  const { data } = useQuery({
+    queryKey: ['recoverable-words', row.rowKey],
+    queryFn: async () => {
+      const turns = await readHeardTurns(row)
+      return { snippet: buildTranscriptSnippet(turns), speakerCount: countDistinctSpeakers(turns) }
+    },
+    staleTime: Number.POSITIVE_INFINITY,
+    retry: false,
+  })
+  return data ?? { snippet: null, speakerCount: 0 }
+}
+
+async function readHeardTurns(row: Recoverable): Promise<Pick<SavedTurn, 'text' | 'speaker'>[]> {
+  const saved = row.kind === 'sqlite-queue' ? readTurns(row.save.transcript_json) : []
+  if (saved.length > 0) return saved
+  const turns = readTurns(await desktop.transcript.loadTurns(row.meetingSessionId))
+  return turns.length === 0 && row.kind === 'indexeddb' ? row.backup.segments : turns
 }

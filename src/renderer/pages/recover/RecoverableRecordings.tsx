@@ -1,17 +1,19 @@
 import { PageTemplate } from '@renderer/components/page/PageTemplate'
 import { Button } from '@renderer/components/ui/Button'
 import { Card } from '@renderer/components/ui/Card'
+import { EmptyState } from '@renderer/components/ui/EmptyState'
 import { NotificationBanner } from '@renderer/components/ui/NotificationBanner'
 import { useBusyAction } from '@renderer/components/ui/use-busy-action'
-import { commonWords, useT } from '@renderer/lib/i18n'
-import { countPresentDiskWavs } from '@renderer/lib/recovery/presence'
+import { commonWords, slot, useT, withNodes } from '@renderer/lib/i18n'
+import { formatBytes } from '@renderer/lib/progress/sizes'
+import { countPresentDiskWavs, type VanishedRecord } from '@renderer/lib/recovery/presence'
 import { isInLibrary } from '@renderer/lib/recovery/scan'
 import { useRecoverables } from '@renderer/meeting/recovery/use-recoverables'
-import { RefreshCw } from 'lucide-react'
-import { NothingToRecover } from './NothingToRecover'
+import { LifeBuoy, RefreshCw } from 'lucide-react'
 import { RecoverList } from './RecoverList'
+import { shortSessionId } from './row-texts'
 import { ServerRecoveryFooter } from './ServerRecoveryFooter'
-import { VanishedNotice } from './VanishedNotice'
+import { SupportLink } from './SupportLink'
 import { recoverWords } from './words'
 
 /** What a crash or a failed save has left on this computer, each recording with its way into the library. */
@@ -67,5 +69,49 @@ function Stat({ label, value }: { label: string; value: string }) {
       <dt className="text-small text-tx2">{label}</dt>
       <dd className="font-strong text-title tabular-nums">{value}</dd>
     </Card>
+  )
+}
+
+function NothingToRecover() {
+  const { t } = useT(recoverWords)
+  return (
+    <EmptyState
+      className="pt-[12vh] *:first:text-ok/35"
+      title={
+        <span className="inline-flex items-center gap-2">
+          <LifeBuoy className="size-5 shrink-0 text-ok" />
+          {t('recoverEmptyTitle')}
+        </span>
+      }
+      description={
+        <>
+          {t('recoverEmptyBody')} {t('recoverEmptyHint')}{' '}
+          {withNodes(t('recoverSupportPageHint', { supportLink: slot('supportLink') }), {
+            supportLink: <SupportLink sessionIds={[]}>{t('recoverSupportPage')}</SupportLink>,
+          })}
+        </>
+      }
+    />
+  )
+}
+
+function VanishedNotice({ records }: { records: VanishedRecord[] }) {
+  const { t } = useT(recoverWords)
+  return (
+    <NotificationBanner
+      intent="warning"
+      title={t('recoverVanished', { count: records.length })}
+      body={
+        <ul>
+          {records.map(({ rowKey, sessionId, claimedSizeBytes }) => (
+            <li key={rowKey} title={sessionId}>
+              {claimedSizeBytes
+                ? t('recoverVanishedSizedRow', { id: shortSessionId(sessionId), size: formatBytes(claimedSizeBytes) })
+                : t('recoverVanishedRow', { id: shortSessionId(sessionId) })}
+            </li>
+          ))}
+        </ul>
+      }
+    />
   )
 }

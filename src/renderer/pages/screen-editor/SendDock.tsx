@@ -1,20 +1,25 @@
 import { OfflineSetupModal } from '@renderer/components/local-mode/OfflineSetupModal'
+import { WhatLeaves } from '@renderer/components/local-mode/WhatLeaves'
 import { ExportDialog } from '@renderer/components/recording/editor/ExportDialog'
 import { DiscardRecordingDialog } from '@renderer/components/recording/screen/DiscardRecordingDialog'
 import { Button } from '@renderer/components/ui/Button'
 import { ConfirmDialog } from '@renderer/components/ui/ConfirmDialog'
 import { IconButton } from '@renderer/components/ui/IconButton'
-import { commonWords, useT } from '@renderer/lib/i18n'
+import { Segment, SegmentedControl } from '@renderer/components/ui/SegmentedControl'
+import { commonWords, listNames, slot, useT, withNodes } from '@renderer/lib/i18n'
+import { readyModelIds, useModelStates } from '@renderer/lib/local-mode/model-states'
+import type { StartEngine } from '@renderer/lib/local-mode/start-engine'
 import { recordingHref } from '@renderer/lib/navigation/open-recording'
 import { type EditedSession, useScreenRecordingStore } from '@renderer/lib/recording/screen-recording-store'
+import { useDesktopSetting } from '@renderer/lib/settings'
 import { retryUpload } from '@renderer/lib/upload/coordinator/retry'
 import { localIdOf } from '@shared/recordings/ids'
+import { SPEAKER_EMBEDDING_SETTING_KEY, speakerBundleIds } from '@shared/speakers/speaker-models'
 import { Trash2 } from 'lucide-react'
-import { useEffect, useState } from 'react'
+import { useEffect, useId, useState } from 'react'
 import { Link } from 'react-router'
 import type { EditorActionState } from './action-state'
 import { EditorDock } from './EditorDock'
-import { SendTo } from './SendTo'
 import { saveAllScreenshots, saveVideo } from './save-files'
 import { useSending } from './use-sending'
 import { screenEditorWords } from './words'
@@ -124,4 +129,52 @@ export function SendDock({ session, recordedAt, state, isTrimming, isOpen, onOpe
       <OfflineSetupModal open={sending.isSetupOpen} onOpenChange={sending.setSetupOpen} />
     </EditorDock>
   )
+}
+
+interface SendToProps {
+  engine: StartEngine
+  /** Null where there is only the cloud. */
+  onPick: ((engine: StartEngine) => void) | null
+}
+
+/** Who transcribes the recording. It was chosen as the recording began, and can be changed until it is sent. */
+function SendTo({ engine, onPick }: SendToProps) {
+  const { t } = useT(screenEditorWords)
+  const titleId = useId()
+  return (
+    <section className="flex flex-col gap-2.5">
+      <h3 id={titleId} className="font-label">
+        {t('screenSendWhere')}
+      </h3>
+      {onPick && (
+        <SegmentedControl aria-labelledby={titleId} value={engine} onValueChange={onPick} className="self-start">
+          <Segment value="cloud">{t('screenSendCloud')}</Segment>
+          <Segment value="local">{t('screenSendHere')}</Segment>
+        </SegmentedControl>
+      )}
+      <p className="text-small text-tx2">
+        {t(engine === 'cloud' ? 'screenSendCloudBody' : 'screenSendHereBody')}{' '}
+        {engine === 'local' && <MissingSpeakerModels />}
+      </p>
+      {engine === 'local' && <WhatLeaves start="screen" engine="local" />}
+    </section>
+  )
+}
+
+function MissingSpeakerModels() {
+  const { t } = useT(screenEditorWords)
+  const { states, loaded } = useModelStates()
+  const setting = useDesktopSetting(SPEAKER_EMBEDDING_SETTING_KEY)
+  const readyIds = readyModelIds(states)
+  const models = speakerBundleIds({ setting, isReady: (id) => readyIds.includes(id) })
+  if (!loaded || models.every((id) => readyIds.includes(id))) return null
+  return withNodes(t('txEditorDiarizationHint', { models: slot('models') }), {
+    models: (
+      <Button asChild variant="link" size="sm" className="inline whitespace-normal">
+        <Link to="/settings?section=models">
+          <bdi>{listNames(models)}</bdi>
+        </Link>
+      </Button>
+    ),
+  })
 }
