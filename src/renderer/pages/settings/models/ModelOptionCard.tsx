@@ -5,7 +5,6 @@ import { useT } from '@renderer/lib/i18n'
 import { installSet } from '@renderer/lib/local-mode/install-set'
 import { joinLine } from '@renderer/lib/progress/progress-line'
 import { formatModelSize } from '@renderer/lib/progress/sizes'
-import { DanishModelNote } from './DanishModelNote'
 import { chooseLiveModel } from './live-model'
 import { OptionAction } from './OptionAction'
 import type { LocalModelOption } from './option'
@@ -80,5 +79,32 @@ function Facts({ option: { pick, inUse, liveInUse, kind, languages, memoryGb } }
       {use && <Badge variant="secondary">{use}</Badge>}
       {liveInUse && <Badge variant="secondary">{t('localUsedForLive')}</Badge>}
     </p>
+  )
+}
+
+const LINKS = [
+  { href: 'https://www.apache.org/licenses/LICENSE-2.0', label: 'v2LocalDanishModelLicenceLink' },
+  { href: 'https://huggingface.co/FORNstudio/eckermann', label: 'v2LocalDanishModelCredit' },
+] as const
+
+function DanishModelNote() {
+  const { t } = useT(modelWords)
+  return (
+    <>
+      {t('v2LocalDanishModelHint')} {t('v2LocalDanishModelLicence')}
+      <span className="flex flex-wrap gap-x-4">
+        {LINKS.map(({ href, label }) => (
+          <a
+            key={href}
+            href={href}
+            target="_blank"
+            rel="noreferrer"
+            className="rounded-mark text-acctx underline-offset-3 hover:underline"
+          >
+            {t(label)}
+          </a>
+        ))}
+      </span>
+    </>
   )
 }

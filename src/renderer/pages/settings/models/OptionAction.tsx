@@ -1,15 +1,28 @@
 import { Button } from '@renderer/components/ui/Button'
+import { ConfirmDialog } from '@renderer/components/ui/ConfirmDialog'
+import {
+  DropdownMenu,
+  DropdownMenuContent,
+  DropdownMenuItem,
+  DropdownMenuSeparator,
+  DropdownMenuTrigger,
+} from '@renderer/components/ui/DropdownMenu'
 import { IconButton } from '@renderer/components/ui/IconButton'
 import { Spinner } from '@renderer/components/ui/Spinner'
+import { desktop } from '@renderer/lib/desktop'
+import { explainError } from '@renderer/lib/errors'
 import { useT } from '@renderer/lib/i18n'
 import { useEngineStore } from '@renderer/lib/local-mode/engine'
 import { installSet, SMART_PICKS_ENGINE_ID } from '@renderer/lib/local-mode/install-set'
 import { cancelDownloads, statusOf, useModelStatesStore } from '@renderer/lib/local-mode/model-states'
-import { Download, RotateCw, X } from 'lucide-react'
+import { notify } from '@renderer/lib/notify'
+import { formatModelSize } from '@renderer/lib/progress/sizes'
+import { Download, Ellipsis, FileAudio, RotateCw, Trash2, Users, X } from 'lucide-react'
 import { useState } from 'react'
-import { OptionMenu } from './OptionMenu'
+import { updateDesktopSetting } from '../save-setting'
 import type { LocalModelOption } from './option'
 import { ReadyChip } from './option-parts'
+import { SpeakerModelDialog } from './SpeakerModelDialog'
 import { modelWords } from './words'
 
 interface OptionActionProps {
@@ -89,5 +102,66 @@ function DownloadButton({ option, name }: OptionActionProps) {
       {hasFailed ? <RotateCw className="size-3.5" /> : <Download className="size-3.5" />}
       {t(hasFailed ? 'localRetry' : 'localDownload')}
     </Button>
+  )
+}
+
+/** What can be done with a model that is on this computer. */
+function OptionMenu({ option, name }: { option: LocalModelOption; name: string }) {
+  const { t } = useT(modelWords)
+  const [isAsking, setIsAsking] = useState(false)
+  const [isChoosing, setIsChoosing] = useState(false)
+
+  async function remove() {
+    try {
+      for (const modelId of option.modelIds) await desktop.offline.models.delete({ modelId })
+    } catch (error) {
+      notify('error', t('localRemoveFailed'), { body: explainError(error) })
+    }
+  }
+
+  return (
+    <>
+      <DropdownMenu>
+        <DropdownMenuTrigger asChild>
+          <Button variant="ghost" size="icon-sm" aria-label={t('localMoreNamed', { name })}>
+            <Ellipsis />
+          </Button>
+        </DropdownMenuTrigger>
+        <DropdownMenuContent align="end">
+          {option.purpose && !option.inUse && (
+            <>
+              <DropdownMenuItem onSelect={() => updateDesktopSetting('offline_default_stt_model', option.id)}>
+                <FileAudio />
+                {t('localUseForFiles')}
+              </DropdownMenuItem>
+              <DropdownMenuSeparator />
+            </>
+          )}
+          {option.kind === 'diarization' && (
+            <>
+              <DropdownMenuItem onSelect={() => setIsChoosing(true)}>
+                <Users />
+                {t('localSpeakerModelChoose')}
+              </DropdownMenuItem>
+              <DropdownMenuSeparator />
+            </>
+          )}
+          <DropdownMenuItem variant="destructive" onSelect={() => setIsAsking(true)}>
+            <Trash2 />
+            {t('localRemove')}
+          </DropdownMenuItem>
+        </DropdownMenuContent>
+      </DropdownMenu>
+      <SpeakerModelDialog open={isChoosing} onOpenChange={setIsChoosing} />
+      <ConfirmDialog
+        open={isAsking}
+        onOpenChange={setIsAsking}
+        variant="destructive"
+        title={t('localRemoveTitle', { name })}
+        description={t('localRemoveBody', { size: formatModelSize(option.sizeBytes) })}
+        confirmText={t('localRemoveConfirm')}
+        onConfirm={remove}
+      />
+    </>
   )
 }

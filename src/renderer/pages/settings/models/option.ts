@@ -9,7 +9,7 @@ export const PURPOSE_BY_TIER = { lite: 'quick', standard: 'everyday', quality: '
 /** A bundle shows the first of these that one of its models has. */
 const STATUS_RANK: ModelStatus[] = ['downloading', 'queued', 'failed', 'available', 'ready']
 
-export type ModelSpeed = 'fastest' | 'fast' | 'balanced' | 'slowest'
+type ModelSpeed = 'fastest' | 'fast' | 'balanced' | 'slowest'
 
 interface OptionStatus {
   status: ModelStatus

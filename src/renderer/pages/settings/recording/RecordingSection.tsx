@@ -8,11 +8,12 @@ import { useT } from '@renderer/lib/i18n'
 import { useLiveEngineDecision } from '@renderer/lib/local-mode/live-engine'
 import { useStartEngine } from '@renderer/lib/local-mode/start-engine'
 import { useDesktopSetting } from '@renderer/lib/settings'
+import { normalizeSyncVideoQuality, SYNC_VIDEO_QUALITIES } from '@shared/recordings/sync-video'
 import { useState } from 'react'
+import { DesktopSelect, DesktopToggle, SettingsRows } from '../rows'
 import { SettingsCard } from '../SettingsCard'
 import { SettingsCards } from '../SettingsCards'
 import { updateDesktopSetting } from '../save-setting'
-import { SyncVideoCard } from './SyncVideoCard'
 import { recordingSettingsWords } from './words'
 
 const AUTO = 'auto'
@@ -77,5 +78,38 @@ function SpokenLanguageCard() {
         />
       }
     />
+  )
+}
+
+const VIDEO_TEXTS = {
+  recommended: ['settingsSyncVideoRecommended', 'settingsSyncVideoRecommendedDesc'],
+  smaller: ['settingsSyncVideoSmaller', 'settingsSyncVideoSmallerDesc'],
+  smallest: ['settingsSyncVideoSmallest', 'settingsSyncVideoSmallestDesc'],
+} as const
+
+/** What the cloud gets of the screen video of a meeting that was kept here. */
+function SyncVideoCard() {
+  const { t } = useT(recordingSettingsWords)
+  const quality = normalizeSyncVideoQuality(useDesktopSetting('sync_video_quality'))
+  return (
+    <SettingsCard title={t('settingsSyncVideo')} note={t('settingsSyncVideoNote')}>
+      <SettingsRows>
+        <DesktopSelect
+          id="sync-video-quality"
+          label={t('settingsSyncVideoQuality')}
+          description={t(VIDEO_TEXTS[quality][1])}
+          value={quality}
+          options={SYNC_VIDEO_QUALITIES.map((value) => ({ value, label: t(VIDEO_TEXTS[value][0]) }))}
+          onChange={(value) => void updateDesktopSetting('sync_video_quality', value)}
+        />
+        <DesktopToggle
+          id="sync-video-precompress"
+          label={t('settingsSyncVideoPrecompress')}
+          description={t('settingsSyncVideoPrecompressDesc')}
+          checked={useDesktopSetting('sync_video_precompress') !== 'false'}
+          onChange={(isOn) => void updateDesktopSetting('sync_video_precompress', `${isOn}`)}
+        />
+      </SettingsRows>
+    </SettingsCard>
   )
 }

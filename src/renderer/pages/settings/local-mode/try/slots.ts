@@ -10,7 +10,7 @@ import { create } from 'zustand'
 import { tryWords } from './words'
 
 /** The sample, a picked file, a recording. */
-export type TestSlot = 'test' | 'pickFile' | 'record'
+type TestSlot = 'test' | 'pickFile' | 'record'
 
 export type TestStatus =
   | { kind: 'idle' }
