@@ -1,12 +1,17 @@
+import { Button } from '@renderer/components/ui/Button'
+import { LogoBars } from '@renderer/components/ui/LogoBars'
 import { useAuthStore } from '@renderer/lib/account/auth-store'
+import { PROVIDER_NAMES } from '@renderer/lib/account/browser-sign-in'
+import { useT } from '@renderer/lib/i18n'
 import type { BrowserSignInMethod } from '@shared/cloud/sign-in'
 import { useState } from 'react'
-import { BrowserWait } from './BrowserWait'
 import { ResetPassword } from './ResetPassword'
 import { SampleMeeting } from './SampleMeeting'
 import { SignInChoices } from './SignInChoices'
 import { UnconfirmedEmailNotice } from './UnconfirmedEmailNotice'
 import { usePasswordSignIn } from './use-password-sign-in'
+import { View } from './View'
+import { signInWords } from './words'
 
 export default function SignInPage() {
   return (
@@ -62,5 +67,32 @@ function CurrentView() {
       onSubmit={submit}
       onForgotPassword={startReset}
     />
+  )
+}
+
+interface BrowserWaitProps {
+  provider: BrowserSignInMethod
+  onOpenAgain: () => void
+  onCancel: () => void
+}
+
+function BrowserWait({ provider, onOpenAgain, onCancel }: BrowserWaitProps) {
+  const { t } = useT(signInWords)
+  return (
+    <View
+      mark={<LogoBars size="lg" state="talking" className="self-start" />}
+      title={t('browserTitle')}
+      lead={provider === 'signup' ? t('browserSignUpBody') : t('browserBody', { provider: PROVIDER_NAMES[provider] })}
+      onEscape={onCancel}
+    >
+      <div className="flex flex-wrap gap-2">
+        <Button autoFocus onClick={onOpenAgain}>
+          {t('browserOpenAgain')}
+        </Button>
+        <Button variant="ghost" onClick={onCancel}>
+          {t('anotherWay')}
+        </Button>
+      </div>
+    </View>
   )
 }

@@ -3,10 +3,10 @@ import { cn } from '@renderer/components/ui/cn'
 import { slot, useT, withNodes } from '@renderer/lib/i18n'
 import { resendConfirmation } from '@renderer/lib/session/auth-service'
 import { RESEND_COOLDOWN_SECONDS } from '@shared/cloud/sign-in'
+import { SECOND } from '@shared/time/durations'
 import { Mail } from 'lucide-react'
-import { useState } from 'react'
+import { useEffect, useState } from 'react'
 import { MailboxNote } from './MailboxNote'
-import { useCountdown } from './use-countdown'
 import { View } from './View'
 import { signInWords } from './words'
 
@@ -74,4 +74,23 @@ export function UnconfirmedEmailNotice({ email, onRetrySignIn, retrying, onBack 
       </Button>
     </View>
   )
+}
+
+/** Whole seconds until the end, by the clock, so that a computer that slept does not wait again. */
+function useCountdown(): [secondsLeft: number, start: (seconds: number) => void] {
+  const [endsAt, setEndsAt] = useState(0)
+  const [secondsLeft, setSecondsLeft] = useState(0)
+  const isRunning = secondsLeft > 0
+
+  useEffect(() => {
+    if (!isRunning) return
+    const timer = setInterval(() => setSecondsLeft(Math.max(0, Math.round((endsAt - Date.now()) / SECOND))), SECOND)
+    return () => clearInterval(timer)
+  }, [endsAt, isRunning])
+
+  function start(seconds: number) {
+    setEndsAt(Date.now() + seconds * SECOND)
+    setSecondsLeft(seconds)
+  }
+  return [secondsLeft, start]
 }

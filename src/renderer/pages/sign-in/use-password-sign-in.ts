@@ -1,9 +1,9 @@
 import { useAuthStore } from '@renderer/lib/account/auth-store'
 import { detectSupabaseAuth } from '@renderer/lib/errors/classify'
+import { localStore } from '@renderer/lib/local-store'
 import { isEmailNotConfirmedError } from '@renderer/lib/session/auth-service'
 import { errorMessage } from '@shared/errors'
 import { useState } from 'react'
-import { readRememberedEmail, saveRememberedEmail } from './remembered-email'
 
 export interface Credentials {
   email: string
@@ -48,4 +48,18 @@ export function usePasswordSignIn() {
 function refusalOf(error: unknown): Refusal | null {
   if (isEmailNotConfirmedError(error)) return 'unconfirmed'
   return detectSupabaseAuth(errorMessage(error)) === 'wrongCredentials' ? 'wrong-credentials' : null
+}
+
+const REMEMBER_EMAIL_KEY = 'quorvel-remember-email'
+/** An earlier version kept a password under this key. */
+const LEGACY_KEY = 'quorvel-remember-me'
+
+function readRememberedEmail(): string {
+  return localStore.read(REMEMBER_EMAIL_KEY) ?? ''
+}
+
+function saveRememberedEmail(email: string, rememberMe: boolean): void {
+  if (rememberMe && email) localStore.write(REMEMBER_EMAIL_KEY, email)
+  else localStore.remove(REMEMBER_EMAIL_KEY)
+  localStore.remove(LEGACY_KEY)
 }
