@@ -42,7 +42,7 @@ export { Player } from '@renderer/components/reader/player/Player'
 /** Between the tabs and their content while it is open. */
 export { TranscriptFindReplace } from '@renderer/components/reader/text/find/TranscriptFindReplace'
 
-export interface ReaderPart {
+interface ReaderPart {
   recording: OpenRecording
 }
 
