@@ -2,7 +2,7 @@ import { getT, languageName } from '@renderer/lib/i18n'
 import { BASE_LANGUAGES, ENGLISH_VARIANTS, type LanguageOption } from './languages'
 import { autoDetectWords, languageWords } from './words'
 
-export interface LanguageMeta {
+interface LanguageMeta {
   label: string
   short: string
   /** Empty where there is no flag. */
@@ -38,7 +38,7 @@ export function getLanguageMeta(code: string | null | undefined): LanguageMeta {
   }
 }
 
-export function displayLanguageName(code: string, englishName: string): string {
+function displayLanguageName(code: string, englishName: string): string {
   return languageName(code, englishName)
 }
 
@@ -47,7 +47,7 @@ export function languageOptionLabel({ value, label }: LanguageOption): string {
 }
 
 /** The short form, such as "EN". */
-export function getLanguageName(code: string | null | undefined): string {
+function getLanguageName(code: string | null | undefined): string {
   return code ? baseOf(code).toUpperCase() : getT(languageWords).t('languageUnknown')
 }
 

@@ -18,7 +18,7 @@ export function SlideDeckPreview({ slides }: { slides: readonly RecapSlide[] }) 
 const SCALE_BEFORE_MEASURED = 0.5
 
 /** Laid out at full size, and then made as wide as its card. */
-export function ScaledSlide({ slide, index }: { slide: RecapSlide; index: number }) {
+function ScaledSlide({ slide, index }: { slide: RecapSlide; index: number }) {
   const card = useRef<HTMLLIElement>(null)
   const [width, setWidth] = useState(0)
   useEffect(() => {

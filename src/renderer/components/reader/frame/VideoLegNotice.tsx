@@ -4,7 +4,7 @@ import { useT } from '@renderer/lib/i18n'
 import { TriangleAlert } from 'lucide-react'
 import { readerFrameWords } from './words'
 
-export type VideoLegState = 'uploading' | 'failed'
+type VideoLegState = 'uploading' | 'failed'
 
 export function readVideoLegState(state: unknown): VideoLegState | null {
   return state === 'uploading' || state === 'failed' ? state : null

@@ -14,7 +14,7 @@ import { readerFrameWords } from './words'
 /** As much of a long transcript as tells what it is about. */
 const MAX_CONTEXT_CHARS = 12_000
 
-export interface SuggestNamesState {
+interface SuggestNamesState {
   status: 'idle' | 'working' | 'ready' | 'failed'
   names: string[]
   error: string | null

@@ -3,7 +3,7 @@ import type { Seconds } from '@shared/time/durations'
 import { formatClipTime } from './clip-time'
 import type { mediaWords } from './words'
 
-export const DEFAULT_CLIP_SECONDS: Seconds = 30
+const DEFAULT_CLIP_SECONDS: Seconds = 30
 const SHORTEST_PICKED_CLIP: Seconds = 1
 const MAX_TITLE_LENGTH = 80
 

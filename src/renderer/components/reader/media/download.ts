@@ -23,7 +23,7 @@ export interface DownloadPart {
   fetch(signal: AbortSignal): Promise<Blob>
 }
 
-export interface MissingPart {
+interface MissingPart {
   label: string
   reason: string
 }

@@ -12,7 +12,7 @@ import { extensionOf, fetchMedia, readReply, reasonOf } from './download'
 import { newSaveJobId, SAVE_MEDIA_ERRORS } from './save-media-errors'
 import { mediaWords } from './words'
 
-export interface RecordingSaver {
+interface RecordingSaver {
   available: boolean
   save(mode: ClipMode, title: string): Promise<void>
 }

@@ -4,7 +4,7 @@ import { apiPath } from '@renderer/lib/cloud/path'
 import type { StreamEvent } from '@shared/cloud/event-stream'
 import { isNonEmptyText, isRecord, parseJson } from '@shared/json'
 
-export type FillInOutcome = { enhancedContent: string } | { code: string; message: string }
+type FillInOutcome = { enhancedContent: string } | { code: string; message: string }
 
 export async function fillInNotesFromMeeting(transcriptId: string, signal?: AbortSignal): Promise<string> {
   const events: StreamEvent[] = []

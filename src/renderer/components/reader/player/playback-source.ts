@@ -28,7 +28,7 @@ export function pickPlayerSource(input: PlayerSourceInput): string | null {
   return (lacksPicture && mediaUrl) || localUrl
 }
 
-export function isVideoType(mimeType: string | null | undefined): boolean {
+function isVideoType(mimeType: string | null | undefined): boolean {
   return mimeType?.startsWith('video') ?? false
 }
 

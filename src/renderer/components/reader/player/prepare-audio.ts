@@ -6,17 +6,17 @@ import { isNonEmptyText, isRecord } from '@shared/json'
 import { delay } from '@shared/time/delay'
 import { type Milliseconds, SECOND } from '@shared/time/durations'
 
-export const PREPARE_AUDIO_POLL_INTERVAL_MS = 3 * SECOND
-export const PREPARE_AUDIO_MAX_POLLS = 60
+const PREPARE_AUDIO_POLL_INTERVAL_MS = 3 * SECOND
+const PREPARE_AUDIO_MAX_POLLS = 60
 
 /** In the path of an address that the service itself answers, and not its storage. */
 const PROXY_PATH_MARKER = '/media/download'
 
 type ReadyAudio = Extract<PreparedAudio, { status: 'ready' }>
 
-export type RecoveryResult = { kind: 'ready'; src: string } | { kind: 'failed'; reason: string } | { kind: 'cancelled' }
+type RecoveryResult = { kind: 'ready'; src: string } | { kind: 'failed'; reason: string } | { kind: 'cancelled' }
 
-export interface PrepareAudioOptions {
+interface PrepareAudioOptions {
   transcriptId: string
   errorCode: number | undefined
   failedSrc: string
@@ -53,7 +53,7 @@ export async function runPrepareAudioCycle(options: PrepareAudioOptions): Promis
   return { kind: 'failed', reason: 'timeout' }
 }
 
-export function parsePrepareAudioResponse(reply: unknown): PreparedAudio {
+function parsePrepareAudioResponse(reply: unknown): PreparedAudio {
   if (!isRecord(reply)) return { status: 'failed', error: 'empty_response' }
   const text = (value: unknown) => (isNonEmptyText(value) ? value : undefined)
   if (reply.status === 'ready') {
@@ -71,7 +71,7 @@ export function parsePrepareAudioResponse(reply: unknown): PreparedAudio {
 }
 
 /** Null when it would be the object that has just failed. */
-export function choosePreparedAudioSrc(
+function choosePreparedAudioSrc(
   { audioPresignedUrl, audioUrl }: ReadyAudio,
   failedSrc: string,
   resolveUrl: (url: string) => string,

@@ -85,7 +85,7 @@ export function useAfterStopSteps(data: AfterStopReaderData) {
   return { steps: afterStopSteps(input), summary, summaryMinutes: summaryMinutesLeft(input) }
 }
 
-export function useSpeakersRun(stagingId: StagingId | null): SpeakersRun | null {
+function useSpeakersRun(stagingId: StagingId | null): SpeakersRun | null {
   const { jobs } = useLocalWork().snapshot
   const job = stagingId && jobs.find(({ id, state }) => id === speakersWorkId(stagingId) && state === 'running')
   return job?.startedAt && job.estimateMs ? { startedAt: job.startedAt, estimateMs: job.estimateMs } : null

@@ -37,7 +37,7 @@ export function withNoteImages(screenshots: readonly ReaderScreenshot[], notes: 
 }
 
 /** The pictures that stand in the notes themselves. */
-export function noteImageShots(notes: string | null): ReaderScreenshot[] {
+function noteImageShots(notes: string | null): ReaderScreenshot[] {
   if (!notes?.includes('data:image') && !hasStoredPictures(notes ?? '')) return []
   return inlineImageMoments(notes ?? '')
     .filter(({ src }) => NOTE_PICTURE.test(src))

@@ -26,7 +26,7 @@ interface FindSpeakersView {
   isStarting: boolean
 }
 
-export function findSpeakersRunState(qualityCheck: TranscriptDetail['qualityCheck']) {
+function findSpeakersRunState(qualityCheck: TranscriptDetail['qualityCheck']) {
   const run = qualityCheck?.retranscribe
   if (run?.purpose !== 'speakers') return null
   if (isUnderWay(run)) return 'running'

@@ -12,7 +12,7 @@ export interface LineRange {
 /** `run`: also the paragraphs that follow without another speaker between them. `later`: all that follow. */
 export type SpeakerScope = 'paragraph' | 'run' | 'later'
 
-export interface ParagraphScopes {
+interface ParagraphScopes {
   run: LineRange | null
   later: boolean
 }

@@ -140,7 +140,7 @@ const REFUSALS = {
 } as const
 
 /** How a question that was refused is put into words. */
-export function suggestRefusal(error: unknown): {
+function suggestRefusal(error: unknown): {
   key: (typeof REFUSALS)[keyof typeof REFUSALS] | 'v2ReaderSuggestFailed'
   limit?: number
 } {

@@ -12,7 +12,7 @@ import type { summaryWords } from './words'
 
 type Key = MessageKey<typeof summaryWords>
 
-export const LOCAL_SUMMARY_REASON_KEY: Partial<Record<LocalSummaryFailureKind, Key>> = {
+const LOCAL_SUMMARY_REASON_KEY: Partial<Record<LocalSummaryFailureKind, Key>> = {
   check: 'localSummaryReasonCheck',
   room: 'localSummaryReasonRoom',
   tooLong: 'txSummaryErrTooLong',
@@ -31,7 +31,7 @@ const KEY_OF_REASON: Record<string, Key> = {
 }
 
 /** In the person's words. A reason that we don't know is returned as it is, so that support can search for it. */
-export function describeLocalEnrichError(reason: string, t: (key: Key) => string): string {
+function describeLocalEnrichError(reason: string, t: (key: Key) => string): string {
   const key = KEY_OF_REASON[reason.trim()] ?? LOCAL_SUMMARY_REASON_KEY[localSummaryFailureKind(reason)]
   return key ? t(key) : reason
 }

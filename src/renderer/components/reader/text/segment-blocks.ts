@@ -4,7 +4,7 @@ import { type Milliseconds, SECOND } from '@shared/time/durations'
 const LONG_SILENCE = 5 * SECOND
 const MOST_SEGMENTS = 8
 
-export interface SegmentBlock {
+interface SegmentBlock {
   speaker: string | null
   start: Milliseconds
   segments: CloudTranscriptSegment[]

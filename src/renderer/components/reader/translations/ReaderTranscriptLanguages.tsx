@@ -142,7 +142,7 @@ export function Flag({ code }: { code: string | null }) {
   return code ? <LanguageIcon value={code} /> : <Languages aria-hidden className="size-3.5" />
 }
 
-export function TabStatus({ translation }: { translation: TurnTranslationSummary | undefined }) {
+function TabStatus({ translation }: { translation: TurnTranslationSummary | undefined }) {
   const { t } = useT(translationWords)
   if (!translation) return null
   if (isInProgress(translation)) {

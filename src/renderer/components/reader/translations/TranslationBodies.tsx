@@ -118,7 +118,7 @@ export function LocalTranslationBody({ translation, renderTurns }: LocalTranslat
 }
 
 /** A translation whose lines have no times. */
-export function FlatTranslation({ text }: { text: string }) {
+function FlatTranslation({ text }: { text: string }) {
   const paragraphs = text.split(/\n{2,}/).map((part) => part.trim())
   return (
     <div className="wrap-anywhere ms-4.5 flex max-h-[60vh] flex-col gap-4 overflow-y-auto text-read">

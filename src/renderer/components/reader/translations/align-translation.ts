@@ -8,7 +8,7 @@ export interface SourceSegment {
   speaker?: string | null
 }
 
-export interface AlignedTranslatedSegment {
+interface AlignedTranslatedSegment {
   text: string
   start?: number
   end?: number
@@ -40,7 +40,7 @@ export function alignFlatTranslationToSourceSegments(
   })
 }
 
-export function countSourceWords({ words, text }: SourceSegment): number {
+function countSourceWords({ words, text }: SourceSegment): number {
   if (words?.length) return words.length
   return text?.trim() ? text.trim().split(/\s+/).length : 0
 }

@@ -11,7 +11,7 @@ export interface LanguageTab {
   status?: TranslationStatus
 }
 
-export interface SavedTranslationFacts {
+interface SavedTranslationFacts {
   translatedTo: string | null
   /** In which the recording was spoken. */
   language: string | null

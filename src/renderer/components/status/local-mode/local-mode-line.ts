@@ -5,8 +5,7 @@ export interface LocalModeFacts extends ReadinessSummary {
   hasAccelerator: boolean | null
 }
 
-export type LocalModeLine =
-  { kind: 'ready'; accelerator: 'gpu' | 'cpu' | null } | Exclude<LocalModeHero, { kind: 'ready' }>
+type LocalModeLine = { kind: 'ready'; accelerator: 'gpu' | 'cpu' | null } | Exclude<LocalModeHero, { kind: 'ready' }>
 
 export function localModeLine(facts: LocalModeFacts): LocalModeLine {
   const hero = localModeHero(facts)

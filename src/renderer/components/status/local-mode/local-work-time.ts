@@ -2,7 +2,7 @@
 import type { LocalWorkJob } from '@bridge/namespaces/offline/local-work'
 import { MINUTE, SECOND } from '@shared/time/durations'
 
-export const LOCAL_WORK_ALMOST_PERCENT = 95
+const LOCAL_WORK_ALMOST_PERCENT = 95
 
 /** For this long after its estimate a job is "almost done". After that the estimate was wrong, and nothing is said. */
 const GRACE_MS = 30 * SECOND
@@ -12,7 +12,7 @@ const MOST_GUESSED_PERCENT = 95
 
 type TimedJob = Pick<LocalWorkJob, 'state' | 'startedAt' | 'estimateMs' | 'percent'>
 
-export type LocalWorkEstimate = { kind: 'almost' } | { kind: 'minutes'; minutes: number }
+type LocalWorkEstimate = { kind: 'almost' } | { kind: 'minutes'; minutes: number }
 
 export function localWorkEstimate(job: TimedJob, now: number): LocalWorkEstimate | null {
   if (job.state !== 'running') return null

@@ -8,12 +8,12 @@ import { Scissors, Undo2 } from 'lucide-react'
 /** Undefined where the cloud does not trim, null for a whole recording. */
 export type CloudTrimState = (Omit<TranscriptTrim, 'durationSec'> & { durationSec: number | null }) | null | undefined
 
-export interface TrimLabels {
+interface TrimLabels {
   trim: string
   undo: string
 }
 
-export interface TrimActions {
+interface TrimActions {
   open(): void
   undo(): void
 }

@@ -6,12 +6,12 @@ import type { mediaWords } from '../words'
 import type { trimWords } from './words'
 
 /** A shorter silence at the end may well belong to the meeting. */
-export const LONG_TAIL_SILENCE_SEC: Seconds = 120
+const LONG_TAIL_SILENCE_SEC: Seconds = 120
 /** What stays after the last word. */
-export const TAIL_PAD_SEC: Seconds = 5
-export const MIN_SILENCE_SEC: Seconds = 3
+const TAIL_PAD_SEC: Seconds = 5
+const MIN_SILENCE_SEC: Seconds = 3
 
-export interface TrimPrefill extends ClipRange {
+interface TrimPrefill extends ClipRange {
   /** How much silence at the end is left out. */
   silenceSec: Seconds | null
 }

@@ -7,7 +7,7 @@ import { copiesOf } from '@shared/recordings/copies'
 import { useQuery } from '@tanstack/react-query'
 import { useState } from 'react'
 
-export interface CloudImprove {
+interface CloudImprove {
   /** Null when the recording was not made on this computer. */
   stagingId: StagingId | null
   status: CloudImproveStatus | null

@@ -3,18 +3,18 @@ import type { MoreMenuItem } from '@renderer/lib/reader/page'
 import type { StagingId } from '@shared/ids'
 import { AudioLines, FileText, Sparkles, Undo2 } from 'lucide-react'
 
-export interface RedoMenuState {
+interface RedoMenuState {
   clientStagingId: StagingId | null
   isOwner: boolean
   status: RedoStatus | null
   summaryRunning: boolean
 }
 
-export interface RedoMenuLabels extends Record<RedoBackupKind, string> {
+interface RedoMenuLabels extends Record<RedoBackupKind, string> {
   undo: Record<RedoBackupKind, string>
 }
 
-export interface RedoMenuActions {
+interface RedoMenuActions {
   open(mode: RedoBackupKind): void
   undo(): void
 }

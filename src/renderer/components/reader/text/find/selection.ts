@@ -2,7 +2,7 @@
 
 import { countMatchesIn, countTranscriptMatches, occurrenceAt } from '@shared/text/transcript-find'
 
-export const MAX_SELECTION_CHARS = 200
+const MAX_SELECTION_CHARS = 200
 
 export interface SelectionPick {
   text: string
@@ -38,7 +38,7 @@ export function readSelection(
 }
 
 /** Null also when the page shows the words joined differently than the service would count them. */
-export function selectionOccurrence(root: Element, range: Range, text: string, matches: number): number | null {
+function selectionOccurrence(root: Element, range: Range, text: string, matches: number): number | null {
   const words = [...root.querySelectorAll('[data-reader-word]')]
   const units = words.length > 0 ? words : [...root.querySelectorAll('[data-reader-text-line]')]
   const holding = elementOf(range.startContainer)?.closest('[data-reader-word], [data-reader-text-line]')

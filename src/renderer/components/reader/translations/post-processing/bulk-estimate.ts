@@ -5,7 +5,7 @@ import type { Seconds } from '@shared/time/durations'
 import { useQuery } from '@tanstack/react-query'
 import type { applyWords } from './words'
 
-export type BulkEstimate = { state: 'idle' | 'loading' | 'error' } | { state: 'value'; seconds: Seconds }
+type BulkEstimate = { state: 'idle' | 'loading' | 'error' } | { state: 'value'; seconds: Seconds }
 
 /** How long the jobs would take together. `known` is an estimate that somebody has already. */
 export function useBulkEstimate(jobs: BulkJobsRequest | null, known: Seconds | undefined): BulkEstimate {
