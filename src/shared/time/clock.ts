@@ -7,9 +7,14 @@ export function clockText(time: Seconds): string {
   return hours > 0 ? `${hours}:${twoDigits(minutes)}:${twoDigits(seconds)}` : `${minutes}:${twoDigits(seconds)}`
 }
 
+/** "01:05", and from one hour on "1:02:05". */
+export function fullClock(time: Seconds): string {
+  return clockText(time).padStart('00:00'.length, '0')
+}
+
 /** How notes refer to a moment of the recording: "[~01:05]", "[~1:02:05]". */
 export function momentStamp(time: Milliseconds): string {
-  return `[~${clockText(time / SECOND).padStart('00:00'.length, '0')}]`
+  return `[~${fullClock(time / SECOND)}]`
 }
 
 /** "00:01:05", for text that is copied elsewhere. */

@@ -13,7 +13,7 @@ import { useLocalSearch } from '@renderer/lib/search/use-local-search'
 import { useServerSearch } from '@renderer/lib/search/use-server-search'
 import { localIdOf } from '@shared/recordings/ids'
 import { searchTerms } from '@shared/text/search'
-import { clockText } from '@shared/time/clock'
+import { fullClock } from '@shared/time/clock'
 import type { Seconds } from '@shared/time/durations'
 import {
   AudioLines,
@@ -178,7 +178,7 @@ export function usePalette(typed: string): Palette {
       icon: Presentation,
       label: titleOr(hit.title),
       excerpt: hit.excerpt,
-      detail: t('v2SearchOnSlide', { time: timeOf(hit.atSeconds) }),
+      detail: t('v2SearchOnSlide', { time: fullClock(hit.atSeconds) }),
       choose: leadTo(href),
     }
   })
@@ -190,7 +190,7 @@ export function usePalette(typed: string): Palette {
       icon: TextQuote,
       label: titleOr(recording.title),
       excerpt: text,
-      detail: timeOf(atSec),
+      detail: fullClock(atSec),
       choose: leadTo(recordingHref(recording.id, atSec)),
     }),
   )
@@ -280,9 +280,5 @@ function startsAWord(label: string, query: string): boolean {
 
 function momentOf(hit: { excerpt: string | null; atSeconds: Seconds | null } | undefined) {
   if (!hit?.excerpt) return {}
-  return { excerpt: hit.excerpt, detail: hit.atSeconds === null ? undefined : timeOf(hit.atSeconds) }
-}
-
-function timeOf(seconds: Seconds): string {
-  return clockText(seconds).padStart('00:00'.length, '0')
+  return { excerpt: hit.excerpt, detail: hit.atSeconds === null ? undefined : fullClock(hit.atSeconds) }
 }

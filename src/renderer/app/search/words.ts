@@ -1,8 +1,10 @@
 import { defineWords } from '@renderer/lib/i18n/define'
+import { slideWords } from '@renderer/lib/screen/slides/words'
 import { frameWords } from '../words'
 
 export const searchWords = defineWords('desktop', {
   ...frameWords.messages,
+  ...slideWords.messages,
 
   v2SearchGoLocalMode: 'Local Mode',
   v2SearchGoShortcuts: 'Shortcuts',
@@ -12,7 +14,6 @@ export const searchWords = defineWords('desktop', {
   v2SearchRecordings: 'Recordings',
   v2SearchSentNever: 'searched here, never sent',
   v2SearchSlides: 'Slides',
-  v2SearchOnSlide: 'On a slide at {time}',
   v2SearchMoments: 'Inside transcripts',
   v2SearchAskLibrary: 'Ask AI across your recordings: “{query}”',
   v2SearchAskRecording: 'Ask AI about this recording: “{query}”',

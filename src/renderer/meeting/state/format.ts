@@ -1,6 +1,6 @@
 import { getT } from '@renderer/lib/i18n'
 import { speakerWords } from '@renderer/lib/transcript/words'
-import { clockText } from '@shared/time/clock'
+import { fullClock } from '@shared/time/clock'
 import type { Seconds } from '@shared/time/durations'
 
 const NO_SPEAKER_MARK = '?'
@@ -16,5 +16,5 @@ export function formatSpeakerLabel(label: string | null | undefined): string {
 
 /** The meeting's timer: "01:15", and from one hour on "1:02:03". */
 export function formatDuration(time: Seconds): string {
-  return clockText(time).padStart('00:00'.length, '0')
+  return fullClock(time)
 }

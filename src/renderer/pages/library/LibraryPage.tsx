@@ -32,6 +32,7 @@ import {
 import { type LibraryItems, useLibraryItems } from '@renderer/lib/library-list/use-library-items'
 import { openRecording } from '@renderer/lib/navigation/open-recording'
 import { PLACES } from '@renderer/lib/navigation/places'
+import { useSlideLines } from '@renderer/lib/screen/slides/use-slide-search'
 import { CloudOff, Trash2 } from 'lucide-react'
 import { useCallback, useDeferredValue, useEffect, useEffectEvent, useMemo, useState } from 'react'
 import { Link, useNavigate, useSearchParams } from 'react-router'
@@ -112,6 +113,7 @@ function Library({ state: address, change }: LibraryProps) {
   const library = useLibraryItems()
   const scope = useCollections().collections.find(({ id }) => id === state.collectionScope) ?? null
   const companyIds = useCompanyTranscripts(state.company)
+  const slideLines = useSlideLines(typed)
   const { width, ref } = useOwnWidth()
   const navigate = useNavigate()
   const [previewedKey, setPreviewedKey] = useState<string | null>(null)
@@ -119,8 +121,8 @@ function Library({ state: address, change }: LibraryProps) {
   // A letter in the search field shows before the list has followed.
   const shownState = useDeferredValue(state)
   const shown = useMemo(
-    () => filterLibraryItems(library.items, shownState, null, companyIds),
-    [library.items, shownState, companyIds],
+    () => filterLibraryItems(library.items, shownState, slideLines, companyIds),
+    [library.items, shownState, slideLines, companyIds],
   )
   // A week has nothing to tick.
   const selection = useSelection(state.layout === 'week' ? NO_ITEMS : shown)

@@ -1,5 +1,5 @@
 /** Where everything on a slide stands. The file and its preview are both drawn from this, so they look the same. */
-import { clockText } from '../../time/clock'
+import { fullClock } from '../../time/clock'
 import type { RecapSlide, SlideScreenshot } from './slides'
 
 /** In page units, of which an inch has 100. */
@@ -126,7 +126,7 @@ function picture(screenshot: SlideScreenshot, x: number): SlideBox[] {
   const height = Math.min(room / ratio, TALLEST_PICTURE)
   const width = Math.min(room, height * ratio)
   const frame = { x: x - FRAME, y: BODY_Y - FRAME, width: width + 2 * FRAME, height: height + 2 * FRAME }
-  const caption = `Screenshot at ${clockText(screenshot.timestampSeconds).padStart('00:00'.length, '0')}`
+  const caption = `Screenshot at ${fullClock(screenshot.timestampSeconds)}`
   return [
     { ...frame, fill, line: { colour: rule, points: 0.72 }, screenshot },
     { x, y: BODY_Y + height + 10, width: room, height: 30, texts: [caption], size: 11, colour: muted },

@@ -36,7 +36,7 @@ test.each([
 test('a recording gets one line, from its first slide', () => {
   const hits = [hit(session), hit(cloud), hit(cloud, { atSeconds: 9 })]
   const lines = slideLinesByRecording(hits, (clock) => `On a slide at ${clock}`)
-  expect([...lines]).toEqual([['t 1', 'On a slide at 0:05: the budget']])
+  expect([...lines]).toEqual([['t 1', 'On a slide at 00:05: the budget']])
 })
 
 test('only encrypted links leave the page', async () => {
