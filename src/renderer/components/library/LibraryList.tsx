@@ -5,22 +5,9 @@ import { type Translator, useT } from '@renderer/lib/i18n'
 import { type DayGroup, formatClock, formatRowTime, groupByDay } from '@renderer/lib/library-list/days'
 import { dateOf, type LibraryItem } from '@renderer/lib/library-list/items'
 import type { ReaderParams } from '@renderer/lib/navigation/open-recording'
-import { focusPage } from '@renderer/lib/navigation/page-focus'
 import { useNow } from '@renderer/lib/use-now'
 import { MINUTE } from '@shared/time/durations'
-import { defaultRangeExtractor, useVirtualizer } from '@tanstack/react-virtual'
-import {
-  type DragEvent,
-  type KeyboardEvent,
-  memo,
-  useCallback,
-  useEffect,
-  useEffectEvent,
-  useLayoutEffect,
-  useMemo,
-  useRef,
-  useState,
-} from 'react'
+import { type DragEvent, type KeyboardEvent, memo, useEffect, useEffectEvent, useMemo } from 'react'
 import { useLocation } from 'react-router'
 import { DayHeading } from './DayHeading'
 import {
@@ -35,15 +22,12 @@ import {
   SubLine,
   useSourceLabel,
 } from './rows'
-import { useListPlace } from './use-list-place'
+import { useRowList } from './use-row-list'
 import { libraryRowWords } from './words'
 
 const ROW_HEIGHT = 58
 const HEADING_HEIGHT = 44
 const FIRST_HEADING_HEIGHT = 34
-const ROWS_OF_A_PAGE = 8
-/** So that the bar of a selection covers no row for good. */
-const ROOM_FOR_BAR = 88
 
 const FIGURE_CLASSES = 'shrink-0 truncate text-end text-small text-tx2 tabular-nums'
 
@@ -65,7 +49,8 @@ const TABLE_ROLES = {
   header: { role: 'columnheader' },
 } as const
 
-type Line = { key: string; group: DayGroup<LibraryItem> } | { key: string; item: LibraryItem }
+type RecordingLine = { key: string; isHeading?: false; item: LibraryItem }
+type Line = RecordingLine | { key: string; isHeading: true; group: DayGroup<LibraryItem> }
 
 export interface LibraryListProps {
   label: string
@@ -93,59 +78,22 @@ export function LibraryList(props: LibraryListProps) {
   const today = new Date(now).setHours(0, 0, 0, 0)
   const lines = useMemo(() => linesOf(items, new Date(today)), [items, today])
   const rowState = useReaderParams(items, label)
-  const place = useListPlace()
-  const [active, setActive] = useState({ key: place.activeKey, index: 0 })
-  const activeIndex = useMemo(() => indexOfActive(lines, active), [lines, active])
-  const scroller = useRef<HTMLDivElement>(null)
-  /** The control that the focus moves to in the next row. */
-  const movingFocus = useRef<'title' | 'box' | null>(null)
-  const hasSelection = Boolean(selection && selection.checked.size > 0)
-
-  const list = useVirtualizer({
-    count: lines.length,
-    getScrollElement: () => scroller.current,
-    getItemKey: useCallback((index: number) => lines[index]?.key ?? index, [lines]),
-    estimateSize: (index) => (isRow(lines[index]) ? ROW_HEIGHT : index === 0 ? FIRST_HEADING_HEIGHT : HEADING_HEIGHT),
-    // The row that holds the focus stays, however far it is scrolled away.
-    rangeExtractor: useCallback(
-      (range: Parameters<typeof defaultRangeExtractor>[0]) =>
-        [...new Set([...defaultRangeExtractor(range), activeIndex])]
-          .filter((index) => index >= 0)
-          .sort((a, b) => a - b),
-      [activeIndex],
-    ),
-    initialOffset: place.offset,
-    overscan: 6,
-    paddingEnd: hasSelection ? ROOM_FOR_BAR : 24,
-  })
-
-  const activate = useCallback(
-    (key: string) => setActive({ key, index: lines.findIndex((line) => line.key === key) }),
-    [lines],
-  )
-
-  useLayoutEffect(() => {
-    place.activeKey = active.key
-    if (movingFocus.current) focusActiveRow(movingFocus.current)
-    movingFocus.current = null
+  const { list, activeIndex, activate, scrollerProps, ...rows } = useRowList({
+    lines,
+    heightOf: (line, index) => (isRow(line) ? ROW_HEIGHT : index === 0 ? FIRST_HEADING_HEIGHT : HEADING_HEIGHT),
+    hasBar: Boolean(selection && selection.checked.size > 0),
   })
 
   function onKeyDown(event: KeyboardEvent<HTMLElement>) {
     if (event.altKey || event.ctrlKey || event.metaKey) return
     const line = lines[activeIndex]
-    const target = event.target as HTMLElement
-    const isTitle = target.closest('[data-row-title]') !== null
+    const isTitle = event.target instanceof Element && event.target.closest('[data-row-title]') !== null
     if (event.key === 'Delete' && isRow(line)) onDelete?.(line.item)
     if (event.key === ' ' && isTitle && isRow(line) && selection) {
       event.preventDefault()
       selection.onToggle(line.item, !selection.checked.has(line.key), { range: event.shiftKey })
     }
-    const to = lineAfterKey(event.key, lines, activeIndex)
-    if (!to) return
-    event.preventDefault()
-    movingFocus.current = to.key === line?.key ? null : target.closest('[role=checkbox]') ? 'box' : 'title'
-    activate(to.key)
-    if (event.key === 'Home') list.scrollToOffset(0)
+    rows.onKeyDown(event)
   }
 
   const lastDrawn = list.getVirtualItems().at(-1)?.index ?? -1
@@ -213,11 +161,8 @@ export function LibraryList(props: LibraryListProps) {
     >
       {isTable && <LibraryTableHeader items={items} selection={selection} onToggleAll={onToggleAll} />}
       <div
-        ref={scroller}
+        {...scrollerProps}
         data-recording-list
-        onScroll={(event) => {
-          place.offset = event.currentTarget.scrollTop
-        }}
         className="min-h-0 flex-1 scroll-py-2 overflow-y-auto [scrollbar-gutter:stable]"
       >
         {isTable ? (
@@ -244,7 +189,7 @@ interface ItemRowProps extends Omit<RowProps, 'tabIndex'> {
 }
 
 const ListRow = memo(function ListRow(props: ItemRowProps) {
-  const { item, now, selection, actions, canFile, rowState, tabIndex, onActivate } = props
+  const { item, now, selection, actions, canFile, rowState, tabIndex } = props
   const { locale } = useT(libraryRowWords)
   const sourceLabel = useSourceLabel()
   const row = { item, actions, tabIndex }
@@ -252,7 +197,7 @@ const ListRow = memo(function ListRow(props: ItemRowProps) {
     <div {...rowAttributes(props)} className={cn(rowClasses(props), 'flex items-center gap-3 px-3')}>
       {selection && <RowCheck item={item} selection={selection} tabIndex={tabIndex} />}
       <span className="min-w-0 flex-1">
-        <RowName {...row} state={rowState} onFocus={() => onActivate(item.key)} />
+        <RowName {...row} state={rowState} />
         {item.status.tone === 'ready' ? <SubLine item={item} /> : <StatusLine {...row} />}
       </span>
       <span className="@xl/page:flex hidden shrink-0 gap-1.5">
@@ -267,7 +212,7 @@ const ListRow = memo(function ListRow(props: ItemRowProps) {
 })
 
 const TableRow = memo(function TableRow(props: ItemRowProps) {
-  const { item, now, selection, actions, canFile, rowState, tabIndex, onActivate } = props
+  const { item, now, selection, actions, canFile, rowState, tabIndex } = props
   const { locale } = useT(libraryRowWords)
   const source = useSourceLabel()(item.source)
   const row = { item, actions, tabIndex }
@@ -275,7 +220,7 @@ const TableRow = memo(function TableRow(props: ItemRowProps) {
     <div {...rowAttributes(props)} role="presentation" className={cn(rowClasses(props), TABLE_COLUMNS)}>
       <Cell>{selection && <RowCheck item={item} selection={selection} tabIndex={tabIndex} />}</Cell>
       <Cell className="min-w-0 flex-col">
-        <RowName {...row} state={rowState} onFocus={() => onActivate(item.key)} />
+        <RowName {...row} state={rowState} />
         {item.status.tone === 'ready' ? <SubLine item={item} /> : <StatusLine {...row} />}
       </Cell>
       <Cell className={cn(FROM_MIDDLE, 'min-w-0')}>
@@ -307,8 +252,8 @@ function Cell({ className, children }: { className?: string; children?: React.Re
   )
 }
 
-function rowAttributes({ item, tabIndex }: ItemRowProps) {
-  return { 'data-library-row': item.key, 'data-active-row': tabIndex === 0 ? '' : undefined }
+function rowAttributes({ item: { key }, onActivate }: ItemRowProps) {
+  return { 'data-library-row': key, onFocus: () => onActivate(key) }
 }
 
 function rowClasses({ item, selection, actions }: ItemRowProps): string {
@@ -414,47 +359,15 @@ function useReaderParams(items: readonly LibraryItem[], label: string): ReaderPa
   }, [items, pathname, search, label])
 }
 
-/** Also for whoever has closed a question about a row that is gone. */
-export function focusActiveRow(control: 'title' | 'box' = 'title'): void {
-  const find = (selector: string) => document.querySelector<HTMLElement>(`[data-active-row] ${selector}`)
-  const [title, box] = [find('[data-row-title]'), find('[role=checkbox]')]
-  const wanted = control === 'title' ? (title ?? box) : (box ?? title)
-  if (wanted) wanted.focus()
-  else focusPage()
-}
-
 function linesOf(items: readonly LibraryItem[], today: Date): Line[] {
   const lines: Line[] = []
   for (const group of groupByDay(items, today, dateOf)) {
-    lines.push({ key: `heading:${group.key}`, group })
+    lines.push({ key: `heading:${group.key}`, isHeading: true, group })
     for (const item of group.items) lines.push({ key: item.key, item })
   }
   return lines
 }
 
-function isRow(line: Line | undefined): line is { key: string; item: LibraryItem } {
-  return line !== undefined && 'item' in line
-}
-
-/** In the place of a row that has gone, the next one is active. */
-function indexOfActive(lines: Line[], active: { key?: string; index: number }): number {
-  const index = lines.findIndex((line) => line.key === active.key)
-  if (index >= 0) return index
-  const next = lines.findIndex((line, at) => at >= active.index && isRow(line))
-  return next >= 0 ? next : lines.findLastIndex(isRow)
-}
-
-function lineAfterKey(key: string, lines: Line[], from: number): Line | undefined {
-  const steps = {
-    ArrowDown: 1,
-    ArrowUp: -1,
-    PageDown: ROWS_OF_A_PAGE,
-    PageUp: -ROWS_OF_A_PAGE,
-    End: lines.length,
-    Home: -lines.length,
-  }[key]
-  if (steps === undefined) return undefined
-  const rows = lines.filter(isRow)
-  const position = rows.findIndex((row) => row.key === lines[from]?.key) + steps
-  return rows[Math.min(Math.max(position, 0), rows.length - 1)]
+function isRow(line: Line | undefined): line is RecordingLine {
+  return line !== undefined && !line.isHeading
 }

@@ -12,7 +12,7 @@ import {
   type SourceKind,
   type WorkingStage,
 } from '@renderer/lib/library-list/items'
-import { recordingHref } from '@renderer/lib/navigation/open-recording'
+import { type ReaderParams, recordingHref } from '@renderer/lib/navigation/open-recording'
 import { Laptop, Plus, Quote } from 'lucide-react'
 import type { MouseEvent } from 'react'
 import { Link } from 'react-router'
@@ -25,7 +25,7 @@ export interface RowSelection {
 }
 
 export interface RowActions {
-  onOpen(item: LibraryItem): void
+  onOpen(item: LibraryItem, params?: ReaderParams): void
   /** While there is a pane beside the list that shows one row. */
   preview?: { selectedKey: string | null; onSelect(item: LibraryItem): void }
   onAddToCollection?(item: LibraryItem, anchor: HTMLElement): void
@@ -136,7 +136,7 @@ function StatusText({ children }: { children: string }) {
 }
 
 /** The row's name, whose link or button covers the row: a click anywhere on it is a click on the name. */
-export function RowName({ item, actions, tabIndex, ...props }: RowProps & { state?: unknown; onFocus?(): void }) {
+export function RowName({ item, actions, tabIndex, state }: RowProps & { state?: ReaderParams }) {
   const { preview, onOpen } = actions
   const href = itemHref(item)
   const isSelected = preview?.selectedKey === item.key
@@ -145,9 +145,8 @@ export function RowName({ item, actions, tabIndex, ...props }: RowProps & { stat
   const shared = {
     title: text,
     tabIndex,
-    onFocus: props.onFocus,
     'data-row-title': '',
-    onDoubleClick: preview && href ? () => onOpen(item) : undefined,
+    onDoubleClick: preview && href ? () => onOpen(item, state) : undefined,
     className: 'flex max-w-full font-label after:absolute after:inset-0 after:rounded-row -outline-offset-2!',
   }
   if (!href) {
@@ -169,7 +168,7 @@ export function RowName({ item, actions, tabIndex, ...props }: RowProps & { stat
   return (
     <Link
       to={href}
-      state={props.state}
+      state={state}
       draggable={false}
       aria-current={isSelected || undefined}
       {...shared}

@@ -1,3 +1,4 @@
+import { useRowList } from '@renderer/components/library/use-row-list'
 import { CollectionChip } from '@renderer/components/page/CollectionChip'
 import { Badge } from '@renderer/components/ui/Badge'
 import { Checkbox } from '@renderer/components/ui/Checkbox'
@@ -6,15 +7,12 @@ import { dayLabel } from '@renderer/lib/dates'
 import { useT } from '@renderer/lib/i18n'
 import type { PeopleSort, PersonSummary } from '@shared/cloud/people'
 import { ArrowDown, ArrowUp } from 'lucide-react'
-import { memo, useEffect, useEffectEvent, useMemo } from 'react'
+import { memo, useEffect, useEffectEvent } from 'react'
 import { Link } from 'react-router'
 import { PersonAvatar } from './PersonAvatar'
-import { useRowList } from './use-row-list'
 import { peoplePageWords, peopleWords } from './words'
 
 const ROW_HEIGHT = 57
-/** So that the bar of a selection covers no row for good. */
-const ROOM_FOR_BAR = 88
 /** The next people are fetched before the last ones are in view. */
 const ROWS_AHEAD = 30
 
@@ -48,12 +46,11 @@ export function PeopleList(props: PeopleListProps) {
   const { people, name, sort, openKey, picked, hrefOf, onSort, onPick } = props
   const { canLoadMore, onLoadMore } = props
   const { t } = useT(peopleWords)
-  const keys = useMemo(() => people.map(({ key }) => key), [people])
-  const { list, activeIndex, setActiveKey, scrollerProps, onKeyDown } = useRowList({
+  const { list, activeIndex, activate, scrollerProps, onKeyDown } = useRowList({
     name,
-    keys,
-    rowHeight: ROW_HEIGHT,
-    paddingEnd: picked.size > 0 ? ROOM_FOR_BAR : 24,
+    lines: people,
+    heightOf: () => ROW_HEIGHT,
+    hasBar: picked.size > 0,
   })
   const isMoreWanted = canLoadMore && (list.range?.endIndex ?? 0) > people.length - ROWS_AHEAD
   const loadMore = useEffectEvent(onLoadMore)
@@ -90,7 +87,7 @@ export function PeopleList(props: PeopleListProps) {
                   isActive={index === activeIndex}
                   isPicked={picked.has(person.key)}
                   isPicking={picked.size > 0}
-                  onActivate={setActiveKey}
+                  onActivate={activate}
                   onPick={onPick}
                 />
               )
@@ -179,6 +176,7 @@ const PersonRow = memo(function PersonRow(props: PersonRowProps) {
           <Link
             to={href}
             draggable={false}
+            data-row-title
             title={name}
             aria-current={isOpen || undefined}
             {...reach}
