@@ -81,6 +81,9 @@ export interface LocalRecordingDetail extends StagingTranscript {
   createdAt: number
 }
 
+/** After that, what lies in the Trash of this computer is deleted for good. */
+export const LOCAL_TRASH_RETENTION_DAYS = 30
+
 export interface TrashedLocalRow {
   clientStagingId: StagingId
   title: string | null

@@ -229,8 +229,8 @@ export function filesRedirect(query: URLSearchParams): string {
   return `/transcripts?${target}`
 }
 
-/** The account's recordings with somebody from that company; undefined while they are not known. */
-export function useCompanyTranscripts(domain: string | null): Set<string> | undefined {
+/** The account's recordings with somebody from that company. */
+export function useCompanyTranscripts(domain: string | null) {
   const userId = getCurrentUserId()
   return useQuery({
     queryKey: ['library-company', userId, domain],
@@ -238,7 +238,7 @@ export function useCompanyTranscripts(domain: string | null): Set<string> | unde
     enabled: domain !== null && userId !== null,
     staleTime: MINUTE,
     retry: false,
-  }).data
+  })
 }
 
 export async function getCompanyTranscriptIds(company: string): Promise<Set<string>> {

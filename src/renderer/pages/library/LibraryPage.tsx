@@ -36,6 +36,7 @@ import { useSlideLines } from '@renderer/lib/screen/slides/use-slide-search'
 import { CloudOff, Trash2 } from 'lucide-react'
 import { useCallback, useDeferredValue, useEffect, useEffectEvent, useMemo, useState } from 'react'
 import { Link, useNavigate, useSearchParams } from 'react-router'
+import { forTrash } from './bulk'
 import { LibraryFilters } from './LibraryFilters'
 import { LibraryPreview } from './LibraryPreview'
 import { LibraryTrash } from './LibraryTrash'
@@ -112,7 +113,7 @@ function Library({ state: address, change }: LibraryProps) {
   const state = useMemo(() => ({ ...address, q: typed }), [address, typed])
   const library = useLibraryItems()
   const scope = useCollections().collections.find(({ id }) => id === state.collectionScope) ?? null
-  const companyIds = useCompanyTranscripts(state.company)
+  const company = useCompanyTranscripts(state.company)
   const slideLines = useSlideLines(typed)
   const { width, ref } = useOwnWidth()
   const navigate = useNavigate()
@@ -121,8 +122,8 @@ function Library({ state: address, change }: LibraryProps) {
   // A letter in the search field shows before the list has followed.
   const shownState = useDeferredValue(state)
   const shown = useMemo(
-    () => filterLibraryItems(library.items, shownState, slideLines, companyIds),
-    [library.items, shownState, slideLines, companyIds],
+    () => filterLibraryItems(library.items, shownState, slideLines, company.data),
+    [library.items, shownState, slideLines, company.data],
   )
   // A week has nothing to tick.
   const selection = useSelection(state.layout === 'week' ? NO_ITEMS : shown)
@@ -134,7 +135,8 @@ function Library({ state: address, change }: LibraryProps) {
   const previewed = shown.find(({ key }) => key === previewedKey) ?? null
 
   const actions = useMemo((): RowActions => {
-    const onOpen = ({ transcriptId }: LibraryItem) => transcriptId && openRecording(navigate, transcriptId)
+    const onOpen: RowActions['onOpen'] = ({ transcriptId }, params) =>
+      transcriptId && openRecording(navigate, transcriptId, params)
     const preview = { selectedKey: previewed?.key ?? null, onSelect: ({ key }: LibraryItem) => setPreviewedKey(key) }
     const onAddToCollection = (item: LibraryItem, anchor: HTMLElement) => setToFile({ items: [item], anchor })
     return { onOpen, onRetry: setToRetry, onAddToCollection, preview: hasPane ? preview : undefined }
@@ -159,11 +161,11 @@ function Library({ state: address, change }: LibraryProps) {
       <div ref={ref} className="flex min-h-0 flex-1 flex-col">
         {library.isStale && <StaleNotice library={library} />}
         <LibraryFilters state={state} change={change} onText={setTyped} items={library.items} />
-        <div className="flex min-h-0 flex-1">
+        <div className="flex min-h-0 flex-1 gap-3">
           <div className={cn('flex min-w-0 flex-1 flex-col', hasPane && 'pe-gutter')}>
             <ListBody
-              {...{ title, state, change, library, shown, selection, actions }}
-              onDelete={(item) => setToTrash([item])}
+              {...{ title, state, change, library, company, shown, selection, actions }}
+              onDelete={(item) => forTrash([item]).take.length > 0 && setToTrash([item])}
             />
           </div>
           {hasPane && <LibraryPreview key={previewed?.key} item={previewed} />}
@@ -187,27 +189,32 @@ function Library({ state: address, change }: LibraryProps) {
 interface ListBodyProps extends LibraryProps {
   title: string
   library: LibraryItems
+  company: ReturnType<typeof useCompanyTranscripts>
   shown: LibraryItem[]
   selection: ReturnType<typeof useSelection>
   actions: RowActions
   onDelete(item: LibraryItem): void
 }
 
-function ListBody({ title, state, change, library, shown, selection, actions, onDelete }: ListBodyProps) {
+function ListBody(props: ListBodyProps) {
+  const { title, state, change, library, company, shown, selection, actions, onDelete } = props
   const { t } = useT(libraryPageWords)
   const common = useT(commonWords)
   const centred = 'my-auto pb-[12%]'
-  if (library.isError) {
+  const failed = library.isError ? library : state.company && company.isLoadingError ? company : null
+  if (failed) {
     return (
       <EmptyState
         role="alert"
         title={t('v2LibraryLoadFailed')}
-        description={friendlyErrorMessage(library.error)}
-        action={<Button onClick={library.refetch}>{common.t('tryAgain')}</Button>}
+        description={friendlyErrorMessage(failed.error)}
+        action={<Button onClick={() => void failed.refetch()}>{common.t('tryAgain')}</Button>}
         className={centred}
       />
     )
   }
+  const isLoading = !library.loaded || (state.company !== null && company.isPending)
+  if (shown.length === 0 && isLoading) return <SkeletonRows />
   if (state.layout === 'week') return <LibraryWeek items={shown} state={state} change={change} />
   if (shown.length > 0) {
     return (
@@ -227,7 +234,6 @@ function ListBody({ title, state, change, library, shown, selection, actions, on
       />
     )
   }
-  if (!library.loaded) return <SkeletonRows />
   if (activeFilterCount(state) > 0 || state.company) {
     const clear = () =>
       change({ source: 'any', collection: 'any', person: null, status: 'any', kept: 'any', q: '', company: null })

@@ -1,4 +1,4 @@
-import type { TrashedLocalRow } from '@bridge/namespaces/offline/queue'
+import { LOCAL_TRASH_RETENTION_DAYS, type TrashedLocalRow } from '@bridge/namespaces/offline/queue'
 import { SkeletonRows } from '@renderer/components/library/DayHeading'
 import { CHIP_CLASSES } from '@renderer/components/page/CollectionChip'
 import { PageTemplate } from '@renderer/components/page/PageTemplate'
@@ -11,6 +11,7 @@ import { answerOf, desktop } from '@renderer/lib/desktop'
 import { friendlyErrorMessage } from '@renderer/lib/errors'
 import { commonWords, useT } from '@renderer/lib/i18n'
 import { listTrashedSessions, restoreSession } from '@renderer/lib/library/session-requests'
+import { startOfDay } from '@renderer/lib/library-list/days'
 import { PLACES } from '@renderer/lib/navigation/places'
 import { notify } from '@renderer/lib/notify'
 import type { WorkSession } from '@shared/cloud/sessions'
@@ -127,6 +128,13 @@ function TrashRows({ rows, restoringKey, onRestore, onDelete }: TrashRowsProps) 
     overscan: 6,
     paddingEnd: 24,
   })
+  function datesOf({ trashedAt, local }: TrashRow): string {
+    if (!trashedAt) return ''
+    const movedOn = t('v2LibraryTrashedOn', { date: formatDate(trashedAt, 'full', locale) })
+    if (!local) return movedOn
+    const until = startOfDay(trashedAt, LOCAL_TRASH_RETENTION_DAYS)
+    return `${t('v2LibraryTrashKeptUntil', { date: formatDate(until, 'date', locale) })} · ${movedOn}`
+  }
   return (
     <div ref={scroller} className="-ms-3 -me-gutter min-h-0 flex-1 overflow-y-auto [scrollbar-gutter:stable]">
       <ul aria-label={t('v2LibraryTrash')} style={{ height: list.getTotalSize() }} className="relative me-2">
@@ -143,9 +151,7 @@ function TrashRows({ rows, restoringKey, onRestore, onDelete }: TrashRowsProps) 
                 <span title={row.name} className="flex font-label">
                   <bdi className="truncate">{row.name}</bdi>
                 </span>
-                <span className="text-small text-tx2">
-                  {row.trashedAt && t('v2LibraryTrashedOn', { date: formatDate(row.trashedAt, 'full', locale) })}
-                </span>
+                <span className="block truncate text-small text-tx2">{datesOf(row)}</span>
               </span>
               {row.local && (
                 <span className={cn(CHIP_CLASSES, '@xl/page:flex hidden text-tx2 inset-ring inset-ring-line2')}>

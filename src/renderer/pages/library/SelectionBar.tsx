@@ -1,4 +1,5 @@
-import { focusActiveRow } from '@renderer/components/library/LibraryList'
+import { LOCAL_TRASH_RETENTION_DAYS } from '@bridge/namespaces/offline/queue'
+import { focusActiveRow } from '@renderer/components/library/use-row-list'
 import { Button } from '@renderer/components/ui/Button'
 import { ConfirmDialog } from '@renderer/components/ui/ConfirmDialog'
 import {
@@ -14,7 +15,7 @@ import type { Collection } from '@shared/cloud/collections'
 import type { LucideIcon } from 'lucide-react'
 import { CloudUpload, Download, FolderMinus, Layers, MessageCircle, Share2, Trash2, X } from 'lucide-react'
 import { useState } from 'react'
-import { forTrash, isOwnInAccount, split } from './bulk'
+import { forTrash, hasTranscript, isOwnInAccount, split } from './bulk'
 import { ShareDialog } from './ShareDialog'
 import { COUNTED_FROM, SYNC_LEVELS, type useBulkActions } from './use-bulk-actions'
 import { libraryPageWords } from './words'
@@ -38,7 +39,6 @@ export function SelectionBar({ ticked, actions, scope, onAddToCollection, onTras
   const onlyHere = split(ticked, ({ kept }) => kept === 'computer')
   const trash = forTrash(ticked)
   const needsAccount = inAccount.take.length === 0 ? t('v2LibraryBulkNeedsCloud') : undefined
-  const hasTranscript = ticked.some(({ transcriptId }) => transcriptId)
 
   return (
     <>
@@ -56,18 +56,18 @@ export function SelectionBar({ ticked, actions, scope, onAddToCollection, onTras
           </Action>
           <Action
             icon={MessageCircle}
-            title={needsAccount}
+            off={needsAccount}
             busy={actions.isAsking}
             onClick={() => void actions.ask(ticked)}
           >
             {t('v2LibraryBulkAsk')}
           </Action>
-          <Action icon={Share2} title={needsAccount} onClick={() => setShared(inAccount.take)}>
+          <Action icon={Share2} off={needsAccount} onClick={() => setShared(inAccount.take)}>
             {t('v2LibraryBulkShare')}
           </Action>
           <Action
             icon={Download}
-            title={hasTranscript ? undefined : t('v2LibraryBulkNoTranscript')}
+            off={ticked.some(hasTranscript) ? undefined : t('v2LibraryBulkNoTranscript')}
             busy={actions.isDownloading}
             onClick={() => void actions.download(ticked)}
           >
@@ -75,7 +75,7 @@ export function SelectionBar({ ticked, actions, scope, onAddToCollection, onTras
           </Action>
           <DropdownMenu>
             <DropdownMenuTrigger asChild>
-              <Action icon={CloudUpload} title={onlyHere.take.length === 0 ? t('v2LibraryBulkNothingHere') : undefined}>
+              <Action icon={CloudUpload} off={onlyHere.take.length === 0 ? t('v2LibraryBulkNothingHere') : undefined}>
                 {t('v2LibraryBulkSync')}
               </Action>
             </DropdownMenuTrigger>
@@ -140,7 +140,9 @@ export function TrashQuestion({ items, onConfirm, onClose }: TrashQuestionProps)
               {only?.name}
             </p>
           )}
-          {t('v2LibraryTrashBody')}
+          {take.some(({ isLocal }) => isLocal)
+            ? t('v2LibraryTrashBodyHere', { days: LOCAL_TRASH_RETENTION_DAYS })
+            : t('v2LibraryTrashBody')}
         </>
       }
       confirmText={t('v2LibraryBulkTrash')}
@@ -152,23 +154,26 @@ export function TrashQuestion({ items, onConfirm, onClose }: TrashQuestionProps)
   )
 }
 
-interface ActionProps extends Omit<React.ComponentProps<typeof Button>, 'title'> {
+interface ActionProps extends React.ComponentProps<typeof Button> {
   icon: LucideIcon
   /** Why it can't be used now. */
-  title?: string
+  off?: string
   busy?: boolean
+  children: string
 }
 
-/** One that is off keeps its hover text, which says why. */
-function Action({ icon: Icon, title, busy, children, onClick, ...props }: ActionProps) {
+/** It opens no menu either. */
+const OFF = { 'aria-disabled': true, onClick: undefined, onPointerDown: undefined, onKeyDown: undefined }
+
+/** One that is off can still be hovered and focused: its hover text says why. */
+function Action({ icon: Icon, off, busy, children, ...props }: ActionProps) {
   return (
     <Button
       {...props}
+      {...(off && OFF)}
       variant="ghost"
-      title={title}
+      title={off ?? children}
       loading={busy}
-      aria-disabled={title !== undefined}
-      onClick={title === undefined ? onClick : undefined}
       className="px-2.5 aria-disabled:opacity-50"
     >
       <Icon className="size-4" />

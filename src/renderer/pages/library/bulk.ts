@@ -44,6 +44,13 @@ export function isOwnInAccount({ transcriptId, isLocal, isShared, status }: Libr
   return transcriptId !== null && !isLocal && !isShared && status.tone === 'ready'
 }
 
+/** A row that is being transcribed, or could not be, has no words yet. */
+export function hasTranscript({ transcriptId, status }: LibraryItem): boolean {
+  const isWaiting = status.tone === 'working' && status.stage !== 'syncing'
+  const hasFailed = status.tone === 'failed' && status.reason !== 'sync'
+  return transcriptId !== null && !isWaiting && !hasFailed
+}
+
 export function stagingIdsOf(items: readonly LibraryItem[]): StagingId[] {
   return items.map(({ transcriptId }) => stagingIdOf(transcriptId)).filter((id) => id !== null)
 }

@@ -15,6 +15,7 @@ import {
   collectTranscripts,
   forTrash,
   hasGone,
+  hasTranscript,
   isOwnInAccount,
   type OnProgress,
   retryTranscription,
@@ -86,7 +87,7 @@ export function useBulkActions(onUntick: (keys?: readonly string[]) => void) {
   })
 
   const [download, isDownloading] = useBusyAction(async (items: LibraryItem[]) => {
-    const { take, skipped } = split(items, ({ transcriptId }) => transcriptId !== null)
+    const { take, skipped } = split(items, hasTranscript)
     if (take.length === 0) return
     const run = counted('v2LibraryBulkCollecting')
     try {

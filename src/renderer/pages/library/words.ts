@@ -96,6 +96,8 @@ export const libraryPageWords = defineWords('desktop', {
 
   v2LibraryTrashTitle: 'Move {count, plural, one {# recording} other {# recordings}} to trash?',
   v2LibraryTrashBody: 'You can restore from Trash.',
+  v2LibraryTrashBodyHere:
+    'You can restore from Trash. What is only on this computer is deleted for good after {days, number} days.',
   v2LibraryBulkTrashing: 'Moving to trash',
   v2LibraryToastTrashed: 'Moved to trash',
   v2LibraryToastTrashedBody:
@@ -128,6 +130,7 @@ export const libraryPageWords = defineWords('desktop', {
   v2LibraryTrashEmptyBody: 'Recordings that you move to trash wait here, and can be restored.',
   v2LibraryTrashLocalFailed: 'The trash of this computer could not be read.',
   v2LibraryTrashCloudFailed: 'The trash of your account could not be read.',
+  v2LibraryTrashKeptUntil: 'Kept until {date}',
   v2LibraryTrashedOn: 'Moved here on {date}',
   v2LibraryRestore: 'Restore',
   v2LibraryRestoreNamed: 'Restore {name}',

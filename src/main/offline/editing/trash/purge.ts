@@ -1,3 +1,4 @@
+import { LOCAL_TRASH_RETENTION_DAYS } from '@bridge/namespaces/offline/queue'
 import type { Db } from '@main/database/statements'
 import { getSyncRow, listTrashedLocalRows } from '@main/database/sync/pending-sync'
 import type { LocalRecordings } from '@main/offline/recordings/start'
@@ -8,8 +9,6 @@ import { DAY } from '@shared/time/durations'
 import { deleteLocalRowForever } from './delete'
 
 const log = createLogger('local-trash')
-
-export const LOCAL_TRASH_RETENTION_DAYS = 30
 
 /** Deletes for good what has been in the user's Trash too long. A failure is counted and does not stop the rest. */
 export async function purgeExpiredLocalTrash(recordings: LocalRecordings, db: Db, userId: UserId, now = Date.now()) {
