@@ -1,3 +1,4 @@
+import { wavHeader } from '@shared/audio/wav'
 import { onTestFinished, vi } from 'vitest'
 
 /** Closed when the test has ended. */
@@ -5,6 +6,13 @@ export function createAudioContext(): AudioContext {
   const context = new AudioContext({ sampleRate: 48_000 })
   onTestFinished(() => context.close().catch(() => {}))
   return context
+}
+
+/** The address of a file with nothing to hear. */
+export function silence(seconds: number): string {
+  const format = { channels: 1, sampleRate: 8000, blockAlign: 2, bitsPerSample: 16 }
+  const bytes = seconds * 16_000
+  return URL.createObjectURL(new Blob([wavHeader(format, bytes).slice(), new Uint8Array(bytes)], { type: 'audio/wav' }))
 }
 
 /** A node whose every sample is `value`. */

@@ -30,8 +30,10 @@ interface Job {
   start: Seconds
   end: Seconds
   hasFreshAddress: boolean
-  /** Late events of an earlier play change nothing. */
+  /** Late failures of an earlier play change nothing. */
   attempt: number
+  /** Of the play whose sound the element has; 0 while it still has that of an earlier job. */
+  loadedAttempt: number
 }
 
 export const LISTEN_CLIP_SEC: Seconds = 8
@@ -92,9 +94,9 @@ class ListenPlayer {
   readonly attach = (audio: HTMLAudioElement) => {
     this.#audio = audio
     return () => {
-      this.#job = null
-      this.#audio = null
       audio.pause()
+      this.#audio = null
+      this.stop()
     }
   }
 
@@ -102,7 +104,15 @@ class ListenPlayer {
     if (this.#job?.key === key) return this.stop()
     this.#audio?.pause()
     const start = listenStartSec(target.atSec)
-    const job = { key, target, start, end: start + LISTEN_CLIP_SEC, hasFreshAddress: false, attempt: 0 }
+    const job = {
+      key,
+      target,
+      start,
+      end: start + LISTEN_CLIP_SEC,
+      hasFreshAddress: false,
+      attempt: 0,
+      loadedAttempt: 0,
+    }
     this.#job = job
     this.#show({ key, phase: 'loading', failed: null })
     void this.#play(job, this.#sources.get(target.mediaId, target.transcriptId))
@@ -111,7 +121,13 @@ class ListenPlayer {
   readonly stop = () => this.#end(null)
 
   readonly followTime = (time: Seconds) => {
-    if (this.#job && time >= this.#job.end) this.stop()
+    if (this.#job?.loadedAttempt && time >= this.#job.end) this.stop()
+  }
+
+  /** The element reports it on its own when the sound breaks off after it began to play. */
+  readonly failPlay = (error: unknown) => {
+    const job = this.#job
+    if (job && job.loadedAttempt === job.attempt) this.#handleFailure(job, error)
   }
 
   #end(failed: string | null): void {
@@ -126,15 +142,22 @@ class ListenPlayer {
     try {
       const { url } = await source
       if (!isLive() || !this.#audio) return
+      job.loadedAttempt = attempt
       this.#audio.src = url
       this.#audio.currentTime = job.start
       await this.#audio.play()
       if (isLive()) this.#show({ key: job.key, phase: 'playing', failed: null })
     } catch (error) {
-      if (!isLive()) return
-      console.warn('[Listen] the sound did not play:', error)
-      // A cloud address may have expired, and the copy here may not play.
-      if (job.hasFreshAddress) return this.#end(job.key)
+      if (isLive()) this.#handleFailure(job, error)
+    }
+  }
+
+  /** A cloud address may have expired, and the copy here may not play: the first time, a new address is tried. */
+  #handleFailure(job: Job, error: unknown): void {
+    console.warn('[Listen] the sound did not play:', error)
+    if (job.hasFreshAddress) {
+      this.#end(job.key)
+    } else {
       job.hasFreshAddress = true
       void this.#play(job, this.#sources.refetch(job.target.mediaId))
     }
@@ -151,6 +174,7 @@ export function useListenPlayer() {
     preload: 'none',
     onTimeUpdate: ({ currentTarget }) => player.followTime(currentTarget.currentTime),
     onEnded: player.stop,
+    onError: ({ currentTarget }) => player.failPlay(currentTarget.error),
   }
   return { state, listen: player.listen, stop: player.stop, audioProps }
 }

@@ -7,6 +7,7 @@ import { collectionNameTaken } from '@renderer/lib/collections/requests'
 import { useT } from '@renderer/lib/i18n'
 import { useRefreshAfterAnswer } from '@renderer/lib/suggestions/queries'
 import { answerNewCollection, undoInboxDismissal } from '@renderer/lib/suggestions/requests'
+import { useKeptPlaces } from '@renderer/lib/use-kept-places'
 import type { Collection } from '@shared/cloud/collections'
 import type { InboxNewCollectionCard } from '@shared/cloud/suggestions'
 import { type KeyboardEvent, useId, useState } from 'react'
@@ -19,7 +20,6 @@ import {
   RecordingTitle,
   TriageRow,
   useCardAnswers,
-  useStickyList,
 } from './inbox'
 import { inboxWords } from './words'
 
@@ -36,7 +36,7 @@ interface NewCollectionsSectionProps {
 export function NewCollectionsSection({ cards, describeError }: NewCollectionsSectionProps) {
   const { t } = useT(inboxWords)
   const answers = useCardAnswers(describeError)
-  const items = useStickyList(cards, ({ key }) => key, answers)
+  const items = useKeptPlaces(cards, ({ key }) => key, answers.isTouched)
   if (items.length === 0) return null
   return (
     <InboxSection id="new-collections" title={t('v2InboxNewCollections')} count={items.length}>
@@ -155,7 +155,7 @@ function NewCollectionCard({ card, answers }: { card: InboxNewCollectionCard; an
     <TriageRow
       state={state}
       onUndo={() => answers.undo(card.key)}
-      note={
+      about={
         <>
           {card.recordings.slice(0, RECORDINGS_SHOWN).map(({ transcriptId, title }) => (
             <RecordingTitle key={transcriptId} title={title} transcriptId={transcriptId} />
@@ -178,6 +178,11 @@ function NewCollectionCard({ card, answers }: { card: InboxNewCollectionCard; an
               onClick={() => void make()}
             >
               {t('v2InboxNewMake')}
+            </AnswerButton>
+          )}
+          {card.existing && !picked && (
+            <AnswerButton state={state} which="add" onClick={() => card.existing && void addTo(card.existing)}>
+              {t('v2InboxNewAddTo', { name: card.existing.name })}
             </AnswerButton>
           )}
           <AnswerButton state={state} which="rejected" triage="reject" onClick={() => void reject()}>

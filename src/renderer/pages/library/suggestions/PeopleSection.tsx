@@ -8,16 +8,9 @@ import {
   useTidySuggestions,
 } from '@renderer/lib/people/queries'
 import { tidyFixLabel, tidyLine, tidyWords } from '@renderer/lib/people/tidy'
+import { useKeptPlaces } from '@renderer/lib/use-kept-places'
 import type { TidySuggestion } from '@shared/cloud/people'
-import {
-  AnswerButton,
-  type DescribeError,
-  InboxSection,
-  type Outcome,
-  TriageRow,
-  useCardAnswers,
-  useStickyList,
-} from './inbox'
+import { AnswerButton, type DescribeError, InboxSection, type Outcome, TriageRow, useCardAnswers } from './inbox'
 import { inboxWords } from './words'
 
 const NONE: TidySuggestion[] = []
@@ -28,7 +21,7 @@ export function PeopleSection({ describeError }: { describeError: DescribeError 
   const tidy = useT(tidyWords)
   const answers = useCardAnswers(describeError)
   const suggestions = useTidySuggestions().data ?? NONE
-  const items = useStickyList(suggestions, tidyKey, answers)
+  const items = useKeptPlaces(suggestions, tidyKey, answers.isTouched)
   const applyFix = useTidyFix()
   const dismiss = useTidyDismissal()
 

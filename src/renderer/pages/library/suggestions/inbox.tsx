@@ -8,7 +8,17 @@ import { recordingHref } from '@renderer/lib/navigation/open-recording'
 import { DICTIONARY_FULL, SUGGESTION_CHANGED } from '@shared/cloud/suggestions'
 import { errorCode } from '@shared/errors'
 import { ChevronDown, CircleCheck } from 'lucide-react'
-import { createContext, type KeyboardEvent, type ReactNode, use, useCallback, useEffect, useRef, useState } from 'react'
+import {
+  createContext,
+  type KeyboardEvent,
+  type ReactNode,
+  use,
+  useCallback,
+  useEffect,
+  useLayoutEffect,
+  useRef,
+  useState,
+} from 'react'
 import { Link } from 'react-router'
 import { inboxWords } from './words'
 
@@ -53,9 +63,12 @@ const OPEN: CardState = {}
 export function useCardAnswers(describeError: DescribeError) {
   const [states, setStates] = useState<ReadonlyMap<string, CardState>>(new Map())
   const latest = useRef(states)
-  const set = useCallback((key: string, state: CardState) => {
-    latest.current = new Map(latest.current).set(key, state)
-    setStates(latest.current)
+  const set = useCallback((key: string, state: CardState | null) => {
+    const changed = new Map(latest.current)
+    if (state) changed.set(key, state)
+    else changed.delete(key)
+    latest.current = changed
+    setStates(changed)
   }, [])
 
   const stateOf = (key: string): CardState => states.get(key) ?? OPEN
@@ -83,37 +96,21 @@ export function useCardAnswers(describeError: DescribeError) {
   }
 
   const settle = (key: string, done: Outcome) => set(key, { done })
-  const clearError = (key: string) => set(key, { ...latest.current.get(key), error: undefined })
+  const clearError = (key: string) => {
+    const done = latest.current.get(key)?.done
+    set(key, done ? { done } : null)
+  }
   const undo = (key: string) => {
     const done = latest.current.get(key)?.done
     if (done?.undo) void run(key, 'undo', async () => void (await done.undo?.()))
   }
   const isOpen = (key: string) => !stateOf(key).done && !stateOf(key).busy
-  return { stateOf, run, settle, clearError, undo, isOpen }
+  /** Such a card keeps its place, also while the service does not send it. */
+  const isTouched = (key: string) => states.has(key)
+  return { stateOf, run, settle, undo, isOpen, isTouched }
 }
 
 export type CardAnswers = ReturnType<typeof useCardAnswers>
-
-/** A card that was answered keeps its place, also once the service no longer sends it. */
-export function useStickyList<Item>(
-  items: readonly Item[],
-  keyOf: (item: Item) => string,
-  answers: CardAnswers,
-): Item[] {
-  const [seen, setSeen] = useState<readonly Item[]>([])
-  const current = new Map(items.map((item) => [keyOf(item), item]))
-  const known = new Set(seen.map(keyOf))
-  const isShown = (item: Item) => {
-    const { busy, done, error } = answers.stateOf(keyOf(item))
-    return current.has(keyOf(item)) || Boolean(busy || done || error)
-  }
-  const next = [
-    ...seen.filter(isShown).map((item) => current.get(keyOf(item)) ?? item),
-    ...items.filter((item) => !known.has(keyOf(item))),
-  ]
-  if (next.length !== seen.length || next.some((item, index) => item !== seen[index])) setSeen(next)
-  return next
-}
 
 interface ShownSection {
   title: string
@@ -172,16 +169,23 @@ interface TriageRowProps {
   state: CardState
   /** The question. An answered row shows its outcome in its place. */
   children: ReactNode
-  /** Under it. */
+  /** What it is about, which stays under the outcome too. */
+  about?: ReactNode
   note?: ReactNode
   buttons: ReactNode
   onUndo(): void
 }
 
 /** A row that is answered with A or X while it has the focus. */
-export function TriageRow({ state, children, note, buttons, onUndo }: TriageRowProps) {
+export function TriageRow({ state, children, about, note, buttons, onUndo }: TriageRowProps) {
   const { t } = useT(inboxWords)
   const { done, error, busy } = state
+  const row = useRef<HTMLLIElement>(null)
+
+  // What was pressed is disabled now, and gone with the answer: the row keeps the place of whoever uses the keyboard.
+  useLayoutEffect(() => {
+    if (busy && row.current?.contains(document.activeElement)) row.current.focus({ preventScroll: true })
+  }, [busy])
 
   function onKeyDown(event: KeyboardEvent<HTMLElement>) {
     const isTyping = (event.target as HTMLElement).matches('input, textarea, [contenteditable]')
@@ -196,6 +200,7 @@ export function TriageRow({ state, children, note, buttons, onUndo }: TriageRowP
 
   return (
     <li
+      ref={row}
       // biome-ignore lint/a11y/noNoninteractiveTabindex: the row itself is answered by keyboard
       tabIndex={0}
       data-triage-row=""
@@ -211,7 +216,10 @@ export function TriageRow({ state, children, note, buttons, onUndo }: TriageRowP
         ) : (
           children
         )}
-        {!done && note && <div className="flex flex-wrap items-center gap-x-1.5 text-small text-tx2">{note}</div>}
+        <div className="flex flex-wrap items-center gap-x-1.5 text-small text-tx2 empty:hidden">
+          {about}
+          {!done && note}
+        </div>
         {error && (
           <p role="alert" className="text-bad text-small">
             {error.text}{' '}

@@ -13,6 +13,7 @@ import { useT } from '@renderer/lib/i18n'
 import { runWithConcurrency } from '@renderer/lib/run-with-concurrency'
 import { useRefreshAfterAnswer } from '@renderer/lib/suggestions/queries'
 import * as requests from '@renderer/lib/suggestions/requests'
+import { useKeptPlaces } from '@renderer/lib/use-kept-places'
 import type { SuggestionDecision } from '@shared/cloud/speakers'
 import type {
   FilingSuggestion,
@@ -39,7 +40,6 @@ import {
   RecordingTitle,
   TriageRow,
   useCardAnswers,
-  useStickyList,
 } from './inbox'
 import { inboxWords } from './words'
 
@@ -89,7 +89,7 @@ export function SpeakersSection({ cards, describeError }: SectionProps<InboxSpea
   const ownNames = useOwnNames()
   const [bulkCount, setBulkCount] = useState(0)
   const listed = useMemo(() => groupSpeakersByPerson(cards).flatMap(({ items }) => items), [cards])
-  const items = useStickyList(listed, speakerKey, answers)
+  const items = useKeptPlaces(listed, speakerKey, answers.isTouched)
   const areYou = items.filter(
     (item) =>
       answers.isOpen(speakerKey(item)) &&
@@ -140,9 +140,9 @@ export function SpeakersSection({ cards, describeError }: SectionProps<InboxSpea
             key={key}
             state={state}
             onUndo={() => answers.undo(key)}
+            about={<RecordingTitle title={card.title} transcriptId={card.transcriptId} />}
             note={
               <>
-                <RecordingTitle title={card.title} transcriptId={card.transcriptId} />
                 <span>· {suggestion.reason}</span>
                 {sample && (
                   <>
@@ -218,7 +218,7 @@ export function TitlesSection({ cards, describeError }: SectionProps<InboxTitleC
   const turnDown = useTurnDown(refresh)
   const [changed, setChanged] = useState<ReadonlyMap<string, string>>(new Map())
   const [isBulk, setBulk] = useState(false)
-  const items = useStickyList(cards, cardKey, answers)
+  const items = useKeptPlaces(cards, cardKey, answers.isTouched)
   const titleOf = ({ key, suggestedTitle }: InboxTitleCard) => changed.get(key) ?? suggestedTitle
   // An emptied field names nothing.
   const open = items.filter((card) => answers.isOpen(card.key) && titleOf(card).trim())
@@ -253,7 +253,7 @@ export function TitlesSection({ cards, describeError }: SectionProps<InboxTitleC
       title={t('v2InboxTitles')}
       count={items.length}
       bulk={
-        <BulkButton count={open.length > 1 || isBulk ? open.length : 0} busy={isBulk} onClick={() => void acceptAll()}>
+        <BulkButton count={items.length > 1 ? open.length : 0} busy={isBulk} onClick={() => void acceptAll()}>
           {t('v2InboxAcceptAll', { count: open.length })}
         </BulkButton>
       }
@@ -281,7 +281,7 @@ export function TitlesSection({ cards, describeError }: SectionProps<InboxTitleC
                 </AnswerButton>
               </>
             }
-            note={<RecordingTitle title={card.title} transcriptId={card.transcriptId} />}
+            about={<RecordingTitle title={card.title} transcriptId={card.transcriptId} />}
           >
             <span className="flex flex-wrap items-center gap-x-2 gap-y-1">
               <span className="wrap-anywhere">{t('v2InboxTitleQuestion', { title: card.title })}</span>
@@ -310,8 +310,9 @@ export function CollectionsSection({ cards, describeError }: SectionProps<Filing
   const queries = useQueryClient()
   const { acceptSuggestion, removeRecordings } = useCollectionActions()
   const usable = useMemo(() => cards.filter(({ project, recording }) => project?.id && recording?.mediaId), [cards])
-  const items = useStickyList(usable, collectionSuggestionKey, answers)
+  const items = useKeptPlaces(usable, collectionSuggestionKey, answers.isTouched)
   const byCollection = groupBy(items, ({ project }) => project.id)
+  const byRecording = groupBy(items, ({ recording }) => recording.mediaId)
 
   const added = ({ project, recording }: FilingSuggestion): Outcome => ({
     message: t('v2InboxAddedTo', { name: project.name }),
@@ -376,35 +377,39 @@ export function CollectionsSection({ cards, describeError }: SectionProps<Filing
           </li>
         )
       })}
-      {items.map((item) => {
-        const key = collectionSuggestionKey(item)
-        const state = answers.stateOf(key)
-        return (
-          <TriageRow
-            key={key}
-            state={state}
-            onUndo={() => answers.undo(key)}
-            note={
-              <>
-                <RecordingTitle title={item.recording.fileName} transcriptId={item.recording.id} />
-                <Evidence evidence={item.evidence} />
-              </>
-            }
-            buttons={
-              <YesNo
-                state={state}
-                accept={t('v2InboxAdd')}
-                onAnswer={(decision) => void (decision === 'accepted' ? add(item) : refuse(item))}
-              />
-            }
-          >
-            <span className="flex items-center gap-2">
-              <span className={cn('size-2 shrink-0 rounded-[2px]', SWATCH_CLASS[collectionSwatch(item.project)])} />
-              <bdi className="wrap-anywhere">{t('v2InboxBelongsIn', { name: item.project.name })}</bdi>
-            </span>
-          </TriageRow>
-        )
-      })}
+      {[...byRecording].map(([mediaId, own]) => (
+        <li key={mediaId} data-triage-group="" className="flex flex-col py-1.5">
+          {own[0] && <RecordingTitle title={own[0].recording.fileName} transcriptId={own[0].recording.id} />}
+          <ul>
+            {own.map((item) => {
+              const key = collectionSuggestionKey(item)
+              const state = answers.stateOf(key)
+              return (
+                <TriageRow
+                  key={key}
+                  state={state}
+                  onUndo={() => answers.undo(key)}
+                  note={<Evidence evidence={item.evidence} />}
+                  buttons={
+                    <YesNo
+                      state={state}
+                      accept={t('v2InboxAdd')}
+                      onAnswer={(decision) => void (decision === 'accepted' ? add(item) : refuse(item))}
+                    />
+                  }
+                >
+                  <span className="flex items-center gap-2">
+                    <span
+                      className={cn('size-2 shrink-0 rounded-[2px]', SWATCH_CLASS[collectionSwatch(item.project)])}
+                    />
+                    <bdi className="wrap-anywhere">{t('v2InboxBelongsIn', { name: item.project.name })}</bdi>
+                  </span>
+                </TriageRow>
+              )
+            })}
+          </ul>
+        </li>
+      ))}
     </InboxSection>
   )
 }
@@ -422,7 +427,7 @@ function Evidence({ evidence }: Pick<FilingSuggestion, 'evidence'>) {
         </bdi>
       ))}
       {rest > 0 && <span className="text-note">{t('v2InboxMoreEvidence', { count: rest })}</span>}
-      {people.length < 2 && evidence?.title && <span>· {t('v2InboxEvidenceTitle', { title: evidence.title })}</span>}
+      {people.length < 2 && evidence?.title && <span>{t('v2InboxEvidenceTitle', { title: evidence.title })}</span>}
     </>
   )
 }
@@ -439,7 +444,7 @@ export function DictionarySection({ cards, describeError }: SectionProps<InboxDi
   const turnDown = useTurnDown(refresh)
   const [picked, setPicked] = useState<ReadonlyMap<string, string>>(new Map())
   const [skipFix, setSkipFix] = useState<ReadonlySet<string>>(new Set())
-  const items = useStickyList(cards, cardKey, answers)
+  const items = useKeptPlaces(cards, cardKey, answers.isTouched)
 
   const use = (card: InboxDictionaryCard, spelling: string) =>
     answers.run(card.key, `use:${spelling}`, async () => {
@@ -533,7 +538,7 @@ export function MergesSection({ cards, describeError }: SectionProps<InboxMergeC
   const answers = useCardAnswers(describeError)
   const refresh = useRefreshAfterAnswer()
   const turnDown = useTurnDown(refresh)
-  const items = useStickyList(cards, cardKey, answers)
+  const items = useKeptPlaces(cards, cardKey, answers.isTouched)
   const answer = (key: string, decision: SuggestionDecision) =>
     answers.run(key, decision, async () => {
       const { into } = await requests.answerMergeSuggestion({ key, decision })
@@ -552,14 +557,13 @@ export function MergesSection({ cards, describeError }: SectionProps<InboxMergeC
             key={key}
             state={state}
             onUndo={() => answers.undo(key)}
-            note={
-              <>
-                <span>{t('v2InboxMergeReason', { reason, shared })}</span>
-                {[from, into].map(({ id, name, memberCount }) => (
-                  <bdi key={id}>· {t('v2InboxMergeSize', { name, count: memberCount })}</bdi>
-                ))}
-              </>
-            }
+            about={[from, into].map(({ id, name, memberCount }, index) => (
+              <bdi key={id}>
+                {index > 0 && '· '}
+                {t('v2InboxMergeSize', { name, count: memberCount })}
+              </bdi>
+            ))}
+            note={<span>· {t('v2InboxMergeReason', { reason, shared })}</span>}
             buttons={
               <YesNo state={state} accept={t('v2InboxMerge')} onAnswer={(decision) => void answer(key, decision)} />
             }
@@ -577,7 +581,7 @@ export function RulesSection({ cards, describeError }: SectionProps<InboxRuleCar
   const answers = useCardAnswers(describeError)
   const refresh = useRefreshAfterAnswer()
   const turnDown = useTurnDown(refresh)
-  const items = useStickyList(cards, cardKey, answers)
+  const items = useKeptPlaces(cards, cardKey, answers.isTouched)
   const answer = (key: string, decision: SuggestionDecision) =>
     answers.run(key, decision, async () => {
       await requests.answerRuleSuggestion({ key, decision })
