@@ -1,10 +1,13 @@
+import { CollectionPicker } from '@renderer/components/collections/CollectionPicker'
 import { cn } from '@renderer/components/ui/cn'
+import { Popover, PopoverAnchor, PopoverContent } from '@renderer/components/ui/Popover'
 import { collectionSwatch, SWATCH_CLASS } from '@renderer/lib/collections/colors'
 import { useT } from '@renderer/lib/i18n'
 import type { StartCollectionChip } from '@renderer/meeting/state/meeting-state'
 import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
+import type { CollectionLabel } from '@shared/cloud/collections'
 import { Info, Plus } from 'lucide-react'
-import type { ReactNode } from 'react'
+import { type ReactNode, useState } from 'react'
 import { CHIP_CLASSES, Chip } from '../Chip'
 import { MeetingEngineChip, MeetingMicChip } from '../MeetingChips'
 import { liveWords } from '../words'
@@ -12,10 +15,9 @@ import { MeetingScreen } from './MeetingScreen'
 
 /** Where the meeting is filed, and how it is recorded. `children` stand between the two. */
 export function LiveChips({ children }: { children: ReactNode }) {
-  const collections = useMeetingStore((meeting) => meeting.startCollections)
   return (
     <div className="flex flex-wrap items-center gap-2">
-      <LiveCollectionChips collections={collections} />
+      <MeetingCollections />
       <MeetingEngineChip />
       <MeetingScreen />
       {/* The microphone's name is known a moment after the start, and must not push a button away. */}
@@ -28,10 +30,47 @@ export function LiveChips({ children }: { children: ReactNode }) {
   )
 }
 
+/** The cloud files a meeting as it was started. One that stays on this computer is filed when it is saved. */
+function MeetingCollections() {
+  const { t } = useT(liveWords)
+  const collections = useMeetingStore((meeting) => meeting.startCollections)
+  const isOfflineMode = useMeetingStore((meeting) => meeting.isOfflineMode)
+  const [anchor, setAnchor] = useState<HTMLElement | null>(null)
+
+  async function toggle({ id, name, slug, color }: CollectionLabel, isOn: boolean) {
+    useMeetingStore.setState(({ startCollections: picked }) => ({
+      startCollections: [...picked.filter((each) => each.id !== id), ...(isOn ? [{ id, name, slug, color }] : [])],
+    }))
+  }
+
+  return (
+    <>
+      <LiveCollectionChips
+        collections={collections}
+        onAdd={isOfflineMode ? setAnchor : undefined}
+        addOpen={anchor !== null}
+      />
+      {anchor && (
+        <Popover open onOpenChange={() => setAnchor(null)}>
+          <PopoverAnchor virtualRef={{ current: anchor }} />
+          <PopoverContent
+            align="start"
+            aria-label={t('v2MeetingAddCollection')}
+            onCloseAutoFocus={() => anchor.focus()}
+            className="p-2.5"
+          >
+            <CollectionPicker chosenIds={collections.map(({ id }) => id)} onToggle={toggle} />
+          </PopoverContent>
+        </Popover>
+      )}
+    </>
+  )
+}
+
 interface LiveCollectionChipsProps {
   collections: readonly StartCollectionChip[]
   /** Opens the dialog that picks collections. */
-  onAdd?: () => void
+  onAdd?: (button: HTMLElement) => void
   addOpen?: boolean
 }
 
@@ -51,7 +90,7 @@ export function LiveCollectionChips({ collections, onAdd, addOpen = false }: Liv
           aria-haspopup="dialog"
           aria-expanded={addOpen}
           className={cn(CHIP_CLASSES, 'border border-line2 border-dashed text-tx2 hover:bg-hover')}
-          onClick={onAdd}
+          onClick={({ currentTarget }) => onAdd(currentTarget)}
         >
           <Plus className="size-3.5" />
           {t('v2MeetingAddCollection')}
