@@ -74,8 +74,9 @@ export function CollectionPicker({ chosenIds, onToggle, className }: CollectionP
     const isInField = event.target === searchField.current
     if (event.key === 'Enter' && isInField) {
       event.preventDefault()
-      if (canCreate && shown.length === 0) void create()
-      else entries[0]?.click()
+      // The one of that very name, also below others that have the text in theirs. With nothing typed, none is meant.
+      const named = findCollectionNamed(shown, name)
+      if (name) entries[named ? shown.indexOf(named) : 0]?.click()
     }
     const to = { ArrowDown: from + 1, ArrowUp: from - 1 }[event.key]
     if (to === undefined) return

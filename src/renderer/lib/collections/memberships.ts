@@ -98,7 +98,9 @@ export function chipsByStagingId(
   memberships: readonly LocalMembership[],
   collections: readonly Collection[],
 ): Map<StagingId, CollectionLabel[]> {
-  const labels = new Map(collections.map(({ id, name, slug, color }) => [id, { id, name, slug, color }]))
+  // One in the trash keeps its memberships until the next reconcile.
+  const present = collections.filter(({ deleted_at }) => !deleted_at)
+  const labels = new Map(present.map(({ id, name, slug, color }) => [id, { id, name, slug, color }]))
   const chips = new Map<StagingId, CollectionLabel[]>()
   for (const [stagingId, own] of groupBy(memberships.filter(isStillLocal), (each) => each.stagingId)) {
     const ids = new Set(own.map(({ collectionId }) => collectionId))

@@ -20,7 +20,7 @@ import { Tabs, TabsContent, TabsList, TabsTrigger } from '@renderer/components/u
 import { useBusyAction } from '@renderer/components/ui/use-busy-action'
 import { useOwnWidth } from '@renderer/components/ui/use-own-width'
 import { collectionSwatch, SWATCH_CLASS } from '@renderer/lib/collections/colors'
-import { canFileRecording, splitForFiling } from '@renderer/lib/collections/memberships'
+import { canFileRecording, listLocalMemberships } from '@renderer/lib/collections/memberships'
 import { useMixedFiling } from '@renderer/lib/collections/mixed-filing'
 import {
   useCollectionActions,
@@ -37,6 +37,7 @@ import { useLibraryItems, useLibraryNames } from '@renderer/lib/library-list/use
 import { openRecording } from '@renderer/lib/navigation/open-recording'
 import { notify } from '@renderer/lib/notify'
 import type { Collection, CollectionOverview, CollectionPageReply } from '@shared/cloud/collections'
+import type { StagingId } from '@shared/ids'
 import { ArrowLeft, Ellipsis, MessageCircle, Pencil, Plus, X } from 'lucide-react'
 import { type ReactNode, useMemo, useState } from 'react'
 import { Link, useNavigate, useParams, useSearchParams } from 'react-router'
@@ -224,6 +225,12 @@ function useMembers(collection: Collection, pages: PageProps['pages'], library: 
   }, [collection.id, pages.data, library, names])
 }
 
+/** Also those that no list shows: the ones in the trash, and the ones that have just reached the account. */
+async function findLocalMembers({ id }: Collection): Promise<StagingId[]> {
+  const memberships = await listLocalMemberships()
+  return memberships.filter(({ collectionId }) => collectionId === id).map(({ stagingId }) => stagingId)
+}
+
 interface HeaderProps {
   collection: Collection
   members: Members
@@ -239,7 +246,6 @@ function Header({ collection, members, items }: HeaderProps) {
   const [dialog, setDialog] = useState<'edit' | 'add' | 'delete' | null>(null)
   const [merge, setMerge] = useState<TargetQuestion | null>(null)
   const { name } = collection
-  const { stagingIds } = splitForFiling(members.local)
   const close = () => setDialog(null)
 
   const places =
@@ -248,6 +254,7 @@ function Header({ collection, members, items }: HeaderProps) {
       : t('v2CollectionsPlacesCloud', { cloud: members.inCloud })
 
   async function mergeInto(target: Collection) {
+    const stagingIds = await findLocalMembers(collection)
     const { into } = await mergeCollection(collection.id, target.id)
     if (stagingIds.length > 0) {
       const follow = () => local.add(into.id, stagingIds)
@@ -270,13 +277,15 @@ function Header({ collection, members, items }: HeaderProps) {
       notify('error', t('v2CollectionsDeleteFailed'))
       return
     }
-    if (stagingIds.length > 0) {
-      await local.remove(collection.id, stagingIds).catch((error: unknown) => {
-        console.warn('[collection] local rows of a deleted collection stay until the next reconcile', error)
-      })
-    }
-    notify('success', t('v2CollectionsDeletedToast', { name }))
+    // First: this page would say that the collection is gone.
     void navigate('/collections', { replace: true })
+    notify('success', t('v2CollectionsDeletedToast', { name }))
+    try {
+      const stagingIds = await findLocalMembers(collection)
+      if (stagingIds.length > 0) await local.remove(collection.id, stagingIds)
+    } catch (error) {
+      console.warn('[collection] local rows of a deleted collection stay until the next reconcile', error)
+    }
   }
 
   return (

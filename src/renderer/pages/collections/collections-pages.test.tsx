@@ -61,14 +61,14 @@ function Address() {
 }
 
 /** Two recordings of the account and "Note n" of this computer are in the collection; "Talk c" and "Note o" are not. */
-async function show(route: string, { width = 1200 } = {}) {
+async function show(route: string, { width = 1200, suggestions = [] as object[] } = {}) {
   const cloud = fakeCloud()
   await storeSession()
   await pushCurrentUserToMain('mara')
   const [a, b, c] = [recording('a'), recording('b'), recording('c', [])]
   cloud.answer(
     'GET /projects/bridge/overview',
-    json({ projectId: 'bridge', actionItems: [], actionItemsTotal: 0, suggestions: [] }),
+    json({ projectId: 'bridge', actionItems: [], actionItemsTotal: 0, suggestions }),
   )
   const pagination = { total: 2, hasMore: false, nextOffset: null }
   cloud.answer(
@@ -177,6 +177,31 @@ test('after a merge the recordings kept here follow, also when the first try fai
     ['pier', ['n']],
     ['pier', ['n']],
   ])
+})
+
+test('an answered suggestion keeps its place, and one that cannot be taken back still says that it was added', async () => {
+  const suggestions = ['c', 'd'].map((id) => ({
+    key: id,
+    project: BRIDGE,
+    recording: { id, mediaId: `m-${id}`, fileName: `Talk ${id}` },
+    evidence: null,
+  }))
+  const { cloud } = await show('/collections/bridge?tab=suggestions', { suggestions })
+  cloud.answer('POST /projects/bridge/suggestions/m-d/accept', json({ success: true }))
+  cloud.answer('DELETE /projects/bridge/recordings', json({}, 500))
+  await expect.element(button('Add').last()).toBeVisible()
+  const left = { projectId: 'bridge', actionItems: [], actionItemsTotal: 0, suggestions: suggestions.slice(0, 1) }
+  cloud.answer('GET /projects/bridge/overview', json(left))
+  await button(/^Add$/).last().click()
+  await button('Undo').click()
+  await expect.element(page.getByRole('alert')).toBeVisible()
+  await expect.element(page.getByText('Added to The bridge')).toBeVisible()
+  expect(
+    page
+      .getByRole('link', { name: /^Talk/ })
+      .elements()
+      .map(({ textContent }) => textContent),
+  ).toEqual(['Talk c', 'Talk d'])
 })
 
 test('a name that is taken leads to the collection that has it', async () => {

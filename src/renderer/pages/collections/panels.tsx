@@ -13,6 +13,7 @@ import { formatRowTime } from '@renderer/lib/library-list/days'
 import { recordingHref } from '@renderer/lib/navigation/open-recording'
 import { dismissSuggestion, undoInboxDismissal } from '@renderer/lib/suggestions/requests'
 import { setActionItemDone } from '@renderer/lib/transcript/action-item-requests'
+import { useKeptPlaces } from '@renderer/lib/use-kept-places'
 import {
   type Collection,
   type CollectionActionItem,
@@ -27,7 +28,12 @@ import { Link } from 'react-router'
 import { initials } from './model'
 import { collectionsWords } from './words'
 
-type ItemState = 'busy' | 'done' | 'failed'
+/** A change that failed leaves the item as it was. */
+interface ItemState {
+  isDone: boolean
+  isBusy?: boolean
+  hasFailed?: boolean
+}
 
 /** "4", and "200+" when there are more than are listed. */
 export function openItemsLabel({ actionItems, actionItemsTotal }: CollectionOverview): string {
@@ -42,26 +48,22 @@ export function ActionItemsPanel({ overview }: { overview: CollectionOverview })
   const { t, locale } = useT(collectionsWords)
   const queries = useQueryClient()
   const [states, setStates] = useState<ReadonlyMap<string, ItemState>>(new Map())
-  /** A done item leaves the list with the next read, and stays here for Undo. */
-  const [ticked, setTicked] = useState<readonly CollectionActionItem[]>([])
-  const idOf = ({ recording, key }: CollectionActionItem) => `${recording.id} ${key}`
-  const shown = [...overview.actionItems]
-  for (const item of ticked) if (!shown.some((each) => idOf(each) === idOf(item))) shown.unshift(item)
+  const idOf = ({ recording, key, action }: CollectionActionItem) => `${recording.id} ${key || action}`
+  // A done item leaves the list with the next read, and stays here for Undo.
+  const shown = useKeptPlaces(overview.actionItems, idOf, (id) => states.has(id))
 
   async function tick(item: CollectionActionItem, isDone: boolean) {
     const id = idOf(item)
-    const set = (state?: ItemState) =>
-      setStates((current) => new Map([...current].filter(([each]) => each !== id).concat(state ? [[id, state]] : [])))
-    if (!item.key || states.get(id) === 'busy') return
-    set('busy')
+    const set = (state: ItemState) => setStates((current) => new Map(current).set(id, state))
+    if (!item.key || states.get(id)?.isBusy) return
+    set({ isDone: !isDone, isBusy: true })
     try {
       await setActionItemDone(item.recording.id, item.key, { done: isDone })
-      setTicked((items) => [...items.filter((each) => idOf(each) !== id), ...(isDone ? [item] : [])])
-      set(isDone ? 'done' : undefined)
+      set({ isDone })
       void queries.invalidateQueries({ queryKey: COLLECTIONS_OVERVIEW_QUERY_KEY })
     } catch (error) {
       console.warn('[collection] action item tick failed', error)
-      set('failed')
+      set({ isDone: !isDone, hasFailed: true })
     }
   }
 
@@ -71,18 +73,18 @@ export function ActionItemsPanel({ overview }: { overview: CollectionOverview })
     <>
       <ul className="flex flex-col gap-0.5">
         {shown.map((item) => {
-          const state = states.get(idOf(item))
+          const { isDone, isBusy, hasFailed } = states.get(idOf(item)) ?? { isDone: false }
           return (
             <li key={idOf(item)} className="-mx-2 flex gap-3 rounded-row p-2 hover:bg-hover">
               <Checkbox
-                checked={state === 'done'}
-                disabled={!item.key || state === 'busy'}
+                checked={isDone}
+                disabled={!item.key || isBusy}
                 aria-label={t('v2CollectionsMarkDone', { item: item.action })}
                 onCheckedChange={(isOn) => void tick(item, isOn === true)}
                 className="mt-0.5"
               />
               <div className="min-w-0 flex-1">
-                <p className={cn('wrap-anywhere', state === 'done' && 'text-tx3 line-through')}>{item.action}</p>
+                <p className={cn('wrap-anywhere', isDone && 'text-tx3 line-through')}>{item.action}</p>
                 <p className="flex flex-wrap gap-x-1.5 text-small text-tx2">
                   {[item.owner, item.due].filter(Boolean).map((fact) => (
                     <span key={fact}>{fact} ·</span>
@@ -92,14 +94,14 @@ export function ActionItemsPanel({ overview }: { overview: CollectionOverview })
                   </Link>
                   <span>{formatRowTime(parseDate(item.recording.createdAt), new Date(), locale)}</span>
                 </p>
-                {state === 'failed' && (
+                {hasFailed && (
                   <p role="alert" className="text-bad text-small">
                     {t('v2CollectionsActionFailed')}
                   </p>
                 )}
               </div>
-              {state === 'done' && (
-                <Button size="sm" variant="ghost" onClick={() => void tick(item, false)}>
+              {isDone && (
+                <Button size="sm" variant="ghost" loading={isBusy} onClick={() => void tick(item, false)}>
                   {t('v2CollectionsUndo')}
                 </Button>
               )}
@@ -118,7 +120,12 @@ export function ActionItemsPanel({ overview }: { overview: CollectionOverview })
   )
 }
 
-type Answer = 'accepted' | 'refused' | 'failed'
+interface Answer {
+  outcome?: 'accepted' | 'refused'
+  hasFailed?: boolean
+}
+
+const mediaIdOf = ({ recording }: FilingSuggestion) => recording.mediaId
 
 interface SuggestionsPanelProps {
   collection: Collection
@@ -131,29 +138,26 @@ export function SuggestionsPanel({ collection, suggestions }: SuggestionsPanelPr
   const queries = useQueryClient()
   const { acceptSuggestion, removeRecordings } = useCollectionActions()
   const [answers, setAnswers] = useState<ReadonlyMap<string, Answer>>(new Map())
-  const [answered, setAnswered] = useState<readonly FilingSuggestion[]>([])
   const [busy, setBusy] = useState<{ mediaId: string; kind: string } | null>(null)
-  const listed = new Set(suggestions.map(({ recording }) => recording.mediaId))
-  const shown = [...answered.filter(({ recording }) => !listed.has(recording.mediaId)), ...suggestions]
+  const shown = useKeptPlaces(suggestions, mediaIdOf, (mediaId) => answers.has(mediaId))
 
   async function answer(suggestion: FilingSuggestion, kind: 'accept' | 'refuse' | 'undo') {
     const { mediaId } = suggestion.recording
     if (busy) return
-    const before = answers.get(mediaId)
-    const set = (next?: Answer) =>
-      setAnswers((all) => new Map([...all].filter(([id]) => id !== mediaId).concat(next ? [[mediaId, next]] : [])))
+    const outcome = answers.get(mediaId)?.outcome
+    const set = (next: Answer) => setAnswers((all) => new Map(all).set(mediaId, next))
     setBusy({ mediaId, kind })
-    setAnswered((all) => [...all.filter(({ recording }) => recording.mediaId !== mediaId), suggestion])
+    set({ outcome })
     try {
       if (kind === 'accept') await acceptSuggestion(collection.id, mediaId)
       if (kind === 'refuse') await dismissSuggestion('filing', suggestion.key)
-      if (kind === 'undo' && before === 'accepted') await removeRecordings(collection.id, [mediaId])
-      if (kind === 'undo' && before === 'refused') await undoInboxDismissal('filing', suggestion.key)
-      set(kind === 'undo' ? undefined : kind === 'accept' ? 'accepted' : 'refused')
+      if (kind === 'undo' && outcome === 'accepted') await removeRecordings(collection.id, [mediaId])
+      if (kind === 'undo' && outcome === 'refused') await undoInboxDismissal('filing', suggestion.key)
+      set(kind === 'undo' ? {} : { outcome: kind === 'accept' ? 'accepted' : 'refused' })
       refreshCollections(queries)
     } catch (error) {
       console.warn('[collection] suggestion answer failed', error)
-      set('failed')
+      set({ outcome, hasFailed: true })
     }
     setBusy(null)
   }
@@ -163,15 +167,17 @@ export function SuggestionsPanel({ collection, suggestions }: SuggestionsPanelPr
     <ul className="flex flex-col gap-0.5">
       {shown.map((suggestion) => {
         const { recording, evidence } = suggestion
-        const state = answers.get(recording.mediaId)
-        const isAnswered = state === 'accepted' || state === 'refused'
+        const { outcome, hasFailed } = answers.get(recording.mediaId) ?? {}
         const isBusy = (kind: string) => busy?.mediaId === recording.mediaId && busy.kind === kind
         const people = new Intl.ListFormat(locale, { type: 'conjunction' }).format(evidence?.people ?? [])
         const reason = evidence?.title
           ? t('v2CollectionsSuggestionTitle', { title: evidence.title })
           : people && t('v2CollectionsSuggestionPeople', { people })
-        const outcome = state === 'accepted' && t('v2LibrarySuggestionAddedTo', { collection: collection.name })
-        const status = outcome || (state === 'refused' ? t('v2CollectionsSuggestionRefused') : reason)
+        const status = {
+          accepted: t('v2LibrarySuggestionAddedTo', { collection: collection.name }),
+          refused: t('v2CollectionsSuggestionRefused'),
+          open: reason,
+        }[outcome ?? 'open']
         return (
           <li
             key={recording.mediaId}
@@ -181,16 +187,16 @@ export function SuggestionsPanel({ collection, suggestions }: SuggestionsPanelPr
               <Link to={recordingHref(recording.id)} className="flex font-label">
                 <bdi className="truncate">{recording.fileName}</bdi>
               </Link>
-              <span role={isAnswered ? 'status' : undefined} className="text-small text-tx2">
+              <span role={outcome && 'status'} className="text-small text-tx2">
                 {status}
               </span>
-              {state === 'failed' && (
+              {hasFailed && (
                 <span role="alert" className="block text-bad text-small">
                   {t('v2CollectionsSuggestionFailed')}
                 </span>
               )}
             </span>
-            {isAnswered ? (
+            {outcome ? (
               <Button
                 size="sm"
                 variant="ghost"
