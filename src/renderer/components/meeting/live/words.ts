@@ -24,7 +24,7 @@ export const liveWords = defineWords('desktop', {
   meetingStartPhaseConnecting: 'Connecting to the cloud…',
   meetingStartPhaseStillWorking: 'Still working.',
 
-  v2MeetingAddCollection: 'Add',
+  v2MeetingAddCollection: 'Add to collection',
   v2LiveSpeakersAfter: 'Speakers come after the meeting',
   liveSpeakersAfterTooltip: 'Who said what is worked out once you stop.',
   liveSpeakerStrip: 'Who has spoken: {names}',
