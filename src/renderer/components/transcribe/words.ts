@@ -4,6 +4,8 @@ export const importWords = defineWords('desktop', {
   importWhere: 'Where to transcribe',
   importCloudOffline: 'The cloud cannot be reached right now.',
   importCollections: 'Collections',
+  importNotFiled: 'Not added to every collection',
+  importNotFiledBody: 'Add it to the missing collections from All recordings.',
   importKeepHere: 'Keep it only on this computer',
   importKeepHereAlways: 'New recordings stay only on this computer.',
   uploadPipeDiarizationHint: 'To see who said what, this computer needs two more models.',

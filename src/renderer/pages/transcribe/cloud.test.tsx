@@ -272,8 +272,13 @@ test('a link that this computer cannot download is fetched by the cloud', async 
       `data: {"stage\n${line({ stage: 'downloading', percentage: 50 })}\n${line({ complete: true, mediaId: 'm7' })}`,
     ),
   )
+  cloud.answer('GET /projects', json({ projects: [{ id: 'bridge', name: 'Bridge', aliases: [] }] }))
+  cloud.answer('POST /projects/bridge/recordings', json({ added: 1 }))
   openTab('social')
-  await page.getByRole('textbox').fill('youtu.be/abc')
+  await button('Add to collection').click()
+  await button('Bridge').click()
+  await userEvent.keyboard('{Escape}')
+  await page.getByPlaceholder('A link from').fill('youtu.be/abc')
   await userEvent.keyboard('{Enter}')
   await shows('The link downloader could not be installed.')
   await button('Import in the cloud').click()
@@ -286,6 +291,7 @@ test('a link that this computer cannot download is fetched by the cloud', async 
   await expect.element(page.getByText('Uploaded', { exact: true })).toBeVisible()
   expect(await bodiesOf('POST /transcribe')).toMatchObject([{ mediaId: 'm7' }])
   expect(cloud.requestsOf('POST /upload')).toEqual([])
+  expect(await bodiesOf('POST /projects/bridge/recordings')).toEqual([{ mediaIds: ['m7'] }])
 })
 
 test('a cancel that comes before the download has begun stops it all the same', async () => {

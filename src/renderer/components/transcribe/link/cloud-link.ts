@@ -1,7 +1,9 @@
 /** A link on its way to the cloud: this computer downloads its sound, and uploads that. */
 import type { DownloadResult } from '@bridge/namespaces/ytdlp'
 import { type LinkImportWork, useLinkImportWork } from '@renderer/lib/activity/link-import'
+import { addRecordingsToCollection } from '@renderer/lib/collections/requests'
 import { desktop, logFailure } from '@renderer/lib/desktop'
+import { getT } from '@renderer/lib/i18n'
 import { trashSession } from '@renderer/lib/library/session-requests'
 import { windowStore } from '@renderer/lib/local-store'
 import { dismissNotify, notify } from '@renderer/lib/notify'
@@ -19,6 +21,7 @@ import {
   transcribeMedia,
   uploadMedia,
 } from '../cloud/upload-media'
+import { importWords } from '../words'
 import { describeLinkError } from './link-failure'
 import { type CloudLink, cancelLinkDownload, followDownload, type LinkImport, updateLink, useLink } from './link-import'
 import { linkProgress } from './link-progress'
@@ -53,10 +56,20 @@ export function canImportInCloud({ status, url = '', cloud }: LinkImport): boole
   return status === 'error' && isMissing && isValidMediaUrl(url)
 }
 
-/** Goes on with what the service has fetched. */
-export function transcribeImported(link: LinkImport, { mediaId, name }: ImportedLink, request: CloudRequest) {
+/** Goes on with what the service has fetched. No upload has put that into its collections. */
+export async function transcribeImported(link: LinkImport, { mediaId, name }: ImportedLink, request: CloudRequest) {
   const cloud = { request, stage: 'transcribing', upload: { ...NOTHING_UPLOADED, mediaId } } as const
-  return startCloudLink(link.url ?? '', request, { ...link, name: linkImportTitle(name) ?? link.name, cloud })
+  const imported = { ...link, name: linkImportTitle(name) ?? link.name, cloud }
+  await Promise.all([startCloudLink(link.url ?? '', request, imported), fileMedia(mediaId, request.projectIds)])
+}
+
+async function fileMedia(mediaId: string, collectionIds: readonly string[] = []): Promise<void> {
+  const filings = collectionIds.map((id) => addRecordingsToCollection(id, { mediaIds: [mediaId] }))
+  const failure = (await Promise.allSettled(filings)).find(({ status }) => status === 'rejected')
+  if (!failure) return
+  console.warn('[Link] not in every collection:', failure)
+  const { t } = getT(importWords)
+  notify('warning', t('importNotFiled'), { body: t('importNotFiledBody') })
 }
 
 /** Takes up what a reload of this page has cut short. */
