@@ -189,7 +189,7 @@ test('an answered suggestion keeps its place, and one that cannot be taken back 
   const { cloud } = await show('/collections/bridge?tab=suggestions', { suggestions })
   cloud.answer('POST /projects/bridge/suggestions/m-d/accept', json({ success: true }))
   cloud.answer('DELETE /projects/bridge/recordings', json({}, 500))
-  await expect.element(button('Add').last()).toBeVisible()
+  await expect.element(page.getByText('Talk d')).toBeVisible()
   const left = { projectId: 'bridge', actionItems: [], actionItemsTotal: 0, suggestions: suggestions.slice(0, 1) }
   cloud.answer('GET /projects/bridge/overview', json(left))
   await button(/^Add$/).last().click()

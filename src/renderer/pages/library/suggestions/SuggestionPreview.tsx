@@ -1,5 +1,6 @@
 import { Button } from '@renderer/components/ui/Button'
 import { Skeleton } from '@renderer/components/ui/Skeleton'
+import { friendlyErrorMessage } from '@renderer/lib/errors'
 import { useT } from '@renderer/lib/i18n'
 import { useTranscript } from '@renderer/lib/library/detail'
 import type { TranscriptDetail } from '@shared/cloud/transcripts'
@@ -108,13 +109,18 @@ export function SuggestionPreview({ selection: { selection, answer } }: { select
 }
 
 function Body({ transcriptId, title }: Pick<SuggestionSelection, 'transcriptId' | 'title'>) {
-  const { data, isPending } = useTranscript(transcriptId)
+  const { data, error, isPending } = useTranscript(transcriptId)
   return (
     <>
       <h2 className="wrap-anywhere font-strong text-lead">
         <bdi>{title}</bdi>
       </h2>
       {isPending && <Skeleton className="w-4/5" />}
+      {error && !data && (
+        <p role="alert" className="text-tx2">
+          {friendlyErrorMessage(error)}
+        </p>
+      )}
       <ol className="flex flex-col gap-3 text-read">
         {previewLines(data).map(({ speaker, text }, index) => (
           // biome-ignore lint/suspicious/noArrayIndexKey: the lines never change their order
