@@ -35,21 +35,22 @@ export default async function (): Promise<Figure[]> {
   const folder = mkdtempSync(join(tmpdir(), 'quorvel-bench-'))
   const shell = createFakeShell(folder)
   installShell(shell)
+  const userDataDir = shell.app.getFolder('userData')
   getDatabase()
   setCurrentUserId(asUserId(USER))
-  const search = startLocalSearch()
+  const search = startLocalSearch({ path: join(process.env.QUORVEL_BUILD_DIR ?? 'dist', 'workers/passages.worker.js') })
   const { page } = shell.openWindow()
   const count = async () => (await page.call<SearchedRecordings>('offline:ask-all:status')).local
   const find = (query: string) => page.call<LocalSearchHits>('offline:queue:search-local', query, 5)
   const ask = () =>
     page.call<AskAnswer>('offline:ask-all:search', { question: `What about the ${COMMON} and the ${RARE}?` })
   try {
-    addHours(folder, 0, HOURS_FOR_QUESTIONS)
-    while ((await count()) < HOURS_FOR_QUESTIONS);
+    addHours(userDataDir, 0, HOURS_FOR_QUESTIONS)
+    while ((await count()) < HOURS_FOR_QUESTIONS) await delay(SECOND)
     const askMs: number[] = []
     for (let round = 0; round < 15; round++) askMs.push(await time(ask))
 
-    addHours(folder, HOURS_FOR_QUESTIONS, HOURS - 1)
+    addHours(userDataDir, HOURS_FOR_QUESTIONS, HOURS - 1)
     const stalls = monitorEventLoopDelay({ resolution: 5 })
     stalls.enable()
     const buildingMs = await time(async () => {
@@ -58,7 +59,7 @@ export default async function (): Promise<Figure[]> {
     const stalledBuilding = stalls.max / 1e6
     await find(COMMON)
     stalls.reset()
-    const bare = new Sqlite(join(folder, 'passages.db'), { readonly: true })
+    const bare = new Sqlite(join(userDataDir, 'passages.db'), { readonly: true })
     const matches = bare.prepare('SELECT rowid FROM words WHERE words MATCH ?').pluck()
     const against = (word: string) =>
       compare(
@@ -73,7 +74,7 @@ export default async function (): Promise<Figure[]> {
     const stalledSearching = stalls.max / 1e6
     bare.close()
 
-    addHours(folder, HOURS - 1, HOURS, 'zebrafish')
+    addHours(userDataDir, HOURS - 1, HOURS, 'zebrafish')
     emitLocalRecordingsChanged()
     const newMs = await time(async () => {
       while ((await find('zebrafish')).total === 0) await delay(50)

@@ -5,7 +5,15 @@
  */
 import { rmSync } from 'node:fs'
 import type { SearchedRecordings } from '@bridge/namespaces/offline/ask-all'
-import { type Db, execute, selectAll, selectRow, selectValue, transaction } from '@main/database/statements'
+import {
+  type Db,
+  execute,
+  selectAll,
+  selectRow,
+  selectValue,
+  selectValues,
+  transaction,
+} from '@main/database/statements'
 import type { AskPassage } from '@shared/ask/choose'
 import type { Passage } from '@shared/ask/passages'
 import type { StagingId, UserId } from '@shared/ids'
@@ -27,19 +35,12 @@ export interface Source {
   signature: string
 }
 
-export type FoundSource = Omit<Source, 'signature'> & { id: number }
+export type FoundSource = Omit<Source, 'signature'>
 
 export interface FoundPassage extends AskPassage {
   id: number
   /** The lower, the better. */
   score: number
-}
-
-export interface SearchedWord {
-  /** Folded, as titles are. */
-  text: string
-  /** For the index. Empty for a text without a letter. */
-  match: string
 }
 
 /** A file with another schema is made anew. */
@@ -87,10 +88,11 @@ const SCHEMA = `
   END;
   PRAGMA user_version = ${SCHEMA_VERSION};`
 
-const FOUND_SOURCE = `id, recording_id AS recordingId, staging_id AS stagingId, origin, title, recorded_at AS recordedAt,
+const FOUND_SOURCE = `recording_id AS recordingId, staging_id AS stagingId, origin, title, recorded_at AS recordedAt,
   duration_seconds AS durationSeconds`
 
 export function openPassageStore(path: string): Db {
+  newestFirst = null
   const db = new Sqlite(path)
   db.pragma('journal_mode = WAL')
   db.pragma('synchronous = NORMAL')
@@ -123,6 +125,7 @@ export function storeSource(db: Db, userId: UserId, source: Source, passages: re
     RETURNING id`
   const insertPassage = `
     INSERT INTO passages (id, kind, start_ms, title, body, lines_json, indexed_body) VALUES (?, ?, ?, ?, ?, ?, ?)`
+  newestFirst = null
   transaction(db, () => {
     deleteSource(db, userId, source.recordingId)
     const foldedTitle = foldForSearch(source.title ?? '')
@@ -138,6 +141,7 @@ export function storeSource(db: Db, userId: UserId, source: Source, passages: re
 }
 
 export function deleteSource(db: Db, userId: UserId, recordingId: string): void {
+  newestFirst = null
   transaction(db, () => {
     const sql = 'DELETE FROM sources WHERE user_id = ? AND recording_id = ? RETURNING id'
     const id = selectValue<number>(db, sql, userId, recordingId)
@@ -163,22 +167,48 @@ export function countSources(db: Db, userId: UserId): SearchedRecordings {
   return selectRow<SearchedRecordings>(db, sql, userId) ?? { local: 0, cloudCached: 0, unreadable: 0 }
 }
 
-/** The recordings with files here whose title and words together hold every word, newest first. */
-export function findSources(db: Db, userId: UserId, searched: readonly SearchedWord[]): FoundSource[] {
-  const said = `id IN (SELECT rowid >> ${PLACE_BITS} FROM words WHERE words MATCH ?)`
-  const holds = searched.map(({ match }) => (match ? `(instr(folded_title, ?) OR ${said})` : 'instr(folded_title, ?)'))
-  const sql = `
-    SELECT ${FOUND_SOURCE} FROM sources
-    WHERE user_id = ? AND staging_id IS NOT NULL AND ${holds.join(' AND ')} ORDER BY recorded_at DESC`
-  return selectAll(db, sql, userId, ...searched.flatMap(({ text, match }) => (match ? [text, match] : [text])))
+/** Of each recording with a word in its text or title, the first passage that has it, by the recording's number. */
+export function findSaid(db: Db, match: string): Map<number, number> {
+  const first = new Map<number, number>()
+  const passageIds = selectValues<number>(db, 'SELECT rowid FROM words WHERE words MATCH ?', match)
+  let last = -1
+  for (const passageId of passageIds) {
+    const sourceId = Math.floor(passageId / MAX_PASSAGES)
+    if (sourceId !== last) first.set(sourceId, passageId)
+    last = sourceId
+  }
+  return first
 }
 
-/** The first passage of a recording in which a word is said. */
-export function findFirstPassage(db: Db, sourceId: number, match: string): Pick<Passage, 'text' | 'lines'> | null {
-  const sql = `
-    SELECT passages.body AS text, lines_json AS lines FROM words CROSS JOIN passages ON passages.id = words.rowid
-    WHERE words MATCH ? AND words.rowid BETWEEN ? AND ? ORDER BY words.rowid LIMIT 1`
-  const row = selectRow<{ text: string; lines: string }>(db, sql, `body : (${match})`, ...passagesOf(sourceId))
+/** For a recording that also has the word in its title, which stands beside each of its passages. */
+export function findFirstSaid(db: Db, sourceId: number, match: string): number | null {
+  const sql = 'SELECT rowid FROM words WHERE words MATCH ? AND rowid BETWEEN ? AND ? ORDER BY rowid LIMIT 1'
+  return selectValue(db, sql, `body : (${match})`, ...passagesOf(sourceId))
+}
+
+/** The numbers of the recordings with such a title. The text must be folded. */
+export function findTitled(db: Db, userId: UserId, text: string): Set<number> {
+  return new Set(
+    selectValues<number>(db, 'SELECT id FROM sources WHERE user_id = ? AND instr(folded_title, ?)', userId, text),
+  )
+}
+
+/** The numbers of the recordings with files here, newest first. Only this process changes them, so they are kept. */
+export function listNewestFirst(db: Db, userId: UserId): readonly number[] {
+  const sql = 'SELECT id FROM sources WHERE user_id = ? AND staging_id IS NOT NULL ORDER BY recorded_at DESC'
+  if (newestFirst?.userId !== userId) newestFirst = { userId, ids: selectValues(db, sql, userId) }
+  return newestFirst.ids
+}
+
+let newestFirst: { userId: UserId; ids: number[] } | null = null
+
+export function getSource(db: Db, id: number): FoundSource | null {
+  return selectRow(db, `SELECT ${FOUND_SOURCE} FROM sources WHERE id = ?`, id)
+}
+
+export function getPassage(db: Db, id: number): Pick<Passage, 'text' | 'lines'> | null {
+  const sql = 'SELECT body AS text, lines_json AS lines FROM passages WHERE id = ?'
+  const row = selectRow<{ text: string; lines: string }>(db, sql, id)
   return row && { text: row.text, lines: JSON.parse(row.lines) as Passage['lines'] }
 }
 

@@ -2,7 +2,7 @@ import { runInBackground } from '@main/background'
 import { getDatabase } from '@main/database/connection'
 import { getOwnFolder } from '@main/files/own-folders'
 import { getCurrentUserId } from '@main/session'
-import { startWorker, type WorkerProcess } from '@node/processes/worker'
+import { startWorker, type WorkerOptions, type WorkerProcess } from '@node/processes/worker'
 import type { WorkerProtocol } from '@node/processes/worker-protocol'
 import { AppError } from '@shared/errors'
 import { MINUTE, type Milliseconds, SECOND } from '@shared/time/durations'
@@ -25,6 +25,8 @@ export class PassagesProcess {
   #refresh: { at: number; timer: NodeJS.Timeout } | null = null
   #isStopped = false
 
+  constructor(private readonly options: WorkerOptions = {}) {}
+
   async run<Result>(work: PassagesWork): Promise<Result> {
     if (this.#isStopped) throw new AppError('CANCELLED', 'The application is quitting')
     const id = ++this.#lastId
@@ -32,7 +34,7 @@ export class PassagesProcess {
     clearTimeout(this.#idleTimer)
     this.#running++
     try {
-      if (!this.#worker?.isRunning) this.#worker = startPassagesWorker()
+      if (!this.#worker?.isRunning) this.#worker = startPassagesWorker(this.options)
       const { result, error } = await this.#worker.ask({ id, work }, (reply) => (reply.id === id ? reply : undefined), {
         timeoutMs: isRefresh ? null : TIMEOUT_MS,
       })
@@ -75,7 +77,7 @@ export class PassagesProcess {
   }
 }
 
-function startPassagesWorker() {
+function startPassagesWorker(options: WorkerOptions) {
   const env = { [DATABASE_VARIABLE]: getDatabase().name, [TRANSCRIPTS_VARIABLE]: getOwnFolder('offline-staging') }
-  return startWorker(passagesWorker, { env })
+  return startWorker(passagesWorker, { ...options, env })
 }

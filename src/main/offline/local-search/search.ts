@@ -1,10 +1,12 @@
 import type { LocalSearchHit, LocalSearchHits } from '@bridge/namespaces/offline/local-search'
 import type { Db } from '@main/database/statements'
 import {
-  type FoundSource,
-  findFirstPassage,
-  findSources,
-  type SearchedWord,
+  findFirstSaid,
+  findSaid,
+  findTitled,
+  getPassage,
+  getSource,
+  listNewestFirst,
 } from '@main/offline/local-ask/passage-store'
 import type { Passage } from '@shared/ask/passages'
 import type { UserId } from '@shared/ids'
@@ -19,41 +21,55 @@ const MAX_WORDS = 16
 /** The beginning of a word finds it. One or two letters would begin too many. */
 const MIN_PREFIX_CHARS = 3
 
-/** Finds the recordings with files here whose title and words together hold every word of the query, newest first. */
-export function searchLocalRecordings(db: Db, userId: UserId, query: string, limit = 5): LocalSearchHits {
-  const words = searchTerms(query).slice(0, MAX_WORDS).map(toSearchedWord)
-  if (query.trim().length < LOCAL_SEARCH_MIN_CHARS || words.length === 0) return { hits: [], total: 0 }
-  const found = findSources(db, userId, words)
-  const most = Math.min(LOCAL_SEARCH_MAX_LIMIT, Math.max(1, Math.floor(limit) || 1))
-  const hits = found.slice(0, most).flatMap((source) => toHit(source, findMoment(db, source.id, words)) ?? [])
-  return { hits, total: found.length }
+interface SearchedWord {
+  text: string
+  /** For the index. Empty for a text without a letter. */
+  match: string
+  /** The first passage of each recording that has it. */
+  said: Map<number, number>
+  titled: Set<number>
 }
 
-type Moment = Pick<LocalSearchHit, 'excerpt' | 'atSeconds'>
-
-function toHit(source: FoundSource, moment: Moment): LocalSearchHit | null {
-  const { recordingId, stagingId, title, recordedAt, durationSeconds } = source
-  if (!stagingId) return null
-  const transcriptId = isLocalOnlyTranscriptId(recordingId) ? null : recordingId
-  return { clientStagingId: stagingId, transcriptId, title, createdAt: recordedAt ?? 0, durationSeconds, ...moment }
+/** Finds the recordings with files here whose title and words together hold every word of the query, newest first. */
+export function searchLocalRecordings(db: Db, userId: UserId, query: string, limit = 5): LocalSearchHits {
+  const terms = searchTerms(query).slice(0, MAX_WORDS)
+  if (query.trim().length < LOCAL_SEARCH_MIN_CHARS || terms.length === 0) return { hits: [], total: 0 }
+  const words = terms.map((text): SearchedWord => {
+    const match = matchOf(text)
+    return { text, match, said: match ? findSaid(db, match) : new Map(), titled: findTitled(db, userId, text) }
+  })
+  const found = listNewestFirst(db, userId).filter((id) =>
+    words.every(({ said, titled }) => said.has(id) || titled.has(id)),
+  )
+  const most = Math.min(LOCAL_SEARCH_MAX_LIMIT, Math.max(1, Math.floor(limit) || 1))
+  return { hits: found.slice(0, most).flatMap((id) => toHit(db, id, words) ?? []), total: found.length }
 }
 
 /** Only letters and digits reach the index, in quotes, so nothing a person types is an operator. */
-function toSearchedWord(text: string): SearchedWord {
-  const letters = spaceOut(text.replace(/[^\p{L}\p{N}\p{M}]+/gu, ' ')).trim()
-  return { text, match: letters && `"${letters}"${letters.length >= MIN_PREFIX_CHARS ? '*' : ''}` }
+function matchOf(term: string): string {
+  const letters = spaceOut(term.replace(/[^\p{L}\p{N}\p{M}]+/gu, ' ')).trim()
+  return letters && `"${letters}"${letters.length >= MIN_PREFIX_CHARS ? '*' : ''}`
 }
 
-/** Where the first word that is said at all is said first. A recording that matches by its title alone has none. */
-function findMoment(db: Db, sourceId: number, words: readonly SearchedWord[]): Moment {
-  for (const { text, match } of words) {
-    const passage = match && findFirstPassage(db, sourceId, match)
-    if (passage) return momentIn(passage, text)
+function toHit(db: Db, id: number, words: readonly SearchedWord[]): LocalSearchHit | null {
+  const source = getSource(db, id)
+  if (!source?.stagingId) return null
+  const { recordingId, stagingId: clientStagingId, title, recordedAt, durationSeconds } = source
+  const transcriptId = isLocalOnlyTranscriptId(recordingId) ? null : recordingId
+  const facts = { clientStagingId, transcriptId, title, createdAt: recordedAt ?? 0, durationSeconds }
+  // Where the first word that is said at all is said first. One that matches by its title alone has no such moment.
+  for (const { text, match, said, titled } of words) {
+    const first = titled.has(id) && match ? findFirstSaid(db, id, match) : said.get(id)
+    const passage = first && getPassage(db, first)
+    if (passage) return { ...facts, ...momentIn(passage, text) }
   }
-  return { excerpt: null, atSeconds: null }
+  return { ...facts, excerpt: null, atSeconds: null }
 }
 
-function momentIn({ text, lines }: Pick<Passage, 'text' | 'lines'>, word: string): Moment {
+function momentIn(
+  { text, lines }: Pick<Passage, 'text' | 'lines'>,
+  word: string,
+): Pick<LocalSearchHit, 'excerpt' | 'atSeconds'> {
   const spoken = lines.map(([from]) => text.slice(from, endOfLine(text, from)))
   const all = spoken.join(' ')
   const start = Math.max(0, findWord(foldForSearch(all), word))

@@ -8,6 +8,7 @@ import { onLocalRecordingsChanged, onStagingFileWritten } from '@main/offline/re
 import { okReply } from '@main/replies'
 import { serve } from '@main/serve'
 import { onUserChanged } from '@main/session'
+import type { WorkerOptions } from '@node/processes/worker'
 import { SECOND } from '@shared/time/durations'
 import * as z from 'zod'
 import { PassagesProcess } from './passages-process'
@@ -17,8 +18,8 @@ const START_DELAY_MS = 10 * SECOND
 const CHANGE_DELAY_MS = 0.5 * SECOND
 
 /** Search and questions over what is said on this computer. */
-export function startLocalSearch(): Service {
-  const passages = new PassagesProcess()
+export function startLocalSearch(options?: WorkerOptions): Service {
+  const passages = new PassagesProcess(options)
   const follow = () => passages.refreshSoon(CHANGE_DELAY_MS)
   const stop = combineStops(
     serve(localSearch, {

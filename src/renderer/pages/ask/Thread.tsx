@@ -43,28 +43,29 @@ export function Thread({ chatId, messages, onAsk, onSaveNote }: ThreadProps) {
   const { t } = useT(askWords)
   const { run, failed } = useChatWork(chatId)
   const asked = useShowAtTop(run?.askedAt)
+  const timeOf = (item: AskMessage | FailedQuestion) => ('reason' in item ? item.askedAt : item.createdAt)
+  const inOrder = [...messages, ...failed].sort((a, b) => timeOf(a) - timeOf(b))
 
   return (
     <section aria-label={t('txChatMessages')} className="flex flex-col gap-5 py-5">
-      {messages.map((message) =>
-        message.role === 'user' ? (
-          <Question key={message.id} text={message.content} />
+      {inOrder.map((item) =>
+        'reason' in item ? (
+          <Failed
+            key={item.askedAt}
+            failure={item}
+            isBusy={run !== null}
+            onRemove={() => forgetFailure(chatId, item)}
+            onRetry={() => {
+              forgetFailure(chatId, item)
+              onAsk(item.question)
+            }}
+          />
+        ) : item.role === 'user' ? (
+          <Question key={item.id} text={item.content} />
         ) : (
-          <Answer key={message.id} message={message} onSaveNote={message.by === 'cloud' ? onSaveNote : undefined} />
+          <Answer key={item.id} message={item} onSaveNote={item.by === 'cloud' ? onSaveNote : undefined} />
         ),
       )}
-      {failed.map((failure) => (
-        <Failed
-          key={failure.askedAt}
-          failure={failure}
-          isBusy={run !== null}
-          onRemove={() => forgetFailure(chatId, failure)}
-          onRetry={() => {
-            forgetFailure(chatId, failure)
-            onAsk(failure.question)
-          }}
-        />
-      ))}
       {run && (
         <>
           <div ref={asked} className="flex scroll-mt-5 flex-col">
