@@ -88,6 +88,9 @@ test('a question about a collection or about everything is answered from the pas
       },
     },
   })
+  expect((await cloud.call(mara, 'GET', path)).body).toMatchObject({
+    messages: [{}, { usage: { citations: [{ quoteSnippet: expect.stringContaining('by May') }] } }],
+  })
   await cloud.call(mara, 'PUT', `${path}/notes`, { contentMarkdown: 'By May.' })
   expect((await cloud.call(mara, 'GET', `${path}/notes`)).body).toEqual({ notes: { contentMarkdown: 'By May.' } })
   expect((await cloud.call<ChatSessionsPage>(mara, 'GET', '/ai-chat/sessions')).body.sessions).toMatchObject([

@@ -26,6 +26,7 @@ const parseCitations = storedListOf(
     startMs: z.number(),
     endMs: z.number(),
     refNumber: z.number(),
+    quoteSnippet: z.string().optional(),
   }),
 )
 

@@ -174,7 +174,7 @@ function Option({ id, row, terms, isSelected, onSelect, onChoose }: OptionProps)
       className="flex min-h-9.5 w-full items-center gap-3 rounded-control px-3 py-1.5 text-start aria-selected:bg-here"
     >
       <Icon aria-hidden className={row.id === 'ask' ? 'shrink-0 text-aitx' : 'shrink-0 text-tx3'} />
-      <span className="flex min-w-0 flex-1 flex-col">
+      <span className="flex min-w-0 flex-1 flex-col items-start *:max-w-full">
         <bdi className="truncate">{isFound ? <Marked text={label} terms={terms} /> : label}</bdi>
         {excerpt && (
           <bdi className="truncate text-small text-tx2">

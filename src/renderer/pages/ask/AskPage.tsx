@@ -63,7 +63,10 @@ export default function AskPage() {
         prompts
       ) : (
         <div className="flex min-h-0 flex-1">
-          <ChatList openId={id} className={isList ? '@max-3xl/page:w-full' : '@max-3xl/page:hidden'} />
+          <ChatList
+            openId={id}
+            className={isList ? '@max-3xl/page:w-full @max-3xl/page:pe-gutter' : '@max-3xl/page:hidden'}
+          />
           <div className={cn('flex min-w-0 flex-1 flex-col', isList && '@max-3xl/page:hidden')}>
             <Button variant="ghost" size="sm" asChild className="@3xl/page:hidden mt-3 ms-gutter self-start">
               <Link to={`${ASK_HREF.chats}?list=chats`}>

@@ -68,10 +68,10 @@ function ChatRow({ session, isOpen }: { session: ListedChatSession; isOpen: bool
     <Link
       to={askChatHref(session.id)}
       aria-current={isOpen ? 'page' : undefined}
-      className="flex flex-col rounded-control px-3 py-1.5 hover:bg-hover aria-[current]:bg-here"
+      className="flex flex-col items-start rounded-control px-3 py-1.5 hover:bg-hover aria-[current]:bg-here"
     >
-      <bdi className="truncate">{session.title || t('v2AskUntitledChat')}</bdi>
-      <span className="flex items-center gap-2 text-small text-tx3">
+      <bdi className="max-w-full truncate">{session.title || t('v2AskUntitledChat')}</bdi>
+      <span className="flex w-full items-center gap-2 text-small text-tx3">
         <PlaceOf session={session} />
         <span className="ms-auto shrink-0 tabular-nums">{listWhen(session.updatedAt, locale)}</span>
       </span>

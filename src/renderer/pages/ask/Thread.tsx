@@ -147,7 +147,7 @@ function Answer({ message, onSaveNote }: { message: AskMessage; onSaveNote?(mark
               >
                 <span className={CITATION_CLASSES}>{refNumber}</span>
                 <span className="w-11 shrink-0 text-end text-tx3 tabular-nums">{clockText(startMs / SECOND)}</span>
-                <span className="flex min-w-0 flex-col">
+                <span className="flex min-w-0 flex-col items-start *:max-w-full">
                   {quote && <bdi className="line-clamp-2">“{quote}”</bdi>}
                   <bdi className="truncate text-tx3">{transcriptTitle}</bdi>
                 </span>
