@@ -51,6 +51,8 @@ export default async function (): Promise<Figure[]> {
     for (let round = 0; round < 15; round++) askMs.push(await time(ask))
 
     addHours(userDataDir, HOURS_FOR_QUESTIONS, HOURS - 1)
+    // Writing so many files leaves much to tidy up, which is not the search's.
+    await delay(2 * SECOND)
     const stalls = monitorEventLoopDelay({ resolution: 5 })
     stalls.enable()
     const buildingMs = await time(async () => {

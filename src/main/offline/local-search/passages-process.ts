@@ -5,6 +5,7 @@ import { getCurrentUserId } from '@main/session'
 import { startWorker, type WorkerOptions, type WorkerProcess } from '@node/processes/worker'
 import type { WorkerProtocol } from '@node/processes/worker-protocol'
 import { AppError } from '@shared/errors'
+import type { UserId } from '@shared/ids'
 import { MINUTE, type Milliseconds, SECOND } from '@shared/time/durations'
 import { DATABASE_VARIABLE, type PassagesWork, passagesWorker, TRANSCRIPTS_VARIABLE } from './passages-protocol'
 
@@ -56,7 +57,7 @@ export class PassagesProcess {
     const refresh = () => {
       this.#refresh = null
       const userId = getCurrentUserId()
-      if (userId) runInBackground('[LocalAsk] reading the recordings', () => this.run({ do: 'refresh', userId }))
+      if (userId) runInBackground('[LocalAsk] reading the recordings', () => this.#refreshFor(userId))
     }
     this.#refresh = { at, timer: setTimeout(refresh, delayMs).unref() }
   }
@@ -66,6 +67,13 @@ export class PassagesProcess {
     clearTimeout(this.#refresh?.timer)
     clearTimeout(this.#idleTimer)
     await this.#worker?.stop()
+  }
+
+  /** The next start goes on where a quit cut it off. */
+  #refreshFor(userId: UserId): Promise<void> {
+    return this.run<void>({ do: 'refresh', userId }).catch((error: unknown) => {
+      if (!this.#isStopped) throw error
+    })
   }
 
   #endWhenIdle(): void {
