@@ -41,15 +41,15 @@ test('cloud and computer make one list, whose views, counts and recordings are t
     seedSessions(cloud, account, 1)
   })
   await names(page).toEqual(['Notes to self', 'Stand-up', title.slice(0, 300)])
-  await page.getByText('2 recordings, plus 1 only on this computer').waitFor()
+  await page.getByRole('main').getByText('2 recordings, plus 1 only on this computer').waitFor()
   await page.locator('[data-library-row^="session:"]').getByText('Being transcribed').waitFor()
   const overflow = await page.locator('[data-recording-list]').evaluate((list) => list.scrollWidth - list.clientWidth)
   expect([overflow, await page.locator('main img').count()]).toEqual([0, 0])
   await expect.poll(() => page.evaluate(async () => (await desktopAPI.cache.getSessions()).length)).toBe(3)
 
   await page.locator('[data-nav=meetings]').click()
-  await names(page).toEqual(['Stand-up'])
-  await rows(page).click()
+  await names(page).toEqual(['Notes to self', 'Stand-up'])
+  await rows(page).getByText('Stand-up').click()
   await page.getByText('Shall we move the launch?').waitFor()
 
   await page.locator('[data-nav=local]').click()
@@ -109,7 +109,7 @@ test('recordings go to the trash where they live, come back, and one kept here c
   for (const window of [page, other]) await names(window).toEqual(['Recording 1'])
 
   await page.getByRole('link', { name: 'Trash' }).click()
-  const row = (name: string) => page.getByRole('listitem').filter({ hasText: name })
+  const row = (name: string) => page.getByRole('main').getByRole('listitem').filter({ hasText: name })
   await row('Recording 2').getByRole('button', { name: 'Restore' }).click()
   await row('Recording 2').waitFor({ state: 'detached' })
   expect(existsSync(audioPath)).toBe(true)

@@ -62,7 +62,7 @@ test('a title can be changed before it is accepted, and typing in it answers not
   await page.getByRole('textbox', { name: 'New title of Old a' }).fill('')
   await userEvent.keyboard('Axe maxim')
   expect(cloud.requestsOf('POST')).toEqual([])
-  await button('Accept').first().click()
+  await page.getByRole('listitem').filter({ hasText: 'Old a' }).getByRole('button', { name: 'Accept' }).click()
   await expect.element(page.getByText('Renamed to "Axe maxim"')).toBeVisible()
   expect(await bodiesOf('POST /suggestions/titles')).toEqual([
     { decision: 'accepted', title: 'Axe maxim', edited: true },
