@@ -10,14 +10,15 @@ import { notify } from '@renderer/lib/notify'
 import type { OpenRecording } from '@renderer/lib/reader/open-recording'
 import { useReaderPage } from '@renderer/lib/reader/page'
 import { fixHeadingShorthand } from '@shared/notes/headings'
+import type { StoredNoteLine } from '@shared/notes/line-times'
 import { indexSegments, momentFor } from '@shared/notes/moment-of-line'
-import { addMomentComment } from '@shared/notes/moments'
+import { addMomentComment, type NotesMoment, notesPieces } from '@shared/notes/moments'
 import { speakerLabelText } from '@shared/speakers/labels'
 import { SECOND, type Seconds } from '@shared/time/durations'
 import { Download, Pencil } from 'lucide-react'
 import { useMemo } from 'react'
-import type { MomentQuote } from './MomentCard'
-import { NotesWithMoments } from './NotesWithMoments'
+import { MomentCard, type MomentQuote } from './MomentCard'
+import { NotesText } from './NotesText'
 import { type RecordingNotes, saveOwn } from './use-recording-notes'
 import { readerNotesWords } from './words'
 
@@ -131,4 +132,38 @@ function quoteAt({ detail: { segments, speakers } }: OpenRecording, time: Second
   if (!segment) return null
   const name = speakers.find(({ label }) => label === segment.speaker)?.displayName
   return { text: segment.text, speaker: name ?? speakerLabelText(segment.speaker) }
+}
+
+interface NotesWithMomentsProps {
+  markdown: string
+  lineTimes: StoredNoteLine[]
+  momentOf(text: string): Seconds | null
+  onPlay(time: Seconds): void
+  /** What was being said, for a moment that does not quote it. */
+  quoteAt(time: Seconds): MomentQuote | null
+  /** `index` counts the moments. Absent when the notes can only be read. */
+  onComment?: (index: number, comment: string) => Promise<void>
+}
+
+/** The person's notes, with what they marked while the recording ran. */
+function NotesWithMoments({ markdown, lineTimes, momentOf, onPlay, quoteAt, onComment }: NotesWithMomentsProps) {
+  const pieces = useMemo(() => notesPieces(markdown), [markdown])
+  let moments = 0
+  const draw = (moment: NotesMoment, key: number) => {
+    const index = moments++
+    const comment = onComment && ((text: string) => onComment(index, text))
+    return <MomentCard key={key} moment={moment} onPlay={onPlay} quoteAt={quoteAt} onComment={comment} />
+  }
+  return (
+    <div dir="auto" className="notes-surface wrap-anywhere relative block overflow-visible ps-15 text-read">
+      {pieces.map((piece, key) =>
+        piece.kind === 'moment' ? (
+          draw(piece.moment, key)
+        ) : (
+          // biome-ignore lint/suspicious/noArrayIndexKey: the pieces of a text have no ids
+          <NotesText key={key} blocks={piece.blocks} lineTimes={lineTimes} momentOf={momentOf} onPlay={onPlay} />
+        ),
+      )}
+    </div>
+  )
 }

@@ -1,10 +1,11 @@
+import type { CloudImproveStatus } from '@bridge/namespaces/offline/cloud-improve'
 import type { RecordingDetail } from '@renderer/lib/library/local-detail'
 import { useLocalChaptersStore, useOfflineEnrichStore } from '@renderer/lib/local-mode/local-runs'
 import { useLocalWork } from '@renderer/lib/local-mode/use-local-work'
 import { useDesktopSetting } from '@renderer/lib/settings'
 import { useNow } from '@renderer/lib/use-now'
 import { type SpeakersRun, summaryMinutesLeft } from '@renderer/meeting/after-stop/estimates'
-import { afterStopSteps } from '@renderer/meeting/after-stop/steps'
+import { afterStopSteps, type CloudCheckView } from '@renderer/meeting/after-stop/steps'
 import { findAfterStopEntry, useAfterStopStore } from '@renderer/meeting/after-stop/store'
 import {
   type AfterStopReaderData,
@@ -19,7 +20,6 @@ import { SECOND } from '@shared/time/durations'
 import { useMemo } from 'react'
 import { chaptersOf } from '../summary/chapters'
 import { useWriterHere } from '../summary/use-local-chapters'
-import { cloudCheckView } from './cloud-improve/cloud-check-view'
 import { useCloudImprove } from './cloud-improve/use-cloud-improve'
 
 const CLOCK_TICK_MS = 5 * SECOND
@@ -89,4 +89,12 @@ function useSpeakersRun(stagingId: StagingId | null): SpeakersRun | null {
   const { jobs } = useLocalWork().snapshot
   const job = stagingId && jobs.find(({ id, state }) => id === speakersWorkId(stagingId) && state === 'running')
   return job?.startedAt && job.estimateMs ? { startedAt: job.startedAt, estimateMs: job.estimateMs } : null
+}
+
+/** A run that ended before the page was opened leaves no step behind. */
+function cloudCheckView(status: CloudImproveStatus | null, seenRun: boolean): CloudCheckView | null {
+  if (!status) return null
+  const { phase, minutes, lastFailure } = status
+  if (phase) return { state: phase === 'planned' ? 'next' : 'working', minutes }
+  return seenRun ? { state: lastFailure ? 'failed' : 'done', minutes: null } : null
 }

@@ -1,15 +1,19 @@
 import { type SpeakerVoices, useSpeakerVoices } from '@renderer/components/transcript/speakers/use-speaker-voices'
+import {
+  findTextScroller,
+  holdPlaceInText,
+  type PlaceInText,
+  readPlaceInText,
+} from '@renderer/lib/reader/place-in-text'
 import type { TranscriptLayout, TranscriptParagraph } from '@renderer/lib/reader/transcript-lines'
 import type { TranscriptSpeaker } from '@shared/cloud/transcripts'
 import { type MomentPin, pinsForLines } from '@shared/notes/moments'
 import { SECOND } from '@shared/time/durations'
-import { memo, useCallback, useMemo, useState } from 'react'
+import { memo, useCallback, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react'
 import { moveBetweenTimes } from './move-between-times'
 import { SpokenParagraph } from './SpokenParagraph'
 import { usePlayFromClick } from './SpokenRow'
 import { useFollowAlong } from './use-follow-along'
-import { useGradually } from './use-gradually'
-import { useKeptPlace } from './use-kept-place'
 
 /** What the browser draws or skips as one. It watches every part on each frame, so hours of speech make some hundred. */
 const PARAGRAPHS_A_PART = 8
@@ -130,4 +134,43 @@ function guessHeight(paragraphs: TranscriptParagraph[]): number {
     (height, { characters }) => height + PARAGRAPH_MARGINS + LINE_HEIGHT * Math.ceil(characters / CHARACTERS_A_LINE),
     0,
   )
+}
+
+/** The first part is on screen at once. */
+const FIRST_PARTS = 1
+/** Drawn within about a frame. */
+const PARTS_A_STEP = 3
+
+/**
+ * How many parts are drawn by now. The page answers between two steps. A transition would start over with every tick of
+ * the player.
+ */
+function useGradually(total: number): number {
+  const [count, setCount] = useState(FIRST_PARTS)
+  useEffect(() => {
+    if (count >= total) return
+    const timer = setTimeout(() => setCount(count + PARTS_A_STEP))
+    return () => clearTimeout(timer)
+  }, [count, total])
+  return Math.min(count, total)
+}
+
+/** Corrected words and speakers arrive while somebody reads. Their line stays where it is. */
+function useKeptPlace(layout: TranscriptLayout): void {
+  const place = useRef<PlaceInText>(null)
+  const shown = useRef(layout)
+
+  useEffect(() => {
+    const scroller = findTextScroller()
+    const remember = () => {
+      place.current = readPlaceInText()
+    }
+    scroller?.addEventListener('scrollend', remember)
+    return () => scroller?.removeEventListener('scrollend', remember)
+  }, [])
+
+  useLayoutEffect(() => {
+    if (shown.current !== layout && place.current) holdPlaceInText(place.current)
+    shown.current = layout
+  }, [layout])
 }

@@ -1,12 +1,14 @@
+import type { CloudImproveStatus } from '@bridge/namespaces/offline/cloud-improve'
 import { useT } from '@renderer/lib/i18n'
 import type { OpenRecording } from '@renderer/lib/reader/open-recording'
-import type { MoreMenuPart } from '@renderer/lib/reader/page'
+import type { MoreMenuItem, MoreMenuPart } from '@renderer/lib/reader/page'
+import type { StagingId } from '@shared/ids'
+import { CloudCog, Undo2 } from 'lucide-react'
 import { useState } from 'react'
 import { useRedoStatus } from '../redo/use-redo'
 import { readerProcessingWords } from '../words'
 import { undoCloudImprove, useCloudImproveOutcome } from './actions'
 import { CloudImproveQuestion } from './CloudImproveQuestion'
-import { cloudImproveMoreItems } from './cloud-improve-items'
 import { useCloudImprove } from './use-cloud-improve'
 
 /** Has the cloud transcribe a recording again that was made on this computer. */
@@ -31,4 +33,25 @@ export function useCloudImproveMenu({ id, detail }: OpenRecording): MoreMenuPart
     }),
     dialogs: stagingId && <CloudImproveQuestion stagingId={stagingId} open={isAsking} onOpenChange={setAsking} />,
   }
+}
+
+interface CloudImproveMenuState {
+  clientStagingId: StagingId | null
+  isOwner: boolean
+  status: CloudImproveStatus | null
+  otherWorkRunning: boolean
+}
+
+function cloudImproveMoreItems(
+  { clientStagingId, isOwner, status, otherWorkRunning }: CloudImproveMenuState,
+  labels: { improve: string; undo: string },
+  actions: { open(): void; undo(): void },
+): MoreMenuItem[] {
+  if (!clientStagingId || !isOwner) return []
+  const disabled = Boolean(status?.phase) || otherWorkRunning
+  const undo = { disabled, id: 'cloud-improve-undo', label: labels.undo, icon: Undo2, onSelect: actions.undo }
+  return [
+    { disabled, id: 'cloud-improve', label: labels.improve, icon: CloudCog, onSelect: actions.open },
+    ...(status?.undo ? [undo] : []),
+  ]
 }

@@ -1,14 +1,14 @@
-import type { RedoBackupKind } from '@bridge/namespaces/offline/redo'
+import type { RedoBackupKind, RedoStatus } from '@bridge/namespaces/offline/redo'
 import { useT } from '@renderer/lib/i18n'
 import { useOfflineEnrichStore } from '@renderer/lib/local-mode/local-runs'
 import type { OpenRecording } from '@renderer/lib/reader/open-recording'
-import type { MoreMenuPart } from '@renderer/lib/reader/page'
-import { RotateCcw } from 'lucide-react'
+import type { MoreMenuItem, MoreMenuPart } from '@renderer/lib/reader/page'
+import type { StagingId } from '@shared/ids'
+import { AudioLines, FileText, RotateCcw, Sparkles, Undo2 } from 'lucide-react'
 import { useState } from 'react'
 import { useWriterHere } from '../../summary/use-local-chapters'
 import { readerProcessingWords } from '../words'
 import { RedoLocalDialog } from './RedoLocalDialog'
-import { redoMoreItems } from './redo-menu-items'
 import { startRedo, undoRedo, useRedoOutcome, useRedoStatus } from './use-redo'
 
 /** "Redo on this computer" */
@@ -52,4 +52,44 @@ export function useRedoMenu(recording: OpenRecording): MoreMenuPart {
       />
     ),
   }
+}
+
+interface RedoMenuState {
+  clientStagingId: StagingId | null
+  isOwner: boolean
+  status: RedoStatus | null
+  summaryRunning: boolean
+}
+
+interface RedoMenuLabels extends Record<RedoBackupKind, string> {
+  undo: Record<RedoBackupKind, string>
+}
+
+interface RedoMenuActions {
+  open(mode: RedoBackupKind): void
+  undo(): void
+}
+
+/** Of a recording with a copy in the cloud, only the summary is redone here: the cloud has the other parts. */
+function redoMoreItems(
+  { clientStagingId, isOwner, status, summaryRunning }: RedoMenuState,
+  labels: RedoMenuLabels,
+  actions: RedoMenuActions,
+): MoreMenuItem[] {
+  if (!clientStagingId || !isOwner) return []
+  const disabled = Boolean(status?.running) || summaryRunning
+  const item = (mode: RedoBackupKind, icon: MoreMenuItem['icon']): MoreMenuItem => ({
+    disabled,
+    id: `redo-${mode}`,
+    label: labels[mode],
+    icon,
+    onSelect: () => actions.open(mode),
+  })
+  return [
+    item('summary', Sparkles),
+    ...(status?.inCloud ? [] : [item('speakers', AudioLines), item('transcript', FileText)]),
+    ...(status?.undo
+      ? [{ disabled, id: 'redo-undo', label: labels.undo[status.undo.kind], icon: Undo2, onSelect: actions.undo }]
+      : []),
+  ]
 }

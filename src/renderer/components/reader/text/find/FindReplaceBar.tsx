@@ -8,16 +8,18 @@ import { useBusyAction } from '@renderer/components/ui/use-busy-action'
 import { getT, useT } from '@renderer/lib/i18n'
 import { isEnter } from '@renderer/lib/keys'
 import { notify } from '@renderer/lib/notify'
+import { showLine, whenTranscriptDrawn } from '@renderer/lib/reader/follow-along'
 import type { OpenRecording } from '@renderer/lib/reader/open-recording'
-import { layOutTranscript } from '@renderer/lib/reader/transcript-lines'
+import { layOutTranscript, type TranscriptLayout } from '@renderer/lib/reader/transcript-lines'
 import { OccurrenceGoneError, type Replacement, replaceInTranscript } from '@renderer/lib/transcript/corrections'
 import { answerLearnedTerm, refreshLocalDictionaryCopy } from '@renderer/lib/vocabulary/account-vocabulary'
+import { firstIndex } from '@shared/binary-search'
 import { countMatchesIn, countTranscriptMatches } from '@shared/text/transcript-find'
 import { ChevronDown, ChevronUp, X } from 'lucide-react'
-import { type KeyboardEvent, useMemo, useState } from 'react'
+import { type KeyboardEvent, useEffect, useMemo, useState } from 'react'
+import { lineId } from '../use-follow-along'
 import { useFindBar } from './find-bar-store'
-import { findInLines } from './find-in-lines'
-import { useMatchHighlights } from './use-match-highlights'
+import { findInLines, type LineMatch, rangeOf } from './find-in-lines'
 import { findWords } from './words'
 
 interface FindReplaceBarProps {
@@ -165,4 +167,68 @@ async function takeBack(term: string): Promise<void> {
     console.warn('[find-replace] learned term not taken back:', error)
     notify('error', getT(findWords).t('readerLearnedUndoFailed', { term }))
   }
+}
+
+const ALL_MATCHES = 'reader-find'
+const CURRENT_MATCH = 'reader-find-current'
+
+/**
+ * Marks the matches, without an element for any of them, and keeps the current one in view. Only the parts of the text
+ * that the browser draws get marks: with thousands of them, every change of the page would take long to paint.
+ */
+function useMatchHighlights(layout: TranscriptLayout, matches: LineMatch[], current: LineMatch | undefined) {
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a changed text is drawn anew, and its ranges are gone
+  useEffect(() => {
+    let frame = 0
+    const mark = () => {
+      CSS.highlights.set(ALL_MATCHES, new Highlight(...drawnMatches(matches).flatMap((match) => rangeOf(match) ?? [])))
+    }
+    const markSoon = () => {
+      cancelAnimationFrame(frame)
+      frame = requestAnimationFrame(mark)
+    }
+    const cancel = whenTranscriptDrawn(document, mark)
+    document.addEventListener('contentvisibilityautostatechange', markSoon)
+    return () => {
+      cancel()
+      cancelAnimationFrame(frame)
+      document.removeEventListener('contentvisibilityautostatechange', markSoon)
+    }
+  }, [layout, matches])
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the same
+  useEffect(() => {
+    if (!current) return
+    return whenTranscriptDrawn(document, () => {
+      const range = rangeOf(current)
+      const highlight = new Highlight(...(range ? [range] : []))
+      highlight.priority = 1
+      CSS.highlights.set(CURRENT_MATCH, highlight)
+      const line = document.getElementById(lineId(current.line.index))
+      if (line) showLine(line)
+    })
+  }, [layout, current])
+
+  const isMarked = current !== undefined
+  useEffect(() => {
+    if (!isMarked) CSS.highlights.delete(CURRENT_MATCH)
+  }, [isMarked])
+  useEffect(
+    () => () => {
+      CSS.highlights.delete(ALL_MATCHES)
+      CSS.highlights.delete(CURRENT_MATCH)
+    },
+    [],
+  )
+}
+
+function drawnMatches(matches: LineMatch[]): LineMatch[] {
+  const parts = [...document.querySelectorAll<HTMLElement>('[data-reader-part]')]
+  const firstMatches = parts.map(({ dataset }) =>
+    firstIndex(matches, ({ line }) => line.index >= Number(dataset.readerPart)),
+  )
+  return parts.flatMap((part, index) =>
+    part.firstElementChild?.checkVisibility({ contentVisibilityAuto: true })
+      ? matches.slice(firstMatches[index], firstMatches[index + 1])
+      : [],
+  )
 }
