@@ -1,11 +1,13 @@
+import { Button } from '@renderer/components/ui/Button'
 import { cn } from '@renderer/components/ui/cn'
+import { IconButton } from '@renderer/components/ui/IconButton'
 import { ProgressBar } from '@renderer/components/ui/ProgressBar'
-import { type ActivityItem, isFinished } from '@renderer/lib/activity/items'
+import { type ActivityAction, type ActivityItem, isFinished } from '@renderer/lib/activity/items'
 import { formatRelativeAge } from '@renderer/lib/activity/texts'
 import { useNow } from '@renderer/lib/use-now'
 import { MINUTE } from '@shared/time/durations'
-import { memo, useId } from 'react'
-import { ActionButtons } from './ActionButtons'
+import { type LucideIcon, Pause, Play, RotateCw, X } from 'lucide-react'
+import { type MouseEvent, memo, useId } from 'react'
 import { iconFor } from './icon-for'
 
 const ICON_TONES = { active: 'text-tx2', waiting: 'text-tx2', success: 'text-ok', failed: 'text-bad' }
@@ -93,4 +95,50 @@ function Row({ item, onLeave, isMember = false }: ActivityRowProps) {
 function Age({ since }: { since: number }) {
   const now = useNow(MINUTE)
   return <span className="ms-1.5 inline-block text-tx3">{formatRelativeAge(now - since)}</span>
+}
+
+/** The other kinds are spelled out. */
+const ACTION_ICONS: Partial<Record<ActivityAction['kind'], LucideIcon>> = {
+  cancel: X,
+  dismiss: X,
+  retry: RotateCw,
+  pause: Pause,
+  resume: Play,
+}
+
+interface ActionButtonsProps {
+  actions: ActivityAction[]
+  /** The element that names what the buttons act on. */
+  describedBy: string
+  showsLabels?: boolean
+}
+
+function ActionButtons({ actions, describedBy, showsLabels = false }: ActionButtonsProps) {
+  return (
+    <div className="relative -my-1 flex min-w-7 shrink-0 gap-0.5">
+      {actions.map(({ kind, label, run }) => {
+        const Icon = ACTION_ICONS[kind]
+        const press = (event: MouseEvent<HTMLElement>) => {
+          // The button may go with its row, and must not take the focus with it.
+          event.currentTarget.closest<HTMLElement>('[role=dialog]')?.focus()
+          run()
+        }
+        const shared = {
+          size: 'sm',
+          onClick: press,
+          'aria-describedby': describedBy,
+          'data-testid': `activity-action-${kind}`,
+        } as const
+        return Icon && !showsLabels ? (
+          <IconButton key={kind} label={label} {...shared}>
+            <Icon className="size-3.5" />
+          </IconButton>
+        ) : (
+          <Button key={kind} {...shared}>
+            {label}
+          </Button>
+        )
+      })}
+    </div>
+  )
 }

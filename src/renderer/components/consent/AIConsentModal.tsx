@@ -1,11 +1,20 @@
+import { Button } from '@renderer/components/ui/Button'
+import {
+  Dialog,
+  DialogContent,
+  DialogDescription,
+  DialogFooter,
+  DialogHeader,
+  DialogTitle,
+} from '@renderer/components/ui/Dialog'
 import { getAIConsentState, restoreAIConsent, setAIConsent } from '@renderer/lib/consent'
-import { useT } from '@renderer/lib/i18n'
+import { slot, useT, withNodes } from '@renderer/lib/i18n'
 import { notify } from '@renderer/lib/notify'
 import { onDesktopSettingChanged } from '@renderer/lib/settings'
 import { useWindowEvent } from '@renderer/lib/use-window-event'
 import type { AiConsentDecision } from '@shared/cloud/account'
-import { useEffect, useEffectEvent, useState } from 'react'
-import { AIConsentDialog } from './AIConsentDialog'
+import { CloudUpload, Laptop, type LucideIcon, Sparkles, Undo2 } from 'lucide-react'
+import { type ReactNode, useEffect, useEffectEvent, useState } from 'react'
 import { consentDialogWords } from './words'
 
 /** Mounted while somebody is signed in. It asks once by itself, and then whenever `ensureAIConsent` needs an answer. */
@@ -57,4 +66,65 @@ export function AIConsentModal() {
 
 function announceResult(granted: boolean): void {
   window.dispatchEvent(new CustomEvent('ai-consent-result', { detail: { granted } }))
+}
+
+interface AIConsentDialogProps {
+  open: boolean
+  /** Why a feature asks now. */
+  reason: string | null
+  /** The decision that is being stored. */
+  saving: AiConsentDecision | null
+  onDecide: (decision: AiConsentDecision) => void
+  /** Closed without a decision. */
+  onClose: () => void
+}
+
+function AIConsentDialog({ open, reason, saving, onDecide, onClose }: AIConsentDialogProps) {
+  const { t } = useT(consentDialogWords)
+  const bold = (text: string) => <strong className="font-strong text-tx">{text}</strong>
+  const choice = (decision: AiConsentDecision) => ({
+    loading: saving === decision,
+    disabled: saving !== null,
+    onClick: () => onDecide(decision),
+  })
+
+  return (
+    <Dialog open={open} onOpenChange={saving ? undefined : onClose}>
+      <DialogContent data-ai-consent>
+        <span className="grid size-10 shrink-0 place-items-center rounded-row bg-aibg text-ai">
+          <Sparkles className="size-5.5" />
+        </span>
+        <DialogHeader>
+          <DialogTitle>{t('aiConsentTitle')}</DialogTitle>
+          <DialogDescription>{reason ?? t('aiConsentIntro')}</DialogDescription>
+        </DialogHeader>
+        <ul className="flex flex-col gap-3 text-tx2">
+          <Point icon={CloudUpload}>
+            {withNodes(t('aiConsentWhat', { what: slot('what') }), { what: bold(t('aiConsentWhatBold')) })}
+          </Point>
+          <Point icon={Laptop}>
+            {withNodes(t('aiConsentLocal', { where: slot('where') }), { where: bold(t('aiConsentLocalBold')) })}
+          </Point>
+          <Point icon={Undo2}>{t('aiConsentLater')}</Point>
+        </ul>
+        <DialogFooter>
+          <Button data-decision="denied" {...choice('denied')}>
+            {t('aiConsentDeny')}
+          </Button>
+          <Button variant="main" {...choice('granted')}>
+            {t('aiConsentAllow')}
+          </Button>
+        </DialogFooter>
+      </DialogContent>
+    </Dialog>
+  )
+}
+
+function Point({ icon: Icon, children }: { icon: LucideIcon; children: ReactNode }) {
+  return (
+    <li className="flex gap-3">
+      <Icon className="mt-0.5 shrink-0 text-tx3" />
+      <span className="min-w-0 text-pretty">{children}</span>
+    </li>
+  )
 }

@@ -1,11 +1,21 @@
 import { Button } from '@renderer/components/ui/Button'
+import { cn } from '@renderer/components/ui/cn'
 import { Select, SelectContent, SelectItem, SelectTrigger } from '@renderer/components/ui/Select'
 import { Sheet, SheetContent, SheetDescription, SheetTitle } from '@renderer/components/ui/Sheet'
 import { Spinner } from '@renderer/components/ui/Spinner'
+import { buildExportContentFromDetail, readMoreForExport, withMoreContent } from '@renderer/lib/export/content'
 import { copyRecapForEmail } from '@renderer/lib/export/email-recap'
-import { type ExportPreferences, readPrefs, toExportOptions, writePrefs } from '@renderer/lib/export/preferences'
+import {
+  type ExportPreferences,
+  readPrefs,
+  SHEET_FORMATS,
+  type SheetFormat,
+  toExportOptions,
+  writePrefs,
+} from '@renderer/lib/export/preferences'
 import { formatShortName, saveExport } from '@renderer/lib/export/save'
 import { useT } from '@renderer/lib/i18n'
+import { useTranscript } from '@renderer/lib/library/detail'
 import type { TranscriptContentForExport } from '@shared/export/content'
 import { hasSection } from '@shared/export/document'
 import {
@@ -15,12 +25,11 @@ import {
   type TimestampInterval,
 } from '@shared/export/options'
 import { copiesOf } from '@shared/recordings/copies'
-import { useState } from 'react'
-import { FormatList } from './FormatList'
-import { canHold, hasSections, INTERVAL_LABELS, showsTimes } from './formats'
+import { useQuery } from '@tanstack/react-query'
+import { useMemo, useState } from 'react'
+import { canHold, FORMAT_META, hasSections, INTERVAL_LABELS, showsTimes } from './formats'
 import { ExportPreview } from './preview/ExportPreview'
 import { SectionList } from './SectionList'
-import { useExportContent } from './use-export-content'
 import { exportSheetWords } from './words'
 
 /** `hasTopics` and the like: whether the recording has that section, for a caller who knows it better. */
@@ -164,4 +173,80 @@ function offeredSections(content: TranscriptContentForExport, flags: SectionFlag
   const flagOf = (section: ExportSection) =>
     flags[`has${section.charAt(0).toUpperCase()}${section.slice(1)}` as keyof SectionFlags]
   return EXPORT_SECTIONS.filter((section) => flagOf(section) ?? hasSection(section, content))
+}
+
+interface FormatListProps {
+  chosen: SheetFormat
+  isLocal: boolean
+  onChoose(format: SheetFormat): void
+}
+
+function FormatList({ chosen, isLocal, onChoose }: FormatListProps) {
+  const { t } = useT(exportSheetWords)
+  return (
+    <section className="flex flex-col gap-2">
+      <h3 className="font-label text-small text-tx2">{t('exportFormat')}</h3>
+      <div className="grid @min-[30rem]/controls:grid-cols-3 grid-cols-1 gap-0.5">
+        {SHEET_FORMATS.map((format) => {
+          const { icon: Icon, name, about } = FORMAT_META[format]
+          const isMissing = isLocal && format === 'pptx'
+          return (
+            <button
+              key={format}
+              type="button"
+              aria-pressed={format === chosen}
+              title={isMissing ? t('exportOnlyCloud') : undefined}
+              disabled={isMissing}
+              onClick={() => onChoose(format)}
+              className={cn(
+                'flex items-center gap-3 rounded-control px-3 py-1 text-start @min-[30rem]/controls:py-2 transition-colors hover:bg-hover',
+                'aria-pressed:bg-here disabled:pointer-events-none disabled:opacity-50',
+              )}
+            >
+              <Icon aria-hidden className="size-4.5 shrink-0 text-tx2" />
+              <span className="flex min-w-0 flex-col">
+                <span className="font-label">{t(name)}</span>
+                {/* Where there is little room, the preview says it better. */}
+                <span className="@min-[30rem]/controls:sr-only text-note text-tx3">
+                  {t(isMissing ? 'exportOnlyCloud' : about)}
+                </span>
+              </span>
+            </button>
+          )
+        })}
+      </div>
+    </section>
+  )
+}
+
+interface ExportContent {
+  content: TranscriptContentForExport | null
+  /** False while only the detail is there. */
+  isComplete: boolean
+  hasFailed: boolean
+}
+
+/**
+ * `given` saves reading the recording again. What a detail leaves out is read in any case. A file that the cloud builds
+ * has no summary that only this computer holds.
+ */
+function useExportContent(
+  id: string,
+  name: string,
+  given: TranscriptContentForExport | undefined,
+  isBuiltHere: boolean,
+): ExportContent {
+  const { data: detail, isError } = useTranscript(given ? '' : id)
+  const more = useQuery({
+    queryKey: ['export-more', id],
+    queryFn: () => readMoreForExport(id),
+    networkMode: 'always',
+    gcTime: 0,
+    refetchOnWindowFocus: false,
+  }).data
+  const content = useMemo(() => {
+    const base = given ?? (detail && buildExportContentFromDetail(detail, name))
+    return base && more ? withMoreContent(base, isBuiltHere ? more : { ...more, summary: '' }) : (base ?? null)
+  }, [given, detail, name, more, isBuiltHere])
+  return { content, isComplete: more !== undefined, hasFailed: !content && isError }
 }

@@ -1,6 +1,8 @@
+import { ConfirmDialog } from '@renderer/components/ui/ConfirmDialog'
+import { useT } from '@renderer/lib/i18n'
 import { type BlockingActivity, captureBlockingSignOut } from '@renderer/lib/recording/blocking-activity'
 import { type ReactNode, useState } from 'react'
-import { SignOutBlockedDialog } from './SignOutBlockedDialog'
+import { sessionWords } from './words'
 
 type Navigate = (route: string) => unknown
 
@@ -47,4 +49,42 @@ async function goTo({ kind, state }: BlockingActivity, navigate: Navigate): Prom
   }
   const { reattachToActiveMeeting } = await import('@renderer/meeting/state/active-meeting')
   await reattachToActiveMeeting(navigate)
+}
+
+const MEETING_WORDS = {
+  title: 'signOutBlockedMeetingTitle',
+  recording: 'signOutBlockedMeetingRecording',
+  paused: 'signOutBlockedMeetingPaused',
+  saving: 'signOutBlockedMeetingSaving',
+  go: 'signOutBlockedGoToMeeting',
+} as const
+
+const RECORDING_WORDS = {
+  title: 'signOutBlockedRecordingTitle',
+  recording: 'signOutBlockedRecording',
+  paused: 'signOutBlockedRecording',
+  saving: 'signOutBlockedRecordingSaving',
+  go: 'signOutBlockedGoToRecording',
+} as const
+
+interface SignOutBlockedDialogProps {
+  activity: BlockingActivity
+  onGo: () => void
+  onClose: () => void
+}
+
+function SignOutBlockedDialog({ activity, onGo, onClose }: SignOutBlockedDialogProps) {
+  const { t } = useT(sessionWords)
+  const words = activity.kind === 'meeting' ? MEETING_WORDS : RECORDING_WORDS
+  return (
+    <ConfirmDialog
+      open
+      onOpenChange={onClose}
+      title={t(words.title)}
+      description={t(words[activity.state])}
+      cancelText={t('signOutBlockedCancel')}
+      confirmText={t(words.go)}
+      onConfirm={onGo}
+    />
+  )
 }

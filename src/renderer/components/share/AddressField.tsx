@@ -1,11 +1,14 @@
 import { cn } from '@renderer/components/ui/cn'
-import { useT } from '@renderer/lib/i18n'
-import { filterShareSuggestions, useShareSuggestions } from '@renderer/lib/sharing/suggestions'
+import { ENTRY_CLASSES } from '@renderer/components/ui/floating'
+import { initialsOf } from '@renderer/components/ui/initials'
+import { PhotoAvatar } from '@renderer/components/ui/PhotoAvatar'
+import { useEffectiveUiLanguage, useT } from '@renderer/lib/i18n'
+import { isComposing } from '@renderer/lib/keys'
+import { filterShareSuggestions, sharedAgo, useShareSuggestions } from '@renderer/lib/sharing/suggestions'
+import type { ShareSuggestion } from '@shared/cloud/sharing'
 import { X } from 'lucide-react'
-import { type KeyboardEvent, useId, useRef } from 'react'
-import { EmailSuggestionList } from './EmailSuggestionList'
+import { type KeyboardEvent, useId, useRef, useState } from 'react'
 import type { Addresses } from './use-addresses'
-import { useEmailSuggestions } from './use-email-suggestions'
 import { shareWords } from './words'
 
 /** Collects addresses. A space, a comma or Enter ends one. */
@@ -99,4 +102,84 @@ export function AddressField({ addresses, disabled }: { addresses: Addresses; di
       </p>
     </div>
   )
+}
+
+interface EmailSuggestionListProps {
+  /** Its options have the ids `id-0`, `id-1` and so on. */
+  id: string
+  suggestions: readonly ShareSuggestion[]
+  marked: number
+  onPick(email: string): void
+}
+
+function EmailSuggestionList({ id, suggestions, marked, onPick }: EmailSuggestionListProps) {
+  const { t } = useT(shareWords)
+  const locale = useEffectiveUiLanguage()
+  return (
+    <div
+      id={id}
+      role="listbox"
+      tabIndex={-1}
+      aria-label={t('shareModalSuggestions')}
+      className="absolute inset-x-0 top-full z-menu mt-1 max-h-56 overflow-y-auto rounded-menu bg-pop p-1 shadow-pop"
+    >
+      {suggestions.map(({ email, name, photoUrl, lastSharedAt }, index) => (
+        <button
+          key={email}
+          id={`${id}-${index}`}
+          type="button"
+          role="option"
+          tabIndex={-1}
+          aria-selected={index === marked}
+          // Before a click the field would lose the focus.
+          onMouseDown={(event) => {
+            event.preventDefault()
+            onPick(email)
+          }}
+          className={cn(ENTRY_CLASSES, 'w-full text-start hover:bg-hover aria-selected:bg-here')}
+        >
+          <PhotoAvatar src={photoUrl} fallback={initialsOf(name || email)} />
+          <span className="min-w-0 flex-1 leading-tight">
+            {name && <bdi className="block truncate">{name}</bdi>}
+            <bdi className={cn('block truncate', name && 'text-note text-tx3')}>{email}</bdi>
+          </span>
+          {lastSharedAt && <span className="shrink-0 text-note text-tx3">{sharedAgo(lastSharedAt, locale)}</span>}
+        </button>
+      ))}
+    </div>
+  )
+}
+
+/** Whether the list under an address field is open, and what its keys do. `onPick` gets the address. */
+function useEmailSuggestions(suggestions: readonly ShareSuggestion[], onPick: (email: string) => void) {
+  const [isWanted, setWanted] = useState(false)
+  const [markedEmail, setMarkedEmail] = useState<string | null>(null)
+  const isOpen = isWanted && suggestions.length > 0
+  const marked = isOpen ? suggestions.findIndex(({ email }) => email === markedEmail) : -1
+
+  function setOpen(open: boolean) {
+    setWanted(open)
+    setMarkedEmail(null)
+  }
+
+  /** True when the key was for the list. */
+  function onKeyDown(event: KeyboardEvent): boolean {
+    if (isComposing(event.nativeEvent)) return false
+    const step = { ArrowDown: 1, ArrowUp: -1 }[event.key]
+    if (step && suggestions.length > 0) {
+      const from = marked === -1 && step === -1 ? 0 : marked
+      setWanted(true)
+      setMarkedEmail(suggestions.at((from + step) % suggestions.length)?.email ?? null)
+    } else if (event.key === 'Enter' && marked !== -1) {
+      onPick(suggestions[marked]?.email ?? '')
+    } else if (event.key === 'Escape' && isOpen) {
+      setOpen(false)
+    } else {
+      return false
+    }
+    event.preventDefault()
+    return true
+  }
+
+  return { isOpen, marked, setOpen, onKeyDown }
 }

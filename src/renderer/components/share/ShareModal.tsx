@@ -1,19 +1,29 @@
 import { Alert, AlertDescription } from '@renderer/components/ui/Alert'
+import { Badge } from '@renderer/components/ui/Badge'
 import { Button } from '@renderer/components/ui/Button'
 import { Dialog, DialogContent, DialogHeader, DialogTitle } from '@renderer/components/ui/Dialog'
+import { IconButton } from '@renderer/components/ui/IconButton'
+import { initialsOf } from '@renderer/components/ui/initials'
+import { PhotoAvatar } from '@renderer/components/ui/PhotoAvatar'
 import { Skeleton } from '@renderer/components/ui/Skeleton'
+import { Tooltip, TooltipContent, TooltipTrigger } from '@renderer/components/ui/Tooltip'
 import { useBusyAction } from '@renderer/components/ui/use-busy-action'
 import { useT } from '@renderer/lib/i18n'
 import { notify } from '@renderer/lib/notify'
 import { useRecordingPeople } from '@renderer/lib/people/queries'
-import { getTranscriptSharing, inviteTranscriptRecipients, transcriptSharingKey } from '@renderer/lib/sharing/requests'
-import type { InviteReply, InviteStatus } from '@shared/cloud/sharing'
+import {
+  getTranscriptSharing,
+  inviteTranscriptRecipients,
+  revokeTranscriptRecipient,
+  transcriptSharingKey,
+} from '@renderer/lib/sharing/requests'
+import type { RecordingPerson } from '@shared/cloud/people'
+import type { InviteReply, InviteStatus, SharingRecipient } from '@shared/cloud/sharing'
 import { errorMessage } from '@shared/errors'
 import { useQuery, useQueryClient } from '@tanstack/react-query'
+import { Plus, X } from 'lucide-react'
 import { AddressField } from './AddressField'
 import { LinkAccess } from './LinkAccess'
-import { MeetingPeopleChips } from './MeetingPeopleChips'
-import { RecipientList } from './RecipientList'
 import { useAddresses } from './use-addresses'
 import { shareWords } from './words'
 
@@ -130,5 +140,81 @@ function Access({ transcriptId }: { transcriptId: string }) {
         </Button>
       </AlertDescription>
     </Alert>
+  )
+}
+
+interface MeetingPeopleChipsProps {
+  people: readonly RecordingPerson[]
+  /** Nothing is sent yet. */
+  onAdd(email: string): void
+}
+
+function MeetingPeopleChips({ people, onAdd }: MeetingPeopleChipsProps) {
+  const { t } = useT(shareWords)
+  if (people.length === 0) return null
+  return (
+    <div className="flex flex-wrap items-center gap-1.5">
+      <span className="text-note text-tx3">{t('sharePeopleInMeeting')}</span>
+      {people.map(({ name, email }) => (
+        <Tooltip key={email}>
+          <TooltipTrigger asChild>
+            <Button
+              size="sm"
+              variant="outline"
+              aria-label={t('shareAddMeetingPerson', { name: name || email, email })}
+              onClick={() => onAdd(email)}
+            >
+              <Plus className="size-3.5" />
+              <bdi className="max-w-44 truncate">{name || email}</bdi>
+            </Button>
+          </TooltipTrigger>
+          <TooltipContent>{email}</TooltipContent>
+        </Tooltip>
+      ))}
+    </div>
+  )
+}
+
+interface RecipientListProps {
+  transcriptId: string
+  recipients: readonly SharingRecipient[]
+}
+
+function RecipientList({ transcriptId, recipients }: RecipientListProps) {
+  const { t } = useT(shareWords)
+  const queries = useQueryClient()
+  const [revoke, isRevoking] = useBusyAction(async ({ id, email }: SharingRecipient) => {
+    try {
+      await revokeTranscriptRecipient(transcriptId, id)
+      notify('success', t('shareModalRevoked', { email }))
+    } catch (error) {
+      notify('error', t('shareModalRevokeFailed'), { body: errorMessage(error) })
+    }
+    await queries.invalidateQueries({ queryKey: transcriptSharingKey(transcriptId) })
+  })
+
+  return (
+    <section>
+      <h3 className="mb-1.5 font-label">{t('shareModalPeople')}</h3>
+      {recipients.length === 0 && <p className="text-small text-tx2">{t('shareModalNobody')}</p>}
+      <ul className="max-h-48 overflow-y-auto">
+        {recipients.map((recipient) => (
+          <li key={recipient.id} className="flex h-10 items-center gap-2.5">
+            <PhotoAvatar fallback={initialsOf(recipient.email)} />
+            <bdi className="min-w-0 flex-1 truncate">{recipient.email}</bdi>
+            <Badge variant={recipient.status === 'accepted' ? 'success' : 'secondary'}>
+              {t(recipient.status === 'accepted' ? 'shareModalAccepted' : 'shareModalInvited')}
+            </Badge>
+            <IconButton
+              label={t('shareModalRevoke', { email: recipient.email })}
+              disabled={isRevoking}
+              onClick={() => revoke(recipient)}
+            >
+              <X />
+            </IconButton>
+          </li>
+        ))}
+      </ul>
+    </section>
   )
 }

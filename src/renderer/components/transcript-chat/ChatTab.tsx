@@ -1,18 +1,21 @@
+import { PromptEnabledTextarea } from '@renderer/components/prompts/PromptEnabledTextarea'
 import { Alert } from '@renderer/components/ui/Alert'
 import { Button } from '@renderer/components/ui/Button'
+import { IconButton } from '@renderer/components/ui/IconButton'
 import { LogoBars } from '@renderer/components/ui/LogoBars'
 import { Segment, SegmentedControl } from '@renderer/components/ui/SegmentedControl'
 import { type MessageKey, useT } from '@renderer/lib/i18n'
+import { isEnter } from '@renderer/lib/keys'
 import { LOCAL_MODE_SETTINGS } from '@renderer/lib/navigation/paths'
 import type { OpenRecording } from '@renderer/lib/reader/open-recording'
 import { useReaderPage } from '@renderer/lib/reader/page'
-import { useEffect, useEffectEvent, useRef } from 'react'
+import { ArrowUp, Sparkles, Square } from 'lucide-react'
+import { type KeyboardEvent, useEffect, useEffectEvent, useRef, useState } from 'react'
 import { Link } from 'react-router'
 import { AnswerText } from './AnswerText'
 import type { ChatChoice } from './choice'
 import { LocalWorkingNote } from './LocalWorkingNote'
 import { Answer, Question } from './Message'
-import { QuestionField } from './QuestionField'
 import { type TranscriptChat, useRecordingChat } from './use-recording-chat'
 import { recordingChatWords } from './words'
 
@@ -197,6 +200,55 @@ function Unavailable({ chat: { disabledReason, needsModel } }: { chat: Transcrip
           <Link to={LOCAL_MODE_SETTINGS}>{t('txChatOpenLocalMode')}</Link>
         </Button>
       )}
+    </div>
+  )
+}
+
+/** Under the conversation. The bar at the foot of a wide page does the same from the other tabs. */
+function QuestionField({ chat }: { chat: TranscriptChat }) {
+  const { t } = useT(recordingChatWords)
+  const [draft, setDraft] = useState('')
+
+  function send() {
+    if (chat.send(draft)) setDraft('')
+  }
+  function sendOnEnter(event: KeyboardEvent) {
+    if (event.shiftKey || !isEnter(event.nativeEvent)) return
+    event.preventDefault()
+    send()
+  }
+
+  if (chat.disabledReason) return null
+  return (
+    // It stays in reach under a long answer.
+    <div className="sticky bottom-0 -mb-8 bg-bg pt-2 pb-8">
+      <div className="flex items-end gap-2 rounded-row bg-fill p-2 ps-3.5 inset-ring-acctx has-[textarea:focus]:inset-ring-[1.5px]">
+        <Sparkles aria-hidden className="mb-1.5 size-4 shrink-0 text-aitx" />
+        <PromptEnabledTextarea
+          data-reader-question
+          rows={1}
+          dir={draft ? 'auto' : undefined}
+          value={draft}
+          aria-label={t('txChatField')}
+          placeholder={t('txChatField')}
+          className="field-sizing-content max-h-40 min-w-0 flex-1 resize-none bg-transparent py-1 outline-hidden placeholder:text-tx2"
+          onKeyDown={sendOnEnter}
+          onChange={setDraft}
+          onExpandAndSend={(message) => {
+            // What cannot be sent now stays to be sent later.
+            if (!chat.send(message)) setDraft(message)
+          }}
+        />
+        {chat.pending ? (
+          <IconButton size="sm" variant="ai" label={t('txChatStop')} onClick={chat.stop}>
+            <Square className="size-3 fill-current" />
+          </IconButton>
+        ) : (
+          <IconButton size="sm" variant={draft.trim() ? 'ai' : 'ghost'} label={t('txChatSend')} onClick={send}>
+            <ArrowUp className="size-4" />
+          </IconButton>
+        )}
+      </div>
     </div>
   )
 }

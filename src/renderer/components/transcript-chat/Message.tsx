@@ -8,12 +8,12 @@ import type { CopyFormat } from '@renderer/lib/markdown/copy'
 import { notify } from '@renderer/lib/notify'
 import type { OpenRecording } from '@renderer/lib/reader/open-recording'
 import { useReaderPage } from '@renderer/lib/reader/page'
+import { formatSpeakerLabel2 } from '@renderer/lib/transcript/speaker-labels'
 import { clockText } from '@shared/time/clock'
-import { SECOND } from '@shared/time/durations'
+import { type Milliseconds, SECOND } from '@shared/time/durations'
 import { Check, Copy } from 'lucide-react'
 import { type Ref, useCallback, useMemo } from 'react'
 import { AnswerText, CITATION_CLASSES } from './AnswerText'
-import { lineAt } from './line-at'
 import type { ShownMessage } from './thread'
 import { recordingChatWords } from './words'
 
@@ -114,4 +114,15 @@ function CopyMessage({ content, isAnswer = false }: { content: string; isAnswer?
       {isAnswer && <CopyFormatMenu onCopy={(format) => void copy(format)} align="start" />}
     </span>
   )
+}
+
+/** The line that is spoken at a moment, with its speaker. */
+function lineAt(
+  { detail: { segments, speakers } }: OpenRecording,
+  startMs: Milliseconds,
+): { speaker: string | null; text: string } | null {
+  const segment = segments.findLast(({ start }) => start <= startMs + 250) ?? segments[0]
+  if (!segment) return null
+  const speaker = segment.speaker ? formatSpeakerLabel2(segment.speaker, speakers) : null
+  return { speaker, text: segment.text.trim() }
 }

@@ -1,16 +1,22 @@
+import { cn } from '@renderer/components/ui/cn'
 import { Spinner } from '@renderer/components/ui/Spinner'
+import { statusOf } from '@renderer/lib/errors/friendly'
 import { canExportLocally } from '@renderer/lib/export/build-file'
 import { buildDesktopEmailRecap } from '@renderer/lib/export/email-recap'
 import type { SheetFormat } from '@renderer/lib/export/preferences'
+import { type ExportFormat, exportQuery, fetchExportBlob, fetchPptxOutline } from '@renderer/lib/export/requests'
 import { useT } from '@renderer/lib/i18n'
+import { gotNoReply } from '@renderer/lib/library/detail'
+import { useSettled } from '@renderer/lib/use-settled'
 import type { TranscriptContentForExport } from '@shared/export/content'
+import type { RecapSlide } from '@shared/export/deck/slides'
 import type { ExportOptions } from '@shared/export/options'
 import { buildPagePreview } from '@shared/export/pdf-page'
 import { buildLocalExport } from '@shared/export/text-files'
+import { useQuery } from '@tanstack/react-query'
+import { useLayoutEffect, useRef } from 'react'
 import { SlideDeckPreview } from '../deck/SlideDeckPreview'
 import { exportSheetWords } from '../words'
-import { Paper } from './Paper'
-import { type Preview, useCloudPreview } from './use-cloud-preview'
 
 const TURNS_ON_PAGE = 8
 
@@ -77,4 +83,59 @@ function PreviewOf({ preview: { text, slides, failure } }: { preview: Preview })
       {text}
     </pre>
   )
+}
+
+interface PaperProps {
+  /** Built by us, with everything from outside escaped. */
+  html: string
+  className?: string
+}
+
+/** Shows a document as its reader will see it: on white, and untouched by the styles of our pages. */
+function Paper({ html, className }: PaperProps) {
+  const holder = useRef<HTMLDivElement>(null)
+  useLayoutEffect(() => {
+    const element = holder.current
+    if (element) (element.shadowRoot ?? element.attachShadow({ mode: 'open' })).innerHTML = html
+  }, [html])
+  return (
+    <div
+      ref={holder}
+      style={{ background: '#fff', colorScheme: 'light' }}
+      className={cn('rounded-row p-10 shadow-pop', className)}
+    />
+  )
+}
+
+const QUIET_MS = 250
+
+interface Preview {
+  text?: string
+  slides?: RecapSlide[]
+  failure?: 'exportNoAccess' | 'exportPreviewFailed'
+  /** There is no connection, so a save builds the file here. */
+  isOffline?: boolean
+}
+
+/** What the cloud service would write. It is asked once the choices have rested for a moment. */
+function useCloudPreview(transcriptId: string, format: ExportFormat, options: ExportOptions): Preview {
+  const choices = format + exportQuery(options)
+  const settled = useSettled(choices, QUIET_MS)
+  const { data, error } = useQuery({
+    queryKey: ['export-preview', transcriptId, choices],
+    queryFn: async (): Promise<Preview> =>
+      format === 'pptx'
+        ? { slides: await fetchPptxOutline(transcriptId, options) }
+        : { text: await (await fetchExportBlob(transcriptId, format, { preview: true, options })).text() },
+    enabled: settled === choices,
+    networkMode: 'always',
+    staleTime: Number.POSITIVE_INFINITY,
+    gcTime: 0,
+    retry: false,
+    refetchOnWindowFocus: false,
+    refetchOnReconnect: false,
+  })
+  if (!error) return data ?? {}
+  const failure = [403, 404].includes(statusOf(error) ?? 0) ? 'exportNoAccess' : 'exportPreviewFailed'
+  return { failure, isOffline: gotNoReply(error) }
 }

@@ -1,7 +1,14 @@
 import { LogoBars } from '@renderer/components/ui/LogoBars'
 import { useT } from '@renderer/lib/i18n'
+import { FILES_DROPPED_EVENT, leaveDroppedFiles } from '@renderer/lib/media/dropped-files'
+import { isSupported } from '@renderer/lib/media/supported-files'
+import { useTranscribeHubStore } from '@renderer/lib/navigation/hubs'
+import { PLACES } from '@renderer/lib/navigation/places'
+import { notify } from '@renderer/lib/notify'
+import { useWindowEvent } from '@renderer/lib/use-window-event'
+import { useRef, useState } from 'react'
+import { useLocation, useNavigate } from 'react-router'
 import { statusWords } from '../words'
-import { useGlobalDragDrop } from './use-global-drag-drop'
 
 export function DropZone() {
   const { t } = useT(statusWords)
@@ -18,4 +25,72 @@ export function DropZone() {
       </div>
     </div>
   )
+}
+
+/** Takes sound and video files dropped anywhere on the window to the transcribe hub. True while files hover. */
+function useGlobalDragDrop(): boolean {
+  const { t } = useT(statusWords)
+  const navigate = useNavigate()
+  const { pathname } = useLocation()
+  const [isDraggingOver, setIsDraggingOver] = useState(false)
+  // Every element that the pointer crosses reports its own enter and leave.
+  const depth = useRef(0)
+
+  function setDepth(next: number) {
+    depth.current = Math.max(next, 0)
+    setIsDraggingOver(depth.current > 0)
+  }
+
+  function openUploadPage(files: File[]) {
+    leaveDroppedFiles(files)
+    useTranscribeHubStore.getState().requestFocus('active', 'upload')
+    if (pathname === PLACES.upload.href)
+      window.dispatchEvent(new CustomEvent(FILES_DROPPED_EVENT, { detail: { files } }))
+    else void navigate(PLACES.upload.href, { state: { droppedFiles: true } })
+  }
+
+  function reportUnusable(files: File[]) {
+    const [first] = files
+    if (!first) return
+    const title = t('dropUnusable', { count: files.length, name: first.name })
+    notify('warning', title, { id: 'unusable-drop', body: t('dropUnusableBody') })
+  }
+
+  useFileDrag('dragenter', (transfer) => {
+    if (!isPictureForNotes(transfer)) setDepth(depth.current + 1)
+  })
+  useFileDrag('dragleave', () => setDepth(depth.current - 1))
+  useFileDrag('dragover', (transfer) => {
+    transfer.dropEffect = 'copy'
+  })
+  useFileDrag('drop', (transfer, isTaken) => {
+    setDepth(0)
+    // On Windows a stray enter can follow the drop in the same turn.
+    setTimeout(() => setDepth(0))
+    if (isTaken) return
+    reportUnusable([...transfer.files].filter((file) => !isSupported(file)))
+    const files = [...transfer.files].filter(isSupported)
+    if (files.length > 0) openUploadPage(files)
+  })
+
+  return isDraggingOver
+}
+
+/** The notes take pictures themselves, so they must stay in sight. */
+function isPictureForNotes({ items }: DataTransfer): boolean {
+  const hasPicture = [...items].some(({ type }) => type.startsWith('image/'))
+  return hasPicture && document.querySelector('[data-notes-editor] [contenteditable="true"]') !== null
+}
+
+/** Dragged text and links are left to the page. */
+function useFileDrag(
+  name: 'dragenter' | 'dragleave' | 'dragover' | 'drop',
+  listener: (transfer: DataTransfer, isTaken: boolean) => void,
+) {
+  useWindowEvent(name, (event) => {
+    if (!event.dataTransfer?.types.includes('Files')) return
+    const isTaken = event.defaultPrevented
+    event.preventDefault()
+    listener(event.dataTransfer, isTaken)
+  })
 }
