@@ -1,12 +1,21 @@
 import { CollectionsField } from '@renderer/components/collections/CollectionsField'
+import { SourceSelector } from '@renderer/components/screen-source/SourceSelector'
+import { Button } from '@renderer/components/ui/Button'
 import { Segment, SegmentedControl } from '@renderer/components/ui/SegmentedControl'
 import { useStartCollections } from '@renderer/lib/collections/start-collections'
 import { useT } from '@renderer/lib/i18n'
+import { useScreenRecordingStore } from '@renderer/lib/recording/screen-recording-store'
+import { useMeetingScreenChipText } from '@renderer/meeting/screen/source-text'
+import { useMeetingScreenStore } from '@renderer/meeting/screen/start-store'
+import { useAutoMeetingScreenSource } from '@renderer/meeting/screen/use-auto-source'
 import { useMeetingStartStore } from '@renderer/meeting/state/start-store'
+import type { ScreenCaptureSource } from '@shared/recordings/screen-session'
+import { AppWindow } from 'lucide-react'
+import { useState } from 'react'
 import { Option, RecordingOptions } from '../RecordingOptions'
+import { SwitchLine } from '../SwitchLine'
 import { LiveLanguageSelect } from './LiveLanguageSelect'
 import { MeetingMicPicker } from './MeetingMicPicker'
-import { MeetingScreenOption } from './MeetingScreenOption'
 import { startScreenWords } from './start-words'
 
 export function StartOptions({ isForCloud }: { isForCloud: boolean }) {
@@ -34,5 +43,42 @@ export function StartOptions({ isForCloud }: { isForCloud: boolean }) {
         <CollectionsField value={collections} onChange={(picked) => useStartCollections.setState({ picked })} />
       </Option>
     </RecordingOptions>
+  )
+}
+
+function MeetingScreenOption() {
+  const { t } = useT(startScreenWords)
+  const { enabled, setEnabled, isPickerRequested, answerPickerRequest } = useMeetingScreenStore()
+  const { selectedSource, setSelectedSource } = useScreenRecordingStore()
+  const [isPicking, setPicking] = useState(false)
+  const chipText = useMeetingScreenChipText()
+  useAutoMeetingScreenSource()
+
+  function close() {
+    setPicking(false)
+    answerPickerRequest()
+  }
+
+  function pick(source: ScreenCaptureSource) {
+    setSelectedSource(source)
+    close()
+  }
+
+  return (
+    <div className="flex flex-wrap items-center gap-x-4">
+      <SwitchLine label={t('startScreenSwitch')} checked={enabled} onChange={setEnabled} />
+      {enabled && (
+        <Button size="sm" aria-haspopup="dialog" className="min-w-0 max-w-full shrink" onClick={() => setPicking(true)}>
+          <AppWindow className="size-3.5" />
+          <bdi className="truncate">{chipText}</bdi>
+        </Button>
+      )}
+      <SourceSelector
+        isOpen={isPicking || isPickerRequested}
+        selectedSourceId={selectedSource?.id}
+        onSelect={pick}
+        onClose={close}
+      />
+    </div>
   )
 }

@@ -1,4 +1,5 @@
 import { Spinner } from '@renderer/components/ui/Spinner'
+import { formatAgo } from '@renderer/lib/dates'
 import { type MessageKey, useT } from '@renderer/lib/i18n'
 import { recordingHref } from '@renderer/lib/navigation/open-recording'
 import { sessionOpenTarget, useRecentScreenSessions } from '@renderer/lib/screen/session/stored-sessions'
@@ -6,11 +7,10 @@ import { useNow } from '@renderer/lib/use-now'
 import { type MeetingVideoLink, meetingVideoEditorPath, meetingVideoLinkOfScreen } from '@renderer/meeting/screen/links'
 import type { RecordingSessionRow } from '@shared/recordings/session-row'
 import { clockText } from '@shared/time/clock'
-import { MINUTE } from '@shared/time/durations'
+import { MINUTE, type Milliseconds } from '@shared/time/durations'
 import { Check, CircleAlert, Film, X } from 'lucide-react'
 import { type ReactNode, useId } from 'react'
 import { Link } from 'react-router'
-import { formatRelativeTime } from './relative-time'
 import { screenTabWords } from './words'
 
 interface StatusDisplay {
@@ -90,4 +90,8 @@ function SessionRow({ session, now }: { session: RecordingSessionRow; now: numbe
 /** The recording that its meeting became. Until then the video opens by itself. */
 function meetingVideoHref({ transcriptId, screenSessionId, meetingSessionId }: MeetingVideoLink): string {
   return transcriptId ? recordingHref(transcriptId) : meetingVideoEditorPath(screenSessionId, meetingSessionId)
+}
+
+function formatRelativeTime(time: Milliseconds, locale: string, justNow: string, now: Milliseconds): string {
+  return now - time < MINUTE ? justNow : formatAgo(now - time, locale, 'short')
 }

@@ -1,16 +1,25 @@
 import { WhatLeaves } from '@renderer/components/local-mode/WhatLeaves'
+import { isWindowSource, SourcePicture } from '@renderer/components/screen-source/SourcePicture'
 import { SourceSelector } from '@renderer/components/screen-source/SourceSelector'
 import { Button } from '@renderer/components/ui/Button'
+import { DialogClose } from '@renderer/components/ui/Dialog'
+import { QuestionDialog } from '@renderer/components/ui/QuestionDialog'
 import { useT } from '@renderer/lib/i18n'
+import { screenEditorHref } from '@renderer/lib/navigation/open-recording'
+import { useGoTo } from '@renderer/lib/navigation/use-go-to'
 import { useScreenRecordingStore } from '@renderer/lib/recording/screen-recording-store'
-import { screenRecording, useScreenStartStore } from '@renderer/lib/screen/session/screen-recording'
+import {
+  forgetFinishedSession,
+  screenRecording,
+  useScreenStartStore,
+} from '@renderer/lib/screen/session/screen-recording'
 import type { ScreenCaptureSource } from '@shared/recordings/screen-session'
+import { AppWindow } from 'lucide-react'
 import { useRef, useState } from 'react'
+import { DiscardRecordingDialog } from './DiscardRecordingDialog'
 import { RecentSessions } from './RecentSessions'
 import { ScreenEngineChoice, useScreenEngine } from './ScreenEngineChoice'
 import { ScreenOptions } from './ScreenOptions'
-import { StartSource } from './StartSource'
-import { UnsavedRecordingDialog } from './UnsavedRecordingDialog'
 import { screenTabWords } from './words'
 
 /** What to record and how, before the recording. */
@@ -63,5 +72,93 @@ export function ScreenSetup() {
       />
       <UnsavedRecordingDialog open={question === 'unsaved'} onClose={() => setQuestion('none')} onRecord={record} />
     </div>
+  )
+}
+
+/** What will be recorded, in a picture and in words. */
+function StartSource({ onChange }: { onChange(): void }) {
+  const { t } = useT(screenTabWords)
+  const source = useScreenRecordingStore((recording) => recording.selectedSource)
+  if (!source) {
+    return (
+      <button
+        type="button"
+        onClick={onChange}
+        className="flex w-full flex-col items-center gap-1 rounded-card border border-line2 border-dashed px-6 py-9 text-center transition hover:border-tx3 hover:bg-hover"
+      >
+        <AppWindow className="mb-2 size-5.5 text-tx2" />
+        <span className="font-strong text-head">{t('screenSourceNone')}</span>
+        <span className="text-tx2">{t('screenSourceNoneHint')}</span>
+      </button>
+    )
+  }
+  return (
+    <div className="flex items-center gap-4">
+      <SourcePicture source={source} className="w-56 shrink-0 inset-ring inset-ring-line @max-md:w-32" />
+      <div className="min-w-0 flex-1">
+        <p className="text-small text-tx2">{t(isWindowSource(source) ? 'screenSourceWindow' : 'screenSourceScreen')}</p>
+        <p className="wrap-anywhere line-clamp-2 font-strong text-head" title={source.name}>
+          <bdi>{source.name}</bdi>
+        </p>
+        <Button size="sm" className="mt-2.5" onClick={onChange}>
+          {t('screenSourceChange')}
+        </Button>
+      </div>
+    </div>
+  )
+}
+
+interface UnsavedRecordingDialogProps {
+  open: boolean
+  onClose(): void
+  /** The last recording is out of the way. */
+  onRecord(): void
+}
+
+/** Asked before a new recording, as long as the last one was neither sent nor transcribed. */
+function UnsavedRecordingDialog({ open, onClose, onRecord }: UnsavedRecordingDialogProps) {
+  const { t } = useT(screenTabWords)
+  const goTo = useGoTo()
+  const session = useScreenRecordingStore((recording) => recording.session)
+  const [isDiscarding, setDiscarding] = useState(false)
+
+  function record() {
+    forget()
+    onRecord()
+  }
+
+  function forget() {
+    forgetFinishedSession()
+    onClose()
+  }
+
+  return (
+    <>
+      <QuestionDialog
+        open={open && !isDiscarding}
+        onOpenChange={onClose}
+        title={t('screenUnsavedTitle')}
+        description={t('screenUnsavedBody')}
+        hideClose={false}
+      >
+        <Button variant="ghost" className="me-auto" onClick={() => setDiscarding(true)}>
+          {t('screenUnsavedDiscard')}
+        </Button>
+        <DialogClose asChild>
+          <Button onClick={() => session && goTo(screenEditorHref(session.sessionId))}>{t('screenUnsavedOpen')}</Button>
+        </DialogClose>
+        <Button variant="main" onClick={record}>
+          {t('screenUnsavedRecord')}
+        </Button>
+      </QuestionDialog>
+      {session && (
+        <DiscardRecordingDialog
+          session={session}
+          open={isDiscarding}
+          onOpenChange={setDiscarding}
+          onDiscarded={forget}
+        />
+      )}
+    </>
   )
 }
