@@ -1,11 +1,10 @@
 import { ProgressBar } from '@renderer/components/ui/ProgressBar'
-import { useT } from '@renderer/lib/i18n'
+import { getT, type MessageKey, useT } from '@renderer/lib/i18n'
 import { type TranscriptionJob, useQueueStatusStore } from '@renderer/lib/local-mode/transcriptions'
 import { estimateTranscriptionEta } from '@renderer/lib/progress/estimate'
 import { formatTimeRemaining, joinLine } from '@renderer/lib/progress/progress-line'
 import { useNow } from '@renderer/lib/use-now'
 import { SECOND } from '@shared/time/durations'
-import { hasPercent, offlineStageLabel } from './stage-label'
 import { importWords } from './words'
 
 /** Without a percent the bar moves to and fro. */
@@ -35,4 +34,25 @@ function RunningJob({ job }: { job: TranscriptionJob }) {
   const eta = estimateTranscriptionEta(job.samples, now)
   const remainder = eta.kind === 'estimate' && formatTimeRemaining(eta.remainingMs)
   return <ImportProgress label={joinLine(label, remainder)} percent={percent} />
+}
+
+const STAGES_WITH_PERCENT: Record<string, MessageKey<typeof importWords>> = {
+  converting: 'libStageConverting',
+  diarizing: 'libStageDetectingSpeakers',
+  aligning: 'libStageAligning',
+}
+
+const STAGES_WITHOUT_PERCENT: Record<string, MessageKey<typeof importWords>> = {
+  loading_models: 'libStageLoadingModels',
+  finalizing: 'libStageFinalizing',
+  enriching: 'libStageWritingSummary',
+}
+
+function offlineStageLabel(stage: string, percent: number): string {
+  const key = STAGES_WITHOUT_PERCENT[stage] ?? STAGES_WITH_PERCENT[stage] ?? 'libStageTranscribingOffline'
+  return getT(importWords).t(key, { percent: Math.round(percent) })
+}
+
+function hasPercent(stage: string): boolean {
+  return !(stage in STAGES_WITHOUT_PERCENT)
 }

@@ -3,6 +3,7 @@ import { Button } from '@renderer/components/ui/Button'
 import { Card } from '@renderer/components/ui/Card'
 import { formatDurationSec } from '@renderer/lib/dates'
 import { useT } from '@renderer/lib/i18n'
+import { PLACES } from '@renderer/lib/navigation/places'
 import { joinLine } from '@renderer/lib/progress/progress-line'
 import { formatBytes } from '@renderer/lib/progress/sizes'
 import { getUploadItemLabel } from '@renderer/lib/upload/labels'
@@ -10,10 +11,10 @@ import { isLikelyVideoFile } from '@renderer/lib/upload/original-video'
 import { useUploadStore } from '@renderer/lib/upload/store'
 import { FileAudio, FileVideo } from 'lucide-react'
 import type { Ref } from 'react'
+import { Link } from 'react-router'
 import { ImportProgress } from '../ImportProgress'
 import { ImportRow } from '../ImportRow'
 import { importWords } from '../words'
-import { UploadCompletedSummary } from './UploadCompletedSummary'
 import { cancelFileUpload } from './upload-file'
 import { canStart, isDuplicate, type UploadFile } from './upload-files'
 
@@ -85,4 +86,24 @@ function UploadProgress({ id }: { id: string }) {
   const upload = useUploadStore(({ queue }) => queue.find((item) => item.id === id))
   const label = upload?.phase ? getUploadItemLabel(upload) : t('uploadWaiting')
   return <ImportProgress label={label} percent={upload?.progress || undefined} />
+}
+
+function UploadCompletedSummary({ files }: { files: readonly UploadFile[] }) {
+  const { t } = useT(importWords)
+  const done = files.filter(({ status }) => status === 'completed')
+  const hereCount = done.filter(({ offlineJobId }) => offlineJobId).length
+  const cloudCount = done.length - hereCount
+  if (done.length === 0) return null
+  return (
+    <div role="status">
+      {hereCount > 0 && <p className="font-label">{t('uploadCompletedSummary', { count: hereCount })}</p>}
+      {cloudCount > 0 && <p className="font-label">{t('uploadSentSummary', { count: cloudCount })}</p>}
+      <p className="text-small text-tx2">
+        {t(cloudCount > 0 ? 'uploadSentHint' : 'uploadCompletedHint')}{' '}
+        <Button asChild variant="link" size="sm">
+          <Link to={PLACES.all.href}>{t('importViewAll')}</Link>
+        </Button>
+      </p>
+    </div>
+  )
 }

@@ -1,15 +1,17 @@
 import { Button } from '@renderer/components/ui/Button'
+import { Card } from '@renderer/components/ui/Card'
 import { Input } from '@renderer/components/ui/Input'
 import { useT } from '@renderer/lib/i18n'
 import { isFocusUnplaced } from '@renderer/lib/navigation/page-focus'
 import { useWindowEvent } from '@renderer/lib/use-window-event'
 import { type FormEvent, useEffect, useId, useRef, useState } from 'react'
+import { ImportProgress } from '../ImportProgress'
+import { ImportRow } from '../ImportRow'
 import { forgetFailedJob, isUnderWay } from '../imports'
 import { EngineSection } from '../options/EngineSection'
 import { useLocalTranscriptionRouting } from '../options/use-local-transcription-routing'
 import { importWords } from '../words'
 import { cancelLink, canImportInCloud, resumeCloudLink, startCloudLink, transcribeImported } from './cloud-link'
-import { LinkCard } from './LinkCard'
 import {
   followLinkJobs,
   type LinkImport,
@@ -18,6 +20,7 @@ import {
   startLinkImport,
   useLinkImport,
 } from './link-import'
+import { linkProgress } from './link-progress'
 import { PlatformIcon } from './PlatformIcon'
 import { detectPlatform, parseLink, SOCIAL_PLATFORMS } from './platforms'
 import { UrlImportModal } from './UrlImportModal'
@@ -154,5 +157,43 @@ function PlatformGrid({ onClick }: { onClick(): void }) {
         </li>
       ))}
     </ul>
+  )
+}
+
+interface LinkCardProps {
+  link: LinkImport
+  onCancelDownload(): void
+  /** Missing when only this computer can fetch the link. */
+  onImportInCloud?(): void
+  onRetry?(): void
+  onRemove(): void
+}
+
+function LinkCard({ link, onCancelDownload, onImportInCloud, onRetry, onRemove }: LinkCardProps) {
+  const { t } = useT(importWords)
+  const { url, status } = link
+  const isFetching = status === 'starting' || status === 'sending'
+  return (
+    <Card className="py-2">
+      <ul>
+        <ImportRow
+          row={link}
+          icon={<PlatformIcon platform={detectPlatform(url ?? '')} />}
+          action={isFetching ? { label: t('importCancel'), run: onCancelDownload } : undefined}
+          onRetry={onRetry}
+          onRemove={onRemove}
+        >
+          {isFetching && <ImportProgress {...linkProgress(link)} />}
+        </ImportRow>
+      </ul>
+      {onImportInCloud && (
+        <p className="pb-2 text-small text-tx2">
+          {t('urlImportOffer')}{' '}
+          <Button variant="link" size="sm" onClick={onImportInCloud}>
+            {t('urlImportStart')}
+          </Button>
+        </p>
+      )}
+    </Card>
   )
 }

@@ -1,13 +1,16 @@
 import { CollectionsField } from '@renderer/components/collections/CollectionsField'
 import { CloudOfflineRadio, useEngineCardsVariant } from '@renderer/components/local-mode/CloudOfflineRadio'
 import { OfflineSetupModal } from '@renderer/components/local-mode/OfflineSetupModal'
+import { OptOutConfirmationModal } from '@renderer/components/local-mode/OptOutConfirmationModal'
 import { WhatLeaves } from '@renderer/components/local-mode/WhatLeaves'
 import { Button } from '@renderer/components/ui/Button'
+import { Checkbox } from '@renderer/components/ui/Checkbox'
 import { useNetworkState } from '@renderer/lib/cloud/use-network-state'
 import { useT } from '@renderer/lib/i18n'
+import { useOfflineOptOutStore } from '@renderer/lib/local-mode/opt-out'
+import { useId, useState } from 'react'
 import { Link } from 'react-router'
 import { importWords } from '../words'
-import { KeepHereBox } from './KeepHereBox'
 import { TranscriptionOptions } from './TranscriptionOptions'
 import type { LocalTranscriptionRouting } from './use-local-transcription-routing'
 
@@ -74,5 +77,35 @@ export function EngineSection({ routing }: { routing: LocalTranscriptionRouting 
       />
       <OfflineSetupModal open={routing.isSetupOpen} onOpenChange={routing.setSetupOpen} />
     </section>
+  )
+}
+
+interface KeepHereBoxProps {
+  checked: boolean
+  /** The person's default keeps every recording here. */
+  isAlways: boolean
+  onChange(checked: boolean): void
+}
+
+function KeepHereBox({ checked, isAlways, onChange }: KeepHereBoxProps) {
+  const { t } = useT(importWords)
+  const id = useId()
+  const isConfirmed = useOfflineOptOutStore((optOut) => optOut.confirmedThisSession)
+  const [isAsking, setAsking] = useState(false)
+  return (
+    <div className="flex gap-2.5">
+      <Checkbox
+        id={id}
+        className="mt-px"
+        checked={checked || isAlways}
+        disabled={isAlways}
+        onCheckedChange={() => (checked || isConfirmed ? onChange(!checked) : setAsking(true))}
+      />
+      <div>
+        <label htmlFor={id}>{t('importKeepHere')}</label>
+        {isAlways && <p className="text-small text-tx2">{t('importKeepHereAlways')}</p>}
+      </div>
+      <OptOutConfirmationModal open={isAsking} onOpenChange={setAsking} onConfirm={() => onChange(true)} />
+    </div>
   )
 }

@@ -3,11 +3,12 @@ import { QWEN3_TARGET_LANGUAGES } from '@renderer/components/language/languages'
 import { Button } from '@renderer/components/ui/Button'
 import { Card } from '@renderer/components/ui/Card'
 import { Collapsible, CollapsibleContent, CollapsibleTrigger } from '@renderer/components/ui/Collapsible'
+import { cn } from '@renderer/components/ui/cn'
+import { Switch } from '@renderer/components/ui/Switch'
 import { useT } from '@renderer/lib/i18n'
 import { ChevronDown } from 'lucide-react'
-import type { ComponentProps } from 'react'
+import { type ComponentProps, useId } from 'react'
 import { importWords } from '../words'
-import { ToggleOption } from './ToggleOption'
 import type { TranscriptionOptionsState } from './use-local-transcription-routing'
 
 interface TranscriptionOptionsProps {
@@ -96,6 +97,36 @@ function LanguageRow({ label, ...select }: ComponentProps<typeof LanguageSelect>
     <div className="flex flex-wrap items-center justify-between gap-x-4 gap-y-1.5">
       <p className="font-label">{label}</p>
       <LanguageSelect aria-label={label} className="w-56 @max-lg/page:w-full" {...select} />
+    </div>
+  )
+}
+
+interface ToggleOptionProps {
+  label: string
+  /** Says why, when it is disabled. */
+  description: string
+  checked: boolean
+  onChange(): void
+  disabled?: boolean
+}
+
+function ToggleOption({ label, description, checked, onChange, disabled }: ToggleOptionProps) {
+  const descriptionId = useId()
+  return (
+    <div className="flex items-center justify-between gap-4">
+      <div>
+        <p className={cn('font-label', disabled && 'text-tx2')}>{label}</p>
+        <p id={descriptionId} className="text-small text-tx2">
+          {description}
+        </p>
+      </div>
+      <Switch
+        aria-label={label}
+        aria-describedby={descriptionId}
+        checked={checked}
+        disabled={disabled}
+        onCheckedChange={onChange}
+      />
     </div>
   )
 }
