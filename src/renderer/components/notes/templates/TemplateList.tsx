@@ -2,13 +2,15 @@ import { Button } from '@renderer/components/ui/Button'
 import { cn } from '@renderer/components/ui/cn'
 import { Skeleton } from '@renderer/components/ui/Skeleton'
 import { commonWords, useT } from '@renderer/lib/i18n'
+import { localStore } from '@renderer/lib/local-store'
+import { namespacedCacheKey } from '@renderer/lib/session/user-keys'
 import type { MeetingTemplate } from '@shared/cloud/templates'
+import { isNonEmptyText } from '@shared/json'
 import { Check, Heart } from 'lucide-react'
 import { type ComponentProps, type KeyboardEvent, useState } from 'react'
 import { groupByCategory } from './group-by-category'
 import { TemplateIcon } from './TemplateIcon'
 import { useBlueprints } from './use-blueprints'
-import { useFavourites } from './use-favourites'
 import { templateWords } from './words'
 
 interface TemplateListProps {
@@ -98,4 +100,21 @@ function moveFocus(event: KeyboardEvent<HTMLElement>): void {
   const dialog = event.currentTarget.closest('[role="dialog"]')
   const rows = [...(dialog?.querySelectorAll<HTMLElement>('[data-template-row]') ?? [])]
   rows.at((rows.indexOf(event.currentTarget) + step) % rows.length)?.focus()
+}
+
+const storageKey = () => namespacedCacheKey('templates', 'favourites')
+
+/** The ids of the templates that this account marked on this computer. */
+function useFavourites(): [ids: string[], toggle: (id: string) => void] {
+  const [ids, setIds] = useState(() => {
+    const stored = localStore.readJson(storageKey())
+    return Array.isArray(stored) ? stored.filter(isNonEmptyText) : []
+  })
+
+  function toggle(id: string) {
+    const next = ids.includes(id) ? ids.filter((other) => other !== id) : [...ids, id]
+    setIds(next)
+    localStore.writeJson(storageKey(), next)
+  }
+  return [ids, toggle]
 }

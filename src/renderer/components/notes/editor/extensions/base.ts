@@ -1,11 +1,11 @@
 import { getT } from '@renderer/lib/i18n'
 import { isSafeLink } from '@shared/notes/markdown/read-inline'
-import { Extension, type Extensions } from '@tiptap/core'
+import { Extension, type Extensions, type InputRule, type PasteRule } from '@tiptap/core'
 import { TaskItem, TaskList } from '@tiptap/extension-list'
 import { Placeholder } from '@tiptap/extensions'
 import { Plugin } from '@tiptap/pm/state'
+import { StarterKit } from '@tiptap/starter-kit'
 import { notesWords } from '../../words'
-import { NotesKit } from './emphasis'
 import { ListTyping } from './list-typing'
 import { OwnImage } from './own-image'
 import { TabIndents, TabPassesThrough } from './tab'
@@ -62,4 +62,31 @@ export function baseExtensions(): Extensions {
     UndoSteps,
     Placeholder.configure({ placeholder: t('notesPlaceholder') }),
   ]
+}
+
+const EMPHASES = new Set(['bold', 'italic', 'strike'])
+
+/** TipTap takes "2 * 3 * 4" for an emphasis and drops the stars. As in Markdown, one begins and ends with a word. */
+const NotesKit = StarterKit.extend({
+  addExtensions() {
+    return (this.parent?.() ?? []).map((extension) =>
+      EMPHASES.has(extension.name)
+        ? extension.extend({
+            addInputRules() {
+              return (this.parent?.() ?? []).map(aroundWords)
+            },
+            addPasteRules() {
+              return (this.parent?.() ?? []).map(aroundWords)
+            },
+          })
+        : extension,
+    )
+  },
+})
+
+function aroundWords<Rule extends InputRule | PasteRule>(rule: Rule): Rule {
+  const { handler } = rule
+  rule.handler = (props: Parameters<Rule['handler']>[0]) =>
+    /^\s|\s$/.test(props.match.at(-1) ?? '') ? undefined : handler(props as never)
+  return rule
 }
