@@ -1,7 +1,13 @@
-import { isLiveMeetingStatus } from '@renderer/meeting/state/meeting-state'
+import { Announcer } from '@renderer/components/ui/Announcer'
+import { useT } from '@renderer/lib/i18n'
+import { saveEvents } from '@renderer/meeting/save/events'
+import { useMeetingSession } from '@renderer/meeting/session/session-store'
+import { followedSaveSessionIds } from '@renderer/meeting/state/meeting-page'
+import { isLiveMeetingStatus, type MeetingState } from '@renderer/meeting/state/meeting-state'
 import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
+import type { Unsubscribe } from '@shared/events'
 import { lazy, Suspense } from 'react'
-import { MeetingAnnouncer } from './MeetingAnnouncer'
+import { liveWords } from './words'
 
 // It brings the recorders' code, which a window without a meeting does not need.
 const CaptureStrips = lazy(() => import('./banners/CaptureStrips'))
@@ -16,4 +22,40 @@ export default function MeetingHosts() {
       <MeetingAnnouncer />
     </>
   )
+}
+
+type Change = 'Started' | 'Paused' | 'Resumed' | 'Stopped' | 'Saved'
+
+/** Tells a screen reader each change of the recording's state. It outlives the meeting's page, which goes at the save. */
+function MeetingAnnouncer() {
+  const { t } = useT(liveWords)
+  return (
+    <Announcer data-meeting-announcer subscribe={onRecordingChange}>
+      {(change) => t(`liveAnnounce${change}`)}
+    </Announcer>
+  )
+}
+
+function onRecordingChange(tell: (change: Change) => void): Unsubscribe {
+  const subscriptions = [
+    useMeetingStore.subscribe((meeting, before) => {
+      if (meeting.status === 'paused' && before.status !== 'paused') tell('Paused')
+      if (isRecording(meeting) && !isRecording(before)) tell(before.status === 'paused' ? 'Resumed' : 'Started')
+    }),
+    useMeetingSession.subscribe(({ stoppedAt }, before) => {
+      if (stoppedAt !== null && before.stoppedAt === null) tell('Stopped')
+    }),
+    saveEvents.on('save-event', (event) => {
+      // A start takes up old saves again, most of them only for their notes.
+      if (!followedSaveSessionIds.has(event.sessionId)) return
+      if (event.type === 'upload-stored' || (event.type === 'upload-complete' && !event.nothingSaved)) tell('Saved')
+    }),
+  ]
+  return () => {
+    for (const unsubscribe of subscriptions) unsubscribe()
+  }
+}
+
+function isRecording({ status, awaitingCapture }: MeetingState): boolean {
+  return status === 'recording' && !awaitingCapture
 }

@@ -1,14 +1,24 @@
 import type { NotesEditorHandle } from '@renderer/components/notes/contract'
+import { Button } from '@renderer/components/ui/Button'
+import { IconButton } from '@renderer/components/ui/IconButton'
 import { shortcutLabel } from '@renderer/lib/appearance/shortcut-labels'
-import { IS_NOTES_PANEL_WINDOW } from '@renderer/lib/navigation/notes-panel'
+import { useT } from '@renderer/lib/i18n'
+import { isComposing, isEnter } from '@renderer/lib/keys'
+import { pushRecordingStateToMain } from '@renderer/lib/live/main-state'
+import { IS_NOTES_PANEL_WINDOW, NOTES_ROUTE } from '@renderer/lib/navigation/notes-panel'
+import { useWindowEvent } from '@renderer/lib/use-window-event'
 import { handleStopMenuSelect } from '@renderer/meeting/session/exit-choice'
-import type { ExitChoice } from '@renderer/meeting/state/exit'
+import { useMeetingSession } from '@renderer/meeting/session/session-store'
+import { MEETING_PAGE_ROUTE } from '@renderer/meeting/state/active-meeting'
+import { type ExitChoice, meetingExitChoice } from '@renderer/meeting/state/exit'
 import { type LivePageCommand, setLiveCommandHandler } from '@renderer/meeting/state/live-commands'
 import type { TranscriptTurn } from '@renderer/meeting/state/meeting-state'
 import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
 import { getMeetingNotes } from '@renderer/meeting/state/notes'
 import type { Seconds } from '@shared/time/durations'
+import { Maximize2, Minimize2 } from 'lucide-react'
 import { useCallback, useEffect, useEffectEvent, useState } from 'react'
+import { useNavigate } from 'react-router'
 import { AskAnythingBar } from '../assist/ask/AskAnythingBar'
 import { RelabelNotice } from '../assist/live/RelabelBanner'
 import { LiveTranscript } from '../live/feed/LiveTranscript'
@@ -17,13 +27,11 @@ import { insertTurn, writeMarksKeptOffPage } from '../live/notes-insertions'
 import { ExitQuestions } from './exit/ExitQuestions'
 import { RecordingControls } from './exit/RecordingControls'
 import { jumpToMoment } from './jump-to-moment'
-import { MeetingTitle } from './MeetingTitle'
 import { LiveNotes } from './notes/LiveNotes'
 import { TemplateTools } from './notes/TemplateTools'
 import { MeetingWarnings } from './notices/MeetingWarnings'
-import { PageSwitch } from './PageSwitch'
 import { PanelLayout, usePanelTabs } from './PanelLayout'
-import { ASK_KEY, useMeetingShortcuts } from './use-meeting-shortcuts'
+import { windowWords } from './words'
 
 /** Joins notes, transcript, Ask and controls. It follows nothing that changes while people speak or type. */
 export function LiveMeeting({ isNotesPage }: { isNotesPage: boolean }) {
@@ -96,4 +104,76 @@ export function LiveMeeting({ isNotesPage }: { isNotesPage: boolean }) {
 function markMoment(editor: NotesEditorHandle | null): void {
   useMeetingStore.getState().addBookmark()
   if (editor) writeMarksKeptOffPage(editor)
+}
+
+const MAX_TITLE_LENGTH = 200
+
+/** Reads as the page's heading, and can be typed over. */
+function MeetingTitle() {
+  const { t } = useT(windowWords)
+  const title = useMeetingStore((meeting) => meeting.title) ?? ''
+
+  function tellOtherWindows(): void {
+    if (useMeetingSession.getState().stoppedAt === null) pushRecordingStateToMain({ title })
+  }
+
+  return (
+    <>
+      <h1 className="sr-only">{title || t('meetingAppUntitled')}</h1>
+      <input
+        dir="auto"
+        aria-label={t('meetingAppTitleLabel')}
+        placeholder={t('meetingAppUntitled')}
+        maxLength={MAX_TITLE_LENGTH}
+        value={title}
+        onChange={(event) => useMeetingStore.getState().setTitle(event.target.value)}
+        onBlur={tellOtherWindows}
+        onKeyDown={(event) => isEnter(event.nativeEvent) && event.currentTarget.blur()}
+        className="field-sizing-content -mx-1.5 h-7 min-w-24 max-w-full truncate rounded-chip px-1.5 font-strong text-head outline-none transition placeholder:text-tx3 hover:bg-hover focus:inset-ring focus:inset-ring-acctx"
+      />
+    </>
+  )
+}
+
+/** Between the Record page and the notes page, which the main window has for a meeting. They are one stop for Back. */
+function PageSwitch({ isNotesPage }: { isNotesPage: boolean }) {
+  const { t } = useT(windowWords)
+  const navigate = useNavigate()
+  // A start that fails is explained on the Record page.
+  const isStarting = useMeetingStore((meeting) => meeting.awaitingCapture)
+  const go = (route: string) => () => void navigate(route, { replace: true })
+
+  return isNotesPage ? (
+    <Button size="sm" variant="ghost" onClick={go(MEETING_PAGE_ROUTE)}>
+      <Minimize2 />
+      {t('meetingAppLeaveNotesPage')}
+    </Button>
+  ) : (
+    <IconButton size="sm" disabled={isStarting} label={t('meetingAppOpenNotesPage')} onClick={go(NOTES_ROUTE)}>
+      <Maximize2 />
+    </IconButton>
+  )
+}
+
+const ASK_KEY = 'J'
+
+interface MeetingShortcuts {
+  onExit(choice: ExitChoice): void
+  onAsk(): void
+}
+
+/** They work inside the notes too, so they are taken before the editor sees them. */
+function useMeetingShortcuts({ onExit, onAsk }: MeetingShortcuts): void {
+  function onKeyDown(event: KeyboardEvent): void {
+    // Windows reports AltGr as Control and Alt, and AltGr+S is a letter in Polish.
+    if (isComposing(event) || event.getModifierState('AltGraph')) return
+    const choice = meetingExitChoice(event)
+    const asks = (event.ctrlKey || event.metaKey) && !event.shiftKey && !event.altKey && event.code === `Key${ASK_KEY}`
+    if (!choice && !asks) return
+    event.preventDefault()
+    event.stopPropagation()
+    if (choice) onExit(choice)
+    else onAsk()
+  }
+  useWindowEvent('keydown', onKeyDown, { capture: true })
 }

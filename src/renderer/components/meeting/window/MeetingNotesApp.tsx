@@ -1,13 +1,18 @@
 import { IS_NOTES_PANEL_WINDOW, NOTES_ROUTE } from '@renderer/lib/navigation/notes-panel'
+import { saveEvents } from '@renderer/meeting/save/events'
+import {
+  showEnhancedSaveFailedToast,
+  showEnhanceFailedToast,
+  showStoredNotTranscribedToast,
+} from '@renderer/meeting/save/notices'
 import { hardDeleteDiscard, preserveDiscard, undoDiscard } from '@renderer/meeting/session/discard'
-import { useMeetingSession } from '@renderer/meeting/session/session-store'
-import { keepForNotesPage, registerMeetingPage } from '@renderer/meeting/state/meeting-page'
+import { isCurrentMeeting, useMeetingSession } from '@renderer/meeting/session/session-store'
+import { followedSaveSessionIds, keepForNotesPage, registerMeetingPage } from '@renderer/meeting/state/meeting-page'
 import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
 import { useEffect } from 'react'
 import { Navigate, useLocation } from 'react-router'
 import { DiscardUndoToast } from './exit/DiscardUndoToast'
 import { LiveMeeting } from './LiveMeeting'
-import { useSaveNotices } from './notices/use-save-notices'
 import { PostEnhancementView } from './saved/PostEnhancementView'
 import { SaveFailedView } from './saved/SaveFailedView'
 import { SavingView } from './saved/SavingView'
@@ -46,4 +51,20 @@ function MeetingView({ isNotesPage, isStopped }: { isNotesPage: boolean; isStopp
   if (isDiscarding) return <DiscardUndoToast onUndo={undoDiscard} onHardDelete={hardDeleteDiscard} />
   if (!isNotesPage) return isStopped ? <SavingView /> : <LiveMeeting isNotesPage={false} />
   return status === 'enhancing' || status === 'completed' ? <PostEnhancementView /> : <LiveMeeting isNotesPage />
+}
+
+/** The toasts of this meeting's save and of earlier ones that still run. A failed upload has the frame's banner. */
+function useSaveNotices(asksAfterFailedEnhancement: boolean): void {
+  useEffect(
+    () =>
+      saveEvents.on('save-event', (event) => {
+        if (!followedSaveSessionIds.has(event.sessionId)) return
+        if (event.type === 'upload-stored') showStoredNotTranscribedToast()
+        if (event.type === 'enhance-save-failed') showEnhancedSaveFailedToast()
+        if (event.type !== 'enhance-failed') return
+        const isAsked = asksAfterFailedEnhancement && isCurrentMeeting(event.sessionId) && !event.isFinal
+        if (!isAsked) showEnhanceFailedToast(event)
+      }),
+    [asksAfterFailedEnhancement],
+  )
 }

@@ -3,19 +3,23 @@ import { cn } from '@renderer/components/ui/cn'
 import { onPaletteAsk } from '@renderer/lib/ai/palette-ask'
 import { useT } from '@renderer/lib/i18n'
 import { CATCH_UP_CHIP, type Chip, getSuggestions } from '@renderer/meeting/ai/ask/chips'
-import type { ConversationOptions } from '@renderer/meeting/ai/ask/conversation'
+import { type ConversationOptions, conversationOf } from '@renderer/meeting/ai/ask/conversation'
+import { isEditRequest } from '@renderer/meeting/ai/ask/edit-prompt'
+import { commandLabel, type SlashCommand } from '@renderer/meeting/ai/ask/slash-commands'
 import { transcriptLengthOf } from '@renderer/meeting/ai/ask/transcript'
 import type { AskPhase } from '@renderer/meeting/ai/ask/types'
+import { attendeeDisplayName } from '@renderer/meeting/state/attendees'
 import { isLiveMeetingStatus } from '@renderer/meeting/state/meeting-state'
 import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
-import { useEffect, useEffectEvent, useRef } from 'react'
+import { stripBase64ImagesForLLM } from '@shared/notes/pictures'
+import { useEffect, useEffectEvent, useMemo, useRef } from 'react'
+import { useStore } from 'zustand'
 import { ModelSelector } from '../ModelSelector'
 import type { AnswerActions } from './Answer'
 import { CloudAiChoice } from './CloudAiChoice'
 import { Messages } from './Messages'
 import { QuestionBox } from './QuestionBox'
 import { RefusalText, useRefusal } from './Refusal'
-import { useConversation } from './use-conversation'
 import { askBarWords } from './words'
 
 export interface AskAnythingBarProps extends ConversationOptions, AnswerActions {
@@ -132,4 +136,40 @@ function Chips({ phase, canAsk, canEdit, onAsk }: ChipsProps) {
       ))}
     </fieldset>
   )
+}
+
+function useConversation(meetingSessionId: string | null, phase: AskPhase, options: ConversationOptions) {
+  const conversation = useMemo(() => conversationOf(meetingSessionId), [meetingSessionId])
+  useEffect(() => {
+    conversation.options = options
+  })
+  useEffect(() => {
+    void conversation.load()
+    return () => conversation.leave()
+  }, [conversation])
+
+  const isAnswering = useStore(conversation.store, () => conversation.isAnswering)
+  const draft = useStore(conversation.store, (state) => state.draft)
+  const isEmpty = useStore(conversation.store, ({ messages }) => messages.length === 0)
+  const canEdit = phase === 'after' && options.onNotesEdited !== undefined
+
+  function ask(
+    text: string,
+    { catchUp = false, isEdit = isEditRequest(text, conversation.endsWithModelText) } = {},
+  ): void {
+    void conversation.ask({ text, catchUp, isEdit: canEdit && isEdit })
+  }
+
+  function runCommand(command: SlashCommand): void {
+    const { transcriptTurns, title, attendees } = useMeetingStore.getState()
+    const prompt = command.execute({
+      transcriptLength: transcriptLengthOf(transcriptTurns),
+      notesContent: stripBase64ImagesForLLM(conversation.notes.read()),
+      meetingTitle: title,
+      attendees: attendees.map(attendeeDisplayName),
+    })
+    void conversation.ask({ text: commandLabel(command), prompt })
+  }
+
+  return { conversation, isAnswering, draft, isEmpty, canEdit, ask, runCommand }
 }

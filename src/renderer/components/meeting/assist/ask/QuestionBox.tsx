@@ -1,13 +1,19 @@
+import { cn } from '@renderer/components/ui/cn'
+import { ENTRY_CLASSES } from '@renderer/components/ui/floating'
 import { IconButton } from '@renderer/components/ui/IconButton'
 import { Kbd } from '@renderer/components/ui/Kbd'
-import { Popover, PopoverAnchor } from '@renderer/components/ui/Popover'
+import { Popover, PopoverAnchor, PopoverContent } from '@renderer/components/ui/Popover'
 import { useT } from '@renderer/lib/i18n'
 import { isComposing } from '@renderer/lib/keys'
-import { type SlashCommand, searchCommands } from '@renderer/meeting/ai/ask/slash-commands'
+import {
+  commandDescription,
+  commandLabel,
+  type SlashCommand,
+  searchCommands,
+} from '@renderer/meeting/ai/ask/slash-commands'
 import type { AskPhase } from '@renderer/meeting/ai/ask/types'
 import { ArrowUp, Sparkles, Square } from 'lucide-react'
 import { type KeyboardEvent, type Ref, useId, useState } from 'react'
-import { optionId, SlashCommandMenu } from './SlashCommandMenu'
 import { askBarWords } from './words'
 
 interface QuestionBoxProps {
@@ -84,5 +90,57 @@ export function QuestionBox({
       </PopoverAnchor>
       <SlashCommandMenu id={menuId} commands={commands} active={active} onSelect={on.onCommand} />
     </Popover>
+  )
+}
+
+interface SlashCommandMenuProps {
+  id: string
+  commands: SlashCommand[]
+  active: SlashCommand | undefined
+  onSelect(command: SlashCommand): void
+}
+
+function optionId(menuId: string, { name }: SlashCommand): string {
+  return `${menuId}-${name}`
+}
+
+/** The focus stays in the question box, which also takes the keys. */
+function SlashCommandMenu({ id, commands, active, onSelect }: SlashCommandMenuProps) {
+  const { t } = useT(askBarWords)
+  const keepFocus = (event: { preventDefault(): void }) => event.preventDefault()
+  return (
+    <PopoverContent
+      id={id}
+      role="listbox"
+      aria-label={t('meetingAskCommands')}
+      side="top"
+      align="start"
+      className="w-(--radix-popper-anchor-width) max-w-110 p-1.5"
+      onOpenAutoFocus={keepFocus}
+      onCloseAutoFocus={keepFocus}
+      onMouseDown={keepFocus}
+    >
+      {commands.map((command) => (
+        <button
+          key={command.name}
+          id={optionId(id, command)}
+          ref={command === active ? (row) => row?.scrollIntoView({ block: 'nearest' }) : undefined}
+          type="button"
+          role="option"
+          tabIndex={-1}
+          aria-selected={command === active}
+          className={cn(ENTRY_CLASSES, 'w-full text-start hover:bg-hover aria-selected:bg-here')}
+          onClick={() => onSelect(command)}
+        >
+          <span className="min-w-0 flex-1">
+            <span className="block font-label">{commandLabel(command)}</span>
+            <span className="block text-note text-tx2">{commandDescription(command)}</span>
+          </span>
+          <bdi dir="ltr" className="text-note text-tx2">
+            /{command.name}
+          </bdi>
+        </button>
+      ))}
+    </PopoverContent>
   )
 }

@@ -1,18 +1,27 @@
 import { Button } from '@renderer/components/ui/Button'
 import { cn } from '@renderer/components/ui/cn'
+import {
+  DropdownMenu,
+  DropdownMenuContent,
+  DropdownMenuItem,
+  DropdownMenuRadioGroup,
+  DropdownMenuRadioItem,
+  DropdownMenuSeparator,
+  DropdownMenuTrigger,
+} from '@renderer/components/ui/DropdownMenu'
+import { IconButton } from '@renderer/components/ui/IconButton'
 import { useT } from '@renderer/lib/i18n'
-import { useCoverageMapMode } from '@renderer/meeting/ai/coverage/mode'
+import { COVERAGE_MAP_MODES, useCoverageMapMode } from '@renderer/meeting/ai/coverage/mode'
 import { MIN_COVERAGE_TURNS } from '@renderer/meeting/ai/coverage/service'
 import { topicKey } from '@renderer/meeting/ai/coverage/topics'
 import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
 import type { CoverageTopic } from '@shared/live-ai/coverage-map'
-import { Check, Plus } from 'lucide-react'
-import type { ReactNode } from 'react'
+import { SECOND } from '@shared/time/durations'
+import { Check, Plus, RefreshCw, SlidersHorizontal } from 'lucide-react'
+import { type ReactNode, useEffect, useState } from 'react'
 import { HelperProblemText } from '../HelperProblemText'
 import { assistWords } from '../words'
-import { CoverageModeMenu } from './CoverageModeMenu'
 import type { CoverageMap } from './use-coverage-map'
-import { useSecondsUntil } from './use-seconds-until'
 
 /** What has been discussed, and which of it has a heading in the notes. `actions` stand before its menu. */
 export function CoverageMapRail({ coverage, actions }: { coverage: CoverageMap; actions?: ReactNode }) {
@@ -81,4 +90,69 @@ function TopicChip({ topic, isActive, onClick }: { topic: CoverageTopic; isActiv
       {isActive && <span className="size-1.5 shrink-0 rounded-round bg-acctx" />}
     </Button>
   )
+}
+
+const MODE_LABELS = {
+  often: 'meetingCoverageOften',
+  standard: 'meetingCoverageStandard',
+  rarely: 'meetingCoverageRarely',
+  off: 'meetingCoverageOff',
+} as const
+
+const MODE_DESCRIPTIONS = {
+  often: 'meetingCoverageOftenDetail',
+  standard: 'meetingCoverageStandardDetail',
+  rarely: 'meetingCoverageRarelyDetail',
+  off: 'meetingCoverageOffDetail',
+} as const
+
+function CoverageModeMenu({ canScan, onScanNow }: { canScan: boolean; onScanNow(): void }) {
+  const { t } = useT(assistWords)
+  const [mode, setMode] = useCoverageMapMode()
+  return (
+    <DropdownMenu>
+      <DropdownMenuTrigger asChild>
+        <IconButton size="sm" label={t('meetingCoverageMenu')}>
+          <SlidersHorizontal className="size-3.5" />
+        </IconButton>
+      </DropdownMenuTrigger>
+      <DropdownMenuContent align="end">
+        <DropdownMenuItem disabled={!canScan} onSelect={onScanNow}>
+          <RefreshCw />
+          {t('meetingCoverageScanNow')}
+        </DropdownMenuItem>
+        <DropdownMenuSeparator />
+        <DropdownMenuRadioGroup value={mode}>
+          {COVERAGE_MAP_MODES.map((each) => (
+            <DropdownMenuRadioItem key={each} value={each} onSelect={() => setMode(each)}>
+              <span>
+                {t(MODE_LABELS[each])}
+                <span className="block text-note text-tx3">{t(MODE_DESCRIPTIONS[each])}</span>
+              </span>
+            </DropdownMenuRadioItem>
+          ))}
+        </DropdownMenuRadioGroup>
+      </DropdownMenuContent>
+    </DropdownMenu>
+  )
+}
+
+/** Whole seconds, rounded up. `time` counts from the epoch; without one it is 0. */
+function useSecondsUntil(time?: number | null): number {
+  const [seconds, setSeconds] = useState(() => secondsUntil(time))
+  useEffect(() => {
+    const timer = setInterval(update, SECOND)
+    function update() {
+      const left = secondsUntil(time)
+      setSeconds(left)
+      if (left === 0) clearInterval(timer)
+    }
+    update()
+    return () => clearInterval(timer)
+  }, [time])
+  return seconds
+}
+
+function secondsUntil(time: number | null | undefined): number {
+  return Math.max(0, Math.ceil(((time ?? 0) - Date.now()) / SECOND))
 }

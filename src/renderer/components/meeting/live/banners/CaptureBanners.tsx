@@ -1,10 +1,10 @@
 import { NotificationBanner } from '@renderer/components/ui/NotificationBanner'
 import { useT } from '@renderer/lib/i18n'
 import type { CaptureState } from '@renderer/lib/live/capture-state'
+import { dismissMacSystemAudio, useMacSystemAudioStore } from '@renderer/meeting/capture/mac-system-audio-watch'
 import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
 import { RefreshCw } from 'lucide-react'
 import { LiveWarningGroup } from '../warnings/LiveWarningGroup'
-import { MacSystemAudioBanner } from './MacSystemAudioBanner'
 import { captureWords } from './words'
 
 const DEGRADED_KEYS = {
@@ -71,6 +71,20 @@ export function ReconnectingBanner({ visible, attempt = 0 }: { visible: boolean;
       className="motion-safe:[&>svg]:animate-spin"
       title={count || t('reconnectingTitle')}
       body={t('reconnectingBody')}
+    />
+  )
+}
+
+function MacSystemAudioBanner() {
+  const { t } = useT(captureWords)
+  const isShowing = useMacSystemAudioStore((guard) => guard.showing)
+  if (!isShowing) return null
+  return (
+    <NotificationBanner
+      intent="warning"
+      title={t('macSystemAudioTitle')}
+      body={t('macSystemAudioBody')}
+      onDismiss={dismissMacSystemAudio}
     />
   )
 }

@@ -1,6 +1,8 @@
+import { NotificationBanner } from '@renderer/components/ui/NotificationBanner'
 import { desktop } from '@renderer/lib/desktop'
 import { watchMacSystemAudio } from '@renderer/meeting/capture/mac-system-audio-watch'
 import { watchSilence } from '@renderer/meeting/capture/silence-watch'
+import { meetingSoundWarningText, useMeetingSoundStore, watchMeetingSound } from '@renderer/meeting/capture/sound-watch'
 import { setMeetingPaused } from '@renderer/meeting/session/capture-control'
 import { useMeetingSession } from '@renderer/meeting/session/session-store'
 import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
@@ -8,7 +10,6 @@ import { getMeetingRecorder } from '@renderer/meeting/state/state-handler'
 import { useEffect } from 'react'
 import { IdlePausedStrip } from '../../window/notices/IdlePausedStrip'
 import { AudioCaptureStoppedBanner } from './AudioCaptureStoppedBanner'
-import { MeetingCaptureBar } from './MeetingCaptureBar'
 
 /**
  * For the top of the window: nothing is recorded, or sound is being lost. What the meeting's own page warns of is watched
@@ -33,4 +34,15 @@ export default function CaptureStrips() {
       {meetingSessionId && <MeetingCaptureBar meetingSessionId={meetingSessionId} />}
     </>
   )
+}
+
+/** One line above a running meeting, about sound that its recording has lost. Nothing on it changes the meeting. */
+function MeetingCaptureBar({ meetingSessionId }: { meetingSessionId: string }) {
+  const event = useMeetingSoundStore((sound) => (sound.meetingSessionId === meetingSessionId ? sound.event : null))
+  useEffect(() => watchMeetingSound(meetingSessionId), [meetingSessionId])
+  if (!event) return null
+
+  const { text, severity } = meetingSoundWarningText(event)
+  const dismiss = event.status === 'recovered' ? () => useMeetingSoundStore.setState({ event: null }) : undefined
+  return <NotificationBanner variant="strip" intent={severity} title={text} onDismiss={dismiss} />
 }

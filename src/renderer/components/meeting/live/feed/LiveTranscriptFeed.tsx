@@ -7,10 +7,10 @@ import { EmptyState } from '@renderer/components/ui/EmptyState'
 import { useT } from '@renderer/lib/i18n'
 import { notify } from '@renderer/lib/notify'
 import type { TranscriptTurn } from '@renderer/meeting/state/meeting-state'
+import type { Point } from '@shared/geometry'
 import { isUntranscribedMarker } from '@shared/recordings/untranscribed-marker'
 import { ArrowDown, BookPlus, Copy, NotebookPen, Pencil, UserRound } from 'lucide-react'
 import { memo, useState } from 'react'
-import { heardAt } from './heard-at'
 import { TranslationBar } from './TranslationBar'
 import { TurnBlocks } from './TurnBlocks'
 import type { TentativeText } from './tentative'
@@ -139,3 +139,13 @@ export const LiveTranscriptFeed = memo(function LiveTranscriptFeed(props: LiveTr
     </div>
   )
 })
+
+/** The selected words, else the word at this place in the window. Empty where there is none. */
+function heardAt({ x, y }: Point): string {
+  const selected = getSelection()?.toString().replace(/\s+/g, ' ').trim()
+  if (selected) return selected
+  const caret = document.caretPositionFromPoint(x, y)
+  const text = caret?.offsetNode instanceof Text ? caret.offsetNode.data : ''
+  const word = new Intl.Segmenter(undefined, { granularity: 'word' }).segment(text).containing(caret?.offset)
+  return word?.isWordLike ? word.segment : ''
+}

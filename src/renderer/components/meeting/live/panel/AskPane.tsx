@@ -1,9 +1,11 @@
 import { IconButton } from '@renderer/components/ui/IconButton'
+import { logFailure } from '@renderer/lib/desktop'
 import { useT } from '@renderer/lib/i18n'
+import { getCurrentUserId } from '@renderer/lib/session/current-user'
+import { setDesktopSetting, useDesktopSetting } from '@renderer/lib/settings'
 import { AArrowDown, AArrowUp } from 'lucide-react'
 import { type ComponentProps, type CSSProperties, useEffect, useRef } from 'react'
 import { liveWords } from '../words'
-import { useAskTextSize } from './use-ask-text-size'
 
 const LINE_HEIGHT = 1.625
 
@@ -36,4 +38,32 @@ export function AskTextSizeButtons() {
       </IconButton>
     </>
   )
+}
+
+/** In pixels. */
+const ASK_TEXT_SIZES = [13, 14, 16, 18, 20, 24]
+const ASK_TEXT_SIZE_DEFAULT = 16
+
+function askTextSizeSettingKey(userId: string) {
+  return `ask_text_size:${userId}` as const
+}
+
+function useAskTextSize() {
+  const key = askTextSizeSettingKey(getCurrentUserId() ?? 'signed-out')
+  const stored = Number(useDesktopSetting(key))
+  const size = ASK_TEXT_SIZES.includes(stored) ? stored : ASK_TEXT_SIZE_DEFAULT
+  const smaller = ASK_TEXT_SIZES.findLast((other) => other < size)
+  const larger = ASK_TEXT_SIZES.find((other) => other > size)
+
+  function stepTo(next: number | undefined): void {
+    if (next) setDesktopSetting(key, `${next}`).catch(logFailure('[Meeting] could not save the text size:'))
+  }
+
+  return {
+    size,
+    canShrink: smaller !== undefined,
+    canGrow: larger !== undefined,
+    shrink: () => stepTo(smaller),
+    grow: () => stepTo(larger),
+  }
 }

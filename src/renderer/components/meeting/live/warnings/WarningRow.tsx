@@ -5,7 +5,6 @@ import { ChevronDown, CircleAlert } from 'lucide-react'
 import { type ReactNode, type RefCallback, useCallback, useId, useState } from 'react'
 import { LiveChips } from '../header/LiveChips'
 import { liveWords } from '../words'
-import { readLiveWarnings } from './read-warnings'
 
 /** The chips, and under them the meeting's banners. These can be folded away, until a new one comes. */
 export function WarningRow({ children }: { children: ReactNode }) {
@@ -57,4 +56,28 @@ export function WarningRow({ children }: { children: ReactNode }) {
       </div>
     </>
   )
+}
+
+interface LiveWarnings {
+  sound: number
+  alert: number
+  tips: string[]
+  urgent: number
+  total: number
+}
+
+/** Banners decide for themselves whether they show, so they are counted where they are drawn. */
+function readLiveWarnings(row: Element | null): LiveWarnings {
+  const found = { sound: 0, alert: 0, tips: [] as string[], urgent: 0 }
+  for (const child of row?.children ?? []) {
+    const kind = child.getAttribute('data-warning-kind')
+    const label = child.getAttribute('data-warning-label')
+    const count = kind ? child.childElementCount : 1
+    if (count === 0) continue
+    if (child.hasAttribute('data-urgent')) found.urgent += count
+    if (kind === 'sound') found.sound += count
+    else if (kind === 'tip' && label) found.tips.push(label)
+    else found.alert += count
+  }
+  return { ...found, total: found.sound + found.alert + found.tips.length }
 }

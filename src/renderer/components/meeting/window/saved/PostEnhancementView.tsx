@@ -1,19 +1,27 @@
+import { CopyButton } from '@renderer/components/markdown/CopyButton'
 import type { NotesEditorHandle } from '@renderer/components/notes/contract'
 import { EnhancedNotesEditor } from '@renderer/components/notes/editors'
 import { Button } from '@renderer/components/ui/Button'
 import { Card } from '@renderer/components/ui/Card'
+import { IconButton } from '@renderer/components/ui/IconButton'
 import { Spinner } from '@renderer/components/ui/Spinner'
+import { desktop } from '@renderer/lib/desktop'
+import { explainError } from '@renderer/lib/errors'
+import { askExportPath } from '@renderer/lib/export/export-to-file'
 import { useT } from '@renderer/lib/i18n'
 import { openRecording } from '@renderer/lib/navigation/open-recording'
+import { withPictures } from '@renderer/lib/note-pictures'
+import { notify } from '@renderer/lib/notify'
 import { saveEnhancedNotes } from '@renderer/meeting/save/notes-storage'
 import { shareChangedNotes } from '@renderer/meeting/session/changed-notes'
 import { handleEnhanceFailedChoice } from '@renderer/meeting/session/enhance-failure'
 import { isCurrentMeeting, useMeetingSession } from '@renderer/meeting/session/session-store'
 import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
 import { getMeetingNotes } from '@renderer/meeting/state/notes'
+import { stripAiMarkers } from '@shared/notes/ai-markers'
 import { reinjectImages } from '@shared/notes/pictures'
 import type { Seconds } from '@shared/time/durations'
-import { FileText } from 'lucide-react'
+import { Download, FileText } from 'lucide-react'
 import { useState } from 'react'
 import { useNavigate } from 'react-router'
 import { MeetingInsights } from '../../assist/after/MeetingInsights'
@@ -24,7 +32,6 @@ import { useScreenshots } from '../notes/use-screenshots'
 import { windowWords } from '../words'
 import { EndedMeeting } from './EndedMeeting'
 import { EnhanceFailedDecisionModal } from './EnhanceFailedDecisionModal'
-import { ExportBar } from './ExportBar'
 import { NewMeetingButton } from './NewMeetingButton'
 import { ReEnhanceBar } from './ReEnhanceBar'
 
@@ -120,5 +127,31 @@ function EnhancedNotes({ meetingSessionId, transcriptId, onTimestampClick }: Enh
       <MeetingInsights aiNotes={hasAiNotes ? notes : null} />
       {screenshots.modal}
     </>
+  )
+}
+
+function ExportBar({ getNotes }: { getNotes(): string }) {
+  const { t } = useT(windowWords)
+  const savedNotes = useMeetingStore((meeting) => meeting.enhancedNotes) ?? ''
+
+  async function exportNotes(): Promise<void> {
+    try {
+      const filePath = await askExportPath(useMeetingStore.getState().title || t('meetingAppUntitled'), 'md')
+      if (!filePath) return
+      const content = await withPictures(stripAiMarkers(getNotes()))
+      const written = await desktop.file.write({ filePath, content, encoding: 'utf-8' })
+      if (!written.success) throw new Error(written.error)
+    } catch (error) {
+      notify('error', t('meetingAppExportFailed'), { body: explainError(error) })
+    }
+  }
+
+  return (
+    <div className="flex items-center">
+      <CopyButton markdown content={stripAiMarkers(savedNotes)} tooltip={t('meetingAppCopyNotes')} />
+      <IconButton size="sm" label={t('meetingAppExportMarkdown')} onClick={exportNotes}>
+        <Download className="size-3.5" />
+      </IconButton>
+    </div>
   )
 }

@@ -3,16 +3,17 @@ import { useT } from '@renderer/lib/i18n'
 import { recordingHref } from '@renderer/lib/navigation/open-recording'
 import { focusPage, isFocusInOverlay, isFocusUnplaced } from '@renderer/lib/navigation/page-focus'
 import { continueInRecording } from '@renderer/meeting/ai/ask/conversation'
-import { useMeetingSession } from '@renderer/meeting/session/session-store'
+import { isCurrentMeeting, useMeetingSession } from '@renderer/meeting/session/session-store'
 import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
 import { resolveTurnDisplayName } from '@renderer/meeting/state/turn-names'
 import { clockText } from '@shared/time/clock'
 import { SECOND } from '@shared/time/durations'
-import { useEffect } from 'react'
+import { useCallback, useEffect } from 'react'
+import { type NavigateOptions, useNavigate } from 'react-router'
 import { useShallow } from 'zustand/shallow'
 import { AfterStopSaving } from '../../banners/AfterStopSaving'
 import { windowWords } from '../words'
-import { useLeaveMeeting } from './use-leave-meeting'
+import { useHandOffOnLeave } from './use-hand-off-on-leave'
 
 /** Drawing hours of transcript would hold up the answer to Stop. The reader has all of it a moment later. */
 const MAX_LINES = 100
@@ -64,5 +65,21 @@ export function SavingView() {
         text: turn.text,
       }))}
     />
+  )
+}
+
+/** Goes to another page, and then takes the meeting that has ended out of the store. */
+function useLeaveMeeting(): (route: string, options?: NavigateOptions) => void {
+  const navigate = useNavigate()
+  const handOff = useHandOffOnLeave()
+  return useCallback(
+    (route, options) => {
+      const { meetingSessionId, reset } = useMeetingStore.getState()
+      handOff(
+        () => void navigate(route, options),
+        () => meetingSessionId && isCurrentMeeting(meetingSessionId) && reset(),
+      )
+    },
+    [navigate, handOff],
   )
 }
