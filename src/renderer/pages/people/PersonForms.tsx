@@ -8,7 +8,8 @@ import { Label } from '@renderer/components/ui/Label'
 import { useBusyAction } from '@renderer/components/ui/use-busy-action'
 import { commonWords, useT } from '@renderer/lib/i18n'
 import { matchesQuery } from '@renderer/lib/people/model'
-import type { PersonCompany, PersonDetail, PersonRef, PersonSummary } from '@shared/cloud/people'
+import { usePeopleList } from '@renderer/lib/people/queries'
+import type { PersonCompany, PersonDetail, PersonRef } from '@shared/cloud/people'
 import { collapseSpaces } from '@shared/summary/answer-text'
 import { foldWords } from '@shared/text/fold'
 import { type ReactNode, useId, useState } from 'react'
@@ -184,12 +185,14 @@ export function CompanyForm({ person, companies, actions, onClose }: PersonFormP
 }
 
 /** Another entry of the list that is this person too. */
-export function MergeForm({ person, people, actions, onClose }: PersonFormProps & { people: PersonSummary[] }) {
+export function MergeForm({ person, actions, onClose }: PersonFormProps) {
   const { t } = useT(peopleWords)
+  // The page may show one company, and has only as many rows as somebody has scrolled to.
+  const list = usePeopleList('recent', { view: person.hidden ? 'hidden' : 'active', loadAll: true })
   const [typed, setTyped] = useState('')
   const [picked, setPicked] = useState<PersonRef | null>(null)
   const [isInTranscripts, setInTranscripts] = useState(false)
-  const options = people.filter((other) => other.key !== person.key && matchesQuery(other, typed))
+  const options = list.people.filter((other) => other.key !== person.key && matchesQuery(other, typed))
   return (
     <PanelForm
       label={t('mergeLabel', { name: person.name })}
@@ -215,7 +218,9 @@ export function MergeForm({ person, people, actions, onClose }: PersonFormProps 
           }}
         />
       )}
-      {!picked && options.length === 0 && <p className="text-small text-tx2">{t('mergeNobody')}</p>}
+      {!picked && options.length === 0 && (list.error || !(list.isLoading || list.hasMore)) && (
+        <p className="text-small text-tx2">{t(list.error ? 'failed' : 'mergeNobody')}</p>
+      )}
     </PanelForm>
   )
 }

@@ -129,9 +129,7 @@ function PersonDetails({
           </DropdownMenuContent>
         </DropdownMenu>
       </header>
-      {form && (
-        <form.Form person={person} people={people} companies={companies} actions={actions} onClose={closeForm} />
-      )}
+      {form && <form.Form person={person} companies={companies} actions={actions} onClose={closeForm} />}
       <Facts person={person} />
       {allMergeSuggestions(person, people).map((suggestion) => (
         <SameAs key={`${suggestion.from.key} ${suggestion.into.key}`} {...{ person, suggestion, actions }} />

@@ -136,6 +136,19 @@ test('a header turns its own order round, and a search reads on until everybody 
   await expect.element(row('Bo')).not.toBeInTheDocument()
 })
 
+test('somebody can be merged with those whom the page does not list', async () => {
+  await open([person('Priya Nair')], {
+    route: '/people?company=nair.example',
+    list: (request) => {
+      const isOfCompany = new URL(request.url).searchParams.has('company')
+      return listed(isOfCompany ? [person('Priya Nair')] : [person('Priya Nair'), person('Pri')])(request)
+    },
+  })
+  await button('Actions for Priya Nair').click()
+  await page.getByRole('menuitem', { name: 'Merge' }).click()
+  await expect.element(page.getByRole('button', { name: 'Pri 3 meetings' })).toBeVisible()
+})
+
 test('a narrow page shows the person in place of the list, and Escape leads back to their row', async () => {
   await open([person('Ann'), person('Bo')])
   await page.viewport(640, 800)
