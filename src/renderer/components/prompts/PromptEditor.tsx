@@ -14,6 +14,7 @@ import {
   PROMPT_NAME_MAX,
   type Prompt,
   type PromptCreateInput,
+  type PromptParts,
 } from '@shared/cloud/prompts'
 import { errorCode, errorMessage } from '@shared/errors'
 import { buildRawTemplate, INPUT_PLACEHOLDER, parseRawTemplate } from '@shared/text/prompt-template'
@@ -50,14 +51,14 @@ export function PromptEditor({ prompt, initial, onSaved, onClose }: PromptEditor
   const update = useUpdatePrompt()
   const [fields, setFields] = useState(() => fieldsOf(prompt ?? initial))
   const [tags, setTags] = useState(fields.tags.join(', '))
-  const [mode, setMode] = useState<Mode>(fields.templateRaw.trim() && !fields.task.trim() ? 'raw' : 'structured')
+  const [mode, setMode] = useState<Mode>(isWrittenAsOneText(fields) ? 'raw' : 'structured')
   const [errors, setErrors] = useState<Errors>({})
   const isSaving = create.isPending || update.isPending
   const failure: unknown = create.error ?? update.error
   const set = (changes: Partial<Fields>) => setFields((before) => ({ ...before, ...changes }))
 
   function changeMode(next: Mode) {
-    if (next === 'structured') set(parseRawTemplate(fields.templateRaw))
+    if (next === 'structured') set(partsOf(fields))
     else if (!fields.templateRaw.trim()) set({ templateRaw: buildRawTemplate(trimmed(fields)) })
     setMode(next)
   }
@@ -155,7 +156,8 @@ export function PromptEditor({ prompt, initial, onSaved, onClose }: PromptEditor
                       dir="auto"
                       className="field-sizing-content max-h-60 min-h-14"
                       value={fields[part]}
-                      onChange={({ target }) => set({ [part]: target.value })}
+                      // The one text is made anew from the parts, or it would still say the old ones.
+                      onChange={({ target }) => set({ [part]: target.value, templateRaw: '' })}
                     />
                   )}
                 </Field>
@@ -263,6 +265,18 @@ function fieldsOf(
     constraints: text(prompt.constraints),
     templateRaw: text(prompt.templateRaw),
   }
+}
+
+/** Whether the one text says anything else than the parts do. It is what the prompt sends. */
+function isWrittenAsOneText(fields: Fields): boolean {
+  const template = fields.templateRaw.trim()
+  return template !== '' && template !== buildRawTemplate(fields)
+}
+
+/** A text without headings is the task, unless there is one. */
+function partsOf({ task, templateRaw }: Fields): PromptParts {
+  const parts = parseRawTemplate(templateRaw)
+  return Object.keys(parts).length > 0 || task.trim() ? parts : { task: templateRaw }
 }
 
 function trimmed(fields: Fields): Fields {

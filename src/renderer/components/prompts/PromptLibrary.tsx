@@ -24,6 +24,7 @@ import { commonWords, useT } from '@renderer/lib/i18n'
 import { useGoTo } from '@renderer/lib/navigation/use-go-to'
 import { notify } from '@renderer/lib/notify'
 import type { ImportMode, Prompt, PromptCreateInput, PromptExportItem, PromptWizardReply } from '@shared/cloud/prompts'
+import { collapseSpaces } from '@shared/summary/answer-text'
 import { buildRawTemplate, INPUT_PLACEHOLDER, parseRawTemplate } from '@shared/text/prompt-template'
 import { Download, Ellipsis, ListPlus, Plus, Sparkles, Star, Upload } from 'lucide-react'
 import { useState } from 'react'
@@ -323,8 +324,13 @@ interface PromptDetailsProps {
 function PromptDetails({ prompt, onEdit, onDelete }: PromptDetailsProps) {
   const { t } = useT(promptWords)
   const template = prompt.templateRaw.trim() || buildRawTemplate(prompt)
+  const placeholder = prompt.inputPlaceholder || INPUT_PLACEHOLDER
   const parts = parseRawTemplate(template)
-  const shown = PART_LABELS.flatMap(([part, label]) => (parts[part] ? [{ label: t(label), text: parts[part] }] : []))
+  // What stands outside the parts is sent too, so such a text is shown whole.
+  const isAllInParts = collapseSpaces(buildRawTemplate(parts, placeholder)) === collapseSpaces(template)
+  const shown = PART_LABELS.flatMap(([part, label]) =>
+    isAllInParts && parts[part] ? [{ label: t(label), text: parts[part] }] : [],
+  )
   return (
     <>
       <header>
@@ -337,7 +343,7 @@ function PromptDetails({ prompt, onEdit, onDelete }: PromptDetailsProps) {
         <div key={label}>
           <h3 className="text-small text-tx2">{label}</h3>
           <p dir="auto" className="wrap-anywhere select-text whitespace-pre-wrap">
-            <PromptText text={text} placeholder={prompt.inputPlaceholder || INPUT_PLACEHOLDER} />
+            <PromptText text={text} placeholder={placeholder} />
           </p>
         </div>
       ))}

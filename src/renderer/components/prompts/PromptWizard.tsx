@@ -15,7 +15,7 @@ import { commonWords, useT } from '@renderer/lib/i18n'
 import type { PromptWizardReply } from '@shared/cloud/prompts'
 import { errorMessage } from '@shared/errors'
 import { Sparkles } from 'lucide-react'
-import { useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import { promptWords } from './words'
 
 interface PromptWizardProps {
@@ -32,6 +32,14 @@ export function PromptWizard({ onWritten, onClose }: PromptWizardProps) {
   const [isProcessing, setProcessing] = useState(false)
   const [error, setError] = useState<string | null>(null)
 
+  const isOpen = useRef(false)
+  useEffect(() => {
+    isOpen.current = true
+    return () => {
+      isOpen.current = false
+    }
+  }, [])
+
   async function run() {
     if (isProcessing) return
     if (!text.trim()) return setError(t('promptWizardEmptyError'))
@@ -39,7 +47,9 @@ export function PromptWizard({ onWritten, onClose }: PromptWizardProps) {
     setError(null)
     try {
       if (!(await ensureAIConsent(t('promptWizardConsent')))) return setError(t('promptWizardRefused'))
-      onWritten(await structurePromptWithWizard(text.trim(), 'fast'))
+      const written = await structurePromptWithWizard(text.trim(), 'fast')
+      // Whoever has closed it may be writing something else by now.
+      if (isOpen.current) onWritten(written)
     } catch (failure) {
       console.warn('Wizard error:', failure)
       setError(errorMessage(failure) || t('promptWizardFailed'))

@@ -103,6 +103,30 @@ test('an edited prompt sends what was emptied, and the half of the other mode as
   })
 })
 
+test('a prompt whose one text says more than its parts keeps that text, and edited parts reach the one text', async () => {
+  const text = 'Answer in French.\n\n## Task\nList them'
+  const cloud = await withPrompts()
+  cloud.answer('PATCH /prompts/risks', async (request) =>
+    Response.json({ prompt: { id: 'risks', ...(await request.clone().json()) } }),
+  )
+  const closed = vi.fn()
+  const { unmount } = render(
+    <PromptEditor prompt={prompt('risks', { task: 'List them', templateRaw: text })} onClose={closed} />,
+  )
+  await page.getByRole('button', { name: 'Save' }).click()
+  await vi.waitFor(() => expect(closed).toHaveBeenCalled())
+  expect(await cloud.requestsOf('PATCH')[0]?.json()).toMatchObject({ templateRaw: text })
+  unmount()
+
+  const built = '## Task\nList them\n\n## Input\n{{INPUT}}'
+  render(<PromptEditor prompt={prompt('risks', { task: 'List them', templateRaw: built })} onClose={closed} />)
+  await userEvent.fill(page.getByRole('textbox', { name: 'Task' }), 'Count them')
+  await page.getByRole('radio', { name: getT(promptWords).t('promptEditorRaw') }).click()
+  await expect
+    .element(page.getByRole('textbox', { name: getT(promptWords).t('promptPartTemplate') }))
+    .toHaveValue(built.replace('List', 'Count'))
+})
+
 test.each([
   [{ name: 'Risks' }, 'structured', { name: 'promptEditorNameChars' }],
   [{ name: ' ' }, 'structured', { name: 'promptEditorNameRequired' }],
