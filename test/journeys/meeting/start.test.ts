@@ -40,6 +40,11 @@ test('a newcomer who has downloaded nothing records a cloud meeting with notes a
   await expect.poll(() => meetingRows(page)).toEqual([])
 
   sound.microphone.addRoomNoise()
+  await page.getByRole('button', { name: 'Add to collection' }).click()
+  await page.keyboard.type('Bridges')
+  await page.keyboard.press('Enter')
+  await page.getByRole('button', { name: 'Not into Bridges' }).waitFor()
+  await page.keyboard.press('Escape')
   await startButton(page).dblclick()
   await expectCapturing(page)
   await typeNote(page, NOTE)
@@ -56,6 +61,8 @@ test('a newcomer who has downloaded nothing records a cloud meeting with notes a
   await readNotes(page, 'Harbour bridge', NOTE)
   await openReaderTab(page, 'transcript')
   await page.locator('[data-reader-paragraph]').first().waitFor(SLOW)
+  await page.locator('[data-nav^="collection:"]').click()
+  await page.getByRole('main').getByText('Harbour bridge').waitFor(SLOW)
 
   await startMeeting(page, { engine: 'cloud' })
   await ownNotes(page).waitFor()

@@ -1,5 +1,7 @@
+import { queryKeys } from '@renderer/lib/query-keys'
+
 /** Everything about collections lies below this key, so that a change refreshes all of it at once. */
-export const COLLECTIONS_ROOT_KEY = ['projects']
+export const COLLECTIONS_ROOT_KEY = queryKeys.collections
 
 export const COLLECTIONS_QUERY_KEY = [...COLLECTIONS_ROOT_KEY, 'list']
 

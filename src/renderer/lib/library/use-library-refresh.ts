@@ -47,6 +47,8 @@ const refreshRecordings = throttle(() => {
 
 const refreshLibrary = throttle(() => {
   void queryClient.invalidateQueries({ queryKey: queryKeys.transcripts })
+  // What has reached the account is filed there once the collections are read again.
+  void queryClient.invalidateQueries({ queryKey: queryKeys.collections })
   void queryClient.invalidateQueries({ queryKey: queryKeys.userStats })
 }, REFRESH_INTERVAL_MS)
 

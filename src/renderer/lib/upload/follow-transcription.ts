@@ -75,7 +75,7 @@ async function readStatus(mediaId: string, userId: string | null): Promise<strin
 }
 
 function refreshLibrary(): void {
-  for (const queryKey of [queryKeys.transcripts, queryKeys.sessions, queryKeys.userStats]) {
+  for (const queryKey of [queryKeys.transcripts, queryKeys.sessions, queryKeys.collections, queryKeys.userStats]) {
     void queryClient.invalidateQueries({ queryKey })
   }
 }

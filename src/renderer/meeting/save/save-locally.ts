@@ -1,7 +1,9 @@
 /** The first phase of the save of a meeting that stays on this computer. Nothing here makes a request to the cloud. */
+import { LOCAL_MEMBERS_KEY } from '@renderer/lib/collections/query-keys'
 import { desktop } from '@renderer/lib/desktop'
 import { getT } from '@renderer/lib/i18n'
 import { notify } from '@renderer/lib/notify'
+import { queryClient } from '@renderer/lib/query-client'
 import type { FinalizeResult } from '@shared/cloud/finalize'
 import { AppError } from '@shared/errors'
 import { asStagingId } from '@shared/ids'
@@ -33,6 +35,7 @@ export async function saveLocally(
   await keepOwnNotes(ids.transcriptId, input.notes)
   const collectionIds = [...(input.offlineCollectionIds ?? []), input.projectId ?? '']
   const notFiled = await fileLocalMeetingIntoCollections(desktop.localCollections, collectionIds, stagingId)
+  void queryClient.invalidateQueries({ queryKey: LOCAL_MEMBERS_KEY })
   if (notFiled.length > 0) {
     const { t } = getT(saveWords)
     notify('warning', t('meetingSaveCollectionsFailedTitle'), { body: t('meetingSaveCollectionsFailedBody') })

@@ -67,9 +67,14 @@ export default function CollectionPage() {
   const known = useCollections().collections.find((each) => each.id === id)
   const [first] = pages.data?.pages ?? []
   const collection = first?.project ?? known
-  const isGone = statusOf(pages.error) === 404 || Boolean(collection?.deleted_at)
+  /** The one that is being deleted or merged here. It stays on screen until the next page is there. */
+  const [leftId, setLeftId] = useState('')
+  const isGone = id !== leftId && (statusOf(pages.error) === 404 || Boolean(collection?.deleted_at))
 
-  if (collection && first && !isGone) return <Page key={id} collection={collection} pages={pages} />
+  if (collection && first && !isGone)
+    return (
+      <Page key={id} collection={collection} pages={pages} onLeave={(isLeaving) => setLeftId(isLeaving ? id : '')} />
+    )
   return (
     <PageTemplate title={collection?.name ?? t('v2CollectionsSidebarTitle')} actions={<BackLink />}>
       {isGone ? (
@@ -110,7 +115,12 @@ interface PageProps {
   pages: ReturnType<typeof useCollectionPage>
 }
 
-function Page({ collection, pages }: PageProps) {
+interface Leaving {
+  /** Before the collection goes away, and with `false` when it did not. */
+  onLeave(isLeaving: boolean): void
+}
+
+function Page({ collection, pages, onLeave }: PageProps & Leaving) {
   const { t } = useT(collectionsWords)
   const { width, ref } = useOwnWidth()
   const isBeside = actionItemsColumnBeside(width)
@@ -147,7 +157,7 @@ function Page({ collection, pages }: PageProps) {
 
   return (
     <div ref={ref} className="@container/collection flex min-h-0 flex-1 flex-col px-gutter pt-3">
-      <Header collection={collection} members={members} items={library.items} />
+      <Header collection={collection} members={members} items={library.items} onLeave={onLeave} />
       <Tabs value={tab} onValueChange={showTab} className="flex min-h-0 flex-1 flex-col">
         <TabsList aria-label={collection.name} className="-mx-gutter border-b px-gutter">
           {stripTabs(isBeside).map((each) => (
@@ -237,7 +247,7 @@ interface HeaderProps {
   items: readonly LibraryItem[]
 }
 
-function Header({ collection, members, items }: HeaderProps) {
+function Header({ collection, members, items, onLeave }: HeaderProps & Leaving) {
   const { t } = useT(collectionsWords)
   const navigate = useNavigate()
   const { collections } = useCollections()
@@ -255,7 +265,11 @@ function Header({ collection, members, items }: HeaderProps) {
 
   async function mergeInto(target: Collection) {
     const stagingIds = await findLocalMembers(collection)
-    const { into } = await mergeCollection(collection.id, target.id)
+    onLeave(true)
+    const { into } = await mergeCollection(collection.id, target.id).catch((error: unknown) => {
+      onLeave(false)
+      throw error
+    })
     if (stagingIds.length > 0) {
       const follow = () => local.add(into.id, stagingIds)
       try {
@@ -270,14 +284,15 @@ function Header({ collection, members, items }: HeaderProps) {
   }
 
   async function remove() {
+    onLeave(true)
     try {
       await deleteCollection(collection.id)
     } catch (error) {
+      onLeave(false)
       console.warn('[collection] the delete failed', error)
       notify('error', t('v2CollectionsDeleteFailed'))
       return
     }
-    // First: this page would say that the collection is gone.
     void navigate('/collections', { replace: true })
     notify('success', t('v2CollectionsDeletedToast', { name }))
     try {
