@@ -8,6 +8,7 @@ import { queryKeys } from '@renderer/lib/query-keys'
 import { asStagingId } from '@shared/ids'
 import { untranscribedMarker } from '@shared/recordings/untranscribed-marker'
 import { refusal } from '@shared/results'
+import { useQuery } from '@tanstack/react-query'
 import { fakeCloud, json, storeSession, unreachable } from '@test/pages/fake-cloud'
 import { fakeDesktop } from '@test/pages/fake-desktop'
 import { renderHook } from '@test/pages/render'
@@ -18,6 +19,7 @@ import { fetchTranscriptDetail, shouldRetryDetail, transcriptDetailPollInterval,
 import type { RecordingDetail } from './local-detail'
 import { fetchTranscriptList } from './queries'
 import { useSessions } from './sessions'
+import { refreshOnceAfter, useLibraryRefresh } from './use-library-refresh'
 
 const CLOUD_ROW = { id: 't1', mediaId: 'm1', fileName: 'Stand-up' }
 const DETAIL = { ...CLOUD_ROW, segments: [], speakers: [], originalText: 'Hej', translatedTo: null }
@@ -241,4 +243,19 @@ test('counts that are no counts are 0', () => {
   }
   expect(Object.values(readLibraryCounts({ library }) ?? {})).toEqual([12, 7, 5, 0, 0, 0])
   expect([readLibraryCounts({}), readLibraryCounts(undefined)]).toEqual([null, null])
+})
+
+test('a run of many changes has the list read once, when it has ended', async () => {
+  await signedIn()
+  let reads = 0
+  renderHook(() => {
+    useLibraryRefresh()
+    return useQuery({ queryKey: queryKeys.transcripts, queryFn: () => ++reads })
+  })
+  await expect.poll(() => queryClient.getQueryData(queryKeys.transcripts)).toBe(1)
+  await refreshOnceAfter(async () => {
+    fakeDesktop.push(offlineQueue.onRecordingsChanged)
+    expect(queryClient.isFetching()).toBe(0)
+  })
+  await expect.poll(() => queryClient.getQueryData(queryKeys.transcripts)).toBe(2)
 })

@@ -38,7 +38,21 @@ export async function showCloudCopy(transcriptId: string): Promise<void> {
 /** A run that sends a thousand recordings to the cloud changes the list many times a second. */
 const REFRESH_INTERVAL_MS = SECOND
 
+let runsOfChanges = 0
+
+/** For a run that changes many recordings: the list is read at its end, which takes longer than one of the changes. */
+export async function refreshOnceAfter<Result>(run: () => Promise<Result>): Promise<Result> {
+  runsOfChanges++
+  try {
+    return await run()
+  } finally {
+    runsOfChanges--
+    refreshRecordings()
+  }
+}
+
 const refreshRecordings = throttle(() => {
+  if (runsOfChanges > 0) return
   void queryClient.invalidateQueries({ queryKey: queryKeys.transcripts })
   // An open recording that has gone to the cloud is found under another id.
   void queryClient.invalidateQueries({ queryKey: queryKeys.transcriptResolutions })
@@ -46,6 +60,7 @@ const refreshRecordings = throttle(() => {
 }, REFRESH_INTERVAL_MS)
 
 const refreshLibrary = throttle(() => {
+  if (runsOfChanges > 0) return
   void queryClient.invalidateQueries({ queryKey: queryKeys.transcripts })
   // What has reached the account is filed there once the collections are read again.
   void queryClient.invalidateQueries({ queryKey: queryKeys.collections })

@@ -136,8 +136,8 @@ export function TrashQuestion({ items, onConfirm, onClose }: TrashQuestionProps)
       description={
         <>
           {take.length === 1 && (
-            <p dir="auto" className="wrap-anywhere mb-1 line-clamp-2 font-label text-tx">
-              {only?.name}
+            <p className="wrap-anywhere mb-1 line-clamp-2 font-label text-tx">
+              <bdi>{only?.name}</bdi>
             </p>
           )}
           {take.some(({ isLocal }) => isLocal)

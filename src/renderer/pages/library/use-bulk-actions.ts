@@ -5,6 +5,7 @@ import { useMixedFiling } from '@renderer/lib/collections/mixed-filing'
 import { desktop } from '@renderer/lib/desktop'
 import { useT } from '@renderer/lib/i18n'
 import { forgetRecordings } from '@renderer/lib/library/delete'
+import { refreshOnceAfter } from '@renderer/lib/library/use-library-refresh'
 import type { LibraryItem } from '@renderer/lib/library-list/items'
 import { dismissNotify, notify } from '@renderer/lib/notify'
 import { queryClient } from '@renderer/lib/query-client'
@@ -154,7 +155,9 @@ export function useBulkActions(onUntick: (keys?: readonly string[]) => void) {
     const run = counted('v2LibraryBulkTrashing')
     const total = sessionIds.length + stagingIds.length
     const cloud = await trashSessions(sessionIds, (done) => run.onProgress(done, total))
-    const local = await trashLocalRecordings(stagingIds, (done) => run.onProgress(sessionIds.length + done, total))
+    const local = await refreshOnceAfter(() =>
+      trashLocalRecordings(stagingIds, (done) => run.onProgress(sessionIds.length + done, total)),
+    )
     run.end()
     const done = cloud.done.length + local.done.length
     const failed = cloud.failed.length + local.failed.length
