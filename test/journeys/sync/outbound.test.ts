@@ -30,7 +30,8 @@ test("the level in the cloud ends as the person's last choice, past an outage an
 
   cloud.fail({ path: '/sync-scope', kind: 'status', status: 500, times: 1 })
   await changeLevel(page, id, 'everything')
-  await expect.poll(() => cloud.requestsTo('/sync-scope'), SLOWLY).toHaveLength(3)
+  // It is tried again soon, which this may miss.
+  await expect.poll(() => cloud.requestsTo('/sync-scope').length, SLOWLY).toBeGreaterThanOrEqual(3)
   await changeLevel(page, id, 'private')
   await expect.poll(levelInCloud, SLOWLY).toBe('private')
 

@@ -3,6 +3,7 @@ import { join } from 'node:path'
 import { DATABASE_FILE_NAME } from '@main/database/connection'
 import { openAndMigrate } from '@main/database/open'
 import type { CloudScreenshot, TranscriptsPage } from '@shared/cloud/transcripts'
+import type { UploadStartRequest } from '@shared/cloud/uploads'
 import { recordMeeting } from '@test/fixtures/recorded-meeting'
 import { temporaryFolder } from '@test/fixtures/temporary-folder'
 import { expect, test } from 'vitest'
@@ -32,7 +33,9 @@ test("a meeting's screen video and screenshots arrive once, past a kill, and pla
     return reply.body.screenshots.map(({ timestamp }) => timestamp)
   }
   await expect.poll(listShots, SLOWLY).toEqual([0.5, 1.25])
-  expect(cloud.requestsTo('/upload/start')).toHaveLength(2)
+  // A start whose answer was lost is repeated under the same key.
+  const starts = cloud.requestsTo('/upload/start').map(({ body }) => (body as UploadStartRequest).idempotencyKey)
+  expect(new Set(starts).size).toBe(2)
 
   const { page } = await launchApp({ home: temporaryFolder(), apiUrl: cloud.url })
   await signIn(page, account)
