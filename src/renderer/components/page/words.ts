@@ -9,8 +9,4 @@ export const pageWords = defineWords('desktop', {
 
   comingNote: 'Comes with a later version',
   comingCalendarTitle: 'Your week at a glance',
-  comingCollectionsTitle: 'Recordings that belong together',
-  comingCollection: 'Collection',
-  comingCollectionTitle: 'This collection in one view',
-  comingCollectionBody: 'Its recordings, what it is about and what is left to do will stand here.',
 })

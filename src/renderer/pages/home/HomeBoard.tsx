@@ -190,10 +190,7 @@ function LocalModeStep() {
   )
 }
 
-const COMING = [
-  { ...PLACES.calendar, line: 'comingCalendarTitle' },
-  { ...PLACES.collections, line: 'comingCollectionsTitle' },
-] as const
+const COMING = [{ ...PLACES.calendar, line: 'comingCalendarTitle' }] as const
 
 /** What later versions bring, each with the way to the page that will hold it. */
 function OnItsWay() {
