@@ -9,8 +9,7 @@ import { clockText } from '@shared/time/clock'
 import type { Seconds } from '@shared/time/durations'
 import { ChevronLeft, ChevronRight, Copy, Maximize2, Trash2 } from 'lucide-react'
 import { useState } from 'react'
-import { Picture } from './Picture'
-import type { ReaderScreenshot } from './screenshots'
+import { getScreenshotSrc, type ReaderScreenshot } from './screenshots'
 import { screenshotWords } from './words'
 
 interface ScreenshotGalleryProps {
@@ -163,5 +162,27 @@ function LargeScreenshot({ screenshots, texts, index, onShow, onCopy, onClose }:
         </div>
       </DialogContent>
     </Dialog>
+  )
+}
+
+function Picture({ screenshot, className }: { screenshot: ReaderScreenshot; className: string }) {
+  const { t } = useT(screenshotWords)
+  const [hasFailed, setFailed] = useState(false)
+  if (hasFailed) {
+    return (
+      <span className="grid size-full min-h-24 place-items-center p-4 text-small text-tx3">
+        {t('readerShotMissing')}
+      </span>
+    )
+  }
+  return (
+    <img
+      src={getScreenshotSrc(screenshot)}
+      alt={t('readerShotAt', { time: clockText(screenshot.timestamp) })}
+      loading="lazy"
+      draggable={false}
+      className={className}
+      onError={() => setFailed(true)}
+    />
   )
 }

@@ -1,15 +1,18 @@
 import { AddToDictionaryDialog } from '@renderer/components/transcript/dictionary/AddToDictionaryDialog'
+import { useT } from '@renderer/lib/i18n'
 import { queryClient } from '@renderer/lib/query-client'
 import { queryKeys } from '@renderer/lib/query-keys'
 import type { OpenRecording } from '@renderer/lib/reader/open-recording'
-import { useReaderPage } from '@renderer/lib/reader/page'
+import { type MoreMenuPart, useReaderPage } from '@renderer/lib/reader/page'
 import { useWindowEvent } from '@renderer/lib/use-window-event'
+import { Search } from 'lucide-react'
 import { useEffect, useMemo, useState } from 'react'
 import { availableModes } from '../../media/media-source'
 import { useRecordingMedia } from '../../player/use-recording-media'
 import { FindReplaceBar } from './FindReplaceBar'
 import { useFindBar } from './find-bar-store'
 import { SelectionPopover } from './SelectionPopover'
+import { findWords } from './words'
 
 /** Finds words in the transcript, and corrects misheard ones where the recording lies in the cloud. */
 export function TranscriptFindReplace({ recording }: { recording: OpenRecording }) {
@@ -60,4 +63,11 @@ export function TranscriptFindReplace({ recording }: { recording: OpenRecording 
       )}
     </>
   )
+}
+
+export function useFindMenu({ savesTo }: OpenRecording): MoreMenuPart {
+  const { t } = useT(findWords)
+  const open = useFindBar((bar) => bar.open)
+  const label = t(savesTo === 'cloud' ? 'readerFindMenu' : 'readerFindMenuReadOnly')
+  return { items: [{ id: 'find', label, icon: Search, onSelect: () => open() }] }
 }
