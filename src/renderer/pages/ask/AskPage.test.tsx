@@ -8,7 +8,7 @@ import { fakeDesktop } from '@test/pages/fake-desktop'
 import { fakeLocalMode } from '@test/pages/fake-local-mode'
 import { fakeMeetingAi } from '@test/pages/fake-meeting-ai'
 import { render } from '@test/pages/render'
-import { Route, Routes, useLocation } from 'react-router'
+import { Link, Route, Routes, useLocation } from 'react-router'
 import { beforeEach, expect, test } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import AskPage from './AskPage'
@@ -62,13 +62,21 @@ function Place() {
   return null
 }
 
+function Elsewhere() {
+  return (
+    <Link to="/ask" state={{ askQuestion: 'When do we open?' }}>
+      Ask
+    </Link>
+  )
+}
+
 function open(route: string) {
   render(
     <>
       <Place />
       <Routes>
         <Route path="/ask/:id?" element={<AskPage />} />
-        <Route path="*" element={<p>Elsewhere</p>} />
+        <Route path="*" element={<Elsewhere />} />
       </Routes>
     </>,
     { route },
@@ -139,4 +147,43 @@ test('a refused question says why, can be asked again, and a chat that is gone s
   cloud.answer('GET /ai-chat/sessions', json({ sessions: [] }))
   open('/ask/gone')
   await expect.element(page.getByText('This chat is no longer there.')).toBeVisible()
+})
+
+test('a chat of the account opens as itself, also where its recording has several', async () => {
+  const { cloud } = await fakeMeetingAi()
+  const sources = [{ sourceId: 't1', sourceTitle: 'Board' }]
+  const chat = { id: 'older', title: 'Older', scopeType: 'single_transcript', sourceCount: 1, sources, updatedAt: '' }
+  const message = { id: 'm', role: 'assistant', content: 'In May.', createdAt: '2026-10-12T10:00:00Z' }
+  cloud.answer('GET /ai-chat/sessions/older', json({ ...chat, modelProfile: 'fast', messages: [message] }))
+  cloud.answer('GET /ai-chat/sessions', json({ sessions: [chat] }))
+  open('/ask/older')
+  await expect.element(page.getByRole('link', { name: 'Older' })).toBeVisible()
+  await expect.element(page.getByText('In May.')).toBeVisible()
+})
+
+test('what this computer answered in a chat that the account no longer has stays, until it is deleted', async () => {
+  const { cloud } = await fakeMeetingAi()
+  const turn = { session_id: 'gone', role: 'assistant', content: 'Answered here.', created_at: 1 }
+  kept.push({ id: 'a', ...turn } as LocalChatMessageRow)
+  cloud.answer('GET /ai-chat/sessions/gone', json({ error: 'Not found' }, 404))
+  cloud.answer('GET /ai-chat/sessions', json({ sessions: [] }))
+  cloud.answer('DELETE /ai-chat/sessions/gone', json({ error: 'Not found' }, 404))
+  fakeDesktop.handle(localChat.deleteSession, () => {})
+  open('/ask/gone')
+  await expect.element(page.getByText('Answered here.').first()).toBeVisible()
+  const remove = page.getByRole('button', { name: 'Delete this chat' })
+  await remove.click()
+  await expect.element(page.getByText('Its questions and answers go.')).toBeVisible()
+  await remove.click()
+  await expect.poll(() => place.path).toBe('/ask')
+  expect(fakeDesktop.callsOf(localChat.deleteSession)).toEqual([['gone']])
+})
+
+test('a question of another page for which no chat can begin waits in the box', async () => {
+  const { cloud } = await fakeMeetingAi()
+  cloud.answer('GET /ai-chat/sessions', json({ sessions: [] }))
+  cloud.answer('POST /ai-chat/sessions', json({ error: 'Down' }, 500))
+  open('/elsewhere')
+  await page.getByRole('link', { name: 'Ask' }).click()
+  await expect.element(field).toHaveValue('When do we open?')
 })

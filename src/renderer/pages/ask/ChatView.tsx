@@ -45,14 +45,14 @@ export function ChatView({ id }: { id: string }) {
   const { data, isLoading } = useChatSessions(userId)
   const listed = data?.sessions.find((session) => session.id === id)
   const stagingId = stagingIdOfChat(id, asUserId(userId))
-  // A recording has one chat, which the reader shows too.
-  const [source, ...others] = listed?.sources ?? []
-  const recordingId = stagingId ? localIdOf(stagingId) : others.length === 0 && source?.sourceId
+  const recordingId = stagingId ? localIdOf(stagingId) : listed?.sources[0]?.sourceId
 
+  // The account may have several chats about the same recording.
+  if (!isLocalChatSessionId(id)) return <CloudChat id={id} />
   if (isLocalAskChatId(id)) return <ComputerChat id={id} title={listed?.title} />
+  // The one that a recording has on this computer, which the reader shows too.
   if (recordingId) return <RecordingChat id={id} recordingId={recordingId} title={listed?.title} />
-  if (isLocalChatSessionId(id)) return isLoading ? <Waiting /> : <ComputerChat id={id} title={listed?.title} />
-  return <CloudChat id={id} />
+  return isLoading ? <Waiting /> : <ComputerChat id={id} title={listed?.title} />
 }
 
 function ComputerChat({ id, title }: { id: string; title?: string | null }) {
@@ -79,11 +79,14 @@ function CloudChat({ id }: { id: string }) {
   const { collections } = useCollections()
   const recordings = useTranscripts().data ?? []
   if (chat.isError && !chat.data) {
+    const isGone = statusOf(chat.error) === 404
+    // What this computer has answered in it is still here.
+    if (isGone && here.length > 0) return <ComputerChat id={id} />
     return (
       <EmptyState
         role="alert"
         className="m-auto"
-        title={t(statusOf(chat.error) === 404 ? 'v2AskChatGone' : 'v2AskChatFailed')}
+        title={t(isGone ? 'v2AskChatGone' : 'v2AskChatFailed')}
         action={<Button onClick={() => void chat.refetch()}>{t('v2AskRetry')}</Button>}
       />
     )
@@ -250,6 +253,7 @@ function ChatFrame({ id, title, bar, composer, children }: ChatFrameProps) {
   const { t } = useT(askWords)
   const navigate = useNavigate()
   const deleting = useDeleteChatSession()
+  const isAnswering = useChatWork(id).run !== null
   const [isAsking, setIsAsking] = useState(false)
   const name = title || t('v2AskUntitledChat')
 
@@ -269,7 +273,8 @@ function ChatFrame({ id, title, bar, composer, children }: ChatFrameProps) {
           <h2 className="wrap-anywhere line-clamp-2 min-w-0 flex-1 font-strong text-head">
             <bdi>{name}</bdi>
           </h2>
-          <IconButton size="sm" label={t('v2AskDelete')} onClick={() => setIsAsking(true)}>
+          {/* The answer would be stored in the chat, and bring it back. */}
+          <IconButton size="sm" label={t('v2AskDelete')} disabled={isAnswering} onClick={() => setIsAsking(true)}>
             <Trash2 className="size-4" />
           </IconButton>
         </div>

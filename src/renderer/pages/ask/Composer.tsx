@@ -12,6 +12,8 @@ import { askWords } from './words'
 const PROMPT_CHIPS = 3
 
 interface ComposerProps {
+  /** To begin with. */
+  question?: string
   /** On the start screen. */
   isTall?: boolean
   isBusy: boolean
@@ -23,10 +25,10 @@ interface ComposerProps {
 }
 
 /** The box for a question. "/" lists the saved prompts. */
-export function Composer({ isTall = false, isBusy, privacy, onAsk, onStop }: ComposerProps) {
+export function Composer({ question = '', isTall = false, isBusy, privacy, onAsk, onStop }: ComposerProps) {
   const { t } = useT(askWords)
   const frame = useRef<HTMLDivElement>(null)
-  const [draft, setDraft] = useState('')
+  const [draft, setDraft] = useState(question)
 
   async function ask(question: string) {
     setDraft(question)

@@ -32,6 +32,8 @@ export function StartScreen({ isComputer }: { isComputer: boolean }) {
   const [scope, setScope] = useState(EVERYTHING)
   const [tier, setTier] = useState<AskModelProfile>('thorough')
   const [isStarting, setIsStarting] = useState(false)
+  /** Came from another page, and no chat could be created for it. */
+  const [unasked, setUnasked] = useState('')
   const recordings = useTranscripts().data ?? []
   const isLocalChat = isComputer || scope.kind === 'local'
   const engine = askEngine({
@@ -83,7 +85,8 @@ export function StartScreen({ isComputer }: { isComputer: boolean }) {
   useOneTimeParams({ state: ['askQuestion', 'askScope'] }, ({ askQuestion, askScope }) => {
     const about = isScope(askScope) ? askScope : EVERYTHING
     setScope(about)
-    if (isNonEmptyText(askQuestion)) void ask(askQuestion, about)
+    if (isNonEmptyText(askQuestion))
+      void Promise.resolve(ask(askQuestion, about)).then((ok) => ok || setUnasked(askQuestion))
   })
 
   return (
@@ -100,6 +103,8 @@ export function StartScreen({ isComputer }: { isComputer: boolean }) {
           />
         </div>
         <Composer
+          key={unasked}
+          question={unasked}
           isTall
           isBusy={isStarting}
           privacy={

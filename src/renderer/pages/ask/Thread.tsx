@@ -44,7 +44,13 @@ export function Thread({ chatId, messages, onAsk, onSaveNote }: ThreadProps) {
   const { run, failed } = useChatWork(chatId)
   const asked = useShowAtTop(run?.askedAt)
   const timeOf = (item: AskMessage | FailedQuestion) => ('reason' in item ? item.askedAt : item.createdAt)
-  const inOrder = [...messages, ...failed].sort((a, b) => timeOf(a) - timeOf(b))
+  // The service keeps a question whose answer failed, and the same one again when it is asked again.
+  const waiting = [run, ...failed].map((asked) => asked?.question)
+  const answered = messages.filter(({ role, content }, index) => {
+    const next = messages[index + 1]
+    return role === 'assistant' || next?.role === 'assistant' || ![next?.content, ...waiting].includes(content)
+  })
+  const inOrder = [...answered, ...failed].sort((a, b) => timeOf(a) - timeOf(b))
 
   return (
     <section aria-label={t('txChatMessages')} className="flex flex-col gap-5 py-5">

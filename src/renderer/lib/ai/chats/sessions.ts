@@ -1,5 +1,6 @@
 /** One list of the chats in the cloud and those on this computer. */
 import { desktop, logFailure } from '@renderer/lib/desktop'
+import { statusOf } from '@renderer/lib/errors/friendly'
 import { getT } from '@renderer/lib/i18n'
 import { writeThrough } from '@renderer/lib/library/write-through'
 import type { NewChatSession } from '@shared/cloud/ai-chat'
@@ -62,7 +63,12 @@ export function useDeleteChatSession() {
   const queries = useQueryClient()
   return useMutation({
     mutationFn: async (id: string) => {
-      if (!isLocalChatSessionId(id)) return deleteCloudChatSession(id)
+      if (!isLocalChatSessionId(id)) {
+        await deleteCloudChatSession(id).catch((error: unknown) => {
+          if (statusOf(error) !== 404) throw error
+        })
+      }
+      // A chat of the cloud has one here too when this computer has answered in it.
       if (!(await deleteLocalChatSession(id))) throw new Error(getT(modelWords).t('aiChatDeleteFailed'))
     },
     onSuccess: () => queries.invalidateQueries({ queryKey: CHAT_SESSIONS_KEY }),
