@@ -60,10 +60,15 @@ test('finds what is in the account and what is here, each recording once, and En
     { ...hit, transcriptId: null, title: 'Only here', excerpt: 'No renewal.' },
   ]
   fakeDesktop.handle(localSearch.searchLocal, () => ({ ok: true as const, hits, total: 2 }))
+  // Where a question would go changes with the page behind.
+  let shown: (string | null)[] = []
+  onClose.mockImplementation(() => {
+    shown = rows()
+  })
   await box.fill('renewal')
   await userEvent.keyboard('{Enter}')
   await vi.waitFor(() => expect(onClose).toHaveBeenCalled())
-  expect(rows()).toEqual([
+  expect(shown).toEqual([
     'Renewal of the leaseThe renewal is in May.01:15Enter',
     'Only hereNo renewal.01:15',
     'Ask AI across your recordings: “renewal”',
@@ -76,10 +81,11 @@ test('finds what is in the account and what is here, each recording once, and En
 
 test('Ctrl Enter looks inside the transcripts, first at a few places and then at all', async () => {
   const moments = Array.from({ length: 5 }, (_, index) => ({ recording: RENEWAL, atSec: index * 60, text: 'renewal' }))
-  const { onClose, searched, box } = await openPalette({ found: { moments, momentsStatus: 'ok' } })
+  const { onClose, searched, box } = await openPalette({ found: { moments, momentsStatus: 'timed_out' } })
   await box.fill('renewal')
   await userEvent.keyboard('{Control>}{Enter}{/Control}')
   await expect.element(page.getByRole('option', { name: 'Show all 5 matches inside transcripts' })).toBeVisible()
+  await expect.element(page.getByText('There may be more places than these.')).toBeVisible()
   const groups = page.getByRole('group', { name: 'Inside transcripts' }).getByRole('option')
   expect(groups.elements()).toHaveLength(3)
   await userEvent.keyboard('{Control>}{Enter}{/Control}')

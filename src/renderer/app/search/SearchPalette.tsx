@@ -5,6 +5,7 @@ import { useT } from '@renderer/lib/i18n'
 import { isComposing } from '@renderer/lib/keys'
 import { usePageFocusAfter } from '@renderer/lib/navigation/page-focus'
 import { Marked } from '@renderer/lib/search/Marked'
+import { SEARCH_MIN_CHARS } from '@renderer/lib/search/use-typed-search'
 import { Search } from 'lucide-react'
 import { type KeyboardEvent, useEffect, useEffectEvent, useId, useState } from 'react'
 import { type PaletteRow, usePalette } from './use-palette'
@@ -41,7 +42,7 @@ function Palette({ onChoose }: { onChoose(row: PaletteRow): void }) {
   const { t } = useT(searchWords)
   const listId = useId()
   const [query, setQuery] = useState('')
-  const { groups, terms, isFirstRowSure, pending, slow, failed, hasResults } = usePalette(query)
+  const { groups, terms, isFirstRowSure, pending, slow, failed, hasResults, isCutShort } = usePalette(query)
   /** Moved there by the person. What arrives later leaves it where it is. */
   const [selectedId, setSelectedId] = useState<string | null>(null)
   const [isEnterWaiting, setIsEnterWaiting] = useState(false)
@@ -107,7 +108,8 @@ function Palette({ onChoose }: { onChoose(row: PaletteRow): void }) {
       <div role="status" className="px-3 text-small text-tx2 *:pb-2">
         {failed && <p>{t('v2SearchFailed')}</p>}
         {slow && !failed && <p>{t('v2SearchSlow')}</p>}
-        {!hasResults && !pending && !failed && (
+        {isCutShort && !pending && <p>{t('v2SearchMomentsTimedOut')}</p>}
+        {!hasResults && !pending && !failed && query.trim().length >= SEARCH_MIN_CHARS && (
           <p>
             {t('v2SearchNothing', { query: query.trim() })}
             <br />

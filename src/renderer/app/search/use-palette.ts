@@ -73,6 +73,8 @@ export interface Palette {
   slow: boolean
   failed: boolean
   hasResults: boolean
+  /** There may be more places in the transcripts than are shown. */
+  isCutShort: boolean
 }
 
 export function usePalette(typed: string): Palette {
@@ -116,6 +118,7 @@ export function usePalette(typed: string): Palette {
       slow: false,
       failed: false,
       hasResults: true,
+      isCutShort: false,
     }
   }
 
@@ -248,6 +251,7 @@ export function usePalette(typed: string): Palette {
     slow: searches.some(({ slow }) => slow),
     failed: cloud.failed || here.failed || inside.failed,
     hasResults: results.some(({ rows }) => rows.length > 0),
+    isCutShort: isInside && inside.data?.momentsStatus === 'timed_out',
   }
 }
 

@@ -4,7 +4,7 @@ import { SECOND } from '@shared/time/durations'
 import { keepPreviousData, useQuery } from '@tanstack/react-query'
 
 const SEARCH_DEBOUNCE_MS = 200
-const SEARCH_MIN_CHARS = 2
+export const SEARCH_MIN_CHARS = 2
 const SLOW_AFTER_MS = 2 * SECOND
 
 export interface TypedSearch<Found> {
