@@ -263,7 +263,7 @@ function PromptRows({ query, shown, openId, onNew }: PromptRowsProps) {
 }
 
 function PromptRow({ prompt, isOpen }: { prompt: Prompt; isOpen: boolean }) {
-  const { t, number } = useT(promptWords)
+  const { t } = useT(promptWords)
   const star = useTogglePromptFavorite()
   const { id, name, displayName, description, category, isFavorite, usageCount } = prompt
   return (
@@ -302,7 +302,9 @@ function PromptRow({ prompt, isOpen }: { prompt: Prompt; isOpen: boolean }) {
       <span className="@6xl/page:block hidden w-28 shrink-0 truncate text-small text-tx2">
         {category && promptCategoryLabel(category, t)}
       </span>
-      <span className="w-12 shrink-0 text-end text-small text-tx2 tabular-nums">{number(usageCount)}</span>
+      <span className="w-16 shrink-0 text-end text-small text-tx2 tabular-nums">
+        {t('promptsUses', { count: usageCount })}
+      </span>
     </li>
   )
 }

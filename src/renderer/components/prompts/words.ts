@@ -31,6 +31,7 @@ export const promptWords = defineWords('desktop', {
   promptsDeleteBody: 'It goes from all your devices, and cannot be brought back.',
   promptsDeleteFailed: 'The prompt was not deleted',
   promptsYourWords: 'your words',
+  promptsUses: '{count, plural, =0 {} one {# use} other {# uses}}',
   v2AskPromptsTemplatesAdded: '{count, plural, one {# prompt} other {# prompts}} added',
   v2AskPromptsTemplatesAll: 'You have all the starter prompts',
   v2AskPromptsTemplatesFailed: 'The starter prompts were not added',
