@@ -5,6 +5,7 @@ import { desktop } from '@renderer/lib/desktop'
 import { getT } from '@renderer/lib/i18n'
 import { notify } from '@renderer/lib/notify'
 import { writeOptimistically } from '@renderer/lib/optimistic'
+import { refreshPeopleAndShares } from '@renderer/lib/people/queries'
 import { queryClient } from '@renderer/lib/query-client'
 import { queryKeys } from '@renderer/lib/query-keys'
 import { getSpeakerDisplayName } from '@renderer/lib/transcript/speaker-labels'
@@ -97,6 +98,7 @@ async function saveNames(recording: RecordingIds, renamed: TranscriptSpeaker[]):
       ({ id, label, displayName }): SpeakerRename => ({ id: id || label, displayName: displayName ?? '' }),
     )
     confirmed(await sendJson('PATCH', apiPath`/transcripts/${id}/speakers`, { speakers }), { success: true })
+    refreshPeopleAndShares()
   }
 }
 

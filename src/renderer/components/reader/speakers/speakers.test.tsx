@@ -1,8 +1,10 @@
 import { offlineModels } from '@bridge/namespaces/offline/models'
 import { offlineQueue } from '@bridge/namespaces/offline/queue'
+import { PEOPLE_QUERY_KEY } from '@renderer/lib/people/queries'
 import { queryClient } from '@renderer/lib/query-client'
 import { queryKeys } from '@renderer/lib/query-keys'
 import type { OpenRecording } from '@renderer/lib/reader/open-recording'
+import { renameSpeaker } from '@renderer/lib/reader/rename-speaker'
 import type { StoredSpeakerSuggestions } from '@shared/cloud/speakers'
 import { refusal } from '@shared/results'
 import { useQuery } from '@tanstack/react-query'
@@ -45,6 +47,16 @@ test('a name that cannot be saved yet is taken back, and its suggestion can be a
   await expect.element(accept).toBeVisible()
   await page.getByRole('button', { name: 'This is not Ida' }).click()
   await expect.element(accept).not.toBeInTheDocument()
+})
+
+test('a name given to a speaker of the account is on People at once', async () => {
+  await storeSession()
+  fakeCloud().answer('PATCH /transcripts/t1/speakers', json({ success: true }))
+  const people = [...PEOPLE_QUERY_KEY, 'list']
+  queryClient.setQueryData(people, [])
+  const speaker = { id: 's1', label: 'A', displayName: null }
+  expect(await renameSpeaker({ id: 't1', onlyHere: null }, speaker, 'Ida')).toBe(true)
+  expect(queryClient.getQueryState(people)?.isInvalidated).toBe(true)
 })
 
 test('a recording of the cloud that was heard as one voice offers to find the speakers, and says when it cannot', async () => {
