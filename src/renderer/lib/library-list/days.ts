@@ -55,18 +55,20 @@ export function groupByDay<Item>(
   dateOf: (item: Item) => Date | null,
 ): DayGroup<Item>[] {
   const groups = new Map<string, DayGroup<Item>>()
-  let last: DayGroup<Item> | undefined
+  let last: { group: DayGroup<Item>; day: Date; nextDay: Date } | undefined
   for (const item of items) {
-    const date = dateOf(item)
-    if (date || !last) {
-      const name = dayGroupOf(date ?? now, now)
-      const day = startOfDay(date ?? now)
-      last = groups.get(name.key) ?? { ...name, firstDay: day, lastDay: day, items: [] }
-      groups.set(name.key, last)
-      if (day < last.firstDay) last.firstDay = day
-      if (day > last.lastDay) last.lastDay = day
+    const date = dateOf(item) ?? (last ? null : now)
+    // Most were made on the same day as the one before, and dates are slow for thousands of them.
+    if (date && !(last && date >= last.day && date < last.nextDay)) {
+      const name = dayGroupOf(date, now)
+      const day = startOfDay(date)
+      const group = groups.get(name.key) ?? { ...name, firstDay: day, lastDay: day, items: [] }
+      groups.set(name.key, group)
+      if (day < group.firstDay) group.firstDay = day
+      if (day > group.lastDay) group.lastDay = day
+      last = { group, day, nextDay: startOfDay(date, 1) }
     }
-    last.items.push(item)
+    last?.group.items.push(item)
   }
   return [...groups.values()]
 }

@@ -4,6 +4,7 @@ import type { WorkSession } from '@shared/cloud/sessions'
 import { asStagingId } from '@shared/ids'
 import { HOUR } from '@shared/time/durations'
 import { fakeCloud, json, storeSession } from '@test/pages/fake-cloud'
+import { renderHook } from '@test/pages/render'
 import { afterEach, expect, test } from 'vitest'
 import { dayGroupOf, formatClock, formatRowTime, groupByDay, hourRange, weekEntries } from './days'
 import {
@@ -25,6 +26,7 @@ import {
   readLibraryState,
   writeLibraryState,
 } from './state'
+import { useLibraryNames } from './use-library-items'
 import { apply, sessionsAheadOfTranscripts, settleWindowUploads, useWindowUploads } from './window-uploads'
 
 const NAMES = { transcript: ({ fileName }: Transcript) => fileName, session: ({ name }: WorkSession) => name }
@@ -320,4 +322,9 @@ test('a transcript that came since the list was read is noticed, if its work was
   expect(sessionsAheadOfTranscripts([finished], [], new Set(['s1']))).toEqual(['s1'])
   expect(sessionsAheadOfTranscripts([finished], [], new Set())).toEqual([])
   expect(sessionsAheadOfTranscripts([finished], [inAccount({ id: 't9' })], new Set(['s1']))).toEqual([])
+})
+
+test('a further visit of the library makes no item anew', () => {
+  const [first, second] = [renderHook(useLibraryNames), renderHook(useLibraryNames)]
+  expect(second.result.current).toBe(first.result.current)
 })

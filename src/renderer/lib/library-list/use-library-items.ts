@@ -77,16 +77,20 @@ export function useLibraryItems(): LibraryItems {
   }
 }
 
+const namesByLanguage = new Map<string, LibraryNames>()
+
+/** The same on every visit of a page: the items of a library are kept for the names that they were made with. */
 export function useLibraryNames(): LibraryNames {
-  const { t } = useT(libraryWords)
-  return useMemo(
-    () => ({
-      transcript: ({ fileName, createdAt }) =>
-        fileName.trim() ? pickDisplayTranscriptName({ fileName, createdAt }) : t('libraryUntitled'),
-      session: ({ name }) => name?.trim() || t('libraryUntitled'),
-    }),
-    [t],
-  )
+  const { t, locale } = useT(libraryWords)
+  const untitled = t('libraryUntitled')
+  const language = `${locale} ${untitled}`
+  const names = namesByLanguage.get(language) ?? {
+    transcript: ({ fileName, createdAt }) =>
+      fileName.trim() ? pickDisplayTranscriptName({ fileName, createdAt }) : untitled,
+    session: ({ name }) => name?.trim() || untitled,
+  }
+  namesByLanguage.set(language, names)
+  return names
 }
 
 /** All sessions, and while some are at work the newest ones as they are now. */
