@@ -97,16 +97,19 @@ test('all that are the user are accepted at once, and one that failed can be tri
   expect(document.body.textContent).not.toContain('Accept all that are you')
 })
 
-test('a moment is heard after a later one of the same recording, and a broken address is asked for anew', async () => {
+test('a moment is heard after a later one of another recording, and a broken address is asked for anew', async () => {
   const sample = (atSec: number) => ({ sample: { atSec, text: `At ${atSec}` } })
-  const suggestions = [
-    { ...speaker('a', 'Ewa', 'high'), ...sample(60) },
-    { ...speaker('b', 'Ewa', 'high'), ...sample(2) },
-  ]
-  const { cloud } = await show({ speakers: [{ transcriptId: 't', mediaId: 'm', title: 'Talk', suggestions }] })
+  const card = (id: string, atSec: number) => ({
+    transcriptId: id,
+    mediaId: id,
+    title: 'Talk',
+    suggestions: [{ ...speaker(id, 'Ewa', 'high'), ...sample(atSec) }],
+  })
+  const { cloud } = await show({ speakers: [card('a', 60), card('b', 2)] })
   fakeDesktop.handle(transcript.hasLocalAudio, () => ({ ok: true as const, hasLocal: false }))
   const at = (downloadUrl: string) => json({ id: 'm', downloadUrl })
-  cloud.answer('GET /media/m', at('blob:gone'), at(silence(70)))
+  cloud.answer('GET /media/a', at('blob:gone'), at(silence(70)))
+  cloud.answer('GET /media/b', at(silence(20)))
   const audio = () => document.querySelector('audio')
   await button('Listen').first().click()
   await expect.poll(() => audio()?.currentTime).toBeGreaterThan(59.5)
@@ -115,7 +118,7 @@ test('a moment is heard after a later one of the same recording, and a broken ad
   await expect.poll(() => audio()?.currentTime).toBeLessThan(10)
   await expect.poll(() => audio()?.currentTime).toBeGreaterThan(1.8)
   expect(audio()?.paused).toBe(false)
-  expect(cloud.requestsOf('GET /media/m')).toHaveLength(2)
+  expect(cloud.requestsOf('GET /media/a')).toHaveLength(2)
 })
 
 test('a spelling is sent only when it is used; a full dictionary says so, and a changed card is read again', async () => {
