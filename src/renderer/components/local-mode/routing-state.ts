@@ -1,9 +1,9 @@
 /** `offline` is this computer. */
 export type RoutingChoice = 'cloud' | 'offline'
 
-export type OfflineLockReason = 'no_models_installed'
+type OfflineLockReason = 'no_models_installed'
 
-export type OfflineGate = { ok: true } | { ok: false; reason: OfflineLockReason }
+type OfflineGate = { ok: true } | { ok: false; reason: OfflineLockReason }
 
 export interface RoutingInputs {
   value: RoutingChoice

@@ -2,7 +2,7 @@ import type { MediaAccessStatus } from '@bridge/namespaces/system'
 import { desktop, logFailure } from '@renderer/lib/desktop'
 import { trackCaptureNoAudio } from '@renderer/lib/reports/recording'
 
-export type ScreenPermission = 'granted' | 'needs-restart' | 'missing'
+type ScreenPermission = 'granted' | 'needs-restart' | 'missing'
 
 export interface CapturePermissions {
   microphone: MediaAccessStatus

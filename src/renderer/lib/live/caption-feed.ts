@@ -9,7 +9,7 @@ export type CaptionSegment = Pick<LiveSegment, 'text'> & Partial<LiveSegment>
 export type CaptionSourceState = Omit<CaptureState, 'segments'> & { segments: CaptionSegment[] }
 
 /** How the captions window wants its frames. */
-export interface CaptionFormat<Frame = unknown> {
+interface CaptionFormat<Frame = unknown> {
   isLiveCaptionStatus(status: CaptureStatus): boolean
   buildCaptionFrame(state: CaptionSourceState): Frame
   /** Equal for two frames that show the same. */

@@ -17,7 +17,7 @@ import { useModelStatesStore } from './model-states'
 import { useOfflineReadiness } from './readiness'
 import { isGeneralSpeechModelId, resolveLiveSttModel } from './speech-model'
 
-export interface LiveEngineSettings {
+interface LiveEngineSettings {
   liveSttModelId?: string
   batchSttModelId?: string
   /** Smallest model first. */

@@ -2,7 +2,7 @@
 import { onSignOutCleanup } from '@renderer/lib/session/user-keys'
 import { create } from 'zustand'
 
-export interface RunOutcome {
+interface RunOutcome {
   ok: boolean
   code?: string
   error?: string

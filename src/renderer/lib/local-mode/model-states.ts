@@ -19,7 +19,7 @@ export interface ModelStates extends ModelDownloadQueue {
 
 export type ModelStatus = 'available' | 'queued' | 'downloading' | 'ready' | 'failed'
 
-export type DownloadOutcome = { outcome: 'complete' | 'cancelled' } | { outcome: 'error'; error: string }
+type DownloadOutcome = { outcome: 'complete' | 'cancelled' } | { outcome: 'error'; error: string }
 
 export const useModelStatesStore = create<ModelStates & { loaded: boolean; bridgeAvailable: boolean }>(() => ({
   states: {},

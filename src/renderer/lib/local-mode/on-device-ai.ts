@@ -12,7 +12,7 @@ const LOCAL_LLM_TIMEOUT_PER_500_CHARS_MS = 2 * SECOND
 
 export type LocalLlmRunOptions = Omit<LocalLlmRunRequest, 'runBudgetMs'>
 
-export interface LocalLlmBridge {
+interface LocalLlmBridge {
   llmRun(request: LocalLlmRunRequest): Promise<LocalLlmRunResult>
   llmCancel(jobId: string): Promise<unknown>
 }

@@ -43,7 +43,7 @@ export function recommendSpeechModel(
   )
 }
 
-export interface SpeechModelChoices {
+interface SpeechModelChoices {
   /** The setting `offline_meeting_stt_model`. */
   liveSttModelId?: string
   /** The setting `offline_default_stt_model`. */

@@ -22,7 +22,7 @@ export function useFastModeSetting(): FastModeSetting {
 }
 
 /** What suits this computer, and why; null until that is known. */
-export function useFastModeDefault({ enabled = true } = {}) {
+function useFastModeDefault({ enabled = true } = {}) {
   const queryFn = () => desktop.offline.fastModeDefault()
   return useQuery({ queryKey: ['fast-mode-default'], queryFn, enabled, retry: false }).data ?? null
 }

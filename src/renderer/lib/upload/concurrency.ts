@@ -1,5 +1,5 @@
 /** The browser's `navigator.connection`. */
-export interface NetworkInformation {
+interface NetworkInformation {
   saveData?: boolean
   /** Mbit/s */
   downlink?: number

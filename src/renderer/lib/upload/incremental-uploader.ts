@@ -13,7 +13,7 @@ export const MAX_PART_RETRIES = PART_RETRY_BACKOFF_MS.length + 1
 
 const TAG = '[IncrementalUploader]'
 
-export type IncrementalUploaderState = 'idle' | 'incremental' | 'finishing' | 'completed' | 'failed'
+type IncrementalUploaderState = 'idle' | 'incremental' | 'finishing' | 'completed' | 'failed'
 
 interface Upload {
   uploadId: string

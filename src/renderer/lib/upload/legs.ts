@@ -8,7 +8,7 @@ export type Leg = 'audio' | 'video'
 
 export type LegStartData = Omit<UploadStartRequest, 'sizeBytes' | 'idempotencyKey'> & { sourceType: string }
 
-export interface LegDependencies {
+interface LegDependencies {
   /** The row as it is now. */
   current(): UploadQueueItem
   /** Resolves when memory and table have the updates. */

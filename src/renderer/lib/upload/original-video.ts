@@ -23,7 +23,7 @@ export const ORIGINAL_UPLOAD_RETRY_BASE_DELAY_MS = 2 * SECOND
 const VIDEO_EXTENSION = /\.(mp4|m4v|mov|mkv|webm|avi|wmv|asf|mpe?g|ts|mts|m2ts|3gp|flv|ogv)$/i
 const RETRYABLE_STATUSES = [0, 408, 425, 429, 500, 502, 503, 504, 522, 524]
 
-export interface OriginalVideoUpload {
+interface OriginalVideoUpload {
   /** Of the sound that was uploaded first. */
   mediaId: string
   video: File
@@ -34,7 +34,7 @@ export interface OriginalVideoUpload {
   retryBaseDelayMs?: Milliseconds
 }
 
-export type OriginalVideoOutcome =
+type OriginalVideoOutcome =
   | { ok: true; originalStoragePath: string | null; alreadyAttached: boolean }
   | { ok: false; cancelled: true }
   | { ok: false; cancelled: false; error: string; code?: string; reason?: string }

@@ -1,6 +1,6 @@
 const PROGRESS_GATE_INTERVAL_MS = 250
 
-export interface ProgressGate {
+interface ProgressGate {
   report(percent: number): void
   /** Publishes the value that is held back, if any. */
   flush(): void

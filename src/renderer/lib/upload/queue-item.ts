@@ -4,7 +4,7 @@ import { isNonEmptyText, parseJson } from '@shared/json'
 import type { Seconds } from '@shared/time/durations'
 
 export type UploadPhase = NonNullable<UploadQueueRow['phase']>
-export type UploadKind = UploadQueueRow['kind']
+type UploadKind = UploadQueueRow['kind']
 
 export interface UploadQueueItem {
   id: string

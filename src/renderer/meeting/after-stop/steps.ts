@@ -18,7 +18,7 @@ export interface CloudCheckView {
   minutes: number | null
 }
 
-export interface StepsInput
+interface StepsInput
   extends EstimateInput,
     Pick<AfterStopReaderData, 'hasTranscript' | 'chapters' | 'tooShort' | 'cloudCheck'> {
   engine: AfterStopEngine

@@ -7,7 +7,7 @@ import { create } from 'zustand'
 export type AfterStopEngine = 'local' | 'cloud'
 
 /** `pending`: the person asked for it again. `skipped`: the person skipped it, or none will come. */
-export type TrackedSummary = 'pending' | 'writing' | 'ready' | 'failed' | 'skipped'
+type TrackedSummary = 'pending' | 'writing' | 'ready' | 'failed' | 'skipped'
 
 export interface AfterStopEntry {
   meetingSessionId: string

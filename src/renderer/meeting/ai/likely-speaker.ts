@@ -3,7 +3,7 @@ import type { LiveSpeakerUpdate } from '@shared/speakers/live-update'
 
 type Snapshot = Pick<LiveSpeakerUpdate, 'off' | 'speakers' | 'cloud'> | null | undefined
 
-export interface LikelySpeaker {
+interface LikelySpeaker {
   trackerLabel: string
   profileId: string
   /** Empty for the person at this computer. */

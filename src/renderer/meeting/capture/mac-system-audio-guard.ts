@@ -8,7 +8,7 @@ export const MIC_SPEECH_LEVEL = 0.01
 export const DEAD_SILENT_MS = 25 * SECOND
 export const MIC_SPEECH_MS = 8 * SECOND
 
-export type MacSystemAudioVerdict = 'missing' | 'ended' | 'silent'
+type MacSystemAudioVerdict = 'missing' | 'ended' | 'silent'
 
 export interface MacSystemAudioGuard {
   lastTickAt: Milliseconds | null
@@ -26,7 +26,7 @@ export interface MacSystemAudioInput {
   paused: boolean
 }
 
-export type MacSystemAudioEvent =
+type MacSystemAudioEvent =
   | { kind: 'dead'; reason: MacSystemAudioVerdict; runningMs: Milliseconds; micSpeechMs: Milliseconds }
   | { kind: 'restored'; reason: MacSystemAudioVerdict }
 

@@ -12,7 +12,7 @@ export const CONFIRM_HEARD_MS = SECOND
 
 export type SoundSource = 'mic' | 'system'
 
-export interface SourceSilence {
+interface SourceSilence {
   heardMs: Milliseconds
   confirmed: boolean
   quietSince: Milliseconds | null

@@ -15,7 +15,7 @@ import { create } from 'zustand'
 import { tickCredit } from './tick-credit'
 import { soundWatchWords } from './words'
 
-export interface MeetingSoundEvent {
+interface MeetingSoundEvent {
   status: 'lost' | 'recovered' | 'failed'
   lostAtSeconds: Seconds
   silentSeconds?: Seconds

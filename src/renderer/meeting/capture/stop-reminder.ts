@@ -5,12 +5,12 @@ import { MIC_SILENCE_FLOOR, SYSTEM_SILENCE_FLOOR } from './silence-detector'
 
 export const STOP_REMINDER_QUIET_MS = 2 * MINUTE
 
-export interface StopReminderState {
+interface StopReminderState {
   lastHeardAt: Milliseconds
   reminded: boolean
 }
 
-export interface StopReminderInput {
+interface StopReminderInput {
   now: Milliseconds
   micLevel: number
   systemLevel: number

@@ -6,7 +6,7 @@ export const MIC_ACTIVE_THRESHOLD = 0.01
 export const SYSTEM_SILENCE_THRESHOLD = 0.001
 export const SUSTAINED_SILENCE_MS = 30 * SECOND
 
-export interface SystemAudioState {
+interface SystemAudioState {
   micEverActive: boolean
   systemSilenceStartedAt: Milliseconds | null
   missing: boolean

@@ -5,7 +5,7 @@ import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
 import { SECOND } from '@shared/time/durations'
 
 export const LIVE_STATE_DEBOUNCE_MS = SECOND
-export const TURNS_INTERVAL_MS = 5 * SECOND
+const TURNS_INTERVAL_MS = 5 * SECOND
 
 /** It stops by itself when the meeting ends. Stopping sends what still waits. */
 export function startLiveStateBackup(

@@ -31,7 +31,7 @@ import type { Recoverable } from './recoverables'
 import { recoveryWords } from './words'
 
 /** `gone`: it was recovered or discarded. */
-export type RowState = { type: 'recovering' | 'discarding' | 'choosing' | 'gone' } | { type: 'failed'; problem: string }
+type RowState = { type: 'recovering' | 'discarding' | 'choosing' | 'gone' } | { type: 'failed'; problem: string }
 
 /** By the row's key. A row that only waits has no state. */
 export const useRecoveryStates = create<Record<string, RowState | undefined>>(() => ({}))

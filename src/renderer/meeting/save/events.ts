@@ -43,6 +43,6 @@ export type SaveEventBody =
 /** `sessionId` is the meeting's. */
 export type SaveEvent = SaveEventBody & { sessionId: string }
 
-export type SaveEvents = Emitter<{ 'save-event': [SaveEvent] }>
+type SaveEvents = Emitter<{ 'save-event': [SaveEvent] }>
 
 export const saveEvents: SaveEvents = new Emitter()

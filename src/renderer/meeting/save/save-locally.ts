@@ -6,10 +6,9 @@ import { notify } from '@renderer/lib/notify'
 import { queryClient } from '@renderer/lib/query-client'
 import type { FinalizeResult } from '@shared/cloud/finalize'
 import { AppError } from '@shared/errors'
-import { asStagingId } from '@shared/ids'
+import { asStagingId, type StagingId } from '@shared/ids'
 import { localIdOf, localStagingIdOf } from '@shared/recordings/ids'
 import { SECOND } from '@shared/time/durations'
-import { fileLocalMeetingIntoCollections } from './collections'
 import type { NothingSavedReason } from './events'
 import { holdsSound } from './find-audio'
 import { recoveryKeyOf, type SavePipelineInput } from './input'
@@ -64,4 +63,25 @@ async function persist(input: SavePipelineInput, sessionId: string, blob: Blob |
     attendees: input.attendees,
     liveSpeakerNames: speakerMap,
   })
+}
+
+const FAILURE = '[file-local-meeting] could not file into a collection:'
+
+/** Returns the collections that it could not be filed into. Never rejects. */
+async function fileLocalMeetingIntoCollections(
+  localCollections: Pick<typeof desktop.localCollections, 'add'>,
+  collectionIds: readonly string[] | undefined,
+  stagingId: StagingId,
+): Promise<string[]> {
+  const notFiled: string[] = []
+  for (const id of new Set(collectionIds?.filter(Boolean))) {
+    try {
+      const reply = await localCollections.add(id, [stagingId])
+      if (!reply.ok) throw new Error(`${reply.code} ${reply.error}`)
+    } catch (error) {
+      console.warn(FAILURE, error)
+      notFiled.push(id)
+    }
+  }
+  return notFiled
 }

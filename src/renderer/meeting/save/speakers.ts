@@ -6,7 +6,7 @@ import type { LiveSpeakerNames, SavedTurn, SavePipelineInput } from './input'
 
 type Meeting = LiveSpeakerNames & Pick<SavePipelineInput, 'transcriptTurns' | 'isOfflineMode'>
 
-export interface NamedTurns extends Pick<FinalizedMeeting, 'speakerMap' | 'sources'> {
+interface NamedTurns extends Pick<FinalizedMeeting, 'speakerMap' | 'sources'> {
   turns: SavedTurn[]
 }
 

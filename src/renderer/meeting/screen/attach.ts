@@ -35,7 +35,7 @@ export function runMeetingVideoAttach(): Promise<void> {
   return running
 }
 
-export interface RecoveredMeeting {
+interface RecoveredMeeting {
   meetingSessionId: string
   clientStagingId: StagingId
   /** Of the screen that was recorded beside it, if the main process knows one. */

@@ -17,7 +17,7 @@ const STATES = ['recording', 'finalizing', 'editing', 'ready', 'queued', 'kept-l
  * `editing`: the screen editor holds it. `ready`: it waits for the meeting's save, or to be attached. `queued`: it is
  * among the uploads. `kept-local`: it stays on this computer, where a meeting kept here still gets it.
  */
-export type MeetingVideoState = (typeof STATES)[number]
+type MeetingVideoState = (typeof STATES)[number]
 
 export interface MeetingVideoLink {
   meetingSessionId: string
@@ -40,7 +40,7 @@ export interface MeetingVideoLink {
   updatedAt: number
 }
 
-export type AttachStep = 'done' | 'wait-video' | 'wait-save' | 'attach-local' | 'enqueue'
+type AttachStep = 'done' | 'wait-video' | 'wait-save' | 'attach-local' | 'enqueue'
 
 const storageKey = () => namespacedCacheKey('meeting-videos', 'links')
 

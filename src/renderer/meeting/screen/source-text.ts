@@ -16,7 +16,7 @@ const PLATFORM_NAMES: Record<MeetingScreenPlatform, string> = {
   meet: 'Google Meet',
 }
 
-export type MeetingScreenSourceWords =
+type MeetingScreenSourceWords =
   | { kind: 'meeting-window'; app: string }
   | { kind: 'screen'; displayNumber: number }
   | { kind: 'named'; name: string }

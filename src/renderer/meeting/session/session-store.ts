@@ -5,7 +5,7 @@ import { create } from 'zustand'
 /** Where an exit choice was made: the Stop button, or the question on closing the window. */
 export type ExitOrigin = 'pill' | 'modal'
 
-export interface MeetingSession {
+interface MeetingSession {
   /** What the person has to confirm before the meeting ends. */
   question: { kind: 'short-recording' | 'discard'; from: ExitOrigin } | null
   /** Since the epoch. Set at Stop, while the meeting's status stays live until the recorder has ended. */

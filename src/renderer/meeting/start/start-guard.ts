@@ -10,7 +10,7 @@ interface StartGuardInput {
   localMode: RecordingKind
 }
 
-export type StartDecision =
+type StartDecision =
   | { action: 'reattach'; reason: 'meeting-already-active'; meetingSessionId: string | null; title: string | null }
   | { action: 'blocked'; reason: 'local-capture-active'; blockedBy: RecordingKind; scope: 'this-window' }
   | { action: 'blocked'; reason: 'cross-window-capture-active'; blockedBy: RecordingKind; scope: 'another-window' }

@@ -9,7 +9,7 @@ import { useMeetingStore } from './meeting-store'
 /** `reattach` keeps the page from starting a new meeting. */
 export const MEETING_PAGE_ROUTE = '/record?tab=meeting&reattach=1'
 
-export interface ActiveMeetingSnapshot {
+interface ActiveMeetingSnapshot {
   active: boolean
   meetingSessionId: string | null
   title: string | null

@@ -1,4 +1,4 @@
-export interface AttendeeDisplay {
+interface AttendeeDisplay {
   primary: string
   /** The whole address, when `primary` was made from it. */
   secondary?: string

@@ -2,7 +2,7 @@
 
 export type ExitChoice = 'enhance' | 'save' | 'discard'
 
-export type ExitAction =
+type ExitAction =
   | { action: 'ignore'; reason: 'stop_already_in_flight' }
   | { action: 'stop-enhance' | 'stop-save' | 'confirm-discard'; reason: 'accepted' }
 

@@ -9,7 +9,7 @@ export const PENDING_COMMAND_MS = 8 * SECOND
 export type LivePageCommand = 'stop' | 'mark' | 'ask'
 export type LiveCommand = LivePageCommand | 'open'
 
-export interface LiveCommandFallback {
+interface LiveCommandFallback {
   openMeetingPage(): void
   addBookmark(): void
 }

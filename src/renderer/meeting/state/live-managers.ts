@@ -10,7 +10,7 @@ interface MeetingOwnership {
   meetingManager: CaptureManagerId
 }
 
-export interface LiveHandlerInstall extends Record<CaptureManagerId, boolean> {
+interface LiveHandlerInstall extends Record<CaptureManagerId, boolean> {
   reason: 'no-meeting' | `meeting-owns-${CaptureManagerId}`
 }
 

@@ -1,11 +1,10 @@
 import { setCaptionSpeakerNames } from '@renderer/lib/live/caption-feed'
-import type { SpeakerRelabel } from '@renderer/lib/live/capture-state'
+import { createCaptureState, type SpeakerRelabel } from '@renderer/lib/live/capture-state'
 import { pushRecordingStateToMain } from '@renderer/lib/live/main-state'
 import { onSignOutCleanup } from '@renderer/lib/session/user-keys'
 import { type Milliseconds, toMilliseconds } from '@shared/time/durations'
 import { create } from 'zustand'
 import { closeMeetingRow } from './close-meeting-row'
-import { createMeetingState } from './initial-state'
 import {
   type Bookmark,
   isLiveMeetingStatus,
@@ -151,3 +150,39 @@ onSignOutCleanup(() => {
   const { status, reset } = useMeetingStore.getState()
   if (status === 'completed' || status === 'error') reset()
 })
+
+function createMeetingState(): MeetingState {
+  const { status, segments, transcript, ...capture } = createCaptureState()
+  return {
+    status: 'idle',
+    meetingSessionId: null,
+    title: null,
+    attendees: [],
+    calendarDescription: '',
+    isOfflineMode: false,
+    source: 'both',
+    startCollections: [],
+    awaitingCapture: false,
+
+    ...capture,
+    streamingSessionId: null,
+    isMicMuted: false,
+    startPhaseSinceMs: null,
+
+    transcriptTurns: [],
+    speakerNames: {},
+    autoNamedSpeakerLabels: {},
+    speakerOverrides: {},
+    ownerSpeechName: null,
+    ownerMicDismissed: {},
+    speakerRelabels: [],
+
+    bookmarks: [],
+    selectedModelId: '',
+    selectedTemplate: null,
+    lastInjectedScaffold: null,
+    transcriptId: null,
+    enhancedNotes: null,
+    errorMessage: null,
+  }
+}

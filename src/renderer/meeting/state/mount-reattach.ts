@@ -12,7 +12,7 @@ export interface Interruption extends Omit<InterruptedRecordingInfo, 'reason'> {
   reason: InterruptedRecordingInfo['reason'] | 'owner-store-empty'
 }
 
-export type MountReattach =
+type MountReattach =
   | {
       action: 'none'
       reason:

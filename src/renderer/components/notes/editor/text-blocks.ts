@@ -8,7 +8,7 @@ export interface Range {
 }
 
 /** One line of the notes. Each character of `text` is one position of the document, counted from `start`. */
-export interface TextBlock {
+interface TextBlock {
   start: number
   text: string
   heading: boolean

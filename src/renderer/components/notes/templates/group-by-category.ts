@@ -2,7 +2,7 @@ import type { MeetingTemplate } from '@shared/cloud/templates'
 
 const CATEGORY_ORDER = ['team', 'people', 'planning', 'sales', 'general']
 
-export interface TemplateGroup {
+interface TemplateGroup {
   category: string
   templates: MeetingTemplate[]
 }

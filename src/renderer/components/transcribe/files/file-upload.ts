@@ -21,7 +21,7 @@ import { type ExtractedSound, extractSound } from './extract-sound'
 import { fileKey, findFile, updateFile } from './upload-files'
 
 /** `VIDEO_NOT_SENT`: the sound and the transcript are in the cloud, only the picture is not. */
-export type FileUploadErrorCode = 'VIDEO_NOT_SENT' | 'FILE_EMPTY' | 'FILE_GONE'
+type FileUploadErrorCode = 'VIDEO_NOT_SENT' | 'FILE_EMPTY' | 'FILE_GONE'
 
 /** One run of an upload. The row and its item in the queue hold what was done, so that another run goes on there. */
 export class FileUpload {

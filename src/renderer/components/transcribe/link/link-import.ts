@@ -59,7 +59,7 @@ export function useLinkImport(): LinkImport | null {
   return link && withOutcome(link, outcomes)
 }
 
-export function clearLinkImport(): void {
+function clearLinkImport(): void {
   useLink.setState({ link: null })
 }
 
@@ -149,7 +149,7 @@ function afterReply(reply: HubTranscribeReply): Partial<LinkImport> {
   }
 }
 
-export function downloadFailure(message: string): Partial<LinkImport> {
+function downloadFailure(message: string): Partial<LinkImport> {
   return { status: 'error', ...describeLinkFailure(message) }
 }
 

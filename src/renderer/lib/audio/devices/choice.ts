@@ -7,7 +7,7 @@ import { type AudioInputDevice, isRealDeviceId, listAudioInputs } from './inputs
 
 export type MeetingMicPref = AudioInputDevice
 
-export interface ResolvedMic {
+interface ResolvedMic {
   /** Absent for the system's default input. */
   deviceId?: string
   /** The chosen microphone is not connected. */

@@ -1,6 +1,6 @@
 export type RecordingAudioSource = 'microphone' | 'system' | 'both'
 
-export type CapturePlan =
+type CapturePlan =
   | {
       graph: 'mic' | 'system' | 'mix'
       /** The computer's sound was asked for, and the recording goes on with the microphone alone. */

@@ -1,10 +1,10 @@
+import mdfUrl from 'wasm-url:mdf'
 import nlmsUrl from 'wasm-url:nlms'
 import { readDesktopSettings } from '@renderer/lib/settings'
 import type { SettingKey } from '@shared/settings'
 import { startAec3ForContext } from './aec3/context-engines'
 import { isAec3Enabled } from './aec3/flag'
 import mdfWorkletUrl from './mdf/aec-mdf-worklet?worker&url'
-import { fetchAndValidateMdfWasm } from './mdf/module'
 import nlmsWorkletUrl from './nlms/aec-wasm-worklet?worker&url'
 import { AEC_SAMPLE_RATE, type AecAlgorithm } from './protocol'
 import { describeError, type LeaveBreadcrumb, reportAec3StartFallback, reportSpeexFallback } from './reports'
@@ -18,7 +18,7 @@ interface LoadOptions {
   isMdfDisabled?: boolean
 }
 
-export interface LoadedAec {
+interface LoadedAec {
   aecEnabled: boolean
   aecAlgorithm: AecAlgorithm
 }
@@ -97,4 +97,13 @@ function compileNlms(): Promise<WebAssembly.Module> {
     throw error
   })
   return compiledNlms
+}
+
+async function fetchAndValidateMdfWasm(): Promise<ArrayBuffer> {
+  if (!mdfUrl) throw new Error('mdf.wasm is not part of this build')
+  const reply = await fetch(mdfUrl)
+  if (!reply.ok) throw new Error(`mdf.wasm could not be fetched: ${reply.status}`)
+  const bytes = await reply.arrayBuffer()
+  await WebAssembly.compile(bytes)
+  return bytes
 }

@@ -31,7 +31,7 @@ export interface WireOptions {
   systemManualGainDb?: number
 }
 
-export interface WiredAec {
+interface WiredAec {
   output: GainNode
   aecNode: AudioWorkletNode
   /** The two legs behind the canceller, for a second mix of them. */
@@ -82,7 +82,7 @@ export function aecPipelineLatencySec(
   return algorithm === 'webrtc-aec3' && sampleRate > 0 ? aec3DelaySamples(bufferSeconds) / sampleRate : 0
 }
 
-export function tellAecProcessor(aecNode: AudioWorkletNode, message: ToProcessor): void {
+function tellAecProcessor(aecNode: AudioWorkletNode, message: ToProcessor): void {
   aecNode.port.postMessage(message)
 }
 

@@ -6,7 +6,7 @@ export const SILENT_RUN_MS = 3 * SECOND
 const RATE_WINDOW_MS = MINUTE
 const LOW_RATE = 0.9
 
-export interface CaptureHealthOptions {
+interface CaptureHealthOptions {
   /** Called at most once. */
   onRateLow?(report: CaptureRateReport): void
   log?: Pick<Console, 'warn'>

@@ -7,21 +7,21 @@ export const MAX_REOPENS = 3
 /** A late tick, as after sleep, proves no silence for all the time since the last one. */
 export const MAX_SAMPLE_CREDIT_MS = 2 * SECOND
 
-export interface DeadMicGuard {
+interface DeadMicGuard {
   lastSampleMs: Milliseconds | null
   deadMs: Milliseconds
   reopens: number
   gaveUp: boolean
 }
 
-export interface DeadMicSample {
+interface DeadMicSample {
   nowMs: Milliseconds
   /** Null when it was not read. */
   micRms: number | null
   paused: boolean
 }
 
-export type DeadMicEvent =
+type DeadMicEvent =
   | { kind: 'none' }
   | { kind: 'reopen'; deadMs: Milliseconds; attempt: number }
   | { kind: 'gave-up'; deadMs: Milliseconds; reopens: number }

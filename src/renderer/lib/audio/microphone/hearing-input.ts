@@ -1,4 +1,4 @@
-export type HearingInput = 'remote-mic' | 'hearing-device'
+type HearingInput = 'remote-mic' | 'hearing-device'
 
 /** "Roger's headset" is somebody's headset. */
 const REMOTE_MICROPHONE =

@@ -4,7 +4,6 @@ import { delay } from '@shared/time/delay'
 import type { Milliseconds } from '@shared/time/durations'
 import { isLoopbackTheOnlyInput, isRealDeviceId, listAudioInputs } from '../devices/inputs'
 import { getUserMediaWithDeviceFallback, type OpenedMicrophone } from '../devices/open-microphone'
-import { reconnectSoundServer } from '../devices/reconnect'
 import { stopTracks } from '../release'
 
 export interface MeetingMicrophone extends OpenedMicrophone {
@@ -65,4 +64,23 @@ export async function nameDefaultInput(mayBeLoopback: boolean, delayMs: Millisec
   await delay(delayMs)
   const { input } = await desktop.audio.getDefaultDeviceNames().catch(() => ({ input: null }))
   return input || (mayBeLoopback && (await isLoopbackTheOnlyInput()) ? LOOPBACK_LABEL : null)
+}
+
+const LISTING_INTERVAL_MS = 100
+const LISTING_ATTEMPTS = 50
+
+/** After a restart of the sound server the browser lists no device. Resolves with true once it lists some again. */
+async function reconnectSoundServer(): Promise<boolean> {
+  if (launchValues.platform !== 'linux' || (await hasSoundDevice())) return false
+  if (!(await desktop.audio.reconnectSoundServer().catch(() => false))) return false
+  for (let attempt = 0; attempt < LISTING_ATTEMPTS; attempt++) {
+    await delay(LISTING_INTERVAL_MS)
+    if (await hasSoundDevice()) return true
+  }
+  return false
+}
+
+async function hasSoundDevice(): Promise<boolean> {
+  const devices = await navigator.mediaDevices.enumerateDevices()
+  return devices.some(({ kind }) => kind !== 'videoinput')
 }

@@ -29,7 +29,7 @@ interface Readings {
   rmsAvg: number
 }
 
-export interface MicPreflightFailure extends Readings {
+interface MicPreflightFailure extends Readings {
   ok: false
   reason: keyof typeof FAILURE_WORDS
   errorName?: string
@@ -38,7 +38,7 @@ export interface MicPreflightFailure extends Readings {
 
 export type MicPreflightResult = ({ ok: true } & Readings) | MicPreflightFailure
 
-export interface MicPreflightOptions {
+interface MicPreflightOptions {
   bypass?: boolean
   durationMs?: number
   /** How much longer to listen when the first window was digital silence. */

@@ -2,7 +2,7 @@ import type { Leveler } from '../echo/wire'
 import { LevelMeter } from '../levels'
 
 /** Levels by how loud the speech is, so that breaths and the gaps between words don't raise the gain. */
-export interface SpeechGate {
+interface SpeechGate {
   /** How much of the latest sound above the silence floor counts. */
   windowMs: number
   /** Readings this far below the window's mean are no speech. */

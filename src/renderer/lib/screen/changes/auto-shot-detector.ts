@@ -2,7 +2,7 @@ import type { ChangeFrame } from '@shared/recordings/screen-session'
 import { type Milliseconds, SECOND } from '@shared/time/durations'
 import { movedTiles, spreadMask, strongTiles, TILE_COUNT } from './tiles'
 
-export const MIN_SHOT_SPACING_MS: Milliseconds = 5 * SECOND
+const MIN_SHOT_SPACING_MS: Milliseconds = 5 * SECOND
 /** A twentieth of the picture: a dialog or a new paragraph, not a pointer or a clock. */
 const MIN_CHANGED_TILES = Math.ceil(TILE_COUNT / 20)
 

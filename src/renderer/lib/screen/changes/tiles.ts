@@ -13,7 +13,7 @@ const STRONG_DIFF = 3
 /** In pixels of the small picture: a nudge of the page is no change. */
 const SHIFT_TOLERANCE = 1
 
-export interface TileOptions {
+interface TileOptions {
   strongLuma: number
   strongDiff: number
   shiftTolerance: number
@@ -22,7 +22,7 @@ export interface TileOptions {
 const DEFAULTS: TileOptions = { strongLuma: STRONG_LUMA, strongDiff: STRONG_DIFF, shiftTolerance: SHIFT_TOLERANCE }
 
 /** One for each tile, row by row. */
-export type TileFlags = readonly boolean[]
+type TileFlags = readonly boolean[]
 
 /**
  * The mean difference between a tile and the same place of `b`, moved by `dx` and `dy`. An even change of brightness

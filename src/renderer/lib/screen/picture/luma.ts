@@ -1,6 +1,6 @@
 /** How bright a picture is, measured on RGBA pixels as a canvas gives them. */
 
-export interface LumaStats {
+interface LumaStats {
   mean: number
   max: number
   stdDev: number

@@ -3,12 +3,11 @@ import { desktop, logFailure } from '@renderer/lib/desktop'
 import type { Platform } from '@shared/launch-values'
 import { delay } from '@shared/time/delay'
 import { type Milliseconds, SECOND } from '@shared/time/durations'
-import { requestDisplay } from '../display-request'
 import { captureConstraints } from '../recorder/quality'
 import type { RecordingOptions } from '../recorder/types'
 
 /** `native`: the main process records the picture. `chromium-window`: this page does, with that in reserve. */
-export type VideoCaptureRoute = 'native' | 'chromium-window' | 'chromium'
+type VideoCaptureRoute = 'native' | 'chromium-window' | 'chromium'
 
 /**
  * Where the finished film gets its picture. `page`: from the page's file, which also has the sound. `joined`: from the
@@ -58,4 +57,29 @@ export async function openDisplay({ route }: PicturePlan, options: RecordingOpti
 function readGpuVerdict(): Promise<GpuCaptureHealth | null> {
   const verdict = desktop.system.getGpuCaptureHealth().catch(logFailure('[ScreenRecorder] GPU verdict failed:'))
   return Promise.race([verdict, delay(GPU_VERDICT_LIMIT_MS).then(() => null)])
+}
+
+/** The browser sends no pictures of a screen on which nothing moves, and a recorder writes no sound without any. */
+const LEAST_FRAME_RATE = 5
+
+/**
+ * The picture of a screen or window that the person picked before. It has no sound: that comes from
+ * `acquireSystemAudio`. Rejects with `NotAllowedError` when the request is refused, and with `NotFoundError` when the
+ * window or screen has gone.
+ */
+async function requestDisplay(
+  { sourceId, displayId }: Pick<RecordingOptions, 'sourceId' | 'displayId'>,
+  constraints: MediaTrackConstraints = {},
+): Promise<MediaStream> {
+  const isThere = await desktop.recorder.prepareCapture(sourceId, displayId)
+  if (!isThere) throw new DOMException(`${sourceId} has gone`, 'NotFoundError')
+  const stream = await navigator.mediaDevices.getDisplayMedia({ video: constraints, audio: false })
+  const [track] = stream.getVideoTracks()
+  if (!track) throw new Error(`The capture of ${sourceId} has no picture`)
+  // The request itself may name no minimum.
+  const frameRate = { ...Object(constraints.frameRate), min: LEAST_FRAME_RATE }
+  await track.applyConstraints({ ...constraints, frameRate }).catch((error) => {
+    console.warn('[ScreenRecorder] a still screen may send no pictures:', error)
+  })
+  return stream
 }

@@ -45,7 +45,7 @@ export const useScreenLivePreview = create<ScreenLivePreview>(() => ({ status: '
 /** Here the person expects words. Otherwise there is nothing to explain. */
 const UNEXPECTED_REFUSALS: PreviewRefusal[] = ['not-ready', 'engine-busy']
 
-export interface LivePreviewRequest {
+interface LivePreviewRequest {
   /** What the recorder records. It stays the recorder's. */
   stream: MediaStream | null
   /** As the speech engine takes it. */

@@ -5,7 +5,7 @@ import { readDesktopSettings } from '@renderer/lib/settings'
 import type { StoredSettings } from '@shared/settings'
 
 export type PreviewRefusal = 'no-audio' | 'no-bridge' | 'setting-off' | 'not-ready' | 'engine-busy'
-export type PreviewDecision = { ok: true; sttModelId: string } | { ok: false; reason: PreviewRefusal }
+type PreviewDecision = { ok: true; sttModelId: string } | { ok: false; reason: PreviewRefusal }
 
 export interface PreviewStartDeps {
   readSettings(): Promise<StoredSettings>

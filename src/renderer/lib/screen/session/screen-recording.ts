@@ -39,11 +39,11 @@ interface ScreenStart {
 export const useScreenStartStore = create<ScreenStart>(() => ({ isStarting: false, problem: null }))
 
 /** `no-source` and `unsaved` are for the person to settle first. A refusal or a failure is shown already. */
-export type StartOutcome = 'started' | 'not-started' | 'no-source' | 'unsaved'
+type StartOutcome = 'started' | 'not-started' | 'no-source' | 'unsaved'
 
 const SOURCE_ERRORS = ['NotAllowedError', 'NotFoundError', 'NotReadableError', 'AbortError']
 
-export class ScreenRecording {
+class ScreenRecording {
   #stopDiskWatch: Unsubscribe = () => {}
   #stopAutoShots: Unsubscribe | null = null
   #ending: Promise<void> | null = null

@@ -8,7 +8,7 @@ import { create } from 'zustand'
 import type { ScreenAudioSource, ScreenRecorderCallbacks } from '../recorder/types'
 import { screenSessionWords } from './words'
 
-export interface ScreenWarning {
+interface ScreenWarning {
   title: string
   body?: string
   intent: 'warning' | 'error'

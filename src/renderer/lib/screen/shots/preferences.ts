@@ -3,7 +3,7 @@ import { namespacedCacheKey } from '@renderer/lib/session/user-keys'
 import { useState } from 'react'
 
 /** `auto`: screenshots are also taken by themselves, in a screen recording and beside a meeting. */
-export type ShotPref = 'auto'
+type ShotPref = 'auto'
 
 export function loadShotPref(name: ShotPref): boolean {
   return localStore.read(namespacedCacheKey('screenshots', name)) === 'true'

@@ -53,7 +53,7 @@ export async function openScreenSound(
   }
 }
 
-export interface AudioAcquisition {
+interface AudioAcquisition {
   requested: ScreenAudioSource[]
   captured: ScreenAudioSource[]
   failed: ScreenAudioSource[]

@@ -31,7 +31,7 @@ export interface SilenceGuardState {
   isReported: boolean
 }
 
-export interface SilenceGuardInput {
+interface SilenceGuardInput {
   nowMs: Milliseconds
   micRms: number | null
   systemRms: number | null

@@ -1,16 +1,23 @@
 /** Answers a question about this window's meeting, with the model that may read it. */
 import { cloudAiDecision } from '@renderer/lib/ai/cloud-ai-gate'
 import { whoAnswers } from '@renderer/lib/ai/who-answers'
+import { ensureAIConsent } from '@renderer/lib/consent'
 import { getEffectiveUiLanguage, getT, type MessageKey } from '@renderer/lib/i18n'
 import { isLocalAiModel, LOCAL_AI_MODEL_AUTO } from '@renderer/lib/local-mode/default-ai-model'
 import { findLocalLlmId, probeLocalLlmQueue } from '@renderer/lib/local-mode/language-models'
 import { isLiveMeetingStatus, type MeetingState } from '@renderer/meeting/state/meeting-state'
 import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
+import { NO_LANGUAGE_MODEL } from '@shared/cloud/ai'
 import { CATCH_UP_PURPOSE, type ChatTurn, type MeetingQuestion } from '@shared/cloud/meeting-chat'
 import { copiesOf } from '@shared/recordings/copies'
-import { askInCloud } from './ask-in-cloud'
 import { askOnDevice } from './ask-on-device'
-import { askTierForStatus, cloudModelOrNone } from './stream-answer'
+import {
+  askTierForStatus,
+  cloudModelOrNone,
+  type MeetingAskStreamError,
+  type MeetingAskStreamRequest,
+  streamMeetingAnswer,
+} from './stream-answer'
 import { recentTurnsForCatchUp, timedTranscript, turnsSoFar } from './transcript'
 import type { AskAnswer, AskOptions, AskQuestionHandler } from './types'
 import { askWords } from './words'
@@ -93,4 +100,39 @@ async function answerInCloud(meeting: MeetingState, request: MeetingQuestion, op
     options.onChunk,
   )
   return { ...answer, inputChars: request.question.length + request.transcriptText.length }
+}
+
+async function askInCloud(request: MeetingAskStreamRequest, onChunk: AskOptions['onChunk']): Promise<AskAnswer> {
+  const { t } = getT(askWords)
+  if (!(await ensureAIConsent(t('meetingAskConsentReason'))))
+    return { outcome: 'notice', text: t('meetingAskNoConsent') }
+
+  let text = ''
+  return new Promise((resolve, reject) => {
+    streamMeetingAnswer(request, {
+      onChunk(piece) {
+        text += piece
+        onChunk?.(text)
+      },
+      onDone({ model }) {
+        if (text.trim()) resolve({ outcome: 'answered', text: text.trim(), source: 'cloud', model })
+        else resolve({ outcome: 'failed', text: '', error: t('meetingAskEmpty') })
+      },
+      onError: (error) => resolve(answerOfError(error, text)),
+    }).catch(reject)
+  })
+}
+
+function answerOfError(error: MeetingAskStreamError, text: string): AskAnswer {
+  const { t } = getT(askWords)
+  switch (error.code) {
+    case 'ABORTED':
+      return { outcome: 'stopped', text }
+    case 'LOCAL_MODE':
+      return { outcome: 'notice', text: t('meetingAskStaysHere') }
+    case 'RATE_LIMIT':
+      return { outcome: 'failed', text, error: t('meetingAskRateLimit', { seconds: error.retryAfterSec }) }
+    case 'STREAM':
+      return { outcome: 'failed', text, error: error.message, needsModel: error.serviceCode === NO_LANGUAGE_MODEL }
+  }
 }

@@ -39,7 +39,7 @@ export interface Question {
   isEdit?: boolean
 }
 
-export interface QuestionMessage {
+interface QuestionMessage {
   id: string
   role: 'user'
   text: string

@@ -4,7 +4,7 @@ import { MINUTE, type Milliseconds } from '@shared/time/durations'
 import { useSyncExternalStore } from 'react'
 
 export const COVERAGE_MAP_MODES = ['often', 'standard', 'rarely', 'off'] as const
-export type CoverageMapMode = (typeof COVERAGE_MAP_MODES)[number]
+type CoverageMapMode = (typeof COVERAGE_MAP_MODES)[number]
 
 const CADENCES = { often: MINUTE, standard: 3 * MINUTE, rarely: 10 * MINUTE, off: null }
 const STORAGE_KEY = 'quorvel_coverage_map_mode'

@@ -9,7 +9,7 @@ import { Decoration, DecorationSet } from '@tiptap/pm/view'
 import { toNotesNode } from '../editor-markdown'
 import type { Range } from '../text-blocks'
 
-export interface AiRange extends Range {
+interface AiRange extends Range {
   id: string
 }
 
