@@ -36,7 +36,7 @@ import {
   setChatProfile,
 } from './chat-sessions'
 import { listChatOfRecording } from './meeting-chat'
-import { findPassages } from './passages'
+import { findPassages, mayBeRead } from './passages'
 
 const modelProfile = z.enum(['fast', 'thorough'])
 const newSession = {
@@ -151,7 +151,9 @@ function promptOf(c: Context<UserEnv>, chat: ChatSession, asked: string): ChatPr
   const chatHistory = listChatMessages(store, chat.id).map(({ role, content }) => ({ role, text: content }))
   const [source, ...others] = chat.sources
   if (source && others.length === 0) {
-    const transcriptText = timedTranscriptText(requireTranscript(c, source.sourceId))
+    const recording = requireTranscript(c, source.sourceId)
+    if (!mayBeRead(recording)) throw new Refusal(403, 'PRIVATE', 'This recording is private.')
+    const transcriptText = timedTranscriptText(recording)
     if (!transcriptText.trim()) throw noWords()
     const { system, transcript, question } = meetingQuestionPrompt({ question: asked, transcriptText, chatHistory })
     const cited = { id: source.sourceId, title: source.sourceTitle }

@@ -63,6 +63,7 @@ test('a question about a collection or about everything is answered from the pas
   const [railing] = seedTranscripts(cloud, mara, [
     { name: 'Railing', segments: [say('Hello.'), say('We promised the railing by May.', 95_000)] },
     { name: 'Lunch', segments: [say('Soup again.')] },
+    { name: 'Private', syncScope: 'private', segments: [say('We promised about the railing, by my will.')] },
   ])
   const projectId = seedCollection(cloud, mara, 'Bridge')
   const llm = writeLanguageModel('By May [1]. And [7].', join(temporaryFolder(), 'answer.gguf'))
@@ -79,6 +80,7 @@ test('a question about a collection or about everything is answered from the pas
     body: JSON.stringify({ content: 'What did we promise about the railing?' }),
   })
   const done = parseSseBlocks(await reply.text()).events.at(-1)
+  expect(done?.data).not.toContain('my will')
   expect(JSON.parse(done?.data ?? '')).toMatchObject({
     type: 'done',
     assistantMessage: {

@@ -28,7 +28,7 @@ export function findPassages(
   const terms = hasTerms(own) ? own : askTerms(previousQuestion)
   const ids =
     chat.sources.length > 0 ? chat.sources.map(({ sourceId }) => sourceId) : searchedIds(store, userId, chat, terms)
-  const transcripts = ids.flatMap((id) => getTranscript(store, userId, id) ?? [])
+  const transcripts = ids.flatMap((id) => getTranscript(store, userId, id) ?? []).filter(mayBeRead)
   const passages = transcripts.map(passagesOf)
   const isReadWhole = chat.sources.length > 0 && contextBudget(transcripts).canUseFullStuffing
   if (isReadWhole) return passages.flat()
@@ -36,18 +36,23 @@ export function findPassages(
   return selectPassages(ranked.length > 0 ? ranked : inTurn(passages), DEFAULT_BUDGET_TOKENS)
 }
 
+/** No model of the service reads a private recording, not even for its owner. */
+export function mayBeRead({ syncScope }: Pick<TranscriptListItem, 'syncScope'>): boolean {
+  return syncScope !== 'private' && syncScope !== 'local'
+}
+
 function searchedIds(store: Store, userId: string, { projectId }: ChatSession, terms: AskTerms): string[] {
-  const isMember = ({ projects }: Pick<TranscriptListItem, 'projects'>) =>
-    !projectId || projects.some(({ id }) => id === projectId)
+  const isMeant = (listed: TranscriptListItem) =>
+    mayBeRead(listed) && (!projectId || listed.projects.some(({ id }) => id === projectId))
   const match = [ftsMatchExpression(terms.words), cjkMatchExpression(terms.cjk)].filter(Boolean).join(' OR ')
   if (match) {
     indexRecordings(store, INDEXING_BUDGET)
     const found = findRecordings(store, userId, match, projectId ? MOST_LISTED : MOST_SEARCHED)
-      .flatMap(({ id }) => (projectId ? (getListedTranscript(store, userId, id) ?? []) : { id, projects: [] }))
-      .filter(isMember)
+      .flatMap(({ id }) => getListedTranscript(store, userId, id) ?? [])
+      .filter(isMeant)
     if (found.length > 0) return found.slice(0, MOST_SEARCHED).map(({ id }) => id)
   }
-  const newest = listTranscripts(store, userId, { limit: MOST_LISTED }).filter(isMember)
+  const newest = listTranscripts(store, userId, { limit: MOST_LISTED }).filter(isMeant)
   return newest.slice(0, NEWEST).map(({ id }) => id)
 }
 
