@@ -91,11 +91,19 @@ async function answerInCloud(chat: ChatSessionDetail, question: string, { signal
         { role: 'assistant', content: cutShort(written) },
       ])
     }
-    throw error
+    if (signal.aborted || !(await isStored(chat, question))) throw error
   } finally {
     void queryClient.invalidateQueries({ queryKey: CHAT_SESSIONS_KEY })
   }
   void queryClient.invalidateQueries({ queryKey: cloudChatKey(chat.id) })
+}
+
+/** Maybe only the end of the answer's way here was lost. What is read shows the chat as it is now. */
+async function isStored({ id, messages }: ChatSessionDetail, question: string): Promise<boolean> {
+  const read = { queryKey: cloudChatKey(id), queryFn: () => getCloudChat(id), staleTime: 0 }
+  const stored = (await queryClient.fetchQuery(read).catch(() => null))?.messages ?? []
+  const [asked, answer] = stored.slice(-2)
+  return stored.length > messages.length + 1 && asked?.content === question && answer?.role === 'assistant'
 }
 
 /** By the model on this computer, from the words that the account has. The question stays here. */
