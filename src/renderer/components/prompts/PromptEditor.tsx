@@ -1,5 +1,6 @@
 import { Alert } from '@renderer/components/ui/Alert'
 import { Button } from '@renderer/components/ui/Button'
+import { ConfirmDialog } from '@renderer/components/ui/ConfirmDialog'
 import { Dialog, DialogContent, DialogFooter, DialogHeader, DialogTitle } from '@renderer/components/ui/Dialog'
 import { Input } from '@renderer/components/ui/Input'
 import { Label } from '@renderer/components/ui/Label'
@@ -51,6 +52,8 @@ export function PromptEditor({ prompt, initial, onSaved, onClose }: PromptEditor
   const update = useUpdatePrompt()
   const [fields, setFields] = useState(() => fieldsOf(prompt ?? initial))
   const [tags, setTags] = useState(fields.tags.join(', '))
+  const [opened] = useState({ fields, tags })
+  const [isLeaving, setLeaving] = useState(false)
   const [mode, setMode] = useState<Mode>(isWrittenAsOneText(fields) ? 'raw' : 'structured')
   const [errors, setErrors] = useState<Errors>({})
   const isSaving = create.isPending || update.isPending
@@ -61,6 +64,13 @@ export function PromptEditor({ prompt, initial, onSaved, onClose }: PromptEditor
     if (next === 'structured') set(partsOf(fields))
     else if (!fields.templateRaw.trim()) set({ templateRaw: buildRawTemplate(trimmed(fields)) })
     setMode(next)
+  }
+
+  function leave() {
+    if (isSaving) return
+    // What the wizard wrote is not saved anywhere yet.
+    if (!initial && fields === opened.fields && tags === opened.tags) onClose()
+    else setLeaving(true)
   }
 
   async function save() {
@@ -93,7 +103,7 @@ export function PromptEditor({ prompt, initial, onSaved, onClose }: PromptEditor
     </Field>
   )
   return (
-    <Dialog open onOpenChange={() => !isSaving && onClose()}>
+    <Dialog open onOpenChange={leave}>
       <DialogContent
         className="max-w-160 overflow-hidden"
         aria-describedby={undefined}
@@ -206,6 +216,16 @@ export function PromptEditor({ prompt, initial, onSaved, onClose }: PromptEditor
             </Button>
           </DialogFooter>
         </form>
+        <ConfirmDialog
+          open={isLeaving}
+          onOpenChange={setLeaving}
+          title={t('promptEditorLeave')}
+          description={t('promptEditorLeaveBody')}
+          confirmText={t('promptEditorLeaveYes')}
+          cancelText={t('promptEditorLeaveNo')}
+          variant="destructive"
+          onConfirm={onClose}
+        />
       </DialogContent>
     </Dialog>
   )

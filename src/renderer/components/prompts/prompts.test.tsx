@@ -121,6 +121,10 @@ test('a prompt whose one text says more than its parts keeps that text, and edit
   const built = '## Task\nList them\n\n## Input\n{{INPUT}}'
   render(<PromptEditor prompt={prompt('risks', { task: 'List them', templateRaw: built })} onClose={closed} />)
   await userEvent.fill(page.getByRole('textbox', { name: 'Task' }), 'Count them')
+  closed.mockClear()
+  await userEvent.keyboard('{Escape}')
+  await page.getByRole('button', { name: 'Go on writing' }).click()
+  expect(closed).not.toHaveBeenCalled()
   await page.getByRole('radio', { name: getT(promptWords).t('promptEditorRaw') }).click()
   await expect
     .element(page.getByRole('textbox', { name: getT(promptWords).t('promptPartTemplate') }))
