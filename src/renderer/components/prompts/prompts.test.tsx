@@ -1,7 +1,10 @@
 import { promptCache } from '@bridge/namespaces/prompt-cache'
 import { fetchPromptsCacheFirst, listPrompts } from '@renderer/lib/ai/prompts'
+import { setAIConsent } from '@renderer/lib/consent'
 import { getT } from '@renderer/lib/i18n'
+import { pushCurrentUserToMain } from '@renderer/lib/session/current-user'
 import type { Prompt, PromptCreateInput } from '@shared/cloud/prompts'
+import { deferred } from '@shared/deferred'
 import { fakeCloud, json, storeSession, unreachable } from '@test/pages/fake-cloud'
 import { fakeDesktop } from '@test/pages/fake-desktop'
 import { render } from '@test/pages/render'
@@ -11,6 +14,7 @@ import { page, userEvent } from 'vitest/browser'
 import { readPromptFile } from './ImportPromptsModal'
 import { PromptEditor, validatePrompt } from './PromptEditor'
 import { PromptEnabledTextarea } from './PromptEnabledTextarea'
+import { PromptWizard } from './PromptWizard'
 import { promptWords } from './words'
 
 const prompt = (name: string, changes: Partial<Prompt> = {}): Prompt => ({
@@ -129,6 +133,23 @@ test('a prompt whose one text says more than its parts keeps that text, and edit
   await expect
     .element(page.getByRole('textbox', { name: getT(promptWords).t('promptPartTemplate') }))
     .toHaveValue(built.replace('List', 'Count'))
+})
+
+test('a prompt that is written after its dialog was closed opens nothing', async () => {
+  const cloud = await withPrompts()
+  await pushCurrentUserToMain('mara')
+  await setAIConsent('granted')
+  const reply = deferred<Response>()
+  cloud.answer('POST /prompts/wizard', () => reply.promise)
+  const written = vi.fn()
+  const { unmount } = render(<PromptWizard onWritten={written} onClose={vi.fn()} />)
+  await userEvent.fill(page.getByRole('textbox'), 'risks pls')
+  await page.getByRole('button', { name: getT(promptWords).t('promptWizardRun') }).click()
+  await vi.waitFor(() => expect(cloud.requestsOf('POST /prompts/wizard')).toHaveLength(1))
+  unmount()
+  reply.resolve(Response.json({ structured: { name: 'risks', displayName: 'Risks' }, suggestions: [] }))
+  await new Promise((resolve) => setTimeout(resolve, 50))
+  expect(written).not.toHaveBeenCalled()
 })
 
 test.each([
