@@ -63,7 +63,11 @@ test('a question about a collection or about everything is answered from the pas
   const [railing] = seedTranscripts(cloud, mara, [
     { name: 'Railing', segments: [say('Hello.'), say('We promised the railing by May.', 95_000)] },
     { name: 'Lunch', segments: [say('Soup again.')] },
-    { name: 'Private', syncScope: 'private', segments: [say('We promised about the railing, by my will.')] },
+    {
+      name: 'Promise about the railing',
+      syncScope: 'private',
+      segments: [say('We promised about the railing, by my will.')],
+    },
   ])
   const projectId = seedCollection(cloud, mara, 'Bridge')
   const llm = writeLanguageModel('By May [1]. And [7].', join(temporaryFolder(), 'answer.gguf'))
