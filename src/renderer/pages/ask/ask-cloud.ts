@@ -13,11 +13,11 @@ import { queryKeys } from '@renderer/lib/query-keys'
 import { getDesktopSetting } from '@renderer/lib/settings'
 import { type AskPassage, DEFAULT_BUDGET_TOKENS, rankPassages, selectPassages } from '@shared/ask/choose'
 import { cloudDetailPassages } from '@shared/ask/passages'
-import { askTerms } from '@shared/ask/terms'
+import { askTerms, hasTerms } from '@shared/ask/terms'
 import type { ChatMessage, ChatSessionDetail } from '@shared/cloud/ai-chat'
 import type { AskModelProfile } from '@shared/cloud/meeting-chat'
 import { cutShort } from '@shared/live-ai/cited-moments'
-import { answerFromPassages, requireModel } from './ask-computer'
+import { answerFromPassages, readTurns, requireModel } from './ask-computer'
 import type { AnswerOptions, AnswerQuestion, AskRun } from './runs'
 import type { AskMessage } from './Thread'
 import { askWords } from './words'
@@ -114,13 +114,17 @@ async function answerHere(chat: ChatSessionDetail, question: string, options: An
   const readable = found.filter((passages) => passages.length > 0)
   if (readable.length === 0) throw new Error(getT(askWords).t('v2AskNoWords'))
   const all = readable.flat()
-  const ranked = rankPassages(all, askTerms(question))
+  const history = [...toMessages(chat), ...(await readTurns(chat.id))].sort((a, b) => a.createdAt - b.createdAt)
+  const own = askTerms(question)
+  // "Why?" is about what was asked before.
+  const earlier = history.findLast(({ role }) => role === 'user')?.content
+  const ranked = rankPassages(all, hasTerms(own) ? own : askTerms(earlier ?? ''))
   // "Summarise these" names nothing that was said.
   const passages = selectPassages(ranked.length > 0 ? ranked : firstOfEach(readable), DEFAULT_BUDGET_TOKENS)
   await answerFromPassages(chat.id, question, {
     passages,
     searched: { local: 0, cloudCached: readable.length, unreadable: sources.length - readable.length },
-    history: toMessages(chat),
+    history,
     options,
     sourceId: sources[0]?.sourceId,
   })

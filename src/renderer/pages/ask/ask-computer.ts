@@ -30,7 +30,7 @@ export function useTurnsHere(chatId: string) {
   return useQuery({ queryKey: turnsKey(chatId), queryFn: () => readTurns(chatId) })
 }
 
-async function readTurns(chatId: string): Promise<AskMessage[]> {
+export async function readTurns(chatId: string): Promise<AskMessage[]> {
   const rows = await getLocalTranscriptChatHistory(chatId)
   return rows.map(({ id, role, content, created_at }) => {
     const { text, meta } = decodeAnswer(content)
@@ -71,8 +71,11 @@ export async function answerFromPassages(
     const name = title || t('v2AskUntitled')
     return kind === 'summary' ? t('v2AskSummaryOf', { title: name }) : name
   }
-  const store = (answer: string, meta: AskComputerMeta) =>
-    storeTurns(chatId, [question, encodeAnswer(answer, meta)], sourceId)
+  const userId = getCurrentUserId()
+  const store = async (answer: string, meta: AskComputerMeta) => {
+    // A sign-out stops the answer, and the next person may be there before it ends.
+    if (getCurrentUserId() === userId) await storeTurns(chatId, [question, encodeAnswer(answer, meta)], sourceId)
+  }
   // A model would only guess.
   if (passages.length === 0) return store(t('v2AskNothingSaid'), { v: 1, citations: [], read: [], searched })
 
