@@ -154,7 +154,7 @@ function TrashRows({ rows, restoringKey, onRestore, onDelete }: TrashRowsProps) 
                 <span className="block truncate text-small text-tx2">{datesOf(row)}</span>
               </span>
               {row.local && (
-                <span className={cn(CHIP_CLASSES, '@xl/page:flex hidden text-tx2 inset-ring inset-ring-line2')}>
+                <span className={cn(CHIP_CLASSES, '@2xl/page:flex hidden text-tx2 inset-ring inset-ring-line2')}>
                   <Laptop className="size-3.5" />
                   {t('v2LibraryKeptComputer')}
                 </span>
