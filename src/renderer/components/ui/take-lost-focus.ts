@@ -3,9 +3,11 @@ export function takeLostFocus(next: { focus(): void } | null): void {
   if (isFocusLost()) next?.focus()
 }
 
-/** What held the focus is gone, and the person has not moved on to something else. */
+/** What held the focus is gone or hidden, and the person has not moved on to something else. */
 export function isFocusLost(): boolean {
-  return document.activeElement === document.body
+  const held = document.activeElement
+  // From what was hidden the browser takes the focus only later, on a busy computer several frames later.
+  return held === document.body || held?.checkVisibility() === false
 }
 
 /** For the `onCloseAutoFocus` of whatever floats: whoever moves on while it fades out keeps the focus. */
