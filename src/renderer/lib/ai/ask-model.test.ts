@@ -6,7 +6,7 @@ import { isLocalChatSessionId } from './chats/local-chats'
 test('a chat in the cloud is never about what is kept on this computer', () => {
   const pick = (...ids: string[]) => cloudChatRequest({ kind: 'pick', ids }, 'thorough')
   expect(pick('tx-1', 'local:rec-1', 'tx-2')).toMatchObject({ transcriptIds: ['tx-1', 'tx-2'] })
-  expect(() => pick('local:rec-1', 'local-staging:rec-2')).toThrow()
+  expect(pick('local:rec-1', 'local-staging:rec-2')).toBeNull()
   const recordings = [
     { id: 'tx-1', projectId: 'c', projects: [] },
     { id: 'local:rec-1', projectId: 'c', projects: [] },

@@ -38,16 +38,15 @@ export function localItemsLeftOut(scope: AskScope, recordings: readonly ScopedRe
   return recordings.filter((recording) => isLocalOnlyTranscriptId(recording.id) && isMember(recording)).length
 }
 
-/** Throws for a pick of which nothing may leave: the service would take it for a chat about everything. */
+/** Null for a pick of which nothing may leave: the service would take it for a chat about everything. */
 export function cloudChatRequest(
   scope: Exclude<AskScope, { kind: 'local' }>,
   modelProfile: AskModelProfile,
-): NewChatSession {
+): NewChatSession | null {
   if (scope.kind === 'collection') return { projectId: scope.collectionId, modelProfile, contextMode: 'auto' }
   if (scope.kind === 'everything') return { scopeType: 'cross_meeting', modelProfile }
   const transcriptIds = scope.ids.filter((id) => id && !isLocalOnlyTranscriptId(id))
-  if (transcriptIds.length === 0) throw new Error('None of these recordings is in the account')
-  return { transcriptIds, modelProfile, contextMode: 'auto' }
+  return transcriptIds.length > 0 ? { transcriptIds, modelProfile, contextMode: 'auto' } : null
 }
 
 export interface AskEngine {

@@ -179,6 +179,31 @@ test('what this computer answered in a chat that the account no longer has stays
   expect(fakeDesktop.callsOf(localChat.deleteSession)).toEqual([['gone']])
 })
 
+test('without a connection, a chat of the account shows what this computer answered in it', async () => {
+  const { cloud } = await fakeMeetingAi()
+  const turn = { session_id: 'away', role: 'assistant', content: 'Answered here.', created_at: 1 }
+  kept.push({ id: 'a', ...turn } as LocalChatMessageRow)
+  const chat = {
+    id: 'away',
+    title: 'Board',
+    scopeType: 'single_transcript',
+    sourceCount: 1,
+    sources: [],
+    updatedAt: '',
+  }
+  const message = { id: 'm', role: 'assistant', content: 'In May.', createdAt: '2026-10-12T10:00:00Z' }
+  const whole = json({ ...chat, modelProfile: 'fast', messages: [message] })
+  const down = json({ error: 'Down' }, 503)
+  // It is read a second time by itself.
+  cloud.answer('GET /ai-chat/sessions/away', down, down, whole)
+  cloud.answer('GET /ai-chat/sessions', json({ sessions: [] }))
+  open('/ask/away')
+  await expect.element(page.getByText('The rest could not be loaded.')).toBeVisible()
+  await expect.element(page.getByText('Answered here.').last()).toBeVisible()
+  await page.getByRole('button', { name: 'Retry' }).click()
+  await expect.element(page.getByText('In May.')).toBeVisible()
+})
+
 test('a question of another page for which no chat can begin waits in the box', async () => {
   const { cloud } = await fakeMeetingAi()
   cloud.answer('GET /ai-chat/sessions', json({ sessions: [] }))

@@ -1,4 +1,5 @@
 import { ChatTab } from '@renderer/components/transcript-chat/ChatTab'
+import { Alert } from '@renderer/components/ui/Alert'
 import { Button } from '@renderer/components/ui/Button'
 import { ConfirmDialog } from '@renderer/components/ui/ConfirmDialog'
 import { EmptyState } from '@renderer/components/ui/EmptyState'
@@ -82,6 +83,26 @@ function CloudChat({ id }: { id: string }) {
     const isGone = statusOf(chat.error) === 404
     // What this computer has answered in it is still here.
     if (isGone && here.length > 0) return <ComputerChat id={id} />
+    if (here.length > 0) {
+      return (
+        <Chat
+          id={id}
+          title={here[0]?.content}
+          messages={here}
+          by="cloud"
+          answer={answerInCloudChat(id)}
+          bar={
+            <Alert className="flex items-center justify-between gap-3">
+              {t('v2AskChatPartly')}
+              <Button size="sm" loading={chat.isFetching} onClick={() => void chat.refetch()}>
+                {t('v2AskRetry')}
+              </Button>
+            </Alert>
+          }
+          privacy={[]}
+        />
+      )
+    }
     return (
       <EmptyState
         role="alert"

@@ -58,9 +58,10 @@ export function StartScreen({ isComputer }: { isComputer: boolean }) {
         askOnComputer(question)
         return true
       }
-      if (who.by === 'nobody') throw new Error(t('v2AskConsentDisabled'))
+      const by = engineOf(about.kind === 'pick').engine
+      if (who.by === 'nobody' || (who.by === 'here' && by === 'cloud')) throw new Error(t('v2AskConsentDisabled'))
       const chatId = await createCloudChat(about, tier)
-      void askInChat(chatId, question, engineOf(about.kind === 'pick').engine, answerInCloudChat(chatId))
+      void askInChat(chatId, question, by, answerInCloudChat(chatId))
       await navigate(askChatHref(chatId))
       return true
     } catch (error) {

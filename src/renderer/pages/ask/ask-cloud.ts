@@ -30,8 +30,11 @@ export async function createCloudChat(
   scope: Exclude<AskScope, { kind: 'local' }>,
   modelProfile: AskModelProfile,
 ): Promise<string> {
-  const { chatSessionId } = await createChatSession(cloudChatRequest(scope, modelProfile))
-  if (!chatSessionId?.trim()) throw new Error(getT(askWords).t('v2AskTryAgain'))
+  const { t } = getT(askWords)
+  const request = cloudChatRequest(scope, modelProfile)
+  if (!request) throw new Error(t('v2AskNoneInAccount'))
+  const { chatSessionId } = await createChatSession(request)
+  if (!chatSessionId?.trim()) throw new Error(t('v2AskTryAgain'))
   return chatSessionId.trim()
 }
 

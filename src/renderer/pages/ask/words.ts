@@ -76,9 +76,11 @@ export const askWords = defineWords('desktop', {
   v2AskNoteSaveFailed: 'It was not saved to the notes.',
   v2AskChatGone: 'This chat is no longer there.',
   v2AskChatFailed: 'This chat could not be loaded.',
+  v2AskChatPartly: 'Only what this computer answered is shown. The rest could not be loaded.',
 
   v2AskNotStarted: 'The question was not asked.',
   v2AskTryAgain: 'No answer came. Try again in a moment.',
+  v2AskNoneInAccount: 'None of these recordings is in your account. Ask on this computer instead.',
   v2AskNotSearched: 'The recordings on this computer could not be searched.',
   v2AskNoWords: 'These recordings have no words to answer from yet.',
   v2AskLocalNotReady: 'This computer has no language model yet. Download one in Local Mode, then ask again.',
