@@ -11,6 +11,7 @@ import { useSlideSearch } from '@renderer/lib/screen/slides/use-slide-search'
 import { looksLikeQuestion } from '@renderer/lib/search/question'
 import { useLocalSearch } from '@renderer/lib/search/use-local-search'
 import { useServerSearch } from '@renderer/lib/search/use-server-search'
+import { SEARCH_MIN_CHARS } from '@renderer/lib/search/use-typed-search'
 import { localIdOf } from '@shared/recordings/ids'
 import { searchTerms } from '@shared/text/search'
 import { fullClock } from '@shared/time/clock'
@@ -217,7 +218,7 @@ export function usePalette(typed: string): Palette {
 
   const look = { id: 'inside', icon: ScanText, shortcut: shortcutLabel(t('v2SearchEnter')) }
   const last: PaletteRow[] = []
-  if (!isInside) {
+  if (!isInside && query.length >= SEARCH_MIN_CHARS) {
     const choose = () => {
       setLookedInside({ query, showsAll: false })
       return true
