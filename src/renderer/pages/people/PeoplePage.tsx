@@ -43,7 +43,7 @@ export default function PeoplePage() {
   const list = usePeopleList(sort, { company, view, loadAll: query.trim() !== '' })
   const { people, companies } = list
   const shown = useMemo(() => people.filter((person) => matchesQuery(person, query)), [people, query])
-  const selection = useSelection(shown)
+  const selection = useSelection(shown, view)
   const actions = usePeopleActions(address.select)
   const tidy = useTidySuggestions().data ?? []
   const first = useFirstOf(people)
@@ -191,9 +191,17 @@ function useFirstOf(people: readonly PersonSummary[]): string | null {
   return shown
 }
 
-/** Only those in view count: whoever a search has hidden is neither merged nor hidden with the others. */
-function useSelection(shown: readonly PersonSummary[]) {
+/**
+ * Only those in view count: whoever a search has hidden is neither merged nor hidden with the others. Whoever was picked
+ * among the active is not picked among the hidden.
+ */
+function useSelection(shown: readonly PersonSummary[], view: string) {
   const [keys, setKeys] = useState<ReadonlySet<string>>(() => new Set())
+  const [pickedIn, setPickedIn] = useState(view)
+  if (pickedIn !== view) {
+    setPickedIn(view)
+    setKeys(new Set())
+  }
   return {
     keys,
     people: useMemo(() => shown.filter(({ key }) => keys.has(key)), [shown, keys]),
