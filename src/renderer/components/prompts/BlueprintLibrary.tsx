@@ -18,7 +18,8 @@ export function BlueprintLibrary() {
   const { t } = useT(templateWords)
   const page = useT(promptWords)
   const room = usePageRoom()
-  const { shown, shownId, setShownId, editDraft, setEditDraft, clone, save } = useTemplateBrowser(() => false)
+  const { shown, shownId, setShownId, clone, editDraft, openDraft, form, leaveDraft, leaveQuestion } =
+    useTemplateBrowser(() => false)
   return (
     <PageTemplate
       fillsHeight
@@ -28,7 +29,7 @@ export function BlueprintLibrary() {
       actions={
         <>
           <PromptsViewSwitch view="blueprints" />
-          <Button onClick={() => setEditDraft({ ...EMPTY_DRAFT })}>
+          <Button onClick={() => openDraft(EMPTY_DRAFT)}>
             <Plus />
             {t('mtgTemplateNew')}
           </Button>
@@ -48,7 +49,7 @@ export function BlueprintLibrary() {
               <TemplateOutline template={shown} />
               {clone.isError && <Alert variant="destructive">{t('mtgTemplateCloneFailed')}</Alert>}
               <div className="flex gap-2">
-                {!shown.is_builtin && <Button onClick={() => setEditDraft(shown)}>{t('mtgTemplateEdit')}</Button>}
+                {!shown.is_builtin && <Button onClick={() => openDraft(shown)}>{t('mtgTemplateEdit')}</Button>}
                 <Button variant="ghost" loading={clone.isPending} onClick={() => clone.mutate(shown.id)}>
                   {t('mtgTemplateClone')}
                 </Button>
@@ -61,7 +62,7 @@ export function BlueprintLibrary() {
         back={{ label: page.t('blueprintsTitle'), onBack: () => setShownId(undefined) }}
       />
       {editDraft && (
-        <Dialog open onOpenChange={() => setEditDraft(null)}>
+        <Dialog open onOpenChange={leaveDraft}>
           <DialogContent
             className="h-150 max-w-160 overflow-hidden"
             aria-describedby={undefined}
@@ -71,7 +72,8 @@ export function BlueprintLibrary() {
             <DialogHeader>
               <DialogTitle>{t(editDraft.id ? 'mtgTemplateEdit' : 'mtgTemplateNew')}</DialogTitle>
             </DialogHeader>
-            <TemplateForm initial={editDraft} onSave={save} onCancel={() => setEditDraft(null)} />
+            <TemplateForm initial={editDraft} {...form} />
+            {leaveQuestion}
           </DialogContent>
         </Dialog>
       )}

@@ -1,12 +1,12 @@
 import { Alert } from '@renderer/components/ui/Alert'
 import { Button } from '@renderer/components/ui/Button'
-import { ConfirmDialog } from '@renderer/components/ui/ConfirmDialog'
 import { Dialog, DialogContent, DialogFooter, DialogHeader, DialogTitle } from '@renderer/components/ui/Dialog'
 import { Input } from '@renderer/components/ui/Input'
 import { Label } from '@renderer/components/ui/Label'
 import { Segment, SegmentedControl } from '@renderer/components/ui/SegmentedControl'
 import { Select, SelectContent, SelectItem, SelectTrigger } from '@renderer/components/ui/Select'
 import { Textarea } from '@renderer/components/ui/Textarea'
+import { useLeaveQuestion } from '@renderer/components/ui/use-leave-question'
 import { promptCategoryLabel, useCreatePrompt, useUpdatePrompt } from '@renderer/lib/ai/prompts'
 import { commonWords, type MessageKey, useT } from '@renderer/lib/i18n'
 import {
@@ -53,24 +53,19 @@ export function PromptEditor({ prompt, initial, onSaved, onClose }: PromptEditor
   const [fields, setFields] = useState(() => fieldsOf(prompt ?? initial))
   const [tags, setTags] = useState(fields.tags.join(', '))
   const [opened] = useState({ fields, tags })
-  const [isLeaving, setLeaving] = useState(false)
   const [mode, setMode] = useState<Mode>(isWrittenAsOneText(fields) ? 'raw' : 'structured')
   const [errors, setErrors] = useState<Errors>({})
   const isSaving = create.isPending || update.isPending
   const failure: unknown = create.error ?? update.error
+  // What the wizard wrote is not saved anywhere yet.
+  const isChanged = initial !== undefined || fields !== opened.fields || tags !== opened.tags
+  const { leave, question } = useLeaveQuestion(isChanged, onClose)
   const set = (changes: Partial<Fields>) => setFields((before) => ({ ...before, ...changes }))
 
   function changeMode(next: Mode) {
     if (next === 'structured') set(partsOf(fields))
     else if (!fields.templateRaw.trim()) set({ templateRaw: buildRawTemplate(trimmed(fields)) })
     setMode(next)
-  }
-
-  function leave() {
-    if (isSaving) return
-    // What the wizard wrote is not saved anywhere yet.
-    if (!initial && fields === opened.fields && tags === opened.tags) onClose()
-    else setLeaving(true)
   }
 
   async function save() {
@@ -103,7 +98,7 @@ export function PromptEditor({ prompt, initial, onSaved, onClose }: PromptEditor
     </Field>
   )
   return (
-    <Dialog open onOpenChange={leave}>
+    <Dialog open onOpenChange={() => !isSaving && leave()}>
       <DialogContent
         className="max-w-160 overflow-hidden"
         aria-describedby={undefined}
@@ -216,16 +211,7 @@ export function PromptEditor({ prompt, initial, onSaved, onClose }: PromptEditor
             </Button>
           </DialogFooter>
         </form>
-        <ConfirmDialog
-          open={isLeaving}
-          onOpenChange={setLeaving}
-          title={t('promptEditorLeave')}
-          description={t('promptEditorLeaveBody')}
-          confirmText={t('promptEditorLeaveYes')}
-          cancelText={t('promptEditorLeaveNo')}
-          variant="destructive"
-          onConfirm={onClose}
-        />
+        {question}
       </DialogContent>
     </Dialog>
   )

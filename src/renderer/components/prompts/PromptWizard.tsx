@@ -9,6 +9,7 @@ import {
   DialogTitle,
 } from '@renderer/components/ui/Dialog'
 import { Textarea } from '@renderer/components/ui/Textarea'
+import { useLeaveQuestion } from '@renderer/components/ui/use-leave-question'
 import { structurePromptWithWizard } from '@renderer/lib/ai/prompt-requests'
 import { ensureAIConsent } from '@renderer/lib/consent'
 import { commonWords, useT } from '@renderer/lib/i18n'
@@ -29,6 +30,7 @@ export function PromptWizard({ onWritten, onClose }: PromptWizardProps) {
   const { t } = useT(promptWords)
   const common = useT(commonWords)
   const [text, setText] = useState('')
+  const { leave, question } = useLeaveQuestion(text.trim() !== '', onClose)
   const [isProcessing, setProcessing] = useState(false)
   const [error, setError] = useState<string | null>(null)
 
@@ -59,7 +61,7 @@ export function PromptWizard({ onWritten, onClose }: PromptWizardProps) {
   }
 
   return (
-    <Dialog open onOpenChange={() => onClose()}>
+    <Dialog open onOpenChange={leave}>
       <DialogContent onInteractOutside={(event) => text && event.preventDefault()}>
         <DialogHeader>
           <DialogTitle>{t('promptWizardTitle')}</DialogTitle>
@@ -84,6 +86,7 @@ export function PromptWizard({ onWritten, onClose }: PromptWizardProps) {
             {t('promptWizardRun')}
           </Button>
         </DialogFooter>
+        {question}
       </DialogContent>
     </Dialog>
   )

@@ -62,10 +62,6 @@ export const promptWords = defineWords('desktop', {
   promptEditorDisplayNameRequired: 'Give it a title',
   promptEditorTaskRequired: 'Say what is to be done',
   promptEditorTemplateRequired: 'Write the prompt',
-  promptEditorLeave: 'Close without saving?',
-  promptEditorLeaveBody: 'What you changed in this prompt is then gone.',
-  promptEditorLeaveYes: 'Close without saving',
-  promptEditorLeaveNo: 'Go on writing',
   promptEditorSave: 'Save',
   promptEditorSaveFailed: 'The prompt was not saved',
 

@@ -27,10 +27,11 @@ interface TemplateBrowserModalProps {
 /** Shows what each template holds, and creates, copies and edits the person's own. */
 export function TemplateBrowserModal({ isShownFirst, onSelect, onClose }: TemplateBrowserModalProps) {
   const { t } = useT(templateWords)
-  const { shown, setShownId, editDraft, setEditDraft, clone, save } = useTemplateBrowser(isShownFirst)
+  const { shown, setShownId, clone, editDraft, openDraft, form, leaveDraft, leaveQuestion } =
+    useTemplateBrowser(isShownFirst)
 
   return (
-    <Dialog open onOpenChange={() => (editDraft ? setEditDraft(null) : onClose())}>
+    <Dialog open onOpenChange={() => (editDraft ? leaveDraft() : onClose())}>
       <DialogContent
         className="h-150 max-w-180 overflow-hidden"
         // A click beside the dialog must not throw away what was typed.
@@ -40,13 +41,14 @@ export function TemplateBrowserModal({ isShownFirst, onSelect, onClose }: Templa
           <DialogTitle>{t(editDraft && !editDraft.id ? 'mtgTemplateNew' : 'mtgTemplates')}</DialogTitle>
           <DialogDescription>{t('mtgTemplatesAbout')}</DialogDescription>
         </DialogHeader>
-        {editDraft && <TemplateForm initial={editDraft} onSave={save} onCancel={() => setEditDraft(null)} />}
+        {editDraft && <TemplateForm initial={editDraft} {...form} />}
+        {leaveQuestion}
         {!editDraft && (
           <>
             <div className="grid min-h-0 flex-1 grid-cols-[minmax(0,2fr)_minmax(0,3fr)] gap-4">
               <div className="-ms-1.5 overflow-y-auto">
                 <TemplateList isSelected={({ id }) => id === shown?.id} onSelect={({ id }) => setShownId(id)} />
-                <TemplateRow onClick={() => setEditDraft({ ...EMPTY_DRAFT })}>
+                <TemplateRow onClick={() => openDraft(EMPTY_DRAFT)}>
                   <Plus className="mx-1.25 size-3.75 text-tx2" />
                   {t('mtgTemplateNew')}
                 </TemplateRow>
@@ -59,7 +61,7 @@ export function TemplateBrowserModal({ isShownFirst, onSelect, onClose }: Templa
                 <Button variant="ghost" loading={clone.isPending} onClick={() => clone.mutate(shown.id)}>
                   {t('mtgTemplateClone')}
                 </Button>
-                {!shown.is_builtin && <Button onClick={() => setEditDraft(shown)}>{t('mtgTemplateEdit')}</Button>}
+                {!shown.is_builtin && <Button onClick={() => openDraft(shown)}>{t('mtgTemplateEdit')}</Button>}
                 <Button variant="main" onClick={() => onSelect(shown)}>
                   {t('mtgTemplateUse')}
                 </Button>

@@ -34,9 +34,11 @@ interface TemplateFormProps {
   initial: TemplateDraft
   onSave: (fields: TemplateFields) => Promise<void>
   onCancel: () => void
+  /** Something was typed. */
+  onEdited: () => void
 }
 
-export function TemplateForm({ initial, onSave, onCancel }: TemplateFormProps) {
+export function TemplateForm({ initial, onSave, onCancel, onEdited }: TemplateFormProps) {
   const { t } = useT(templateWords)
   const common = useT(commonWords)
   const [draft, setDraft] = useState(initial)
@@ -58,6 +60,7 @@ export function TemplateForm({ initial, onSave, onCancel }: TemplateFormProps) {
   return (
     <form
       className="flex min-h-0 flex-1 flex-col gap-4"
+      onChange={onEdited}
       onSubmit={(event) => {
         event.preventDefault()
         if (!save.isPending) save.mutate()

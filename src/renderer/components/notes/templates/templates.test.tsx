@@ -93,6 +93,25 @@ test('a copy opens for editing, and is saved under its own id', async () => {
   expect(await cloud.requestsOf('PUT')[0]?.json()).toMatchObject({ name: 'Mine' })
 })
 
+test('Escape asks before it drops a form in which something was typed', async () => {
+  const cloud = fakeCloud()
+  cloud.answer(LIST, json({ templates: [template('Review')] }))
+  await openPicker()
+  await button('Browse and edit').click()
+  await button('New template').click()
+  await userEvent.keyboard('Risks{Escape}')
+  await button('Go on writing').click()
+  await expect.element(page.getByLabelText('Name')).toHaveValue('Risks')
+  await expect.element(button('Go on writing')).not.toBeInTheDocument()
+  await userEvent.keyboard('{Escape}')
+  await button('Close without saving').click()
+  await expect.element(button('Use this template')).toBeVisible()
+
+  await button('New template').click()
+  await userEvent.keyboard('{Escape}')
+  await expect.element(button('Use this template')).toBeVisible()
+})
+
 test('a slow copy or save leaves the form alone that was opened meanwhile', async () => {
   const cloud = fakeCloud()
   const [copying, saving] = [deferred<Response>(), deferred<Response>()]

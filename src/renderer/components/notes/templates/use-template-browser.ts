@@ -1,3 +1,4 @@
+import { useLeaveQuestion } from '@renderer/components/ui/use-leave-question'
 import type { MeetingTemplate, TemplateFields } from '@shared/cloud/templates'
 import { useMutation } from '@tanstack/react-query'
 import { useState } from 'react'
@@ -10,6 +11,9 @@ export function useTemplateBrowser(isShownFirst: (template: MeetingTemplate) => 
   const { blueprints, refresh } = useBlueprints()
   const [shownId, setShownId] = useState<string>()
   const [editDraft, setEditDraft] = useState<TemplateDraft | null>(null)
+  const [typedDraft, setTypedDraft] = useState<TemplateDraft | null>(null)
+  const closeDraft = () => setEditDraft(null)
+  const { leave, question } = useLeaveQuestion(editDraft !== null && editDraft === typedDraft, closeDraft)
   const shown = blueprints.find(({ id }) => id === shownId) ?? blueprints.find(isShownFirst) ?? blueprints[0]
 
   const clone = useMutation({
@@ -30,5 +34,15 @@ export function useTemplateBrowser(isShownFirst: (template: MeetingTemplate) => 
     setEditDraft((open) => (open === editDraft ? null : open))
   }
 
-  return { shown, shownId, setShownId, editDraft, setEditDraft, clone, save }
+  return {
+    shown,
+    shownId,
+    setShownId,
+    clone,
+    editDraft,
+    openDraft: (draft: TemplateDraft) => setEditDraft({ ...draft }),
+    form: { onSave: save, onCancel: closeDraft, onEdited: () => setTypedDraft(editDraft) },
+    leaveDraft: leave,
+    leaveQuestion: question,
+  }
 }

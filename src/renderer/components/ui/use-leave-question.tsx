@@ -1,0 +1,23 @@
+import { useT } from '@renderer/lib/i18n'
+import { useState } from 'react'
+import { ConfirmDialog } from './ConfirmDialog'
+import { kitWords } from './words'
+
+/** For a dialog in which somebody writes: `leave` asks before it drops what was typed. Its content shows `question`. */
+export function useLeaveQuestion(isChanged: boolean, onClose: () => void) {
+  const { t } = useT(kitWords)
+  const [isAsking, setAsking] = useState(false)
+  const question = (
+    <ConfirmDialog
+      open={isAsking}
+      onOpenChange={setAsking}
+      title={t('leaveTitle')}
+      description={t('leaveBody')}
+      confirmText={t('leaveYes')}
+      cancelText={t('leaveNo')}
+      variant="destructive"
+      onConfirm={onClose}
+    />
+  )
+  return { leave: () => (isChanged ? setAsking(true) : onClose()), question }
+}
