@@ -351,7 +351,7 @@ export function groupChecked(keys: readonly string[], checked: ReadonlySet<strin
 }
 
 /** What the reader gets to know of this list. */
-function useReaderParams(items: readonly LibraryItem[], label: string): ReaderParams {
+export function useReaderParams(items: readonly LibraryItem[], label: string): ReaderParams {
   const { pathname, search } = useLocation()
   return useMemo(() => {
     const readable = items.flatMap(({ transcriptId }) => (transcriptId ? [{ id: transcriptId }] : []))

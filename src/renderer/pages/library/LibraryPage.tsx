@@ -168,7 +168,7 @@ function Library({ state: address, change }: LibraryProps) {
               onDelete={(item) => forTrash([item]).take.length > 0 && setToTrash([item])}
             />
           </div>
-          {hasPane && <LibraryPreview key={previewed?.key} item={previewed} />}
+          {hasPane && <LibraryPreview key={previewed?.key} item={previewed} items={shown} label={title} />}
         </div>
       </div>
       <SelectionBar

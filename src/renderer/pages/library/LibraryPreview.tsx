@@ -1,3 +1,4 @@
+import { useReaderParams } from '@renderer/components/library/LibraryList'
 import { itemHref, KeptChip, StatusLine, useSourceLabel } from '@renderer/components/library/rows'
 import { CollectionChip } from '@renderer/components/page/CollectionChip'
 import { Button } from '@renderer/components/ui/Button'
@@ -7,6 +8,7 @@ import { formatDate } from '@renderer/lib/dates'
 import { useT } from '@renderer/lib/i18n'
 import { useTranscript } from '@renderer/lib/library/detail'
 import { collectionHref, type LibraryItem } from '@renderer/lib/library-list/items'
+import type { ReaderParams } from '@renderer/lib/navigation/open-recording'
 import { actionItemOwner } from '@renderer/lib/reader/action-items'
 import type { Seconds } from '@shared/time/durations'
 import { Circle, CircleCheck, MessageCircle, Play } from 'lucide-react'
@@ -16,20 +18,28 @@ import { libraryPageWords } from './words'
 const PEOPLE_SHOWN = 6
 const ACTIONS_SHOWN = 5
 
+interface LibraryPreviewProps {
+  item: LibraryItem | null
+  /** The list that it is picked in, with its name. */
+  items: readonly LibraryItem[]
+  label: string
+}
+
 /** The recording that is picked in the list, beside it. */
-export function LibraryPreview({ item }: { item: LibraryItem | null }) {
+export function LibraryPreview({ item, items, label }: LibraryPreviewProps) {
   const { t } = useT(libraryPageWords)
+  const state = useReaderParams(items, label)
   return (
     <aside
       aria-label={t('v2LibraryPreviewLabel')}
       className="mb-5 flex w-105 shrink-0 flex-col gap-4 overflow-y-auto rounded-card bg-card p-6 inset-ring inset-ring-line"
     >
-      {item ? <Preview item={item} /> : <p className="m-auto text-tx2">{t('v2LibraryPreviewEmpty')}</p>}
+      {item ? <Preview item={item} state={state} /> : <p className="m-auto text-tx2">{t('v2LibraryPreviewEmpty')}</p>}
     </aside>
   )
 }
 
-function Preview({ item }: { item: LibraryItem }) {
+function Preview({ item, state }: { item: LibraryItem; state: ReaderParams }) {
   const { t, locale } = useT(libraryPageWords)
   const sourceLabel = useSourceLabel()
   const href = itemHref(item)
@@ -74,16 +84,18 @@ function Preview({ item }: { item: LibraryItem }) {
       {href && (
         <footer className="mt-auto flex flex-wrap gap-2 pt-2">
           <Button asChild variant="main">
-            <Link to={href}>{t('v2LibraryPreviewOpen')}</Link>
+            <Link to={href} state={state}>
+              {t('v2LibraryPreviewOpen')}
+            </Link>
           </Button>
           <Button asChild>
-            <Link to={`${href}?t=0`}>
+            <Link to={`${href}?t=0`} state={state}>
               <Play className="fill-current" />
               {t('v2LibraryPreviewPlay')}
             </Link>
           </Button>
           <Button asChild variant="ghost">
-            <Link to={`${href}?tab=chat`}>
+            <Link to={`${href}?tab=chat`} state={state}>
               <MessageCircle />
               {t('v2LibraryPreviewAsk')}
             </Link>

@@ -4,6 +4,7 @@ import { screenshotText } from '@bridge/namespaces/screenshot-text'
 import { blankLocalEntry, type Transcript } from '@renderer/lib/library/entries'
 import { queryClient } from '@renderer/lib/query-client'
 import { queryKeys } from '@renderer/lib/query-keys'
+import { readReaderList } from '@renderer/lib/reader/reader-list'
 import { pushCurrentUserToMain } from '@renderer/lib/session/current-user'
 import { asStagingId } from '@shared/ids'
 import { refusal } from '@shared/results'
@@ -51,8 +52,8 @@ const LIBRARY = [
 ]
 
 function Address() {
-  const { pathname, search } = useLocation()
-  return <output>{pathname + search}</output>
+  const { pathname, search, state } = useLocation()
+  return <output data-around={readReaderList(state)?.items.length}>{pathname + search}</output>
 }
 
 async function show({ rows = LIBRARY, route = '/transcripts' } = {}) {
@@ -135,6 +136,17 @@ test('the text is kept as it is typed, and a link that changes the address chang
   await expect.element(field).toHaveValue('talk zz ')
   await button('Show all').click()
   await expect.element(field).toHaveValue('')
+})
+
+test('in a wide window a click shows the recording beside the list, from where it opens with the list around it', async () => {
+  await page.viewport(1700, 900)
+  await show()
+  await page.getByRole('link', { name: 'Talk a' }).click()
+  const preview = page.getByRole('complementary')
+  await expect.element(preview.getByRole('heading', { name: 'Talk a' })).toBeVisible()
+  await preview.getByRole('link', { name: 'Open' }).click()
+  await expect.poll(address).toBe('/transcripts/a')
+  expect(document.querySelector('output')?.dataset.around).toBe('5')
 })
 
 test('a mix of recordings goes to the trash where each lives; one that could not stays ticked', async () => {
