@@ -69,29 +69,36 @@ async function open(people: PersonDetail[], { route = '/people', list = listed(p
   return { cloud, bodies, toasts: watchToasts() }
 }
 
-test('two ticked people are merged into the name that stays, and Undo waits for the renaming', async () => {
+test('ticked people are merged into the name that stays; Undo waits for the renaming, and passes over a name that it removed', async () => {
   const { cloud, bodies, toasts } = await open([person('Priya Nair'), person('Priya N.'), person('Bo')])
-  const alias = { key: 'priya n', personKey: 'priya nair', name: 'Priya N.', createdAt: '' }
-  cloud.answer('POST /people/merge', json({ alias, person: person('Priya Nair'), alreadyMerged: false }))
+  const merged = (key: string) => {
+    const alias = { key, personKey: 'priya nair', name: key, createdAt: '' }
+    return json({ alias, person: person('Priya Nair'), alreadyMerged: false })
+  }
+  cloud.answer('POST /people/merge', merged('priya n'), merged('bo'))
   const renamed = deferred<Response>()
   cloud.answer('PUT /people/priya%20nair/name', () => renamed.promise)
-  cloud.answer('DELETE /people/aliases/priya%20n', json({ removed: alias }))
+  cloud.answer('DELETE /people/aliases/priya%20n', json({ error: 'Alias not found' }, 404))
+  cloud.answer('DELETE /people/aliases/bo', json({ removed: {} }))
 
   const link = page.getByRole('link', { name: 'Priya Nair' })
   await link.click()
-  await userEvent.keyboard(' {ArrowDown} ')
+  await userEvent.keyboard(' {ArrowDown} {ArrowDown} ')
   await page.getByRole('toolbar', { name: 'Selected people' }).getByRole('button', { name: 'Merge' }).click()
   await expect.element(page.getByRole('checkbox', { name: 'Also use' })).not.toBeInTheDocument()
   await page.getByRole('radio', { name: 'Priya Nair' }).click()
   await page.getByRole('checkbox', { name: 'Also use Priya Nair in all transcripts' }).click()
   await button('Keep Priya Nair').click()
-  await vi.waitFor(() => expect(toasts()).toEqual(['success: Merged 1 name into Priya Nair.']))
-  expect(await bodies('POST /people/merge')).toEqual([{ from: 'priya n', into: 'priya nair' }])
+  await vi.waitFor(() => expect(toasts()).toEqual(['success: Merged 2 names into Priya Nair.']))
+  expect(await bodies('POST /people/merge')).toEqual([
+    { from: 'priya n', into: 'priya nair' },
+    { from: 'bo', into: 'priya nair' },
+  ])
 
   await button('Undo').click()
   expect(cloud.requestsOf('DELETE')).toEqual([])
   renamed.resolve(Response.json({ personKey: 'priya nair', name: 'Priya Nair' }))
-  await vi.waitFor(() => expect(cloud.requestsOf('DELETE /people/aliases/priya%20n')).toHaveLength(1))
+  await vi.waitFor(() => expect(cloud.requestsOf('DELETE')).toHaveLength(2))
   expect(await bodies('PUT')).toEqual([{ name: 'Priya Nair', alsoInTranscripts: true }])
 })
 

@@ -1,3 +1,4 @@
+import { statusOf } from '@renderer/lib/errors/friendly'
 import { useT } from '@renderer/lib/i18n'
 import { notify } from '@renderer/lib/notify'
 import {
@@ -98,7 +99,12 @@ export function usePeopleActions(select: (key: string) => void) {
     const renaming = alsoInTranscripts ? renameInTranscripts(into.key, into.name) : null
     const undo = async () => {
       await renaming
-      for (const { key } of aliases) await people.undo(key)
+      for (const { key } of aliases) {
+        // The renaming removes an alias that is the new name itself.
+        await people.undo(key).catch((error) => {
+          if (statusOf(error) !== 404) throw error
+        })
+      }
     }
     const title = t('bulkMergedToast', { count: aliases.length, name: into.name })
     notifyWithUndo(title, undo, page.t('v2SearchPeopleUndoFailed'))
