@@ -301,3 +301,14 @@ function foldedText(item: LibraryItem): string {
   foldedTexts.set(item, folded)
   return folded
 }
+
+/** While the page has nothing else to do, so that the first letter of a search does not wait for 10,000 of them. */
+export function foldAhead(items: readonly LibraryItem[]): () => void {
+  let place = 0
+  let request = requestIdleCallback(foldSome)
+  function foldSome(idle: IdleDeadline) {
+    for (; place < items.length && idle.timeRemaining() > 1; place += 1) foldedText(items[place] as LibraryItem)
+    if (place < items.length) request = requestIdleCallback(foldSome)
+  }
+  return () => cancelIdleCallback(request)
+}

@@ -20,6 +20,7 @@ import type { LibraryItem } from '@renderer/lib/library-list/items'
 import {
   activeFilterCount,
   filterLibraryItems,
+  foldAhead,
   headerTotal,
   type LibraryLayout,
   type LibraryState,
@@ -115,6 +116,7 @@ function Library({ state: address, change }: LibraryProps) {
   const scope = useCollections().collections.find(({ id }) => id === state.collectionScope) ?? null
   const company = useCompanyTranscripts(state.company)
   const slideLines = useSlideLines(typed)
+  useEffect(() => foldAhead(library.items), [library.items])
   const { width, ref } = useOwnWidth()
   const navigate = useNavigate()
   const [previewedKey, setPreviewedKey] = useState<string | null>(null)
