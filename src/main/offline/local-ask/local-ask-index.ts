@@ -74,6 +74,8 @@ export async function refreshLocalAskIndex(
     }
     isDone = outdated.length === 0
   }
+  // The write-ahead log still holds what was deleted. No other process has this file open.
+  if (isDone) db.pragma('wal_checkpoint(TRUNCATE)')
 }
 
 /** Every recording whose words are on this computer, outside the Trash. */

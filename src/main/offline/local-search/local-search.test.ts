@@ -3,6 +3,7 @@ import { deleteSyncRow } from '@main/database/sync/pending-sync'
 import { setCurrentUserId } from '@main/session'
 import { asStagingId } from '@shared/ids'
 import { ADA, BEN } from '@test/fixtures/database'
+import { filesHolding } from '@test/fixtures/files-holding'
 import { addLocalRecording } from '@test/fixtures/local-recording'
 import { setUpStoredData } from '@test/fixtures/stored-data'
 import { expect, onTestFinished, test } from 'vitest'
@@ -18,7 +19,7 @@ function setUp() {
     if (!reply.ok) throw new Error(reply.code)
     return reply
   }
-  return { db, desktop, add, find, queue: desktop.offline.queue }
+  return { db, desktop, add, find, queue: desktop.offline.queue, userDataDir }
 }
 
 test('words are found in titles and in what was said, with the moment at which it was said', async () => {
@@ -62,6 +63,16 @@ test('a renamed or deleted recording is found as it is now, and never by the nex
   expect(await find('money')).toMatchObject({ total: 0 })
   setCurrentUserId(null)
   await expect(find('money')).rejects.toThrow('NO_USER')
+})
+
+test('no file holds the words of a recording that was deleted for good', async () => {
+  const { add, find, queue, userDataDir } = setUp()
+  add(ADA, { clientStagingId: 'talk' })
+  expect((await find('hello')).total).toBe(1)
+  expect(filesHolding(userDataDir, 'Hello there')).not.toEqual([])
+  await queue.deleteLocalRow(asStagingId('talk'))
+  expect((await find('hello')).total).toBe(0)
+  expect(filesHolding(userDataDir, 'Hello there')).toEqual([])
 })
 
 test('a recording is still found by its words once they are in the account, until it is in the trash there', async () => {
