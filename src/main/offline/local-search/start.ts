@@ -4,7 +4,11 @@ import { type LocalSearchHits, localSearch } from '@bridge/namespaces/offline/lo
 import { askRequest } from '@bridge/schemas/ask-all'
 import { forUser } from '@main/database/for-user'
 import { combineStops, type Service } from '@main/lifecycle'
-import { onLocalRecordingsChanged, onStagingFileWritten } from '@main/offline/recordings/changes'
+import {
+  onCloudRecordingDeleted,
+  onLocalRecordingsChanged,
+  onStagingFileWritten,
+} from '@main/offline/recordings/changes'
 import { okReply } from '@main/replies'
 import { serve } from '@main/serve'
 import { onUserChanged } from '@main/session'
@@ -46,6 +50,7 @@ export function startLocalSearch(options?: WorkerOptions): Service {
     }),
     onLocalRecordingsChanged(follow),
     onStagingFileWritten(follow),
+    onCloudRecordingDeleted(follow),
     onUserChanged(follow),
   )
   return {
