@@ -43,7 +43,7 @@ test('a word on a slide is found in the search, which opens the recording at tha
   await page.getByRole('link', { name: 'Planning' }).waitFor()
   await page.keyboard.press('Control+k')
   await page.keyboard.type('greenhouse')
-  await page.getByRole('group', { name: 'On slides' }).getByRole('option').waitFor()
+  await page.getByRole('group', { name: 'Slides' }).getByRole('option').waitFor()
   await page.keyboard.press('Enter')
 
   const slide = page.getByRole('tabpanel', { name: 'Screenshots' }).locator('li[aria-current=true]')

@@ -45,7 +45,10 @@ test('a misheard name is found by the words around it, and replaced in one place
 
   await page.keyboard.press('Control+k')
   await page.keyboard.type('nursery tables')
-  await page.getByRole('group', { name: 'On this computer' }).getByRole('option', { name: 'Planning, 1:00' }).waitFor()
+  await page
+    .getByRole('group', { name: 'On this computer' })
+    .getByRole('option', { name: /^Planning.*01:00/ })
+    .waitFor()
   await page.keyboard.press('Enter')
 
   const spelling = page.getByRole('region', { name: 'Spelling' })
