@@ -99,7 +99,10 @@ test('a local recording is read, follows its changes, plays, and leaves no word 
   expect(filesHolding(folder, 'covered screws')).not.toEqual([])
   await page.evaluate((id) => desktopAPI.offline.queue.deleteLocalRow(id), REVIEW)
   await page.getByRole('link', { name: 'Weekly review' }).waitFor({ state: 'detached' })
-  for (const words of ['covered screws', 'a wet dog']) expect(filesHolding(computer.home, words)).toEqual([])
+  // The search learns of it a moment later.
+  for (const words of ['covered screws', 'a wet dog']) {
+    await expect.poll(() => filesHolding(computer.home, words)).toEqual([])
+  }
 })
 
 test('the reader leads from no language model to a summary, of which nothing stays after the deletion', async () => {
@@ -135,7 +138,7 @@ test('the reader leads from no language model to a summary, of which nothing sta
 
   await page.evaluate((id) => desktopAPI.offline.queue.deleteLocalRow(id), REVIEW)
   await page.getByText('This recording is not here').waitFor()
-  expect(filesHolding(computer.home, said)).toEqual([])
+  await expect.poll(() => filesHolding(computer.home, said)).toEqual([])
   // The test's language model holds its own answer.
-  expect(filesHolding(computer.home, recap).filter((path) => !path.endsWith('.gguf'))).toEqual([])
+  await expect.poll(() => filesHolding(computer.home, recap).filter((path) => !path.endsWith('.gguf'))).toEqual([])
 }, 240_000)

@@ -53,5 +53,5 @@ test('a transcribed file is translated, is listed as waiting to sync, and leaves
   await page.getByText('Online', { exact: true }).waitFor()
   expect(readdirSync(join(app.userDataDir, 'offline-staging'))).toEqual([])
   expect(existsSync(source)).toBe(true)
-  expect(traces()).toEqual([])
+  await expect.poll(traces).toEqual([])
 }, 240_000)
