@@ -117,7 +117,10 @@ test('a collection shows both halves, and asks only about the one in the cloud',
   await page.getByRole('tab', { name: /Recordings/ }).click()
   await userEvent.keyboard('{ArrowRight}')
   await expect.poll(address).toBe('/collections/bridge?tab=actions')
-  await userEvent.keyboard('{End}{ArrowRight}')
+  // The focus moves a moment after each key.
+  await userEvent.keyboard('{End}')
+  await expect.poll(address).toBe('/collections/bridge?tab=about')
+  await userEvent.keyboard('{ArrowRight}')
   await expect.poll(address).toBe('/collections/bridge')
 
   cloud.answer('POST /ai-chat/sessions', json({ chatSessionId: 'chat-1' }))
