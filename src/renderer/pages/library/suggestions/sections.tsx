@@ -51,16 +51,23 @@ interface SectionProps<Card> {
   describeError: DescribeError
 }
 
-/** What a turned-down card says, and how it is offered again. */
-function useTurnDown(refresh: () => void) {
+const cardKey = ({ key }: { key: string }) => key
+
+/** The answers to the cards of a section. Those that were answered keep their places. */
+function useSection<Card extends { key: string }>({ cards, describeError }: SectionProps<Card>) {
   const { t } = useT(inboxWords)
-  return (kind: Parameters<typeof requests.undoInboxDismissal>[0], key: string): Outcome => ({
+  const answers = useCardAnswers(describeError)
+  const refresh = useRefreshAfterAnswer()
+  const items = useKeptPlaces(cards, cardKey, answers.isTouched)
+  /** What a turned-down card says, and how it is offered again. */
+  const turnDown = (kind: Parameters<typeof requests.undoInboxDismissal>[0], key: string): Outcome => ({
     message: t('v2InboxNotSuggestedAgain'),
     async undo() {
       await requests.undoInboxDismissal(kind, key)
       refresh()
     },
   })
+  return { answers, refresh, turnDown, items }
 }
 
 interface SpeakerItem {
@@ -209,16 +216,11 @@ function YesNo({ state, accept, onAnswer }: YesNoProps) {
   )
 }
 
-const cardKey = ({ key }: { key: string }) => key
-
-export function TitlesSection({ cards, describeError }: SectionProps<InboxTitleCard>) {
+export function TitlesSection(section: SectionProps<InboxTitleCard>) {
   const { t } = useT(inboxWords)
-  const answers = useCardAnswers(describeError)
-  const refresh = useRefreshAfterAnswer()
-  const turnDown = useTurnDown(refresh)
+  const { answers, refresh, turnDown, items } = useSection(section)
   const [changed, setChanged] = useState<ReadonlyMap<string, string>>(new Map())
   const [isBulk, setBulk] = useState(false)
-  const items = useKeptPlaces(cards, cardKey, answers.isTouched)
   const titleOf = ({ key, suggestedTitle }: InboxTitleCard) => changed.get(key) ?? suggestedTitle
   // An emptied field names nothing.
   const open = items.filter((card) => answers.isOpen(card.key) && titleOf(card).trim())
@@ -437,14 +439,11 @@ function transcriptsToFix({ spellings }: InboxDictionaryCard, chosen: string): n
   return spellings.reduce((sum, { spelling, recordings }) => sum + (spelling === chosen ? 0 : recordings), 0)
 }
 
-export function DictionarySection({ cards, describeError }: SectionProps<InboxDictionaryCard>) {
+export function DictionarySection(section: SectionProps<InboxDictionaryCard>) {
   const { t } = useT(inboxWords)
-  const answers = useCardAnswers(describeError)
-  const refresh = useRefreshAfterAnswer()
-  const turnDown = useTurnDown(refresh)
+  const { answers, refresh, turnDown, items } = useSection(section)
   const [picked, setPicked] = useState<ReadonlyMap<string, string>>(new Map())
   const [skipFix, setSkipFix] = useState<ReadonlySet<string>>(new Set())
-  const items = useKeptPlaces(cards, cardKey, answers.isTouched)
 
   const use = (card: InboxDictionaryCard, spelling: string) =>
     answers.run(card.key, `use:${spelling}`, async () => {
@@ -533,12 +532,9 @@ export function DictionarySection({ cards, describeError }: SectionProps<InboxDi
   )
 }
 
-export function MergesSection({ cards, describeError }: SectionProps<InboxMergeCard>) {
+export function MergesSection(section: SectionProps<InboxMergeCard>) {
   const { t } = useT(inboxWords)
-  const answers = useCardAnswers(describeError)
-  const refresh = useRefreshAfterAnswer()
-  const turnDown = useTurnDown(refresh)
-  const items = useKeptPlaces(cards, cardKey, answers.isTouched)
+  const { answers, refresh, turnDown, items } = useSection(section)
   const answer = (key: string, decision: SuggestionDecision) =>
     answers.run(key, decision, async () => {
       const { into } = await requests.answerMergeSuggestion({ key, decision })
@@ -576,12 +572,9 @@ export function MergesSection({ cards, describeError }: SectionProps<InboxMergeC
   )
 }
 
-export function RulesSection({ cards, describeError }: SectionProps<InboxRuleCard>) {
+export function RulesSection(section: SectionProps<InboxRuleCard>) {
   const { t } = useT(inboxWords)
-  const answers = useCardAnswers(describeError)
-  const refresh = useRefreshAfterAnswer()
-  const turnDown = useTurnDown(refresh)
-  const items = useKeptPlaces(cards, cardKey, answers.isTouched)
+  const { answers, refresh, turnDown, items } = useSection(section)
   const answer = (key: string, decision: SuggestionDecision) =>
     answers.run(key, decision, async () => {
       await requests.answerRuleSuggestion({ key, decision })
