@@ -3,7 +3,7 @@ import { indexRecordings } from '@cloud/areas/search/index-recordings'
 import { findRecordings } from '@cloud/areas/search/search'
 import { getListedTranscript, getTranscript, listTranscripts } from '@cloud/areas/transcripts/transcripts'
 import type { Store } from '@cloud/store/store'
-import { type AskPassage, contextBudget, DEFAULT_BUDGET_TOKENS, rankPassages, selectPassages } from '@shared/ask/choose'
+import { type AskPassage, choosePassages, contextBudget } from '@shared/ask/choose'
 import { cloudDetailPassages, textToPassages } from '@shared/ask/passages'
 import { type AskTerms, askTerms, cjkMatchExpression, ftsMatchExpression, hasTerms } from '@shared/ask/terms'
 import type { ChatSession } from '@shared/cloud/ai-chat'
@@ -32,8 +32,7 @@ export function findPassages(
   const passages = transcripts.map(passagesOf)
   const isReadWhole = chat.sources.length > 0 && contextBudget(transcripts).canUseFullStuffing
   if (isReadWhole) return passages.flat()
-  const ranked = rankPassages(passages.flat(), terms)
-  return selectPassages(ranked.length > 0 ? ranked : inTurn(passages), DEFAULT_BUDGET_TOKENS)
+  return choosePassages(passages, terms)
 }
 
 /** No model of the service reads a private recording, not even for its owner. */
@@ -62,10 +61,4 @@ function passagesOf(transcript: TranscriptDetail): AskPassage[] {
   return [...cloudDetailPassages({ ...transcript }), ...textToPassages(summaryMarkdown ?? '', 'summary')].map(
     ({ kind, startMs, text }) => ({ recordingId, origin: 'cloud-cache', title, recordedAt, kind, startMs, text }),
   )
-}
-
-/** The first passage of each recording, then the second of each. */
-function inTurn(recordings: AskPassage[][]): AskPassage[] {
-  const longest = Math.max(0, ...recordings.map(({ length }) => length))
-  return Array.from({ length: longest }, (_, place) => recordings.flatMap((passages) => passages[place] ?? [])).flat()
 }

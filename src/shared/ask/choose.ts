@@ -70,6 +70,18 @@ export function selectPassages<Found extends Pick<AskPassage, 'recordingId' | 't
   return chosen
 }
 
+/** What to read of these recordings. "Summarise these" names nothing that was said: then their beginnings. */
+export function choosePassages(recordings: readonly AskPassage[][], terms: AskTerms): AskPassage[] {
+  const ranked = rankPassages(recordings.flat(), terms)
+  return selectPassages(ranked.length > 0 ? ranked : inTurn(recordings), DEFAULT_BUDGET_TOKENS)
+}
+
+/** The first passage of each recording, then the second of each. */
+function inTurn(recordings: readonly AskPassage[][]): AskPassage[] {
+  const longest = Math.max(0, ...recordings.map(({ length }) => length))
+  return Array.from({ length: longest }, (_, place) => recordings.flatMap((passages) => passages[place] ?? [])).flat()
+}
+
 const FULL_STUFFING_BUDGET = 20_000
 const MOST_READ_WHOLE = 5
 /** Spoken words, as a model counts them. */

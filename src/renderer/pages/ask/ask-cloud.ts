@@ -11,7 +11,7 @@ import { notify } from '@renderer/lib/notify'
 import { queryClient } from '@renderer/lib/query-client'
 import { queryKeys } from '@renderer/lib/query-keys'
 import { getDesktopSetting } from '@renderer/lib/settings'
-import { type AskPassage, DEFAULT_BUDGET_TOKENS, rankPassages, selectPassages } from '@shared/ask/choose'
+import { type AskPassage, choosePassages } from '@shared/ask/choose'
 import { cloudDetailPassages } from '@shared/ask/passages'
 import { askTerms, hasTerms } from '@shared/ask/terms'
 import type { ChatMessage, ChatSessionDetail } from '@shared/cloud/ai-chat'
@@ -116,14 +116,11 @@ async function answerHere(chat: ChatSessionDetail, question: string, options: An
   const found = await Promise.all(sources.map(({ sourceId }) => passagesOf(sourceId)))
   const readable = found.filter((passages) => passages.length > 0)
   if (readable.length === 0) throw new Error(getT(askWords).t('v2AskNoWords'))
-  const all = readable.flat()
   const history = [...toMessages(chat), ...(await readTurns(chat.id))].sort((a, b) => a.createdAt - b.createdAt)
   const own = askTerms(question)
   // "Why?" is about what was asked before.
   const earlier = history.findLast(({ role }) => role === 'user')?.content
-  const ranked = rankPassages(all, hasTerms(own) ? own : askTerms(earlier ?? ''))
-  // "Summarise these" names nothing that was said.
-  const passages = selectPassages(ranked.length > 0 ? ranked : firstOfEach(readable), DEFAULT_BUDGET_TOKENS)
+  const passages = choosePassages(readable, hasTerms(own) ? own : askTerms(earlier ?? ''))
   await answerFromPassages(chat.id, question, {
     passages,
     searched: { local: 0, cloudCached: readable.length, unreadable: sources.length - readable.length },
@@ -146,11 +143,6 @@ async function passagesOf(recordingId: string): Promise<AskPassage[]> {
     title: detail.fileName,
     recordedAt,
   }))
-}
-
-function firstOfEach(recordings: AskPassage[][]): AskPassage[] {
-  const longest = Math.max(...recordings.map(({ length }) => length))
-  return Array.from({ length: longest }, (_, place) => recordings.flatMap((passages) => passages[place] ?? [])).flat()
 }
 
 async function requireConsent(): Promise<void> {
