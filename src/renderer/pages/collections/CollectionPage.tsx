@@ -5,6 +5,7 @@ import { SkeletonRows } from '@renderer/components/library/DayHeading'
 import { LibraryList } from '@renderer/components/library/LibraryList'
 import { useSelection } from '@renderer/components/library/selection'
 import { PageTemplate } from '@renderer/components/page/PageTemplate'
+import { SelectionDock } from '@renderer/components/page/SelectionDock'
 import { Button } from '@renderer/components/ui/Button'
 import { ConfirmDialog } from '@renderer/components/ui/ConfirmDialog'
 import { cn } from '@renderer/components/ui/cn'
@@ -38,7 +39,7 @@ import { openRecording } from '@renderer/lib/navigation/open-recording'
 import { notify } from '@renderer/lib/notify'
 import type { Collection, CollectionOverview, CollectionPageReply } from '@shared/cloud/collections'
 import type { StagingId } from '@shared/ids'
-import { ArrowLeft, Ellipsis, MessageCircle, Pencil, Plus, X } from 'lucide-react'
+import { ArrowLeft, Ellipsis, MessageCircle, Pencil, Plus } from 'lucide-react'
 import { type ReactNode, useMemo, useState } from 'react'
 import { Link, useNavigate, useParams, useSearchParams } from 'react-router'
 import { AddRecordingsDialog } from './AddRecordingsDialog'
@@ -485,23 +486,18 @@ function Recordings({ collection, members, pages }: PageProps & { members: Membe
         }}
       />
       {ticked.length > 0 && (
-        <div
-          role="toolbar"
-          aria-label={t('v2CollectionsSelected', { count: ticked.length })}
-          className="absolute inset-x-0 bottom-5 z-dock mx-auto flex w-fit max-w-[calc(100%-24px)] animate-panel-in flex-wrap items-center gap-0.5 rounded-menu bg-pop px-2 py-1.5 shadow-pop [--from-y:8px]"
+        <SelectionDock
+          label={t('v2CollectionsSelected', { count: ticked.length })}
+          count={t('v2CollectionsSelected', { count: ticked.length })}
+          clearLabel={t('v2CollectionsClear')}
+          onClear={() => untick()}
         >
-          <span role="status" className="px-2.5 font-strong tabular-nums">
-            {t('v2CollectionsSelected', { count: ticked.length })}
-          </span>
           <BarButton onClick={() => askForTarget('move')}>{t('v2CollectionsMove')}</BarButton>
           <BarButton onClick={() => askForTarget('copy')}>{t('v2CollectionsCopy')}</BarButton>
           <BarButton loading={isTakingOut} onClick={() => void takeOut()}>
             {t('v2CollectionsTakeOut')}
           </BarButton>
-          <IconButton label={t('v2CollectionsClear')} onClick={() => untick()}>
-            <X />
-          </IconButton>
-        </div>
+        </SelectionDock>
       )}
       <TargetDialog question={question} from={collection} onClose={() => setQuestion(null)} />
     </>

@@ -1,5 +1,6 @@
 import { LOCAL_TRASH_RETENTION_DAYS } from '@bridge/namespaces/offline/queue'
 import { focusActiveRow } from '@renderer/components/library/use-row-list'
+import { SelectionDock } from '@renderer/components/page/SelectionDock'
 import { Button } from '@renderer/components/ui/Button'
 import { ConfirmDialog } from '@renderer/components/ui/ConfirmDialog'
 import {
@@ -13,7 +14,7 @@ import { useT } from '@renderer/lib/i18n'
 import type { LibraryItem } from '@renderer/lib/library-list/items'
 import type { Collection } from '@shared/cloud/collections'
 import type { LucideIcon } from 'lucide-react'
-import { CloudUpload, Download, FolderMinus, Layers, MessageCircle, Share2, Trash2, X } from 'lucide-react'
+import { CloudUpload, Download, FolderMinus, Layers, MessageCircle, Share2, Trash2 } from 'lucide-react'
 import { useState } from 'react'
 import { forTrash, hasTranscript, isOwnInAccount, split } from './bulk'
 import { ShareDialog } from './ShareDialog'
@@ -43,14 +44,12 @@ export function SelectionBar({ ticked, actions, scope, onAddToCollection, onTras
   return (
     <>
       {ticked.length > 0 && (
-        <div
-          role="toolbar"
-          aria-label={t('v2LibraryBulkSelected', { count: ticked.length })}
-          className="absolute inset-x-0 bottom-5 z-dock mx-auto flex w-fit max-w-[calc(100%-24px)] animate-panel-in flex-wrap items-center gap-0.5 rounded-menu bg-pop px-2 py-1.5 shadow-pop [--from-y:8px]"
+        <SelectionDock
+          label={t('v2LibraryBulkSelected', { count: ticked.length })}
+          count={t('v2LibraryBulkSelected', { count: ticked.length })}
+          clearLabel={t('v2LibraryBulkClear')}
+          onClear={onClear}
         >
-          <span className="px-2.5 font-strong tabular-nums" role="status">
-            {t('v2LibraryBulkSelected', { count: ticked.length })}
-          </span>
           <Action icon={Layers} onClick={({ currentTarget }) => onAddToCollection(currentTarget)}>
             {t('v2LibraryAddCollection')}
           </Action>
@@ -99,10 +98,7 @@ export function SelectionBar({ ticked, actions, scope, onAddToCollection, onTras
           >
             <Trash2 />
           </IconButton>
-          <IconButton label={t('v2LibraryBulkClear')} onClick={onClear}>
-            <X />
-          </IconButton>
-        </div>
+        </SelectionDock>
       )}
       <ShareDialog items={shared} onClose={() => setShared(null)} />
     </>

@@ -1,9 +1,9 @@
 import { ListAndPanel, usePageRoom } from '@renderer/components/page/ListAndPanel'
 import { PageTemplate } from '@renderer/components/page/PageTemplate'
+import { SelectionDock } from '@renderer/components/page/SelectionDock'
 import { Button } from '@renderer/components/ui/Button'
 import { cn } from '@renderer/components/ui/cn'
 import { EmptyState } from '@renderer/components/ui/EmptyState'
-import { IconButton } from '@renderer/components/ui/IconButton'
 import { NotificationBanner } from '@renderer/components/ui/NotificationBanner'
 import { SearchField } from '@renderer/components/ui/SearchField'
 import { Segment, SegmentedControl } from '@renderer/components/ui/SegmentedControl'
@@ -18,7 +18,7 @@ import { usePeopleList, useTidySuggestions } from '@renderer/lib/people/queries'
 import type { PeopleSort, PersonCompany, PersonSummary } from '@shared/cloud/people'
 import { collapseSpaces } from '@shared/summary/answer-text'
 import { foldWords } from '@shared/text/fold'
-import { ArrowLeft, CloudOff, Eye, EyeOff, GitMerge, Sparkles, X } from 'lucide-react'
+import { ArrowLeft, CloudOff, Eye, EyeOff, GitMerge, Sparkles } from 'lucide-react'
 import { useCallback, useDeferredValue, useEffect, useMemo, useRef, useState } from 'react'
 import { Link, useSearchParams } from 'react-router'
 import { BulkMergeDialog } from './BulkMergeDialog'
@@ -380,14 +380,12 @@ function SelectionBar({ selection: { people, clear }, actions }: SelectionBarPro
   }
   return (
     <>
-      <div
-        role="toolbar"
-        aria-label={t('selectedPeople')}
-        className="absolute inset-x-4 bottom-5 z-dock mx-auto flex w-fit max-w-full items-center gap-0.5 rounded-card bg-pop py-1.5 ps-4.5 pe-1.5 shadow-pop"
+      <SelectionDock
+        label={t('selectedPeople')}
+        count={t('selected', { count: people.length })}
+        clearLabel={t('clearSelection')}
+        onClear={clear}
       >
-        <span role="status" className="me-2.5 whitespace-nowrap font-label tabular-nums">
-          {t('selected', { count: people.length })}
-        </span>
         {people.length > 1 && (
           <Button variant="ghost" onClick={() => setMerging(true)}>
             <GitMerge />
@@ -398,10 +396,7 @@ function SelectionBar({ selection: { people, clear }, actions }: SelectionBarPro
           {isHidden ? <Eye /> : <EyeOff />}
           {t(isHidden ? 'show' : 'hide')}
         </Button>
-        <IconButton label={t('clearSelection')} onClick={clear}>
-          <X />
-        </IconButton>
-      </div>
+      </SelectionDock>
       {isMerging && (
         <BulkMergeDialog
           people={people}
