@@ -1,19 +1,41 @@
+import type {
+  FloatingRecorderCommand,
+  FloatingRecorderMode,
+  FloatingRecorderSnapshot,
+} from '@shared/recordings/floating-recorder'
 import type * as z from 'zod'
 import { planned, push, request } from '../operations'
 import type * as schemas from '../schemas/flow-overlays'
 
 export type OverlayConfig = z.infer<typeof schemas.config>
 
+/** What the bar says about a call that was noticed. */
+export interface MeetingBarResolution {
+  eventTitle: string | null
+  collection: { name: string; color: string } | null
+  recordLabel?: string
+}
+
 export const flowOverlays = {
   configure: request<(config: OverlayConfig) => void>('flow-overlays:configure'),
-  onResolveMeetingBar: push.disposer('flow-overlays:resolve-meeting-bar'),
-  meetingBarResolved: planned.request('flow-overlays:meeting-bar-resolved'),
-  publish: planned.request('flow-overlays:publish'),
-  onRecorderCommand: push.disposer('flow-overlays:recorder-command'),
-  onRecorderMode: push.disposer('flow-overlays:recorder-mode'),
-  getSnapshot: planned.request('flow-overlays:get-snapshot'),
-  onSnapshot: push.disposer('flow-overlays:snapshot'),
-  sendCommand: planned.request('flow-overlays:send-command'),
-  setHeight: planned.oneWay('flow-overlays:set-height'),
-  dismiss: planned.oneWay('flow-overlays:dismiss'),
+  /** To the main window, which answers with `meetingBarResolved`. */
+  onResolveMeetingBar: push.disposer<[question: { requestId: number; platform: string }]>(
+    'flow-overlays:resolve-meeting-bar',
+  ),
+  meetingBarResolved: planned.request<(requestId: number, resolution: MeetingBarResolution | null) => void>(
+    'flow-overlays:meeting-bar-resolved',
+  ),
+  publish: planned.request<(snapshot: FloatingRecorderSnapshot | null) => void>('flow-overlays:publish'),
+  /** To the page whose snapshot is shown. */
+  onRecorderCommand: push.disposer<[command: FloatingRecorderCommand]>('flow-overlays:recorder-command'),
+
+  // The floating window's own
+  onRecorderMode: push.disposer<[mode: FloatingRecorderMode]>('flow-overlays:recorder-mode'),
+  getSnapshot: planned.request<() => FloatingRecorderSnapshot | null>('flow-overlays:get-snapshot'),
+  onSnapshot: push.disposer<[snapshot: FloatingRecorderSnapshot | null]>('flow-overlays:snapshot'),
+  /** False when no page took it. */
+  sendCommand: planned.request<(command: FloatingRecorderCommand) => boolean>('flow-overlays:send-command'),
+  /** Of the expanded card, in pixels. */
+  setHeight: planned.oneWay<(height: number) => void>('flow-overlays:set-height'),
+  dismiss: planned.oneWay<() => void>('flow-overlays:dismiss'),
 }

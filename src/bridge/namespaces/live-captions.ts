@@ -1,3 +1,4 @@
+import type { CaptionSettings, LiveCaptionFrame } from '@shared/captions/frame'
 import { planned, push } from '../operations'
 
 export interface LiveCaptionsState {
@@ -7,16 +8,22 @@ export interface LiveCaptionsState {
 }
 
 export const liveCaptions = {
-  publish: planned.oneWay<(source: string, frame: unknown) => void>('live-captions:publish'),
-  toggle: planned.request<() => { ok: true; open: boolean } | { ok: false; reason: string }>('live-captions:toggle'),
+  publish: planned.oneWay<(source: string, frame: LiveCaptionFrame | null) => void>('live-captions:publish'),
+  toggle:
+    planned.request<() => { ok: true; open: boolean } | { ok: false; reason: 'not-live' | 'failed' }>(
+      'live-captions:toggle',
+    ),
   getState: planned.request<() => LiveCaptionsState>('live-captions:get-state'),
   onState: push.disposer<[state: LiveCaptionsState]>('live-captions:state'),
-  onFailed: push.disposer('live-captions:failed'),
-  getFrame: planned.request('live-captions:get-frame'),
-  getSettings: planned.request('live-captions:get-settings'),
-  setSettings: planned.oneWay('live-captions:set-settings'),
-  resize: planned.oneWay('live-captions:resize'),
-  close: planned.oneWay('live-captions:close'),
-  onFrame: push.disposer('live-captions:frame'),
-  onHover: push.disposer('live-captions:hover'),
+  onFailed: push.disposer<[event: string]>('live-captions:failed'),
+
+  // The captions window's own
+  getFrame: planned.request<() => LiveCaptionFrame | null>('live-captions:get-frame'),
+  getSettings: planned.request<() => CaptionSettings>('live-captions:get-settings'),
+  setSettings: planned.oneWay<(settings: CaptionSettings) => void>('live-captions:set-settings'),
+  resize: planned.oneWay<(size: { width: number; height: number }) => void>('live-captions:resize'),
+  close: planned.oneWay<() => void>('live-captions:close'),
+  onFrame: push.disposer<[frame: LiveCaptionFrame | null]>('live-captions:frame'),
+  /** Whether the pointer is over the window. */
+  onHover: push.disposer<[isOver: boolean]>('live-captions:hover'),
 }

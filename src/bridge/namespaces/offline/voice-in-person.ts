@@ -1,12 +1,82 @@
 import { planned, push } from '../../operations'
 
+/** Whether the account keeps voices met in person, and which wordings of the card it accepts. */
+export interface InPersonStatus {
+  enabled: boolean
+  count: number
+  /** The service has answered. */
+  checked: boolean
+  cardV2: boolean
+  cardV3: boolean
+  cardV4: boolean
+  cardV5: boolean
+  cardV6: boolean
+}
+
+export interface InPersonVoice {
+  name: string
+  /** The words in which the yes was heard. */
+  consentTranscript: string
+  cardVersion: string
+  personKey: string | null
+  /** The conversation that was listened to. */
+  sessionId: string | null
+  /** The spoken yes, as 16 kHz mono PCM of 16 bits, like `sample`. */
+  consentClip: Uint8Array
+  sample: Uint8Array
+  language: string
+  recognizer: string
+  /** When false, the voice never leaves this computer. */
+  allDevices: boolean
+}
+
+export type InPersonProblem =
+  | 'SPEAKER_MISMATCH'
+  | 'NAME_IN_USE'
+  | 'ALREADY_SAVED'
+  | 'SAME_AS_REQUESTER'
+  | 'IS_YOU'
+  | 'LIMIT_REACHED'
+  | 'AUDIO_TOO_SHORT'
+  | 'NO_VOICE'
+  | 'CONSENT_CLIP_TOO_SHORT'
+  | 'CONSENT_NO_VOICE'
+  | 'NOT_FOUND'
+  | 'OFFLINE'
+  | 'SAVE_FAILED'
+
+/** A voice that is kept only on this computer. */
+export interface DeviceOnlyVoice {
+  id: string
+  name: string
+  personKey: string | null
+  /** ISO dates. */
+  metAt: string
+  lastSeenAt: string | null
+}
+
+export type WithdrawEmailAnswer =
+  | { ok: true; sent: true }
+  | { ok: true; sent: false; reason: 'do_not_contact' }
+  | { ok: false; code: 'NOT_FOUND' | 'EMAIL' | 'OFFLINE' | 'NETWORK' | 'RATE_LIMITED' | 'FAILED' }
+
 export const offlineVoiceInPerson = {
-  status: planned.request('voice:in-person:status'),
-  save: planned.request('voice:in-person:save'),
-  undo: planned.request('voice:in-person:undo'),
-  sendWithdrawEmail: planned.request('voice:in-person:send-withdraw-email'),
-  deviceOnlyList: planned.request('voice:in-person:device-only:list'),
-  deviceOnlyRemove: planned.request('voice:in-person:device-only:remove'),
+  status: planned.request<() => InPersonStatus>('voice:in-person:status'),
+  save: planned.request<
+    (
+      voice: InPersonVoice,
+    ) =>
+      | { ok: true; id: string; name: string; deviceOnly?: boolean }
+      | { ok: false; code: InPersonProblem; existingName?: string }
+  >('voice:in-person:save'),
+  undo: planned.request<(id: string) => { ok: true } | { ok: false; code: 'NOT_FOUND' | 'OFFLINE' | 'FAILED' }>(
+    'voice:in-person:undo',
+  ),
+  sendWithdrawEmail: planned.request<(request: { id: string; email: string; language: string }) => WithdrawEmailAnswer>(
+    'voice:in-person:send-withdraw-email',
+  ),
+  deviceOnlyList: planned.request<() => DeviceOnlyVoice[]>('voice:in-person:device-only:list'),
+  deviceOnlyRemove: planned.request<(id: string) => { ok: boolean }>('voice:in-person:device-only:remove'),
   onNotice:
     push.disposer<[notice: { kind: 'forgotten'; name: string } | { kind: 'not-sure' }]>('voice:in-person:notice'),
 }

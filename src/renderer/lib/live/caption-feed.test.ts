@@ -4,11 +4,11 @@ import { expect, onTestFinished, test, vi } from 'vitest'
 import { type CaptionSourceState, feedLiveCaptions, setCaptionFormat, setCaptionSpeakerNames } from './caption-feed'
 import { type CaptureState, createCaptureState } from './capture-state'
 
-function captionsOf(buildCaptionFrame: (state: CaptionSourceState) => string) {
+function captionsOf(buildText: (state: CaptionSourceState) => string) {
   setCaptionFormat({
     isLiveCaptionStatus: (status) => status === 'recording',
-    buildCaptionFrame,
-    captionFrameKey: String,
+    buildCaptionFrame: (state) => ({ lines: [{ text: buildText(state), tail: '' }], paused: false }),
+    captionFrameKey: (frame) => JSON.stringify(frame),
   })
   const feed = (changes: Partial<CaptureState>) =>
     feedLiveCaptions('cloud', { ...createCaptureState(), status: 'recording', ...changes })
@@ -32,7 +32,7 @@ test('a frame is published when it changes, also by a typed name, and taken back
   feed({ status: 'processing' })
   feed({ status: 'complete' })
 
-  const frames = fakeDesktop.callsOf(liveCaptions.publish).map(([, frame]) => frame)
+  const frames = fakeDesktop.callsOf(liveCaptions.publish).map(([, frame]) => (frame ? frame.lines[0]?.text : null))
   expect(frames).toEqual(['Jo: one', 'Jo: one two', 'Mara: one two', null])
 })
 

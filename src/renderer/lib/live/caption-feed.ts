@@ -1,6 +1,7 @@
 /** Sends the words of each live recording to the captions window. It can never disturb a recording. */
 
 import { desktop } from '@renderer/lib/desktop'
+import type { LiveCaptionFrame } from '@shared/captions/frame'
 import type { LiveSegment } from '@shared/recordings/live-segment'
 import type { CaptureState, CaptureStatus } from './capture-state'
 
@@ -9,11 +10,11 @@ export type CaptionSegment = Pick<LiveSegment, 'text'> & Partial<LiveSegment>
 export type CaptionSourceState = Omit<CaptureState, 'segments'> & { segments: CaptionSegment[] }
 
 /** How the captions window wants its frames. */
-interface CaptionFormat<Frame = unknown> {
+interface CaptionFormat {
   isLiveCaptionStatus(status: CaptureStatus): boolean
-  buildCaptionFrame(state: CaptionSourceState): Frame
+  buildCaptionFrame(state: CaptionSourceState): LiveCaptionFrame
   /** Equal for two frames that show the same. */
-  captionFrameKey(frame: Frame): string
+  captionFrameKey(frame: LiveCaptionFrame): string
 }
 
 const sources = new Map<string, { state: CaptionSourceState; sentKey?: string }>()
@@ -22,7 +23,7 @@ let panelNames: Record<string, string> = {}
 let hasLoggedFailure = false
 
 /** Nothing is published without a format. */
-export function setCaptionFormat<Frame>(next: CaptionFormat<Frame> | null): void {
+export function setCaptionFormat(next: CaptionFormat | null): void {
   format = next
 }
 

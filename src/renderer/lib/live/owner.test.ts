@@ -40,9 +40,9 @@ test.each([
 
 test('cloud labels get the names of the voices that are known here', () => {
   const speakers = [
-    { label: 'S1', name: null, you: true },
-    { label: 'S2', name: ' Jo ', you: false },
-    { label: 'S3', name: null, you: false },
+    { label: 'S1', name: null, you: true, person: false },
+    { label: 'S2', name: ' Jo ', you: false, person: false },
+    { label: 'S3', name: null, you: false, person: false },
   ]
   const cloud = { byCloud: { A: 'S1', B: 'S2', C: 'S3', D: 'S4' } }
   expect(cloudNamesFromUpdate({ speakers, cloud }, 'Mara')).toEqual({ A: 'Mara', B: 'Jo' })

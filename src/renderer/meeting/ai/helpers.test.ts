@@ -170,15 +170,15 @@ test('speaker hints do not wait in the queue for the end of a meeting on this co
 })
 
 test("the tracker's guess is offered for an unnamed voice only", () => {
-  const likely = { kind: 'named', name: ' Ana ', profileId: 'p' } as const
+  const likely = { kind: 'named', name: ' Ana ', profileId: 'p', score: 0.6 } as const
   const speakers = [
-    { label: 'A', name: null, you: false, likely },
-    { label: 'B', name: 'Tom', you: false, likely },
-    { label: 'C', name: null, you: false, likely: { ...likely, kind: 'you' as const } },
+    { label: 'A', name: null, you: false, person: false, likely },
+    { label: 'B', name: 'Tom', you: false, person: false, likely },
+    { label: 'C', name: null, you: false, person: false, likely: { ...likely, kind: 'you' as const } },
   ]
   const snapshot = { speakers, cloud: { byCloud: { X: 'A' } } }
   expect([...'ABC'].map((label) => likelySpeakerFor(snapshot, label, false)?.name)).toEqual(['Ana', undefined, ''])
   expect([...'XA'].map((label) => likelySpeakerFor(snapshot, label, true)?.trackerLabel)).toEqual(['A', undefined])
-  expect(hintSignature({ speakers: [{ label: 'A', name: null, you: false }] })).toBe('')
+  expect(hintSignature({ speakers: [{ label: 'A', name: null, you: false, person: false }] })).toBe('')
   expect(hintSignature(snapshot)).not.toBe(hintSignature({ ...snapshot, speakers: speakers.slice(1) }))
 })

@@ -1,7 +1,7 @@
 /** The live speaker tracker's own guesses at who an unnamed voice is. */
 import type { LiveSpeakerUpdate } from '@shared/speakers/live-update'
 
-type Snapshot = Pick<LiveSpeakerUpdate, 'off' | 'speakers' | 'cloud'> | null | undefined
+type Snapshot = (Pick<LiveSpeakerUpdate, 'speakers' | 'cloud'> & { off?: boolean }) | null | undefined
 
 interface LikelySpeaker {
   trackerLabel: string

@@ -80,11 +80,11 @@ test('two voices that turn out to be one are joined in the last twenty seconds o
   const { lines, commit } = listen()
   for (const start of [0, 20, 30]) commit(start, start + 1, 'words', { speaker: 'B' })
   const speakers = [
-    { label: 'A', name: 'Ada', you: false },
-    { label: 'C', name: 'Me', you: true },
-    { label: 'D', name: null, you: false },
+    { label: 'A', name: 'Ada', you: false, person: false },
+    { label: 'C', name: 'Me', you: true, person: false },
+    { label: 'D', name: null, you: false, person: false },
   ]
-  const update = { sessionId: 's', speakers, speakingNow: 'A', aliases: { B: 'A' } }
+  const update = { sessionId: 's', speakers, speakingNow: 'A', aliases: { B: 'A' }, off: false }
   const { segments: _, ...voices } = lines.handleSpeakerUpdate(update)
   expect(voices).toEqual({
     liveSpeakerNames: { A: 'Ada' },

@@ -40,7 +40,12 @@ export class TranscriptLines {
     return this.#committed()
   }
 
-  handleSpeakerUpdate({ speakers, speakingNow, aliases = {}, off }: LiveSpeakerUpdate): TranscriptChanges {
+  handleSpeakerUpdate({
+    speakers,
+    speakingNow,
+    aliases,
+    off,
+  }: Pick<LiveSpeakerUpdate, 'speakers' | 'speakingNow' | 'aliases' | 'off'>): TranscriptChanges {
     if (off)
       return { liveSpeakerNames: undefined, liveSpeakingNow: null, liveYouLabel: undefined, liveYouLabels: undefined }
 

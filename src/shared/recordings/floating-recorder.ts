@@ -1,0 +1,25 @@
+/** What the floating card shows of a running recording while its window is out of sight. */
+export interface FloatingRecorderSnapshot {
+  meetingSessionId: string
+  title: string
+  /** In seconds, when it was sent. */
+  duration: number
+  /** Milliseconds since the epoch. */
+  sentAt: number
+  paused: boolean
+  /** From 0 to 1, like `systemLevel`. */
+  micLevel: number
+  systemLevel: number
+  micOff?: true
+  speakingLine: string
+  lines: { speaker: string; text: string }[]
+  collections: { id: string; name: string; color: string | null }[]
+  /** The appearance of the window that records. */
+  look: string
+  /** Null when a question can be asked. */
+  askDisabledReason: string | null
+}
+
+export type FloatingRecorderCommand = 'stop' | 'mark' | 'ask' | 'open'
+
+export type FloatingRecorderMode = 'compact' | 'expanded'
