@@ -1,5 +1,6 @@
 import type { Seconds } from '../time/durations'
 import type { CollectionLabel } from './collections'
+import type { PersonVoice, PersonVoiceSample } from './voices'
 
 /** Somebody in the invitation of a recorded meeting. */
 export interface RecordingPerson {
@@ -66,6 +67,8 @@ export interface PersonSummary extends PersonRef {
   /** A room or a group. Hidden too. */
   notPerson: boolean
   contact: PersonContact
+  /** Absent while the account knows no voices. */
+  voice?: PersonVoice | null
 }
 
 export interface PersonActionItem {
@@ -95,6 +98,7 @@ export interface PersonDetail extends PersonSummary {
   /** Keys of those whom the user said this is not. */
   notSame: string[]
   mergeSuggestions: PersonMergeSuggestion[]
+  voiceSamples?: PersonVoiceSample[]
 }
 
 /** `GET /people?sort&limit&cursor&company&view`. Read on until `nextCursor` is null. */
