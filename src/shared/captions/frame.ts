@@ -1,3 +1,7 @@
+/** More than the window can show at a readable size. */
+export const LIVE_CAPTION_MAX_BLOCKS = 12
+export const LIVE_CAPTION_MAX_CHARS = 1200
+
 /** What a recording page sends to the captions window: the words that are heard now, as blocks of one speaker each. */
 export interface LiveCaptionFrame {
   lines: LiveCaptionLine[]

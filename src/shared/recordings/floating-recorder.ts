@@ -1,3 +1,5 @@
+import { SECOND, type Seconds } from '../time/durations'
+
 /** What the floating card shows of a running recording while its window is out of sight. */
 export interface FloatingRecorderSnapshot {
   meetingSessionId: string
@@ -23,3 +25,11 @@ export interface FloatingRecorderSnapshot {
 export type FloatingRecorderCommand = 'stop' | 'mark' | 'ask' | 'open'
 
 export type FloatingRecorderMode = 'compact' | 'expanded'
+
+/** The card counts on by itself, because a minimised window may be throttled. */
+export function snapshotSecondsAt(
+  { duration, sentAt, paused }: Pick<FloatingRecorderSnapshot, 'duration' | 'sentAt' | 'paused'>,
+  now: number,
+): Seconds {
+  return paused ? duration : duration + Math.max(0, Math.floor((now - sentAt) / SECOND))
+}
