@@ -1,5 +1,6 @@
 import { liveDiscard } from '@bridge/namespaces/live-discard'
 import { saveQueue } from '@bridge/namespaces/save-queue'
+import { createWavBlob } from '@renderer/lib/audio/wav-blob'
 import { parseWavLayout } from '@shared/audio/wav'
 import { type CloudAnswer, fakeCloud, json, storeSession, unreachable } from '@test/pages/fake-cloud'
 import { fakeDesktop } from '@test/pages/fake-desktop'
@@ -12,7 +13,6 @@ import {
   multipartUploadToR2,
 } from './live-upload'
 import { getLiveUnsentRanges, storeLiveUnsentRanges } from './unsent-ranges'
-import { createWavBlob } from './wav-blob'
 
 const SESSION = 'POST /streaming/session/s1'
 const AUDIO = new Blob(['aabbc'])

@@ -1,5 +1,5 @@
 import { offlineTrim } from '@bridge/namespaces/offline/trim'
-import { createWavBlob } from '@renderer/lib/upload/wav-blob'
+import { createWavBlob } from '@renderer/lib/audio/wav-blob'
 import { SECOND } from '@shared/time/durations'
 import { fakeCloud, json, storeSession } from '@test/pages/fake-cloud'
 import { fakeDesktop } from '@test/pages/fake-desktop'

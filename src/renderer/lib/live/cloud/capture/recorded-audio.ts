@@ -1,6 +1,6 @@
 import { PCM_FRAME_MS } from '@renderer/lib/audio/capture-graph'
+import { createWavBlob } from '@renderer/lib/audio/wav-blob'
 import { IncrementalUploader } from '@renderer/lib/upload/incremental-uploader'
-import { createWavBlob } from '@renderer/lib/upload/wav-blob'
 import type { Milliseconds } from '@shared/time/durations'
 import {
   type CompressedRecorder,
