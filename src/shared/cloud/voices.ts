@@ -232,3 +232,47 @@ export interface UnnamedVoiceNamed {
   /** Whether the voice will be known from now on. */
   sample: 'queued' | 'needs_consent' | 'none'
 }
+
+export const VOICE_PROFILES_PATH = '/api/v1/voice-profiles'
+
+/** The wordings of the card for a voice met in person, the oldest first. Who keeps one keeps those before it. */
+export const IN_PERSON_CARD_VERSIONS = [
+  'in-person-card-2026-11-07',
+  'in-person-card-2026-11-08',
+  'in-person-card-2026-11-09',
+  'in-person-card-2026-11-10',
+] as const
+export const IN_PERSON_CONSENT_VERSION = 'voice-in-person-2026-11-06'
+
+/** `GET /in-person` */
+export interface InPersonVoices {
+  enabled: boolean
+  people: { id: string; name: string }[]
+  cardVersion: string
+  cardVersions: string[]
+  consentVersions: string[]
+}
+
+/** `POST /in-person/forget`, with the sound in which somebody asked for it */
+export type ForgottenVoice =
+  { result: 'forgotten'; id: string; name: string } | { result: 'not_sure' | 'too_short' | 'no_voices' }
+
+/** `GET /local-voiceprints`. With `?vectors=0` it has the first two fields alone. */
+export interface LocalVoiceprints {
+  enabled: boolean
+  enrolled: boolean
+  /** How alike a voice must be to count as the same. */
+  thresholds?: { high: number; medium: number }
+  /** Voices met in person are among them. */
+  inPersonVoices?: boolean
+  profiles?: {
+    id: string
+    kind: 'self' | 'named' | 'invitee'
+    name: string
+    model: string
+    vector: number[]
+    updatedAt: string
+    /** The same for all samples of one person. */
+    person?: string
+  }[]
+}
