@@ -1,6 +1,6 @@
 /** The package has no types. This is the part that we use. */
 declare module 'sherpa-onnx-node' {
-  interface ModelConfig {
+  export interface ModelConfig {
     model: string
     numThreads: number
   }
@@ -13,7 +13,7 @@ declare module 'sherpa-onnx-node' {
     minDurationOff: number
   }
 
-  interface OfflineSpeakerDiarization {
+  export interface OfflineSpeakerDiarization {
     /** Blocks until it is done. Times are in seconds. */
     process(samples: Float32Array): { start: number; end: number; speaker: number }[]
   }
@@ -23,7 +23,8 @@ declare module 'sherpa-onnx-node' {
     inputFinished(): void
   }
 
-  interface SpeakerEmbeddingExtractor {
+  export interface SpeakerEmbeddingExtractor {
+    dim: number
     createStream(): OnlineStream
     isReady(stream: OnlineStream): boolean
     compute(stream: OnlineStream, enableExternalBuffer: boolean): Float32Array
@@ -54,10 +55,33 @@ declare module 'sherpa-onnx-node' {
     getResult(stream: OnlineStream): { text: string; start_time: number; timestamps: number[] }
   }
 
+  /** Takes 512 samples at a time. */
+  export interface Vad {
+    acceptWaveform(samples: Float32Array): void
+    isDetected(): boolean
+    isEmpty(): boolean
+    pop(): void
+    reset(): void
+  }
+
+  export interface VadConfig {
+    sileroVad: {
+      model: string
+      threshold: number
+      minSilenceDuration: number
+      minSpeechDuration: number
+      windowSize: number
+      maxSpeechDuration: number
+    }
+    sampleRate: number
+    numThreads: number
+  }
+
   const sherpa: {
     OnlineRecognizer: new (config: OnlineRecognizerConfig) => OnlineRecognizer
     OfflineSpeakerDiarization: new (config: DiarizationConfig) => OfflineSpeakerDiarization
     SpeakerEmbeddingExtractor: new (config: ModelConfig) => SpeakerEmbeddingExtractor
+    Vad: new (config: VadConfig, bufferSeconds: number) => Vad
     readWave(path: string): { samples: Float32Array; sampleRate: number }
   }
   export default sherpa

@@ -82,6 +82,11 @@ export async function readWavSamples(path: string, startSec: Seconds, endSec: Se
   return samples
 }
 
+/** Takes 16-bit samples at any address. */
+export function readPcm(pcm: Uint8Array): Float32Array {
+  return toFractions(new Int16Array(new Uint8Array(pcm).buffer, 0, pcm.length >> 1))
+}
+
 function toFractions(pcm: Int16Array): Float32Array {
   const samples = new Float32Array(pcm.length)
   for (let index = 0; index < pcm.length; index++) samples[index] = (pcm[index] ?? 0) / 32_768

@@ -1,11 +1,11 @@
 /** The calls into sherpa-onnx. Only the worker may import this: they block, and a bad model ends the process. */
 import { existsSync } from 'node:fs'
-import { errorMessage } from '@shared/errors'
 import { clusteringThresholdForEmbeddingModel } from '@shared/speakers/speaker-models'
 import { byStart, clipSpans, lengthOf, middleOf, type TimeSpan, totalLength } from '@shared/time/spans'
 import type { DiarizationConfig } from 'sherpa-onnx-node'
 import type { DiarizationModelPaths } from '../diarization-provider'
-import { unitVector, weightedCentroid } from '../vectors'
+import { createEmbedder, type Embedder, joinSamples, loadSherpa } from '../embedder'
+import { weightedCentroid } from '../vectors'
 import { readPcm16MonoWindow, SHERPA_SAMPLE_RATE } from './pcm-window'
 import type { ClusteredSegment, EmbeddedSpeaker, RunResult, SherpaWorkerJob, WindowCluster } from './protocol'
 
@@ -13,8 +13,6 @@ import type { ClusteredSegment, EmbeddedSpeaker, RunResult, SherpaWorkerJob, Win
 export const EMBED_MIN_SECONDS = 1
 
 type Job<Type> = Extract<SherpaWorkerJob, { type: Type }>
-/** Returns null when the sound is too short. */
-type Embed = (samples: Float32Array) => number[] | null
 
 const THREADS = 2
 
@@ -30,20 +28,20 @@ export async function runWindow({ audioPath, modelPaths, window, numSpeakers }: 
   const { samples, startSec } = await readPcm16MonoWindow(audioPath, window?.startSec ?? 0, window?.endSec ?? Infinity)
   if (samples.length === 0) return { segments: [], clusters: [] }
 
-  const sherpa = await loadBinding()
+  const sherpa = await loadSherpa()
   const segments = new sherpa.OfflineSpeakerDiarization(diarizationConfig(modelPaths, numSpeakers)).process(samples)
-  const embed = await createEmbedder(modelPaths.embedding)
+  const embedder = await createEmbedder(modelPaths.embedding, THREADS)
   const speakers = [...new Set(segments.map(({ speaker }) => speaker))].sort((a, b) => a - b)
   return {
     segments: segments.map(({ start, end, speaker }) => ({ start: start + startSec, end: end + startSec, speaker })),
-    clusters: speakers.map((speaker) => describeCluster(speaker, segments, samples, embed)),
+    clusters: speakers.map((speaker) => describeCluster(speaker, segments, samples, embedder)),
   }
 }
 
 export async function runEmbed({ audioPath, embeddingPath, speakers }: Job<'embed'>): Promise<EmbeddedSpeaker[]> {
   if (!existsSync(embeddingPath)) throw new Error(`Embedding model not found: ${embeddingPath}`)
   if (!existsSync(audioPath)) throw new Error(`Audio file not found: ${audioPath}`)
-  const embed = await createEmbedder(embeddingPath)
+  const { embed } = await createEmbedder(embeddingPath, THREADS)
   const embedded: EmbeddedSpeaker[] = []
   for (const { id, ranges } of speakers) {
     const pieces = await Promise.all(ranges.map(([start, end]) => readPcm16MonoWindow(audioPath, start, end)))
@@ -54,7 +52,12 @@ export async function runEmbed({ audioPath, embeddingPath, speakers }: Job<'embe
   return embedded
 }
 
-function describeCluster(speaker: number, all: ClusteredSegment[], samples: Float32Array, embed: Embed): WindowCluster {
+function describeCluster(
+  speaker: number,
+  all: ClusteredSegment[],
+  samples: Float32Array,
+  { embed }: Embedder,
+): WindowCluster {
   const samplesOf = ({ start, end }: TimeSpan) =>
     samples.slice(Math.floor(start * SHERPA_SAMPLE_RATE), Math.floor(end * SHERPA_SAMPLE_RATE))
   const vectors = embeddingPieces(all, speaker).map((piece) => ({
@@ -63,36 +66,6 @@ function describeCluster(speaker: number, all: ClusteredSegment[], samples: Floa
   }))
   const speechSec = totalLength(all.filter((segment) => segment.speaker === speaker))
   return { speaker, speechSec, embedding: weightedCentroid(vectors) }
-}
-
-async function createEmbedder(modelPath: string): Promise<Embed> {
-  const sherpa = await loadBinding()
-  const extractor = new sherpa.SpeakerEmbeddingExtractor(embeddingConfig(modelPath))
-  return (samples) => {
-    if (samples.length === 0) return null
-    const stream = extractor.createStream()
-    stream.acceptWaveform({ samples, sampleRate: SHERPA_SAMPLE_RATE })
-    stream.inputFinished()
-    return extractor.isReady(stream) ? unitVector([...extractor.compute(stream, false)]) : null
-  }
-}
-
-async function loadBinding() {
-  try {
-    return (await import('sherpa-onnx-node')).default
-  } catch (error) {
-    throw new Error(`The speaker engine (sherpa-onnx-node) is missing. Install Quorvel again. ${errorMessage(error)}`)
-  }
-}
-
-function joinSamples(pieces: Float32Array[]): Float32Array {
-  const joined = new Float32Array(pieces.reduce((total, { length }) => total + length, 0))
-  let offset = 0
-  for (const piece of pieces) {
-    joined.set(piece, offset)
-    offset += piece.length
-  }
-  return joined
 }
 
 /** With a count, the engine makes exactly that many clusters, whatever the threshold. */

@@ -2,6 +2,7 @@
 import { errorMessage } from '@shared/errors'
 import type { Seconds } from '@shared/time/durations'
 import type { OnlineRecognizer, OnlineRecognizerConfig, OnlineStream } from 'sherpa-onnx-node'
+import { readPcm } from '../wav-file'
 import { KROKO_SAMPLE_RATE, type KrokoModelPaths, type KrokoReply, type KrokoRequest, type Utterance } from './protocol'
 
 /** The recogniser stamps only where a token starts. */
@@ -65,8 +66,7 @@ class Recognition {
   }
 
   hear(pcm: Uint8Array): void {
-    const bytes = new DataView(pcm.buffer, pcm.byteOffset, pcm.byteLength)
-    const samples = new Float32Array(pcm.byteLength >> 1).map((_, index) => bytes.getInt16(index * 2, true) / 32_768)
+    const samples = readPcm(pcm)
     this.#heardSamples += samples.length
     this.#stream.acceptWaveform({ samples, sampleRate: KROKO_SAMPLE_RATE })
     if (!this.#decode()) return
