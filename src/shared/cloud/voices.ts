@@ -21,7 +21,7 @@ interface VoiceSampleFacts {
   matchCount?: number
   seconds?: Seconds
   /** Its recording is kept and can be played. */
-  hasSampleAudio?: true
+  hasSampleAudio?: boolean
 }
 
 /** The main sample of the user's own voice. */

@@ -3,6 +3,8 @@
 import { useAuthStore } from '@renderer/lib/account/auth-store'
 import { queryClient } from '@renderer/lib/query-client'
 import { SHARE_SUGGESTIONS_QUERY_KEY } from '@renderer/lib/sharing/suggestions'
+import { refreshVoices } from '@renderer/lib/voice/queries'
+import { deleteVoiceProfile, getSameVoicePairs } from '@renderer/lib/voice/requests'
 import type {
   CompanyChoice,
   PeopleSort,
@@ -141,6 +143,18 @@ export function useTidySuggestions() {
   })
 }
 
+/** People whose voices sound like one. */
+export function useSameVoicePairs(enabled: boolean) {
+  const userId = useUserId()
+  return useQuery({
+    queryKey: [...PEOPLE_QUERY_KEY, userId, 'same-voice'],
+    queryFn: getSameVoicePairs,
+    enabled: enabled && userId !== null,
+    staleTime: MINUTE,
+    retry: false,
+  })
+}
+
 /** Each of the three is done once the lists on screen show it. */
 export function usePeopleMerge() {
   const merge = useMutation({
@@ -197,6 +211,24 @@ export function useCompanyActions() {
 
 export function useTidyDismissal() {
   return useMutation({ mutationFn: setTidyDismissal, onSuccess: refreshPeople }).mutateAsync
+}
+
+/** Deletes one sample of somebody's voice. */
+export function useForgetVoice() {
+  return useMutation({ mutationFn: (id: string) => deleteVoiceProfile(id), onSuccess: refreshPeopleAndVoices })
+    .mutateAsync
+}
+
+/** Withdraws an open request. */
+export function useCancelVoiceRequest() {
+  const cancel = (id: string) => deleteVoiceProfile(id, 'cancelled')
+  return useMutation({ mutationFn: cancel, onSuccess: refreshPeopleAndVoices }).mutateAsync
+}
+
+/** Nobody waits for it. */
+export function refreshPeopleAndVoices(): void {
+  void refreshPeople()
+  void refreshVoices()
 }
 
 /** Resolves when what is on screen has been read again. */

@@ -1,0 +1,88 @@
+import type { DeviceOnlyVoice } from '@bridge/namespaces/offline/voice-in-person'
+import { useAuthStore } from '@renderer/lib/account/auth-store'
+import { useUserProfile } from '@renderer/lib/account/use-user-profile'
+import { desktop, logFailure } from '@renderer/lib/desktop'
+import { queryClient } from '@renderer/lib/query-client'
+import { MINUTE, SECOND } from '@shared/time/durations'
+import { useQuery } from '@tanstack/react-query'
+import { firstNameFromProfile } from './profiles'
+import { getVoiceProfiles } from './requests'
+
+/** The beginning of the key of every voice state. */
+export const VOICE_PROFILES_QUERY_KEY = ['voice-profiles']
+export const DEVICE_ONLY_VOICES_QUERY_KEY = ['device-only-voices']
+
+const NO_VOICES: DeviceOnlyVoice[] = []
+
+export function voiceProfilesQueryKey(userId: string | undefined): string[] {
+  return [...VOICE_PROFILES_QUERY_KEY, userId ?? 'anon']
+}
+
+export function useVoiceProfiles() {
+  const userId = useAuthStore((state) => state.user?.id)
+  const queryKey = voiceProfilesQueryKey(userId)
+  const query = useQuery({
+    queryKey,
+    queryFn: getVoiceProfiles,
+    enabled: userId !== undefined,
+    staleTime: MINUTE,
+    retry: false,
+    refetchOnWindowFocus: false,
+  })
+  const { data } = query
+  const voiceEnabled = data?.enabled === true
+  const hasVoices = Boolean(
+    data && (data.self || [data.selfSamples, data.people, data.named, data.sharedWith].some((list) => list?.length)),
+  )
+  return {
+    ...query,
+    queryKey,
+    voiceEnabled,
+    /** What is stored can be deleted after voices were switched off, too. */
+    voiceShown: voiceEnabled || hasVoices,
+  }
+}
+
+/** Resolves when what is on screen has been read again. */
+export function refreshVoices(): Promise<void> {
+  return queryClient.invalidateQueries({ queryKey: VOICE_PROFILES_QUERY_KEY })
+}
+
+/** What the user is called in front of others; null when no name is known. */
+export function useOwnerFirstName(): string | null {
+  const given = useVoiceProfiles().data?.ownerFirstName
+  const metadata = useAuthStore((state) => state.user?.user_metadata)
+  const profile = useUserProfile().data?.profile
+  if (given !== undefined) return given
+  return firstNameFromProfile(metadata?.full_name || metadata?.name, profile?.display_name)
+}
+
+/** The voices that are kept on this computer alone. */
+export function useDeviceOnlyVoices(): DeviceOnlyVoice[] {
+  const { data = NO_VOICES } = useQuery({
+    queryKey: DEVICE_ONLY_VOICES_QUERY_KEY,
+    queryFn: readDeviceOnlyVoices,
+    staleTime: 30 * SECOND,
+  })
+  return data
+}
+
+async function readDeviceOnlyVoices(): Promise<DeviceOnlyVoice[]> {
+  const voices: unknown = await desktop.offline.voice.inPerson
+    .deviceOnlyList()
+    .catch(logFailure('[Voice] voices kept here not read:'))
+  return Array.isArray(voices) ? voices : NO_VOICES
+}
+
+/** Resolves with whether the main process has removed the voice. */
+export function useRemoveDeviceOnlyVoice() {
+  return removeDeviceOnlyVoice
+}
+
+async function removeDeviceOnlyVoice(id: string): Promise<boolean> {
+  const reply = await desktop.offline.voice.inPerson
+    .deviceOnlyRemove(id)
+    .catch(logFailure('[Voice] voice kept here not removed:'))
+  await queryClient.invalidateQueries({ queryKey: DEVICE_ONLY_VOICES_QUERY_KEY })
+  return reply?.ok === true
+}

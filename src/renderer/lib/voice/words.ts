@@ -1,0 +1,33 @@
+import type { MessageKey } from '@renderer/lib/i18n'
+import { defineWords } from '@renderer/lib/i18n/define'
+
+/** Why a sample of the user's own voice was not taken. */
+export const ownSampleWords = defineWords('voiceAsk', {
+  ownErrNotNamed: 'Name this speaker as yourself first.',
+  ownErrNoSelf: 'Record your voice once before you add more samples.',
+  ownErrNotLike: 'This does not sound like your other samples. Try again where it is quiet.',
+  ownErrLimit: 'That is as many samples as can be kept. Remove one first.',
+  fromRecErrShort: 'There is too little speech in this recording.',
+  fromRecErrOther: 'This is the voice of somebody else whom you keep.',
+  fromRecErrPrivate: 'This recording is private.',
+  fromRecErrNoAudio: 'This recording has no sound.',
+  fromRecErrTooLong: 'This recording is too long.',
+  errGeneric: 'That did not work. Try again.',
+})
+
+const OWN_SAMPLE_KEYS: Record<string, MessageKey<typeof ownSampleWords>> = {
+  NOT_NAMED: 'ownErrNotNamed',
+  NO_SELF: 'ownErrNoSelf',
+  NOT_LIKE_YOU: 'ownErrNotLike',
+  LIMIT_REACHED: 'ownErrLimit',
+  NOT_ENOUGH_SPEECH: 'fromRecErrShort',
+  SAME_AS_OTHER: 'fromRecErrOther',
+  PRIVATE: 'fromRecErrPrivate',
+  NO_AUDIO: 'fromRecErrNoAudio',
+  TOO_LONG: 'fromRecErrTooLong',
+}
+
+/** For the code of a `VoiceOwnSampleError`, or of a refused sample. */
+export function ownSampleErrorKey(code: string | undefined): MessageKey<typeof ownSampleWords> {
+  return OWN_SAMPLE_KEYS[code ?? ''] ?? 'errGeneric'
+}
