@@ -56,6 +56,7 @@ export class BrowserSupervisor extends Emitter<SupervisorEvents> {
   readonly #screens = new Screens()
   readonly displays = chooseAmongDisplays(
     () => this.#screens.list,
+    this.#screens,
     (bounds) => this.#screens.areaInPixels(bounds),
   )
   readonly windows = new AppWindows(() => ({

@@ -9,7 +9,7 @@ import { createDialogs } from './dialogs'
 import { handleDownloads } from './pages/downloads'
 
 const QUIT_SIGNALS = ['SIGINT', 'SIGTERM', 'SIGHUP'] as const
-const WINDOW_FEATURES: ShellFeature[] = ['frameless', 'hide', 'always-on-top']
+const WINDOW_FEATURES: ShellFeature[] = ['frameless', 'hide', 'always-on-top', 'overlays']
 
 export interface ShellOptions {
   name: string

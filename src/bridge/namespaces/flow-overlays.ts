@@ -4,7 +4,7 @@ import type {
   FloatingRecorderSnapshot,
 } from '@shared/recordings/floating-recorder'
 import type * as z from 'zod'
-import { planned, push, request } from '../operations'
+import { oneWay, push, request } from '../operations'
 import type * as schemas from '../schemas/flow-overlays'
 
 export type OverlayConfig = z.infer<typeof schemas.config>
@@ -22,20 +22,20 @@ export const flowOverlays = {
   onResolveMeetingBar: push.disposer<[question: { requestId: number; platform: string }]>(
     'flow-overlays:resolve-meeting-bar',
   ),
-  meetingBarResolved: planned.request<(requestId: number, resolution: MeetingBarResolution | null) => void>(
+  meetingBarResolved: request<(requestId: number, resolution: MeetingBarResolution | null) => void>(
     'flow-overlays:meeting-bar-resolved',
   ),
-  publish: planned.request<(snapshot: FloatingRecorderSnapshot | null) => void>('flow-overlays:publish'),
+  publish: request<(snapshot: FloatingRecorderSnapshot | null) => void>('flow-overlays:publish'),
   /** To the page whose snapshot is shown. */
   onRecorderCommand: push.disposer<[command: FloatingRecorderCommand]>('flow-overlays:recorder-command'),
 
   // The floating window's own
   onRecorderMode: push.disposer<[mode: FloatingRecorderMode]>('flow-overlays:recorder-mode'),
-  getSnapshot: planned.request<() => FloatingRecorderSnapshot | null>('flow-overlays:get-snapshot'),
+  getSnapshot: request<() => FloatingRecorderSnapshot | null>('flow-overlays:get-snapshot'),
   onSnapshot: push.disposer<[snapshot: FloatingRecorderSnapshot | null]>('flow-overlays:snapshot'),
   /** False when no page took it. */
-  sendCommand: planned.request<(command: FloatingRecorderCommand) => boolean>('flow-overlays:send-command'),
+  sendCommand: request<(command: FloatingRecorderCommand) => boolean>('flow-overlays:send-command'),
   /** Of the expanded card, in pixels. */
-  setHeight: planned.oneWay<(height: number) => void>('flow-overlays:set-height'),
-  dismiss: planned.oneWay<() => void>('flow-overlays:dismiss'),
+  setHeight: oneWay<(height: number) => void>('flow-overlays:set-height'),
+  dismiss: oneWay<() => void>('flow-overlays:dismiss'),
 }

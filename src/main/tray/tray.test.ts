@@ -6,7 +6,7 @@ import { cacheCalendarEvents } from '@main/database/cache/calendar-events'
 import { setSetting } from '@main/database/settings'
 import { execute } from '@main/database/statements'
 import { setQuitting } from '@main/lifecycle'
-import { startOverlays } from '@main/overlays/config'
+import { startOverlays } from '@main/overlays/start'
 import { guardQuit } from '@main/quit'
 import { setFinalizingState, setTrayRecordingFlag } from '@main/recording/is-recording'
 import { startRecordingArea } from '@main/recording/serve'
@@ -18,6 +18,7 @@ import type { UserId } from '@shared/ids'
 import type { Platform } from '@shared/launch-values'
 import { HOUR, SECOND } from '@shared/time/durations'
 import { ADA, BEN, openTestDatabase } from '@test/fixtures/database'
+import { overlayConfig } from '@test/fixtures/overlay-config'
 import { installFakeShell } from '@test/fixtures/shell'
 import { describe, expect, onTestFinished, test, vi } from 'vitest'
 import { startTray } from '.'
@@ -176,7 +177,7 @@ describe('the calendar part', () => {
 describe('the icon', () => {
   test('moves while recording once the main window has switched the overlays on', async () => {
     const { shell, page, tray, labels } = setUpTray()
-    const config = { enabled: true, labels: { tray: { stop: 'Arrêter' } } }
+    const config = overlayConfig({ tray: { stop: 'Arrêter' } })
     setTrayRecordingFlag(true)
     await shell.openWindow().page.call(flowOverlays.configure.channel, config)
     expect(tray.image).toEqual(stillTrayIcon(true))

@@ -1,3 +1,4 @@
+import type { Size } from '../geometry'
 import { SECOND, type Seconds } from '../time/durations'
 
 /** What the floating card shows of a running recording while its window is out of sight. */
@@ -33,3 +34,8 @@ export function snapshotSecondsAt(
 ): Seconds {
   return paused ? duration : duration + Math.max(0, Math.floor((now - sentAt) / SECOND))
 }
+
+/** In pixels, with corners of 16. The small one is a pill; the large one is as high as its page says. */
+export const FLOATING_RECORDER_COMPACT_SIZE: Size = { width: 316, height: 52 }
+export const FLOATING_RECORDER_WIDTH = 374
+export const FLOATING_RECORDER_HEIGHT = { smallest: 140, first: 236, largest: 480 }

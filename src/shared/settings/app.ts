@@ -12,6 +12,8 @@ export interface AppSettings {
   ui_language: string
   /** The texts of the main process, as the page last published them. */
   main_strings: JsonText
+  /** How many minutes before an event the person is reminded of it; 0 for never. */
+  calendar_reminder_min: NumberText
   calendar_in_tray: Flag
   calendar_tray_count: NumberText
   db_recovery_notice: JsonText

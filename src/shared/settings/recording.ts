@@ -1,5 +1,5 @@
 import type { SyncVideoQuality } from '../recordings/sync-video'
-import type { Flag } from './values'
+import type { Flag, JsonText } from './values'
 
 /** Capturing sound and the screen. */
 export interface RecordingSettings {
@@ -23,6 +23,10 @@ export interface RecordingSettings {
   [key: `ask_text_size:${string}`]: `${number}`
   /** Tells the person when the call's application has closed and nobody speaks. On unless "false". */
   meeting_auto_end: Flag
+  /** A call of that program, such as `detect_zoom`, is offered to be recorded unless "false". */
+  [key: `detect_${string}`]: Flag
+  /** Place and look of the captions. */
+  live_captions_window: JsonText
   /** The text in screenshots is read unless "false". */
   screenshot_text_enabled: Flag
   /** How small the copy of a meeting's screen video is that goes to the cloud. */

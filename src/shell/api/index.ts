@@ -18,6 +18,7 @@ export type ShellFeature =
   | 'frameless'
   | 'hide'
   | 'always-on-top'
+  | 'overlays'
   | 'tray'
   | 'notifications'
   | 'global-shortcuts'

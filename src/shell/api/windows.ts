@@ -22,6 +22,11 @@ export interface WindowOptions {
   alwaysOnTop?: boolean
   resizable?: boolean
   skipTaskbar?: boolean
+  /**
+   * Floats over everything on every desktop, also over a program in full screen, and stands in no list of windows. It
+   * takes the mouse and never the keyboard. Its corners are cut round, by 16 px. Ask `supports('overlays')`.
+   */
+  overlay?: boolean
   parent?: ShellWindow
 }
 
@@ -35,6 +40,8 @@ export interface WindowEvents {
   closed: []
   resize: []
   move: []
+  minimize: []
+  restore: []
   maximize: []
   unmaximize: []
   'enter-full-screen': []
@@ -43,6 +50,8 @@ export interface WindowEvents {
   'leave-html-full-screen': []
   /** `browser-backward` or `browser-forward`, from the keys of a mouse or keyboard. */
   'app-command': [command: string]
+  /** The mouse has come over the window's page, or has left it. */
+  'pointer-over': [isOver: boolean]
   /** Never fired by the real shell: the browser keeps the gestures of a touchpad to itself. */
   swipe: [direction: 'left' | 'right' | 'up' | 'down']
 }
@@ -64,6 +73,8 @@ export interface ShellWindow extends Listenable<WindowEvents> {
   restore(): void
   setFullScreen(on: boolean): void
   setAlwaysOnTop(on: boolean): void
+  /** From 0 to 1, of the whole window. Without a compositor it stays opaque. */
+  setOpacity(opacity: number): void
   setBounds(bounds: Rectangle): void
   close(): void
   openDevTools(): void
@@ -92,7 +103,7 @@ export interface Display {
   workArea: Rectangle
 }
 
-export interface ShellDisplays {
+export interface ShellDisplays extends Listenable<{ changed: [] }> {
   /** Never empty: without a screen there is one made-up display. */
   all(): Display[]
   primary(): Display

@@ -1,3 +1,4 @@
+import type { Listenable } from '@shared/events'
 import { centreOf, overlapArea, type Point, type Rectangle } from '@shared/geometry'
 import type { Display, ShellDisplays } from '../api'
 
@@ -11,13 +12,19 @@ export const MADE_UP_DISPLAY: Display = {
   workArea: { x: 0, y: 0, width: 1920, height: 1080 },
 }
 
-export function chooseAmongDisplays(list: () => DisplayList, toPixels = (bounds: Rectangle) => bounds): ShellDisplays {
+export function chooseAmongDisplays(
+  list: () => DisplayList,
+  changes: Listenable<{ changed: [] }>,
+  toPixels = (bounds: Rectangle) => bounds,
+): ShellDisplays {
   const nearest = (point: Point) => best(list(), (display) => -distance(point, display.bounds))
   return {
     all: () => [...list()],
     primary: () => list()[0],
     nearest,
     toPixels,
+    on: (name, listener) => changes.on(name, listener),
+    once: (name, listener) => changes.once(name, listener),
     matching(bounds) {
       const display = best(list(), (each) => overlapArea(bounds, each.bounds))
       return overlapArea(bounds, display.bounds) > 0 ? display : nearest(centreOf(bounds))

@@ -1,4 +1,5 @@
 import type { DevToolsSession } from '@node/browser/devtools'
+import { Emitter } from '@shared/events'
 import type { Point, Rectangle, Size } from '@shared/geometry'
 import type { Display } from '../api'
 import { type DisplayList, MADE_UP_DISPLAY } from './choose'
@@ -17,7 +18,7 @@ interface ScreenInfo extends Size {
 }
 
 /** The displays as the browser last saw them, and so in the units in which it places windows. */
-export class Screens {
+export class Screens extends Emitter<{ changed: [] }> {
   list: DisplayList = [MADE_UP_DISPLAY]
   #pixelsPerPoint = 1
   #scaled: ScaledDisplay[] = []
@@ -27,12 +28,14 @@ export class Screens {
     const reply = await browser.send<{ screenInfos: ScreenInfo[] }>('Emulation.getScreenInfos').catch(() => null)
     const [primary, ...others] = reply?.screenInfos.toSorted((a, b) => Number(b.isPrimary) - Number(a.isPrimary)) ?? []
     if (!primary) return
+    const before = JSON.stringify(this.list)
     this.list = [toDisplay(primary), ...others.map(toDisplay)]
     this.#pixelsPerPoint = primary.devicePixelRatio
     this.#scaled = [primary, ...others].map((screen) => ({
       bounds: toDisplay(screen).bounds,
       pixelsPerPoint: screen.devicePixelRatio,
     }))
+    if (JSON.stringify(this.list) !== before) this.emit('changed')
   }
 
   areaInPixels(area: Rectangle): Rectangle {

@@ -1,4 +1,5 @@
 /** The shell in memory, for tests of the main process. Each part adds test controls to its interface. */
+import { Emitter } from '@shared/events'
 import type { Shell, ShellFeature } from '../api'
 import { chooseAmongDisplays, type DisplayList, MADE_UP_DISPLAY } from '../displays/choose'
 import { FakeApp } from './app'
@@ -20,6 +21,7 @@ export function createFakeShell(root = '/nowhere') {
     'frameless',
     'hide',
     'always-on-top',
+    'overlays',
     'tray',
     'notifications',
     'global-shortcuts',
@@ -28,7 +30,8 @@ export function createFakeShell(root = '/nowhere') {
     'capture-without-picker',
   ])
   let displayList: DisplayList = [MADE_UP_DISPLAY]
-  const displays = chooseAmongDisplays(() => displayList)
+  const displayChanges = new Emitter<{ changed: [] }>()
+  const displays = chooseAmongDisplays(() => displayList, displayChanges)
   const pages = new FakePages()
   const windows = new FakeWindows(displays, pages.handlers)
   const parts = {
@@ -51,6 +54,7 @@ export function createFakeShell(root = '/nowhere') {
     /** The first is the primary one. */
     setDisplays(...list: DisplayList): void {
       displayList = list
+      displayChanges.emit('changed')
     },
     /** A visible window with the bridge; `page.call` and `page.pushed` act as its page. */
     openWindow(): FakeWindow {

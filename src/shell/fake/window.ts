@@ -38,6 +38,7 @@ export class FakeWindow extends Emitter<WindowEvents> implements ShellWindow {
   hasDevToolsOpen = false
   readonly page: FakePage
   isAlwaysOnTop: boolean
+  opacity = 1
   readonly #windows: FakeWindows
   readonly #is = { destroyed: false, visible: false, minimized: false, maximized: false, fullScreen: false }
   #normalBounds: Rectangle
@@ -74,11 +75,11 @@ export class FakeWindow extends Emitter<WindowEvents> implements ShellWindow {
   }
 
   minimize(): void {
-    this.#change('minimized', true)
+    if (this.#change('minimized', true)) this.emit('minimize')
   }
 
   restore(): void {
-    this.#change('minimized', false)
+    if (this.#change('minimized', false)) this.emit('restore')
   }
 
   maximize(): void {
@@ -95,6 +96,10 @@ export class FakeWindow extends Emitter<WindowEvents> implements ShellWindow {
 
   setAlwaysOnTop(on: boolean): void {
     this.isAlwaysOnTop = on
+  }
+
+  setOpacity(opacity: number): void {
+    this.opacity = opacity
   }
 
   setBounds(bounds: Rectangle): void {

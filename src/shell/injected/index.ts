@@ -84,6 +84,9 @@ function reportWindowFacts(signal: Signal): void {
     reportFocus()
   }).observe({ type: 'paint', buffered: true })
   for (const name of ['focus', 'blur']) addEventListener(name, reportFocus)
+  const reportPointer = (isOver: boolean) => () => signal({ kind: 'pointer-over', isOver })
+  document.addEventListener('mouseenter', reportPointer(true))
+  document.addEventListener('mouseleave', reportPointer(false))
   addEventListener('fullscreenchange', () => signal({ kind: 'html-full-screen', isOn: !!document.fullscreenElement }))
 }
 

@@ -71,6 +71,7 @@ export type PageSignal =
   | { kind: 'open-link'; url: string }
   | { kind: 'focus'; hasFocus: boolean }
   | { kind: 'html-full-screen'; isOn: boolean }
+  | { kind: 'pointer-over'; isOver: boolean }
   | { kind: 'screen-capture'; requestId: number; hasSound: boolean }
   | { kind: 'toggle-maximized' }
   /** Points are on the screen. Without an edge the window moves. */

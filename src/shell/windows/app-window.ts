@@ -68,8 +68,9 @@ export class AppWindow extends Emitter<WindowEvents> implements ShellWindow {
   show(): void {
     const { parent } = this.#options
     this.#driver.show(parent instanceof AppWindow && parent.isVisible() ? parent.#driver : null)
-    this.#takeHeadlessFocus()
     this.#setVisible(true)
+    if (this.#options.overlay) return
+    this.#takeHeadlessFocus()
     this.#confirmFocus()
   }
 
@@ -107,6 +108,10 @@ export class AppWindow extends Emitter<WindowEvents> implements ShellWindow {
 
   setAlwaysOnTop(on: boolean): void {
     this.#driver.setOnTop(on)
+  }
+
+  setOpacity(opacity: number): void {
+    this.#driver.enqueue(({ x11 }) => x11?.setOpacity(opacity))
   }
 
   setBounds(bounds: Rectangle): void {
@@ -228,7 +233,10 @@ export class AppWindow extends Emitter<WindowEvents> implements ShellWindow {
         void this.page.answerScreenCapture(signal, this.#driver.x11)
         break
       case 'focus':
-        if (!this.#services.isHeadless) this.#handlePageFocus(signal.hasFocus)
+        if (!this.#services.isHeadless && !this.#options.overlay) this.#handlePageFocus(signal.hasFocus)
+        break
+      case 'pointer-over':
+        this.emit('pointer-over', signal.isOver)
         break
       case 'app-command':
         this.emit('app-command', signal.command)

@@ -83,7 +83,7 @@ export class WindowDriver extends Emitter<DriverEvents> {
       await native.frame.leave('minimized')
       if (!wasOnScreen) await this.#takeUpShape(native)
     })
-    this.focus()
+    if (!this.setup.options.overlay) this.focus()
   }
 
   hide(): void {
@@ -155,6 +155,7 @@ export class WindowDriver extends Emitter<DriverEvents> {
       isOnTop: this.#isOnTop,
       isMaximized: this.#stateAtShow === 'maximized',
       isFullScreen: this.#stateAtShow === 'fullscreen',
+      isOverlay: options.overlay ?? false,
       parent,
     })
   }

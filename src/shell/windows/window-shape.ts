@@ -1,7 +1,8 @@
 import type { Rectangle } from '@shared/geometry'
 import type { FrameReading } from './browser-frame'
 
-export type ShapeChange = 'move' | 'resize' | 'maximize' | 'unmaximize' | 'enter-full-screen' | 'leave-full-screen'
+export type ShapeChange =
+  'move' | 'resize' | 'minimize' | 'restore' | 'maximize' | 'unmaximize' | 'enter-full-screen' | 'leave-full-screen'
 
 /** The last known place and state of a window. */
 export class WindowShape {
@@ -16,12 +17,14 @@ export class WindowShape {
 
   /** Takes a reading over and returns what has changed. */
   update({ bounds, state }: FrameReading): ShapeChange[] {
-    this.isMinimized = state === 'minimized'
-    if (this.isMinimized) return []
+    const changes: ShapeChange[] = []
+    const isMinimized = state === 'minimized'
+    if (isMinimized !== this.isMinimized) changes.push(isMinimized ? 'minimize' : 'restore')
+    this.isMinimized = isMinimized
+    if (isMinimized) return changes
 
     const isFullScreen = state === 'fullscreen'
     const isMaximized = isFullScreen ? this.isMaximized : state === 'maximized'
-    const changes: ShapeChange[] = []
     if (bounds.x !== this.bounds.x || bounds.y !== this.bounds.y) changes.push('move')
     if (bounds.width !== this.bounds.width || bounds.height !== this.bounds.height) changes.push('resize')
     if (isMaximized !== this.isMaximized) changes.push(isMaximized ? 'maximize' : 'unmaximize')

@@ -98,6 +98,35 @@ describe('on a desktop', () => {
     await expect.poll(() => property(id, '_NET_WM_STATE')).not.toContain('ABOVE')
   })
 
+  test('an overlay lies over a full screen and takes the mouse, but never the keyboard', async () => {
+    const { window: main } = await openShown()
+    main.setFullScreen(true)
+    await expect.poll(() => main.isFullScreen()).toBe(true)
+    await inPage(main, () => document.querySelector('input')?.focus())
+
+    const bounds = { x: 600, y: 300, width: 400, height: 100 }
+    const overlay = await real.open({ overlay: true, frameless: true, hidden: true, bounds })
+    const pointer: boolean[] = []
+    overlay.on('pointer-over', (isOver) => pointer.push(isOver))
+    overlay.show()
+    await expect.poll(() => placeOf(overlay)).toEqual(bounds)
+    await xdotool('mousemove 800 360')
+    await expect.poll(() => pointer).toEqual([true])
+    await xdotool('click 1')
+    await xdotool('key x')
+    await expect.poll(() => inPage(main, () => document.querySelector('input')?.value)).toBe('x')
+    expect(real.shell.windows.focused()).toBe(main)
+    expect(await listed()).toHaveLength(1)
+
+    overlay.hide()
+    await xdotool('mousemove 10 10')
+    overlay.show()
+    await xdotool('mousemove 800 360')
+    await expect.poll(() => pointer.at(-1)).toBe(true)
+    await xdotool('mousemove 10 10')
+    await expect.poll(() => pointer.at(-1)).toBe(false)
+  })
+
   test('a hidden window is not on the screen until it is shown', async () => {
     const window = await real.open({ hidden: true, frameless: true })
     await expect.poll(listed).toEqual([])

@@ -2,6 +2,7 @@ import type { X11Connection } from './connection'
 
 const NAMES = [
   'ATOM',
+  'CARDINAL',
   'STRING',
   'WINDOW',
   'WM_CLASS',
@@ -23,6 +24,7 @@ const NAMES = [
   '_NET_WM_STATE_MAXIMIZED_HORZ',
   '_NET_WM_STATE_MAXIMIZED_VERT',
   '_NET_WM_STATE_SKIP_TASKBAR',
+  '_NET_WM_WINDOW_OPACITY',
   '_NET_WM_WINDOW_TYPE',
   '_NET_WM_WINDOW_TYPE_DESKTOP',
   '_NET_WM_WINDOW_TYPE_DOCK',

@@ -4,20 +4,14 @@ import { SECOND } from '@shared/time/durations'
 import type { CaptureBorder, CaptureWindowState } from '../api'
 import type { BorderTarget } from '../capture/sources'
 import { type Atoms, EVENT_MASK } from './atoms'
-import type { X11Connection } from './connection'
+import { SHAPE, type ShapeExtension, type X11Connection } from './connection'
 
 /** In pixels. Around a screen it is in the picture, so it is thin. */
 const THICKNESS = 3
 /** Other windows may have been put above it, and a screen may have changed its size. */
 const CHECK_INTERVAL_MS = 2 * SECOND
 const ABOVE = 0
-const SHAPE_SET = 0
-const SHAPE_INPUT = 2
 const ICONIC_STATE = 3
-
-interface Shape {
-  Rectangles(operation: number, kind: number, window: number, x: number, y: number, rectangles: number[][]): void
-}
 
 /** Four windows without a frame, one for each side, that let the mouse through. They go when this process does. */
 export class X11Border extends Emitter<{ 'window-state': [state: CaptureWindowState] }> implements CaptureBorder {
@@ -65,8 +59,8 @@ export class X11Border extends Emitter<{ 'window-state': [state: CaptureWindowSt
   }
 
   async #letMouseThrough(): Promise<void> {
-    const shape = await this.x11.extension<Shape>('shape')
-    for (const id of this.#sides) shape.Rectangles(SHAPE_SET, SHAPE_INPUT, id, 0, 0, [])
+    const shape = await this.x11.extension<ShapeExtension>('shape')
+    for (const id of this.#sides) shape.Rectangles(SHAPE.set, SHAPE.input, id, 0, 0, [])
   }
 
   /** Of several changes in a row, as a drag gives them, the last is never missed. */

@@ -19,6 +19,13 @@ export interface X11Event {
   overrideRedirect?: boolean | number
 }
 
+/** The extension `shape`, which cuts a window to a form. */
+export interface ShapeExtension {
+  Rectangles(operation: number, kind: number, window: number, x: number, y: number, rectangles: number[][]): void
+}
+
+export const SHAPE = { set: 0, bounding: 0, input: 2 }
+
 type Client = EventEmitter & {
   atoms: Record<string, number>
   screenNum: string | number

@@ -3,7 +3,7 @@ import { Emitter, type Unsubscribe } from '@shared/events'
 import type { Point, Size } from '@shared/geometry'
 import { SECOND } from '@shared/time/durations'
 import { type Atoms, EVENT_MASK } from './atoms'
-import type { X11Connection, X11Event } from './connection'
+import { SHAPE, type ShapeExtension, type X11Connection, type X11Event } from './connection'
 import { findKeycode } from './keycode'
 
 const WINDOW_MANAGER_TIMEOUT_MS = 5 * SECOND
@@ -14,6 +14,9 @@ const NONE = 0
 const SIZE_HINT = { position: 1, minimum: 16, maximum: 32 }
 const SIZE_HINTS_LENGTH = 18
 const MOTIF_DECORATIONS = 2
+const ABOVE = 0
+const OVERLAY_CORNER_RADIUS = 16
+const OPAQUE = 0xffff_ffff
 /** A window manager follows such a request without asking whether the person wanted it. */
 const AS_PAGER = 2
 
@@ -24,6 +27,8 @@ export interface Appearance {
   skipsTaskbar: boolean
   isMaximized: boolean
   isFullScreen: boolean
+  /** Then the window manager does not have it, so all the rest but the place is without effect. */
+  isOverlay?: boolean
   parent: X11Window | null
 }
 
@@ -33,6 +38,7 @@ export class X11Window extends Emitter<{ changed: [] }> {
   #isShown = false
   /** Stays true until the first `show`: the window manager may withdraw the window before or after we reparent it. */
   #isInHiddenParent = true
+  #isOverlay = false
   #limits: { minimum?: Size; maximum?: Size } = {}
 
   constructor(
@@ -51,6 +57,7 @@ export class X11Window extends Emitter<{ changed: [] }> {
   async show(appearance: Appearance): Promise<void> {
     if (this.#isShown) return
     const { x11, atoms, id } = this
+    if (appearance.isOverlay) return this.#float(appearance.position)
     await this.#keepHidden()
     this.#isShown = true
     if (this.#isInHiddenParent) {
@@ -71,11 +78,12 @@ export class X11Window extends Emitter<{ changed: [] }> {
 
   async hide(): Promise<void> {
     this.#isShown = false
-    await this.#keepHidden()
+    if (this.#isOverlay) this.x11.send('UnmapWindow', this.id)
+    else await this.#keepHidden()
   }
 
   activate(): void {
-    this.#ask(this.atoms._NET_ACTIVE_WINDOW, AS_PAGER)
+    if (!this.#isOverlay) this.#ask(this.atoms._NET_ACTIVE_WINDOW, AS_PAGER)
   }
 
   /** Returns whether key presses go to this window. */
@@ -123,6 +131,11 @@ export class X11Window extends Emitter<{ changed: [] }> {
     this.#ask(this.atoms._NET_WM_STATE, Number(on), this.atoms._NET_WM_STATE_ABOVE, 0, AS_PAGER)
   }
 
+  setOpacity(opacity: number): void {
+    const { _NET_WM_WINDOW_OPACITY, CARDINAL } = this.atoms
+    this.x11.writeNumbers(this.id, _NET_WM_WINDOW_OPACITY, CARDINAL, [Math.round(opacity * OPAQUE)])
+  }
+
   limitSize(minimum: Size | undefined, maximum: Size | undefined): Promise<void> {
     this.#limits = { minimum, maximum }
     return this.#writeSizeHints()
@@ -130,11 +143,39 @@ export class X11Window extends Emitter<{ changed: [] }> {
 
   #handleEvent({ name, wid, atom }: X11Event): void {
     if (wid !== this.id) return
+    if (name === 'ConfigureNotify' && this.#isOverlay) void this.#roundCorners()
     if (name === 'DestroyNotify') this.dispose()
     else if (name === 'ConfigureNotify' || atom === this.atoms._NET_WM_STATE) this.emit('changed')
     // The browser writes its own limits over ours whenever it places the window.
     else if (atom === this.atoms.WM_NORMAL_HINTS) void this.#writeSizeHints()
     else if (atom === this.atoms.WM_STATE) void this.#keepHidden()
+  }
+
+  /** Window managers leave such a window alone: none gives it the focus, a frame, or a place below a full screen. */
+  async #float({ x, y }: Point): Promise<void> {
+    const { x11, id } = this
+    this.#isShown = true
+    this.#isOverlay = true
+    x11.send('ChangeWindowAttributes', id, { overrideRedirect: 1 })
+    if (this.#isInHiddenParent) {
+      x11.send('UnmapWindow', id)
+      x11.send('ReparentWindow', id, x11.root, x, y)
+      this.#isInHiddenParent = false
+    }
+    await this.#roundCorners()
+    x11.send('ConfigureWindow', id, { stackMode: ABOVE })
+    x11.send('MapWindow', id)
+  }
+
+  async #roundCorners(): Promise<void> {
+    const { x11, id } = this
+    try {
+      const shape = await x11.extension<ShapeExtension>('shape')
+      const size = await x11.request<Size>('GetGeometry', id)
+      shape.Rectangles(SHAPE.set, SHAPE.bounding, id, 0, 0, roundedRows(size, OVERLAY_CORNER_RADIUS))
+    } catch {
+      // The window has gone, or the server knows only rectangles.
+    }
   }
 
   /** Also takes back a window that the browser showed before we had caught it. */
@@ -187,4 +228,15 @@ export class X11Window extends Emitter<{ changed: [] }> {
     event.set(words)
     this.x11.send('SendEvent', to, 0, mask, Buffer.from(event.buffer))
   }
+}
+
+/** A rectangle with round corners as the rectangles that X11 can cut a window to. */
+function roundedRows({ width, height }: Size, wanted: number): number[][] {
+  const radius = Math.min(wanted, Math.floor(height / 2), Math.floor(width / 2))
+  const rows: number[][] = [[0, radius, width, height - 2 * radius]]
+  for (let row = 0; row < radius; row++) {
+    const inset = Math.round(radius - Math.sqrt(radius ** 2 - (radius - row - 0.5) ** 2))
+    rows.push([inset, row, width - 2 * inset, 1], [inset, height - 1 - row, width - 2 * inset, 1])
+  }
+  return rows
 }
