@@ -1,7 +1,7 @@
 /** Measures voices with sherpa-onnx. Only workers may import it: the calls block, and a bad model ends the process. */
 import { errorMessage } from '@shared/errors'
+import { unitVector } from '@shared/speakers/vectors'
 import { SHERPA_SAMPLE_RATE } from './diarize/pcm-window'
-import { unitVector } from './vectors'
 
 export interface Embedder {
   /** The length of its vectors. */

@@ -1,9 +1,9 @@
 /** The account's voiceprints as last downloaded, and whether they name the speakers of recordings here. */
 
 import type { LocalVoiceSettings } from '@bridge/namespaces/offline/voice'
-import { decodeVector, encodeVector, weightedCentroid } from '@node/speakers/vectors'
 import type { UserId } from '@shared/ids'
 import { parseJsonAs } from '@shared/schemas'
+import { decodeVector, encodeVector, weightedCentroid } from '@shared/speakers/vectors'
 import * as z from 'zod'
 import { insertRow } from '../rows'
 import { type Db, execute, selectAll, selectRow, transaction } from '../statements'

@@ -1,11 +1,11 @@
 /** The calls into sherpa-onnx. Only the worker may import this: they block, and a bad model ends the process. */
 import { existsSync } from 'node:fs'
 import { clusteringThresholdForEmbeddingModel } from '@shared/speakers/speaker-models'
+import { weightedCentroid } from '@shared/speakers/vectors'
 import { byStart, clipSpans, lengthOf, middleOf, type TimeSpan, totalLength } from '@shared/time/spans'
 import type { DiarizationConfig } from 'sherpa-onnx-node'
 import type { DiarizationModelPaths } from '../diarization-provider'
 import { createEmbedder, type Embedder, joinSamples, loadSherpa } from '../embedder'
-import { weightedCentroid } from '../vectors'
 import { readPcm16MonoWindow, SHERPA_SAMPLE_RATE } from './pcm-window'
 import type { ClusteredSegment, EmbeddedSpeaker, RunResult, SherpaWorkerJob, WindowCluster } from './protocol'
 

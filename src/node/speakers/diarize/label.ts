@@ -1,6 +1,6 @@
 /** From what the engine found to the final speaker numbers. */
 
-import { cosineSimilarity } from '../vectors'
+import { cosineSimilarity } from '@shared/speakers/vectors'
 import type { ClusteredSegment, RunResult, WindowResult } from './protocol'
 import { type StitchedDiarization, type StitchOptions, stitchWindowDiarizations } from './stitch'
 

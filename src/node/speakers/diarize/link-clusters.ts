@@ -1,7 +1,7 @@
 /** The engine numbers its clusters anew in each window. This groups the clusters that are one voice. */
 
+import { cosineSimilarity, type Vector } from '@shared/speakers/vectors'
 import type { Seconds } from '@shared/time/durations'
-import { cosineSimilarity, type Vector } from '../vectors'
 
 // Cosines that are usual for speaker embeddings. They have not been measured with the published models.
 /** Clusters of different windows that are less alike than this are different people. */

@@ -1,8 +1,8 @@
 /** Turns the clusters of all windows into the speakers of the recording. */
 
+import { type Vector, weightedCentroid } from '@shared/speakers/vectors'
 import type { Seconds } from '@shared/time/durations'
 import { byStart, clipSpans, type TimeSpan, totalLength } from '@shared/time/spans'
-import { type Vector, weightedCentroid } from '../vectors'
 import { type LinkOptions, linkClusters, type VoicedCluster } from './link-clusters'
 import type { ClusteredSegment, WindowResult } from './protocol'
 import { ownedRange } from './windows'

@@ -1,5 +1,5 @@
+import { weightedCentroid } from '@shared/speakers/vectors'
 import { expect, test } from 'vitest'
-import { weightedCentroid } from '../vectors'
 import { embeddingPieces } from './engine-runs'
 import { labelSinglePassDiarization, labelWindowedDiarization, validSpeakerCount } from './label'
 import type { WindowResult } from './protocol'

@@ -2,10 +2,10 @@
 import { readFileSync } from 'node:fs'
 import { startWorker } from '@node/processes/worker'
 import { WAV_HEADER_BYTES } from '@shared/audio/wav'
+import { cosineSimilarity } from '@shared/speakers/vectors'
 import { engine, speech, testModels } from '@test/fixtures/engines'
 import { waitUntil } from '@test/fixtures/wait-until'
 import { expect, onTestFinished, test } from 'vitest'
-import { cosineSimilarity } from '../vectors'
 import { type LiveSpeakerWorkerOutbound, liveSpeakersWorker } from './protocol'
 
 const BYTES_PER_SECOND = 32_000
