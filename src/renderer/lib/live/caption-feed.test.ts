@@ -1,48 +1,37 @@
 import { liveCaptions } from '@bridge/namespaces/live-captions'
 import { fakeDesktop } from '@test/pages/fake-desktop'
 import { expect, onTestFinished, test, vi } from 'vitest'
-import { type CaptionSourceState, feedLiveCaptions, setCaptionFormat, setCaptionSpeakerNames } from './caption-feed'
+import { feedLiveCaptions, setCaptionSpeakerNames } from './caption-feed'
 import { type CaptureState, createCaptureState } from './capture-state'
 
-function captionsOf(buildText: (state: CaptionSourceState) => string) {
-  setCaptionFormat({
-    isLiveCaptionStatus: (status) => status === 'recording',
-    buildCaptionFrame: (state) => ({ lines: [{ text: buildText(state), tail: '' }], paused: false }),
-    captionFrameKey: (frame) => JSON.stringify(frame),
-  })
-  const feed = (changes: Partial<CaptureState>) =>
-    feedLiveCaptions('cloud', { ...createCaptureState(), status: 'recording', ...changes })
-  onTestFinished(() => {
-    feed({ status: 'complete' })
-    setCaptionSpeakerNames({})
-    setCaptionFormat(null)
-  })
-  return feed
+function feed(changes: Partial<CaptureState>): void {
+  feedLiveCaptions('cloud', { ...createCaptureState(), status: 'recording', ...changes })
 }
 
 test('a frame is published when it changes, also by a typed name, and taken back once at the end', () => {
-  const feed = captionsOf(({ transcript, liveSpeakerNames }) => `${liveSpeakerNames?.A}: ${transcript}`)
+  onTestFinished(() => setCaptionSpeakerNames({}))
+  const segments = [{ text: 'one', start: 0, end: 1, turnOrder: 0, isFormatted: true, speaker: 'A' }]
   const liveSpeakerNames = { A: 'Jo' }
 
   feed({ status: 'connecting' })
-  feed({ transcript: 'one', liveSpeakerNames })
-  feed({ transcript: 'one', liveSpeakerNames, audioLevel: 0.5 })
-  feed({ transcript: 'one two', liveSpeakerNames })
+  feed({ segments, liveSpeakerNames })
+  feed({ segments, liveSpeakerNames, audioLevel: 0.5 })
+  feed({ segments, liveSpeakerNames, partialTranscript: 'two' })
   setCaptionSpeakerNames({ A: 'Mara' })
   feed({ status: 'processing' })
   feed({ status: 'complete' })
 
-  const frames = fakeDesktop.callsOf(liveCaptions.publish).map(([, frame]) => (frame ? frame.lines[0]?.text : null))
-  expect(frames).toEqual(['Jo: one', 'Jo: one two', 'Mara: one two', null])
+  const frames = fakeDesktop.callsOf(liveCaptions.publish).map(([, frame]) => {
+    return frame && frame.lines.map(({ text, tail, speaker }) => (speaker ? `${speaker.name}: ${text}` : tail))
+  })
+  expect(frames).toEqual([['Jo: one'], ['Jo: one', 'two'], ['Mara: one', 'two'], null])
 })
 
 test('a failure never reaches the recording, and is logged once', () => {
   const warn = vi.spyOn(console, 'warn').mockImplementation(() => {})
   onTestFinished(() => warn.mockRestore())
-  const feed = captionsOf(() => {
-    throw new Error('boom')
-  })
-  feed({ transcript: 'one' })
-  feed({ transcript: 'one two' })
+  const broken = { segments: null } as unknown as CaptureState
+  feed(broken)
+  feed(broken)
   expect(warn).toHaveBeenCalledOnce()
 })

@@ -1,14 +1,338 @@
+import { Button, type ButtonProps } from '@renderer/components/ui/Button'
+import { applyLook } from '@renderer/lib/appearance'
+import { desktop, logFailure } from '@renderer/lib/desktop'
 import { useT } from '@renderer/lib/i18n'
+import { useSubscription } from '@renderer/lib/use-subscription'
+import { useWindowEvent } from '@renderer/lib/use-window-event'
+import { formatSpeakerLabel } from '@renderer/meeting/state/format'
+import type { CaptionSettings, CaptionSpeaker, LiveCaptionFrame } from '@shared/captions/frame'
+import { type CaptionRow, captionAdvance, visibleCaptionRows } from '@shared/captions/layout'
+import {
+  CAPTION_FONT_PX_STEP,
+  CAPTION_LINE_HEIGHT,
+  CAPTION_OPACITY_MAX,
+  CAPTION_OPACITY_MIN,
+  CAPTION_PADDING_Y,
+  captionHeightFor,
+  captionLinesFor,
+  parseCaptionSettings,
+} from '@shared/captions/settings'
+import { AArrowDown, AArrowUp, Moon, MoveDiagonal2, Sun, TextQuote, WholeWord, X } from 'lucide-react'
+import {
+  type PointerEvent,
+  type ReactNode,
+  useCallback,
+  useEffect,
+  useEffectEvent,
+  useLayoutEffect,
+  useRef,
+  useState,
+} from 'react'
+import { captionShowsSpeakers, captionSpeakerColour } from './speakers'
+import {
+  CAPTION_WEIGHT,
+  LARGEST_NAME_SHARE,
+  NAME_GAP,
+  NAME_SIZE,
+  NAME_WEIGHT,
+  useCaptionRows,
+} from './use-caption-rows'
 import { liveCaptionsWords } from './words'
 
+const PADDING_X = 20
+/** The speaker's bar and the space after it. */
+const GUTTER = 20
+const SLIDE_MS = 160
+
+/** The whole page of the captions window. */
 export default function LiveCaptionsRoot() {
-  const { t } = useT(liveCaptionsWords)
+  const frame = useFrame()
+  const [settings, changeSettings] = useCaptionSettings()
+  const [isHovered, setHovered] = useState(false)
+  useSubscription(desktop.liveCaptions.onHover, setHovered)
+
   return (
-    <main
-      data-window-drag
-      className="fixed inset-0 flex items-center bg-pop px-6.5 text-lead text-tx2 inset-ring inset-ring-line2"
-    >
-      {t('liveCaptionsIdle')}
+    // What is said has its own direction. The window grows to the right in every language.
+    <main dir="ltr" data-window-drag className="fixed inset-0 select-none bg-pop text-tx">
+      {settings && <Captions frame={frame} settings={settings} />}
+      {settings && isHovered && <Controls settings={settings} onChange={changeSettings} />}
     </main>
+  )
+}
+
+function useFrame(): LiveCaptionFrame | null {
+  const [frame, setFrame] = useState<LiveCaptionFrame | null>(null)
+  useEffect(() => {
+    let isReadOutdated = false
+    const unsubscribe = desktop.liveCaptions.onFrame((pushed) => {
+      isReadOutdated = true
+      setFrame(pushed)
+    })
+    desktop.liveCaptions
+      .getFrame()
+      .then((read) => isReadOutdated || setFrame(read), logFailure('[LiveCaptions] frame read failed:'))
+    return () => {
+      isReadOutdated = true
+      unsubscribe()
+    }
+  }, [])
+  return frame
+}
+
+/** Null until they are read, so that the text does not change its size before the reader's eyes. */
+function useCaptionSettings() {
+  const [settings, setSettings] = useState<CaptionSettings | null>(null)
+  useEffect(() => {
+    const read = desktop.liveCaptions.getSettings().catch(logFailure('[LiveCaptions] settings read failed:'))
+    void read.then((stored) => setSettings(wear(parseCaptionSettings(stored))))
+  }, [])
+
+  function change(changes: Partial<CaptionSettings>): void {
+    if (!settings) return
+    const next = parseCaptionSettings({ ...settings, ...changes })
+    setSettings(wear(next))
+    desktop.liveCaptions.setSettings(next)
+    if (next.fontPx === settings.fontPx) return
+    const lines = captionLinesFor(window.innerHeight, settings.fontPx)
+    desktop.liveCaptions.resize({ width: window.innerWidth, height: captionHeightFor(lines, next.fontPx) })
+  }
+  return [settings, change] as const
+}
+
+function wear(settings: CaptionSettings): CaptionSettings {
+  applyLook(settings.theme === 'light' ? 'paper' : 'graphite')
+  return settings
+}
+
+function Captions({ frame, settings }: { frame: LiveCaptionFrame | null; settings: CaptionSettings }) {
+  const { t, locale } = useT(liveCaptionsWords)
+  const { width, height } = useWindowSize()
+  const { fontPx, theme } = settings
+  const hasSpeakers = captionShowsSpeakers(frame)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a label is written in the language of the interface
+  const nameOf = useCallback(
+    ({ name, you, label }: CaptionSpeaker) => name ?? (you ? t('liveCaptionsYou') : formatSpeakerLabel(label)),
+    [t, locale],
+  )
+  const room = width - 2 * PADDING_X - (hasSpeakers ? GUTTER : 0)
+  const rows = useCaptionRows({ frame, width: room, settings, nameOf })
+  const lines = captionLinesFor(height, fontPx)
+  const shown = visibleCaptionRows(rows, lines, 1)
+  const list = useSlidingRows(shown, fontPx * CAPTION_LINE_HEIGHT)
+
+  return (
+    <div
+      className="flex h-full flex-col justify-end overflow-hidden"
+      style={{ padding: `${CAPTION_PADDING_Y}px ${PADDING_X}px`, fontSize: fontPx, lineHeight: CAPTION_LINE_HEIGHT }}
+    >
+      {frame?.paused && <p className="mb-1 text-small text-tx2">{t('liveCaptionsPaused')}</p>}
+      {rows.length === 0 && !frame?.paused && (
+        <p dir="auto" className="my-auto text-center text-lead text-tx2">
+          {t('liveCaptionsIdle')}
+        </p>
+      )}
+      {/* A row that slides out is above the lines that the window shows. */}
+      <div
+        className="flex flex-col justify-end overflow-hidden"
+        style={{ maxHeight: `${lines * CAPTION_LINE_HEIGHT}em` }}
+      >
+        <div ref={list}>
+          {shown.map((row) => (
+            <Row key={row.key} row={row} isRtl={isRtl(rows, row.blockId)} hasSpeakers={hasSpeakers}>
+              {row.speaker && { name: nameOf(row.speaker), colour: captionSpeakerColour(row.speaker, theme) }}
+            </Row>
+          ))}
+        </div>
+      </div>
+    </div>
+  )
+}
+
+interface RowProps {
+  row: CaptionRow
+  isRtl: boolean
+  hasSpeakers: boolean
+  children: { name: string; colour: string } | undefined
+}
+
+function Row({ row, isRtl, hasSpeakers, children: speaker }: RowProps) {
+  return (
+    <p dir={isRtl ? 'rtl' : 'ltr'} className="relative flex" style={{ paddingInlineStart: hasSpeakers ? GUTTER : 0 }}>
+      {hasSpeakers && speaker && (
+        <span className="absolute inset-y-[0.15em] start-0 w-1 rounded-round" style={{ background: speaker.colour }} />
+      )}
+      {row.named && speaker && (
+        <span
+          className="min-w-0 shrink self-baseline truncate"
+          style={{
+            color: speaker.colour,
+            fontSize: `${NAME_SIZE}em`,
+            fontWeight: NAME_WEIGHT,
+            maxWidth: `${LARGEST_NAME_SHARE * 100}%`,
+            marginInlineEnd: `${NAME_GAP}em`,
+          }}
+        >
+          <bdi>{speaker.name}</bdi>
+        </span>
+      )}
+      {/* Only a word that is wider than the window is broken. */}
+      <span className="wrap-anywhere max-w-full shrink-0 self-baseline" style={{ fontWeight: CAPTION_WEIGHT }}>
+        {row.text}
+        <span className="opacity-60">{row.tail}</span>
+      </span>
+    </p>
+  )
+}
+
+const RTL_LETTERS = /[\p{Script=Arabic}\p{Script=Hebrew}\p{Script=Syriac}\p{Script=Thaana}\p{Script=Nko}]/gu
+
+/** By most letters of the whole block: a row that begins with a foreign name keeps its side. */
+function isRtl(rows: readonly CaptionRow[], blockId: string): boolean {
+  const text = rows.flatMap((row) => (row.blockId === blockId ? [row.text, row.tail] : [])).join('')
+  return (text.match(RTL_LETTERS)?.length ?? 0) * 2 > (text.match(/\p{L}/gu)?.length ?? 0)
+}
+
+/** The rows move up a line at a time, so that the eye can follow them. */
+function useSlidingRows(rows: readonly CaptionRow[], lineHeight: number) {
+  const list = useRef<HTMLDivElement>(null)
+  const keys = useRef<string[]>([])
+  const lineHeightNow = useEffectEvent(() => lineHeight)
+  useLayoutEffect(() => {
+    const next = rows.map(({ key }) => key)
+    const advance = captionAdvance(keys.current, next)
+    keys.current = next
+    if (advance === 0 || window.matchMedia('(prefers-reduced-motion: reduce)').matches) return
+    const from = { transform: `translateY(${advance * lineHeightNow()}px)` }
+    list.current?.animate([from, { transform: 'none' }], { duration: SLIDE_MS, easing: 'ease-out' })
+  }, [rows])
+  return list
+}
+
+function useWindowSize() {
+  const [size, setSize] = useState(readWindowSize)
+  useWindowEvent('resize', () => setSize(readWindowSize()))
+  return size
+}
+
+function readWindowSize() {
+  return { width: window.innerWidth, height: window.innerHeight }
+}
+
+interface ControlsProps {
+  settings: CaptionSettings
+  onChange(changes: Partial<CaptionSettings>): void
+}
+
+/** The window never takes the keyboard from the call, so these are for the mouse alone. */
+function Controls({ settings, onChange }: ControlsProps) {
+  const { t } = useT(liveCaptionsWords)
+  const { fontPx, opacity, theme, flow } = settings
+  const isDark = theme === 'dark'
+  const isByWords = flow === 'words'
+  return (
+    <>
+      <div
+        role="toolbar"
+        className="absolute end-2 top-2 flex items-center gap-0.5 rounded-control bg-card2 p-0.5 shadow-pop inset-ring inset-ring-line2"
+      >
+        <HeldButton label={t('liveCaptionsSmaller')} onStep={() => onChange({ fontPx: fontPx - CAPTION_FONT_PX_STEP })}>
+          <AArrowDown />
+        </HeldButton>
+        <HeldButton label={t('liveCaptionsLarger')} onStep={() => onChange({ fontPx: fontPx + CAPTION_FONT_PX_STEP })}>
+          <AArrowUp />
+        </HeldButton>
+        <input
+          type="range"
+          aria-label={t('liveCaptionsOpacity')}
+          title={t('liveCaptionsOpacity')}
+          min={CAPTION_OPACITY_MIN}
+          max={CAPTION_OPACITY_MAX}
+          step={0.02}
+          value={opacity}
+          onChange={({ target }) => onChange({ opacity: target.valueAsNumber })}
+          className="mx-1.5 w-18 accent-tx2"
+        />
+        <Control
+          label={t(isDark ? 'liveCaptionsLight' : 'liveCaptionsDark')}
+          onClick={() => onChange({ theme: isDark ? 'light' : 'dark' })}
+        >
+          {isDark ? <Sun /> : <Moon />}
+        </Control>
+        <Control
+          label={t(isByWords ? 'liveCaptionsByLines' : 'liveCaptionsByWords')}
+          onClick={() => onChange({ flow: isByWords ? 'lines' : 'words' })}
+        >
+          {isByWords ? <TextQuote /> : <WholeWord />}
+        </Control>
+        <Control label={t('liveCaptionsClose')} onClick={() => desktop.liveCaptions.close()}>
+          <X />
+        </Control>
+      </div>
+      <Grip label={t('liveCaptionsResize')} />
+    </>
+  )
+}
+
+interface ControlProps extends Omit<ButtonProps, 'children'> {
+  label: string
+  children: ReactNode
+}
+
+/** The window has no room for a tooltip of the kit. */
+function Control({ label, ...props }: ControlProps) {
+  return <Button size="icon-sm" variant="ghost" aria-label={label} title={label} {...props} />
+}
+
+/** Goes on for as long as it is pressed. */
+function HeldButton({ label, onStep, children }: { label: string; onStep(): void; children: ReactNode }) {
+  const [isHeld, setHeld] = useState(false)
+  const step = useEffectEvent(onStep)
+  useEffect(() => {
+    if (!isHeld) return
+    const timer = setInterval(() => step(), 150)
+    return () => clearInterval(timer)
+  }, [isHeld])
+  const release = () => setHeld(false)
+  return (
+    <Control
+      label={label}
+      onClick={onStep}
+      onPointerDown={() => setHeld(true)}
+      onPointerUp={release}
+      onPointerLeave={release}
+    >
+      {children}
+    </Control>
+  )
+}
+
+function Grip({ label }: { label: string }) {
+  const start = useRef<{ x: number; y: number } | null>(null)
+
+  function begin({ currentTarget, pointerId, screenX, screenY }: PointerEvent): void {
+    currentTarget.setPointerCapture(pointerId)
+    start.current = { x: window.innerWidth - screenX, y: window.innerHeight - screenY }
+  }
+
+  function drag({ screenX, screenY }: PointerEvent): void {
+    if (!start.current) return
+    desktop.liveCaptions.resize({ width: start.current.x + screenX, height: start.current.y + screenY })
+  }
+
+  return (
+    <button
+      type="button"
+      tabIndex={-1}
+      aria-label={label}
+      title={label}
+      className="absolute end-2 bottom-2 cursor-nwse-resize touch-none text-tx3"
+      onPointerDown={begin}
+      onPointerMove={drag}
+      onPointerUp={() => {
+        start.current = null
+      }}
+    >
+      <MoveDiagonal2 />
+    </button>
   )
 }
