@@ -11,6 +11,12 @@ export const DEFAULT_MAIN_STRINGS = {
   recoverableMeetingTitle: 'A meeting was interrupted',
   recoverableMeetingBody: 'Its sound and your notes are safe on this computer. Click to recover it.',
 
+  meetingNoticedTitle: '{platform} has started',
+  meetingNoticedDetail: 'Quorvel can write it down for you.',
+  meetingNoticedTakeNotes: 'Take Notes',
+  meetingNoticedDismiss: 'Dismiss',
+  calendarReminderBody: 'Starts {when}. Click to record it.',
+
   translationReadyTitle: 'Your translation is ready',
   transcriptChangedTitle: 'Your transcript is ready',
   transcriptNotChangedTitle: 'A transcript could not be changed',

@@ -1,7 +1,7 @@
 import type { StagingId } from '@shared/ids'
 import type { IpcFailure, IpcSuccessResult } from '@shared/results'
 import type * as z from 'zod'
-import { planned, request } from '../operations'
+import { request } from '../operations'
 import type * as schemas from '../schemas/meeting'
 import type { SaveQueueStatus } from './save-queue'
 
@@ -124,7 +124,8 @@ export const meeting = {
   ),
   cloudAiDecision: request<(recording: RecordingReference) => CloudAiDecision>('meeting:cloud-ai-decision'),
   getRecoverySessions: request<() => RecoveryEntry[]>('meeting:get-recovery-sessions'),
-  checkStillActive: planned.request<() => boolean>('meeting:check-still-active'),
+  /** False once every call that was noticed during this meeting has ended. */
+  checkStillActive: request<() => boolean>('meeting:check-still-active'),
   getLocalModeHint: request<(sessionId: string) => 'local' | 'cloud' | 'unknown'>('meeting:get-local-mode-hint'),
 }
 

@@ -3,7 +3,7 @@ import { startLoopback } from '@main/audio/loopback/start'
 import { startNativeSystemAudio } from '@main/audio/native/start'
 import { startAudio } from '@main/audio/start'
 import { runInBackground } from '@main/background'
-import { startCache } from '@main/cache'
+import { getOwnCalendarEvents, startCache } from '@main/cache'
 import { refreshPromptsAfterSync } from '@main/cache/serve-prompts'
 import { startClips } from '@main/clip/start'
 import { showCloudProblem } from '@main/cloud/problem-notice'
@@ -12,8 +12,10 @@ import type { StartedCloud } from '@main/cloud/start'
 import { startDiagnostics } from '@main/diagnostics'
 import { startTemporaryFolders } from '@main/files/temporary'
 import { isQuitting } from '@main/lifecycle'
+import { getActiveMeetings, startMeetingDetection } from '@main/meeting/detection/start'
 import { completeRecoveredRecording } from '@main/meeting/recovery/finish'
 import { startMeetingRecovery } from '@main/meeting/recovery/start'
+import { startCalendarReminders } from '@main/meeting/reminders'
 import { serveMeetingVideo } from '@main/meeting/screen-video/serve'
 import { startMeeting } from '@main/meeting/start'
 import { startMenu } from '@main/menu'
@@ -104,7 +106,7 @@ function startAreas(areas: Areas, facts: LaunchFacts): void {
   areas.start('recording', startRecordingArea)
   areas.start('recording/smart-pause', startSmartPause)
   const wavBackups = areas.start('recording/wav-backups', startWavBackups)
-  areas.start('recording/capture', startCapture)
+  areas.start('recording/capture', () => startCapture({ getMeetings: getActiveMeetings }))
   const screenRecordings = areas.start('recording/screen', () =>
     startScreenRecordings({ findReader: findActiveJobUsingDir, findTranscript: findRecordingMadeInDir }),
   )
@@ -139,6 +141,7 @@ function startAreas(areas: Areas, facts: LaunchFacts): void {
   areas.start('overlays', startOverlays)
   areas.start('overlays/notes-panel', startNotesPanel)
   areas.start('meeting', startMeeting)
+  areas.start('meeting/detection', (needs) => startMeetingDetection(needs), { activity })
   areas.start('meeting/recovery', startMeetingRecovery, { recordings })
   areas.start('meeting/screen-video', serveMeetingVideo, { recordings })
   areas.start('sync', startSync)
@@ -154,6 +157,7 @@ function startAreas(areas: Areas, facts: LaunchFacts): void {
   areas.start('screenshot-text', startScreenshotText)
 
   areas.start('cache', startCache)
+  areas.start('meeting/reminders', () => startCalendarReminders(getOwnCalendarEvents))
   areas.start('cache/prompts', refreshPromptsAfterSync, { sync, outbound })
   areas.start('sign-in', startSignIn)
   areas.start('updates', startUpdates)

@@ -1,5 +1,5 @@
 import { blueprints } from '@bridge/namespaces/blueprints'
-import { calendar } from '@bridge/namespaces/calendar'
+import { type CalendarEvent, calendar } from '@bridge/namespaces/calendar'
 import { offlineFts } from '@bridge/namespaces/offline/fts'
 import { blueprint } from '@bridge/schemas/blueprints'
 import { event } from '@bridge/schemas/calendar'
@@ -72,13 +72,14 @@ function serveBlueprints(): void {
   })
 }
 
+/** Of whoever is signed in: the events that start between the two times. */
+export function getOwnCalendarEvents(from: number, to: number): CalendarEvent[] {
+  return getCurrentUserId() ? getCachedCalendarEvents(withCurrentOwner(getDatabase()), from, to) : []
+}
+
 function serveCalendar(): void {
   serve(calendar, {
-    getEvents: {
-      args: [z.number(), z.number()],
-      run: (_, from, to) =>
-        getCurrentUserId() ? getCachedCalendarEvents(withCurrentOwner(getDatabase()), from, to) : [],
-    },
+    getEvents: { args: [z.number(), z.number()], run: (_, from, to) => getOwnCalendarEvents(from, to) },
     cacheEvents: {
       args: [z.array(event)],
       run: valueOr(

@@ -24,6 +24,7 @@ import { DAY } from '@shared/time/durations'
 import type { ShellPage } from '@shell/api'
 import * as z from 'zod'
 import { CLOUD_AI_REFUSED, cloudAiDecisionForRecording } from './cloud-ai'
+import { isCallStillActive } from './detection/start'
 import { readRecoverMeetingContext } from './recovery/find-meeting'
 import { discardTurnsBackup } from './recovery/turns-backup'
 import { changeStatus, discardMeeting, forgetCloudMeeting, startMeetingRow, stopMeeting } from './rows'
@@ -80,6 +81,7 @@ export function serveMeeting(): void {
         })),
       ),
     },
+    checkStillActive: isCallStillActive,
     getLocalModeHint: {
       args: [id],
       run: valueOr('unknown', forUser(resolveMeetingLocalModeHint)),

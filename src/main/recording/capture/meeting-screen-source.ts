@@ -10,7 +10,14 @@ import { listSourcesOrScreens } from './sources'
 
 const log = createLogger('Main')
 
+/** A call that was noticed, and where: a browser's window is named by its title, `browser (TITLE)`. */
+export interface NoticedMeeting {
+  platform: MeetingScreenPlatform
+  processName: string
+}
+
 interface Desktop {
+  meetings: NoticedMeeting[]
   sources: ScreenSourceLite[]
   /** Of the display that the main window is on. */
   ownDisplayId: string | null
@@ -28,9 +35,9 @@ const BROWSER_MEETING_PATTERNS: [RegExp, MeetingScreenPlatform][] = [
 /** A video about a meeting is no meeting. */
 const MEDIA_APPS = /\b(YouTube|Vimeo|Netflix|Twitch|Spotify|VLC media player|mpv)\b/i
 
-export async function resolveMeetingSource(): Promise<MeetingScreenAutoSource | null> {
+export async function resolveMeetingSource(meetings: NoticedMeeting[] = []): Promise<MeetingScreenAutoSource | null> {
   try {
-    const pick = pickMeetingScreenSource(await readDesktop())
+    const pick = pickMeetingScreenSource({ meetings, ...(await readDesktop()) })
     const described = pick ? `${pick.kind} "${pick.source.name}" (${pick.source.id})` : 'none'
     log.info(`Meeting screen source: ${described}`)
     return pick
@@ -40,7 +47,7 @@ export async function resolveMeetingSource(): Promise<MeetingScreenAutoSource | 
   }
 }
 
-async function readDesktop(): Promise<Desktop> {
+async function readDesktop(): Promise<Omit<Desktop, 'meetings'>> {
   const { displays } = getShell()
   const sources = await listSourcesOrScreens()
   const window = getMainWindow()
@@ -51,9 +58,19 @@ async function readDesktop(): Promise<Desktop> {
   }
 }
 
-/** A window titled like a meeting, else the screen that the application is on, else the first screen. */
-function pickMeetingScreenSource({ sources, ownDisplayId, displayIds }: Desktop): MeetingScreenAutoSource | null {
-  for (const source of sources.filter(({ id }) => id.startsWith('window:'))) {
+/** The window of a noticed meeting, else one titled like a meeting, else the screen that the application is on, else the first screen. */
+function pickMeetingScreenSource({
+  meetings,
+  sources,
+  ownDisplayId,
+  displayIds,
+}: Desktop): MeetingScreenAutoSource | null {
+  const windows = sources.filter(({ id }) => id.startsWith('window:'))
+  for (const meeting of meetings) {
+    const source = meetingWindowFor(meeting, windows)
+    if (source) return { kind: 'meeting-window', platform: meeting.platform, source }
+  }
+  for (const source of windows) {
     const platform = meetingPlatformOfTitle(source.name)
     if (platform) return { kind: 'meeting-window', platform, source }
   }
@@ -62,6 +79,19 @@ function pickMeetingScreenSource({ sources, ownDisplayId, displayIds }: Desktop)
   if (!source) return null
   const position = displayIds.indexOf(source.display_id)
   return { kind: 'screen', displayNumber: 1 + (position < 0 ? screens.indexOf(source) : position), source }
+}
+
+function meetingWindowFor(
+  { platform, processName }: NoticedMeeting,
+  windows: ScreenSourceLite[],
+): ScreenSourceLite | undefined {
+  const title = /^browser \((.+)\)$/s.exec(processName)?.[1]
+  const byTitle =
+    title &&
+    (windows.find(({ name }) => name === title) ??
+      windows.find(({ name }) => name.startsWith(title)) ??
+      windows.find(({ name }) => name.includes(title)))
+  return byTitle || windows.find(({ name }) => meetingPlatformOfTitle(name) === platform)
 }
 
 export function meetingPlatformOfTitle(title: string): MeetingScreenPlatform | null {

@@ -11,7 +11,7 @@ import type { CaptureSource, ShellPage } from '@shell/api'
 import * as z from 'zod'
 import { recordAudioHealthEvent } from './audio-health'
 import { type MediaAccessApi, mediaAccessStatus, openPrivacySettings, requestMicrophoneAccess } from './media-access'
-import { resolveMeetingSource } from './meeting-screen-source'
+import { type NoticedMeeting, resolveMeetingSource } from './meeting-screen-source'
 import { listSourcesWithThumbnails } from './sources'
 import { systemMediaAccess } from './system-media-access'
 
@@ -24,7 +24,7 @@ interface DisplayMediaGrantDeps {
 }
 
 /** Permissions, the answer to display capture requests, and the pages' reports of failing sound. */
-export function startCapture(): Stop {
+export function startCapture({ getMeetings = () => [] }: { getMeetings?(): NoticedMeeting[] } = {}): Stop {
   // One for each page: two windows that prepare at once must not get each other's source.
   const preparedIds = new WeakMap<ShellPage, string>()
   const handlers = new WeakMap<ShellPage, Unsubscribe>()
@@ -61,7 +61,7 @@ export function startCapture(): Stop {
     }),
     serve(captureSupport, {
       getSources: listSourcesWithThumbnails,
-      resolveMeetingSource,
+      resolveMeetingSource: () => resolveMeetingSource(getMeetings()),
       prepareCapture: { args: [z.string(), z.string()], run: prepareCapture },
       reportAudioHealthEvent: {
         args: [schemas.audioHealthEvent],

@@ -1,0 +1,226 @@
+import { existsSync, readdirSync, readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { addBreadcrumb } from '@main/diagnostics/breadcrumbs'
+import { getShell } from '@main/shell'
+import { createLogger } from '@node/log'
+import { runProgram } from '@node/processes/run'
+import { AppError, errorCode, errorMessage } from '@shared/errors'
+import type { Platform } from '@shared/launch-values'
+import { MINUTE, type Milliseconds, SECOND } from '@shared/time/durations'
+import {
+  type DetectedMeeting,
+  firstOfEachPlatform,
+  macMicActivityToMeetings,
+  parseBrowserMeetingTitles,
+  parseMacMicActivity,
+  parseMeetingProcesses,
+  parseMicConsentSubkeys,
+  parsePowerShellProcesses,
+} from './parse'
+
+const log = createLogger('ProcessMonitor')
+
+/** Starting a program costs time, above all PowerShell. */
+export const PROBE_INTERVAL_MS = 10 * SECOND
+const REPEAT_LOG_MS = 5 * MINUTE
+const TASKLIST_TIMEOUT_MS = 4 * SECOND
+const POWERSHELL_TIMEOUT_MS = 6 * SECOND
+const MAC_TIMEOUT_MS = 4 * SECOND
+const MAX_ERROR_LENGTH = 500
+
+const LIST_PROCESSES = 'Get-Process | Select-Object -ExpandProperty ProcessName'
+const LIST_TITLES =
+  "Get-Process | Where-Object {$_.MainWindowTitle -ne ''} | Select-Object -ExpandProperty MainWindowTitle"
+const LIST_MICROPHONE_USERS = `
+$store = 'HKCU:\\Software\\Microsoft\\Windows\\CurrentVersion\\CapabilityAccessManager\\ConsentStore\\microphone'
+Get-ChildItem $store, "$store\\NonPackaged" -ErrorAction SilentlyContinue |
+  ForEach-Object { $_.PSChildName + "\`t" + $_.GetValue('LastUsedTimeStop') }`
+
+export interface DetectorNeeds {
+  platform: Platform
+  run?: typeof runProgram
+  /** The names of the running programs, one to a line, where the kernel lists them. */
+  readProcessNames?(): string
+  /** Heavy work goes on: no program is started, and what was found last still counts. */
+  isPaused(): boolean
+}
+
+/** Looks for calls on this computer. */
+export class MeetingDetector {
+  readonly isPaused: () => boolean
+  readonly #run: typeof runProgram
+  readonly #probes: Probe[]
+  readonly #missing = new Set<string>()
+  /** Failures that an error report would already show, until the next success. */
+  readonly #reported = new Set<string>()
+
+  constructor({ platform, run = runProgram, readProcessNames = readKernelProcessNames, isPaused }: DetectorNeeds) {
+    this.isPaused = isPaused
+    this.#run = run
+    const probes: Record<Platform, Probe[]> = {
+      linux: [new Probe('list processes', async () => parseMeetingProcesses(readProcessNames()))],
+      win32: [
+        new Probe('list processes', () => this.#listWindowsProcesses()),
+        new Probe('detect browser meetings', async () =>
+          parseBrowserMeetingTitles(await this.#runPowerShell(LIST_TITLES)),
+        ),
+        new Probe('detect microphone activity', async () =>
+          parseMicConsentSubkeys(await this.#runPowerShell(LIST_MICROPHONE_USERS)),
+        ),
+      ],
+      darwin: [new Probe('detect microphone activity', () => this.#readMacMicrophone())],
+    }
+    this.#probes = probes[platform]
+  }
+
+  /** One meeting for each platform at most. Never rejects. */
+  async detectRunningMeetingApps(): Promise<DetectedMeeting[]> {
+    const found = this.isPaused()
+      ? this.#probes.map((probe) => probe.found)
+      : await Promise.all(this.#probes.map((probe) => probe.read()))
+    return firstOfEachPlatform(found.flat())
+  }
+
+  async #listWindowsProcesses(): Promise<DetectedMeeting[]> {
+    const tasklist = await this.#tryListing('tasklist', ['/FO', 'CSV', '/NH'], TASKLIST_TIMEOUT_MS)
+    const powershell =
+      tasklist === null &&
+      (await this.#tryListing('powershell.exe', ['-NoProfile', '-Command', LIST_PROCESSES], POWERSHELL_TIMEOUT_MS))
+    if (tasklist === null && typeof powershell !== 'string') throw new Error('tasklist + powershell both failed')
+    this.#reported.clear()
+    return tasklist === null ? parsePowerShellProcesses(String(powershell)) : parseMeetingProcesses(tasklist)
+  }
+
+  /** Null when it failed. A program that is not there is not tried again. */
+  async #tryListing(command: string, args: string[], timeoutMs: Milliseconds): Promise<string | null> {
+    if (this.#missing.has(command)) return null
+    try {
+      return await this.#read(command, args, timeoutMs)
+    } catch (error) {
+      if (errorCode(error) === 'ENOENT') this.#missing.add(command)
+      this.#leaveBreadcrumb(command, args, error)
+      return null
+    }
+  }
+
+  #leaveBreadcrumb(command: string, args: string[], error: unknown): void {
+    const key = `${command}::${errorMessage(error)}`
+    if (this.#reported.has(key)) return
+    this.#reported.add(key)
+    addBreadcrumb({
+      category: 'process_monitor',
+      level: 'warning',
+      message: 'process_monitor_spawn_failed',
+      data: {
+        command,
+        args: args.join(' '),
+        errorCode: errorCode(error) ?? null,
+        errorMessage: errorMessage(error).slice(0, MAX_ERROR_LENGTH),
+      },
+    })
+  }
+
+  #runPowerShell(script: string): Promise<string> {
+    const encoded = Buffer.from(script, 'utf16le').toString('base64')
+    return this.#read('powershell.exe', ['-NoProfile', '-EncodedCommand', encoded], POWERSHELL_TIMEOUT_MS)
+  }
+
+  async #readMacMicrophone(): Promise<DetectedMeeting[]> {
+    const helper = resolveMacMicHelperPath()
+    if (!helper) return []
+    const activity = parseMacMicActivity(await this.#read(helper, [], MAC_TIMEOUT_MS))
+    if (!activity) throw new Error('the helper printed something else')
+    const needsPaths = !activity.perProcessApi && activity.defaultInputRunning
+    const paths = needsPaths ? await this.#read('/bin/ps', ['-axo', 'comm='], MAC_TIMEOUT_MS) : null
+    return macMicActivityToMeetings(activity, await ownProcessIds(), paths)
+  }
+
+  async #read(command: string, args: string[], timeoutMs: Milliseconds): Promise<string> {
+    const { exitCode, stdout } = await this.#run(command, args, { timeoutMs, graceMs: 0 })
+    if (exitCode !== 0) throw new AppError(`EXIT_${exitCode}`, `${command} ended with ${exitCode}`)
+    return stdout
+  }
+}
+
+/** One way of looking. Between its runs, and for one look after a failure, it repeats what it found last. */
+class Probe {
+  #found: DetectedMeeting[] = []
+  #startedAt = Number.NEGATIVE_INFINITY
+  #isRunning = false
+  #failingSince: Milliseconds | null = null
+  #hasRepeated = false
+  #lastLogged = { key: '', at: 0 }
+
+  constructor(
+    private readonly label: string,
+    private readonly look: () => Promise<DetectedMeeting[]>,
+  ) {}
+
+  get found(): DetectedMeeting[] {
+    return this.#found
+  }
+
+  async read(): Promise<DetectedMeeting[]> {
+    const now = performance.now()
+    if (this.#isRunning || now - this.#startedAt < PROBE_INTERVAL_MS) return this.#current()
+    this.#startedAt = now
+    this.#isRunning = true
+    try {
+      this.#found = await this.look()
+      this.#failingSince = null
+      this.#hasRepeated = false
+      this.#lastLogged.key = ''
+    } catch (error) {
+      this.#failingSince ??= now
+      this.#logFailure(error, now)
+    } finally {
+      this.#isRunning = false
+    }
+    return this.#current()
+  }
+
+  #current(): DetectedMeeting[] {
+    if (this.#failingSince === null) return this.#found
+    if (this.#hasRepeated) return []
+    this.#hasRepeated = true
+    return this.#found
+  }
+
+  #logFailure(error: unknown, now: Milliseconds): void {
+    const key = errorMessage(error)
+    if (key === this.#lastLogged.key && now - this.#lastLogged.at < REPEAT_LOG_MS) return
+    this.#lastLogged = { key, at: now }
+    const failingMs = now - (this.#failingSince ?? now)
+    if (failingMs < REPEAT_LOG_MS) log.warn(`${this.label}: ${key} (using cached result)`)
+    else log.error(`${this.label} has been failing for ${Math.round(failingMs / SECOND)}s. Last error: ${key}`)
+  }
+}
+
+/** Synchronous, because hundreds of small reads cost the thread pool ten times as much. */
+function readKernelProcessNames(): string {
+  const names = readdirSync('/proc').map((entry) => {
+    if (!/^\d/.test(entry)) return ''
+    try {
+      return readFileSync(`/proc/${entry}/comm`, 'utf8')
+    } catch {
+      // It has just ended.
+      return ''
+    }
+  })
+  return names.join('')
+}
+
+function resolveMacMicHelperPath(): string | null {
+  const { app } = getShell()
+  const folder = app.isPackaged ? 'mic-activity' : join('mic-activity', 'mac')
+  const path = join(app.getFolder('resources'), folder, 'quorvel-mic-activity')
+  return existsSync(path) ? path : null
+}
+
+/** While we record, the system sees a process of ours at the microphone. */
+async function ownProcessIds(): Promise<Set<number>> {
+  const metrics = await getShell()
+    .app.getProcessMetrics()
+    .catch(() => [])
+  return new Set([process.pid, ...metrics.map(({ pid }) => pid)])
+}

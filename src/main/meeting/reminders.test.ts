@@ -1,0 +1,69 @@
+import { calendar } from '@bridge/namespaces/calendar'
+import { setSetting } from '@main/database/settings'
+import { startNotifications } from '@main/notifications'
+import { setMainWindow } from '@main/window/main-window'
+import { MINUTE } from '@shared/time/durations'
+import { openTestDatabase } from '@test/fixtures/database'
+import { installFakeShell } from '@test/fixtures/shell'
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { startCalendarReminders } from './reminders'
+
+const NOW = Date.UTC(2026, 10, 4, 8)
+
+function setUp(leadMinutes: `${number}`, ...minutesAhead: number[]) {
+  vi.useFakeTimers({ now: NOW })
+  const shell = installFakeShell()
+  openTestDatabase()
+  startNotifications()
+  setSetting('calendar_reminder_min', leadMinutes)
+  const window = shell.openWindow()
+  setMainWindow(window)
+  const events = minutesAhead.map((minutes) => {
+    const startTime = NOW + minutes * MINUTE
+    return {
+      id: `evt a/${minutes}`,
+      externalId: '',
+      provider: 'google',
+      title: `In ${minutes}`,
+      startTime,
+      endTime: startTime,
+      attendees: [],
+    }
+  })
+  const stop = startCalendarReminders((from, to) =>
+    events.filter(({ startTime }) => startTime >= from && startTime <= to),
+  )
+  onTestFinished(() => {
+    void stop()
+    vi.useRealTimers()
+  })
+  return { shell, window, stop, shown: () => shell.notifications.shown.map(({ title }) => title) }
+}
+
+test('each event is announced once, that many minutes before it begins', () => {
+  const { shown, stop } = setUp('5', -1, 2, 4, 10)
+  expect(shown()).toEqual(['In 2', 'In 4'])
+  vi.advanceTimersByTime(3 * MINUTE)
+  expect(shown()).toEqual(['In 2', 'In 4'])
+  vi.advanceTimersByTime(MINUTE)
+  expect(shown()).toEqual(['In 2', 'In 4', 'In 10'])
+  void stop()
+  expect(vi.getTimerCount()).toBe(0)
+})
+
+test('a click opens the start of its recording; in front of the person it is a word in the window', () => {
+  const { shell, window } = setUp('5', 3)
+  shell.notifications.shown[0]?.onClick?.()
+  expect([shell.notifications.shown[0]?.body, window.page.pushed('navigate:to')]).toEqual([
+    'Starts in 3 min. Click to record it.',
+    [['/record?tab=meeting&calrec=evt%20a%2F3']],
+  ])
+  const focused = setUp('0', 3)
+  focused.window.focus()
+  setSetting('calendar_reminder_min', '5')
+  vi.advanceTimersByTime(MINUTE)
+  expect([focused.shown(), focused.window.page.pushed(calendar.onReminder.channel)]).toMatchObject([
+    [],
+    [[{ eventId: 'evt a/3', title: 'In 3' }]],
+  ])
+})

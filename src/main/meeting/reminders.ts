@@ -1,0 +1,49 @@
+import { type CalendarEvent, calendar } from '@bridge/namespaces/calendar'
+import { getWholeNumberSetting } from '@main/database/settings'
+import type { Stop } from '@main/lifecycle'
+import { showNotification } from '@main/notifications'
+import { getShell } from '@main/shell'
+import { formatStartsIn, mainText } from '@main/strings'
+import { getMainWindow, showMainWindowAt } from '@main/window/main-window'
+import { safeSend } from '@main/window/push'
+import { createLogger } from '@node/log'
+import { calendarRecordPath } from '@shared/calendar/auto-record'
+import { MINUTE } from '@shared/time/durations'
+
+const log = createLogger('CalendarReminders')
+
+const CHECK_INTERVAL_MS = MINUTE
+
+/** Tells the person shortly before an event begins, once for each. `getEvents` returns those that start in that time. */
+export function startCalendarReminders(getEvents: (from: number, to: number) => CalendarEvent[]): Stop {
+  const announced = new Set<string>()
+
+  function check(): void {
+    const leadMs = (getWholeNumberSetting('calendar_reminder_min') ?? 0) * MINUTE
+    if (leadMs === 0) return
+    const now = Date.now()
+    try {
+      for (const event of getEvents(now + 1, now + leadMs + CHECK_INTERVAL_MS)) {
+        if (announced.has(event.id)) continue
+        announced.add(event.id)
+        remind(event, now)
+      }
+    } catch (error) {
+      log.warn('the calendar could not be read:', error)
+    }
+  }
+
+  check()
+  const timer = setInterval(check, CHECK_INTERVAL_MS).unref()
+  return () => clearInterval(timer)
+}
+
+function remind({ id, title, startTime }: CalendarEvent, now: number): void {
+  const window = getMainWindow()
+  if (window && getShell().windows.focused() === window && !window.isMinimized()) {
+    safeSend(window, calendar.onReminder, { eventId: id, title, startTime })
+    return
+  }
+  const body = mainText('calendarReminderBody', { when: formatStartsIn(startTime, now) })
+  showNotification(title, body, {}, () => showMainWindowAt(calendarRecordPath(id)))
+}
