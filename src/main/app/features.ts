@@ -141,7 +141,7 @@ function startAreas(areas: Areas, facts: LaunchFacts): void {
   areas.start('overlays', startOverlays)
   areas.start('overlays/notes-panel', startNotesPanel)
   areas.start('meeting', startMeeting)
-  areas.start('meeting/detection', (needs) => startMeetingDetection(needs), { activity })
+  areas.start('meeting/detection', startMeetingDetection, { activity })
   areas.start('meeting/recovery', startMeetingRecovery, { recordings })
   areas.start('meeting/screen-video', serveMeetingVideo, { recordings })
   areas.start('sync', startSync)
