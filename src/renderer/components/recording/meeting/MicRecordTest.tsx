@@ -1,6 +1,6 @@
-import { LevelBars } from '@renderer/components/meeting/live/LevelBars'
 import { Button } from '@renderer/components/ui/Button'
 import { Checkbox } from '@renderer/components/ui/Checkbox'
+import { LevelBars } from '@renderer/components/voice/LevelBars'
 import type { MicTestResult, startMicTestCapture } from '@renderer/lib/audio/graph/test-capture'
 import { useT } from '@renderer/lib/i18n'
 import { Mic, Play, Square } from 'lucide-react'

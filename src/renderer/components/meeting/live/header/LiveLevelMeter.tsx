@@ -1,5 +1,5 @@
+import { LevelBars } from '@renderer/components/voice/LevelBars'
 import type { LucideIcon } from 'lucide-react'
-import { LevelBars } from '../LevelBars'
 
 interface LiveLevelMeterProps {
   /** An RMS from 0 to 1. */

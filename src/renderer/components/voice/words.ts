@@ -1,0 +1,53 @@
+import { defineWords } from '@renderer/lib/i18n/define'
+
+export const voiceWords = defineWords('voice', {
+  consentTitleSelf: 'Let Quorvel know your voice',
+  consentIntroSelf: 'Your name then stands beside your words by itself.',
+  consentWhatBody:
+    'You read aloud for 20 seconds. Quorvel measures how you sound, keeps those numbers as your voiceprint, and deletes the recording.',
+  consentUseSelf: 'The voiceprint only finds your words in your own recordings.',
+  consentNeverBody: 'It is never sold, never shown to others, and nobody can speak with your voice by it.',
+  consentOthersBody: 'To find you, Quorvel compares everybody in a recording with you. Of the others it keeps nothing.',
+  consentKeepSelf: 'The voiceprint stays in your account until you delete it.',
+  consentDeleteSelf: 'You can do that here at any time.',
+  consentVoluntarySelf: 'You choose. Everything else works without it.',
+  consentPolicy: 'More in the {link}.',
+  consentPolicyLink: 'privacy notice',
+  consentCheckbox: 'I agree that Quorvel makes a voiceprint of my voice and keeps it',
+  consentAgree: 'Agree and go on',
+  consentNotNow: 'Not now',
+
+  recPrompt: 'Read this aloud',
+  recInstructions: 'As you usually speak, for about {seconds} seconds. The microphone is off until you start.',
+  recText:
+    'The ferry leaves at half past six. On clear mornings you can see the old pier from the deck, and the gulls come along for the first mile. Then it is quiet, and somebody pours the tea.',
+  recStart: 'Start',
+  recStop: 'Stop',
+  recMore: '{seconds, plural, one {# more second is enough} other {# more seconds are enough}}',
+  recEnough: 'That is enough',
+  recLevel: 'How loud you are',
+  recSample: 'Your sample',
+  recSave: 'Save',
+  recAgain: 'Again',
+  recPlay: 'Play',
+  recStopPlaying: 'Stop playing',
+  recTooShort: 'That was too short. Read for at least {min} seconds.',
+  recFailed: 'Nothing was recorded.',
+  recUploadFailed: 'The sample was not saved. Try again.',
+  recOpenSettings: 'Open settings',
+
+  cancel: 'Cancel',
+})
+
+export const voiceDesktopWords = defineWords('desktop', {
+  voiceConsentWhatBodyKept:
+    'You read aloud for 20 seconds. Quorvel measures how you sound and keeps those numbers as your voiceprint. It keeps the recording too, so that you can listen to it, and deletes both together.',
+  voiceMicDeniedMac: 'Quorvel may not use the microphone. Allow it in System Settings, under Privacy.',
+  voiceMicDeniedWindows: 'Quorvel may not use the microphone. Allow it in Settings, under Privacy.',
+  voiceMicDeniedLinux: 'Quorvel may not use the microphone. Allow it in the settings of your system.',
+  voiceMicNone: 'No microphone is connected.',
+  voiceMicBusy: 'Another program uses the microphone. Close it first.',
+  voiceRecordingElsewhere: 'Something is being recorded. End that first.',
+  voiceRecUnsupported: 'This computer cannot record a sample.',
+  voiceSamplePlayFailed: 'The sample could not be played',
+})
