@@ -57,6 +57,11 @@ import { linkImportRoutes } from '@cloud/areas/uploads/link-import'
 import { originalVideoRoutes } from '@cloud/areas/uploads/original-video'
 import { uploadRoutes } from '@cloud/areas/uploads/routes'
 import { vocabularyRoutes } from '@cloud/areas/vocabulary/routes'
+import { inPersonRoutes } from '@cloud/areas/voices/in-person-routes'
+import { voiceRequestPage } from '@cloud/areas/voices/pages/request'
+import { withdrawPage } from '@cloud/areas/voices/pages/withdraw'
+import { voiceRequestRoutes } from '@cloud/areas/voices/request-routes'
+import { voiceRoutes } from '@cloud/areas/voices/routes'
 import { onlyApplication, onlyOwnHost, onlyOwnPages } from '@cloud/http/callers'
 import { readBody, text } from '@cloud/http/input'
 import { errorResponse, invalid, notFound, Refusal } from '@cloud/http/refusal'
@@ -67,6 +72,7 @@ import { pageHeaders, renderMissingPage } from '@cloud/pages/reply'
 import { LOCAL_TRANSCRIPTS_PATH, RECOVER_OFFLINE_PATH } from '@shared/cloud/local-recordings'
 import { LARGEST_MEETING_BODY_BYTES } from '@shared/cloud/meetings'
 import { AUTH_PATH, AUTHORIZE_PATH, MAILBOX_PATH, PAGE_TICKETS_PATH } from '@shared/cloud/sign-in'
+import { VOICE_PROFILES_PATH } from '@shared/cloud/voices'
 import { isLocalOnlyTranscriptId } from '@shared/recordings/ids'
 import type { MiddlewareHandler } from 'hono'
 import type { Backends } from './backends'
@@ -102,12 +108,13 @@ export function createApp(
     .route('/', downloadRoutes(downloads))
     .route(STORAGE_PATH, storageRoutes(backends.storage))
     .route('/api/v1/protected', protectedRoutes(backends))
+    .route(VOICE_PROFILES_PATH, voiceProfileRoutes(backends))
     .post(PAGE_TICKETS_PATH, async (c) => {
       const { secret } = await readBody(c, { secret: text(256) })
       return c.json({ ticket: pageAccess.createTicket(secret) })
     })
     .route(AUTH_PATH, signInRoutes)
-    .route('/', pages(pageAccess))
+    .route('/', pages(pageAccess, backends))
 }
 
 function protectedRoutes({
@@ -174,7 +181,15 @@ function protectedRoutes({
     .route('/', vocabularyRoutes)
 }
 
-function pages(access: PageAccess) {
+function voiceProfileRoutes({ voices, cleanUpDeleted }: Backends) {
+  return userRouter()
+    .use(requireUser, refuseLocalIds, afterChanges(cleanUpDeleted))
+    .route('/', inPersonRoutes(voices))
+    .route('/', voiceRequestRoutes)
+    .route('/', voiceRoutes(voices))
+}
+
+function pages(access: PageAccess, { voices, cleanUpDeleted }: Backends) {
   return openRouter()
     .use(pageHeaders)
     .on('ALL', [SIGN_UP_FORM_PATH, AUTHORIZE_PATH, MAILBOX_PATH], access.middleware)
@@ -185,6 +200,8 @@ function pages(access: PageAccess) {
     .route('/', providerPage)
     .route('/', mailboxPage)
     .route('/', sharedPage)
+    .route('/', withdrawPage(cleanUpDeleted))
+    .route('/', voiceRequestPage(voices))
 }
 
 /** Pages are for the person's browser; everything else is for the application. */

@@ -17,6 +17,7 @@ import { createJobRunner } from '@cloud/areas/transcription/transcribe-media'
 import { TranslationQueue } from '@cloud/areas/translations/translation-queue'
 import { createLinkImporter } from '@cloud/areas/uploads/link-import'
 import { createSoundJoiner } from '@cloud/areas/uploads/meeting-picture'
+import { VoiceMeter } from '@cloud/areas/voices/sound'
 import type { Store } from '@cloud/store/store'
 
 export interface BackendOptions {
@@ -60,6 +61,7 @@ export function startBackends(store: Store, { dataDir, downloads = {}, ...option
     pace,
     canFindSpeakers: () => Boolean(findModels().speakerModels),
     translations,
+    voices: { meter: new VoiceMeter(needs), storage },
     finalizer: new Finalizer(needs, transcriptions),
     audioPreparer,
     joinMeetingSound: createSoundJoiner(needs),

@@ -226,6 +226,7 @@ export const LAYERS = [
       'areas/translations/',
       'areas/screenshots/',
       'areas/sharing/',
+      'areas/voices/store/',
       'areas/people/',
       'areas/speakers/',
       'areas/voices/',

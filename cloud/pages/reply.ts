@@ -1,3 +1,4 @@
+import { directionOfText } from '@shared/text/direction'
 import type { Context, MiddlewareHandler } from 'hono'
 import { html } from 'hono/html'
 import type { ContentfulStatusCode } from 'hono/utils/http-status'
@@ -10,6 +11,7 @@ const CONTENT_POLICY = [
   "script-src 'self'",
   "font-src 'self'",
   "img-src 'self'",
+  "media-src 'self' blob:",
   "form-action 'self' http://127.0.0.1:* http://localhost:* quorvel:",
   "frame-ancestors 'none'",
   "base-uri 'none'",
@@ -25,10 +27,16 @@ export const pageHeaders: MiddlewareHandler = (c, next) => {
   return next()
 }
 
-export function renderPage(c: Context, title: string, content: Markup, status: ContentfulStatusCode = 200) {
+export function renderPage(
+  c: Context,
+  title: string,
+  content: Markup,
+  status: ContentfulStatusCode = 200,
+  language = 'en',
+) {
   return c.html(
     html`<!doctype html>
-    <html lang="en">
+    <html lang="${language}" dir="${directionOfText(title) ?? 'ltr'}">
       <head>
         <meta charset="utf-8" />
         <meta name="viewport" content="width=device-width, initial-scale=1" />
@@ -46,8 +54,8 @@ export function renderPage(c: Context, title: string, content: Markup, status: C
   )
 }
 
-export function renderEnding(c: Context, content: Ending, status?: ContentfulStatusCode) {
-  return renderPage(c, content.title, ending(content), status)
+export function renderEnding(c: Context, content: Ending, status?: ContentfulStatusCode, language?: string) {
+  return renderPage(c, content.title, ending(content), status, language)
 }
 
 export function renderMissingPage(c: Context) {

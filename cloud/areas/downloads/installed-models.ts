@@ -6,7 +6,11 @@ import { join } from 'node:path'
 import { INSTALLED_MODELS_FILE, type InstalledModels } from '@shared/cloud/local-service'
 import { isLanguageWhisperModelId } from '@shared/models/speech-models'
 import { parseJsonAs } from '@shared/schemas'
-import { resolveSpeakerEmbeddingId, SPEAKER_SEGMENTATION_MODEL_ID } from '@shared/speakers/speaker-models'
+import {
+  resolveSpeakerEmbeddingId,
+  SPEAKER_SEGMENTATION_MODEL_ID,
+  VOICEPRINT_MODEL_ID,
+} from '@shared/speakers/speaker-models'
 import * as z from 'zod'
 import { type CatalogueEntry, listSourceModels } from './manifest'
 
@@ -19,6 +23,7 @@ const installedModels = z.object({
   speechModel: fileOrNull,
   whisperServer: fileOrNull,
   speakerModels: z.object({ segmentation: file, embedding: file }).nullable().catch(null),
+  voiceModel: fileOrNull,
   ffmpeg: z.string().catch('ffmpeg'),
   linkDownloader: fileOrNull,
 })
@@ -46,6 +51,7 @@ function findInSource(modelsSource: string) {
     languageModel: pathOf(largestThatFits(models.filter(({ kind }) => kind === 'llm'))),
     speechModel: pathOf(largestThatFits(speechModels)),
     speakerModels: segmentation && embedding ? { segmentation, embedding } : null,
+    voiceModel: pathOfId(VOICEPRINT_MODEL_ID),
   }
 }
 

@@ -3,7 +3,7 @@ import type { Store } from '@cloud/store/store'
 /** An e-mail as the service would send it. It never leaves this computer: the mailbox page shows it. */
 export interface Mail {
   to: string
-  kind: 'confirmation' | 'reset' | `invitation:${string}`
+  kind: 'confirmation' | 'reset' | `invitation:${string}` | `voice:${string}`
   subject: string
   text: string
   linkLabel: string

@@ -1,6 +1,7 @@
 /** Who is in a user's recordings: one entry for each person, however their name was written. */
 
 import { parseSpeakers } from '@cloud/areas/transcripts/stored-content'
+import { type KnownVoice, readPersonVoices } from '@cloud/areas/voices/store/person-voices'
 import type { Store } from '@cloud/store/store'
 import { parseTexts } from '@cloud/store/stored-json'
 import type { PersonAlias, PersonCollection, PersonEmailDecision, PersonRef } from '@shared/cloud/people'
@@ -52,6 +53,8 @@ export interface Directory {
   collections: Map<string, PersonCollection[]>
   /** Of those who have an account, by their address. */
   photos: Map<string, string>
+  /** By the key of a name. */
+  voices: Map<string, KnownVoice>
   /** The key of the person whom a key or a typed name means, whether or not a recording knows them. */
   resolve(name: string): string
 }
@@ -151,6 +154,7 @@ function buildDirectory(store: Store, userId: string, meetings: Meeting[]): Dire
     ...readRefusals(store, userId),
     collections: readCollections(store, userId),
     photos: readPhotos(store),
+    voices: readPersonVoices(store, userId),
     resolve: (name) => rootOf(foldWords(name)),
   }
 }

@@ -1,5 +1,6 @@
 import type { User } from '@cloud/areas/account/users'
 import { parseActionItems } from '@cloud/areas/transcripts/stored-content'
+import type { KnownVoice } from '@cloud/areas/voices/store/person-voices'
 import type { Store } from '@cloud/store/store'
 import type {
   PersonActionItem,
@@ -36,7 +37,13 @@ export function summaryOf(directory: Directory, person: Person): PersonSummary {
     hidden: person.hidden,
     notPerson: person.notPerson,
     contact,
+    voice: voicesOf(directory, person)[0]?.summary ?? null,
   }
+}
+
+/** Somebody with two names may have a voice under each. */
+function voicesOf({ voices }: Directory, { key, aliases }: Person): KnownVoice[] {
+  return [key, ...aliases.map((alias) => alias.key)].flatMap((name) => voices.get(name) ?? [])
 }
 
 export function detailOf(store: Store, user: User, directory: Directory, person: Person): PersonDetail {
@@ -50,6 +57,7 @@ export function detailOf(store: Store, user: User, directory: Directory, person:
     actionItems: { ...readPromises(store, user, person, shown), truncated: recordingsTruncated },
     notSame: [...directory.people.keys()].filter((key) => directory.notSame.has(pairOf(key, person.key))),
     mergeSuggestions: suggestMerges(directory, person),
+    voiceSamples: voicesOf(directory, person).flatMap(({ samples }) => samples),
   }
 }
 

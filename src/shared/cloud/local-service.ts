@@ -14,6 +14,8 @@ export interface InstalledModels {
   speechModel: string | null
   whisperServer: string | null
   speakerModels: { segmentation: string; embedding: string } | null
+  /** The one that stored voices are compared with. */
+  voiceModel: string | null
   /** A path, or a command that the system looks up. */
   ffmpeg: string
   /** yt-dlp. Without it the service takes the system's. */

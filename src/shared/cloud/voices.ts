@@ -244,6 +244,22 @@ export const IN_PERSON_CARD_VERSIONS = [
 ] as const
 export const IN_PERSON_CONSENT_VERSION = 'voice-in-person-2026-11-06'
 
+/** Why a voice met in person was not saved. */
+export type InPersonProblem =
+  | 'SPEAKER_MISMATCH'
+  | 'NAME_IN_USE'
+  | 'ALREADY_SAVED'
+  | 'SAME_AS_REQUESTER'
+  | 'IS_YOU'
+  | 'LIMIT_REACHED'
+  | 'AUDIO_TOO_SHORT'
+  | 'NO_VOICE'
+  | 'CONSENT_CLIP_TOO_SHORT'
+  | 'CONSENT_NO_VOICE'
+  | 'NOT_FOUND'
+  | 'OFFLINE'
+  | 'SAVE_FAILED'
+
 /** `GET /in-person` */
 export interface InPersonVoices {
   enabled: boolean

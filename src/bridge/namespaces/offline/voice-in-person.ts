@@ -1,3 +1,4 @@
+import type { InPersonProblem } from '@shared/cloud/voices'
 import { planned, push } from '../../operations'
 
 /** Whether the account keeps voices met in person, and which wordings of the card it accepts. */
@@ -29,21 +30,6 @@ export interface InPersonVoice {
   /** When false, the voice never leaves this computer. */
   allDevices: boolean
 }
-
-export type InPersonProblem =
-  | 'SPEAKER_MISMATCH'
-  | 'NAME_IN_USE'
-  | 'ALREADY_SAVED'
-  | 'SAME_AS_REQUESTER'
-  | 'IS_YOU'
-  | 'LIMIT_REACHED'
-  | 'AUDIO_TOO_SHORT'
-  | 'NO_VOICE'
-  | 'CONSENT_CLIP_TOO_SHORT'
-  | 'CONSENT_NO_VOICE'
-  | 'NOT_FOUND'
-  | 'OFFLINE'
-  | 'SAVE_FAILED'
 
 /** A voice that is kept only on this computer. */
 export interface DeviceOnlyVoice {

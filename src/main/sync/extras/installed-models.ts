@@ -14,7 +14,7 @@ import { resolveFfmpegPath } from '@main/programs/ffmpeg-path'
 import { getBinaryPath } from '@main/ytdlp/manager'
 import type { InstalledModels } from '@shared/cloud/local-service'
 import { isLanguageWhisperModelId } from '@shared/models/speech-models'
-import { SPEAKER_SEGMENTATION_MODEL_ID } from '@shared/speakers/speaker-models'
+import { SPEAKER_SEGMENTATION_MODEL_ID, VOICEPRINT_MODEL_ID } from '@shared/speakers/speaker-models'
 
 /** Pages reach the service without passing here, so it is told of every change as it happens. */
 export function startInstalledModels({ models }: { models: Pick<ModelDownloadService, 'on'> }): Stop {
@@ -39,6 +39,7 @@ export function describeModels(db: Db): InstalledModels {
     speechModel: listReadyModels(db).findLast(({ model_id }) => isGeneralWhisper(model_id))?.file_path ?? null,
     whisperServer: getServerBinaryPath(),
     speakerModels: segmentation && embedding ? { segmentation, embedding } : null,
+    voiceModel: getReadyModelPath(db, VOICEPRINT_MODEL_ID),
     ffmpeg: resolveFfmpegPath(),
     // It may be installed later, which the service then sees.
     linkDownloader: getBinaryPath(),

@@ -1,0 +1,167 @@
+/** Voices met in person: saved on a spoken yes, and forgotten when the person says so. */
+import { userRouter } from '@cloud/areas/account/user-router'
+import { normalizeEmail } from '@cloud/areas/mail/address'
+import { deliverMail, wasMailSentSince } from '@cloud/areas/mail/mail'
+import type { ObjectStorage } from '@cloud/areas/storage/object-storage'
+import { refusesContact } from '@cloud/areas/voices/store/requests'
+import {
+  deletePersonVoice,
+  getSample,
+  insertSample,
+  listSamples,
+  markMatched,
+  setWithdrawToken,
+} from '@cloud/areas/voices/store/samples'
+import { readBody, readMultipartForm, text } from '@cloud/http/input'
+import { invalid, notFound, Refusal } from '@cloud/http/refusal'
+import { hashToken, randomToken } from '@cloud/http/tokens'
+import { findInPersonProblem } from '@node/speakers/in-person'
+import { SAME_VOICE } from '@node/speakers/measure-voice'
+import { cosineSimilarity } from '@node/speakers/vectors'
+import {
+  type ForgottenVoice,
+  IN_PERSON_CARD_VERSIONS,
+  IN_PERSON_CONSENT_VERSION,
+  type InPersonVoices,
+} from '@shared/cloud/voices'
+import { cleanSpeakerName, sameSpeakerName } from '@shared/speakers/names'
+import { isEmail } from '@shared/text/email'
+import { foldWords } from '@shared/text/fold'
+import { DAY, type Seconds } from '@shared/time/durations'
+import * as z from 'zod'
+import { nameOfUser } from './pages/request'
+import { withdrawMail } from './pages/withdraw'
+import { soundFile, storeSound, type VoiceMeter } from './sound'
+
+const [OLDEST_CARD] = IN_PERSON_CARD_VERSIONS
+
+const metForm = {
+  consentClip: soundFile,
+  sample: soundFile,
+  name: text(1000, 1),
+  language: text(35, 1),
+  cardVersion: z.enum(IN_PERSON_CARD_VERSIONS),
+  consentVersion: z.literal(IN_PERSON_CONSENT_VERSION),
+  /** The words in which the yes was heard. */
+  consentTranscript: text(2000).optional(),
+  personKey: text(300).optional(),
+  platform: z.enum(['ios', 'android', 'desktop', 'web']).optional(),
+}
+
+const forgetForm = {
+  audio: soundFile,
+  phrase: text(500, 1),
+  spokenName: text(80).optional(),
+  language: text(35, 1),
+  platform: text(20).optional(),
+}
+
+/** Shorter sound says nothing certain of a voice. */
+const SHORTEST_PHRASE: Seconds = 1
+/** For whoever also said the name that the voice has: two people are never more alike. */
+const SAME_VOICE_WITH_NAME = 0.6
+/** How much more alike it must be than the next person's voice. */
+const CLEAR_LEAD = 0.08
+
+export function inPersonRoutes({ meter, storage }: { meter: VoiceMeter; storage: ObjectStorage }) {
+  return userRouter()
+    .get('/in-person', (c) => {
+      const met = listSamples(c.var.store, c.var.user.id).filter(({ method }) => method === 'in_person')
+      return c.json<InPersonVoices>({
+        enabled: true,
+        people: met.map(({ id, name }) => ({ id, name })),
+        cardVersion: IN_PERSON_CARD_VERSIONS.at(-1) ?? OLDEST_CARD,
+        cardVersions: [...IN_PERSON_CARD_VERSIONS],
+        consentVersions: [IN_PERSON_CONSENT_VERSION],
+      })
+    })
+
+    .post('/in-person', async (c) => {
+      const form = await readMultipartForm(c, metForm)
+      const { store, user } = c.var
+      const name = cleanSpeakerName(form.name)
+      const personKey = foldWords(form.personKey ?? '') || foldWords(name)
+      if (personKey === '') throw invalid('The name needs a letter or a digit')
+      const [consent, sample] = await Promise.all([meter.measure(form.consentClip), meter.measure(form.sample)])
+
+      const kept = listSamples(store, user.id)
+      // Somebody whom the user picked from People may give another sample.
+      const isSamePerson = (key: string | null) => Boolean(form.personKey) && key === personKey
+      const problem = findInPersonProblem(
+        { name, personKey, sample, consent, isByParent: false },
+        {
+          own: kept.flatMap((voice) => (voice.personKey === null ? [voice.vector] : [])),
+          kept: kept.filter((voice) => voice.personKey !== null && !isSamePerson(voice.personKey)),
+        },
+      )
+      if (problem || !sample.vector) {
+        const { code = 'NO_VOICE', ...details } = problem ?? {}
+        throw new Refusal(409, code, 'This voice was not saved.', details)
+      }
+      const id = insertSample(store, user.id, {
+        personKey,
+        name,
+        method: 'in_person',
+        device: form.platform ?? null,
+        vector: sample.vector,
+        seconds: sample.seconds,
+        objectKey: await storeSound(storage, form.sample),
+        contentType: form.sample.type || 'audio/wav',
+        consentObjectKey: await storeSound(storage, form.consentClip),
+        consent: {
+          version: form.consentVersion,
+          card: form.cardVersion,
+          language: form.language,
+          words: form.consentTranscript,
+        },
+      })
+      return c.json({ id, name })
+    })
+
+    .post('/in-person/seen', async (c) => {
+      const { ids } = await readBody(c, { ids: z.array(text(100, 1)).max(100) })
+      markMatched(c.var.store, c.var.user.id, ids)
+      return c.json({ success: true })
+    })
+
+    .post('/in-person/forget', async (c) => {
+      const { audio, spokenName = '' } = await readMultipartForm(c, forgetForm)
+      const { store, user } = c.var
+      const others = () => listSamples(store, user.id).filter(({ personKey }) => personKey !== null)
+      if (others().length === 0) return c.json<ForgottenVoice>({ result: 'no_voices' })
+      const { vector, speechSeconds } = await meter.measure(audio)
+      if (!vector || speechSeconds < SHORTEST_PHRASE) return c.json<ForgottenVoice>({ result: 'too_short' })
+
+      const [closest, ...further] = others()
+        .map((sample) => ({ ...sample, likeness: cosineSimilarity(vector, sample.vector) }))
+        .sort((a, b) => b.likeness - a.likeness)
+      const rival = further.find(({ personKey }) => personKey !== closest?.personKey)
+      const isNamed = closest && sameSpeakerName(firstWord(spokenName), firstWord(closest.name))
+      // A name that was said makes up for a little likeness, never for a different voice.
+      const bar = isNamed ? SAME_VOICE_WITH_NAME : SAME_VOICE
+      const isSure = closest && closest.likeness >= bar && closest.likeness - (rival?.likeness ?? 0) >= CLEAR_LEAD
+      if (!isSure) return c.json<ForgottenVoice>({ result: 'not_sure' })
+      if (closest.personKey !== null) deletePersonVoice(store, user.id, closest.personKey)
+      return c.json<ForgottenVoice>({ result: 'forgotten', id: closest.id, name: closest.name })
+    })
+
+    .post('/:id/withdraw-link-email', async (c) => {
+      const { email: typed, language } = await readBody(c, { email: text(320), language: text(35) })
+      const { store, user } = c.var
+      const sample = getSample(store, user.id, c.req.param('id'))
+      if (!sample || sample.personKey === null) throw notFound('Voice')
+      const email = normalizeEmail(typed)
+      if (!isEmail(email)) throw invalid('email must be an e-mail address')
+      if (refusesContact(store, email)) return c.json({ sent: false, reason: 'do_not_contact' })
+      const kind = `voice:${sample.id}` as const
+      if (wasMailSentSince(store, email, kind, store.timeIn(-DAY))) {
+        throw new Refusal(429, 'RATE_LIMITED', 'This link was sent today already.')
+      }
+      const token = randomToken()
+      setWithdrawToken(store, sample.id, hashToken(token))
+      deliverMail(store, withdrawMail({ email, language, token, sampleId: sample.id, requester: nameOfUser(user) }))
+      return c.json({ sent: true, id: sample.id })
+    })
+}
+
+const firstWord = (name: string) => name.trim().split(/\s+/)[0] ?? ''

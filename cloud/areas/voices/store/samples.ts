@@ -1,0 +1,156 @@
+import { randomUUID } from 'node:crypto'
+import type { Store } from '@cloud/store/store'
+import { decodeVector, encodeVector } from '@node/speakers/vectors'
+import { VOICEPRINT_MODEL_ID } from '@shared/speakers/speaker-models'
+import { DAY, type Seconds } from '@shared/time/durations'
+
+/** A person's voice that names nobody for so long is forgotten. */
+const KEPT_MS = 365 * DAY
+
+export type SampleMethod = 'device' | 'recording' | 'in_person' | 'link'
+
+export interface VoiceSample {
+  id: string
+  /** Null for the user's own. */
+  personKey: string | null
+  name: string
+  email: string | null
+  isMain: boolean
+  method: SampleMethod
+  device: string | null
+  channel: 'email' | 'link' | null
+  vector: number[]
+  seconds: Seconds
+  objectKey: string | null
+  contentType: string | null
+  consentObjectKey: string | null
+  preferred: boolean
+  isNew: boolean
+  matchCount: number
+  lastMatchedAt: string | null
+  createdAt: string
+}
+
+export type NewSample = Pick<VoiceSample, 'personKey' | 'name' | 'method' | 'vector' | 'seconds'> &
+  Partial<
+    Pick<
+      VoiceSample,
+      'email' | 'isMain' | 'device' | 'channel' | 'objectKey' | 'contentType' | 'consentObjectKey' | 'isNew'
+    >
+  > & {
+    consent: Record<string, unknown>
+    withdrawTokenHash?: string
+  }
+
+type SampleRow = Omit<VoiceSample, 'vector' | 'isMain' | 'preferred' | 'isNew'> &
+  Record<'isMain' | 'preferred' | 'isNew', number> & { vector: Uint8Array }
+
+const COLUMNS = `
+  id, person_key AS personKey, name, email, is_main AS isMain, method, device, channel, vector, seconds,
+  object_key AS objectKey, content_type AS contentType, consent_object_key AS consentObjectKey, preferred,
+  is_new AS isNew, match_count AS matchCount, last_matched_at AS lastMatchedAt, created_at AS createdAt`
+
+/** In the order in which they were recorded. Those of others that have expired are deleted first. */
+export function listSamples(store: Store, userId: string): VoiceSample[] {
+  const expired = `DELETE FROM voice_samples
+                   WHERE user_id = ? AND person_key IS NOT NULL AND coalesce(last_matched_at, created_at) < ?`
+  store.run(expired, userId, store.timeIn(-KEPT_MS))
+  return store
+    .all<SampleRow>(`SELECT ${COLUMNS} FROM voice_samples WHERE user_id = ? ORDER BY created_at, rowid`, userId)
+    .map(toSample)
+}
+
+export function getSample(store: Store, userId: string, id: string): VoiceSample | undefined {
+  const sql = `SELECT ${COLUMNS} FROM voice_samples WHERE user_id = ? AND id = ?`
+  const row = store.get<SampleRow>(sql, userId, id)
+  return row && toSample(row)
+}
+
+/** A new main sample takes the place of the one before. */
+export function insertSample(store: Store, userId: string, sample: NewSample): string {
+  const id = randomUUID()
+  return store.transaction(() => {
+    if (sample.isMain) store.run('DELETE FROM voice_samples WHERE user_id = ? AND is_main', userId)
+    store.run(
+      `INSERT INTO voice_samples (id, user_id, person_key, name, email, is_main, method, device, channel, model, vector,
+         seconds, object_key, content_type, consent_object_key, consent_json, is_new, created_at, withdraw_token_hash)
+       VALUES (:id, :userId, :personKey, :name, :email, :isMain, :method, :device, :channel, :model, :vector,
+         :seconds, :objectKey, :contentType, :consentObjectKey, :consent, :isNew, now(), :withdrawTokenHash)`,
+      {
+        email: null,
+        device: null,
+        channel: null,
+        objectKey: null,
+        contentType: null,
+        consentObjectKey: null,
+        withdrawTokenHash: null,
+        ...sample,
+        id,
+        userId,
+        isMain: Number(sample.isMain ?? false),
+        isNew: Number(sample.isNew ?? false),
+        model: VOICEPRINT_MODEL_ID,
+        vector: encodeVector(sample.vector),
+        consent: JSON.stringify(sample.consent),
+      },
+    )
+    return id
+  })
+}
+
+/** Without the main sample of their own voice, the user keeps no other. Returns whether there was one. */
+export function deleteSample(store: Store, userId: string, id: string): boolean {
+  const sample = getSample(store, userId, id)
+  if (!sample) return false
+  if (sample.isMain) store.run('DELETE FROM voice_samples WHERE user_id = ? AND person_key IS NULL', userId)
+  else store.run('DELETE FROM voice_samples WHERE id = ?', id)
+  return true
+}
+
+/** All samples of a person. */
+export function deletePersonVoice(store: Store, userId: string, personKey: string): void {
+  store.run('DELETE FROM voice_samples WHERE user_id = ? AND person_key = ?', userId, personKey)
+}
+
+/** Counts for each of them that it has recognised its person. */
+export function markMatched(store: Store, userId: string, ids: string[]): void {
+  store.run(
+    `UPDATE voice_samples SET match_count = match_count + 1, last_matched_at = now()
+     WHERE user_id = ? AND id IN (SELECT value FROM json_each(?))`,
+    userId,
+    JSON.stringify(ids),
+  )
+}
+
+export function markSeen(store: Store, userId: string, personKey: string): void {
+  store.run('UPDATE voice_samples SET is_new = 0 WHERE user_id = ? AND person_key = ?', userId, personKey)
+}
+
+/** One sample of a person is preferred at most. */
+export function setPreferred(store: Store, userId: string, { id, personKey }: VoiceSample, isPreferred: boolean): void {
+  store.run(
+    'UPDATE voice_samples SET preferred = (id = ? AND ?) WHERE user_id = ? AND person_key IS ?',
+    id,
+    Number(isPreferred),
+    userId,
+    personKey,
+  )
+}
+
+export function setWithdrawToken(store: Store, id: string, tokenHash: string): void {
+  store.run('UPDATE voice_samples SET withdraw_token_hash = ? WHERE id = ?', tokenHash, id)
+}
+
+export function keptUntil({ lastMatchedAt, createdAt }: VoiceSample): string {
+  return new Date(Date.parse(lastMatchedAt ?? createdAt) + KEPT_MS).toISOString()
+}
+
+function toSample(row: SampleRow): VoiceSample {
+  return {
+    ...row,
+    isMain: row.isMain === 1,
+    preferred: row.preferred === 1,
+    isNew: row.isNew === 1,
+    vector: decodeVector(row.vector),
+  }
+}

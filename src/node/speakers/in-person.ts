@@ -1,0 +1,53 @@
+/** Whether a voice met in person may be saved. The account and this computer go by the same rules. */
+
+import type { InPersonProblem } from '@shared/cloud/voices'
+import { sameSpeakerName } from '@shared/speakers/names'
+import type { Seconds } from '@shared/time/durations'
+import { type MeasuredVoice, SAME_VOICE } from './measure-voice'
+import { cosineSimilarity, type Vector } from './vectors'
+
+export interface KeptVoice {
+  name: string
+  personKey: string | null
+  vector: Vector
+}
+
+export interface MetVoice {
+  name: string
+  personKey: string | null
+  sample: MeasuredVoice
+  /** The spoken yes. */
+  consent: MeasuredVoice
+  /** A parent has said yes for a child. */
+  isByParent: boolean
+}
+
+export const MOST_KEPT_VOICES = 100
+
+const SHORTEST_YES: Seconds = 1.5
+const SHORTEST_SAMPLE: Seconds = 3
+/** A yes is short, and so says less about the voice than a sample. Two people stay below this all the same. */
+const SAME_VOICE_IN_A_YES = 0.58
+
+/** Null when nothing stands against it. `own` are the samples of the user's own voice. */
+export function findInPersonProblem(
+  { name, personKey, sample, consent, isByParent }: MetVoice,
+  { own, kept }: { own: Vector[]; kept: KeptVoice[] },
+): { code: InPersonProblem; existingName?: string } | null {
+  const { vector } = sample
+  if (!vector) return { code: 'NO_VOICE' }
+  if (sample.speechSeconds < SHORTEST_SAMPLE) return { code: 'AUDIO_TOO_SHORT' }
+  if (consent.seconds < SHORTEST_YES) return { code: 'CONSENT_CLIP_TOO_SHORT' }
+  if (consent.speechSeconds === 0) return { code: 'CONSENT_NO_VOICE' }
+  const canCompareYes = consent.vector && consent.speechSeconds >= SHORTEST_YES && !isByParent
+  if (canCompareYes && cosineSimilarity(vector, consent.vector ?? []) < SAME_VOICE_IN_A_YES) {
+    return { code: 'SPEAKER_MISMATCH' }
+  }
+  if (own.some((voice) => cosineSimilarity(vector, voice) >= SAME_VOICE)) return { code: 'SAME_AS_REQUESTER' }
+  const alike = kept.find((voice) => cosineSimilarity(vector, voice.vector) >= SAME_VOICE)
+  if (alike) return { code: 'ALREADY_SAVED', existingName: alike.name }
+  if (kept.some((voice) => sameSpeakerName(voice.name, name))) return { code: 'NAME_IN_USE' }
+  const saved = personKey && kept.find((voice) => voice.personKey === personKey)
+  if (saved) return { code: 'ALREADY_SAVED', existingName: saved.name }
+  return kept.length >= MOST_KEPT_VOICES ? { code: 'LIMIT_REACHED' } : null
+}
