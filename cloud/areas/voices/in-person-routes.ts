@@ -17,7 +17,6 @@ import { invalid, notFound, Refusal } from '@cloud/http/refusal'
 import { hashToken, randomToken } from '@cloud/http/tokens'
 import { findInPersonProblem } from '@node/speakers/in-person'
 import { SAME_VOICE } from '@node/speakers/measure-voice'
-import { cosineSimilarity } from '@node/speakers/vectors'
 import {
   type ForgottenVoice,
   IN_PERSON_CARD_VERSIONS,
@@ -25,6 +24,7 @@ import {
   type InPersonVoices,
 } from '@shared/cloud/voices'
 import { cleanSpeakerName, sameSpeakerName } from '@shared/speakers/names'
+import { cosineSimilarity } from '@shared/speakers/vectors'
 import { isEmail } from '@shared/text/email'
 import { foldWords } from '@shared/text/fold'
 import { DAY, type Seconds } from '@shared/time/durations'

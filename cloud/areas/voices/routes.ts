@@ -17,7 +17,6 @@ import { notFound, Refusal } from '@cloud/http/refusal'
 import { sendFile } from '@cloud/http/send-file'
 import type { Store } from '@cloud/store/store'
 import { SAME_VOICE } from '@node/speakers/measure-voice'
-import { cosineSimilarity, weightedCentroid } from '@node/speakers/vectors'
 import {
   type FurtherVoiceSample,
   type KeptVoice,
@@ -28,6 +27,7 @@ import {
   type VoiceProfilesReply,
 } from '@shared/cloud/voices'
 import { VOICEPRINT_MODEL_ID } from '@shared/speakers/speaker-models'
+import { cosineSimilarity, weightedCentroid } from '@shared/speakers/vectors'
 import type { Context } from 'hono'
 import * as z from 'zod'
 import { nameOfUser } from './pages/request'

@@ -2,9 +2,9 @@
 
 import type { InPersonProblem } from '@shared/cloud/voices'
 import { sameSpeakerName } from '@shared/speakers/names'
+import { cosineSimilarity, type Vector } from '@shared/speakers/vectors'
 import type { Seconds } from '@shared/time/durations'
 import { type MeasuredVoice, SAME_VOICE } from './measure-voice'
-import { cosineSimilarity, type Vector } from './vectors'
 
 export interface KeptVoice {
   name: string

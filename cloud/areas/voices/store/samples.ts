@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import type { Store } from '@cloud/store/store'
-import { decodeVector, encodeVector } from '@node/speakers/vectors'
 import { VOICEPRINT_MODEL_ID } from '@shared/speakers/speaker-models'
+import { decodeVector, encodeVector } from '@shared/speakers/vectors'
 import { DAY, type Seconds } from '@shared/time/durations'
 
 /** A person's voice that names nobody for so long is forgotten. */
