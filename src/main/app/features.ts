@@ -39,6 +39,7 @@ import { startModels } from '@main/offline/models/start'
 import { startPostProcessing } from '@main/offline/post-processing/start'
 import { startLocalRecordings } from '@main/offline/recordings/start'
 import { startSetup } from '@main/offline/setup/start'
+import { startLiveSpeakers } from '@main/offline/speakers/live/start'
 import { startSpellings } from '@main/offline/text/vocabulary/start'
 import { startLocalTranscripts } from '@main/offline/transcripts/serve'
 import { startNotesPanel } from '@main/overlays/notes-panel'
@@ -131,7 +132,8 @@ function startAreas(areas: Areas, facts: LaunchFacts): void {
   const completeRecording = completeRecoveredRecording
   areas.start('offline/jobs', startTranscriptionJobs, { ...localNeeds, ytdlp, completeRecording })
   areas.start('offline/post-processing', startPostProcessing, { llmJobs, recordings, localWork })
-  const liveSession = areas.start('offline/live-session', startLiveSession, { ...localNeeds, wavBackups })
+  const liveSpeakers = areas.start('offline/speakers/live', startLiveSpeakers)
+  const liveSession = areas.start('offline/live-session', startLiveSession, { ...localNeeds, wavBackups, liveSpeakers })
   areas.start('offline/setup', startSetup, { activity, models, llm })
   areas.start('offline/editing', startEditing, { recordings })
   areas.start('offline/editing/redo', startRedo, localNeeds)

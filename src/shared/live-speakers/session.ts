@@ -320,6 +320,13 @@ export class LiveSpeakerSession {
     })
   }
 
+  /** The stored voice that a letter was recognised as. */
+  storedIdOf(label: string): string | null {
+    const own = [...this.stored].find(([, person]) => person.label === label)?.[0]
+    const isBound = ([uid, id]: [number, string]) => this.stored.has(id) && this.voiceLabels.get(uid) === label
+    return own ?? [...this.bound].find(isBound)?.[1] ?? null
+  }
+
   /** The stored voices that were recognised. */
   heardStoredIds(): string[] {
     return [...this.stored.keys()].filter((id) => this.names.isHeardStored(id) && this.isNaming(id))

@@ -3,8 +3,10 @@ import { runInBackground } from '@main/background'
 import { getRecordingOwner } from '@main/recording/state'
 import { watchDocument } from '@main/window/document-loss'
 import { createLogger } from '@node/log'
+import { engineLanguage } from '@node/speech/language'
 import { AppError, cancelledError } from '@shared/errors'
 import type { Unsubscribe } from '@shared/events'
+import { streamingAsrLanguage } from '@shared/models/speech-models'
 import type { WhisperStreamingTerminationEvent } from '@shared/recordings/live-events'
 import { refusal } from '@shared/results'
 import { SECOND } from '@shared/time/durations'
@@ -62,7 +64,9 @@ export class LiveSessions {
       if (!reply.ok) return reply
       held.lastFrameAt = performance.now()
       this.memory.remember(sessionId, { sttModelId })
-      runInBackground('[offline:streaming:start] speaker labels', () => this.speakers?.startSpeakers(sessionId))
+      runInBackground('[offline:streaming:start] speaker labels', () =>
+        this.speakers?.start(sessionId, languageOf(request)),
+      )
       return reply
     } finally {
       if (held.lastFrameAt === null) this.#letGo(held)
@@ -135,6 +139,12 @@ export class LiveSessions {
       return undefined
     }
   }
+}
+
+/** Null while it is still to be detected. */
+function languageOf({ sttModelId, language }: LiveStartRequest): string | null {
+  const asked = streamingAsrLanguage(sttModelId) ?? engineLanguage(language)
+  return asked === 'auto' ? null : asked
 }
 
 /** A paused recording sends no sound. */

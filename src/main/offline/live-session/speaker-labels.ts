@@ -2,7 +2,8 @@ import type { WhisperStreamingTurnEvent } from '@shared/recordings/live-events'
 
 /** What a live session asks of the service that tells voices apart while they speak. */
 export interface LiveSpeakerLabels {
-  startSpeakers(sessionId: string): void
+  /** The session counts from this call on. Null for a language that is not known. */
+  start(sessionId: string, language: string | null): Promise<boolean>
   isActive(sessionId: string): boolean
   pushPcm(sessionId: string, pcm: Uint8Array): void
   /** Calls `send` for each turn, in order. A committed turn may wait a moment for its speaker. */

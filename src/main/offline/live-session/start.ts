@@ -38,12 +38,13 @@ interface Needs {
   llmJobs: LlmJobs
   enrichment: Enrichment
   localWork: LocalWork
-  liveSpeakers?: LiveSpeakerLabels
+  liveSpeakers?: { service: LiveSpeakerLabels }
   matchVoices?: MatchVoices
 }
 
 export function startLiveSession(needs: Needs): LiveSession {
-  const { activity, hardware, recordings, llmJobs, liveSpeakers } = needs
+  const { activity, hardware, recordings, llmJobs } = needs
+  const speakers = needs.liveSpeakers?.service
   const whisper = new WhisperStreamingService({
     activity,
     wordDecoderFactory: () => createLiveWordDecoder(needs),
@@ -52,12 +53,12 @@ export function startLiveSession(needs: Needs): LiveSession {
   })
   const kroko = new KrokoStreamingService({ activity })
   const engines = new LiveEngines({ db: getDatabase(), whisper, kroko, hardware, handover: llmJobs.handover })
-  const sessions = new LiveSessions(engines, liveSpeakers)
+  const sessions = new LiveSessions(engines, speakers)
   const saver = createSaver(needs)
   const stopServing = combineStops(
     registerWhisperStreamingIPC(sessions, engines, saver),
-    pushLiveEvents(whisper, sessions, liveSpeakers),
-    pushLiveEvents(kroko, sessions, liveSpeakers),
+    pushLiveEvents(whisper, sessions, speakers),
+    pushLiveEvents(kroko, sessions, speakers),
     recordings.events.on('deleting', (row) => saver.cancelSteps(row.client_staging_id)),
   )
   return {

@@ -7,7 +7,7 @@ import * as z from 'zod'
 
 export const HOP_MS = 500
 
-const pcm = z.instanceof(Uint8Array)
+const pcm = z.custom<Uint8Array>((value) => value instanceof Uint8Array)
 const vector = z.custom<Float32Array>((value) => value instanceof Float32Array)
 
 const requests = z.discriminatedUnion('type', [

@@ -1,0 +1,567 @@
+/** Tells the voices of a running conversation apart, and puts their letters on its lines. */
+import { randomUUID } from 'node:crypto'
+import type { CloudSpeakerTurn } from '@bridge/namespaces/offline/speakers'
+import { runInBackground } from '@main/background'
+import { createLogger } from '@node/log'
+import { errorMessage } from '@shared/errors'
+import { Emitter } from '@shared/events'
+import { resolveLiveSpeakerParams } from '@shared/live-speakers/params'
+import { checkVoiceSample, clipIsOneVoice } from '@shared/live-speakers/sample-check'
+import { LiveSpeakerSession } from '@shared/live-speakers/session'
+import {
+  cleanThresholds,
+  storedVoiceRule,
+  type VoiceThresholds,
+  voiceMatchRule,
+} from '@shared/live-speakers/stored-voices'
+import type { LiveSpeakerHop, LiveSpeakerPersonView, LiveSpeakerSampleResult } from '@shared/live-speakers/types'
+import type { WhisperStreamingTurnEvent } from '@shared/recordings/live-events'
+import type { LiveSpeakerUpdate } from '@shared/speakers/live-update'
+import { type Milliseconds, SECOND, type Seconds } from '@shared/time/durations'
+import { type CloudLabelMap, CloudLabelMatcher, followAliases, sameCloudLabelMap } from './cloud-labels'
+import { type CommittedText, HeardConversation, SAMPLES_PER_MS } from './heard'
+import type { LiveSpeakerModels } from './models'
+import { VoiceWorker, type VoiceWorkerOptions } from './voice-worker'
+
+const log = createLogger('live-speakers')
+
+/** A voice that the signed-in user may have recognised. */
+export interface KnownVoice {
+  id: string
+  name: string
+  vector: readonly number[]
+  /** The person's own, one named by an administrator, or one met in person. */
+  kind: 'you' | 'named' | 'met'
+  /** What several voiceprints of one person share. */
+  person: string | null
+}
+
+export interface KnownVoices {
+  voices: KnownVoice[]
+  thresholds: VoiceThresholds | null
+}
+
+export interface LiveSpeakerNeeds extends VoiceWorkerOptions {
+  isEnabled(): boolean
+  resolveModels(): LiveSpeakerModels | null
+  /** Those of the signed-in user that this model can compare. */
+  loadVoices?(embeddingId: string): Promise<KnownVoices>
+  restartDelayMs?: Milliseconds
+}
+
+interface LiveSpeakerEvents {
+  update: [update: LiveSpeakerUpdate]
+  /** At the end of a conversation: the voices met in person that were recognised in it. */
+  'in-person-seen': [ids: string[]]
+  'committed-text': [line: CommittedText]
+}
+
+type SendTurn = (turn: WhisperStreamingTurnEvent) => void
+
+interface Session {
+  sessionId: string
+  language: string | null
+  models: LiveSpeakerModels
+  tracker: LiveSpeakerSession
+  /** The conversation's clock. */
+  samples: number
+  /** Sound that waits for the worker. */
+  pending: Uint8Array[]
+  pendingSamples: number
+  /** The worker gets the sound at once. */
+  live: boolean
+  /** What the worker got since its last answer, and since when. */
+  unanswered: { samples: number; since: number }
+  restarted: boolean
+  /** No more letters in this conversation. */
+  off: boolean
+  queue: { turn: WhisperStreamingTurnEvent; since: number; send: SendTurn }[]
+  flushTimer: NodeJS.Timeout | undefined
+  /** The stored voices that it listens for, by id. */
+  known: Map<string, KnownVoice>
+  forgotten: Set<string>
+  cloud: { matcher: CloudLabelMatcher; heard: Set<number>; last?: CloudLabelMap } | null
+}
+
+interface Person extends Omit<LiveSpeakerPersonView, 'label'> {
+  label: string
+  vector: Float32Array
+}
+
+const RESTART_DELAY_MS = 5 * SECOND
+const MAX_PENDING_SAMPLES = 30 * SECOND * SAMPLES_PER_MS
+/** A worker that says nothing about so much sound for so long hangs. */
+const MAX_UNANSWERED_MS = 15 * SECOND
+/** A worker that is so far behind is slower than speech. */
+const MAX_BEHIND_MS = 60 * SECOND
+const MIN_TIMER_MS = 10
+const MAX_HELD_SAMPLES = 8
+const MAX_NAME_LENGTH = 200
+/** The shortest voice that can be saved, and how much of it is taken. */
+const VOICE_CLIP_MIN_SEC: Seconds = 10
+const VOICE_CLIP_MAX_SEC: Seconds = 30
+
+export class LiveSpeakerService extends Emitter<LiveSpeakerEvents> {
+  /** Works whatever becomes of the letters. */
+  readonly heard = new HeardConversation()
+  readonly #worker: VoiceWorker
+  #session: Session | null = null
+  #people: Person[] = []
+  /** Measured samples of people who have no name yet. */
+  readonly #samples = new Map<string, Float32Array>()
+
+  constructor(private readonly needs: LiveSpeakerNeeds) {
+    super()
+    this.#worker = new VoiceWorker(needs)
+    this.#worker.on('hop', (hop) => this.#hearHop(hop))
+    this.#worker.on('exit', () => this.#restartWorker())
+  }
+
+  /** Of the process that hears the voices. */
+  get pid(): number | undefined {
+    return this.#worker.pid
+  }
+
+  /** Up to here, the letters of the running conversation no longer change. */
+  get decidedMs(): Milliseconds {
+    return this.#session?.tracker.decidedMs ?? 0
+  }
+
+  isActive(sessionId?: string): boolean {
+    return this.#session !== null && (sessionId === undefined || this.#session.sessionId === sessionId)
+  }
+
+  isCloudSession(sessionId?: string): boolean {
+    return this.isActive(sessionId) && this.#session?.cloud !== null
+  }
+
+  /** Takes the place of another session. Resolves with whether voices get letters. */
+  async start(sessionId: string, language: string | null = null, { cloud = false } = {}): Promise<boolean> {
+    if (this.#session) this.cancel()
+    this.heard.begin(sessionId, language)
+    const models = this.needs.isEnabled() ? this.needs.resolveModels() : null
+    if (!models) return false
+    const session = this.#open(sessionId, language, models, cloud)
+    const [, isLoaded] = await Promise.all([this.#readKnownVoices(session), this.#worker.load(models)])
+    if (this.#session !== session) return false
+    if (isLoaded) this.#goLive(session)
+    else this.#turnOff(session)
+    return isLoaded
+  }
+
+  /** Takes 16 kHz mono PCM of 16 bits. */
+  pushPcm(sessionId: string, bytes: Uint8Array): void {
+    if (bytes.length < 2) return
+    const pcm = new Uint8Array(bytes.subarray(0, bytes.length - (bytes.length % 2)))
+    this.heard.push(sessionId, pcm)
+    const session = this.#running(sessionId)
+    if (!session) return
+    const samples = pcm.length / 2
+    session.samples += samples
+    if (session.live) {
+      this.#worker.post({ type: 'pcm', pcm })
+      if (session.unanswered.samples === 0) session.unanswered.since = performance.now()
+      session.unanswered.samples += samples
+      if (isHanging(session)) this.#worker.kill()
+      return
+    }
+    session.pending.push(pcm)
+    session.pendingSamples += samples
+    while (session.pendingSamples > MAX_PENDING_SAMPLES)
+      session.pendingSamples -= (session.pending.shift()?.length ?? 0) / 2
+  }
+
+  /** Calls `send` for each turn, in order. A committed one may wait a moment for its letter. */
+  annotate(turn: WhisperStreamingTurnEvent, send: SendTurn): void {
+    this.#hearWords(turn)
+    const session = this.#running(turn.sessionId)
+    if (!session) send(turn)
+    else {
+      session.queue.push({ turn, since: performance.now(), send })
+      this.#flush(session)
+    }
+  }
+
+  /** Sends what waits, and returns the names by letter. */
+  async stop(sessionId: string): Promise<{ names: Record<string, string>; youLabel: string | null }> {
+    const session = this.#session
+    if (session?.sessionId !== sessionId) return { names: {}, youLabel: null }
+    this.#flush(session, { isForced: true })
+    const { speakers } = session.tracker.snapshot()
+    const named = speakers.flatMap(({ label, name, you }) => (name && !you ? [[label, name]] : []))
+    const seen = session.tracker.heardStoredIds().filter((id) => session.known.get(id)?.kind === 'met')
+    if (seen.length > 0) this.emit('in-person-seen', seen)
+    this.#end(session)
+    this.dropHeard(sessionId)
+    return { names: Object.fromEntries(named), youLabel: speakers.findLast(({ you }) => you)?.label ?? null }
+  }
+
+  /** Ends the session, or whichever runs, without results. Its lines are sent as they are. */
+  cancel(sessionId = this.#session?.sessionId): void {
+    const session = this.#session
+    if (sessionId === undefined) return
+    if (session?.sessionId === sessionId) {
+      this.#dropLetters(session)
+      this.#end(session)
+    }
+    this.dropHeard(sessionId)
+  }
+
+  dropHeard(sessionId: string): void {
+    this.heard.drop(sessionId)
+  }
+
+  /** When somebody else signs in, nothing may be left that knows a voice. */
+  forgetEverybody(): void {
+    this.cancel()
+    this.#people = []
+    this.#samples.clear()
+  }
+
+  dispose(): void {
+    this.forgetEverybody()
+    this.#worker.stop()
+  }
+
+  // The people of the conversation
+
+  async measureSample(pcm: Uint8Array): Promise<LiveSpeakerSampleResult> {
+    const models = await this.#loadWorker()
+    if (!models) return { ok: false, code: 'NO_MODELS' }
+    const sample = await this.#measure(pcm)
+    if (!sample) return { ok: false, code: 'FAILED' }
+    const check = checkVoiceSample(sample, this.#people, resolveLiveSpeakerParams(models.embeddingId))
+    const sampleId = randomUUID()
+    if (sample.vector) this.#samples.set(sampleId, sample.vector)
+    for (const oldest of [...this.#samples.keys()].slice(0, -MAX_HELD_SAMPLES)) this.#samples.delete(oldest)
+    return { ok: true, sampleId, voicedMs: sample.voicedMs, check }
+  }
+
+  addPerson(sampleId: string, name: string, you = false) {
+    const vector = this.#samples.get(sampleId)
+    if (!vector) return { ok: false, code: 'NO_SAMPLE' } as const
+    const { maxPeople } = this.#session?.tracker.params ?? resolveLiveSpeakerParams()
+    if (this.#people.filter((person) => !person.you).length >= maxPeople) return { ok: false, code: 'FULL' } as const
+    this.#samples.delete(sampleId)
+    const isYou = you && !this.#people.some((person) => person.you)
+    const person = { id: randomUUID(), name: name.trim().slice(0, MAX_NAME_LENGTH), you: isYou, label: '', vector }
+    this.#people.push(person)
+    if (this.#session && !this.#session.off) {
+      person.label = this.#session.tracker.addPerson(person) ?? ''
+      this.#emitUpdate(this.#session)
+    }
+    return { ok: true, people: this.listPeople() } as const
+  }
+
+  removePerson(personId: string): LiveSpeakerPersonView[] {
+    this.#people = this.#people.filter(({ id }) => id !== personId)
+    if (this.#session) {
+      this.#session.tracker.removePerson(personId)
+      this.#emitUpdate(this.#session)
+    }
+    return this.listPeople()
+  }
+
+  listPeople(): LiveSpeakerPersonView[] {
+    return this.#people.map(({ vector: _, ...person }) => person)
+  }
+
+  // Stored voices
+
+  /** The person says whether an unnamed voice is who it sounds like. */
+  answerLikely(label: string, profileId: string, isAccepted: boolean): boolean {
+    const session = this.#session
+    if (!session) return !isAccepted
+    const isApplied = isAccepted ? session.tracker.acceptLikely(label, profileId) : true
+    if (!isAccepted) session.tracker.dismissLikely(label, profileId)
+    this.#emitUpdate(session)
+    return isApplied
+  }
+
+  /** The voice met in person that speaks in this stretch. Null when letters are off. */
+  storedVoiceAt(sessionId: string, start: Seconds, end: Seconds): { id: string | null; decided: boolean } | null {
+    const session = this.#running(sessionId)
+    if (!session) return null
+    const { label, decided } = session.tracker.labelFor(start * SECOND, end * SECOND)
+    const shown = label && followAliases(label, session.tracker.snapshot().aliases)
+    const id = shown ? session.tracker.storedIdOf(shown) : null
+    return { id: id !== null && session.known.get(id)?.kind === 'met' ? id : null, decided }
+  }
+
+  /** Stops naming a voice that was forgotten, and every other voiceprint of the same person. */
+  forgetStored(id: string): void {
+    const session = this.#session
+    if (!session) return
+    const person = session.known.get(id)?.person
+    const ofPerson = [...session.known.values()].filter((voice) => person && voice.person === person)
+    for (const forgotten of [id, ...ofPerson.map((voice) => voice.id)]) {
+      session.forgotten.add(forgotten)
+      this.#removeKnown(session, forgotten)
+    }
+    this.#emitUpdate(session)
+  }
+
+  /** After the account's voices were downloaded again. */
+  async refreshKnownVoices(): Promise<void> {
+    const session = this.#session
+    if (!session || session.off) return
+    await this.#readKnownVoices(session)
+    if (this.#session === session) this.#emitUpdate(session)
+  }
+
+  /** Measures a voice that is to be kept only on this computer. Nothing of it is held here. */
+  async embedClip(pcm: Uint8Array) {
+    const models = await this.#loadWorker()
+    if (!models) return { ok: false, code: 'NO_MODELS' } as const
+    const sample = await this.#measure(pcm)
+    if (!sample) return { ok: false, code: 'FAILED' } as const
+    const { vector, voicedMs } = sample
+    return { ok: true, embeddingId: models.embeddingId, vector: vector && [...vector], voicedMs } as const
+  }
+
+  /** What was last said under a letter, for the person whose own voice it is. */
+  async voiceClip(label: string) {
+    const session = this.#session
+    if (!session || session.off) return { ok: false, code: 'NO_SESSION' } as const
+    const { aliases } = session.tracker.snapshot()
+    const own = followAliases(label, aliases)
+    const spans = session.tracker
+      .timeline()
+      .filter((span) => span.label !== null && followAliases(span.label, aliases) === own)
+      .map(({ startMs, endMs }) => ({ start: startMs / SECOND, end: endMs / SECOND }))
+    const pcm = this.heard.cutSpans(session.sessionId, newestSeconds(spans, VOICE_CLIP_MAX_SEC))
+    const sample = await this.#measure(pcm)
+    const seconds = (sample?.voicedMs ?? 0) / SECOND
+    if (!sample || seconds < VOICE_CLIP_MIN_SEC) return { ok: false, code: 'TOO_SHORT', seconds } as const
+    const { tracker } = session
+    const { ok } = clipIsOneVoice(sample.windows, tracker.labelCentroid(own), tracker.params.joinCos)
+    return ok ? ({ ok, pcm, seconds } as const) : ({ ok, code: 'MIXED', seconds } as const)
+  }
+
+  // Cloud meetings
+
+  cloudTurns(sessionId: string, turns: CloudSpeakerTurn[]): void {
+    const session = this.#session
+    if (session?.sessionId !== sessionId || !session.cloud) return
+    const { matcher, heard } = session.cloud
+    let hasChanged = false
+    for (const turn of turns) {
+      hasChanged = matcher.upsert(turn) || hasChanged
+      const text = turn.text?.trim()
+      if (!text || heard.has(turn.turnOrder)) continue
+      heard.add(turn.turnOrder)
+      this.#hearWords({
+        sessionId,
+        turn_order: turn.turnOrder,
+        start: turn.startMs / SECOND,
+        end: turn.endMs / SECOND,
+        transcript: text,
+        end_of_turn: true,
+        is_partial: false,
+      })
+    }
+    if (!session.off && this.#settleCloud(session, hasChanged)) this.#emitUpdate(session)
+  }
+
+  #settleCloud({ cloud, tracker }: Session, haveTurnsChanged = false): boolean {
+    if (!cloud) return false
+    const { decidedMs } = tracker
+    const hasMeasured = cloud.matcher.waiting(decidedMs) && cloud.matcher.settle(tracker.timeline(), decidedMs)
+    if (!hasMeasured && !haveTurnsChanged) return false
+    const map = cloud.matcher.map(tracker.snapshot().aliases)
+    if (sameCloudLabelMap(map, cloud.last ?? { byCloud: {} })) return false
+    cloud.last = map
+    return true
+  }
+
+  // The session
+
+  #running(sessionId: string): Session | null {
+    return this.#session?.sessionId === sessionId && !this.#session.off ? this.#session : null
+  }
+
+  #open(sessionId: string, language: string | null, models: LiveSpeakerModels, isCloud: boolean): Session {
+    const tracker = new LiveSpeakerSession(resolveLiveSpeakerParams(models.embeddingId))
+    for (const person of this.#people) person.label = tracker.addPerson(person) ?? ''
+    this.#session = {
+      sessionId,
+      language,
+      models,
+      tracker,
+      samples: 0,
+      pending: [],
+      pendingSamples: 0,
+      live: false,
+      unanswered: { samples: 0, since: 0 },
+      restarted: false,
+      off: false,
+      queue: [],
+      flushTimer: undefined,
+      known: new Map(),
+      forgotten: new Set(),
+      cloud: isCloud ? { matcher: new CloudLabelMatcher(), heard: new Set() } : null,
+    }
+    return this.#session
+  }
+
+  /** Also drops those that are gone by now: somebody may have been removed on another computer. */
+  async #readKnownVoices(session: Session): Promise<void> {
+    const { tracker, language, models, known, forgotten } = session
+    const read = await this.needs.loadVoices?.(models.embeddingId).catch((error: unknown) => {
+      log.warn('the known voices could not be read:', errorMessage(error))
+    })
+    if (!read || this.#session !== session) return
+    const { thresholds } = read
+    const voices = read.voices.filter(({ id }) => !forgotten.has(id))
+    for (const id of known.keys()) if (!voices.some((voice) => voice.id === id)) this.#removeKnown(session, id)
+    const rule = storedVoiceRule(thresholds?.high, language, voices.length)
+    for (const voice of voices) {
+      const [you, named] = [voice.kind === 'you', voice.kind === 'named']
+      if (tracker.addStoredVoiceprint({ ...voice, you, named, rule })) known.set(voice.id, voice)
+    }
+    tracker.setLikelyRule(likelyVoiceCos(thresholds, language, voices.length))
+  }
+
+  #removeKnown({ known, tracker }: Session, id: string): void {
+    known.delete(id)
+    tracker.removePerson(id)
+  }
+
+  /** With the sound that has waited. The reset puts the worker on the conversation's clock. */
+  #goLive(session: Session): void {
+    this.#worker.post({ type: 'reset', atSamples: session.samples - session.pendingSamples })
+    for (const pcm of session.pending) this.#worker.post({ type: 'pcm', pcm })
+    session.pending = []
+    session.pendingSamples = 0
+    session.unanswered.samples = 0
+    session.live = true
+  }
+
+  #hearHop(hop: LiveSpeakerHop): void {
+    const session = this.#session
+    if (!session?.live || session.off) return
+    session.unanswered.samples = 0
+    if (session.samples / SAMPLES_PER_MS - hop.endMs > MAX_BEHIND_MS) {
+      log.warn('the voices are heard slower than they speak')
+      this.#turnOff(session)
+      return
+    }
+    const hasChanged = session.tracker.pushHop(hop)
+    this.#flush(session)
+    if (this.#settleCloud(session) || hasChanged) this.#emitUpdate(session)
+  }
+
+  /** A second crash in one conversation ends its letters. */
+  #restartWorker(): void {
+    const session = this.#session
+    if (!session || session.off) return
+    session.live = false
+    if (session.restarted) {
+      this.#turnOff(session)
+      return
+    }
+    session.restarted = true
+    const restart = async () => {
+      if (this.#session !== session || session.off) return
+      const isLoaded = await this.#worker.load(session.models)
+      if (this.#session !== session || session.off) return
+      if (isLoaded) this.#goLive(session)
+      else this.#turnOff(session)
+    }
+    const { restartDelayMs = RESTART_DELAY_MS } = this.needs
+    setTimeout(() => runInBackground('[live-speakers] restart', restart), restartDelayMs).unref()
+  }
+
+  #turnOff(session: Session): void {
+    this.#dropLetters(session)
+    this.#worker.stop()
+    this.#emitUpdate(session)
+  }
+
+  /** The lines go on without them. */
+  #dropLetters(session: Session): void {
+    session.off = true
+    session.live = false
+    session.pending = []
+    session.pendingSamples = 0
+    this.#flush(session)
+  }
+
+  #end(session: Session): void {
+    clearTimeout(session.flushTimer)
+    session.tracker.end()
+    this.#session = null
+    this.#people = []
+    this.#worker.stopWhenIdle()
+  }
+
+  /** Sends the turns from the front on, up to a committed one that may still get its letter. */
+  #flush(session: Session, { isForced = false } = {}): void {
+    clearTimeout(session.flushTimer)
+    for (let head = session.queue[0]; head; head = session.queue[0]) {
+      const { turn, since, send } = head
+      const hasText = Boolean((turn.transcript || turn.partial_unfinal_text || '').trim())
+      const startMs = Math.max(0, turn.start * SECOND)
+      const { label, decided } = session.tracker.labelFor(startMs, Math.max(startMs, turn.end * SECOND))
+      const leftMs = session.tracker.params.labelWaitMs - (performance.now() - since)
+      const isWaiting = !turn.is_partial && hasText && !decided && leftMs > 0
+      if (isWaiting && !isForced && !session.off) {
+        session.flushTimer = setTimeout(() => this.#flush(session), Math.max(MIN_TIMER_MS, leftMs))
+        return
+      }
+      session.queue.shift()
+      send(hasText && label && !session.off ? { ...turn, speaker: label } : turn)
+    }
+  }
+
+  #hearWords(turn: WhisperStreamingTurnEvent): void {
+    try {
+      const line = this.heard.hearWords(turn)
+      if (line) this.emit('committed-text', line)
+    } catch (error) {
+      log.warn('words not read:', errorMessage(error))
+    }
+  }
+
+  #emitUpdate({ sessionId, tracker, off, cloud }: Session): void {
+    this.emit('update', { sessionId, ...tracker.snapshot(), off, ...(cloud?.last && { cloud: cloud.last }) })
+  }
+
+  async #loadWorker(): Promise<LiveSpeakerModels | null> {
+    const models = this.#session?.models ?? this.needs.resolveModels()
+    return models && (await this.#worker.load(models)) ? models : null
+  }
+
+  async #measure(pcm: Uint8Array) {
+    const sample = await this.#worker.measure(pcm)
+    if (!this.#session) this.#worker.stopWhenIdle()
+    return sample
+  }
+}
+
+/** Sound can come all at once, after a start, or not at all, in a pause. So both count. */
+function isHanging({ unanswered }: Session): boolean {
+  const unansweredMs = Math.min(unanswered.samples / SAMPLES_PER_MS, performance.now() - unanswered.since)
+  return unansweredMs > MAX_UNANSWERED_MS
+}
+
+/** From which likeness on a stored voice is suggested for an unnamed one. */
+export function likelyVoiceCos(
+  thresholds: Partial<VoiceThresholds> | null,
+  language: string | null,
+  voices: number,
+): number | null {
+  return voices === 0 ? null : voiceMatchRule(cleanThresholds(thresholds), language, voices).medium
+}
+
+/** The end of `spans`, in their order. */
+function newestSeconds(spans: { start: Seconds; end: Seconds }[], maxSec: Seconds) {
+  const newest: typeof spans = []
+  let left = maxSec
+  for (const { start, end } of spans.toReversed()) {
+    if (left <= 0) break
+    newest.unshift({ start: Math.max(start, end - left), end })
+    left -= end - start
+  }
+  return newest
+}
