@@ -1,4 +1,5 @@
 import type { LiveSegment } from '@shared/recordings/live-segment'
+import type { LiveSpeakerUpdate } from '@shared/speakers/live-update'
 import type { Milliseconds, Seconds } from '@shared/time/durations'
 import type { IdleCause } from './idle-decision'
 
@@ -35,6 +36,8 @@ export interface LiveTranscriptState<Time extends number = number> {
   liveSpeakingNow?: string | null
   liveYouLabel?: string
   liveYouLabels?: string[]
+  /** What the main process tells of the voices. */
+  liveVoices?: LiveSpeakerUpdate
 }
 
 /** What both recording managers publish. Segments count in milliseconds in the cloud, in seconds on this computer. */

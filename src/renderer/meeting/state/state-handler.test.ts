@@ -69,3 +69,14 @@ test("the last meeting's recorder writes nothing into the next", () => {
   publish({ status: 'paused', segments: [line(0, 'Late words')] })
   expect(meeting()).toMatchObject({ status: 'recording', transcriptTurns: [] })
 })
+
+test('known voices are named until they are forgotten, and a typed name stays', () => {
+  const { publish } = startMeeting({ isOfflineMode: true })
+  const voices = () => ({}) as CaptureState['liveVoices']
+  meeting().setOwnerSpeechName('Mara')
+  meeting().setSpeakerName('C', 'Typed')
+  publish({ liveVoices: voices(), liveSpeakerNames: { A: 'Anna', C: 'Carl' }, liveYouLabels: ['B'] })
+  expect(meeting().speakerNames).toEqual({ A: 'Anna', B: 'Mara', C: 'Typed' })
+  publish({ liveVoices: voices(), liveSpeakerNames: { C: 'Carl' }, liveYouLabels: ['B'] })
+  expect(meeting().speakerNames).toEqual({ B: 'Mara', C: 'Typed' })
+})

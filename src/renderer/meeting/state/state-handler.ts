@@ -37,6 +37,7 @@ export function createMeetingStateHandler(
 ): StateListener {
   const { meetingSessionId, isOfflineMode } = useMeetingStore.getState()
   const feedTurns = createTurnFeed(isOfflineMode ? toMilliseconds : (time) => time)
+  const feedNames = createNameFeed()
   let lastStatus: CaptureStatus = 'connecting'
 
   return (state) => {
@@ -48,6 +49,7 @@ export function createMeetingStateHandler(
     lastStatus = status
 
     feedTurns(segments)
+    feedNames(state)
     if (speakerRelabels) meeting.applySpeakerRelabels(speakerRelabels)
     meeting.updateCapture({
       ...captureFields(state),
@@ -92,6 +94,24 @@ function createTurnFeed(toMs: (time: number) => Milliseconds): (segments: readon
       fed.add(segment)
       useMeetingStore.getState().updateTranscriptTurnByTurnOrder(toTurn(segment, toMs))
     }
+  }
+}
+
+/** Names the labels whose voices are known. The name goes when the voice is forgotten, and a typed one stays. */
+function createNameFeed(): (state: CaptureState) => void {
+  let lastVoices: CaptureState['liveVoices']
+  let given: Record<string, string> = {}
+  return ({ liveVoices, liveSpeakerNames, liveYouLabels = [] }) => {
+    if (liveVoices === lastVoices) return
+    lastVoices = liveVoices
+    const { speakerNames, autoNamedSpeakerLabels, ownerSpeechName, setSpeakerName } = useMeetingStore.getState()
+    const own = ownerSpeechName ? liveYouLabels.map((label) => [label, ownerSpeechName]) : []
+    const names: Record<string, string> = { ...Object.fromEntries(own), ...liveSpeakerNames }
+    for (const label of Object.keys({ ...given, ...names })) {
+      const isTyped = speakerNames[label] && !autoNamedSpeakerLabels[label]
+      if (names[label] !== given[label] && !isTyped) setSpeakerName(label, names[label] ?? '', 'auto')
+    }
+    given = names
   }
 }
 

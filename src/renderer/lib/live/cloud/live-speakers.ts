@@ -8,7 +8,10 @@ import type { LiveSpeakerUpdate } from '@shared/speakers/live-update'
 import type { LiveTranscriptState } from '../capture-state'
 import { ownerDisplayName } from '../owner-name'
 
-type VoiceState = Pick<LiveTranscriptState, 'liveSpeakerNames' | 'liveSpeakingNow' | 'liveYouLabel' | 'liveYouLabels'>
+type VoiceState = Pick<
+  LiveTranscriptState,
+  'liveSpeakerNames' | 'liveSpeakingNow' | 'liveYouLabel' | 'liveYouLabels' | 'liveVoices'
+>
 
 /** Lets the main process put the names of voices that it knows on the labels of the cloud's stream. */
 export class CloudLiveSpeakers {
@@ -62,6 +65,7 @@ function voicesOf(update: LiveSpeakerUpdate): VoiceState {
     liveSpeakingNow: labels.find(([, voice]) => voice === update.speakingNow)?.[0] ?? null,
     liveYouLabel: liveYouLabels.at(-1),
     liveYouLabels,
+    liveVoices: update,
   }
 }
 

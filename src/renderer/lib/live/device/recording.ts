@@ -63,7 +63,8 @@ export class DeviceRecording {
   ) {
     this.#stopListening = listenToSession(this.sessionId, {
       handleTurn: (turn) => publisher.update(this.#lines.handleTurn(turn)),
-      handleSpeakerUpdate: (update) => publisher.update(this.#lines.handleSpeakerUpdate(update)),
+      handleSpeakerUpdate: (update) =>
+        publisher.update({ ...this.#lines.handleSpeakerUpdate(update), liveVoices: update }),
       handleStreamingError: (error) => this.#handleStreamingError(error),
     })
     resetLivePreviewPace(this.sessionId)
