@@ -17,7 +17,7 @@ import { useModelStatesStore } from './model-states'
 import { useOfflineReadiness } from './readiness'
 import { isGeneralSpeechModelId, resolveLiveSttModel } from './speech-model'
 
-interface LiveEngineSettings {
+export interface LiveEngineSettings {
   liveSttModelId?: string
   batchSttModelId?: string
   /** Smallest model first. */
@@ -70,15 +70,18 @@ export async function readLiveEngineSettingsNow(fallback: LiveEngineSettings): P
   }
 }
 
-/** The decision at the moment of a start. */
-export async function decideLiveEngineNow(language: string): Promise<LiveEngineDecision> {
+/** The decision at the moment of a start. `narrow` leaves out models that the caller can't use. */
+export async function decideLiveEngineNow(
+  language: string,
+  narrow = (settings: LiveEngineSettings) => settings,
+): Promise<LiveEngineDecision> {
   const { liveSttModelId, batchSttModelId } = liveChoices(useDesktopSettingsStore.getState().values)
   const modelStates = Object.entries(useModelStatesStore.getState().states)
   const [settings] = await Promise.all([
     readLiveEngineSettingsNow({ liveSttModelId, batchSttModelId, modelStates }),
     useEngineStore.getState().installed || refreshEngine(),
   ])
-  return decideLiveEngine({ ...settings, language, isEngineInstalled: useEngineStore.getState().installed })
+  return decideLiveEngine({ ...narrow(settings), language, isEngineInstalled: useEngineStore.getState().installed })
 }
 
 /** What a start would decide, for the screens that say so beforehand. Null until it is known. */

@@ -62,6 +62,21 @@ export async function startVoiceSample(
   return record(conversation ?? (await openMicrophone(openGraph)), options)
 }
 
+/** The whole of it. Rejects with the signal's reason, also when the microphone opens only after that. */
+export async function recordVoiceSample(options: VoiceSampleOptions, signal: AbortSignal): Promise<VoiceClip> {
+  signal.throwIfAborted()
+  const capture = await startVoiceSample(options)
+  if (signal.aborted) capture.cancel()
+  signal.throwIfAborted()
+  signal.addEventListener('abort', capture.cancel, { once: true })
+  try {
+    return await capture.done
+  } finally {
+    signal.removeEventListener('abort', capture.cancel)
+    signal.throwIfAborted()
+  }
+}
+
 export function captureFinished(
   { voicedMs, quietMs, totalMs }: Levels,
   { targetMs, maxMs }: Pick<VoiceSampleOptions, 'targetMs' | 'maxMs'>,

@@ -6,6 +6,7 @@ import { type ReactNode, useEffect } from 'react'
 import { CaptureBanners } from './banners/CaptureBanners'
 import { LiveHeader } from './header/LiveHeader'
 import { SpeakerStrip } from './header/SpeakerStrip'
+import { LiveVoicesBar } from './LiveVoicesBar'
 import { PreviewNotice } from './PreviewNotice'
 import { LivePanelRow } from './panel/LivePanelRow'
 import { WarningRow } from './warnings/WarningRow'
@@ -58,7 +59,10 @@ export function MeetingLive({ title, controls, warnings, transcript, renderBody,
           <CaptureBanners />
           {warnings}
         </WarningRow>
-        <SpeakerStrip />
+        <div className="flex min-w-0 flex-wrap items-center justify-end gap-x-3 gap-y-1">
+          <SpeakerStrip />
+          <LiveVoicesBar />
+        </div>
         {renderBody ? renderBody(body) : <LivePanelRow {...body} />}
       </div>
     </div>

@@ -32,7 +32,7 @@ export function VoicesStrip({ turns, speakerNames }: VoicesStripProps) {
     <div
       role="img"
       aria-label={t('liveSpeakerStrip', { names: listNames([...new Set(names.values())]) })}
-      className="flex h-2 shrink-0 gap-0.5"
+      className="flex h-2 min-w-60 flex-1 gap-0.5"
     >
       {condenseRuns(strip, MAX_RUNS).map(({ speaker, words }, index) => (
         <span

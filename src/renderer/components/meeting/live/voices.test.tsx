@@ -1,0 +1,52 @@
+import { offlineSpeakers } from '@bridge/namespaces/offline/speakers'
+import { offlineVoiceInPerson } from '@bridge/namespaces/offline/voice-in-person'
+import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
+import type { LiveSpeaker, LiveSpeakerUpdate } from '@shared/speakers/live-update'
+import { fakeDesktop } from '@test/pages/fake-desktop'
+import { render } from '@test/pages/render'
+import { beforeEach, expect, onTestFinished, test } from 'vitest'
+import { page } from 'vitest/browser'
+import { LiveVoicesBar } from './LiveVoicesBar'
+
+const speaker = (label: string, more: Partial<LiveSpeaker> = {}): LiveSpeaker => {
+  return { label, name: null, you: false, person: false, ...more }
+}
+const likely = (name: string, kind: 'you' | 'met' = 'met') => ({ name, profileId: `p-${name}`, kind, score: 0.6 })
+const turn = (label: string) => ({ speaker: label, text: 'Hello', startMs: 0, endMs: 0, isFinal: true })
+
+function hear(speakers: LiveSpeaker[], more: Partial<LiveSpeakerUpdate> = {}) {
+  const quiet = { speakingNow: null, aliases: {}, someoneNew: null, closedSet: false, decidedMs: 0, off: false }
+  useMeetingStore.setState({ liveVoices: { sessionId: 's', speakers, ...quiet, ...more } })
+}
+
+beforeEach(() => {
+  useMeetingStore.setState({ status: 'recording', isOfflineMode: true, transcriptTurns: ['A', 'B'].map(turn) })
+  onTestFinished(useMeetingStore.getState().reset)
+  fakeDesktop.handle(offlineSpeakers.answerLikely, () => ({ ok: true }))
+})
+
+test('one likely name is asked about at a time, and each answer goes to the voices', async () => {
+  hear([speaker('A', { likely: likely('Tomás') }), speaker('B', { likely: likely('Mara', 'you') })])
+  render(<LiveVoicesBar />)
+  await expect.element(page.getByText('Is Speaker A Tomás?')).toBeVisible()
+  await page.getByRole('button', { name: 'No' }).click()
+  await expect.element(page.getByText('Is Speaker B you?')).toBeVisible()
+  await page.getByRole('button', { name: 'Yes' }).click()
+  await expect.element(page.getByText(/^Is Speaker/)).not.toBeInTheDocument()
+  expect(fakeDesktop.callsOf(offlineSpeakers.answerLikely)).toEqual([
+    [{ label: 'A', profileId: 'p-Tomás', accept: false }],
+    [{ label: 'B', profileId: 'p-Mara', accept: true }],
+  ])
+
+  hear([speaker('A', { name: 'Tomás', stored: true })], { someoneNew: 'B' })
+  await expect.element(page.getByRole('button', { name: 'Someone new?' })).toBeVisible()
+  await page.getByRole('button', { name: 'Voices' }).click()
+  await expect.element(page.getByText('Tomás')).toBeVisible()
+})
+
+test('a meeting without voices has no bar, unless somebody could be asked', async () => {
+  hear([], { off: true })
+  const { container } = render(<LiveVoicesBar />)
+  await expect.poll(() => fakeDesktop.callsOf(offlineVoiceInPerson.status).length).toBe(0)
+  expect(container.textContent).toBe('')
+})

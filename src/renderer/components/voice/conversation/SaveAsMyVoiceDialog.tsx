@@ -1,0 +1,132 @@
+import { Alert } from '@renderer/components/ui/Alert'
+import { Button } from '@renderer/components/ui/Button'
+import { Dialog, DialogContent, DialogFooter, DialogTitle } from '@renderer/components/ui/Dialog'
+import { Spinner } from '@renderer/components/ui/Spinner'
+import { takeLostFocus } from '@renderer/components/ui/take-lost-focus'
+import { desktop } from '@renderer/lib/desktop'
+import { getEffectiveUiLanguage, useT } from '@renderer/lib/i18n'
+import { VOICE_DEVICE_CLASS } from '@renderer/lib/voice/profiles'
+import { refreshVoices, useVoiceProfiles } from '@renderer/lib/voice/queries'
+import { addSelfVoiceSample, enrollSelfVoice, resyncLocalVoiceprint } from '@renderer/lib/voice/requests'
+import { pcm16WavBlob, type VoiceClip, voiceSecondsNeeded } from '@renderer/lib/voice/sample'
+import { ownSampleErrorKey, ownSampleWords } from '@renderer/lib/voice/words'
+import { VOICE_CONSENT_VERSION } from '@shared/cloud/voices'
+import { errorCode } from '@shared/errors'
+import type { Seconds } from '@shared/time/durations'
+import { useEffect, useEffectEvent, useState } from 'react'
+import { VoiceConsent } from '../VoiceConsent'
+import { conversationWords } from './words'
+
+const BYTES_PER_SECOND = 2 * 16_000
+
+interface OwnVoiceSource {
+  /** What the card for somebody met in person has recorded … */
+  given?: VoiceClip
+  /** … or the letter under which the user speaks in the running conversation. */
+  label?: string
+}
+
+interface SaveAsMyVoiceDialogProps extends OwnVoiceSource {
+  open: boolean
+  onOpenChange(open: boolean): void
+}
+
+type Step =
+  | { name: 'checking' | 'saving' | 'saved' }
+  | { name: 'needMore'; seconds: Seconds }
+  | { name: 'consent'; clip: VoiceClip }
+  | { name: 'failed'; text: string }
+
+/** Makes a sample of the user's own voice from what was heard already. */
+export function SaveAsMyVoiceDialog({ open, onOpenChange, ...source }: SaveAsMyVoiceDialogProps) {
+  const { t } = useT(conversationWords)
+  return (
+    <Dialog open={open} onOpenChange={onOpenChange}>
+      <DialogContent aria-describedby={undefined}>
+        <DialogTitle>{t('saveAsMineTitle')}</DialogTitle>
+        <SaveOwnVoice {...source} onDone={() => onOpenChange(false)} />
+      </DialogContent>
+    </Dialog>
+  )
+}
+
+function SaveOwnVoice({ given, label, onDone }: OwnVoiceSource & { onDone(): void }) {
+  const { t } = useT(conversationWords)
+  const own = useT(ownSampleWords)
+  const { data: profiles } = useVoiceProfiles()
+  const consentVersion = profiles?.consentVersion ?? VOICE_CONSENT_VERSION
+  const [step, setStep] = useState<Step>({ name: 'checking' })
+
+  async function check(): Promise<void> {
+    setStep({ name: 'checking' })
+    setStep(await findClip())
+  }
+
+  async function findClip(): Promise<Step> {
+    if (given) return clipOrMore(given, given.byteLength / BYTES_PER_SECOND)
+    if (!label) return { name: 'failed', text: t('saveAsMineFailed') }
+    try {
+      const cut = await desktop.offline.speakers.voiceClip(label)
+      if (cut.ok) return clipOrMore(new Uint8Array(cut.pcm), cut.seconds)
+      if (cut.code === 'MIXED') return { name: 'failed', text: t('saveAsMineMixed') }
+      return { name: 'needMore', seconds: Math.max(1, voiceSecondsNeeded(cut.seconds ?? 0)) }
+    } catch (error) {
+      console.warn('[SaveAsMyVoice] cut failed:', error)
+      return { name: 'failed', text: t('saveAsMineFailed') }
+    }
+  }
+
+  async function save(clip: VoiceClip): Promise<void> {
+    setStep({ name: 'saving' })
+    // Any further sample stands beside the main one.
+    const send = profiles?.self ? addSelfVoiceSample : enrollSelfVoice
+    const details = { locale: getEffectiveUiLanguage(), deviceClass: VOICE_DEVICE_CLASS }
+    try {
+      await send(pcm16WavBlob(clip), { ...details, consentVersion })
+      resyncLocalVoiceprint()
+      void refreshVoices()
+      setStep({ name: 'saved' })
+    } catch (error) {
+      console.warn('[SaveAsMyVoice] not saved:', error)
+      const key = ownSampleErrorKey(errorCode(error))
+      setStep({ name: 'failed', text: key === 'errGeneric' ? t('saveAsMineFailed') : own.t(key) })
+    }
+  }
+
+  const begin = useEffectEvent(() => void check())
+  useEffect(() => begin(), [])
+
+  if (step.name === 'consent') {
+    return <VoiceConsent consentVersion={consentVersion} onAgree={() => void save(step.clip)} onCancel={onDone} />
+  }
+  if (step.name === 'checking' || step.name === 'saving') {
+    return (
+      <p role="status" className="flex items-center gap-2.5 text-tx2">
+        <Spinner className="size-4" />
+        {t(step.name === 'checking' ? 'saveAsMineChecking' : 'saveAsMineSaving')}
+      </p>
+    )
+  }
+  return (
+    <>
+      {step.name === 'saved' && <p role="status">{t('saveAsMineSaved')}</p>}
+      {step.name === 'needMore' && <Alert>{t('saveAsMineNeedMore', { seconds: step.seconds })}</Alert>}
+      {step.name === 'failed' && <Alert>{step.text}</Alert>}
+      <DialogFooter>
+        {step.name !== 'saved' && !given && (
+          <Button variant="ghost" onClick={() => void check()}>
+            {t('voiceAgain')}
+          </Button>
+        )}
+        <Button ref={takeLostFocus} variant="main" onClick={onDone}>
+          {t('voiceDone')}
+        </Button>
+      </DialogFooter>
+    </>
+  )
+}
+
+function clipOrMore(clip: VoiceClip, seconds: Seconds): Step {
+  const missing = voiceSecondsNeeded(seconds)
+  return missing > 0 ? { name: 'needMore', seconds: missing } : { name: 'consent', clip }
+}
