@@ -36,6 +36,10 @@ export const voiceWords = defineWords('voice', {
   recUploadFailed: 'The sample was not saved. Try again.',
   recOpenSettings: 'Open settings',
 
+  purposeQuestion: 'Why do you want Quorvel to know voices?',
+  purposeNotes: 'For the names in my notes',
+  purposeCaptions: 'I’m deaf or hard of hearing and follow live captions',
+
   cancel: 'Cancel',
 })
 

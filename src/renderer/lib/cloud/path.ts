@@ -1,3 +1,4 @@
+import { VOICE_PROFILES_PATH } from '@shared/cloud/voices'
 import { AppError } from '@shared/errors'
 import { assertCloudSafe } from './may-leave'
 
@@ -5,7 +6,7 @@ type QueryValue = string | number | boolean | null | undefined
 
 /** The path of a signed-in request: apiPath`/transcripts/${id}`. No id can lead out of its place in the path. */
 export const apiPath = pathsUnder('/api/v1/protected')
-export const voicePath = pathsUnder('/api/v1/voice-profiles')
+export const voicePath = pathsUnder(VOICE_PROFILES_PATH)
 
 /** Leaves out what is absent, empty, zero or false. */
 export function withQuery(path: string, parameters: Record<string, QueryValue> = {}): string {

@@ -2,6 +2,7 @@ import { PageTemplate } from '@renderer/components/page/PageTemplate'
 import { Card } from '@renderer/components/ui/Card'
 import { EmptyState } from '@renderer/components/ui/EmptyState'
 import { type MessageKey, useT } from '@renderer/lib/i18n'
+import { peopleYouPathFrom } from '@renderer/lib/voice/you-path'
 import { Tabs } from 'radix-ui'
 import type { ComponentType } from 'react'
 import { Navigate, useSearchParams } from 'react-router'
@@ -56,7 +57,7 @@ export default function SettingsV2Page() {
     setQuery({ ...Object.fromEntries(query), section: id }, { replace: true })
   }
 
-  if (query.get('section') === 'voice') return <Navigate replace to={yourVoicePath(query.get('addSample'))} />
+  if (query.get('section') === 'voice') return <Navigate replace to={peopleYouPathFrom(query)} />
 
   return (
     <PageTemplate title={t('title')}>
@@ -104,9 +105,4 @@ function SectionContent({ section }: { section: SettingsSection }) {
       <EmptyState title={t('comingTitle')} description={t(section.coming)} />
     </Card>
   )
-}
-
-/** A person's own voice is kept in People. */
-function yourVoicePath(addSample: string | null): string {
-  return `/people?${new URLSearchParams({ you: '1', ...(addSample && { addSample }) })}`
 }
