@@ -5,6 +5,7 @@ import { type Translator, useT } from '@renderer/lib/i18n'
 import { type DayGroup, formatClock, formatRowTime, groupByDay } from '@renderer/lib/library-list/days'
 import { dateOf, type LibraryItem } from '@renderer/lib/library-list/items'
 import type { ReaderParams } from '@renderer/lib/navigation/open-recording'
+import { keepLast } from '@renderer/lib/session/keep-last'
 import { useNow } from '@renderer/lib/use-now'
 import { MINUTE } from '@shared/time/durations'
 import { type DragEvent, type KeyboardEvent, memo, useEffect, useEffectEvent, useMemo } from 'react'
@@ -76,7 +77,7 @@ export function LibraryList(props: LibraryListProps) {
   const words = useT(libraryRowWords)
   const now = useNow(MINUTE)
   const today = new Date(now).setHours(0, 0, 0, 0)
-  const lines = useMemo(() => linesOf(items, new Date(today)), [items, today])
+  const lines = linesOf(items, today)
   const rowState = useReaderParams(items, label)
   const { list, activeIndex, activate, scrollerProps, ...rows } = useRowList({
     lines,
@@ -359,14 +360,14 @@ export function useReaderParams(items: readonly LibraryItem[], label: string): R
   }, [items, pathname, search, label])
 }
 
-function linesOf(items: readonly LibraryItem[], today: Date): Line[] {
+const linesOf = keepLast((items: readonly LibraryItem[], today: number): Line[] => {
   const lines: Line[] = []
-  for (const group of groupByDay(items, today, dateOf)) {
+  for (const group of groupByDay(items, new Date(today), dateOf)) {
     lines.push({ key: `heading:${group.key}`, isHeading: true, group })
     for (const item of group.items) lines.push({ key: item.key, item })
   }
   return lines
-}
+})
 
 function isRow(line: Line | undefined): line is RecordingLine {
   return line !== undefined && !line.isHeading

@@ -8,6 +8,7 @@ import { useSessions } from '@renderer/lib/library/sessions'
 import { libraryWords } from '@renderer/lib/library/words'
 import { queryKeys } from '@renderer/lib/query-keys'
 import { pickDisplayTranscriptName } from '@renderer/lib/reader/display-name'
+import { keepLast } from '@renderer/lib/session/keep-last'
 import { useUploadStore } from '@renderer/lib/upload/store'
 import type { WorkSession } from '@shared/cloud/sessions'
 import { SECOND } from '@shared/time/durations'
@@ -56,13 +57,10 @@ export function useLibraryItems(): LibraryItems {
 
   const { memberships } = useLocalMemberships()
   const { collections } = useCollections()
-  const built = useMemo(() => {
-    // The upload's own row knows how far it is, and stays until the transcript has one.
-    const mirrored = new Set(uploads.map(({ mediaId }) => mediaId))
-    const others = sessions.filter((session) => !mediaOf(session).some((id) => mirrored.has(id)))
-    return buildLibraryItems({ transcripts, sessions: others, uploads }, names)
-  }, [transcripts, sessions, uploads, names])
-  const items = useMemo(() => withLocalCollections(built, memberships, collections), [built, memberships, collections])
+  const items = useMemo(
+    () => withCollections(itemsOf(transcripts, sessions, uploads, names), memberships, collections),
+    [transcripts, sessions, uploads, names, memberships, collections],
+  )
 
   const hasRows = list.data !== undefined
   return {
@@ -76,6 +74,17 @@ export function useLibraryItems(): LibraryItems {
     refetch: () => void list.refetch(),
   }
 }
+
+const withCollections = keepLast(withLocalCollections<LibraryItem>)
+
+const itemsOf = keepLast(
+  (transcripts: Transcript[], sessions: WorkSession[], uploads: MirroredUpload[], names: LibraryNames) => {
+    // The upload's own row knows how far it is, and stays until the transcript has one.
+    const mirrored = new Set(uploads.map(({ mediaId }) => mediaId))
+    const others = sessions.filter((session) => !mediaOf(session).some((id) => mirrored.has(id)))
+    return buildLibraryItems({ transcripts, sessions: others, uploads }, names)
+  },
+)
 
 const namesByLanguage = new Map<string, LibraryNames>()
 
@@ -112,13 +121,15 @@ function useCurrentSessions(isSending: boolean): WorkSession[] {
   }, [all, newest, isAtWork])
 }
 
+const uploadsOf = keepLast((held: Record<string, MirroredUpload>) => Object.values(held))
+
 function useMirroredUploads(): MirroredUpload[] {
   const held = useWindowUploads((state) => state.uploads)
   useEffect(() => {
     apply(useUploadStore.getState().queue)
     return useUploadStore.subscribe((state, before) => apply(state.queue, before.queue))
   }, [])
-  return useMemo(() => Object.values(held), [held])
+  return uploadsOf(held)
 }
 
 /** Drops the uploads that have a better row, and reads the transcripts again when work has ended that they do not show. */

@@ -7,7 +7,7 @@ import { deleteTranscript } from '@renderer/lib/transcript/requests'
 import { AppError } from '@shared/errors'
 import type { Unsubscribe } from '@shared/events'
 import { copiesOf } from '@shared/recordings/copies'
-import { isSameRecording } from '@shared/recordings/ids'
+import { stagingIdOf } from '@shared/recordings/ids'
 import { useMutation } from '@tanstack/react-query'
 import type { Transcript } from './entries'
 import { writeThrough } from './write-through'
@@ -46,7 +46,8 @@ export function forgetRecordings(ids: string[]): void {
 }
 
 function forgetHere(ids: string[]): void {
-  const hasGone = (shown: string) => ids.some((id) => isSameRecording(shown, id))
+  const gone = new Set(ids.map(nameOfRecording))
+  const hasGone = (shown: string) => gone.has(nameOfRecording(shown))
   queryClient.setQueryData<Transcript[]>(queryKeys.transcripts, (rows) => rows?.filter(({ id }) => !hasGone(id)))
   void queryClient.resetQueries({
     queryKey: queryKeys.transcriptDetails,
@@ -56,4 +57,9 @@ function forgetHere(ids: string[]): void {
   for (const queryKey of [queryKeys.transcripts, queryKeys.sessions, queryKeys.userStats]) {
     void queryClient.invalidateQueries({ queryKey })
   }
+}
+
+/** One on this computer has two forms of its id. */
+function nameOfRecording(id: string): string {
+  return stagingIdOf(id) ?? id
 }

@@ -34,6 +34,7 @@ import { type LibraryItems, useLibraryItems } from '@renderer/lib/library-list/u
 import { openRecording } from '@renderer/lib/navigation/open-recording'
 import { PLACES } from '@renderer/lib/navigation/places'
 import { useSlideLines } from '@renderer/lib/screen/slides/use-slide-search'
+import { keepLast } from '@renderer/lib/session/keep-last'
 import { CloudOff, Trash2 } from 'lucide-react'
 import { useCallback, useDeferredValue, useEffect, useEffectEvent, useMemo, useState } from 'react'
 import { Link, useNavigate, useSearchParams } from 'react-router'
@@ -62,6 +63,9 @@ const TITLES: Record<LibraryViewName, Key> = {
 
 const NO_ITEMS: LibraryItem[] = []
 
+const stateOf = keepLast((query: string) => readLibraryState(new URLSearchParams(query)))
+const shownItems = keepLast(filterLibraryItems)
+
 const TYPING_PAUSE_MS = 300
 
 /** From this width of the page on, what is picked stands beside the list. */
@@ -73,7 +77,7 @@ export function previewPaneShown(width: number, layout: LibraryLayout, view: Lib
 
 export default function LibraryPage() {
   const [query, setQuery] = useSearchParams()
-  const state = useMemo(() => readLibraryState(query), [query])
+  const state = stateOf(query.toString())
   const change = useCallback(
     (changes: Partial<LibraryState>, options?: { replace: boolean }) =>
       setQuery((current) => writeLibraryState({ ...readLibraryState(current), ...changes }, current), options),
@@ -111,7 +115,7 @@ function useTypedText(address: string, write: (q: string) => void) {
 function Library({ state: address, change }: LibraryProps) {
   const { t } = useT(libraryPageWords)
   const [typed, setTyped] = useTypedText(address.q, (q) => change({ q }, { replace: true }))
-  const state = useMemo(() => ({ ...address, q: typed }), [address, typed])
+  const state = useMemo(() => (address.q === typed ? address : { ...address, q: typed }), [address, typed])
   const library = useLibraryItems()
   const scope = useCollections().collections.find(({ id }) => id === state.collectionScope) ?? null
   const company = useCompanyTranscripts(state.company)
@@ -124,7 +128,7 @@ function Library({ state: address, change }: LibraryProps) {
   // A letter in the search field shows before the list has followed.
   const shownState = useDeferredValue(state)
   const shown = useMemo(
-    () => filterLibraryItems(library.items, shownState, slideLines, company.data),
+    () => shownItems(library.items, shownState, slideLines, company.data),
     [library.items, shownState, slideLines, company.data],
   )
   // A week has nothing to tick.

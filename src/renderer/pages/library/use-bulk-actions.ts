@@ -35,6 +35,8 @@ const SYNC_PART = 1000
 
 /** Shorter runs end before a count could be read. */
 export const COUNTED_FROM = 20
+/** Each new count has the page laid out again. */
+const COUNT_EVERY_MS = 200
 
 export function refreshAfterTrash(): void {
   refresh(['local-trash'], ['sessions'], ['transcripts'], ['projects'], ['stats'])
@@ -58,8 +60,11 @@ export function useBulkActions(onUntick: (keys?: readonly string[]) => void) {
   /** Shows how far a long run is, in a toast that `end` takes away. */
   function counted(titleKey: 'v2LibraryBulkTrashing' | 'v2LibraryBulkCollecting') {
     let toast: string | number | undefined
+    let shownAt = Number.NEGATIVE_INFINITY
     const onProgress: OnProgress = (done, total) => {
-      if (total < COUNTED_FROM) return
+      const now = performance.now()
+      if (total < COUNTED_FROM || now - shownAt < COUNT_EVERY_MS) return
+      shownAt = now
       toast = notify('progress', t(titleKey), { id: toast, body: `${number(done)} / ${number(total)}` })
     }
     return { onProgress, end: () => toast !== undefined && dismissNotify(toast) }

@@ -14,9 +14,12 @@ export function useSlideSearch(query: string, options?: TypedSearchOptions): Typ
   return useTypedSearch('slide-search', searchSlideText, query, options)
 }
 
-/** For each recording in the cloud that has the words on a slide, a line that says where. */
-export function useSlideLines(query: string): Map<string, string> {
+/** For each recording in the cloud that has the words on a slide, a line that says where. Null when none has. */
+export function useSlideLines(query: string): Map<string, string> | null {
   const { t } = useT(slideWords)
   const hits = useSlideSearch(query, { limit: MOST_HITS }).data?.hits
-  return useMemo(() => slideLinesByRecording(hits ?? [], (time) => t('v2SearchOnSlide', { time })), [hits, t])
+  return useMemo(
+    () => (hits?.length ? slideLinesByRecording(hits, (time) => t('v2SearchOnSlide', { time })) : null),
+    [hits, t],
+  )
 }
