@@ -60,7 +60,7 @@ test('a question about a collection or about everything is answered from the pas
   const cloud = await startTestCloud()
   const [mara, jonas] = await cloud.createTwoAccounts()
   const say = (text: string, start = 0) => ({ text, start, end: start + 1000, speaker: 'A' })
-  const [railing] = seedTranscripts(cloud, mara, [
+  const [railing, lunch] = seedTranscripts(cloud, mara, [
     { name: 'Railing', segments: [say('Hello.'), say('We promised the railing by May.', 95_000)] },
     { name: 'Lunch', segments: [say('Soup again.')] },
     {
@@ -78,12 +78,15 @@ test('a question about a collection or about everything is answered from the pas
   expect((await create({ projectId, modelProfile: 'fast' }, jonas)).status).toBe(404)
   const { chatSessionId } = (await create({ scopeType: 'cross_meeting', modelProfile: 'thorough' })).body
   const path = `/ai-chat/sessions/${chatSessionId}`
-  const reply = await fetch(`${cloud.url}/api/v1/protected${path}/messages/stream`, {
-    method: 'POST',
-    headers: { Authorization: `Bearer ${cloud.signIn(mara).access_token}` },
-    body: JSON.stringify({ content: 'What did we promise about the railing?' }),
-  })
-  const done = parseSseBlocks(await reply.text()).events.at(-1)
+  const ask = async (path: string) => {
+    const reply = await fetch(`${cloud.url}/api/v1/protected${path}/messages/stream`, {
+      method: 'POST',
+      headers: { Authorization: `Bearer ${cloud.signIn(mara).access_token}` },
+      body: JSON.stringify({ content: 'What did we promise about the railing?' }),
+    })
+    return parseSseBlocks(await reply.text()).events.at(-1)
+  }
+  const done = await ask(path)
   expect(done?.data).not.toContain('my will')
   expect(JSON.parse(done?.data ?? '')).toMatchObject({
     type: 'done',
@@ -102,4 +105,9 @@ test('a question about a collection or about everything is answered from the pas
   expect((await cloud.call<ChatSessionsPage>(mara, 'GET', '/ai-chat/sessions')).body.sessions).toMatchObject([
     { title: 'What did we promise about the railing?', scopeType: 'cross_meeting', sourceCount: 0, hasNotes: true },
   ])
+
+  const picked = await create({ transcriptIds: [railing?.id, lunch?.id], modelProfile: 'fast' })
+  await cloud.call(mara, 'DELETE', `/sessions/${railing?.sessionId}`)
+  const answer = JSON.parse((await ask(`/ai-chat/sessions/${picked.body.chatSessionId}`))?.data ?? '')
+  expect(answer.assistantMessage.usage.citations).toMatchObject([{ refNumber: 1, transcriptId: lunch?.id }])
 })

@@ -28,7 +28,11 @@ export function findPassages(
   const terms = hasTerms(own) ? own : askTerms(previousQuestion)
   const ids =
     chat.sources.length > 0 ? chat.sources.map(({ sourceId }) => sourceId) : searchedIds(store, userId, chat, terms)
-  const transcripts = ids.flatMap((id) => getTranscript(store, userId, id) ?? []).filter(mayBeRead)
+  const transcripts = ids
+    // One of the picked recordings may be in the trash by now.
+    .filter((id) => getListedTranscript(store, userId, id))
+    .flatMap((id) => getTranscript(store, userId, id) ?? [])
+    .filter(mayBeRead)
   const passages = transcripts.map(passagesOf)
   const isReadWhole = chat.sources.length > 0 && contextBudget(transcripts).canUseFullStuffing
   if (isReadWhole) return passages.flat()

@@ -13,6 +13,8 @@ import {
 } from './protocol'
 
 const RECONNECT_DELAY_MS = 250
+/** One confirmation for all pushes of a moment: until then the main process only keeps them a little longer. */
+const CONFIRM_AFTER_MS = 100
 
 export class SocketTransport implements PageTransport {
   readonly #packr = new Packr(PACK_OPTIONS)
@@ -25,6 +27,7 @@ export class SocketTransport implements PageTransport {
   #onPush: ((channel: string, args: unknown[]) => void) | undefined
   #lastId = NO_REPLY
   #receivedPushes = 0
+  #confirmation: ReturnType<typeof setTimeout> | undefined
 
   constructor(
     token: string,
@@ -96,9 +99,17 @@ export class SocketTransport implements PageTransport {
     else this.#unsent.push(message)
   }
 
+  #confirmSoon(): void {
+    this.#confirmation ??= setTimeout(() => {
+      this.#confirmation = undefined
+      this.send(PUSHES_RECEIVED, [this.#receivedPushes])
+    }, CONFIRM_AFTER_MS)
+  }
+
   #read(message: MainMessage): void {
     if (message[0] === 'push') {
-      this.send(PUSHES_RECEIVED, [++this.#receivedPushes])
+      this.#receivedPushes++
+      this.#confirmSoon()
       this.#onPush?.(message[1], message[2])
       return
     }
