@@ -42,6 +42,10 @@ export function suggestNameFromIntro(text: string, language: string | null | und
   return ''
 }
 
+export function capitalize(word: string, language: string): string {
+  return word.charAt(0).toLocaleUpperCase(language) + word.slice(1)
+}
+
 function unspacedName([word = '']: string[]): string {
   return word.replace(/(?:さん|씨)$/u, '').slice(0, 20)
 }
@@ -50,7 +54,7 @@ function spacedName(words: string[], most: number, language: string): string {
   const end = words.findIndex((word) => !/^\p{L}/u.test(word))
   const name = words.slice(0, Math.min(most, end < 0 ? most : end))
   return name
-    .map((word) => word.charAt(0).toLocaleUpperCase(language) + word.slice(1))
+    .map((word) => capitalize(word, language))
     .join(' ')
     .slice(0, 60)
 }
