@@ -71,6 +71,23 @@ export function formatAgo(age: Milliseconds, locale: string, style: 'long' | 'sh
   return new Intl.RelativeTimeFormat(locale, { style, numeric: 'always' }).format(-Math.floor(age / length), unit)
 }
 
+const AGES = [
+  { unit: 'year', length: 365 * DAY },
+  { unit: 'month', length: 30 * DAY },
+  { unit: 'week', length: 7 * DAY },
+  { unit: 'day', length: DAY },
+  { unit: 'hour', length: HOUR },
+] as const
+
+/** How long ago something was, in the longest unit that fits: "yesterday", "3 weeks ago". */
+export function relativeWhen(value: unknown, locale: string, now = Date.now()): string {
+  const date = parseDate(value)
+  if (!date) return ''
+  const age = Math.max(0, now - date.getTime())
+  const { unit, length } = AGES.find((each) => age >= each.length) ?? { unit: 'minute' as const, length: MINUTE }
+  return new Intl.RelativeTimeFormat(locale, { numeric: 'auto' }).format(-Math.floor(age / length), unit)
+}
+
 /** "m:ss", or "h:mm:ss" from one hour on. */
 export function formatDurationSec(totalSeconds: number): string {
   if (!Number.isFinite(totalSeconds)) return ''

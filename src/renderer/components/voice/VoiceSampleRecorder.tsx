@@ -3,10 +3,14 @@ import { NotificationBanner } from '@renderer/components/ui/NotificationBanner'
 import { takeLostFocus } from '@renderer/components/ui/take-lost-focus'
 import { useBusyAction } from '@renderer/components/ui/use-busy-action'
 import { canOpenMicSettings, openMicSettings } from '@renderer/lib/audio/microphone/access'
+import { APIError } from '@renderer/lib/cloud/api-error'
 import { formatDurationSec } from '@renderer/lib/dates'
 import { launchValues } from '@renderer/lib/desktop'
-import { getEffectiveUiLanguage, useT } from '@renderer/lib/i18n'
-import { SHORTEST_VOICE_SAMPLE } from '@shared/cloud/voices'
+import { getEffectiveUiLanguage, getT, useT } from '@renderer/lib/i18n'
+import { refreshVoices } from '@renderer/lib/voice/queries'
+import { voiceEnrollProblem } from '@renderer/lib/voice/requests'
+import { ownSampleErrorKey, ownSampleWords } from '@renderer/lib/voice/words'
+import { SHORTEST_VOICE_SAMPLE, VOICE_CONSENT_V3_VERSION } from '@shared/cloud/voices'
 import { useEffect, useRef, useState } from 'react'
 import { LevelBars } from './LevelBars'
 import { PlaySampleButton, useSamplePlayer } from './sample-player'
@@ -22,14 +26,37 @@ export class VoiceSampleRejected extends Error {
   readonly rerecord = true
 }
 
+/** What `onSubmit` rejects with when the service has not taken the sample. */
+export function refusedSample(error: unknown): Error {
+  const { t } = getT(voiceWords)
+  const desktop = getT(voiceDesktopWords)
+  const key = ownSampleErrorKey(error instanceof APIError ? error.code : undefined)
+  switch (voiceEnrollProblem(error)) {
+    case 'noVoice':
+      return new VoiceSampleRejected(desktop.t('voiceNoVoice'))
+    case 'tooShort':
+      return new VoiceSampleRejected(t('recTooShort', { min: SHORTEST_VOICE_SAMPLE }))
+    case 'rateLimited':
+      return new Error(desktop.t('voiceTooManyTries'))
+    case 'accessOff':
+      void refreshVoices()
+      return new Error(t('accessOffNotice'))
+    case 'failed':
+      if (key !== 'errGeneric') return new VoiceSampleRejected(getT(ownSampleWords).t(key))
+      return new Error(t('recUploadFailed'))
+  }
+}
+
 interface VoiceSampleRecorderProps {
   /** Rejects with what to tell the person. `locale` is the language that is spoken. */
   onSubmit(sample: Blob, locale: string): Promise<void>
   onCancel(): void
+  /** What was agreed to, which says what becomes of the recording. */
+  consentVersion: string
 }
 
 /** The microphone opens when the person starts, and only then. */
-export function VoiceSampleRecorder({ onSubmit, onCancel }: VoiceSampleRecorderProps) {
+export function VoiceSampleRecorder({ onSubmit, onCancel, consentVersion }: VoiceSampleRecorderProps) {
   const { t } = useT(voiceWords)
   const recorder = useVoiceSampleRecorder()
   const { state } = recorder
@@ -92,6 +119,9 @@ export function VoiceSampleRecorder({ onSubmit, onCancel }: VoiceSampleRecorderP
           {isProblem(state) && <Problem problem={state.phase} />}
         </>
       )}
+      <p className="text-pretty text-small text-tx3">
+        {t(consentVersion === VOICE_CONSENT_V3_VERSION ? 'recKept' : 'recNotKept')}
+      </p>
       {failure && <NotificationBanner intent="error" title={failure} />}
     </div>
   )

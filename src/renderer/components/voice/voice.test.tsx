@@ -51,7 +51,7 @@ test('a sample that is too short is not sent, a long one ends by itself, and onl
     .fn()
     .mockRejectedValueOnce(new Error(''))
     .mockRejectedValueOnce(new VoiceSampleRejected('Nobody could be heard.'))
-  render(<VoiceSampleRecorder onSubmit={onSubmit} onCancel={() => {}} />)
+  render(<VoiceSampleRecorder consentVersion={VOICE_CONSENT_VERSION} onSubmit={onSubmit} onCancel={() => {}} />)
   await button('Start').click()
   await expect.element(button('Stop')).toBeVisible()
   microphone.skip(5)
@@ -76,7 +76,9 @@ test('a microphone that opens after the person has left is closed at once', asyn
   const { open } = fakeMicrophone()
   const opened = deferred<MediaStream>()
   open.mockReturnValue(opened.promise)
-  const { unmount } = render(<VoiceSampleRecorder onSubmit={vi.fn()} onCancel={() => {}} />)
+  const { unmount } = render(
+    <VoiceSampleRecorder consentVersion={VOICE_CONSENT_VERSION} onSubmit={vi.fn()} onCancel={() => {}} />,
+  )
   await button('Start').click()
   await vi.waitFor(() => expect(open).toHaveBeenCalled())
   unmount()
@@ -88,7 +90,7 @@ test('a microphone that opens after the person has left is closed at once', asyn
 test('the microphone stays closed while another window records, and the system may have switched it off', async () => {
   const { open } = fakeMicrophone()
   fakeDesktop.handle(recording.getState, () => ({ kind: 'screen' }) as never)
-  render(<VoiceSampleRecorder onSubmit={vi.fn()} onCancel={() => {}} />)
+  render(<VoiceSampleRecorder consentVersion={VOICE_CONSENT_VERSION} onSubmit={vi.fn()} onCancel={() => {}} />)
   await button('Start').click()
   await expect.element(page.getByRole('alert')).toHaveTextContent('Something is being recorded')
   expect(open).not.toHaveBeenCalled()

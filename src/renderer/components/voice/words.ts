@@ -34,7 +34,11 @@ export const voiceWords = defineWords('voice', {
   recTooShort: 'That was too short. Read for at least {min} seconds.',
   recFailed: 'Nothing was recorded.',
   recUploadFailed: 'The sample was not saved. Try again.',
+  recKept: 'The recording is kept with your voiceprint, so that you can listen to it.',
+  recNotKept: 'The recording is deleted as soon as the voiceprint is made.',
   recOpenSettings: 'Open settings',
+
+  accessOffNotice: 'Your account no longer knows voices. What is stored can still be deleted.',
 
   purposeQuestion: 'Why do you want Quorvel to know voices?',
   purposeNotes: 'For the names in my notes',
@@ -53,5 +57,7 @@ export const voiceDesktopWords = defineWords('desktop', {
   voiceMicBusy: 'Another program uses the microphone. Close it first.',
   voiceRecordingElsewhere: 'Something is being recorded. End that first.',
   voiceRecUnsupported: 'This computer cannot record a sample.',
+  voiceNoVoice: 'You could hardly be heard. Come closer and read it again.',
+  voiceTooManyTries: 'That was tried too often. Wait an hour, then save it again.',
   voiceSamplePlayFailed: 'The sample could not be played',
 })

@@ -11,10 +11,14 @@ import type {
 import { isRoomAttendee } from '@shared/speakers/attendees'
 import { personNameKey } from '@shared/speakers/colours'
 import { isShortFormOf } from '@shared/speakers/person-names'
+import { collapseSpaces } from '@shared/summary/answer-text'
 import { foldWords } from '@shared/text/fold'
 
 export const MEETING_OPTIONS = 6
 export const INVITE_NAME_OPTIONS = 6
+
+/** What a request for a voice takes. */
+export const ADD_PERSON_NAME_MAX = 80
 
 const MOST_MERGE_SUGGESTIONS = 3
 
@@ -51,6 +55,10 @@ export function matchesQuery({ name, aliases, email, company }: PersonSummary, t
   const folded = foldWords(query)
   const names = [name, ...aliases.map((alias) => alias.name), company?.name ?? '']
   return folded !== '' && names.some((each) => foldWords(each).includes(folded))
+}
+
+export function cleanAddedName(typed: string): string {
+  return [...collapseSpaces(typed)].slice(0, ADD_PERSON_NAME_MAX).join('').trim()
 }
 
 /** What takes a decision about an address back, given the contact before it. */

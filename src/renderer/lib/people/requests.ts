@@ -15,6 +15,7 @@ import {
   type PersonEmailDecision,
   type PersonEmailOption,
   type PersonEmailReply,
+  type PersonRef,
   type PersonRename,
   type PersonSummary,
   type RecordingPerson,
@@ -50,6 +51,17 @@ export async function listPeople({ sort, cursor, company, view }: PeopleQuery): 
 
 export async function getPerson(key: string): Promise<PersonDetail> {
   return (await readJsonWithLimit<{ person: PersonDetail }>(apiPath`/people/${key}`)).person
+}
+
+/** Null when the account knows nobody of this name, in whatever spelling. */
+export async function findPersonByName(name: string): Promise<PersonRef | null> {
+  try {
+    const person = await getPerson(name)
+    return { key: person.key, name: person.name }
+  } catch (error) {
+    if (error instanceof APIError && error.status === 404) return null
+    throw error
+  }
 }
 
 export async function mergePeople(from: string, into: string): Promise<PeopleMerged> {
