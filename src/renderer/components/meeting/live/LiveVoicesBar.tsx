@@ -1,5 +1,6 @@
 import { Button } from '@renderer/components/ui/Button'
 import { Popover, PopoverContent, PopoverTrigger } from '@renderer/components/ui/Popover'
+import { useInPersonEnabled } from '@renderer/components/voice/conversation/in-person-enabled'
 import type { VoiceCard } from '@renderer/components/voice/conversation/VoiceCards'
 import { desktop, logFailure } from '@renderer/lib/desktop'
 import { useT } from '@renderer/lib/i18n'
@@ -8,7 +9,7 @@ import { formatSpeakerLabel } from '@renderer/meeting/state/format'
 import type { TranscriptTurn } from '@renderer/meeting/state/meeting-state'
 import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
 import type { LiveSpeaker, LiveSpeakerUpdate } from '@shared/speakers/live-update'
-import { AudioLines, type LucideIcon, UserRoundCheck } from 'lucide-react'
+import { AudioLines, type LucideIcon, UserRoundCheck, UserRoundPlus } from 'lucide-react'
 import { lazy, Suspense, useState } from 'react'
 import { usePersonColours } from './use-person-colours'
 import { voicesWords } from './voices-words'
@@ -19,10 +20,11 @@ const VoiceCards = lazy(() => import('@renderer/components/voice/conversation/Vo
 export function LiveVoicesBar() {
   const { t } = useT(voicesWords)
   const voices = useMeetingStore((meeting) => meeting.liveVoices)
+  const canAsk = useInPersonEnabled()
   const [card, setCard] = useState<VoiceCard | null>(null)
   const [hasOpened, setHasOpened] = useState(false)
   const isListening = voices !== undefined && !voices.off
-  if (!isListening) return null
+  if (!isListening && !canAsk) return null
 
   function open(next: VoiceCard | null): void {
     setHasOpened(true)
@@ -47,6 +49,14 @@ export function LiveVoicesBar() {
               title={t('liveVoicesWhosHere')}
               hint={t('liveVoicesWhosHereHint')}
               onClick={() => open({ name: 'whos-here' })}
+            />
+          )}
+          {canAsk && (
+            <Opener
+              icon={UserRoundPlus}
+              title={t('liveVoicesRemember')}
+              hint={t('liveVoicesRememberHint')}
+              onClick={() => open({ name: 'met-in-person' })}
             />
           )}
         </PopoverContent>

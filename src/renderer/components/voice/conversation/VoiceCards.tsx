@@ -1,4 +1,5 @@
 import { useOwnerFirstName } from '@renderer/lib/voice/queries'
+import { MetInPersonDialog } from './MetInPersonDialog'
 import { SaveAsMyVoiceDialog } from './SaveAsMyVoiceDialog'
 import { WhosHereDialog } from './WhosHereDialog'
 
@@ -19,6 +20,12 @@ export default function VoiceCards({ card, askOwner, onCardChange }: VoiceCardsP
   const close = (isOpen: boolean) => isOpen || onCardChange(null)
   return (
     <>
+      <MetInPersonDialog
+        open={card?.name === 'met-in-person'}
+        onOpenChange={close}
+        requesterName={ownerName}
+        onJustForToday={() => onCardChange({ name: 'whos-here' })}
+      />
       <WhosHereDialog
         open={card?.name === 'whos-here'}
         onOpenChange={close}

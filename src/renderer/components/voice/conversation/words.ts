@@ -38,6 +38,7 @@ export const conversationWords = defineWords('desktop', {
   saveAsMineSaving: 'Saving your voice…',
   saveAsMineSaved: 'Your voice is saved. Your name now appears by itself.',
 
+  metInPersonPurposeBody: 'The card tells it to whomever you ask.',
   metInPersonTitle: 'Can Quorvel remember your voice?',
   metInPersonWhyCaptions: '{name} is deaf or hard of hearing and uses Quorvel captions to see who is talking.',
   metInPersonWhyNotes: '{name} writes conversations down with Quorvel. Your name would then stand beside your words.',

@@ -1,0 +1,101 @@
+/** Listens for somebody's spoken yes and name. Nothing that it hears is kept unless there was a yes. */
+
+import { desktop } from '@renderer/lib/desktop'
+import { startVoiceSample, type VoiceClip } from '@renderer/lib/voice/sample'
+import { detectSpokenConsent } from '@shared/speakers/spoken-consent'
+import { delay } from '@shared/time/delay'
+import { type Milliseconds, SECOND } from '@shared/time/durations'
+import { type ListenRefusal, type Recognizer, startCardListen, stopCardEar, stopListening } from './card-ear'
+
+const YES_LIMIT_MS = 20 * SECOND
+/** The engine is a little behind the voice. */
+const LATE_WORDS_MS = 3 * SECOND
+const READING_INTERVAL_MS = 300
+/** For the rest of the sentence: a family name, or a "but". */
+const AFTER_NAME_MS = 1.5 * SECOND
+const AWAITED_NAME_MS = 4.5 * SECOND
+
+export interface YesRequest {
+  language: string
+  /** The user's first name, which the card says and people repeat. */
+  requester: string
+  /** The name was typed, or is known from People. */
+  knownName?: string
+  onListening(): void
+  onProgress(voicedMs: Milliseconds): void
+}
+
+/** What proves the yes. */
+export interface SpokenYes {
+  /** Empty when none was said. */
+  name: string
+  transcript: string
+  clip: VoiceClip
+  recognizer: Recognizer
+  /** The conversation in which it was heard; null for the card's own session. */
+  sessionId: string | null
+}
+
+export type HeardYes =
+  { outcome: 'yes'; yes: SpokenYes } | { outcome: 'said-no' | 'no-yes' } | { outcome: 'deaf'; why: ListenRefusal }
+
+/** Rejects with the signal's reason, and when nothing can be recorded. */
+export async function hearYes(request: YesRequest, signal: AbortSignal): Promise<HeardYes> {
+  const listen = await startCardListen(request.language, signal)
+  if (!listen.ok) return { outcome: 'deaf', why: listen }
+  const limits = { targetMs: YES_LIMIT_MS, maxMs: YES_LIMIT_MS, onProgress: request.onProgress }
+  const recording = startVoiceSample(limits)
+  try {
+    const capture = await recording
+    signal.throwIfAborted()
+    request.onListening()
+    const answer = await awaitAnswer(listen.id, request, signal)
+    if (answer.outcome !== 'yes') return answer
+    capture.finish()
+    const clip = await capture.done
+    signal.throwIfAborted()
+    const sessionId = listen.own ? null : listen.sessionId
+    const { name, transcript } = answer
+    return { outcome: 'yes', yes: { name, transcript, clip, recognizer: listen.recognizer, sessionId } }
+  } finally {
+    recording.then(
+      (capture) => capture.cancel(),
+      () => {},
+    )
+    stopListening(listen.id)
+    void stopCardEar()
+  }
+}
+
+type Answer =
+  | { outcome: 'yes'; name: string; transcript: string }
+  | { outcome: 'said-no' | 'no-yes' }
+  | { outcome: 'deaf'; why: ListenRefusal }
+
+async function awaitAnswer(listenId: string, request: YesRequest, signal: AbortSignal): Promise<Answer> {
+  const giveUpAt = performance.now() + YES_LIMIT_MS + LATE_WORDS_MS
+  let yesSince: number | null = null
+  for (;;) {
+    await delay(READING_INTERVAL_MS, signal)
+    signal.throwIfAborted()
+    const heard = await desktop.offline.speakers.listenText(listenId).catch(() => null)
+    // The conversation has ended, or a recording has taken the engine.
+    if (!heard?.ok) return { outcome: 'deaf', why: { ok: false, reason: 'busy' } }
+
+    const languages = heard.language ? [heard.language, request.language] : [request.language]
+    const consent = detectSpokenConsent(heard.text, languages, { requester: request.requester })
+    if (!consent.ok && consent.reason === 'said-no') return { outcome: 'said-no' }
+    const now = performance.now()
+    const isYes = consent.ok || consent.reason === 'no-name'
+    // Words may still change while they are being heard.
+    yesSince = isYes ? (yesSince ?? now) : null
+    if (yesSince === null) {
+      if (now >= giveUpAt) return { outcome: 'no-yes' }
+      continue
+    }
+    const name = request.knownName ?? (consent.ok ? consent.name : '')
+    if (now - yesSince >= (name ? AFTER_NAME_MS : AWAITED_NAME_MS)) {
+      return { outcome: 'yes', name, transcript: heard.text }
+    }
+  }
+}
