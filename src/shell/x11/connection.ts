@@ -11,6 +11,8 @@ const LONGEST_PROPERTY_WORDS = 65_536
 export interface X11Event {
   name?: string
   wid?: number
+  /** Of a `ShapeNotify`. */
+  window?: number
   atom?: number
   keycode?: number
   /** The modifiers and mouse buttons that were down. */
@@ -22,6 +24,8 @@ export interface X11Event {
 /** The extension `shape`, which cuts a window to a form. */
 export interface ShapeExtension {
   Rectangles(operation: number, kind: number, window: number, x: number, y: number, rectangles: number[][]): void
+  /** From then on `ShapeNotify` tells of every change of the window's form. */
+  SelectInput(window: number, isOn: number): void
 }
 
 export const SHAPE = { set: 0, bounding: 0, input: 2 }

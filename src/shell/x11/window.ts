@@ -39,6 +39,8 @@ export class X11Window extends Emitter<{ changed: [] }> {
   /** Stays true until the first `show`: the window manager may withdraw the window before or after we reparent it. */
   #isInHiddenParent = true
   #isOverlay = false
+  /** How many changes of our own the server has still to tell of. */
+  #ownShapes = 0
   #limits: { minimum?: Size; maximum?: Size } = {}
 
   constructor(
@@ -141,7 +143,9 @@ export class X11Window extends Emitter<{ changed: [] }> {
     return this.#writeSizeHints()
   }
 
-  #handleEvent({ name, wid, atom }: X11Event): void {
+  #handleEvent({ name, wid, window, atom }: X11Event): void {
+    // The browser undoes our form whenever it places the window.
+    if (name === 'ShapeNotify' && window === this.id && --this.#ownShapes < 0) void this.#roundCorners()
     if (wid !== this.id) return
     if (name === 'ConfigureNotify' && this.#isOverlay) void this.#roundCorners()
     if (name === 'DestroyNotify') this.dispose()
@@ -172,6 +176,8 @@ export class X11Window extends Emitter<{ changed: [] }> {
     try {
       const shape = await x11.extension<ShapeExtension>('shape')
       const size = await x11.request<Size>('GetGeometry', id)
+      shape.SelectInput(id, 1)
+      this.#ownShapes = Math.max(0, this.#ownShapes) + 1
       shape.Rectangles(SHAPE.set, SHAPE.bounding, id, 0, 0, roundedRows(size, OVERLAY_CORNER_RADIUS))
     } catch {
       // The window has gone, or the server knows only rectangles.

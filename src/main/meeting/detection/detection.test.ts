@@ -244,7 +244,7 @@ describe('the offer', () => {
     const [drawing = ''] = bar?.page.evaluated ?? []
     expect(drawing).toContain(JSON.stringify(`${eventTitle} on Zoom`))
     expect(drawing).toContain('Into Bridges')
-    expect(bar?.options).toMatchObject({ bounds: { x: 710, y: 8 } })
+    expect(bar?.options).toMatchObject({ bounds: { x: 680, y: 8 } })
     expect(bar?.page.hasBridge).toBe(false)
     await press(bar, 'accept')
     await press(bar, 'accept')

@@ -10,7 +10,7 @@ import { directionOf } from '@shared/messages/locale'
 import { DEFAULT_OVERLAY_PALETTE } from '@shared/overlays/config'
 import type { MeetingScreenPlatform } from '@shared/recordings/meeting-screen-source'
 
-const SIZE: Size = { width: 500, height: 66 }
+const SIZE: Size = { width: 560, height: 66 }
 const GAP_ABOVE = 8
 
 const PLATFORM_NAMES: Record<MeetingScreenPlatform, string> = {

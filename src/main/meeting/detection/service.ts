@@ -5,7 +5,7 @@ import { type MeetingDetector, PROBE_INTERVAL_MS } from './detector'
 import type { DetectedMeeting } from './parse'
 
 /** A little later than the probes allow, so that each look is a new one. */
-const POLL_INTERVAL_MS = PROBE_INTERVAL_MS + SECOND / 2
+export const POLL_INTERVAL_MS = PROBE_INTERVAL_MS + SECOND / 2
 /** A program that is only looked at for a moment is no call. */
 const CONFIRM_POLLS = 2
 const ABSENCE_REARM_POLLS = 3
