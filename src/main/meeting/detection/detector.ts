@@ -210,10 +210,9 @@ function readKernelProcessNames(): string {
   return names.join('')
 }
 
+/** Null in a copy that was built without the helper. */
 function resolveMacMicHelperPath(): string | null {
-  const { app } = getShell()
-  const folder = app.isPackaged ? 'mic-activity' : join('mic-activity', 'mac')
-  const path = join(app.getFolder('resources'), folder, 'quorvel-mic-activity')
+  const path = join(getShell().app.getFolder('resources'), 'mic-activity', 'quorvel-mic-activity')
   return existsSync(path) ? path : null
 }
 
