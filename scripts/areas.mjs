@@ -143,6 +143,7 @@ export const LAYERS = [
       'lib/library/',
       'lib/search/',
       'lib/collections/',
+      'lib/calendar/',
       'lib/ai/',
       'lib/reader/',
       'lib/upload/',

@@ -9,6 +9,7 @@ import { lazy, Suspense, useEffect } from 'react'
 import { DbRecoveryDialog } from './database/DbRecoveryDialog'
 import { DbDamagedBanner, LocalWorkFailedBanner } from './database/RestartBanners'
 import { Frame } from './frame/Frame'
+import { useFlowOverlayConfig } from './listeners/use-flow-overlay-config'
 import { useLocalRunRefresh } from './listeners/use-local-run-refresh'
 import { useMainProcessCommands } from './listeners/use-main-process-commands'
 import { AppRoutes } from './routes/AppRoutes'
@@ -21,6 +22,8 @@ const MeetingHosts = lazy(() => import('@renderer/components/meeting/live/Meetin
 const ScreenHosts = lazy(() => import('@renderer/components/recording/screen/ScreenHosts'))
 
 const PanelCloseGuard = lazy(() => import('@renderer/components/meeting/window/exit/PanelCloseGuard'))
+
+const CalendarAutoRecord = lazy(() => import('@renderer/components/meeting/auto-record/CalendarAutoRecord'))
 
 /** Everything inside the router: what listens for the whole window, the frame, and the page in it. */
 export function AppContent() {
@@ -40,6 +43,7 @@ export function AppContent() {
           <>
             <Suspense>{userId && <MeetingHosts key={userId} />}</Suspense>
             <Suspense>{userId && <ScreenHosts />}</Suspense>
+            <Suspense>{userId && !IS_NOTES_PANEL_WINDOW && <CalendarAutoRecord key={userId} />}</Suspense>
             <DbDamagedBanner />
             <LocalWorkFailedBanner />
             <SessionHosts />
@@ -52,7 +56,18 @@ export function AppContent() {
       <ActivityHosts />
       <DbRecoveryDialog />
       <LocalKeepAskDialog />
-      <Suspense>{IS_NOTES_PANEL_WINDOW && <PanelCloseGuard />}</Suspense>
+      {IS_NOTES_PANEL_WINDOW ? (
+        <Suspense>
+          <PanelCloseGuard />
+        </Suspense>
+      ) : (
+        <OverlayConfig />
+      )}
     </>
   )
+}
+
+function OverlayConfig() {
+  useFlowOverlayConfig()
+  return null
 }

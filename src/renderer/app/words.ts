@@ -82,3 +82,30 @@ export const frameWords = defineWords('desktop', {
   welcomeSearchBody: 'Press {keys} and type a title or a page.',
   exploreOnMyOwn: 'Look around',
 })
+
+/** Of what the main process draws itself. */
+export const overlayWords = defineWords('desktop', {
+  v2ShellSettings: placeWords.messages.v2ShellSettings,
+
+  v2OverlayBarTitle: '{title}, on {platform}',
+  v2OverlayBarPlatformOnly: '{platform} has started',
+  v2OverlayBarFromCalendar: 'From your calendar',
+  v2OverlayBarFilesInto: 'From your calendar. Goes to {collection}',
+  v2OverlayBarNotOnCalendar: 'Not on your calendar',
+  v2OverlayBarRecord: 'Record',
+  v2OverlayBarDismiss: 'Not this call',
+
+  v2OverlayTrayShow: 'Open Quorvel',
+  v2OverlayTrayStopTime: 'Stop recording ({time})',
+  meetingControlsStopRecording: 'Stop recording',
+  recordStartRecording: 'Record a meeting',
+  v2OverlayTrayUpNext: 'Up next',
+  v2OverlayTrayNoUpcoming: 'No meetings coming up',
+  v2OverlayTrayQuickNote: 'Quick note',
+  v2OverlayTrayCheckUpdates: 'Check for updates',
+  aboutTitle: 'About Quorvel',
+  v2OverlayTrayQuit: 'Quit',
+  navBack: 'Back',
+  navForward: 'Forward',
+  windowResetSize: 'Reset Window Size',
+})

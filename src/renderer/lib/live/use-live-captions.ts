@@ -1,6 +1,12 @@
 import type { LiveCaptionsState } from '@bridge/namespaces/live-captions'
 import { desktop, isUnserved, logFailure } from '@renderer/lib/desktop'
+import { getT } from '@renderer/lib/i18n'
+import { notify } from '@renderer/lib/notify'
+import { useSubscription } from '@renderer/lib/use-subscription'
 import { useEffect, useState } from 'react'
+import { captionWords } from './words'
+
+const TOAST = 'live-captions'
 
 /** Whether there are captions to show, and whether their window is open. */
 export function useLiveCaptions() {
@@ -20,18 +26,28 @@ export function useLiveCaptions() {
       unsubscribe()
     }
   }, [])
+  useSubscription(desktop.liveCaptions.onFailed, () => tell('liveCaptionsBroke'))
 
-  /** Null where there is no captions window. */
-  async function toggle() {
-    try {
-      const reply = await desktop.liveCaptions.toggle()
-      if (reply.ok) setState((current) => ({ ...current, open: reply.open }))
-      return reply
-    } catch (error) {
-      if (isUnserved(error)) return null
-      throw error
-    }
+  return { ...state, toggle: toggleLiveCaptions }
+}
+
+/** For a recording that was begun for its captions. */
+export async function openLiveCaptions(): Promise<void> {
+  const state = await desktop.liveCaptions.getState().catch(logFailure('[LiveCaptions] state read failed:'))
+  if (state && !state.open) await toggleLiveCaptions()
+}
+
+async function toggleLiveCaptions(): Promise<void> {
+  try {
+    const reply = await desktop.liveCaptions.toggle()
+    if (!reply.ok) tell(reply.reason === 'not-live' ? 'liveCaptionsNotLive' : 'liveCaptionsFailed')
+  } catch (error) {
+    if (isUnserved(error)) return
+    console.warn('[LiveCaptions] toggle failed:', error)
+    tell('liveCaptionsFailed')
   }
+}
 
-  return { ...state, toggle }
+function tell(message: keyof typeof captionWords.messages): void {
+  notify('warning', getT(captionWords).t(message), { id: TOAST })
 }

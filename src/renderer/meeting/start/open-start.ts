@@ -16,6 +16,12 @@ export function openMeetingStart(source?: MeetingSource): void {
   useRecordHubStore.getState().requestFocus('active', 'meeting')
 }
 
+/** For somebody who wants to read what is said around them. */
+export function openCaptionsStart(): void {
+  openMeetingStart('microphone')
+  useMeetingStartStore.setState({ withCaptions: true })
+}
+
 /** To the screen recording that is under way, else to the start of a meeting that, this once, also records the screen. */
 export function openScreenStart(): void {
   const { globalRecordingMode, phase, selectedSource } = useScreenRecordingStore.getState()

@@ -12,6 +12,7 @@ import { liveLanguageView } from '@renderer/lib/live/languages/picker'
 import { getLiveLanguages } from '@renderer/lib/live/languages/queries'
 import { decideLiveEngineNow, type NotReady } from '@renderer/lib/local-mode/live-engine'
 import { loadStartEngine, type StartEngine } from '@renderer/lib/local-mode/start-engine'
+import { notify } from '@renderer/lib/notify'
 import {
   effectiveLocalCaptureMode,
   getActiveMeetingSnapshot,
@@ -25,12 +26,17 @@ import { resolveMeetingStartGuard } from './start-guard'
 import { type StartProblem, useStartScreenStore } from './start-screen-store'
 import { startWords } from './words'
 
+/** `bar` is the offer beside a call that was noticed. */
+export type MeetingTrigger = 'schedule' | 'reminder' | 'bar'
+
 export interface StartRequest {
   navigate(route: string): unknown
   /** For this start only. By default the remembered one. */
   engine?: StartEngine
   /** Nobody is there to answer a question. */
   isUnattended?: boolean
+  /** What began the meeting, unless the person pressed Start. */
+  trigger?: MeetingTrigger
 }
 
 export type StartPlan = { language: string } & ({ engine: 'cloud' } | { engine: 'local'; sttModelId: string })
@@ -58,7 +64,7 @@ export async function runGuardedStart(
     // While the main process answers.
     const context = makeCaptureContext()
     releaseDevices = () => void closeContext(context)
-    const plan = (await allowing) && acceptStart(await finding)
+    const plan = (await allowing) && acceptStart(await finding, request)
     if (!plan || !(await ask())) return
     releaseDevices = openCaptureAhead({ source, checkMicrophone: plan.engine === 'cloud', context })
     await start(plan)
@@ -107,11 +113,22 @@ async function findStartEngine(request: StartRequest): Promise<StartPlan | NotRe
   return decision.engine === 'local' ? { ...decision, language } : decision
 }
 
-function acceptStart(found: StartPlan | NotReady): StartPlan | null {
+function acceptStart(found: StartPlan | NotReady, { isUnattended, navigate }: StartRequest): StartPlan | null {
   if (found.engine === 'cloud') return confirmLiveLanguage(found.language) ? found : null
   if (found.engine === 'local') return found
-  useStartScreenStore.setState({ notReady: found })
+  if (isUnattended) tellNotReady(navigate)
+  else useStartScreenStore.setState({ notReady: found })
   return null
+}
+
+/** Sound goes to the cloud only when somebody is there to say so. */
+function tellNotReady(navigate: StartRequest['navigate']): void {
+  const { t } = getT(startWords)
+  notify('warning', t('calendarAutoRecordNotReady'), {
+    body: t('calendarAutoRecordNotReadyBody'),
+    duration: Number.POSITIVE_INFINITY,
+    action: { label: t('calendarAutoRecordOpenLocal'), onClick: () => navigate('/settings?section=offline') },
+  })
 }
 
 function confirmLiveLanguage(code: string): boolean {

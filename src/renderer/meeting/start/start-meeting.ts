@@ -1,4 +1,5 @@
 import { useAuthStore } from '@renderer/lib/account/auth-store'
+import { linkCalendarEvent, linkedCalendarEvent } from '@renderer/lib/calendar/auto-record'
 import { takeStartCollections, useStartCollections } from '@renderer/lib/collections/start-collections'
 import { desktop, logFailure } from '@renderer/lib/desktop'
 import { recordingManager } from '@renderer/lib/live/cloud/recording-manager'
@@ -7,6 +8,7 @@ import { START_STOPPED } from '@renderer/lib/live/device/recording'
 import { saveLastLiveLanguage } from '@renderer/lib/live/languages/suggestion'
 import { pushRecordingStateToMain } from '@renderer/lib/live/main-state'
 import { ownerDisplayName } from '@renderer/lib/live/owner-name'
+import { openLiveCaptions } from '@renderer/lib/live/use-live-captions'
 import { refreshModelStates } from '@renderer/lib/local-mode/model-states'
 import { dismissNotify, notify } from '@renderer/lib/notify'
 import { useScreenRecordingStore } from '@renderer/lib/recording/screen-recording-store'
@@ -24,7 +26,7 @@ import { errorCode } from '@shared/errors'
 import type { ScreenCaptureSource } from '@shared/recordings/screen-session'
 import { toLocalEngineLanguage } from '@shared/text/live-languages'
 import { restoreStartChoices } from './open-start'
-import { runGuardedStart, type StartPlan, type StartRequest } from './prepare-start'
+import { type MeetingTrigger, runGuardedStart, type StartPlan, type StartRequest } from './prepare-start'
 import { describeStartFailure } from './start-problem'
 import { clearStartScreen, useStartScreenStore } from './start-screen-store'
 import { showUnexpectedEnd } from './unexpected-end'
@@ -40,18 +42,23 @@ export function handleStartMeeting(request: StartRequest): Promise<void> {
       screen = await decideMeetingScreenStart(request)
       return screen.kind !== 'cancel'
     },
-    start: (plan) => startMeeting(plan, screen.kind === 'source' ? screen.source : null),
+    start: (plan) => startMeeting(plan, screen.kind === 'source' ? screen.source : null, request.trigger),
   })
 }
 
-async function startMeeting(plan: StartPlan, screen: ScreenCaptureSource | null): Promise<void> {
+async function startMeeting(
+  plan: StartPlan,
+  screen: ScreenCaptureSource | null,
+  trigger: MeetingTrigger | undefined,
+): Promise<void> {
   dismissNotify(FAILURE_TOAST)
   let meetingSessionId: string | undefined
   try {
-    meetingSessionId = await openMeeting(plan)
+    meetingSessionId = await openMeeting(plan, trigger)
     if (screen) void recordScreen(meetingSessionId, screen)
     await startCapture(plan)
     saveLastLiveLanguage(plan.language)
+    if (useMeetingStartStore.getState().withCaptions) void openLiveCaptions()
   } catch (error) {
     if (errorCode(error) !== START_STOPPED) return failStart(error, plan, meetingSessionId)
   }
@@ -60,21 +67,26 @@ async function startMeeting(plan: StartPlan, screen: ScreenCaptureSource | null)
 }
 
 /** The meeting is on screen before its devices are open, so that the person can begin to type. */
-async function openMeeting({ engine }: StartPlan): Promise<string> {
-  const { title, keptNotes, unstartedId } = useStartScreenStore.getState()
+async function openMeeting({ engine }: StartPlan, trigger: MeetingTrigger | undefined): Promise<string> {
+  const { title, event, keptNotes, unstartedId } = useStartScreenStore.getState()
   const { user, userProfile } = useAuthStore.getState()
+  const detectionMethod = meetingDetectionMethod(trigger)
   const row = await desktop.meeting.start({
     title: title.trim(),
-    detectionMethod: 'manual',
+    detectionMethod,
+    ...(event && { calendarEventId: event.id, attendees: event.attendees, meetingUrl: event.meetingUrl }),
     processingScope: engine,
     unstartedId,
   })
+  if (event) linkCalendarEvent(row.id, event)
   const meeting = useMeetingStore.getState()
   meeting.startMeeting({
     meetingSessionId: row.id,
     // Without one, the field shows its placeholder: nobody has to delete "Untitled Meeting" first.
     title: title.trim() || null,
-    detectionMethod: 'manual',
+    detectionMethod,
+    attendees: event?.attendees,
+    calendarDescription: event?.description,
     isOfflineMode: engine === 'local',
     source: useMeetingStartStore.getState().source,
     startCollections: takeStartCollections(),
@@ -102,7 +114,8 @@ async function recordScreen(meetingSessionId: string, source: ScreenCaptureSourc
 }
 
 function startCapture(plan: StartPlan): Promise<void> {
-  const { source, startCollections } = useMeetingStore.getState()
+  const { source, startCollections, meetingSessionId } = useMeetingStore.getState()
+  const event = linkedCalendarEvent(meetingSessionId)
   if (plan.engine === 'local') {
     const language = toLocalEngineLanguage(plan.language)
     return offlineRecordingManager.start({ audioSource: source, sttModelId: plan.sttModelId, language })
@@ -111,9 +124,19 @@ function startCapture(plan: StartPlan): Promise<void> {
     language: plan.language,
     speakerLabels: true,
     highAccuracyDiarization: false,
-    startMeta: { projectIds: startCollections.map(({ id }) => id) },
+    startMeta: {
+      projectIds: startCollections.map(({ id }) => id),
+      calendarEventId: event?.id,
+      calendarSeriesId: event?.seriesId,
+    },
     onAutoFinalize: stopAndSave,
   })
+}
+
+/** Only the calendar itself counts: whoever picks an event and presses Start has started the meeting. */
+function meetingDetectionMethod(trigger: MeetingTrigger | undefined): 'calendar' | 'app' | 'manual' {
+  if (trigger === 'bar') return 'app'
+  return trigger ? 'calendar' : 'manual'
 }
 
 function stopAndSave(): void {
@@ -138,7 +161,8 @@ function failStart(error: unknown, { engine }: StartPlan, meetingSessionId: stri
   if (!isMeetingPageMounted())
     notify('error', problem.title, { id: FAILURE_TOAST, body: problem.body, duration: Number.POSITIVE_INFINITY })
   const title = meeting.title ?? ''
-  useStartScreenStore.setState({ title, keptNotes: getMeetingNotes(), unstartedId: meetingSessionId })
+  const event = linkedCalendarEvent(meetingSessionId)
+  useStartScreenStore.setState({ title, event, keptNotes: getMeetingNotes(), unstartedId: meetingSessionId })
   useStartCollections.setState({ picked: meeting.startCollections })
   // Before the start screen is back, which would take a meeting that the main process still knows of for an interrupted one.
   pushRecordingStateToMain({ kind: 'none', endedSessionId: meetingSessionId })

@@ -2,6 +2,7 @@ import { desktop, logFailure } from '@renderer/lib/desktop'
 import type { NotReady } from '@renderer/lib/local-mode/live-engine'
 import type { StartEngine } from '@renderer/lib/local-mode/start-engine'
 import { onSignOutCleanup } from '@renderer/lib/session/user-keys'
+import type { CalendarRecordEvent } from '@shared/calendar/auto-record'
 import { create } from 'zustand'
 
 /** Why nothing was recorded, in words for the person. */
@@ -16,6 +17,8 @@ export interface StartProblem {
 
 interface StartScreenState {
   title: string
+  /** The meeting is started for it, whatever title is typed. */
+  event: CalendarRecordEvent | null
   /** Typed while a start was under way that then failed. The next meeting begins with them. */
   keptNotes: string
   /** Under which the main process keeps them. */
@@ -29,6 +32,7 @@ interface StartScreenState {
 /** It outlives the start screen, which gives way to the meeting and comes back when the start fails. */
 export const useStartScreenStore = create<StartScreenState>(() => ({
   title: '',
+  event: null,
   keptNotes: '',
   unstartedId: undefined,
   isStarting: false,
@@ -36,9 +40,14 @@ export const useStartScreenStore = create<StartScreenState>(() => ({
   notReady: null,
 }))
 
+/** The next meeting is that event. */
+export function fillStartScreen(event: CalendarRecordEvent | null): void {
+  if (event) useStartScreenStore.setState({ event, title: event.title })
+}
+
 /** A meeting has taken over what was typed for it. */
 export function clearStartScreen(): void {
-  useStartScreenStore.setState({ title: '', keptNotes: '', unstartedId: undefined })
+  useStartScreenStore.setState({ title: '', event: null, keptNotes: '', unstartedId: undefined })
 }
 
 /** After a crash or a reload, the main process has what was typed while a meeting was still starting. */

@@ -11,5 +11,9 @@ export const startWords = defineWords('desktop', {
   recordingBrokeOffBody: '{reason} What was recorded until then is kept.',
   liveNotLiveYetTitle: 'The cloud can’t transcribe {language} live yet.',
   liveNotLiveYetBody: 'Record it now and have it transcribed afterwards, or choose another language.',
+  calendarAutoRecordNotReady: 'The meeting is not being recorded',
+  calendarAutoRecordNotReadyBody:
+    'It would be transcribed on this computer, which is not set up for that yet. You can still start it yourself.',
+  calendarAutoRecordOpenLocal: 'Set up',
   liveRecordAndUpload: 'Record and upload',
 })

@@ -7,6 +7,8 @@ interface MeetingStartState {
   source: MeetingSource
   /** The start screen shows in place of a meeting that has stopped. */
   isNextMeetingWanted: boolean
+  /** The captions window opens as soon as the recording runs. */
+  withCaptions: boolean
   /** For this start screen only, when the way in implies the sources. */
   setSource(source: MeetingSource): void
   /** The person's own pick, which is remembered. */
@@ -28,12 +30,13 @@ export function saveStartSource(source: MeetingSource): void {
 export const useMeetingStartStore = create<MeetingStartState>((set) => ({
   source: 'both',
   isNextMeetingWanted: false,
+  withCaptions: false,
   setSource: (source) => set({ source }),
   pickSource(source) {
     set({ source })
     saveStartSource(source)
   },
-  restoreSource: () => set({ source: loadStartSource() }),
+  restoreSource: () => set({ source: loadStartSource(), withCaptions: false }),
 }))
 
 onSignOutCleanup(() => useMeetingStartStore.setState(useMeetingStartStore.getInitialState()))

@@ -13,7 +13,7 @@ import { useShowLocalMode } from '@renderer/lib/local-mode/show-local-mode'
 import { useStartEngine } from '@renderer/lib/local-mode/start-engine'
 import { type TranscribeTab, useTranscribeHubStore } from '@renderer/lib/navigation/hubs'
 import { PLACES } from '@renderer/lib/navigation/places'
-import { openMeetingStart } from '@renderer/meeting/start/open-start'
+import { openCaptionsStart, openMeetingStart } from '@renderer/meeting/start/open-start'
 import { ChevronRight, Download, Laptop, Mic } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { Link } from 'react-router'
@@ -101,14 +101,14 @@ const WAY_CLASSES =
 /** Three things that a newcomer can do at once. */
 function Ways() {
   const { t } = useT(homeWords)
-  const toRecord = { to: PLACES.record.href, onClick: () => openMeetingStart('microphone') }
+  const toCaptions = { to: PLACES.record.href, onClick: openCaptionsStart }
   const toHub = (tab: TranscribeTab) => ({
     to: PLACES.upload.href,
     onClick: () => useTranscribeHubStore.getState().requestFocus('active', tab),
   })
   return (
     <div className="flex flex-col gap-3">
-      <Link {...toRecord} draggable={false} className={WAY_CLASSES}>
+      <Link {...toCaptions} draggable={false} className={WAY_CLASSES}>
         <Way title={t('v2HomeJobCaptionsTitle')} body={t('v2HomeJobCaptionsBody')}>
           <path d="M2 8v9" className="stroke-voice-1" />
           <path d="M2 28v9" className="stroke-voice-2" />

@@ -1,3 +1,6 @@
+import { markEventHandled, takeCalendarRecord } from '@renderer/lib/calendar/auto-record'
+import { lookupCachedEvent } from '@renderer/lib/calendar/events'
+import { takePendingBarStart } from '@renderer/lib/calendar/meeting-bar'
 import { knowsWhatLeaves, loadStartEngine } from '@renderer/lib/local-mode/start-engine'
 import { RECORD_TABS, useRecordHubStore } from '@renderer/lib/navigation/hubs'
 import { useGoTo } from '@renderer/lib/navigation/use-go-to'
@@ -7,13 +10,16 @@ import { useMeetingSession } from '@renderer/meeting/session/session-store'
 import { suggestInitialLiveLanguage } from '@renderer/meeting/start/live-language'
 import { applyLiveHandlerInstall } from '@renderer/meeting/start/live-recording'
 import { openMeetingStart, restoreStartChoices } from '@renderer/meeting/start/open-start'
+import type { StartRequest } from '@renderer/meeting/start/prepare-start'
 import { handleStartMeeting } from '@renderer/meeting/start/start-meeting'
-import { restoreKeptNotes, useStartScreenStore } from '@renderer/meeting/start/start-screen-store'
+import { fillStartScreen, restoreKeptNotes, useStartScreenStore } from '@renderer/meeting/start/start-screen-store'
 import { shouldStartMeetingFromLink } from '@renderer/meeting/state/active-meeting'
 import { isLiveMeetingStatus } from '@renderer/meeting/state/meeting-state'
 import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
 import { useMeetingStartStore } from '@renderer/meeting/state/start-store'
 import { useEffect, useLayoutEffect } from 'react'
+
+const ENTRY_PARAMETERS = ['tab', 'reattach', 'quicknote', 'calrec', 'bar']
 
 /** Decides what the page opens on: what runs, else what the way in asks for, else what it showed before a reload. */
 export function useRecordEntry(): void {
@@ -23,18 +29,32 @@ export function useRecordEntry(): void {
   useRunningMeetingWins()
 
   // The parameters leave the address first, so that Back or a reload never opens the microphone.
-  useOneTimeParams({ query: ['tab', 'reattach', 'quicknote'] }, async ({ tab, reattach, quicknote }) => {
+  useOneTimeParams({ query: ENTRY_PARAMETERS }, async ({ tab, reattach, quicknote, calrec, bar }) => {
     const askedTab = RECORD_TABS.find((each) => each === tab)
     if (askedTab) useRecordHubStore.getState().requestFocus('active', askedTab)
     if (askedTab === 'meeting' && !reattach) restoreStartChoices()
     if (reattach) useMeetingStartStore.setState({ isNextMeetingWanted: false })
-    if (quicknote !== 'true' || !shouldStartMeetingFromLink(useMeetingStore.getState().status, !!reattach)) return
+    const isStart = quicknote === 'true' || calrec || bar
+    if (!isStart || !shouldStartMeetingFromLink(useMeetingStore.getState().status, !!reattach)) return
 
     openMeetingStart()
+    if (typeof calrec === 'string') return recordEvent(calrec, navigate)
+    if (bar) fillStartScreen(takePendingBarStart())
     // Sound goes to the cloud only when the person presses Start.
     const mayStart = knowsWhatLeaves() && (await loadStartEngine()) === 'local'
-    if (mayStart) await handleStartMeeting({ navigate, engine: 'local' })
+    if (mayStart) await handleStartMeeting({ navigate, engine: 'local', trigger: bar ? 'bar' : undefined })
   })
+}
+
+/** The calendar has nobody to ask, so its recordings stay on this computer. */
+async function recordEvent(id: string, navigate: StartRequest['navigate']): Promise<void> {
+  const request = takeCalendarRecord(id)
+  const event = request?.event ?? (await lookupCachedEvent(id))
+  if (!event) return
+  markEventHandled(event)
+  fillStartScreen(event)
+  const trigger = request?.auto ? 'schedule' : 'reminder'
+  await handleStartMeeting({ navigate, engine: 'local', isUnattended: true, trigger })
 }
 
 function openPage(): void {

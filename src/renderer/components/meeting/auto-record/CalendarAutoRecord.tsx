@@ -1,0 +1,183 @@
+import { NotificationBanner } from '@renderer/components/ui/NotificationBanner'
+import {
+  linkedCalendarEvent,
+  loadHandledEvents,
+  loadRules,
+  markEventHandled,
+  rememberCalendarRecord,
+} from '@renderer/lib/calendar/auto-record'
+import { getCachedCalendarEvents, getCalendarRange } from '@renderer/lib/calendar/events'
+import { EARLY_JOIN_MS } from '@renderer/lib/calendar/meeting-bar'
+import { desktop, logFailure } from '@renderer/lib/desktop'
+import { useT } from '@renderer/lib/i18n'
+import { useGoTo } from '@renderer/lib/navigation/use-go-to'
+import { notify } from '@renderer/lib/notify'
+import { useNow } from '@renderer/lib/use-now'
+import { createStopReminder, tickStopReminder } from '@renderer/meeting/capture/stop-reminder'
+import { MEETING_PAGE_ROUTE, reattachToActiveMeeting } from '@renderer/meeting/state/active-meeting'
+import { isLiveMeetingStatus } from '@renderer/meeting/state/meeting-state'
+import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
+import {
+  AUTO_RECORD_LATE_MS,
+  type CalendarRecordEvent,
+  calendarRecordPath,
+  hasAnyRule,
+  pickDueAutoRecord,
+  recordStartAt,
+  secondsLeft,
+} from '@shared/calendar/auto-record'
+import { MINUTE, type Milliseconds, SECOND } from '@shared/time/durations'
+import { settlesWithin } from '@shared/time/time-limit'
+import { useEffect, useEffectEvent, useRef, useState } from 'react'
+import { autoRecordWords } from './words'
+
+const AUTO_RECORD_TICK_MS = 10 * SECOND
+const SERVER_REFRESH_MS = 5 * MINUTE
+const SERVER_WAIT_MS = 4 * SECOND
+const REMINDER_SHOWN_MS = 60 * SECOND
+
+/** Records the calendar's meetings that the person has chosen, and reminds of Stop. Mounted once, in the main window. */
+export default function CalendarAutoRecord() {
+  const meetingSessionId = useMeetingStore(({ status, meetingSessionId }) =>
+    isLiveMeetingStatus(status) ? meetingSessionId : null,
+  )
+  const event = linkedCalendarEvent(meetingSessionId)
+  return (
+    <>
+      <Schedule />
+      {event && <StopReminder key={meetingSessionId} event={event} />}
+    </>
+  )
+}
+
+interface Countdown {
+  event: CalendarRecordEvent
+  until: Milliseconds
+}
+
+function Schedule() {
+  const { t } = useT(autoRecordWords)
+  const goTo = useGoTo()
+  const [countdown, setCountdown] = useState<Countdown | null>(null)
+  const isBusy = useRef(false)
+  const readEvents = useRef(createEventReader())
+  /** Due while something else records. */
+  const waiting = useRef<CalendarRecordEvent>(null)
+
+  const tick = useEffectEvent(async () => {
+    const rules = loadRules()
+    if (isBusy.current || countdown || !hasAnyRule(rules)) return
+    isBusy.current = true
+    try {
+      const now = Date.now()
+      const due = pickDueAutoRecord(await readEvents.current(now), rules, now, loadHandledEvents())
+      if (waiting.current && waiting.current.id !== due?.id) tellMissed(waiting.current)
+      waiting.current = null
+      if (!due) return
+      const { kind, startedAt = 0 } = await desktop.recording.getState()
+      if (kind === 'none') begin(due)
+      // Whoever began to record around that time is recording this very meeting.
+      else if (startedAt >= due.startTime - EARLY_JOIN_MS) markEventHandled(due)
+      else waiting.current = due
+    } catch (error) {
+      console.warn('[CalendarAutoRecord] the schedule failed:', error)
+    } finally {
+      isBusy.current = false
+    }
+  })
+  useEffect(() => {
+    const timer = setInterval(() => void tick(), AUTO_RECORD_TICK_MS)
+    void tick()
+    return () => clearInterval(timer)
+  }, [])
+
+  function begin(event: CalendarRecordEvent): void {
+    setCountdown({ event, until: recordStartAt(event.startTime, Date.now()) })
+    if (!document.hasFocus()) showOutside(t('calendarAutoRecordSoon', { title: event.title }), '')
+  }
+
+  function tellMissed(event: CalendarRecordEvent): void {
+    markEventHandled(event)
+    notify('warning', t('calendarAutoRecordMissed', { title: event.title }), {
+      body: t('calendarAutoRecordMissedBody'),
+    })
+  }
+
+  /** Whoever starts a recording during the countdown has taken the matter into their own hands. */
+  async function finish({ event }: Countdown, isWanted: boolean): Promise<void> {
+    markEventHandled(event)
+    setCountdown(null)
+    if (!isWanted || (await desktop.recording.getState()).kind !== 'none') return
+    rememberCalendarRecord({ event, auto: true })
+    goTo(calendarRecordPath(event.id))
+  }
+
+  return countdown && <CountdownBanner countdown={countdown} onEnd={(isWanted) => void finish(countdown, isWanted)} />
+}
+
+function CountdownBanner({ countdown, onEnd }: { countdown: Countdown; onEnd(isWanted: boolean): void }) {
+  const { t } = useT(autoRecordWords)
+  const left = secondsLeft(countdown.until, useNow(SECOND))
+  const end = useEffectEvent(onEnd)
+  useEffect(() => {
+    const timer = setTimeout(() => end(true), Math.max(0, countdown.until - Date.now()))
+    return () => clearTimeout(timer)
+  }, [countdown])
+  return (
+    <NotificationBanner
+      intent="warning"
+      variant="strip"
+      title={t('calendarAutoRecordSoon', { title: countdown.event.title })}
+      // A screen reader would read every second of it.
+      body={<span aria-hidden>{t('calendarAutoRecordSeconds', { count: left })}</span>}
+      action={{ label: t('calendarAutoRecordCancel'), onClick: () => onEnd(false) }}
+    />
+  )
+}
+
+/** The cloud's events before this computer's copy, which goes on answering while the cloud does not. */
+function createEventReader() {
+  let fromCloud: CalendarRecordEvent[] = []
+  let readAt = Number.NEGATIVE_INFINITY
+
+  return async (now: Milliseconds): Promise<CalendarRecordEvent[]> => {
+    const from = now - AUTO_RECORD_LATE_MS - MINUTE
+    const to = now + 15 * MINUTE
+    if (now - readAt >= SERVER_REFRESH_MS) {
+      readAt = now
+      const reading = getCalendarRange(from, to).catch(() => null)
+      if (await settlesWithin(reading, SERVER_WAIT_MS)) fromCloud = (await reading) ?? fromCloud
+    }
+    const known = new Set(fromCloud.map(({ id }) => id))
+    return [...fromCloud, ...(await getCachedCalendarEvents(from, to)).filter(({ id }) => !known.has(id))]
+  }
+}
+
+function StopReminder({ event }: { event: CalendarRecordEvent }) {
+  const { t } = useT(autoRecordWords)
+  const goTo = useGoTo()
+  const reminder = useRef(createStopReminder(Date.now()))
+
+  const tick = useEffectEvent(() => {
+    const { micLevel, systemLevel, status } = useMeetingStore.getState()
+    const sound = { micLevel, systemLevel, paused: status === 'paused' }
+    const next = tickStopReminder(reminder.current, { now: Date.now(), eventEndMs: event.endTime, ...sound })
+    reminder.current = next.state
+    if (!next.remind) return
+    const [title, body] = [t('calendarStopReminderTitle', { title: event.title }), t('calendarStopReminderBody')]
+    const action = { label: t('calendarStopReminderGo'), onClick: () => void reattachToActiveMeeting(goTo) }
+    notify('warning', title, { body, duration: REMINDER_SHOWN_MS, action })
+    if (!document.hasFocus()) showOutside(title, body, MEETING_PAGE_ROUTE)
+  })
+  useEffect(() => {
+    const timer = setInterval(() => tick(), SECOND)
+    return () => clearInterval(timer)
+  }, [])
+  return null
+}
+
+/** For somebody who is in another program. A click shows the window. */
+function showOutside(title: string, body: string, navigate?: string): void {
+  const shown = desktop.notifications.show(title, body, { navigate })
+  shown.catch(logFailure('[CalendarAutoRecord] the OS notification could not be shown:'))
+}
