@@ -80,6 +80,7 @@ const LINES_SHOWN = 2
 const level = z
   .number()
   .transform((value) => Math.min(1, Math.max(0, value)))
+  .nullable()
   .catch(0)
 
 const text = z.string().catch('')
@@ -96,12 +97,13 @@ export const snapshot: z.ZodType<FloatingRecorderSnapshot | null> = z
     systemLevel: level,
     micOff: z.literal(true).optional().catch(undefined),
     speakingLine: text,
-    lines: lenientArray(z.object({ speaker: text, text: z.string().regex(/\S/) }))
+    lines: lenientArray(z.object({ speaker: text, voice: z.int().catch(-1), text: z.string().regex(/\S/) }))
       .catch([])
       .transform((lines) => lines.slice(-LINES_SHOWN)),
     collections: lenientArray(z.object({ id, name: label, color: z.string().nullable().catch(null) })).catch([]),
     look: text,
     askDisabledReason: z.string().nullable().catch(null),
+    screen: z.literal(true).optional().catch(undefined),
   })
   .nullable()
   .catch(null)

@@ -10,17 +10,20 @@ export interface FloatingRecorderSnapshot {
   /** Milliseconds since the epoch. */
   sentAt: number
   paused: boolean
-  /** From 0 to 1, like `systemLevel`. */
-  micLevel: number
-  systemLevel: number
+  /** From 0 to 1. Null for a sound that is not recorded, or has no level of its own. */
+  micLevel: number | null
+  systemLevel: number | null
   micOff?: true
   speakingLine: string
-  lines: { speaker: string; text: string }[]
+  /** `voice` is the speaker's place in the palette, or -1. */
+  lines: { speaker: string; voice: number; text: string }[]
   collections: { id: string; name: string; color: string | null }[]
   /** The appearance of the window that records. */
   look: string
   /** Null when a question can be asked. */
   askDisabledReason: string | null
+  /** Of the screen: `mark` then takes a screenshot. */
+  screen?: true
 }
 
 export type FloatingRecorderCommand = 'stop' | 'mark' | 'ask' | 'open'

@@ -22,7 +22,9 @@ test('a frame is published when it changes, also by a typed name, and taken back
   feed({ status: 'complete' })
 
   const frames = fakeDesktop.callsOf(liveCaptions.publish).map(([, frame]) => {
-    return frame && frame.lines.map(({ text, tail, speaker }) => (speaker ? `${speaker.name}: ${text}` : tail))
+    return frame === null
+      ? null
+      : frame.lines.map(({ text, tail, speaker }) => (speaker ? `${speaker.name}: ${text}` : tail))
   })
   expect(frames).toEqual([['Jo: one'], ['Jo: one', 'two'], ['Mara: one', 'two'], null])
 })

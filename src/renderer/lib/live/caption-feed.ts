@@ -2,8 +2,10 @@
 
 import { desktop } from '@renderer/lib/desktop'
 import { buildCaptionFrame, captionFrameKey, isLiveCaptionStatus } from '@shared/captions/build-frame'
+import { LIVE_CAPTION_MAX_BLOCKS, type LiveCaptionFrame } from '@shared/captions/frame'
 import type { LiveSegment } from '@shared/recordings/live-segment'
 import type { CaptureState } from './capture-state'
+import { showLiveText, tidyLiveTail } from './tidy-text'
 
 /** A translated line is no turn of its own, so it has no turn order. */
 export type CaptionSegment = Pick<LiveSegment, 'text'> & Partial<LiveSegment>
@@ -33,11 +35,22 @@ export function setCaptionSpeakerNames(names: Record<string, string>): void {
 function publish(source: string, state: CaptionSourceState): void {
   const memory = { ...sources.get(source), state }
   sources.set(source, memory)
-  const frame = buildCaptionFrame({ ...state, liveSpeakerNames: { ...state.liveSpeakerNames, ...panelNames } })
+  const frame = buildFrame(state)
   const key = captionFrameKey(frame)
   if (key === memory.sentKey) return
   memory.sentKey = key
   desktop.liveCaptions.publish(source, frame)
+}
+
+/** The words as the transcript beside the recording shows them. */
+function buildFrame(state: CaptionSourceState): LiveCaptionFrame {
+  const segments = state.segments
+    .slice(-LIVE_CAPTION_MAX_BLOCKS)
+    .map((segment) => ({ ...segment, text: showLiveText(segment.text) }))
+  const liveSpeakerNames = { ...state.liveSpeakerNames, ...panelNames }
+  const frame = buildCaptionFrame({ ...state, segments, liveSpeakerNames })
+  const lines = frame.lines.map((line) => (line.tail ? { ...line, tail: tidyLiveTail(line.text, line.tail) } : line))
+  return { ...frame, lines }
 }
 
 function remove(source: string): void {

@@ -1,3 +1,4 @@
+import { TENTATIVE_TEXT_CLASS } from '@renderer/components/meeting/live/feed/tentative'
 import { Button, type ButtonProps } from '@renderer/components/ui/Button'
 import { applyLook } from '@renderer/lib/appearance'
 import { desktop, logFailure } from '@renderer/lib/desktop'
@@ -178,7 +179,7 @@ function Row({ row, isRtl, hasSpeakers, children: speaker }: RowProps) {
       {/* Only a word that is wider than the window is broken. */}
       <span className="wrap-anywhere max-w-full shrink-0 self-baseline" style={{ fontWeight: CAPTION_WEIGHT }}>
         {row.text}
-        <span className="opacity-60">{row.tail}</span>
+        <span className={TENTATIVE_TEXT_CLASS}>{row.tail}</span>
       </span>
     </p>
   )

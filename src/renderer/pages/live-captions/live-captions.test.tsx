@@ -66,7 +66,9 @@ test('names and colours say who speaks, and moving words are paler', async () =>
     'footpath?',
     'TomásI asked them on Friday. They can, as long as',
   ])
-  await expect.element(page.getByText('as long as')).toHaveClass('opacity-60')
+  expect(getComputedStyle(page.getByText('They can, as long as').element().lastElementChild as Element).opacity).toBe(
+    '0.6',
+  )
 
   pushFrame({ paused: true })
   await expect.element(page.getByText('Paused')).toBeVisible()

@@ -1,5 +1,6 @@
 import { Announcer } from '@renderer/components/ui/Announcer'
 import { useT } from '@renderer/lib/i18n'
+import { IS_NOTES_PANEL_WINDOW } from '@renderer/lib/navigation/notes-panel'
 import { saveEvents } from '@renderer/meeting/save/events'
 import { useMeetingSession } from '@renderer/meeting/session/session-store'
 import { followedSaveSessionIds } from '@renderer/meeting/state/meeting-page'
@@ -12,6 +13,8 @@ import { liveWords } from './words'
 // It brings the recorders' code, which a window without a meeting does not need.
 const CaptureStrips = lazy(() => import('./banners/CaptureStrips'))
 
+const FloatingRecorderPublisher = lazy(() => import('./FloatingRecorderPublisher'))
+
 /** What the person must learn of a meeting on whatever page they are. Mounted above the routed page. */
 export default function MeetingHosts() {
   const isLive = useMeetingStore(({ status }) => isLiveMeetingStatus(status))
@@ -19,6 +22,7 @@ export default function MeetingHosts() {
   return (
     <>
       <Suspense>{isLive && <CaptureStrips key={meetingSessionId} />}</Suspense>
+      <Suspense>{isLive && !IS_NOTES_PANEL_WINDOW && <FloatingRecorderPublisher />}</Suspense>
       <MeetingAnnouncer />
     </>
   )

@@ -31,6 +31,9 @@ export const liveWords = defineWords('desktop', {
   liveWarningCount: '{count, plural, one {# notice} other {# notices}}',
 
   liveAddScreen: 'Add screen',
+  liveCaptions: 'Captions',
+  liveCaptionsShow: 'Show captions in a window over other programs',
+  liveCaptionsHide: 'Close the captions',
   liveScreenHint: 'It is recorded beside the meeting, and becomes the picture of its recording.',
   liveScreenshot: 'Screenshot',
   liveScreenshotFailed: 'There was no picture to take. Try again in a moment.',

@@ -1,10 +1,14 @@
 import { liveWords } from '@renderer/components/meeting/live/words'
 import { Announcer } from '@renderer/components/ui/Announcer'
 import { useT } from '@renderer/lib/i18n'
+import { IS_NOTES_PANEL_WINDOW } from '@renderer/lib/navigation/notes-panel'
 import { useScreenRecordingStore } from '@renderer/lib/recording/screen-recording-store'
 import { useCaptureWindowState } from '@renderer/lib/screen/capture-window'
 import { onSignOutCleanup } from '@renderer/lib/session/user-keys'
 import type { Unsubscribe } from '@shared/events'
+import { lazy, Suspense } from 'react'
+
+const ScreenFloatingRecorderPublisher = lazy(() => import('./ScreenFloatingRecorderPublisher'))
 
 // The store's own module loads before there are users, and this one in every window with the sidebar.
 onSignOutCleanup(() => useScreenRecordingStore.setState(useScreenRecordingStore.getInitialState()))
@@ -15,7 +19,13 @@ type Change = 'Started' | 'Paused' | 'Resumed' | 'Stopped' | 'Saved'
 export default function ScreenHosts() {
   const { t } = useT(liveWords)
   useCaptureWindowState()
-  return <Announcer subscribe={onRecordingChange}>{(change) => t(`liveAnnounce${change}`)}</Announcer>
+  const isRunning = useScreenRecordingStore(({ phase }) => phase === 'recording' || phase === 'paused')
+  return (
+    <>
+      <Suspense>{isRunning && !IS_NOTES_PANEL_WINDOW && <ScreenFloatingRecorderPublisher />}</Suspense>
+      <Announcer subscribe={onRecordingChange}>{(change) => t(`liveAnnounce${change}`)}</Announcer>
+    </>
+  )
 }
 
 function onRecordingChange(tell: (change: Change) => void): Unsubscribe {

@@ -1,5 +1,6 @@
 import { LiveLevelMeter } from '@renderer/components/meeting/live/header/LiveLevelMeter'
 import { LiveTimer } from '@renderer/components/meeting/live/header/LiveTimer'
+import { LiveCaptionsButton } from '@renderer/components/meeting/live/LiveCaptionsButton'
 import { PreviewNotice } from '@renderer/components/meeting/live/PreviewNotice'
 import { Button } from '@renderer/components/ui/Button'
 import { Card } from '@renderer/components/ui/Card'
@@ -87,6 +88,7 @@ function ScreenControls() {
         {isPaused ? t('screenPausedLine') : <bdi className="line-clamp-1">{t('screenRecordingLine', { name })}</bdi>}
       </p>
       <div className="flex flex-wrap gap-2 @max-2xl:ms-auto">
+        <LiveCaptionsButton look="icon" />
         <Button loading={isTakingShot} onClick={takeShot}>
           <Camera />
           {t('screenShot')}

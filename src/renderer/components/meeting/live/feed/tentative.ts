@@ -4,7 +4,7 @@ import type { TranscriptTurn } from '@renderer/meeting/state/meeting-state'
 import type { Milliseconds } from '@shared/time/durations'
 
 /** Tentative words differ from committed ones in tone alone, so that nothing moves when they settle. */
-export const TENTATIVE_TEXT_CLASS = 'opacity-60'
+export const TENTATIVE_TEXT_CLASS = 'opacity-(--qv-tentative)'
 
 export interface TentativeText {
   partialText: string

@@ -9,6 +9,7 @@ import type { CollectionLabel } from '@shared/cloud/collections'
 import { Info, Plus } from 'lucide-react'
 import { type ReactNode, useState } from 'react'
 import { CHIP_CLASSES, Chip } from '../Chip'
+import { LiveCaptionsButton } from '../LiveCaptionsButton'
 import { MeetingEngineChip, MeetingMicChip } from '../MeetingChips'
 import { liveWords } from '../words'
 import { MeetingScreen } from './MeetingScreen'
@@ -20,6 +21,7 @@ export function LiveChips({ children }: { children: ReactNode }) {
       <MeetingCollections />
       <MeetingEngineChip />
       <MeetingScreen />
+      <LiveCaptionsButton look="chip" />
       {/* The microphone's name is known a moment after the start, and must not push a button away. */}
       <div className="flex min-w-0 flex-1 basis-40 items-center gap-2">
         <MeetingMicChip />

@@ -2,14 +2,12 @@ import { cn } from '@renderer/components/ui/cn'
 import { Spinner } from '@renderer/components/ui/Spinner'
 import { useT } from '@renderer/lib/i18n'
 import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
-import { resolveTurnDisplayName, speakingTurn } from '@renderer/meeting/state/turn-names'
 import { Mic, Volume2 } from 'lucide-react'
 import type { ReactNode } from 'react'
-import { useShallow } from 'zustand/react/shallow'
-import { usePersonColours } from '../use-person-colours'
 import { liveWords } from '../words'
 import { LiveLevelMeter } from './LiveLevelMeter'
 import { LiveTimer } from './LiveTimer'
+import { useSpeakingLine } from './speaking-line'
 import { useStartPhaseLine } from './start-phase-line'
 
 /** Timer, levels and Stop share one row at every width. Each part follows the store itself, and redraws alone. */
@@ -73,24 +71,4 @@ function SpeakingLine({ isPaused }: { isPaused: boolean }) {
       <span className="truncate">{line}</span>
     </p>
   )
-}
-
-/** Who is speaking, with that person's colour. */
-function useSpeakingLine(paused: boolean): { line: string; tint?: string } {
-  const { t } = useT(liveWords)
-  const [turns, speakerNames, isHearing, turn] = useMeetingStore(
-    useShallow(({ transcriptTurns, speakerNames, partialTranscript }) => {
-      const speaking = speakingTurn(transcriptTurns, partialTranscript)
-      return [transcriptTurns, speakerNames, partialTranscript.trim() !== '', speaking] as const
-    }),
-  )
-  const colourOf = usePersonColours(turns, speakerNames)
-
-  if (paused) return { line: t('meetingHeroPausedLine') }
-  if (!isHearing) return { line: t('meetingHeroListening') }
-  if (!turn) return { line: t('meetingHeroSpeakingAnon') }
-  return {
-    line: t('meetingHeroSpeakingNamed', { name: resolveTurnDisplayName(turn, speakerNames) }),
-    tint: colourOf(turn),
-  }
 }

@@ -1,0 +1,67 @@
+import { flowOverlays } from '@bridge/namespaces/flow-overlays'
+import { applyLook, currentLook } from '@renderer/lib/appearance'
+import type { FloatingRecorderSnapshot } from '@shared/recordings/floating-recorder'
+import { MINUTE, SECOND } from '@shared/time/durations'
+import { fakeDesktop } from '@test/pages/fake-desktop'
+import { render } from '@test/pages/render'
+import { expect, onTestFinished, test } from 'vitest'
+import { page } from 'vitest/browser'
+import FloatingRecorderRoot from './FloatingRecorderRoot'
+
+const SNAPSHOT: FloatingRecorderSnapshot = {
+  meetingSessionId: 'meeting-1',
+  title: 'Harbour bridge, weekly review',
+  duration: (42 * MINUTE) / SECOND + 17,
+  sentAt: 0,
+  paused: false,
+  micLevel: 0.2,
+  systemLevel: 0.1,
+  speakingLine: 'Tomás is speaking',
+  lines: [
+    { speaker: 'Mara', voice: 3, text: 'Can the port office live with a closed footpath?' },
+    { speaker: 'Tomás', voice: 0, text: 'I asked them on Friday. They can, as long as the ferry side stays open.' },
+  ],
+  collections: [{ id: 'c-1', name: 'Harbour bridge', color: 'sky' }],
+  look: 'paper',
+  askDisabledReason: null,
+}
+
+async function openCard(changes: Partial<FloatingRecorderSnapshot> = {}) {
+  onTestFinished(() => applyLook(null))
+  fakeDesktop.handle(flowOverlays.getSnapshot, () => ({ ...SNAPSHOT, sentAt: Date.now(), ...changes }))
+  fakeDesktop.handle(flowOverlays.sendCommand, () => true)
+  render(<FloatingRecorderRoot />)
+  await expect.element(page.getByRole('timer')).toHaveTextContent('42:17')
+}
+
+const commands = () => fakeDesktop.callsOf(flowOverlays.sendCommand).flat()
+
+test('the pill counts on by itself, in the look of the window that records', async () => {
+  await openCard()
+  expect(currentLook()).toBe('paper')
+  await expect.element(page.getByText('Tomás is speaking')).toBeVisible()
+  await expect.element(page.getByRole('timer')).toHaveTextContent('42:19')
+  await page.getByRole('button', { name: 'Stop' }).click()
+  expect(commands()).toEqual(['stop'])
+})
+
+test('the card tells its height, and every button asks for its own thing', async () => {
+  await openCard()
+  fakeDesktop.push(flowOverlays.onRecorderMode, 'expanded')
+  await expect.element(page.getByRole('heading')).toHaveTextContent(SNAPSHOT.title)
+  await expect.poll(() => fakeDesktop.callsOf(flowOverlays.setHeight).at(-1)?.[0]).toBeGreaterThan(150)
+
+  for (const name of ['Mark', 'Ask', 'Open the window']) await page.getByRole('button', { name }).click()
+  expect(commands()).toEqual(['mark', 'ask', 'open'])
+  await page.getByRole('button', { name: 'Hide until the window has been open again' }).click()
+  expect(fakeDesktop.callsOf(flowOverlays.dismiss)).toHaveLength(1)
+})
+
+test('a question that would not be answered is not asked, and the button says why', async () => {
+  await openCard({ askDisabledReason: 'There are no words yet.' })
+  fakeDesktop.push(flowOverlays.onRecorderMode, 'expanded')
+  const ask = page.getByRole('button', { name: 'Ask' })
+  await expect.element(ask).toHaveAttribute('title', 'There are no words yet.')
+  await ask.click({ force: true })
+  expect(commands()).toEqual([])
+})
