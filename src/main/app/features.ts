@@ -68,6 +68,7 @@ import { startSyncVideo } from '@main/sync/video/start'
 import { startTray } from '@main/tray'
 import { startUpdates } from '@main/updates'
 import { startUserFiles } from '@main/user-files/serve'
+import { startVoices } from '@main/voice/start'
 import { startWindows } from '@main/window/serve'
 import { startYtdlp } from '@main/ytdlp/start'
 import { startPrograms } from '@node/processes/children'
@@ -133,6 +134,7 @@ function startAreas(areas: Areas, facts: LaunchFacts): void {
   areas.start('offline/jobs', startTranscriptionJobs, { ...localNeeds, ytdlp, completeRecording })
   areas.start('offline/post-processing', startPostProcessing, { llmJobs, recordings, localWork })
   const liveSpeakers = areas.start('offline/speakers/live', startLiveSpeakers)
+  areas.start('voice', startVoices, { liveSpeakers })
   const liveSession = areas.start('offline/live-session', startLiveSession, { ...localNeeds, wavBackups, liveSpeakers })
   areas.start('offline/setup', startSetup, { activity, models, llm })
   areas.start('offline/editing', startEditing, { recordings })

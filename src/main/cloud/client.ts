@@ -15,6 +15,8 @@ export interface CloudRequest {
   method?: 'GET' | 'POST' | 'PUT' | 'PATCH' | 'DELETE'
   /** Sent as JSON. */
   body?: unknown
+  /** Sent in place of a body. */
+  form?: FormData
   /** Over the whole answer, not only its headers. */
   timeoutMs?: number
   /** Ends the request, which then rejects with the signal's reason. */
@@ -115,16 +117,19 @@ function unanswered(error: unknown, timeLimit: AbortSignal): CloudError {
 /** Not `fetch`, which cannot be told to trust one certificate. */
 async function openReply(
   path: string,
-  { method = 'GET', body }: CloudRequest,
+  { method = 'GET', body, form }: CloudRequest,
   headers: Record<string, string>,
   signal: AbortSignal,
 ): Promise<IncomingMessage> {
   const { apiUrl, certificate } = getCloudLocation()
   const agent = await findProxyAgent(apiUrl)
+  const encoded = form && new Response(form)
+  const bytes = encoded ? Buffer.from(await encoded.arrayBuffer()) : JSON.stringify(body)
+  const type = encoded ? (encoded.headers.get('Content-Type') ?? '') : 'application/json'
   return new Promise((resolve, reject) => {
     const open = apiUrl.startsWith('https:') ? requestHttps : requestHttp
     const outgoing = open(apiUrl + path, { method, headers, signal, ca: certificate, agent }, resolve)
-    if (body !== undefined) outgoing.setHeader('Content-Type', 'application/json')
-    outgoing.on('error', reject).end(JSON.stringify(body))
+    if (bytes !== undefined) outgoing.setHeader('Content-Type', type)
+    outgoing.on('error', reject).end(bytes)
   })
 }

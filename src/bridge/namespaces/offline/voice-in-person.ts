@@ -1,5 +1,5 @@
 import type { InPersonProblem } from '@shared/cloud/voices'
-import { planned, push } from '../../operations'
+import { push, request } from '../../operations'
 
 /** Whether the account keeps voices met in person, and which wordings of the card it accepts. */
 export interface InPersonStatus {
@@ -47,22 +47,22 @@ export type WithdrawEmailAnswer =
   | { ok: false; code: 'NOT_FOUND' | 'EMAIL' | 'OFFLINE' | 'NETWORK' | 'RATE_LIMITED' | 'FAILED' }
 
 export const offlineVoiceInPerson = {
-  status: planned.request<() => InPersonStatus>('voice:in-person:status'),
-  save: planned.request<
+  status: request<() => InPersonStatus>('voice:in-person:status'),
+  save: request<
     (
       voice: InPersonVoice,
     ) =>
       | { ok: true; id: string; name: string; deviceOnly?: boolean }
       | { ok: false; code: InPersonProblem; existingName?: string }
   >('voice:in-person:save'),
-  undo: planned.request<(id: string) => { ok: true } | { ok: false; code: 'NOT_FOUND' | 'OFFLINE' | 'FAILED' }>(
+  undo: request<(id: string) => { ok: true } | { ok: false; code: 'NOT_FOUND' | 'OFFLINE' | 'FAILED' }>(
     'voice:in-person:undo',
   ),
-  sendWithdrawEmail: planned.request<(request: { id: string; email: string; language: string }) => WithdrawEmailAnswer>(
+  sendWithdrawEmail: request<(request: { id: string; email: string; language: string }) => WithdrawEmailAnswer>(
     'voice:in-person:send-withdraw-email',
   ),
-  deviceOnlyList: planned.request<() => DeviceOnlyVoice[]>('voice:in-person:device-only:list'),
-  deviceOnlyRemove: planned.request<(id: string) => { ok: boolean }>('voice:in-person:device-only:remove'),
+  deviceOnlyList: request<() => DeviceOnlyVoice[]>('voice:in-person:device-only:list'),
+  deviceOnlyRemove: request<(id: string) => { ok: boolean }>('voice:in-person:device-only:remove'),
   onNotice:
     push.disposer<[notice: { kind: 'forgotten'; name: string } | { kind: 'not-sure' }]>('voice:in-person:notice'),
 }

@@ -1,5 +1,5 @@
 import type { StagingId } from '@shared/ids'
-import { planned } from '../../operations'
+import { planned, request } from '../../operations'
 import { offlineVoiceInPerson } from './voice-in-person'
 
 /** Whether speakers of recordings here are recognised by their voices. */
@@ -33,11 +33,11 @@ export type VoiceMatchAnswer =
   | { ok: false; code: 'NO_USER' | 'NOT_FOUND' | 'OFF' | 'NO_VOICEPRINT' | 'BUSY' | 'FAILED' }
 
 export const offlineVoice = {
-  status: planned.request<() => LocalVoiceSettings>('offline:voice:status'),
-  defaultOnNoticeShown: planned.request<() => void>('offline:voice:default-on-notice-shown'),
-  setOptIn: planned.request<(on: boolean) => LocalVoiceSettings>('offline:voice:set-opt-in'),
+  status: request<() => LocalVoiceSettings>('offline:voice:status'),
+  defaultOnNoticeShown: request<() => void>('offline:voice:default-on-notice-shown'),
+  setOptIn: request<(on: boolean) => LocalVoiceSettings>('offline:voice:set-opt-in'),
   /** Never rejects. */
-  resyncVoiceprints: planned.request<() => void>('offline:voice:resync'),
+  resyncVoiceprints: request<() => void>('offline:voice:resync'),
   matchRecording: planned.request<(stagingId: StagingId) => VoiceMatchAnswer>('offline:voice:match-recording'),
   inPerson: offlineVoiceInPerson,
 }

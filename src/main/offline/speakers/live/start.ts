@@ -8,6 +8,7 @@ import { combineStops, type Service } from '@main/lifecycle'
 import { valueOr } from '@main/replies'
 import { serve, withFailureReply } from '@main/serve'
 import { getCurrentUserId, onUserChanged } from '@main/session'
+import { loadDeviceVoiceVectors } from '@main/voice/device-voices'
 import { watchDocument } from '@main/window/document-loss'
 import { broadcast } from '@main/window/push'
 import { errorMessage } from '@shared/errors'
@@ -50,9 +51,13 @@ async function loadKnownVoices(embeddingId: string): Promise<KnownVoices> {
   const { optedIn, thresholds } = readLocalVoiceSettings(db, userId)
   const own = optedIn ? ownVoiceprint(db, userId) : null
   const others = optedIn ? listVoiceprints(db, userId).filter(({ kind }) => kind !== 'self') : []
-  const voices = [...(own ? [own] : []), ...others].map(({ profileId, kind, name, vector, person }): KnownVoice => {
+  const ofAccount = [...(own ? [own] : []), ...others].map(({ profileId, kind, name, vector, person }): KnownVoice => {
     return { id: profileId, kind: kind === 'self' ? 'you' : kind === 'named' ? 'named' : 'met', name, vector, person }
   })
+  const onlyHere = (await loadDeviceVoiceVectors(db, userId)).map(({ id, name, vector, personKey }): KnownVoice => {
+    return { id, kind: 'met', name, vector, person: personKey }
+  })
+  const voices = [...ofAccount, ...onlyHere]
   return { voices, thresholds }
 }
 

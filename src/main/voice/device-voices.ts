@@ -1,0 +1,141 @@
+/** Voices met in person that are kept only on this computer. Nothing of them is ever sent. */
+import { randomUUID } from 'node:crypto'
+import type { DeviceOnlyVoice, InPersonVoice } from '@bridge/namespaces/offline/voice-in-person'
+import {
+  deleteInPersonVoice,
+  type InPersonVoiceRow,
+  insertInPersonVoice,
+  listInPersonVoices,
+} from '@main/database/local/in-person-voices'
+import { listVoiceprints } from '@main/database/local/voiceprints'
+import type { Db } from '@main/database/statements'
+import { getShell } from '@main/shell'
+import { createLogger } from '@node/log'
+import { findInPersonProblem } from '@node/speakers/in-person'
+import type { MeasuredVoice } from '@node/speakers/measure-voice'
+import { SAMPLING_RATE } from '@node/speech/window-wav'
+import { IN_PERSON_CONSENT_VERSION, type InPersonProblem } from '@shared/cloud/voices'
+import type { UserId } from '@shared/ids'
+import { VOICEPRINT_MODEL_ID } from '@shared/live-speakers/params'
+import { cleanSpeakerName } from '@shared/speakers/names'
+import { inPersonLanguage } from '@shared/speakers/spoken-consent'
+import { decodeVector, encodeVector } from '@shared/speakers/vectors'
+import { SECOND } from '@shared/time/durations'
+import { toWav } from './sound'
+import { voiceEvents } from './voiceprint-sync'
+
+const log = createLogger('device-voices')
+const ID_START = 'local-'
+
+/** Measures a voice with the model that live conversations use. */
+export type EmbedClip = (
+  pcm: Uint8Array,
+) => Promise<{ ok: true; embeddingId: string; vector: number[] | null; voicedMs: number } | { ok: false; code: string }>
+
+export interface DeviceVoice {
+  id: string
+  name: string
+  personKey: string | null
+  model: string
+  vector: number[]
+}
+
+export type SavedVoice =
+  { ok: true; id: string; name: string } | { ok: false; code: InPersonProblem; existingName?: string }
+
+export function isDeviceVoiceId(id: string): boolean {
+  return id.startsWith(ID_START)
+}
+
+export function listDeviceOnly(db: Db, userId: UserId): DeviceOnlyVoice[] {
+  return listInPersonVoices(db, userId).map(({ id, name, person_key, consented_at, last_seen_at }) => ({
+    id,
+    name,
+    personKey: person_key,
+    metAt: new Date(consented_at).toISOString(),
+    lastSeenAt: last_seen_at === null ? null : new Date(last_seen_at).toISOString(),
+  }))
+}
+
+/** One that can't be opened, because the keyring is locked for example, is left out and stays stored. */
+export async function loadDeviceVoiceVectors(db: Db, userId: UserId): Promise<DeviceVoice[]> {
+  const voices = await Promise.all(
+    listInPersonVoices(db, userId).map(async ({ id, name, person_key, model, embedding, sealed }) => {
+      const bytes = await open(embedding, sealed).catch(() => null)
+      if (!bytes) log.warn('a voiceprint could not be opened; skipped')
+      return { id, name, personKey: person_key, model, vector: bytes ? decodeVector(bytes) : [] }
+    }),
+  )
+  return voices.filter(({ vector }) => vector.length > 0)
+}
+
+export async function saveDeviceOnlyVoice(
+  db: Db,
+  userId: UserId,
+  voice: InPersonVoice,
+  embedClip: EmbedClip,
+): Promise<SavedVoice> {
+  // The worker measures one clip at a time.
+  const sample = await measure(voice.sample, embedClip)
+  const consent = sample && (await measure(voice.consentClip, embedClip))
+  if (!sample || !consent) return { ok: false, code: 'SAVE_FAILED' }
+  const name = cleanSpeakerName(voice.name)
+  const personKey = voice.personKey?.trim() || null
+  const prints = listVoiceprints(db, userId)
+  const own = prints.flatMap(({ kind, vector }) => (kind === 'self' ? [vector] : []))
+  const others = prints.flatMap(({ kind, person, ...print }) =>
+    kind === 'self' ? [] : { ...print, personKey: person },
+  )
+  const kept = [...(await loadDeviceVoiceVectors(db, userId)), ...others]
+  const problem = findInPersonProblem({ name, personKey, sample, consent, isByParent: false }, { own, kept })
+  if (problem || !sample.vector) return { ok: false, code: 'NO_VOICE', ...problem }
+
+  const { sealed, parts } = await seal([encodeVector(sample.vector), toWav(voice.consentClip)])
+  const row: InPersonVoiceRow = {
+    id: ID_START + randomUUID(),
+    user_id: userId,
+    name,
+    person_key: personKey,
+    model: VOICEPRINT_MODEL_ID,
+    embedding: parts[0],
+    sealed,
+    consented_at: Date.now(),
+    last_seen_at: null,
+    card_version: voice.cardVersion,
+    consent_version: IN_PERSON_CONSENT_VERSION,
+    consent_by: 'self',
+    language: inPersonLanguage(voice.language),
+    consent_clip: parts[1],
+  }
+  insertInPersonVoice(db, row)
+  return { ok: true, id: row.id, name }
+}
+
+/** Returns whether there was one. It also stops being named in a conversation that is under way. */
+export function removeDeviceOnly(db: Db, userId: UserId, id: string): boolean {
+  if (!deleteInPersonVoice(db, userId, id)) return false
+  voiceEvents.emit('forgotten', id)
+  return true
+}
+
+async function measure(pcm: Uint8Array, embedClip: EmbedClip): Promise<MeasuredVoice | null> {
+  const clip = await embedClip(pcm)
+  if (!clip.ok || clip.embeddingId !== VOICEPRINT_MODEL_ID) return null
+  return { seconds: pcm.length / 2 / SAMPLING_RATE, speechSeconds: clip.voicedMs / SECOND, vector: clip.vector }
+}
+
+/** The system encrypts text, so the bytes go in as base64. Without a keyring they stay as they are. */
+async function seal(bytes: [Uint8Array, Uint8Array]): Promise<{ sealed: 0 | 1; parts: [Buffer, Buffer] }> {
+  const { secrets } = getShell()
+  const encrypt = async (part: Uint8Array) => Buffer.from(await secrets.encrypt(Buffer.from(part).toString('base64')))
+  try {
+    if (await secrets.isAvailable()) return { sealed: 1, parts: [await encrypt(bytes[0]), await encrypt(bytes[1])] }
+  } catch (error) {
+    log.warn('encryption unavailable; kept unencrypted', error)
+  }
+  return { sealed: 0, parts: [Buffer.from(bytes[0]), Buffer.from(bytes[1])] }
+}
+
+async function open(data: Uint8Array, sealed: 0 | 1): Promise<Uint8Array> {
+  return sealed ? Buffer.from((await getShell().secrets.decrypt(data)).text, 'base64') : data
+}

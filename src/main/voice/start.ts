@@ -1,0 +1,88 @@
+/** The voices that this computer recognises people by. */
+import { offlineVoice } from '@bridge/namespaces/offline/voice'
+import { offlineVoiceInPerson } from '@bridge/namespaces/offline/voice-in-person'
+import * as schemas from '@bridge/schemas/voice'
+import { runInBackground } from '@main/background'
+import { forUser } from '@main/database/for-user'
+import { markDefaultOnNoticeShown, readLocalVoiceSettings, setLocalVoiceOptIn } from '@main/database/local/voiceprints'
+import { combineStops, type Service } from '@main/lifecycle'
+import { valueOr } from '@main/replies'
+import { serve } from '@main/serve'
+import * as z from 'zod'
+import { type EmbedClip, listDeviceOnly, removeDeviceOnly, saveDeviceOnlyVoice } from './device-voices'
+import { type Conversation, followConversations } from './forget-watcher'
+import { inPersonStatus, saveInPersonVoice, sendWithdrawLinkEmail, undoInPersonVoice } from './in-person'
+import { resyncVoiceprints, startVoiceprintRefresher, voiceEvents } from './voiceprint-sync'
+
+export interface VoiceNeeds {
+  liveSpeakers: { service: Conversation & { embedClip: EmbedClip } }
+}
+
+export function startVoices({ liveSpeakers: { service } }: VoiceNeeds): Service {
+  const stopRefresher = startVoiceprintRefresher()
+  const unsubscribe = combineStops(
+    followConversations(service),
+    serveVoices(),
+    serveInPerson(service.embedClip.bind(service)),
+  )
+  return {
+    async stop() {
+      unsubscribe()
+      await stopRefresher()
+    },
+  }
+}
+
+const syncSoon = () => runInBackground('[Voices] the download of the voiceprints', resyncVoiceprints)
+
+function serveVoices() {
+  return serve(offlineVoice, {
+    status: forUser(readLocalVoiceSettings),
+    defaultOnNoticeShown: forUser(markDefaultOnNoticeShown),
+    setOptIn: {
+      args: [z.boolean()],
+      run: forUser((db, userId, isOn) => {
+        setLocalVoiceOptIn(db, userId, isOn)
+        if (isOn) syncSoon()
+        return readLocalVoiceSettings(db, userId)
+      }),
+    },
+    resyncVoiceprints,
+  })
+}
+
+function serveInPerson(embedClip: EmbedClip) {
+  return serve(offlineVoiceInPerson, {
+    status: inPersonStatus,
+    save: {
+      args: [schemas.inPersonVoice],
+      run: valueOr(
+        { ok: false, code: 'SAVE_FAILED' },
+        forUser(async (db, userId, voice) => {
+          if (!voice.allDevices) {
+            const saved = await saveDeviceOnlyVoice(db, userId, voice, embedClip)
+            return saved.ok ? { ...saved, deviceOnly: true } : saved
+          }
+          const saved = await saveInPersonVoice(voice)
+          if (saved.ok) syncSoon()
+          return saved
+        }),
+      ),
+    },
+    undo: { args: [z.string()], run: valueOr({ ok: false, code: 'FAILED' }, forUser(undoInPersonVoice)) },
+    sendWithdrawEmail: {
+      args: [schemas.withdrawEmail],
+      run: valueOr({ ok: false, code: 'FAILED' }, (_, request) => sendWithdrawLinkEmail(request)),
+    },
+    deviceOnlyList: valueOr([], forUser(listDeviceOnly)),
+    deviceOnlyRemove: {
+      args: [z.string()],
+      run: valueOr(
+        { ok: false },
+        forUser((db, userId, id) => ({ ok: removeDeviceOnly(db, userId, id) })),
+      ),
+    },
+  })
+}
+
+export { voiceEvents }

@@ -1,0 +1,209 @@
+import type { InPersonVoice } from '@bridge/namespaces/offline/voice-in-person'
+import { insertSample, listSamples } from '@cloud/areas/voices/store/samples'
+import { setCloudLocation } from '@main/cloud/addresses'
+import { listInPersonVoices } from '@main/database/local/in-person-voices'
+import { listVoiceprints, readLocalVoiceSettings } from '@main/database/local/voiceprints'
+import { execute } from '@main/database/statements'
+import { VOICE_PROFILES_PATH } from '@shared/cloud/voices'
+import { Emitter } from '@shared/events'
+import { asUserId } from '@shared/ids'
+import { VOICEPRINT_MODEL_ID } from '@shared/live-speakers/params'
+import { startTestCloud } from '@test/fixtures/cloud'
+import { setUpStoredData } from '@test/fixtures/stored-data'
+import { signIn } from '@test/fixtures/sync'
+import { expect, onTestFinished, test } from 'vitest'
+import { loadDeviceVoiceVectors } from './device-voices'
+import type { CommittedLine } from './forget-watcher'
+import { startVoices } from './start'
+import { syncLocalVoiceprints } from './voiceprint-sync'
+
+const SECOND_BYTES = 32_000
+
+/** Each voice is a direction of its own. */
+const vectorOf = (voice: number) => Array.from({ length: 192 }, (_, index) => Number(index === voice))
+/** The sound of a voice, as the fake worker below hears it. */
+const soundOf = (voice: number, seconds = 4) => new Uint8Array(seconds * SECOND_BYTES).fill(voice)
+
+/** A conversation whose speakers a test decides. */
+class FakeConversation extends Emitter<{ 'committed-text': [CommittedLine]; 'in-person-seen': [string[]] }> {
+  speaker: string | null = null
+  forgotten: string[] = []
+  cutSounds = 0
+  heard = {
+    clipPcm: () => {
+      this.cutSounds++
+      return soundOf(9, 2)
+    },
+  }
+  storedVoiceAt = () => ({ id: this.speaker, decided: true })
+  forgetStored = (id: string) => void this.forgotten.push(id)
+  refreshKnownVoices = async () => {}
+  embedClip = async (pcm: Uint8Array) => ({
+    ok: true as const,
+    embeddingId: VOICEPRINT_MODEL_ID,
+    vector: vectorOf(pcm[0] ?? 0),
+    voicedMs: pcm.length / 32,
+  })
+}
+
+async function setUp() {
+  const stored = setUpStoredData()
+  const cloud = await startTestCloud()
+  const [mara, jonas] = await cloud.createTwoAccounts()
+  setCloudLocation(cloud.service.addresses)
+  signIn(cloud, mara)
+  const conversation = new FakeConversation()
+  const voices = startVoices({ liveSpeakers: { service: conversation } })
+  onTestFinished(async () => voices.stop?.())
+  const { voice } = stored.desktop.offline
+  const say = async (text: string, language: string | null = 'en') => {
+    const notices = () => stored.page.pushed('voice:in-person:notice').flat()
+    const before = notices().length
+    conversation.emit('committed-text', { sessionId: 'talk', start: 1, end: 3, text, language })
+    await expect.poll(() => notices().length).toBeGreaterThan(before)
+    return notices().at(-1)
+  }
+  const met = (name: string, speaker: number, more: Partial<InPersonVoice> = {}): InPersonVoice => ({
+    name,
+    consentTranscript: `Yes, I'm ${name}`,
+    cardVersion: 'in-person-card-2026-11-10',
+    personKey: null,
+    sessionId: null,
+    consentClip: soundOf(speaker),
+    sample: soundOf(speaker, 10),
+    language: 'en',
+    recognizer: 'whisper',
+    allDevices: false,
+    ...more,
+  })
+  const addToAccount = (personKey: string | null, speaker: number) =>
+    insertSample(cloud.service.store, mara.id, {
+      personKey,
+      name: personKey ?? '',
+      isMain: personKey === null,
+      method: personKey ? 'in_person' : 'device',
+      vector: vectorOf(speaker),
+      seconds: 12,
+      consent: {},
+    })
+  const userId = asUserId(mara.id)
+  return { ...stored, cloud, mara, jonas, userId, conversation, voice, say, met, addToAccount }
+}
+
+test('the copy of the voiceprints follows the account, and only for whoever wants it', async () => {
+  const { db, cloud, mara, jonas, userId, voice, addToAccount } = await setUp()
+  const names = () => listVoiceprints(db, userId).map(({ kind, name }) => `${kind} ${name}`)
+  await voice.resyncVoiceprints()
+  expect(await voice.status()).toMatchObject({ available: true, enrolled: false, optedIn: false })
+  expect(cloud.requestsTo('/local-voiceprints').every(({ query }) => query.vectors === '0')).toBe(true)
+
+  addToAccount(null, 1)
+  addToAccount('иван', 2)
+  await voice.resyncVoiceprints()
+  expect(await voice.status()).toMatchObject({ enrolled: true, optedIn: true, chosen: false, defaultOnNoticeDue: true })
+  expect(names().sort()).toEqual(['invitee иван', 'self Mara Lindqvist'])
+  await voice.defaultOnNoticeShown()
+  expect((await voice.status()).defaultOnNoticeDue).toBe(false)
+
+  const path = VOICE_PROFILES_PATH
+  cloud.fail({ kind: 'status', status: 503, path, times: 1 })
+  expect(await syncLocalVoiceprints(db, userId)).toEqual({ checked: false, reason: 'HTTP', status: 503 })
+  expect(names()).toHaveLength(2)
+  const [, ivan] = listSamples(cloud.service.store, mara.id)
+  await cloud.service.store.run('DELETE FROM voice_samples WHERE id = ?', ivan?.id)
+  await voice.resyncVoiceprints()
+  expect(names()).toEqual(['self Mara Lindqvist'])
+
+  expect(await voice.setOptIn(false)).toMatchObject({ optedIn: false, chosen: true })
+  expect(names()).toEqual([])
+  await voice.setOptIn(true)
+  await expect.poll(names).toHaveLength(1)
+  signIn(cloud, jonas)
+  expect(await voice.status()).toMatchObject({ optedIn: false, enrolled: false })
+  signIn(cloud, mara)
+  await voice.resyncVoiceprints()
+  expect(names()).toHaveLength(1)
+  signIn(cloud, null)
+  expect(names()).toEqual([])
+  expect(readLocalVoiceSettings(db, userId).optedIn).toBe(true)
+})
+
+test('a voice kept only here is sealed, never sent, and forgotten when that person asks', async () => {
+  const { db, cloud, jonas, userId, conversation, voice, shell, say, met } = await setUp()
+  const { inPerson } = voice
+  expect(await inPerson.save(met('Robin', 1, { consentClip: soundOf(2) }))).toMatchObject({ code: 'SPEAKER_MISMATCH' })
+  expect(await inPerson.save(met('Robin', 1, { consentClip: soundOf(1, 1) }))).toMatchObject({
+    code: 'CONSENT_CLIP_TOO_SHORT',
+  })
+  const robin = await inPerson.save(met('Robin', 1))
+  expect(robin).toMatchObject({ ok: true, name: 'Robin', deviceOnly: true, id: expect.stringMatching(/^local-/) })
+  expect(await inPerson.save(met('Sam', 1))).toMatchObject({ code: 'ALREADY_SAVED', existingName: 'Robin' })
+  expect(await inPerson.save(met('robin', 2))).toMatchObject({ code: 'NAME_IN_USE' })
+  const [row] = listInPersonVoices(db, userId)
+  expect(row).toMatchObject({ sealed: 1, consent_by: 'self', language: 'en' })
+  expect(row?.consent_clip?.includes('RIFF')).toBe(false)
+  expect(await loadDeviceVoiceVectors(db, userId)).toMatchObject([{ name: 'Robin', vector: vectorOf(1) }])
+
+  // Locked, the voice names nobody and stays.
+  shell.setSupported('secrets', false)
+  expect(await loadDeviceVoiceVectors(db, userId)).toEqual([])
+  expect(await inPerson.save(met('Sam', 3))).toMatchObject({ ok: true })
+  expect(listInPersonVoices(db, userId)[1]?.consent_clip?.subarray(0, 4).toString()).toBe('RIFF')
+  shell.setSupported('secrets', true)
+
+  signIn(cloud, jonas)
+  expect(await inPerson.deviceOnlyList()).toEqual([])
+  expect(await inPerson.deviceOnlyRemove(row?.id ?? '')).toEqual({ ok: false })
+  signIn(cloud, { ...jonas, id: userId })
+
+  expect(await say('Sam, forget my voice')).toEqual({ kind: 'not-sure' })
+  expect((await inPerson.deviceOnlyList()).map(({ name }) => name)).toEqual(['Robin', 'Sam'])
+  conversation.speaker = row?.id ?? null
+  expect(await say('私の声を忘れてください', 'ja')).toEqual({ kind: 'forgotten', name: 'Robin' })
+  expect(await inPerson.deviceOnlyList()).toMatchObject([{ name: 'Sam' }])
+  expect(conversation.forgotten).toEqual([row?.id])
+  expect(await inPerson.undo(row?.id ?? '')).toEqual({ ok: false, code: 'NOT_FOUND' })
+  expect(cloud.requestsTo(VOICE_PROFILES_PATH).filter(({ method }) => method !== 'GET')).toEqual([])
+
+  execute(db, 'UPDATE local_in_person_voices SET consented_at = 0')
+  expect(await inPerson.deviceOnlyList()).toEqual([])
+})
+
+test('a voice of the account that asks to be forgotten is gone here as soon as the account says so', async () => {
+  const { db, cloud, userId, conversation, voice, say, addToAccount } = await setUp()
+  addToAccount(null, 1)
+  const id = addToAccount('robin', 2)
+  await voice.resyncVoiceprints()
+  expect(listVoiceprints(db, userId)).toHaveLength(2)
+
+  const path = '/in-person/forget'
+  const answerWith = (status: number, body: object) => cloud.fail({ kind: 'status', status, path, times: 1, body })
+  answerWith(500, {})
+  expect(await say('Забудьте мой голос', 'ru')).toEqual({ kind: 'not-sure' })
+  answerWith(200, { result: 'not_sure' })
+  expect(await say('انسَ صوتي', 'ar')).toEqual({ kind: 'not-sure' })
+  conversation.speaker = id
+  answerWith(200, { result: 'forgotten', id, name: 'robin' })
+  await cloud.service.store.run('DELETE FROM voice_samples WHERE id = ?', id)
+  expect(await say('Forget my voice', null)).toEqual({ kind: 'forgotten', name: 'robin' })
+  expect(listVoiceprints(db, userId)).toMatchObject([{ kind: 'self' }])
+  expect(conversation.forgotten).toEqual([id])
+})
+
+test.each([
+  [200, { sent: true, id: 'a' }, { ok: true, sent: true }],
+  [200, { sent: true }, { ok: false, code: 'FAILED' }],
+  [200, { sent: false, reason: 'do_not_contact' }, { ok: true, sent: false, reason: 'do_not_contact' }],
+  [429, {}, { ok: false, code: 'RATE_LIMITED' }],
+  [404, {}, { ok: false, code: 'NOT_FOUND' }],
+  [503, {}, { ok: false, code: 'NETWORK' }],
+])('an answer of %i %j to the withdraw e-mail reads as %j', async (status, body, answer) => {
+  const { cloud, voice } = await setUp()
+  cloud.fail({ kind: 'status', status, path: '/withdraw-link-email', body })
+  const request = { id: 'a', email: ' ann@x.example ', language: 'pt-BR' }
+  expect(await voice.inPerson.sendWithdrawEmail(request)).toEqual(answer)
+  expect(await voice.inPerson.sendWithdrawEmail({ ...request, email: 'ann at home' })).toMatchObject({ code: 'EMAIL' })
+  expect(cloud.requestsTo('/withdraw-link-email').map((seen) => seen.body)).toEqual([
+    { email: 'ann@x.example', language: 'pt' },
+  ])
+})
