@@ -65,8 +65,8 @@ export class FloatingRecorder {
     }
     if (this.#published?.page === page) this.#published.snapshot = snapshot
     else this.#follow(page, snapshot)
-    safeSend(this.#window, flowOverlays.onSnapshot, snapshot)
     this.#update()
+    if (this.#window?.isVisible()) safeSend(this.#window, flowOverlays.onSnapshot, snapshot)
   }
 
   /** Returns whether a page took it. */
@@ -122,13 +122,15 @@ export class FloatingRecorder {
 
   #update(): void {
     if (!this.#published || !isFlowOverlaysEnabled() || !getShell().supports('overlays')) {
-      this.#close()
-    } else if (!this.#isWanted(this.#published)) {
-      this.#window?.hide()
-      this.#setMode('compact')
-    } else {
+      this.#window?.destroy()
+    } else if (this.#isWanted(this.#published)) {
       this.#window ??= this.#open(this.#published.page.window)
-      if (this.#isReady && !this.#window.isVisible()) this.#window.show()
+      if (!this.#isReady || this.#window.isVisible()) return
+      safeSend(this.#window, flowOverlays.onSnapshot, this.#published.snapshot)
+      this.#window.show()
+    } else if (this.#window?.isVisible()) {
+      this.#window.hide()
+      this.#setMode('compact')
     }
   }
 
@@ -160,18 +162,13 @@ export class FloatingRecorder {
       this.#settleTimer = setTimeout(() => this.#settle(), SETTLE_DELAY_MS)
     })
     window.once('closed', () => {
-      if (this.#window === window) this.#window = null
+      clearTimeout(this.#collapseTimer)
+      clearTimeout(this.#settleTimer)
+      this.#window = null
+      this.#isReady = false
+      this.#mode = 'compact'
     })
     return window
-  }
-
-  #close(): void {
-    clearTimeout(this.#collapseTimer)
-    clearTimeout(this.#settleTimer)
-    this.#window?.destroy()
-    this.#window = null
-    this.#isReady = false
-    this.#mode = 'compact'
   }
 
   #setMode(mode: FloatingRecorderMode): void {

@@ -100,16 +100,16 @@ describe('on a desktop', () => {
 
   test('an overlay lies over a full screen and takes the mouse, but never the keyboard', async () => {
     const { window: main } = await openShown()
-    main.setFullScreen(true)
-    await expect.poll(() => main.isFullScreen()).toBe(true)
     await inPage(main, () => document.querySelector('input')?.focus())
-
     const bounds = { x: 600, y: 300, width: 400, height: 100 }
     const overlay = await real.open({ overlay: true, frameless: true, hidden: true, bounds })
     const pointer: boolean[] = []
     overlay.on('pointer-over', (isOver) => pointer.push(isOver))
     overlay.show()
     await expect.poll(() => placeOf(overlay)).toEqual(bounds)
+    main.setFullScreen(true)
+    await expect.poll(() => main.isFullScreen()).toBe(true)
+
     await xdotool('mousemove 800 360')
     await expect.poll(() => pointer).toEqual([true])
     await xdotool('click 1')
@@ -119,12 +119,11 @@ describe('on a desktop', () => {
     expect(await listed()).toHaveLength(1)
 
     overlay.hide()
-    await xdotool('mousemove 10 10')
+    await expect.poll(() => pointer).toEqual([true, false])
     overlay.show()
-    await xdotool('mousemove 800 360')
-    await expect.poll(() => pointer.at(-1)).toBe(true)
+    await expect.poll(() => pointer).toEqual([true, false, true])
     await xdotool('mousemove 10 10')
-    await expect.poll(() => pointer.at(-1)).toBe(false)
+    await expect.poll(() => pointer).toEqual([true, false, true, false])
   })
 
   test('a hidden window is not on the screen until it is shown', async () => {
