@@ -4,7 +4,10 @@ import type { Seconds } from '@shared/time/durations'
 import type { TimeSpan } from '@shared/time/spans'
 import type { PathContext } from './live-path'
 
-/** Makes turns of words. Each step takes two orders: an even one for what it committed, and the next for its partial. */
+/** After a pause, somebody else may speak. */
+const MIN_PAUSE_SEC: Seconds = 0.7
+
+/** Makes turns of words. What is committed takes even orders, and the partial after it the next odd one. */
 export class WordTurns {
   lastCommittedEndSec: Seconds = 0
   #lastCommittedStartSec: Seconds = 0
@@ -13,7 +16,10 @@ export class WordTurns {
   constructor(private readonly context: Pick<PathContext, 'sessionId' | 'onTurn'>) {}
 
   emitWords(committed: AgreementWord[], tentative: AgreementWord[]): void {
-    if (committed.length > 0) this.#commit(textOf(committed), this.#spanOf(committed))
+    for (const [index, words] of splitAtPauses(committed).entries()) {
+      if (index > 0) this.#order += 2
+      this.#commit(textOf(words), this.#spanOf(words))
+    }
     this.#endStep(tentative)
   }
 
@@ -61,6 +67,16 @@ export class WordTurns {
   #spanOf(words: AgreementWord[]): TimeSpan {
     return { start: words[0]?.start ?? this.lastCommittedEndSec, end: words.at(-1)?.end ?? this.lastCommittedEndSec }
   }
+}
+
+function splitAtPauses(words: AgreementWord[]): AgreementWord[][] {
+  const runs: AgreementWord[][] = []
+  for (const word of words) {
+    const last = runs.at(-1)
+    if (last && word.start - (last.at(-1)?.end ?? 0) < MIN_PAUSE_SEC) last.push(word)
+    else runs.push([word])
+  }
+  return runs
 }
 
 function textOf(words: AgreementWord[]): string {

@@ -1,0 +1,53 @@
+/** Who speaks in a live meeting, from the microphone to the lines on screen. */
+import { join } from 'node:path'
+import { upsertModelState } from '@main/database/models/model-states'
+import { writeSetting } from '@main/database/settings'
+import { sliceWav } from '@node/speech/wav-file'
+import { LIVE_SPEAKER_MODEL_CAMPPLUS } from '@shared/live-speakers/params'
+import { speech, testModels } from '@test/fixtures/engines'
+import { startSoundServer } from '@test/fixtures/sound-server'
+import { temporaryFolder } from '@test/fixtures/temporary-folder'
+import { waitUntil } from '@test/fixtures/wait-until'
+import { expect, test } from 'vitest'
+import { loadPageModules } from '../support/load-page-modules'
+import { startMeeting } from '../support/meeting-steps'
+import { launchReady } from '../support/transcription-steps'
+
+test('two voices at the microphone get a letter each, and a killed worker costs no word', async () => {
+  const sound = await startSoundServer()
+  const { app, page, db } = await launchReady({ controlled: true, env: sound.env, models: { llm: null } })
+  writeSetting(db, 'local_live_preview', 'on')
+  const file_path = testModels.embeddingPeople
+  upsertModelState(db, { model_id: LIVE_SPEAKER_MODEL_CAMPPLUS, state: 'ready', file_path })
+  expect(await page.evaluate(() => desktopAPI.offline.speakers.download())).toEqual({ ok: true })
+
+  const folder = temporaryFolder()
+  const play = async (from: number, to: number) => {
+    await sliceWav(speech.people.path, from, to, join(folder, 'speech.wav'))
+    await sound.microphone.play(join(folder, 'speech.wav'))
+  }
+  await startMeeting(page, { engine: 'local' })
+  await loadPageModules(page)
+  const turnWith = (text: string) =>
+    waitUntil(`the words "${text}"`, () =>
+      page.evaluate(
+        (text) => pageModules.useMeetingStore.getState().transcriptTurns.find((turn) => turn.text.includes(text)),
+        text,
+      ),
+    )
+  await waitUntil('the engine', () =>
+    page.evaluate(() => pageModules.offlineRecordingManager.getState().status === 'recording'),
+  )
+
+  await play(0, 25.5)
+  const [first, second, third] = [await turnWith('participant'), await turnWith('leisure'), await turnWith('folder')]
+  expect([first.speaker, second.speaker, third.speaker]).toEqual(['A', 'B', 'A'])
+  await page.getByText('Speaker B').first().waitFor()
+
+  const [worker] = app.childPids(/live-speakers/)
+  if (!worker) throw new Error('No worker hears the voices')
+  process.kill(worker, 'SIGKILL')
+  await play(30.5, 38)
+  await turnWith('conference number')
+  await waitUntil('another worker', () => app.childPids(/live-speakers/).some((pid) => pid !== worker))
+})
