@@ -2,10 +2,11 @@
 import { existsSync } from 'node:fs'
 import { readPcm, SAMPLE_RATE } from '@node/speech/wav-file'
 import { errorMessage } from '@shared/errors'
+import { LIVE_SPEAKER_DEFAULTS, LIVE_SPEAKER_WINDOW_MS } from '@shared/live-speakers/params'
 import { type Milliseconds, SECOND } from '@shared/time/durations'
 import type { Vad } from 'sherpa-onnx-node'
 import { createEmbedder, type Embedder, joinSamples, loadSherpa } from '../embedder'
-import { HOP_MS, type LiveSpeakerWorkerInbound, type LiveSpeakerWorkerOutbound, type VoiceSample } from './protocol'
+import type { LiveSpeakerWorkerInbound, LiveSpeakerWorkerOutbound, VoiceSample } from './protocol'
 
 type Post = (reply: LiveSpeakerWorkerOutbound) => void
 type Load = Extract<LiveSpeakerWorkerInbound, { type: 'load' }>
@@ -18,13 +19,13 @@ interface LiveSpeakerEngine {
 }
 
 const SAMPLES_PER_MS = SAMPLE_RATE / SECOND
+const HOP_MS = LIVE_SPEAKER_DEFAULTS.hopMs
 const HOP_SAMPLES = HOP_MS * SAMPLES_PER_MS
 /** What the detector takes at a time. */
 const VAD_FRAME = 512
 const VAD_BUFFER_SEC = 30
 
-/** A voice is known by this much of it. A longer window would take longer to notice that somebody else speaks. */
-const WINDOW_SAMPLES = 1.5 * SAMPLE_RATE
+const WINDOW_SAMPLES = LIVE_SPEAKER_WINDOW_MS * SAMPLES_PER_MS
 const MIN_LIVE_SAMPLES = 0.7 * SAMPLE_RATE
 const MIN_WINDOW_SAMPLES = 1 * SAMPLE_RATE
 /** A hop with less speech is a pause, or the end of a word. */

@@ -5,8 +5,6 @@
 import { defineWorker } from '@node/processes/worker-protocol'
 import * as z from 'zod'
 
-export const HOP_MS = 500
-
 const pcm = z.custom<Uint8Array>((value) => value instanceof Uint8Array)
 const vector = z.custom<Float32Array>((value) => value instanceof Float32Array)
 
@@ -24,7 +22,7 @@ const sample = z.object({
   levelDb: z.number(),
   /** The voice of all speech together. Null when there is too little. */
   vector: vector.nullable(),
-  /** The voice of each stretch of `SAMPLE_WINDOW_MS`. */
+  /** The voice in each window of it. */
   windows: z.array(vector),
 })
 

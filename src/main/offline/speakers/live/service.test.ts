@@ -71,16 +71,17 @@ test('each voice has a letter of its own, also from before the models were loade
   play(10, 26)
   await waitUntil('the voices', () => service.decidedMs >= 25 * SECOND)
 
-  for (const line of [FIRST, READER, OPERATOR]) say(line)
-  const lines = sent.map(({ speaker }) => speaker)
-  expect(lines).toEqual(['A', 'B', 'A'])
+  const firstWords = ({ start }: TimeSpan) => ({ start, end: start + 0.8 })
+  for (const line of [FIRST, READER, firstWords(READER), OPERATOR, firstWords(OPERATOR)]) say(line)
+  expect(sent.map(({ speaker }) => speaker)).toEqual(['A', 'B', 'B', 'A', 'A'])
+  sent.splice(0)
 
   // This line ends where nothing has been heard yet.
   say({ start: 25, end: 30, turn_order: 10 })
   say({ is_partial: true, transcript: '', turn_order: 11 })
-  expect(sent).toHaveLength(3)
-  await waitUntil('the line that waited', () => sent.length === 5)
-  expect(sent.slice(3).map(({ turn_order }) => turn_order)).toEqual([10, 11])
+  expect(sent).toEqual([])
+  await waitUntil('the line that waited', () => sent.length === 2)
+  expect(sent.map(({ turn_order }) => turn_order)).toEqual([10, 11])
   expect(updates.some(({ speakingNow }) => speakingNow === 'B')).toBe(true)
   expect(await service.stop('a')).toEqual({ names: {}, youLabel: null })
 })
