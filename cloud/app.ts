@@ -60,6 +60,7 @@ import { vocabularyRoutes } from '@cloud/areas/vocabulary/routes'
 import { inPersonRoutes } from '@cloud/areas/voices/in-person-routes'
 import { voiceRequestPage } from '@cloud/areas/voices/pages/request'
 import { withdrawPage } from '@cloud/areas/voices/pages/withdraw'
+import { recordingVoiceRoutes } from '@cloud/areas/voices/recording-routes'
 import { voiceRequestRoutes } from '@cloud/areas/voices/request-routes'
 import { voiceRoutes } from '@cloud/areas/voices/routes'
 import { onlyApplication, onlyOwnHost, onlyOwnPages } from '@cloud/http/callers'
@@ -186,6 +187,7 @@ function voiceProfileRoutes({ voices, cleanUpDeleted }: Backends) {
     .use(requireUser, refuseLocalIds, afterChanges(cleanUpDeleted))
     .route('/', inPersonRoutes(voices))
     .route('/', voiceRequestRoutes)
+    .route('/', recordingVoiceRoutes(voices))
     .route('/', voiceRoutes(voices))
 }
 

@@ -5,6 +5,7 @@ import { findInstalledModels } from '@cloud/areas/downloads/installed-models'
 import type { DownloadSources } from '@cloud/areas/downloads/sources'
 import { Finalizer } from '@cloud/areas/finalize/finalizer'
 import { LiveRelay } from '@cloud/areas/live/relay/relay'
+import { findMedia } from '@cloud/areas/media/media'
 import { AudioPreparer } from '@cloud/areas/playback/playable-audio'
 import { createSearchIndexer } from '@cloud/areas/search/index-recordings'
 import { InstalledSpeech, type SpeechOptions } from '@cloud/areas/speech/installed-speech'
@@ -17,6 +18,7 @@ import { createJobRunner } from '@cloud/areas/transcription/transcribe-media'
 import { TranslationQueue } from '@cloud/areas/translations/translation-queue'
 import { createLinkImporter } from '@cloud/areas/uploads/link-import'
 import { createSoundJoiner } from '@cloud/areas/uploads/meeting-picture'
+import { RecordingVoices } from '@cloud/areas/voices/recording-voices'
 import { VoiceMeter } from '@cloud/areas/voices/sound'
 import type { Store } from '@cloud/store/store'
 
@@ -46,7 +48,17 @@ export function startBackends(store: Store, { dataDir, downloads = {}, ...option
   const translations = new TranslationQueue(store, languageModel)
   translations.resume()
   const needs = { store, storage, speech, workDir, pace, findModels, translations }
-  const transcriptions = new TranscriptionQueue(store, createJobRunner(needs))
+  const meter = new VoiceMeter(needs)
+  const recordingVoices = new RecordingVoices({ ...needs, meter })
+  const runJob = createJobRunner(needs)
+  const transcriptions = new TranscriptionQueue(store, async (job, signal) => {
+    const storeResult = await runJob(job, signal)
+    return () => {
+      storeResult()
+      const transcriptId = findMedia(store, job.userId, job.mediaId)?.transcriptId
+      if (transcriptId) recordingVoices.recogniseLater(job.userId, transcriptId)
+    }
+  })
   transcriptions.resume()
   const audioPreparer = new AudioPreparer(needs)
   const searchIndexer = createSearchIndexer(store)
@@ -61,7 +73,7 @@ export function startBackends(store: Store, { dataDir, downloads = {}, ...option
     pace,
     canFindSpeakers: () => Boolean(findModels().speakerModels),
     translations,
-    voices: { meter: new VoiceMeter(needs), storage },
+    voices: { meter, storage, recordings: recordingVoices },
     finalizer: new Finalizer(needs, transcriptions),
     audioPreparer,
     joinMeetingSound: createSoundJoiner(needs),
@@ -79,6 +91,7 @@ export function startBackends(store: Store, { dataDir, downloads = {}, ...option
         searchIndexer.stop(),
         relay.stop(),
         transcriptions.stop(),
+        recordingVoices.stop(),
         translations.stop(),
         speech.stop(),
         languageModel.stop(),

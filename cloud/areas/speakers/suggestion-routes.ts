@@ -2,6 +2,7 @@
 import { userRouter } from '@cloud/areas/account/user-router'
 import type { LanguageModel } from '@cloud/areas/ai/language-model'
 import { requireOwnTranscript, requireTranscript } from '@cloud/areas/transcripts/access'
+import { listRecognised } from '@cloud/areas/voices/store/recognised'
 import { readBody } from '@cloud/http/input'
 import { notFound, Refusal } from '@cloud/http/refusal'
 import type { StoredSpeakerSuggestions, SuggestedSpeakers } from '@shared/cloud/speakers'
@@ -14,10 +15,9 @@ export function speakerSuggestionRoutes(model: LanguageModel) {
   return userRouter()
     .get('/transcripts/:id/speakers/suggestions', (c) => {
       const transcript = requireOwnTranscript(c, c.req.param('id'))
-      // The service knows nobody's voice.
       return c.json<StoredSpeakerSuggestions>({
         suggestions: listNameSuggestions(c.var.store, transcript),
-        autoNamed: [],
+        autoNamed: listRecognised(c.var.store, transcript),
       })
     })
 

@@ -34,7 +34,7 @@ import { nameOfUser } from './pages/request'
 import { requireVoice, soundFile, storeSound, type VoiceMeter } from './sound'
 
 /** Measured with five real voices: what is said in a recording is at least 0.76 like the right voice and at most 0.62 like another. */
-const THRESHOLDS = { high: 0.68, medium: 0.6 }
+export const VOICE_THRESHOLDS = { high: 0.68, medium: 0.6 }
 
 const MOST_FURTHER_SAMPLES = 9
 
@@ -79,7 +79,7 @@ export function voiceRoutes({ meter, storage }: Needs) {
       return c.json<LocalVoiceprints>({
         enabled: true,
         enrolled,
-        thresholds: THRESHOLDS,
+        thresholds: VOICE_THRESHOLDS,
         inPersonVoices,
         profiles: samples.filter(isWanted).map((sample) => ({
           id: sample.id,

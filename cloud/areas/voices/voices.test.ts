@@ -1,12 +1,17 @@
+import { randomUUID } from 'node:crypto'
+import { copyFileSync, mkdirSync } from 'node:fs'
+import { join } from 'node:path'
 import { readWavSamples } from '@node/speech/wav-file'
 import { buildSilenceWav, buildWindowWav } from '@node/speech/window-wav'
 import type { PersonDetail } from '@shared/cloud/people'
+import type { StoredSpeakerSuggestions } from '@shared/cloud/speakers'
 import {
   type ForgottenVoice,
   IN_PERSON_CARD_VERSIONS,
   IN_PERSON_CONSENT_VERSION,
   type InPersonVoices,
   type LocalVoiceprints,
+  type UnnamedVoices,
   VOICE_CONSENT_V3_VERSION,
   VOICE_PROFILES_PATH,
   type VoiceAskResult,
@@ -197,7 +202,69 @@ test('somebody who is asked answers once on a page of their own, and can take th
   expect((await fetch(url)).status).toBe(410)
 })
 
+test('speakers without a name are found by their voices, and named in every recording at once', async () => {
+  const { cloud, mara, jonas, call, own } = await startWithVoices()
+  const labels: Record<string, string> = { operator: 'A', reader: 'B', player: 'C' }
+  const recording = (names: Record<string, string | null>) => ({
+    durationSec: speech.people.truth.duration,
+    segments: speech.people.truth.segments.map(({ start, end, speaker, text }) => {
+      return { start: start * 1000, end: end * 1000, text, speaker: labels[speaker] }
+    }),
+    speakers: Object.values(labels).map((label) => ({ id: `id-${label}`, label, displayName: names[label] ?? null })),
+  })
+  const seeded = seedTranscripts(cloud, mara, [recording({}), recording({ B: 'Ann Berg' }), recording({})])
+  const [first, second] = seeded.map(({ id }) => id) as [string, string, string]
+  for (const { mediaId } of seeded.slice(0, 2)) storeSoundOf(cloud, mediaId)
+
+  const find = async () => (await call<UnnamedVoices>(mara, 'GET', '/unnamed-voices')).body
+  const found = await find()
+  expect(found).toMatchObject({ enabled: true, recordings: 2, failedRecordings: 0, speakers: 5 })
+  expect(found.groups.map(({ likely, members }) => [likely, members.map(({ label }) => label).join()])).toEqual([
+    [null, 'A,A'],
+    [null, 'C,C'],
+    [{ kind: 'person', personKey: 'ann berg', name: 'Ann Berg' }, 'B'],
+  ])
+  expect((await call<UnnamedVoices>(jonas, 'GET', '/unnamed-voices')).body.groups).toEqual([])
+
+  const rematch = { transcriptId: second }
+  expect((await call(jonas, 'POST', '/rematch', rematch)).status).toBe(404)
+  const operator = found.groups[0]?.members.map(({ transcriptId, speakerId }) => ({ transcriptId, speakerId })) ?? []
+  const nameFirst = {
+    members: [...operator.slice(0, 1), { transcriptId: 'gone', speakerId: 'x' }],
+    target: { kind: 'you' },
+  }
+  await call(mara, 'POST', '/self', own(await voiceOf('operator')))
+  expect((await call(mara, 'POST', '/unnamed-voices/name', nameFirst)).body).toEqual({
+    name: 'Mara Lindqvist',
+    personKey: null,
+    renamed: 1,
+    skipped: 1,
+    sample: 'queued',
+  })
+  expect((await call<VoiceProfilesReply>(mara, 'GET', '')).body.selfSamples).toMatchObject([{ source: 'recording' }])
+
+  const other = operator[1]?.transcriptId ?? ''
+  expect([first, second]).toContain(other)
+  expect((await call(mara, 'POST', '/rematch', { transcriptId: other })).body).toMatchObject({ queued: true })
+  const suggestions = () =>
+    cloud.call<StoredSpeakerSuggestions>(mara, 'GET', `/transcripts/${other}/speakers/suggestions`)
+  await expect
+    .poll(async () => (await suggestions()).body.autoNamed)
+    .toMatchObject([{ label: 'A', name: 'Mara Lindqvist', kind: 'self' }])
+
+  const fromRecording = (transcriptId: string, speakerId: string) =>
+    call(mara, 'POST', '/self/from-recording', { transcriptId, speakerId })
+  expect((await fromRecording(first, 'id-B')).body).toMatchObject({ code: 'NOT_NAMED' })
+})
+
 async function download(cloud: TestCloud, account: TestAccount, path: string): Promise<ArrayBuffer> {
   const headers = { Authorization: `Bearer ${cloud.signIn(account).access_token}` }
   return (await fetch(cloud.url + VOICE_PROFILES_PATH + path, { headers })).arrayBuffer()
+}
+
+function storeSoundOf({ dataDir, service }: TestCloud, mediaId: string): void {
+  const key = `${randomUUID()}.wav`
+  mkdirSync(join(dataDir, 'objects'), { recursive: true })
+  copyFileSync(speech.people.path, join(dataDir, 'objects', key))
+  service.store.run('UPDATE media SET storage_path = ? WHERE id = ?', key, mediaId)
 }
