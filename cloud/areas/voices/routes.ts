@@ -38,13 +38,15 @@ export const VOICE_THRESHOLDS = { high: 0.68, medium: 0.6 }
 
 const MOST_FURTHER_SAMPLES = 9
 
+const deviceClass = z.enum(['computer', 'phone'])
+
 const sampleForm = {
   audio: soundFile,
   consentVersion: text(100, 1),
   consentAccepted: z.literal('true'),
   locale: text(35).optional(),
   source: z.literal('captions').optional(),
-  deviceClass: z.enum(['computer', 'phone']).optional(),
+  deviceClass: deviceClass.optional(),
 }
 
 interface Needs {
@@ -91,6 +93,18 @@ export function voiceRoutes({ meter, storage }: Needs) {
           person: sample.personKey ?? 'you',
         })),
       })
+    })
+
+    .get('/device-sample-prompt', (c) => {
+      const device = readQuery(c, 'deviceClass', deviceClass)
+      const own = listSamples(c.var.store, c.var.user.id).filter(({ personKey }) => personKey === null)
+      return c.json({ show: own.length > 0 && !own.some((sample) => sample.device === device), deviceClass: device })
+    })
+
+    .post('/device-sample-prompt', async (c) => {
+      // The application offers the card once on each computer, so nothing has to be kept.
+      await readBody(c, { deviceClass, outcome: z.enum(['shown', 'added', 'dismissed']) })
+      return c.json({ ok: true })
     })
 
     .delete('/:id', (c) => {

@@ -81,7 +81,11 @@ test('the own voice is known by samples that sound alike, and only to its user',
     expect((await call(mara, 'POST', path, own(sound))).body).toMatchObject({ code })
   }
 
-  const { id } = (await call<{ id: string }>(mara, 'POST', '/self', own(main))).body
+  const wantsSample = async (device: string) =>
+    (await call<{ show: boolean }>(mara, 'GET', `/device-sample-prompt?deviceClass=${device}`)).body.show
+  expect(await wantsSample('computer')).toBe(false)
+  const { id } = (await call<{ id: string }>(mara, 'POST', '/self', { ...own(main), deviceClass: 'phone' })).body
+  expect([await wantsSample('phone'), await wantsSample('computer')]).toEqual([false, true])
   const further = await call(mara, 'POST', '/self/samples', own(await voiceOf('operator', { from: 30 })))
   expect(further.status).toBe(200)
   expect((await call(mara, 'POST', '/self/samples', own(await voiceOf('reader')))).body).toMatchObject({

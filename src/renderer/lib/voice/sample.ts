@@ -5,15 +5,13 @@ import { findChosenMicrophone } from '@renderer/lib/audio/devices/choice'
 import { openCaptureGraph } from '@renderer/lib/audio/graph/open'
 import { createWavBlob } from '@renderer/lib/audio/wav-blob'
 import { desktop, isUnserved, logFailure } from '@renderer/lib/desktop'
+import { SHORTEST_VOICE_SAMPLE } from '@shared/cloud/voices'
 import { frameIsVoice } from '@shared/live-speakers/voice-level'
 import { delay } from '@shared/time/delay'
 import type { Milliseconds, Seconds } from '@shared/time/durations'
 
 /** The message of the error with which `done` rejects after `cancel`. */
 export const VOICE_SAMPLE_CANCELLED = 'The voice sample was cancelled'
-
-/** The service makes no voiceprint from less. */
-export const VOICE_SAMPLE_MIN_SECONDS: Seconds = 10
 
 /** So long after enough speech, the sentence has ended. */
 const END_OF_SPEECH_MS = 600
@@ -90,7 +88,7 @@ export function pcm16WavBlob(samples: VoiceClip | Int16Array<ArrayBuffer>, sampl
 
 /** How much more speech a sample needs. */
 export function voiceSecondsNeeded(seconds: Seconds): Seconds {
-  return Math.max(0, Math.ceil(VOICE_SAMPLE_MIN_SECONDS - seconds))
+  return Math.max(0, Math.ceil(SHORTEST_VOICE_SAMPLE - seconds))
 }
 
 function record(source: SampleSource, options: VoiceSampleOptions): VoiceSampleCapture {

@@ -4,6 +4,7 @@ import { AuroraLights } from '@renderer/components/ui/AuroraLights'
 import { Button } from '@renderer/components/ui/Button'
 import { Card } from '@renderer/components/ui/Card'
 import { ProgressBar } from '@renderer/components/ui/ProgressBar'
+import { LocalVoiceDefaultOnNotice, LocalVoiceOptInPrompt } from '@renderer/components/voice/prompts/LocalVoicePrompts'
 import { useMyName } from '@renderer/lib/account/use-my-name'
 import { useT } from '@renderer/lib/i18n'
 import { finishedCountLine } from '@renderer/lib/library/finished-count'
@@ -47,6 +48,8 @@ export default function HomeBoard() {
           </Card>
           <Ways />
           <LocalModeStep />
+          <LocalVoiceDefaultOnNotice />
+          <LocalVoiceOptInPrompt />
           <OnItsWay />
         </div>
       </PageTemplate>

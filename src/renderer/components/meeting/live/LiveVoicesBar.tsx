@@ -20,6 +20,7 @@ const VoiceCards = lazy(() => import('@renderer/components/voice/conversation/Vo
 export function LiveVoicesBar() {
   const { t } = useT(voicesWords)
   const voices = useMeetingStore((meeting) => meeting.liveVoices)
+  const isOnCall = useMeetingStore((meeting) => meeting.source === 'both')
   const canAsk = useInPersonEnabled()
   const [card, setCard] = useState<VoiceCard | null>(null)
   const [hasOpened, setHasOpened] = useState(false)
@@ -63,7 +64,12 @@ export function LiveVoicesBar() {
       </Popover>
       <Suspense>
         {hasOpened && (
-          <VoiceCards card={card} askOwner={!voices?.speakers.some(({ you }) => you)} onCardChange={setCard} />
+          <VoiceCards
+            card={card}
+            isOnCall={isOnCall}
+            askOwner={!voices?.speakers.some(({ you }) => you)}
+            onCardChange={setCard}
+          />
         )}
       </Suspense>
     </div>

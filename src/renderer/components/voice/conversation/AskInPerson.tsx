@@ -28,7 +28,7 @@ export interface AskInPersonProps {
   /** Names the speaker for this conversation only. */
   onJustForToday?(): void
   /** For somebody on a call, who does not see the card. */
-  callActions?: { onSendLink(name: string): void }
+  callActions?: { onSendLink?(name: string): void }
   onSaved?(): void
   /** The voice turned out to be the user's own. */
   onOwnVoice(sample: VoiceClip): void
@@ -153,7 +153,7 @@ function Controls(props: CardProps) {
       return (
         <NameForm
           onName={(name) => {
-            callActions?.onSendLink(name)
+            callActions?.onSendLink?.(name)
             onClose()
           }}
         />
@@ -197,10 +197,12 @@ function Question(props: CardProps & { step: StepNamed<'opening' | 'listening'> 
       {callActions && (
         <div className="flex flex-wrap items-center gap-x-6 gap-y-2">
           <CopyLine />
-          <Button variant="link" className="text-read" onClick={card.askWhoGetsLink}>
-            <Link2 />
-            {t('metInPersonSendLink')}
-          </Button>
+          {callActions.onSendLink && (
+            <Button variant="link" className="text-read" onClick={card.askWhoGetsLink}>
+              <Link2 />
+              {t('metInPersonSendLink')}
+            </Button>
+          )}
         </div>
       )}
       <CardButtons>

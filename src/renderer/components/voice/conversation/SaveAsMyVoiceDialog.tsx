@@ -5,9 +5,8 @@ import { Spinner } from '@renderer/components/ui/Spinner'
 import { takeLostFocus } from '@renderer/components/ui/take-lost-focus'
 import { desktop } from '@renderer/lib/desktop'
 import { getEffectiveUiLanguage, useT } from '@renderer/lib/i18n'
-import { VOICE_DEVICE_CLASS } from '@renderer/lib/voice/profiles'
-import { refreshVoices, useVoiceProfiles } from '@renderer/lib/voice/queries'
-import { addSelfVoiceSample, enrollSelfVoice, resyncLocalVoiceprint } from '@renderer/lib/voice/requests'
+import { saveOwnVoice } from '@renderer/lib/voice/own-voice'
+import { useVoiceProfiles } from '@renderer/lib/voice/queries'
 import { pcm16WavBlob, type VoiceClip, voiceSecondsNeeded } from '@renderer/lib/voice/sample'
 import { ownSampleErrorKey, ownSampleWords } from '@renderer/lib/voice/words'
 import { VOICE_CONSENT_VERSION } from '@shared/cloud/voices'
@@ -78,13 +77,8 @@ function SaveOwnVoice({ given, label, onDone }: OwnVoiceSource & { onDone(): voi
 
   async function save(clip: VoiceClip): Promise<void> {
     setStep({ name: 'saving' })
-    // Any further sample stands beside the main one.
-    const send = profiles?.self ? addSelfVoiceSample : enrollSelfVoice
-    const details = { locale: getEffectiveUiLanguage(), deviceClass: VOICE_DEVICE_CLASS }
     try {
-      await send(pcm16WavBlob(clip), { ...details, consentVersion })
-      resyncLocalVoiceprint()
-      void refreshVoices()
+      await saveOwnVoice(pcm16WavBlob(clip), getEffectiveUiLanguage(), { self: profiles?.self ?? null, consentVersion })
       setStep({ name: 'saved' })
     } catch (error) {
       console.warn('[SaveAsMyVoice] not saved:', error)

@@ -64,6 +64,9 @@ export const conversationWords = defineWords('desktop', {
   metInPersonCopied: 'Copied. Paste it in the meeting chat.',
   metInPersonCopyFailed: 'The line could not be copied.',
   metInPersonSendLink: 'Send a link instead',
+  metInPersonLinkReady: 'The link for {name} is ready',
+  metInPersonLinkCopy: 'Copy',
+  metInPersonLinkFailed: 'The link for {name} could not be made. Try again.',
   metInPersonLinkQuestion: 'Who should get the link? Type their name.',
 
   metInPersonNothingSaved: 'Nothing was saved',
