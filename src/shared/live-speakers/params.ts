@@ -6,8 +6,9 @@ export const LIVE_SPEAKER_MODEL_TITANET_SMALL = 'nemo-titanet-small-en'
 /** Only vectors of this model can be compared with stored voiceprints. */
 export const VOICEPRINT_MODEL_ID = LIVE_SPEAKER_MODEL_CAMPPLUS
 
-/** How much speech the vector of a hop describes. The thresholds below were measured with it. */
+/** How much speech the vector of a hop describes, and each one of a sample. The thresholds were measured with them. */
 export const LIVE_SPEAKER_WINDOW_MS: Milliseconds = 1500
+export const SAMPLE_WINDOW_MS: Milliseconds = 3000
 
 /** "Cos" is a cosine: how alike two voices are. */
 export interface LiveSpeakerParams {
@@ -66,10 +67,18 @@ export interface LiveSpeakerParams {
   sampleMaxMs: Milliseconds
 }
 
+/**
+ * Measured with CAM++ on nine real voices, some of them as through a laptop in a room. What was seen:
+ * - A window to its own voice: 0.66 and more in 95 of 100, to the nearest other voice: 0.66 at most in 95 of 100. From
+ *   0.60 to 0.64, `joinCos` gives every voice one letter.
+ * - The sums of two voices: 0.73 at most. Of one voice that was split: 0.78 and more after a few seconds.
+ * - A voice as a whole to its own voiceprint: 0.75 and more in 95 of 100, to that of another: 0.71 at most.
+ * - Two windows of one sample: 0.58 and more, if it holds two voices: 0.51 at most.
+ */
 export const LIVE_SPEAKER_DEFAULTS: LiveSpeakerParams = {
   hopMs: 500,
-  joinCos: 0.5,
-  mergeCos: 0.7,
+  joinCos: 0.62,
+  mergeCos: 0.78,
   maxPeople: 12,
   nameCos: 0.68,
   nameMargin: 0.03,
@@ -82,19 +91,19 @@ export const LIVE_SPEAKER_DEFAULTS: LiveSpeakerParams = {
   storedQuickMargin: 0.1,
   storedSameCos: 0.75,
   storedCentroidOtherMinSpeechMs: 30_000,
-  ownCentroidLead: 0.2,
+  ownCentroidLead: 1,
   boundCos: 0.45,
   bindMinWindows: 6,
   recolourWindowMs: 10_000,
   switchMinMs: 1000,
-  timelineKeepMs: 3_600_000,
+  timelineKeepMs: 7_200_000,
   minHopSpeech: 0.3,
   speakingHoldMs: 1000,
   labelWaitMs: 700,
-  sampleMinVoicedMs: 3000,
+  sampleMinVoicedMs: 4000,
   sampleMinLevelDb: -45,
-  twoVoicesCos: 0.4,
-  duplicateCos: 0.75,
+  twoVoicesCos: 0.55,
+  duplicateCos: 0.76,
   sampleMaxMs: 12_000,
 }
 

@@ -365,7 +365,7 @@ export class LiveSpeakerSession {
   private keyOf(uid: number | null, person: string | null, vector: Vector): string | null {
     const bound = uid === null ? undefined : this.bound.get(uid)
     // A stored voice takes the letter of its voice, so it waits until it has one.
-    const isReady = person !== null && (this.people.has(person) || bound !== undefined || this.isNaming(person))
+    const isReady = person !== null && (this.people.has(person) || this.isNaming(person))
     if (person !== null && isReady) {
       if (bound === undefined || bound === person || !this.stored.has(bound)) return PERSON_PREFIX + person
       const lead = this.names.personScore(vector, person) - this.names.personScore(vector, bound)

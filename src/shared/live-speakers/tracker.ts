@@ -9,8 +9,12 @@ import type { StoredVoiceRule } from './stored-voices'
 
 /** Stands for the score of somebody who isn't there. */
 const NOBODY = -1
-/** How many windows an unnamed voice needs before it is shown. A change of speakers mixes two voices for a moment. */
-const SHOWN_FROM_WINDOWS = 3
+/**
+ * How many windows an unnamed voice needs before it is shown. For up to three of them, a change of speakers mixes two
+ * voices. Nobody can be mixed into the first voice.
+ */
+const SHOWN_FROM_WINDOWS = 4
+const FIRST_SHOWN_FROM_WINDOWS = 2
 /** A voice that was never shown is dropped after so many windows of others. */
 const FORGET_HIDDEN_AFTER = 20
 /** A window that is nearly a named voice teaches no unnamed one: it would become that voice's rival. */
@@ -437,7 +441,8 @@ export class Tracker {
       if (cluster.person === null && !cluster.visible && cluster.age > FORGET_HIDDEN_AFTER) this.drop(cluster)
     }
     if (voice.person !== null) return { kind: 'nobody' }
-    if (voice.n >= SHOWN_FROM_WINDOWS) voice.visible = true
+    const isFirst = !this.clusters.some(({ visible }) => visible)
+    if (voice.n >= (isFirst ? FIRST_SHOWN_FROM_WINDOWS : SHOWN_FROM_WINDOWS)) voice.visible = true
     return { kind: 'voice', uid: voice.uid }
   }
 
