@@ -2,7 +2,7 @@
 import { existsSync } from 'node:fs'
 import { readPcm, SAMPLE_RATE } from '@node/speech/wav-file'
 import { errorMessage } from '@shared/errors'
-import { LIVE_SPEAKER_DEFAULTS, LIVE_SPEAKER_WINDOW_MS } from '@shared/live-speakers/params'
+import { LIVE_SPEAKER_DEFAULTS, LIVE_SPEAKER_WINDOW_MS, SAMPLE_WINDOW_MS } from '@shared/live-speakers/params'
 import { type Milliseconds, SECOND } from '@shared/time/durations'
 import type { Vad } from 'sherpa-onnx-node'
 import { createEmbedder, type Embedder, joinSamples, loadSherpa } from '../embedder'
@@ -26,6 +26,8 @@ const VAD_FRAME = 512
 const VAD_BUFFER_SEC = 30
 
 const WINDOW_SAMPLES = LIVE_SPEAKER_WINDOW_MS * SAMPLES_PER_MS
+/** A sample has time, and a longer window tells two voices apart more surely. */
+const SAMPLE_WINDOW = SAMPLE_WINDOW_MS * SAMPLES_PER_MS
 const MIN_LIVE_SAMPLES = 0.7 * SAMPLE_RATE
 const MIN_WINDOW_SAMPLES = 1 * SAMPLE_RATE
 /** A hop with less speech is a pause, or the end of a word. */
@@ -97,8 +99,8 @@ export function measureSample(vad: Vad, { embed }: Embedder, samples: Float32Arr
 
   const voiced = joinSamples(frames)
   const windows: Float32Array[] = []
-  for (let end = WINDOW_SAMPLES; end <= voiced.length; end += WINDOW_SAMPLES) {
-    const window = toVector(embed(voiced.slice(end - WINDOW_SAMPLES, end)))
+  for (let end = SAMPLE_WINDOW; end <= voiced.length; end += SAMPLE_WINDOW) {
+    const window = toVector(embed(voiced.slice(end - SAMPLE_WINDOW, end)))
     if (window) windows.push(window)
   }
   return {

@@ -2,6 +2,7 @@
 import { readFileSync } from 'node:fs'
 import { startWorker } from '@node/processes/worker'
 import { WAV_HEADER_BYTES } from '@shared/audio/wav'
+import { SAMPLE_WINDOW_MS } from '@shared/live-speakers/params'
 import { cosineSimilarity } from '@shared/speakers/vectors'
 import { engine, speech, testModels } from '@test/fixtures/engines'
 import { waitUntil } from '@test/fixtures/wait-until'
@@ -49,7 +50,7 @@ test('what is sent before the models are loaded is heard afterwards, in order an
 
   const [silence, voice] = replies.filter((reply) => reply.type === 'sample')
   expect(silence).toEqual({ type: 'sample', id: 'silence', voicedMs: 0, levelDb: -120, vector: null, windows: [] })
-  expect(voice?.windows).toHaveLength(Math.floor((voice?.voicedMs ?? 0) / 1500))
+  expect(voice?.windows).toHaveLength(Math.floor((voice?.voicedMs ?? 0) / SAMPLE_WINDOW_MS))
 
   // The operator speaks until 11 s, the reader from 12 s to 19 s.
   const vectorAt = (sec: number) => hops.find(({ endMs }) => endMs === 2000 + sec * 1000)?.vector ?? null

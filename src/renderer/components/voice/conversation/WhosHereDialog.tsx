@@ -27,7 +27,8 @@ import { ListeningRing } from './ListeningRing'
 import { useLatestRun } from './use-latest-run'
 import { conversationWords } from './words'
 
-const TARGET_MS = 5 * SECOND
+/** Two stretches of speech, which are compared: a second voice in the sample would be recognised as well. */
+const TARGET_MS = 7 * SECOND
 
 const STATUS_KEYS = { opening: 'voiceOpening', listening: 'whosHereBody', measuring: 'whosHereMeasuring' } as const
 
