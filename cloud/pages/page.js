@@ -21,45 +21,54 @@ for (const form of document.forms) {
 
 document.querySelector('form[data-submits-itself]')?.submit()
 
-// Records into the file field of the form, for whoever has no recording at hand.
+// Records into the form's file field. Whoever has no microphone, or refuses it, can still choose a recording.
 for (const field of document.querySelectorAll('[data-recorder]')) {
   if (!navigator.mediaDevices || !globalThis.MediaRecorder) break
-  const [button, time, player, input] = ['button', 'output', 'audio', 'input'].map((tag) => field.querySelector(tag))
+  const [controls, button, time, player, input] = ['.controls', 'button', 'output', 'audio', 'input'].map((part) =>
+    field.querySelector(part),
+  )
   const longestSeconds = 60
   let recorder
+  controls.hidden = false
+  input.hidden = true
 
-  const show = (word) => {
-    button.textContent = button.dataset[word]
-  }
-  const start = async () => {
+  const record = async () => {
     const stream = await navigator.mediaDevices.getUserMedia({ audio: true })
     const chunks = []
-    recorder = new MediaRecorder(stream)
-    recorder.ondataavailable = ({ data }) => chunks.push(data)
     const startedAt = Date.now()
-    const timer = setInterval(() => {
-      const seconds = Math.floor((Date.now() - startedAt) / 1000)
-      time.textContent = `0:${String(seconds).padStart(2, '0')}`
-      if (seconds >= longestSeconds) recorder.stop()
-    }, 200)
-    recorder.onstop = () => {
+    recorder = new MediaRecorder(stream)
+    recorder.addEventListener('dataavailable', ({ data }) => chunks.push(data))
+    recorder.addEventListener('stop', () => {
       clearInterval(timer)
       for (const track of stream.getTracks()) track.stop()
       const file = new File(chunks, 'voice-sample.webm', { type: recorder.mimeType })
-      const files = new DataTransfer()
-      files.items.add(file)
-      input.files = files.files
+      const transfer = new DataTransfer()
+      transfer.items.add(file)
+      input.files = transfer.files
       player.src = URL.createObjectURL(file)
       player.hidden = false
-      show('again')
-    }
+      time.hidden = true
+      button.textContent = button.dataset.again
+    })
+    const timer = setInterval(() => {
+      const seconds = Math.floor((Date.now() - startedAt) / 1000)
+      time.textContent = `${Math.floor(seconds / 60)}:${String(seconds % 60).padStart(2, '0')}`
+      if (seconds >= longestSeconds) recorder.stop()
+    }, 200)
     recorder.start()
     player.hidden = true
-    show('stop')
+    time.hidden = false
+    time.textContent = '0:00'
+    button.textContent = button.dataset.stop
   }
+
   button.addEventListener('click', () => {
     if (recorder?.state === 'recording') recorder.stop()
-    // Without a microphone, the file field is left.
-    else start().catch(() => field.removeAttribute('data-recorder'))
+    else
+      record().catch(() => {
+        controls.hidden = true
+        input.hidden = false
+        input.focus()
+      })
   })
 }

@@ -1,4 +1,4 @@
-import { directionOfText } from '@shared/text/direction'
+import { directionOf } from '@shared/messages/locale'
 import type { Context, MiddlewareHandler } from 'hono'
 import { html } from 'hono/html'
 import type { ContentfulStatusCode } from 'hono/utils/http-status'
@@ -36,7 +36,7 @@ export function renderPage(
 ) {
   return c.html(
     html`<!doctype html>
-    <html lang="${language}" dir="${directionOfText(title) ?? 'ltr'}">
+    <html lang="${language}" dir="${directionOf(language)}">
       <head>
         <meta charset="utf-8" />
         <meta name="viewport" content="width=device-width, initial-scale=1" />

@@ -101,7 +101,8 @@ export function voiceRequestPage({ meter, storage }: Needs) {
       const requester = requesterOf(store, request)
       if (email) deliverMail(store, withdrawMail({ email, language: request.locale, token, sampleId, requester }))
       const { say } = voiceWords(request.locale)
-      const takeBack = html`<a class="button" href="${withdrawPathOf(token)}">${say('takeBack')}</a>`
+      const takeBack = html`${!email && html`<p class="lead">${say('keepLink')}</p>`}
+        <a class="button" href="${withdrawPathOf(token)}">${say('takeBack')}</a>`
       return renderAnswer(c, request, 'thanksTitle', 'thanks', takeBack)
     } catch (error) {
       if (!(error instanceof Refusal)) throw error
@@ -135,14 +136,13 @@ function renderForm(c: Context<ServiceEnv>, request: VoiceRequest, problem?: Voi
     html`${intro(title, say(request.reason === 'captions' ? 'askCaptions' : 'askNotes', { name }))}
       <form method="post" enctype="multipart/form-data" novalidate>
         <div class="field recorder" data-recorder>
-          <label for="audio" id="audio-label">${say('record')}</label>
-          <div class="recorder-controls" hidden>
+          <label for="audio">${say('record')}</label>
+          <div class="controls" hidden>
             <button type="button" class="button" data-start="${say('start')}" data-stop="${say('stop')}"
-              data-again="${say('recordAgain')}" aria-describedby="audio-label">${say('start')}</button>
-            <output class="note"></output>
+              data-again="${say('recordAgain')}">${say('start')}</button>
+            <output></output>
             <audio controls hidden></audio>
           </div>
-          <label for="audio" class="note choose" hidden>${say('chooseFile')}</label>
           <input id="audio" name="audio" type="file" accept="audio/*" capture
             aria-invalid="${String(Boolean(problem))}" ${problem && html`aria-describedby="audio-note"`} />
           ${problem && html`<p id="audio-note" class="note problem" role="alert">${say(problem)}</p>`}
@@ -160,8 +160,7 @@ function renderForm(c: Context<ServiceEnv>, request: VoiceRequest, problem?: Voi
 function renderGone(c: Context<ServiceEnv>) {
   const request = findRequestByToken(c.var.store, c.req.param('token') ?? '')
   const { language, say } = voiceWords(request?.locale)
-  const name = request ? requesterOf(c.var.store, request) : 'Quorvel'
-  return renderEnding(c, { title: say('goneTitle'), text: say('gone', { name }), isQuiet: true }, 410, language)
+  return renderEnding(c, { title: say('goneTitle'), text: say('gone'), isQuiet: true }, 410, language)
 }
 
 function renderAnswer(

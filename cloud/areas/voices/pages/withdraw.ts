@@ -74,8 +74,7 @@ export function withdrawPage(cleanUp: () => Promise<void>) {
 /** Also for a link whose voice is gone already: that is what its owner wants to know. */
 function renderWithdrawn(c: Context<ServiceEnv>, voice?: KeptVoice) {
   const { language, say } = voiceWords(voice?.language)
-  const text = voice ? say('withdrawn', { name: voice.requester }) : say('withdrawnBefore')
-  return renderEnding(c, { title: say('withdrawnTitle'), text }, 200, language)
+  return renderEnding(c, { title: say('withdrawnTitle'), text: say('withdrawn') }, 200, language)
 }
 
 function findVoice(store: Store, token: string): KeptVoice | undefined {
