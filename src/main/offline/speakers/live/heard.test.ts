@@ -82,6 +82,20 @@ test('a listening card gets the words, each turn in its place, and nobody else d
   heard.hearWords(turn(''))
   expect(heard.listenText(listen.id)).toMatchObject({ text: 'yes, Quorvel I agree' })
 
+  // Whoever wants to be forgotten is heard all the same.
+  expect(heard.hearWords(turn('Please forget my voice'))).toMatchObject({ text: 'Please forget my voice' })
   heard.listenStop(listen.id)
   expect(heard.hearWords(turn('After'))).toMatchObject({ text: 'After' })
+})
+
+test('what was said before a card asked is no answer to it, however late its words come', () => {
+  const heard = new HeardConversation()
+  heard.push('a', sound(0, 5))
+  const listen = heard.listenStart()
+  if (!listen.ok) throw new Error(listen.code)
+  heard.hearWords(turn('Yes, I am Peter', { turn_id: 't1', start: 3, end: 4.5 }))
+  heard.hearWords(turn('Yes', { is_partial: true, start: 4, end: 4.9 }))
+  expect(heard.listenText(listen.id)).toMatchObject({ text: '' })
+  heard.hearWords(turn('No', { turn_id: 't2', start: 6, end: 6.4 }))
+  expect(heard.listenText(listen.id)).toMatchObject({ text: 'No' })
 })

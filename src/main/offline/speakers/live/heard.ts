@@ -6,6 +6,7 @@ import { randomUUID } from 'node:crypto'
 import { SAMPLE_RATE } from '@node/speech/wav-file'
 import { frameIsVoice } from '@shared/live-speakers/voice-level'
 import type { WhisperStreamingTurnEvent } from '@shared/recordings/live-events'
+import { detectForgetPhrase } from '@shared/speakers/spoken-consent'
 import { MINUTE, type Milliseconds, SECOND, type Seconds } from '@shared/time/durations'
 import type { TimeSpan } from '@shared/time/spans'
 
@@ -29,6 +30,8 @@ interface Capture {
 
 interface Listen {
   sessionId: string
+  /** The engine is behind the voice. What was said before the card asked is no answer to it. */
+  openedAt: Seconds
   /** By the turn, in the order in which they were first heard. */
   committed: Map<string, string>
   partial: string
@@ -54,6 +57,8 @@ const CAPTURE_FRAME_SAMPLES = 1600
 const CAPTURE_MIN_MS = 500
 export const SESSION_CAPTURE_MAX_MS = 60 * SECOND
 const MAX_OPEN_CAPTURES = 4
+/** By so much, the engine may set a word too early. */
+const WORD_START_SEC: Seconds = 0.3
 
 export class HeardConversation {
   #conversation: Conversation | null = null
@@ -133,10 +138,10 @@ export class HeardConversation {
   }
 
   listenStart() {
-    const sessionId = this.#conversation?.sessionId
-    if (!sessionId) return NO_SESSION
+    if (!this.#conversation) return NO_SESSION
+    const { sessionId, recent } = this.#conversation
     const id = randomUUID()
-    this.#listens.set(id, { sessionId, committed: new Map(), partial: '' })
+    this.#listens.set(id, { sessionId, openedAt: recent.length, committed: new Map(), partial: '' })
     return { ok: true, id, sessionId } as const
   }
 
@@ -151,21 +156,20 @@ export class HeardConversation {
     return this.#listens.delete(id)
   }
 
-  /** Returns a committed line, unless a card listens: then it is the card's alone. */
+  /** Returns a committed line. While a card listens it is the card's alone, unless somebody wants a voice forgotten. */
   hearWords(turn: WhisperStreamingTurnEvent): CommittedText | null {
     const { sessionId, start, end } = turn
     const text = turn.transcript.trim()
     const isListening = this.#listens.size > 0
     for (const listen of this.#listens.values()) {
       if (listen.sessionId !== sessionId) continue
-      if (turn.is_partial) listen.partial = tailOf(turn) || text
-      else {
-        if (text) listen.committed.set(turn.turn_id ?? `o${turn.turn_order}`, text)
-        listen.partial = ''
-      }
+      const isAnswer = start >= listen.openedAt - WORD_START_SEC
+      listen.partial = (turn.is_partial && isAnswer && (tailOf(turn) || text)) || ''
+      if (!turn.is_partial && isAnswer && text) listen.committed.set(turn.turn_id ?? `o${turn.turn_order}`, text)
     }
-    if (turn.is_partial || !text || isListening) return null
     const language = this.#conversation?.sessionId === sessionId ? this.#conversation.language : null
+    if (turn.is_partial || !text) return null
+    if (isListening && !detectForgetPhrase(text, language ? [language] : [])) return null
     return { sessionId, start, end, text, language }
   }
 }
@@ -179,6 +183,11 @@ class SoundTape {
   #bytes = 0
 
   constructor(private readonly maxBytes: number) {}
+
+  /** Of all sound so far, also of what is no longer kept. */
+  get length(): Seconds {
+    return this.#samples / SAMPLE_RATE
+  }
 
   push(pcm: Uint8Array): void {
     this.#chunks.push({ at: this.#samples, pcm })
