@@ -58,6 +58,7 @@ function headingOf(step: CardStep, { purpose }: AskInPersonProps): [title: WordK
   switch (step.name) {
     case 'opening':
     case 'listening':
+    case 'understanding':
       return ['metInPersonTitle', purpose === 'captions' ? 'metInPersonWhyCaptions' : 'metInPersonWhyNotes']
     case 'sample':
       return ['metInPersonThanks', 'metInPersonTalkOn']
@@ -109,6 +110,7 @@ function Controls(props: CardProps) {
   switch (step.name) {
     case 'opening':
     case 'listening':
+    case 'understanding':
       return <Question {...props} step={step} />
     case 'sample':
       return (
@@ -178,7 +180,13 @@ function Controls(props: CardProps) {
   }
 }
 
-function Question(props: CardProps & { step: StepNamed<'opening' | 'listening'> }) {
+const STATUS_KEYS = {
+  opening: 'voiceOpening',
+  listening: 'metInPersonOrNo',
+  understanding: 'whosHereMeasuring',
+} as const
+
+function Question(props: CardProps & { step: StepNamed<'opening' | 'listening' | 'understanding'> }) {
   const { t } = useT(conversationWords)
   const { card, step, status, callActions, onClose } = props
   return (
@@ -188,7 +196,7 @@ function Question(props: CardProps & { step: StepNamed<'opening' | 'listening'> 
         <div className="min-w-0">
           <WhatToSay typedName={step.typedName} isFromPeople={card.person !== undefined} />
           <p role="status" className="mt-1.5 text-tx2">
-            {t(step.name === 'opening' ? 'voiceOpening' : 'metInPersonOrNo')}
+            {t(STATUS_KEYS[step.name])}
           </p>
         </div>
       </div>

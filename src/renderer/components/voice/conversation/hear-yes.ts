@@ -8,8 +8,10 @@ import { type Milliseconds, SECOND } from '@shared/time/durations'
 import { type ListenRefusal, type Recognizer, startCardListen, stopCardEar, stopListening } from './card-ear'
 
 const YES_LIMIT_MS = 20 * SECOND
-/** The engine is a little behind the voice. */
-const LATE_WORDS_MS = 3 * SECOND
+/** On a busy computer the words come that much later than the voice. */
+const LATE_WORDS_MS = 12 * SECOND
+/** Less than this is no word. */
+const SPEECH_MS = 300
 const READING_INTERVAL_MS = 300
 /** For the rest of the sentence: a family name, or a "but". */
 const AFTER_NAME_MS = 1.5 * SECOND
@@ -22,6 +24,8 @@ export interface YesRequest {
   /** The name was typed, or is known from People. */
   knownName?: string
   onListening(): void
+  /** Nothing more is recorded, and what was said is still being understood. */
+  onRecorded(): void
   onProgress(voicedMs: Milliseconds): void
 }
 
@@ -43,13 +47,23 @@ export type HeardYes =
 export async function hearYes(request: YesRequest, signal: AbortSignal): Promise<HeardYes> {
   const listen = await startCardListen(request.language, signal)
   if (!listen.ok) return { outcome: 'deaf', why: listen }
-  const limits = { targetMs: YES_LIMIT_MS, maxMs: YES_LIMIT_MS, onProgress: request.onProgress }
-  const recording = startVoiceSample(limits)
+  let voicedMs = 0
+  const onProgress = (heardMs: Milliseconds) => {
+    voicedMs = heardMs
+    request.onProgress(heardMs)
+  }
+  const recording = startVoiceSample({ targetMs: YES_LIMIT_MS, maxMs: YES_LIMIT_MS, onProgress })
   try {
     const capture = await recording
     signal.throwIfAborted()
     request.onListening()
-    const answer = await awaitAnswer(listen.id, request, signal)
+    let giveUpAt = Number.POSITIVE_INFINITY
+    const onRecorded = () => {
+      giveUpAt = performance.now() + (voicedMs >= SPEECH_MS ? LATE_WORDS_MS : 0)
+      request.onRecorded()
+    }
+    capture.done.then(onRecorded, onRecorded)
+    const answer = await awaitAnswer(listen.id, request, () => giveUpAt, signal)
     if (answer.outcome !== 'yes') return answer
     capture.finish()
     const clip = await capture.done
@@ -72,8 +86,12 @@ type Answer =
   | { outcome: 'said-no' | 'no-yes' }
   | { outcome: 'deaf'; why: ListenRefusal }
 
-async function awaitAnswer(listenId: string, request: YesRequest, signal: AbortSignal): Promise<Answer> {
-  const giveUpAt = performance.now() + YES_LIMIT_MS + LATE_WORDS_MS
+async function awaitAnswer(
+  listenId: string,
+  request: YesRequest,
+  giveUpAt: () => number,
+  signal: AbortSignal,
+): Promise<Answer> {
   let yesSince: number | null = null
   for (;;) {
     await delay(READING_INTERVAL_MS, signal)
@@ -90,7 +108,7 @@ async function awaitAnswer(listenId: string, request: YesRequest, signal: AbortS
     // Words may still change while they are being heard.
     yesSince = isYes ? (yesSince ?? now) : null
     if (yesSince === null) {
-      if (now >= giveUpAt) return { outcome: 'no-yes' }
+      if (now >= giveUpAt()) return { outcome: 'no-yes' }
       continue
     }
     const name = request.knownName ?? (consent.ok ? consent.name : '')

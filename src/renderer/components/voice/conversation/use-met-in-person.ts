@@ -31,7 +31,7 @@ export interface SavedVoice {
 }
 
 export type CardStep =
-  | { name: 'opening' | 'listening'; typedName?: string }
+  | { name: 'opening' | 'listening' | 'understanding'; typedName?: string }
   | { name: 'said-no' | 'no-yes' | 'type-name' | 'send-link' | 'failed' | 'saving' }
   | { name: 'deaf'; why: ListenRefusal }
   | { name: 'what-name'; yes: SpokenYes }
@@ -83,6 +83,8 @@ export function useMetInPerson({ requesterName, person: given, status, onSaved }
         requester: requesterName,
         knownName: latest.current.person?.name ?? typedName,
         onListening: () => show({ name: 'listening', typedName }),
+        onRecorded: () =>
+          signal.aborted || setStep((now) => (now.name === 'listening' ? { ...now, name: 'understanding' } : now)),
         onProgress: (voicedMs: number) => signal.aborted || setProgress(voicedMs / YES_MS),
       }
       const heard = await hearYes(request, signal)
