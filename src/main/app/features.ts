@@ -40,6 +40,7 @@ import { startPostProcessing } from '@main/offline/post-processing/start'
 import { startLocalRecordings } from '@main/offline/recordings/start'
 import { startSetup } from '@main/offline/setup/start'
 import { startLiveSpeakers } from '@main/offline/speakers/live/start'
+import { startVoiceMatching } from '@main/offline/speakers/matching/start'
 import { startSpellings } from '@main/offline/text/vocabulary/start'
 import { startLocalTranscripts } from '@main/offline/transcripts/serve'
 import { startNotesPanel } from '@main/overlays/notes-panel'
@@ -129,12 +130,13 @@ function startAreas(areas: Areas, facts: LaunchFacts): void {
   areas.start('offline/text/vocabulary', startSpellings, { recordings })
   const enrichment = areas.start('offline/enrich', startEnrichment, { llmJobs, recordings })
   const localWork = areas.start('offline/jobs/local-work', startLocalWork, { activity, llmJobs })
-  const localNeeds = { activity, hardware, recordings, llm, llmJobs, enrichment, localWork } as const
+  const voiceMatching = areas.start('offline/speakers/matching', startVoiceMatching, { models })
+  const localNeeds = { activity, hardware, recordings, llm, llmJobs, enrichment, localWork, voiceMatching } as const
   const completeRecording = completeRecoveredRecording
   areas.start('offline/jobs', startTranscriptionJobs, { ...localNeeds, ytdlp, completeRecording })
   areas.start('offline/post-processing', startPostProcessing, { llmJobs, recordings, localWork })
   const liveSpeakers = areas.start('offline/speakers/live', startLiveSpeakers)
-  areas.start('voice', startVoices, { liveSpeakers })
+  areas.start('voice', startVoices, { liveSpeakers, voiceMatching })
   const liveSession = areas.start('offline/live-session', startLiveSession, { ...localNeeds, wavBackups, liveSpeakers })
   areas.start('offline/setup', startSetup, { activity, models, llm })
   areas.start('offline/editing', startEditing, { recordings })

@@ -1,6 +1,7 @@
 /** The voices that this computer recognises people by. */
-import { offlineVoice } from '@bridge/namespaces/offline/voice'
+import { offlineVoice, type VoiceMatchAnswer } from '@bridge/namespaces/offline/voice'
 import { offlineVoiceInPerson } from '@bridge/namespaces/offline/voice-in-person'
+import * as common from '@bridge/schemas/common'
 import * as schemas from '@bridge/schemas/voice'
 import { runInBackground } from '@main/background'
 import { forUser } from '@main/database/for-user'
@@ -8,6 +9,7 @@ import { markDefaultOnNoticeShown, readLocalVoiceSettings, setLocalVoiceOptIn } 
 import { combineStops, type Service } from '@main/lifecycle'
 import { valueOr } from '@main/replies'
 import { serve } from '@main/serve'
+import type { StagingId } from '@shared/ids'
 import * as z from 'zod'
 import { type EmbedClip, listDeviceOnly, removeDeviceOnly, saveDeviceOnlyVoice } from './device-voices'
 import { type Conversation, followConversations } from './forget-watcher'
@@ -16,13 +18,19 @@ import { resyncVoiceprints, startVoiceprintRefresher, voiceEvents } from './voic
 
 export interface VoiceNeeds {
   liveSpeakers: { service: Conversation & { embedClip: EmbedClip } }
+  voiceMatching: { matcher: RecordingMatcher }
 }
 
-export function startVoices({ liveSpeakers: { service } }: VoiceNeeds): Service {
+interface RecordingMatcher {
+  /** Never rejects. */
+  match(stagingId: StagingId): Promise<VoiceMatchAnswer>
+}
+
+export function startVoices({ liveSpeakers: { service }, voiceMatching: { matcher } }: VoiceNeeds): Service {
   const stopRefresher = startVoiceprintRefresher()
   const unsubscribe = combineStops(
     followConversations(service),
-    serveVoices(),
+    serveVoices(matcher),
     serveInPerson(service.embedClip.bind(service)),
   )
   return {
@@ -35,7 +43,7 @@ export function startVoices({ liveSpeakers: { service } }: VoiceNeeds): Service 
 
 const syncSoon = () => runInBackground('[Voices] the download of the voiceprints', resyncVoiceprints)
 
-function serveVoices() {
+function serveVoices(matcher: RecordingMatcher) {
   return serve(offlineVoice, {
     status: forUser(readLocalVoiceSettings),
     defaultOnNoticeShown: forUser(markDefaultOnNoticeShown),
@@ -48,6 +56,7 @@ function serveVoices() {
       }),
     },
     resyncVoiceprints,
+    matchRecording: { args: [common.stagingId], run: (_, stagingId) => matcher.match(stagingId) },
   })
 }
 

@@ -53,7 +53,10 @@ async function setUp() {
   setCloudLocation(cloud.service.addresses)
   signIn(cloud, mara)
   const conversation = new FakeConversation()
-  const voices = startVoices({ liveSpeakers: { service: conversation } })
+  const voices = startVoices({
+    liveSpeakers: { service: conversation },
+    voiceMatching: { matcher: { match: async () => ({ ok: false, code: 'OFF' }) as const } },
+  })
   onTestFinished(async () => voices.stop?.())
   const { voice } = stored.desktop.offline
   const say = async (text: string, language: string | null = 'en') => {

@@ -1,5 +1,5 @@
 import type { StagingId } from '@shared/ids'
-import { planned, request } from '../../operations'
+import { request } from '../../operations'
 import { offlineVoiceInPerson } from './voice-in-person'
 
 /** Whether speakers of recordings here are recognised by their voices. */
@@ -38,6 +38,6 @@ export const offlineVoice = {
   setOptIn: request<(on: boolean) => LocalVoiceSettings>('offline:voice:set-opt-in'),
   /** Never rejects. */
   resyncVoiceprints: request<() => void>('offline:voice:resync'),
-  matchRecording: planned.request<(stagingId: StagingId) => VoiceMatchAnswer>('offline:voice:match-recording'),
+  matchRecording: request<(stagingId: StagingId) => VoiceMatchAnswer>('offline:voice:match-recording'),
   inPerson: offlineVoiceInPerson,
 }

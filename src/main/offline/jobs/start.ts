@@ -9,6 +9,7 @@ import type { LlmJobs } from '@main/offline/llm/queue/start'
 import type { LlmRuntime } from '@main/offline/llm/runtime/runtime'
 import { removeLeftDrafts } from '@main/offline/recordings/staging-file'
 import type { LocalRecordings } from '@main/offline/recordings/start'
+import type { VoiceMatching } from '@main/offline/speakers/matching/start'
 import { recordDiarizePace } from '@main/offline/speakers/pace'
 import { WhisperCliTranscriber } from '@main/offline/transcribe/whisper/whisper-cli-transcriber'
 import type { YtdlpService } from '@main/ytdlp/start'
@@ -42,6 +43,7 @@ interface Needs extends Pick<WorkerNeeds, 'completeRecording'> {
   llmJobs: LlmJobs
   enrichment: Enrichment
   localWork: LocalWork
+  voiceMatching?: VoiceMatching
 }
 
 export function startTranscriptionJobs(needs: Needs): TranscriptionJobs {
@@ -58,6 +60,7 @@ export function startTranscriptionJobs(needs: Needs): TranscriptionJobs {
     summaries: enrichment.summaries,
     llmQueue: llmJobs.queue,
     completeRecording,
+    matchVoices: needs.voiceMatching?.matchVoices,
   })
   const finishInterrupted = recoverInterruptedRecordings({ db, recordings, completeRecording })
   const queue = new OfflineTranscribeQueue(db, worker)

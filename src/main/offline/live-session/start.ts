@@ -9,6 +9,7 @@ import { makeRoomForSpeechModel } from '@main/offline/jobs/service/make-room'
 import type { LlmJobs } from '@main/offline/llm/queue/start'
 import type { LlmRuntime } from '@main/offline/llm/runtime/runtime'
 import type { LocalRecordings } from '@main/offline/recordings/start'
+import type { VoiceMatching } from '@main/offline/speakers/matching/start'
 import { readTimeoutSetting } from '@main/offline/transcribe/live/decoders/engine-settings'
 import { createLiveTranscriber } from '@main/offline/transcribe/live/decoders/fallback-transcriber'
 import { createLiveWordDecoder } from '@main/offline/transcribe/live/decoders/fallback-word-decoder'
@@ -19,7 +20,6 @@ import type { WavBackups } from '@main/recording/wav-backups'
 import { resolveDecodeTimeoutMs } from '@node/speech/decode-timeout'
 import { LiveEngines } from './engines'
 import { LiveSessions } from './live-sessions'
-import type { MatchVoices } from './save/finish-recording'
 import { LiveRecordingSaver } from './save/saver'
 import { pushLiveEvents, registerWhisperStreamingIPC } from './serve'
 import type { LiveSpeakerLabels } from './speaker-labels'
@@ -39,7 +39,7 @@ interface Needs {
   enrichment: Enrichment
   localWork: LocalWork
   liveSpeakers?: { service: LiveSpeakerLabels }
-  matchVoices?: MatchVoices
+  voiceMatching?: VoiceMatching
 }
 
 export function startLiveSession(needs: Needs): LiveSession {
@@ -72,12 +72,12 @@ export function startLiveSession(needs: Needs): LiveSession {
 }
 
 function createSaver(needs: Needs): LiveRecordingSaver {
-  const { activity, hardware, wavBackups, llm, llmJobs, matchVoices } = needs
+  const { activity, hardware, wavBackups, llm, llmJobs, voiceMatching } = needs
   return new LiveRecordingSaver({
     db: getDatabase(),
     activity,
     wavBackups,
-    matchVoices,
+    matchVoices: voiceMatching?.matchVoices,
     ledger: needs.recordings.ledger,
     tracker: needs.localWork.tracker,
     summaries: needs.enrichment.summaries,

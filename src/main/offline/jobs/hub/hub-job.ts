@@ -72,7 +72,7 @@ function releaseForSync(db: Db, { userId, clientStagingId }: EnrichedRecording):
   }
 }
 
-/** The language model's work on a stored transcript. It never rejects: the transcript is good without it. */
+/** Names and the language model's work on a stored transcript. It never rejects: the transcript is good without it. */
 async function runFollowUpWork(
   needs: WorkerNeeds,
   job: RunningJob,
@@ -81,6 +81,7 @@ async function runFollowUpWork(
 ) {
   if (job.abortSignal.aborted) return
   job.emitProgress(100, 'enriching')
+  await needs.matchVoices?.(recording.clientStagingId)
   const summary = needs.summaries.maybeAutoEnrich({
     ...recording,
     abortSignal: job.abortSignal,

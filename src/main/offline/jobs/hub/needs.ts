@@ -2,7 +2,7 @@ import type { Db } from '@main/database/statements'
 import type { AutoEnrich } from '@main/offline/enrich/summary/auto-enrich'
 import type { OfflineLLMQueue } from '@main/offline/llm/queue/queue'
 import type { LocalRecordings } from '@main/offline/recordings/start'
-import type { UserId } from '@shared/ids'
+import type { StagingId, UserId } from '@shared/ids'
 import type { FileTranscriber } from '../service/file-transcriber'
 
 /** What the queue's worker works with. */
@@ -12,6 +12,8 @@ export interface WorkerNeeds {
   recordings: LocalRecordings
   summaries: Pick<AutoEnrich, 'maybeAutoEnrich'>
   llmQueue: Pick<OfflineLLMQueue, 'enqueueAndAwait'>
+  /** Names the speakers whose voices are known, before a summary is written. */
+  matchVoices?(id: StagingId): Promise<unknown>
   /** Adds what is known of the job's recording from elsewhere, before a summary is written or anything is sent. */
   completeRecording(userId: UserId, jobId: string): Promise<unknown>
 }

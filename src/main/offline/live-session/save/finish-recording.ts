@@ -7,6 +7,7 @@ import { getOwnFolder } from '@main/files/own-folders'
 import type { AutoEnrich } from '@main/offline/enrich/summary/auto-enrich'
 import type { LocalWorkTracker } from '@main/offline/jobs/local-work/tracker'
 import { emitLocalRecordingsChanged } from '@main/offline/recordings/changes'
+import type { LocalVoiceMatcher } from '@main/offline/speakers/matching/matcher'
 import { diarizeMsPerAudioMinute } from '@main/offline/speakers/pace'
 import { attributeSpeakersPostHoc } from '@main/offline/speakers/post-hoc'
 import { applyVocabularyToStagingFile } from '@main/offline/text/vocabulary/auto-applied'
@@ -29,8 +30,8 @@ const log = createLogger('persistLiveLocalRecording')
 
 const BREADCRUMB_CATEGORY = 'offline_post_persist'
 
-/** Suggests known voices for a recording's speakers. */
-export type MatchVoices = (id: StagingId) => Promise<{ ok: boolean; code?: string } | 'NOT_STARTED' | 'TIMED_OUT'>
+/** Names the speakers whose voices are known. */
+export type MatchVoices = LocalVoiceMatcher['matchVoicesAfterSave']
 
 export interface FinishNeeds extends FinalPassNeeds {
   summaries: Pick<AutoEnrich, 'maybeAutoEnrich' | 'localChaptersWithoutSummary'>

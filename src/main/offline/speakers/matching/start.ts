@@ -1,0 +1,40 @@
+import { runInBackground } from '@main/background'
+import { getDatabase } from '@main/database/connection'
+import { getModelState } from '@main/database/models/model-states'
+import type { ModelDownloadService } from '@main/offline/models/download-service'
+import { getReadyModelPath } from '@main/offline/models/ready-models'
+import { isRecording } from '@main/recording/is-recording'
+import { getCurrentUserId } from '@main/session'
+import { SherpaOnnxDiarizer } from '@node/speakers/diarize/sherpa-onnx-diarizer'
+import { VOICEPRINT_MODEL_ID } from '@shared/live-speakers/params'
+import { LocalVoiceMatcher } from './matcher'
+
+export interface VoiceMatching {
+  matcher: LocalVoiceMatcher
+  matchVoices: LocalVoiceMatcher['matchVoicesAfterSave']
+  stop(): Promise<void>
+}
+
+export function startVoiceMatching({ models }: { models: ModelDownloadService }): VoiceMatching {
+  const db = getDatabase()
+  const diarizer = new SherpaOnnxDiarizer()
+  const matcher = new LocalVoiceMatcher({
+    db,
+    getUserId: getCurrentUserId,
+    isRecording,
+    getModelPath: () => getReadyModelPath(db, VOICEPRINT_MODEL_ID),
+    startModelDownload: () => startModelDownload(models),
+    embedSpeakers: (...job) => diarizer.embedSpeakers(...job),
+  })
+  return { matcher, matchVoices: (stagingId) => matcher.matchVoicesAfterSave(stagingId), stop: () => diarizer.unload() }
+}
+
+/** Whoever is recognised by voice needs this model, whatever they chose for speaker labels. */
+function startModelDownload(models: ModelDownloadService): void {
+  const state = getModelState(getDatabase(), VOICEPRINT_MODEL_ID)?.state ?? ''
+  if (['downloading', 'verifying', 'smoke_testing'].includes(state)) return
+  if ([models.getActiveModelId(), ...models.getQueue()].includes(VOICEPRINT_MODEL_ID)) return
+  runInBackground('[voice-local] the speaker model', () =>
+    models.startDownload(VOICEPRINT_MODEL_ID, state === 'failed'),
+  )
+}
