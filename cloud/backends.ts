@@ -2,6 +2,7 @@ import { rmSync } from 'node:fs'
 import { join } from 'node:path'
 import { LanguageModel, type LanguageModelOptions } from '@cloud/areas/ai/language-model'
 import { findInstalledModels } from '@cloud/areas/downloads/installed-models'
+import { OwnModels } from '@cloud/areas/downloads/own-models'
 import type { DownloadSources } from '@cloud/areas/downloads/sources'
 import { Finalizer } from '@cloud/areas/finalize/finalizer'
 import { LiveRelay } from '@cloud/areas/live/relay/relay'
@@ -48,7 +49,7 @@ export function startBackends(store: Store, { dataDir, downloads = {}, ...option
   const translations = new TranslationQueue(store, languageModel)
   translations.resume()
   const needs = { store, storage, speech, workDir, pace, findModels, translations }
-  const meter = new VoiceMeter(needs)
+  const meter = new VoiceMeter({ ...needs, ownModels: new OwnModels(dataDir, downloads) })
   const recordingVoices = new RecordingVoices({ ...needs, meter })
   const runJob = createJobRunner(needs)
   const transcriptions = new TranscriptionQueue(store, async (job, signal) => {

@@ -1,16 +1,18 @@
 import { createHash } from 'node:crypto'
-import { mkdirSync, writeFileSync } from 'node:fs'
+import { mkdirSync, readdirSync, writeFileSync } from 'node:fs'
 import type { ServerResponse } from 'node:http'
 import { join } from 'node:path'
 import { startCloudService } from '@cloud/service'
 import { MODELS_PATH, YTDLP_LATEST_PATH } from '@shared/cloud/downloads'
 import { offlineModelManifestSchema } from '@shared/models/catalogue'
 import { SILERO_GGML, SILERO_ONNX, YTDLP_VERSION } from '@shared/models/engine-files'
+import { VOICEPRINT_MODEL_ID } from '@shared/speakers/speaker-models'
 import { engine } from '@test/fixtures/engines'
 import { writeModelsSource } from '@test/fixtures/models-source'
 import { temporaryFolder } from '@test/fixtures/temporary-folder'
 import { startWebServer } from '@test/fixtures/web-server'
 import { expect, onTestFinished, test } from 'vitest'
+import { OwnModels } from './own-models'
 import type { DownloadSources } from './sources'
 
 const WITHOUT_DIGEST = 'qwen3.5-2b-ud-q2-k-xl'
@@ -108,4 +110,17 @@ test.each([
   )
   const { get } = await startService({ publishers: { hub: github, github } })
   expect(await (await get(YTDLP_LATEST_PATH)).json()).toEqual({ version })
+})
+
+test('a model of another digest than the catalogue names is not used', async () => {
+  const paths: string[] = []
+  const hub = await startWebServer((request, reply) => {
+    paths.push(request.url ?? '')
+    reply.end('something else')
+  })
+  const dataDir = temporaryFolder()
+  const models = new OwnModels(dataDir, { publishers: { hub, github: hub } })
+  expect(await Promise.all([models.find(VOICEPRINT_MODEL_ID), models.find(VOICEPRINT_MODEL_ID)])).toEqual([null, null])
+  expect(paths).toEqual([expect.stringContaining('campplus')])
+  expect(readdirSync(join(dataDir, 'models'))).toEqual([])
 })

@@ -87,11 +87,11 @@ export class RecordingVoices {
   }
 
   async #recognise(userId: string, transcriptId: string): Promise<void> {
-    const { store, meter } = this.needs
+    const { store } = this.needs
     const samples = listSamples(store, userId)
     const transcript = getOwnTranscript(store, userId, transcriptId)
     const user = getUser(store, userId)
-    if (!transcript || !user || samples.length === 0 || !meter.isReady() || this.#stopped.signal.aborted) return
+    if (!transcript || !user || samples.length === 0 || this.#stopped.signal.aborted) return
     const speakers = await this.measure(userId, transcript)
     const named = new Set(speakers.map(({ name }) => name))
     const unnamed = speakers.filter(({ name }) => name === null)
@@ -113,7 +113,7 @@ export class RecordingVoices {
     turns: Map<string, TimeSpan[]>,
   ): Promise<RecordedSpeaker[]> {
     const { store, storage, workDir, findModels, meter } = this.needs
-    const model = meter.requireModel()
+    const model = await meter.requireModel()
     const key = findMedia(store, userId, transcript.mediaId)?.file?.key
     if (!key) throw new Error('The cloud has no sound of this recording.')
     const folder = join(workDir, `speakers-${randomUUID()}`)

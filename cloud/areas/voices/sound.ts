@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { mkdir, rm, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
+import type { OwnModels } from '@cloud/areas/downloads/own-models'
 import type { ObjectStorage } from '@cloud/areas/storage/object-storage'
 import { Refusal } from '@cloud/http/refusal'
 import { FfmpegError, runFfmpegAt } from '@node/processes/ffmpeg'
@@ -8,6 +9,7 @@ import { type MeasuredVoice, measureVoice } from '@node/speakers/measure-voice'
 import { SAMPLE_RATE } from '@node/speech/wav-file'
 import type { InstalledModels } from '@shared/cloud/local-service'
 import { LONGEST_VOICE_SAMPLE, SHORTEST_VOICE_SAMPLE } from '@shared/cloud/voices'
+import { VOICEPRINT_MODEL_ID } from '@shared/speakers/speaker-models'
 import { MINUTE, type Seconds } from '@shared/time/durations'
 import * as z from 'zod'
 
@@ -21,29 +23,27 @@ const LENGTH_TOLERANCE: Seconds = 0.5
 export interface MeterNeeds {
   workDir: string
   findModels(): InstalledModels
+  ownModels: OwnModels
 }
 
 /** Measures the voice in a recording of any format. */
 export class VoiceMeter {
   constructor(private readonly needs: MeterNeeds) {}
 
-  isReady(): boolean {
-    return this.needs.findModels().voiceModel !== null
-  }
-
-  requireModel(): string {
-    const { voiceModel } = this.needs.findModels()
-    if (voiceModel) return voiceModel
+  async requireModel(): Promise<string> {
+    const { findModels, ownModels } = this.needs
+    const model = findModels().voiceModel ?? (await ownModels.find(VOICEPRINT_MODEL_ID))
+    if (model) return model
     throw new Refusal(
-      409,
+      503,
       'NO_VOICE_MODEL',
-      'Voices are compared on this computer, and the model for it is not installed. Switch on speaker names in Local Mode.',
+      'Voices are compared on this computer, and the model for that could not be downloaded. Try again later.',
     )
   }
 
   /** In a worker of its own. A file without sound has no voice. */
   async measure(sound: File): Promise<MeasuredVoice> {
-    const model = this.requireModel()
+    const model = await this.requireModel()
     const folder = join(this.needs.workDir, `voice-${randomUUID()}`)
     const [received, wav] = [join(folder, 'received'), join(folder, 'voice.wav')]
     try {
