@@ -4,14 +4,17 @@ import { getUpcomingCalendarEvents } from '@main/database/cache/calendar-events'
 import { getDatabase } from '@main/database/connection'
 import { getSetting } from '@main/database/settings'
 import { getOverlayTrayLabel } from '@main/overlays/config'
+import { getPausedTime, getRecordingState } from '@main/recording/state'
 import { getCurrentUserId } from '@main/session'
 import { getShell } from '@main/shell'
 import { getMainStringsLocale, mainText } from '@main/strings'
 import { runTrayUpdateCheck } from '@main/updates'
 import { getMainWindow, showMainWindowAt } from '@main/window/main-window'
 import { safeSend } from '@main/window/push'
-import type { MainStringKey } from '@shared/main-strings'
+import { fillMainString, type MainStringKey } from '@shared/main-strings'
 import { safeLocale } from '@shared/messages/locale'
+import { clockText } from '@shared/time/clock'
+import { SECOND } from '@shared/time/durations'
 import type { MenuItem } from '@shell/api'
 
 const WORDS = {
@@ -40,7 +43,7 @@ const MAX_COUNT = 20
 export function buildTrayMenu(isRecording: boolean): MenuItem[] {
   return [
     { label: word('show'), click: () => showMainWindowAt() },
-    { label: word(isRecording ? 'stop' : 'record'), click: toggleRecording },
+    { label: isRecording ? stopLabel() : word('record'), click: toggleRecording },
     SEPARATOR,
     ...calendarItems(),
     { label: word('settings'), click: () => showMainWindowAt('/settings') },
@@ -52,6 +55,15 @@ export function buildTrayMenu(isRecording: boolean): MenuItem[] {
 
 function word(name: keyof typeof WORDS): string {
   return getOverlayTrayLabel(name) ?? mainText(WORDS[name])
+}
+
+/** With the time that the recording has taken when the menu opens. */
+function stopLabel(): string {
+  const label = getOverlayTrayLabel('stopWithTime')
+  const { startedAt } = getRecordingState()
+  if (!label || startedAt === undefined) return word('stop')
+  const { pausedAt = Date.now(), pausedMs = 0 } = getPausedTime()
+  return fillMainString(label, { time: clockText((pausedAt - startedAt - pausedMs) / SECOND) })
 }
 
 /** The window comes first, so that no recording starts out of sight. */

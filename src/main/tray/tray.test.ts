@@ -177,7 +177,7 @@ describe('the calendar part', () => {
 describe('the icon', () => {
   test('moves while recording once the main window has switched the overlays on', async () => {
     const { shell, page, tray, labels } = setUpTray()
-    const config = overlayConfig({ tray: { stop: 'Arrêter' } })
+    const config = overlayConfig({ tray: { stop: 'Arrêter', stopWithTime: 'Arrêter ({time})' } })
     setTrayRecordingFlag(true)
     await shell.openWindow().page.call(flowOverlays.configure.channel, config)
     expect(tray.image).toEqual(stillTrayIcon(true))
@@ -186,6 +186,9 @@ describe('the icon', () => {
     vi.advanceTimersByTime(5 * TRAY_BARS_FRAME_MS)
     expect(tray.image).toEqual(trayBarsBitmap(1))
     expect(labels()).toContain('Arrêter')
+    setRecordingState({ kind: 'meeting', startedAt: Date.now() - 83 * SECOND })
+    expect(labels()).toContain('Arrêter (1:23)')
+    setRecordingState({ kind: 'none' })
 
     setTrayRecordingFlag(false)
     vi.advanceTimersByTime(TRAY_BARS_FRAME_MS)
