@@ -36,10 +36,10 @@ export class FloatingRecorder {
   #window: ShellWindow | null = null
   #isReady = false
   #mode: FloatingRecorderMode = 'compact'
-  #expandedHeight = FLOATING_RECORDER_HEIGHT.first
+  #floatingHeight = FLOATING_RECORDER_HEIGHT.first
   /** Of the small card, where the person has left it. */
   #place: Rectangle | null = null
-  #dismissedMeeting: string | null = null
+  #dismissedFor: string | null = null
   #collapseTimer: NodeJS.Timeout | undefined
   #settleTimer: NodeJS.Timeout | undefined
   #isPlacing = false
@@ -70,7 +70,7 @@ export class FloatingRecorder {
   }
 
   /** Returns whether a page took it. */
-  sendCommand(command: FloatingRecorderCommand): boolean {
+  dispatchRecorderCommand(command: FloatingRecorderCommand): boolean {
     if (!this.#published) {
       if (command === 'open') showMainWindowAt()
       return false
@@ -81,18 +81,18 @@ export class FloatingRecorder {
   }
 
   /** As its page measures the large card. */
-  setHeight(page: ShellPage, height: number): void {
+  setFloatingHeight(page: ShellPage, height: number): void {
     const { smallest, largest } = FLOATING_RECORDER_HEIGHT
     const clamped = Math.min(largest, Math.max(smallest, Math.round(height)))
-    if (page !== this.#window?.page || clamped === this.#expandedHeight) return
-    this.#expandedHeight = clamped
+    if (page !== this.#window?.page || clamped === this.#floatingHeight) return
+    this.#floatingHeight = clamped
     if (this.#mode === 'expanded') this.#resize()
   }
 
   /** Until the window that records has been back. */
   dismiss(page: ShellPage): void {
     if (page !== this.#window?.page) return
-    this.#dismissedMeeting = this.#published?.snapshot.meetingSessionId ?? null
+    this.#dismissedFor = this.#published?.snapshot.meetingSessionId ?? null
     this.#update()
   }
 
@@ -101,7 +101,7 @@ export class FloatingRecorder {
     const { window } = page
     const update = () => this.#update()
     const comeBack = () => {
-      this.#dismissedMeeting = null
+      this.#dismissedFor = null
       this.#update()
     }
     const stopWatching = combineStops(
@@ -136,7 +136,7 @@ export class FloatingRecorder {
 
   #isWanted({ page: { window }, snapshot }: Published): boolean {
     const isOutOfSight = window.isMinimized() || !window.isVisible()
-    return isOutOfSight && this.#dismissedMeeting !== snapshot.meetingSessionId
+    return isOutOfSight && this.#dismissedFor !== snapshot.meetingSessionId
   }
 
   #open(owner: ShellWindow): ShellWindow {
@@ -181,7 +181,7 @@ export class FloatingRecorder {
 
   get #size(): Size {
     if (this.#mode === 'compact') return FLOATING_RECORDER_COMPACT_SIZE
-    return { width: FLOATING_RECORDER_WIDTH, height: this.#expandedHeight }
+    return { width: FLOATING_RECORDER_WIDTH, height: this.#floatingHeight }
   }
 
   #resize(): void {

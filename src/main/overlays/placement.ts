@@ -3,8 +3,8 @@
 import { captionHeightFor } from '@shared/captions/settings'
 import { centreOf, overlapArea, type Rectangle, type Size } from '@shared/geometry'
 
-const SNAP_DISTANCE = 24
-const EDGE_GAP = 12
+const FLOATING_SNAP_DISTANCE = 24
+const FLOATING_EDGE_GAP = 12
 
 /** One line of small text. */
 export const CAPTION_WINDOW_MIN: Size = { width: 320, height: 48 }
@@ -35,8 +35,10 @@ export function resizeAnchored(bounds: Rectangle, { width, height }: Size, area:
 
 export function snapToEdges(bounds: Rectangle, area: Rectangle): Rectangle {
   const snap = (at: number, length: number, start: number, room: number) => {
-    if (at - start < SNAP_DISTANCE + EDGE_GAP) return start + EDGE_GAP
-    return start + room - at - length < SNAP_DISTANCE + EDGE_GAP ? start + room - length - EDGE_GAP : at
+    if (at - start < FLOATING_SNAP_DISTANCE + FLOATING_EDGE_GAP) return start + FLOATING_EDGE_GAP
+    return start + room - at - length < FLOATING_SNAP_DISTANCE + FLOATING_EDGE_GAP
+      ? start + room - length - FLOATING_EDGE_GAP
+      : at
   }
   return {
     ...bounds,
@@ -47,7 +49,10 @@ export function snapToEdges(bounds: Rectangle, area: Rectangle): Rectangle {
 
 /** At the top, a little from the edge. */
 export function topRightOf({ width, height }: Size, area: Rectangle): Rectangle {
-  return moveInto({ x: area.x + area.width - width - EDGE_GAP, y: area.y + EDGE_GAP, width, height }, area)
+  return moveInto(
+    { x: area.x + area.width - width - FLOATING_EDGE_GAP, y: area.y + FLOATING_EDGE_GAP, width, height },
+    area,
+  )
 }
 
 /** The stored place while its display is there, else low in the middle of `area`, where subtitles are. */

@@ -31,8 +31,8 @@ export function startOverlays(): Stop {
     },
     publish: { args: [schemas.snapshot], run: (page, snapshot) => recorder.publish(page, snapshot) },
     getSnapshot: () => recorder.snapshot,
-    sendCommand: { args: [schemas.command], run: (_, command) => recorder.sendCommand(command) },
-    setHeight: { args: [z.number()], run: (page, height) => recorder.setHeight(page, height) },
+    sendCommand: { args: [schemas.command], run: (_, command) => recorder.dispatchRecorderCommand(command) },
+    setHeight: { args: [z.number()], run: (page, height) => recorder.setFloatingHeight(page, height) },
     dismiss: (page) => recorder.dismiss(page),
   })
   serve(liveCaptions, {

@@ -194,8 +194,9 @@ export class RunningApp {
   }
 }
 
+/** Small windows over the desktop have the same document. */
 function isApplicationPage(url: string): boolean {
-  return url.includes('/pages/index.html')
+  return url.includes('/pages/index.html') && !/#\/(floating-recorder|live-captions)/.test(url)
 }
 
 /** Stands in for the system's way to open links, and returns the folder to put on the search path. */

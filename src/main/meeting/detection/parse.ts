@@ -17,7 +17,7 @@ const MAX_NAME_LENGTH = 60
  * Programs that run only during a call, without `.exe`. Chat programs run all day, so they are not here: the microphone
  * tells when they are in a call.
  */
-const MEETING_PROCESSES = new Map<string, MeetingScreenPlatform>([
+const MEETING_PROCESS_MAP = new Map<string, MeetingScreenPlatform>([
   ['cpthost', 'zoom'],
   ['aomhost', 'zoom'],
   ['aomhost64', 'zoom'],
@@ -56,7 +56,7 @@ export function parseMeetingProcesses(text: string): DetectedMeeting[] {
   return firstOfEachPlatform(
     linesOf(text).map((line) => {
       const processName = /^"([^"]*)"|^[^\s"]+/.exec(line)?.slice(0, 2).findLast(Boolean) ?? ''
-      const platform = MEETING_PROCESSES.get(processName.toLowerCase().replace(/\.exe$/, ''))
+      const platform = MEETING_PROCESS_MAP.get(processName.toLowerCase().replace(/\.exe$/, ''))
       return platform && { platform, processName }
     }),
   )
