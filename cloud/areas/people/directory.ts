@@ -125,9 +125,16 @@ function buildDirectory(store: Store, userId: string, meetings: Meeting[]): Dire
   const emails = listEmailDecisions(store, userId)
   const emailsOf = groupBy(emails, ({ key }) => key)
   const facts = new Map(listFacts(store, userId).map((row) => [row.key, row]))
+  const voices = readPersonVoices(store, userId)
+  const known = countMeetings(meetings, rootOf, emails)
+  // Whoever was added with their voice is on People before any recording knows them.
+  for (const [key, { name }] of voices) {
+    const root = rootOf(key)
+    if (!known.has(root)) known.set(root, { meetings: [], invitedAs: new Map(), spellings: new Map([[name, 1]]) })
+  }
 
   const people = new Map<string, Person>()
-  for (const [key, { spellings, ...met }] of countMeetings(meetings, rootOf, emails)) {
+  for (const [key, { spellings, ...met }] of known) {
     const own = aliasesOf.get(key) ?? []
     const keys = [key, ...own.map((alias) => alias.key)]
     const said = facts.get(key)
@@ -154,7 +161,7 @@ function buildDirectory(store: Store, userId: string, meetings: Meeting[]): Dire
     ...readRefusals(store, userId),
     collections: readCollections(store, userId),
     photos: readPhotos(store),
-    voices: readPersonVoices(store, userId),
+    voices,
     resolve: (name) => rootOf(foldWords(name)),
   }
 }

@@ -213,12 +213,12 @@ function readState(store: Store, userId: string): VoiceProfilesReply {
 
 function toOwnSample(sample: VoiceSample): OwnVoiceSample {
   const { id, createdAt, lastMatchedAt, matchCount, seconds, objectKey } = sample
-  return { id, createdAt, lastMatchedAt, matchCount, seconds, ...(objectKey && { hasSampleAudio: true }) }
+  const deviceClass = sample.device === 'phone' ? 'phone' : 'computer'
+  return { id, createdAt, lastMatchedAt, deviceClass, matchCount, seconds, ...(objectKey && { hasSampleAudio: true }) }
 }
 
 function toFurtherSample(sample: VoiceSample): FurtherVoiceSample {
-  const deviceClass = sample.device === 'phone' ? 'phone' : 'computer'
-  return { ...toOwnSample(sample), source: sample.method === 'recording' ? 'recording' : 'device', deviceClass }
+  return { ...toOwnSample(sample), source: sample.method === 'recording' ? 'recording' : 'device' }
 }
 
 /** Of several samples of one person, each is listed: each can be deleted. */

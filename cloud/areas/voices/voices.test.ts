@@ -172,6 +172,8 @@ test('somebody who is asked answers once on a page of their own, and can take th
 
   expect((await ask('Mara Lindqvist')).body).toMatchObject({ code: 'IS_YOU' })
   expect((await ask('Cy', { send: 'email' })).body).toMatchObject({ code: 'NO_EMAIL' })
+  await ask('Cy', { send: 'link', newPerson: true })
+  expect(await voiceOfPerson('cy')).toMatchObject({ name: 'Cy', recordingCount: 0, voice: { status: 'asked' } })
   const asked = (await ask('Ann Berg', { personKey: 'ann berg', send: 'email' })).body
   expect(asked).toMatchObject({ emailed: true, shareText: expect.stringContaining(asked.url) })
   expect(cloud.mailTo('ann@x.example')).toMatchObject([{ link: asked.url }])

@@ -16,6 +16,7 @@ export type VoiceDeviceClass = 'computer' | 'phone'
 
 /** What is known of a recorded voice, as far as the service says. */
 interface VoiceSampleFacts {
+  deviceClass?: VoiceDeviceClass | null
   inputLabel?: string
   /** How often it recognised the person. */
   matchCount?: number
@@ -34,7 +35,6 @@ export interface OwnVoiceSample extends VoiceSampleFacts {
 export interface FurtherVoiceSample extends OwnVoiceSample {
   /** `recording`: taken from one in which the user named themselves. */
   source: 'device' | 'recording'
-  deviceClass?: VoiceDeviceClass | null
 }
 
 /** Somebody whose voice the user keeps or has asked for. */

@@ -7,6 +7,8 @@ import { EMAIL_PAUSE_MS, isOpen, listRequests, type VoiceRequest } from './reque
 import { keptUntil, listSamples, type VoiceSample } from './samples'
 
 export interface KnownVoice {
+  /** As the user wrote it. */
+  name: string
   summary: PersonVoice
   samples: PersonVoiceSample[]
 }
@@ -43,14 +45,14 @@ function describe(store: Store, samples: VoiceSample[], requests: VoiceRequest[]
       emailAgainAt,
       newlyApproved: samples.some(({ isNew }) => isNew),
     }
-    return { summary, samples: listed }
+    return { name: chosen.name, summary, samples: listed }
   }
   // The user has forgotten a voice that was approved: then there is nothing to show.
   if (!request || request.state === 'approved') return null
   const status = open ? 'asked' : request.state === 'refused' ? 'removed' : 'lapsed'
-  const { id: profileId, expiresAt } = request
+  const { id: profileId, name, expiresAt } = request
   const summary = { profileId, kind: 'invitee', status, expiresAt, emailAgainAt, newlyApproved: false } as const
-  return { summary, samples: listed }
+  return { name, summary, samples: listed }
 }
 
 /** Null when an e-mail may go out now, as far as these requests say. */

@@ -72,7 +72,6 @@ export function readSelfSamples(samples: readonly unknown[]): FurtherVoiceSample
     return {
       ...read,
       source: sample.source === 'recording' ? 'recording' : 'device',
-      ...('deviceClass' in sample && { deviceClass: readDeviceClass(sample.deviceClass) }),
     }
   })
 }
@@ -89,6 +88,7 @@ function readSelf(sample: unknown): OwnVoiceSample | null {
     id: sample.id,
     createdAt: textOr(sample.createdAt, ''),
     lastMatchedAt: textOr(sample.lastMatchedAt, null),
+    ...('deviceClass' in sample && { deviceClass: readDeviceClass(sample.deviceClass) }),
     ...readOwnSampleFacts(sample),
   }
 }
