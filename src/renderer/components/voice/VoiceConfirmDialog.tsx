@@ -1,25 +1,20 @@
 import { ConfirmDialog } from '@renderer/components/ui/ConfirmDialog'
+import { useT } from '@renderer/lib/i18n'
 import { useState } from 'react'
+import { voiceWords } from './words'
 
 interface VoiceConfirmDialogProps {
   title: string
   body: string
   confirmLabel: string
-  /** Shown when `onConfirm` rejects. The dialog then stays open. */
-  failure: string
+  /** When it rejects, the dialog says so and stays open. */
   onConfirm(): Promise<unknown>
   onClose(): void
 }
 
 /** Before a voice, a sample or a request is deleted. Mounted while it is open. */
-export function VoiceConfirmDialog({
-  title,
-  body,
-  confirmLabel,
-  failure,
-  onConfirm,
-  onClose,
-}: VoiceConfirmDialogProps) {
+export function VoiceConfirmDialog({ title, body, confirmLabel, onConfirm, onClose }: VoiceConfirmDialogProps) {
+  const { t } = useT(voiceWords)
   const [hasFailed, setFailed] = useState(false)
   async function confirm(): Promise<boolean> {
     setFailed(false)
@@ -43,7 +38,7 @@ export function VoiceConfirmDialog({
           <p>{body}</p>
           {hasFailed && (
             <p role="alert" className="mt-2 text-bad">
-              {failure}
+              {t('deleteFailed')}
             </p>
           )}
         </>

@@ -1,5 +1,6 @@
 /** Plays the samples of a list, one at a time. */
 
+import { Button } from '@renderer/components/ui/Button'
 import { IconButton } from '@renderer/components/ui/IconButton'
 import { useT } from '@renderer/lib/i18n'
 import { notify } from '@renderer/lib/notify'
@@ -76,21 +77,39 @@ interface PlaySampleButtonProps {
   load(): Promise<Blob>
   /** What is played, for screen readers. */
   label: string
+  /** A word beside the icon. */
+  children?: string
 }
 
-export function PlaySampleButton({ player, soundKey, load, label }: PlaySampleButtonProps) {
+export function PlaySampleButton({ player, soundKey, load, label, children }: PlaySampleButtonProps) {
   const { t } = useT(voiceWords)
   const isPlaying = player.playing === soundKey
+  const icon = isPlaying ? <Square className="size-3 fill-current" /> : <Play className="size-3 fill-current" />
+  const playOrStop = () => (isPlaying ? player.stop() : void player.play(soundKey, load))
+  if (children) {
+    return (
+      <Button
+        size="sm"
+        variant="ghost"
+        aria-label={isPlaying ? t('recStopPlaying') : label}
+        loading={player.loading === soundKey}
+        onClick={playOrStop}
+      >
+        {icon}
+        {children}
+      </Button>
+    )
+  }
   return (
     <IconButton
       size="sm"
       variant="soft"
       label={isPlaying ? t('recStopPlaying') : label}
       loading={player.loading === soundKey}
-      onClick={() => (isPlaying ? player.stop() : void player.play(soundKey, load))}
+      onClick={playOrStop}
       className="rounded-round"
     >
-      {isPlaying ? <Square className="size-3 fill-current" /> : <Play className="size-3 fill-current" />}
+      {icon}
     </IconButton>
   )
 }

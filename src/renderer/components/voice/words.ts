@@ -3,11 +3,10 @@ import { defineWords } from '@renderer/lib/i18n/define'
 export const voiceWords = defineWords('voice', {
   consentTitleSelf: 'Let Quorvel know your voice',
   consentIntroSelf: 'Your name then stands beside your words by itself.',
-  consentWhatBody:
-    'You read aloud for 20 seconds. Quorvel measures how you sound, keeps those numbers as your voiceprint, and deletes the recording.',
-  consentUseSelf: 'The voiceprint only finds your words in your own recordings.',
-  consentNeverBody: 'It is never sold, never shown to others, and nobody can speak with your voice by it.',
-  consentOthersBody: 'To find you, Quorvel compares everybody in a recording with you. Of the others it keeps nothing.',
+  consentWhatBody: 'You read aloud for 20 seconds. Quorvel measures how you sound, and deletes the recording.',
+  consentUseSelf: 'These measures, your voiceprint, only find your words in your own recordings.',
+  consentNeverBody: 'They are never sold or shown to others, and nobody can speak with your voice by them.',
+  consentOthersBody: 'Everybody in a recording is compared with you. Of the others nothing is kept.',
   consentKeepSelf: 'The voiceprint stays in your account until you delete it.',
   consentDeleteSelf: 'You can do that here at any time.',
   consentVoluntarySelf: 'You choose. Everything else works without it.',
@@ -44,12 +43,13 @@ export const voiceWords = defineWords('voice', {
   purposeNotes: 'For the names in my notes',
   purposeCaptions: 'I’m deaf or hard of hearing and follow live captions',
 
+  deleteFailed: 'That was not deleted. Try again.',
   cancel: 'Cancel',
 })
 
 export const voiceDesktopWords = defineWords('desktop', {
   voiceConsentWhatBodyKept:
-    'You read aloud for 20 seconds. Quorvel measures how you sound and keeps those numbers as your voiceprint. It keeps the recording too, so that you can listen to it, and deletes both together.',
+    'You read aloud for 20 seconds. Quorvel measures how you sound, and keeps the recording for you to listen to. Both are deleted together.',
   voiceMicDeniedMac: 'Quorvel may not use the microphone. Allow it in System Settings, under Privacy.',
   voiceMicDeniedWindows: 'Quorvel may not use the microphone. Allow it in Settings, under Privacy.',
   voiceMicDeniedLinux: 'Quorvel may not use the microphone. Allow it in the settings of your system.',

@@ -13,16 +13,18 @@ import { Label } from '@renderer/components/ui/Label'
 import { Radio, RadioGroup } from '@renderer/components/ui/RadioGroup'
 import { useBusyAction } from '@renderer/components/ui/use-busy-action'
 import { commonWords, useT } from '@renderer/lib/i18n'
-import type { PersonSummary } from '@shared/cloud/people'
+import type { PersonRef, PersonSummary } from '@shared/cloud/people'
 import { useId, useState } from 'react'
 import { PersonAvatar } from './PersonAvatar'
 import { peopleWords } from './words'
 
 interface BulkMergeDialogProps {
-  people: readonly PersonSummary[]
-  onMerge(into: PersonSummary, options: { alsoInTranscripts: boolean }): Promise<void>
+  people: readonly MergedPerson[]
+  onMerge(into: PersonRef, options: { alsoInTranscripts: boolean }): Promise<void>
   onClose(): void
 }
+
+type MergedPerson = PersonRef & Partial<Pick<PersonSummary, 'photoUrl' | 'recordingCount'>>
 
 /** Which of several names stays. */
 export function BulkMergeDialog({ people, onMerge, onClose }: BulkMergeDialogProps) {
@@ -58,9 +60,11 @@ export function BulkMergeDialog({ people, onMerge, onClose }: BulkMergeDialogPro
               <Radio id={`${id}-${person.key}`} value={person.key} aria-label={person.name} />
               <PersonAvatar person={person} className="size-7 text-note" />
               <bdi className="min-w-0 flex-1 truncate">{person.name}</bdi>
-              <span className="shrink-0 font-text text-small text-tx3">
-                {t('meetings', { count: person.recordingCount })}
-              </span>
+              {person.recordingCount !== undefined && (
+                <span className="shrink-0 font-text text-small text-tx3">
+                  {t('meetings', { count: person.recordingCount })}
+                </span>
+              )}
             </Label>
           ))}
         </RadioGroup>

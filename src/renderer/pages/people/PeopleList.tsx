@@ -1,15 +1,21 @@
 import { useRowList } from '@renderer/components/library/use-row-list'
 import { CollectionChip } from '@renderer/components/page/CollectionChip'
 import { Badge } from '@renderer/components/ui/Badge'
+import { Button } from '@renderer/components/ui/Button'
 import { Checkbox } from '@renderer/components/ui/Checkbox'
 import { cn } from '@renderer/components/ui/cn'
+import { DropdownMenu, DropdownMenuContent, DropdownMenuTrigger } from '@renderer/components/ui/DropdownMenu'
+import { useMenuItems } from '@renderer/components/ui/menu-items'
 import { dayLabel } from '@renderer/lib/dates'
 import { useT } from '@renderer/lib/i18n'
+import { useVoiceProfiles } from '@renderer/lib/voice/queries'
 import type { PeopleSort, PersonSummary } from '@shared/cloud/people'
-import { ArrowDown, ArrowUp } from 'lucide-react'
+import { ArrowDown, ArrowUp, Ellipsis, Link2, Mail, Mic } from 'lucide-react'
 import { memo, useEffect, useEffectEvent } from 'react'
 import { Link } from 'react-router'
+import { canEmailRequest } from './AskVoiceDialog'
 import { PersonAvatar } from './PersonAvatar'
+import { voiceAskWords } from './voice-words'
 import { peoplePageWords, peopleWords } from './words'
 
 const ROW_HEIGHT = 57
@@ -37,13 +43,15 @@ interface PeopleListProps {
   hrefOf(key: string): string
   onSort(sort: PeopleSort): void
   onPick(key: string, isPicked: boolean): void
+  /** Absent while nobody may be asked for their voice. */
+  onAskVoice?(person: PersonSummary): void
   /** There are more people than these. */
   canLoadMore: boolean
   onLoadMore(): void
 }
 
 export function PeopleList(props: PeopleListProps) {
-  const { people, name, sort, openKey, picked, hrefOf, onSort, onPick } = props
+  const { people, name, sort, openKey, picked, hrefOf, onSort, onPick, onAskVoice } = props
   const { canLoadMore, onLoadMore } = props
   const { t } = useT(peopleWords)
   const { list, activeIndex, activate, scrollerProps, onKeyDown } = useRowList({
@@ -89,6 +97,7 @@ export function PeopleList(props: PeopleListProps) {
                   isPicking={picked.size > 0}
                   onActivate={activate}
                   onPick={onPick}
+                  onAskVoice={onAskVoice}
                 />
               )
             )
@@ -138,13 +147,15 @@ interface PersonRowProps {
   isPicking: boolean
   onActivate(key: string): void
   onPick(key: string, isPicked: boolean): void
+  onAskVoice?(person: PersonSummary): void
 }
 
 const PersonRow = memo(function PersonRow(props: PersonRowProps) {
-  const { person, href, top, rowIndex, isOpen, isActive, isPicked, isPicking, onActivate, onPick } = props
+  const { person, href, top, rowIndex, isOpen, isActive, isPicked, isPicking, onActivate, onPick, onAskVoice } = props
   const { t, locale } = useT(peopleWords)
   const { key, name, company, collections, recordingCount, lastMetAt } = person
   const reach = { tabIndex: isActive ? 0 : -1, onFocus: () => onActivate(key) }
+  const hasMenu = onAskVoice !== undefined && person.voice?.status !== 'approved' && !person.notPerson
   return (
     <tr
       aria-rowindex={rowIndex}
@@ -202,15 +213,75 @@ const PersonRow = memo(function PersonRow(props: PersonRowProps) {
         <RowCollections collections={collections} />
       </td>
       <td className={cn(MEETINGS_CLASSES, 'text-tx2')}>{recordingCount.toLocaleString(locale)}</td>
-      <td className={cn(LAST_MET_CLASSES, 'truncate text-tx2')}>{dayLabel(lastMetAt, locale)}</td>
+      <td className={cn(LAST_MET_CLASSES, 'text-tx2')}>
+        <span
+          className={cn(
+            'block truncate',
+            hasMenu &&
+              'group-hover/row:opacity-0 group-has-[[data-row-menu]:is(:focus-visible,[aria-expanded=true])]/row:opacity-0',
+          )}
+        >
+          {dayLabel(lastMetAt, locale)}
+        </span>
+        {hasMenu && <VoiceMenu person={person} onAsk={() => onAskVoice(person)} reach={reach} />}
+      </td>
     </tr>
   )
 })
 
-export function PersonBadges({ person: { hidden, notPerson } }: { person: PersonSummary }) {
+interface VoiceMenuProps {
+  person: PersonSummary
+  onAsk(): void
+  reach: { tabIndex: number; onFocus(): void }
+}
+
+/** Takes the place of the date while the row is pointed at. */
+function VoiceMenu({ person, onAsk, reach }: VoiceMenuProps) {
   const { t } = useT(peopleWords)
-  if (!hidden && !notPerson) return null
-  return <Badge variant="secondary">{t(notPerson ? 'notPersonBadge' : 'hiddenBadge')}</Badge>
+  const ask = useT(voiceAskWords)
+  const { data: profiles } = useVoiceProfiles()
+  const menu = useMenuItems()
+  const isAsked = person.voice?.status === 'asked'
+  const items = isAsked
+    ? [
+        { label: ask.t('copyNewLink'), icon: Link2, onClick: onAsk },
+        ...(canEmailRequest(profiles, person) ? [{ label: ask.t('emailAgain'), icon: Mail, onClick: onAsk }] : []),
+      ]
+    : [{ label: ask.t(person.voice ? 'askAgain' : 'ask'), icon: Mic, onClick: onAsk }]
+  return (
+    <DropdownMenu>
+      <DropdownMenuTrigger asChild>
+        <Button
+          data-row-menu
+          variant="ghost"
+          size="icon-sm"
+          aria-label={t('actionsFor', { name: person.name })}
+          {...reach}
+          className="absolute inset-y-0 end-2 z-1 my-auto opacity-0 focus-visible:opacity-100 group-hover/row:opacity-100 aria-expanded:opacity-100"
+        >
+          <Ellipsis />
+        </Button>
+      </DropdownMenuTrigger>
+      <DropdownMenuContent align="end" onCloseAutoFocus={menu.onCloseAutoFocus}>
+        {menu.drawItems(items)}
+      </DropdownMenuContent>
+    </DropdownMenu>
+  )
+}
+
+export function PersonBadges({ person: { hidden, notPerson, voice } }: { person: PersonSummary }) {
+  const { t } = useT(peopleWords)
+  return (
+    <>
+      {voice?.status === 'approved' && (
+        <span className="inline-flex shrink-0 items-center gap-1 font-text text-small text-tx2">
+          <Mic className="size-3" />
+          {t('voiceBadge')}
+        </span>
+      )}
+      {(hidden || notPerson) && <Badge variant="secondary">{t(notPerson ? 'notPersonBadge' : 'hiddenBadge')}</Badge>}
+    </>
+  )
 }
 
 function RowCollections({ collections: [first, ...others] }: Pick<PersonSummary, 'collections'>) {

@@ -1,6 +1,7 @@
 import { ListAndPanel, usePageRoom } from '@renderer/components/page/ListAndPanel'
 import { PageTemplate } from '@renderer/components/page/PageTemplate'
 import { SelectionDock } from '@renderer/components/page/SelectionDock'
+import { MyAvatar } from '@renderer/components/session/MyAvatar'
 import { Button } from '@renderer/components/ui/Button'
 import { cn } from '@renderer/components/ui/cn'
 import { EmptyState } from '@renderer/components/ui/EmptyState'
@@ -14,28 +15,42 @@ import { commonWords, useT } from '@renderer/lib/i18n'
 import { PLACES } from '@renderer/lib/navigation/places'
 import { useGoTo } from '@renderer/lib/navigation/use-go-to'
 import { matchesQuery } from '@renderer/lib/people/model'
-import { usePeopleList, useTidySuggestions } from '@renderer/lib/people/queries'
+import {
+  refreshPeopleAndVoices,
+  usePeopleList,
+  useSameVoicePairs,
+  useTidySuggestions,
+} from '@renderer/lib/people/queries'
+import { findPersonByName } from '@renderer/lib/people/requests'
+import { ownSampleCount } from '@renderer/lib/voice/profiles'
+import { useOwnerFirstName, useVoiceProfiles } from '@renderer/lib/voice/queries'
+import { ADD_SAMPLE_PARAM, YOU_PARAM } from '@renderer/lib/voice/you-path'
 import type { PeopleSort, PersonCompany, PersonSummary } from '@shared/cloud/people'
 import { collapseSpaces } from '@shared/summary/answer-text'
 import { foldWords } from '@shared/text/fold'
-import { ArrowLeft, CloudOff, Eye, EyeOff, GitMerge, Sparkles } from 'lucide-react'
-import { useCallback, useDeferredValue, useEffect, useMemo, useRef, useState } from 'react'
+import { ArrowLeft, CloudOff, Eye, EyeOff, GitMerge, Plus, Sparkles } from 'lucide-react'
+import { type ReactNode, useCallback, useDeferredValue, useEffect, useMemo, useRef, useState } from 'react'
 import { Link, useSearchParams } from 'react-router'
+import { type AddPersonChoice, AddPersonDialog } from './AddPersonDialog'
+import { type AskedPerson, AskVoiceDialog } from './AskVoiceDialog'
 import { BulkMergeDialog } from './BulkMergeDialog'
 import { PeopleList } from './PeopleList'
 import { PersonActivityColumn } from './PersonActivity'
 import { PanelForm } from './PersonForms'
 import { PersonPanel } from './PersonPanel'
+import { RecordInPersonDialog, useCanRecordInPerson } from './RecordInPerson'
 import { TidyUpCard } from './TidyUpCard'
 import { type PeopleActions, usePeopleActions } from './use-people-actions'
+import { voiceAskWords } from './voice-words'
 import { peoplePageWords, peopleWords } from './words'
+import { YouPanel } from './YouPanel'
 
 export default function PeoplePage() {
   const { t } = useT(peopleWords)
   const page = useT(peoplePageWords)
   const room = usePageRoom()
   const address = usePeopleAddress()
-  const { sort, company, isHidden, isTidying } = address
+  const { sort, company, isHidden, isTidying, isYou } = address
   const [search, setSearch] = useState('')
   const query = useDeferredValue(search)
   const view = isHidden ? 'hidden' : 'active'
@@ -46,10 +61,19 @@ export default function PeoplePage() {
   const selection = useSelection(shown, view)
   const actions = usePeopleActions(address.select)
   const tidy = useTidySuggestions().data ?? []
+  const { data: voices, voiceEnabled, voiceShown } = useVoiceProfiles()
+  const pairs = useSameVoicePairs(voiceEnabled).data ?? []
+  const isUnnamedOffered = voices?.unnamedVoices === true
+  const [asked, setAsked] = useState<PersonSummary | null>(null)
   const first = useFirstOf(people)
 
-  const isPicked = address.person !== null || isTidying
-  const openKey = isTidying ? null : (address.person ?? (room.isNarrow ? null : first))
+  const isPicked = address.person !== null || isTidying || isYou
+  const openKey = isTidying || isYou ? null : (address.person ?? (room.isNarrow ? null : first))
+  function openYou() {
+    setAsked(null)
+    address.go({ you: '1', tidy: null, person: null })
+  }
+  const isWholeList = !isHidden && !company && search === ''
   const isPanelAlone = room.isNarrow && isPicked
   const openCompany = company ? (companies.find(({ key }) => key === company) ?? { key: company, name: company }) : null
   function subtitle() {
@@ -67,8 +91,16 @@ export default function PeoplePage() {
           <SortToolbar sort={sort} onSort={address.setSort} />
         </div>
       )}
-      {!isHidden && !company && search === '' && tidy.length > 0 && (
-        <TidyRow count={tidy.length} isOpen={isTidying} href={address.hrefOf({ tidy: '1', person: null })} />
+      {isWholeList && voiceShown && (
+        <YouRow isOpen={isYou} href={address.hrefOf({ you: '1', tidy: null, person: null })} />
+      )}
+      {isWholeList && (tidy.length + pairs.length > 0 || isUnnamedOffered) && (
+        <TidyRow
+          count={tidy.length + pairs.length}
+          hasVoices={isUnnamedOffered}
+          isOpen={isTidying}
+          href={address.hrefOf({ tidy: '1', you: null, person: null })}
+        />
       )}
       <ListState list={list} search={query} isHidden={isHidden} hasRows={shown.length > 0} />
       {shown.length > 0 && (
@@ -83,14 +115,17 @@ export default function PeoplePage() {
           hrefOf={address.personHref}
           onSort={address.setSort}
           onPick={selection.pick}
+          onAskVoice={voices?.askEnabled ? setAsked : undefined}
           canLoadMore={list.canLoadMore}
           onLoadMore={() => void list.loadMore()}
         />
       )}
     </>
   )
-  const panel = isTidying ? (
-    <TidyUpCard suggestions={tidy} actions={actions} />
+  const panel = isYou ? (
+    <YouPanel addsSample={address.addsSample} onSampleDone={() => address.go({ addSample: null })} />
+  ) : isTidying ? (
+    <TidyUpCard suggestions={tidy} pairs={pairs} unnamed={isUnnamedOffered ? { people } : null} actions={actions} />
   ) : (
     openKey !== null && (
       <PersonPanel
@@ -100,6 +135,7 @@ export default function PeoplePage() {
         actions={actions}
         companyHref={address.companyHref}
         hasActivity={!room.isWide}
+        onOpenYou={openYou}
       />
     )
   )
@@ -112,12 +148,14 @@ export default function PeoplePage() {
       title={page.t('v2ShellPeople')}
       subtitle={subtitle()}
       actions={
-        list.hiddenCount > 0 &&
-        !isHidden && (
-          <Button asChild variant="ghost">
-            <Link to="/people?view=hidden">{t('showHidden', { count: list.hiddenCount })}</Link>
-          </Button>
-        )
+        <>
+          {list.hiddenCount > 0 && !isHidden && (
+            <Button asChild variant="ghost">
+              <Link to="/people?view=hidden">{t('showHidden', { count: list.hiddenCount })}</Link>
+            </Button>
+          )}
+          <AddPerson onAdded={address.select} />
+        </>
       }
     >
       <ListAndPanel
@@ -127,14 +165,17 @@ export default function PeoplePage() {
         panelLabel={people.find(({ key }) => key === openKey)?.name ?? page.t('v2ShellPeople')}
         third={openKey !== null && <PersonActivityColumn personKey={openKey} />}
         isPicked={isPicked}
-        back={{ label: page.t('v2ShellPeople'), onBack: () => address.go({ person: null, tidy: null }) }}
+        back={{ label: page.t('v2ShellPeople'), onBack: () => address.go({ person: null, tidy: null, you: null }) }}
       />
+      {asked && <AskVoiceDialog person={asked} onOpenYou={openYou} onClose={() => setAsked(null)} />}
       {selection.people.length > 0 && !isPanelAlone && <SelectionBar selection={selection} actions={actions} />}
     </PageTemplate>
   )
 }
 
-type AddressChanges = Partial<Record<'person' | 'company' | 'tidy' | 'sort' | 'view', string | null>>
+type AddressChanges = Partial<
+  Record<'person' | 'company' | 'tidy' | 'sort' | 'view' | typeof YOU_PARAM | typeof ADD_SAMPLE_PARAM, string | null>
+>
 
 const SORTS: readonly string[] = ['most', 'least', 'az'] satisfies PeopleSort[]
 
@@ -159,7 +200,7 @@ function usePeopleAddress() {
   const isTidying = params.has('tidy')
   const go = (changes: AddressChanges) => goTo(hrefOf(changes), { replace: true })
   /** After a change. Whoever tidies up stays there, and whoever has left the page is not called back. */
-  const select = (key: string) => !isTidying && go({ person: key })
+  const select = (key: string) => !isTidying && go({ person: key, you: null })
   const latestSelect = useRef<typeof select>(null)
   useEffect(() => {
     latestSelect.current = select
@@ -173,9 +214,11 @@ function usePeopleAddress() {
     sort: SORTS.includes(sort) ? (sort as PeopleSort) : ('recent' as const),
     isHidden: params.get('view') === 'hidden',
     isTidying,
+    isYou: params.has(YOU_PARAM),
+    addsSample: params.has(ADD_SAMPLE_PARAM),
     hrefOf,
     go,
-    personHref: useCallback((key: string) => hrefOf({ person: key, tidy: null }), [hrefOf]),
+    personHref: useCallback((key: string) => hrefOf({ person: key, tidy: null, you: null }), [hrefOf]),
     companyHref: (key: string) => `/people?company=${encodeURIComponent(key)}`,
     setSort: (next: PeopleSort) => go({ sort: next === 'recent' ? null : next }),
     select: useCallback((key: string) => void latestSelect.current?.(key), []),
@@ -283,25 +326,115 @@ function ViewBar({ company, actions }: { company: PersonCompany | null; actions:
   )
 }
 
-function TidyRow({ count, isOpen, href }: { count: number; isOpen: boolean; href: string }) {
+interface TopRowProps {
+  isOpen: boolean
+  href: string
+}
+
+function TidyRow({ count, hasVoices, ...row }: TopRowProps & { count: number; hasVoices: boolean }) {
   const { t } = useT(peopleWords)
+  const ask = useT(voiceAskWords)
+  return (
+    <TopRow
+      {...row}
+      picture={
+        <span className="grid size-9 shrink-0 place-items-center rounded-round bg-aibg text-aitx">
+          <Sparkles />
+        </span>
+      }
+      title={count > 0 ? t('tidyTitle', { count }) : ask.t('unnamedTitle')}
+      text={count === 0 ? ask.t('unnamedRow') : t(hasVoices ? 'tidyRowVoices' : 'tidyRow')}
+    />
+  )
+}
+
+function YouRow(row: TopRowProps) {
+  const { t } = useT(voiceAskWords)
+  const firstName = useOwnerFirstName()
+  const { data } = useVoiceProfiles()
+  const count = data ? ownSampleCount(data) : 0
+  return (
+    <TopRow
+      {...row}
+      picture={<MyAvatar className="size-9 text-small" />}
+      title={
+        <>
+          {t('youName')} {firstName && <bdi className="font-text text-tx2">{firstName}</bdi>}
+        </>
+      }
+      text={count > 0 ? t('youRowSamples', { count }) : t('youRowNone')}
+    />
+  )
+}
+
+/** Stands above the list and opens beside it, like a person. */
+function TopRow({ isOpen, href, picture, title, text }: TopRowProps & Record<'picture' | 'title' | 'text', ReactNode>) {
   return (
     <Link
       to={href}
       aria-current={isOpen || undefined}
       className={cn(
-        '-mx-3 mb-2 flex h-14 shrink-0 items-center gap-3.5 rounded-row px-3 hover:bg-hover',
+        '-mx-3 flex h-14 shrink-0 items-center gap-3.5 rounded-row px-3 last-of-type:mb-2 hover:bg-hover',
         isOpen && 'bg-here',
       )}
     >
-      <span className="grid size-9 place-items-center rounded-round bg-aibg text-aitx">
-        <Sparkles />
-      </span>
+      {picture}
       <span className="min-w-0">
-        <span className="block font-label">{t('tidyTitle', { count })}</span>
-        <span className="block truncate text-small text-tx2">{t('tidyRow')}</span>
+        <span className="block truncate font-label">{title}</span>
+        <span className="block truncate text-small text-tx2">{text}</span>
       </span>
     </Link>
+  )
+}
+
+/** A new person begins with their voice, since nobody else can be made from a name alone. */
+function AddPerson({ onAdded }: { onAdded(key: string): void }) {
+  const { t } = useT(voiceAskWords)
+  const canAsk = useVoiceProfiles().data?.askEnabled === true
+  const canRecord = useCanRecordInPerson()
+  const [open, setOpen] = useState<'name' | { choice: AddPersonChoice; person: AskedPerson } | null>(null)
+  const choices: AddPersonChoice[] = [...(canRecord ? ['record' as const] : []), ...(canAsk ? ['link' as const] : [])]
+  const close = () => setOpen(null)
+  if (choices.length === 0 && !open) return null
+
+  async function showAdded(name: string) {
+    refreshPeopleAndVoices()
+    try {
+      const person = await findPersonByName(name)
+      if (person) onAdded(person.key)
+    } catch (error) {
+      console.warn('[People] added person not found yet:', error)
+    }
+  }
+  return (
+    <>
+      <Button onClick={() => setOpen('name')}>
+        <Plus />
+        {t('addPerson')}
+      </Button>
+      {open === 'name' && (
+        <AddPersonDialog
+          choices={choices}
+          onChoose={(choice, name) => setOpen({ choice, person: { key: foldWords(name), name, email: null } })}
+          onOpenPerson={(key) => {
+            close()
+            onAdded(key)
+          }}
+          onClose={close}
+        />
+      )}
+      {open !== null && open !== 'name' && open.choice === 'link' && (
+        <AskVoiceDialog
+          person={open.person}
+          newPerson
+          onCreated={() => void showAdded(open.person.name)}
+          onClose={close}
+        />
+      )}
+      {open !== null && open !== 'name' && open.choice === 'record' && (
+        <RecordInPersonDialog person={open.person} onSaved={() => void showAdded(open.person.name)} onClose={close} />
+      )}
+    </>
   )
 }
 

@@ -17,7 +17,7 @@ import { peoplePageWords, peopleWords } from './words'
 export function PersonActivityColumn({ personKey }: { personKey: string }) {
   const { data, isLoading } = usePerson(personKey)
   if (isLoading) return ['w-40', 'w-56', 'w-48', 'w-52'].map((width) => <Skeleton key={width} className={width} />)
-  return data ? <PersonActivity person={data} isWide /> : null
+  return data?.recordingCount ? <PersonActivity person={data} isWide /> : null
 }
 
 /** What is still open between the person and the user, and when they met. */
@@ -123,17 +123,20 @@ function PromiseList({ items, limit, who, colour }: PromiseListProps) {
 
 interface PanelSectionProps {
   title: string
+  /** How many there are of what the title says. */
+  count?: number
   action?: ReactNode
   children: ReactNode
 }
 
-export function PanelSection({ title, action, children }: PanelSectionProps) {
+export function PanelSection({ title, count, action, children }: PanelSectionProps) {
   const id = useId()
   return (
     <section aria-labelledby={id}>
       <div className="mb-1.5 flex min-h-7 items-center justify-between gap-3">
         <h3 id={id} className="font-strong">
           {title}
+          {count !== undefined && <span className="ms-2 font-text text-small text-tx3">{count}</span>}
         </h3>
         {action}
       </div>

@@ -20,6 +20,7 @@ import { PanelSection, PersonActivity } from './PersonActivity'
 import { PersonAvatar } from './PersonAvatar'
 import { PersonEmailCard } from './PersonEmailCard'
 import { CompanyForm, MergeForm, RenameForm } from './PersonForms'
+import { PersonVoicePanel } from './PersonVoicePanel'
 import type { PeopleActions } from './use-people-actions'
 import { peopleWords } from './words'
 
@@ -32,6 +33,8 @@ interface PersonPanelProps {
   companyHref(key: string): string
   /** The third column has what they promised and when they met. */
   hasActivity: boolean
+  /** To the user's own voice. */
+  onOpenYou(): void
 }
 
 export function PersonPanel({ personKey, ...props }: PersonPanelProps) {
@@ -66,6 +69,7 @@ function PersonDetails({
   actions,
   companyHref,
   hasActivity,
+  onOpenYou,
 }: Omit<PersonPanelProps, 'personKey'> & { person: PersonDetail }) {
   const { t } = useT(peopleWords)
   const [form, setForm] = useState<{ Form: PersonForm } | null>(null)
@@ -75,6 +79,8 @@ function PersonDetails({
     requestAnimationFrame(() => takeLostFocus(menuButton.current))
   }
   const isShown = !person.hidden && !person.notPerson
+  // Whoever was added with their voice may be in no recording yet.
+  const isMet = person.recordingCount > 0
   const open = (Form: PersonForm) => () => setForm({ Form })
   const setVisibility = (hidden: boolean, notPerson: boolean) => () =>
     actions.doVisibility([person], { hidden, notPerson })
@@ -130,14 +136,15 @@ function PersonDetails({
         </DropdownMenu>
       </header>
       {form && <form.Form person={person} companies={companies} actions={actions} onClose={closeForm} />}
-      <Facts person={person} />
+      {isMet ? <Facts person={person} /> : <p className="text-tx2">{t('notMetYet')}</p>}
       {allMergeSuggestions(person, people).map((suggestion) => (
         <SameAs key={`${suggestion.from.key} ${suggestion.into.key}`} {...{ person, suggestion, actions }} />
       ))}
-      {hasActivity && <PersonActivity person={person} />}
+      {hasActivity && isMet && <PersonActivity person={person} />}
       <PanelSection title={t('email')}>
         <PersonEmailCard person={person} />
       </PanelSection>
+      <PersonVoicePanel person={person} onOpenYou={onOpenYou} />
     </>
   )
 }
@@ -198,7 +205,7 @@ function SameAs({ person, suggestion: { from, into }, actions }: SameAsProps) {
   )
 }
 
-function PanelPlaceholder() {
+export function PanelPlaceholder() {
   const { t } = useT(commonWords)
   return (
     <div role="status" aria-label={t('loading')} className="flex flex-col gap-4">

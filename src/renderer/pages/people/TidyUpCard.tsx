@@ -3,9 +3,13 @@ import { useBusyAction } from '@renderer/components/ui/use-busy-action'
 import { useT } from '@renderer/lib/i18n'
 import { tidyFix, tidyKey } from '@renderer/lib/people/model'
 import { tidyFixLabel, tidyLine } from '@renderer/lib/people/tidy'
-import type { TidySuggestion } from '@shared/cloud/people'
+import type { PersonSummary, TidySuggestion } from '@shared/cloud/people'
+import type { SameVoicePair } from '@shared/cloud/voices'
+import { useState } from 'react'
+import { BulkMergeDialog } from './BulkMergeDialog'
 import { PanelSection } from './PersonActivity'
 import { PersonAvatar } from './PersonAvatar'
+import { UnnamedVoicesCard } from './UnnamedVoicesCard'
 import type { PeopleActions } from './use-people-actions'
 import { peopleWords } from './words'
 
@@ -14,42 +18,84 @@ const SHOWN = 5
 
 interface TidyUpCardProps {
   suggestions: readonly TidySuggestion[]
+  /** People whose voices sound like one. */
+  pairs: readonly SameVoicePair[]
+  /** Voices that nobody has named can be looked for, and get one of these names. */
+  unnamed: { people: readonly PersonSummary[] } | null
   actions: PeopleActions
 }
 
 /** What the service would like to ask about the list of people. */
-export function TidyUpCard({ suggestions, actions }: TidyUpCardProps) {
+export function TidyUpCard({ suggestions, pairs, unnamed, actions }: TidyUpCardProps) {
   const { t } = useT(peopleWords)
+  const count = suggestions.length + pairs.length
   const shown = suggestions.slice(0, SHOWN)
   const isPair = ({ kind }: TidySuggestion) => kind === 'variant' || kind === 'turn_round'
-  const groups = [
-    { title: t('tidySame'), items: shown.filter(isPair) },
-    { title: t('tidyOthers'), items: shown.filter((suggestion) => !isPair(suggestion)) },
-  ]
+  const alike = shown.filter(isPair)
+  const others = shown.filter((suggestion) => !isPair(suggestion))
+  const drawItem = (suggestion: TidySuggestion) => (
+    <TidyItem key={tidyKey(suggestion)} suggestion={suggestion} actions={actions} />
+  )
   return (
     <>
-      <header>
-        <h2 className="font-strong text-lead">
-          {suggestions.length > 0 ? t('tidyTitle', { count: suggestions.length }) : t('tidyDone')}
-        </h2>
-        {suggestions.length > 0 && <p className="text-tx2">{t('tidyBody')}</p>}
-      </header>
-      {groups.map(
-        ({ title, items }) =>
-          items.length > 0 && (
-            <PanelSection key={title} title={title}>
-              <ul>
-                {items.map((suggestion) => (
-                  <TidyItem key={tidyKey(suggestion)} suggestion={suggestion} actions={actions} />
-                ))}
-              </ul>
-            </PanelSection>
-          ),
+      {(count > 0 || !unnamed) && (
+        <header>
+          <h2 className="font-strong text-lead">{count > 0 ? t('tidyTitle', { count }) : t('tidyDone')}</h2>
+          {count > 0 && <p className="text-tx2">{t('tidyBody')}</p>}
+        </header>
+      )}
+      {pairs.length + alike.length > 0 && (
+        <PanelSection title={t('tidySame')}>
+          <ul>
+            {pairs.map((pair) => (
+              <SameVoiceItem key={`${pair.a.key} ${pair.b.key}`} pair={pair} actions={actions} />
+            ))}
+            {alike.map(drawItem)}
+          </ul>
+        </PanelSection>
+      )}
+      {others.length > 0 && (
+        <PanelSection title={t('tidyOthers')}>
+          <ul>{others.map(drawItem)}</ul>
+        </PanelSection>
       )}
       {suggestions.length > SHOWN && (
         <p className="text-small text-tx3">{t('tidyMore', { count: suggestions.length - SHOWN })}</p>
       )}
+      {unnamed && <UnnamedVoicesCard people={unnamed.people} />}
     </>
+  )
+}
+
+/** Merging asks which of the two names stays. */
+function SameVoiceItem({ pair: { a, b }, actions }: { pair: SameVoicePair; actions: PeopleActions }) {
+  const { t } = useT(peopleWords)
+  const [isMerging, setMerging] = useState(false)
+  const [refuse, isRefusing] = useBusyAction(() => actions.doNotSame(a, b))
+  return (
+    <li className="flex gap-3 py-2">
+      <PersonAvatar person={a} className="size-7 text-note" />
+      <div className="min-w-0 flex-1">
+        <p className="wrap-anywhere text-pretty">{t('sameVoice', { a: a.name, b: b.name })}</p>
+        <div className="mt-2 flex flex-wrap gap-1">
+          <Button variant="ai" size="sm" disabled={isRefusing} onClick={() => setMerging(true)}>
+            {t('tidyFixMerge')}
+          </Button>
+          <Button variant="ghost" size="sm" loading={isRefusing} onClick={refuse}>
+            {t('notTheSame')}
+          </Button>
+        </div>
+      </div>
+      {isMerging && (
+        <BulkMergeDialog
+          people={[a, b]}
+          onMerge={async (into, options) => {
+            await actions.doMerge(into.key === a.key ? b : a, into, options)
+          }}
+          onClose={() => setMerging(false)}
+        />
+      )}
+    </li>
   )
 }
 

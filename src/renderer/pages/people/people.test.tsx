@@ -1,7 +1,12 @@
+import { offlineVoice } from '@bridge/namespaces/offline/voice'
 import { useAuthStore } from '@renderer/lib/account/auth-store'
+import { queryClient } from '@renderer/lib/query-client'
 import type { PersonDetail, PersonSummary } from '@shared/cloud/people'
+import { type PersonVoice, VOICE_PROFILES_PATH, type VoiceProfilesReply } from '@shared/cloud/voices'
 import { deferred } from '@shared/deferred'
+import { DAY } from '@shared/time/durations'
 import { type CloudAnswer, fakeCloud, json, storeSession } from '@test/pages/fake-cloud'
+import { fakeDesktop } from '@test/pages/fake-desktop'
 import { render } from '@test/pages/render'
 import { watchToasts } from '@test/pages/toasts'
 import { Toaster, toast } from 'sonner'
@@ -50,12 +55,23 @@ const listed = (people: PersonSummary[], changes = {}) =>
     ...changes,
   })
 
-async function open(people: PersonDetail[], { route = '/people', list = listed(people) as CloudAnswer } = {}) {
+const VOICES = VOICE_PROFILES_PATH
+const NO_VOICES = json({ error: 'Not found' }, 404)
+/** An account that knows voices. */
+const voices = (state: Partial<VoiceProfilesReply> = {}) =>
+  json({ enabled: true, askEnabled: true, askEmailEnabled: true, ...state })
+
+async function open(
+  people: PersonDetail[],
+  { route = '/people', list = listed(people) as CloudAnswer, voiceState = NO_VOICES } = {},
+) {
   const session = await storeSession()
   useAuthStore.setState({ user: session.user })
   const cloud = fakeCloud()
   cloud.answer('GET /people?', list)
   cloud.answer('GET /people/tidy', json({ suggestions: [] }))
+  cloud.answer(`GET ${VOICES}/same-voice`, json({ pairs: [] }))
+  cloud.answer(`GET ${VOICES}`, voiceState)
   for (const each of people) cloud.answer(`GET /people/${encodeURIComponent(each.key)}`, json({ person: each }))
   const bodies = (path: string) => Promise.all(cloud.requestsOf(path).map((request) => request.clone().json()))
   await page.viewport(1300, 800)
@@ -189,4 +205,134 @@ test('a list that cannot be read says so, and an empty one says where people com
   cloud.answer('GET /people?', listed([]))
   await button('Try again').click()
   await expect.element(page.getByRole('heading', { name: 'Nobody here yet' })).toBeVisible()
+})
+
+const voice = (changes: Partial<PersonVoice>): PersonVoice => ({
+  profileId: 'v',
+  kind: 'invitee',
+  status: 'approved',
+  expiresAt: null,
+  emailAgainAt: null,
+  newlyApproved: false,
+  ...changes,
+})
+
+test('opening the request for a voice sends nothing, and a refusal leaves the other way open', async () => {
+  const bo = person('Bo', { email: 'bo@example.com' })
+  const { cloud, bodies } = await open([bo], { voiceState: voices() })
+  const refused = { code: 'DO_NOT_CONTACT' }
+  const recent = { code: 'EMAIL_RECENTLY_SENT', retryAfter: '2027-12-05T12:00:00Z' }
+  const request = { id: 'r', url: 'https://quorvel.test/voice/r', shareText: 'Hi! https://quorvel.test/voice/r' }
+  cloud.answer(`POST ${VOICES}/invites`, json(refused, 409), json(recent, 409), json(request))
+  await button('Ask for their voice').click()
+  await expect.element(page.getByText('To bo@example.com.')).toBeVisible()
+  expect(cloud.requestsOf('POST')).toEqual([])
+
+  await page.getByRole('checkbox', { name: 'I follow conversations with captions' }).click()
+  await button('Email it for me').click()
+  await expect.element(page.getByRole('alert')).toHaveTextContent('asked not to get these requests by email')
+  await button('Email it for me').click()
+  await expect.element(page.getByRole('alert')).toHaveTextContent('You can email Bo again from Dec 5, 2027.')
+  await button('Copy link').click()
+  await expect.element(page.getByText(request.shareText)).toBeVisible()
+  const ask = { name: 'Bo', personKey: 'bo', reason: 'captions' }
+  expect(await bodies(`POST ${VOICES}/invites`)).toEqual([
+    { ...ask, send: 'email' },
+    { ...ask, send: 'email' },
+    { ...ask, send: 'link' },
+  ])
+})
+
+test('somebody who got an email lately can get a new link, and the request can be withdrawn', async () => {
+  const inTwentyDays = new Date(Date.now() + 20 * DAY).toISOString()
+  const asked = voice({ status: 'asked', expiresAt: inTwentyDays, emailAgainAt: inTwentyDays })
+  const { cloud, toasts } = await open([person('Bo', { email: 'bo@example.com', voice: asked })], {
+    voiceState: voices(),
+  })
+  cloud.answer(`DELETE ${VOICES}/v?reason=cancelled`, json({ id: 'v' }))
+  await expect.element(page.getByText('You can email Bo again from')).toBeVisible()
+  await expect.element(button('Copy new link')).toBeVisible()
+  await expect.element(button('Email again')).not.toBeInTheDocument()
+  await button('Cancel request').click()
+  await vi.waitFor(() => expect(toasts()).toEqual(['success: Request cancelled.']))
+})
+
+test('a forgotten voice leaves no sample behind, here neither, and what is gone already does not stop it', async () => {
+  const sample = { status: 'approved', method: 'link', where: 'calls', seconds: 20, matchCount: 0 }
+  const voiceSamples = ['v', 'w'].map((profileId) => ({ ...sample, profileId })) as PersonDetail['voiceSamples']
+  const { cloud, toasts } = await open([person('Bo', { voice: voice({ newlyApproved: true }), voiceSamples })], {
+    voiceState: voices({ enabled: false, askEnabled: false }),
+  })
+  fakeDesktop.handle(offlineVoice.resyncVoiceprints, () => {})
+  cloud.answer(`POST ${VOICES}/v/seen`, json({}))
+  cloud.answer(`DELETE ${VOICES}/v`, json({ error: 'Not found' }, 404))
+  cloud.answer(`DELETE ${VOICES}/w`, json({ error: 'down' }, 503), json({ id: 'w' }))
+  await expect.element(page.getByText('A voiceprint is saved for Bo. New')).toBeVisible()
+  await vi.waitFor(() => expect(cloud.requestsOf(`POST ${VOICES}/v/seen`)).toHaveLength(1))
+  await button('Forget voice').click()
+  const dialog = page.getByRole('alertdialog')
+  await dialog.getByRole('button', { name: 'Forget voice' }).click()
+  await expect.element(dialog.getByRole('alert')).toHaveTextContent('was not deleted')
+  await dialog.getByRole('button', { name: 'Forget voice' }).click()
+  await vi.waitFor(() => expect(toasts()).toEqual(['success: The voice of Bo is forgotten.']))
+  expect(fakeDesktop.callsOf(offlineVoice.resyncVoiceprints)).toHaveLength(2)
+})
+
+test('after voices were switched off, what is stored can still be deleted, and nothing else is offered', async () => {
+  const self = { id: 'main', createdAt: '', lastMatchedAt: null }
+  const selfSamples = [{ ...self, id: 'further', source: 'device' as const }]
+  const { cloud } = await open([person('Bo')], {
+    route: '/people?you=1',
+    voiceState: voices({ enabled: false, self, selfSamples }),
+  })
+  await expect.element(page.getByText('can still be deleted')).toBeVisible()
+  await expect.element(button('Add a sample')).not.toBeInTheDocument()
+  await expect.element(page.getByRole('radiogroup', { name: 'Why do you want' })).not.toBeInTheDocument()
+  cloud.answer(`DELETE ${VOICES}/main`, json({ id: 'main' }))
+  await page.getByRole('button', { name: 'Remove Computer' }).first().click()
+  await expect.element(page.getByText('The others go with it')).toBeVisible()
+  cloud.answer(`GET ${VOICES}`, voices({ enabled: false }))
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Remove' }).click()
+  await expect.element(page.getByText('The others go with it')).not.toBeInTheDocument()
+  expect(cloud.requestsOf('DELETE')).toHaveLength(1)
+})
+
+test('two people who sound like one are merged under the name that stays', async () => {
+  const { cloud, bodies } = await open([person('Priya Nair'), person('Priya N.')], {
+    route: '/people?tidy=1',
+    voiceState: voices(),
+  })
+  const [a, b] = ['Priya Nair', 'Priya N.'].map((name) => ({ key: name.toLowerCase(), name, profileId: name }))
+  cloud.answer(`GET ${VOICES}/same-voice`, json({ pairs: [{ a, b, score: 0.81 }] }))
+  await queryClient.invalidateQueries()
+  cloud.answer('POST /people/merge', json({ alias: { key: 'priya n.' }, person: person('Priya Nair') }))
+  await expect.element(page.getByText('Priya Nair and Priya N. sound like the same voice')).toBeVisible()
+  await button('Merge').click()
+  await page.getByRole('radio', { name: 'Priya Nair' }).click()
+  await button('Keep Priya Nair').click()
+  await vi.waitFor(async () =>
+    expect(await bodies('POST /people/merge')).toEqual([{ from: 'priya n.', into: 'priya nair' }]),
+  )
+})
+
+test('a name that is on People already is shown, and a new one gets a request', async () => {
+  const { cloud, bodies } = await open([person('Bo'), person('Ann')], { voiceState: voices() })
+  cloud.answer('GET /people/Ines', json({ error: 'Not found' }, 404))
+  cloud.answer(`POST ${VOICES}/invites`, json({ id: 'r', url: 'https://quorvel.test/voice/r' }))
+  cloud.answer('GET /people/Ann', json({ person: person('Ann') }))
+  await button('Add a person').click()
+  await userEvent.keyboard('Ann')
+  await page.getByRole('button', { name: 'Send a link' }).click()
+  await button('Open Ann').click()
+  await expect.element(page.getByRole('heading', { name: 'Ann' })).toBeVisible()
+
+  await button('Add a person').click()
+  await userEvent.keyboard('  Ines   Moreau ')
+  await page.getByRole('button', { name: 'Send a link' }).click()
+  await button('Copy link').click()
+  await vi.waitFor(async () =>
+    expect(await bodies(`POST ${VOICES}/invites`)).toMatchObject([
+      { name: 'Ines Moreau', personKey: 'ines moreau', newPerson: true },
+    ]),
+  )
 })

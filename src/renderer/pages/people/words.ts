@@ -57,6 +57,7 @@ export const peopleWords = defineWords('people', {
   mergeAlsoTranscripts: 'Also use {name} in all transcripts',
   mergeAlsoHelp: 'The name beside those words changes, and Undo does not change it back.',
 
+  voiceBadge: 'Voice',
   notPersonBadge: 'Not a person',
   hiddenBadge: 'Hidden',
   undoAction: 'Undo',
@@ -75,6 +76,7 @@ export const peopleWords = defineWords('people', {
   personFailed: 'This person could not be loaded',
   personGone: 'Nobody has this name any more',
   actionsFor: 'Actions for {name}',
+  notMetYet: 'In no recording yet',
   factMeetings: 'Meetings',
   factTogether: 'Together',
   factSince: 'Since',
@@ -128,6 +130,9 @@ export const peopleWords = defineWords('people', {
   tidyDone: 'Everything is tidy',
   tidySame: 'One person or two?',
   tidyOthers: 'Not somebody you met?',
+  tidyRowVoices: 'Names that may be one person, voices without a name',
+  sameVoice: '{a} and {b} sound like the same voice',
+  notTheSame: 'Not the same',
   tidyDismissedToast: 'Kept as it is',
   tidyMore: '{count, plural, one {Then # more} other {Then # more}}',
 })
