@@ -1,12 +1,15 @@
 /** A meeting on this computer with real engine, microphone, computer sound and echo canceller, and its page on show. */
-import { mkdirSync, readFileSync } from 'node:fs'
+import { copyFileSync, mkdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { DATABASE_FILE_NAME } from '@main/database/connection'
+import { upsertModelState } from '@main/database/models/model-states'
 import { openAndMigrate } from '@main/database/open'
 import { writeSetting } from '@main/database/settings'
 import { MIN_CHUNK_SIZE } from '@main/offline/transcribe/live/session/preview-pace'
 import { WarmWhisperServerTranscriber } from '@node/speech/server/warm-server'
 import { sliceWav } from '@node/speech/wav-file'
+import { LIVE_SPEAKER_MODEL_CAMPPLUS } from '@shared/live-speakers/params'
+import { SILERO_ONNX } from '@shared/models/engine-files'
 import { SECOND, type Seconds } from '@shared/time/durations'
 import { TestCloud } from '@test/fixtures/cloud/test-cloud'
 import { engine, speech, testModels } from '@test/fixtures/engines'
@@ -23,7 +26,7 @@ import { childrenOf } from './process-memory'
 
 /** Ends between two sentences. */
 const PLAYED_SEC = 42.6
-const SPOKEN = speech.people.truth.segments.filter(({ end }) => end < PLAYED_SEC)
+export const SPOKEN = speech.people.truth.segments.filter(({ end }) => end < PLAYED_SEC)
 const TYPICAL_WINDOW_SEC = 10
 const THREADS = 2
 const CLOCK_TICKS_PER_SECOND = 100
@@ -59,14 +62,20 @@ export async function measureLiveMeeting(home: string): Promise<Figure[]> {
   ]
 }
 
+interface MeetingOptions {
+  hasThreadLimit?: boolean
+  /** The model that tells voices apart. Without it, lines get no letters. */
+  voiceModel?: string
+}
+
 /** Launches the application in `home` for one meeting. */
-export async function holdLiveMeeting(home: string, { hasThreadLimit = true } = {}) {
+export async function holdLiveMeeting(home: string, options: MeetingOptions = {}) {
   const stops: (() => Promise<unknown>)[] = []
   try {
     const sound = await runPulseAudio(home, (stop) => stops.unshift(stop))
     const cloud = await TestCloud.create(join(home, 'cloud'))
     stops.unshift(() => cloud.stop())
-    prepareComputer(userDataDirOf(home), { hasThreadLimit })
+    prepareComputer(userDataDirOf(home), options)
     const app = new RunningApp({ home, apiUrl: cloud.url, env: sound.env, controlled: true })
     stops.unshift(() => app.dispose())
     await signIn(await app.mainPage(), await cloud.createAccount())
@@ -77,13 +86,17 @@ export async function holdLiveMeeting(home: string, { hasThreadLimit = true } = 
   }
 }
 
-export function prepareComputer(userDataDir: string, { hasThreadLimit = true } = {}): void {
+export function prepareComputer(userDataDir: string, { hasThreadLimit = true, voiceModel }: MeetingOptions = {}): void {
   mkdirSync(userDataDir)
   const db = openAndMigrate(join(userDataDir, DATABASE_FILE_NAME))
   makeReady(db, userDataDir, { llm: null })
   writeSetting(db, 'cpu_threads_auto', hasThreadLimit ? 'false' : 'true')
   writeSetting(db, 'cpu_threads_manual', `${THREADS}`)
   writeSetting(db, 'local_live_preview', 'on')
+  if (voiceModel) {
+    copyFileSync(engine.sileroOnnx, join(userDataDir, 'bin', SILERO_ONNX.name))
+    upsertModelState(db, { model_id: LIVE_SPEAKER_MODEL_CAMPPLUS, state: 'ready', file_path: voiceModel })
+  }
   db.close()
 }
 
@@ -108,6 +121,7 @@ async function recordMeeting(app: RunningApp, sound: SoundServer, wavFile: strin
   const readStatus = () => page.evaluate(() => pageModules.offlineRecordingManager.getState().status)
   await waitUntil('the devices and the engine', async () => (await readStatus()) === 'recording')
   const seen = await page.evaluateHandle(watchCommittedText)
+  const voices = await page.evaluateHandle(watchVoices)
 
   const [startedAt, busyBefore] = [Date.now(), busySecondsBesideEngine(app.process.pid)]
   await sound.microphone.play(wavFile)
@@ -120,7 +134,18 @@ async function recordMeeting(app: RunningApp, sound: SoundServer, wavFile: strin
   await page.getByRole('button', { name: /^Stop/ }).first().click()
   await waitUntil('the last words', () => app.log.includes(' dropped: '), 60_000)
   const commits = (await seen.jsonValue()).map(({ text, epochMs }) => ({ text, at: (epochMs - startedAt) / SECOND }))
-  return { commits, coresByKind }
+  const letters = (await voices.jsonValue()).map(({ letter, epochMs }) => ({
+    letter,
+    at: (epochMs - startedAt) / SECOND,
+  }))
+  return { commits, coresByKind, letters }
+}
+
+/** Runs in the page. The letter of whoever is speaking, whenever it changes. */
+function watchVoices() {
+  const changes: { letter: string | null; epochMs: number }[] = []
+  desktopAPI.offline.speakers.onUpdate(({ speakingNow }) => changes.push({ letter: speakingNow, epochMs: Date.now() }))
+  return changes
 }
 
 /** Runs in the page. */

@@ -28,7 +28,7 @@ const VAD_BUFFER_SEC = 30
 const WINDOW_SAMPLES = LIVE_SPEAKER_WINDOW_MS * SAMPLES_PER_MS
 /** A sample has time, and a longer window tells two voices apart more surely. */
 const SAMPLE_WINDOW = SAMPLE_WINDOW_MS * SAMPLES_PER_MS
-const MIN_LIVE_SAMPLES = 0.7 * SAMPLE_RATE
+const MIN_LIVE_SAMPLES = 0.5 * SAMPLE_RATE
 const MIN_WINDOW_SAMPLES = 1 * SAMPLE_RATE
 /** A hop with less speech is a pause, or the end of a word. */
 const MIN_HOP_SPEECH = 0.3

@@ -1,0 +1,136 @@
+/**
+ * Letters for the voices of a live meeting. With `QUORVEL_MODELS_SOURCE` it measures the real model from there: the test
+ * model is so small that finding the speech takes as long as measuring the voice.
+ */
+import { existsSync, mkdirSync, mkdtempSync, readFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { startWorker } from '@node/processes/worker'
+import { type LiveSpeakerWorkerOutbound, liveSpeakersWorker } from '@node/speakers/live/protocol'
+import { WAV_HEADER_BYTES } from '@shared/audio/wav'
+import { LIVE_SPEAKER_MODEL_CAMPPLUS, LIVE_SPEAKER_WINDOW_MS } from '@shared/live-speakers/params'
+import { SECOND, type Seconds } from '@shared/time/durations'
+import { engine, type SpokenSegment, speech, testModels } from '@test/fixtures/engines'
+import { removeFolder } from '@test/fixtures/remove-folder'
+import sherpa from 'sherpa-onnx-node'
+import { compare, type Figure, median, time } from './figures'
+import { commitDelays, holdLiveMeeting, SPOKEN } from './live-meeting'
+
+const ROUNDS = 3
+const SAMPLE_RATE = 16_000
+const FRAME_BYTES = 3200
+const MIN_TURN_SEC: Seconds = 3
+
+const realModel = join(process.env.QUORVEL_MODELS_SOURCE ?? '', `${LIVE_SPEAKER_MODEL_CAMPPLUS}.onnx`)
+const hasRealModel = existsSync(realModel)
+const voiceModel = hasRealModel ? realModel : testModels.embeddingPeople
+
+export default async function (): Promise<Figure[]> {
+  const home = mkdtempSync(join(tmpdir(), 'quorvel-bench-'))
+  try {
+    return [await measureWorker(), ...(await measureMeeting(home))]
+  } finally {
+    await removeFolder(home)
+  }
+}
+
+/** The worker hears the speech as fast as it can. The bare engine measures the same windows, and nothing else. */
+async function measureWorker(): Promise<Figure> {
+  const pcm = readFileSync(speech.people.path).subarray(WAV_HEADER_BYTES)
+  const path = join(process.env.QUORVEL_BUILD_DIR ?? 'dist', 'workers/live-speakers.worker.js')
+  const worker = startWorker(liveSpeakersWorker, { path })
+  const until = (isIt: (reply: LiveSpeakerWorkerOutbound) => boolean) =>
+    worker.waitFor((reply) => isIt(reply) || undefined, { timeoutMs: 100 * SECOND })
+  const voiceEnds = new Set<number>()
+  worker.on('message', (reply) => reply.type === 'hop' && reply.vector && voiceEnds.add(reply.endMs))
+  const loaded = until(({ type }) => type === 'loaded')
+  worker.post({ type: 'load', vadModel: engine.sileroOnnx, embeddingModel: voiceModel, numThreads: 1 })
+  await loaded
+
+  async function hear(): Promise<void> {
+    const lastHopMs = Math.floor(pcm.length / 2 / (SAMPLE_RATE / 2)) * 500
+    const ended = until((reply) => reply.type === 'hop' && reply.endMs === lastHopMs)
+    worker.post({ type: 'reset', atSamples: 0 })
+    for (let at = 0; at < pcm.length; at += FRAME_BYTES) {
+      worker.post({ type: 'pcm', pcm: pcm.subarray(at, at + FRAME_BYTES) })
+    }
+    await ended
+  }
+
+  const extractor = new sherpa.SpeakerEmbeddingExtractor({ model: voiceModel, numThreads: 1 })
+  const samples = sherpa.readWave(speech.people.path).samples
+  async function embedBare(): Promise<void> {
+    for (const endMs of voiceEnds) {
+      const [start, end] = [endMs - LIVE_SPEAKER_WINDOW_MS, endMs].map((ms) => (ms * SAMPLE_RATE) / SECOND)
+      const stream = extractor.createStream()
+      stream.acceptWaveform({ samples: samples.slice(Math.max(0, start ?? 0), end), sampleRate: SAMPLE_RATE })
+      stream.inputFinished()
+      extractor.compute(stream, false)
+    }
+  }
+
+  try {
+    await hear()
+    const { ours, baseline, ratio } = await compare(
+      ROUNDS,
+      () => time(hear),
+      () => time(embedBare),
+    )
+    return {
+      name: 'hearing the voices, against measuring them with the bare engine',
+      value: ratio,
+      unit: '×',
+      ...(hasRealModel && { atMost: 1.15 }),
+      detail: `${Math.round(ours)} ms against ${Math.round(baseline)} ms for ${Math.round(samples.length / SAMPLE_RATE)} s`,
+    }
+  } finally {
+    await worker.kill()
+  }
+}
+
+async function measureMeeting(home: string): Promise<Figure[]> {
+  const hold = async (name: string, options = {}) => {
+    const folder = join(home, name)
+    mkdirSync(folder)
+    return holdLiveMeeting(folder, options)
+  }
+  const without = median(commitDelays((await hold('without')).commits))
+  const { commits, letters } = await hold('with', { voiceModel })
+  const delay = median(commitDelays(commits))
+  const delays = letterDelays(letters)
+  return [
+    {
+      name: 'from the start of a turn to its letter, at most',
+      value: Math.max(...delays),
+      unit: 's',
+      atMost: 3,
+      detail: `the turns: ${delays.map((seconds) => seconds.toFixed(1)).join(', ')}`,
+    },
+    {
+      name: 'from a spoken word to its commit, against a meeting without letters',
+      value: delay / without,
+      unit: '×',
+      atMost: 1.1,
+      detail: `${delay.toFixed(2)} s against ${without.toFixed(2)} s`,
+    },
+  ]
+}
+
+/** The letter of a voice is the one that its turns end with. Infinity for a turn without it. */
+function letterDelays(letters: { letter: string | null; at: Seconds }[]): Seconds[] {
+  const letterAt = (at: Seconds) => letters.findLast((change) => change.at <= at)?.letter
+  const turns: SpokenSegment[] = []
+  for (const line of SPOKEN) {
+    const last = turns.at(-1)
+    if (last?.speaker === line.speaker) last.end = line.end
+    else turns.push({ ...line })
+  }
+  const long = turns.filter(({ start, end }) => end - start >= MIN_TURN_SEC)
+  const letterOf = new Map(long.map(({ speaker, end }) => [speaker, letterAt(end)]))
+  return long.map(({ speaker, start }) => {
+    const letter = letterOf.get(speaker)
+    if (!letter) return Infinity
+    if (letterAt(start) === letter) return 0
+    return (letters.find((change) => change.at > start && change.letter === letter)?.at ?? Infinity) - start
+  })
+}
