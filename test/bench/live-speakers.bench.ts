@@ -19,7 +19,8 @@ import { commitDelays, holdLiveMeeting, SPOKEN } from './live-meeting'
 const ROUNDS = 3
 const SAMPLE_RATE = 16_000
 const FRAME_BYTES = 3200
-const MIN_TURN_SEC: Seconds = 3
+/** Somebody who says less may never get a letter of their own. */
+const MIN_TURN_SEC: Seconds = 4
 
 const realModel = join(process.env.QUORVEL_MODELS_SOURCE ?? '', `${LIVE_SPEAKER_MODEL_CAMPPLUS}.onnx`)
 const hasRealModel = existsSync(realModel)

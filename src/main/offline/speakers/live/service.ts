@@ -148,7 +148,9 @@ export class LiveSpeakerService extends Emitter<LiveSpeakerEvents> {
     const models = this.needs.isEnabled() ? this.needs.resolveModels() : null
     if (!models) return false
     const session = this.#open(sessionId, language, models, cloud)
-    const [, isLoaded] = await Promise.all([this.#readKnownVoices(session), this.#worker.load(models)])
+    // Not awaited: a locked keyring asks for its password first.
+    void this.#readKnownVoices(session)
+    const isLoaded = await this.#worker.load(models)
     if (this.#session !== session) return false
     if (isLoaded) this.#goLive(session)
     else this.#turnOff(session)
@@ -336,6 +338,7 @@ export class LiveSpeakerService extends Emitter<LiveSpeakerEvents> {
       .map(({ startMs, endMs }) => ({ start: startMs / SECOND, end: endMs / SECOND }))
     const pcm = this.heard.cutSpans(session.sessionId, newestSeconds(spans, VOICE_CLIP_MAX_SEC))
     const sample = await this.#measure(pcm)
+    if (this.#session !== session) return { ok: false, code: 'NO_SESSION' } as const
     const seconds = (sample?.voicedMs ?? 0) / SECOND
     if (!sample || seconds < VOICE_CLIP_MIN_SEC) return { ok: false, code: 'TOO_SHORT', seconds } as const
     const { tracker } = session
