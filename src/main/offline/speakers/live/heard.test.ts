@@ -99,3 +99,14 @@ test('what was said before a card asked is no answer to it, however late its wor
   heard.hearWords(turn('No', { turn_id: 't2', start: 6, end: 6.4 }))
   expect(heard.listenText(listen.id)).toMatchObject({ text: 'No' })
 })
+
+test('a wish to be forgotten is heard once, also when its words come one after the other', () => {
+  const heard = new HeardConversation()
+  heard.begin('a', 'en')
+  const said = ['Well, please', 'forget my', 'voice.', 'Thank you.', 'My voice']
+  const lines = said.map((text, index) => heard.hearWords(turn(text, { start: index, end: index + 0.9 })))
+  expect(lines.map((line) => line?.text)).toEqual([...said.slice(0, 2), 'forget my voice.', ...said.slice(3)])
+  expect(lines[2]).toMatchObject({ start: 1, end: 2.9 })
+  heard.hearWords(turn('Forget my', { start: 10, end: 11 }))
+  expect(heard.hearWords(turn('voice', { start: 20, end: 21 }))).toMatchObject({ text: 'voice' })
+})

@@ -57,6 +57,8 @@ const CAPTURE_FRAME_SAMPLES = 1600
 const CAPTURE_MIN_MS = 500
 export const SESSION_CAPTURE_MAX_MS = 60 * SECOND
 const MAX_OPEN_CAPTURES = 4
+/** How long somebody may take to say that a voice is to be forgotten. */
+const WISH_MAX_SEC: Seconds = 4
 /** By so much, the engine may set a word too early. */
 const WORD_START_SEC: Seconds = 0.3
 
@@ -64,6 +66,7 @@ export class HeardConversation {
   #conversation: Conversation | null = null
   readonly #captures = new Map<string, Capture>()
   readonly #listens = new Map<string, Listen>()
+  #latestLines: CommittedText[] = []
 
   /** Drops an earlier conversation. */
   begin(sessionId: string, language: string | null = null): Conversation {
@@ -78,6 +81,7 @@ export class HeardConversation {
   }
 
   drop(sessionId: string): void {
+    this.#latestLines = []
     if (this.#conversation?.sessionId === sessionId) this.#conversation = null
     for (const open of [this.#captures, this.#listens]) {
       for (const [id, each] of open) if (each.sessionId === sessionId) open.delete(id)
@@ -169,8 +173,25 @@ export class HeardConversation {
     }
     const language = this.#conversation?.sessionId === sessionId ? this.#conversation.language : null
     if (turn.is_partial || !text) return null
-    if (isListening && !detectForgetPhrase(text, language ? [language] : [])) return null
-    return { sessionId, start, end, text, language }
+    const line = { sessionId, start, end, text, language }
+    return this.#findForgetWish(line) ?? (isListening ? null : line)
+  }
+
+  /** The engine commits a few words at a time: "forget my" may come before "voice". */
+  #findForgetWish(line: CommittedText): CommittedText | null {
+    const { sessionId, start, end, language } = line
+    this.#latestLines = [
+      ...this.#latestLines.filter((each) => each.sessionId === sessionId && start - each.end <= WISH_MAX_SEC),
+      line,
+    ]
+    for (let from = this.#latestLines.length - 1; from >= 0; from--) {
+      const lines = this.#latestLines.slice(from)
+      const text = lines.map((each) => each.text).join(' ')
+      if (!detectForgetPhrase(text, language ? [language] : [])) continue
+      this.#latestLines = []
+      return { sessionId, start: lines[0]?.start ?? start, end, text, language }
+    }
+    return null
   }
 }
 
