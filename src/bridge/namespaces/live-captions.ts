@@ -19,7 +19,8 @@ export const liveCaptions = {
   getFrame: request<() => LiveCaptionFrame | null>('live-captions:get-frame'),
   getSettings: request<() => CaptionSettings>('live-captions:get-settings'),
   setSettings: oneWay<(settings: CaptionSettings) => void>('live-captions:set-settings'),
-  resize: oneWay<(size: { width: number; height: number }) => void>('live-captions:resize'),
+  /** Down and to the right, or with `fromEdge` away from the nearest edge of the screen, so that there is room. */
+  resize: oneWay<(size: { width: number; height: number; fromEdge?: boolean }) => void>('live-captions:resize'),
   close: oneWay<() => void>('live-captions:close'),
   onFrame: push.disposer<[frame: LiveCaptionFrame | null]>('live-captions:frame'),
   /** Whether the pointer is over the window. */

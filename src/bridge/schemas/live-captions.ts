@@ -47,4 +47,4 @@ export const sourceName = z.string().regex(/^(cloud|local-\d+)$/)
 
 export const settings = z.unknown().transform(parseCaptionSettings)
 
-export const size = z.object({ width: z.number(), height: z.number() })
+export const size = z.object({ width: z.number(), height: z.number(), fromEdge: z.boolean().optional() })

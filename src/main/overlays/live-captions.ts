@@ -16,7 +16,7 @@ import { parseJson } from '@shared/json'
 import type { ShellPage, ShellWindow } from '@shell/api'
 import * as z from 'zod'
 import { createOverlayWindow } from './overlay-window'
-import { CAPTION_WINDOW_MIN, clampCaptionSize, placeCaptions } from './placement'
+import { CAPTION_WINDOW_MIN, clampCaptionSize, placeCaptions, resizeAnchored } from './placement'
 
 const SAVE_DELAY_MS = 400
 const MAX_SIDE = 20_000
@@ -115,13 +115,18 @@ export class LiveCaptions {
   }
 
   /** In the pixels of its page, which may be zoomed. */
-  resize({ width, height }: Size): void {
+  resize({ width, height, fromEdge = false }: Size & { fromEdge?: boolean }): void {
     if (!this.#window) return
     const bounds = this.#window.getBounds()
     const zoom = this.#window.page.getZoomFactor()
     const { workArea } = getShell().displays.matching(bounds)
     const wanted = { ...bounds, width: width * zoom, height: height * zoom }
-    this.#window.setBounds({ ...bounds, ...clampCaptionSize(wanted, workArea) })
+    if (fromEdge) {
+      const size = clampCaptionSize({ ...wanted, x: workArea.x, y: workArea.y }, workArea)
+      this.#window.setBounds(resizeAnchored(bounds, size, workArea))
+    } else {
+      this.#window.setBounds({ ...bounds, ...clampCaptionSize(wanted, workArea) })
+    }
   }
 
   #add(source: Source): void {

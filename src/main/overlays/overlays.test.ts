@@ -140,7 +140,11 @@ describe('the floating recorder', () => {
     const { flowOverlays: card$ } = desktopOf(window.page)
     window.setBounds({ ...window.getBounds(), x: 1590, y: 980 })
     vi.advanceTimersByTime(SECOND)
-    const settled = { ...FLOATING_RECORDER_COMPACT_SIZE, x: 1920 - 316 - 12, y: 1040 - 52 - 12 }
+    const settled = {
+      ...FLOATING_RECORDER_COMPACT_SIZE,
+      x: 1920 - FLOATING_RECORDER_COMPACT_SIZE.width - 12,
+      y: 1040 - 52 - 12,
+    }
     expect(window.getBounds()).toEqual(settled)
 
     window.emit('pointer-over', true)

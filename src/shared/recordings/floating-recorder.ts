@@ -39,6 +39,6 @@ export function snapshotSecondsAt(
 }
 
 /** In pixels, with corners of 16. The small one is a pill; the large one is as high as its page says. */
-export const FLOATING_RECORDER_COMPACT_SIZE: Size = { width: 316, height: 52 }
+export const FLOATING_RECORDER_COMPACT_SIZE: Size = { width: 340, height: 52 }
 export const FLOATING_RECORDER_WIDTH = 374
 export const FLOATING_RECORDER_HEIGHT = { smallest: 100, first: 236, largest: 480 }

@@ -10,7 +10,7 @@ import { resolveTurnDisplayName, speakingTurn } from './turn-names'
 
 const LINE_COUNT = 2
 /** The card moves its levels itself from one value to the next. */
-const LEVELS_EVERY: Milliseconds = 250
+const LEVELS_EVERY: Milliseconds = 400
 
 type Line = FloatingRecorderSnapshot['lines'][number]
 

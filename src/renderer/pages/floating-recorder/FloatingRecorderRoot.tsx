@@ -11,7 +11,9 @@ import { desktop, logFailure } from '@renderer/lib/desktop'
 import { useT } from '@renderer/lib/i18n'
 import { useNow } from '@renderer/lib/use-now'
 import { useSubscription } from '@renderer/lib/use-subscription'
+import { useWindowEvent } from '@renderer/lib/use-window-event'
 import {
+  FLOATING_RECORDER_HEIGHT,
   FLOATING_RECORDER_WIDTH,
   type FloatingRecorderCommand,
   type FloatingRecorderMode,
@@ -27,8 +29,10 @@ import { floatingRecorderWords } from './words'
 /** The whole page of the floating window: a pill, and the card that it grows to under the mouse. */
 export default function FloatingRecorderRoot() {
   const snapshot = useSnapshot()
-  const [mode, setMode] = useState<FloatingRecorderMode>('compact')
+  const [mode, setMode] = useState(modeOfWindow)
   useSubscription(desktop.flowOverlays.onRecorderMode, setMode)
+  // The mouse may have been there before the page could listen.
+  useWindowEvent('resize', () => setMode(modeOfWindow()))
   const look = snapshot?.look
   useLayoutEffect(() => {
     if (isLook(look)) applyLook(look)
@@ -39,6 +43,10 @@ export default function FloatingRecorderRoot() {
       {snapshot && (mode === 'compact' ? <FloatingPill {...snapshot} /> : <FloatingRecorder {...snapshot} />)}
     </main>
   )
+}
+
+function modeOfWindow(): FloatingRecorderMode {
+  return window.innerHeight < FLOATING_RECORDER_HEIGHT.smallest ? 'compact' : 'expanded'
 }
 
 function useSnapshot(): FloatingRecorderSnapshot | null {
@@ -94,7 +102,7 @@ function FloatingRecorder(snapshot: FloatingRecorderSnapshot) {
     <div ref={card} className="flex flex-col gap-2.5 p-4.5" style={{ width: FLOATING_RECORDER_WIDTH }}>
       <div className="flex items-center gap-2.5">
         <RecordingBars {...snapshot} />
-        <h1 dir="auto" title={title} className="min-w-0 flex-1 truncate font-label">
+        <h1 dir="auto" className="min-w-0 flex-1 truncate font-label">
           {title}
         </h1>
         <Timer {...snapshot} className="text-lead" />
@@ -190,7 +198,7 @@ function RecordingBars({ micLevel, systemLevel, paused }: FloatingRecorderSnapsh
           <span
             key={base}
             // A few steps look the same at this size, and cost a tenth of a smooth animation.
-            className="w-[2.5px] rounded-round bg-current transition-[height] duration-200 [transition-timing-function:steps(3)]"
+            className="w-[2.5px] rounded-round bg-current transition-[height] duration-200 [transition-timing-function:steps(2)]"
             style={{ height }}
           />
         )

@@ -1,6 +1,12 @@
 import { flowOverlays } from '@bridge/namespaces/flow-overlays'
 import { applyLook, currentLook } from '@renderer/lib/appearance'
-import type { FloatingRecorderSnapshot } from '@shared/recordings/floating-recorder'
+import type { Size } from '@shared/geometry'
+import {
+  FLOATING_RECORDER_COMPACT_SIZE,
+  FLOATING_RECORDER_HEIGHT,
+  FLOATING_RECORDER_WIDTH,
+  type FloatingRecorderSnapshot,
+} from '@shared/recordings/floating-recorder'
 import { MINUTE, SECOND } from '@shared/time/durations'
 import { fakeDesktop } from '@test/pages/fake-desktop'
 import { render } from '@test/pages/render'
@@ -26,8 +32,12 @@ const SNAPSHOT: FloatingRecorderSnapshot = {
   askDisabledReason: null,
 }
 
-async function openCard(changes: Partial<FloatingRecorderSnapshot> = {}) {
-  onTestFinished(() => applyLook(null))
+async function openCard(changes: Partial<FloatingRecorderSnapshot> = {}, size: Size = FLOATING_RECORDER_COMPACT_SIZE) {
+  await page.viewport(size.width, size.height)
+  onTestFinished(async () => {
+    applyLook(null)
+    await page.viewport(1280, 800)
+  })
   fakeDesktop.handle(flowOverlays.getSnapshot, () => ({ ...SNAPSHOT, sentAt: Date.now(), ...changes }))
   fakeDesktop.handle(flowOverlays.sendCommand, () => true)
   render(<FloatingRecorderRoot />)
@@ -46,8 +56,7 @@ test('the pill counts on by itself, in the look of the window that records', asy
 })
 
 test('the card tells its height, and every button asks for its own thing', async () => {
-  await openCard()
-  fakeDesktop.push(flowOverlays.onRecorderMode, 'expanded')
+  await openCard({}, { width: FLOATING_RECORDER_WIDTH, height: FLOATING_RECORDER_HEIGHT.first })
   await expect.element(page.getByRole('heading')).toHaveTextContent(SNAPSHOT.title)
   await expect.poll(() => fakeDesktop.callsOf(flowOverlays.setHeight).at(-1)?.[0]).toBeGreaterThan(150)
 

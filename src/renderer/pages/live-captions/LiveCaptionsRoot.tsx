@@ -1,5 +1,6 @@
 import { TENTATIVE_TEXT_CLASS } from '@renderer/components/meeting/live/feed/tentative'
 import { Button, type ButtonProps } from '@renderer/components/ui/Button'
+import { cn } from '@renderer/components/ui/cn'
 import { applyLook } from '@renderer/lib/appearance'
 import { desktop, logFailure } from '@renderer/lib/desktop'
 import { useT } from '@renderer/lib/i18n'
@@ -44,6 +45,7 @@ const PADDING_X = 20
 /** The speaker's bar and the space after it. */
 const GUTTER = 20
 const SLIDE_MS = 160
+const prefersStillness = window.matchMedia('(prefers-reduced-motion: reduce)')
 
 /** The whole page of the captions window. */
 export default function LiveCaptionsRoot() {
@@ -54,7 +56,13 @@ export default function LiveCaptionsRoot() {
 
   return (
     // What is said has its own direction. The window grows to the right in every language.
-    <main dir="ltr" data-window-drag className="fixed inset-0 select-none bg-pop text-tx">
+    <main
+      dir="ltr"
+      data-window-drag
+      className="fixed inset-0 select-none bg-pop text-tx"
+      // The mouse may have been there before the page could listen.
+      onPointerMove={() => setHovered(true)}
+    >
       {settings && <Captions frame={frame} settings={settings} />}
       {settings && isHovered && <Controls settings={settings} onChange={changeSettings} />}
     </main>
@@ -95,7 +103,8 @@ function useCaptionSettings() {
     desktop.liveCaptions.setSettings(next)
     if (next.fontPx === settings.fontPx) return
     const lines = captionLinesFor(window.innerHeight, settings.fontPx)
-    desktop.liveCaptions.resize({ width: window.innerWidth, height: captionHeightFor(lines, next.fontPx) })
+    const height = captionHeightFor(lines, next.fontPx)
+    desktop.liveCaptions.resize({ width: window.innerWidth, height, fromEdge: true })
   }
   return [settings, change] as const
 }
@@ -185,10 +194,12 @@ function Row({ row, isRtl, hasSpeakers, children: speaker }: RowProps) {
   )
 }
 
-const RTL_LETTERS = /[\p{Script=Arabic}\p{Script=Hebrew}\p{Script=Syriac}\p{Script=Thaana}\p{Script=Nko}]/gu
+const RTL_LETTER = /[\p{Script=Arabic}\p{Script=Hebrew}\p{Script=Syriac}\p{Script=Thaana}\p{Script=Nko}]/u
+const RTL_LETTERS = new RegExp(RTL_LETTER, 'gu')
 
 /** By most letters of the whole block: a row that begins with a foreign name keeps its side. */
 function isRtl(rows: readonly CaptionRow[], blockId: string): boolean {
+  if (!rows.some((row) => row.blockId === blockId && RTL_LETTER.test(row.text + row.tail))) return false
   const text = rows.flatMap((row) => (row.blockId === blockId ? [row.text, row.tail] : [])).join('')
   return (text.match(RTL_LETTERS)?.length ?? 0) * 2 > (text.match(/\p{L}/gu)?.length ?? 0)
 }
@@ -202,7 +213,7 @@ function useSlidingRows(rows: readonly CaptionRow[], lineHeight: number) {
     const next = rows.map(({ key }) => key)
     const advance = captionAdvance(keys.current, next)
     keys.current = next
-    if (advance === 0 || window.matchMedia('(prefers-reduced-motion: reduce)').matches) return
+    if (advance === 0 || prefersStillness.matches) return
     const from = { transform: `translateY(${advance * lineHeightNow()}px)` }
     list.current?.animate([from, { transform: 'none' }], { duration: SLIDE_MS, easing: 'ease-out' })
   }, [rows])
@@ -224,53 +235,61 @@ interface ControlsProps {
   onChange(changes: Partial<CaptionSettings>): void
 }
 
+/** Whether the window grows upwards. The controls then stand at its bottom, or they would run away from the mouse. */
+function isLowOnScreen(): boolean {
+  const { availTop = 0, availHeight } = screen as Screen & { availTop?: number }
+  return window.screenY + window.innerHeight / 2 > availTop + availHeight / 2
+}
+
 /** The window never takes the keyboard from the call, so these are for the mouse alone. */
 function Controls({ settings, onChange }: ControlsProps) {
   const { t } = useT(liveCaptionsWords)
   const { fontPx, opacity, theme, flow } = settings
   const isDark = theme === 'dark'
   const isByWords = flow === 'words'
+  const [isLow] = useState(isLowOnScreen)
   return (
-    <>
-      <div
-        role="toolbar"
-        className="absolute end-2 top-2 flex items-center gap-0.5 rounded-control bg-card2 p-0.5 shadow-pop inset-ring inset-ring-line2"
+    <div
+      role="toolbar"
+      className={cn(
+        'absolute end-2 flex items-center gap-0.5 rounded-control bg-card2 p-0.5 shadow-pop inset-ring inset-ring-line2',
+        isLow ? 'bottom-2' : 'top-2',
+      )}
+    >
+      <HeldButton label={t('liveCaptionsSmaller')} onStep={() => onChange({ fontPx: fontPx - CAPTION_FONT_PX_STEP })}>
+        <AArrowDown />
+      </HeldButton>
+      <HeldButton label={t('liveCaptionsLarger')} onStep={() => onChange({ fontPx: fontPx + CAPTION_FONT_PX_STEP })}>
+        <AArrowUp />
+      </HeldButton>
+      <input
+        type="range"
+        aria-label={t('liveCaptionsOpacity')}
+        title={t('liveCaptionsOpacity')}
+        min={CAPTION_OPACITY_MIN}
+        max={CAPTION_OPACITY_MAX}
+        step={0.02}
+        value={opacity}
+        onChange={({ target }) => onChange({ opacity: target.valueAsNumber })}
+        className="mx-1.5 w-18 accent-tx2"
+      />
+      <Control
+        label={t(isDark ? 'liveCaptionsLight' : 'liveCaptionsDark')}
+        onClick={() => onChange({ theme: isDark ? 'light' : 'dark' })}
       >
-        <HeldButton label={t('liveCaptionsSmaller')} onStep={() => onChange({ fontPx: fontPx - CAPTION_FONT_PX_STEP })}>
-          <AArrowDown />
-        </HeldButton>
-        <HeldButton label={t('liveCaptionsLarger')} onStep={() => onChange({ fontPx: fontPx + CAPTION_FONT_PX_STEP })}>
-          <AArrowUp />
-        </HeldButton>
-        <input
-          type="range"
-          aria-label={t('liveCaptionsOpacity')}
-          title={t('liveCaptionsOpacity')}
-          min={CAPTION_OPACITY_MIN}
-          max={CAPTION_OPACITY_MAX}
-          step={0.02}
-          value={opacity}
-          onChange={({ target }) => onChange({ opacity: target.valueAsNumber })}
-          className="mx-1.5 w-18 accent-tx2"
-        />
-        <Control
-          label={t(isDark ? 'liveCaptionsLight' : 'liveCaptionsDark')}
-          onClick={() => onChange({ theme: isDark ? 'light' : 'dark' })}
-        >
-          {isDark ? <Sun /> : <Moon />}
-        </Control>
-        <Control
-          label={t(isByWords ? 'liveCaptionsByLines' : 'liveCaptionsByWords')}
-          onClick={() => onChange({ flow: isByWords ? 'lines' : 'words' })}
-        >
-          {isByWords ? <TextQuote /> : <WholeWord />}
-        </Control>
-        <Control label={t('liveCaptionsClose')} onClick={() => desktop.liveCaptions.close()}>
-          <X />
-        </Control>
-      </div>
+        {isDark ? <Sun /> : <Moon />}
+      </Control>
+      <Control
+        label={t(isByWords ? 'liveCaptionsByLines' : 'liveCaptionsByWords')}
+        onClick={() => onChange({ flow: isByWords ? 'lines' : 'words' })}
+      >
+        {isByWords ? <TextQuote /> : <WholeWord />}
+      </Control>
+      <Control label={t('liveCaptionsClose')} onClick={() => desktop.liveCaptions.close()}>
+        <X />
+      </Control>
       <Grip label={t('liveCaptionsResize')} />
-    </>
+    </div>
   )
 }
 
@@ -321,12 +340,9 @@ function Grip({ label }: { label: string }) {
   }
 
   return (
-    <button
-      type="button"
-      tabIndex={-1}
-      aria-label={label}
-      title={label}
-      className="absolute end-2 bottom-2 cursor-nwse-resize touch-none text-tx3"
+    <Control
+      label={label}
+      className="cursor-nwse-resize touch-none"
       onPointerDown={begin}
       onPointerMove={drag}
       onPointerUp={() => {
@@ -334,6 +350,6 @@ function Grip({ label }: { label: string }) {
       }}
     >
       <MoveDiagonal2 />
-    </button>
+    </Control>
   )
 }

@@ -80,7 +80,9 @@ test('larger text keeps the number of lines, and is remembered', async () => {
   fakeDesktop.push(liveCaptions.onHover, true)
   await page.getByRole('button', { name: 'Larger text' }).click()
   expect(fakeDesktop.callsOf(liveCaptions.setSettings).at(-1)).toEqual([{ ...SETTINGS, fontPx: 38 }])
-  expect(fakeDesktop.callsOf(liveCaptions.resize).at(-1)).toEqual([{ width: 960, height: captionHeightFor(3, 38) }])
+  expect(fakeDesktop.callsOf(liveCaptions.resize).at(-1)).toEqual([
+    { width: 960, height: captionHeightFor(3, 38), fromEdge: true },
+  ])
 
   await page.getByRole('button', { name: 'Dark text on light' }).click()
   expect(getComputedStyle(document.querySelector('main') as Element).backgroundColor).toBe('rgb(255, 255, 255)')
