@@ -23,7 +23,6 @@ const MEETING_PROCESS_MAP = new Map<string, MeetingScreenPlatform>([
   ['aomhost64', 'zoom'],
   ['atmgr', 'webex'],
   ['ciscowebex', 'webex'],
-  ['webexmta', 'webex'],
 ])
 
 /** By the names that Windows gives the programs which have used the microphone. */

@@ -38,12 +38,7 @@ export function isCallStillActive(): boolean {
 
 export function startMeetingDetection(
   { activity }: { activity: { isMeetingDetectionPollPaused(): boolean } },
-  detection = new MeetingDetectionService(
-    new MeetingDetector({
-      platform: getShell().app.platform,
-      isPaused: () => activity.isMeetingDetectionPollPaused(),
-    }),
-  ),
+  detection = new MeetingDetectionService(createDetector(() => activity.isMeetingDetectionPollPaused())),
 ): Service {
   service = detection
   const stop = combineStops(
@@ -56,6 +51,12 @@ export function startMeetingDetection(
     () => detection.stop(),
   )
   return { afterStartUp: () => detection.start(), stop }
+}
+
+/** On Linux a look starts no program, so it need not wait: the end of a call shows while its words are transcribed here. */
+function createDetector(isBusy: () => boolean): MeetingDetector {
+  const { platform } = getShell().app
+  return new MeetingDetector({ platform, isPaused: () => platform !== 'linux' && isBusy() })
 }
 
 function noteCalls(): void {

@@ -6,6 +6,7 @@ import { notify } from '@renderer/lib/notify'
 import { BACKUP_STORAGE_FULL_EVENT } from '@renderer/lib/recovery/backups/storage-full'
 import { useSubscription } from '@renderer/lib/use-subscription'
 import { useWindowEvent } from '@renderer/lib/use-window-event'
+import { calendarRecordPath } from '@shared/calendar/auto-record'
 import { MINUTE } from '@shared/time/durations'
 import { activityWords } from './words'
 
@@ -23,7 +24,7 @@ export function useMainProcessNotices(): void {
   })
 
   useSubscription(desktop.calendar.onReminder, ({ eventId, title, startTime }) => {
-    const record = () => goTo(`/record?tab=meeting&calrec=${encodeURIComponent(eventId)}`)
+    const record = () => goTo(calendarRecordPath(eventId))
     notify('info', title, {
       id: `reminder:${eventId}`,
       body: t('reminderStartsAt', { time: formatDate(startTime, 'time', locale) }),
