@@ -68,12 +68,12 @@ export interface LiveSpeakerParams {
 }
 
 /**
- * Measured with CAM++ on nine real voices, some of them as through a laptop in a room. What was seen:
- * - A window to its own voice: 0.66 and more in 95 of 100, to the nearest other voice: 0.66 at most in 95 of 100. From
- *   0.60 to 0.64, `joinCos` gives every voice one letter.
- * - The sums of two voices: 0.73 at most. Of one voice that was split: 0.78 and more after a few seconds.
- * - A voice as a whole to its own voiceprint: 0.75 and more in 95 of 100, to that of another: 0.71 at most.
- * - Two windows of one sample: 0.58 and more, if it holds two voices: 0.51 at most.
+ * Measured with CAM++ on eight real voices, some of them as through a laptop in a room. What was seen:
+ * - 95 of 100 windows are at 0.72 or more to their own voice, and at 0.64 or less to the nearest other one. With a
+ *   `joinCos` from 0.60 to 0.64, every voice got one letter.
+ * - The sums of two voices are at 0.73 at most.
+ * - A voice as a whole is at 0.84 or more to its own voiceprint, and at 0.66 or less to any other.
+ * - Two windows of one sample are at 0.58 or more. In a sample with two voices, some are at 0.51 or less.
  */
 export const LIVE_SPEAKER_DEFAULTS: LiveSpeakerParams = {
   hopMs: 500,

@@ -1,5 +1,6 @@
 import { offlineModels } from '@bridge/namespaces/offline/models'
 import { offlineQueue } from '@bridge/namespaces/offline/queue'
+import { offlineVoice } from '@bridge/namespaces/offline/voice'
 import { PEOPLE_QUERY_KEY } from '@renderer/lib/people/queries'
 import { queryClient } from '@renderer/lib/query-client'
 import { queryKeys } from '@renderer/lib/query-keys'
@@ -47,6 +48,25 @@ test('a name that cannot be saved yet is taken back, and its suggestion can be a
   await expect.element(accept).toBeVisible()
   await page.getByRole('button', { name: 'This is not Ida' }).click()
   await expect.element(accept).not.toBeInTheDocument()
+})
+
+test('a recording on this computer says whose voices it knows, and takes a wrong name back', async () => {
+  const segments = ['A', 'B'].map((speaker) => ({ speaker, start: 0, end: 9000, text: 'Yes.' }))
+  const recording = keep(openRecording({ segments, speakers: [{ id: 'B', label: 'B', displayName: 'Mara' }] }))
+  const chip = { label: 'Speaker A', name: 'Ida', confidence: 'medium' as const }
+  let autoNamed = [{ label: 'Speaker B', name: 'Mara', kind: 'self' as const }]
+  fakeDesktop.handle(offlineVoice.matchRecording, () => ({ ok: true as const, suggestions: [chip], autoNamed }))
+  fakeDesktop.handle(offlineQueue.setSpeakerName, () => {
+    autoNamed = []
+    return { ok: true as const, speakerNames: {} }
+  })
+  render(inReader(<Changing recording={recording} />))
+  await page.getByRole('button', { name: 'This is not Ida' }).click()
+  await page.getByRole('button', { name: 'I am not Mara' }).click()
+  await expect.element(page.getByText('Named from your voice')).not.toBeInTheDocument()
+  expect(fakeDesktop.callsOf(offlineQueue.setSpeakerName)).toEqual([['a', 'B', '']])
+  await expect.poll(() => fakeDesktop.callsOf(offlineVoice.matchRecording).length).toBe(2)
+  await expect.element(page.getByText('Looks like Ida')).not.toBeInTheDocument()
 })
 
 test('a name given to a speaker of the account is on People at once', async () => {

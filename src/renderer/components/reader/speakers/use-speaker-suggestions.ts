@@ -1,7 +1,7 @@
 import { useBusyAction } from '@renderer/components/ui/use-busy-action'
 import { useAuthStore } from '@renderer/lib/account/auth-store'
 import { whoAnswers } from '@renderer/lib/ai/who-answers'
-import { logFailure } from '@renderer/lib/desktop'
+import { desktop, logFailure } from '@renderer/lib/desktop'
 import { useT } from '@renderer/lib/i18n'
 import { isLocalAiModel } from '@renderer/lib/local-mode/default-ai-model'
 import { LOCAL_LLM_BLOCKED_BY_RECORDING_REASON } from '@renderer/lib/local-mode/language-models'
@@ -22,6 +22,7 @@ import type { AutoNamedSpeaker, SpeakerSuggestion, StoredSpeakerSuggestions } fr
 import { AppError, errorCode } from '@shared/errors'
 import { isRecord } from '@shared/json'
 import { buildLocalSuggestRequest, nameSpeakersHelper } from '@shared/live-ai/name-speakers'
+import { sameSpeakerLabel } from '@shared/speakers/labels'
 import { useQuery, useQueryClient } from '@tanstack/react-query'
 import { useState } from 'react'
 import { suggestionWords } from './words'
@@ -44,24 +45,26 @@ const NOTHING: StoredSpeakerSuggestions = { suggestions: [], autoNamed: [] }
 const DEFAULT_LIMIT = 30
 /** The service knows nothing of these suggestions. */
 const FROM_HERE = 'here:'
+const FROM_VOICE = `${FROM_HERE}voice `
+/** Each one is compared anew, and would come back. */
+const answeredVoices = new Set<string>()
 
 /** Names for the voices that have none. Null where nobody can name them. */
 export function useSpeakerSuggestions(recording: OpenRecording): SpeakerSuggestionsView | null {
   const { t } = useT(suggestionWords)
   const queries = useQueryClient()
-  const { id, savesTo, detail } = recording
+  const { id, onlyHere, savesTo, detail } = recording
   const owner = useAuthStore(({ userProfile }) => userProfile?.display_name || userProfile?.full_name || null)
   const modelId = useDesktopSetting('offline_default_ai_model')
   const [outcome, setOutcome] = useState<SpeakerSuggestionsView['outcome']>(null)
   const queryKey = queryKeys.speakerSuggestions(id)
-  // Those for a recording on this computer are kept only while the page is open.
   const { data = NOTHING } = useQuery({
     queryKey,
     queryFn: async () =>
       savesTo === 'cloud'
         ? ((await listStoredSpeakerSuggestions(id).catch(logFailure('[Speakers] suggestions:'))) ?? NOTHING)
-        : (queries.getQueryData<StoredSpeakerSuggestions>(queryKey) ?? NOTHING),
-    enabled: savesTo !== null,
+        : withVoices(queries.getQueryData<StoredSpeakerSuggestions>(queryKey), await matchVoices()),
+    enabled: savesTo !== null && !detail.speakersPending,
     staleTime: Infinity,
   })
   const show = (change: (shown: StoredSpeakerSuggestions) => StoredSpeakerSuggestions) =>
@@ -71,6 +74,7 @@ export function useSpeakerSuggestions(recording: OpenRecording): SpeakerSuggesti
 
   async function record(suggestion: SpeakerSuggestion, decision: 'accepted' | 'rejected') {
     hide(suggestion)
+    if (suggestion.id.startsWith(FROM_VOICE)) answeredVoices.add(`${id} ${suggestion.id}`)
     if (suggestion.id.startsWith(FROM_HERE)) return
     await decideSpeakerSuggestion(id, suggestion.id, decision).catch(logFailure('[Speakers] answer not recorded:'))
   }
@@ -87,7 +91,7 @@ export function useSpeakerSuggestions(recording: OpenRecording): SpeakerSuggesti
       const { suggestions, asked } =
         answerer.by === 'cloud' ? await suggestSpeakerNames(id) : await askHere(answerer.model)
       setOutcome(null)
-      show((shown) => ({ ...shown, suggestions }))
+      show((shown) => withVoices({ ...shown, suggestions }, shown))
       if (asked === 0) setOutcome({ text: t('v2ReaderSuggestAllNamed'), lacksModel: false })
       else if (suggestions.length === 0) setOutcome({ text: t('v2ReaderSuggestNone'), lacksModel: false })
     } catch (error) {
@@ -96,6 +100,21 @@ export function useSpeakerSuggestions(recording: OpenRecording): SpeakerSuggesti
       setOutcome({ text: t(key, { limit: limit ?? '' }), lacksModel: key === 'readerSuggestNoModel' })
     }
   })
+
+  /** Whom the speakers of a recording on this computer sound like. */
+  async function matchVoices(): Promise<StoredSpeakerSuggestions> {
+    const answer =
+      onlyHere && (await desktop.offline.voice.matchRecording(onlyHere).catch(logFailure('[Speakers] voices:')))
+    if (!answer?.ok) return NOTHING
+    const { suggestions, autoNamed = [] } = answer
+    const words = (name: string) => t('v2ReaderVoiceMatches', { name })
+    return {
+      suggestions: suggestions
+        .map((each) => ({ ...each, id: `${FROM_VOICE}${each.label} ${each.name}`, reason: words(each.name) }))
+        .filter((each) => !answeredVoices.has(`${id} ${each.id}`)),
+      autoNamed: autoNamed.map((each) => ({ ...each, id: `${FROM_VOICE}${each.label}`, speakerId: each.label })),
+    }
+  }
 
   async function askHere(modelId: string) {
     const { segments, speakers, attendeeNames } = detail
@@ -128,6 +147,17 @@ export function useSpeakerSuggestions(recording: OpenRecording): SpeakerSuggesti
       if (await renameSpeaker(recording, speaker, '')) await queries.invalidateQueries({ queryKey })
     },
   }
+}
+
+/** Each speaker has one suggestion. A voice tells more than what is said. */
+function withVoices(
+  { suggestions } = NOTHING,
+  { suggestions: known, autoNamed }: StoredSpeakerSuggestions,
+): StoredSpeakerSuggestions {
+  const voices = known.filter(({ id }) => id.startsWith(FROM_VOICE))
+  const hasVoice = ({ label }: SpeakerSuggestion) => voices.some((voice) => sameSpeakerLabel(voice.label, label))
+  const others = suggestions.filter((each) => !each.id.startsWith(FROM_VOICE) && !hasVoice(each))
+  return { suggestions: [...voices, ...others], autoNamed }
 }
 
 const REFUSALS = {
