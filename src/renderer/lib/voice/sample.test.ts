@@ -3,7 +3,14 @@ import { frameIsVoice } from '@shared/live-speakers/voice-level'
 import { FakeCaptureGraph } from '@test/pages/fake-capture-graph'
 import { fakeDesktop } from '@test/pages/fake-desktop'
 import { expect, test } from 'vitest'
-import { captureFinished, pcm16WavBlob, startVoiceSample, VOICE_SAMPLE_CANCELLED, voiceSecondsNeeded } from './sample'
+import {
+  captureFinished,
+  pcm16WavBlob,
+  startVoiceSample,
+  VOICE_SAMPLE_CANCELLED,
+  voiceSecondsNeeded,
+  withoutPauses,
+} from './sample'
 
 const OPTIONS = { targetMs: 1000, maxMs: 60_000 }
 const QUIET = 0
@@ -71,4 +78,12 @@ test('the file that the service gets is a WAV with the given samples', async () 
     50, 96_000, 6, -1,
   ])
   expect([frameIsVoice(new Int16Array()), voiceSecondsNeeded(3.2), voiceSecondsNeeded(12)]).toEqual([false, 7, 0])
+})
+
+test('a clip without its pauses keeps what was said, with a little room around it', () => {
+  const second = (value: number) => new Int16Array(16_000).fill(value)
+  const clip = Int16Array.from([0, 0, 900, 0, 0, 0, 900].flatMap((value) => [...second(value)]))
+  const bytes = withoutPauses(new Uint8Array(clip.buffer), 500)
+  expect(bytes.byteLength / 32_000).toBe(3.5)
+  expect(withoutPauses(new Uint8Array(second(0).buffer), 500).byteLength).toBe(0)
 })

@@ -1,6 +1,6 @@
 /** Records the short clips that voiceprints are made from: 16 kHz mono PCM of 16 bits. */
 
-import { PCM_FRAME_MS } from '@renderer/lib/audio/capture-graph'
+import { PCM_FRAME_MS, PCM_FRAME_SAMPLES } from '@renderer/lib/audio/capture-graph'
 import { findChosenMicrophone } from '@renderer/lib/audio/devices/choice'
 import { openCaptureGraph } from '@renderer/lib/audio/graph/open'
 import { createWavBlob } from '@renderer/lib/audio/wav-blob'
@@ -84,6 +84,25 @@ export function captureFinished(
 
 export function pcm16WavBlob(samples: VoiceClip | Int16Array<ArrayBuffer>, sampleRate?: number): Blob {
   return createWavBlob([new Blob([samples])], sampleRate)
+}
+
+/** Leaves out what is further than `marginMs` from any speech. */
+export function withoutPauses(clip: VoiceClip, marginMs: Milliseconds): VoiceClip {
+  const samples = new Int16Array(clip.buffer, clip.byteOffset, Math.floor(clip.byteLength / 2))
+  const count = Math.ceil(samples.length / PCM_FRAME_SAMPLES)
+  const frames = Array.from({ length: count }, (_, index) =>
+    samples.slice(index * PCM_FRAME_SAMPLES, (index + 1) * PCM_FRAME_SAMPLES),
+  )
+  const voiced = frames.map(frameIsVoice)
+  const margin = Math.ceil(marginMs / PCM_FRAME_MS)
+  const kept = frames.filter((_, index) => voiced.slice(Math.max(0, index - margin), index + margin + 1).includes(true))
+  const result = new Int16Array(kept.reduce((sum, frame) => sum + frame.length, 0))
+  let offset = 0
+  for (const frame of kept) {
+    result.set(frame, offset)
+    offset += frame.length
+  }
+  return new Uint8Array(result.buffer)
 }
 
 /** How much more speech a sample needs. */

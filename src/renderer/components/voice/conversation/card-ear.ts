@@ -41,6 +41,8 @@ interface OwnSession {
 }
 
 let ownSession: OwnSession | null = null
+/** The main process goes on with it until the engine has finished. Whoever opens the card again must not listen there. */
+let endedSessionId: string | null = null
 
 export function cardEarRunning(): boolean {
   return ownSession !== null
@@ -80,6 +82,7 @@ export async function stopCardEar(): Promise<void> {
   const session = ownSession
   if (!session) return
   ownSession = null
+  endedSessionId = session.manager.getSessionId()
   clearTimeout(session.timer)
   stopTracks(session.stream)
   session.started.catch(() => {})
@@ -119,9 +122,10 @@ async function openListen(signal: AbortSignal): Promise<{ ok: true; id: string; 
   signal.throwIfAborted()
   const listen = await desktop.offline.speakers.listenStart().catch(logFailure('[MetInPerson] not listening:'))
   if (!listen?.ok) return null
-  if (signal.aborted) stopListening(listen.id)
+  const isEnded = listen.sessionId === endedSessionId
+  if (isEnded || signal.aborted) stopListening(listen.id)
   signal.throwIfAborted()
-  return listen
+  return isEnded ? null : listen
 }
 
 /** By a recording of this page: its engine would be given to the card. */

@@ -1,7 +1,7 @@
 /** Listens for somebody's spoken yes and name. Nothing that it hears is kept unless there was a yes. */
 
 import { desktop } from '@renderer/lib/desktop'
-import { startVoiceSample, type VoiceClip } from '@renderer/lib/voice/sample'
+import { startVoiceSample, type VoiceClip, withoutPauses } from '@renderer/lib/voice/sample'
 import { detectSpokenConsent } from '@shared/speakers/spoken-consent'
 import { delay } from '@shared/time/delay'
 import { type Milliseconds, SECOND } from '@shared/time/durations'
@@ -16,6 +16,8 @@ const READING_INTERVAL_MS = 300
 /** For the rest of the sentence: a family name, or a "but". */
 const AFTER_NAME_MS = 1.5 * SECOND
 const AWAITED_NAME_MS = 4.5 * SECOND
+/** The proof is the yes, not twenty seconds of the room. */
+const YES_MARGIN_MS = 600
 
 export interface YesRequest {
   language: string
@@ -66,7 +68,7 @@ export async function hearYes(request: YesRequest, signal: AbortSignal): Promise
     const answer = await awaitAnswer(listen.id, request, () => giveUpAt, signal)
     if (answer.outcome !== 'yes') return answer
     capture.finish()
-    const clip = await capture.done
+    const clip = withoutPauses(await capture.done, YES_MARGIN_MS)
     signal.throwIfAborted()
     const sessionId = listen.own ? null : listen.sessionId
     const { name, transcript } = answer
