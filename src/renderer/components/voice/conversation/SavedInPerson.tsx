@@ -4,6 +4,7 @@ import { Input } from '@renderer/components/ui/Input'
 import { useBusyAction } from '@renderer/components/ui/use-busy-action'
 import { desktop, logFailure } from '@renderer/lib/desktop'
 import { getEffectiveUiLanguage, type MessageKey, useT } from '@renderer/lib/i18n'
+import { refreshPeopleAndVoices } from '@renderer/lib/people/queries'
 import { useRemoveDeviceOnlyVoice } from '@renderer/lib/voice/queries'
 import { isEmail } from '@shared/text/email'
 import { SECOND } from '@shared/time/durations'
@@ -37,6 +38,7 @@ export function SavedInPerson({ voice, email, onRemoved, onAnother, onClose }: S
     setUndoFailed(false)
     const isRemoved = voice.deviceOnly ? await removeHere(voice.id) : await removeFromAccount(voice.id)
     if (!isRemoved) return setUndoFailed(true)
+    refreshPeopleAndVoices()
     if (voice.sessionPersonId) {
       const failed = logFailure('[MetInPerson] not removed from this conversation:')
       await desktop.offline.speakers.removePerson(voice.sessionPersonId).catch(failed)
