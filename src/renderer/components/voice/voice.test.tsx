@@ -41,7 +41,7 @@ test('nobody is recorded before they have agreed, and the words are those of the
   expect(open).not.toHaveBeenCalled()
 
   rerender(<VoiceConsent consentVersion={VOICE_CONSENT_V3_VERSION} onAgree={onAgree} />)
-  await expect.element(page.getByText('It keeps the recording too')).toBeVisible()
+  await expect.element(page.getByText('so that you can listen to it')).toBeVisible()
   await expect.element(page.getByText('deletes the recording')).not.toBeInTheDocument()
 })
 

@@ -3,11 +3,12 @@ import { defineWords } from '@renderer/lib/i18n/define'
 export const voiceWords = defineWords('voice', {
   consentTitleSelf: 'Let Quorvel know your voice',
   consentIntroSelf: 'Your name then stands beside your words by itself.',
-  consentWhatBody: 'You read aloud for 20 seconds. Quorvel measures how you sound, and deletes the recording.',
-  consentUseSelf: 'These measures, your voiceprint, only find your words in your own recordings.',
-  consentNeverBody: 'They are never sold or shown to others, and nobody can speak with your voice by them.',
+  consentWhatBody:
+    'You read aloud for 20 seconds. Quorvel keeps a measure of how you sound, your voiceprint, and deletes the recording.',
+  consentUseSelf: 'The voiceprint only finds your words in your own recordings.',
+  consentNeverBody: 'It is never sold or shown to others, and nobody can speak with your voice by it.',
   consentOthersBody: 'Everybody in a recording is compared with you. Of the others nothing is kept.',
-  consentKeepSelf: 'The voiceprint stays in your account until you delete it.',
+  consentKeepSelf: 'All of it stays in your account until you delete it.',
   consentDeleteSelf: 'You can do that here at any time.',
   consentVoluntarySelf: 'You choose. Everything else works without it.',
   consentPolicy: 'More in the {link}.',
@@ -49,7 +50,7 @@ export const voiceWords = defineWords('voice', {
 
 export const voiceDesktopWords = defineWords('desktop', {
   voiceConsentWhatBodyKept:
-    'You read aloud for 20 seconds. Quorvel measures how you sound, and keeps the recording for you to listen to. Both are deleted together.',
+    'You read aloud for 20 seconds. Quorvel keeps a measure of how you sound, your voiceprint, and the recording, so that you can listen to it.',
   voiceMicDeniedMac: 'Quorvel may not use the microphone. Allow it in System Settings, under Privacy.',
   voiceMicDeniedWindows: 'Quorvel may not use the microphone. Allow it in Settings, under Privacy.',
   voiceMicDeniedLinux: 'Quorvel may not use the microphone. Allow it in the settings of your system.',

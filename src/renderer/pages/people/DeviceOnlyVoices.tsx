@@ -47,7 +47,7 @@ export function DeviceOnlyVoiceRow({ voice, isNamed = false }: { voice: DeviceOn
       </span>
       <Button variant="ghost" size="sm" loading={isBusy} onClick={remove} className="-me-2.5 hover:text-bad">
         {t('metInPersonDeviceOnlyRemove')}
-        <span className="sr-only">: {voice.name}</span>
+        <span className="sr-only"> {voice.name}</span>
       </Button>
     </div>
   )

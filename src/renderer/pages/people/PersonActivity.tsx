@@ -1,5 +1,6 @@
 import { Button } from '@renderer/components/ui/Button'
 import { Skeleton } from '@renderer/components/ui/Skeleton'
+import { useHeldFocus } from '@renderer/components/ui/use-held-focus'
 import { dayLabel } from '@renderer/lib/dates'
 import { useT } from '@renderer/lib/i18n'
 import { recordingHref } from '@renderer/lib/navigation/open-recording'
@@ -131,8 +132,9 @@ interface PanelSectionProps {
 
 export function PanelSection({ title, count, action, children }: PanelSectionProps) {
   const id = useId()
+  const heldFocus = useHeldFocus<HTMLElement>()
   return (
-    <section aria-labelledby={id}>
+    <section aria-labelledby={id} {...heldFocus} className="outline-none">
       <div className="mb-1.5 flex min-h-7 items-center justify-between gap-3">
         <h3 id={id} className="font-strong">
           {title}

@@ -4,6 +4,7 @@ import { MyAvatar } from '@renderer/components/session/MyAvatar'
 import { Button } from '@renderer/components/ui/Button'
 import { IconButton } from '@renderer/components/ui/IconButton'
 import { NotificationBanner } from '@renderer/components/ui/NotificationBanner'
+import { useHeldFocus } from '@renderer/components/ui/use-held-focus'
 import { DeviceVoiceSamplePrompt } from '@renderer/components/voice/prompts/DeviceVoiceSamplePrompt'
 import { PlaySampleButton, type SamplePlayer, useSamplePlayer } from '@renderer/components/voice/sample-player'
 import { VoiceConfirmDialog } from '@renderer/components/voice/VoiceConfirmDialog'
@@ -30,7 +31,7 @@ import type { VoicePurpose } from '@shared/cloud/account'
 import type { KeptVoice, VoiceProfiles } from '@shared/cloud/voices'
 import { foldWords } from '@shared/text/fold'
 import { AudioLines, Mic, X } from 'lucide-react'
-import { useRef, useState } from 'react'
+import { useState } from 'react'
 import { DeviceOnlyVoicesSection } from './DeviceOnlyVoices'
 import { PanelSection } from './PersonActivity'
 import { PersonAvatar } from './PersonAvatar'
@@ -66,6 +67,7 @@ function YouVoiceSections({ addsSample, onSampleDone }: YouPanelProps) {
   const common = useT(commonWords)
   // While somebody reads aloud there is nothing else to do.
   const [isAdding, setAdding] = useState(false)
+  const heldFocus = useHeldFocus<HTMLDivElement>()
   const { data, error, isFetching, refetch, voiceEnabled } = useVoiceProfiles()
   function leave() {
     setAdding(false)
@@ -82,18 +84,22 @@ function YouVoiceSections({ addsSample, onSampleDone }: YouPanelProps) {
       />
     )
   }
-  if ((isAdding || addsSample) && voiceEnabled)
-    return <NewSample profiles={data} asksFirst={!data.self} onDone={leave} />
   return (
-    <>
-      {!voiceEnabled && <NotificationBanner intent="info" title={voice.t('accessOffNotice')} />}
-      {voiceEnabled && data.self && <DeviceVoiceSamplePrompt />}
-      <OwnVoice profiles={data} onAddSample={() => setAdding(true)} />
-      {voiceEnabled && <PurposeCard />}
-      {data.people.length > 0 && <KeptVoices people={data.people} />}
-      <DeviceOnlyVoicesSection />
-      <WhereStored />
-    </>
+    <div {...heldFocus} className="flex flex-col gap-6 outline-none">
+      {(isAdding || addsSample) && voiceEnabled ? (
+        <NewSample profiles={data} asksFirst={!data.self} onDone={leave} />
+      ) : (
+        <>
+          {!voiceEnabled && <NotificationBanner intent="info" title={voice.t('accessOffNotice')} />}
+          {data.self && <DeviceVoiceSamplePrompt />}
+          <OwnVoice profiles={data} onAddSample={() => setAdding(true)} />
+          {voiceEnabled && <PurposeCard />}
+          {data.people.length > 0 && <KeptVoices people={data.people} />}
+          <DeviceOnlyVoicesSection />
+          <WhereStored />
+        </>
+      )}
+    </div>
   )
 }
 
@@ -147,7 +153,6 @@ function OwnSampleList({ profiles }: { profiles: VoiceProfiles }) {
   const { t } = useT(voiceAskWords)
   const player = useSamplePlayer()
   const [removed, setRemoved] = useState<OwnSampleRow | null>(null)
-  const list = useRef<HTMLUListElement>(null)
   const rows = ownSampleRows(profiles)
   if (rows.length === 0) return null
 
@@ -155,12 +160,12 @@ function OwnSampleList({ profiles }: { profiles: VoiceProfiles }) {
     player.stop()
     await deleteVoiceProfile(id)
     resyncLocalVoiceprint()
-    await refreshVoices()
+    void refreshVoices()
   }
   const isLast = rows.length === 1
   return (
     <>
-      <ul ref={list} tabIndex={-1} aria-label={t('ownVoiceTitle')} className="outline-none">
+      <ul aria-label={t('ownVoiceTitle')}>
         {rows.map((row) => (
           <OwnSampleItem key={row.id} row={row} player={player} onRemove={() => setRemoved(row)} />
         ))}
@@ -273,7 +278,7 @@ function KeptVoices({ people }: { people: readonly KeptVoice[] }) {
             </span>
             <Button variant="ghost" size="sm" onClick={() => setRemoved(person)} className="-me-2.5 hover:text-bad">
               {t(person.status === 'enrolled' ? 'delete' : 'revoke')}
-              <span className="sr-only">: {person.name}</span>
+              <span className="sr-only"> {person.name}</span>
             </Button>
           </li>
         ))}

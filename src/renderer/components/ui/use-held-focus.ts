@@ -1,0 +1,24 @@
+import { type FocusEvent, useEffect, useRef } from 'react'
+import { isFocusLost } from './take-lost-focus'
+
+/**
+ * For a part of the page whose controls come and go with what is known: when the one with the focus is gone, the part
+ * itself has it, and Tab goes on from there.
+ */
+export function useHeldFocus<Part extends HTMLElement>() {
+  const part = useRef<Part>(null)
+  const hasFocus = useRef(false)
+  useEffect(() => {
+    if (hasFocus.current && isFocusLost()) part.current?.focus({ preventScroll: true })
+  })
+  return {
+    ref: part,
+    tabIndex: -1,
+    onFocus: () => {
+      hasFocus.current = true
+    },
+    onBlur: ({ relatedTarget }: FocusEvent) => {
+      if (relatedTarget) hasFocus.current = false
+    },
+  }
+}
