@@ -163,7 +163,7 @@ describe('the floating recorder', () => {
     await publish()
     expect(card()?.getBounds()).toEqual(settled)
     shell.setDisplays({ ...DISPLAY, workArea: { x: 0, y: 0, width: 1280, height: 700 } })
-    expect(card()?.getBounds()).toMatchObject({ x: 1280 - 316, y: 700 - 52 })
+    expect(card()?.getBounds()).toMatchObject({ x: 1280 - FLOATING_RECORDER_COMPACT_SIZE.width, y: 700 - 52 })
   })
 
   test('its buttons reach the page that records, and all but the mark bring that forward', async () => {
