@@ -28,10 +28,9 @@ export interface LiveSpeakers extends Service {
 }
 
 export function startLiveSpeakers(): LiveSpeakers {
-  const db = getDatabase()
   const service = new LiveSpeakerService({
-    isEnabled: () => liveSpeakerIdEnabled(db),
-    resolveModels: () => resolveLiveSpeakerModels(db),
+    isEnabled: () => liveSpeakerIdEnabled(getDatabase()),
+    resolveModels: () => resolveLiveSpeakerModels(getDatabase()),
     loadVoices: loadKnownVoices,
   })
   const stop = combineStops(

@@ -16,13 +16,15 @@ export interface VoiceMatching {
 }
 
 export function startVoiceMatching({ models }: { models: ModelDownloadService }): VoiceMatching {
-  const db = getDatabase()
   const diarizer = new SherpaOnnxDiarizer()
   const matcher = new LocalVoiceMatcher({
-    db,
+    // A start without a database must not fail for it.
+    get db() {
+      return getDatabase()
+    },
     getUserId: getCurrentUserId,
     isRecording,
-    getModelPath: () => getReadyModelPath(db, VOICEPRINT_MODEL_ID),
+    getModelPath: () => getReadyModelPath(getDatabase(), VOICEPRINT_MODEL_ID),
     startModelDownload: () => startModelDownload(models),
     embedSpeakers: (...job) => diarizer.embedSpeakers(...job),
   })
