@@ -4,13 +4,10 @@ import { existsSync, readFileSync } from 'node:fs'
 import { totalmem } from 'node:os'
 import { join } from 'node:path'
 import { INSTALLED_MODELS_FILE, type InstalledModels } from '@shared/cloud/local-service'
+import { VOICEPRINT_MODEL_ID } from '@shared/live-speakers/params'
 import { isLanguageWhisperModelId } from '@shared/models/speech-models'
 import { parseJsonAs } from '@shared/schemas'
-import {
-  resolveSpeakerEmbeddingId,
-  SPEAKER_SEGMENTATION_MODEL_ID,
-  VOICEPRINT_MODEL_ID,
-} from '@shared/speakers/speaker-models'
+import { resolveSpeakerEmbeddingId, SPEAKER_SEGMENTATION_MODEL_ID } from '@shared/speakers/speaker-models'
 import * as z from 'zod'
 import { type CatalogueEntry, listSourceModels } from './manifest'
 

@@ -26,7 +26,7 @@ import {
   VOICE_CONSENT_VERSION,
   type VoiceProfilesReply,
 } from '@shared/cloud/voices'
-import { VOICEPRINT_MODEL_ID } from '@shared/speakers/speaker-models'
+import { VOICEPRINT_MODEL_ID } from '@shared/live-speakers/params'
 import { cosineSimilarity, weightedCentroid } from '@shared/speakers/vectors'
 import type { Context } from 'hono'
 import * as z from 'zod'

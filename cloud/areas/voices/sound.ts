@@ -9,7 +9,7 @@ import { type MeasuredVoice, measureVoice } from '@node/speakers/measure-voice'
 import { SAMPLE_RATE } from '@node/speech/wav-file'
 import type { InstalledModels } from '@shared/cloud/local-service'
 import { LONGEST_VOICE_SAMPLE, SHORTEST_VOICE_SAMPLE } from '@shared/cloud/voices'
-import { VOICEPRINT_MODEL_ID } from '@shared/speakers/speaker-models'
+import { VOICEPRINT_MODEL_ID } from '@shared/live-speakers/params'
 import { MINUTE, type Seconds } from '@shared/time/durations'
 import * as z from 'zod'
 

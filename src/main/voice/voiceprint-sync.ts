@@ -20,7 +20,6 @@ import { Emitter } from '@shared/events'
 import type { UserId } from '@shared/ids'
 import { VOICEPRINT_MODEL_ID } from '@shared/live-speakers/params'
 import { lenientArray } from '@shared/schemas'
-import { VOICEPRINT_DIMENSIONS } from '@shared/speakers/speaker-models'
 import { MINUTE } from '@shared/time/durations'
 import * as z from 'zod'
 
@@ -30,6 +29,9 @@ export type VoiceprintSyncOutcome =
   | { checked: false; reason: 'HTTP'; status: number }
 
 const log = createLogger('Voices')
+
+/** The length of the vectors of `VOICEPRINT_MODEL_ID`. */
+const VOICEPRINT_DIMENSIONS = 192
 
 export const VOICEPRINT_REFRESH_INTERVAL_MS = 15 * MINUTE
 

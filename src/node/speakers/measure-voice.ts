@@ -13,8 +13,8 @@ export interface MeasuredVoice {
 }
 
 /**
- * Likeness from which two voices are one person's. Measured with five real voices and recordings of three seconds or more:
- * those of one person are at 0.64 and above, nineteen in twenty of them at 0.76, and two people never above 0.62.
+ * Likeness from which two voices are one person's. Measured with five real voices, twelve seconds of one against others of
+ * two to twelve: those of one person were at 0.71 and above, but for one at 0.61, and two people never above 0.54.
  */
 export const SAME_VOICE = 0.65
 

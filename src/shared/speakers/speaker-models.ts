@@ -2,9 +2,6 @@
 
 export const SPEAKER_SEGMENTATION_MODEL_ID = 'pyannote-segmentation-3.0'
 export const DEFAULT_SPEAKER_EMBEDDING_ID = 'nemo-titanet-small-en'
-/** The model whose vectors stored voices are compared with, here and in the account. */
-export const VOICEPRINT_MODEL_ID = '3dspeaker-campplus-zh-en'
-export const VOICEPRINT_DIMENSIONS = 192
 /** What was installed before there was a choice. */
 export const LEGACY_SPEAKER_EMBEDDING_ID = 'nemo-speakernet-en'
 
@@ -18,7 +15,7 @@ export const FALLBACK_CLUSTERING_THRESHOLD = 0.5
  */
 export const SPEAKER_EMBEDDING_MODELS: readonly { id: string; clusteringThreshold: number }[] = [
   { id: DEFAULT_SPEAKER_EMBEDDING_ID, clusteringThreshold: 0.9 },
-  { id: VOICEPRINT_MODEL_ID, clusteringThreshold: 0.58 },
+  { id: '3dspeaker-campplus-zh-en', clusteringThreshold: 0.58 },
   { id: LEGACY_SPEAKER_EMBEDDING_ID, clusteringThreshold: FALLBACK_CLUSTERING_THRESHOLD },
 ]
 

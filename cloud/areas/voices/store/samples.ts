@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import type { Store } from '@cloud/store/store'
-import { VOICEPRINT_MODEL_ID } from '@shared/speakers/speaker-models'
+import { VOICEPRINT_MODEL_ID } from '@shared/live-speakers/params'
 import { decodeVector, encodeVector } from '@shared/speakers/vectors'
 import { DAY, type Seconds } from '@shared/time/durations'
 

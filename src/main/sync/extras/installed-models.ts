@@ -13,8 +13,9 @@ import { speakerEmbeddingRow } from '@main/offline/speakers/model-paths'
 import { resolveFfmpegPath } from '@main/programs/ffmpeg-path'
 import { getBinaryPath } from '@main/ytdlp/manager'
 import type { InstalledModels } from '@shared/cloud/local-service'
+import { VOICEPRINT_MODEL_ID } from '@shared/live-speakers/params'
 import { isLanguageWhisperModelId } from '@shared/models/speech-models'
-import { SPEAKER_SEGMENTATION_MODEL_ID, VOICEPRINT_MODEL_ID } from '@shared/speakers/speaker-models'
+import { SPEAKER_SEGMENTATION_MODEL_ID } from '@shared/speakers/speaker-models'
 
 /** Pages reach the service without passing here, so it is told of every change as it happens. */
 export function startInstalledModels({ models }: { models: Pick<ModelDownloadService, 'on'> }): Stop {
