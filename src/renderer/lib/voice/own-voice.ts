@@ -1,5 +1,5 @@
 import type { VoiceProfiles } from '@shared/cloud/voices'
-import { VOICE_DEVICE_CLASS } from './profiles'
+import { THIS_DEVICE } from './profiles'
 import { refreshVoices } from './queries'
 import { addSelfVoiceSample, enrollSelfVoice, resyncLocalVoiceprint } from './requests'
 
@@ -10,7 +10,7 @@ export async function saveOwnVoice(
   { self, consentVersion }: Pick<VoiceProfiles, 'self' | 'consentVersion'>,
 ): Promise<void> {
   const send = self ? addSelfVoiceSample : enrollSelfVoice
-  await send(sample, { locale, consentVersion, deviceClass: VOICE_DEVICE_CLASS })
+  await send(sample, { locale, consentVersion, deviceClass: THIS_DEVICE })
   resyncLocalVoiceprint()
   await refreshVoices()
 }
