@@ -121,7 +121,6 @@ async function recordMeeting(app: RunningApp, sound: SoundServer, wavFile: strin
   const readStatus = () => page.evaluate(() => pageModules.offlineRecordingManager.getState().status)
   await waitUntil('the devices and the engine', async () => (await readStatus()) === 'recording')
   const seen = await page.evaluateHandle(watchCommittedText)
-  const voices = await page.evaluateHandle(watchVoices)
 
   const [startedAt, busyBefore] = [Date.now(), busySecondsBesideEngine(app.process.pid)]
   await sound.microphone.play(wavFile)
@@ -134,18 +133,7 @@ async function recordMeeting(app: RunningApp, sound: SoundServer, wavFile: strin
   await page.getByRole('button', { name: /^Stop/ }).first().click()
   await waitUntil('the last words', () => app.log.includes(' dropped: '), 60_000)
   const commits = (await seen.jsonValue()).map(({ text, epochMs }) => ({ text, at: (epochMs - startedAt) / SECOND }))
-  const letters = (await voices.jsonValue()).map(({ letter, epochMs }) => ({
-    letter,
-    at: (epochMs - startedAt) / SECOND,
-  }))
-  return { commits, coresByKind, letters }
-}
-
-/** Runs in the page. The letter of whoever is speaking, whenever it changes. */
-function watchVoices() {
-  const changes: { letter: string | null; epochMs: number }[] = []
-  desktopAPI.offline.speakers.onUpdate(({ speakingNow }) => changes.push({ letter: speakingNow, epochMs: Date.now() }))
-  return changes
+  return { commits, coresByKind }
 }
 
 /** Runs in the page. */

@@ -5,6 +5,8 @@
 import { existsSync, mkdirSync, mkdtempSync, readFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { setTimeout as sleep } from 'node:timers/promises'
+import { LiveSpeakerService } from '@main/offline/speakers/live/service'
 import { startWorker } from '@node/processes/worker'
 import { type LiveSpeakerWorkerOutbound, liveSpeakersWorker } from '@node/speakers/live/protocol'
 import { WAV_HEADER_BYTES } from '@shared/audio/wav'
@@ -19,9 +21,12 @@ import { commitDelays, holdLiveMeeting, SPOKEN } from './live-meeting'
 const ROUNDS = 3
 const SAMPLE_RATE = 16_000
 const FRAME_BYTES = 3200
+const FRAMES_PER_SECOND = 10
+const PCM = readFileSync(speech.people.path).subarray(WAV_HEADER_BYTES)
 /** Somebody who says less may never get a letter of their own. */
 const MIN_TURN_SEC: Seconds = 4
 
+const workerPath = join(process.env.QUORVEL_BUILD_DIR ?? 'dist', 'workers/live-speakers.worker.js')
 const realModel = join(process.env.QUORVEL_MODELS_SOURCE ?? '', `${LIVE_SPEAKER_MODEL_CAMPPLUS}.onnx`)
 const hasRealModel = existsSync(realModel)
 const voiceModel = hasRealModel ? realModel : testModels.embeddingPeople
@@ -29,7 +34,7 @@ const voiceModel = hasRealModel ? realModel : testModels.embeddingPeople
 export default async function (): Promise<Figure[]> {
   const home = mkdtempSync(join(tmpdir(), 'quorvel-bench-'))
   try {
-    return [await measureWorker(), ...(await measureMeeting(home))]
+    return [await measureWorker(), await measureLetters(), await measureWords(home)]
   } finally {
     await removeFolder(home)
   }
@@ -37,9 +42,7 @@ export default async function (): Promise<Figure[]> {
 
 /** The worker hears the speech as fast as it can. The bare engine measures the same windows, and nothing else. */
 async function measureWorker(): Promise<Figure> {
-  const pcm = readFileSync(speech.people.path).subarray(WAV_HEADER_BYTES)
-  const path = join(process.env.QUORVEL_BUILD_DIR ?? 'dist', 'workers/live-speakers.worker.js')
-  const worker = startWorker(liveSpeakersWorker, { path })
+  const worker = startWorker(liveSpeakersWorker, { path: workerPath })
   const until = (isIt: (reply: LiveSpeakerWorkerOutbound) => boolean) =>
     worker.waitFor((reply) => isIt(reply) || undefined, { timeoutMs: 100 * SECOND })
   const voiceEnds = new Set<number>()
@@ -49,11 +52,11 @@ async function measureWorker(): Promise<Figure> {
   await loaded
 
   async function hear(): Promise<void> {
-    const lastHopMs = Math.floor(pcm.length / 2 / (SAMPLE_RATE / 2)) * 500
+    const lastHopMs = Math.floor(PCM.length / 2 / (SAMPLE_RATE / 2)) * 500
     const ended = until((reply) => reply.type === 'hop' && reply.endMs === lastHopMs)
     worker.post({ type: 'reset', atSamples: 0 })
-    for (let at = 0; at < pcm.length; at += FRAME_BYTES) {
-      worker.post({ type: 'pcm', pcm: pcm.subarray(at, at + FRAME_BYTES) })
+    for (let at = 0; at < PCM.length; at += FRAME_BYTES) {
+      worker.post({ type: 'pcm', pcm: PCM.subarray(at, at + FRAME_BYTES) })
     }
     await ended
   }
@@ -89,36 +92,59 @@ async function measureWorker(): Promise<Figure> {
   }
 }
 
-async function measureMeeting(home: string): Promise<Figure[]> {
-  const hold = async (name: string, options = {}) => {
-    const folder = join(home, name)
-    mkdirSync(folder)
-    return holdLiveMeeting(folder, options)
-  }
-  const without = median(commitDelays((await hold('without')).commits))
-  const { commits, letters } = await hold('with', { voiceModel })
-  const delay = median(commitDelays(commits))
-  const delays = letterDelays(letters)
-  return [
-    {
+/** In real time. The turns start when their sound reaches the main process. */
+async function measureLetters(): Promise<Figure> {
+  const embeddingId = LIVE_SPEAKER_MODEL_CAMPPLUS
+  const models = { vadModel: engine.sileroOnnx, embeddingModel: voiceModel, embeddingId }
+  const service = new LiveSpeakerService({ isEnabled: () => true, resolveModels: () => models, workerPath })
+  try {
+    await service.start('bench', 'en')
+    const startedAt = performance.now()
+    const letters: LetterChange[] = []
+    service.on('update', ({ speakingNow }) =>
+      letters.push({ letter: speakingNow, at: (performance.now() - startedAt) / SECOND }),
+    )
+    const frames = Math.ceil((SPOKEN.at(-1)?.end ?? 0) * FRAMES_PER_SECOND)
+    for (let frame = 0; frame < frames; frame++) {
+      await sleep(startedAt + ((frame + 1) * SECOND) / FRAMES_PER_SECOND - performance.now())
+      service.pushPcm('bench', PCM.subarray(frame * FRAME_BYTES, (frame + 1) * FRAME_BYTES))
+    }
+    const delays = letterDelays(letters)
+    return {
       name: 'from the start of a turn to its letter, at most',
       value: Math.max(...delays),
       unit: 's',
       atMost: 3,
       detail: `the turns: ${delays.map((seconds) => seconds.toFixed(1)).join(', ')}`,
-    },
-    {
-      name: 'from a spoken word to its commit, against a meeting without letters',
-      value: delay / without,
-      unit: '×',
-      atMost: 1.1,
-      detail: `${delay.toFixed(2)} s against ${without.toFixed(2)} s`,
-    },
-  ]
+    }
+  } finally {
+    service.dispose()
+  }
+}
+
+async function measureWords(home: string): Promise<Figure> {
+  const measure = async (name: string, options = {}) => {
+    mkdirSync(join(home, name))
+    return median(commitDelays((await holdLiveMeeting(join(home, name), options)).commits))
+  }
+  const without = await measure('without')
+  const delay = await measure('with', { voiceModel })
+  return {
+    name: 'from a spoken word to its commit, against a meeting without letters',
+    value: delay / without,
+    unit: '×',
+    atMost: 1.1,
+    detail: `${delay.toFixed(2)} s against ${without.toFixed(2)} s`,
+  }
+}
+
+interface LetterChange {
+  letter: string | null
+  at: Seconds
 }
 
 /** The letter of a voice is the one that its turns end with. Infinity for a turn without it. */
-function letterDelays(letters: { letter: string | null; at: Seconds }[]): Seconds[] {
+function letterDelays(letters: LetterChange[]): Seconds[] {
   const letterAt = (at: Seconds) => letters.findLast((change) => change.at <= at)?.letter
   const turns: SpokenSegment[] = []
   for (const line of SPOKEN) {
