@@ -51,7 +51,8 @@ function serveVoices(matcher: RecordingMatcher) {
       args: [z.boolean()],
       run: forUser((db, userId, isOn) => {
         setLocalVoiceOptIn(db, userId, isOn)
-        if (isOn) syncSoon()
+        // Also when it is switched off: a conversation that is under way then stops naming voices.
+        syncSoon()
         return readLocalVoiceSettings(db, userId)
       }),
     },

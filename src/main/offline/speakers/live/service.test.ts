@@ -113,7 +113,8 @@ test('a known voice is recognised until it is forgotten', async () => {
   const clip = await measured.service.embedClip(PCM.subarray(0, 10 * BYTES_PER_SECOND))
   if (!clip.ok || !clip.vector) throw new Error('The voice was not measured')
   const robin: KnownVoice = { id: 'robin-1', name: 'Robin', vector: clip.vector, kind: 'met', person: 'robin' }
-  const loadVoices = async () => ({ voices: [robin, { ...robin, id: 'robin-2' }], thresholds: null })
+  let voices = [robin, { ...robin, id: 'robin-2' }]
+  const loadVoices = async () => ({ voices, thresholds: null })
   const { service, play, latest } = setUp({ loadVoices })
   service.on('in-person-seen', (ids) => seen.push(ids))
   const names = () => latest()?.speakers.flatMap(({ name }) => name ?? [])
@@ -134,6 +135,13 @@ test('a known voice is recognised until it is forgotten', async () => {
   expect(names()).toEqual([])
   expect(await service.stop('a')).toMatchObject({ names: {} })
   expect(seen).toEqual([])
+
+  await service.start('b', 'en')
+  play(0, 11, 'b')
+  await waitUntil('the name again', () => names()?.includes('Robin'))
+  voices = []
+  await service.refreshKnownVoices()
+  expect(names()).toEqual([])
 })
 
 test('a worker that dies is replaced once for each conversation; after that the lines go on without letters', async () => {
