@@ -10,7 +10,7 @@ import type { TranscriptTurn } from '@renderer/meeting/state/meeting-state'
 import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
 import type { LiveSpeaker, LiveSpeakerUpdate } from '@shared/speakers/live-update'
 import { AudioLines, type LucideIcon, UserRoundCheck, UserRoundPlus } from 'lucide-react'
-import { lazy, Suspense, useState } from 'react'
+import { lazy, Suspense, useRef, useState } from 'react'
 import { usePersonColours } from './use-person-colours'
 import { voicesWords } from './voices-words'
 
@@ -24,10 +24,15 @@ export function LiveVoicesBar() {
   const canAsk = useInPersonEnabled()
   const [card, setCard] = useState<VoiceCard | null>(null)
   const [hasOpened, setHasOpened] = useState(false)
+  const [isListOpen, setListOpen] = useState(false)
+  const listButton = useRef<HTMLButtonElement>(null)
   const isListening = voices !== undefined && !voices.off
   if (!isListening && !canAsk) return null
 
   function open(next: VoiceCard | null): void {
+    // A card gives the focus back to where it was, and the list is gone by then.
+    listButton.current?.focus()
+    setListOpen(false)
     setHasOpened(true)
     setCard(next)
   }
@@ -35,9 +40,9 @@ export function LiveVoicesBar() {
   return (
     <div className="flex min-w-0 items-center gap-1.5">
       {isListening && <VoiceQuestion voices={voices} onSomeoneNew={() => open({ name: 'whos-here' })} />}
-      <Popover>
+      <Popover open={isListOpen} onOpenChange={setListOpen}>
         <PopoverTrigger asChild>
-          <Button size="sm" variant="ghost">
+          <Button ref={listButton} size="sm" variant="ghost">
             <AudioLines />
             {t('liveVoices')}
           </Button>

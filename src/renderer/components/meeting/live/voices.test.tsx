@@ -5,7 +5,7 @@ import type { LiveSpeaker, LiveSpeakerUpdate } from '@shared/speakers/live-updat
 import { fakeDesktop } from '@test/pages/fake-desktop'
 import { render } from '@test/pages/render'
 import { beforeEach, expect, onTestFinished, test } from 'vitest'
-import { page } from 'vitest/browser'
+import { page, userEvent } from 'vitest/browser'
 import { LiveVoicesBar } from './LiveVoicesBar'
 
 const speaker = (label: string, more: Partial<LiveSpeaker> = {}): LiveSpeaker => {
@@ -40,8 +40,14 @@ test('one likely name is asked about at a time, and each answer goes to the voic
 
   hear([speaker('A', { name: 'Tomás', stored: true })], { someoneNew: 'B' })
   await expect.element(page.getByRole('button', { name: 'Someone new?' })).toBeVisible()
-  await page.getByRole('button', { name: 'Voices' }).click()
+  const list = page.getByRole('button', { name: 'Voices' })
+  await list.click()
   await expect.element(page.getByText('Tomás')).toBeVisible()
+
+  await page.getByRole('button', { name: /^Who’s here/ }).click()
+  await expect.element(page.getByRole('dialog', { name: 'Who’s here?' })).toBeVisible()
+  await userEvent.keyboard('{Escape}')
+  await expect.element(list).toHaveFocus()
 })
 
 test('a meeting without voices has no bar, unless somebody could be asked', async () => {

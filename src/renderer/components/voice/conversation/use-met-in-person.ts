@@ -178,6 +178,7 @@ async function addToConversation(pcm: Uint8Array, name: string): Promise<string 
   const { speakers } = desktop.offline
   const failed = logFailure('[MetInPerson] not named in this conversation:')
   const sample = await speakers.sample({ pcm }).catch(failed)
-  const added = sample?.ok && (await speakers.addPerson(sample.sampleId, name).catch(failed))
-  return added && added.ok ? added.people.findLast((each) => each.name === name)?.id : undefined
+  if (!sample?.ok) return undefined
+  const added = await speakers.addPerson(sample.sampleId, name).catch(failed)
+  return added?.ok ? added.people.findLast((each) => each.name === name)?.id : undefined
 }
