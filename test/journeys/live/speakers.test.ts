@@ -13,7 +13,7 @@ import { loadPageModules } from '../support/load-page-modules'
 import { startMeeting } from '../support/meeting-steps'
 import { launchReady } from '../support/transcription-steps'
 
-test('two voices at the microphone get a letter each, and a killed worker costs no word', async () => {
+test('two voices get a letter each, a killed worker costs no word, and a short sample gives a voice its name', async () => {
   const sound = await startSoundServer()
   const { app, page, db } = await launchReady({ controlled: true, env: sound.env, models: { llm: null } })
   writeSetting(db, 'local_live_preview', 'on')
@@ -50,4 +50,18 @@ test('two voices at the microphone get a letter each, and a killed worker costs 
   await play(30.5, 38)
   await turnWith('conference number')
   await waitUntil('another worker', () => app.childPids(/live-speakers/).some((pid) => pid !== worker))
+
+  await page.getByRole('button', { name: 'Voices' }).click()
+  await page.getByRole('button', { name: /^Who’s here/ }).click()
+  await page.getByText('Let one person talk').waitFor()
+  await play(43, 51.5)
+  await page.getByRole('checkbox', { name: 'This is me' }).click()
+  await page.getByLabel('Their name').fill('John')
+  await page.keyboard.press('Enter')
+  await page.getByRole('button', { name: 'Done' }).click()
+  await play(85.9, 91.5)
+  const { speaker = '' } = await turnWith('woman')
+  const nameOf = (label: string) =>
+    page.evaluate((label) => pageModules.useMeetingStore.getState().speakerNames[label], label)
+  expect(await nameOf(speaker)).toBe('John')
 })
