@@ -1,7 +1,9 @@
 /** Recordings that a computer has transcribed. The cloud gets their words, and their sound when the person wants that. */
+
 import { randomUUID } from 'node:crypto'
 import { deleteMedia, findMedia, requireMedia, type StoredMedia, setMediaStatus } from '@cloud/areas/media/media'
 import { describeSession, insertSession, setSessionTrashed } from '@cloud/areas/sessions/work-sessions'
+import { storeNameSuggestions } from '@cloud/areas/speakers/name-suggestions'
 import { hasJob } from '@cloud/areas/transcription/jobs'
 import { listSpeakerLabels } from '@cloud/areas/transcription/segments'
 import {
@@ -152,9 +154,15 @@ function factsOf(store: Store, recording: LocalRecordingUpload) {
   }
 }
 
-function storeText(store: Store, transcriptId: string, { segments, language, speechModel }: LocalRecordingUpload) {
+function storeText(store: Store, transcriptId: string, recording: LocalRecordingUpload) {
+  const { segments, language, speechModel, voiceSuggestions = [] } = recording
   const speakers = listSpeakerLabels(segments).map((label) => ({ id: randomUUID(), label, displayName: null }))
   setTranscriptText(store, transcriptId, { status: 'completed', language, speechModel, segments, speakers })
+  storeNameSuggestions(
+    store,
+    transcriptId,
+    voiceSuggestions.map(({ profileId: _, ...suggestion }) => ({ ...suggestion, reason: '' })),
+  )
   const sql = `
     UPDATE local_recordings SET words_at = updated_at
     FROM transcripts JOIN work_sessions ON work_sessions.id = session_id

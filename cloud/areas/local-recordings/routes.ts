@@ -68,6 +68,10 @@ const recording = {
   summaryMarkdown: z.string().nullable(),
   suggestedTranscriptName: z.string().nullable(),
   actionItems,
+  voiceSuggestions: z
+    .array(z.object({ label: text(100), name: text(120), confidence: z.enum(['high', 'medium']), profileId: id }))
+    .max(100)
+    .optional(),
 }
 
 const laterSummary = {

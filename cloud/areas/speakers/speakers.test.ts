@@ -1,6 +1,8 @@
 import { join } from 'node:path'
+import type { LocalRecordingUpload, RecoveredRecording } from '@shared/cloud/local-recordings'
 import type { StoredSpeakerSuggestions } from '@shared/cloud/speakers'
 import type { TranscriptReply } from '@shared/cloud/transcripts'
+import { asStagingId } from '@shared/ids'
 import { effectiveSegmentSpeaker } from '@shared/speakers/segment-speakers'
 import { startTestCloud } from '@test/fixtures/cloud'
 import { seedTranscripts } from '@test/fixtures/cloud/seeds/transcripts'
@@ -86,4 +88,29 @@ test('names are suggested by a language model, and an answered suggestion is not
 
   await cloud.call(mara, 'PATCH', path, { speakers: [{ id: 'B', displayName: 'Tomás' }] })
   expect((await suggest(mara)).body).toEqual({ suggestions: [], asked: 0 })
+})
+
+test('a recording made on a computer brings along whom its speakers sound like', async () => {
+  const cloud = await startTestCloud()
+  const mara = await cloud.createAccount()
+  const upload: LocalRecordingUpload = {
+    clientStagingId: asStagingId('a'),
+    sourceType: 'upload',
+    language: 'en',
+    durationSeconds: 9,
+    speechModel: 'whisper-small',
+    syncScope: 'text',
+    segments: [{ speaker: 'Speaker A', start: 0, end: 9000, text: 'Fine.' }],
+    attendeeNames: [],
+    topicLabels: [],
+    oneLinerSummary: null,
+    summaryMarkdown: null,
+    suggestedTranscriptName: null,
+    actionItems: [],
+    voiceSuggestions: [{ label: 'Speaker A', name: 'Tomás Ferreira', confidence: 'medium', profileId: 'voice' }],
+  }
+  const { body } = await cloud.call<RecoveredRecording>(mara, 'POST', '/transcripts/recover-offline', upload)
+  const path = `/transcripts/${body.transcriptId}/speakers/suggestions`
+  const { suggestions } = (await cloud.call<StoredSpeakerSuggestions>(mara, 'GET', path)).body
+  expect(suggestions).toMatchObject([{ label: 'Speaker A', name: 'Tomás Ferreira', confidence: 'medium' }])
 })

@@ -26,10 +26,19 @@ export interface LocalRecordingUpload
   syncScope: Exclude<SyncLevel, 'local'>
   segments: CloudTranscriptSegment[]
   actionItems: ActionItem[]
+  voiceSuggestions?: VoiceSuggestion[]
   /** An upload that the service has confirmed. */
   audioMediaId?: string
   /** The words have arrived before. The transcript stays as it is, and where it is. */
   isOnlyForSound?: boolean
+}
+
+/** Whom a speaker sounds like, as the computer found by the account's own voiceprints. */
+export interface VoiceSuggestion {
+  label: string
+  name: string
+  confidence: 'high' | 'medium'
+  profileId: string
 }
 
 /**

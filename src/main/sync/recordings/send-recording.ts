@@ -4,6 +4,7 @@ import type { Db } from '@main/database/statements'
 import { getSyncRow } from '@main/database/sync/pending-sync'
 import { persistAudioMediaId } from '@main/database/sync/pending-sync-states'
 import { readFileVersion } from '@main/offline/recordings/file-version'
+import { listVoiceSuggestions } from '@main/offline/speakers/matching/matcher'
 import {
   type LocalRecordingUpload,
   RECOVER_OFFLINE_PATH,
@@ -143,7 +144,8 @@ async function sendWordsOnce(
   requests.assertMayLeave(mediaId ? 'audio' : 'text')
   const level = normalizeSyncLevel(row.sync_scope)
   const syncScope = level === 'local' ? 'text' : level
-  const body = toCloudUpload(row, words, syncScope, mediaId)
+  const voiceSuggestions = listVoiceSuggestions(db, row.user_id, words)
+  const body = { ...toCloudUpload(row, words, syncScope, mediaId), voiceSuggestions }
   const request = { method: 'POST', body, timeoutMs: RECOVER_POST_TIMEOUT_MS } as const
   const reply = await requests.send(RECOVER_OFFLINE_PATH, request).catch((error: unknown) => {
     if (errorCode(error) === SOUND_NOT_FOUND) persistAudioMediaId(db, row.id, null)

@@ -428,6 +428,7 @@ export class LiveSpeakerService extends Emitter<LiveSpeakerEvents> {
       if (tracker.addStoredVoiceprint({ ...voice, you, named, rule })) known.set(voice.id, voice)
     }
     tracker.setLikelyRule(likelyVoiceCos(thresholds, language, voices.length))
+    tracker.setCentroidNaming(true)
   }
 
   #removeKnown({ known, tracker }: Session, id: string): void {

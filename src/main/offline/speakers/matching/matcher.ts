@@ -10,13 +10,15 @@ import { readStagingFile } from '@main/offline/recordings/staging-file'
 import { cleanupTranscodedWav, transcodeToWav16kMono } from '@main/offline/transcribe/audio/transcode'
 import { createLogger } from '@node/log'
 import type { SherpaOnnxDiarizer } from '@node/speakers/diarize/sherpa-onnx-diarizer'
+import type { VoiceSuggestion } from '@shared/cloud/local-recordings'
 import { errorMessage } from '@shared/errors'
 import type { StagingId, UserId } from '@shared/ids'
 import { cleanThresholds, voiceMatchRule } from '@shared/live-speakers/stored-voices'
 import type { StagingTranscript } from '@shared/recordings/transcript'
+import { readSpeakerNames } from '@shared/speakers/names'
 import { cosineSimilarity } from '@shared/speakers/vectors'
 import { MINUTE, type Milliseconds } from '@shared/time/durations'
-import { applyLocalVoiceAutoNames, stillNamed, wasNamedByVoice } from './auto-names'
+import { applyLocalVoiceAutoNames, readVoiceAutoNamed, stillNamed, wasNamedByVoice } from './auto-names'
 import { greedyAssign, readVoiceTurns, selectVoiceRanges, type VoiceScore } from './compare'
 
 const log = createLogger('voice-local')
@@ -81,23 +83,19 @@ export class LocalVoiceMatcher {
     const { db, getUserId, isRecording } = this.needs
     const row = getSyncRowByStagingId(db, userId, stagingId)
     if (!row || getUserId() !== userId) return { ok: false, code: 'NOT_FOUND' }
-    const { optedIn, available, thresholds } = readLocalVoiceSettings(db, userId)
-    if (!optedIn || !available) return { ok: false, code: 'OFF' }
-    const voiceprints = listVoiceprints(db, userId)
-    if (voiceprints.length === 0) return { ok: false, code: 'NO_VOICEPRINT' }
+    if (!isVoiceRecognitionOn(db, userId)) return { ok: false, code: 'OFF' }
+    if (listVoiceprints(db, userId).length === 0) return { ok: false, code: 'NO_VOICEPRINT' }
     if (isRecording()) return { ok: false, code: 'BUSY' }
 
     const file = await readStagingFile(row.staging_json_path, stagingId)
-    const speakers = selectVoiceRanges(readVoiceTurns(file.segments, file.durationSeconds))
-    const rule = voiceMatchRule(cleanThresholds(thresholds), file.language, voiceprints.length)
-    const key = digest([speakers, voiceprints, rule])
+    const { speakers, voiceprints, rule, key } = planComparison(db, userId, file)
     let matches = readVoiceMatches(db, userId, stagingId, key)
     if (!matches) {
       const vectors = await this.#measure(row, speakers)
       if (!vectors) return { ok: false, code: 'BUSY' }
       matches = greedyAssign(scoreAll(vectors, voiceprints), rule)
       // A voice that was forgotten meanwhile must leave no trace.
-      if (digest(listVoiceprints(db, userId)) !== digest(voiceprints)) return { ok: false, code: 'BUSY' }
+      if (planComparison(db, userId, file).key !== key) return { ok: false, code: 'BUSY' }
       storeVoiceMatches(db, userId, stagingId, key, matches)
     }
     return this.#finish(row, file, matches)
@@ -138,6 +136,34 @@ export class LocalVoiceMatcher {
   }
 }
 
+/** What the account is told of a recording's voices along with its words. */
+export function listVoiceSuggestions(db: Db, userId: UserId, file: StagingTranscript): VoiceSuggestion[] {
+  if (!isVoiceRecognitionOn(db, userId)) return []
+  const matches = readVoiceMatches(db, userId, file.clientStagingId, planComparison(db, userId, file).key) ?? []
+  const done = readVoiceAutoNamed(file.voiceAutoNamed)
+  const named = stillNamed(done, readSpeakerNames(file.speakerNames))
+  return matches
+    .filter((match) => !wasNamedByVoice(done, match) || wasNamedByVoice(named, match))
+    .map(({ label, name, confidence, profileId }) => ({ label, name, confidence, profileId }))
+}
+
+function isVoiceRecognitionOn(db: Db, userId: UserId): boolean {
+  const { optedIn, available } = readLocalVoiceSettings(db, userId)
+  return optedIn && available
+}
+
+/** The key changes with everything that the answer depends on. */
+function planComparison(db: Db, userId: UserId, { segments, durationSeconds, language }: StagingTranscript) {
+  const speakers = selectVoiceRanges(readVoiceTurns(segments, durationSeconds))
+  const voiceprints = listVoiceprints(db, userId)
+  const { thresholds } = readLocalVoiceSettings(db, userId)
+  const rule = voiceMatchRule(cleanThresholds(thresholds), language, voiceprints.length)
+  const key = createHash('sha256')
+    .update(JSON.stringify([speakers, voiceprints, rule]))
+    .digest('base64url')
+  return { speakers, voiceprints, rule, key }
+}
+
 function scoreAll(
   speakers: readonly { id: string; vector: readonly number[] | null }[],
   voiceprints: readonly Voiceprint[],
@@ -149,8 +175,4 @@ function scoreAll(
         })
       : [],
   )
-}
-
-function digest(value: unknown): string {
-  return createHash('sha256').update(JSON.stringify(value)).digest('base64url')
 }

@@ -21,7 +21,7 @@ import { setUpStoredData } from '@test/fixtures/stored-data'
 import { expect, test, vi } from 'vitest'
 import { pickLocalAutoNames, readVoiceAutoNamed } from './auto-names'
 import { greedyAssign, isClearVoiceMatch, readVoiceTurns, selectVoiceRanges, type VoiceScore } from './compare'
-import { LocalVoiceMatcher } from './matcher'
+import { LocalVoiceMatcher, listVoiceSuggestions } from './matcher'
 
 const ID = asStagingId('a')
 const [OWN, GAMMA] = [
@@ -66,7 +66,9 @@ const ALPHA_NAMED = { label: 'Speaker A', name: 'Alpha Beta', kind: 'self' }
 const GAMMA_CHIP = { label: 'Speaker B', name: 'Gamma', confidence: 'high' }
 
 test('the own voice is named, and a name that the person took back is not given again', async () => {
-  const { matcher, needs, jsonPath, stored } = setUp()
+  const { db, matcher, needs, jsonPath, stored } = setUp()
+  const forAccount = () => listVoiceSuggestions(db, ADA, stored())
+  expect(forAccount()).toEqual([])
   const speakerNames = { A: 'Alpha Beta' }
   const answer = { ok: true, suggestions: [GAMMA_CHIP], autoNamed: [ALPHA_NAMED] }
   expect(await Promise.all([matcher.match(ID), matcher.match(ID)])).toEqual([
@@ -75,10 +77,14 @@ test('the own voice is named, and a name that the person took back is not given 
   ])
   expect(stored()).toMatchObject({ speakerNames, voiceAutoNamed: [ALPHA_NAMED] })
   expect(await matcher.match(ID)).toEqual(answer)
+  expect(forAccount()).toMatchObject([{ name: 'Alpha Beta', profileId: 'own' }, { name: 'Gamma' }])
   expect(needs.embedSpeakers).toHaveBeenCalledOnce()
   await changeStagingFile(jsonPath, ID, (file) => ({ ...file, speakerNames: {} }))
   expect(await matcher.match(ID)).toEqual({ ok: true, suggestions: [GAMMA_CHIP] })
   expect(stored().speakerNames).toEqual({})
+  expect(forAccount()).toMatchObject([{ name: 'Gamma' }])
+  deleteVoiceprint(db, ADA, 'gamma')
+  expect(forAccount()).toEqual([])
 })
 
 test.each([

@@ -21,7 +21,9 @@ const CONFIDENCE_KEY = {
 /** A guessed name, which looks like a guess until the person agrees. */
 export function SuggestionChip({ suggestion, view }: { suggestion: SpeakerSuggestion; view: SpeakerSuggestionsView }) {
   const { t } = useT(suggestionWords)
-  const { name, reason, confidence } = suggestion
+  const { name, confidence } = suggestion
+  // What is suggested by a voice alone has no words of its own.
+  const reason = suggestion.reason || t('v2ReaderVoiceMatches', { name })
   const [accept, isAccepting] = useBusyAction(() => view.accept(suggestion))
   return (
     <div

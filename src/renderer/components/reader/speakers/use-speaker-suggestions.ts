@@ -107,10 +107,9 @@ export function useSpeakerSuggestions(recording: OpenRecording): SpeakerSuggesti
       onlyHere && (await desktop.offline.voice.matchRecording(onlyHere).catch(logFailure('[Speakers] voices:')))
     if (!answer?.ok) return NOTHING
     const { suggestions, autoNamed = [] } = answer
-    const words = (name: string) => t('v2ReaderVoiceMatches', { name })
     return {
       suggestions: suggestions
-        .map((each) => ({ ...each, id: `${FROM_VOICE}${each.label} ${each.name}`, reason: words(each.name) }))
+        .map((each) => ({ ...each, id: `${FROM_VOICE}${each.label} ${each.name}`, reason: '' }))
         .filter((each) => !answeredVoices.has(`${id} ${each.id}`)),
       autoNamed: autoNamed.map((each) => ({ ...each, id: `${FROM_VOICE}${each.label}`, speakerId: each.label })),
     }
