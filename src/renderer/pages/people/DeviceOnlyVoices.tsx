@@ -39,7 +39,9 @@ export function DeviceOnlyVoiceRow({ voice, isNamed = false }: { voice: DeviceOn
       </span>
       <span className="min-w-0 flex-1">
         {isNamed ? (
-          <bdi className="block truncate">{voice.name}</bdi>
+          <span className="flex">
+            <bdi className="truncate">{voice.name}</bdi>
+          </span>
         ) : (
           <Badge variant="secondary">{t('metInPersonDeviceOnly')}</Badge>
         )}

@@ -52,7 +52,7 @@ export function PersonVoicePanel({ person, onOpenYou }: PersonVoicePanelProps) {
       </Button>
     )
   const record = (label: string) => (
-    <Button variant="ghost" size="sm" onClick={() => setRecording(true)}>
+    <Button data-quiet variant="ghost" size="sm" onClick={() => setRecording(true)}>
       {label}
     </Button>
   )
@@ -101,7 +101,8 @@ function VoiceState({ text, children }: { text: ReactNode; children: ReactNode }
   return (
     <>
       {text && <p className="wrap-anywhere text-pretty">{text}</p>}
-      <div className="mt-2 flex flex-wrap gap-1.5 empty:hidden">{children}</div>
+      {/* A quiet button has room around its words, which then stand under the text. */}
+      <div className="mt-2 flex flex-wrap gap-1.5 *:first:data-quiet:-ms-2.5 empty:hidden">{children}</div>
     </>
   )
 }
@@ -189,7 +190,7 @@ function ForgetVoice({ name, voice, samples }: ForgetVoiceProps) {
   }
   return (
     <>
-      <Button variant="ghost" size="sm" className="-ms-2.5 hover:text-bad" onClick={() => setOpen(true)}>
+      <Button data-quiet variant="ghost" size="sm" className="hover:text-bad" onClick={() => setOpen(true)}>
         {t('forget')}
       </Button>
       {isOpen && (

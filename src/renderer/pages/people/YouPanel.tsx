@@ -215,7 +215,9 @@ function OwnSampleItem({ row, player, onRemove }: OwnSampleItemProps) {
         </span>
       )}
       <span className="min-w-0 flex-1">
-        <bdi className="block truncate">{name}</bdi>
+        <span className="flex">
+          <bdi className="truncate">{name}</bdi>
+        </span>
         <span className="block text-small text-tx3">{facts.filter(Boolean).join(' · ')}</span>
       </span>
       <IconButton size="sm" label={t('ownRemove', { sample: name })} onClick={onRemove} className="-me-1.5">
@@ -271,7 +273,9 @@ function KeptVoices({ people }: { people: readonly KeptVoice[] }) {
           <li key={person.id} className="flex min-h-11 items-center gap-3 py-1">
             <PersonAvatar person={{ key: foldWords(person.name), name: person.name }} className="size-7 text-note" />
             <span className="min-w-0 flex-1">
-              <bdi className="block truncate">{person.name}</bdi>
+              <span className="flex">
+                <bdi className="truncate">{person.name}</bdi>
+              </span>
               <span className="wrap-anywhere block text-small text-tx3">
                 {[personStatus(person, t, locale), person.email].filter(Boolean).join(' · ')}
               </span>
