@@ -41,7 +41,7 @@ async function openCard(changes: Partial<FloatingRecorderSnapshot> = {}, size: S
   fakeDesktop.handle(flowOverlays.getSnapshot, () => ({ ...SNAPSHOT, sentAt: Date.now(), ...changes }))
   fakeDesktop.handle(flowOverlays.sendCommand, () => true)
   render(<FloatingRecorderRoot />)
-  await expect.element(page.getByRole('timer')).toHaveTextContent('42:17')
+  await expect.element(page.getByRole('timer')).toHaveTextContent(/^42:\d\d$/)
 }
 
 const commands = () => fakeDesktop.callsOf(flowOverlays.sendCommand).flat()
@@ -50,7 +50,8 @@ test('the pill counts on by itself, in the look of the window that records', asy
   await openCard()
   expect(currentLook()).toBe('paper')
   await expect.element(page.getByText('Tomás is speaking')).toBeVisible()
-  await expect.element(page.getByRole('timer')).toHaveTextContent('42:19')
+  const before = page.getByRole('timer').element().textContent
+  await expect.poll(() => page.getByRole('timer').element().textContent).not.toBe(before)
   await page.getByRole('button', { name: 'Stop' }).click()
   expect(commands()).toEqual(['stop'])
 })

@@ -23,10 +23,10 @@ import { AArrowDown, AArrowUp, Moon, MoveDiagonal2, Sun, TextQuote, WholeWord, X
 import {
   type PointerEvent,
   type ReactNode,
-  useCallback,
   useEffect,
   useEffectEvent,
   useLayoutEffect,
+  useMemo,
   useRef,
   useState,
 } from 'react'
@@ -115,15 +115,11 @@ function wear(settings: CaptionSettings): CaptionSettings {
 }
 
 function Captions({ frame, settings }: { frame: LiveCaptionFrame | null; settings: CaptionSettings }) {
-  const { t, locale } = useT(liveCaptionsWords)
+  const { t } = useT(liveCaptionsWords)
   const { width, height } = useWindowSize()
   const { fontPx, theme } = settings
   const hasSpeakers = captionShowsSpeakers(frame)
-  // biome-ignore lint/correctness/useExhaustiveDependencies: a label is written in the language of the interface
-  const nameOf = useCallback(
-    ({ name, you, label }: CaptionSpeaker) => name ?? (you ? t('liveCaptionsYou') : formatSpeakerLabel(label)),
-    [t, locale],
-  )
+  const nameOf = useSpeakerNames()
   const room = width - 2 * PADDING_X - (hasSpeakers ? GUTTER : 0)
   const rows = useCaptionRows({ frame, width: room, settings, nameOf })
   const lines = captionLinesFor(height, fontPx)
@@ -156,6 +152,21 @@ function Captions({ frame, settings }: { frame: LiveCaptionFrame | null; setting
       </div>
     </div>
   )
+}
+
+/** How speakers are called in the language of the interface. It is asked for every line of every frame. */
+function useSpeakerNames(): (speaker: CaptionSpeaker) => string {
+  const { t, locale } = useT(liveCaptionsWords)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: `t` is another function at each render
+  return useMemo(() => {
+    const labels = new Map<string, string>()
+    return ({ name, you, label }: CaptionSpeaker) => {
+      if (name) return name
+      const known = labels.get(`${you}${label}`) ?? (you ? t('liveCaptionsYou') : formatSpeakerLabel(label))
+      labels.set(`${you}${label}`, known)
+      return known
+    }
+  }, [locale])
 }
 
 interface RowProps {

@@ -1,0 +1,69 @@
+import { calendar } from '@bridge/namespaces/calendar'
+import { type MainStatePayload, recording } from '@bridge/namespaces/recording'
+import { saveRules, takeCalendarRecord } from '@renderer/lib/calendar/auto-record'
+import { AUTO_RECORD_COUNTDOWN_MS, AUTO_RECORD_LATE_MS } from '@shared/calendar/auto-record'
+import { HOUR, MINUTE } from '@shared/time/durations'
+import { fakeCloud } from '@test/pages/fake-cloud'
+import { fakeDesktop } from '@test/pages/fake-desktop'
+import { render } from '@test/pages/render'
+import { watchToasts } from '@test/pages/toasts'
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { page } from 'vitest/browser'
+import CalendarAutoRecord from './CalendarAutoRecord'
+
+/** The meeting "Weekly" has just begun, and records itself. */
+function beginMeeting(running: Partial<MainStatePayload> = { kind: 'none' }) {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'setInterval', 'clearInterval', 'Date'] })
+  onTestFinished(() => void vi.useRealTimers())
+  fakeCloud()
+  const startTime = Date.now()
+  const endTime = startTime + HOUR
+  const event = {
+    id: 'weekly',
+    title: 'Weekly',
+    startTime,
+    endTime,
+    attendees: [],
+    provider: 'google',
+    externalId: 'x',
+  }
+  fakeDesktop.handle(calendar.getEvents, () => [event])
+  fakeDesktop.handle(recording.getState, () => running as MainStatePayload)
+  saveRules({ events: { weekly: endTime }, series: [] })
+  return render(<CalendarAutoRecord />)
+}
+
+const banner = page.getByText('“Weekly” is about to be recorded on this computer')
+
+test('a meeting records itself after the whole countdown, and never a second time', async () => {
+  const { unmount } = beginMeeting()
+  await expect.element(banner).toBeVisible()
+  await vi.advanceTimersByTimeAsync(AUTO_RECORD_COUNTDOWN_MS - 1000)
+  expect(takeCalendarRecord('weekly')).toBeNull()
+  await vi.advanceTimersByTimeAsync(2000)
+  await expect.poll(() => takeCalendarRecord('weekly')).toMatchObject({ auto: true, event: { title: 'Weekly' } })
+
+  // As after a reload.
+  unmount()
+  render(<CalendarAutoRecord />)
+  await vi.advanceTimersByTimeAsync(MINUTE)
+  await expect.element(banner).not.toBeInTheDocument()
+})
+
+test('whoever says no is not asked again', async () => {
+  beginMeeting()
+  await page.getByRole('button', { name: 'Don’t record' }).click()
+  await vi.advanceTimersByTimeAsync(MINUTE)
+  await expect.element(banner).not.toBeInTheDocument()
+  expect(takeCalendarRecord('weekly')).toBeNull()
+})
+
+test('it waits for the recording before, and says when that took too long', async () => {
+  const toasts = watchToasts()
+  const running: Partial<MainStatePayload> = { kind: 'meeting', startedAt: Date.now() - HOUR }
+  beginMeeting(running)
+  await vi.advanceTimersByTimeAsync(MINUTE)
+  await expect.element(banner).not.toBeInTheDocument()
+  await vi.advanceTimersByTimeAsync(AUTO_RECORD_LATE_MS)
+  await expect.poll(() => toasts()).toContainEqual(expect.stringContaining('“Weekly” was not recorded by itself'))
+})
