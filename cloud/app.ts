@@ -58,6 +58,7 @@ import { originalVideoRoutes } from '@cloud/areas/uploads/original-video'
 import { uploadRoutes } from '@cloud/areas/uploads/routes'
 import { vocabularyRoutes } from '@cloud/areas/vocabulary/routes'
 import { inPersonRoutes } from '@cloud/areas/voices/in-person-routes'
+import { privacyPage } from '@cloud/areas/voices/pages/privacy'
 import { voiceRequestPage } from '@cloud/areas/voices/pages/request'
 import { withdrawPage } from '@cloud/areas/voices/pages/withdraw'
 import { recordingVoiceRoutes } from '@cloud/areas/voices/recording-routes'
@@ -202,6 +203,7 @@ function pages(access: PageAccess, { voices, cleanUpDeleted }: Backends) {
     .route('/', providerPage)
     .route('/', mailboxPage)
     .route('/', sharedPage)
+    .route('/', privacyPage)
     .route('/', withdrawPage(cleanUpDeleted))
     .route('/', voiceRequestPage(voices))
 }

@@ -9,7 +9,7 @@ import { getCurrentUserId } from '@main/session'
 import { broadcast } from '@main/window/push'
 import type { Listenable } from '@shared/events'
 import type { UserId } from '@shared/ids'
-import { detectForgetPhrase } from '@shared/speakers/spoken-consent'
+import { detectForgetPhrase, IN_PERSON_LANGUAGES } from '@shared/speakers/spoken-consent'
 import { SECOND, type Seconds } from '@shared/time/durations'
 import { isDeviceVoiceId, removeDeviceOnly } from './device-voices'
 import { forgetHere, inPersonStatus, sendForget, sendSeen } from './in-person'
@@ -64,7 +64,8 @@ export function followConversations(conversation: Conversation): Stop {
 
 /** Null when the line asks for nothing. Only the voice that spoke it is ever forgotten, whatever name was said. */
 export async function hearForget(conversation: Conversation, line: CommittedLine): Promise<Outcome | null> {
-  const request = detectForgetPhrase(line.text, line.language ? [line.language] : [])
+  // Everybody may ask in their own language, whatever the others speak.
+  const request = detectForgetPhrase(line.text, [...(line.language ? [line.language] : []), ...IN_PERSON_LANGUAGES])
   const userId = getCurrentUserId()
   if (!request || !userId) return null
   const { sessionId, start, end } = line

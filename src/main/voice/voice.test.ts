@@ -182,9 +182,9 @@ test('a voice of the account that asks to be forgotten is gone here as soon as t
   const path = '/in-person/forget'
   const answerWith = (status: number, body: object) => cloud.fail({ kind: 'status', status, path, times: 1, body })
   answerWith(500, {})
-  expect(await say('Забудьте мой голос', 'ru')).toEqual({ kind: 'not-sure' })
+  expect(await say('Забудьте мой голос', null)).toEqual({ kind: 'not-sure' })
   answerWith(200, { result: 'not_sure' })
-  expect(await say('انسَ صوتي', 'ar')).toEqual({ kind: 'not-sure' })
+  expect(await say('انسَ صوتي', 'en')).toEqual({ kind: 'not-sure' })
   conversation.speaker = id
   answerWith(200, { result: 'forgotten', id, name: 'robin' })
   await cloud.service.store.run('DELETE FROM voice_samples WHERE id = ?', id)

@@ -38,6 +38,8 @@ const AFTER_A_NAME = ['我', '私', '和', '并且', '也', 'と', 'で']
 
 const WORD = "[\\p{L}\\p{M}\\p{N}']"
 
+export const IN_PERSON_LANGUAGES = Object.keys(YES) as InPersonLanguage[]
+
 /** The languages of the interface; any other gives English. */
 export function inPersonLanguage(language: string | null | undefined): InPersonLanguage {
   const primary = language?.toLowerCase().split(/[-_]/)[0] ?? ''
