@@ -1,7 +1,9 @@
+import type { MessageKey } from '@renderer/lib/i18n'
 import type { VoiceProfiles } from '@shared/cloud/voices'
 import { THIS_DEVICE } from './profiles'
 import { refreshVoices } from './queries'
 import { addSelfVoiceSample, enrollSelfVoice, resyncLocalVoiceprint } from './requests'
+import type { ownSampleWords } from './words'
 
 /** Keeps a sample that was recorded on this computer: as the main one, or beside it. Rejects with the refusal. */
 export async function saveOwnVoice(
@@ -13,4 +15,21 @@ export async function saveOwnVoice(
   await send(sample, { locale, consentVersion, deviceClass: THIS_DEVICE })
   resyncLocalVoiceprint()
   await refreshVoices()
+}
+
+const OWN_SAMPLE_KEYS: Record<string, MessageKey<typeof ownSampleWords>> = {
+  NOT_NAMED: 'ownErrNotNamed',
+  NO_SELF: 'ownErrNoSelf',
+  NOT_LIKE_YOU: 'ownErrNotLike',
+  LIMIT_REACHED: 'ownErrLimit',
+  NOT_ENOUGH_SPEECH: 'fromRecErrShort',
+  SAME_AS_OTHER: 'fromRecErrOther',
+  PRIVATE: 'fromRecErrPrivate',
+  NO_AUDIO: 'fromRecErrNoAudio',
+  TOO_LONG: 'fromRecErrTooLong',
+}
+
+/** For the code of a `VoiceOwnSampleError`, or of a refused sample. */
+export function ownSampleErrorKey(code: string | undefined): MessageKey<typeof ownSampleWords> {
+  return OWN_SAMPLE_KEYS[code ?? ''] ?? 'errGeneric'
 }

@@ -1,4 +1,3 @@
-import type { MessageKey } from '@renderer/lib/i18n'
 import { defineWords } from '@renderer/lib/i18n/define'
 
 /** Why a sample of the user's own voice was not taken. */
@@ -14,20 +13,3 @@ export const ownSampleWords = defineWords('voiceAsk', {
   fromRecErrTooLong: 'This recording is too long.',
   errGeneric: 'That did not work. Try again.',
 })
-
-const OWN_SAMPLE_KEYS: Record<string, MessageKey<typeof ownSampleWords>> = {
-  NOT_NAMED: 'ownErrNotNamed',
-  NO_SELF: 'ownErrNoSelf',
-  NOT_LIKE_YOU: 'ownErrNotLike',
-  LIMIT_REACHED: 'ownErrLimit',
-  NOT_ENOUGH_SPEECH: 'fromRecErrShort',
-  SAME_AS_OTHER: 'fromRecErrOther',
-  PRIVATE: 'fromRecErrPrivate',
-  NO_AUDIO: 'fromRecErrNoAudio',
-  TOO_LONG: 'fromRecErrTooLong',
-}
-
-/** For the code of a `VoiceOwnSampleError`, or of a refused sample. */
-export function ownSampleErrorKey(code: string | undefined): MessageKey<typeof ownSampleWords> {
-  return OWN_SAMPLE_KEYS[code ?? ''] ?? 'errGeneric'
-}

@@ -98,7 +98,7 @@ export const voiceAskWords = defineWords('voiceAsk', {
   errApproved: 'The voice of {name} is saved already.',
   errNoEmail: '{name} has no email address. Copy the link instead.',
   errHidden: '{name} is hidden on People. Show them again first.',
-  errGeneric: 'That did not work for {name}. Try again.',
+  errGeneric: 'That did not work. Try again.',
 
   addPerson: 'Add a person',
   addName: 'Name',
