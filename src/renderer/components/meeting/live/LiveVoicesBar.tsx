@@ -10,7 +10,7 @@ import type { TranscriptTurn } from '@renderer/meeting/state/meeting-state'
 import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
 import type { LiveSpeaker, LiveSpeakerUpdate } from '@shared/speakers/live-update'
 import { AudioLines, type LucideIcon, UserRoundCheck, UserRoundPlus } from 'lucide-react'
-import { lazy, Suspense, useRef, useState } from 'react'
+import { lazy, Suspense, useEffect, useRef, useState } from 'react'
 import { usePersonColours } from './use-person-colours'
 import { voicesWords } from './voices-words'
 
@@ -26,6 +26,15 @@ export function LiveVoicesBar() {
   const [hasOpened, setHasOpened] = useState(false)
   const [isListOpen, setListOpen] = useState(false)
   const listButton = useRef<HTMLButtonElement>(null)
+  /** Whoever saved a voice as their own is not asked whether it is theirs. */
+  const [ownLabel, setOwnLabel] = useState<string | null>(null)
+  const own = voices?.speakers.find(({ label, likely }) => label === ownLabel && likely?.kind === 'you')
+  const ownProfileId = own?.likely?.profileId
+  useEffect(() => {
+    if (!ownLabel || !ownProfileId) return
+    setOwnLabel(null)
+    answerLikely({ label: ownLabel, profileId: ownProfileId, accept: true })
+  }, [ownLabel, ownProfileId])
   const isListening = voices !== undefined && !voices.off
   if (!isListening && !canAsk) return null
 
@@ -74,6 +83,7 @@ export function LiveVoicesBar() {
             isOnCall={isOnCall}
             askOwner={!voices?.speakers.some(({ you }) => you)}
             onCardChange={setCard}
+            onOwnVoice={setOwnLabel}
           />
         )}
       </Suspense>
@@ -113,9 +123,7 @@ function VoiceQuestion({ voices, onSomeoneNew }: VoiceQuestionProps) {
   const { trackerLabel: label, profileId, name, you } = guess
   function answer(accept: boolean): void {
     setAnswered([...answered, questionOf({ trackerLabel: label, profileId })])
-    desktop.offline.speakers
-      .answerLikely({ label, profileId, accept })
-      .catch(logFailure('[LiveVoices] answer not taken:'))
+    answerLikely({ label, profileId, accept })
   }
   const speaker = formatSpeakerLabel(guess.label)
   return (
@@ -136,6 +144,10 @@ function VoiceQuestion({ voices, onSomeoneNew }: VoiceQuestionProps) {
       </Button>
     </div>
   )
+}
+
+function answerLikely(answer: { label: string; profileId: string; accept: boolean }): void {
+  desktop.offline.speakers.answerLikely(answer).catch(logFailure('[LiveVoices] answer not taken:'))
 }
 
 function questionOf({ trackerLabel, profileId }: { trackerLabel: string; profileId: string }): string {

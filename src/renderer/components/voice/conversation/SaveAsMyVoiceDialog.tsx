@@ -28,6 +28,7 @@ interface OwnVoiceSource {
 interface SaveAsMyVoiceDialogProps extends OwnVoiceSource {
   open: boolean
   onOpenChange(open: boolean): void
+  onSaved?(): void
 }
 
 type Step =
@@ -49,7 +50,7 @@ export function SaveAsMyVoiceDialog({ open, onOpenChange, ...source }: SaveAsMyV
   )
 }
 
-function SaveOwnVoice({ given, label, onDone }: OwnVoiceSource & { onDone(): void }) {
+function SaveOwnVoice({ given, label, onSaved, onDone }: OwnVoiceSource & { onSaved?(): void; onDone(): void }) {
   const { t } = useT(conversationWords)
   const own = useT(ownSampleWords)
   const { data: profiles } = useVoiceProfiles()
@@ -79,6 +80,7 @@ function SaveOwnVoice({ given, label, onDone }: OwnVoiceSource & { onDone(): voi
     setStep({ name: 'saving' })
     try {
       await saveOwnVoice(pcm16WavBlob(clip), getEffectiveUiLanguage(), { self: profiles?.self ?? null, consentVersion })
+      onSaved?.()
       setStep({ name: 'saved' })
     } catch (error) {
       console.warn('[SaveAsMyVoice] not saved:', error)

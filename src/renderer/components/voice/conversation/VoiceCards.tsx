@@ -20,10 +20,12 @@ interface VoiceCardsProps {
   /** Somebody may be far away, and not see the card. */
   isOnCall: boolean
   onCardChange(card: VoiceCard | null): void
+  /** The user has saved the voice with this letter as their own. */
+  onOwnVoice(label: string): void
 }
 
 /** The cards with which a running conversation learns its voices. Loaded when the first one is opened. */
-export default function VoiceCards({ card, askOwner, isOnCall, onCardChange }: VoiceCardsProps) {
+export default function VoiceCards({ card, askOwner, isOnCall, onCardChange, onOwnVoice }: VoiceCardsProps) {
   const ownerName = useOwnerFirstName()
   const canSendLink = useVoiceProfiles().data?.askEnabled === true
   const reason = useVoicePurpose().state?.purpose === 'captions' ? 'captions' : 'general'
@@ -48,6 +50,7 @@ export default function VoiceCards({ card, askOwner, isOnCall, onCardChange }: V
         open={card?.name === 'save-as-mine'}
         onOpenChange={close}
         label={card?.name === 'save-as-mine' ? card.label : undefined}
+        onSaved={() => card?.name === 'save-as-mine' && onOwnVoice(card.label)}
       />
     </>
   )
