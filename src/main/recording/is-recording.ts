@@ -13,9 +13,10 @@ const events = new Emitter<{ changed: [] }>()
 let trayFlag = false
 let finalizing: FinalizingState = { active: false, percent: 0 }
 let stopWatchingSaver: Unsubscribe | undefined
+let stopWatchingRecorder: Unsubscribe | undefined
 
 onRecordingStateChanged(() => events.emit('changed'))
-onRecordingInterrupted(resetStaleIndicator)
+onRecordingInterrupted(() => setTrayRecordingFlag(false))
 
 /**
  * Either source counts. A start that fails in one window clears the flag while another window records, and after Stop a
@@ -30,7 +31,10 @@ export function isBusy(): boolean {
   return isRecording() || finalizing.active || hasUnsavedSound()
 }
 
-export function setTrayRecordingFlag(recording: boolean): void {
+/** A page that reloads or dies never clears the flag it set. */
+export function setTrayRecordingFlag(recording: boolean, recorder?: ShellPage): void {
+  stopWatchingRecorder?.()
+  stopWatchingRecorder = recording && recorder ? watchDocument(recorder, () => setTrayRecordingFlag(false)) : undefined
   trayFlag = recording
   events.emit('changed')
 }
@@ -49,13 +53,6 @@ export function setFinalizingState(
   stopWatchingSaver = active && saver ? watchDocument(saver, () => setFinalizingState({ active: false })) : undefined
   finalizing = { active, percent: Math.min(100, Math.max(0, Math.round(Number(percent) || 0))) }
   events.emit('changed')
-}
-
-/** A page that reloads or dies never clears the flag it set. Returns whether there was one to clear. */
-export function resetStaleIndicator(): boolean {
-  if (!trayFlag || getRecordingState().kind !== 'none') return false
-  setTrayRecordingFlag(false)
-  return true
 }
 
 /** After every report of the flag, the recording state or the saving, also when it says nothing new. */

@@ -104,7 +104,7 @@ function followDockClick(): void {
 /** Takes the pages' reports of recording and saving. */
 function serveTray(): void {
   serve(trayNamespace, {
-    updateRecordingState: { args: [z.boolean()], run: (_, recording) => setTrayRecordingFlag(recording) },
+    updateRecordingState: { args: [z.boolean()], run: (caller, recording) => setTrayRecordingFlag(recording, caller) },
     updateFinalizingState: {
       args: [schemas.finalizingState],
       run: (caller, state) => setFinalizingState(state, caller),

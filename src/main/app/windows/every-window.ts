@@ -3,10 +3,9 @@ import { appWindow } from '@bridge/namespaces/window'
 import { runInBackground } from '@main/background'
 import { isQuitting } from '@main/lifecycle'
 import { openExternalSafely } from '@main/programs/open-external'
-import { isRecording, resetStaleIndicator } from '@main/recording/is-recording'
+import { isRecording } from '@main/recording/is-recording'
 import { getShell } from '@main/shell'
 import { mainText } from '@main/strings'
-import { watchDocument } from '@main/window/document-loss'
 import { getMainWindow } from '@main/window/main-window'
 import { safeSend } from '@main/window/push'
 import { MINUTE } from '@shared/time/durations'
@@ -26,7 +25,6 @@ function setUpApplicationWindow(window: ShellWindow): void {
   const { page } = window
   attachReloadGuard(page)
   attachPageRecovery(page)
-  page.on('navigated', () => watchDocument(page, resetStaleIndicator))
   window.on('maximize', () => safeSend(window, appWindow.onMaximizedChange, true))
   window.on('unmaximize', () => safeSend(window, appWindow.onMaximizedChange, false))
 }

@@ -234,8 +234,11 @@ test('find reports in the units of the zoomed page, and a request without text e
 describe('a page in trouble', () => {
   test('is loaded again after a crash, without the recording flag it had raised; a loop of crashes ends in a question', () => {
     const { page } = start()
-    page.emit('navigated', 'the first load')
-    setTrayRecordingFlag(true)
+    setTrayRecordingFlag(true, page)
+    const other = shell.openWindow()
+    other.page.emit('navigated', 'its first load')
+    other.destroy()
+    expect(isRecording()).toBe(true)
     for (let crash = 0; crash < 5; crash++) page.emit('crashed')
     expect([page.reloadCount, shell.dialogs.messageBoxes.length, isRecording()]).toEqual([3, 1, false])
   })
