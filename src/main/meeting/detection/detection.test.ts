@@ -252,7 +252,7 @@ describe('the offer', () => {
     expect(bars()).toEqual([])
   })
 
-  test('of two calls at once, the second is offered after the first was dismissed', async () => {
+  test('of two calls at once, the second is offered only after the first was dismissed', async () => {
     const { main, bars, press, see } = setUp()
     await see(2, ZOOM, MEET)
     await vi.advanceTimersByTimeAsync(0)
@@ -263,6 +263,11 @@ describe('the offer', () => {
     expect(meet?.page.evaluated[0]).toContain('Google Meet has started')
     await press(meet, 'dismiss')
     expect([bars(), main.page.pushed('navigate:to')]).toEqual([[], []])
+    await see(3)
+    await see(2, ZOOM, MEET)
+    await vi.advanceTimersByTimeAsync(0)
+    await press(bars()[0], 'accept')
+    expect(bars()).toEqual([])
   })
 
   test.each([

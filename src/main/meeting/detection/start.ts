@@ -83,12 +83,17 @@ function offerMeetings(detection: MeetingDetectionService): () => void {
     }
     // The page starts the meeting on the event that it has just named.
     const route = isFlowOverlaysEnabled() ? '/record?tab=meeting&bar=1' : '/record?tab=meeting'
+    const accept = () => {
+      // The recording that is being prepared has the other calls in it, too.
+      waiting = []
+      showMainWindowAt(route)
+    }
     const text = describeMeeting(meeting.platform, known)
     if (getShell().supports('overlays')) {
-      bar = showMeetingNotificationBar(text, () => showMainWindowAt(route), offerNext)
+      bar = showMeetingNotificationBar(text, accept, offerNext)
       timer = setTimeout(() => bar?.close(), OFFER_TIME_MS)
     } else {
-      showNotification(text.title, text.detail, {}, () => showMainWindowAt(route))
+      showNotification(text.title, text.detail, {}, accept)
       offerNext()
     }
   }
