@@ -31,9 +31,10 @@ const MAX_ERROR_LENGTH = 500
 const LIST_PROCESSES = 'Get-Process | Select-Object -ExpandProperty ProcessName'
 const LIST_TITLES =
   "Get-Process | Where-Object {$_.MainWindowTitle -ne ''} | Select-Object -ExpandProperty MainWindowTitle"
+/** One of the two lists may not be there. Asking for it all the same would fail the whole script. */
 const LIST_MICROPHONE_USERS = `
 $store = 'HKCU:\\Software\\Microsoft\\Windows\\CurrentVersion\\CapabilityAccessManager\\ConsentStore\\microphone'
-Get-ChildItem $store, "$store\\NonPackaged" -ErrorAction SilentlyContinue |
+$store, "$store\\NonPackaged" | Where-Object { Test-Path $_ } | Get-ChildItem |
   ForEach-Object { $_.PSChildName + "\`t" + $_.GetValue('LastUsedTimeStop') }`
 
 export interface DetectorNeeds {
