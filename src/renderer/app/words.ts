@@ -87,7 +87,7 @@ export const frameWords = defineWords('desktop', {
 export const overlayWords = defineWords('desktop', {
   v2ShellSettings: placeWords.messages.v2ShellSettings,
 
-  v2OverlayBarTitle: '{title}, on {platform}',
+  v2OverlayBarTitle: '{platform}: {title}',
   v2OverlayBarPlatformOnly: '{platform} has started',
   v2OverlayBarFromCalendar: 'From your calendar',
   v2OverlayBarFilesInto: 'From your calendar. Goes to {collection}',
