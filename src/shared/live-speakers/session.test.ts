@@ -93,6 +93,26 @@ test('people are limited, and unusable voiceprints are refused', () => {
   expect([session.peopleCount, session.isEmpty]).toEqual([1, false])
 })
 
+test('somebody whose voice is stored and who gave a sample is one person', () => {
+  for (const isStoredFirst of [true, false]) {
+    const { session, say, store, named, letters } = conversation()
+    const steps = [
+      () => store('ana-print', near(ANA, 0.9, 5)),
+      () => session.addPerson({ id: 'ana', name: 'Ana', vector: ANA }),
+    ]
+    for (const step of isStoredFirst ? steps : steps.toReversed()) {
+      step()
+      say(near(ANA, 0.9, 6), 9)
+    }
+    expect(named().at(0)).toBe('A Ana')
+    expect(letters()).toEqual(['A'])
+    expect(session.storedIdOf('A')).toBe('ana-print')
+    expect(session.heardStoredIds()).toEqual(['ana-print'])
+    session.removePerson('ana-print')
+    expect([named().at(0), session.storedIdOf('A')]).toEqual(['A Ana', null])
+  }
+})
+
 /** Of a stored voice and the windows that it hears, one half second each. */
 test.each([
   { name: 'after 8 s of matching speech', windows: [[0.66, 16]], isNamed: true },

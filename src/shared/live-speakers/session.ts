@@ -25,6 +25,8 @@ interface Person {
   name: string
   you: boolean
   label: string
+  /** The stored voiceprints of the same voice. The sample stands for them: as two people they would be rivals. */
+  stored: string[]
 }
 
 interface StoredPerson {
@@ -216,17 +218,24 @@ export class LiveSpeakerSession {
     const known = this.people.get(id)
     if (known) return known.label
     if (!vector?.length || this.people.size >= this.params.maxPeople) return null
-    const label = this.takeLabel()
-    this.people.set(id, { name: name.trim(), you: you === true, label })
+    const stored = [...this.stored.keys()].filter((print) => this.isSameVoice(vector, print))
+    const label = stored.map((print) => this.stored.get(print)?.label).find(Boolean) ?? this.takeLabel()
+    this.people.set(id, { name: name.trim(), you: you === true, label, stored })
+    for (const print of stored) this.replaceStored(print, id)
     this.names.addPerson(id, vector)
     return label
   }
 
   /** Returns false for a voiceprint that can't be used. */
   addStoredVoiceprint({ id, name, vector, you = false, named = false, person, rule }: StoredVoiceprint): boolean {
-    const isKnown = this.stored.has(id) || this.people.has(id)
+    const isKnown = this.stored.has(id) || this.people.has(id) || this.personWithStored(id) !== null
     const isRule = rule.nameCos > 0 && rule.nameCos < 1 && rule.nameMargin >= 0
     if (isKnown || !isRule || vector.length === 0 || this.stored.size >= STORED_VOICEPRINTS_MAX) return false
+    const added = [...this.people].find(([personId]) => this.isSameVoice(vector, personId))
+    if (added) {
+      added[1].stored.push(id)
+      return true
+    }
     this.stored.set(id, { name: name.trim(), you, named, label: null })
     this.names.addPerson(id, vector, { rule, own: you, adminNamed: named, person: person || null })
     return true
@@ -234,6 +243,7 @@ export class LiveSpeakerSession {
 
   /** The person's lines keep their colour, without the name. */
   removePerson(id: string): void {
+    for (const person of this.people.values()) person.stored = person.stored.filter((print) => print !== id)
     const person = this.people.get(id) ?? this.stored.get(id)
     if (!person) return
     for (const binds of [this.bound, this.centroidBound]) {
@@ -320,8 +330,15 @@ export class LiveSpeakerSession {
     })
   }
 
+  /** Who was added with a sample of this stored voice. */
+  personWithStored(id: string): string | null {
+    return [...this.people].find(([, { stored }]) => stored.includes(id))?.[0] ?? null
+  }
+
   /** The stored voice that a letter was recognised as. */
   storedIdOf(label: string): string | null {
+    const added = [...this.people.values()].find((person) => person.label === label)
+    if (added) return added.stored[0] ?? null
     const own = [...this.stored].find(([, person]) => person.label === label)?.[0]
     const isBound = ([uid, id]: [number, string]) => this.stored.has(id) && this.voiceLabels.get(uid) === label
     return own ?? [...this.bound].find(isBound)?.[1] ?? null
@@ -329,7 +346,8 @@ export class LiveSpeakerSession {
 
   /** The stored voices that were recognised. */
   heardStoredIds(): string[] {
-    return [...this.stored.keys()].filter((id) => this.names.isHeardStored(id) && this.isNaming(id))
+    const added = [...this.people].flatMap(([id, { stored }]) => (this.isNaming(id) ? stored : []))
+    return [...added, ...[...this.stored.keys()].filter((id) => this.names.isHeardStored(id) && this.isNaming(id))]
   }
 
   end(): void {
@@ -343,6 +361,22 @@ export class LiveSpeakerSession {
     this.prevWasPause = true
     this.pauseMs = 0
     this.closed = false
+  }
+
+  private isSameVoice(vector: Vector, id: string): boolean {
+    return this.names.personScore(vector, id) >= this.params.duplicateCos
+  }
+
+  /** What was recognised as the stored voice is now the person's. */
+  private replaceStored(id: string, person: string): void {
+    const [storedKey, personKey] = [PERSON_PREFIX + id, PERSON_PREFIX + person]
+    for (const [uid, boundId] of this.bound) if (boundId === id) this.bound.set(uid, person)
+    for (const [uid, boundId] of this.centroidBound) if (boundId === id) this.centroidBound.delete(uid)
+    for (const hop of this.hops) if (hop.key === storedKey) hop.key = personKey
+    this.moveShown(storedKey, personKey)
+    this.names.removePerson(id)
+    this.stored.delete(id)
+    this.results.delete(id)
   }
 
   /** Returns the key to show for this window. */

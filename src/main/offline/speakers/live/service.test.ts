@@ -144,6 +144,26 @@ test('a known voice is recognised until it is forgotten', async () => {
   expect(names()).toEqual([])
 })
 
+test('somebody whose voice is saved during the conversation stays named, until they want it forgotten', async () => {
+  let voices: KnownVoice[] = []
+  const { service, play, latest } = setUp({ loadVoices: async () => ({ voices, thresholds: null }) })
+  const clip = PCM.subarray(0, 10 * BYTES_PER_SECOND)
+  const [sample, print] = [await service.measureSample(clip), await service.embedClip(clip)]
+  if (!sample.ok || !print.ok || !print.vector) throw new Error('The voice was not measured')
+  await service.start('a', 'en')
+  service.addPerson(sample.sampleId, 'Robin')
+  voices = [{ id: 'robin', name: 'Robin', vector: print.vector, kind: 'met', person: null }]
+  await service.refreshKnownVoices()
+  play(0, 30)
+  await waitUntil('the voices', () => service.decidedMs >= 26 * SECOND)
+  expect(latest()?.speakers.filter(({ label }) => label === 'A')).toMatchObject([{ name: 'Robin' }])
+  expect(service.storedVoiceAt('a', OPERATOR.start, OPERATOR.end)).toEqual({ id: 'robin', decided: true })
+
+  service.forgetStored('robin')
+  expect(latest()?.speakers.flatMap(({ name }) => name ?? [])).toEqual([])
+  expect(service.listPeople()).toEqual([])
+})
+
 test('a worker that dies is replaced once for each conversation; after that the lines go on without letters', async () => {
   const { service, play, say, sent, latest } = setUp({ restartDelayMs: 10 })
   await service.start('a')

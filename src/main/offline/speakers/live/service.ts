@@ -304,6 +304,8 @@ export class LiveSpeakerService extends Emitter<LiveSpeakerEvents> {
     const ofPerson = [...session.known.values()].filter((voice) => person && voice.person === person)
     for (const forgotten of [id, ...ofPerson.map((voice) => voice.id)]) {
       session.forgotten.add(forgotten)
+      const added = session.tracker.personWithStored(forgotten)
+      if (added) this.removePerson(added)
       this.#removeKnown(session, forgotten)
     }
     this.#emitUpdate(session)
