@@ -1,4 +1,4 @@
-import { existsSync, readdirSync, readFileSync } from 'node:fs'
+import { existsSync, readdirSync, readFileSync, statSync } from 'node:fs'
 import { join } from 'node:path'
 import { addBreadcrumb } from '@main/diagnostics/breadcrumbs'
 import { getShell } from '@main/shell'
@@ -197,12 +197,16 @@ class Probe {
   }
 }
 
-/** Synchronous, because hundreds of small reads cost the thread pool ten times as much. */
+/**
+ * Of this person alone: whoever else uses the computer may be in a call of their own. Synchronous, because hundreds of
+ * small reads cost the thread pool ten times as much.
+ */
 function readKernelProcessNames(): string {
+  const ownUserId = process.getuid?.()
   const names = readdirSync('/proc').map((entry) => {
     if (!/^\d/.test(entry)) return ''
     try {
-      return readFileSync(`/proc/${entry}/comm`, 'utf8')
+      return statSync(`/proc/${entry}`).uid === ownUserId ? readFileSync(`/proc/${entry}/comm`, 'utf8') : ''
     } catch {
       // It has just ended.
       return ''
