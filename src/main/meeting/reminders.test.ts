@@ -51,18 +51,27 @@ test('each event is announced once, that many minutes before it begins', () => {
   expect(vi.getTimerCount()).toBe(0)
 })
 
-test('a click opens the start of its recording; in front of the person it is a word in the window', () => {
+test('a click opens the start of its recording', () => {
   const { shell, window } = setUp('5', 3)
   shell.notifications.shown[0]?.onClick?.()
   expect([shell.notifications.shown[0]?.body, window.page.pushed('navigate:to')]).toEqual([
     'Starts in 3 min. Click to record it.',
     [['/record?tab=meeting&calrec=evt%20a%2F3']],
   ])
-  const focused = setUp('0', 3)
-  focused.window.focus()
+})
+
+test.each([
+  { where: 'in front of the person', prepare: ({ window }: ReturnType<typeof setUp>) => window.focus() },
+  {
+    where: 'where the system shows no notifications',
+    prepare: ({ shell }: ReturnType<typeof setUp>) => shell.setSupported('notifications', false),
+  },
+])('$where it is a word in the window', ({ prepare }) => {
+  const setting = setUp('0', 3)
+  prepare(setting)
   setSetting('calendar_reminder_min', '5')
   vi.advanceTimersByTime(MINUTE)
-  expect([focused.shown(), focused.window.page.pushed(calendar.onReminder.channel)]).toMatchObject([
+  expect([setting.shown(), setting.window.page.pushed(calendar.onReminder.channel)]).toMatchObject([
     [],
     [[{ eventId: 'evt a/3', title: 'In 3' }]],
   ])

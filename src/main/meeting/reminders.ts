@@ -40,7 +40,9 @@ export function startCalendarReminders(getEvents: (from: number, to: number) => 
 
 function remind({ id, title, startTime }: CalendarEvent, now: number): void {
   const window = getMainWindow()
-  if (window && getShell().windows.focused() === window && !window.isMinimized()) {
+  const shell = getShell()
+  const isInFront = window && shell.windows.focused() === window && !window.isMinimized()
+  if (isInFront || !shell.supports('notifications')) {
     safeSend(window, calendar.onReminder, { eventId: id, title, startTime })
     return
   }
