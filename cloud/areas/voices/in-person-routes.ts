@@ -15,19 +15,17 @@ import {
 import { readBody, readMultipartForm, text } from '@cloud/http/input'
 import { invalid, notFound, Refusal } from '@cloud/http/refusal'
 import { hashToken, randomToken } from '@cloud/http/tokens'
-import { findInPersonProblem } from '@node/speakers/in-person'
-import { SAME_VOICE } from '@node/speakers/measure-voice'
+import { findInPersonProblem, findWhoAsked } from '@node/speakers/in-person'
 import {
   type ForgottenVoice,
   IN_PERSON_CARD_VERSIONS,
   IN_PERSON_CONSENT_VERSION,
   type InPersonVoices,
 } from '@shared/cloud/voices'
-import { cleanSpeakerName, sameSpeakerName } from '@shared/speakers/names'
-import { cosineSimilarity } from '@shared/speakers/vectors'
+import { cleanSpeakerName } from '@shared/speakers/names'
 import { isEmail } from '@shared/text/email'
 import { foldWords } from '@shared/text/fold'
-import { DAY, type Seconds } from '@shared/time/durations'
+import { DAY } from '@shared/time/durations'
 import * as z from 'zod'
 import { nameOfUser } from './pages/request'
 import { withdrawMail } from './pages/withdraw'
@@ -55,13 +53,6 @@ const forgetForm = {
   language: text(35, 1),
   platform: text(20).optional(),
 }
-
-/** Shorter sound says nothing certain of a voice. */
-const SHORTEST_PHRASE: Seconds = 1
-/** For whoever also said the name that the voice has: two people are never more alike. */
-const SAME_VOICE_WITH_NAME = 0.6
-/** How much more alike it must be than the next person's voice. */
-const CLEAR_LEAD = 0.08
 
 export function inPersonRoutes({ meter, storage }: { meter: VoiceMeter; storage: ObjectStorage }) {
   return userRouter()
@@ -129,20 +120,11 @@ export function inPersonRoutes({ meter, storage }: { meter: VoiceMeter; storage:
       const { store, user } = c.var
       const others = () => listSamples(store, user.id).filter(({ personKey }) => personKey !== null)
       if (others().length === 0) return c.json<ForgottenVoice>({ result: 'no_voices' })
-      const { vector, speechSeconds } = await meter.measure(audio)
-      if (!vector || speechSeconds < SHORTEST_PHRASE) return c.json<ForgottenVoice>({ result: 'too_short' })
-
-      const [closest, ...further] = others()
-        .map((sample) => ({ ...sample, likeness: cosineSimilarity(vector, sample.vector) }))
-        .sort((a, b) => b.likeness - a.likeness)
-      const rival = further.find(({ personKey }) => personKey !== closest?.personKey)
-      const isNamed = closest && sameSpeakerName(firstWord(spokenName), firstWord(closest.name))
-      // A name that was said makes up for a little likeness, never for a different voice.
-      const bar = isNamed ? SAME_VOICE_WITH_NAME : SAME_VOICE
-      const isSure = closest && closest.likeness >= bar && closest.likeness - (rival?.likeness ?? 0) >= CLEAR_LEAD
-      if (!isSure) return c.json<ForgottenVoice>({ result: 'not_sure' })
-      if (closest.personKey !== null) deletePersonVoice(store, user.id, closest.personKey)
-      return c.json<ForgottenVoice>({ result: 'forgotten', id: closest.id, name: closest.name })
+      const asked = await meter.measure(audio)
+      const voice = findWhoAsked(asked, spokenName, others())
+      if (typeof voice === 'string') return c.json<ForgottenVoice>({ result: voice })
+      if (voice.personKey !== null) deletePersonVoice(store, user.id, voice.personKey)
+      return c.json<ForgottenVoice>({ result: 'forgotten', id: voice.id, name: voice.name })
     })
 
     .post('/:id/withdraw-link-email', async (c) => {
@@ -163,5 +145,3 @@ export function inPersonRoutes({ meter, storage }: { meter: VoiceMeter; storage:
       return c.json({ sent: true, id: sample.id })
     })
 }
-
-const firstWord = (name: string) => name.trim().split(/\s+/)[0] ?? ''

@@ -11,7 +11,7 @@ import { listVoiceprints } from '@main/database/local/voiceprints'
 import type { Db } from '@main/database/statements'
 import { getShell } from '@main/shell'
 import { createLogger } from '@node/log'
-import { findInPersonProblem } from '@node/speakers/in-person'
+import { findInPersonProblem, findWhoAsked } from '@node/speakers/in-person'
 import type { MeasuredVoice } from '@node/speakers/measure-voice'
 import { SAMPLING_RATE } from '@node/speech/window-wav'
 import { IN_PERSON_CONSENT_VERSION, type InPersonProblem } from '@shared/cloud/voices'
@@ -81,12 +81,8 @@ export async function saveDeviceOnlyVoice(
   if (!sample || !consent) return { ok: false, code: 'SAVE_FAILED' }
   const name = cleanSpeakerName(voice.name)
   const personKey = voice.personKey?.trim() || null
-  const prints = listVoiceprints(db, userId)
-  const own = prints.flatMap(({ kind, vector }) => (kind === 'self' ? [vector] : []))
-  const others = prints.flatMap(({ kind, person, ...print }) =>
-    kind === 'self' ? [] : { ...print, personKey: person },
-  )
-  const kept = [...(await loadDeviceVoiceVectors(db, userId)), ...others]
+  const own = listVoiceprints(db, userId).flatMap(({ kind, vector }) => (kind === 'self' ? [vector] : []))
+  const kept = await loadOtherVoices(db, userId)
   const problem = findInPersonProblem({ name, personKey, sample, consent, isByParent: false }, { own, kept })
   if (problem || !sample.vector) return { ok: false, code: 'NO_VOICE', ...problem }
 
@@ -109,6 +105,28 @@ export async function saveDeviceOnlyVoice(
   }
   insertInPersonVoice(db, row)
   return { ok: true, id: row.id, name }
+}
+
+/** For somebody who asks to be forgotten before the conversation has recognised them. Null unless they are kept here. */
+export async function findDeviceVoice(
+  db: Db,
+  userId: UserId,
+  { pcm, spokenName = '' }: { pcm: Uint8Array; spokenName?: string },
+  embedClip: EmbedClip,
+): Promise<string | null> {
+  if (listInPersonVoices(db, userId).length === 0) return null
+  const asked = await measure(pcm, embedClip)
+  const voice = asked && findWhoAsked(asked, spokenName, await loadOtherVoices(db, userId))
+  return voice && typeof voice === 'object' && isDeviceVoiceId(voice.id) ? voice.id : null
+}
+
+/** Everybody but the user, whether the account or only this computer knows them. */
+async function loadOtherVoices(db: Db, userId: UserId): Promise<Omit<DeviceVoice, 'model'>[]> {
+  const ofAccount = listVoiceprints(db, userId).filter(({ kind }) => kind !== 'self')
+  return [
+    ...(await loadDeviceVoiceVectors(db, userId)),
+    ...ofAccount.map(({ profileId, name, vector, person }) => ({ id: profileId, name, vector, personKey: person })),
+  ]
 }
 
 /** Returns whether there was one. It also stops being named in a conversation that is under way. */

@@ -1,6 +1,6 @@
 /** Acts when somebody says "forget my voice" in a conversation. */
 import { setTimeout as sleep } from 'node:timers/promises'
-import { offlineVoiceInPerson } from '@bridge/namespaces/offline/voice-in-person'
+import { offlineVoiceInPerson, type VoiceNotice } from '@bridge/namespaces/offline/voice-in-person'
 import { runInBackground } from '@main/background'
 import { getDatabase } from '@main/database/connection'
 import { listInPersonVoices, markInPersonVoicesSeen } from '@main/database/local/in-person-voices'
@@ -9,10 +9,10 @@ import { getCurrentUserId } from '@main/session'
 import { broadcast } from '@main/window/push'
 import type { Listenable } from '@shared/events'
 import type { UserId } from '@shared/ids'
-import { detectForgetPhrase, IN_PERSON_LANGUAGES } from '@shared/speakers/spoken-consent'
+import { detectForgetPhrase } from '@shared/speakers/spoken-consent'
 import { SECOND, type Seconds } from '@shared/time/durations'
-import { isDeviceVoiceId, removeDeviceOnly } from './device-voices'
-import { forgetHere, inPersonStatus, sendForget, sendSeen } from './in-person'
+import { type EmbedClip, findDeviceVoice, isDeviceVoiceId, removeDeviceOnly } from './device-voices'
+import { forgetHere, inPersonStatus, type SpokenRequest, sendForget, sendSeen } from './in-person'
 import { resyncVoiceprints, voiceEvents } from './voiceprint-sync'
 
 export interface CommittedLine {
@@ -32,12 +32,13 @@ export interface Conversation
   storedVoiceAt(sessionId: string, start: Seconds, end: Seconds): { id: string | null; decided: boolean } | null
   forgetStored(id: string): void
   refreshKnownVoices(): Promise<void>
+  embedClip: EmbedClip
   readonly heard: { clipPcm(sessionId: string, start: Seconds, end: Seconds): Uint8Array | null }
 }
 
-type Outcome = { kind: 'forgotten'; name: string } | { kind: 'not-sure' }
-
-const NOT_SURE: Outcome = { kind: 'not-sure' }
+const NOT_SURE = { kind: 'not-sure' } as const
+/** The account could not be asked. */
+const FAILED = { kind: 'failed' } as const
 /** Whose words they were is decided a moment after they were written down. */
 const DECISION_WAIT_MS = 6 * SECOND
 const DECISION_POLL_MS = 250
@@ -63,24 +64,34 @@ export function followConversations(conversation: Conversation): Stop {
 }
 
 /** Null when the line asks for nothing. Only the voice that spoke it is ever forgotten, whatever name was said. */
-export async function hearForget(conversation: Conversation, line: CommittedLine): Promise<Outcome | null> {
-  // Everybody may ask in their own language, whatever the others speak.
-  const request = detectForgetPhrase(line.text, [...(line.language ? [line.language] : []), ...IN_PERSON_LANGUAGES])
+export async function hearForget(conversation: Conversation, line: CommittedLine): Promise<VoiceNotice | null> {
+  const request = detectForgetPhrase(line.text, line.language)
   const userId = getCurrentUserId()
   if (!request || !userId) return null
   const { sessionId, start, end } = line
   // Taken at once: the conversation keeps its sound for half a minute only.
-  const sound = conversation.heard.clipPcm(sessionId, start, end)
-  const speaker = await waitForSpeaker(conversation, line)
+  const pcm = conversation.heard.clipPcm(sessionId, start, end)
+  const speaker =
+    (await waitForSpeaker(conversation, line)) ??
+    (pcm &&
+      (await findDeviceVoice(getDatabase(), userId, { ...request, pcm }, conversation.embedClip.bind(conversation))))
   if (speaker && isDeviceVoiceId(speaker)) return forgetDeviceVoice(userId, speaker)
+  return forgetAccountVoice(userId, speaker, pcm && { ...request, pcm, language: line.language })
+}
 
-  const isInAccount = speaker !== null || (await inPersonStatus()).count > 0
-  if (!isInAccount || !sound) return NOT_SURE
-  const answer = await sendForget(sound, request, line.language)
+/** Nothing is sent unless the account knows the speaker, or at least somebody whom the user has met. */
+async function forgetAccountVoice(userId: UserId, speaker: string | null, request: SpokenRequest | null) {
+  if (!request) return NOT_SURE
+  if (!speaker) {
+    const { checked, count } = await inPersonStatus()
+    if (count === 0) return checked ? NOT_SURE : FAILED
+  }
+  const answer = await sendForget(userId, request)
+  if (answer.result === 'skipped') return FAILED
   if (answer.result !== 'forgotten') return NOT_SURE
   forgetHere(getDatabase(), userId, answer.id)
   await resyncVoiceprints()
-  return { kind: 'forgotten', name: answer.name }
+  return { kind: 'forgotten', name: answer.name } as const
 }
 
 async function waitForSpeaker(conversation: Conversation, { sessionId, start, end }: CommittedLine) {
@@ -93,7 +104,7 @@ async function waitForSpeaker(conversation: Conversation, { sessionId, start, en
   }
 }
 
-function forgetDeviceVoice(userId: UserId, id: string): Outcome {
+function forgetDeviceVoice(userId: UserId, id: string): VoiceNotice {
   const db = getDatabase()
   const name = listInPersonVoices(db, userId).find((voice) => voice.id === id)?.name
   return name !== undefined && removeDeviceOnly(db, userId, id) ? { kind: 'forgotten', name } : NOT_SURE

@@ -130,7 +130,9 @@ export async function undoInPersonVoice(db: Db, userId: UserId, id: string) {
   } catch (error) {
     if (!(error instanceof CloudError) || error.status === 0) return { ok: false, code: 'OFFLINE' } as const
     log.warn('undo refused:', error.status)
-    return { ok: false, code: error.status === 404 ? 'NOT_FOUND' : 'FAILED' } as const
+    if (error.status !== 404) return { ok: false, code: 'FAILED' } as const
+    forgetHere(db, userId, id)
+    return { ok: false, code: 'NOT_FOUND' } as const
   }
   forgetHere(db, userId, id)
   return { ok: true } as const
@@ -172,20 +174,22 @@ export async function sendWithdrawLinkEmail(request: {
 
 export type ForgetOutcome = z.infer<typeof forgetReply> | { result: 'skipped'; code: string }
 
+export interface SpokenRequest extends ForgetRequest {
+  pcm: Uint8Array
+  language: string | null
+}
+
 /** Hands the account the sound in which somebody asked to be forgotten, for it to find out who that was. */
-export async function sendForget(
-  pcm: Uint8Array,
-  request: ForgetRequest,
-  language: string | null,
-): Promise<ForgetOutcome> {
+export async function sendForget(userId: UserId, request: SpokenRequest): Promise<ForgetOutcome> {
   const form = new FormData()
-  form.append('audio', wavFile(pcm, 'forget.wav'))
+  form.append('audio', wavFile(request.pcm, 'forget.wav'))
   form.append('phrase', request.phrase)
   if (request.spokenName) form.append('spokenName', request.spokenName)
-  form.append('language', inPersonLanguage(language))
+  form.append('language', inPersonLanguage(request.language))
   form.append('platform', 'desktop')
   try {
-    const reply = await requestCloud(`${IN_PERSON_PATH}/forget`, { method: 'POST', form, timeoutMs: 30 * SECOND })
+    const options = { method: 'POST', form, timeoutMs: 30 * SECOND, owner: userId } as const
+    const reply = await requestCloud(`${IN_PERSON_PATH}/forget`, options)
     const outcome = forgetReply.safeParse(reply)
     return outcome.success ? outcome.data : { result: 'skipped', code: 'BAD_ANSWER' }
   } catch (error) {

@@ -11,13 +11,13 @@ import { valueOr } from '@main/replies'
 import { serve } from '@main/serve'
 import type { StagingId } from '@shared/ids'
 import * as z from 'zod'
-import { type EmbedClip, listDeviceOnly, removeDeviceOnly, saveDeviceOnlyVoice } from './device-voices'
+import { listDeviceOnly, removeDeviceOnly, saveDeviceOnlyVoice } from './device-voices'
 import { type Conversation, followConversations } from './forget-watcher'
 import { inPersonStatus, saveInPersonVoice, sendWithdrawLinkEmail, undoInPersonVoice } from './in-person'
-import { resyncVoiceprints, startVoiceprintRefresher, voiceEvents } from './voiceprint-sync'
+import { resyncVoiceprints, startVoiceprintRefresher } from './voiceprint-sync'
 
 export interface VoiceNeeds {
-  liveSpeakers: { service: Conversation & { embedClip: EmbedClip } }
+  liveSpeakers: { service: Conversation }
   voiceMatching: { matcher: RecordingMatcher }
 }
 
@@ -28,11 +28,7 @@ interface RecordingMatcher {
 
 export function startVoices({ liveSpeakers: { service }, voiceMatching: { matcher } }: VoiceNeeds): Service {
   const stopRefresher = startVoiceprintRefresher()
-  const unsubscribe = combineStops(
-    followConversations(service),
-    serveVoices(matcher),
-    serveInPerson(service.embedClip.bind(service)),
-  )
+  const unsubscribe = combineStops(followConversations(service), serveVoices(matcher), serveInPerson(service))
   return {
     async stop() {
       unsubscribe()
@@ -61,7 +57,8 @@ function serveVoices(matcher: RecordingMatcher) {
   })
 }
 
-function serveInPerson(embedClip: EmbedClip) {
+function serveInPerson(conversation: Conversation) {
+  const embedClip = conversation.embedClip.bind(conversation)
   return serve(offlineVoiceInPerson, {
     status: inPersonStatus,
     save: {
@@ -71,7 +68,10 @@ function serveInPerson(embedClip: EmbedClip) {
         forUser(async (db, userId, voice) => {
           if (!voice.allDevices) {
             const saved = await saveDeviceOnlyVoice(db, userId, voice, embedClip)
-            return saved.ok ? { ...saved, deviceOnly: true } : saved
+            if (!saved.ok) return saved
+            // "Forget my voice" counts from now on.
+            runInBackground('[Voices] the new voice of this conversation', () => conversation.refreshKnownVoices())
+            return { ...saved, deviceOnly: true }
           }
           const saved = await saveInPersonVoice(voice)
           if (saved.ok) syncSoon()
@@ -79,7 +79,18 @@ function serveInPerson(embedClip: EmbedClip) {
         }),
       ),
     },
-    undo: { args: [z.string()], run: valueOr({ ok: false, code: 'FAILED' }, forUser(undoInPersonVoice)) },
+    undo: {
+      args: [z.string()],
+      run: valueOr(
+        { ok: false, code: 'FAILED' },
+        forUser(async (db, userId, id) => {
+          const undone = await undoInPersonVoice(db, userId, id)
+          // The person's earlier samples stay in the account.
+          if (undone.ok) syncSoon()
+          return undone
+        }),
+      ),
+    },
     sendWithdrawEmail: {
       args: [schemas.withdrawEmail],
       run: valueOr({ ok: false, code: 'FAILED' }, (_, request) => sendWithdrawLinkEmail(request)),
@@ -94,5 +105,3 @@ function serveInPerson(embedClip: EmbedClip) {
     },
   })
 }
-
-export { voiceEvents }

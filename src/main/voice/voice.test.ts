@@ -28,16 +28,13 @@ const soundOf = (voice: number, seconds = 4) => new Uint8Array(seconds * SECOND_
 class FakeConversation extends Emitter<{ 'committed-text': [CommittedLine]; 'in-person-seen': [string[]] }> {
   speaker: string | null = null
   forgotten: string[] = []
-  cutSounds = 0
-  heard = {
-    clipPcm: () => {
-      this.cutSounds++
-      return soundOf(9, 2)
-    },
-  }
+  /** Who speaks the next line. */
+  voice = 9
+  heard = { clipPcm: () => soundOf(this.voice, 2) }
   storedVoiceAt = () => ({ id: this.speaker, decided: true })
   forgetStored = (id: string) => void this.forgotten.push(id)
-  refreshKnownVoices = async () => {}
+  refreshes = 0
+  refreshKnownVoices = async () => void this.refreshes++
   embedClip = async (pcm: Uint8Array) => ({
     ok: true as const,
     embeddingId: VOICEPRINT_MODEL_ID,
@@ -132,7 +129,7 @@ test('the copy of the voiceprints follows the account, and only for whoever want
 })
 
 test('a voice kept only here is sealed, never sent, and forgotten when that person asks', async () => {
-  const { db, cloud, jonas, userId, conversation, voice, shell, say, met } = await setUp()
+  const { db, cloud, jonas, userId, conversation, voice, shell, say, met, addToAccount } = await setUp()
   const { inPerson } = voice
   expect(await inPerson.save(met('Robin', 1, { consentClip: soundOf(2) }))).toMatchObject({ code: 'SPEAKER_MISMATCH' })
   expect(await inPerson.save(met('Robin', 1, { consentClip: soundOf(1, 1) }))).toMatchObject({
@@ -165,9 +162,17 @@ test('a voice kept only here is sealed, never sent, and forgotten when that pers
   expect(await say('私の声を忘れてください', 'ja')).toEqual({ kind: 'forgotten', name: 'Robin' })
   expect(await inPerson.deviceOnlyList()).toMatchObject([{ name: 'Sam' }])
   expect(conversation.forgotten).toEqual([row?.id])
+
+  // Somebody whom the conversation has not recognised yet.
+  addToAccount('ann', 4)
+  conversation.speaker = null
+  conversation.voice = 3
+  expect(await say('Bitte vergiss meine Stimme')).toEqual({ kind: 'forgotten', name: 'Sam' })
+  expect(await inPerson.deviceOnlyList()).toEqual([])
   expect(await inPerson.undo(row?.id ?? '')).toEqual({ ok: false, code: 'NOT_FOUND' })
   expect(cloud.requestsTo(VOICE_PROFILES_PATH).filter(({ method }) => method !== 'GET')).toEqual([])
 
+  await inPerson.save(met('Sam', 3))
   execute(db, 'UPDATE local_in_person_voices SET consented_at = 0')
   expect(await inPerson.deviceOnlyList()).toEqual([])
 })
@@ -176,18 +181,19 @@ test('a voice of the account that asks to be forgotten is gone here as soon as t
   const { db, cloud, userId, conversation, voice, say, addToAccount } = await setUp()
   addToAccount(null, 1)
   const id = addToAccount('robin', 2)
+  addToAccount('robin', 3)
   await voice.resyncVoiceprints()
-  expect(listVoiceprints(db, userId)).toHaveLength(2)
+  expect(listVoiceprints(db, userId)).toHaveLength(3)
 
   const path = '/in-person/forget'
   const answerWith = (status: number, body: object) => cloud.fail({ kind: 'status', status, path, times: 1, body })
   answerWith(500, {})
-  expect(await say('Забудьте мой голос', null)).toEqual({ kind: 'not-sure' })
+  expect(await say('Забудьте мой голос', null)).toEqual({ kind: 'failed' })
   answerWith(200, { result: 'not_sure' })
   expect(await say('انسَ صوتي', 'en')).toEqual({ kind: 'not-sure' })
   conversation.speaker = id
   answerWith(200, { result: 'forgotten', id, name: 'robin' })
-  await cloud.service.store.run('DELETE FROM voice_samples WHERE id = ?', id)
+  cloud.fail({ kind: 'status', status: 503, path: '/local-voiceprints' })
   expect(await say('Forget my voice', null)).toEqual({ kind: 'forgotten', name: 'robin' })
   expect(listVoiceprints(db, userId)).toMatchObject([{ kind: 'self' }])
   expect(conversation.forgotten).toEqual([id])

@@ -1,4 +1,7 @@
-/** Whether a voice met in person may be saved. The account and this computer go by the same rules. */
+/**
+ * Whether a voice met in person may be saved, and whose voice asks to be forgotten. The account and this computer go by
+ * the same rules.
+ */
 
 import type { InPersonProblem } from '@shared/cloud/voices'
 import { sameSpeakerName } from '@shared/speakers/names'
@@ -26,6 +29,8 @@ export const MOST_KEPT_VOICES = 100
 
 const SHORTEST_YES: Seconds = 1.5
 const SHORTEST_SAMPLE: Seconds = 3
+/** Shorter sound says nothing certain of a voice. */
+const SHORTEST_REQUEST: Seconds = 1
 /** A yes is short, and so says less about the voice than a sample. Two people stay below this all the same. */
 const SAME_VOICE_IN_A_YES = 0.58
 
@@ -51,3 +56,27 @@ export function findInPersonProblem(
   if (saved) return { code: 'ALREADY_SAVED', existingName: saved.name }
   return kept.length >= MOST_KEPT_VOICES ? { code: 'LIMIT_REACHED' } : null
 }
+
+/** For whoever also said the name that the voice has: two people are never more alike. */
+const SAME_VOICE_WITH_NAME = 0.6
+/** How much more alike it must be than the next person's voice. */
+const CLEAR_LEAD = 0.08
+
+/** A name that was said makes up for a little likeness, never for a different voice. */
+export function findWhoAsked<Voice extends KeptVoice>(
+  { vector, speechSeconds }: MeasuredVoice,
+  spokenName: string,
+  kept: readonly Voice[],
+): Voice | 'too_short' | 'not_sure' {
+  if (!vector || speechSeconds < SHORTEST_REQUEST) return 'too_short'
+  const [closest, ...further] = kept
+    .map((voice) => ({ voice, likeness: cosineSimilarity(vector, voice.vector) }))
+    .sort((a, b) => b.likeness - a.likeness)
+  if (!closest) return 'not_sure'
+  const { voice, likeness } = closest
+  const rival = further.find((other) => voice.personKey === null || other.voice.personKey !== voice.personKey)
+  const bar = sameSpeakerName(firstWord(spokenName), firstWord(voice.name)) ? SAME_VOICE_WITH_NAME : SAME_VOICE
+  return likeness >= bar && likeness - (rival?.likeness ?? 0) >= CLEAR_LEAD ? voice : 'not_sure'
+}
+
+const firstWord = (name: string) => name.trim().split(/\s+/)[0] ?? ''

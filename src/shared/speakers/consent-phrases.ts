@@ -151,26 +151,47 @@ export const FORGET: Record<InPersonLanguage, string[]> = {
     '(?:vergiss|vergesst|vergessen sie|lösche?|löscht|löschen sie) (?:bitte )?(?:jetzt )?meine stimme(?! nicht)',
     'meine stimme (?:bitte )?(?:vergessen|löschen)',
   ],
-  en: ["(?<!(?:don't|not|never) )(?:forget|delete|erase|remove) (?:about )?my voice(?:print)?"],
+  en: ['(?:forget|delete|erase|remove) (?:about )?my voice(?:print)?'],
   es: ['(?:olvid[ae]n?|olvidad|olvidar|borr[ae]n?|borrar|elimin[ae]n?|eliminar) mi voz'],
   fi: ['(?:unohda|unohtakaa|poista|poistakaa) (?:minun |mun )?ääneni'],
   fr: ['(?:oubli(?:e|er|ez)|effac(?:e|er|ez)|supprim(?:e|er|ez)) ma voix'],
-  hi: ['मेरी आवाज़? (?:को )?(?:भूल|हटा|मिटा|डिलीट)(?:ओ|एं|एँ|इए|इये)?'],
+  hi: ['मेरी आवाज़? (?:को )?(?:भूल|हटा|मिटा|डिलीट)(?:ओ|एं|एँ|इए|इये)?(?! मत)'],
   id: ['(?:lupakan|hapus|hapuskan) (?:suara saya|suara aku|suaraku)'],
   it: ['(?:dimentic(?:a|hi|ate)|cancell(?:a|i|ate)|elimin(?:a|i|ate)) la mia voce'],
-  ja: ['声(?:を|は|のデータを|の記録を)?(?:忘れて|忘れろ|消して|削除して|消去して)'],
-  ko: ['(?:내|제|나의|저의) ?목소리(?:를|는|도)? ?(?:좀 )?(?:잊어|잊으|지워|삭제)'],
+  ja: ['声(?:を|は|のデータを|の記録を)?(?:忘れて|忘れろ|消して|削除して|消去して)(?!は|しま)'],
+  ko: [
+    '(?:내|제|나의|저의) ?목소리(?:를|는|도)? ?(?:좀 )?(?:잊어|잊으|지워|삭제)(?! ?(?:버리)?(?:하)?지 ?(?:마|말|않))',
+  ],
   nb: ['(?:glem|slett|fjern) (?:min stemme|stemmen min)(?! ikke)'],
   nl: ['(?:vergeet|wis|verwijder) (?:alsjeblieft |alstublieft )?mijn stem(?! niet)'],
   pl: ['(?:zapomnij|zapomnijcie|usuń|usuńcie|skasuj) (?:proszę )?(?:mój głos|o moim głosie)'],
   pt: ['(?:esqueçam?|esquece|apaguem?|apaga|excluam?|eliminem?|elimina) (?:a )?minha voz'],
-  ru: ['(?<!не )(?:забудь|забудьте|удали|удалите|сотри|сотрите) (?:пожалуйста )?мой голос'],
+  ru: ['(?:забудь|забудьте|удали|удалите|сотри|сотрите) (?:пожалуйста )?мой голос'],
   sv: ['(?:glöm|radera|ta bort) (?:bort )?min röst(?! inte)'],
   tr: ['sesimi (?:lütfen )?(?:unut|unutun|unutunuz|sil|silin|siliniz)'],
   zh: [
-    '(?<!不要|不能|不会|別|别)(?:忘记|忘掉|忘了|删除|删掉|清除|忘記|刪除|刪掉)(?:掉)?我的?(?:声音|声纹|聲音|聲紋)',
+    '(?<!不要|不能|不会|不想|不可以|没有?|沒有?|別|别)(?:忘记|忘掉|忘了|删除|删掉|清除|忘記|刪除|刪掉)(?:掉)?我的?(?:声音|声纹|聲音|聲紋)',
     '把我的?(?:声音|声纹|聲音|聲紋)(?:忘记|忘掉|忘了|删除|删掉|清除|忘記|刪除|刪掉)',
   ],
+}
+
+/** Just before such a request, they make it the opposite. */
+export const NOT_TO_FORGET: Partial<Record<InPersonLanguage, string>> = {
+  ar: 'لا لن',
+  da: 'ikke aldrig',
+  de: 'nicht nie niemals',
+  en: "don't not never ever can't cannot won't didn't did couldn't shouldn't wouldn't",
+  es: 'no nunca jamás',
+  fi: 'älä älkää en et ei',
+  fr: 'ne pas jamais',
+  id: 'jangan tidak',
+  it: 'non mai',
+  nb: 'ikke aldri',
+  nl: 'niet nooit',
+  pl: 'nie nigdy',
+  pt: 'não nunca',
+  ru: 'не никогда',
+  sv: 'inte aldrig',
 }
 
 /** What follows "I am" and is no name. */

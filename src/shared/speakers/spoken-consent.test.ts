@@ -105,23 +105,58 @@ const FORGET_MY_VOICE = {
 test.each(Object.entries(FORGET_MY_VOICE))(
   '"forget my voice" is understood in %s',
   (language, [plain, named, name]) => {
-    expect(detectForgetPhrase(` ${plain} `, [language])).toEqual({ phrase: plain })
-    expect(detectForgetPhrase(named ?? '', [language])?.spokenName).toBe(name)
-    expect(detectForgetPhrase('Forget my voice', [language])).not.toBeNull()
+    expect(detectForgetPhrase(` ${plain} `, language)).toEqual({ phrase: plain })
+    expect(detectForgetPhrase(named ?? '', language)?.spokenName).toBe(name)
+    expect(detectForgetPhrase('Forget my voice', language)).not.toBeNull()
+    expect(detectForgetPhrase(plain ?? '', 'en')).not.toBeNull()
   },
 )
 
 test.each([
-  ['en', 'I never forget a voice'],
-  ['en', 'My voice is tired'],
-  ['en', "Don't forget my voice"],
-  ['de', 'Vergiss meine Stimme nicht!'],
-  ['fr', 'N’oubliez pas ma voix'],
-  ['ja', '私の声を忘れないでください'],
-  ['zh', '不要忘记我的声音'],
-  ['en', ''],
-])('in %s, %j is no request', (language, heard) => {
-  expect(detectForgetPhrase(heard, [language])).toBeNull()
+  'No, forget my voice',
+  'I don’t agree, forget my voice!',
+  'i do not agree please forget my voice',
+  'No, borra mi voz',
+  'Nej, glem min stemme',
+])('%j is a request', (heard) => {
+  expect(detectForgetPhrase(heard, null)).not.toBeNull()
+})
+
+test.each([
+  '',
+  'I never forget a voice',
+  'My voice is tired',
+  "Don't forget my voice",
+  "Don't ever forget my voice",
+  'Did you forget my voice?',
+  "You can't delete my voice",
+  'Glem ikke min stemme',
+  'Slet ikke min stemme',
+  'Vergiss meine Stimme nicht!',
+  'Man darf nie meine Stimme löschen',
+  'No olviden mi voz',
+  'No quiero borrar mi voz',
+  'Älä unohda ääneni',
+  'N’oubliez pas ma voix',
+  'Il ne faut pas supprimer ma voix',
+  'मेरी आवाज़ भूल मत जाना',
+  'Jangan lupakan suara saya',
+  'Non dimenticate la mia voce',
+  '私の声を忘れないでください',
+  '私の声を忘れてはいけません',
+  '제 목소리를 삭제하지 마세요',
+  '제 목소리를 잊어버리지 마세요',
+  'Verwijder mijn stem niet',
+  'Nie usuń mój głos',
+  'Não esqueçam a minha voz',
+  'Не забудьте мой голос',
+  'Glöm inte min röst',
+  'Sesimi unutma',
+  '不要忘记我的声音',
+  '我没有忘记我的声音',
+  'لا تنس صوتي',
+])('%j is no request', (heard) => {
+  expect(detectForgetPhrase(heard, null)).toBeNull()
 })
 
 test('an unknown problem has a text too', () => {

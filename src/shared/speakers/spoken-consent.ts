@@ -10,6 +10,7 @@ import {
   NO_SPACE_LANGS,
   NOT_A_NAME,
   NOT_A_SPOKEN_NAME,
+  NOT_TO_FORGET,
   YES,
 } from './consent-phrases'
 import { capitalize, suggestNameFromIntro } from './introductions'
@@ -38,7 +39,7 @@ const AFTER_A_NAME = ['我', '私', '和', '并且', '也', 'と', 'で']
 
 const WORD = "[\\p{L}\\p{M}\\p{N}']"
 
-export const IN_PERSON_LANGUAGES = Object.keys(YES) as InPersonLanguage[]
+const IN_PERSON_LANGUAGES = Object.keys(YES) as InPersonLanguage[]
 
 /** The languages of the interface; any other gives English. */
 export function inPersonLanguage(language: string | null | undefined): InPersonLanguage {
@@ -82,17 +83,28 @@ export function heardName(heard: string, languages: readonly string[], requester
   return ''
 }
 
-/** Null when nobody asks for it. English counts in every language. */
-export function detectForgetPhrase(heard: string, languages: readonly string[]): ForgetRequest | null {
+/** Null when nobody asks for it. Everybody may ask in their own language, whatever is `spoken` otherwise. */
+export function detectForgetPhrase(heard: string, spoken: string | null): ForgetRequest | null {
   const text = normalizeHeard(heard)
-  for (const language of readLanguages(languages)) {
-    const found = phrasesOf('forget', language, FORGET[language]).exec(text)
-    if (!found) continue
+  for (const language of readLanguages([spoken ?? 'en', ...IN_PERSON_LANGUAGES])) {
+    const phrases = phrasesOf('forget', language, FORGET[language])
+    const found = phrases.exec(text)
+    if (!found || isOpposite(heard, phrases, NOT_TO_FORGET[language])) continue
     const spokenName =
       language === 'hi' || isUnspaced(language) ? '' : nameBefore(text.slice(0, found.index), heard, language)
     return { phrase: heard.trim().slice(0, LONGEST_PHRASE), ...(spokenName && { spokenName }) }
   }
   return null
+}
+
+/** "Don't forget my voice", but not "No, forget my voice". */
+function isOpposite(heard: string, phrases: RegExp, negations = ''): boolean {
+  const parts = heard.split(/[.,;:!?…،]/).map(normalizeHeard)
+  const requests = parts.flatMap((part) => {
+    const found = phrases.exec(part)
+    return found ? [part.slice(0, found.index).trim().split(' ').slice(-2)] : []
+  })
+  return requests.length > 0 && requests.every((before) => before.some((word) => word && isListed(negations, word)))
 }
 
 const PROBLEM_KEYS = {

@@ -46,6 +46,9 @@ export type WithdrawEmailAnswer =
   | { ok: true; sent: false; reason: 'do_not_contact' }
   | { ok: false; code: 'NOT_FOUND' | 'EMAIL' | 'OFFLINE' | 'NETWORK' | 'RATE_LIMITED' | 'FAILED' }
 
+/** What came of a spoken "forget my voice". With `failed`, the account could not be asked. */
+export type VoiceNotice = { kind: 'forgotten'; name: string } | { kind: 'not-sure' | 'failed' }
+
 export const offlineVoiceInPerson = {
   status: request<() => InPersonStatus>('voice:in-person:status'),
   save: request<
@@ -63,6 +66,5 @@ export const offlineVoiceInPerson = {
   ),
   deviceOnlyList: request<() => DeviceOnlyVoice[]>('voice:in-person:device-only:list'),
   deviceOnlyRemove: request<(id: string) => { ok: boolean }>('voice:in-person:device-only:remove'),
-  onNotice:
-    push.disposer<[notice: { kind: 'forgotten'; name: string } | { kind: 'not-sure' }]>('voice:in-person:notice'),
+  onNotice: push.disposer<[notice: VoiceNotice]>('voice:in-person:notice'),
 }

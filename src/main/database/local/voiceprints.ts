@@ -143,11 +143,14 @@ export function deleteVoiceprints(db: Db, userId: UserId): void {
   replaceVoiceprints(db, userId, [])
 }
 
-/** For a voice that was forgotten in the account, before the next download says so. */
+/** For somebody who was forgotten in the account, before the next download says so. Their other voiceprints go too. */
 export function deleteVoiceprint(db: Db, userId: UserId, profileId: string): void {
-  const others = listVoiceprints(db, userId).length - 1
-  if (execute(db, 'DELETE FROM local_voiceprints WHERE user_id = ? AND profile_id = ?', userId, profileId) === 0) return
-  if (others <= 0) deleteVoiceprints(db, userId)
+  const person = 'SELECT person FROM local_voiceprints WHERE user_id = :userId AND profile_id = :profileId'
+  const sql = `DELETE FROM local_voiceprints
+               WHERE user_id = :userId AND (profile_id = :profileId OR person = (${person}))`
+  if (execute(db, sql, { userId, profileId }) > 0 && listVoiceprints(db, userId).length === 0) {
+    deleteVoiceprints(db, userId)
+  }
 }
 
 function ensureSettingsRow(db: Db, userId: UserId): void {

@@ -35,6 +35,7 @@ export function useMainProcessNotices(): void {
 
   useSubscription(desktop.offline.voice.inPerson.onNotice, (notice) => {
     if (notice.kind === 'forgotten') notify('success', t('voiceForgotten', { name: notice.name }))
+    else if (notice.kind === 'failed') notify('error', t('voiceNotSure'), { body: t('voiceNotAskedBody') })
     else notify('info', t('voiceNotSure'), { body: t('voiceNotSureBody') })
   })
 }

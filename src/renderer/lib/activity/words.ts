@@ -116,6 +116,7 @@ export const activityWords = defineWords('desktop', {
   voiceForgotten: 'The voice of {name} is forgotten',
   voiceNotSure: 'No voice was forgotten',
   voiceNotSureBody: 'It was not clear whose voice was meant.',
+  voiceNotAskedBody: 'Somebody asked for it, but your account could not be reached. People has “Forget voice”.',
 
   localToastDefaultName: 'Your recording',
   localToastTitle: '{name} is transcribed',

@@ -187,7 +187,7 @@ export class HeardConversation {
     for (let from = this.#latestLines.length - 1; from >= 0; from--) {
       const lines = this.#latestLines.slice(from)
       const text = lines.map((each) => each.text).join(' ')
-      if (!detectForgetPhrase(text, language ? [language] : [])) continue
+      if (!detectForgetPhrase(text, language)) continue
       this.#latestLines = []
       return { sessionId, start: lines[0]?.start ?? start, end, text, language }
     }
