@@ -1,7 +1,7 @@
 import { rmSync } from 'node:fs'
 import { join } from 'node:path'
 import { LanguageModel, type LanguageModelOptions } from '@cloud/areas/ai/language-model'
-import { findInstalledModels } from '@cloud/areas/downloads/installed-models'
+import { findInstalledModels, findLiveSpeakerModels } from '@cloud/areas/downloads/installed-models'
 import { OwnModels } from '@cloud/areas/downloads/own-models'
 import type { DownloadSources } from '@cloud/areas/downloads/sources'
 import { Finalizer } from '@cloud/areas/finalize/finalizer'
@@ -44,7 +44,7 @@ export function startBackends(store: Store, { dataDir, downloads = {}, ...option
   void removeAbandonedParts(store, storage)
   const languageModel = new LanguageModel(() => findModels().languageModel, options.languageModel)
   const speech = new InstalledSpeech({ ...options.speech, workDir, sourceEngine, findModels })
-  const relay = new LiveRelay(store, speech, languageModel)
+  const relay = new LiveRelay(store, speech, languageModel, () => findLiveSpeakerModels(findModels(), downloads))
   const pace = new TranscriptionPace()
   const translations = new TranslationQueue(store, languageModel)
   translations.resume()

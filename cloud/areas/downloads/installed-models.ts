@@ -3,13 +3,16 @@
 import { existsSync, readFileSync } from 'node:fs'
 import { totalmem } from 'node:os'
 import { join } from 'node:path'
+import type { LiveSpeakerModels } from '@node/speakers/live/voice-worker'
 import { INSTALLED_MODELS_FILE, type InstalledModels } from '@shared/cloud/local-service'
 import { VOICEPRINT_MODEL_ID } from '@shared/live-speakers/params'
+import { SILERO_ONNX } from '@shared/models/engine-files'
 import { isLanguageWhisperModelId } from '@shared/models/speech-models'
 import { parseJsonAs } from '@shared/schemas'
 import { resolveSpeakerEmbeddingId, SPEAKER_SEGMENTATION_MODEL_ID } from '@shared/speakers/speaker-models'
 import * as z from 'zod'
 import { type CatalogueEntry, listSourceModels } from './manifest'
+import type { DownloadSources } from './sources'
 
 /** A file may have been deleted since it was named. */
 const file = z.string().refine(existsSync)
@@ -35,6 +38,15 @@ export function findInstalledModels(
   const path = join(dataDir, INSTALLED_MODELS_FILE)
   if (existsSync(path)) return parseJsonAs(installedModels, readFileSync(path, 'utf8')) ?? none
   return modelsSource ? { ...none, ...findInSource(modelsSource), whisperServer: sourceWhisperServer } : none
+}
+
+/** Null unless both are there. Set-up has built the one that finds speech. */
+export function findLiveSpeakerModels(
+  { voiceModel: embeddingModel }: InstalledModels,
+  { modelsSource, engineDir }: DownloadSources,
+): LiveSpeakerModels | null {
+  const vadModel = [modelsSource, engineDir].flatMap((dir) => (dir ? join(dir, SILERO_ONNX.name) : [])).find(existsSync)
+  return vadModel && embeddingModel ? { vadModel, embeddingModel, embeddingId: VOICEPRINT_MODEL_ID } : null
 }
 
 function findInSource(modelsSource: string) {

@@ -3,7 +3,7 @@ import { readFileSync } from 'node:fs'
 import { WAV_HEADER_BYTES } from '@shared/audio/wav'
 import type { HeartbeatReply, StreamingSessionReply } from '@shared/cloud/live'
 import { type ControlFrame, PCM_BYTES_PER_MS, type StreamFrame, type TurnFrame } from '@shared/cloud/relay'
-import { toMilliseconds } from '@shared/time/durations'
+import { type Seconds, toMilliseconds } from '@shared/time/durations'
 import { startTestCloud } from '@test/fixtures/cloud'
 import { watchRelay } from '@test/fixtures/cloud/watch-relay'
 import { speech } from '@test/fixtures/engines'
@@ -14,9 +14,10 @@ import { WebSocket } from 'ws'
 
 const SLOWLY = { timeout: 150_000 }
 const SPOKEN = speech.people.truth.segments.slice(0, 2)
-const SOUND = readFileSync(speech.people.path)
-  .subarray(WAV_HEADER_BYTES)
-  .subarray(0, toMilliseconds((SPOKEN.at(-1)?.end ?? 0) + 0.2) * PCM_BYTES_PER_MS)
+const PEOPLE = readFileSync(speech.people.path).subarray(WAV_HEADER_BYTES)
+const soundOf = (start: Seconds, end: Seconds) =>
+  PEOPLE.subarray(toMilliseconds(start) * PCM_BYTES_PER_MS, toMilliseconds(end) * PCM_BYTES_PER_MS)
+const SOUND = soundOf(0, (SPOKEN.at(-1)?.end ?? 0) + 0.2)
 
 type Frame = Partial<Record<'type' | 'event' | 'resumeToken', string>> & (StreamFrame | ControlFrame)
 
@@ -95,6 +96,28 @@ test.each([
     ])
   },
 )
+
+test('each voice has a letter of its own, also where it answers without a pause', SLOWLY, async () => {
+  const { session } = await startSession({ withModels: true })
+  const live = connect(session.relayUrl)
+  await live.firstFrame()
+  // The operator, the reader, and at once the operator again.
+  live.sendSound(Buffer.concat([soundOf(0, 18.38), soundOf(19.18, 26)]))
+  live.send('Terminate')
+  expect(await live.closed).toBe(1000)
+
+  const letters = new Map<number, string | undefined>()
+  for (const frame of live.streamFrames()) {
+    const turns = 'revisions' in frame ? frame.revisions : 'end_of_turn' in frame ? [frame] : []
+    for (const { turn_order, speaker_label } of turns) letters.set(turn_order, speaker_label)
+  }
+  const turns = live.finalTurns()
+  expect(turns.map((turn) => turn.turn_order)).toEqual([...turns.keys()])
+  const letterOf = (text: string) =>
+    letters.get(turns.find(({ transcript }) => transcript.includes(text))?.turn_order ?? -1)
+  expect(['participant', 'leisure', 'sorry', 'folder'].map(letterOf)).toEqual(['A', 'B', 'A', 'A'])
+  expect(live.streamFrames().at(-1)?.type).toBe('Termination')
+})
 
 test('a rejoin takes over from a stale socket, and is refused once the stream is retired, replaced or expired', async () => {
   const { cloud, session, post, line } = await startSession()

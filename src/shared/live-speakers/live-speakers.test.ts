@@ -44,10 +44,13 @@ test('a stretch gets the letter that covers most of it', () => {
 })
 
 test.each([
-  { starts: [100, 500, 1000, 2100, 2600, 3000], runs: ['A3', 'B3'] },
-  { starts: [100, 500, 2100, 900, 1300], runs: ['A5'] },
-])('words at $starts are cut into $runs', ({ starts, runs }) => {
-  const words = starts.map((startMs) => ({ text: 'word', startMs, endMs: startMs + 300 }))
+  { text: 'one two three four five six', starts: [100, 500, 1000, 2100, 2600, 3000], runs: ['A3', 'B3'] },
+  { text: 'one two stray three four', starts: [100, 500, 2100, 900, 1300], runs: ['A5'] },
+  { text: 'Are you there? Yes, I am.', starts: [500, 800, 1100, 1500, 2100, 2400], runs: ['A3', 'B3'] },
+  { text: 'Are you there now? Yes!', starts: [900, 1200, 1500, 2100, 2500], runs: ['A4', 'B1'] },
+  { text: 'Well. We never said so', starts: [100, 2100, 2500, 2800, 3200], runs: ['A1', 'B4'] },
+])('the words "$text" are cut into $runs', ({ text, starts, runs }) => {
+  const words = text.split(' ').map((text, at) => ({ text, startMs: starts[at] ?? 0, endMs: (starts[at] ?? 0) + 300 }))
   expect(splitWordsByLabel(words, SPANS).map((run) => `${run.label}${run.words.length}`)).toEqual(runs)
 })
 

@@ -47,24 +47,44 @@ interface TimedWord {
   endMs: Milliseconds
 }
 
+/** Letters are known to about half a second, so a change of voices near the end of a sentence is there. */
+const SENTENCE_REACH_MS: Milliseconds = 1000
+const SENTENCE_END = /[.!?…。！？؟।]["'”’)»]*$/u
+
 /** Consecutive words of one voice. A single word between others mostly got its letter from a rough time. */
 export function splitWordsByLabel<Word extends TimedWord>(
   words: readonly Word[],
   spans: readonly LiveSpeakerSpan[],
 ): { label: string | null; words: Word[] }[] {
-  const runs: { label: string | null; words: Word[] }[] = []
-  for (const word of words) addToRuns(runs, labelForSpan(spans, word.startMs, word.endMs, 0).label, [word])
-  const kept: typeof runs = []
-  for (const [index, run] of runs.entries()) {
-    const [before, after] = [runs[index - 1], runs[index + 1]]
-    const isStray = run.words.length === 1 && before && before.label === after?.label
-    addToRuns(kept, isStray ? before.label : run.label, run.words)
+  const labels = words.map(({ startMs, endMs }) => labelForSpan(spans, startMs, endMs, 0).label)
+  for (let at = 1; at < labels.length - 1; at++) {
+    if (labels[at - 1] === labels[at + 1]) labels[at] = labels[at - 1] ?? null
   }
-  return kept
+  for (let at = 1; at < labels.length; at++) {
+    const [before, after] = [labels[at - 1] ?? null, labels[at] ?? null]
+    if (before === after) continue
+    const sentence = nearestSentence(words, at)
+    if (sentence < at) labels.fill(after, sentence, at)
+    else labels.fill(before, at, sentence)
+    at = Math.max(at, sentence)
+  }
+  const runs: { label: string | null; words: Word[] }[] = []
+  for (const [at, word] of words.entries()) {
+    const label = labels[at] ?? null
+    const last = runs.at(-1)
+    if (last?.label === label) last.words.push(word)
+    else runs.push({ label, words: [word] })
+  }
+  return runs
 }
 
-function addToRuns<Word>(runs: { label: string | null; words: Word[] }[], label: string | null, words: Word[]) {
-  const last = runs.at(-1)
-  if (last?.label === label) last.words.push(...words)
-  else runs.push({ label, words: [...words] })
+/** The index of the word that begins the sentence nearest to this one, or `at` when none is near. */
+function nearestSentence(words: readonly TimedWord[], at: number): number {
+  const startOf = (index: number) => words[index]?.startMs ?? words.at(-1)?.endMs ?? 0
+  const distance = (index: number) => Math.abs(startOf(index) - startOf(at))
+  const starts = [...words.keys(), words.length].filter(
+    (index) => index === 0 || SENTENCE_END.test(words[index - 1]?.text ?? ''),
+  )
+  const [nearest = at] = starts.sort((one, other) => distance(one) - distance(other))
+  return distance(nearest) <= SENTENCE_REACH_MS ? nearest : at
 }

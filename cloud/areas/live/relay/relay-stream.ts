@@ -1,11 +1,13 @@
 import { randomUUID } from 'node:crypto'
 import type { Recognizer } from '@cloud/areas/speech/recognizer'
 import { randomToken } from '@cloud/http/tokens'
+import type { LiveSpeakerModels } from '@node/speakers/live/voice-worker'
 import { CloseCode, type ControlFrame, PCM_BYTES_PER_MS, type StreamFrame } from '@shared/cloud/relay'
 import { errorMessage } from '@shared/errors'
 import { isRecord, parseJson } from '@shared/json'
 import { type Milliseconds, SECOND } from '@shared/time/durations'
 import type { WebSocket } from 'ws'
+import { StreamSpeakers } from './stream-speakers'
 import { StreamTranscriber } from './stream-transcriber'
 import { type Translator, TurnTranslator } from './turn-translator'
 
@@ -17,6 +19,8 @@ interface RelayStreamOptions {
   parkMs: Milliseconds
   now(): number
   openRecognizer(): Promise<Recognizer>
+  /** Null: the speakers stay unknown. */
+  speakerModels: LiveSpeakerModels | null
   translator: Translator
   getTranslationTarget(): string | null
   /** `closed` resolves when its recognizer has ended. */
@@ -32,6 +36,7 @@ export class RelayStream {
   readonly resumeToken = randomToken()
   isTerminating = false
   readonly #transcriber: StreamTranscriber
+  readonly #speakers: StreamSpeakers
   readonly #translator: TurnTranslator
   readonly #startedAt: number
   #socket: WebSocket | null = null
@@ -51,12 +56,14 @@ export class RelayStream {
     this.#translator = new TurnTranslator(options.translator, options.getTranslationTarget, (frame) =>
       this.#publish(frame),
     )
+    this.#speakers = new StreamSpeakers(options.speakerModels, (revision) => this.#publish(revision))
     this.#transcriber = new StreamTranscriber(options.openRecognizer, {
-      onTurn: (turn, language) => {
-        this.#publish(turn)
-        if (turn.end_of_turn) this.#translator.add(turn, language)
-      },
-      onProgress: (bytes) => this.#reportProgress(bytes),
+      onTurn: (heard, language) =>
+        this.#speakers.add(heard, (turn) => {
+          this.#publish(turn)
+          if (turn.end_of_turn) this.#translator.add(turn, language)
+        }),
+      onProgress: (bytes) => this.#speakers.inOrder(() => this.#reportProgress(bytes)),
       onFailure: (error) => {
         console.error('[Relay] A stream failed:', errorMessage(error))
         this.end(CloseCode.serverError, 'Transcription failed')
@@ -99,6 +106,7 @@ export class RelayStream {
     if (this.#hasEnded) return
     this.#hasEnded = true
     clearTimeout(this.#parkTimer)
+    this.#speakers.close()
     this.#socket?.close(code, reason)
     this.#socket = null
     this.#translator.close()
@@ -126,6 +134,7 @@ export class RelayStream {
 
   #receiveSound(pcm: Buffer): void {
     this.#lastHeardAt = this.options.now()
+    this.#speakers.hear(pcm)
     this.#transcriber.push(pcm)
   }
 
@@ -142,6 +151,7 @@ export class RelayStream {
   async #terminate(): Promise<void> {
     this.isTerminating = true
     await this.#transcriber.endTurn()
+    await this.#speakers.finish()
     this.#publish({
       type: 'Termination',
       audio_duration_seconds: this.#transcriber.receivedBytes / PCM_BYTES_PER_MS / SECOND,

@@ -3,6 +3,7 @@ import type { Duplex } from 'node:stream'
 import type { Speech } from '@cloud/areas/speech/recognizer'
 import { isFromApplication } from '@cloud/http/callers'
 import type { Store } from '@cloud/store/store'
+import type { LiveSpeakerModels } from '@node/speakers/live/voice-worker'
 import { CloseCode, DEFAULT_RELAY_PARK_MS, RELAY_RESUME_PROTOCOL } from '@shared/cloud/relay'
 import { Emitter } from '@shared/events'
 import { type WebSocket, WebSocketServer } from 'ws'
@@ -31,6 +32,7 @@ export class LiveRelay extends Emitter<RelayEvents> {
     private readonly store: Store,
     private readonly speech: Speech,
     private readonly translator: Translator,
+    private readonly findSpeakerModels: () => LiveSpeakerModels | null,
   ) {
     super()
   }
@@ -66,12 +68,11 @@ export class LiveRelay extends Emitter<RelayEvents> {
     socket.on('error', (error) => console.warn('[Relay] A socket failed:', error.message))
     this.emit('connection', socket, query)
     try {
-      const key = query.get('key') ?? ''
-      const session = getStreamingSessionByKey(this.store, key)
+      const session = getStreamingSessionByKey(this.store, query.get('key') ?? '')
       if (!session) socket.close(CloseCode.policyViolation, 'Invalid API key')
       else if (session.isDiscarded) socket.close(CloseCode.sessionEnded, DISCARDED)
       else if (query.has('resume_token')) this.#rejoin(socket, session, query)
-      else this.#begin(socket, session, key)
+      else this.#begin(socket, session, query)
     } catch (error) {
       console.error('[Relay] A connection failed:', error)
       socket.terminate()
@@ -79,16 +80,17 @@ export class LiveRelay extends Emitter<RelayEvents> {
   }
 
   /** The page has given up any earlier stream, whether or not it names one to retire. */
-  #begin(socket: WebSocket, { id, language }: StreamingSession, key: string): void {
+  #begin(socket: WebSocket, { id, language }: StreamingSession, query: URLSearchParams): void {
     for (const earlier of this.#streamsOf(id)) if (!earlier.isTerminating) earlier.end()
     const stream: RelayStream = new RelayStream(socket, {
       sessionId: id,
       parkMs: this.parkMs,
       now: this.store.now,
       openRecognizer: async () => this.speech.open(language),
+      speakerModels: query.get('speaker_labels') === 'false' ? null : this.findSpeakerModels(),
       translator: this.translator,
       getTranslationTarget: () => {
-        const translation = getStreamingSessionByKey(this.store, key)?.translation
+        const translation = getStreamingSessionByKey(this.store, query.get('key') ?? '')?.translation
         return translation?.on ? translation.target : null
       },
       onEnded: (closed) => {

@@ -3,10 +3,15 @@ import { existsSync } from 'node:fs'
 import { readPcm, SAMPLE_RATE } from '@node/speech/wav-file'
 import { errorMessage } from '@shared/errors'
 import { LIVE_SPEAKER_DEFAULTS, LIVE_SPEAKER_WINDOW_MS, SAMPLE_WINDOW_MS } from '@shared/live-speakers/params'
-import { type Milliseconds, SECOND } from '@shared/time/durations'
+import type { Milliseconds } from '@shared/time/durations'
 import type { Vad } from 'sherpa-onnx-node'
 import { createEmbedder, type Embedder, joinSamples, loadSherpa } from '../embedder'
-import type { LiveSpeakerWorkerInbound, LiveSpeakerWorkerOutbound, VoiceSample } from './protocol'
+import {
+  type LiveSpeakerWorkerInbound,
+  type LiveSpeakerWorkerOutbound,
+  SAMPLES_PER_MS,
+  type VoiceSample,
+} from './protocol'
 
 type Post = (reply: LiveSpeakerWorkerOutbound) => void
 type Load = Extract<LiveSpeakerWorkerInbound, { type: 'load' }>
@@ -18,7 +23,6 @@ interface LiveSpeakerEngine {
   embedder: Embedder
 }
 
-const SAMPLES_PER_MS = SAMPLE_RATE / SECOND
 const HOP_MS = LIVE_SPEAKER_DEFAULTS.hopMs
 const HOP_SAMPLES = HOP_MS * SAMPLES_PER_MS
 /** What the detector takes at a time. */

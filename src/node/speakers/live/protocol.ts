@@ -3,7 +3,11 @@
  * travel in these messages only: never log or store one.
  */
 import { defineWorker } from '@node/processes/worker-protocol'
+import { SAMPLE_RATE } from '@node/speech/wav-file'
+import { SECOND } from '@shared/time/durations'
 import * as z from 'zod'
+
+export const SAMPLES_PER_MS = SAMPLE_RATE / SECOND
 
 const pcm = z.custom<Uint8Array>((value) => value instanceof Uint8Array)
 const vector = z.custom<Float32Array>((value) => value instanceof Float32Array)

@@ -3,6 +3,7 @@
  * bits; times count from the conversation's first sample. All of it is in memory only, and gone when it ends.
  */
 import { randomUUID } from 'node:crypto'
+import { SAMPLES_PER_MS } from '@node/speakers/live/protocol'
 import { SAMPLE_RATE } from '@node/speech/wav-file'
 import { frameIsVoice } from '@shared/live-speakers/voice-level'
 import type { WhisperStreamingTurnEvent } from '@shared/recordings/live-events'
@@ -46,7 +47,6 @@ interface Conversation {
   long: SoundTape
 }
 
-export const SAMPLES_PER_MS = SAMPLE_RATE / SECOND
 const BYTES_PER_SAMPLE = 2
 const BYTES_PER_MS = SAMPLES_PER_MS * BYTES_PER_SAMPLE
 

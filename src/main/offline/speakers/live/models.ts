@@ -7,19 +7,12 @@ import { readSetting } from '@main/database/settings'
 import type { Db } from '@main/database/statements'
 import { getBinDir } from '@main/offline/engine/paths'
 import { getReadyModelPath } from '@main/offline/models/ready-models'
+import type { LiveSpeakerModels } from '@node/speakers/live/voice-worker'
 import { DOWNLOADS_PATH } from '@shared/cloud/downloads'
 import { errorMessage } from '@shared/errors'
 import { LIVE_SPEAKER_MODEL_CAMPPLUS } from '@shared/live-speakers/params'
 import type { LiveSpeakerStatus } from '@shared/live-speakers/types'
 import { SILERO_ONNX } from '@shared/models/engine-files'
-
-export interface LiveSpeakerModels {
-  /** Paths. */
-  vadModel: string
-  embeddingModel: string
-  /** The catalogue id of the latter. */
-  embeddingId: string
-}
 
 /** The size of CAM++, which is downloaded when no model is there. */
 const LIVE_SPEAKER_DEFAULT_MODEL_BYTES = 28_281_165
@@ -83,7 +76,7 @@ function explain(error: unknown): string {
   return ['size_mismatch', 'sha256_mismatch'].includes(error.code) ? 'checksum mismatch' : error.message
 }
 
-function liveVadPath(): string {
+export function liveVadPath(): string {
   return join(getBinDir(), SILERO_ONNX.name)
 }
 

@@ -1,33 +1,25 @@
 /** Tells the voices of a running conversation apart, and puts their letters on its lines. */
 import { randomUUID } from 'node:crypto'
 import type { CloudSpeakerTurn } from '@bridge/namespaces/offline/speakers'
-import { runInBackground } from '@main/background'
 import { createLogger } from '@node/log'
+import { ConversationVoices } from '@node/speakers/live/conversation'
+import { type LiveSpeakerModels, VoiceWorker, type VoiceWorkerOptions } from '@node/speakers/live/voice-worker'
 import { errorMessage } from '@shared/errors'
 import { Emitter } from '@shared/events'
-import { LIVE_SPEAKER_WINDOW_MS, resolveLiveSpeakerParams } from '@shared/live-speakers/params'
+import { resolveLiveSpeakerParams } from '@shared/live-speakers/params'
 import { checkVoiceSample, clipIsOneVoice } from '@shared/live-speakers/sample-check'
-import { LiveSpeakerSession } from '@shared/live-speakers/session'
-import { labelForSpan, type SpanLabel } from '@shared/live-speakers/spans'
 import {
   cleanThresholds,
   storedVoiceRule,
   type VoiceThresholds,
   voiceMatchRule,
 } from '@shared/live-speakers/stored-voices'
-import type {
-  LiveSpeakerHop,
-  LiveSpeakerPersonView,
-  LiveSpeakerSampleResult,
-  LiveSpeakerSpan,
-} from '@shared/live-speakers/types'
+import type { LiveSpeakerPersonView, LiveSpeakerSampleResult } from '@shared/live-speakers/types'
 import type { WhisperStreamingTurnEvent } from '@shared/recordings/live-events'
 import type { LiveSpeakerUpdate } from '@shared/speakers/live-update'
 import { type Milliseconds, SECOND, type Seconds } from '@shared/time/durations'
 import { type CloudLabelMap, CloudLabelMatcher, followAliases, sameCloudLabelMap } from './cloud-labels'
-import { type CommittedText, HeardConversation, SAMPLES_PER_MS } from './heard'
-import type { LiveSpeakerModels } from './models'
-import { VoiceWorker, type VoiceWorkerOptions } from './voice-worker'
+import { type CommittedText, HeardConversation } from './heard'
 
 const log = createLogger('live-speakers')
 
@@ -67,22 +59,7 @@ type SendTurn = (turn: WhisperStreamingTurnEvent) => void
 interface Session {
   sessionId: string
   language: string | null
-  models: LiveSpeakerModels
-  tracker: LiveSpeakerSession
-  /** The conversation's clock. */
-  samples: number
-  /** Sound that waits for the worker. */
-  pending: Uint8Array[]
-  pendingSamples: number
-  /** The worker gets the sound at once. */
-  live: boolean
-  /** What the worker got since its last answer, and since when. */
-  unanswered: { samples: number; since: number }
-  restarted: boolean
-  /** No more letters in this conversation. */
-  off: boolean
-  queue: { turn: WhisperStreamingTurnEvent; since: number; send: SendTurn }[]
-  flushTimer: NodeJS.Timeout | undefined
+  voices: ConversationVoices
   /** The stored voices that it listens for, by id. */
   known: Map<string, KnownVoice>
   forgotten: Set<string>
@@ -94,13 +71,6 @@ interface Person extends Omit<LiveSpeakerPersonView, 'label'> {
   vector: Float32Array
 }
 
-const RESTART_DELAY_MS = 5 * SECOND
-const MAX_PENDING_SAMPLES = 30 * SECOND * SAMPLES_PER_MS
-/** A worker that says nothing about so much sound for so long hangs. */
-const MAX_UNANSWERED_MS = 15 * SECOND
-/** A worker that is so far behind is slower than speech. */
-const MAX_BEHIND_MS = 60 * SECOND
-const MIN_TIMER_MS = 10
 const MAX_HELD_SAMPLES = 8
 const MAX_NAME_LENGTH = 200
 /** The shortest voice that can be saved, and how much of it is taken. */
@@ -119,8 +89,6 @@ export class LiveSpeakerService extends Emitter<LiveSpeakerEvents> {
   constructor(private readonly needs: LiveSpeakerNeeds) {
     super()
     this.#worker = new VoiceWorker(needs)
-    this.#worker.on('hop', (hop) => this.#hearHop(hop))
-    this.#worker.on('exit', () => this.#restartWorker())
   }
 
   /** Of the process that hears the voices. */
@@ -130,7 +98,7 @@ export class LiveSpeakerService extends Emitter<LiveSpeakerEvents> {
 
   /** Up to here, the letters of the running conversation no longer change. */
   get decidedMs(): Milliseconds {
-    return this.#session?.tracker.decidedMs ?? 0
+    return this.#session?.voices.tracker.decidedMs ?? 0
   }
 
   isActive(sessionId?: string): boolean {
@@ -150,11 +118,7 @@ export class LiveSpeakerService extends Emitter<LiveSpeakerEvents> {
     const session = this.#open(sessionId, language, models, cloud)
     // Not awaited: a locked keyring asks for its password first.
     void this.#readKnownVoices(session)
-    const isLoaded = await this.#worker.load(models)
-    if (this.#session !== session) return false
-    if (isLoaded) this.#goLive(session)
-    else this.#turnOff(session)
-    return isLoaded
+    return session.voices.start()
   }
 
   /** Takes 16 kHz mono PCM of 16 bits. */
@@ -162,56 +126,41 @@ export class LiveSpeakerService extends Emitter<LiveSpeakerEvents> {
     if (bytes.length < 2) return
     const pcm = new Uint8Array(bytes.subarray(0, bytes.length - (bytes.length % 2)))
     this.heard.push(sessionId, pcm)
-    const session = this.#running(sessionId)
-    if (!session) return
-    const samples = pcm.length / 2
-    session.samples += samples
-    if (session.live) {
-      this.#worker.post({ type: 'pcm', pcm })
-      if (session.unanswered.samples === 0) session.unanswered.since = performance.now()
-      session.unanswered.samples += samples
-      if (isHanging(session)) this.#worker.kill()
-      return
-    }
-    session.pending.push(pcm)
-    session.pendingSamples += samples
-    while (session.pendingSamples > MAX_PENDING_SAMPLES)
-      session.pendingSamples -= (session.pending.shift()?.length ?? 0) / 2
+    if (this.isActive(sessionId)) this.#session?.voices.push(pcm)
   }
 
   /** Calls `send` for each turn, in order. A committed one may wait a moment for its letter. */
   annotate(turn: WhisperStreamingTurnEvent, send: SendTurn): void {
     this.#hearWords(turn)
     const session = this.#running(turn.sessionId)
-    if (!session) send(turn)
-    else {
-      session.queue.push({ turn, since: performance.now(), send })
-      this.#flush(session)
+    if (!session) {
+      send(turn)
+      return
     }
+    const hasText = Boolean((turn.transcript || turn.partial_unfinal_text || '').trim())
+    const startMs = Math.max(0, turn.start * SECOND)
+    const line = { startMs, endMs: Math.max(startMs, turn.end * SECOND), canWait: hasText && !turn.is_partial }
+    session.voices.add(line, (letter) => send(hasText && letter ? { ...turn, speaker: letter } : turn))
   }
 
   /** Sends what waits, and returns the names by letter. */
   async stop(sessionId: string): Promise<{ names: Record<string, string>; youLabel: string | null }> {
     const session = this.#session
     if (session?.sessionId !== sessionId) return { names: {}, youLabel: null }
-    this.#flush(session, { isForced: true })
-    const { speakers } = session.tracker.snapshot()
+    const { tracker } = session.voices
+    const { speakers } = tracker.snapshot()
     const named = speakers.flatMap(({ label, name, you }) => (name && !you ? [[label, name]] : []))
-    const seen = session.tracker.heardStoredIds().filter((id) => session.known.get(id)?.kind === 'met')
+    const seen = tracker.heardStoredIds().filter((id) => session.known.get(id)?.kind === 'met')
     if (seen.length > 0) this.emit('in-person-seen', seen)
     this.#end(session)
     this.dropHeard(sessionId)
     return { names: Object.fromEntries(named), youLabel: speakers.findLast(({ you }) => you)?.label ?? null }
   }
 
-  /** Ends the session, or whichever runs, without results. Its lines are sent as they are. */
+  /** Ends the session, or whichever runs, without results. */
   cancel(sessionId = this.#session?.sessionId): void {
-    const session = this.#session
     if (sessionId === undefined) return
-    if (session?.sessionId === sessionId) {
-      this.#dropLetters(session)
-      this.#end(session)
-    }
+    if (this.#session?.sessionId === sessionId) this.#end(this.#session)
     this.dropHeard(sessionId)
   }
 
@@ -248,14 +197,14 @@ export class LiveSpeakerService extends Emitter<LiveSpeakerEvents> {
   addPerson(sampleId: string, name: string, you = false) {
     const vector = this.#samples.get(sampleId)
     if (!vector) return { ok: false, code: 'NO_SAMPLE' } as const
-    const { maxPeople } = this.#session?.tracker.params ?? resolveLiveSpeakerParams()
+    const { maxPeople } = this.#session?.voices.tracker.params ?? resolveLiveSpeakerParams()
     if (this.#people.filter((person) => !person.you).length >= maxPeople) return { ok: false, code: 'FULL' } as const
     this.#samples.delete(sampleId)
     const isYou = you && !this.#people.some((person) => person.you)
     const person = { id: randomUUID(), name: name.trim().slice(0, MAX_NAME_LENGTH), you: isYou, label: '', vector }
     this.#people.push(person)
-    if (this.#session && !this.#session.off) {
-      person.label = this.#session.tracker.addPerson(person) ?? ''
+    if (this.#session && !this.#session.voices.isOff) {
+      person.label = this.#session.voices.tracker.addPerson(person) ?? ''
       this.#emitUpdate(this.#session)
     }
     return { ok: true, people: this.listPeople() } as const
@@ -264,7 +213,7 @@ export class LiveSpeakerService extends Emitter<LiveSpeakerEvents> {
   removePerson(personId: string): LiveSpeakerPersonView[] {
     this.#people = this.#people.filter(({ id }) => id !== personId)
     if (this.#session) {
-      this.#session.tracker.removePerson(personId)
+      this.#session.voices.tracker.removePerson(personId)
       this.#emitUpdate(this.#session)
     }
     return this.listPeople()
@@ -280,8 +229,9 @@ export class LiveSpeakerService extends Emitter<LiveSpeakerEvents> {
   answerLikely(label: string, profileId: string, isAccepted: boolean): boolean {
     const session = this.#session
     if (!session) return !isAccepted
-    const isApplied = isAccepted ? session.tracker.acceptLikely(label, profileId) : true
-    if (!isAccepted) session.tracker.dismissLikely(label, profileId)
+    const { tracker } = session.voices
+    const isApplied = isAccepted ? tracker.acceptLikely(label, profileId) : true
+    if (!isAccepted) tracker.dismissLikely(label, profileId)
     this.#emitUpdate(session)
     return isApplied
   }
@@ -290,10 +240,11 @@ export class LiveSpeakerService extends Emitter<LiveSpeakerEvents> {
   storedVoiceAt(sessionId: string, start: Seconds, end: Seconds): { id: string | null; decided: boolean } | null {
     const session = this.#running(sessionId)
     if (!session) return null
-    const { label, decided } = labelFor(session.tracker, start * SECOND, end * SECOND)
-    const shown = label && followAliases(label, session.tracker.snapshot().aliases)
-    const id = shown ? session.tracker.storedIdOf(shown) : null
-    return { id: id !== null && session.known.get(id)?.kind === 'met' ? id : null, decided }
+    const { voices, known } = session
+    const { label, decided } = voices.letterOf(start * SECOND, end * SECOND)
+    const shown = label && followAliases(label, voices.tracker.snapshot().aliases)
+    const id = shown ? voices.tracker.storedIdOf(shown) : null
+    return { id: id !== null && known.get(id)?.kind === 'met' ? id : null, decided }
   }
 
   /** Stops naming a voice that was forgotten, and every other voiceprint of the same person. */
@@ -304,7 +255,7 @@ export class LiveSpeakerService extends Emitter<LiveSpeakerEvents> {
     const ofPerson = [...session.known.values()].filter((voice) => person && voice.person === person)
     for (const forgotten of [id, ...ofPerson.map((voice) => voice.id)]) {
       session.forgotten.add(forgotten)
-      const added = session.tracker.personWithStored(forgotten)
+      const added = session.voices.tracker.personWithStored(forgotten)
       if (added) this.removePerson(added)
       this.#removeKnown(session, forgotten)
     }
@@ -314,7 +265,7 @@ export class LiveSpeakerService extends Emitter<LiveSpeakerEvents> {
   /** After the account's voices were downloaded again. */
   async refreshKnownVoices(): Promise<void> {
     const session = this.#session
-    if (!session || session.off) return
+    if (!session || session.voices.isOff) return
     await this.#readKnownVoices(session)
     if (this.#session === session) this.#emitUpdate(session)
   }
@@ -332,10 +283,12 @@ export class LiveSpeakerService extends Emitter<LiveSpeakerEvents> {
   /** What was last said under a letter, for the person whose own voice it is. */
   async voiceClip(label: string) {
     const session = this.#session
-    if (!session || session.off) return { ok: false, code: 'NO_SESSION' } as const
-    const { aliases } = session.tracker.snapshot()
+    if (!session || session.voices.isOff) return { ok: false, code: 'NO_SESSION' } as const
+    const { voices } = session
+    const { aliases } = voices.tracker.snapshot()
     const own = followAliases(label, aliases)
-    const spans = spokenTimeline(session.tracker)
+    const spans = voices
+      .timeline()
       .filter((span) => span.label !== null && followAliases(span.label, aliases) === own)
       .map(({ startMs, endMs }) => ({ start: startMs / SECOND, end: endMs / SECOND }))
     const pcm = this.heard.cutSpans(session.sessionId, newestSeconds(spans, VOICE_CLIP_MAX_SEC))
@@ -343,7 +296,7 @@ export class LiveSpeakerService extends Emitter<LiveSpeakerEvents> {
     if (this.#session !== session) return { ok: false, code: 'NO_SESSION' } as const
     const seconds = (sample?.voicedMs ?? 0) / SECOND
     if (!sample || seconds < VOICE_CLIP_MIN_SEC) return { ok: false, code: 'TOO_SHORT', seconds } as const
-    const { tracker } = session
+    const { tracker } = voices
     const { ok } = clipIsOneVoice(sample.windows, tracker.labelCentroid(own), tracker.params.joinCos)
     return ok ? ({ ok, pcm, seconds } as const) : ({ ok, code: 'MIXED', seconds } as const)
   }
@@ -370,15 +323,15 @@ export class LiveSpeakerService extends Emitter<LiveSpeakerEvents> {
         is_partial: false,
       })
     }
-    if (!session.off && this.#settleCloud(session, hasChanged)) this.#emitUpdate(session)
+    if (!session.voices.isOff && this.#settleCloud(session, hasChanged)) this.#emitUpdate(session)
   }
 
-  #settleCloud({ cloud, tracker }: Session, haveTurnsChanged = false): boolean {
+  #settleCloud({ cloud, voices }: Session, haveTurnsChanged = false): boolean {
     if (!cloud) return false
-    const { decidedMs } = tracker
-    const hasMeasured = cloud.matcher.waiting(decidedMs) && cloud.matcher.settle(spokenTimeline(tracker), decidedMs)
+    const { decidedMs } = voices.tracker
+    const hasMeasured = cloud.matcher.waiting(decidedMs) && cloud.matcher.settle(voices.timeline(), decidedMs)
     if (!hasMeasured && !haveTurnsChanged) return false
-    const map = cloud.matcher.map(tracker.snapshot().aliases)
+    const map = cloud.matcher.map(voices.tracker.snapshot().aliases)
     if (sameCloudLabelMap(map, cloud.last ?? { byCloud: {} })) return false
     cloud.last = map
     return true
@@ -387,36 +340,35 @@ export class LiveSpeakerService extends Emitter<LiveSpeakerEvents> {
   // The session
 
   #running(sessionId: string): Session | null {
-    return this.#session?.sessionId === sessionId && !this.#session.off ? this.#session : null
+    return this.#session?.sessionId === sessionId && !this.#session.voices.isOff ? this.#session : null
   }
 
   #open(sessionId: string, language: string | null, models: LiveSpeakerModels, isCloud: boolean): Session {
-    const tracker = new LiveSpeakerSession(resolveLiveSpeakerParams(models.embeddingId))
-    for (const person of this.#people) person.label = tracker.addPerson(person) ?? ''
-    this.#session = {
+    const voices = new ConversationVoices(this.#worker, models, this.needs.restartDelayMs)
+    for (const person of this.#people) person.label = voices.tracker.addPerson(person) ?? ''
+    const session: Session = {
       sessionId,
       language,
-      models,
-      tracker,
-      samples: 0,
-      pending: [],
-      pendingSamples: 0,
-      live: false,
-      unanswered: { samples: 0, since: 0 },
-      restarted: false,
-      off: false,
-      queue: [],
-      flushTimer: undefined,
+      voices,
       known: new Map(),
       forgotten: new Set(),
       cloud: isCloud ? { matcher: new CloudLabelMatcher(), heard: new Set() } : null,
     }
-    return this.#session
+    voices.on('hop', (hasChanged) => {
+      if (this.#settleCloud(session) || hasChanged) this.#emitUpdate(session)
+    })
+    voices.on('off', () => {
+      this.#worker.stop()
+      this.#emitUpdate(session)
+    })
+    this.#session = session
+    return session
   }
 
   /** Also drops those that are gone by now: somebody may have been removed on another computer. */
   async #readKnownVoices(session: Session): Promise<void> {
-    const { tracker, language, models, known, forgotten } = session
+    const { language, known, forgotten } = session
+    const { tracker, models } = session.voices
     const read = await this.needs.loadVoices?.(models.embeddingId).catch((error: unknown) => {
       log.warn('the known voices could not be read:', errorMessage(error))
     })
@@ -433,96 +385,16 @@ export class LiveSpeakerService extends Emitter<LiveSpeakerEvents> {
     tracker.setCentroidNaming(true)
   }
 
-  #removeKnown({ known, tracker }: Session, id: string): void {
+  #removeKnown({ known, voices }: Session, id: string): void {
     known.delete(id)
-    tracker.removePerson(id)
-  }
-
-  /** With the sound that has waited. The reset puts the worker on the conversation's clock. */
-  #goLive(session: Session): void {
-    this.#worker.post({ type: 'reset', atSamples: session.samples - session.pendingSamples })
-    for (const pcm of session.pending) this.#worker.post({ type: 'pcm', pcm })
-    session.pending = []
-    session.pendingSamples = 0
-    session.unanswered.samples = 0
-    session.live = true
-  }
-
-  #hearHop(hop: LiveSpeakerHop): void {
-    const session = this.#session
-    if (!session?.live || session.off) return
-    session.unanswered.samples = 0
-    if (session.samples / SAMPLES_PER_MS - hop.endMs > MAX_BEHIND_MS) {
-      log.warn('the voices are heard slower than they speak')
-      this.#turnOff(session)
-      return
-    }
-    const hasChanged = session.tracker.pushHop(hop)
-    this.#flush(session)
-    if (this.#settleCloud(session) || hasChanged) this.#emitUpdate(session)
-  }
-
-  /** A second crash in one conversation ends its letters. */
-  #restartWorker(): void {
-    const session = this.#session
-    if (!session || session.off) return
-    session.live = false
-    if (session.restarted) {
-      this.#turnOff(session)
-      return
-    }
-    session.restarted = true
-    const restart = async () => {
-      if (this.#session !== session || session.off) return
-      const isLoaded = await this.#worker.load(session.models)
-      if (this.#session !== session || session.off) return
-      if (isLoaded) this.#goLive(session)
-      else this.#turnOff(session)
-    }
-    const { restartDelayMs = RESTART_DELAY_MS } = this.needs
-    setTimeout(() => runInBackground('[live-speakers] restart', restart), restartDelayMs).unref()
-  }
-
-  #turnOff(session: Session): void {
-    this.#dropLetters(session)
-    this.#worker.stop()
-    this.#emitUpdate(session)
-  }
-
-  /** The lines go on without them. */
-  #dropLetters(session: Session): void {
-    session.off = true
-    session.live = false
-    session.pending = []
-    session.pendingSamples = 0
-    this.#flush(session)
+    voices.tracker.removePerson(id)
   }
 
   #end(session: Session): void {
-    clearTimeout(session.flushTimer)
-    session.tracker.end()
+    session.voices.end()
     this.#session = null
     this.#people = []
     this.#worker.stopWhenIdle()
-  }
-
-  /** Sends the turns from the front on, up to a committed one that may still get its letter. */
-  #flush(session: Session, { isForced = false } = {}): void {
-    clearTimeout(session.flushTimer)
-    for (let head = session.queue[0]; head; head = session.queue[0]) {
-      const { turn, since, send } = head
-      const hasText = Boolean((turn.transcript || turn.partial_unfinal_text || '').trim())
-      const startMs = Math.max(0, turn.start * SECOND)
-      const { label, decided } = labelFor(session.tracker, startMs, Math.max(startMs, turn.end * SECOND))
-      const leftMs = session.tracker.params.labelWaitMs - (performance.now() - since)
-      const isWaiting = !turn.is_partial && hasText && !decided && leftMs > 0
-      if (isWaiting && !isForced && !session.off) {
-        session.flushTimer = setTimeout(() => this.#flush(session), Math.max(MIN_TIMER_MS, leftMs))
-        return
-      }
-      session.queue.shift()
-      send(hasText && label && !session.off ? { ...turn, speaker: label } : turn)
-    }
   }
 
   #hearWords(turn: WhisperStreamingTurnEvent): void {
@@ -534,12 +406,13 @@ export class LiveSpeakerService extends Emitter<LiveSpeakerEvents> {
     }
   }
 
-  #emitUpdate({ sessionId, tracker, off, cloud }: Session): void {
+  #emitUpdate({ sessionId, voices, cloud }: Session): void {
+    const { tracker, isOff: off } = voices
     this.emit('update', { sessionId, ...tracker.snapshot(), off, ...(cloud?.last && { cloud: cloud.last }) })
   }
 
   async #loadWorker(): Promise<LiveSpeakerModels | null> {
-    const models = this.#session?.models ?? this.needs.resolveModels()
+    const models = this.#session?.voices.models ?? this.needs.resolveModels()
     return models && (await this.#worker.load(models)) ? models : null
   }
 
@@ -548,25 +421,6 @@ export class LiveSpeakerService extends Emitter<LiveSpeakerEvents> {
     if (!this.#session) this.#worker.stopWhenIdle()
     return sample
   }
-}
-
-/**
- * A hop brings the voice of the whole window before it, which is the voice in the window's middle. Without this, the first
- * words after a change of speakers go to whoever spoke before: with it, 99 % of the time gets its right letter, not 92 %.
- */
-function spokenTimeline(tracker: LiveSpeakerSession): LiveSpeakerSpan[] {
-  const earlier = (at: Milliseconds) => Math.max(0, at - LIVE_SPEAKER_WINDOW_MS / 2)
-  return tracker.timeline().map((span) => ({ ...span, startMs: earlier(span.startMs), endMs: earlier(span.endMs) }))
-}
-
-function labelFor(tracker: LiveSpeakerSession, startMs: Milliseconds, endMs: Milliseconds): SpanLabel {
-  return labelForSpan(spokenTimeline(tracker), startMs, endMs, tracker.decidedMs)
-}
-
-/** Sound can come all at once, after a start, or not at all, in a pause. So both count. */
-function isHanging({ unanswered }: Session): boolean {
-  const unansweredMs = Math.min(unanswered.samples / SAMPLES_PER_MS, performance.now() - unanswered.since)
-  return unansweredMs > MAX_UNANSWERED_MS
 }
 
 /** From which likeness on a stored voice is suggested for an unnamed one. */

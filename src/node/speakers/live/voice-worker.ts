@@ -1,16 +1,15 @@
 import { randomUUID } from 'node:crypto'
 import { createLogger } from '@node/log'
 import { startWorker, type WorkerExit, type WorkerProcess } from '@node/processes/worker'
+import { AppError, errorCode, errorMessage } from '@shared/errors'
+import { Emitter } from '@shared/events'
+import { MINUTE, type Milliseconds, SECOND } from '@shared/time/durations'
 import {
   type LiveSpeakerWorkerInbound,
   type LiveSpeakerWorkerOutbound,
   liveSpeakersWorker,
   type VoiceSample,
-} from '@node/speakers/live/protocol'
-import { AppError, errorCode, errorMessage } from '@shared/errors'
-import { Emitter } from '@shared/events'
-import { MINUTE, type Milliseconds, SECOND } from '@shared/time/durations'
-import type { LiveSpeakerModels } from './models'
+} from './protocol'
 
 const log = createLogger('live-speakers')
 
@@ -18,6 +17,14 @@ const LOAD_TIMEOUT_MS = 30 * SECOND
 const SAMPLE_TIMEOUT_MS = 20 * SECOND
 /** The models take 100 MB. */
 const IDLE_MS = MINUTE
+
+export interface LiveSpeakerModels {
+  /** Paths. */
+  vadModel: string
+  embeddingModel: string
+  /** The catalogue id of the latter. */
+  embeddingId: string
+}
 
 type Hop = Extract<LiveSpeakerWorkerOutbound, { type: 'hop' }>
 

@@ -1,0 +1,107 @@
+import { ConversationVoices, type Line } from '@node/speakers/live/conversation'
+import { type LiveSpeakerModels, VoiceWorker } from '@node/speakers/live/voice-worker'
+import { joinWords } from '@node/speech/words/word-rules'
+import type { SpeakerRevisionFrame, TurnFrame, TurnWord } from '@shared/cloud/relay'
+import { labelForSpan, splitWordsByLabel } from '@shared/live-speakers/spans'
+import { UNKNOWN_SPEAKER } from '@shared/speakers/labels'
+import type { Milliseconds } from '@shared/time/durations'
+
+interface SentTurn {
+  order: number
+  startMs: Milliseconds
+  endMs: Milliseconds
+  letter: string | null
+}
+
+/** Puts the letters of the voices on the turns of one stream. Without models, the turns pass as they are. */
+export class StreamSpeakers {
+  readonly #worker = new VoiceWorker()
+  readonly #voices: ConversationVoices | null
+  readonly #sentTurns: SentTurn[] = []
+  #revisedMs: Milliseconds = 0
+  /** Where several people speak in one turn, there are more than were heard. */
+  #addedTurns = 0
+
+  constructor(
+    models: LiveSpeakerModels | null,
+    private readonly onRevision: (frame: SpeakerRevisionFrame) => void,
+  ) {
+    const voices = models && new ConversationVoices(this.#worker, models)
+    voices?.on('hop', (all) => this.#revise({ untilMs: voices.tracker.decidedMs, all }))
+    voices?.on('off', () => this.#worker.stop())
+    void voices?.start()
+    this.#voices = voices
+  }
+
+  hear(pcm: Buffer): void {
+    this.#voices?.push(pcm)
+  }
+
+  /** Calls `send` for each turn, in order. A final one may wait a moment for its letters, and is cut where they change. */
+  add(heard: TurnFrame, send: (turn: TurnFrame) => void): void {
+    const line = { ...spanOf(heard.words), canWait: heard.end_of_turn && heard.words.length > 0 }
+    this.#inOrder(line, (letter) => {
+      const turn = { ...heard, turn_order: heard.turn_order + this.#addedTurns }
+      if (letter && turn.end_of_turn) this.#cutAtVoices(turn).forEach(send)
+      else send(letter ? { ...turn, speaker_label: letter } : turn)
+    })
+  }
+
+  /** For what must not overtake a turn. */
+  inOrder(action: () => void): void {
+    this.#inOrder({ startMs: 0, endMs: 0, canWait: false }, action)
+  }
+
+  /** After the last sound. Resolves when every turn was sent, with its last letter. */
+  async finish(): Promise<void> {
+    await this.#voices?.finish()
+    this.#revise({ untilMs: Infinity, all: true })
+  }
+
+  /** Sends what waits. */
+  close(): void {
+    this.#voices?.end()
+    this.#worker.stop()
+  }
+
+  #inOrder(line: Line, send: (letter: string | null) => void): void {
+    if (this.#voices) this.#voices.add(line, send)
+    else send(null)
+  }
+
+  #cutAtVoices(turn: TurnFrame): TurnFrame[] {
+    const words = turn.words.map((word) => ({ ...word, startMs: word.start, endMs: word.end }))
+    const runs = splitWordsByLabel(words, this.#voices?.timeline() ?? [])
+    this.#addedTurns += runs.length - 1
+    return runs.map(({ label, words }, index) => {
+      const order = turn.turn_order + index
+      this.#sentTurns.push({ ...spanOf(words), order, letter: label })
+      return {
+        ...turn,
+        turn_order: order,
+        transcript: runs.length > 1 ? joinWords(words) : turn.transcript,
+        speaker_label: label ?? UNKNOWN_SPEAKER,
+        words: words.map(({ startMs: _, endMs: __, ...word }) => word),
+      }
+    })
+  }
+
+  /** A letter can come late, and two voices can turn out to be one. */
+  #revise({ untilMs, all }: { untilMs: Milliseconds; all: boolean }): void {
+    const due = this.#sentTurns.filter(({ endMs }) => endMs <= untilMs && (all || endMs > this.#revisedMs))
+    this.#revisedMs = untilMs
+    if (!this.#voices || due.length === 0) return
+    const timeline = this.#voices.timeline()
+    const revisions = due.flatMap((turn) => {
+      const { label } = labelForSpan(timeline, turn.startMs, turn.endMs, untilMs)
+      if (!label || label === turn.letter) return []
+      turn.letter = label
+      return { turn_order: turn.order, speaker_label: label }
+    })
+    if (revisions.length > 0) this.onRevision({ type: 'SpeakerRevision', revisions })
+  }
+}
+
+function spanOf(words: readonly Pick<TurnWord, 'start' | 'end'>[]): { startMs: Milliseconds; endMs: Milliseconds } {
+  return { startMs: words[0]?.start ?? 0, endMs: words.at(-1)?.end ?? 0 }
+}
