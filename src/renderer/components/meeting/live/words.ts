@@ -32,7 +32,7 @@ export const liveWords = defineWords('desktop', {
 
   liveAddScreen: 'Add screen',
   liveCaptions: 'Captions',
-  liveCaptionsShow: 'Show captions in a window over other programs',
+  liveCaptionsShow: 'Show captions over other programs. Whoever sees your shared screen sees them, too.',
   liveCaptionsHide: 'Close the captions',
   liveScreenHint: 'It is recorded beside the meeting, and becomes the picture of its recording.',
   liveScreenshot: 'Screenshot',
