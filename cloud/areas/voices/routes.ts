@@ -95,18 +95,6 @@ export function voiceRoutes({ meter, storage }: Needs) {
       })
     })
 
-    .get('/device-sample-prompt', (c) => {
-      const device = readQuery(c, 'deviceClass', deviceClass)
-      const own = listSamples(c.var.store, c.var.user.id).filter(({ personKey }) => personKey === null)
-      return c.json({ show: own.length > 0 && !own.some((sample) => sample.device === device), deviceClass: device })
-    })
-
-    .post('/device-sample-prompt', async (c) => {
-      // The application offers the card once on each computer, so nothing has to be kept.
-      await readBody(c, { deviceClass, outcome: z.enum(['shown', 'added', 'dismissed']) })
-      return c.json({ ok: true })
-    })
-
     .delete('/:id', (c) => {
       const id = c.req.param('id')
       const { store, user } = c.var
