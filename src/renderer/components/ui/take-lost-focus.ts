@@ -1,6 +1,7 @@
 /** For a control that takes the place of the one that was used, such as "Done" of "Edit". Give it as `ref`. */
 export function takeLostFocus(next: { focus(): void } | null): void {
-  if (isFocusLost()) next?.focus()
+  // A dialog has the focus itself once the control that had it is gone.
+  if (isFocusLost() || document.activeElement?.matches('[role=dialog], [role=alertdialog]')) next?.focus()
 }
 
 /** What held the focus is gone or hidden, and the person has not moved on to something else. */

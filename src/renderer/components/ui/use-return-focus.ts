@@ -6,15 +6,22 @@ interface FocusHandlers {
   onCloseAutoFocus?: (event: Event) => void
 }
 
+/** By the content of each dialog, what had the focus when it opened. */
+const openers = new WeakMap<EventTarget, Element | null>()
+
 /**
  * Returns the focus to whatever had it when a dialog opened. The primitive does so only for a trigger of its own,
- * and most of our dialogs are opened by state. Whoever has moved on while the dialog closed keeps the focus.
+ * and most of our dialogs are opened by state. Whoever has moved on while the dialog closed keeps the focus. A dialog
+ * that takes the place of another returns it to where the first was opened.
  */
 export function useReturnFocus({ onOpenAutoFocus, onCloseAutoFocus }: FocusHandlers): Required<FocusHandlers> {
   const opener = useRef<Element | null>(null)
   return {
     onOpenAutoFocus(event) {
-      opener.current = menuTriggerOf(document.activeElement) ?? document.activeElement
+      const focused = document.activeElement
+      const replaced = focused?.closest('[role=dialog][data-state=closed]')
+      opener.current = (replaced && openers.get(replaced)) ?? menuTriggerOf(focused) ?? focused
+      if (event.currentTarget) openers.set(event.currentTarget, opener.current)
       onOpenAutoFocus?.(event)
     },
     onCloseAutoFocus(event) {
