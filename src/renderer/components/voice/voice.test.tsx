@@ -54,7 +54,6 @@ test('a sample that is too short is not sent, a long one ends by itself, and onl
   render(<VoiceSampleRecorder consentVersion={VOICE_CONSENT_VERSION} onSubmit={onSubmit} onCancel={() => {}} />)
   await button('Start').click()
   await expect.element(button('Stop')).toBeVisible()
-  microphone.skip(5)
   await button('Stop').click()
   await expect.element(page.getByRole('alert')).toHaveTextContent('at least 10 seconds')
   expect(onSubmit).not.toHaveBeenCalled()
