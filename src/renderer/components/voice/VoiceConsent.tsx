@@ -15,8 +15,8 @@ interface VoiceConsentProps {
 }
 
 /**
- * What somebody agrees to before their own voice is recorded. Its words belong to the consent version: whoever changes
- * them raises the version, here and in the service.
+ * What somebody agrees to before their own voice is kept, whether they read aloud or were heard in a conversation. Its
+ * words belong to the consent version: whoever changes them raises the version, here and in the service.
  */
 export function VoiceConsent({ consentVersion, onAgree, onCancel }: VoiceConsentProps) {
   const { t } = useT(voiceWords)

@@ -4,7 +4,7 @@ export const voiceWords = defineWords('voice', {
   consentTitleSelf: 'Let Quorvel know your voice',
   consentIntroSelf: 'Your name then stands beside your words by itself.',
   consentWhatBody:
-    'You read aloud for 20 seconds. Quorvel keeps a measure of how you sound, your voiceprint, and deletes the recording.',
+    'From a short recording of your voice, Quorvel takes a measure of how you sound, your voiceprint. It then deletes the recording.',
   consentUseSelf: 'The voiceprint only finds your words in your own recordings.',
   consentNeverBody: 'It is never sold or shown to others, and nobody can speak with your voice by it.',
   consentOthersBody: 'Everybody in a recording is compared with you. Of the others nothing is kept.',
@@ -31,7 +31,7 @@ export const voiceWords = defineWords('voice', {
   recAgain: 'Again',
   recPlay: 'Play',
   recStopPlaying: 'Stop playing',
-  recTooShort: 'That was too short. Read for at least {min} seconds.',
+  recTooShort: 'That was too short. Talk for at least {min} seconds.',
   recFailed: 'Nothing was recorded.',
   recUploadFailed: 'The sample was not saved. Try again.',
   recKept: 'The recording is kept with your voiceprint, so that you can listen to it.',
@@ -50,7 +50,7 @@ export const voiceWords = defineWords('voice', {
 
 export const voiceDesktopWords = defineWords('desktop', {
   voiceConsentWhatBodyKept:
-    'You read aloud for 20 seconds. Quorvel keeps a measure of how you sound, your voiceprint, and the recording, so that you can listen to it.',
+    'From a short recording of your voice, Quorvel takes a measure of how you sound, your voiceprint. It keeps the recording with it, so that you can listen to it.',
   voiceMicDeniedMac: 'Quorvel may not use the microphone. Allow it in System Settings, under Privacy.',
   voiceMicDeniedWindows: 'Quorvel may not use the microphone. Allow it in Settings, under Privacy.',
   voiceMicDeniedLinux: 'Quorvel may not use the microphone. Allow it in the settings of your system.',
@@ -58,7 +58,7 @@ export const voiceDesktopWords = defineWords('desktop', {
   voiceMicBusy: 'Another program uses the microphone. Close it first.',
   voiceRecordingElsewhere: 'Something is being recorded. End that first.',
   voiceRecUnsupported: 'This computer cannot record a sample.',
-  voiceNoVoice: 'You could hardly be heard. Come closer and read it again.',
+  voiceNoVoice: 'You could hardly be heard. Come closer and try again.',
   voiceTooManyTries: 'That was tried too often. Wait an hour, then save it again.',
   voiceSamplePlayFailed: 'The sample could not be played',
 })

@@ -91,7 +91,7 @@ function YouVoiceSections({ addsSample, onSampleDone }: YouPanelProps) {
       ) : (
         <>
           {!voiceEnabled && <NotificationBanner intent="info" title={voice.t('accessOffNotice')} />}
-          {data.self && <DeviceVoiceSamplePrompt />}
+          {voiceEnabled && data.self && <DeviceVoiceSamplePrompt />}
           <OwnVoice profiles={data} onAddSample={() => setAdding(true)} />
           {voiceEnabled && <PurposeCard />}
           {data.people.length > 0 && <KeptVoices people={data.people} />}

@@ -4,6 +4,7 @@ import { useInPersonEnabled } from '@renderer/components/voice/conversation/in-p
 import type { VoiceCard } from '@renderer/components/voice/conversation/VoiceCards'
 import { desktop, logFailure } from '@renderer/lib/desktop'
 import { useT } from '@renderer/lib/i18n'
+import { useVoiceProfiles } from '@renderer/lib/voice/queries'
 import { likelySpeakerFor } from '@renderer/meeting/ai/likely-speaker'
 import { formatSpeakerLabel } from '@renderer/meeting/state/format'
 import type { TranscriptTurn } from '@renderer/meeting/state/meeting-state'
@@ -168,6 +169,7 @@ function KnownVoices({ voices, onThisIsMe }: KnownVoicesProps) {
   const turns = useMeetingStore((meeting) => meeting.transcriptTurns)
   const speakerNames = useMeetingStore((meeting) => meeting.speakerNames)
   const colourOf = usePersonColours(turns, speakerNames)
+  const { voiceEnabled } = useVoiceProfiles()
   const speakers = voices.speakers.filter(({ sameAs }) => !sameAs)
   if (speakers.length === 0) return <p className="px-2.5 py-1.5 text-small text-tx2">{t('liveVoicesNone')}</p>
   return (
@@ -183,7 +185,7 @@ function KnownVoices({ voices, onThisIsMe }: KnownVoicesProps) {
               style={{ background: colourOf({ speaker: shownAs }) }}
             />
             <bdi className="min-w-0 flex-1 truncate">{speaker.you ? t('liveVoicesYou', { name }) : name}</bdi>
-            {(speaker.you || !speaker.name) && !speaker.stored && (
+            {voiceEnabled && (speaker.you || !speaker.name) && !speaker.stored && (
               <Button size="sm" variant="ghost" onClick={() => onThisIsMe(speaker.label)}>
                 {t(speaker.you ? 'liveVoicesSaveMine' : 'liveVoicesThisIsMe')}
               </Button>

@@ -2,6 +2,7 @@ import type { InPersonStatus } from '@bridge/namespaces/offline/voice-in-person'
 import { OfflineSetupModal } from '@renderer/components/local-mode/OfflineSetupModal'
 import { Button } from '@renderer/components/ui/Button'
 import { Checkbox } from '@renderer/components/ui/Checkbox'
+import { Spinner } from '@renderer/components/ui/Spinner'
 import { takeLostFocus } from '@renderer/components/ui/take-lost-focus'
 import { type MessageKey, slot, useT, withNodes } from '@renderer/lib/i18n'
 import type { VoiceClip } from '@renderer/lib/voice/sample'
@@ -59,6 +60,7 @@ function headingOf(step: CardStep, { purpose }: AskInPersonProps): [title: WordK
     case 'opening':
     case 'listening':
     case 'understanding':
+    case 'paused':
       return ['metInPersonTitle', purpose === 'captions' ? 'metInPersonWhyCaptions' : 'metInPersonWhyNotes']
     case 'sample':
       return ['metInPersonThanks', 'metInPersonTalkOn']
@@ -111,16 +113,20 @@ function Controls(props: CardProps) {
     case 'opening':
     case 'listening':
     case 'understanding':
+    case 'paused':
       return <Question {...props} step={step} />
     case 'sample':
       return (
         <>
           <ListeningRing progress={card.progress} label={t('voiceListening')} className="mx-auto size-32" />
           <AllDevices {...props} />
+          <CardButtons>
+            <NotNow onClick={onClose} />
+          </CardButtons>
         </>
       )
     case 'saving':
-      return null
+      return <Spinner className="size-6" />
     case 'saved':
       return (
         <SavedInPerson
@@ -184,18 +190,19 @@ const STATUS_KEYS = {
   opening: 'voiceOpening',
   listening: 'metInPersonOrNo',
   understanding: 'whosHereMeasuring',
+  paused: 'metInPersonPaused',
 } as const
 
-function Question(props: CardProps & { step: StepNamed<'opening' | 'listening' | 'understanding'> }) {
+function Question(props: CardProps & { step: StepNamed<'opening' | 'listening' | 'understanding' | 'paused'> }) {
   const { t } = useT(conversationWords)
   const { card, step, status, callActions, onClose } = props
   return (
     <>
       <div className="flex items-center gap-6 rounded-card bg-muted p-5 max-sm:flex-col max-sm:text-center">
-        <ListeningRing progress={card.progress} label={t('voiceListening')} />
+        <ListeningRing progress={card.progress} label={t('voiceListening')} isPaused={step.name === 'paused'} />
         <div className="min-w-0">
           <WhatToSay typedName={step.typedName} isFromPeople={card.person !== undefined} />
-          <p role="status" className="mt-1.5 text-tx2">
+          <p role="status" className="mt-1.5 text-read text-tx2">
             {t(STATUS_KEYS[step.name])}
           </p>
         </div>
@@ -215,9 +222,7 @@ function Question(props: CardProps & { step: StepNamed<'opening' | 'listening' |
       )}
       <CardButtons>
         <JustForToday {...props} />
-        <Button size="lg" onClick={onClose}>
-          {t('metInPersonNotNow')}
-        </Button>
+        <NotNow onClick={onClose} />
       </CardButtons>
     </>
   )
@@ -256,7 +261,7 @@ function AllDevices({ card, status, requesterName }: CardProps) {
         <label htmlFor={id} className="text-read">
           {t('metInPersonAllDevices', { name: requesterName })}
         </label>
-        <p id={`${id}-hint`} className="text-tx2">
+        <p id={`${id}-hint`} className="text-read text-tx2">
           {t('metInPersonAllDevicesHint')}
         </p>
       </div>
@@ -282,7 +287,7 @@ function Protection({ card, typedName, requesterName }: CardProps & { typedName?
     clearTimeout(listening.current)
     setOpen(!isOpen)
     if (isOpen) listening.current = setTimeout(() => void card.listen(typedName), PROTECT_QUIET_MS)
-    else card.stop()
+    else card.pause(typedName)
   }
 
   return (
@@ -379,6 +384,15 @@ function TryAgain({ onClick }: { onClick(): void }) {
   return (
     <Button size="lg" variant="main" ref={takeLostFocus} onClick={onClick}>
       {t('voiceAgain')}
+    </Button>
+  )
+}
+
+function NotNow({ onClick }: { onClick(): void }) {
+  const { t } = useT(conversationWords)
+  return (
+    <Button size="lg" onClick={onClick}>
+      {t('metInPersonNotNow')}
     </Button>
   )
 }

@@ -1,15 +1,17 @@
 import { cn } from '@renderer/components/ui/cn'
-import { Mic } from 'lucide-react'
+import { Mic, MicOff } from 'lucide-react'
 
 interface ListeningRingProps {
   /** From 0 to 1. */
   progress: number
   label: string
+  isPaused?: boolean
   className?: string
 }
 
 /** Fills from the top while somebody talks, so that they see that they are heard. */
-export function ListeningRing({ progress, label, className }: ListeningRingProps) {
+export function ListeningRing({ progress, label, isPaused, className }: ListeningRingProps) {
+  const Icon = isPaused ? MicOff : Mic
   const filled = Math.min(1, Math.max(0, progress))
   const circle = { cx: 50, cy: 50, r: 46, pathLength: 1, className: 'fill-none stroke-[6]' }
   return (
@@ -30,7 +32,7 @@ export function ListeningRing({ progress, label, className }: ListeningRingProps
           strokeDashoffset={1 - filled}
         />
       </svg>
-      <Mic aria-hidden className="absolute inset-0 m-auto size-8 text-tx2" />
+      <Icon aria-hidden className="absolute inset-0 m-auto size-8 text-tx2" />
     </div>
   )
 }

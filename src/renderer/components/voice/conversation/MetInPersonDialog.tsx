@@ -25,8 +25,8 @@ interface MetInPersonDialogProps
 /** Asks somebody at the table, or on the call, whether Quorvel may remember their voice. They read it themselves. */
 export function MetInPersonDialog({ open, onOpenChange, requesterName, ...props }: MetInPersonDialogProps) {
   const leaveUnnamed = useEffectEvent(() => {
-    props.onJustForToday?.()
     onOpenChange(false)
+    props.onJustForToday?.()
   })
   const isUnnamed = open && requesterName === null
   useEffect(() => {
@@ -37,7 +37,7 @@ export function MetInPersonDialog({ open, onOpenChange, requesterName, ...props 
   return (
     <>
       <Dialog open={open} onOpenChange={onOpenChange}>
-        <DialogContent className="max-w-150 gap-6 p-8 max-sm:p-6">
+        <DialogContent className="max-w-150 gap-6 p-8 max-sm:p-6" onOpenAutoFocus={focusWhole}>
           <Card
             {...props}
             requesterName={requesterName}
@@ -52,6 +52,12 @@ export function MetInPersonDialog({ open, onOpenChange, requesterName, ...props 
       {ownVoice && <SaveAsMyVoiceDialog open given={ownVoice} onOpenChange={() => setOwnVoice(null)} />}
     </>
   )
+}
+
+/** Nobody has chosen anything yet, and a stray key must not answer for them. */
+function focusWhole(event: Event): void {
+  event.preventDefault()
+  if (event.currentTarget instanceof HTMLElement) event.currentTarget.focus()
 }
 
 function Card(props: Omit<AskInPersonProps, 'status' | 'purpose'>) {

@@ -5,15 +5,14 @@ import { Spinner } from '@renderer/components/ui/Spinner'
 import { takeLostFocus } from '@renderer/components/ui/take-lost-focus'
 import { desktop } from '@renderer/lib/desktop'
 import { getEffectiveUiLanguage, useT } from '@renderer/lib/i18n'
-import { ownSampleErrorKey, saveOwnVoice } from '@renderer/lib/voice/own-voice'
+import { saveOwnVoice } from '@renderer/lib/voice/own-voice'
 import { useVoiceProfiles } from '@renderer/lib/voice/queries'
 import { pcm16WavBlob, type VoiceClip, voiceSecondsNeeded } from '@renderer/lib/voice/sample'
-import { ownSampleWords } from '@renderer/lib/voice/words'
-import { VOICE_CONSENT_VERSION } from '@shared/cloud/voices'
-import { errorCode } from '@shared/errors'
+import type { VoiceProfiles } from '@shared/cloud/voices'
 import type { Seconds } from '@shared/time/durations'
 import { useEffect, useEffectEvent, useState } from 'react'
 import { VoiceConsent } from '../VoiceConsent'
+import { refusedSample, VoiceSampleRejected } from '../VoiceSampleRecorder'
 import { conversationWords } from './words'
 
 const BYTES_PER_SECOND = 2 * 16_000
@@ -34,8 +33,9 @@ interface SaveAsMyVoiceDialogProps extends OwnVoiceSource {
 type Step =
   | { name: 'checking' | 'saving' | 'saved' }
   | { name: 'needMore'; seconds: Seconds }
-  | { name: 'consent'; clip: VoiceClip }
-  | { name: 'failed'; text: string }
+  | { name: 'consent'; clip: VoiceClip; seconds: Seconds; profiles: VoiceProfiles }
+  /** `again` is left out where it would fail in the same way. */
+  | { name: 'failed'; text: string; again?(): void }
 
 /** Makes a sample of the user's own voice from what was heard already. */
 export function SaveAsMyVoiceDialog({ open, onOpenChange, ...source }: SaveAsMyVoiceDialogProps) {
@@ -52,9 +52,7 @@ export function SaveAsMyVoiceDialog({ open, onOpenChange, ...source }: SaveAsMyV
 
 function SaveOwnVoice({ given, label, onSaved, onDone }: OwnVoiceSource & { onSaved?(): void; onDone(): void }) {
   const { t } = useT(conversationWords)
-  const own = useT(ownSampleWords)
-  const { data: profiles } = useVoiceProfiles()
-  const consentVersion = profiles?.consentVersion ?? VOICE_CONSENT_VERSION
+  const { data, refetch } = useVoiceProfiles()
   const [step, setStep] = useState<Step>({ name: 'checking' })
 
   async function check(): Promise<void> {
@@ -67,25 +65,35 @@ function SaveOwnVoice({ given, label, onSaved, onDone }: OwnVoiceSource & { onSa
     if (!label) return { name: 'failed', text: t('saveAsMineFailed') }
     try {
       const cut = await desktop.offline.speakers.voiceClip(label)
-      if (cut.ok) return clipOrMore(new Uint8Array(cut.pcm), cut.seconds)
-      if (cut.code === 'MIXED') return { name: 'failed', text: t('saveAsMineMixed') }
+      if (cut.ok) return await clipOrMore(new Uint8Array(cut.pcm), cut.seconds)
+      if (cut.code === 'MIXED') return { name: 'failed', text: t('saveAsMineMixed'), again: check }
       return { name: 'needMore', seconds: Math.max(1, voiceSecondsNeeded(cut.seconds ?? 0)) }
     } catch (error) {
       console.warn('[SaveAsMyVoice] cut failed:', error)
-      return { name: 'failed', text: t('saveAsMineFailed') }
+      return { name: 'failed', text: t('saveAsMineFailed'), again: check }
     }
   }
 
-  async function save(clip: VoiceClip): Promise<void> {
+  async function clipOrMore(clip: VoiceClip, seconds: Seconds): Promise<Step> {
+    const missing = voiceSecondsNeeded(seconds)
+    if (missing > 0) return { name: 'needMore', seconds: missing }
+    // They say which words to agree to, and whether there is a main sample, which this one must not replace.
+    const profiles = data ?? (await refetch()).data
+    if (!profiles) return { name: 'failed', text: t('saveAsMineUnreachable'), again: check }
+    return { name: 'consent', clip, seconds, profiles }
+  }
+
+  async function save(clip: VoiceClip, profiles: VoiceProfiles): Promise<void> {
     setStep({ name: 'saving' })
     try {
-      await saveOwnVoice(pcm16WavBlob(clip), getEffectiveUiLanguage(), { self: profiles?.self ?? null, consentVersion })
+      await saveOwnVoice(pcm16WavBlob(clip), getEffectiveUiLanguage(), profiles)
       onSaved?.()
       setStep({ name: 'saved' })
     } catch (error) {
       console.warn('[SaveAsMyVoice] not saved:', error)
-      const key = ownSampleErrorKey(errorCode(error))
-      setStep({ name: 'failed', text: key === 'errGeneric' ? t('saveAsMineFailed') : own.t(key) })
+      const refusal = refusedSample(error)
+      const again = refusal instanceof VoiceSampleRejected ? undefined : () => void save(clip, profiles)
+      setStep({ name: 'failed', text: refusal.message, again })
     }
   }
 
@@ -93,7 +101,17 @@ function SaveOwnVoice({ given, label, onSaved, onDone }: OwnVoiceSource & { onSa
   useEffect(() => begin(), [])
 
   if (step.name === 'consent') {
-    return <VoiceConsent consentVersion={consentVersion} onAgree={() => void save(step.clip)} onCancel={onDone} />
+    const { clip, seconds, profiles } = step
+    return (
+      <>
+        <p className="text-pretty">{t('saveAsMineRecording', { seconds: Math.round(seconds) })}</p>
+        <VoiceConsent
+          consentVersion={profiles.consentVersion}
+          onAgree={() => void save(clip, profiles)}
+          onCancel={onDone}
+        />
+      </>
+    )
   }
   if (step.name === 'checking' || step.name === 'saving') {
     return (
@@ -103,14 +121,16 @@ function SaveOwnVoice({ given, label, onSaved, onDone }: OwnVoiceSource & { onSa
       </p>
     )
   }
+  // What was recorded for a card does not grow.
+  const again = step.name === 'failed' ? step.again : step.name === 'needMore' && !given ? check : undefined
   return (
     <>
       {step.name === 'saved' && <p role="status">{t('saveAsMineSaved')}</p>}
       {step.name === 'needMore' && <Alert>{t('saveAsMineNeedMore', { seconds: step.seconds })}</Alert>}
       {step.name === 'failed' && <Alert>{step.text}</Alert>}
       <DialogFooter>
-        {step.name !== 'saved' && !given && (
-          <Button variant="ghost" onClick={() => void check()}>
+        {again && (
+          <Button variant="ghost" onClick={() => void again()}>
             {t('voiceAgain')}
           </Button>
         )}
@@ -120,9 +140,4 @@ function SaveOwnVoice({ given, label, onSaved, onDone }: OwnVoiceSource & { onSa
       </DialogFooter>
     </>
   )
-}
-
-function clipOrMore(clip: VoiceClip, seconds: Seconds): Step {
-  const missing = voiceSecondsNeeded(seconds)
-  return missing > 0 ? { name: 'needMore', seconds: missing } : { name: 'consent', clip }
 }

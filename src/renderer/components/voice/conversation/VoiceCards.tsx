@@ -27,14 +27,16 @@ interface VoiceCardsProps {
 /** The cards with which a running conversation learns its voices. Loaded when the first one is opened. */
 export default function VoiceCards({ card, askOwner, isOnCall, onCardChange, onOwnVoice }: VoiceCardsProps) {
   const ownerName = useOwnerFirstName()
-  const canSendLink = useVoiceProfiles().data?.askEnabled === true
+  const { data: profiles, isPending } = useVoiceProfiles()
+  const canSendLink = profiles?.askEnabled === true
   const reason = useVoicePurpose().state?.purpose === 'captions' ? 'captions' : 'general'
   const onSendLink = canSendLink ? (name: string) => void makeLink(name, reason) : undefined
   const close = (isOpen: boolean) => isOpen || onCardChange(null)
   return (
     <>
       <MetInPersonDialog
-        open={card?.name === 'met-in-person'}
+        // Only a user who is known to have no name can ask nobody.
+        open={card?.name === 'met-in-person' && (ownerName !== null || !isPending)}
         onOpenChange={close}
         requesterName={ownerName}
         callActions={isOnCall ? { onSendLink } : undefined}

@@ -219,6 +219,12 @@ function ConfirmPerson({ asksOwner, ownerName, onConfirm }: ConfirmPersonProps) 
   const [isAdding, setAdding] = useState(false)
   const id = useId()
 
+  /** The user's own name must not end up on somebody else. */
+  function answerOwner(isTheirs: boolean): void {
+    setOwner(isTheirs)
+    if (isTheirs && !name) setName(ownerName ?? '')
+    if (!isTheirs && name === ownerName) setName('')
+  }
   async function submit(event: FormEvent): Promise<void> {
     event.preventDefault()
     if (!name.trim() || isAdding) return
@@ -232,7 +238,7 @@ function ConfirmPerson({ asksOwner, ownerName, onConfirm }: ConfirmPersonProps) 
         <Label htmlFor={id}>{t(isOwner ? 'whosHereOwnName' : 'whosHereName')}</Label>
         <Input
           id={id}
-          ref={takeLostFocus}
+          autoFocus
           dir="auto"
           maxLength={80}
           value={name}
@@ -241,7 +247,7 @@ function ConfirmPerson({ asksOwner, ownerName, onConfirm }: ConfirmPersonProps) 
       </div>
       {asksOwner && (
         <Label className="flex items-center gap-2.5">
-          <Checkbox checked={isOwner} onCheckedChange={(checked) => setOwner(checked === true)} />
+          <Checkbox checked={isOwner} onCheckedChange={(checked) => answerOwner(checked === true)} />
           {t('whosHereThisIsMe')}
         </Label>
       )}

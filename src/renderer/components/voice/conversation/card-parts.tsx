@@ -19,7 +19,7 @@ export function Heading({ title, body }: { title: string; body?: string }) {
 }
 
 export function CardButtons({ children }: { children: ReactNode }) {
-  return <div className="flex flex-wrap justify-end gap-3">{children}</div>
+  return <div className="flex flex-wrap justify-end gap-3 *:text-read">{children}</div>
 }
 
 export function DoneButton({ onClick }: { onClick(): void }) {

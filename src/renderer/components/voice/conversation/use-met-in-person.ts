@@ -1,6 +1,7 @@
 import type { InPersonStatus, InPersonVoice } from '@bridge/namespaces/offline/voice-in-person'
 import { desktop, logFailure } from '@renderer/lib/desktop'
-import { getEffectiveUiLanguage } from '@renderer/lib/i18n'
+import { getEffectiveUiLanguage, getT } from '@renderer/lib/i18n'
+import { notify } from '@renderer/lib/notify'
 import { recordVoiceSample } from '@renderer/lib/voice/sample'
 import { IN_PERSON_CARD_VERSIONS, type InPersonProblem } from '@shared/cloud/voices'
 import { inPersonLanguage } from '@shared/speakers/spoken-consent'
@@ -9,6 +10,7 @@ import { useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 're
 import type { ListenRefusal } from './card-ear'
 import { hearYes, type SpokenYes } from './hear-yes'
 import { useLatestRun } from './use-latest-run'
+import { conversationWords } from './words'
 
 /** A yes with a name takes about this long. */
 const YES_MS = 2.5 * SECOND
@@ -31,7 +33,7 @@ export interface SavedVoice {
 }
 
 export type CardStep =
-  | { name: 'opening' | 'listening' | 'understanding'; typedName?: string }
+  | { name: 'opening' | 'listening' | 'understanding' | 'paused'; typedName?: string }
   | { name: 'said-no' | 'no-yes' | 'type-name' | 'send-link' | 'failed' | 'saving' }
   | { name: 'deaf'; why: ListenRefusal }
   | { name: 'what-name'; yes: SpokenYes }
@@ -117,12 +119,17 @@ export function useMetInPerson({ requesterName, person: given, status, onSaved }
       recognizer: yes.recognizer,
       allDevices: latest.current.allDevices,
     }
-    await save(voice, show)
+    await save(voice, signal, show)
   }
 
-  async function save(voice: InPersonVoice, show: (step: CardStep) => void): Promise<void> {
+  async function save(voice: InPersonVoice, signal: AbortSignal, show: (step: CardStep) => void): Promise<void> {
     show({ name: 'saving' })
     const reply = await desktop.offline.voice.inPerson.save(voice).catch(logFailure('[MetInPerson] not saved:'))
+    // The card was closed meanwhile, and nobody may think that nothing came of it.
+    if (signal.aborted) {
+      const { t } = getT(conversationWords)
+      notify('info', reply?.ok ? t('metInPersonSaved', { name: reply.name }) : t('metInPersonNothingSaved'))
+    }
     if (!reply?.ok) {
       show({ name: 'refused', voice, code: reply?.code ?? 'SAVE_FAILED', existingName: reply?.existingName })
       return
@@ -138,8 +145,12 @@ export function useMetInPerson({ requesterName, person: given, status, onSaved }
 
   return {
     ...{ step, progress, person, allDevices, setAllDevices, listen },
-    /** Stops listening, and keeps nothing. */
-    stop: () => void startRun(),
+    /** Keeps nothing of what was heard. `listen` goes on. */
+    pause(typedName?: string) {
+      startRun()
+      setProgress(0)
+      setStep({ name: 'paused', typedName })
+    },
     askName: () => setStep({ name: 'type-name' }),
     askWhoGetsLink() {
       startRun()
@@ -154,7 +165,7 @@ export function useMetInPerson({ requesterName, person: given, status, onSaved }
     },
     /** For a yes without a name. */
     giveName: (yes: SpokenYes, name: string) => run((signal, show) => remember({ ...yes, name }, signal, show)),
-    saveAgain: (voice: InPersonVoice) => run((_, show) => save(voice, show)),
+    saveAgain: (voice: InPersonVoice) => run((signal, show) => save(voice, signal, show)),
     showRemoved: (personName: string) => setStep({ name: 'removed', personName }),
     askAnother() {
       setPerson(undefined)

@@ -31,10 +31,13 @@ export const conversationWords = defineWords('desktop', {
 
   saveAsMineTitle: 'Save as my voice',
   saveAsMineChecking: 'Looking for your voice in this conversation…',
+  saveAsMineRecording:
+    'The recording is what you said in this conversation: {seconds, plural, one {# second} other {# seconds}} of it.',
   saveAsMineNeedMore:
     '{seconds, plural, one {# more second of your voice is needed.} other {# more seconds of your voice are needed.}} Talk on, then try again.',
   saveAsMineMixed: 'Other voices are mixed into what was heard. Talk alone for a moment, then try again.',
   saveAsMineFailed: 'Your voice could not be taken from this conversation. Try again.',
+  saveAsMineUnreachable: 'Your account could not be reached. Check your connection and try again.',
   saveAsMineSaving: 'Saving your voice…',
   saveAsMineSaved: 'Your voice is saved. Your name now appears by itself.',
 
@@ -47,16 +50,17 @@ export const conversationWords = defineWords('desktop', {
   metInPersonSayYourName: '[your name]',
   metInPersonSayFromPeople: 'Just say: “Yes” and your name.',
   metInPersonOrNo: 'Say no, or nothing, and nothing is saved.',
+  metInPersonPaused: 'Quorvel does not listen while you read.',
   metInPersonNameTyped: 'Now {name} just says yes.',
   metInPersonAllDevices: 'Know my voice on all of {name}’s devices',
   metInPersonAllDevicesHint: 'Without the tick, it never leaves this computer.',
   metInPersonProtect: 'How is my voice protected?',
   metInPersonProtectPrint:
     'Quorvel keeps a voiceprint: numbers that describe how your voice sounds. It cannot be used to recreate or imitate it.',
-  metInPersonProtectPlay: 'Your recorded yes is kept as proof. Only {name} can play it back.',
+  metInPersonProtectPlay: 'What you say now is kept as proof of your yes. Only {name} can play it back.',
   metInPersonProtectUse: 'The voiceprint is used only to show your name in {name}’s conversations.',
   metInPersonProtectWithdraw:
-    'To take it back, say “Forget my voice” near {name}’s phone or computer, or ask {name}. It is then deleted.',
+    'To take it back, say “Forget my voice” near {name}’s phone or computer while Quorvel listens, or ask {name}. It is then deleted.',
   metInPersonJustToday: 'Just for today',
   metInPersonNotNow: 'Not now',
   metInPersonCopyLine: 'Copy the line',
