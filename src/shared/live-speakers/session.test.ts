@@ -177,6 +177,27 @@ test('a stored voice takes the letter of its voice, with all that it said', () =
   expect(session.snapshot().aliases).toEqual({})
   session.removePerson('Me')
   expect([named(), letters()]).toEqual([['A Ana'], ['B', 'C']])
+  // Recognition was switched off and on again.
+  store('Me', ME, { you: true })
+  expect([named(), letters()]).toEqual([
+    ['A Ana', 'C Me'],
+    ['B', 'C'],
+  ])
+})
+
+test('two stored voices that sound like one keep their own names', () => {
+  const { session, store, say, named, letters } = conversation({ joinCos: 0.3, mergeCos: 0.4 })
+  const [ana, sister] = [ANA, near(ANA, 0.5, 5)]
+  store('Ana', ana)
+  store('Sister', sister)
+  say(near(ana, 0.95, 6), 8)
+  say(near(sister, 0.95, 7), 8)
+  say(near(ana, 0.95, 6), 8)
+  expect([named(), letters()]).toEqual([
+    ['A Ana', 'B Sister'],
+    ['A', 'B', 'A'],
+  ])
+  expect(session.heardStoredIds()).toEqual(['Ana', 'Sister'])
 })
 
 test('when two voices are the user, one letter stands for both', () => {

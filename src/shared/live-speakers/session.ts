@@ -236,7 +236,7 @@ export class LiveSpeakerSession {
       added[1].stored.push(id)
       return true
     }
-    this.stored.set(id, { name: name.trim(), you, named, label: null })
+    this.stored.set(id, { name: name.trim(), you, named, label: this.removedLabels.get(id) ?? null })
     this.names.addPerson(id, vector, { rule, own: you, adminNamed: named, person: person || null })
     return true
   }
@@ -347,7 +347,8 @@ export class LiveSpeakerSession {
   /** The stored voices that were recognised. */
   heardStoredIds(): string[] {
     const added = [...this.people].flatMap(([id, { stored }]) => (this.isNaming(id) ? stored : []))
-    return [...added, ...[...this.stored.keys()].filter((id) => this.names.isHeardStored(id) && this.isNaming(id))]
+    const hasLetter = (id: string) => (this.stored.get(this.names.personOf(id))?.label ?? null) !== null
+    return [...added, ...[...this.stored.keys()].filter((id) => this.names.isHeardStored(id) && hasLetter(id))]
   }
 
   end(): void {
@@ -398,9 +399,9 @@ export class LiveSpeakerSession {
 
   private keyOf(uid: number | null, person: string | null, vector: Vector): string | null {
     const bound = uid === null ? undefined : this.bound.get(uid)
-    // A stored voice takes the letter of its voice, so it waits until it has one.
-    const isReady = person !== null && (this.people.has(person) || this.isNaming(person))
-    if (person !== null && isReady) {
+    // A stored voice without a letter takes that of its voice, so it waits until it is bound to one.
+    const isWaiting = person !== null && bound === undefined && this.stored.get(person)?.label === null
+    if (person !== null && !isWaiting) {
       if (bound === undefined || bound === person || !this.stored.has(bound)) return PERSON_PREFIX + person
       const lead = this.names.personScore(vector, person) - this.names.personScore(vector, bound)
       return PERSON_PREFIX + (lead >= this.params.storedQuickMargin ? person : bound)
@@ -444,13 +445,21 @@ export class LiveSpeakerSession {
     const [voiceKey, personKey] = [VOICE_PREFIX + uid, PERSON_PREFIX + person]
     const own = this.voiceLabels.get(uid)
     const stored = this.stored.get(person)
-    if (stored && stored.label === null && own !== undefined && !this.aliases.has(own)) stored.label = own
+    if (stored?.label === null && own !== undefined && !this.aliases.has(own) && !this.isOfOther(own, person)) {
+      stored.label = own
+    }
     for (const hop of this.hops) {
       if (hop.key === voiceKey || (hop.key === null && hop.raw === uid)) hop.key = personKey
     }
     this.moveShown(voiceKey, personKey)
     const added = this.people.get(person)
     if (added && own !== undefined && own !== added.label) this.alias(own, added.label)
+  }
+
+  /** Two people can sound like one voice. Only the first takes its letter. */
+  private isOfOther(label: string, person: string): boolean {
+    const group = this.names.personOf(person)
+    return [...this.stored].some(([id, other]) => other.label === label && this.names.personOf(id) !== group)
   }
 
   private alias(from: string, to: string): void {
@@ -525,7 +534,10 @@ export class LiveSpeakerSession {
     this.voiceWindows.set(kept, (this.voiceWindows.get(kept) ?? 0) + (this.voiceWindows.get(dropped) ?? 0))
     const person = this.bound.get(dropped)
     this.bound.delete(dropped)
-    if (person !== undefined && !this.bound.has(kept)) this.bind(kept, person)
+    const isByCentroid = this.centroidBound.delete(dropped)
+    if (person === undefined || this.bound.has(kept)) return
+    this.bind(kept, person)
+    if (isByCentroid) this.centroidBound.set(kept, person)
   }
 
   /** Among known people only, a voice that stays unknown is somebody new. */
