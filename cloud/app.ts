@@ -134,6 +134,7 @@ function protectedRoutes({
   importLink,
   indexChanges,
   cleanUpDeleted,
+  voices,
 }: Backends) {
   return userRouter()
     .use(requireUser, refuseLocalIds, afterChanges(cleanUpDeleted), afterChanges(indexChanges))
@@ -165,7 +166,10 @@ function protectedRoutes({
     .route('/', sharingRoutes)
     .route('/', peopleRoutes)
     .route('/', speakerRoutes)
-    .route('/', speakerSuggestionRoutes(languageModel))
+    .route(
+      '/',
+      speakerSuggestionRoutes(languageModel, (id) => voices.recordings.isRecognising(id)),
+    )
     .route('/', statsRoutes)
     .route('/', suggestionRoutes)
     .route('/', collectionPageRoutes)

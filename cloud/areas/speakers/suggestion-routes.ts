@@ -11,13 +11,14 @@ import { askPrompt } from '@shared/summary/ask-prompt'
 import * as z from 'zod'
 import { decideNameSuggestion, listNameSuggestions, storeNameSuggestions } from './name-suggestions'
 
-export function speakerSuggestionRoutes(model: LanguageModel) {
+export function speakerSuggestionRoutes(model: LanguageModel, isRecognising: (transcriptId: string) => boolean) {
   return userRouter()
     .get('/transcripts/:id/speakers/suggestions', (c) => {
       const transcript = requireOwnTranscript(c, c.req.param('id'))
       return c.json<StoredSpeakerSuggestions>({
         suggestions: listNameSuggestions(c.var.store, transcript),
         autoNamed: listRecognised(c.var.store, transcript),
+        isRecognising: isRecognising(transcript.id),
       })
     })
 

@@ -19,7 +19,7 @@ import {
   type UnnamedVoiceNamed,
   type UnnamedVoices,
 } from '@shared/cloud/voices'
-import { cleanSpeakerName } from '@shared/speakers/names'
+import { cleanSpeakerName, isOwnSpeakerName } from '@shared/speakers/names'
 import { cosineSimilarity, weightedCentroid } from '@shared/speakers/vectors'
 import { foldWords } from '@shared/text/fold'
 import { HOUR, SECOND } from '@shared/time/durations'
@@ -163,10 +163,14 @@ export function recordingVoiceRoutes({ recordings }: { recordings: RecordingVoic
       throw refusal('NO_SELF', 'Record your own voice first.')
     const isMeant = (speaker: { id?: string; speakerId?: string; label: string }) =>
       [speaker.id, speaker.speakerId, speaker.label].includes(speakerId)
-    const ownNames = [user.display_name, user.full_name].map((name) => foldWords(name ?? '')).filter(Boolean)
-    const given = foldWords(transcript.speakers.find(isMeant)?.displayName ?? '')
-    const isOwnName = ownNames.some((name) => name === given || name.split(' ')[0] === given)
-    if (!isOwnName) throw refusal('NOT_NAMED', 'This speaker does not have your name.')
+    if (!isOwnSpeakerName(transcript.speakers.find(isMeant)?.displayName, user))
+      throw refusal('NOT_NAMED', 'This speaker does not have your name.')
+    const known = store.get<{ id: string }>(
+      "SELECT id FROM voice_samples WHERE user_id = ? AND method = 'recording' AND consent_json = ?",
+      user.id,
+      JSON.stringify({ transcriptId }),
+    )
+    if (known) return known.id
     const speaker = (await recordings.measure(user.id, transcript)).find(isMeant)
     if (!speaker || speaker.speechSec < SHORTEST_VOICE_SAMPLE) {
       throw refusal('NOT_ENOUGH_SPEECH', 'You talk too little in this recording.')

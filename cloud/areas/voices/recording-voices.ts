@@ -57,7 +57,9 @@ const LEAD = 0.05
 export class RecordingVoices {
   /** In memory only: nobody in a recording has agreed to have their voice stored. */
   readonly #measured = new Map<string, { key: string; speakers: Promise<RecordedSpeaker[]> }>()
-  #lastRecognition: Promise<unknown> = Promise.resolve()
+  #lastRecognition: Promise<void> = Promise.resolve()
+  /** The latest one of each recording that still waits or runs. */
+  readonly #recognitions = new Map<string, Promise<void>>()
   readonly #stopped = new AbortController()
 
   constructor(private readonly needs: Needs) {}
@@ -76,9 +78,18 @@ export class RecordingVoices {
 
   /** Names the unnamed speakers whose voice the user keeps, once it is this recording's turn. Never rejects. */
   recogniseLater(userId: string, transcriptId: string): void {
-    this.#lastRecognition = this.#lastRecognition
+    const recognition: Promise<void> = this.#lastRecognition
       .then(() => this.#recognise(userId, transcriptId))
       .catch((error: unknown) => console.warn('[Cloud] nobody was recognised by voice:', error))
+      .then(() => {
+        if (this.#recognitions.get(transcriptId) === recognition) this.#recognitions.delete(transcriptId)
+      })
+    this.#recognitions.set(transcriptId, recognition)
+    this.#lastRecognition = recognition
+  }
+
+  isRecognising(transcriptId: string): boolean {
+    return this.#recognitions.has(transcriptId)
   }
 
   async stop(): Promise<void> {

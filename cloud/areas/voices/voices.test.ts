@@ -248,7 +248,8 @@ test('speakers without a name are found by their voices, and named in every reco
     skipped: 1,
     sample: 'queued',
   })
-  expect((await call<VoiceProfilesReply>(mara, 'GET', '')).body.selfSamples).toMatchObject([{ source: 'recording' }])
+  const { selfSamples = [] } = (await call<VoiceProfilesReply>(mara, 'GET', '')).body
+  expect(selfSamples).toMatchObject([{ source: 'recording' }])
 
   const other = operator[1]?.transcriptId ?? ''
   expect([first, second]).toContain(other)
@@ -258,10 +259,14 @@ test('speakers without a name are found by their voices, and named in every reco
   await expect
     .poll(async () => (await suggestions()).body.autoNamed)
     .toMatchObject([{ label: 'A', name: 'Mara Lindqvist', kind: 'self' }])
+  await expect.poll(async () => (await suggestions()).body.isRecognising).toBe(false)
 
   const fromRecording = (transcriptId: string, speakerId: string) =>
     call(mara, 'POST', '/self/from-recording', { transcriptId, speakerId })
   expect((await fromRecording(first, 'id-B')).body).toMatchObject({ code: 'NOT_NAMED' })
+  const [learned] = operator
+  const again = await fromRecording(learned?.transcriptId ?? '', learned?.speakerId ?? '')
+  expect(again.body).toEqual({ id: selfSamples[0]?.id })
 })
 
 async function download(cloud: TestCloud, account: TestAccount, path: string): Promise<ArrayBuffer> {

@@ -62,6 +62,8 @@ export interface AutoNamedSpeaker {
 export interface StoredSpeakerSuggestions {
   suggestions: SpeakerSuggestion[]
   autoNamed: AutoNamedSpeaker[]
+  /** The service still listens for voices that it knows. */
+  isRecognising?: boolean
 }
 
 /** `POST /transcripts/:id/speakers/suggest`. `asked` counts the voices without a name. */

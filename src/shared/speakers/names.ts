@@ -1,5 +1,6 @@
 /** The names that people give to speaker labels, as a transcript stores them in `speakerNames`. */
 import { isRecord } from '../json'
+import { foldWords } from '../text/fold'
 import { isPlaceholderName, speakerNameKey } from './labels'
 
 /** Keyed by `speakerNameKey`. */
@@ -17,6 +18,16 @@ export function cleanSpeakerName(value: unknown): string {
 
 export function sameSpeakerName(a: string, b: string): boolean {
   return cleanSpeakerName(a).toLowerCase() === cleanSpeakerName(b).toLowerCase()
+}
+
+/** Whether a speaker has the user's name: the whole of it, or the first alone. */
+export function isOwnSpeakerName(
+  name: string | null | undefined,
+  user: { display_name?: string | null; full_name?: string | null } | null,
+): boolean {
+  const given = foldWords(name ?? '')
+  const ownNames = [user?.display_name, user?.full_name].map((own) => foldWords(own ?? ''))
+  return given !== '' && ownNames.some((own) => own === given || own.split(' ')[0] === given)
 }
 
 export function readSpeakerNames(stored: unknown): SpeakerNames {

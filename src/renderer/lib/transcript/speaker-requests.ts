@@ -11,6 +11,7 @@ export async function listStoredSpeakerSuggestions(transcriptId: string): Promis
   return {
     suggestions: (reply.suggestions ?? []).filter(({ id }) => isNonEmptyText(id)),
     autoNamed: reply.autoNamed ?? [],
+    isRecognising: reply.isRecognising === true,
   }
 }
 

@@ -17,19 +17,30 @@ export async function saveOwnVoice(
   await refreshVoices()
 }
 
-const OWN_SAMPLE_KEYS: Record<string, MessageKey<typeof ownSampleWords>> = {
+type ErrorKeys = Record<string, MessageKey<typeof ownSampleWords>>
+
+const RECORDING_KEYS: ErrorKeys = {
+  PRIVATE: 'fromRecErrPrivate',
+  NO_AUDIO: 'fromRecErrNoAudio',
+  TOO_LONG: 'fromRecErrTooLong',
+}
+
+const OWN_SAMPLE_KEYS: ErrorKeys = {
+  ...RECORDING_KEYS,
   NOT_NAMED: 'ownErrNotNamed',
   NO_SELF: 'ownErrNoSelf',
   NOT_LIKE_YOU: 'ownErrNotLike',
   LIMIT_REACHED: 'ownErrLimit',
   NOT_ENOUGH_SPEECH: 'fromRecErrShort',
   SAME_AS_OTHER: 'fromRecErrOther',
-  PRIVATE: 'fromRecErrPrivate',
-  NO_AUDIO: 'fromRecErrNoAudio',
-  TOO_LONG: 'fromRecErrTooLong',
 }
 
 /** For the code of a `VoiceOwnSampleError`, or of a refused sample. */
 export function ownSampleErrorKey(code: string | undefined): MessageKey<typeof ownSampleWords> {
   return OWN_SAMPLE_KEYS[code ?? ''] ?? 'errGeneric'
+}
+
+/** For the code of a recording in which nobody can be looked for. */
+export function rematchErrorKey(code: string | undefined): MessageKey<typeof ownSampleWords> {
+  return RECORDING_KEYS[code ?? ''] ?? 'errGeneric'
 }

@@ -25,6 +25,7 @@ import { useConfirmSpeakerEmail, useKnownNames } from './known-names'
 import { ShowAllButton } from './ShowAllButton'
 import { AutoNamedNote, autoNamedForRow, SuggestionChip, SuggestNames } from './Suggestions'
 import { type SpeakerSuggestionsView, useSpeakerSuggestions } from './use-speaker-suggestions'
+import { VoiceRematch } from './VoiceRematch'
 import {
   type ReaderSpeaker,
   type SpeakerSample,
@@ -120,6 +121,7 @@ export function WhoSpoke({ recording }: { recording: OpenRecording }) {
           {rows.length > VOICES_SHOWN && (
             <ShowAllButton showsAll={showsAll} count={rows.length} onChange={setShowsAll} />
           )}
+          {suggestions && <VoiceRematch recording={recording} rows={rows} suggestions={suggestions} />}
         </>
       )}
     </section>

@@ -1,15 +1,17 @@
 import { offlineModels } from '@bridge/namespaces/offline/models'
 import { offlineQueue } from '@bridge/namespaces/offline/queue'
 import { offlineVoice } from '@bridge/namespaces/offline/voice'
+import { useAuthStore } from '@renderer/lib/account/auth-store'
 import { PEOPLE_QUERY_KEY } from '@renderer/lib/people/queries'
 import { queryClient } from '@renderer/lib/query-client'
 import { queryKeys } from '@renderer/lib/query-keys'
 import type { OpenRecording } from '@renderer/lib/reader/open-recording'
 import { renameSpeaker } from '@renderer/lib/reader/rename-speaker'
 import type { StoredSpeakerSuggestions } from '@shared/cloud/speakers'
+import { VOICE_PROFILES_PATH } from '@shared/cloud/voices'
 import { refusal } from '@shared/results'
 import { useQuery } from '@tanstack/react-query'
-import { fakeCloud, json, storeSession } from '@test/pages/fake-cloud'
+import { type CloudAnswer, fakeCloud, json, storeSession } from '@test/pages/fake-cloud'
 import { fakeDesktop } from '@test/pages/fake-desktop'
 import { inReader, openRecording } from '@test/pages/reader-page'
 import { render } from '@test/pages/render'
@@ -111,6 +113,52 @@ test('a search for the speakers that has failed says so and can be repeated, how
   await expect.element(page.getByText('The speakers could not be found')).toBeVisible()
   await page.getByRole('button', { name: 'Try again' }).click()
   await expect.poll(() => cloud.requestsOf(search)).toHaveLength(1)
+})
+
+test('voices that the account knows are looked for again, and it learns the user’s own', async () => {
+  const toasts = watchToasts()
+  const session = await storeSession()
+  useAuthStore.setState({ user: session.user })
+  const cloud = fakeCloud()
+  const voice = { id: 'v', createdAt: '', lastMatchedAt: null }
+  const unnamed = { id: 's2', label: 'B', displayName: null }
+  const recording = keep(
+    openRecording({
+      id: 't1',
+      mediaId: 'm1',
+      segments: [...'AB'].map((speaker) => ({ speaker, start: 0, end: 9000, text: 'Yes.' })),
+      speakers: [{ id: 's1', label: 'A', displayName: 'Mara' }, unnamed],
+    }),
+  )
+  let isRecognising = false
+  cloud.answer('GET /profiles/me', json({ profile: { id: 'mara', display_name: 'Mara Lindqvist' } }))
+  cloud.answer(`GET ${VOICE_PROFILES_PATH}`, json({ enabled: true, self: voice }))
+  cloud.answer(
+    `POST ${VOICE_PROFILES_PATH}/self/from-recording`,
+    json({ code: 'NOT_LIKE_YOU' }, 409),
+    json({ id: 'w' }),
+  )
+  cloud.answer(`POST ${VOICE_PROFILES_PATH}/rematch`, json({ transcriptId: 't1', queued: true }))
+  const suggestions: CloudAnswer = () => Response.json({ suggestions: [], autoNamed: [], isRecognising })
+  cloud.answer('GET /transcripts/t1/speakers/suggestions', suggestions)
+  render(inReader(<Changing recording={recording} />))
+
+  const learn = page.getByRole('button', { name: 'Learn my voice from this' })
+  await learn.click()
+  await expect.poll(toasts).toEqual([expect.stringContaining('does not sound like your other samples')])
+  await learn.click()
+  await expect.element(page.getByText('knows your voice better now')).toBeVisible()
+  expect(await cloud.requestsOf(`POST ${VOICE_PROFILES_PATH}/self`)[0]?.json()).toEqual({
+    transcriptId: 't1',
+    speakerId: 's1',
+  })
+
+  isRecognising = true
+  await page.getByRole('button', { name: 'Find people by voice' }).click()
+  await expect.element(page.getByText('Listening for voices you know')).toBeVisible()
+  isRecognising = false
+  await expect.element(page.getByText('Nobody else was recognised.')).toBeVisible()
+  await expect.element(learn).not.toBeInTheDocument()
 })
 
 test('many voices are named one after the other by keyboard, and one person keeps one spelling', async () => {

@@ -23,6 +23,7 @@ import { AppError, errorCode } from '@shared/errors'
 import { isRecord } from '@shared/json'
 import { buildLocalSuggestRequest, nameSpeakersHelper } from '@shared/live-ai/name-speakers'
 import { sameSpeakerLabel } from '@shared/speakers/labels'
+import { SECOND } from '@shared/time/durations'
 import { useQuery, useQueryClient } from '@tanstack/react-query'
 import { useState } from 'react'
 import { suggestionWords } from './words'
@@ -30,6 +31,8 @@ import { suggestionWords } from './words'
 export interface SpeakerSuggestionsView {
   suggestions: SpeakerSuggestion[]
   autoNamed: AutoNamedSpeaker[]
+  /** The service still listens for voices that it knows. */
+  isRecognising: boolean
   /** Names the speaker. */
   accept(suggestion: SpeakerSuggestion): Promise<void>
   dismiss(suggestion: SpeakerSuggestion): Promise<void>
@@ -43,6 +46,7 @@ export interface SpeakerSuggestionsView {
 
 const NOTHING: StoredSpeakerSuggestions = { suggestions: [], autoNamed: [] }
 const DEFAULT_LIMIT = 30
+const RECOGNITION_POLL_MS = 3 * SECOND
 /** The service knows nothing of these suggestions. */
 const FROM_HERE = 'here:'
 const FROM_VOICE = `${FROM_HERE}voice `
@@ -62,10 +66,11 @@ export function useSpeakerSuggestions(recording: OpenRecording): SpeakerSuggesti
     queryKey,
     queryFn: async () =>
       savesTo === 'cloud'
-        ? ((await listStoredSpeakerSuggestions(id).catch(logFailure('[Speakers] suggestions:'))) ?? NOTHING)
+        ? readStored()
         : withVoices(queries.getQueryData<StoredSpeakerSuggestions>(queryKey), await matchVoices()),
     enabled: savesTo !== null && !detail.speakersPending,
     staleTime: Infinity,
+    refetchInterval: ({ state }) => (state.data?.isRecognising ? RECOGNITION_POLL_MS : false),
   })
   const show = (change: (shown: StoredSpeakerSuggestions) => StoredSpeakerSuggestions) =>
     queries.setQueryData<StoredSpeakerSuggestions>(queryKey, (shown = NOTHING) => change(shown))
@@ -101,6 +106,16 @@ export function useSpeakerSuggestions(recording: OpenRecording): SpeakerSuggesti
     }
   })
 
+  async function readStored(): Promise<StoredSpeakerSuggestions> {
+    const shown = queries.getQueryData<StoredSpeakerSuggestions>(queryKey)
+    const stored = await listStoredSpeakerSuggestions(id).catch(logFailure('[Speakers] suggestions:'))
+    // The names stand in the transcript before the page says that nobody else was recognised.
+    if (shown?.isRecognising && stored && !stored.isRecognising) {
+      await queries.invalidateQueries({ queryKey: queryKeys.transcript(id) })
+    }
+    return stored ?? shown ?? NOTHING
+  }
+
   /** Whom the speakers of a recording on this computer sound like. */
   async function matchVoices(): Promise<StoredSpeakerSuggestions> {
     const answer =
@@ -132,6 +147,7 @@ export function useSpeakerSuggestions(recording: OpenRecording): SpeakerSuggesti
   if (!savesTo) return null
   return {
     ...data,
+    isRecognising: data.isRecognising === true,
     isAsking,
     outcome,
     ask,
@@ -151,12 +167,12 @@ export function useSpeakerSuggestions(recording: OpenRecording): SpeakerSuggesti
 /** Each speaker has one suggestion. A voice tells more than what is said. */
 function withVoices(
   { suggestions } = NOTHING,
-  { suggestions: known, autoNamed }: StoredSpeakerSuggestions,
+  { suggestions: known, ...shown }: StoredSpeakerSuggestions,
 ): StoredSpeakerSuggestions {
   const voices = known.filter(({ id }) => id.startsWith(FROM_VOICE))
   const hasVoice = ({ label }: SpeakerSuggestion) => voices.some((voice) => sameSpeakerLabel(voice.label, label))
   const others = suggestions.filter((each) => !each.id.startsWith(FROM_VOICE) && !hasVoice(each))
-  return { suggestions: [...voices, ...others], autoNamed }
+  return { ...shown, suggestions: [...voices, ...others] }
 }
 
 const REFUSALS = {

@@ -42,6 +42,14 @@ export const speakerColumnWords = defineWords('desktop', {
   meetingRecoveryShowLess: 'Show less',
 })
 
+export const voiceRematchWords = defineWords('desktop', {
+  readerFindByVoice: 'Find people by voice',
+  readerFindingByVoice: 'Listening for voices you know',
+  readerNobodyByVoice: 'Nobody else was recognised.',
+  readerLearnVoice: 'Learn my voice from this',
+  readerVoiceLearned: 'Quorvel knows your voice better now.',
+})
+
 export const suggestionWords = defineWords('desktop', {
   localAiOnCpu: localModeWords.messages.localAiOnCpu,
   v2ReaderSuggestNames: 'Suggest names',
