@@ -43,9 +43,10 @@ export function useVoiceProfiles() {
   }
 }
 
-/** Resolves when what is on screen has been read again. */
-export function refreshVoices(): Promise<void> {
-  return queryClient.invalidateQueries({ queryKey: VOICE_PROFILES_QUERY_KEY })
+/** Those of the account and those kept here. Resolves when what is on screen has been read again. */
+export async function refreshVoices(): Promise<void> {
+  const queryKeys = [VOICE_PROFILES_QUERY_KEY, DEVICE_ONLY_VOICES_QUERY_KEY]
+  await Promise.all(queryKeys.map((queryKey) => queryClient.invalidateQueries({ queryKey })))
 }
 
 /** What the user is called in front of others; null when no name is known. */
