@@ -249,6 +249,7 @@ function SampleRow({ sample, player, isOnly }: SampleRowProps) {
     }
   })
   const facts = [
+    relativeWhen(sample.at, locale),
     seconds !== null && t('voiceSampleSeconds', { seconds: Math.round(seconds) }),
     matchCount > 0
       ? t('voiceSampleMatched', { count: matchCount, when: relativeWhen(lastMatchedAt, locale) })

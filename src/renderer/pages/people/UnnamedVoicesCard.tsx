@@ -1,5 +1,6 @@
 import { Button } from '@renderer/components/ui/Button'
 import { Checkbox } from '@renderer/components/ui/Checkbox'
+import { cn } from '@renderer/components/ui/cn'
 import { IconButton } from '@renderer/components/ui/IconButton'
 import { Spinner } from '@renderer/components/ui/Spinner'
 import { useBusyAction } from '@renderer/components/ui/use-busy-action'
@@ -70,11 +71,14 @@ export function UnnamedVoicesCard({ people }: { people: readonly PersonSummary[]
               {t(failureKey(error))}
             </p>
           )}
-          {(!data || error) && (
-            <Button className="mt-3" onClick={() => void refetch()}>
-              {t('unnamedFind')}
-            </Button>
-          )}
+          {/* New recordings come, and each search gets further than the one before. */}
+          <Button
+            variant={data ? 'ghost' : 'soft'}
+            className={cn('mt-3', data && '-ms-3')}
+            onClick={() => void refetch()}
+          >
+            {t(data ? 'unnamedFindAgain' : 'unnamedFind')}
+          </Button>
         </>
       )}
       <p className="mt-3 text-pretty text-small text-tx3">{t('unnamedPrivacy')}</p>
@@ -100,7 +104,9 @@ function Groups({ found: { voices, answers }, people, onAnswer }: GroupsProps) {
   return (
     <>
       <audio {...player.audioProps} />
-      {groups.length === 0 && <p className="text-tx2">{t('unnamedNone')}</p>}
+      {groups.length === 0 && (
+        <p className="text-tx2">{t(voices.groups.length === 0 ? 'unnamedNone' : 'unnamedAllSeen')}</p>
+      )}
       <ul>
         {groups.map((group) => {
           const answer = answers[group.id]

@@ -29,6 +29,7 @@ import {
 } from '@renderer/lib/voice/requests'
 import type { VoicePurpose } from '@shared/cloud/account'
 import type { KeptVoice, VoiceProfiles } from '@shared/cloud/voices'
+import { groupBy } from '@shared/group-by'
 import { foldWords } from '@shared/text/fold'
 import { AudioLines, Mic, X } from 'lucide-react'
 import { useState } from 'react'
@@ -259,37 +260,48 @@ function PurposeCard() {
 
 function KeptVoices({ people }: { people: readonly KeptVoice[] }) {
   const { t, locale } = useT(keptVoiceWords)
-  const [removed, setRemoved] = useState<KeptVoice | null>(null)
-  const isSaved = removed?.status === 'enrolled'
-  async function remove({ id, status }: KeptVoice) {
-    await deleteVoiceProfile(id, status === 'enrolled' ? undefined : 'cancelled')
-    resyncLocalVoiceprint()
-    refreshPeopleAndVoices()
+  const [removed, setRemoved] = useState<KeptVoice[] | null>(null)
+  const voices = groupByPerson(people)
+  async function remove(samples: readonly KeptVoice[]) {
+    try {
+      for (const { id, status } of samples) {
+        await deleteVoiceProfile(id, status === 'enrolled' ? undefined : 'cancelled')
+      }
+    } finally {
+      resyncLocalVoiceprint()
+      refreshPeopleAndVoices()
+    }
   }
+  const [question] = removed ?? []
+  const isSaved = question?.status === 'enrolled'
   return (
-    <PanelSection title={t('keptTitle')} count={people.length}>
+    <PanelSection title={t('keptTitle')} count={voices.length}>
       <ul>
-        {people.map((person) => (
-          <li key={person.id} className="flex min-h-11 items-center gap-3 py-1">
-            <PersonAvatar person={{ key: foldWords(person.name), name: person.name }} className="size-7 text-note" />
-            <span className="min-w-0 flex-1">
-              <span className="flex">
-                <bdi className="truncate">{person.name}</bdi>
+        {voices.map((samples) => {
+          const [person] = samples
+          if (!person) return null
+          return (
+            <li key={person.id} className="flex min-h-11 items-center gap-3 py-1">
+              <PersonAvatar person={{ key: foldWords(person.name), name: person.name }} className="size-7 text-note" />
+              <span className="min-w-0 flex-1">
+                <span className="flex">
+                  <bdi className="truncate">{person.name}</bdi>
+                </span>
+                <span className="wrap-anywhere block text-small text-tx3">
+                  {[personStatus(person, t, locale), person.email].filter(Boolean).join(' · ')}
+                </span>
               </span>
-              <span className="wrap-anywhere block text-small text-tx3">
-                {[personStatus(person, t, locale), person.email].filter(Boolean).join(' · ')}
-              </span>
-            </span>
-            <Button variant="ghost" size="sm" onClick={() => setRemoved(person)} className="-me-2.5 hover:text-bad">
-              {t(person.status === 'enrolled' ? 'delete' : 'revoke')}
-              <span className="sr-only"> {person.name}</span>
-            </Button>
-          </li>
-        ))}
+              <Button variant="ghost" size="sm" onClick={() => setRemoved(samples)} className="-me-2.5 hover:text-bad">
+                {t(person.status === 'enrolled' ? 'delete' : 'revoke')}
+                <span className="sr-only"> {person.name}</span>
+              </Button>
+            </li>
+          )
+        })}
       </ul>
-      {removed && (
+      {removed && question && (
         <VoiceConfirmDialog
-          title={t(isSaved ? 'deleteTitle' : 'revokeTitle', { name: removed.name })}
+          title={t(isSaved ? 'deleteTitle' : 'revokeTitle', { name: question.name })}
           body={t(isSaved ? 'deleteBody' : 'revokeBody')}
           confirmLabel={t(isSaved ? 'delete' : 'revoke')}
           onConfirm={() => remove(removed)}
@@ -297,6 +309,14 @@ function KeptVoices({ people }: { people: readonly KeptVoice[] }) {
         />
       )}
     </PanelSection>
+  )
+}
+
+/** Somebody may have several samples. They are one voice and are deleted together; the one heard last stands for it. */
+function groupByPerson(people: readonly KeptVoice[]): KeptVoice[][] {
+  const voices = groupBy(people, ({ name, status }) => `${status} ${foldWords(name)}`)
+  return [...voices.values()].map((samples) =>
+    samples.toSorted((a, b) => (b.lastMatchedAt ?? '').localeCompare(a.lastMatchedAt ?? '')),
   )
 }
 

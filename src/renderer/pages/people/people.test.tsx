@@ -1,5 +1,7 @@
 import { offlineVoice } from '@bridge/namespaces/offline/voice'
+import { offlineVoiceInPerson } from '@bridge/namespaces/offline/voice-in-person'
 import { useAuthStore } from '@renderer/lib/account/auth-store'
+import { refreshPeopleAndVoices } from '@renderer/lib/people/queries'
 import { queryClient } from '@renderer/lib/query-client'
 import type { PersonDetail, PersonSummary } from '@shared/cloud/people'
 import { type PersonVoice, VOICE_PROFILES_PATH, type VoiceProfilesReply } from '@shared/cloud/voices'
@@ -114,7 +116,7 @@ test('ticked people are merged into the name that stays; Undo waits for the rena
   await button('Undo').click()
   expect(cloud.requestsOf('DELETE')).toEqual([])
   renamed.resolve(Response.json({ personKey: 'priya nair', name: 'Priya Nair' }))
-  await vi.waitFor(() => expect(cloud.requestsOf('DELETE')).toHaveLength(2))
+  await expect.poll(() => cloud.requestsOf('DELETE')).toHaveLength(2)
   expect(await bodies('PUT')).toEqual([{ name: 'Priya Nair', alsoInTranscripts: true }])
 })
 
@@ -297,6 +299,44 @@ test('after voices were switched off, what is stored can still be deleted, and n
   expect(cloud.requestsOf('DELETE')).toHaveLength(1)
   // Whoever works by keyboard goes on in the panel.
   await vi.waitFor(() => expect(document.activeElement?.textContent).toContain('Voiceprints are kept'))
+})
+
+test('whoever has several samples is one voice that is deleted whole, also after a failure half way', async () => {
+  const ann = { name: 'Ann Berg', email: null, status: 'enrolled', createdAt: '', expiresAt: null, metInPerson: false }
+  let people = ['v', 'w'].map((id) => ({ ...ann, id, lastMatchedAt: null })) as VoiceProfilesReply['people']
+  const { cloud } = await open([person('Bo')], {
+    route: '/people?you=1',
+    voiceState: (request) => voices({ people })(request),
+  })
+  const deleted = (id: string): CloudAnswer => {
+    return () => {
+      people = people.filter((each) => each.id !== id)
+      return Response.json({ id })
+    }
+  }
+  cloud.answer(`DELETE ${VOICES}/v`, deleted('v'))
+  cloud.answer(`DELETE ${VOICES}/w`, json({ error: 'down' }, 503), deleted('w'))
+  await button('Delete Ann Berg').click()
+  const dialog = page.getByRole('alertdialog')
+  await dialog.getByRole('button', { name: 'Delete' }).click()
+  await expect.element(dialog.getByRole('alert')).toHaveTextContent('was not deleted')
+  await dialog.getByRole('button', { name: 'Delete' }).click()
+  await expect.element(dialog).not.toBeInTheDocument()
+  expect(people).toEqual([])
+})
+
+test('a voice that is kept only here shows once it is saved, and stays when it cannot be removed', async () => {
+  const kept = { id: 'local-1', name: 'Bo', personKey: 'bo', metAt: '2026-12-01T12:00:00Z', lastSeenAt: null }
+  fakeDesktop.handle(offlineVoiceInPerson.deviceOnlyList, () => [])
+  const { toasts } = await open([person('Bo')], { voiceState: voices() })
+  await expect.element(page.getByText('No voice yet')).toBeVisible()
+  fakeDesktop.handle(offlineVoiceInPerson.deviceOnlyList, () => [kept])
+  refreshPeopleAndVoices()
+  await expect.element(page.getByText('Met on Dec 1, 2026')).toBeVisible()
+  fakeDesktop.handle(offlineVoiceInPerson.deviceOnlyRemove, () => ({ ok: false }))
+  await button('Remove Bo').click()
+  await vi.waitFor(() => expect(toasts()).toEqual(['error: That was not deleted. Try again..']))
+  await expect.element(page.getByText('Met on Dec 1, 2026')).toBeVisible()
 })
 
 test('two people who sound like one are merged under the name that stays', async () => {
