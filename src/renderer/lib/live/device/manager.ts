@@ -15,6 +15,7 @@ import { OfflineRecorderBusyError } from './busy-error'
 import type { EngineOptions } from './engine-session'
 import { LOG_TAG } from './log-tag'
 import { DeviceRecording, type LocalStopResult, type RecordingOptions } from './recording'
+import { joinFullLines } from './utterance'
 
 interface LocalStartOptions extends EngineOptions {
   audioSource?: CaptureOptions['source']
@@ -31,7 +32,9 @@ let lastRecorder: OfflineRecordingManager | undefined
 /** Records and transcribes on this computer. It publishes the same state as the cloud's manager, in seconds. */
 export class OfflineRecordingManager implements LiveRecorder<Seconds> {
   readonly #captionSource = `local-${++managerCount}`
-  readonly #publisher = new StatePublisher<Seconds>((state) => feedLiveCaptions(this.#captionSource, state))
+  readonly #publisher = new StatePublisher<Seconds>((state) =>
+    feedLiveCaptions(this.#captionSource, { ...state, segments: joinFullLines(state.segments) }),
+  )
   /** Stays after a failure of the engine, until `stop` claims its sound or the next recording starts. */
   #recording: DeviceRecording | null = null
   #stopPromise: Promise<LocalStopResult | null> | null = null

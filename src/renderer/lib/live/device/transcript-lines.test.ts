@@ -1,7 +1,10 @@
+import { buildCaptionFrame } from '@shared/captions/build-frame'
+import { type CaptionLayoutState, layoutCaptionRows } from '@shared/captions/layout'
 import type { WhisperStreamingTurnEvent } from '@shared/recordings/live-events'
 import { expect, test } from 'vitest'
 import { createCaptureState } from '../capture-state'
 import { TranscriptLines } from './transcript-lines'
+import { joinFullLines } from './utterance'
 
 type Batch = [start: number, end: number, text: string, more?: Partial<WhisperStreamingTurnEvent>]
 
@@ -43,6 +46,33 @@ test.each([
   const { commit, state } = listen()
   for (let index = 0; index < count; index++) commit(index * seconds, (index + 1) * seconds, text)
   expect(state.segments.map((line) => line.text.split(' ').length)).toEqual(words)
+})
+
+test('captions go on where a line is full: no row that is being read changes', () => {
+  const { commit, tail, state } = listen()
+  const words = Array.from({ length: 160 }, (_, index) => `w${index}`)
+  const full = new Map<string, string>()
+  let layout: CaptionLayoutState | null = null
+  function expectSameRows(): void {
+    const frame = buildCaptionFrame({ ...state, status: 'recording', segments: joinFullLines(state.segments) })
+    layout = layoutCaptionRows(layout, frame, { width: 30, measure: (text) => text.length, signature: '', now: 0 })
+    for (const { key, text, tail, done } of layout.rows) {
+      if (done) expect(full.get(key) ?? text + tail).toBe(text + tail)
+      if (done) full.set(key, text + tail)
+    }
+  }
+  for (let at = 0; at < words.length; at += 2) {
+    tail(at / 5, words.slice(at, at + 9).join(' '))
+    expectSameRows()
+    commit(at / 5, (at + 2) / 5, words.slice(at, at + 2).join(' '))
+  }
+  expect(state.segments).toHaveLength(4)
+  expect(words.join(' ').startsWith([...full.values()].join(' '))).toBe(true)
+
+  const pause = 60
+  commit(pause, pause + 1, 'after a silence', { speaker: 'A' })
+  commit(pause + 1, pause + 2, 'another voice', { speaker: 'B' })
+  expect(joinFullLines(state.segments)).toHaveLength(3)
 })
 
 test('a marker is a line of its own, and the transcript reads in the order of time', () => {

@@ -6,6 +6,9 @@ export const UTTERANCE_GAP_SEC: Seconds = 1.5
 export const MAX_UTTERANCE_SEC: Seconds = 30
 export const MAX_UTTERANCE_WORDS = 50
 
+/** A quarter of an hour without a pause. Captions are made from all of it at each change. */
+const MAX_JOINED_LINES = 40
+
 type Batch = WhisperStreamingTurnEvent
 
 /** The key by which a batch that is sent again is recognised. */
@@ -78,4 +81,32 @@ export function toSegment({ start, end, transcript, turn_order, turn_id }: Batch
     turnId: turn_id,
     isFormatted: true,
   }
+}
+
+/**
+ * The lines for captions, where one that was full goes on: the first words of the next are on screen already, and whoever
+ * reads them would lose their place.
+ */
+export function joinFullLines(lines: readonly DeviceLiveSegment[]): DeviceLiveSegment[] {
+  const joined: DeviceLiveSegment[] = []
+  let count = 0
+  for (const line of lines) {
+    const last = joined.at(-1)
+    if (last && count < MAX_JOINED_LINES && isSameUtterance(last, line)) {
+      const { start, lineId, speaker = line.speaker } = last
+      joined[joined.length - 1] = { ...line, start, lineId, speaker, text: `${last.text} ${line.text}` }
+      count++
+    } else {
+      joined.push(line)
+      count = 1
+    }
+  }
+  return joined
+}
+
+/** Without a silence or another voice between them. A marker has no identity, and stands alone. */
+function isSameUtterance(before: DeviceLiveSegment, after: DeviceLiveSegment): boolean {
+  const isOtherVoice = Boolean(before.speaker && after.speaker) && before.speaker !== after.speaker
+  const isNext = after.start >= before.start && after.start - before.end <= UTTERANCE_GAP_SEC
+  return Boolean(before.lineId && after.lineId) && isNext && !isOtherVoice
 }
