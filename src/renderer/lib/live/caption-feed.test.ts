@@ -29,6 +29,20 @@ test('a frame is published when it changes, also by a typed name, and taken back
   expect(frames).toEqual([['Jo: one'], ['Jo: one', 'two'], ['Mara: one', 'two'], null])
 })
 
+test('a commit is published together with the words that are still being heard, or alone when there are none', async () => {
+  const segment = { text: 'the bridge', start: 0, end: 1, turnOrder: 0, isFormatted: true, lineId: 'ln-1' }
+  feed({ partialTranscript: 'the bridge opens', partialLineId: 'ln-1' })
+  feed({ segments: [segment] })
+  feed({ segments: [segment], partialTranscript: 'opens', partialTailTurnOrder: 0 })
+  feed({ segments: [{ ...segment, text: 'the bridge opens' }] })
+  const texts = () =>
+    fakeDesktop
+      .callsOf(liveCaptions.publish)
+      .map(([, frame]) => frame?.lines.map(({ text, tail }) => `${text}|${tail}`))
+  await expect.poll(texts).toEqual([['|the bridge opens'], ['the bridge|opens'], ['the bridge opens|']])
+  feed({ status: 'complete' })
+})
+
 test('a failure never reaches the recording, and is logged once', () => {
   const warn = vi.spyOn(console, 'warn').mockImplementation(() => {})
   onTestFinished(() => warn.mockRestore())

@@ -11,7 +11,18 @@ import { showLiveText, tidyLiveTail } from './tidy-text'
 export type CaptionSegment = Pick<LiveSegment, 'text'> & Partial<LiveSegment>
 export type CaptionSourceState = Omit<CaptureState, 'segments'> & { segments: CaptionSegment[] }
 
-const sources = new Map<string, { state: CaptionSourceState; sentKey?: string }>()
+interface Source {
+  state: CaptionSourceState
+  sentKey?: string
+  /** The last frame had words that were being heard. */
+  isHearing?: boolean
+  restTimer?: ReturnType<typeof setTimeout>
+}
+
+/** An engine commits words, and sends what it still hears right after. Between the two, rows would vanish and come back. */
+const REST_WAIT_MS = 50
+
+const sources = new Map<string, Source>()
 let panelNames: Record<string, string> = {}
 let hasLoggedFailure = false
 
@@ -32,14 +43,27 @@ export function setCaptionSpeakerNames(names: Record<string, string>): void {
   for (const [source, { state }] of sources) feedLiveCaptions(source, state)
 }
 
-function publish(source: string, state: CaptionSourceState): void {
-  const memory = { ...sources.get(source), state }
+function publish(source: string, state: CaptionSourceState, { hasWaited = false } = {}): void {
+  const memory: Source = { ...sources.get(source), state }
   sources.set(source, memory)
   const frame = buildFrame(state)
   const key = captionFrameKey(frame)
   if (key === memory.sentKey) return
-  memory.sentKey = key
+  const isHearing = frame.lines.some(({ live }) => live)
+  if (memory.isHearing && !isHearing && !hasWaited) {
+    memory.restTimer ??= setTimeout(() => publishAfterWait(source), REST_WAIT_MS)
+    return
+  }
+  clearTimeout(memory.restTimer)
+  Object.assign(memory, { sentKey: key, isHearing, restTimer: undefined })
   desktop.liveCaptions.publish(source, frame)
+}
+
+function publishAfterWait(source: string): void {
+  const memory = sources.get(source)
+  if (!memory) return
+  memory.restTimer = undefined
+  publish(source, memory.state, { hasWaited: true })
 }
 
 /** The words as the transcript beside the recording shows them. */
@@ -54,7 +78,8 @@ function buildFrame(state: CaptionSourceState): LiveCaptionFrame {
 }
 
 function remove(source: string): void {
-  const wasSent = sources.get(source)?.sentKey !== undefined
+  const { sentKey, restTimer } = sources.get(source) ?? {}
+  clearTimeout(restTimer)
   sources.delete(source)
-  if (wasSent) desktop.liveCaptions.publish(source, null)
+  if (sentKey !== undefined) desktop.liveCaptions.publish(source, null)
 }
