@@ -19,6 +19,7 @@ import {
   captionLinesFor,
   parseCaptionSettings,
 } from '@shared/captions/settings'
+import type { Size } from '@shared/geometry'
 import { AArrowDown, AArrowUp, Moon, MoveDiagonal2, Sun, TextQuote, WholeWord, X } from 'lucide-react'
 import {
   type PointerEvent,
@@ -50,7 +51,7 @@ const prefersStillness = window.matchMedia('(prefers-reduced-motion: reduce)')
 /** The whole page of the captions window. */
 export default function LiveCaptionsRoot() {
   const frame = useFrame()
-  const [settings, changeSettings] = useCaptionSettings()
+  const { settings, change, resize } = useCaptionSettings()
   const [isHovered, setHovered] = useState(false)
   useSubscription(desktop.liveCaptions.onHover, setHovered)
 
@@ -64,7 +65,7 @@ export default function LiveCaptionsRoot() {
       onPointerMove={() => setHovered(true)}
     >
       {settings && <Captions frame={frame} settings={settings} />}
-      {settings && isHovered && <Controls settings={settings} onChange={changeSettings} />}
+      {settings && isHovered && <Controls settings={settings} onChange={change} onResize={resize} />}
     </main>
   )
 }
@@ -91,6 +92,8 @@ function useFrame(): LiveCaptionFrame | null {
 /** Null until they are read, so that the text does not change its size before the reader's eyes. */
 function useCaptionSettings() {
   const [settings, setSettings] = useState<CaptionSettings | null>(null)
+  /** How many lines the person wants. The window is resized later than the text, and has less room for large text. */
+  const lines = useRef<number>(null)
   useEffect(() => {
     const read = desktop.liveCaptions.getSettings().catch(logFailure('[LiveCaptions] settings read failed:'))
     void read.then((stored) => setSettings(wear(parseCaptionSettings(stored))))
@@ -102,11 +105,16 @@ function useCaptionSettings() {
     setSettings(wear(next))
     desktop.liveCaptions.setSettings(next)
     if (next.fontPx === settings.fontPx) return
-    const lines = captionLinesFor(window.innerHeight, settings.fontPx)
-    const height = captionHeightFor(lines, next.fontPx)
+    lines.current ??= captionLinesFor(window.innerHeight, settings.fontPx)
+    const height = captionHeightFor(lines.current, next.fontPx)
     desktop.liveCaptions.resize({ width: window.innerWidth, height, fromEdge: true })
   }
-  return [settings, change] as const
+
+  function resize(size: Size): void {
+    lines.current = null
+    desktop.liveCaptions.resize(size)
+  }
+  return { settings, change, resize }
 }
 
 function wear(settings: CaptionSettings): CaptionSettings {
@@ -118,10 +126,10 @@ function Captions({ frame, settings }: { frame: LiveCaptionFrame | null; setting
   const { t } = useT(liveCaptionsWords)
   const { width, height } = useWindowSize()
   const { fontPx, theme } = settings
-  const hasSpeakers = captionShowsSpeakers(frame)
+  const hasSpeakers = useShowsSpeakers(frame)
   const nameOf = useSpeakerNames()
   const room = width - 2 * PADDING_X - (hasSpeakers ? GUTTER : 0)
-  const rows = useCaptionRows({ frame, width: room, settings, nameOf })
+  const rows = useCaptionRows({ frame, width: room, settings, hasSpeakers, nameOf })
   const lines = captionLinesFor(height, fontPx)
   const shown = visibleCaptionRows(rows, lines, 1)
   const list = useSlidingRows(shown, fontPx * CAPTION_LINE_HEIGHT)
@@ -131,7 +139,8 @@ function Captions({ frame, settings }: { frame: LiveCaptionFrame | null; setting
       className="flex h-full flex-col justify-end overflow-hidden"
       style={{ padding: `${CAPTION_PADDING_Y}px ${PADDING_X}px`, fontSize: fontPx, lineHeight: CAPTION_LINE_HEIGHT }}
     >
-      {frame?.paused && <p className="mb-1 text-small text-tx2">{t('liveCaptionsPaused')}</p>}
+      {/* Above the first line, which may fill the window. */}
+      {frame?.paused && <p className="absolute top-0.5 text-small/4 text-tx2">{t('liveCaptionsPaused')}</p>}
       {rows.length === 0 && !frame?.paused && (
         <p dir="auto" className="my-auto text-center text-lead text-tx2">
           {t('liveCaptionsIdle')}
@@ -152,6 +161,14 @@ function Captions({ frame, settings }: { frame: LiveCaptionFrame | null; setting
       </div>
     </div>
   )
+}
+
+/** Once shown, they stay: without their bar, all that is being read would be wrapped again. */
+function useShowsSpeakers(frame: LiveCaptionFrame | null): boolean {
+  const [isShown, setShown] = useState(false)
+  const next = captionShowsSpeakers(frame) || (isShown && !!frame && frame.lines.length > 0)
+  if (next !== isShown) setShown(next)
+  return next
 }
 
 /** How speakers are called in the language of the interface. It is asked for every line of every frame. */
@@ -244,6 +261,7 @@ function readWindowSize() {
 interface ControlsProps {
   settings: CaptionSettings
   onChange(changes: Partial<CaptionSettings>): void
+  onResize(size: Size): void
 }
 
 /** Whether the window grows upwards. The controls then stand at its bottom, or they would run away from the mouse. */
@@ -253,7 +271,7 @@ function isLowOnScreen(): boolean {
 }
 
 /** The window never takes the keyboard from the call, so these are for the mouse alone. */
-function Controls({ settings, onChange }: ControlsProps) {
+function Controls({ settings, onChange, onResize }: ControlsProps) {
   const { t } = useT(liveCaptionsWords)
   const { fontPx, opacity, theme, flow } = settings
   const isDark = theme === 'dark'
@@ -299,7 +317,7 @@ function Controls({ settings, onChange }: ControlsProps) {
       <Control label={t('liveCaptionsClose')} onClick={() => desktop.liveCaptions.close()}>
         <X />
       </Control>
-      <Grip label={t('liveCaptionsResize')} />
+      <Grip label={t('liveCaptionsResize')} onResize={onResize} />
     </div>
   )
 }
@@ -337,7 +355,7 @@ function HeldButton({ label, onStep, children }: { label: string; onStep(): void
   )
 }
 
-function Grip({ label }: { label: string }) {
+function Grip({ label, onResize }: { label: string; onResize(size: Size): void }) {
   const start = useRef<{ x: number; y: number } | null>(null)
 
   function begin({ currentTarget, pointerId, screenX, screenY }: PointerEvent): void {
@@ -347,7 +365,7 @@ function Grip({ label }: { label: string }) {
 
   function drag({ screenX, screenY }: PointerEvent): void {
     if (!start.current) return
-    desktop.liveCaptions.resize({ width: start.current.x + screenX, height: start.current.y + screenY })
+    onResize({ width: start.current.x + screenX, height: start.current.y + screenY })
   }
 
   return (

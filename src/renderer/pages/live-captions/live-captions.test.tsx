@@ -83,11 +83,24 @@ test('larger text keeps the number of lines, and is remembered', async () => {
   expect(fakeDesktop.callsOf(liveCaptions.resize).at(-1)).toEqual([
     { width: 960, height: captionHeightFor(3, 38), fromEdge: true },
   ])
+  // The window is not resized yet.
+  for (let step = 0; step < 4; step++) await page.getByRole('button', { name: 'Larger text' }).click()
+  expect(fakeDesktop.callsOf(liveCaptions.resize).at(-1)?.[0].height).toBe(captionHeightFor(3, 46))
 
   await page.getByRole('button', { name: 'Dark text on light' }).click()
   expect(getComputedStyle(document.querySelector('main') as Element).backgroundColor).toBe('rgb(255, 255, 255)')
   await page.getByRole('button', { name: 'Close captions' }).click()
   expect(fakeDesktop.callsOf(liveCaptions.close)).toHaveLength(1)
+})
+
+test('the bars of speakers stay when only one is left: without them, all rows would be wrapped anew', async () => {
+  const line = (label: string, text: string) => ({ id: label, text, tail: '', speaker: { ...MARA, label, name: null } })
+  await openCaptions([line('A', 'Shall we?'), line('B', 'Yes.')])
+  const barCount = () => rows().filter((row) => row.firstElementChild?.classList.contains('absolute')).length
+  expect(barCount()).toBe(2)
+  pushFrame({ lines: [line('B', 'Yes. Good.')] })
+  await expect.element(page.getByText('Yes. Good.')).toBeVisible()
+  expect(barCount()).toBe(1)
 })
 
 test('speakers are shown once they say something', () => {

@@ -1,8 +1,8 @@
+import { logFailure } from '@renderer/lib/desktop'
 import type { CaptionSettings, CaptionSpeaker, LiveCaptionFrame } from '@shared/captions/frame'
 import { type CaptionLayoutState, type CaptionRow, layoutCaptionRows } from '@shared/captions/layout'
 import { type CaptionPhraseState, revealCaptionPhrases } from '@shared/captions/phrases'
 import { useEffect, useLayoutEffect, useRef, useState } from 'react'
-import { captionShowsSpeakers } from './speakers'
 
 export const CAPTION_WEIGHT = 500
 export const NAME_WEIGHT = 650
@@ -20,11 +20,12 @@ interface CaptionRowsInput {
   /** Of a row's text, in pixels. */
   width: number
   settings: CaptionSettings
+  hasSpeakers: boolean
   nameOf(speaker: CaptionSpeaker): string
 }
 
 /** All rows of the frame. They are laid out again when a word that is held back or kept has had its time. */
-export function useCaptionRows({ frame, width, settings, nameOf }: CaptionRowsInput): CaptionRow[] {
+export function useCaptionRows({ frame, width, settings, hasSpeakers, nameOf }: CaptionRowsInput): CaptionRow[] {
   const { fontPx, flow } = settings
   const font = useFont()
   const [rows, setRows] = useState<CaptionRow[]>([])
@@ -34,7 +35,6 @@ export function useCaptionRows({ frame, width, settings, nameOf }: CaptionRowsIn
   useLayoutEffect(() => {
     const measure = makeMeasure(`${CAPTION_WEIGHT} ${fontPx}px ${font.family}`, fontPx)
     const measureName = makeMeasure(`${NAME_WEIGHT} ${fontPx * NAME_SIZE}px ${font.family}`, fontPx * NAME_SIZE)
-    const hasSpeakers = captionShowsSpeakers(frame)
     let timer: ReturnType<typeof setTimeout> | undefined
 
     function indent({ speaker }: { speaker?: CaptionSpeaker }, index: number): number {
@@ -56,14 +56,14 @@ export function useCaptionRows({ frame, width, settings, nameOf }: CaptionRowsIn
     }
     layOut()
     return () => clearTimeout(timer)
-  }, [frame, width, fontPx, flow, font, nameOf])
+  }, [frame, width, fontPx, flow, font, hasSpeakers, nameOf])
 
   return rows
 }
 
 const measures = new Map<string, (text: string) => number>()
 
-/** Each script has a font file of its own, which arrives a moment after its first letters are drawn. */
+/** Each script has a font file of its own. All are loaded at once: one that came with its first letters would wrap anew what is being read. */
 function useFont() {
   const [font, setFont] = useState(() => ({
     family: getComputedStyle(document.body).fontFamily || 'sans-serif',
@@ -75,6 +75,7 @@ function useFont() {
       setFont(({ family, loads }) => ({ family, loads: loads + 1 }))
     }
     document.fonts.addEventListener('loadingdone', measureAgain)
+    for (const font of document.fonts) font.load().catch(logFailure('[LiveCaptions] a font was not loaded:'))
     return () => document.fonts.removeEventListener('loadingdone', measureAgain)
   }, [])
   return font
