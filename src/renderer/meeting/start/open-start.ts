@@ -1,4 +1,5 @@
 /** The ways to the start screen of a meeting. Call them before going to the Record page. */
+import { openLiveCaptions } from '@renderer/lib/live/use-live-captions'
 import { useRecordHubStore } from '@renderer/lib/navigation/hubs'
 import { useScreenRecordingStore } from '@renderer/lib/recording/screen-recording-store'
 import { useScreenEngineStore } from '@renderer/lib/screen/session/start-options'
@@ -16,8 +17,14 @@ export function openMeetingStart(source?: MeetingSource): void {
   useRecordHubStore.getState().requestFocus('active', 'meeting')
 }
 
-/** For somebody who wants to read what is said around them. */
+/** For somebody who wants to read what is said around them. A recording that runs already gets its captions. */
 export function openCaptionsStart(): void {
+  const { globalRecordingMode } = useScreenRecordingStore.getState()
+  if (globalRecordingMode !== 'none') {
+    useRecordHubStore.getState().requestFocus('active', globalRecordingMode)
+    void openLiveCaptions()
+    return
+  }
   openMeetingStart('microphone')
   useMeetingStartStore.setState({ withCaptions: true })
 }

@@ -48,6 +48,7 @@ export const MeetingStart = memo(function MeetingStart() {
   const decision = useLiveEngineDecision(useLiveLanguageStore((live) => live.language))
   const hasKeptNotes = useStartScreenStore((screen) => screen.keptNotes.trim() !== '')
   const source = useMeetingStartStore((start) => start.source)
+  const withCaptions = useMeetingStartStore((start) => start.withCaptions)
   const hasScreen = useMeetingScreenStore((screen) => screen.enabled)
   const [isSetupOpen, setSetupOpen] = useState(false)
 
@@ -89,7 +90,7 @@ export const MeetingStart = memo(function MeetingStart() {
           <StartButton isDisabled={brokenModelId !== null} />
           <p className="min-w-0 flex-1 basis-48 text-pretty text-small text-tx2">
             {t(source === 'both' ? 'startHintBoth' : 'startHintMicrophone')} {hasScreen && <ScreenHint />}{' '}
-            {hasKeptNotes && t('startNotesKept')}
+            {withCaptions && t('startHintCaptions')} {hasKeptNotes && t('startNotesKept')}
           </p>
         </div>
       </form>

@@ -8,6 +8,7 @@ export const startScreenWords = defineWords('desktop', {
   startHintMicrophone: 'Records your microphone only.',
   startHintScreen: 'Also recorded as a video: {source}.',
   startHintScreenNotChosen: 'You choose the screen when you start.',
+  startHintCaptions: 'Captions open in a small window of their own.',
   startNotesKept: 'The notes you typed are kept for the next start.',
   startOptions: 'Options',
   startSourceLabel: 'Sound',
