@@ -24,7 +24,7 @@ export default function ScreenFloatingRecorderPublisher() {
   const { t } = useT(screenTabWords)
   const live = useT(liveWords)
   const goTo = useGoTo()
-  const { phase, duration, audioLevel } = useScreenRecordingStore()
+  const { phase, duration, audioLevel, audioStream } = useScreenRecordingStore()
   const preview = useScreenLivePreview()
   const turns = useMemo(() => previewTurns(preview.segments), [preview.segments])
   const speakerNames = useMemo(() => previewSpeakerNames(preview, {}, t('screenLiveYou')), [preview, t])
@@ -38,8 +38,8 @@ export default function ScreenFloatingRecorderPublisher() {
       duration,
       paused: isPaused,
       micLevel: null,
-      systemLevel: audioLevel,
-      speakingLine: isPaused ? t('screenPausedLine') : live.t('meetingHeroListening'),
+      systemLevel: audioStream && audioLevel,
+      speakingLine: isPaused ? t('screenPausedLine') : audioStream ? live.t('meetingHeroListening') : '',
       lines: floatingLines({ turns, partialText: preview.partialTranscript, speakerNames, colourOf }),
       collections: [],
       askDisabledReason: t('screenCardAskLater'),
