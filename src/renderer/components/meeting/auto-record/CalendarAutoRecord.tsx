@@ -21,6 +21,7 @@ import {
   AUTO_RECORD_LATE_MS,
   type CalendarRecordEvent,
   calendarRecordPath,
+  eventIsAutoRecorded,
   hasAnyRule,
   pickDueAutoRecord,
   recordStartAt,
@@ -71,8 +72,9 @@ function Schedule() {
     try {
       const now = Date.now()
       const due = pickDueAutoRecord(await readEvents.current(now), rules, now, loadHandledEvents())
-      if (waiting.current && waiting.current.id !== due?.id) tellMissed(waiting.current)
+      const missed = waiting.current
       waiting.current = null
+      if (missed && missed.id !== due?.id && eventIsAutoRecorded(rules, missed)) tellMissed(missed)
       if (!due) return
       const { kind, startedAt = 0 } = await desktop.recording.getState()
       if (kind === 'none') begin(due)
