@@ -1,8 +1,14 @@
+import { join } from 'node:path'
+import { selectAll } from '@main/database/statements'
+import { LIVE_SPEAKER_MODEL_CAMPPLUS } from '@shared/live-speakers/params'
 import { storedFiles } from '@test/fixtures/cloud/stored-files'
-import { speech } from '@test/fixtures/engines'
+import { speak, speech, testModels } from '@test/fixtures/engines'
+import { writeModelsSource } from '@test/fixtures/models-source'
 import { startSoundServer } from '@test/fixtures/sound-server'
+import { temporaryFolder } from '@test/fixtures/temporary-folder'
 import { expect, test } from 'vitest'
 import { launchSignedIn } from '../support/launch-app'
+import { launchReady } from '../support/transcription-steps'
 
 test('by keyboard somebody agrees, records their voice, hears it and deletes it', async () => {
   const sound = await startSoundServer()
@@ -29,4 +35,49 @@ test('by keyboard somebody agrees, records their voice, hears it and deletes it'
   await page.getByRole('alertdialog').getByRole('button', { name: 'Remove' }).press('Enter')
   await page.getByText('Quorvel does not know your voice yet').waitFor()
   expect(storedFiles(cloud)).toEqual([])
+})
+
+test('somebody in the room says yes, keeps their voice on this computer alone, and takes it back', async () => {
+  const sound = await startSoundServer()
+  const { page, cloud, db } = await launchReady({
+    env: sound.env,
+    models: { speech: testModels.whisperNotes, llm: null },
+    prepare: ({ cloud }) =>
+      writeModelsSource(cloud.modelsSource, { [LIVE_SPEAKER_MODEL_CAMPPLUS]: testModels.embeddingNotes }),
+  })
+  const say = (...sentences: string[]) => {
+    const file = join(temporaryFolder(), 'said.wav')
+    speak(
+      sentences.map((text) => ({ voice: 'slt', text })),
+      file,
+    )
+    return sound.microphone.play(file)
+  }
+  const button = (name: string) => page.getByRole('button', { name, exact: true })
+  await page.evaluate(() => location.assign('#/people'))
+  await button('Add a person').press('Enter')
+  await page.keyboard.type('Anna')
+  await page.getByRole('button', { name: /^Record now/ }).press('Enter')
+  await page.getByRole('radio', { name: 'For the names in my notes' }).press('Space')
+  await page.getByRole('checkbox').press('Space')
+  await page.getByText('Say no, or nothing').waitFor({ timeout: 90_000 })
+  await say('I agree.')
+  await page.getByText('Thanks, Anna!').waitFor({ timeout: 90_000 })
+  await say(
+    'Good morning everyone.',
+    'Welcome to the meeting.',
+    'The next topic is the website.',
+    'We agreed to finish the contract next month.',
+    'Peter, can you review the plan?',
+    'The budget is almost done.',
+    'Thank you everyone.',
+    'See you next week.',
+  )
+  await page.getByText('The voice is kept only on this computer.').waitFor({ timeout: 90_000 })
+  const keptNames = () => selectAll(db, 'SELECT name FROM local_in_person_voices')
+  expect(keptNames()).toEqual([{ name: 'Anna' }])
+  expect(await sound.countCaptures()).toBe(0)
+  await button('Undo').press('Enter')
+  await page.getByText('Anna removed. Nothing was kept.').waitFor()
+  expect([keptNames(), storedFiles(cloud)]).toEqual([[], []])
 })
