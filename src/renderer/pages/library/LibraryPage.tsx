@@ -36,7 +36,7 @@ import { PLACES } from '@renderer/lib/navigation/places'
 import { useSlideLines } from '@renderer/lib/screen/slides/use-slide-search'
 import { keepLast } from '@renderer/lib/session/keep-last'
 import { CloudOff, Trash2 } from 'lucide-react'
-import { useCallback, useDeferredValue, useEffect, useEffectEvent, useMemo, useState } from 'react'
+import { useCallback, useDeferredValue, useEffect, useEffectEvent, useMemo, useRef, useState } from 'react'
 import { Link, useNavigate, useSearchParams } from 'react-router'
 import { forTrash } from './bulk'
 import { LibraryFilters } from './LibraryFilters'
@@ -78,9 +78,16 @@ export function previewPaneShown(width: number, layout: LibraryLayout, view: Lib
 export default function LibraryPage() {
   const [query, setQuery] = useSearchParams()
   const state = stateOf(query.toString())
+  // With 10,000 rows, the page may not have followed one change of the address when the next one comes.
+  const latest = useRef(query)
+  useEffect(() => {
+    latest.current = query
+  }, [query])
   const change = useCallback(
-    (changes: Partial<LibraryState>, options?: { replace: boolean }) =>
-      setQuery((current) => writeLibraryState({ ...readLibraryState(current), ...changes }, current), options),
+    (changes: Partial<LibraryState>, options?: { replace: boolean }) => {
+      latest.current = writeLibraryState({ ...readLibraryState(latest.current), ...changes }, latest.current)
+      setQuery(latest.current, options)
+    },
     [setQuery],
   )
   if (state.view === 'trash') return <LibraryTrash />
