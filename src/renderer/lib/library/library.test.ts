@@ -74,6 +74,17 @@ test.each<[string, Partial<LocalRecordingRow> | Error]>([
   expect(await listWith(row)).toEqual([CLOUD_ROW])
 })
 
+test('a recording that has just reached the account stays in the list until the account lists it', async () => {
+  queryClient.setQueryData(queryKeys.transcripts, await listWith({ state: 'uploading' }))
+  const shown = () => queryClient.getQueryData<{ id: string }[]>(queryKeys.transcripts)?.map(({ id }) => id)
+  fakeDesktop.handle(offlineQueue.listArrived, () => ({
+    ok: true as const,
+    recordings: [{ transcriptId: 't2', clientStagingId: asStagingId('s') }],
+  }))
+  expect(await listWith({ state: 'synced', server_transcript_id: 't2' })).toEqual([CLOUD_ROW])
+  expect(shown()).toEqual(['local:s', 't1'])
+})
+
 test('a detail is kept with its local translation, and the copy answers only when the cloud does not', async () => {
   const cloud = await signedIn()
   cloud.answer('GET /transcripts/t1', json({ transcript: DETAIL }), unreachable, json({ error: 'Gone' }, 404))

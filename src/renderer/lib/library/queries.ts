@@ -83,7 +83,7 @@ export async function fetchTranscriptList(): Promise<Transcript[]> {
   const { arrived, local } = await readLocalEntries()
   const merge = (cloudRows: Transcript[]) => withCopiesHere(mergeAndDedup(cloudRows, local), arrived)
   const firstScreen = shownCloudRows() ? [] : await readKeptRows(STARTUP_SEED_LIMIT)
-  showMeanwhile(merge(shownCloudRows() ?? firstScreen))
+  showMeanwhile(merge([...shownOnTheirWay(arrived), ...(shownCloudRows() ?? firstScreen)]))
 
   const cloud = await cloudRequest
   if ('error' in cloud) {
@@ -106,6 +106,15 @@ async function readCloudRows(): Promise<Transcript[]> {
 
 function shownCloudRows(): Transcript[] | undefined {
   return queryClient.getQueryData<Transcript[]>(TRANSCRIPTS_KEY)?.filter((row) => copiesOf(row).inAccount)
+}
+
+/** Rows of this computer that the account has by now, until its own list tells them. */
+function shownOnTheirWay(arrived: readonly ArrivedRecording[]): Transcript[] {
+  const shown = queryClient.getQueryData<Transcript[]>(TRANSCRIPTS_KEY) ?? []
+  const ids = new Set(shown.map(({ id }) => id))
+  const missing = arrived.filter(({ transcriptId }) => !ids.has(transcriptId)).map((each) => each.clientStagingId)
+  const isMissing = new Set<string | null>(missing)
+  return shown.filter((row) => isMissing.has(copiesOf(row).onlyHere))
 }
 
 async function readKeptRows(limit?: number): Promise<Transcript[]> {

@@ -315,7 +315,7 @@ function CountLine({ state, library, shown }: CountLineProps) {
       return t('v2LibraryFilteredCount', { shown: number(shown.length), total: number(total ?? inView) })
     }
     const recordings = t('v2LibraryRecordingCount', { count: total ?? shown.length })
-    if (onlyHere === 0) return recordings
+    if (onlyHere === 0 || (total === null && onlyHere === shown.length)) return recordings
     const part = t(total === null ? 'v2LibraryOnlyHereCount' : 'v2LibraryOnlyHereExtra', { count: onlyHere })
     return t('v2LibraryCountLine', { recordings, onlyHere: part })
   }
