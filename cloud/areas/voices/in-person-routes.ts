@@ -3,15 +3,9 @@ import { userRouter } from '@cloud/areas/account/user-router'
 import { normalizeEmail } from '@cloud/areas/mail/address'
 import { deliverMail, wasMailSentSince } from '@cloud/areas/mail/mail'
 import type { ObjectStorage } from '@cloud/areas/storage/object-storage'
+import { forgetPerson, listVoices } from '@cloud/areas/voices/known-voices'
 import { refusesContact } from '@cloud/areas/voices/store/requests'
-import {
-  deletePersonVoice,
-  getSample,
-  insertSample,
-  listSamples,
-  markMatched,
-  setWithdrawToken,
-} from '@cloud/areas/voices/store/samples'
+import { getSample, insertSample, markMatched, setWithdrawToken } from '@cloud/areas/voices/store/samples'
 import { readBody, readMultipartForm, text } from '@cloud/http/input'
 import { invalid, notFound, Refusal } from '@cloud/http/refusal'
 import { hashToken, randomToken } from '@cloud/http/tokens'
@@ -57,7 +51,7 @@ const forgetForm = {
 export function inPersonRoutes({ meter, storage }: { meter: VoiceMeter; storage: ObjectStorage }) {
   return userRouter()
     .get('/in-person', (c) => {
-      const met = listSamples(c.var.store, c.var.user.id).filter(({ method }) => method === 'in_person')
+      const met = listVoices(c.var.store, c.var.user.id).filter(({ method }) => method === 'in_person')
       return c.json<InPersonVoices>({
         enabled: true,
         people: met.map(({ id, name }) => ({ id, name })),
@@ -75,7 +69,7 @@ export function inPersonRoutes({ meter, storage }: { meter: VoiceMeter; storage:
       if (personKey === '') throw invalid('The name needs a letter or a digit')
       const [consent, sample] = await Promise.all([meter.measure(form.consentClip), meter.measure(form.sample)])
 
-      const kept = listSamples(store, user.id)
+      const kept = listVoices(store, user.id)
       // Somebody whom the user picked from People may give another sample.
       const isSamePerson = (key: string | null) => Boolean(form.personKey) && key === personKey
       const problem = findInPersonProblem(
@@ -118,12 +112,12 @@ export function inPersonRoutes({ meter, storage }: { meter: VoiceMeter; storage:
     .post('/in-person/forget', async (c) => {
       const { audio, spokenName = '' } = await readMultipartForm(c, forgetForm)
       const { store, user } = c.var
-      const others = () => listSamples(store, user.id).filter(({ personKey }) => personKey !== null)
+      const others = () => listVoices(store, user.id).filter(({ personKey }) => personKey !== null)
       if (others().length === 0) return c.json<ForgottenVoice>({ result: 'no_voices' })
       const asked = await meter.measure(audio)
       const voice = findWhoAsked(asked, spokenName, others())
       if (typeof voice === 'string') return c.json<ForgottenVoice>({ result: voice })
-      if (voice.personKey !== null) deletePersonVoice(store, user.id, voice.personKey)
+      if (voice.personKey !== null) forgetPerson(store, user.id, voice.personKey)
       return c.json<ForgottenVoice>({ result: 'forgotten', id: voice.id, name: voice.name })
     })
 

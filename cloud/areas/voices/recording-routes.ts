@@ -4,6 +4,7 @@ import { readDirectory } from '@cloud/areas/people/directory'
 import { renameSpeakers } from '@cloud/areas/speakers/speakers'
 import { requireOwnTranscript } from '@cloud/areas/transcripts/access'
 import { getOwnTranscript } from '@cloud/areas/transcripts/transcripts'
+import { listVoices } from '@cloud/areas/voices/known-voices'
 import { insertSample, listSamples, type VoiceSample } from '@cloud/areas/voices/store/samples'
 import { readBody, readQuery, text } from '@cloud/http/input'
 import { Refusal } from '@cloud/http/refusal'
@@ -193,7 +194,7 @@ export function recordingVoiceRoutes({ recordings }: { recordings: RecordingVoic
     personKey: string,
     members: z.infer<typeof member>[],
   ): Promise<UnnamedVoiceNamed['sample']> {
-    const samples = listSamples(c.var.store, c.var.user.id)
+    const samples = listVoices(c.var.store, c.var.user.id)
     if (!isUser) return samples.some((sample) => sample.personKey === personKey) ? 'none' : 'needs_consent'
     for (const { transcriptId, speakerId } of members) {
       const id = await keepOwnVoice(c, transcriptId, speakerId).catch((error: unknown) => {

@@ -8,8 +8,9 @@ import { findMedia } from '@cloud/areas/media/media'
 import { renameSpeakers } from '@cloud/areas/speakers/speakers'
 import type { ObjectStorage } from '@cloud/areas/storage/object-storage'
 import { getOwnTranscript } from '@cloud/areas/transcripts/transcripts'
+import { listVoices } from '@cloud/areas/voices/known-voices'
 import { addRecognised } from '@cloud/areas/voices/store/recognised'
-import { listSamples, markMatched, type VoiceSample } from '@cloud/areas/voices/store/samples'
+import { markMatched, type VoiceSample } from '@cloud/areas/voices/store/samples'
 import type { Store } from '@cloud/store/store'
 import { runFfmpegAt } from '@node/processes/ffmpeg'
 import { SherpaOnnxDiarizer } from '@node/speakers/diarize/sherpa-onnx-diarizer'
@@ -99,7 +100,7 @@ export class RecordingVoices {
 
   async #recognise(userId: string, transcriptId: string): Promise<void> {
     const { store } = this.needs
-    const samples = listSamples(store, userId)
+    const samples = listVoices(store, userId)
     const transcript = getOwnTranscript(store, userId, transcriptId)
     const user = getUser(store, userId)
     if (!transcript || !user || samples.length === 0 || this.#stopped.signal.aborted) return

@@ -4,9 +4,9 @@ import { normalizeEmail } from '@cloud/areas/mail/address'
 import { deliverMail } from '@cloud/areas/mail/mail'
 import { contactOf } from '@cloud/areas/people/contacts'
 import { readDirectory } from '@cloud/areas/people/directory'
+import { listVoices } from '@cloud/areas/voices/known-voices'
 import { nextEmailAt } from '@cloud/areas/voices/store/person-voices'
 import { insertRequest, isOpen, listRequests, refusesContact } from '@cloud/areas/voices/store/requests'
-import { listSamples } from '@cloud/areas/voices/store/samples'
 import { readBody, text } from '@cloud/http/input'
 import { invalid, Refusal } from '@cloud/http/refusal'
 import { webUrlOf } from '@cloud/store/service-values'
@@ -53,7 +53,7 @@ export const voiceRequestRoutes = userRouter().post('/invites', async (c) => {
   const ownNames = [user.display_name, user.full_name].map((own) => foldWords(own ?? ''))
   if (ownNames.includes(personKey) || email === user.email) throw refusal('IS_YOU', 'This is you.')
   if (person?.hidden) throw refusal('PERSON_HIDDEN', 'This person is hidden on People.')
-  const samples = listSamples(store, user.id).filter((sample) => sample.personKey !== null)
+  const samples = listVoices(store, user.id).filter((sample) => sample.personKey !== null)
   if (samples.some((sample) => sample.personKey === personKey)) {
     throw refusal('ALREADY_APPROVED', 'This voice is saved already.')
   }

@@ -1,6 +1,7 @@
 /** The voices that a user keeps, and the samples of their own. */
 import { type UserEnv, userRouter } from '@cloud/areas/account/user-router'
 import type { ObjectStorage } from '@cloud/areas/storage/object-storage'
+import { listVoices } from '@cloud/areas/voices/known-voices'
 import { cancelRequest, isOpen, listRequests } from '@cloud/areas/voices/store/requests'
 import {
   deleteSample,
@@ -70,7 +71,7 @@ export function voiceRoutes({ meter, storage }: Needs) {
     })
 
     .get('/local-voiceprints', (c) => {
-      const samples = listSamples(c.var.store, c.var.user.id)
+      const samples = listVoices(c.var.store, c.var.user.id)
       const enrolled = samples.some(({ isMain }) => isMain)
       if (readQuery(c, 'vectors', z.string().optional()) === '0') {
         return c.json<LocalVoiceprints>({ enabled: true, enrolled })
@@ -179,7 +180,7 @@ function requireSample(c: Context<UserEnv>): VoiceSample {
 }
 
 function readState(store: Store, userId: string): VoiceProfilesReply {
-  const samples = listSamples(store, userId)
+  const samples = listVoices(store, userId)
   const own = samples.filter(({ personKey }) => personKey === null)
   const main = own.find(({ isMain }) => isMain)
   return {

@@ -155,6 +155,28 @@ test('a voice met in person is saved on its own yes, and gone everywhere once th
   expect(storedFiles(cloud)).toEqual([])
 })
 
+test('a voice follows its person through merges and renames, and is forgotten with all samples', async () => {
+  const { cloud, mara, call, met } = await startWithVoices()
+  const [sample, yes] = [voiceOf('reader'), voiceOf('reader', { from: 13, seconds: 4 })]
+  await call(mara, 'POST', '/in-person', met('Ann', sample, yes))
+  await call(mara, 'POST', '/in-person', { ...met('Ann Berg', voiceOf('reader', { from: 5 }), yes), personKey: 'ann' })
+  seedTranscripts(cloud, mara, [{ attendeeNames: ['Ann Berg'] }])
+  const people = (method: string, path: string, body: object) => cloud.call(mara, method, `/people/${path}`, body)
+  await people('POST', 'merge', { from: 'ann', into: 'ann berg' })
+  const known = async () => {
+    const reply = await call<LocalVoiceprints>(mara, 'GET', '/local-voiceprints?inPerson=1')
+    return reply.body.profiles?.map(({ name, person }) => [name, person])
+  }
+  expect(await known()).toEqual(new Array(2).fill(['Ann Berg', 'ann berg']))
+  await people('PUT', 'ann%20berg/name', { name: 'Anna Berg', alsoInTranscripts: true })
+  expect(await known()).toEqual(new Array(2).fill(['Anna Berg', 'anna berg']))
+
+  const form = { audio: yes, phrase: 'Forget my voice', language: 'en', platform: 'desktop' }
+  expect((await call(mara, 'POST', '/in-person/forget', form)).body).toMatchObject({ name: 'Anna Berg' })
+  expect(await known()).toEqual([])
+  expect(storedFiles(cloud)).toEqual([])
+})
+
 test('somebody who is asked answers once on a page of their own, and can take the voice back', async () => {
   const { cloud, mara, call } = await startWithVoices()
   seedTranscripts(cloud, mara, [{ attendeeNames: ['Ann Berg <ann@x.example>', 'Bo Lind <bo@x.example>'] }])

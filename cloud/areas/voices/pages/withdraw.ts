@@ -2,8 +2,8 @@
 
 import { getUser } from '@cloud/areas/account/users'
 import type { Mail } from '@cloud/areas/mail/mail'
+import { forgetPerson } from '@cloud/areas/voices/known-voices'
 import { markWithdrawn } from '@cloud/areas/voices/store/requests'
-import { deletePersonVoice } from '@cloud/areas/voices/store/samples'
 import { openRouter, type ServiceEnv } from '@cloud/http/router'
 import { hashToken } from '@cloud/http/tokens'
 import { renderEnding } from '@cloud/pages/reply'
@@ -62,7 +62,7 @@ export function withdrawPage(cleanUp: () => Promise<void>) {
       const voice = findVoice(store, c.req.param('token'))
       if (voice) {
         store.transaction(() => {
-          deletePersonVoice(store, voice.userId, voice.personKey)
+          forgetPerson(store, voice.userId, voice.personKey)
           markWithdrawn(store, voice.userId, voice.personKey)
         })
         await cleanUp()

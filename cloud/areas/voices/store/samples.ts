@@ -107,11 +107,6 @@ export function deleteSample(store: Store, userId: string, id: string): boolean 
   return true
 }
 
-/** All samples of a person. */
-export function deletePersonVoice(store: Store, userId: string, personKey: string): void {
-  store.run('DELETE FROM voice_samples WHERE user_id = ? AND person_key = ?', userId, personKey)
-}
-
 /** Counts for each of them that it has recognised its person. */
 export function markMatched(store: Store, userId: string, ids: string[]): void {
   store.run(
