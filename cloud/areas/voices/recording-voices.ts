@@ -16,14 +16,13 @@ import { runFfmpegAt } from '@node/processes/ffmpeg'
 import { SherpaOnnxDiarizer } from '@node/speakers/diarize/sherpa-onnx-diarizer'
 import { SAMPLE_RATE } from '@node/speech/wav-file'
 import type { TranscriptDetail } from '@shared/cloud/transcripts'
-import { voiceMatchRule } from '@shared/live-speakers/stored-voices'
+import { ACCOUNT_VOICE_THRESHOLDS, voiceMatchRule } from '@shared/live-speakers/stored-voices'
 import { isPlaceholderName, sameSpeakerLabel, speakerLabelText } from '@shared/speakers/labels'
 import { effectiveSegmentSpeaker } from '@shared/speakers/segment-speakers'
 import { cosineSimilarity } from '@shared/speakers/vectors'
 import { MINUTE, SECOND, type Seconds } from '@shared/time/durations'
 import { lengthOf, sortedByStart, type TimeSpan, totalLength } from '@shared/time/spans'
 import { nameOfUser } from './pages/request'
-import { VOICE_THRESHOLDS } from './routes'
 import type { VoiceMeter } from './sound'
 
 export interface RecordedSpeaker {
@@ -148,7 +147,7 @@ export class RecordingVoices {
 /** Each person once, the surest first. */
 export function matchVoices(speakers: RecordedSpeaker[], samples: VoiceSample[], language: string | null) {
   const people = new Set(samples.map(({ personKey }) => personKey))
-  const rule = voiceMatchRule(VOICE_THRESHOLDS, language, people.size)
+  const rule = voiceMatchRule(ACCOUNT_VOICE_THRESHOLDS, language, people.size)
   const matches = speakers
     .flatMap((speaker) => {
       const scores = samples

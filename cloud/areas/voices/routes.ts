@@ -28,14 +28,12 @@ import {
   type VoiceProfilesReply,
 } from '@shared/cloud/voices'
 import { VOICEPRINT_MODEL_ID } from '@shared/live-speakers/params'
+import { ACCOUNT_VOICE_THRESHOLDS } from '@shared/live-speakers/stored-voices'
 import { cosineSimilarity, weightedCentroid } from '@shared/speakers/vectors'
 import type { Context } from 'hono'
 import * as z from 'zod'
 import { nameOfUser } from './pages/request'
 import { requireVoice, soundFile, storeSound, type VoiceMeter } from './sound'
-
-/** Measured with five real voices: what is said in a recording is at least 0.76 like the right voice and at most 0.62 like another. */
-export const VOICE_THRESHOLDS = { high: 0.68, medium: 0.6 }
 
 const MOST_FURTHER_SAMPLES = 9
 
@@ -82,7 +80,7 @@ export function voiceRoutes({ meter, storage }: Needs) {
       return c.json<LocalVoiceprints>({
         enabled: true,
         enrolled,
-        thresholds: VOICE_THRESHOLDS,
+        thresholds: ACCOUNT_VOICE_THRESHOLDS,
         inPersonVoices,
         profiles: samples.filter(isWanted).map((sample) => ({
           id: sample.id,

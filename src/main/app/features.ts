@@ -136,7 +136,7 @@ function startAreas(areas: Areas, facts: LaunchFacts): void {
   areas.start('offline/jobs', startTranscriptionJobs, { ...localNeeds, ytdlp, completeRecording })
   areas.start('offline/post-processing', startPostProcessing, { llmJobs, recordings, localWork })
   const liveSpeakers = areas.start('offline/speakers/live', startLiveSpeakers)
-  areas.start('voice', startVoices, { liveSpeakers, voiceMatching })
+  areas.start('voice', startVoices, { liveSpeakers, voiceMatching, models })
   const liveSession = areas.start('offline/live-session', startLiveSession, { ...localNeeds, wavBackups, liveSpeakers })
   areas.start('offline/setup', startSetup, { activity, models, llm })
   areas.start('offline/editing', startEditing, { recordings })

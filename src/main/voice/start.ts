@@ -7,11 +7,14 @@ import { runInBackground } from '@main/background'
 import { forUser } from '@main/database/for-user'
 import { markDefaultOnNoticeShown, readLocalVoiceSettings, setLocalVoiceOptIn } from '@main/database/local/voiceprints'
 import { combineStops, type Service } from '@main/lifecycle'
+import type { ModelDownloadService } from '@main/offline/models/download-service'
+import { downloadLiveVad } from '@main/offline/speakers/live/models'
 import { valueOr } from '@main/replies'
 import { serve } from '@main/serve'
 import type { StagingId } from '@shared/ids'
+import { VOICEPRINT_MODEL_ID } from '@shared/live-speakers/params'
 import * as z from 'zod'
-import { listDeviceOnly, removeDeviceOnly, saveDeviceOnlyVoice } from './device-voices'
+import { type EmbedClip, listDeviceOnly, removeDeviceOnly, saveDeviceOnlyVoice } from './device-voices'
 import { type Conversation, followConversations } from './forget-watcher'
 import { inPersonStatus, saveInPersonVoice, sendWithdrawLinkEmail, undoInPersonVoice } from './in-person'
 import { resyncVoiceprints, startVoiceprintRefresher } from './voiceprint-sync'
@@ -19,6 +22,7 @@ import { resyncVoiceprints, startVoiceprintRefresher } from './voiceprint-sync'
 export interface VoiceNeeds {
   liveSpeakers: { service: Conversation }
   voiceMatching: { matcher: RecordingMatcher }
+  models: Pick<ModelDownloadService, 'startDownload'>
 }
 
 interface RecordingMatcher {
@@ -26,9 +30,9 @@ interface RecordingMatcher {
   match(stagingId: StagingId): Promise<VoiceMatchAnswer>
 }
 
-export function startVoices({ liveSpeakers: { service }, voiceMatching: { matcher } }: VoiceNeeds): Service {
+export function startVoices({ liveSpeakers: { service }, voiceMatching: { matcher }, models }: VoiceNeeds): Service {
   const stopRefresher = startVoiceprintRefresher()
-  const unsubscribe = combineStops(followConversations(service), serveVoices(matcher), serveInPerson(service))
+  const unsubscribe = combineStops(followConversations(service), serveVoices(matcher), serveInPerson(service, models))
   return {
     async stop() {
       unsubscribe()
@@ -57,8 +61,14 @@ function serveVoices(matcher: RecordingMatcher) {
   })
 }
 
-function serveInPerson(conversation: Conversation) {
-  const embedClip = conversation.embedClip.bind(conversation)
+function serveInPerson(conversation: Conversation, models: VoiceNeeds['models']) {
+  /** Whoever has no live speakers yet gets their models for it. */
+  const embedClip: EmbedClip = async (pcm) => {
+    const clip = await conversation.embedClip(pcm)
+    if (clip.ok || clip.code !== 'NO_MODELS') return clip
+    await Promise.all([downloadLiveVad(), models.startDownload(VOICEPRINT_MODEL_ID)])
+    return conversation.embedClip(pcm)
+  }
   return serve(offlineVoiceInPerson, {
     status: inPersonStatus,
     save: {

@@ -12,7 +12,7 @@ import { startTestCloud } from '@test/fixtures/cloud'
 import { setUpStoredData } from '@test/fixtures/stored-data'
 import { signIn } from '@test/fixtures/sync'
 import { expect, onTestFinished, test } from 'vitest'
-import { loadDeviceVoiceVectors } from './device-voices'
+import { type EmbedClip, loadDeviceVoiceVectors } from './device-voices'
 import type { CommittedLine } from './forget-watcher'
 import { startVoices } from './start'
 import { syncLocalVoiceprints } from './voiceprint-sync'
@@ -35,12 +35,14 @@ class FakeConversation extends Emitter<{ 'committed-text': [CommittedLine]; 'in-
   forgetStored = (id: string) => void this.forgotten.push(id)
   refreshes = 0
   refreshKnownVoices = async () => void this.refreshes++
-  embedClip = async (pcm: Uint8Array) => ({
-    ok: true as const,
-    embeddingId: VOICEPRINT_MODEL_ID,
-    vector: vectorOf(pcm[0] ?? 0),
-    voicedMs: pcm.length / 32,
-  })
+  private hasModels = false
+  async startDownload() {
+    this.hasModels = true
+  }
+  embedClip: EmbedClip = async (pcm) => {
+    if (!this.hasModels) return { ok: false, code: 'NO_MODELS' }
+    return { ok: true, embeddingId: VOICEPRINT_MODEL_ID, vector: vectorOf(pcm[0] ?? 0), voicedMs: pcm.length / 32 }
+  }
 }
 
 async function setUp() {
@@ -53,6 +55,7 @@ async function setUp() {
   const voices = startVoices({
     liveSpeakers: { service: conversation },
     voiceMatching: { matcher: { match: async () => ({ ok: false, code: 'OFF' }) as const } },
+    models: conversation,
   })
   onTestFinished(async () => voices.stop?.())
   const { voice } = stored.desktop.offline

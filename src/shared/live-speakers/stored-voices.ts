@@ -7,6 +7,12 @@ export interface VoiceThresholds {
   medium: number
 }
 
+/**
+ * What the account asks for. Measured with five real voices: what is said in a recording is at least 0.76 like the right
+ * voice, and at most 0.62 like another.
+ */
+export const ACCOUNT_VOICE_THRESHOLDS: VoiceThresholds = { high: 0.68, medium: 0.6 }
+/** For an account that does not say. */
 export const DEFAULT_VOICE_THRESHOLDS: VoiceThresholds = { high: 0.62, medium: 0.5 }
 export const STORED_VOICE_BASE_HIGH = DEFAULT_VOICE_THRESHOLDS.high
 

@@ -15,6 +15,7 @@ import { SAMPLES_PER_MS } from '@node/speakers/live/protocol'
 import { errorMessage } from '@shared/errors'
 import type { Unsubscribe } from '@shared/events'
 import { VOICEPRINT_MODEL_ID } from '@shared/live-speakers/params'
+import { ACCOUNT_VOICE_THRESHOLDS } from '@shared/live-speakers/stored-voices'
 import { SECOND } from '@shared/time/durations'
 import * as z from 'zod'
 import { downloadLiveVad, liveSpeakerIdEnabled, liveSpeakerStatus, resolveLiveSpeakerModels } from './models'
@@ -56,8 +57,8 @@ async function loadKnownVoices(embeddingId: string): Promise<KnownVoices> {
   const onlyHere = (await loadDeviceVoiceVectors(db, userId)).map(({ id, name, vector, personKey }): KnownVoice => {
     return { id, kind: 'met', name, vector, person: personKey }
   })
-  const voices = [...ofAccount, ...onlyHere]
-  return { voices, thresholds }
+  // The account sends none to somebody who keeps voices only here.
+  return { voices: [...ofAccount, ...onlyHere], thresholds: thresholds ?? ACCOUNT_VOICE_THRESHOLDS }
 }
 
 function serveLiveSpeakers(service: LiveSpeakerService): Unsubscribe {
