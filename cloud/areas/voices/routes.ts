@@ -1,7 +1,6 @@
 /** The voices that a user keeps, and the samples of their own. */
 import { type UserEnv, userRouter } from '@cloud/areas/account/user-router'
 import type { ObjectStorage } from '@cloud/areas/storage/object-storage'
-import { listVoices } from '@cloud/areas/voices/known-voices'
 import { cancelRequest, isOpen, listRequests } from '@cloud/areas/voices/store/requests'
 import {
   deleteSample,
@@ -32,6 +31,7 @@ import { ACCOUNT_VOICE_THRESHOLDS } from '@shared/live-speakers/stored-voices'
 import { cosineSimilarity, weightedCentroid } from '@shared/speakers/vectors'
 import type { Context } from 'hono'
 import * as z from 'zod'
+import { listVoices } from './known-voices'
 import { nameOfUser } from './pages/request'
 import { requireVoice, soundFile, storeSound, type VoiceMeter } from './sound'
 

@@ -8,7 +8,6 @@ import { forUser } from '@main/database/for-user'
 import { markDefaultOnNoticeShown, readLocalVoiceSettings, setLocalVoiceOptIn } from '@main/database/local/voiceprints'
 import { combineStops, type Service } from '@main/lifecycle'
 import type { ModelDownloadService } from '@main/offline/models/download-service'
-import { downloadLiveVad } from '@main/offline/speakers/live/models'
 import { valueOr } from '@main/replies'
 import { serve } from '@main/serve'
 import type { StagingId } from '@shared/ids'
@@ -20,7 +19,7 @@ import { inPersonStatus, saveInPersonVoice, sendWithdrawLinkEmail, undoInPersonV
 import { resyncVoiceprints, startVoiceprintRefresher } from './voiceprint-sync'
 
 export interface VoiceNeeds {
-  liveSpeakers: { service: Conversation }
+  liveSpeakers: { service: Conversation; downloadVad(): Promise<unknown> }
   voiceMatching: { matcher: RecordingMatcher }
   models: Pick<ModelDownloadService, 'startDownload'>
 }
@@ -30,9 +29,13 @@ interface RecordingMatcher {
   match(stagingId: StagingId): Promise<VoiceMatchAnswer>
 }
 
-export function startVoices({ liveSpeakers: { service }, voiceMatching: { matcher }, models }: VoiceNeeds): Service {
+export function startVoices(needs: VoiceNeeds): Service {
   const stopRefresher = startVoiceprintRefresher()
-  const unsubscribe = combineStops(followConversations(service), serveVoices(matcher), serveInPerson(service, models))
+  const unsubscribe = combineStops(
+    followConversations(needs.liveSpeakers.service),
+    serveVoices(needs.voiceMatching.matcher),
+    serveInPerson(needs),
+  )
   return {
     async stop() {
       unsubscribe()
@@ -61,12 +64,13 @@ function serveVoices(matcher: RecordingMatcher) {
   })
 }
 
-function serveInPerson(conversation: Conversation, models: VoiceNeeds['models']) {
+function serveInPerson({ liveSpeakers, models }: VoiceNeeds) {
+  const conversation = liveSpeakers.service
   /** Whoever has no live speakers yet gets their models for it. */
   const embedClip: EmbedClip = async (pcm) => {
     const clip = await conversation.embedClip(pcm)
     if (clip.ok || clip.code !== 'NO_MODELS') return clip
-    await Promise.all([downloadLiveVad(), models.startDownload(VOICEPRINT_MODEL_ID)])
+    await Promise.all([liveSpeakers.downloadVad(), models.startDownload(VOICEPRINT_MODEL_ID)])
     return conversation.embedClip(pcm)
   }
   return serve(offlineVoiceInPerson, {

@@ -53,7 +53,7 @@ async function setUp() {
   signIn(cloud, mara)
   const conversation = new FakeConversation()
   const voices = startVoices({
-    liveSpeakers: { service: conversation },
+    liveSpeakers: { service: conversation, downloadVad: async () => {} },
     voiceMatching: { matcher: { match: async () => ({ ok: false, code: 'OFF' }) as const } },
     models: conversation,
   })

@@ -2,7 +2,6 @@
 
 import { getUser } from '@cloud/areas/account/users'
 import type { Mail } from '@cloud/areas/mail/mail'
-import { forgetPerson } from '@cloud/areas/voices/known-voices'
 import { markWithdrawn } from '@cloud/areas/voices/store/requests'
 import { openRouter, type ServiceEnv } from '@cloud/http/router'
 import { hashToken } from '@cloud/http/tokens'
@@ -10,6 +9,7 @@ import { renderEnding } from '@cloud/pages/reply'
 import type { Store } from '@cloud/store/store'
 import type { Context } from 'hono'
 import { html } from 'hono/html'
+import { forgetPerson } from '../known-voices'
 import { voiceWords } from './words'
 
 const WITHDRAW_PATH = '/voice/withdraw/'

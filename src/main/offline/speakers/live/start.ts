@@ -25,6 +25,7 @@ const SAMPLE_MAX_BYTES = 15 * SECOND * SAMPLES_PER_MS * 2
 
 export interface LiveSpeakers extends Service {
   service: LiveSpeakerService
+  downloadVad: typeof downloadLiveVad
   stop(): void
 }
 
@@ -40,7 +41,7 @@ export function startLiveSpeakers(): LiveSpeakers {
     onUserChanged((_, previous) => previous && service.forgetEverybody()),
     () => service.dispose(),
   )
-  return { service, stop }
+  return { service, downloadVad: downloadLiveVad, stop }
 }
 
 /** Vectors of another model can't be compared with stored ones. */
