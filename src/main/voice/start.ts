@@ -10,7 +10,7 @@ import { combineStops, type Service } from '@main/lifecycle'
 import type { ModelDownloadService } from '@main/offline/models/download-service'
 import { valueOr } from '@main/replies'
 import { serve } from '@main/serve'
-import type { StagingId } from '@shared/ids'
+import type { StagingId, UserId } from '@shared/ids'
 import { VOICEPRINT_MODEL_ID } from '@shared/live-speakers/params'
 import * as z from 'zod'
 import { type EmbedClip, listDeviceOnly, removeDeviceOnly, saveDeviceOnlyVoice } from './device-voices'
@@ -27,6 +27,7 @@ export interface VoiceNeeds {
 interface RecordingMatcher {
   /** Never rejects. */
   match(stagingId: StagingId): Promise<VoiceMatchAnswer>
+  refuse(userId: UserId, stagingId: StagingId, label: string, name: string): Promise<void>
 }
 
 export function startVoices(needs: VoiceNeeds): Service {
@@ -61,6 +62,10 @@ function serveVoices(matcher: RecordingMatcher) {
     },
     resyncVoiceprints,
     matchRecording: { args: [common.stagingId], run: (_, stagingId) => matcher.match(stagingId) },
+    refuseMatch: {
+      args: [common.stagingId, z.string(), z.string()],
+      run: forUser((_, ...refused) => matcher.refuse(...refused)),
+    },
   })
 }
 

@@ -54,7 +54,7 @@ async function setUp() {
   const conversation = new FakeConversation()
   const voices = startVoices({
     liveSpeakers: { service: conversation, downloadVad: async () => {} },
-    voiceMatching: { matcher: { match: async () => ({ ok: false, code: 'OFF' }) as const } },
+    voiceMatching: { matcher: { match: async () => ({ ok: false, code: 'OFF' }) as const, refuse: async () => {} } },
     models: conversation,
   })
   onTestFinished(async () => voices.stop?.())

@@ -85,7 +85,7 @@ export interface StagingTranscript {
   speakerNames?: Record<string, string>
   /** Every name that was shown during a live recording, whichever label it ended on. */
   liveShownNames?: string[]
-  /** Every name that was ever given by voice, also when the person has taken it back. */
+  /** Every name that was ever given by voice, also when the person has taken it back or refused it. */
   voiceAutoNamed?: { label: string; name: string; kind: 'self' | 'live' | 'voice' }[]
   speakersPending?: boolean
   aiSummary?: { content: string; model: string; generated_at: number }

@@ -39,5 +39,7 @@ export const offlineVoice = {
   /** Never rejects. */
   resyncVoiceprints: request<() => void>('offline:voice:resync'),
   matchRecording: request<(stagingId: StagingId) => VoiceMatchAnswer>('offline:voice:match-recording'),
+  /** The speaker is not this person, who is then no longer suggested for them. */
+  refuseMatch: request<(stagingId: StagingId, label: string, name: string) => void>('offline:voice:refuse-match'),
   inPerson: offlineVoiceInPerson,
 }

@@ -87,6 +87,18 @@ export async function applyLocalVoiceAutoNames(
   return named
 }
 
+/** Counts as a name that was given and taken back. */
+export async function refuseVoiceName(
+  path: string,
+  stagingId: StagingId,
+  refused: Omit<AutoNamedSpeaker, 'kind'>,
+): Promise<void> {
+  await changeStagingFile(path, stagingId, (file) => ({
+    ...file,
+    voiceAutoNamed: [...readVoiceAutoNamed(file.voiceAutoNamed), { ...refused, kind: 'voice' }],
+  }))
+}
+
 function readNames(file: StagingTranscript, isEnriching: boolean): KnownNames {
   return {
     speakerNames: shownSpeakerNames(file, isEnriching),

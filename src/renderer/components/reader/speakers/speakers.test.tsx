@@ -56,8 +56,12 @@ test('a recording on this computer says whose voices it knows, and takes a wrong
   const segments = ['A', 'B'].map((speaker) => ({ speaker, start: 0, end: 9000, text: 'Yes.' }))
   const recording = keep(openRecording({ segments, speakers: [{ id: 'B', label: 'B', displayName: 'Mara' }] }))
   const chip = { label: 'Speaker A', name: 'Ida', confidence: 'medium' as const }
+  let suggestions = [chip]
   let autoNamed = [{ label: 'Speaker B', name: 'Mara', kind: 'self' as const }]
-  fakeDesktop.handle(offlineVoice.matchRecording, () => ({ ok: true as const, suggestions: [chip], autoNamed }))
+  fakeDesktop.handle(offlineVoice.matchRecording, () => ({ ok: true as const, suggestions, autoNamed }))
+  fakeDesktop.handle(offlineVoice.refuseMatch, () => {
+    suggestions = []
+  })
   fakeDesktop.handle(offlineQueue.setSpeakerName, () => {
     autoNamed = []
     return { ok: true as const, speakerNames: {} }
@@ -66,6 +70,7 @@ test('a recording on this computer says whose voices it knows, and takes a wrong
   await page.getByRole('button', { name: 'This is not Ida' }).click()
   await page.getByRole('button', { name: 'I am not Mara' }).click()
   await expect.element(page.getByText('Named from your voice')).not.toBeInTheDocument()
+  expect(fakeDesktop.callsOf(offlineVoice.refuseMatch)).toEqual([['a', 'Speaker A', 'Ida']])
   expect(fakeDesktop.callsOf(offlineQueue.setSpeakerName)).toEqual([['a', 'B', '']])
   await expect.poll(() => fakeDesktop.callsOf(offlineVoice.matchRecording).length).toBe(2)
   await expect.element(page.getByText('Looks like Ida')).not.toBeInTheDocument()

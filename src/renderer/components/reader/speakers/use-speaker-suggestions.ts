@@ -50,8 +50,6 @@ const RECOGNITION_POLL_MS = 3 * SECOND
 /** The service knows nothing of these suggestions. */
 const FROM_HERE = 'here:'
 const FROM_VOICE = `${FROM_HERE}voice `
-/** Each one is compared anew, and would come back. */
-const answeredVoices = new Set<string>()
 
 /** Names for the voices that have none. Null where nobody can name them. */
 export function useSpeakerSuggestions(recording: OpenRecording): SpeakerSuggestionsView | null {
@@ -78,10 +76,13 @@ export function useSpeakerSuggestions(recording: OpenRecording): SpeakerSuggesti
     show((shown) => ({ ...shown, suggestions: shown.suggestions.filter((each) => each.id !== gone.id) }))
 
   async function record(suggestion: SpeakerSuggestion, decision: 'accepted' | 'rejected') {
+    const { id: suggestionId, label, name } = suggestion
     hide(suggestion)
-    if (suggestion.id.startsWith(FROM_VOICE)) answeredVoices.add(`${id} ${suggestion.id}`)
-    if (suggestion.id.startsWith(FROM_HERE)) return
-    await decideSpeakerSuggestion(id, suggestion.id, decision).catch(logFailure('[Speakers] answer not recorded:'))
+    const isRefusedVoice = decision === 'rejected' && suggestionId.startsWith(FROM_VOICE)
+    let answer: Promise<unknown> | undefined
+    if (!suggestionId.startsWith(FROM_HERE)) answer = decideSpeakerSuggestion(id, suggestionId, decision)
+    else if (isRefusedVoice && onlyHere) answer = desktop.offline.voice.refuseMatch(onlyHere, label, name)
+    await answer?.catch(logFailure('[Speakers] answer not recorded:'))
   }
 
   const [ask, isAsking] = useBusyAction(async () => {
@@ -123,9 +124,7 @@ export function useSpeakerSuggestions(recording: OpenRecording): SpeakerSuggesti
     if (!answer?.ok) return NOTHING
     const { suggestions, autoNamed = [] } = answer
     return {
-      suggestions: suggestions
-        .map((each) => ({ ...each, id: `${FROM_VOICE}${each.label} ${each.name}`, reason: '' }))
-        .filter((each) => !answeredVoices.has(`${id} ${each.id}`)),
+      suggestions: suggestions.map((each) => ({ ...each, id: `${FROM_VOICE}${each.label} ${each.name}`, reason: '' })),
       autoNamed: autoNamed.map((each) => ({ ...each, id: `${FROM_VOICE}${each.label}`, speakerId: each.label })),
     }
   }
