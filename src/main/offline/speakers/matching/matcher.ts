@@ -1,4 +1,4 @@
-/** Compares the speakers of a recording here with the voices that the person's account knows. */
+/** Compares the speakers of a recording here with the voices that the person's account or this computer knows. */
 import { createHash } from 'node:crypto'
 import type { OfflineSyncRow } from '@bridge/namespaces/offline/queue'
 import type { VoiceMatchAnswer } from '@bridge/namespaces/offline/voice'
@@ -8,6 +8,7 @@ import type { Db } from '@main/database/statements'
 import { getSyncRowByStagingId } from '@main/database/sync/pending-sync'
 import { readStagingFile } from '@main/offline/recordings/staging-file'
 import { cleanupTranscodedWav, transcodeToWav16kMono } from '@main/offline/transcribe/audio/transcode'
+import { type DeviceVoice, isDeviceVoiceId, listDeviceOnly, loadDeviceVoiceVectors } from '@main/voice/device-voices'
 import { createLogger } from '@node/log'
 import type { SherpaOnnxDiarizer } from '@node/speakers/diarize/sherpa-onnx-diarizer'
 import type { VoiceSuggestion } from '@shared/cloud/local-recordings'
@@ -18,7 +19,13 @@ import type { StagingTranscript } from '@shared/recordings/transcript'
 import { readSpeakerNames } from '@shared/speakers/names'
 import { cosineSimilarity } from '@shared/speakers/vectors'
 import { MINUTE, type Milliseconds } from '@shared/time/durations'
-import { applyLocalVoiceAutoNames, readVoiceAutoNamed, stillNamed, wasNamedByVoice } from './auto-names'
+import {
+  applyLocalVoiceAutoNames,
+  readVoiceAutoNamed,
+  refuseVoiceName,
+  stillNamed,
+  wasNamedByVoice,
+} from './auto-names'
 import { greedyAssign, readVoiceTurns, selectVoiceRanges, type VoiceScore } from './compare'
 
 const log = createLogger('voice-local')
@@ -79,12 +86,20 @@ export class LocalVoiceMatcher {
     return outcome
   }
 
+  /** The person says that the speaker is somebody else. */
+  async refuse(userId: UserId, stagingId: StagingId, label: string, name: string): Promise<void> {
+    const row = getSyncRowByStagingId(this.needs.db, userId, stagingId)
+    if (row) await refuseVoiceName(row.staging_json_path, stagingId, { label, name })
+  }
+
   async #match(userId: UserId, stagingId: StagingId): Promise<VoiceMatchAnswer> {
     const { db, getUserId, isRecording } = this.needs
     const row = getSyncRowByStagingId(db, userId, stagingId)
     if (!row || getUserId() !== userId) return { ok: false, code: 'NOT_FOUND' }
     if (!isVoiceRecognitionOn(db, userId)) return { ok: false, code: 'OFF' }
-    if (listVoiceprints(db, userId).length === 0) return { ok: false, code: 'NO_VOICEPRINT' }
+    if (listVoiceprints(db, userId).length + listDeviceOnly(db, userId).length === 0) {
+      return { ok: false, code: 'NO_VOICEPRINT' }
+    }
     if (isRecording()) return { ok: false, code: 'BUSY' }
 
     const file = await readStagingFile(row.staging_json_path, stagingId)
@@ -93,7 +108,8 @@ export class LocalVoiceMatcher {
     if (!matches) {
       const vectors = await this.#measure(row, speakers)
       if (!vectors) return { ok: false, code: 'BUSY' }
-      matches = greedyAssign(scoreAll(vectors, voiceprints), rule)
+      const onlyHere = await loadDeviceVoiceVectors(db, userId)
+      matches = greedyAssign(scoreAll(vectors, [...voiceprints, ...onlyHere.map(toVoiceprint)]), rule)
       // A voice that was forgotten meanwhile must leave no trace.
       if (planComparison(db, userId, file).key !== key) return { ok: false, code: 'BUSY' }
       storeVoiceMatches(db, userId, stagingId, key, matches)
@@ -143,6 +159,7 @@ export function listVoiceSuggestions(db: Db, userId: UserId, file: StagingTransc
   const done = readVoiceAutoNamed(file.voiceAutoNamed)
   const named = stillNamed(done, readSpeakerNames(file.speakerNames))
   return matches
+    .filter(({ profileId }) => !isDeviceVoiceId(profileId))
     .filter((match) => !wasNamedByVoice(done, match) || wasNamedByVoice(named, match))
     .map(({ label, name, confidence, profileId }) => ({ label, name, confidence, profileId }))
 }
@@ -156,12 +173,17 @@ function isVoiceRecognitionOn(db: Db, userId: UserId): boolean {
 function planComparison(db: Db, userId: UserId, { segments, durationSeconds, language }: StagingTranscript) {
   const speakers = selectVoiceRanges(readVoiceTurns(segments, durationSeconds))
   const voiceprints = listVoiceprints(db, userId)
+  const onlyHere = listDeviceOnly(db, userId).map(({ id }) => id)
   const { thresholds } = readLocalVoiceSettings(db, userId)
-  const rule = voiceMatchRule(cleanThresholds(thresholds), language, voiceprints.length)
+  const rule = voiceMatchRule(cleanThresholds(thresholds), language, voiceprints.length + onlyHere.length)
   const key = createHash('sha256')
-    .update(JSON.stringify([speakers, voiceprints, rule]))
+    .update(JSON.stringify([speakers, voiceprints, onlyHere, rule]))
     .digest('base64url')
   return { speakers, voiceprints, rule, key }
+}
+
+function toVoiceprint({ id, name, personKey, model, vector }: DeviceVoice): Voiceprint {
+  return { profileId: id, kind: 'invitee', name, person: personKey, model, vector }
 }
 
 function scoreAll(

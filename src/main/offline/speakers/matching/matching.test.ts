@@ -1,4 +1,5 @@
 import { copyFileSync, readFileSync } from 'node:fs'
+import { deleteInPersonVoice, insertInPersonVoice } from '@main/database/local/in-person-voices'
 import { readVoiceMatches, type VoiceMatch } from '@main/database/local/voice-matches'
 import {
   deleteVoiceprint,
@@ -14,6 +15,7 @@ import { asStagingId } from '@shared/ids'
 import { VOICEPRINT_MODEL_ID } from '@shared/live-speakers/params'
 import { voiceMatchRule } from '@shared/live-speakers/stored-voices'
 import type { StagingTranscript } from '@shared/recordings/transcript'
+import { encodeVector } from '@shared/speakers/vectors'
 import { ADA, BEN } from '@test/fixtures/database'
 import { speech } from '@test/fixtures/engines'
 import { addLocalRecording } from '@test/fixtures/local-recording'
@@ -146,6 +148,46 @@ test('a voice that is forgotten during the comparison names nobody', async () =>
   expect(await matcher.match(ID)).toMatchObject({ ok: false })
   expect(await matcher.match(ID)).toMatchObject({ suggestions: [], autoNamed: [ALPHA_NAMED] })
   expect(stored().speakerNames).toEqual({ A: 'Alpha Beta' })
+})
+
+test('a voice that is kept only here is named, but the account is told nothing of it', async () => {
+  const { db, matcher, stored } = setUp()
+  setLocalVoiceOptIn(db, ADA, false)
+  setLocalVoiceOptIn(db, ADA, true)
+  const consent = {
+    consented_at: Date.now(),
+    last_seen_at: null,
+    card_version: '',
+    consent_version: '',
+    consent_by: 'self',
+  }
+  const voice = {
+    model: VOICEPRINT_MODEL_ID,
+    embedding: Buffer.from(encodeVector(GAMMA)),
+    sealed: 0 as const,
+    consent_clip: null,
+  }
+  insertInPersonVoice(db, {
+    id: 'local-1',
+    user_id: ADA,
+    name: 'Robin',
+    person_key: null,
+    language: 'en',
+    ...consent,
+    ...voice,
+  })
+  expect(await matcher.match(ID)).toMatchObject({ autoNamed: [{ label: 'Speaker B', name: 'Robin', kind: 'voice' }] })
+  expect(listVoiceSuggestions(db, ADA, stored())).toEqual([])
+  deleteInPersonVoice(db, ADA, 'local-1')
+  expect(await matcher.match(ID)).toEqual({ ok: false, code: 'NO_VOICEPRINT' })
+})
+
+test('who was refused for a speaker is not suggested for them again', async () => {
+  const { db, matcher, stored } = setUp()
+  expect(await matcher.match(ID)).toMatchObject({ suggestions: [GAMMA_CHIP] })
+  await matcher.refuse(ADA, ID, GAMMA_CHIP.label, GAMMA_CHIP.name)
+  expect(await matcher.match(ID)).toEqual({ ok: true, suggestions: [], autoNamed: [ALPHA_NAMED] })
+  expect(listVoiceSuggestions(db, ADA, stored())).toMatchObject([{ name: 'Alpha Beta' }])
 })
 
 test('what follows a save does not wait for a slow match, which is kept all the same', async () => {
