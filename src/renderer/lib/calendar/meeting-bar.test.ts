@@ -53,6 +53,10 @@ test('the bar names the event and where its series is filed, and its button gets
   queryClient.clear()
   cloud.answer('GET /projects', json({ projects: [{ ...bridge, archived_at: '2026-01-01' }] }))
   expect(await resolveMeetingBarNow(queryClient, NOW)).toMatchObject({ eventTitle: 'review', collection: null })
+
+  queryClient.clear()
+  cloud.answer('GET /collection-rules', () => new Promise(() => {}))
+  expect(await resolveMeetingBarNow(queryClient, NOW)).toMatchObject({ eventTitle: 'review', collection: null })
 })
 
 test('without the cloud, the bar has the event from this computer', async () => {

@@ -49,7 +49,10 @@ export async function resolveMeetingBarNow(queries: QueryClient, now = Date.now(
   const event = inTime ?? (await findInProgressCalendarEvent(now))
   pendingStart = event && { event, namedAt: now }
   if (!event) return { eventTitle: null, collection: null, recordLabel }
-  return { eventTitle: event.title, collection: await findSeriesCollection(event, queries), recordLabel }
+  // The main process waits a few seconds for all of this, and the title is worth more than the collection.
+  const finding = findSeriesCollection(event, queries)
+  const collection = (await settlesWithin(finding, BAR_SERVER_WAIT_MS)) ? await finding : null
+  return { eventTitle: event.title, collection, recordLabel }
 }
 
 /** The event that the bar has named, for its Record button. It is handed out once. */
