@@ -1,9 +1,11 @@
 import { audio } from '@bridge/namespaces/audio'
+import { liveCaptions } from '@bridge/namespaces/live-captions'
 import { type LiveStartReply, offlineStreaming, type PersistReply } from '@bridge/namespaces/offline/streaming'
 import { recording } from '@bridge/namespaces/recording'
 import type { WavStallReport } from '@bridge/namespaces/wav-backups'
 import { isCurrentSession } from '@renderer/lib/recovery/current-sessions'
 import { deferred } from '@shared/deferred'
+import type { PreviewPaceReason } from '@shared/recordings/live-events'
 import { FakeCaptureGraph } from '@test/pages/fake-capture-graph'
 import { fakeDesktop } from '@test/pages/fake-desktop'
 import { watchMediaRecorder } from '@test/pages/sound'
@@ -276,6 +278,24 @@ test('a preview stores nothing, gets only its own events, and cannot take the en
   fakeDesktop.handle(offlineStreaming.setPreviewLive, ({ sessionId }) => ({ ok: sessionId === meeting.sessionId }))
   fakeDesktop.push(offlineStreaming.onPace, { sessionId: meeting.sessionId, steppedAside: true, reason: 'no-gpu' })
   expect([await tryLivePreviewAgain(), useLivePreviewPace.getState().steppedAside]).toEqual([true, true])
+})
+
+test('words that were set aside come quickly for whoever reads the captions, unless the computer is too slow', async () => {
+  const { sessionId } = await startRecording()
+  const asked = () => fakeDesktop.callsOf(offlineStreaming.setPreviewLive).length
+  const setAside = (reason: PreviewPaceReason) =>
+    fakeDesktop.push(offlineStreaming.onPace, { sessionId, steppedAside: true, reason })
+  fakeDesktop.handle(offlineStreaming.setPreviewLive, () => ({ ok: true }))
+  onTestFinished(() => fakeDesktop.push(liveCaptions.onState, { available: false, open: false }))
+
+  setAside('no-gpu')
+  expect(asked()).toBe(0)
+  fakeDesktop.push(liveCaptions.onState, { available: true, open: true })
+  expect(asked()).toBe(1)
+  setAside('behind')
+  expect(asked()).toBe(1)
+  setAside('no-gpu')
+  expect(asked()).toBe(2)
 })
 
 test.each<{ reply: PersistReply; isSaved: boolean; deletesWav?: true; toast?: RegExp }>([

@@ -1,3 +1,4 @@
+import type { LiveCaptionsState } from '@bridge/namespaces/live-captions'
 import { desktop } from '@renderer/lib/desktop'
 import type { PreviewPaceReason, WhisperStreamingPaceEvent } from '@shared/recordings/live-events'
 import { create } from 'zustand'
@@ -15,12 +16,24 @@ export const useLivePreviewPace = create<LivePreviewPace>(() => ({
   reason: null,
 }))
 
+let areCaptionsOpen = false
+
 export function resetLivePreviewPace(sessionId: string | null): void {
   useLivePreviewPace.setState({ sessionId, steppedAside: false, reason: null })
 }
 
 export function reportLivePreviewPace({ sessionId, steppedAside, reason }: WhisperStreamingPaceEvent): void {
-  if (sessionId === useLivePreviewPace.getState().sessionId) useLivePreviewPace.setState({ steppedAside, reason })
+  if (sessionId !== useLivePreviewPace.getState().sessionId) return
+  useLivePreviewPace.setState({ steppedAside, reason })
+  // A computer that has really fallen behind would only do so again.
+  if (steppedAside && reason !== 'behind' && areCaptionsOpen) void tryLivePreviewAgain()
+}
+
+/** Whoever opens the captions is reading along: the words then come as quickly as this computer can bring them. */
+export function followCaptions({ open }: Pick<LiveCaptionsState, 'open'>): void {
+  const isOpened = open && !areCaptionsOpen
+  areCaptionsOpen = open
+  if (isOpened && useLivePreviewPace.getState().steppedAside) void tryLivePreviewAgain()
 }
 
 /** Whether the main process agreed. The store changes only when it reports the new pace. */

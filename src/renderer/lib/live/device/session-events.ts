@@ -5,7 +5,7 @@ import type { Unsubscribe } from '@shared/events'
 import type { WhisperStreamingErrorEvent, WhisperStreamingTurnEvent } from '@shared/recordings/live-events'
 import type { LiveSpeakerUpdate } from '@shared/speakers/live-update'
 import { LOG_TAG } from './log-tag'
-import { reportLivePreviewPace } from './preview-pace'
+import { followCaptions, reportLivePreviewPace } from './preview-pace'
 
 interface SessionListener {
   handleTurn(turn: WhisperStreamingTurnEvent): void
@@ -32,5 +32,6 @@ function bindSubscriptions(): void {
   streaming.onTurn((turn) => ownerOf(turn.sessionId)?.handleTurn(turn))
   streaming.onError((error) => ownerOf(error.sessionId)?.handleStreamingError(error))
   streaming.onPace(reportLivePreviewPace)
+  desktop.liveCaptions.onState(followCaptions)
   speakers.onUpdate((update) => ownerOf(update.sessionId)?.handleSpeakerUpdate(update))
 }
