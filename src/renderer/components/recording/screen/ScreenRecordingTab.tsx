@@ -88,7 +88,7 @@ function ScreenControls() {
         {isPaused ? t('screenPausedLine') : <bdi className="line-clamp-1">{t('screenRecordingLine', { name })}</bdi>}
       </p>
       <div className="flex flex-wrap gap-2 @max-2xl:ms-auto">
-        <LiveCaptionsButton look="icon" />
+        <LiveCaptionsButton look="button" />
         <Button loading={isTakingShot} onClick={takeShot}>
           <Camera />
           {t('screenShot')}
