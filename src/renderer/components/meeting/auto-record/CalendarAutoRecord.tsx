@@ -71,7 +71,9 @@ function Schedule() {
     isBusy.current = true
     try {
       const now = Date.now()
-      const due = pickDueAutoRecord(await readEvents.current(now), rules, now, loadHandledEvents())
+      const events = await readEvents.current(now)
+      // One look ahead: after the whole countdown, the recording still begins with the meeting.
+      const due = pickDueAutoRecord(events, rules, now + AUTO_RECORD_TICK_MS, loadHandledEvents())
       const missed = waiting.current
       waiting.current = null
       if (missed && missed.id !== due?.id && eventIsAutoRecorded(rules, missed)) tellMissed(missed)

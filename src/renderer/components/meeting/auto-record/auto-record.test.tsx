@@ -2,7 +2,7 @@ import { calendar } from '@bridge/namespaces/calendar'
 import { type MainStatePayload, recording } from '@bridge/namespaces/recording'
 import { saveRules, takeCalendarRecord } from '@renderer/lib/calendar/auto-record'
 import { AUTO_RECORD_COUNTDOWN_MS, AUTO_RECORD_LATE_MS } from '@shared/calendar/auto-record'
-import { HOUR, MINUTE } from '@shared/time/durations'
+import { HOUR, MINUTE, type Milliseconds, SECOND } from '@shared/time/durations'
 import { fakeCloud } from '@test/pages/fake-cloud'
 import { fakeDesktop } from '@test/pages/fake-desktop'
 import { render } from '@test/pages/render'
@@ -12,11 +12,11 @@ import { page } from 'vitest/browser'
 import CalendarAutoRecord from './CalendarAutoRecord'
 
 /** The meeting "Weekly" has just begun, and records itself. */
-function beginMeeting(running: Partial<MainStatePayload> = { kind: 'none' }) {
+function beginMeeting(running: Partial<MainStatePayload> = { kind: 'none' }, startsIn: Milliseconds = 0) {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'setInterval', 'clearInterval', 'Date'] })
   onTestFinished(() => void vi.useRealTimers())
   fakeCloud()
-  const startTime = Date.now()
+  const startTime = Date.now() + startsIn
   const endTime = startTime + HOUR
   const event = {
     id: 'weekly',
@@ -48,6 +48,15 @@ test('a meeting records itself after the whole countdown, and never a second tim
   render(<CalendarAutoRecord />)
   await vi.advanceTimersByTimeAsync(MINUTE)
   await expect.element(banner).not.toBeInTheDocument()
+})
+
+test('nothing of a meeting is missed, whenever the schedule looks', async () => {
+  const startsIn = AUTO_RECORD_COUNTDOWN_MS + 15 * SECOND
+  beginMeeting({ kind: 'none' }, startsIn)
+  await vi.advanceTimersByTimeAsync(startsIn - SECOND)
+  expect(takeCalendarRecord('weekly')).toBeNull()
+  await vi.advanceTimersByTimeAsync(SECOND)
+  await expect.poll(() => takeCalendarRecord('weekly')).toMatchObject({ auto: true })
 })
 
 test('whoever says no is not asked again', async () => {
