@@ -90,7 +90,7 @@ test.each([
     expect(Math.abs((turns.at(-1)?.words.at(-1)?.end ?? 0) - toMilliseconds(SPOKEN.at(-1)?.end ?? 0))).toBeLessThan(
       1000,
     )
-    expect(second.frames.slice(-2)).toMatchObject([
+    expect(second.frames.filter((frame) => !('revisions' in frame)).slice(-2)).toMatchObject([
       { event: 'progress', transcribedBytes: SOUND.length },
       { type: 'Termination', audio_duration_seconds: SOUND.length / 32_000 },
     ])

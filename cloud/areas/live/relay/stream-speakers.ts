@@ -3,6 +3,7 @@ import { type LiveSpeakerModels, VoiceWorker } from '@node/speakers/live/voice-w
 import { joinWords } from '@node/speech/words/word-rules'
 import type { SpeakerRevisionFrame, TurnFrame, TurnWord } from '@shared/cloud/relay'
 import { labelForSpan, splitWordsByLabel } from '@shared/live-speakers/spans'
+import type { LiveSpeakerSpan } from '@shared/live-speakers/types'
 import { UNKNOWN_SPEAKER } from '@shared/speakers/labels'
 import type { Milliseconds } from '@shared/time/durations'
 
@@ -11,6 +12,7 @@ interface SentTurn {
   startMs: Milliseconds
   endMs: Milliseconds
   letter: string | null
+  isConfirmed: boolean
 }
 
 /** Puts the letters of the voices on the turns of one stream. Without models, the turns pass as they are. */
@@ -18,7 +20,6 @@ export class StreamSpeakers {
   readonly #worker = new VoiceWorker()
   readonly #voices: ConversationVoices | null
   readonly #sentTurns: SentTurn[] = []
-  #revisedMs: Milliseconds = 0
   /** Where several people speak in one turn, there are more than were heard. */
   #addedTurns = 0
 
@@ -27,7 +28,7 @@ export class StreamSpeakers {
     private readonly onRevision: (frame: SpeakerRevisionFrame) => void,
   ) {
     const voices = models && new ConversationVoices(this.#worker, models)
-    voices?.on('hop', (all) => this.#revise({ untilMs: voices.tracker.decidedMs, all }))
+    voices?.on('hop', (all) => this.#revise({ untilMs: voices.decidedMs, all }))
     voices?.on('off', () => this.#worker.stop())
     void voices?.start()
     this.#voices = voices
@@ -39,11 +40,13 @@ export class StreamSpeakers {
 
   /** Calls `send` for each turn, in order. A final one may wait a moment for its letters, and is cut where they change. */
   add(heard: TurnFrame, send: (turn: TurnFrame) => void): void {
-    const line = { ...spanOf(heard.words), canWait: heard.end_of_turn && heard.words.length > 0 }
-    this.#inOrder(line, (letter) => {
+    const canWait = heard.end_of_turn && heard.words.length > 0
+    this.#inOrder({ ...spanOf(heard.words), canWait }, (letter) => {
       const turn = { ...heard, turn_order: heard.turn_order + this.#addedTurns }
-      if (letter && turn.end_of_turn) this.#cutAtVoices(turn).forEach(send)
-      else send(letter ? { ...turn, speaker_label: letter } : turn)
+      if (this.#voices && canWait) {
+        this.#cutAtVoices(turn, this.#voices.timeline()).forEach(send)
+        this.#revise({ untilMs: this.#voices.decidedMs })
+      } else send(letter ? { ...turn, speaker_label: letter } : turn)
     })
   }
 
@@ -69,13 +72,13 @@ export class StreamSpeakers {
     else send(null)
   }
 
-  #cutAtVoices(turn: TurnFrame): TurnFrame[] {
+  #cutAtVoices(turn: TurnFrame, timeline: LiveSpeakerSpan[]): TurnFrame[] {
     const words = turn.words.map((word) => ({ ...word, startMs: word.start, endMs: word.end }))
-    const runs = splitWordsByLabel(words, this.#voices?.timeline() ?? [])
+    const runs = splitWordsByLabel(words, timeline)
     this.#addedTurns += runs.length - 1
     return runs.map(({ label, words }, index) => {
       const order = turn.turn_order + index
-      this.#sentTurns.push({ ...spanOf(words), order, letter: label })
+      this.#sentTurns.push({ ...spanOf(words), order, letter: label, isConfirmed: false })
       return {
         ...turn,
         turn_order: order,
@@ -86,16 +89,19 @@ export class StreamSpeakers {
     })
   }
 
-  /** A letter can come late, and two voices can turn out to be one. */
-  #revise({ untilMs, all }: { untilMs: Milliseconds; all: boolean }): void {
-    const due = this.#sentTurns.filter(({ endMs }) => endMs <= untilMs && (all || endMs > this.#revisedMs))
-    this.#revisedMs = untilMs
+  /**
+   * Confirms each letter once it is decided: the page takes a lone turn between two of somebody else for a mistake, unless
+   * it was revised. With `all`, also sends what has changed since: two voices can turn out to be one.
+   */
+  #revise({ untilMs, all = false }: { untilMs: Milliseconds; all?: boolean }): void {
+    const due = this.#sentTurns.filter(({ endMs, isConfirmed }) => endMs <= untilMs && (all || !isConfirmed))
     if (!this.#voices || due.length === 0) return
     const timeline = this.#voices.timeline()
     const revisions = due.flatMap((turn) => {
       const { label } = labelForSpan(timeline, turn.startMs, turn.endMs, untilMs)
-      if (!label || label === turn.letter) return []
+      if (!label || (turn.isConfirmed && label === turn.letter)) return []
       turn.letter = label
+      turn.isConfirmed = true
       return { turn_order: turn.order, speaker_label: label }
     })
     if (revisions.length > 0) this.onRevision({ type: 'SpeakerRevision', revisions })

@@ -119,6 +119,11 @@ export class ConversationVoices extends Emitter<ConversationEvents> {
     this.tracker.end()
   }
 
+  /** Up to here, the timeline no longer changes. */
+  get decidedMs(): Milliseconds {
+    return this.tracker.decidedMs - LIVE_SPEAKER_WINDOW_MS / 2
+  }
+
   letterOf(startMs: Milliseconds, endMs: Milliseconds): SpanLabel {
     return labelForSpan(this.timeline(), startMs, endMs, this.tracker.decidedMs)
   }

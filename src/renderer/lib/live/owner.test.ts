@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { cloudNamesFromUpdate } from './cloud/live-speakers'
+import { cloudNamesFromUpdate, othersLabelsOf } from './cloud/live-speakers'
 import { applyOwnerMicTurns, mergeOwnerMicOverrides, type OwnerMicContext, type OwnerMicTurn } from './owner-mic'
 import { ownerDisplayName } from './owner-name'
 import { OwnerSpeechTimeline } from './owner-speech-timeline'
@@ -46,6 +46,8 @@ test('cloud labels get the names of the voices that are known here', () => {
   ]
   const cloud = { byCloud: { A: 'S1', B: 'S2', C: 'S3', D: 'S4' } }
   expect(cloudNamesFromUpdate({ speakers, cloud }, 'Mara')).toEqual({ A: 'Mara', B: 'Jo' })
+  expect(othersLabelsOf({ speakers, cloud })).toEqual(['B', 'C'])
+  expect(othersLabelsOf({ speakers: speakers.slice(1), cloud })).toEqual(['B'])
 })
 
 /** A character is 100 ms, and `#` is speech. */

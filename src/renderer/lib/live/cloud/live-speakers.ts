@@ -20,14 +20,15 @@ export class CloudLiveSpeakers {
 
   constructor(
     private readonly sessionId: string,
-    private readonly publish: (voices: VoiceState) => void,
+    /** `othersLabels` are of voices that are known not to be the owner's. */
+    private readonly publish: (voices: VoiceState, othersLabels: string[]) => void,
   ) {}
 
   /** Sound and turns follow at once, so that the main process counts time from the first frame. Never rejects. */
   async start(language: string): Promise<void> {
     const { speakers } = desktop.offline
     this.#unsubscribe = speakers.onUpdate(
-      (update) => update.sessionId === this.sessionId && this.publish(voicesOf(update)),
+      (update) => update.sessionId === this.sessionId && this.publish(voicesOf(update), othersLabelsOf(update)),
     )
     const reply = await speakers.cloudStart(this.sessionId, language).catch(logFailure('[Recording] no live voices:'))
     if (!reply?.ok) this.#stopListening()
@@ -67,6 +68,15 @@ function voicesOf(update: LiveSpeakerUpdate): VoiceState {
     liveYouLabels,
     liveVoices: update,
   }
+}
+
+/** Once the owner's own voice is known, every other voice is somebody else's. */
+export function othersLabelsOf({ speakers, cloud }: Pick<LiveSpeakerUpdate, 'speakers' | 'cloud'>): string[] {
+  const isOwnerKnown = speakers.some(({ you }) => you)
+  const others = speakers.filter(({ you, name }) => !you && (isOwnerKnown || name !== null)).map(({ label }) => label)
+  return Object.entries(cloud?.byCloud ?? {}).flatMap(([cloudLabel, label]) =>
+    others.includes(label) ? cloudLabel : [],
+  )
 }
 
 /** The names that this computer knows for the voices of a cloud stream, by the stream's labels. */

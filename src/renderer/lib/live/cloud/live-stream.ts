@@ -77,6 +77,10 @@ export class LiveStream {
     return this.#turns.segments
   }
 
+  setOthersLabels(labels: readonly string[]): void {
+    this.#turns.setOthersLabels(labels)
+  }
+
   /** Whether a stream takes sound now. */
   get isLive(): boolean {
     return this.#connection.liveSocket !== null

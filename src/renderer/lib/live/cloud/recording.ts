@@ -60,7 +60,10 @@ export class CloudRecording {
     const { sessionId } = session
     this.sessionId = sessionId
     this.#watched = { sessionId, graph, publisher, clock: new RecordingClock() }
-    this.#speakers = new CloudLiveSpeakers(sessionId, (voices) => publisher.update(voices))
+    this.#speakers = new CloudLiveSpeakers(sessionId, (voices, othersLabels) => {
+      publisher.update(voices)
+      this.stream.setOthersLabels(othersLabels)
+    })
     this.stream = new LiveStream(session, streamOptions, {
       onChange: (changes) => this.#onStreamChange(changes),
       onFinalTurn: (segment) => this.#speakers.sendTurn(segment),

@@ -42,6 +42,7 @@ export class TurnStore {
   #segments: CloudLiveSegment[] = []
   #open: OpenTurn | null = null
   readonly #revisedSpeakers = new Set<number>()
+  #othersLabels: readonly string[] = []
 
   constructor(private readonly listener: TurnListener) {}
 
@@ -88,6 +89,19 @@ export class TurnStore {
       this.#upsert({ ...segment, speaker: to })
     }
     if (speakerRelabels.length > 0) this.listener.onChange({ segments: this.#segments, speakerRelabels })
+    this.setOthersLabels(this.#othersLabels)
+  }
+
+  /** The microphone hears everybody in the room. These labels are of voices that are known not to be the owner's. */
+  setOthersLabels(labels: readonly string[]): void {
+    this.#othersLabels = labels
+    const mistaken = this.#segments.filter(({ ownerByMic, speaker }) => ownerByMic && this.#isOther(speaker))
+    for (const { ownerByMic: _, ...segment } of mistaken) this.#upsert(segment)
+    if (mistaken.length > 0) this.listener.onChange({ segments: this.#segments })
+  }
+
+  #isOther(label: string | undefined): boolean {
+    return label !== undefined && this.#othersLabels.includes(label)
   }
 
   #showOpenTurn(turn: OpenTurn): void {
@@ -137,7 +151,7 @@ export class TurnStore {
       text: frame.transcript,
       isFormatted: frame.turn_is_formatted,
       ...(speaker && { speaker }),
-      ...(this.listener.isOwnerSpeaking?.(start, end) && { ownerByMic: true }),
+      ...(!this.#isOther(speaker) && this.listener.isOwnerSpeaking?.(start, end) && { ownerByMic: true }),
     }
   }
 

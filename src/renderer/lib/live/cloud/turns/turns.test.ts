@@ -90,6 +90,19 @@ test('a revision moves labels and nothing else, skips bad entries, and outlasts 
   expect([speakers(), state.segments[2]?.text]).toEqual(['BAC', 'Turn 2.'])
 })
 
+test("a voice that is known to be somebody else's is not the owner's, though the microphone hears it", () => {
+  const state = createCaptureState()
+  const store = new TurnStore({ onChange: (changes) => Object.assign(state, changes), isOwnerSpeaking: () => true })
+  const add = (frame: TurnFrame) => store.handleTurnMessage(frame, { epoch: 0, offsetMs: 0 })
+  const owned = () => state.segments.map(({ speaker, ownerByMic = false }) => `${speaker} ${ownerByMic}`)
+  spokenBy(['A', 'B']).forEach(add)
+  store.setOthersLabels(['B'])
+  add(turnFrame(2, 'two words', { speaker: 'B' }))
+  expect(owned()).toEqual(['A true', 'B false', 'B false'])
+  store.applySpeakerRevision({ type: 'SpeakerRevision', revisions: [{ turn_order: 0, speaker_label: 'B' }] }, 0)
+  expect(owned()).toEqual(['B false', 'B false', 'B false'])
+})
+
 test.each([
   [undefined, undefined, 6],
   [-1, undefined, 6],
