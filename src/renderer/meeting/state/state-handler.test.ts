@@ -70,7 +70,7 @@ test("the last meeting's recorder writes nothing into the next", () => {
   expect(meeting()).toMatchObject({ status: 'recording', transcriptTurns: [] })
 })
 
-test('known voices are named until they are forgotten, and a typed name stays', () => {
+test('known voices are named until they are forgotten, and typed names stay, as do all names after the end', () => {
   const { publish } = startMeeting({ isOfflineMode: true })
   const voices = () => ({}) as CaptureState['liveVoices']
   meeting().setOwnerSpeechName('Mara')
@@ -78,5 +78,7 @@ test('known voices are named until they are forgotten, and a typed name stays', 
   publish({ liveVoices: voices(), liveSpeakerNames: { A: 'Anna', C: 'Carl' }, liveYouLabels: ['B'] })
   expect(meeting().speakerNames).toEqual({ A: 'Anna', B: 'Mara', C: 'Typed' })
   publish({ liveVoices: voices(), liveSpeakerNames: { C: 'Carl' }, liveYouLabels: ['B'] })
+  expect(meeting().speakerNames).toEqual({ B: 'Mara', C: 'Typed' })
+  publish({ status: 'complete' })
   expect(meeting().speakerNames).toEqual({ B: 'Mara', C: 'Typed' })
 })

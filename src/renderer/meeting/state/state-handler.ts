@@ -97,12 +97,15 @@ function createTurnFeed(toMs: (time: number) => Milliseconds): (segments: readon
   }
 }
 
-/** Names the labels whose voices are known. The name goes when the voice is forgotten, and a typed one stays. */
+/**
+ * Names the labels whose voices are known. The name goes when the voice is forgotten, and a typed one stays. After the
+ * recording nothing tells of voices any more, and the names are about to be saved.
+ */
 function createNameFeed(): (state: CaptureState) => void {
   let lastVoices: CaptureState['liveVoices']
   let given: Record<string, string> = {}
   return ({ liveVoices, liveSpeakerNames, liveYouLabels = [] }) => {
-    if (liveVoices === lastVoices) return
+    if (!liveVoices || liveVoices === lastVoices) return
     lastVoices = liveVoices
     const { speakerNames, autoNamedSpeakerLabels, ownerSpeechName, setSpeakerName } = useMeetingStore.getState()
     const own = ownerSpeechName ? liveYouLabels.map((label) => [label, ownerSpeechName]) : []
