@@ -13,7 +13,7 @@ const log = createLogger('live-speakers')
 
 const RESTART_DELAY_MS = 5 * SECOND
 const MAX_PENDING_SAMPLES = 30 * SECOND * SAMPLES_PER_MS
-/** A worker that says nothing about so much sound for so long hangs. */
+/** A worker that says nothing for so long, while sound arrives, hangs. */
 const MAX_UNANSWERED_MS = 15 * SECOND
 /** A worker that is so far behind is slower than speech. After an outage, a minute of sound can come at once. */
 const MAX_BEHIND_MS = 90 * SECOND
@@ -53,8 +53,9 @@ export class ConversationVoices extends Emitter<ConversationEvents> {
   /** All sound was pushed. */
   #isComplete = false
   #heardMs: Milliseconds = 0
-  /** What the worker got since its last answer, and since when. */
-  #unanswered = { samples: 0, since: 0 }
+  /** For how long the worker got sound since its last answer. */
+  #unansweredMs: Milliseconds = 0
+  #pushedAt = 0
   #lines: HeldLine[] = []
   #lineTimer: NodeJS.Timeout | undefined
 
@@ -88,9 +89,10 @@ export class ConversationVoices extends Emitter<ConversationEvents> {
     this.#samples += samples
     if (this.#isLive) {
       this.worker.post({ type: 'pcm', pcm })
-      if (this.#unanswered.samples === 0) this.#unanswered.since = performance.now()
-      this.#unanswered.samples += samples
-      if (this.#isHanging()) this.worker.kill()
+      // Sound can come all at once, after an outage, or not at all, in a pause.
+      this.#unansweredMs += Math.min(samples / SAMPLES_PER_MS, performance.now() - this.#pushedAt)
+      this.#pushedAt = performance.now()
+      if (this.#unansweredMs > MAX_UNANSWERED_MS) this.worker.kill()
       return
     }
     this.#pending.push(pcm)
@@ -148,7 +150,7 @@ export class ConversationVoices extends Emitter<ConversationEvents> {
     this.#pending = []
     this.#pendingSamples = 0
     this.#heardMs = atSamples / SAMPLES_PER_MS
-    this.#unanswered.samples = 0
+    this.#unansweredMs = 0
     this.#isLive = true
   }
 
@@ -157,7 +159,7 @@ export class ConversationVoices extends Emitter<ConversationEvents> {
     // Hops of the conversation before can still be on their way.
     if (!this.#isLive || hop.endMs !== this.#heardMs + hopMs) return
     this.#heardMs = hop.endMs
-    this.#unanswered.samples = 0
+    this.#unansweredMs = 0
     if (this.#behindMs > MAX_BEHIND_MS) {
       log.warn('the voices are heard slower than they speak')
       this.#turnOff()
@@ -170,12 +172,6 @@ export class ConversationVoices extends Emitter<ConversationEvents> {
 
   get #behindMs(): Milliseconds {
     return this.#samples / SAMPLES_PER_MS - this.#heardMs
-  }
-
-  /** Sound can come all at once, after a start, or not at all, in a pause. So both count. */
-  #isHanging(): boolean {
-    const { samples, since } = this.#unanswered
-    return Math.min(samples / SAMPLES_PER_MS, performance.now() - since) > MAX_UNANSWERED_MS
   }
 
   /** A second crash in one conversation ends its letters. */
