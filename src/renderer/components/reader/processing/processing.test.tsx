@@ -7,6 +7,8 @@ import { offlineHub } from '@bridge/namespaces/offline/hub'
 import { offlineRedo, type RedoStatus } from '@bridge/namespaces/offline/redo'
 import type { RecordingDetail } from '@renderer/lib/library/local-detail'
 import { useOfflineEnrichStore } from '@renderer/lib/local-mode/local-runs'
+import { queryClient } from '@renderer/lib/query-client'
+import { queryKeys } from '@renderer/lib/query-keys'
 import type { OpenRecording } from '@renderer/lib/reader/open-recording'
 import type { MoreMenuPart } from '@renderer/lib/reader/page'
 import { pushCurrentUserToMain } from '@renderer/lib/session/current-user'
@@ -158,8 +160,11 @@ test('the speakers are found again, which is refused in the dialog, followed, an
   push('running')
   await expect.element(page.getByRole('status')).toHaveTextContent('Finding the speakers again')
   change({ running: null, state: null, undo: { kind: 'speakers', savedAt: 1 } })
+  const suggestions = queryKeys.speakerSuggestions('local:a')
+  queryClient.setQueryData(suggestions, { suggestions: [], autoNamed: [] })
   push('done')
   await expect.poll(toasts).toContain('success: The speakers were found again.')
+  expect(queryClient.getQueryData(suggestions)).toBeUndefined()
 
   fakeDesktop.handle(offlineRedo.undo, () => ({ ok: true as const, kind: 'speakers' as const }))
   await button('Bring the earlier speakers back').click()

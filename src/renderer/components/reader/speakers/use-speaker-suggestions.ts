@@ -67,7 +67,8 @@ export function useSpeakerSuggestions(recording: OpenRecording): SpeakerSuggesti
         ? readStored()
         : withVoices(queries.getQueryData<StoredSpeakerSuggestions>(queryKey), await matchVoices()),
     enabled: savesTo !== null && !detail.speakersPending,
-    staleTime: Infinity,
+    // Here, the voices are compared later when the computer is busy or the model is still to come.
+    staleTime: savesTo === 'cloud' ? Infinity : 0,
     refetchInterval: ({ state }) => (state.data?.isRecognising ? RECOGNITION_POLL_MS : false),
   })
   const show = (change: (shown: StoredSpeakerSuggestions) => StoredSpeakerSuggestions) =>

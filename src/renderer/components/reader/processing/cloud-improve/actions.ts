@@ -58,6 +58,7 @@ export function useCloudImproveOutcome(id: string, stagingId: StagingId | null):
 
 function showNewText(id: string): void {
   void queryClient.invalidateQueries({ queryKey: queryKeys.transcript(id) })
+  void queryClient.resetQueries({ queryKey: queryKeys.speakerSuggestions(id) })
   void queryClient.invalidateQueries({ queryKey: queryKeys.transcripts })
 }
 

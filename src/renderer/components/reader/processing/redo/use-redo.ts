@@ -74,6 +74,8 @@ export function useRedoOutcome({ id, here: stagingId, detail }: OpenRecording): 
     }
     if (state !== 'done') return
     void queryClient.invalidateQueries({ queryKey: queryKeys.transcript(id) })
+    // They were for the labels that the speakers had before.
+    void queryClient.resetQueries({ queryKey: queryKeys.speakerSuggestions(id) })
     void queryClient.invalidateQueries({ queryKey: ['transcript-local-enrichment-meta', stagingId] })
     if (kind === 'undo') return
     announce(clientStagingId, kind === 'speakers' ? 'redoSpeakersDone' : 'redoTranscriptDone')
