@@ -12,6 +12,8 @@ export interface LiveSegment<Time extends number = number> {
   turnId?: string
   /** Stays the same from the line's first tentative word on. */
   lineId?: string
+  /** Its first words were shown at the end of the line before, while they could still change. */
+  isContinuation?: true
   /** The microphone shows that the person at this computer spoke it. */
   ownerByMic?: boolean
 }

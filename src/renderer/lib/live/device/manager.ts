@@ -15,7 +15,7 @@ import { OfflineRecorderBusyError } from './busy-error'
 import type { EngineOptions } from './engine-session'
 import { LOG_TAG } from './log-tag'
 import { DeviceRecording, type LocalStopResult, type RecordingOptions } from './recording'
-import { joinFullLines } from './utterance'
+import { joinContinuations } from './utterance'
 
 interface LocalStartOptions extends EngineOptions {
   audioSource?: CaptureOptions['source']
@@ -33,7 +33,7 @@ let lastRecorder: OfflineRecordingManager | undefined
 export class OfflineRecordingManager implements LiveRecorder<Seconds> {
   readonly #captionSource = `local-${++managerCount}`
   readonly #publisher = new StatePublisher<Seconds>((state) =>
-    feedLiveCaptions(this.#captionSource, { ...state, segments: joinFullLines(state.segments) }),
+    feedLiveCaptions(this.#captionSource, { ...state, segments: joinContinuations(state.segments) }),
   )
   /** Stays after a failure of the engine, until `stop` claims its sound or the next recording starts. */
   #recording: DeviceRecording | null = null

@@ -4,7 +4,7 @@ import type { WhisperStreamingTurnEvent } from '@shared/recordings/live-events'
 import { expect, test } from 'vitest'
 import { createCaptureState } from '../capture-state'
 import { TranscriptLines } from './transcript-lines'
-import { joinFullLines } from './utterance'
+import { joinContinuations } from './utterance'
 
 type Batch = [start: number, end: number, text: string, more?: Partial<WhisperStreamingTurnEvent>]
 
@@ -54,7 +54,7 @@ test('captions go on where a line is full: no row that is being read changes', (
   const full = new Map<string, string>()
   let layout: CaptionLayoutState | null = null
   function expectSameRows(): void {
-    const frame = buildCaptionFrame({ ...state, status: 'recording', segments: joinFullLines(state.segments) })
+    const frame = buildCaptionFrame({ ...state, status: 'recording', segments: joinContinuations(state.segments) })
     layout = layoutCaptionRows(layout, frame, { width: 30, measure: (text) => text.length, signature: '', now: 0 })
     for (const { key, text, tail, done } of layout.rows) {
       if (done) expect(full.get(key) ?? text + tail).toBe(text + tail)
@@ -68,11 +68,26 @@ test('captions go on where a line is full: no row that is being read changes', (
   }
   expect(state.segments).toHaveLength(4)
   expect(words.join(' ').startsWith([...full.values()].join(' '))).toBe(true)
+})
 
-  const pause = 60
-  commit(pause, pause + 1, 'after a silence', { speaker: 'A' })
-  commit(pause + 1, pause + 2, 'another voice', { speaker: 'B' })
-  expect(joinFullLines(state.segments)).toHaveLength(3)
+test('words stay in the caption line in which they were first shown', () => {
+  const { commit, tail, state } = listen()
+  const captions = () => joinContinuations(state.segments).map(({ text }) => text)
+  commit(0, 1, 'one')
+  tail(2.4, 'two')
+  commit(2.6, 3, 'two')
+  expect([state.segments.length, captions()]).toEqual([2, ['one two']])
+
+  const { partialLineId } = tail(4.6, 'three')
+  commit(4.4, 5, 'three')
+  expect(state.segments.at(-1)?.lineId).toBe(partialLineId)
+  tail(5, '')
+  commit(8, 9, 'four')
+  tail(9, 'five')
+  commit(9, 10, 'five', { speaker: 'A' })
+  tail(10, 'six')
+  commit(10, 11, 'six', { speaker: 'B' })
+  expect(captions()).toEqual(['one two', 'three', 'four five', 'six'])
 })
 
 test('a marker is a line of its own, and the transcript reads in the order of time', () => {

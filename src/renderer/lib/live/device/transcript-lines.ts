@@ -33,6 +33,8 @@ export class TranscriptLines {
   readonly #sealed = new Set<string>()
   /** The identity of a tail that is shown as a line of its own, until a committed line adopts it. */
   #provisionalLineId: string | undefined
+  /** What is committed until the next tail comes has been read already. */
+  #hasTail = false
 
   handleTurn(turn: WhisperStreamingTurnEvent): TranscriptChanges {
     if (turn.is_partial ?? !turn.end_of_turn) return this.#showTail(turn)
@@ -81,11 +83,13 @@ export class TranscriptLines {
       return
     }
 
-    if (this.#open?.holds(batch) || this.#open?.accepts(batch)) {
+    // Words that are shown as a line of their own stay one.
+    if (this.#open?.holds(batch) || (!this.#provisionalLineId && this.#open?.accepts(batch))) {
       this.#open.absorb(batch)
     } else {
       this.#closeUtterance()
-      this.#open = new Utterance(batch, this.#provisionalLineId ?? crypto.randomUUID())
+      const isContinuation = this.#hasTail && !this.#provisionalLineId
+      this.#open = new Utterance(batch, this.#provisionalLineId ?? crypto.randomUUID(), isContinuation)
     }
     this.#pushSegment(this.#open.renderOpenUtterance())
   }
@@ -110,6 +114,7 @@ export class TranscriptLines {
 
   #showTail(turn: WhisperStreamingTurnEvent): TranscriptChanges {
     const isEmpty = turn.transcript.trim() === ''
+    this.#hasTail = !isEmpty
     const continued = this.#open?.isContinuedAt(turn.start) ? this.#open.first : null
     this.#provisionalLineId = isEmpty || continued ? undefined : (this.#provisionalLineId ?? crypto.randomUUID())
     if (isEmpty) return NO_TAIL

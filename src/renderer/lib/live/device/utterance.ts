@@ -26,6 +26,7 @@ export class Utterance {
   constructor(
     readonly first: Batch,
     private readonly lineId: string,
+    private readonly isContinuation = false,
   ) {
     this.#openUtteranceEnd = first.start
     this.absorb(first)
@@ -63,8 +64,9 @@ export class Utterance {
   }
 
   renderOpenUtterance(): DeviceLiveSegment {
-    const { speaker, lineId } = this
-    return { ...toSegment(this.first), end: this.#openUtteranceEnd, text: this.#text, speaker, lineId }
+    const { speaker, lineId, isContinuation } = this
+    const line = { ...toSegment(this.first), end: this.#openUtteranceEnd, text: this.#text, speaker, lineId }
+    return isContinuation ? { ...line, isContinuation } : line
   }
 
   get #text(): string {
@@ -83,16 +85,13 @@ export function toSegment({ start, end, transcript, turn_order, turn_id }: Batch
   }
 }
 
-/**
- * The lines for captions, where one that was full goes on: the first words of the next are on screen already, and whoever
- * reads them would lose their place.
- */
-export function joinFullLines(lines: readonly DeviceLiveSegment[]): DeviceLiveSegment[] {
+/** The lines for captions, where words that were shown in a line stay in it: whoever reads them would lose their place. */
+export function joinContinuations(lines: readonly DeviceLiveSegment[]): DeviceLiveSegment[] {
   const joined: DeviceLiveSegment[] = []
   let count = 0
   for (const line of lines) {
     const last = joined.at(-1)
-    if (last && count < MAX_JOINED_LINES && isSameUtterance(last, line)) {
+    if (last && count < MAX_JOINED_LINES && continues(line, last)) {
       const { start, lineId, speaker = line.speaker } = last
       joined[joined.length - 1] = { ...line, start, lineId, speaker, text: `${last.text} ${line.text}` }
       count++
@@ -104,9 +103,8 @@ export function joinFullLines(lines: readonly DeviceLiveSegment[]): DeviceLiveSe
   return joined
 }
 
-/** Without a silence or another voice between them. A marker has no identity, and stands alone. */
-function isSameUtterance(before: DeviceLiveSegment, after: DeviceLiveSegment): boolean {
-  const isOtherVoice = Boolean(before.speaker && after.speaker) && before.speaker !== after.speaker
-  const isNext = after.start >= before.start && after.start - before.end <= UTTERANCE_GAP_SEC
-  return Boolean(before.lineId && after.lineId) && isNext && !isOtherVoice
+/** A marker has no identity, and stands alone. */
+function continues({ isContinuation, start, speaker }: DeviceLiveSegment, before: DeviceLiveSegment): boolean {
+  const isOtherVoice = Boolean(before.speaker && speaker) && before.speaker !== speaker
+  return !!isContinuation && !!before.lineId && start >= before.start && !isOtherVoice
 }
