@@ -51,23 +51,25 @@ export function useFindSpeakers(recording: OpenRecording, voices: number): FindS
     await queries.invalidateQueries({ queryKey: queryKeys.transcript(id) })
   })
 
-  // The names that were proposed belong to the voices of before.
-  const wasRunning = useRef(false)
-  useEffect(() => {
-    if (wasRunning.current && run !== 'running') {
-      void queries.invalidateQueries({ queryKey: queryKeys.speakerSuggestions(id) })
-    }
-    wasRunning.current = run === 'running'
-  }, [run, id, queries])
-
   const lacksSpeakers = detail.segments.some((segment) => !speakerDisplayName(segment))
   const isTalk = duration >= SHORTEST_TALK && detail.segments.length > 0
   const isOffered = isTalk && run !== 'completed' && (voices < 2 || lacksSpeakers)
   // After a live recording the cloud looks for them by itself.
   const isComing = run === null && lacksSpeakers && isTranscribing(detail.mediaStatus)
+  const isWorking = run === 'running' || isComing
+
+  // The names that were proposed belong to the voices of before, and the service now listens for those that it knows.
+  const wasWorking = useRef(false)
+  useEffect(() => {
+    if (wasWorking.current && !isWorking) {
+      void queries.invalidateQueries({ queryKey: queryKeys.speakerSuggestions(id) })
+    }
+    wasWorking.current = isWorking
+  }, [isWorking, id, queries])
+
   if (savesTo !== 'cloud' || !detail.mediaId || media.isLoading || isOnlyTextInCloud(media)) return null
 
-  const view = { isWorking: run === 'running' || isComing, hasFailed: run === 'failed', start, isStarting }
+  const view = { isWorking, hasFailed: run === 'failed', start, isStarting }
   if (isComing) return { ...view, text: 'readerSpeakersPending' }
   if (run === 'running') return { ...view, text: 'findSpeakersRunning' }
   if (run === 'failed') return { ...view, text: error ?? 'findSpeakersFailed' }

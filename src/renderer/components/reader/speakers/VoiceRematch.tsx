@@ -1,4 +1,5 @@
 import { Button } from '@renderer/components/ui/Button'
+import { takeLostFocus } from '@renderer/components/ui/take-lost-focus'
 import { useBusyAction } from '@renderer/components/ui/use-busy-action'
 import { useUserProfile } from '@renderer/lib/account/use-user-profile'
 import { useT } from '@renderer/lib/i18n'
@@ -19,6 +20,7 @@ import { isOwnSpeakerName } from '@shared/speakers/names'
 import { useQueryClient } from '@tanstack/react-query'
 import { useState } from 'react'
 import { isOnlyTextInCloud, useRecordingMedia } from '../player/use-recording-media'
+import { Working } from '../Working'
 import { autoNamedForRow } from './Suggestions'
 import type { SpeakerSuggestionsView } from './use-speaker-suggestions'
 import type { ReaderSpeaker } from './who-spoke'
@@ -68,25 +70,25 @@ export function VoiceRematch({ recording, rows, suggestions }: VoiceRematchProps
 
   const canBeHeard = savesTo === 'cloud' && detail.mediaId && !media.isLoading && !isOnlyTextInCloud(media)
   if (!canBeHeard || !voices || !voiceEnabled) return null
-  const knowsSomebody = voices.self !== null || voices.people.some(({ status }) => status === 'enrolled')
+  const { self, people, named } = voices
+  const knowsSomebody = self || named.length > 0 || people.some(({ status }) => status === 'enrolled')
   const canSearch = knowsSomebody && rows.some(({ name }) => !name)
   // Where the user was recognised, their voice is known well enough.
   const own = rows.find((row) => isOwnSpeakerName(row.name, profile) && !autoNamedForRow(suggestions.autoNamed, row))
-  const canLearn = own && voices.self && !hasLearned
+  const canLearn = own && self && !hasLearned
   const speakerId = (label: string) => speakerToName(label, detail.speakers).id || label
-  function status() {
-    if (suggestions.isRecognising) return t('readerFindingByVoice')
-    if (hasSearched && canSearch) return t('readerNobodyByVoice')
-    return hasLearned && t('readerVoiceLearned')
-  }
-  if (!canSearch && !canLearn && !status()) return null
+  const outcome = hasSearched && canSearch ? t('readerNobodyByVoice') : hasLearned && t('readerVoiceLearned')
+  if (suggestions.isRecognising) return <Working>{t('readerFindingByVoice')}</Working>
+  if (!canSearch && !canLearn && !outcome) return null
   return (
     <div className="-ms-2.5 flex flex-wrap items-center gap-x-1">
       {canSearch && (
         <Button
+          // It was away while the service listened.
+          ref={hasSearched ? takeLostFocus : undefined}
           variant="ghost"
           size="sm"
-          loading={isStarting || suggestions.isRecognising}
+          loading={isStarting}
           onClick={() => void search()}
         >
           {t('readerFindByVoice')}
@@ -98,7 +100,7 @@ export function VoiceRematch({ recording, rows, suggestions }: VoiceRematchProps
         </Button>
       )}
       <p role="status" className="ms-2.5 text-small text-tx2 empty:hidden">
-        {status()}
+        {outcome}
       </p>
     </div>
   )
