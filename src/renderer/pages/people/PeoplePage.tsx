@@ -199,8 +199,11 @@ function usePeopleAddress() {
   const sort = params.get('sort') ?? ''
   const isTidying = params.has('tidy')
   const go = (changes: AddressChanges) => goTo(hrefOf(changes), { replace: true })
-  /** After a change. Whoever tidies up stays there, and whoever has left the page is not called back. */
-  const select = (key: string) => !isTidying && go({ person: key, you: null })
+  /**
+   * After a change. Null shows the user, with the voices that only this computer keeps. Whoever tidies up stays there, and
+   * whoever has left the page is not called back.
+   */
+  const select = (key: string | null) => !isTidying && go({ person: key, you: key === null ? '1' : null })
   const latestSelect = useRef<typeof select>(null)
   useEffect(() => {
     latestSelect.current = select
@@ -221,7 +224,7 @@ function usePeopleAddress() {
     personHref: useCallback((key: string) => hrefOf({ person: key, tidy: null, you: null }), [hrefOf]),
     companyHref: (key: string) => `/people?company=${encodeURIComponent(key)}`,
     setSort: (next: PeopleSort) => go({ sort: next === 'recent' ? null : next }),
-    select: useCallback((key: string) => void latestSelect.current?.(key), []),
+    select: useCallback((key: string | null) => void latestSelect.current?.(key), []),
   }
 }
 
@@ -388,7 +391,7 @@ function TopRow({ isOpen, href, picture, title, text }: TopRowProps & Record<'pi
 }
 
 /** A new person begins with their voice, since nobody else can be made from a name alone. */
-function AddPerson({ onAdded }: { onAdded(key: string): void }) {
+function AddPerson({ onAdded }: { onAdded(key: string | null): void }) {
   const { t } = useT(voiceAskWords)
   const canAsk = useVoiceProfiles().data?.askEnabled === true
   const canRecord = useCanRecordInPerson()
@@ -400,8 +403,9 @@ function AddPerson({ onAdded }: { onAdded(key: string): void }) {
   async function showAdded(name: string) {
     refreshPeopleAndVoices()
     try {
+      // The account knows nothing of somebody whose voice is kept only here.
       const person = await findPersonByName(name)
-      if (person) onAdded(person.key)
+      onAdded(person?.key ?? null)
     } catch (error) {
       console.warn('[People] added person not found yet:', error)
     }

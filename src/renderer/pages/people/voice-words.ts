@@ -24,7 +24,7 @@ export const keptVoiceWords = defineWords('voice', {
   revokeTitle: 'Withdraw your request to {name}?',
   revokeBody: 'The link you sent stops working.',
 
-  whereStored: 'Voiceprints are kept in your account.',
+  whereStored: 'Voiceprints are kept in your account, unless somebody wants theirs only on this computer.',
 })
 
 export const voiceAskWords = defineWords('voiceAsk', {
