@@ -12,6 +12,7 @@ import { Skeleton } from '@renderer/components/ui/Skeleton'
 import { takeLostFocus } from '@renderer/components/ui/take-lost-focus'
 import { friendlyErrorMessage } from '@renderer/lib/errors'
 import { commonWords, useT } from '@renderer/lib/i18n'
+import { useTranscripts } from '@renderer/lib/library/queries'
 import { PLACES } from '@renderer/lib/navigation/places'
 import { useGoTo } from '@renderer/lib/navigation/use-go-to'
 import { matchesQuery } from '@renderer/lib/people/model'
@@ -63,7 +64,8 @@ export default function PeoplePage() {
   const tidy = useTidySuggestions().data ?? []
   const { data: voices, voiceEnabled, voiceShown } = useVoiceProfiles()
   const pairs = useSameVoicePairs(voiceEnabled).data ?? []
-  const isUnnamedOffered = voices?.unnamedVoices === true
+  const hasRecordings = useTranscripts().data?.length !== 0
+  const isUnnamedOffered = voices?.unnamedVoices === true && hasRecordings
   const [asked, setAsked] = useState<PersonSummary | null>(null)
   const first = useFirstOf(people)
 

@@ -12,7 +12,7 @@ import { fakeDesktop } from '@test/pages/fake-desktop'
 import { render } from '@test/pages/render'
 import { watchToasts } from '@test/pages/toasts'
 import { Toaster, toast } from 'sonner'
-import { beforeEach, expect, test, vi } from 'vitest'
+import { beforeEach, expect, test } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import PeoplePage from './PeoplePage'
 
@@ -107,7 +107,7 @@ test('ticked people are merged into the name that stays; Undo waits for the rena
   await page.getByRole('radio', { name: 'Priya Nair' }).click()
   await page.getByRole('checkbox', { name: 'Also use Priya Nair in all transcripts' }).click()
   await button('Keep Priya Nair').click()
-  await vi.waitFor(() => expect(toasts()).toEqual(['success: Merged 2 names into Priya Nair.']))
+  await expect.poll(() => toasts()).toEqual(['success: Merged 2 names into Priya Nair.'])
   expect(await bodies('POST /people/merge')).toEqual([
     { from: 'priya n', into: 'priya nair' },
     { from: 'bo', into: 'priya nair' },
@@ -133,7 +133,7 @@ test('a name is corrected in the panel, and a refused change leaves the form ope
   await userEvent.fill(page.getByRole('textbox', { name: 'Name on People' }), ' Tomás   Ferreira ')
   await page.getByRole('checkbox', { name: 'Also rename this speaker in all transcripts' }).click()
   await button('Save').click()
-  await vi.waitFor(() => expect(toasts()).toEqual(['error: That was not changed. Try again..']))
+  await expect.poll(() => toasts()).toEqual(['error: That was not changed. Try again..'])
   await button('Save').click()
   await expect.element(page.getByRole('heading', { name: 'Tomás Ferreira' })).toBeVisible()
   expect((await bodies('PUT'))[1]).toEqual({ name: 'Tomás Ferreira', alsoInTranscripts: true })
@@ -154,7 +154,7 @@ test('a header turns its own order round, and a search reads on until everybody 
   await header.getByRole('button').click()
   await expect.element(header).toHaveAttribute('aria-sort', 'ascending')
   await expect.element(page.getByRole('radio', { name: 'Most met' })).toBeChecked()
-  await vi.waitFor(() => expect(cloud.requestsOf('GET /people?sort=least&limit=200')).not.toEqual([]))
+  await expect.poll(() => cloud.requestsOf('GET /people?sort=least&limit=200')).not.toEqual([])
 
   await userEvent.fill(page.getByRole('searchbox', { name: 'Search people' }), 'zoe')
   await expect.element(row('Zoe')).toBeVisible()
@@ -193,7 +193,7 @@ test('those who were hidden together go back to what each was before', async () 
   await page.getByRole('checkbox', { name: 'Select Team' }).click()
   await button('Hide').click()
   await button('Undo').click()
-  await vi.waitFor(async () => expect(await bodies('POST /people/visibility')).toHaveLength(3))
+  await expect.poll(() => bodies('POST /people/visibility')).toHaveLength(3)
   expect(await bodies('POST /people/visibility')).toEqual([
     { keys: ['ann', 'team'], hidden: true, notPerson: false },
     { keys: ['ann'], hidden: false, notPerson: false },
@@ -256,7 +256,7 @@ test('somebody who got an email lately can get a new link, and the request can b
   await expect.element(button('Copy new link')).toBeVisible()
   await expect.element(button('Email again')).not.toBeInTheDocument()
   await button('Cancel request').click()
-  await vi.waitFor(() => expect(toasts()).toEqual(['success: Request cancelled.']))
+  await expect.poll(() => toasts()).toEqual(['success: Request cancelled.'])
 })
 
 test('a forgotten voice leaves no sample behind, here neither, and what is gone already does not stop it', async () => {
@@ -270,13 +270,13 @@ test('a forgotten voice leaves no sample behind, here neither, and what is gone 
   cloud.answer(`DELETE ${VOICES}/v`, json({ error: 'Not found' }, 404))
   cloud.answer(`DELETE ${VOICES}/w`, json({ error: 'down' }, 503), json({ id: 'w' }))
   await expect.element(page.getByText('A voiceprint is saved for Bo. New')).toBeVisible()
-  await vi.waitFor(() => expect(cloud.requestsOf(`POST ${VOICES}/v/seen`)).toHaveLength(1))
+  await expect.poll(() => cloud.requestsOf(`POST ${VOICES}/v/seen`)).toHaveLength(1)
   await button('Forget voice').click()
   const dialog = page.getByRole('alertdialog')
   await dialog.getByRole('button', { name: 'Forget voice' }).click()
   await expect.element(dialog.getByRole('alert')).toHaveTextContent('was not deleted')
   await dialog.getByRole('button', { name: 'Forget voice' }).click()
-  await vi.waitFor(() => expect(toasts()).toEqual(['success: The voice of Bo is forgotten.']))
+  await expect.poll(() => toasts()).toEqual(['success: The voice of Bo is forgotten.'])
   expect(fakeDesktop.callsOf(offlineVoice.resyncVoiceprints)).toHaveLength(2)
 })
 
@@ -298,7 +298,7 @@ test('after voices were switched off, what is stored can still be deleted, and n
   await expect.element(page.getByText('Remove Computer')).not.toBeInTheDocument()
   expect(cloud.requestsOf('DELETE')).toHaveLength(1)
   // Whoever works by keyboard goes on in the panel.
-  await vi.waitFor(() => expect(document.activeElement?.textContent).toContain('Voiceprints are kept'))
+  await expect.poll(() => document.activeElement?.textContent).toContain('Voiceprints are kept')
 })
 
 test('whoever has several samples is one voice that is deleted whole, also after a failure half way', async () => {
@@ -335,7 +335,7 @@ test('a voice that is kept only here shows once it is saved, and stays when it c
   await expect.element(page.getByText('Met on Dec 1, 2026')).toBeVisible()
   fakeDesktop.handle(offlineVoiceInPerson.deviceOnlyRemove, () => ({ ok: false }))
   await button('Remove Bo').click()
-  await vi.waitFor(() => expect(toasts()).toEqual(['error: That was not deleted. Try again..']))
+  await expect.poll(() => toasts()).toEqual(['error: That was not deleted. Try again..'])
   await expect.element(page.getByText('Met on Dec 1, 2026')).toBeVisible()
 })
 
@@ -352,9 +352,7 @@ test('two people who sound like one are merged under the name that stays', async
   await button('Merge').click()
   await page.getByRole('radio', { name: 'Priya Nair' }).click()
   await button('Keep Priya Nair').click()
-  await vi.waitFor(async () =>
-    expect(await bodies('POST /people/merge')).toEqual([{ from: 'priya n.', into: 'priya nair' }]),
-  )
+  await expect.poll(() => bodies('POST /people/merge')).toEqual([{ from: 'priya n.', into: 'priya nair' }])
 })
 
 test('a name that is on People already is shown, and a new one gets a request', async () => {
@@ -372,9 +370,7 @@ test('a name that is on People already is shown, and a new one gets a request', 
   await userEvent.keyboard('  Ines   Moreau ')
   await page.getByRole('button', { name: 'Send a link' }).click()
   await button('Copy link').click()
-  await vi.waitFor(async () =>
-    expect(await bodies(`POST ${VOICES}/invites`)).toMatchObject([
-      { name: 'Ines Moreau', personKey: 'ines moreau', newPerson: true },
-    ]),
-  )
+  await expect
+    .poll(() => bodies(`POST ${VOICES}/invites`))
+    .toMatchObject([{ name: 'Ines Moreau', personKey: 'ines moreau', newPerson: true }])
 })
