@@ -57,15 +57,6 @@ export function useLiveSpeakerStatus() {
   return { status, refresh, download, downloading: isDownloading || isWaiting }
 }
 
-/** For a voice that this computer has to compare by itself. Resolves when what it takes is there, or cannot be had. */
-export async function fetchVoiceModels(): Promise<void> {
-  const now = await readStatus()
-  await Promise.all([
-    now?.embeddingId ? null : downloadModel(LIVE_SPEAKER_MODEL_CAMPPLUS),
-    now?.vadReady ? null : desktop.offline.speakers.download().catch(logFailure('[LiveSpeakers] download failed:')),
-  ])
-}
-
 function readStatus(): Promise<LiveSpeakerStatus | null> {
   return desktop.offline.speakers.status().catch(logFailure('[LiveSpeakers] status failed:'))
 }

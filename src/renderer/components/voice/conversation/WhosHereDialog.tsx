@@ -239,6 +239,8 @@ function ConfirmPerson({ asksOwner, ownerName, onConfirm }: ConfirmPersonProps) 
         <Input
           id={id}
           autoFocus
+          // Whoever types means another name than the one that stands there.
+          onFocus={(event) => event.currentTarget.select()}
           dir="auto"
           maxLength={80}
           value={name}

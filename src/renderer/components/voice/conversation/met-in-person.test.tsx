@@ -39,8 +39,6 @@ beforeEach(async () => {
     deviceOnly: true,
   }))
   fakeDesktop.handle(offlineVoiceInPerson.deviceOnlyRemove, () => ({ ok: true }))
-  const ready = { enabled: true, ready: true, vadReady: true, embeddingId: 'e', downloadBytes: 0 }
-  fakeDesktop.handle(offlineSpeakers.status, () => ready)
   fakeDesktop.handle(offlineSpeakers.listenStart, () => started)
   fakeDesktop.handle(offlineSpeakers.listenText, () => ({ ok: true as const, text: heard, language: 'en' }))
   fakeDesktop.handle(offlineSpeakers.listenStop, () => ({ ok: true }))

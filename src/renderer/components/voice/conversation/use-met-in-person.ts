@@ -2,7 +2,6 @@ import type { InPersonStatus, InPersonVoice } from '@bridge/namespaces/offline/v
 import { desktop, logFailure } from '@renderer/lib/desktop'
 import { getEffectiveUiLanguage, getT } from '@renderer/lib/i18n'
 import { notify } from '@renderer/lib/notify'
-import { fetchVoiceModels } from '@renderer/lib/voice/live-speakers'
 import { recordVoiceSample } from '@renderer/lib/voice/sample'
 import { IN_PERSON_CARD_VERSIONS, type InPersonProblem } from '@shared/cloud/voices'
 import { inPersonLanguage } from '@shared/speakers/spoken-consent'
@@ -125,7 +124,6 @@ export function useMetInPerson({ requesterName, person: given, status, onSaved }
 
   async function save(voice: InPersonVoice, signal: AbortSignal, show: (step: CardStep) => void): Promise<void> {
     show({ name: 'saving' })
-    if (!voice.allDevices) await fetchVoiceModels()
     const reply = await desktop.offline.voice.inPerson.save(voice).catch(logFailure('[MetInPerson] not saved:'))
     // The card was closed meanwhile, and nobody may think that nothing came of it.
     if (signal.aborted) {
