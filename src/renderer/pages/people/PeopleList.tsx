@@ -196,12 +196,14 @@ const PersonRow = memo(function PersonRow(props: PersonRowProps) {
               event.preventDefault()
               onPick(key, !isPicked)
             }}
+            // A long name is cut at its own end.
+            dir="auto"
             className={cn(
               'min-w-0 truncate font-label outline-none after:absolute after:inset-0 after:rounded-row',
               'focus-visible:after:outline-2 focus-visible:after:outline-acctx focus-visible:after:-outline-offset-2',
             )}
           >
-            <bdi>{name}</bdi>
+            {name}
           </Link>
           <PersonBadges person={person} />
         </span>
