@@ -1,5 +1,6 @@
 /** The letters of the live voices, laid on stretches of the conversation. */
 import { bareSpeakerLabel, friendlySpeakerLabel } from '../speakers/labels'
+import { endsSentence } from '../text/sentences'
 import type { Milliseconds } from '../time/durations'
 import type { LiveSpeakerSpan } from './types'
 
@@ -49,7 +50,6 @@ interface TimedWord {
 
 /** Letters are known to about half a second, so a change of voices near the end of a sentence is there. */
 const SENTENCE_REACH_MS: Milliseconds = 1000
-const SENTENCE_END = /[.!?…。！？؟।]["'”’)»]*$/u
 
 /** Consecutive words of one voice. A single word between others mostly got its letter from a rough time. */
 export function splitWordsByLabel<Word extends TimedWord>(
@@ -83,7 +83,7 @@ function nearestSentence(words: readonly TimedWord[], at: number): number {
   const startOf = (index: number) => words[index]?.startMs ?? words.at(-1)?.endMs ?? 0
   const distance = (index: number) => Math.abs(startOf(index) - startOf(at))
   const starts = [...words.keys(), words.length].filter(
-    (index) => index === 0 || SENTENCE_END.test(words[index - 1]?.text ?? ''),
+    (index) => index === 0 || endsSentence(words[index - 1]?.text ?? ''),
   )
   const [nearest = at] = starts.sort((one, other) => distance(one) - distance(other))
   return distance(nearest) <= SENTENCE_REACH_MS ? nearest : at

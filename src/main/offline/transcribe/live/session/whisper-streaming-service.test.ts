@@ -14,6 +14,7 @@ import { describe, expect, onTestFinished, test, vi } from 'vitest'
 import { DECODE_DRAIN_TIMEOUT_MS, MAX_BACKLOG_SEC } from './live-path'
 import { WhisperStreamingService } from './whisper-streaming-service'
 import { MAX_CONSECUTIVE_DECODE_FAILURES } from './word-path'
+import { WordTurns } from './word-turns'
 
 const LOUD = 3000
 const DECODE_LIMIT_MS = 20_000
@@ -352,4 +353,18 @@ describe('sessions', () => {
     expect(released).toEqual(['missing', 'expired', 'replaced', 'repeated', 'taken', 'busy'])
     expect([decoder.load.mock.calls.length, decoder.unload.mock.calls.length]).toEqual([3, 2])
   })
+})
+
+test('what is committed at once is several turns where somebody else may have spoken', () => {
+  const turns: string[] = []
+  const orders: number[] = []
+  const onTurn = ({ transcript, turn_order, is_partial }: Partial<WhisperStreamingTurnEvent>) => {
+    if (!is_partial) turns.push(transcript ?? '')
+    orders.push(turn_order ?? -1)
+  }
+  const texts = 'Shall we begin? Yes. We looked at the budget again this morning'.split(' ')
+  const words = texts.map((text, at) => ({ text, start: at * 0.4, end: at * 0.4 + 0.4 }))
+  new WordTurns({ sessionId: 'a', onTurn }).emitWords(words, [])
+  expect(turns).toEqual(['Shall we begin?', 'Yes.', 'We looked at the budget', 'again this morning'])
+  expect(orders).toEqual([0, 2, 4, 6, 7])
 })

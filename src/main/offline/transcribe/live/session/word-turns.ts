@@ -1,11 +1,13 @@
 import type { AgreementWord } from '@node/speech/agreement/seams'
 import { untranscribedMarker } from '@shared/recordings/untranscribed-marker'
+import { endsSentence } from '@shared/text/sentences'
 import type { Seconds } from '@shared/time/durations'
 import type { TimeSpan } from '@shared/time/spans'
 import type { PathContext } from './live-path'
 
-/** After a pause, somebody else may speak. */
 const MIN_PAUSE_SEC: Seconds = 0.7
+/** A slow computer commits many seconds at once. */
+const MAX_TURN_SEC: Seconds = 2
 
 /** Makes turns of words. What is committed takes even orders, and the partial after it the next odd one. */
 export class WordTurns {
@@ -16,7 +18,7 @@ export class WordTurns {
   constructor(private readonly context: Pick<PathContext, 'sessionId' | 'onTurn'>) {}
 
   emitWords(committed: AgreementWord[], tentative: AgreementWord[]): void {
-    for (const [index, words] of splitAtPauses(committed).entries()) {
+    for (const [index, words] of splitForSpeakers(committed).entries()) {
       if (index > 0) this.#order += 2
       this.#commit(textOf(words), this.#spanOf(words))
     }
@@ -69,12 +71,15 @@ export class WordTurns {
   }
 }
 
-function splitAtPauses(words: AgreementWord[]): AgreementWord[][] {
+/** A turn has one speaker, and somebody else may speak after a pause, after a sentence, or at any time. */
+function splitForSpeakers(words: AgreementWord[]): AgreementWord[][] {
   const runs: AgreementWord[][] = []
   for (const word of words) {
-    const last = runs.at(-1)
-    if (last && word.start - (last.at(-1)?.end ?? 0) < MIN_PAUSE_SEC) last.push(word)
-    else runs.push([word])
+    const run = runs.at(-1)
+    const [first, last] = [run?.[0], run?.at(-1)]
+    const isPause = !first || !last || word.start - last.end >= MIN_PAUSE_SEC
+    if (isPause || endsSentence(last.text) || word.end - first.start > MAX_TURN_SEC) runs.push([word])
+    else run?.push(word)
   }
   return runs
 }
