@@ -1,9 +1,7 @@
 import { join } from 'node:path'
 import { selectAll } from '@main/database/statements'
-import { LIVE_SPEAKER_MODEL_CAMPPLUS } from '@shared/live-speakers/params'
 import { storedFiles } from '@test/fixtures/cloud/stored-files'
 import { speak, speech, testModels } from '@test/fixtures/engines'
-import { writeModelsSource } from '@test/fixtures/models-source'
 import { startSoundServer } from '@test/fixtures/sound-server'
 import { temporaryFolder } from '@test/fixtures/temporary-folder'
 import { expect, test } from 'vitest'
@@ -42,8 +40,6 @@ test('somebody in the room says yes, keeps their voice on this computer alone, a
   const { page, cloud, db } = await launchReady({
     env: sound.env,
     models: { speech: testModels.whisperNotes, llm: null },
-    prepare: ({ cloud }) =>
-      writeModelsSource(cloud.modelsSource, { [LIVE_SPEAKER_MODEL_CAMPPLUS]: testModels.embeddingNotes }),
   })
   const say = (...sentences: string[]) => {
     const file = join(temporaryFolder(), 'said.wav')

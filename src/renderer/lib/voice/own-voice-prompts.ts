@@ -6,7 +6,7 @@ import { voicePath, withQuery } from '@renderer/lib/cloud/path'
 import { desktop } from '@renderer/lib/desktop'
 import { localStore } from '@renderer/lib/local-store'
 import { isRecord } from '@shared/json'
-import { THIS_DEVICE } from './profiles'
+import { VOICE_DEVICE_CLASS } from './profiles'
 
 const DEVICE_PROMPT_PATH = voicePath`/device-sample-prompt`
 
@@ -44,9 +44,9 @@ export const markLocalVoiceOptInAnswered = (userId: string) => answeredOptIns.ad
 export async function shouldShowDeviceSamplePrompt(userId: string): Promise<boolean> {
   if (devicePromptSeenHere(userId)) return false
   try {
-    const reply = await fetchWithAuthRaw(withQuery(DEVICE_PROMPT_PATH, { deviceClass: THIS_DEVICE }), { userId })
+    const reply = await fetchWithAuthRaw(withQuery(DEVICE_PROMPT_PATH, { deviceClass: VOICE_DEVICE_CLASS }), { userId })
     const answer: unknown = reply.status === 200 ? await reply.json() : null
-    return isRecord(answer) && answer.show === true && (answer.deviceClass ?? THIS_DEVICE) === THIS_DEVICE
+    return isRecord(answer) && answer.show === true && (answer.deviceClass ?? VOICE_DEVICE_CLASS) === VOICE_DEVICE_CLASS
   } catch {
     return false
   }
@@ -62,7 +62,7 @@ export function claimDeviceSamplePrompt(userId: string): boolean {
 
 /** Nobody waits for it. */
 export function reportDeviceSamplePrompt(outcome: DevicePromptOutcome): void {
-  const body = JSON.stringify({ deviceClass: THIS_DEVICE, outcome })
+  const body = JSON.stringify({ deviceClass: VOICE_DEVICE_CLASS, outcome })
   fetchWithAuthRaw(DEVICE_PROMPT_PATH, { method: 'POST', body }).catch(() => {})
 }
 

@@ -1,6 +1,6 @@
 import type { MessageKey } from '@renderer/lib/i18n'
 import type { VoiceProfiles } from '@shared/cloud/voices'
-import { THIS_DEVICE } from './profiles'
+import { VOICE_DEVICE_CLASS } from './profiles'
 import { refreshVoices } from './queries'
 import { addSelfVoiceSample, enrollSelfVoice, resyncLocalVoiceprint } from './requests'
 import type { ownSampleWords } from './words'
@@ -12,7 +12,7 @@ export async function saveOwnVoice(
   { self, consentVersion }: Pick<VoiceProfiles, 'self' | 'consentVersion'>,
 ): Promise<void> {
   const send = self ? addSelfVoiceSample : enrollSelfVoice
-  await send(sample, { locale, consentVersion, deviceClass: THIS_DEVICE })
+  await send(sample, { locale, consentVersion, deviceClass: VOICE_DEVICE_CLASS })
   resyncLocalVoiceprint()
   await refreshVoices()
 }

@@ -14,7 +14,7 @@ import { isNonEmptyText, isRecord } from '@shared/json'
 import { collapseSpaces } from '@shared/summary/answer-text'
 
 /** This computer, in every request that says where a sample was recorded. */
-export const THIS_DEVICE: VoiceDeviceClass = 'computer'
+export const VOICE_DEVICE_CLASS: VoiceDeviceClass = 'computer'
 
 const MOST_NAME_LETTERS = 80
 /** What services store as the name of somebody who gave none. */
