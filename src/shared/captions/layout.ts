@@ -9,6 +9,8 @@ import { type CaptionToken, captionTokens, joinCaptionTokens } from './tokens'
 
 /** The rest is room for corrections of a full row. */
 export const CAPTION_ROW_FILL = 0.95
+/** Letters may be drawn a hair wider than they were measured, and the row would break. */
+const CORRECTED_ROW_FILL = 0.99
 /** How long words that drop out of what is being heard stay. Most of them come back at once. */
 export const CAPTION_TAIL_HOLD_MS = 200
 /** How many words a correction may move the end of a full row. */
@@ -152,7 +154,7 @@ function layoutBlock(
     const rowEnd = findAnchor(words, cut, row, rowsBefore[index + 1], start, guess) ?? clamp(guess, start + 1, end)
     const inPlace = words.slice(start - cut, rowEnd - cut)
     const room = roomOf(row.number, measure(joinCaptionTokens(row.words)))
-    const fits = row.start + shift >= cut && measure(joinCaptionTokens(inPlace)) <= room
+    const fits = row.start + shift >= cut && measure(joinCaptionTokens(inPlace)) <= room * CORRECTED_ROW_FILL
     const kept = isCommitted ? row.words.map((word) => ({ ...word, tentative: false })) : row.words
     const rowStart = Math.min(start, row.start + shift)
     placed.push({ ...row, start: rowStart, end: rowEnd, words: fits ? inPlace : kept })
