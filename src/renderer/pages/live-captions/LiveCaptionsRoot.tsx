@@ -341,14 +341,16 @@ function HeldButton({ label, onStep, children }: { label: string; onStep(): void
     const timer = setInterval(() => step(), 150)
     return () => clearInterval(timer)
   }, [isHeld])
-  const release = () => setHeld(false)
   return (
     <Control
       label={label}
       onClick={onStep}
-      onPointerDown={() => setHeld(true)}
-      onPointerUp={release}
-      onPointerLeave={release}
+      onPointerDown={({ currentTarget, pointerId }) => {
+        // The window grows while the button is held, which moves it away from the pointer for a moment.
+        currentTarget.setPointerCapture(pointerId)
+        setHeld(true)
+      }}
+      onLostPointerCapture={() => setHeld(false)}
     >
       {children}
     </Control>
