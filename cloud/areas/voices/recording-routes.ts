@@ -1,5 +1,6 @@
 /** Voices in the user's recordings: those without a name, and the user's own. */
 import { type UserEnv, userRouter } from '@cloud/areas/account/user-router'
+import { findMedia } from '@cloud/areas/media/media'
 import { readDirectory } from '@cloud/areas/people/directory'
 import { renameSpeakers } from '@cloud/areas/speakers/speakers'
 import { requireOwnTranscript } from '@cloud/areas/transcripts/access'
@@ -55,7 +56,7 @@ export function recordingVoiceRoutes({ recordings }: { recordings: RecordingVoic
 
     .post('/rematch', async (c) => {
       const { transcriptId } = await readBody(c, { transcriptId: text(100, 1) })
-      requireSound(requireOwnTranscript(c, transcriptId))
+      requireSound(c, requireOwnTranscript(c, transcriptId))
       recordings.recogniseLater(c.var.user.id, transcriptId)
       return c.json({ transcriptId, queued: true })
     })
@@ -158,7 +159,7 @@ export function recordingVoiceRoutes({ recordings }: { recordings: RecordingVoic
   async function keepOwnVoice(c: Context<UserEnv>, transcriptId: string, speakerId: string): Promise<string> {
     const { store, user } = c.var
     const transcript = requireOwnTranscript(c, transcriptId)
-    requireSound(transcript)
+    requireSound(c, transcript)
     if (transcript.duration > LONGEST_RECORDING_SEC) throw refusal('TOO_LONG', 'This recording is too long.')
     if (!listSamples(store, user.id).some(({ isMain }) => isMain))
       throw refusal('NO_SELF', 'Record your own voice first.')
@@ -266,10 +267,11 @@ function listTranscriptIds(store: Store, userId: string): string[] {
   return rows.map(({ id }) => id)
 }
 
-function requireSound({ syncScope }: TranscriptDetail): void {
+function requireSound(c: Context<UserEnv>, { mediaId, syncScope }: TranscriptDetail): void {
   if (syncScope === 'private' || syncScope === 'local') throw refusal('PRIVATE', 'This recording is private.')
-  if (syncScope === 'text' || syncScope === 'synced')
-    throw refusal('NO_AUDIO', 'The account has no sound of this recording.')
+  const hasSound =
+    syncScope !== 'text' && syncScope !== 'synced' && findMedia(c.var.store, c.var.user.id, mediaId)?.file
+  if (!hasSound) throw refusal('NO_AUDIO', 'The account has no sound of this recording.')
 }
 
 function refusal(code: OwnSampleProblem, message: string): Refusal {

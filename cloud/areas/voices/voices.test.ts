@@ -242,7 +242,7 @@ test('speakers without a name are found by their voices, and named in every reco
     speakers: Object.values(labels).map((label) => ({ id: `id-${label}`, label, displayName: names[label] ?? null })),
   })
   const seeded = seedTranscripts(cloud, mara, [recording({}), recording({ B: 'Ann Berg' }), recording({})])
-  const [first, second] = seeded.map(({ id }) => id) as [string, string, string]
+  const [first, second, silent] = seeded.map(({ id }) => id) as [string, string, string]
   for (const { mediaId } of seeded.slice(0, 2)) storeSoundOf(cloud, mediaId)
 
   const find = async () => (await call<UnnamedVoices>(mara, 'GET', '/unnamed-voices')).body
@@ -257,6 +257,7 @@ test('speakers without a name are found by their voices, and named in every reco
 
   const rematch = { transcriptId: second }
   expect((await call(jonas, 'POST', '/rematch', rematch)).status).toBe(404)
+  expect((await call(mara, 'POST', '/rematch', { transcriptId: silent })).body).toMatchObject({ code: 'NO_AUDIO' })
   const operator = found.groups[0]?.members.map(({ transcriptId, speakerId }) => ({ transcriptId, speakerId })) ?? []
   const nameFirst = {
     members: [...operator.slice(0, 1), { transcriptId: 'gone', speakerId: 'x' }],
