@@ -15,7 +15,11 @@ export async function createReadyProfile(folder: string): Promise<ReadyProfile> 
   const account = await cloud.createAccount()
   const app = new RunningApp({ home: join(folder, 'home'), apiUrl: cloud.url })
   try {
-    await signIn(await app.mainPage(), account)
+    const page = await app.mainPage()
+    await signIn(page, account)
+    // The browser keeps compiled scripts from their second use on: each copy then starts with less work.
+    await page.reload()
+    await page.locator('[data-user-menu]').waitFor()
     // Each copy must find a port of its own.
     cloud.service.store.run("DELETE FROM service_values WHERE name LIKE '%_port'")
     return { folder, account }
