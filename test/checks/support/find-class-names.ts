@@ -3,8 +3,8 @@ import { parseAst } from 'vite'
 
 type Node = Record<string, unknown>
 
-/** `className`, `iconClassName`, `SIZE_CLASSES`, `dotClasses` … */
-const NAME_OF_CLASSES = /class(name|es)?$/i
+/** `className`, `iconClassName`, `SIZE_CLASSES`, `dotClasses` …, but not a class of devices */
+const NAME_OF_CLASSES = /(?<!device_?)class(name|es)?$/i
 
 /** The fields through which an expression hands on its value. A condition or a compared text is not a class. */
 const VALUE_FIELDS: Record<string, string[]> = {

@@ -95,6 +95,10 @@ test('a call begins: it is offered and recorded, and its card and captions leave
   const captions = await windowOf('live-captions')
   await sound.microphone.play(sentence('leader'))
   await captions.getByText('leader').waitFor(SLOW)
+  for (const window of [card, captions]) {
+    const loaded = await window.evaluate(() => performance.getEntriesByType('resource').map(({ name }) => name))
+    expect(loaded.filter((address) => !address.startsWith('http://app.localhost/'))).toEqual([])
+  }
   expect(await focused()).toBe('xmessage')
 
   await point(card, '[aria-label="Open the window"]', 'click', '1')
