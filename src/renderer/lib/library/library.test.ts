@@ -74,15 +74,25 @@ test.each<[string, Partial<LocalRecordingRow> | Error]>([
   expect(await listWith(row)).toEqual([CLOUD_ROW])
 })
 
-test('a recording that has just reached the account stays in the list until the account lists it', async () => {
+test('a recording that reaches the account is one row at every moment', async () => {
+  let reads = 0
   queryClient.setQueryData(queryKeys.transcripts, await listWith({ state: 'uploading' }))
-  const shown = () => queryClient.getQueryData<{ id: string }[]>(queryKeys.transcripts)?.map(({ id }) => id)
   fakeDesktop.handle(offlineQueue.listArrived, () => ({
     ok: true as const,
     recordings: [{ transcriptId: 't2', clientStagingId: asStagingId('s') }],
   }))
-  expect(await listWith({ state: 'synced', server_transcript_id: 't2' })).toEqual([CLOUD_ROW])
-  expect(shown()).toEqual(['local:s', 't1'])
+  const synced = { state: 'synced', server_transcript_id: 't2' } as const
+  expect(await listWith(synced)).toMatchObject([{ id: 'local:s' }, CLOUD_ROW])
+
+  // The account lists it, while this computer had still called it on its way when it was asked.
+  const cloud = fakeCloud()
+  cloud.answer('GET /transcripts', json({ transcripts: [CLOUD_ROW, { ...CLOUD_ROW, id: 't2' }], nextCursor: null }))
+  const states = ['uploading', 'synced'] as const
+  fakeDesktop.handle(offlineQueue.listAllForUser, () => {
+    const row = { ...synced, client_staging_id: 's', created_at: 0, state: states[reads++] }
+    return { ok: true as const, online: true, rows: [row as unknown as LocalRecordingRow] }
+  })
+  expect((await fetchTranscriptList()).map(({ id }) => id)).toEqual(['t1', 't2'])
 })
 
 test('a detail is kept with its local translation, and the copy answers only when the cloud does not', async () => {

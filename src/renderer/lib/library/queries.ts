@@ -80,22 +80,33 @@ export async function fetchTranscriptList(): Promise<Transcript[]> {
     (rows) => ({ rows }),
     (error: unknown) => ({ error }),
   )
-  const { arrived, local } = await readLocalEntries()
-  const merge = (cloudRows: Transcript[]) => withCopiesHere(mergeAndDedup(cloudRows, local), arrived)
+  const here = await readLocalEntries()
   const firstScreen = shownCloudRows() ? [] : await readKeptRows(STARTUP_SEED_LIMIT)
-  showMeanwhile(merge([...shownOnTheirWay(arrived), ...(shownCloudRows() ?? firstScreen)]))
+  showMeanwhile(merge(shownCloudRows() ?? firstScreen, here))
 
   const cloud = await cloudRequest
   if ('error' in cloud) {
     const kept = await readKeptRows()
-    if (kept.length > 0) showMeanwhile(merge(kept))
+    if (kept.length > 0) showMeanwhile(merge(kept, here))
     throw cloud.error
   }
   if (isSameUser()) {
     void writeThrough('transcripts', desktop.cache.setTranscripts(cloud.rows))
     cloudList.emit('read', cloud.rows)
   }
-  return merge(cloud.rows)
+  // What was on its way when the account was asked may have arrived before it answered.
+  const isSending = here.local.some(({ syncTransient }) => syncTransient)
+  return merge(cloud.rows, isSending ? await readLocalEntries() : here)
+}
+
+interface EntriesHere {
+  local: Transcript[]
+  arrived: ArrivedRecording[]
+}
+
+function merge(cloudRows: Transcript[], { local, arrived }: EntriesHere): Transcript[] {
+  const onTheirWay = shownOnTheirWay(cloudRows, arrived)
+  return withCopiesHere(mergeAndDedup([...onTheirWay, ...cloudRows], local), arrived)
 }
 
 async function readCloudRows(): Promise<Transcript[]> {
@@ -109,9 +120,9 @@ function shownCloudRows(): Transcript[] | undefined {
 }
 
 /** Rows of this computer that the account has by now, until its own list tells them. */
-function shownOnTheirWay(arrived: readonly ArrivedRecording[]): Transcript[] {
+function shownOnTheirWay(cloudRows: Transcript[], arrived: readonly ArrivedRecording[]): Transcript[] {
   const shown = queryClient.getQueryData<Transcript[]>(TRANSCRIPTS_KEY) ?? []
-  const ids = new Set(shown.map(({ id }) => id))
+  const ids = new Set(cloudRows.map(({ id }) => id))
   const missing = arrived.filter(({ transcriptId }) => !ids.has(transcriptId)).map((each) => each.clientStagingId)
   const isMissing = new Set<string | null>(missing)
   return shown.filter((row) => isMissing.has(copiesOf(row).onlyHere))
@@ -128,7 +139,7 @@ function isListRow(row: unknown): row is Transcript {
 }
 
 /** The list never fails because of this computer. */
-async function readLocalEntries(): Promise<{ local: Transcript[]; arrived: ArrivedRecording[] }> {
+async function readLocalEntries(): Promise<EntriesHere> {
   const { listAllForUser, listStrandedStaging, listArrived } = desktop.offline.queue
   const [saved, stranded, arrived] = await Promise.all([
     dataOrNull(listAllForUser()),
