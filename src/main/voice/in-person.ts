@@ -1,6 +1,11 @@
 /** What the account does with voices met in person. */
 
-import type { InPersonStatus, InPersonVoice, WithdrawEmailAnswer } from '@bridge/namespaces/offline/voice-in-person'
+import {
+  IN_PERSON_OFF,
+  type InPersonStatus,
+  type InPersonVoice,
+  type WithdrawEmailAnswer,
+} from '@bridge/namespaces/offline/voice-in-person'
 import { CloudError, requestCloud } from '@main/cloud/client'
 import { deleteVoiceprint } from '@main/database/local/voiceprints'
 import type { Db } from '@main/database/statements'
@@ -24,17 +29,6 @@ import { voiceEvents } from './voiceprint-sync'
 const log = createLogger('voice-in-person')
 
 const IN_PERSON_PATH = `${VOICE_PROFILES_PATH}/in-person` as const
-
-const STATUS_OFF: InPersonStatus = {
-  enabled: false,
-  count: 0,
-  checked: false,
-  cardV2: false,
-  cardV3: false,
-  cardV4: false,
-  cardV5: false,
-  cardV6: false,
-}
 
 const PROBLEMS: readonly string[] = [
   'SPEAKER_MISMATCH',
@@ -85,7 +79,7 @@ export async function inPersonStatus(): Promise<InPersonStatus> {
       cardV6: false,
     }
   } catch (error) {
-    return { ...STATUS_OFF, checked: error instanceof CloudError && error.status === 404 }
+    return { ...IN_PERSON_OFF, checked: error instanceof CloudError && error.status === 404 }
   }
 }
 

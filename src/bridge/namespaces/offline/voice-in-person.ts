@@ -14,6 +14,18 @@ export interface InPersonStatus {
   cardV6: boolean
 }
 
+/** Until the service has answered, and where it does not keep such voices. */
+export const IN_PERSON_OFF: InPersonStatus = {
+  enabled: false,
+  count: 0,
+  checked: false,
+  cardV2: false,
+  cardV3: false,
+  cardV4: false,
+  cardV5: false,
+  cardV6: false,
+}
+
 export interface InPersonVoice {
   name: string
   /** The words in which the yes was heard. */

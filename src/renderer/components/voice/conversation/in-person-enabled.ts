@@ -1,25 +1,14 @@
 /** Whether the account keeps voices that were met in person. */
 
-import type { InPersonStatus } from '@bridge/namespaces/offline/voice-in-person'
+import { IN_PERSON_OFF, type InPersonStatus } from '@bridge/namespaces/offline/voice-in-person'
 import { useAuthStore } from '@renderer/lib/account/auth-store'
 import { desktop, logFailure } from '@renderer/lib/desktop'
 import { MINUTE } from '@shared/time/durations'
 import { useQuery } from '@tanstack/react-query'
 
-const UNREACHED: InPersonStatus = {
-  enabled: false,
-  count: 0,
-  checked: false,
-  cardV2: false,
-  cardV3: false,
-  cardV4: false,
-  cardV5: false,
-  cardV6: false,
-}
-
 async function readStatus(): Promise<InPersonStatus> {
   const status = await desktop.offline.voice.inPerson.status().catch(logFailure('[MetInPerson] status not read:'))
-  return status ?? UNREACHED
+  return status ?? IN_PERSON_OFF
 }
 
 /** `status` is undefined until there is an answer, of each card anew. */
