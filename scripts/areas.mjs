@@ -76,6 +76,7 @@ export const LAYERS = [
       'offline/transcribe/',
       'voice/',
       'offline/speakers/',
+      'offline/llm/gpu/',
       'offline/llm/runtime/',
       'offline/llm/queue/',
 

@@ -1,3 +1,4 @@
+import type { GpuProbeResult } from '@shared/models/gpu'
 import type {
   EffectiveBackendSnapshot,
   LlmContextTruncationWarning,
@@ -7,7 +8,7 @@ import type {
 } from '@shared/models/language-model'
 import type { TranscriptSegment } from '@shared/recordings/transcript'
 import type * as z from 'zod'
-import { planned, push, request } from '../../operations'
+import { push, request } from '../../operations'
 import type * as jobSchemas from '../../schemas/llm-queue'
 import type * as fileSchemas from '../../schemas/transcription-jobs'
 
@@ -31,10 +32,12 @@ export interface LlmLoadedState {
 export type LlmEffectiveBackendResult =
   { ok: true; snapshot: EffectiveBackendSnapshot } | { ok: false; code: 'not_loaded' }
 
+export type LlmGpuProbeReply = { ok: true; result: GpuProbeResult } | { ok: false; error: string }
+
 /** The language model itself. Three areas serve `offlineTranscribe`, so it is declared in three groups. */
 export const llmRuntime = {
   llmWarmup: request<(model: { llmModelId: string }) => LlmWarmupResult>('offline:llm:warmup'),
-  llmGpuProbe: planned.request('offline:llm:gpu-probe'),
+  llmGpuProbe: request<() => LlmGpuProbeReply>('offline:llm:gpu-probe'),
   llmIsLoaded: request<(model?: { llmModelId?: string }) => LlmLoadedState>('offline:llm:is-loaded'),
   llmEffectiveBackend: request<() => LlmEffectiveBackendResult>('offline:llm:effective-backend'),
   llmLastLoadFailure: request<() => LlmLoadFailure | null>('offline:llm:last-load-failure'),

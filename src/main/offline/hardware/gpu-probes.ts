@@ -39,16 +39,20 @@ const SYSTEM_PROFILER: GpuProbe = {
   parse: (output) => parseMacDisplays(output)[0] ?? null,
 }
 
-/** A line reads "00:02.0 VGA compatible controller: Intel Corporation …". */
 const LSPCI: GpuProbe = {
   command: 'lspci',
   args: [],
-  parse: (output) => pickPreferredAdapter(capturesOf(output, /^\S+ (?:VGA|3D)[^:]*: (.+)/)),
+  parse: (output) => pickPreferredAdapter(parseLspciAdapters(output)),
 }
 
 export function gpuProbesFor(platform: NodeJS.Platform): GpuProbe[] {
   if (platform === 'win32') return [NVIDIA_SMI, POWERSHELL, WMIC]
   return platform === 'darwin' ? [SYSTEM_PROFILER] : [NVIDIA_SMI, LSPCI]
+}
+
+/** A line reads "00:02.0 VGA compatible controller: Intel Corporation …". */
+export function parseLspciAdapters(output: string): string[] {
+  return capturesOf(output, /^\S+ (?:VGA|3D|Display)[^:]*: (.+)/)
 }
 
 function capturesOf(output: string, pattern: RegExp): string[] {

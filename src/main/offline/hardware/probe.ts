@@ -12,15 +12,15 @@ const MAX_OUTPUT_LENGTH = 10 * 1024 * 1024
 export interface ProbedSystem {
   platform: NodeJS.Platform
   arch: string
-  /** Returns a program's output. Rejects when it is missing, takes too long or fails. */
-  run(command: string, args: string[], timeoutMs: number): Promise<string>
+  /** Returns a program's output. Rejects when it is missing, takes too long or fails. `env` replaces our own. */
+  run(command: string, args: string[], timeoutMs: number, env?: NodeJS.ProcessEnv): Promise<string>
 }
 
 export const THIS_SYSTEM: ProbedSystem = {
   platform: process.platform,
   arch: process.arch,
-  async run(command, args, timeoutMs) {
-    const { exitCode, stdout } = await runProgram(command, args, { timeoutMs, maxOutputLength: MAX_OUTPUT_LENGTH })
+  async run(command, args, timeoutMs, env) {
+    const { exitCode, stdout } = await runProgram(command, args, { timeoutMs, env, maxOutputLength: MAX_OUTPUT_LENGTH })
     if (exitCode === 0) return stdout
     throw new AppError(exitCode === null ? 'signal' : `exit:${exitCode}`, `${command} failed`)
   },

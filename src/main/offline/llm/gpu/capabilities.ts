@@ -1,0 +1,297 @@
+/** Which back ends of the language model could run on this computer. Looks, and never loads a model. */
+import { addBreadcrumb } from '@main/diagnostics/breadcrumbs'
+import { classifyGpuVendor } from '@main/offline/hardware/adapters'
+import { parseLspciAdapters } from '@main/offline/hardware/gpu-probes'
+import type { Hardware } from '@main/offline/hardware/hardware'
+import { parseMacDisplays, SYSTEM_PROFILER_ARGS } from '@main/offline/hardware/mac-displays'
+import { linesOf, nvidiaQuery, powerShellCommand } from '@main/offline/hardware/probe'
+import { createLogger } from '@node/log'
+import { errorCode, errorMessage } from '@shared/errors'
+import type {
+  BackendCapability,
+  GpuActionItem,
+  GpuAdapter,
+  GpuCapabilityReport,
+  GpuRecommendationId,
+} from '@shared/models/gpu'
+import type { LlmBackend } from '@shared/models/language-model'
+import { SECOND } from '@shared/time/durations'
+import { findCudartLibrary, findVulkanLoader, type GpuSystem, vulkanEnv } from './system'
+
+interface CapabilityNeeds {
+  system: GpuSystem
+  hardware: Pick<Hardware, 'getReliableVramMb'>
+  /** The download for NVIDIA cards is installed. It brings the CUDA runtime. */
+  hasCudaBundle: boolean
+}
+
+const LISTING_TIMEOUT_MS = 10 * SECOND
+const VULKANINFO_TIMEOUT_MS = 5 * SECOND
+/** Windows reports the memory of a larger card as a 32-bit number that has run over. */
+const UINT32_VRAM_CEILING_MB = 4096
+/** Darwin 21 is macOS 12. */
+const MIN_METAL_DARWIN = 21
+
+const CUDA_TOOLKIT_URL = 'https://developer.nvidia.com/cuda-downloads'
+const CUDA_TOOLKIT_MB = 3000
+const VULKAN_RUNTIME_URL = 'https://vulkan.lunarg.com/sdk/home'
+const MACOS_UPGRADE_URL = 'https://support.apple.com/macos/upgrade'
+
+const RECOMMENDATIONS: Record<GpuRecommendationId, string> = {
+  'cuda-active': 'CUDA is ready. It is the fastest way to run the local language model on this computer.',
+  'metal-active': "Metal is ready. The local language model runs on your Mac's own graphics.",
+  'vulkan-active': 'Vulkan is ready. The local language model runs on your graphics card.',
+  'nvidia-unusable':
+    'An NVIDIA graphics card was found, but the local language model cannot use it yet, and runs on the processor.',
+  'amd-no-devices':
+    'An AMD graphics card was found, but Vulkan does not reach it. The local language model runs on the processor.',
+  'intel-no-devices':
+    'Intel graphics were found, but Vulkan does not reach them. The local language model runs on the processor.',
+  'cpu-only': 'No graphics card was found that can help. The local language model runs on the processor.',
+}
+
+const CLOUD_AND_SMALLER: GpuActionItem[] = [
+  { action: 'use-cloud', label: 'Let the cloud write summaries and answers', estimatedWinFactor: 10 },
+  { action: 'use-smaller-model', label: 'Use a smaller language model', estimatedWinFactor: 2 },
+]
+
+const log = createLogger('gpu-capability-probe')
+const reportedFailures = new Set<string>()
+
+/** Never rejects. */
+export async function probeGpuCapabilities({
+  system,
+  hardware,
+  hasCudaBundle,
+}: CapabilityNeeds): Promise<GpuCapabilityReport> {
+  const adapters = await listAdapters(system)
+  const gpus = await Promise.all(adapters.map((adapter) => withReliableVram(adapter, hardware)))
+  const backends: GpuCapabilityReport['backends'] = {
+    cuda: probeCuda(system, gpus, hasCudaBundle),
+    vulkan: await probeVulkan(system),
+    metal: probeMetal(system, gpus),
+    cpu: {
+      available: true,
+      reason: 'CPU inference is always available; it is the default fallback when no GPU backend is usable.',
+      installable: false,
+    },
+  }
+  const recommendedBackend = recommendBackend(system.platform, backends)
+  const recommendationId = identifyRecommendation(recommendedBackend, gpus)
+  return {
+    platform: system.platform,
+    gpus,
+    backends,
+    recommendedBackend,
+    recommendation: RECOMMENDATIONS[recommendationId],
+    recommendationId,
+    actionItems: recommendedBackend === 'cpu' ? listActions(backends, gpus) : [],
+  }
+}
+
+async function listAdapters(system: GpuSystem): Promise<GpuAdapter[]> {
+  const { platform, run } = system
+  if (platform === 'win32') return listWindowsAdapters(system)
+  if (platform === 'darwin') {
+    const output = await run('system_profiler', SYSTEM_PROFILER_ARGS, LISTING_TIMEOUT_MS).catch(() => '')
+    return readOr([], () => parseMacDisplays(output)).map(({ vendor, name, vramGB }) => ({
+      vendor,
+      name,
+      vramMb: vramGB && Math.round(vramGB * 1024),
+    }))
+  }
+  if (platform !== 'linux') return []
+
+  const query = nvidiaQuery('name,memory.total,driver_version')
+  const nvidia = parseNvidiaCards(await run('nvidia-smi', query, LISTING_TIMEOUT_MS).catch(() => ''))
+  if (nvidia.length > 0) return nvidia
+  const names = parseLspciAdapters(await run('lspci', [], LISTING_TIMEOUT_MS).catch(() => ''))
+  return names.map((name) => ({ vendor: classifyGpuVendor(name), name }))
+}
+
+async function listWindowsAdapters({ run }: GpuSystem): Promise<GpuAdapter[]> {
+  const query =
+    'Get-CimInstance Win32_VideoController | ForEach-Object { "Name=$($_.Name)"; "AdapterRAM=$($_.AdapterRAM)"; "DriverVersion=$($_.DriverVersion)"; "" }'
+  const wmicQuery = ['path', 'win32_VideoController', 'get', 'name,AdapterRAM,DriverVersion', '/format:list']
+  const programs: [command: string, args: string[]][] = [
+    ['powershell.exe', powerShellCommand(query)],
+    ['wmic', wmicQuery],
+  ]
+  for (const [command, args] of programs) {
+    try {
+      return parseVideoControllers(await run(command, args, LISTING_TIMEOUT_MS))
+    } catch (error) {
+      emitGpuEnumFailureBreadcrumb(command, error)
+    }
+  }
+  return []
+}
+
+/** One block of "key=value" lines for each adapter. `wmic` ends its lines with two carriage returns. */
+function parseVideoControllers(output: string): GpuAdapter[] {
+  return output
+    .replaceAll('\r', '')
+    .split(/\n\s*\n/)
+    .flatMap((block) => {
+      const fields = new Map(linesOf(block).map((line) => [line.split('=', 1)[0], line.replace(/^[^=]*=/, '').trim()]))
+      const name = fields.get('Name')
+      if (!name) return []
+      const vramMb = Math.round(Number(fields.get('AdapterRAM')) / 1024 ** 2) || undefined
+      return { vendor: classifyGpuVendor(name), name, vramMb, driverVersion: fields.get('DriverVersion') || undefined }
+    })
+}
+
+function parseNvidiaCards(output: string): GpuAdapter[] {
+  return linesOf(output).flatMap((line) => {
+    const [name, vramMb, driverVersion] = line.split(',').map((field) => field.trim())
+    if (!name || vramMb === undefined) return []
+    return { vendor: 'nvidia', name, vramMb: Number(vramMb) || undefined, driverVersion: driverVersion || undefined }
+  })
+}
+
+async function withReliableVram(adapter: GpuAdapter, hardware: CapabilityNeeds['hardware']): Promise<GpuAdapter> {
+  const { name, vendor, vramMb = 0 } = adapter
+  if (vramMb > UINT32_VRAM_CEILING_MB) return adapter
+  const reliableMb = (await hardware.getReliableVramMb({ gpuName: name, vendor })) ?? 0
+  return { ...adapter, vramMb: reliableMb > vramMb ? reliableMb : undefined }
+}
+
+function probeCuda(system: GpuSystem, gpus: GpuAdapter[], hasCudaBundle: boolean): BackendCapability {
+  const no = { available: false, installable: false }
+  if (system.platform === 'darwin') return { ...no, reason: 'CUDA is not available on macOS; Metal is used instead.' }
+  if (!gpus.some(({ vendor }) => vendor === 'nvidia')) {
+    return { ...no, reason: 'CUDA needs an NVIDIA graphics card, and none was found.' }
+  }
+  if (hasCudaBundle) return { ...no, available: true, reason: 'NVIDIA acceleration is installed.' }
+  const library = findCudartLibrary(system)
+  if (library) return { ...no, available: true, reason: `CUDA Toolkit found at ${library}` }
+  return {
+    available: false,
+    reason: 'An NVIDIA graphics card was found, but the CUDA Toolkit is not installed.',
+    installable: true,
+    downloadUrl: CUDA_TOOLKIT_URL,
+    estimatedDownloadMb: CUDA_TOOLKIT_MB,
+  }
+}
+
+async function probeVulkan(system: GpuSystem): Promise<BackendCapability> {
+  if (system.platform === 'darwin') {
+    const reason = 'Vulkan is not the recommended path on macOS; Metal is used instead.'
+    return { available: false, reason, installable: false }
+  }
+  const loader = findVulkanLoader(system)
+  if (!loader) {
+    return {
+      available: false,
+      reason:
+        'Vulkan runtime loader is not installed. Most GPU drivers install this automatically; installing the Vulkan Runtime separately is also an option.',
+      installable: true,
+      downloadUrl: `${VULKAN_RUNTIME_URL}#${system.platform === 'win32' ? 'windows' : 'linux'}`,
+      estimatedDownloadMb: 5,
+    }
+  }
+  const count = await countVulkanDevices(system)
+  if (count > 0) {
+    const reason = `Vulkan runtime loaded at ${loader} with ${count} device(s) available.`
+    return { available: true, reason, installable: false }
+  }
+  return {
+    available: false,
+    reason:
+      'Vulkan runtime is installed but reports zero physical devices. On Windows this is usually caused by implicit overlay layers (Steam, Epic, GOG Galaxy, NVIDIA Optimus) interfering with headless compute. If CUDA is active, no action is needed - CUDA is faster on NVIDIA hardware anyway. If CUDA is not available on your hardware, update your GPU driver or check that your discrete GPU is enabled in BIOS.',
+    installable: true,
+  }
+}
+
+/** Without the device that many Linux desktops list although it computes on the processor. */
+async function countVulkanDevices(system: GpuSystem): Promise<number> {
+  const output = await system
+    .run('vulkaninfo', ['--summary'], VULKANINFO_TIMEOUT_MS, vulkanEnv(system))
+    .catch(() => '')
+  const count = (pattern: RegExp) => output.match(pattern)?.length ?? 0
+  return Math.max(0, count(/deviceName\s*=/g) - count(/deviceType\s*=\s*PHYSICAL_DEVICE_TYPE_CPU/g))
+}
+
+function probeMetal({ platform, arch, release }: GpuSystem, gpus: GpuAdapter[]): BackendCapability {
+  if (platform !== 'darwin') {
+    return { available: false, reason: 'Metal is a macOS-only graphics/compute API.', installable: false }
+  }
+  if (!(Number.parseInt(release, 10) >= MIN_METAL_DARWIN)) {
+    return {
+      available: false,
+      reason:
+        'macOS 12 (Monterey) or later is required for reliable Metal compute. Update macOS to enable Metal acceleration.',
+      installable: true,
+      downloadUrl: MACOS_UPGRADE_URL,
+      estimatedDownloadMb: 0,
+    }
+  }
+  const intelReason =
+    gpus.length > 0
+      ? 'Intel Mac with Metal-capable GPU.'
+      : 'Metal is available on macOS 12+. Compute performance varies by GPU.'
+  const reason =
+    arch === 'arm64' ? 'Apple Silicon: Metal compute is built into macOS and always available.' : intelReason
+  return { available: true, reason, installable: false }
+}
+
+function recommendBackend(platform: NodeJS.Platform, backends: GpuCapabilityReport['backends']): LlmBackend {
+  const candidates: LlmBackend[] = platform === 'darwin' ? ['metal'] : ['cuda', 'vulkan']
+  return candidates.find((backend) => backends[backend].available) ?? 'cpu'
+}
+
+function identifyRecommendation(backend: LlmBackend, gpus: GpuAdapter[]): GpuRecommendationId {
+  if (backend !== 'cpu') return `${backend}-active`
+  const has = (vendor: GpuAdapter['vendor']) => gpus.some((gpu) => gpu.vendor === vendor)
+  if (has('nvidia')) return 'nvidia-unusable'
+  if (has('amd')) return 'amd-no-devices'
+  return has('intel') ? 'intel-no-devices' : 'cpu-only'
+}
+
+function listActions({ cuda, vulkan }: GpuCapabilityReport['backends'], gpus: GpuAdapter[]): GpuActionItem[] {
+  const actions: GpuActionItem[] = []
+  if (cuda.installable) {
+    actions.push({
+      action: 'install-runtime',
+      label: "Install NVIDIA's CUDA Toolkit",
+      estimatedWinFactor: 8,
+      link: cuda.downloadUrl,
+    })
+  }
+  if (gpus.length > 0 && vulkan.installable) {
+    actions.push(
+      vulkan.downloadUrl
+        ? {
+            action: 'install-runtime',
+            label: 'Install the Vulkan Runtime',
+            estimatedWinFactor: 5,
+            link: vulkan.downloadUrl,
+          }
+        : { action: 'update-driver', label: 'Update the driver of your graphics card', estimatedWinFactor: 5 },
+    )
+  }
+  return [...actions, ...CLOUD_AND_SMALLER]
+}
+
+/** Once for each program and reason. */
+function emitGpuEnumFailureBreadcrumb(command: string, error: unknown): void {
+  const code = errorCode(error) ?? 'unknown'
+  const key = `${command} ${code}`
+  if (reportedFailures.has(key)) return
+  reportedFailures.add(key)
+  log.warn(`adapter enumeration "${command}" failed: ${code}`)
+  addBreadcrumb({
+    category: 'gpu_capability_probe',
+    level: 'warning',
+    message: 'gpu_enumeration_spawn_failed',
+    data: { command, errorCode: code, errorMessage: errorMessage(error).slice(0, 500) },
+  })
+}
+
+function readOr<Result>(fallback: Result, read: () => Result): Result {
+  try {
+    return read()
+  } catch {
+    return fallback
+  }
+}
