@@ -7,8 +7,11 @@ import type { Db } from '@main/database/statements'
 import { getLastHealthCheckOk } from '@main/database/sync/offline-state'
 import { combineStops, type Service } from '@main/lifecycle'
 import type { LocalTranscriptionActivity } from '@main/offline/activity/activity'
+import type { EngineManager } from '@main/offline/engine/manager'
 import { getInstalledEngineBackendKind } from '@main/offline/engine/meta'
 import { computeFastModeDefault } from '@main/offline/hardware/fast-mode-default'
+import type { Hardware } from '@main/offline/hardware/hardware'
+import type { CudaRuntime } from '@main/offline/llm/gpu/cuda-runtime'
 import type { LlmRuntime } from '@main/offline/llm/runtime/runtime'
 import type { LlmServiceSlot } from '@main/offline/llm/runtime/service/slot'
 import type { ModelDownloadService } from '@main/offline/models/download-service'
@@ -16,6 +19,7 @@ import { isSamePath, readFreeBytes } from '@main/offline/models/folder'
 import { retireReplacedLlms } from '@main/offline/models/retire'
 import { serve } from '@main/serve'
 import { createLogger } from '@node/log'
+import { startGpuSetup } from './gpu/start'
 import { ModelsFolderController } from './models-folder/controller'
 import { recordModelsFolderEvent } from './models-folder/events'
 import { serveModelsFolder } from './models-folder/serve'
@@ -23,13 +27,15 @@ import { serveModelsFolder } from './models-folder/serve'
 interface SetupNeeds {
   activity: LocalTranscriptionActivity
   models: ModelDownloadService
-  llm: Pick<LlmRuntime, 'slot'>
+  llm: Pick<LlmRuntime, 'slot'> & { cuda: CudaRuntime }
+  hardware: Hardware
+  engine: { manager: EngineManager }
 }
 
 const log = createLogger('models-folder')
 
 export function startSetup(needs: SetupNeeds): Service {
-  const { models, llm } = needs
+  const { activity, models, llm, hardware, engine } = needs
   const folder = createFolderController(needs)
   models.setReleaseModel(
     async (modelId, path) =>
@@ -46,6 +52,7 @@ export function startSetup(needs: SetupNeeds): Service {
 
   const stopListening = combineStops(
     serveModelsFolder(folder),
+    startGpuSetup({ activity, hardware, models, slot: llm.slot, cuda: llm.cuda, engine: engine.manager }),
     serve(offline, {
       fastModeDefault: () => computeFastModeDefault(getInstalledEngineBackendKind() === 'gpu'),
       readState: () => ({ lastHealthCheckOkAt: getLastHealthCheckOk(getDatabase()) }),
@@ -66,7 +73,7 @@ export function startSetup(needs: SetupNeeds): Service {
   }
 }
 
-function createFolderController({ activity, models, llm }: SetupNeeds): ModelsFolderController {
+function createFolderController({ activity, models, llm }: Pick<SetupNeeds, 'activity' | 'models' | 'llm'>): ModelsFolderController {
   const releaseLoaded = (paths: string[]) => releaseLoadedLlm(getDatabase(), llm.slot, paths)
   return new ModelsFolderController({
     models,

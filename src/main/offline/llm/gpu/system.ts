@@ -62,11 +62,24 @@ export function isUsableCudartName(name: string): boolean {
   return match !== undefined && (major === undefined || Number(major) >= MIN_CUDA_MAJOR)
 }
 
+/** On Windows, our own copy of the loader lies in a folder of the search path. */
 export function findVulkanLoader({ platform, env, exists }: GpuSystem): string | null {
   if (platform === 'linux') return VULKAN_LIBRARIES.find(exists) ?? null
   if (platform !== 'win32') return null
   const windows = env.WINDIR || 'C:\\Windows'
-  return ['System32', 'SysWOW64'].map((folder) => win32.join(windows, folder, 'vulkan-1.dll')).find(exists) ?? null
+  const folders = [win32.join(windows, 'System32'), win32.join(windows, 'SysWOW64'), ...pathFoldersOf(env)]
+  return folders.map((folder) => win32.join(folder, 'vulkan-1.dll')).find(exists) ?? null
+}
+
+function cudaFoldersOf({ platform, env }: GpuSystem): string[] {
+  if (platform === 'linux') return CUDA_FOLDERS
+  if (platform !== 'win32') return []
+  return [...(env.CUDA_PATH ? [win32.join(env.CUDA_PATH, 'bin')] : []), ...pathFoldersOf(env)]
+}
+
+/** Of Windows. */
+function pathFoldersOf(env: NodeJS.ProcessEnv): string[] {
+  return (env.PATH ?? env.Path ?? '').split(';').flatMap((folder) => folder.trim() || [])
 }
 
 /** The environment of a program that uses Vulkan. The layers of overlays break one that has no window. */

@@ -12,7 +12,7 @@ export interface LlmRuntime {
   stop(): Promise<void>
 }
 
-interface Surroundings extends Pick<ServiceEnvironment, 'resolveTuning'> {
+interface Surroundings extends Pick<ServiceEnvironment, 'resolveTuning' | 'cuda'> {
   readers: Omit<PlacementReaders, 'getLoadedModelPath'>
 }
 

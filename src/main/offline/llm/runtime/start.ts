@@ -8,6 +8,9 @@ import type { Service } from '@main/lifecycle'
 import type { LocalTranscriptionActivity } from '@main/offline/activity/activity'
 import { getInstalledEngineBackendKind } from '@main/offline/engine/meta'
 import type { Hardware } from '@main/offline/hardware/hardware'
+import { CudaRuntime } from '@main/offline/llm/gpu/cuda-runtime'
+import { probeGpu } from '@main/offline/llm/gpu/runtime-check'
+import type { GpuSystem } from '@main/offline/llm/gpu/system'
 import { getReadyModelPath, listReadyModels } from '@main/offline/models/ready-models'
 import { valueOr } from '@main/replies'
 import { serve } from '@main/serve'
@@ -29,7 +32,8 @@ interface Needs {
   hardware: Hardware
 }
 
-export function startLlmRuntime({ activity, hardware }: Needs): LlmRuntime & Service {
+export function startLlmRuntime({ activity, hardware }: Needs): LlmRuntime & Service & { cuda: CudaRuntime } {
+  const cuda = new CudaRuntime()
   const runtime = createLlmRuntime({
     readers: {
       isLocalTranscriptionActive: () => activity.isLocalTranscriptionActive(),
@@ -41,14 +45,16 @@ export function startLlmRuntime({ activity, hardware }: Needs): LlmRuntime & Ser
       getInstalledEngineBackendKind,
     },
     resolveTuning: (model) => resolveTuning(hardware, model),
+    cuda,
   })
   const { slot } = runtime
   slot.on('loaded', ({ effectiveBackend }) => changeSetting('qwen3_backend_picked', effectiveBackend))
   slot.on('context-truncation', (warning) => broadcast(llmRuntime.onLlmContextTruncation, warning))
-  const stopServing = serveRuntime(runtime)
+  const stopServing = serveRuntime(runtime, cuda.system)
 
   return {
     ...runtime,
+    cuda,
     afterStartUp: () => maybeWarmLLMAtBoot(runtime),
     async stop() {
       stopServing()
@@ -63,7 +69,7 @@ async function maybeWarmLLMAtBoot({ slot, readers }: LlmRuntime): Promise<void> 
   if (modelId) await warmUp(slot, readers, modelId)
 }
 
-function serveRuntime({ slot, readers }: LlmRuntime): Unsubscribe {
+function serveRuntime({ slot, readers }: LlmRuntime, system: GpuSystem): Unsubscribe {
   return serve(llmRuntime, {
     llmWarmup: { args: [schemas.model], run: (_, { llmModelId }) => warmUp(slot, readers, llmModelId) },
     llmIsLoaded: {
@@ -75,6 +81,10 @@ function serveRuntime({ slot, readers }: LlmRuntime): Unsubscribe {
         const loaded = loadedPath !== null && (!llmModelId || loadedPath === wantedPath)
         return { loaded, active: service?.isActive() ?? false, modelPath: service?.modelPath ?? null, wantedPath }
       }),
+    },
+    async llmGpuProbe() {
+      const deviceNames = slot.getLatestEffectiveBackend()?.deviceNames ?? []
+      return { ok: true, result: await probeGpu(system, readers.getSetting('qwen3_backend_picked') ?? '', deviceNames) }
     },
     llmEffectiveBackend() {
       const snapshot = slot.getLatestEffectiveBackend()

@@ -4,7 +4,7 @@ import { downloadFile, type DownloadOptions } from '@main/cloud/download'
 import { writeWholeFile } from '@main/files/whole-file'
 import { type FreeBytesReader, readFreeBytes } from '@main/offline/models/folder'
 import { getUserDataDir } from '@main/shell'
-import type { LlmCudaBundleSpec } from '@node/llm/protocol'
+import type { LlmCudaBundleSpec, LlmCudaFailureStage } from '@node/llm/protocol'
 import { AppError, errorCode, errorMessage, isCancelled, isDiskFull } from '@shared/errors'
 import { Emitter } from '@shared/events'
 import type { NvidiaInstallProgress } from '@shared/models/gpu'
@@ -22,10 +22,10 @@ import {
 } from './installed'
 import type { CudaBundleManifest } from './manifest'
 
-export type BundleLoadTest = {
+export interface BundleLoadTest {
   ok: boolean
   deviceNames: string[]
-  stage?: string
+  stage?: LlmCudaFailureStage
   error?: string
   /** The card was in use, so the bundle stays untested. */
   skipped?: 'busy'

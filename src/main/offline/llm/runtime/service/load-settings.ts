@@ -1,5 +1,6 @@
 /** Makes the worker's load request from the settings and the state of this computer. */
 import { basename } from 'node:path'
+import type { CudaRuntime } from '@main/offline/llm/gpu/cuda-runtime'
 import type { LlmLoadInput } from '@node/llm/protocol'
 import type { LlmBackendChoice } from '@shared/models/language-model'
 import { resolveCpuRouteThreadCap } from '../sharing/live-recording-route'
@@ -27,6 +28,8 @@ export interface LoadTuning
 
 export interface LoadEnvironment {
   readers: PlacementReaders
+  /** Loads go to the NVIDIA bundle where one is installed. */
+  cuda?: Pick<CudaRuntime, 'planLoad' | 'recordFailedLoad'>
   resolveTuning(model: ModelSize): Promise<LoadTuning>
 }
 
@@ -37,7 +40,7 @@ export interface LoadPlan {
   isRoutedToCpu: boolean
 }
 
-export async function planLoad(modelPath: string, { readers, resolveTuning }: LoadEnvironment): Promise<LoadPlan> {
+export async function planLoad(modelPath: string, { readers, resolveTuning, cuda }: LoadEnvironment): Promise<LoadPlan> {
   const { physicalCores, ...tuning } = await resolveTuning({
     modelSizeMb: resolveLlmWeightsMb(readers, null, modelPath).weightsMb,
     approxLayerCount: APPROX_LAYER_COUNTS.find(([size]) => basename(modelPath).toLowerCase().includes(size))?.[1],
@@ -46,12 +49,14 @@ export async function planLoad(modelPath: string, { readers, resolveTuning }: Lo
   const threadCap = forceCpu ? resolveCpuRouteThreadCap(physicalCores) : undefined
   const settingBackend = readBackendChoice(readers)
   const staysOnCpu = forceCpu || settingBackend === 'cpu' || !isGpuOffloadEnabled(readers)
+  const cudaPlan = staysOnCpu ? undefined : await cuda?.planLoad(settingBackend)
   const size = resolveContextSizeOverride(readers.getSetting('qwen3_context_size'))
 
   const input: LlmLoadInput = {
     ...tuning,
     modelPath,
-    backend: settingBackend === 'cpu' ? processorBackend() : settingBackend,
+    backend: settingBackend === 'cpu' ? processorBackend() : (cudaPlan?.workerBackend ?? settingBackend),
+    cudaBundle: cudaPlan?.useBundle ? cudaPlan.bundle : undefined,
     gpuLayers: staysOnCpu ? { kind: 'cpu' } : tuning.gpuLayers,
     threadCount: Math.min(tuning.threadCount, threadCap ?? tuning.threadCount),
     contextBudget: size ? { kind: 'fixed', size } : { kind: 'auto' },

@@ -82,10 +82,14 @@ export class ModelLoader {
     const client = new LlmWorkerClient(workerPath)
     this.#client = client
     const output = await client.load(plan.input, loadTimeoutMs).catch(async (error: unknown) => {
-      this.backoff.recordLoadFailure(error, signature)
       await client.dispose()
+      if (plan.input.cudaBundle && (await this.environment.cuda?.recordFailedLoad(error))) return null
+      this.backoff.recordLoadFailure(error, signature)
       throw error
     })
+    signal.throwIfAborted()
+    // The next plan leaves the NVIDIA bundle out.
+    if (!output) return this.#loadAnew(signal)
     this.backoff.clear()
     this.#loaded = { client, signature, isRoutedToCpu: plan.isRoutedToCpu, deviceNames: output.deviceNames }
     if (!this.#isCurrent(this.#loaded)) return this.#loadAnew(signal)

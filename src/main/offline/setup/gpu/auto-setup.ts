@@ -1,0 +1,219 @@
+/** Sets up Local Mode in one press. Vulkan comes first, so that whatever happens with CUDA leaves a working set-up. */
+import { getDatabase } from '@main/database/connection'
+import {
+  type BackendProbeOutcome,
+  BACKEND_PROBE_TIMEOUT_MS,
+  runBackendCapabilityProbe,
+} from '@main/offline/llm/gpu/backend-probe'
+import { findVulkanLoader } from '@main/offline/llm/gpu/system'
+import { getReadyModelPath } from '@main/offline/models/ready-models'
+import type { LlmCudaFailureStage } from '@node/llm/protocol'
+import { errorMessage } from '@shared/errors'
+import type { NvidiaInstallProgress, SetupResult } from '@shared/models/gpu'
+import type { HardwareProfile } from '@shared/models/hardware'
+import type { LlmBackend } from '@shared/models/language-model'
+import {
+  type ActionRun,
+  CANCELLED,
+  type GpuSetupNeeds,
+  installLlmBackend,
+  installRecommendedModel,
+  installVulkanRuntime,
+  onDeviceWorkBusy,
+  percentOf,
+  storeBackend,
+} from './actions'
+
+type CudaTrial =
+  | { selected: true; downloaded: boolean; deviceNames: string[]; warmPrefillTokensPerSec?: number; loadMs?: number }
+  | {
+      selected: false
+      reason:
+        | 'gpu_busy'
+        | 'activity_check_failed'
+        | 'not_published'
+        | 'not_offered'
+        | 'download_failed'
+        | 'binding_failed'
+        | 'probe_failed'
+        | 'persist_failed'
+        | 'cancelled'
+      message: string
+    }
+
+const MIB = 1024 ** 2
+
+export async function autoSetup(needs: GpuSetupNeeds, run: ActionRun): Promise<SetupResult> {
+  const { platform } = needs.cuda.system
+  run.report({ phase: 'checking' })
+  const hardware = await needs.hardware.detectHardware()
+  const backend = pickBackend(hardware, needs)
+
+  if (platform === 'win32' && backend === 'vulkan') {
+    const runtime = await installVulkanRuntime(needs, run, 'Preparing GPU acceleration...')
+    if (!runtime.ok) return runtime
+  }
+  if (backend !== 'cpu') {
+    const chosen = await installLlmBackend(backend, needs, run)
+    if (!chosen.ok) return chosen
+  }
+  const engine = await setUpSpeechEngine(needs, run)
+  if (!engine.ok) return engine
+  const model = await installRecommendedModel(needs, run)
+  if (!model.ok) return model
+
+  const detail = { backend, hasGpu: hardware.hasAccelerator }
+  const modelPath = model.modelId && getReadyModelPath(getDatabase(), model.modelId)
+  if (platform !== 'win32' || hardware.gpu?.vendor !== 'nvidia' || !modelPath) return complete(detail)
+
+  const trial = await tryCudaForAutoSetup(modelPath, needs, run)
+  if (!trial.selected) {
+    if (trial.reason === 'cancelled') return CANCELLED
+    return complete({ ...detail, nvidiaAcceleration: { used: false, reason: trial.reason, message: trial.message } })
+  }
+  const stored = storeBackend('auto')
+  if (!stored.ok) {
+    const refusal = { used: false, reason: 'persist_failed', message: stored.message }
+    return complete({ ...detail, nvidiaAcceleration: refusal })
+  }
+  const { downloaded, warmPrefillTokensPerSec } = trial
+  const nvidiaAcceleration = { used: true, downloaded, warmPrefillTokensPerSec }
+  return complete({ ...detail, backend: 'cuda', nvidiaAcceleration })
+}
+
+/** Tries NVIDIA acceleration with a real load. Downloads nothing while the card is in use. */
+export async function tryCudaForAutoSetup(
+  modelPath: string,
+  needs: GpuSetupNeeds,
+  { signal, report }: ActionRun,
+): Promise<CudaTrial> {
+  const { cuda, slot, nvidia, probeBackends = runBackendCapabilityProbe } = needs
+  const refuse = (reason: Extract<CudaTrial, { selected: false }>['reason'], message: string): CudaTrial =>
+    signal.aborted
+      ? { selected: false, reason: 'cancelled', message: 'setup cancelled' }
+      : { selected: false, reason, message }
+  const busyBefore = onDeviceWorkBusy(needs)
+  if (busyBefore) return refuse(busyBefore.reason, busyBefore.message)
+
+  const downloaded = cuda.getInstalledBundle() === null
+  if (downloaded) {
+    const refusal = await installBundle(needs, { signal, report })
+    if (refusal) return refuse(refusal.reason, refusal.message)
+  }
+  const busyAfter = onDeviceWorkBusy(needs)
+  if (busyAfter || signal.aborted) return refuse(busyAfter?.reason ?? 'cancelled', busyAfter?.message ?? '')
+
+  const bundle = cuda.getInstalledBundle()
+  if (!bundle) return refuse('binding_failed', 'the files of NVIDIA acceleration could not be read')
+  report({ phase: 'verifying', step: 'nvidia-test', message: 'Testing NVIDIA acceleration...' })
+  await slot.disposeGlobalOfflineLLMService()
+  const { packageEntry, binsDir } = bundle
+  const [outcome] = await probeBackends({
+    candidates: ['cuda'],
+    modelPath,
+    cudaBundle: { packageEntry, binsDir },
+    signal,
+    timeoutMs: BACKEND_PROBE_TIMEOUT_MS,
+  })
+  if (!outcome || signal.aborted) return refuse('cancelled', '')
+  if (!outcome.ok) {
+    const stage = probeFailureStage(outcome)
+    const error = outcome.error ?? outcome.code ?? 'unknown error'
+    await cuda.recordFailure(stage, `capability probe: ${error}`)
+    return refuse('probe_failed', `CUDA failed at ${stage}: ${error}`)
+  }
+  cuda.clearFailure()
+  const { deviceNames = [], warmPrefillTokensPerSec, loadMs } = outcome
+  return { selected: true, downloaded, deviceNames, warmPrefillTokensPerSec, loadMs }
+}
+
+export function probeFailureStage({ code, crashed }: BackendProbeOutcome): LlmCudaFailureStage {
+  if (code === 'no_devices') return 'no_devices'
+  return crashed ? 'crash' : 'model_load'
+}
+
+async function installBundle(
+  { nvidia }: GpuSetupNeeds,
+  { signal, report }: ActionRun,
+): Promise<{ reason: Extract<CudaTrial, { selected: false }>['reason']; message: string } | null> {
+  const isOurs = !nvidia.installer.isRunning
+  const cancel = () => {
+    if (isOurs) nvidia.installer.cancel()
+  }
+  const stopReporting = nvidia.installer.on('progress', (progress) => reportInstall(progress, report))
+  signal.addEventListener('abort', cancel)
+  try {
+    const result = await nvidia.installOffered()
+    if (!result) return await explainRefusedOffer(nvidia)
+    if (!result.ok) {
+      return result.cancelled
+        ? { reason: 'cancelled', message: 'setup cancelled' }
+        : { reason: 'download_failed', message: result.message }
+    }
+    const { ok, skipped, error = 'CUDA did not load' } = result.test
+    if (skipped) return { reason: 'gpu_busy', message: 'on-device transcription is running' }
+    return ok ? null : { reason: 'binding_failed', message: error }
+  } finally {
+    stopReporting()
+    signal.removeEventListener('abort', cancel)
+  }
+}
+
+async function explainRefusedOffer(nvidia: GpuSetupNeeds['nvidia']) {
+  const { offer } = await nvidia.getStatus()
+  if (offer.kind !== 'unavailable') return { reason: 'not_offered', message: 'NVIDIA acceleration is not offered' } as const
+  const { reason, driverVersion, minDriverVersion } = offer
+  if (reason === 'not_published') {
+    return { reason, message: 'NVIDIA acceleration is not available yet for this version' } as const
+  }
+  const message =
+    reason === 'driver_too_old'
+      ? `the NVIDIA driver ${driverVersion} is too old; NVIDIA acceleration needs ${minDriverVersion} or newer`
+      : `NVIDIA acceleration is not offered (${reason})`
+  return { reason: 'not_offered', message } as const
+}
+
+function reportInstall(progress: NvidiaInstallProgress, report: ActionRun['report']): void {
+  const { phase, doneBytes: receivedBytes, totalBytes } = progress
+  if (phase === 'downloading') {
+    const [received, total] = [receivedBytes, totalBytes].map((bytes) => Math.round(bytes / MIB))
+    const message = `Downloading NVIDIA acceleration (${received} MB of ${total} MB)...`
+    const bytes = { receivedBytes, totalBytes }
+    report({ phase, step: 'nvidia-download', message, ...bytes, ...percentOf(bytes) })
+  } else if (phase === 'verifying' || phase === 'extracting') {
+    report({ phase: 'verifying', step: 'nvidia-download', message: 'Unpacking NVIDIA acceleration...' })
+  } else if (phase === 'testing') {
+    report({ phase: 'verifying', step: 'nvidia-test', message: 'Testing NVIDIA acceleration...' })
+  }
+}
+
+/** The engine chooses its own build; one that is installed stays. */
+async function setUpSpeechEngine({ engine }: GpuSetupNeeds, { signal, report }: ActionRun): Promise<SetupResult> {
+  if (signal.aborted) return CANCELLED
+  const stopReporting = engine.engineEvents.on('progress', ({ percent }) =>
+    report({ phase: 'downloading', percent, message: 'Setting up the offline engine...' }),
+  )
+  try {
+    await engine.ensureEngineInstalled()
+    return signal.aborted ? CANCELLED : { ok: true, code: 'engine_built', message: 'Offline engine ready.' }
+  } catch (error) {
+    return { ok: false, code: 'engine_build_failed', message: errorMessage(error) }
+  } finally {
+    stopReporting()
+  }
+}
+
+function pickBackend({ hasAccelerator }: HardwareProfile, { cuda }: GpuSetupNeeds): LlmBackend {
+  const { system } = cuda
+  if (system.platform === 'darwin') return 'metal'
+  if (!hasAccelerator) return 'cpu'
+  return system.platform === 'win32' || findVulkanLoader(system) ? 'vulkan' : 'cpu'
+}
+
+function complete(detail: { backend: string; hasGpu: boolean; nvidiaAcceleration?: object }): SetupResult {
+  const message =
+    detail.backend === 'cuda'
+      ? 'Local Mode is ready, with NVIDIA acceleration.'
+      : `Local Mode is ready${detail.backend === 'cpu' ? '' : ', and uses your graphics card'}.`
+  return { ok: true, code: 'auto_setup_complete', message, detail }
+}
