@@ -14,6 +14,7 @@ import type {
   GpuCapabilityReport,
   GpuRecommendationId,
 } from '@shared/models/gpu'
+import { GPU_ACTIONS, GPU_REASONS, GPU_RECOMMENDATIONS } from '@shared/models/gpu-texts'
 import type { LlmBackend } from '@shared/models/language-model'
 import { SECOND } from '@shared/time/durations'
 import { findCudartLibrary, findVulkanLoader, type GpuSystem, vulkanEnv } from './system'
@@ -37,22 +38,9 @@ const CUDA_TOOLKIT_MB = 3000
 const VULKAN_RUNTIME_URL = 'https://vulkan.lunarg.com/sdk/home'
 const MACOS_UPGRADE_URL = 'https://support.apple.com/macos/upgrade'
 
-const RECOMMENDATIONS: Record<GpuRecommendationId, string> = {
-  'cuda-active': 'CUDA is ready. It is the fastest way to run the local language model on this computer.',
-  'metal-active': "Metal is ready. The local language model runs on your Mac's own graphics.",
-  'vulkan-active': 'Vulkan is ready. The local language model runs on your graphics card.',
-  'nvidia-unusable':
-    'An NVIDIA graphics card was found, but the local language model cannot use it yet, and runs on the processor.',
-  'amd-no-devices':
-    'An AMD graphics card was found, but Vulkan does not reach it. The local language model runs on the processor.',
-  'intel-no-devices':
-    'Intel graphics were found, but Vulkan does not reach them. The local language model runs on the processor.',
-  'cpu-only': 'No graphics card was found that can help. The local language model runs on the processor.',
-}
-
 const CLOUD_AND_SMALLER: GpuActionItem[] = [
-  { action: 'use-cloud', label: 'Let the cloud write summaries and answers', estimatedWinFactor: 10 },
-  { action: 'use-smaller-model', label: 'Use a smaller language model', estimatedWinFactor: 2 },
+  { action: 'use-cloud', label: GPU_ACTIONS['use-cloud'], estimatedWinFactor: 10 },
+  { action: 'use-smaller-model', label: GPU_ACTIONS['use-smaller-model'], estimatedWinFactor: 2 },
 ]
 
 const log = createLogger('gpu-capability-probe')
@@ -72,7 +60,7 @@ export async function probeGpuCapabilities({
     metal: probeMetal(system, gpus),
     cpu: {
       available: true,
-      reason: 'CPU inference is always available; it is the default fallback when no GPU backend is usable.',
+      reason: GPU_REASONS.gpuCpuAlways,
       installable: false,
     },
   }
@@ -83,7 +71,7 @@ export async function probeGpuCapabilities({
     gpus,
     backends,
     recommendedBackend,
-    recommendation: RECOMMENDATIONS[recommendationId],
+    recommendation: GPU_RECOMMENDATIONS[recommendationId],
     recommendationId,
     actionItems: recommendedBackend === 'cpu' ? listActions(backends, gpus) : [],
   }
@@ -158,16 +146,16 @@ async function withReliableVram(adapter: GpuAdapter, hardware: CapabilityNeeds['
 
 function probeCuda(system: GpuSystem, gpus: GpuAdapter[], hasCudaBundle: boolean): BackendCapability {
   const no = { available: false, installable: false }
-  if (system.platform === 'darwin') return { ...no, reason: 'CUDA is not available on macOS; Metal is used instead.' }
+  if (system.platform === 'darwin') return { ...no, reason: GPU_REASONS.gpuCudaMac }
   if (!gpus.some(({ vendor }) => vendor === 'nvidia')) {
-    return { ...no, reason: 'CUDA needs an NVIDIA graphics card, and none was found.' }
+    return { ...no, reason: GPU_REASONS.gpuCudaNoNvidia }
   }
-  if (hasCudaBundle) return { ...no, available: true, reason: 'NVIDIA acceleration is installed.' }
+  if (hasCudaBundle) return { ...no, available: true, reason: GPU_REASONS.gpuCudaBundle }
   const library = findCudartLibrary(system)
   if (library) return { ...no, available: true, reason: `CUDA Toolkit found at ${library}` }
   return {
     available: false,
-    reason: 'An NVIDIA graphics card was found, but the CUDA Toolkit is not installed.',
+    reason: GPU_REASONS.gpuCudaNoToolkit,
     installable: true,
     downloadUrl: CUDA_TOOLKIT_URL,
     estimatedDownloadMb: CUDA_TOOLKIT_MB,
@@ -176,7 +164,7 @@ function probeCuda(system: GpuSystem, gpus: GpuAdapter[], hasCudaBundle: boolean
 
 async function probeVulkan(system: GpuSystem): Promise<BackendCapability> {
   if (system.platform === 'darwin') {
-    const reason = 'Vulkan is not the recommended path on macOS; Metal is used instead.'
+    const reason = GPU_REASONS.gpuVulkanMac
     return { available: false, reason, installable: false }
   }
   const loader = findVulkanLoader(system)
@@ -184,7 +172,7 @@ async function probeVulkan(system: GpuSystem): Promise<BackendCapability> {
     return {
       available: false,
       reason:
-        'Vulkan runtime loader is not installed. Most GPU drivers install this automatically; installing the Vulkan Runtime separately is also an option.',
+        GPU_REASONS.gpuVulkanNoLoader,
       installable: true,
       downloadUrl: `${VULKAN_RUNTIME_URL}#${system.platform === 'win32' ? 'windows' : 'linux'}`,
       estimatedDownloadMb: 5,
@@ -198,7 +186,7 @@ async function probeVulkan(system: GpuSystem): Promise<BackendCapability> {
   return {
     available: false,
     reason:
-      'Vulkan runtime is installed but reports zero physical devices. On Windows this is usually caused by implicit overlay layers (Steam, Epic, GOG Galaxy, NVIDIA Optimus) interfering with headless compute. If CUDA is active, no action is needed - CUDA is faster on NVIDIA hardware anyway. If CUDA is not available on your hardware, update your GPU driver or check that your discrete GPU is enabled in BIOS.',
+      GPU_REASONS.gpuVulkanNoDevices,
     installable: true,
   }
 }
@@ -214,13 +202,13 @@ async function countVulkanDevices(system: GpuSystem): Promise<number> {
 
 function probeMetal({ platform, arch, release }: GpuSystem, gpus: GpuAdapter[]): BackendCapability {
   if (platform !== 'darwin') {
-    return { available: false, reason: 'Metal is a macOS-only graphics/compute API.', installable: false }
+    return { available: false, reason: GPU_REASONS.gpuMetalOther, installable: false }
   }
   if (!(Number.parseInt(release, 10) >= MIN_METAL_DARWIN)) {
     return {
       available: false,
       reason:
-        'macOS 12 (Monterey) or later is required for reliable Metal compute. Update macOS to enable Metal acceleration.',
+        GPU_REASONS.gpuMetalOldMac,
       installable: true,
       downloadUrl: MACOS_UPGRADE_URL,
       estimatedDownloadMb: 0,
@@ -228,10 +216,10 @@ function probeMetal({ platform, arch, release }: GpuSystem, gpus: GpuAdapter[]):
   }
   const intelReason =
     gpus.length > 0
-      ? 'Intel Mac with Metal-capable GPU.'
-      : 'Metal is available on macOS 12+. Compute performance varies by GPU.'
+      ? GPU_REASONS.gpuMetalIntel
+      : GPU_REASONS.gpuMetalUnknown
   const reason =
-    arch === 'arm64' ? 'Apple Silicon: Metal compute is built into macOS and always available.' : intelReason
+    arch === 'arm64' ? GPU_REASONS.gpuMetalApple : intelReason
   return { available: true, reason, installable: false }
 }
 
@@ -253,7 +241,7 @@ function listActions({ cuda, vulkan }: GpuCapabilityReport['backends'], gpus: Gp
   if (cuda.installable) {
     actions.push({
       action: 'install-runtime',
-      label: "Install NVIDIA's CUDA Toolkit",
+      label: GPU_ACTIONS['install-cuda'],
       estimatedWinFactor: 8,
       link: cuda.downloadUrl,
     })
@@ -263,11 +251,11 @@ function listActions({ cuda, vulkan }: GpuCapabilityReport['backends'], gpus: Gp
       vulkan.downloadUrl
         ? {
             action: 'install-runtime',
-            label: 'Install the Vulkan Runtime',
+            label: GPU_ACTIONS['install-vulkan'],
             estimatedWinFactor: 5,
             link: vulkan.downloadUrl,
           }
-        : { action: 'update-driver', label: 'Update the driver of your graphics card', estimatedWinFactor: 5 },
+        : { action: 'update-driver', label: GPU_ACTIONS['update-driver'], estimatedWinFactor: 5 },
     )
   }
   return [...actions, ...CLOUD_AND_SMALLER]

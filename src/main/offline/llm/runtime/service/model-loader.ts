@@ -87,7 +87,6 @@ export class ModelLoader {
       this.backoff.recordLoadFailure(error, signature)
       throw error
     })
-    signal.throwIfAborted()
     // The next plan leaves the NVIDIA bundle out.
     if (!output) return this.#loadAnew(signal)
     this.backoff.clear()
