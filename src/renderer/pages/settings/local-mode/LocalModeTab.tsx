@@ -4,12 +4,13 @@ import { useT } from '@renderer/lib/i18n'
 import { localModeHero, useOfflineReadiness } from '@renderer/lib/local-mode/readiness'
 import { LocalModelsPage } from '../models/LocalModelsPage'
 import { ReadyChip } from '../models/option-parts'
+import { Advanced } from './Advanced'
 import { Overview } from './Overview'
 import { LOCAL_MODE_PAGES, type LocalModePage, useLocalModePage } from './pages'
 import { LocalTryCard } from './try/LocalTryCard'
 import { localTabWords } from './words'
 
-const CONTENTS = { overview: Overview, models: LocalModelsPage, try: LocalTryCard }
+const CONTENTS = { overview: Overview, models: LocalModelsPage, try: LocalTryCard, advanced: Advanced }
 
 export function LocalModeTab() {
   const { t } = useT(localTabWords)

@@ -1,7 +1,7 @@
 import { useSearchParams } from 'react-router'
 
 /** The pages of the Local Mode tab, each with the value of `?section=` that opens it. */
-export const LOCAL_MODE_SECTIONS = { overview: 'local', models: 'models', try: 'try' } as const
+export const LOCAL_MODE_SECTIONS = { overview: 'local', models: 'models', try: 'try', advanced: 'advanced' } as const
 
 export type LocalModePage = keyof typeof LOCAL_MODE_SECTIONS
 

@@ -2,7 +2,7 @@ import { defineWords } from '@renderer/lib/i18n/define'
 
 export const localTabWords = defineWords('desktop', {
   localPages: 'Pages of Local Mode',
-  localPageName: '{page, select, models {Models} try {Try it} other {Overview}}',
+  localPageName: '{page, select, models {Models} try {Try it} advanced {Advanced} other {Overview}}',
   v2ShellLocalSettingUp: 'Setting up',
   v2ShellLocalNotSetUp: 'Not set up',
 

@@ -20,6 +20,7 @@ import { type LocalModelCatalog, listedOptions } from './catalog'
 import { FirstFileButton } from './FirstFileButton'
 import { setStreamingModelsShown, useStreamingModelAccess } from './live-model'
 import { ModelOptionCard } from './ModelOptionCard'
+import { ModelsFolderCard } from './ModelsFolderCard'
 import type { LocalModelOption } from './option'
 import { OPTION_COLUMNS, STAT_COLUMNS } from './option-parts'
 import { useLocalModelCatalog } from './use-catalog'
@@ -59,6 +60,7 @@ export function LocalModelsPage() {
       <Section title={t('localSectionLlm')} options={catalog.llm} notes={hiddenNotes('llm')} />
       <Section title={t('localSectionLanguages')} options={catalog.languageModels} notes={[]} />
       <StreamingModelsSection options={catalog.streaming} />
+      <ModelsFolderCard />
     </>
   )
 }

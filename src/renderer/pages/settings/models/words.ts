@@ -81,6 +81,27 @@ export const modelWords = defineWords('desktop', {
   v2LocalSpeakerModelFailed: 'The download did not work. Choose it again to retry.',
   v2LocalSpeakerModelNotHere: 'Downloaded when you choose it',
 
+  modelsFolderTitle: 'Models folder',
+  modelsFolderDefault: 'The models lie in the usual place. They can move to a larger drive.',
+  modelsFolderOwn: 'The models lie in a folder that you chose.',
+  modelsFolderUsed: '{size} used',
+  modelsFolderFree: '{size} free',
+  modelsFolderChange: 'Change',
+  modelsFolderUseDefault: 'Use the usual place',
+  modelsFolderUnavailable: 'This folder cannot be reached. Connect its drive, or go back to the usual place.',
+  modelsFolderElsewhere: '{count, plural, one {# model lies} other {# models lie}} in another folder ({size}).',
+  modelsFolderMoveRest: 'Move here',
+  modelsFolderMoving: 'Moving the models',
+  modelsFolderFailed:
+    '{count, plural, one {# model was not moved. It still works where it is.} other {# models were not moved. They still work where they are.}}',
+  modelsFolderBusyDownloading: 'A model is being downloaded. Wait until it is here.',
+  modelsFolderBusyWorking: 'A recording is being worked on. Wait until that is done.',
+  modelsFolderBusyModel: 'A model is in use. Wait until it is done.',
+  modelsFolderBusyMoving: 'The models are already being moved.',
+  modelsFolderNoSpace: 'There is not enough space in that folder. Free some, or choose another drive.',
+  modelsFolderNotWritable: 'Quorvel may not write to that folder. Choose another one.',
+  modelsFolderSame: 'The models are already in that folder.',
+
   localStreamingTitle: 'Streaming models',
   localStreamingNote:
     'Fast models for live captions, one language each. They keep up on any computer. Files and full transcripts keep their model.',
