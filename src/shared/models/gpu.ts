@@ -87,7 +87,8 @@ export interface GpuProbeResult {
 export type DriverVendor = 'nvidia' | 'amd' | 'intel'
 
 export type GpuSetupAction =
-  | { kind: 'auto-setup' | 'install-vulkan-runtime' | 'verify-cublas' | 'install-recommended-model' | 'probe-backends' }
+  | { kind: 'auto-setup' }
+  | { kind: 'install-vulkan-runtime' | 'verify-cublas' | 'install-recommended-model' | 'probe-backends' }
   | { kind: 'install-backend'; backend: LlmBackendChoice }
   | { kind: 'open-driver-url'; vendor: DriverVendor }
 

@@ -45,7 +45,7 @@ test('every style of listener is heard once, before a reload and after it, and t
 
   async function pushToEveryStyle(): Promise<string[]> {
     await app.control.push(reload.onBlockedWhileRecording)
-    await app.control.push(offline.gpu.onInstallProgress, { actionKind: 'install', phase: 'started' })
+    await app.control.push(offline.gpu.onInstallProgress, { actionKind: 'auto-setup', phase: 'started' })
     for (const captureId of ['ended', 'kept']) await app.control.push(nativePcm, captureId, Uint8Array.of(1))
     // A reply travels behind all that was pushed before it.
     return page.evaluate(async () => {

@@ -73,7 +73,11 @@ export function startSetup(needs: SetupNeeds): Service {
   }
 }
 
-function createFolderController({ activity, models, llm }: Pick<SetupNeeds, 'activity' | 'models' | 'llm'>): ModelsFolderController {
+function createFolderController({
+  activity,
+  models,
+  llm,
+}: Pick<SetupNeeds, 'activity' | 'models' | 'llm'>): ModelsFolderController {
   const releaseLoaded = (paths: string[]) => releaseLoadedLlm(getDatabase(), llm.slot, paths)
   return new ModelsFolderController({
     models,

@@ -46,7 +46,11 @@ interface ProbeOptions {
 interface BackendProbeOptions extends Omit<LlmBackendProbeInput, 'backend'>, ProbeOptions {
   /** In the order to try. */
   candidates: LlmBackend[]
-  onCandidate?(event: { backend: LlmBackend; phase: 'started' } | { backend: LlmBackend; phase: 'finished'; outcome: BackendProbeOutcome }): void
+  onCandidate?(
+    event:
+      | { backend: LlmBackend; phase: 'started' }
+      | { backend: LlmBackend; phase: 'finished'; outcome: BackendProbeOutcome },
+  ): void
 }
 
 /** Loads the model on each candidate, one after the other, and measures how fast it reads. */

@@ -171,8 +171,7 @@ async function probeVulkan(system: GpuSystem): Promise<BackendCapability> {
   if (!loader) {
     return {
       available: false,
-      reason:
-        GPU_REASONS.gpuVulkanNoLoader,
+      reason: GPU_REASONS.gpuVulkanNoLoader,
       installable: true,
       downloadUrl: `${VULKAN_RUNTIME_URL}#${system.platform === 'win32' ? 'windows' : 'linux'}`,
       estimatedDownloadMb: 5,
@@ -185,17 +184,14 @@ async function probeVulkan(system: GpuSystem): Promise<BackendCapability> {
   }
   return {
     available: false,
-    reason:
-      GPU_REASONS.gpuVulkanNoDevices,
+    reason: GPU_REASONS.gpuVulkanNoDevices,
     installable: true,
   }
 }
 
 /** Without the device that many Linux desktops list although it computes on the processor. */
 async function countVulkanDevices(system: GpuSystem): Promise<number> {
-  const output = await system
-    .run('vulkaninfo', ['--summary'], VULKANINFO_TIMEOUT_MS, vulkanEnv(system))
-    .catch(() => '')
+  const output = await system.run('vulkaninfo', ['--summary'], VULKANINFO_TIMEOUT_MS, vulkanEnv(system)).catch(() => '')
   const count = (pattern: RegExp) => output.match(pattern)?.length ?? 0
   return Math.max(0, count(/deviceName\s*=/g) - count(/deviceType\s*=\s*PHYSICAL_DEVICE_TYPE_CPU/g))
 }
@@ -207,19 +203,14 @@ function probeMetal({ platform, arch, release }: GpuSystem, gpus: GpuAdapter[]):
   if (!(Number.parseInt(release, 10) >= MIN_METAL_DARWIN)) {
     return {
       available: false,
-      reason:
-        GPU_REASONS.gpuMetalOldMac,
+      reason: GPU_REASONS.gpuMetalOldMac,
       installable: true,
       downloadUrl: MACOS_UPGRADE_URL,
       estimatedDownloadMb: 0,
     }
   }
-  const intelReason =
-    gpus.length > 0
-      ? GPU_REASONS.gpuMetalIntel
-      : GPU_REASONS.gpuMetalUnknown
-  const reason =
-    arch === 'arm64' ? GPU_REASONS.gpuMetalApple : intelReason
+  const intelReason = gpus.length > 0 ? GPU_REASONS.gpuMetalIntel : GPU_REASONS.gpuMetalUnknown
+  const reason = arch === 'arm64' ? GPU_REASONS.gpuMetalApple : intelReason
   return { available: true, reason, installable: false }
 }
 

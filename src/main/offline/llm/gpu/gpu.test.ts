@@ -7,8 +7,8 @@ import { installFakeShell } from '@test/fixtures/shell'
 import { expect, test } from 'vitest'
 import { probeGpuCapabilities } from './capabilities'
 import {
-  classifyCudaLoadFailure,
   CudaRuntime,
+  classifyCudaLoadFailure,
   decideCudaLoadPlan,
   parseCudaFailureRecord,
   shouldPersistCudaFailure,
@@ -52,7 +52,10 @@ test.each<[string, ReturnType<typeof computerWith>, Partial<Omit<GpuCapabilityRe
   [
     'an AMD card on Linux, beside a device that computes on the processor',
     computerWith('linux', {
-      programs: { lspci: '03:00.0 VGA compatible controller: AMD Radeon RX 7900 XT', vulkaninfo: `${CARD}\n${SOFTWARE}` },
+      programs: {
+        lspci: '03:00.0 VGA compatible controller: AMD Radeon RX 7900 XT',
+        vulkaninfo: `${CARD}\n${SOFTWARE}`,
+      },
       files: [LINUX_LOADER],
     }),
     { recommendationId: 'vulkan-active', gpus: [{ vendor: 'amd', name: 'AMD Radeon RX 7900 XT' }], actionItems: [] },
@@ -61,7 +64,12 @@ test.each<[string, ReturnType<typeof computerWith>, Partial<Omit<GpuCapabilityRe
   [
     'only that device',
     computerWith('linux', { programs: { vulkaninfo: SOFTWARE }, files: [LINUX_LOADER] }),
-    { recommendationId: 'cpu-only', actionItems: [{ action: 'use-cloud' }, { action: 'use-smaller-model' }].map((item) => expect.objectContaining(item)) },
+    {
+      recommendationId: 'cpu-only',
+      actionItems: [{ action: 'use-cloud' }, { action: 'use-smaller-model' }].map((item) =>
+        expect.objectContaining(item),
+      ),
+    },
     { vulkan: { available: false }, cuda: { installable: false } },
   ],
   [
@@ -78,7 +86,9 @@ test.each<[string, ReturnType<typeof computerWith>, Partial<Omit<GpuCapabilityRe
     computerWith('darwin', {
       arch: 'arm64',
       release: '22.5.0',
-      programs: { system_profiler: '{"SPDisplaysDataType":[{"sppci_model":"Apple M2 Pro","spdisplays_vram_shared":"16 GB"}]}' },
+      programs: {
+        system_profiler: '{"SPDisplaysDataType":[{"sppci_model":"Apple M2 Pro","spdisplays_vram_shared":"16 GB"}]}',
+      },
     }),
     { recommendationId: 'metal-active', gpus: [expect.objectContaining({ vendor: 'apple', vramMb: 16_384 })] },
     { cuda: { available: false, installable: false } },
@@ -121,7 +131,9 @@ test('the quick diagnosis starts nothing for NVIDIA off Windows, and names the m
     cudaRuntime: 'missing',
     vendorHint: expect.stringContaining('Vulkan runtime is missing'),
   })
-  const windows = computerWith('win32', { programs: { 'powershell.exe': 'Microsoft Basic Display Adapter\r\nQuadro P2000' } })
+  const windows = computerWith('win32', {
+    programs: { 'powershell.exe': 'Microsoft Basic Display Adapter\r\nQuadro P2000' },
+  })
   expect(await detectNvidiaPresence(windows)).toEqual({ present: true, detection: 'detected' })
 })
 
@@ -142,7 +154,9 @@ test.each<[NodeJS.Platform, boolean, boolean | null, boolean | null, string]>([
 })
 
 test('CUDA for the speech engine depends on the card alone', () => {
-  const verdicts = (['detected', 'none', 'undetermined'] as const).map((nvidia) => decideWhisperCuda('win32', nvidia).verdict)
+  const verdicts = (['detected', 'none', 'undetermined'] as const).map(
+    (nvidia) => decideWhisperCuda('win32', nvidia).verdict,
+  )
   expect(verdicts).toEqual(['available', 'unavailable', 'unknown'])
   expect(decideWhisperCuda('linux', 'detected').code).toBe('whisper-not-offered')
 })
@@ -164,14 +178,30 @@ const bundle = {
   binsDir: '/b/bins',
 }
 const record = { stage: 'binding', message: '', at: '', bundleSha256: 'a', driverVersion: '617.42' } as const
-const facts = { platform: 'win32', choice: 'auto', bundle, record: null, hasFailedThisSession: false, driverVersion: '617.42' } as const
+const facts = {
+  platform: 'win32',
+  choice: 'auto',
+  bundle,
+  record: null,
+  hasFailedThisSession: false,
+  driverVersion: '617.42',
+} as const
 
 test.each([
   [{}, { workerBackend: 'cuda', fallbackBackend: 'auto', bundle: { packageEntry: '/b/index.js', binsDir: '/b/bins' } }],
   [{ platform: 'linux' as const }, { workerBackend: 'auto', skipped: 'platform' }],
-  [{ bundle: null, choice: 'cuda' as const }, { workerBackend: 'cuda', skipped: 'no_bundle' }],
-  [{ choice: 'vulkan' as const, hasFailedThisSession: true }, { workerBackend: 'vulkan', skipped: 'choice' }],
-  [{ choice: 'cuda' as const, hasFailedThisSession: true }, { workerBackend: 'auto', skipped: 'failed_this_session' }],
+  [
+    { bundle: null, choice: 'cuda' as const },
+    { workerBackend: 'cuda', skipped: 'no_bundle' },
+  ],
+  [
+    { choice: 'vulkan' as const, hasFailedThisSession: true },
+    { workerBackend: 'vulkan', skipped: 'choice' },
+  ],
+  [
+    { choice: 'cuda' as const, hasFailedThisSession: true },
+    { workerBackend: 'auto', skipped: 'failed_this_session' },
+  ],
   [{ record }, { workerBackend: 'auto', skipped: 'failed_before' }],
   [{ record, driverVersion: '620.1' }, { useBundle: true }],
   [{ record: { ...record, bundleSha256: 'older' } }, { useBundle: true }],
@@ -190,12 +220,18 @@ test('a failed start is stored, except a lack of memory, and Retry forgets both'
   cuda.clearFailure()
   expect(await cuda.getActiveFailure()).toBeNull()
 
-  const memory = ['InsufficientMemoryError: not enough VRAM', 'CUDA error: out of memory', 'ggml_cuda_host_malloc: failed to allocate']
+  const memory = [
+    'InsufficientMemoryError: not enough VRAM',
+    'CUDA error: out of memory',
+    'ggml_cuda_host_malloc: failed to allocate',
+  ]
   expect(memory.map((message) => shouldPersistCudaFailure('model_load', message))).toEqual([false, false, false])
   expect(shouldPersistCudaFailure('model_load', 'unknown tensor type')).toBe(true)
   expect(shouldPersistCudaFailure('crash', 'out of memory')).toBe(true)
   const exit = new WorkerExitError('llm-worker', { exitCode: 3221225477, signal: null })
   expect(classifyCudaLoadFailure(exit)?.stage).toBe('crash')
-  expect(['{not json', '{"stage":"nope"}', JSON.stringify({ ...record, bundleSha256: 1 })].map(parseCudaFailureRecord)).toEqual([null, null, null])
+  expect(
+    ['{not json', '{"stage":"nope"}', JSON.stringify({ ...record, bundleSha256: 1 })].map(parseCudaFailureRecord),
+  ).toEqual([null, null, null])
   expect(parseCudaFailureRecord(JSON.stringify(record))).toEqual(record)
 })

@@ -12,10 +12,17 @@ const MAX_DEVICE_NAMES = 16
 
 const VULKAN_FILES: Partial<Record<NodeJS.Platform, string[]>> = {
   win32: ['C:\\Windows\\System32\\vulkan-1.dll', 'C:\\Windows\\SysWOW64\\vulkan-1.dll'],
-  darwin: ['/usr/local/lib', '/opt/homebrew/lib'].flatMap((dir) => [`${dir}/libvulkan.dylib`, `${dir}/libvulkan.1.dylib`]),
-  linux: ['/usr/lib/x86_64-linux-gnu', '/usr/lib', '/usr/lib64', '/usr/local/lib'].map((dir) => `${dir}/libvulkan.so.1`),
+  darwin: ['/usr/local/lib', '/opt/homebrew/lib'].flatMap((dir) => [
+    `${dir}/libvulkan.dylib`,
+    `${dir}/libvulkan.1.dylib`,
+  ]),
+  linux: ['/usr/lib/x86_64-linux-gnu', '/usr/lib', '/usr/lib64', '/usr/local/lib'].map(
+    (dir) => `${dir}/libvulkan.so.1`,
+  ),
 }
-const CUDA_FILES = ['/usr/lib/x86_64-linux-gnu', '/usr/local/cuda/lib64', '/usr/lib64'].map((dir) => `${dir}/libcudart.so`)
+const CUDA_FILES = ['/usr/lib/x86_64-linux-gnu', '/usr/local/cuda/lib64', '/usr/lib64'].map(
+  (dir) => `${dir}/libcudart.so`,
+)
 
 export async function probeGpu(system: GpuSystem, backend: string, deviceNames: string[]): Promise<GpuProbeResult> {
   const [vulkanRuntime, cudaRuntime, nvidia] = await Promise.all([

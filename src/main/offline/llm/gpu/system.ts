@@ -101,7 +101,7 @@ export function probeCudaBundlePresence({ platform, exists }: GpuSystem): CudaBu
 }
 
 /** A file of a package that the application ships. */
-export function findInModules(file: string, exists = existsSync): string | null {
+export function findInModules(file: string, exists: GpuSystem['exists'] = existsSync): string | null {
   let folder = dirname(fileURLToPath(import.meta.url))
   for (let level = 0; level <= MODULE_FOLDER_LEVELS; level++) {
     const path = join(folder, 'node_modules', file)

@@ -5,7 +5,11 @@ import { getSetting } from '@main/database/settings'
 import type { LocalTranscriptionActivity } from '@main/offline/activity/activity'
 import type { EngineManager } from '@main/offline/engine/manager'
 import type { Hardware } from '@main/offline/hardware/hardware'
-import { type BackendProbeOutcome, runBackendCapabilityProbe, runBindingProbe } from '@main/offline/llm/gpu/backend-probe'
+import {
+  type BackendProbeOutcome,
+  runBackendCapabilityProbe,
+  runBindingProbe,
+} from '@main/offline/llm/gpu/backend-probe'
 import { MIN_CUDA_BUNDLE_DRIVER } from '@main/offline/llm/gpu/bundle/manifest'
 import type { CudaRuntime } from '@main/offline/llm/gpu/cuda-runtime'
 import { humanizeBackendLoadFailure } from '@main/offline/llm/gpu/selectability'
@@ -16,6 +20,7 @@ import { getReadyModelPath, listReadyModels } from '@main/offline/models/ready-m
 import { openExternalSafely } from '@main/programs/open-external'
 import { changeSetting } from '@main/settings'
 import { errorCode, errorMessage } from '@shared/errors'
+import type { Unsubscribe } from '@shared/events'
 import type { DriverVendor, GpuSetupAction, GpuSetupProgress, SetupResult } from '@shared/models/gpu'
 import type { LlmBackend, LlmBackendChoice } from '@shared/models/language-model'
 import { installedReplacedModel, llmToInstall } from '@shared/models/llm-upgrades'
@@ -148,42 +153,60 @@ export async function delegateModelDownload(
   detail: Record<string, unknown> = {},
 ): Promise<SetupResult & { modelId?: string }> {
   const id = installedReplacedModel(modelId, stateOf) ?? modelId
-  const done = (code: string, message: string) => ({ ok: true, code, message, detail: { ...detail, modelId: id }, modelId: id })
+  const done = (code: string, message: string) => ({
+    ok: true,
+    code,
+    message,
+    detail: { ...detail, modelId: id },
+    modelId: id,
+  })
   if (getReadyModelPath(getDatabase(), id)) return done('already_installed', 'The language model is on this computer.')
   if (signal.aborted) return CANCELLED
 
   // One that was begun on the models page goes on when this action is cancelled.
   const isWanted = () => models.getActiveModelId() === id || models.getQueue().includes(id)
   const isOurs = !isWanted()
-  const ended = Promise.withResolvers<SetupResult & { modelId?: string }>()
-  const cancel = () => {
-    if (isOurs && !models.cancel(id)) models.removeFromQueue(id)
-    ended.resolve(CANCELLED)
-  }
-  const ofThis = <Event extends { modelId: string }>(listener: (event: Event) => void) => (event: Event) => {
-    if (event.modelId === id) listener(event)
-  }
-  const stops = [
-    models.on(
-      'progress',
-      ofThis(({ downloadedBytes, totalBytes, percent }) =>
-        report({ phase: 'downloading', receivedBytes: downloadedBytes, totalBytes, percent: Math.round(percent) }),
+  const stops: Unsubscribe[] = []
+  return new Promise<SetupResult & { modelId?: string }>((resolve) => {
+    const ofThis =
+      <Event extends { modelId: string }>(listener: (event: Event) => void) =>
+      (event: Event) => {
+        if (event.modelId === id) listener(event)
+      }
+    const cancel = () => {
+      if (isOurs && !models.cancel(id)) models.removeFromQueue(id)
+      resolve(CANCELLED)
+    }
+    signal.addEventListener('abort', cancel)
+    stops.push(
+      () => signal.removeEventListener('abort', cancel),
+      models.on(
+        'progress',
+        ofThis(({ downloadedBytes, totalBytes, percent }) =>
+          report({ phase: 'downloading', receivedBytes: downloadedBytes, totalBytes, percent: Math.round(percent) }),
+        ),
       ),
-    ),
-    models.on('complete', ofThis(() => ended.resolve(done('downloaded', 'The language model is on this computer.')))),
-    models.on('error', ofThis(({ error, code }) => ended.resolve({ ok: false, code, message: error, detail }))),
-    models.on('cancelled', ofThis(() => ended.resolve(CANCELLED))),
-    // Taken off the queue, a download sends no event of its own.
-    models.on('queue-updated', () => {
-      if (!isWanted()) ended.resolve(CANCELLED)
-    }),
-  ]
-  signal.addEventListener('abort', cancel)
-  models.startDownload(id).catch((error: unknown) => {
-    ended.resolve({ ok: false, code: errorCode(error) ?? 'unknown', message: errorMessage(error), detail })
-  })
-  return ended.promise.finally(() => {
-    signal.removeEventListener('abort', cancel)
+      models.on(
+        'complete',
+        ofThis(() => resolve(done('downloaded', 'The language model is on this computer.'))),
+      ),
+      models.on(
+        'error',
+        ofThis(({ error, code }) => resolve({ ok: false, code, message: error, detail })),
+      ),
+      models.on(
+        'cancelled',
+        ofThis(() => resolve(CANCELLED)),
+      ),
+      // Taken off the queue, a download sends no event of its own.
+      models.on('queue-updated', () => {
+        if (!isWanted()) resolve(CANCELLED)
+      }),
+    )
+    models.startDownload(id).catch((error: unknown) => {
+      resolve({ ok: false, code: errorCode(error) ?? 'unknown', message: errorMessage(error), detail })
+    })
+  }).finally(() => {
     for (const stop of stops) stop()
   })
 }
@@ -216,7 +239,11 @@ async function measureBackends(needs: GpuSetupNeeds, { signal, report }: ActionR
   const languageModels = models.getCachedManifest()?.models.filter(({ kind }) => kind === 'llm') ?? []
   const model = listReadyModels(getDatabase()).find(({ model_id }) => languageModels.some(({ id }) => id === model_id))
   if (!model) {
-    return { ok: false, code: 'no_model', message: 'Download a language model first. Without one there is nothing to measure.' }
+    return {
+      ok: false,
+      code: 'no_model',
+      message: 'Download a language model first. Without one there is nothing to measure.',
+    }
   }
 
   // It would take the memory that the measured one needs.
@@ -239,7 +266,12 @@ async function measureBackends(needs: GpuSetupNeeds, { signal, report }: ActionR
   const lines = outcomes.map(
     (outcome) => `${BACKEND_LABELS[outcome.backend]}: ${outcome.ok ? 'works, ' : ''}${describeOutcome(outcome)}`,
   )
-  return { ok: true, code: 'probe_complete', message: `${lines.join('. ')}. Nothing was changed.`, detail: { outcomes } }
+  return {
+    ok: true,
+    code: 'probe_complete',
+    message: `${lines.join('. ')}. Nothing was changed.`,
+    detail: { outcomes },
+  }
 }
 
 export function resolveProbeCandidates(cuda: CudaRuntime): LlmBackend[] {

@@ -1,8 +1,8 @@
 /** Sets up Local Mode in one press. Vulkan comes first, so that whatever happens with CUDA leaves a working set-up. */
 import { getDatabase } from '@main/database/connection'
 import {
-  type BackendProbeOutcome,
   BACKEND_PROBE_TIMEOUT_MS,
+  type BackendProbeOutcome,
   runBackendCapabilityProbe,
 } from '@main/offline/llm/gpu/backend-probe'
 import { findVulkanLoader } from '@main/offline/llm/gpu/system'
@@ -87,7 +87,7 @@ export async function tryCudaForAutoSetup(
   needs: GpuSetupNeeds,
   { signal, report }: ActionRun,
 ): Promise<CudaTrial> {
-  const { cuda, slot, nvidia, probeBackends = runBackendCapabilityProbe } = needs
+  const { cuda, slot, probeBackends = runBackendCapabilityProbe } = needs
   const refuse = (reason: Extract<CudaTrial, { selected: false }>['reason'], message: string): CudaTrial =>
     signal.aborted
       ? { selected: false, reason: 'cancelled', message: 'setup cancelled' }
@@ -161,7 +161,8 @@ async function installBundle(
 
 async function explainRefusedOffer(nvidia: GpuSetupNeeds['nvidia']) {
   const { offer } = await nvidia.getStatus()
-  if (offer.kind !== 'unavailable') return { reason: 'not_offered', message: 'NVIDIA acceleration is not offered' } as const
+  if (offer.kind !== 'unavailable')
+    return { reason: 'not_offered', message: 'NVIDIA acceleration is not offered' } as const
   const { reason, driverVersion, minDriverVersion } = offer
   if (reason === 'not_published') {
     return { reason, message: 'NVIDIA acceleration is not available yet for this version' } as const

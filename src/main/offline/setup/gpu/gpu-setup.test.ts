@@ -20,7 +20,12 @@ import { expect, onTestFinished, test, vi } from 'vitest'
 import type { GpuSetupNeeds } from './actions'
 import { NvidiaAcceleration } from './nvidia-acceleration'
 import { GpuSetup } from './start'
-import { ensureVulkanRuntimeAvailable, getVulkanRuntimeDir, getVulkanRuntimeDllPath, registerVulkanRuntimeOnPath } from './vulkan-runtime'
+import {
+  ensureVulkanRuntimeAvailable,
+  getVulkanRuntimeDir,
+  getVulkanRuntimeDllPath,
+  registerVulkanRuntimeOnPath,
+} from './vulkan-runtime'
 
 /** What is recommended for the card below. */
 const MODEL = 'qwen3.5-9b-ud-q4-k-xl'
@@ -148,17 +153,19 @@ test('a model that could not be downloaded is no success', async () => {
 })
 
 test('a new action ends the one before, but not a download that the models page had begun', async () => {
-  const { setup, host, models } = await setUp()
-  await models.refreshManifest()
+  const { setup, host, models, progress } = await setUp()
+  const waitForDownloads = (count: number) =>
+    expect.poll(() => progress().filter(({ message }) => message?.startsWith('Recommended'))).toHaveLength(count)
   host.faults.push(sendHalfAndHang)
   void models.startDownload(MODEL)
   const first = setup.execute({ kind: 'install-recommended-model' })
-  await expect.poll(() => host.ranges).toHaveLength(1)
+  await waitForDownloads(1)
   expect(await setup.execute({ kind: 'probe-backends' })).toMatchObject({ code: 'no_model' })
   expect(await first).toMatchObject({ ok: false, code: 'cancelled' })
   expect(models.getActiveModelId()).toBe(MODEL)
 
   const second = setup.execute({ kind: 'install-recommended-model' })
+  await waitForDownloads(2)
   models.cancel(MODEL)
   expect(await second).toMatchObject({ code: 'cancelled' })
   expect(setup.cancel()).toBe(false)
@@ -181,7 +188,13 @@ test('the Vulkan loader is checked before it is put in place', async () => {
   const zip = zipSync({ 'x64/vulkan-1.dll': library })
   const digestOf = (bytes: Uint8Array) => createHash('sha256').update(bytes).digest('hex')
   const url = await startWebServer((_, reply) => reply.end(zip))
-  const published = { url, sizeBytes: zip.length, sha256: digestOf(zip), member: 'x64/vulkan-1.dll', memberSha256: digestOf(library) }
+  const published = {
+    url,
+    sizeBytes: zip.length,
+    sha256: digestOf(zip),
+    member: 'x64/vulkan-1.dll',
+    memberSha256: digestOf(library),
+  }
   const system = { platform: 'win32' as const, exists: existsSync }
   const options = { signal: new AbortController().signal, onProgress: () => {} }
 

@@ -70,7 +70,12 @@ export class NvidiaAcceleration {
       driverVersion,
       published: this.#published,
     })
-    return { platformSupported, offer, install: this.installer.getProgress(), installed: await this.#describeInstalled() }
+    return {
+      platformSupported,
+      offer,
+      install: this.installer.getProgress(),
+      installed: await this.#describeInstalled(),
+    }
   }
 
   async install(): Promise<NvidiaAccelerationStatus> {

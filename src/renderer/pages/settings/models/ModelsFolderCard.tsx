@@ -27,6 +27,9 @@ const REFUSALS = {
 /** These two don't pass by waiting. */
 const LASTING = ['not_writable', 'same_folder']
 
+// A name that begins with `use` is taken for a hook.
+const { useDefault: moveToDefault } = modelsFolder
+
 type Start = () => Promise<ModelsFolderMoveStart | null>
 
 interface Problem {
@@ -80,7 +83,7 @@ export function ModelsFolderCard() {
         !moving && (
           <div className="flex flex-wrap gap-2">
             {!isDefault && (
-              <Button size="sm" variant="ghost" disabled={isBusy} onClick={() => start(() => modelsFolder.useDefault())}>
+              <Button size="sm" variant="ghost" disabled={isBusy} onClick={() => start(moveToDefault)}>
                 {t('modelsFolderUseDefault')}
               </Button>
             )}

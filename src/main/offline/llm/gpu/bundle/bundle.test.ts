@@ -92,13 +92,13 @@ test('nothing is installed from a damaged archive, one with a file too many, or 
 
 test('a cancel ends a download that hangs, and deletes what came', async () => {
   const { installer, manifest, faults, partPath } = await setUp()
-  const hanging = Promise.withResolvers<void>()
+  const onHalf = vi.fn()
   faults.push((reply, body) => {
     reply.writeHead(200, { 'Content-Length': body.length })
-    reply.write(body.subarray(0, 100), () => hanging.resolve())
+    reply.write(body.subarray(0, 100), onHalf)
   })
   const install = installer.install(manifest)
-  await hanging.promise
+  await expect.poll(() => onHalf.mock.calls.length).toBe(1)
   expect(installer.cancel()).toBe(true)
   expect(await install).toEqual({ ok: false, cancelled: true })
   expect([installer.getProgress().phase, existsSync(partPath), installer.cancel()]).toEqual(['cancelled', false, false])
@@ -112,7 +112,14 @@ test('the manifest must be for this version; a host without one has not publishe
   expect(await fetchManifest(version, other.baseUrl)).toMatchObject({ kind: 'unreachable' })
 })
 
-const offered = { platform: 'win32', arch: 'x64', isInstalled: false, version: '3.21.1', nvidia: 'detected', driverVersion: '581.2' } as const
+const offered = {
+  platform: 'win32',
+  arch: 'x64',
+  isInstalled: false,
+  version: '3.21.1',
+  nvidia: 'detected',
+  driverVersion: '581.2',
+} as const
 
 test.each([
   [{ platform: 'linux' as const, isInstalled: true }, 'platform'],

@@ -3,7 +3,7 @@ import { createReadStream } from 'node:fs'
 import { mkdir, open } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import { createBrotliDecompress } from 'node:zlib'
-import { isSafeBundlePath, type BundleFile } from './manifest'
+import { type BundleFile, isSafeBundlePath } from './manifest'
 
 export class BundleExtractError extends Error {
   override name = 'BundleExtractError'

@@ -1,6 +1,6 @@
 import { mkdir, readFile, rename, rm, writeFile } from 'node:fs/promises'
 import { join, posix } from 'node:path'
-import { downloadFile, type DownloadOptions } from '@main/cloud/download'
+import { type DownloadOptions, downloadFile } from '@main/cloud/download'
 import { writeWholeFile } from '@main/files/whole-file'
 import { type FreeBytesReader, readFreeBytes } from '@main/offline/models/folder'
 import { getUserDataDir } from '@main/shell'

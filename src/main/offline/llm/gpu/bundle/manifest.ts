@@ -1,7 +1,7 @@
 /** What the download host publishes for NVIDIA cards, and when it is offered. */
 import { readFileSync } from 'node:fs'
-import { addBreadcrumb } from '@main/diagnostics/breadcrumbs'
 import { DownloadError, downloadText } from '@main/cloud/download'
+import { addBreadcrumb } from '@main/diagnostics/breadcrumbs'
 import { DOWNLOADS_PATH } from '@shared/cloud/downloads'
 import { errorMessage } from '@shared/errors'
 import { parseJson } from '@shared/json'

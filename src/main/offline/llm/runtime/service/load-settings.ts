@@ -40,7 +40,10 @@ export interface LoadPlan {
   isRoutedToCpu: boolean
 }
 
-export async function planLoad(modelPath: string, { readers, resolveTuning, cuda }: LoadEnvironment): Promise<LoadPlan> {
+export async function planLoad(
+  modelPath: string,
+  { readers, resolveTuning, cuda }: LoadEnvironment,
+): Promise<LoadPlan> {
   const { physicalCores, ...tuning } = await resolveTuning({
     modelSizeMb: resolveLlmWeightsMb(readers, null, modelPath).weightsMb,
     approxLayerCount: APPROX_LAYER_COUNTS.find(([size]) => basename(modelPath).toLowerCase().includes(size))?.[1],

@@ -31,7 +31,9 @@ export function EngineCard() {
   return (
     <SettingsCard
       title={t('engineTitle')}
-      note={installing ? t('engineBusy', { phase: installing.phase, percent: installing.percent }) : status && stateText}
+      note={
+        installing ? t('engineBusy', { phase: installing.phase, percent: installing.percent }) : status && stateText
+      }
       control={
         <div className="flex flex-wrap gap-2">
           {status?.binaryOnDisk && (

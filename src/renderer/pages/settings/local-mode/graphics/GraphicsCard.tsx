@@ -223,14 +223,14 @@ function actionText(label: string): string {
 /** Rejects with a sentence to show. A driver that hangs does not hold up the page. */
 async function probeGpu(): Promise<GpuCapabilityReport> {
   const { t } = getT(graphicsWords)
-  const timeUp = Promise.withResolvers<never>()
-  const timer = setTimeout(
-    () => timeUp.reject(new Error(t('gpuProbeTimedOut', { seconds: PROBE_TIMEOUT_SECONDS }))),
-    PROBE_TIMEOUT_SECONDS * SECOND,
-  )
+  let timer: number | undefined
+  const timeUp = new Promise<never>((_, reject) => {
+    const error = new Error(t('gpuProbeTimedOut', { seconds: PROBE_TIMEOUT_SECONDS }))
+    timer = window.setTimeout(() => reject(error), PROBE_TIMEOUT_SECONDS * SECOND)
+  })
   const report = desktop.offline.gpu.probe().catch((error: unknown) => {
     if (isUnserved(error)) throw new Error(t('gpuProbeUnavailable'), { cause: error })
     throw new Error(explainError(error) || t('gpuProbeUnknownError'), { cause: error })
   })
-  return Promise.race([report, timeUp.promise]).finally(() => clearTimeout(timer))
+  return Promise.race([report, timeUp]).finally(() => clearTimeout(timer))
 }

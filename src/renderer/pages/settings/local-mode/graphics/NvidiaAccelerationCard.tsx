@@ -19,7 +19,7 @@ export function NvidiaAccelerationCard() {
   const common = useT(commonWords)
   const cache = useQueryClient()
   const { data: status } = useQuery({ queryKey: STATUS_KEY, queryFn: () => nvidiaAcceleration.status(), retry: false })
-  const show = (next: NvidiaAccelerationStatus | undefined) => next && cache.setQueryData(STATUS_KEY, next)
+  const show = (next: NvidiaAccelerationStatus | null) => next && cache.setQueryData(STATUS_KEY, next)
   useSubscription(nvidiaAcceleration.onChanged, show)
   const [run, isBusy] = useBusyAction(async (action: () => Promise<NvidiaAccelerationStatus>) => {
     show(await action().catch(logFailure('[NvidiaAcceleration]')))
@@ -39,7 +39,10 @@ export function NvidiaAccelerationCard() {
               minimum: view.minDriverVersion,
             })}
           {view.kind === 'available' &&
-            t('nvidiaOffer', { download: formatBytes(view.downloadBytes), extracted: formatBytes(view.extractedBytes) })}
+            t('nvidiaOffer', {
+              download: formatBytes(view.downloadBytes),
+              extracted: formatBytes(view.extractedBytes),
+            })}
           {view.kind === 'installing' && (
             <>
               <p className="mb-2 tabular-nums">
