@@ -173,13 +173,14 @@ test('a new action ends the one before, but not a download that the models page 
 
 test('measuring ranks nothing and changes nothing', async () => {
   const { setup, nvidia } = await setUp()
-  await nvidia.install()
-  await setup.execute({ kind: 'install-recommended-model' })
   setSetting('qwen3_gpu_backend', 'vulkan')
+  await nvidia.install()
+  expect(getSetting('qwen3_gpu_backend')).toBe('auto')
+  await setup.execute({ kind: 'install-recommended-model' })
   const { code, message } = await setup.execute({ kind: 'probe-backends' })
   expect(code).toBe('probe_complete')
   expect(message).toBe('CUDA: works, 9000 tokens/s. Vulkan: works, 3400 tokens/s. Nothing was changed.')
-  expect(getSetting('qwen3_gpu_backend')).toBe('vulkan')
+  expect(getSetting('qwen3_gpu_backend')).toBe('auto')
 })
 
 test('the Vulkan loader is checked before it is put in place', async () => {

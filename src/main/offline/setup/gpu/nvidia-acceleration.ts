@@ -79,7 +79,10 @@ export class NvidiaAcceleration {
   }
 
   async install(): Promise<NvidiaAccelerationStatus> {
-    await this.installOffered()
+    const result = await this.installOffered()
+    const isUsable = result?.ok && (result.test.ok || result.test.skipped)
+    // Only the automatic choice takes CUDA from the bundle.
+    if (isUsable && getSetting('qwen3_gpu_backend') === 'vulkan') changeSetting('qwen3_gpu_backend', 'auto')
     return this.#announce()
   }
 
@@ -181,7 +184,7 @@ export class NvidiaAcceleration {
     const devices = JSON.stringify(deviceNames)
     log.info(`installed ${bundle.root}; load test ok=${ok} devices=${devices}${ok ? '' : problem}`)
     try {
-      await this.#adopt(test)
+      await this.#recordTest(test)
       for (const version of staleCudaBundleVersions(bundle.nodeLlamaCppVersion)) await removeCudaBundleVersion(version)
     } catch (failure) {
       log.warn('the install could not be completed:', errorMessage(failure))
@@ -189,13 +192,9 @@ export class NvidiaAcceleration {
     breadcrumb('nvidia_accel_installed', ok ? 'info' : 'warning', { ok, skipped, devices, error: test.error })
   }
 
-  async #adopt({ ok, skipped, stage, error }: BundleLoadTest): Promise<void> {
+  async #recordTest({ ok, skipped, stage, error }: BundleLoadTest): Promise<void> {
     const { cuda } = this.needs
     cuda.clearFailure()
-    if (!ok && !skipped) {
-      await cuda.recordFailure(stage ?? 'binding', error || 'CUDA did not load')
-    } else if (getSetting('qwen3_gpu_backend') === 'vulkan') {
-      changeSetting('qwen3_gpu_backend', 'auto')
-    }
+    if (!ok && !skipped) await cuda.recordFailure(stage ?? 'binding', error || 'CUDA did not load')
   }
 }

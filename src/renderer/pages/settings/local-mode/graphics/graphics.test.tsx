@@ -62,7 +62,7 @@ test.each<[string, Partial<EffectiveBackendSnapshot>]>([
   ['Vulkan on RX 7900, 36 layers', {}],
   ['did not fit on it', { gpuLayers: 0 }],
   ['Not the way that was chosen: no CUDA', { settingBackend: 'cuda', mismatchReason: 'no CUDA' }],
-  ['The processor.', { effectiveBackend: 'cpu' }],
+  ['Answers take longer', { effectiveBackend: 'cpu' }],
 ])('where the model ran: %s', async (text, change) => {
   fakeDesktop.handle(offlineGpu.probe, () => ({ ...PROCESSOR_ONLY, recommendedBackend: 'vulkan' }) as const)
   fakeDesktop.handle(
