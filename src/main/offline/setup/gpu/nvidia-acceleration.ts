@@ -21,13 +21,13 @@ import type { CudaRuntime } from '@main/offline/llm/gpu/cuda-runtime'
 import { detectNvidiaPresence } from '@main/offline/llm/gpu/runtime-check'
 import type { LlmServiceSlot } from '@main/offline/llm/runtime/service/slot'
 import { serve } from '@main/serve'
-import { changeSetting } from '@main/settings'
 import { broadcast } from '@main/window/push'
 import type { LlmCudaBundleSpec } from '@node/llm/protocol'
 import { createLogger } from '@node/log'
 import { errorMessage } from '@shared/errors'
 import type { Unsubscribe } from '@shared/events'
 import type { NvidiaAccelerationStatus } from '@shared/models/gpu'
+import { storeBackend } from './actions'
 
 interface NvidiaNeeds {
   activity: Pick<LocalTranscriptionActivity, 'isLocalTranscriptionActive'>
@@ -82,7 +82,7 @@ export class NvidiaAcceleration {
     const result = await this.installOffered()
     const isUsable = result?.ok && (result.test.ok || result.test.skipped)
     // Only the automatic choice takes CUDA from the bundle.
-    if (isUsable && getSetting('qwen3_gpu_backend') === 'vulkan') changeSetting('qwen3_gpu_backend', 'auto')
+    if (isUsable && getSetting('qwen3_gpu_backend') === 'vulkan') storeBackend('auto')
     return this.#announce()
   }
 
