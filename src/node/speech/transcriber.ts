@@ -1,4 +1,5 @@
 /** What every speech engine offers and returns. All times are seconds from the start of the audio. */
+import type { EngineRunStats } from '@shared/models/auto-engine'
 import type { Seconds } from '@shared/time/durations'
 import type { TimeSpan } from '@shared/time/spans'
 
@@ -18,6 +19,8 @@ export interface WhisperTranscribeResult {
   duration_seconds: Seconds
   /** In time order. Empty when nobody spoke. */
   segments: WhisperSegment[]
+  /** Which engine did the work, when the person lets the application choose. */
+  engine?: EngineRunStats
 }
 
 export interface WhisperTranscribeOptions {
@@ -28,6 +31,8 @@ export interface WhisperTranscribeOptions {
   word_timestamps?: boolean
   /** The general model, for what a model without timestamps leaves out. */
   fallbackModelPath?: string
+  /** Who speaks when. It may settle while the words are being recognized. */
+  speakerTurns?: Promise<(TimeSpan & { speaker: string })[]>
   /** @deprecated Ignored: the language model translates. */
   translateTo?: string
   /** From 0 to 100. */

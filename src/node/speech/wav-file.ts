@@ -10,6 +10,7 @@ import {
 } from '@shared/audio/wav'
 import { errorMessage } from '@shared/errors'
 import type { Seconds } from '@shared/time/durations'
+import type { TimeSpan } from '@shared/time/spans'
 
 /** The rate at which every engine listens. */
 export const SAMPLE_RATE = 16_000
@@ -58,6 +59,30 @@ export async function sliceWav(srcPath: string, startSec: Seconds, endSec: Secon
   return withFile(srcPath, 'r', (source) => withFile(outPath, 'w', (output) => copy(source, output)))
 }
 
+/** A stretch as a WAV file of its own, in memory. */
+export async function readWavSlice(path: string, startSec: Seconds, endSec: Seconds): Promise<Uint8Array> {
+  const layout = await readWavLayout(path)
+  const samples = await withFile(path, 'r', (file) => readRange(file, byteRange(layout, startSec, endSec)))
+  return Buffer.concat([wavHeader(layout, samples.length), samples])
+}
+
+/** Copies stretches into one new file, with silence between them. */
+export async function joinWav(srcPath: string, spans: TimeSpan[], gapSec: Seconds, outPath: string): Promise<void> {
+  const layout = await readWavLayout(srcPath)
+  const ranges = spans.map(({ start, end }) => byteRange(layout, start, end))
+  const gap = Buffer.alloc(Math.round(gapSec * layout.sampleRate) * layout.blockAlign)
+  const total = ranges.reduce((sum, { length }) => sum + length, gap.length * Math.max(0, ranges.length - 1))
+  await withFile(srcPath, 'r', (source) =>
+    withFile(outPath, 'w', async (output) => {
+      await output.writeFile(wavHeader(layout, total))
+      for (const [index, range] of ranges.entries()) {
+        if (index > 0) await output.writeFile(gap)
+        await output.writeFile(await readRange(source, range))
+      }
+    }),
+  )
+}
+
 /**
  * A stretch of a 16-bit file as fractions from -1 to 1, one channel at 16 kHz. From any other format it is good for
  * measuring levels only: the rate is converted by picking samples, and of several channels the loudest is taken.
@@ -102,6 +127,11 @@ function byteRange(layout: WavLayout, startSec: Seconds, endSec: Seconds): { pos
     Math.min(layout.dataBytes, Math.floor(Math.max(0, time) * layout.sampleRate) * layout.blockAlign)
   const from = offsetOf(startSec)
   return { position: layout.dataOffset + from, length: Math.max(0, offsetOf(endSec) - from) }
+}
+
+async function readRange(file: FileHandle, { position, length }: { position: number; length: number }) {
+  const { buffer, bytesRead } = await file.read(Buffer.alloc(length), { position })
+  return buffer.subarray(0, bytesRead)
 }
 
 function readHead(path: string, maxBytes: number): Promise<{ head: Uint8Array; size: number }> {

@@ -1,8 +1,9 @@
+import type { TranscriptionEngineChoice } from '../models/auto-engine'
 import type { Flag, JsonText, NumberText } from './values'
 
 /** Transcription on this computer. */
 export interface EngineSettings {
-  transcription_engine: 'auto' | 'whisper'
+  transcription_engine: TranscriptionEngineChoice
   /** A language code, or `auto`. */
   default_language: string
   custom_vocabulary: JsonText

@@ -1,7 +1,9 @@
-import { planned } from '../../operations'
+import type { AutoEngineStatus, TranscriptionEngineChoice } from '@shared/models/auto-engine'
+import { request } from '../../operations'
 
 export const offlineAutoEngine = {
-  status: planned.request('offline:auto-engine:status'),
-  prepare: planned.request('offline:auto-engine:prepare'),
-  set: planned.request('offline:auto-engine:set'),
+  status: request<() => AutoEngineStatus>('offline:auto-engine:status'),
+  /** Starts the downloads that are missing, and returns without waiting for them. */
+  prepare: request<() => AutoEngineStatus>('offline:auto-engine:prepare'),
+  set: request<(choice: TranscriptionEngineChoice) => AutoEngineStatus>('offline:auto-engine:set'),
 }

@@ -79,11 +79,11 @@ export function listFolder(folder: string): string[] {
   }
 }
 
-function programName(name: string): string {
+export function programName(name: string): string {
   return getShell().app.platform === 'win32' ? `${name}.exe` : name
 }
 
-function isFile(path: string): boolean {
+export function isFile(path: string): boolean {
   try {
     return statSync(path).isFile()
   } catch {

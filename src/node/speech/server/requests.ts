@@ -1,4 +1,4 @@
-/** The HTTP side of `whisper-server`. Not `fetch`, whose first use blocks the event loop while it loads. */
+/** The HTTP side of `whisper-server` and `llama-server`. Not `fetch`, whose first use blocks the event loop while it loads. */
 import { randomUUID } from 'node:crypto'
 import { once } from 'node:events'
 import { type IncomingMessage, type RequestOptions, request } from 'node:http'
@@ -36,7 +36,7 @@ async function pickEphemeralPort(): Promise<number> {
 /** Strict, because another program may have taken the port, and must not get the meeting's sound. */
 export async function isHealthy({ port, requestPath }: ServerAddress): Promise<boolean> {
   const signal = AbortSignal.timeout(HEALTH_PROBE_TIMEOUT_MS)
-  const answer = await send({ port, path: `${requestPath}/health`, signal }).catch(() => null)
+  const answer = await sendToServer({ port, path: `${requestPath}/health`, signal }).catch(() => null)
   const body = answer?.status === 200 ? parseJson(answer.text) : null
   return isRecord(body) && body.status === 'ok'
 }
@@ -53,7 +53,7 @@ export async function postWindow(address: ServerAddress, wav: Uint8Array, langua
   ])
   const headers = { 'Content-Type': `multipart/form-data; boundary=${boundary}` }
   const options = { port: address.port, path: `${address.requestPath}/inference`, method: 'POST', headers, signal }
-  const { status, text } = await send(options, form).catch((cause: unknown) => {
+  const { status, text } = await sendToServer(options, form).catch((cause: unknown) => {
     throw new AppError('NETWORK_ERROR', `whisper-server request failed -- ${cause}`, { cause })
   })
   // Read as an answer, a failure would pass for silence.
@@ -62,7 +62,10 @@ export async function postWindow(address: ServerAddress, wav: Uint8Array, langua
   throw new AppError('ENGINE_FAILED', `whisper-server answered ${status}: ${text.slice(0, ERROR_EXCERPT_CHARS)}`)
 }
 
-async function send(options: RequestOptions, body?: Uint8Array): Promise<{ status?: number; text: string }> {
+export async function sendToServer(
+  options: RequestOptions,
+  body?: Uint8Array | string,
+): Promise<{ status?: number; text: string }> {
   const reply = await new Promise<IncomingMessage>((resolve, reject) => {
     request({ ...options, host: SERVER_HOST, agent: false }, resolve)
       .on('error', reject)

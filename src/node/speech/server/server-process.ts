@@ -1,3 +1,4 @@
+import { basename } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 import type { runProgram } from '@node/processes/run'
 import { errorCode, errorMessage } from '@shared/errors'
@@ -25,7 +26,7 @@ export function appendRollingTail(tail: string, text: string, max = OUTPUT_TAIL_
   return (tail + text).slice(-max)
 }
 
-/** One `whisper-server` child. Its output is read to the end: a full pipe would block it after some 850 requests. */
+/** One `whisper-server` or `llama-server` child. Its output is read to the end: a full pipe would block it after some 850 requests. */
 export class ServerProcess {
   readonly spawnedAtMs = Date.now()
   /** Never rejects. Null when we ended it, or when it never ran. */
@@ -40,7 +41,7 @@ export class ServerProcess {
 
   constructor(
     run: typeof runProgram,
-    path: string,
+    private readonly path: string,
     args: string[],
     readonly address: ServerAddress,
   ) {
@@ -76,15 +77,15 @@ export class ServerProcess {
   }
 
   /** Resolves once the model is loaded. Otherwise the child is gone when this rejects. */
-  async waitUntilReady(): Promise<void> {
-    const deadline = performance.now() + HEALTH_GATE_TIMEOUT_MS
+  async waitUntilReady(timeoutMs = HEALTH_GATE_TIMEOUT_MS): Promise<void> {
+    const deadline = performance.now() + timeoutMs
     while (this.isRunning && performance.now() < deadline) {
       if ((await isHealthy(this.address)) && this.isRunning) return
       await sleep(HEALTH_POLL_MS)
     }
-    const reason = this.#ending ?? `did not answer within ${HEALTH_GATE_TIMEOUT_MS} ms`
+    const reason = this.#ending ?? `did not answer within ${timeoutMs} ms`
     await this.stop()
-    throw new WarmServerStartError(`whisper-server ${reason}`)
+    throw new WarmServerStartError(`${basename(this.path, '.exe')} ${reason}`)
   }
 
   /** Asks it to end, kills it after a grace period, and resolves when it is gone. */

@@ -4,7 +4,7 @@ import type { WhisperOutput } from '@node/speech/json-output'
 import type { WhisperSegment } from '@node/speech/transcriber'
 import { sortedByStart, type TimeSpan } from '@shared/time/spans'
 import { transcodeToWav } from '../audio/transcode'
-import { normaliseRegions, planChunks } from '../auto/plan-chunks'
+import { planChunks } from '../auto/plan-chunks'
 import {
   isUnpunctuatedSegment,
   judgePunctuationRedecode,
@@ -14,6 +14,7 @@ import {
 import { countWords, halveAtPause, hasImpossibleTiming, sparseChunkText, uncoveredSpeech } from './chunks'
 import type { DecodeCall } from './decode-call'
 import { decodeSpans } from './decode-spans'
+import { findSpeech } from './find-speech'
 import { progressStep, type ReportProgress, withEstimatedProgress } from './progress'
 import { missingOutputError } from './whisper-cli'
 
@@ -42,7 +43,8 @@ export async function transcribeChunked(
   const { regions, detected } = await withEstimatedProgress(
     progressStep(report, 0.03, 0.1),
     plain.durationSec * FIND_SPEECH_MS_PER_AUDIO_SEC,
-    () => findSpeech({ ...plain, wavPath }, vadModelPath),
+    () =>
+      plain.tuning.threads.use(1, (threads) => findSpeech({ ...plain, wavPath }, vadModelPath, threads)),
   )
   if (regions.length === 0) return null
   report(0.1)
@@ -56,22 +58,6 @@ export async function transcribeChunked(
   await rescueSkippedSpeech(call, chunks, regions, progressStep(report, 0.95, 0.98))
   await restorePunctuation(call, chunks, progressStep(report, 0.98, 1))
   return { language, segments: chunks.flatMap(({ segments }) => segments) }
-}
-
-async function findSpeech(call: DecodeCall, vadModelPath: string) {
-  const argsFor = (threads: number) => [
-    ...['-m', call.modelPath, '-f', call.wavPath, '-t', String(threads)],
-    ...['--vad', '--vad-model', vadModelPath, '--vad-speech-pad-ms', '300', '--vad-max-speech-duration-s', '30'],
-    ...['-dl', '-l', call.language],
-  ]
-  const regions: TimeSpan[] = []
-  let detected = null as string | null
-  const onLine = (line: string) => {
-    regions.push(...parseVadSegments(line))
-    detected ??= parseWhisperDetectedLanguage(line)
-  }
-  await call.tuning.threads.use(1, (threads) => call.cli.run(argsFor(threads), call.signal, onLine))
-  return { regions: normaliseRegions(regions, call.durationSec), detected }
 }
 
 async function decodeChunks(call: DecodeCall, regions: TimeSpan[], report: ReportProgress): Promise<DecodedChunk[]> {
@@ -142,15 +128,4 @@ async function restorePunctuation(call: DecodeCall, chunks: DecodedChunk[], repo
     if (judgement.ok) chunk.segments = segments
     else log.info(`kept the unpunctuated text at ${chunk.start.toFixed(1)} s: ${judgement.reason}`)
   }
-}
-
-/** Reads what `whisper-cli` prints while it looks for speech. */
-export function parseVadSegments(output: string): TimeSpan[] {
-  const matches = output.matchAll(/VAD segment \d+: start = ([\d.]+), end = ([\d.]+)/g)
-  const regions = Array.from(matches, ([, start, end]) => ({ start: Number(start), end: Number(end) }))
-  return regions.filter(({ start, end }) => Number.isFinite(end) && end > start)
-}
-
-function parseWhisperDetectedLanguage(output: string): string | null {
-  return output.match(/auto-detected language: ([a-z]+)/)?.[1] ?? null
 }
