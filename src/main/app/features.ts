@@ -42,6 +42,7 @@ import { startSetup } from '@main/offline/setup/start'
 import { startLiveSpeakers } from '@main/offline/speakers/live/start'
 import { startVoiceMatching } from '@main/offline/speakers/matching/start'
 import { startSpellings } from '@main/offline/text/vocabulary/start'
+import { startAutoEngine } from '@main/offline/transcribe/auto/start'
 import { startLocalTranscripts } from '@main/offline/transcripts/serve'
 import { startNotesPanel } from '@main/overlays/notes-panel'
 import { startOverlays } from '@main/overlays/start'
@@ -125,6 +126,7 @@ function startAreas(areas: Areas, facts: LaunchFacts): void {
   const hardware = areas.start('offline/hardware', startHardware)
   const models = areas.start('offline/models', startModels, { smokeTest: createModelSmokeTest() })
   const engine = areas.start('offline/engine', startEngine, { activity, hardware })
+  const autoEngine = areas.start('offline/transcribe/auto', startAutoEngine, { hardware, models })
   const llm = areas.start('offline/llm/runtime', startLlmRuntime, { activity, hardware })
   const llmJobs = areas.start('offline/llm/queue', startLlmQueue, { llm, activity, recordings })
   areas.start('offline/text/vocabulary', startSpellings, { recordings })
@@ -133,7 +135,7 @@ function startAreas(areas: Areas, facts: LaunchFacts): void {
   const voiceMatching = areas.start('offline/speakers/matching', startVoiceMatching, { models })
   const localNeeds = { activity, hardware, recordings, llm, llmJobs, enrichment, localWork, voiceMatching } as const
   const completeRecording = completeRecoveredRecording
-  areas.start('offline/jobs', startTranscriptionJobs, { ...localNeeds, ytdlp, completeRecording })
+  areas.start('offline/jobs', startTranscriptionJobs, { ...localNeeds, autoEngine, ytdlp, completeRecording })
   areas.start('offline/post-processing', startPostProcessing, { llmJobs, recordings, localWork })
   const liveSpeakers = areas.start('offline/speakers/live', startLiveSpeakers)
   areas.start('voice', startVoices, { liveSpeakers, voiceMatching, models })

@@ -19,6 +19,9 @@ export const WHISPER_CPP_VERSION: Record<Platform, string> = {
   darwin: WHISPER_CPP_UPSTREAM_ASSET_TAG,
 }
 
+/** Of the files in the macOS bundle. */
+export const BUNDLED_MAC_ENGINE_VERSION = 'v1.9.2'
+
 const UPSTREAM = `https://github.com/ggml-org/whisper.cpp/releases/download/${WHISPER_CPP_UPSTREAM_ASSET_TAG}`
 const OWN_BUILDS = `${DOWNLOADS_PATH}/engine/whisper-cpp`
 const WHISPER_LINUX_CPU_DOWNLOAD_URL = `${OWN_BUILDS}/${WHISPER_CPP_VERSION.linux}/whisper-linux-x64.zip`

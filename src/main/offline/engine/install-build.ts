@@ -13,7 +13,8 @@ import { getDownloadUrl, getPinnedEngineVersion, PINNED_DIGESTS } from './builds
 import { assertProcessorSupported, verifyStagedBinary } from './health'
 import { writeMeta } from './meta'
 import { getBinDir, listFolder } from './paths'
-import { extractZip, promoteStaging } from './staging'
+import { extractZip, promoteStaging, type StagedEngine } from './staging'
+import { stageMacEngine } from './whisper-cli-mac-bundled'
 
 interface InstallSteps {
   signal: AbortSignal
@@ -28,16 +29,19 @@ const log = createLogger('whisper-engine')
 
 /** The engine that is installed stays as it is unless every step succeeds. Rejects with a sentence to show. */
 export async function installBuild(variant: EngineVariant, steps: InstallSteps): Promise<void> {
-  const address = getDownloadUrl(variant)
-  if (getShell().app.platform === 'linux') await assertProcessorSupported()
+  const { platform } = getShell().app
+  const address = variant === 'metal' ? null : getDownloadUrl(variant)
+  if (platform === 'linux') await assertProcessorSupported()
   try {
     await removeInstallLeftovers()
     await mkdir(getWorkDir(), { recursive: true })
-    const stagingDir = await stageBuild(address, steps)
+    const stagingDir = join(getWorkDir(), 'staging')
+    const origin = address ? await stageBuild(address, stagingDir, steps) : await stageMacEngine(stagingDir, steps)
+    await stageSileroModel(stagingDir, steps.signal)
 
     await steps.whenUnused()
     promoteStaging(stagingDir, join(getWorkDir(), 'replaced'))
-    writeMeta(getPinnedEngineVersion(), variant)
+    writeMeta(origin.version, variant, origin.bundleVersion)
     clearWhisperBackendActive()
   } catch (error) {
     throw explain(error)
@@ -53,9 +57,12 @@ export async function removeInstallLeftovers(): Promise<void> {
   )
 }
 
-/** Returns the folder that holds the checked build. */
-async function stageBuild(address: string, { signal, onProgress }: InstallSteps): Promise<string> {
-  const [zipPath, stagingDir] = [join(getWorkDir(), 'engine.zip'), join(getWorkDir(), 'staging')]
+async function stageBuild(
+  address: string,
+  stagingDir: string,
+  { signal, onProgress }: InstallSteps,
+): Promise<StagedEngine> {
+  const zipPath = join(getWorkDir(), 'engine.zip')
   const report = (phase: EngineProgress['phase'], receivedBytes: number, totalBytes = receivedBytes) =>
     onProgress({
       phase,
@@ -81,12 +88,14 @@ async function stageBuild(address: string, { signal, onProgress }: InstallSteps)
   await extractZip(zipPath, stagingDir)
   report('verifying', sizeBytes)
   await verifyStagedBinary(stagingDir)
+  return { version: getPinnedEngineVersion() }
+}
 
+/** The model that finds speech, unless it is here or came with the engine. */
+async function stageSileroModel(stagingDir: string, signal: AbortSignal): Promise<void> {
   const { name, sha256 } = SILERO_GGML
-  if (!listFolder(getBinDir()).includes(name)) {
-    await downloadFile(`${DOWNLOADS_PATH}/silero/${name}`, join(stagingDir, name), { signal, sha256 })
-  }
-  return stagingDir
+  if ([getBinDir(), stagingDir].some((folder) => listFolder(folder).includes(name))) return
+  await downloadFile(`${DOWNLOADS_PATH}/silero/${name}`, join(stagingDir, name), { signal, sha256 })
 }
 
 async function downloadDigest(address: string, signal: AbortSignal): Promise<string> {

@@ -13,11 +13,12 @@ import { installBuild, removeInstallLeftovers } from './install-build'
 import {
   getInstalledEngineVersion,
   getInstalledVariant,
+  isBundledMacEngineStale,
   isEngineUpdateAvailable,
   UNKNOWN_VERSION,
   writeMeta,
 } from './meta'
-import { getEngineBinaryPath, isEngineInstalled } from './paths'
+import { getEngineBinaryPath, getInPlaceEngineDir, isEngineInstalled } from './paths'
 
 export interface EngineManagerDeps {
   hardware: Pick<Hardware, 'detectHardware'>
@@ -44,6 +45,8 @@ export class EngineManager {
   /** Without a choice, the stored one counts. A call during an install gets that install's result. */
   install(choice?: EngineChoice): Promise<InstalledEngine> {
     return this.#runAlone(async () => {
+      if (getInPlaceEngineDir()) return describeInstalled('metal')
+      if (getShell().app.platform === 'darwin') return this.#installEngine('metal')
       if (choice === 'cpu' || choice === 'cuda-12.4') return this.#installEngine(choice)
       const variant = await resolveDownloadVariant(choice ?? getSetting('whisper_engine_variant'), () =>
         this.#hasGraphicsCard(),
@@ -54,7 +57,7 @@ export class EngineManager {
 
   /** Returns the program's path. */
   async ensureEngineInstalled(): Promise<string> {
-    return isEngineInstalled() ? getEngineBinaryPath() : (await this.install()).binaryPath
+    return isEngineInstalled() && !isBundledMacEngineStale() ? getEngineBinaryPath() : (await this.install()).binaryPath
   }
 
   /** On macOS the engine is never downloaded: it comes with the application. */
@@ -135,7 +138,7 @@ export class EngineManager {
       onProgress: (progress) => this.#events.emit('progress', progress),
       whenUnused: () => this.#whenUnused(),
     })
-    return { binaryPath: getEngineBinaryPath(), version: getPinnedEngineVersion(), variant }
+    return describeInstalled(variant)
   }
 
   async #hasGraphicsCard(): Promise<boolean> {
@@ -160,4 +163,8 @@ export class EngineManager {
     })
     return this.#whenUnused()
   }
+}
+
+function describeInstalled(variant: EngineVariant): InstalledEngine {
+  return { binaryPath: getEngineBinaryPath(), version: getInstalledEngineVersion() ?? UNKNOWN_VERSION, variant }
 }

@@ -21,12 +21,17 @@ export function getServerBinaryName(): string {
   return programName('whisper-server')
 }
 
-/** The Mac App Store build may run no program that it downloaded, so it uses the one in its bundle. */
-export function getInPlaceEngineDir(): string | null {
+/** The engine that comes with the application, on macOS with Apple silicon. */
+export function getBundledEngineDir(arch: string = process.arch): string | null {
   const { app } = getShell()
-  if (app.platform !== 'darwin' || !app.isMacAppStore || process.arch !== 'arm64') return null
+  if (app.platform !== 'darwin' || arch !== 'arm64') return null
   const folder = join(app.getFolder('resources'), 'engine', 'mac-arm64')
   return isFile(join(folder, 'whisper-cli')) ? folder : null
+}
+
+/** The Mac App Store build may run no program that it has written, so it uses the one in its bundle. */
+export function getInPlaceEngineDir(): string | null {
+  return getShell().app.isMacAppStore ? getBundledEngineDir() : null
 }
 
 /** Where `whisper-cli` is, or would be. */

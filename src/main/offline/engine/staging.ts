@@ -7,6 +7,12 @@ import { createLogger } from '@node/log'
 import { errorMessage } from '@shared/errors'
 import { assertInsideBinDir, getBinDir, listFolder } from './paths'
 
+export interface StagedEngine {
+  version: string
+  /** When it comes from the macOS bundle. */
+  bundleVersion?: string
+}
+
 const log = createLogger('whisper-engine')
 
 const EXECUTABLE = 0o755

@@ -9,6 +9,7 @@ import { runEngineSmokeTest } from './health'
 import {
   getInstalledEngineBackendKind,
   getInstalledEngineVersion,
+  isBundledMacEngineStale,
   isEngineUpdateAvailable,
   UNKNOWN_VERSION,
 } from './meta'
@@ -68,6 +69,7 @@ function describeFiles() {
     binaryOnDisk,
     binaryPath: getEngineBinaryPath(),
     pinnedVersion: getPinnedEngineVersion(),
-    updateAvailable: binaryOnDisk && isEngineUpdateAvailable(getInstalledEngineVersion()),
+    updateAvailable:
+      binaryOnDisk && (isBundledMacEngineStale() || isEngineUpdateAvailable(getInstalledEngineVersion())),
   }
 }

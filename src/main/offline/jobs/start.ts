@@ -11,6 +11,7 @@ import { removeLeftDrafts } from '@main/offline/recordings/staging-file'
 import type { LocalRecordings } from '@main/offline/recordings/start'
 import type { VoiceMatching } from '@main/offline/speakers/matching/start'
 import { recordDiarizePace } from '@main/offline/speakers/pace'
+import type { AutoEngine } from '@main/offline/transcribe/auto/start'
 import { WhisperCliTranscriber } from '@main/offline/transcribe/whisper/whisper-cli-transcriber'
 import type { YtdlpService } from '@main/ytdlp/start'
 import { SherpaOnnxDiarizer } from '@node/speakers/diarize/sherpa-onnx-diarizer'
@@ -37,6 +38,7 @@ interface TranscriptionJobs extends Service {
 interface Needs extends Pick<WorkerNeeds, 'completeRecording'> {
   activity: LocalTranscriptionActivity
   hardware: Hardware
+  autoEngine: AutoEngine
   recordings: LocalRecordings
   ytdlp: YtdlpService
   llm: LlmRuntime
@@ -50,7 +52,8 @@ export function startTranscriptionJobs(needs: Needs): TranscriptionJobs {
   const { activity, hardware, recordings, ytdlp, llm, llmJobs, enrichment, localWork, completeRecording } = needs
   const db = getDatabase()
   const diarizer = new SherpaOnnxDiarizer({ onFinished: recordDiarizePace })
-  const service = new OfflineTranscriptionService(new WhisperCliTranscriber(hardware), diarizer)
+  const speech = needs.autoEngine.createAutoEngineTranscriber(new WhisperCliTranscriber(hardware))
+  const service = new OfflineTranscriptionService(speech, diarizer)
   const makeRoomFor = (sttModelId: string) => makeRoomForSpeechModel(llm, llmJobs.handover, hardware, sttModelId)
   const transcriber = new FileTranscriber({ db, service, activity, makeRoomFor })
   const worker = makeQueueWorker({

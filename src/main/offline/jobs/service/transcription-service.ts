@@ -125,7 +125,7 @@ export class OfflineTranscriptionService extends Emitter<ServiceEvents> {
     await this.transcriber.load(request.sttModelPath)
 
     const besideRecognition = isParallel ? this.#diarize(call) : null
-    const heard = await this.#recognize(call)
+    const heard = await this.#recognize(call, besideRecognition)
     // A first try may have failed for want of the memory that recognition held.
     const turns = (await besideRecognition) ?? (await this.#diarize(call)) ?? []
     signal.throwIfAborted()
@@ -139,7 +139,10 @@ export class OfflineTranscriptionService extends Emitter<ServiceEvents> {
     return parallel
   }
 
-  async #recognize({ request, signal, progress }: Call): Promise<WhisperTranscribeResult> {
+  async #recognize(
+    { request, signal, progress }: Call,
+    turns: Promise<DiarizationInterval[] | null> | null,
+  ): Promise<WhisperTranscribeResult> {
     progress.setRecognition(0)
     // The transcriber only hears a cancel once it runs.
     signal.throwIfAborted()
@@ -147,6 +150,7 @@ export class OfflineTranscriptionService extends Emitter<ServiceEvents> {
       language: request.language,
       beam_size: request.beamSize,
       fallbackModelPath: request.fallbackModelPath,
+      speakerTurns: turns?.then((found) => found ?? []),
       onProgress: (percent) => progress.setRecognition(percent),
     })
     progress.endRecognition()
