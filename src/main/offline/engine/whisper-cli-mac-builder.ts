@@ -10,7 +10,7 @@ import { AppError, errorCode, errorMessage } from '@shared/errors'
 import type { EngineProgress } from '@shared/models/engine'
 import { MINUTE, SECOND } from '@shared/time/durations'
 import { getPinnedEngineVersion } from './builds'
-import { getServerBinaryName, getBinaryName, isFile } from './paths'
+import { getBinaryName, getServerBinaryName, isFile } from './paths'
 
 interface BuildSteps {
   signal: AbortSignal
@@ -64,12 +64,11 @@ export async function buildEngineFromSourceMac(stagingDir: string, steps: BuildS
   const workDir = join(dirname(stagingDir), 'build')
   const sourceDir = await fetchWhisperCppSource(getPinnedEngineVersion(), workDir, steps)
   const buildDir = join(workDir, 'out')
-  const onLine = (line: string) => log.debug(line)
   steps.onProgress({ phase: 'extracting', percent: 100, receivedBytes: 0, totalBytes: 0 })
-  await runCmake(['-S', sourceDir, '-B', buildDir, ...CMAKE_OPTIONS], workDir, steps.signal, onLine)
+  await runCmake(['-S', sourceDir, '-B', buildDir, ...CMAKE_OPTIONS], workDir, steps.signal)
   const targets = ['--target', 'whisper-cli', 'whisper-server', '--config', 'Release']
   const jobs = ['-j', String(availableParallelism())]
-  await runCmake(['--build', buildDir, ...targets, ...jobs], workDir, steps.signal, onLine)
+  await runCmake(['--build', buildDir, ...targets, ...jobs], workDir, steps.signal)
 
   steps.onProgress({ phase: 'verifying', percent: 100, receivedBytes: 0, totalBytes: 0 })
   await verifyBinary(findBuiltBinary(buildDir, getBinaryName()) ?? join(buildDir, 'bin', getBinaryName()))
@@ -134,16 +133,10 @@ function whisperCppSource(version: string): WhisperCppSource {
   return { address: `https://github.com/ggml-org/whisper.cpp/archive/refs/tags/${version}.tar.gz`, sha256 }
 }
 
-async function runCmake(
-  args: string[],
-  cwd: string,
-  signal: AbortSignal,
-  onLine: (line: string) => void,
-): Promise<void> {
+async function runCmake(args: string[], cwd: string, signal: AbortSignal): Promise<void> {
   let output = ''
   const readLines = byLine((line) => {
     output = `${output}${line.trim()}\n`.slice(-KEPT_OUTPUT)
-    onLine(line.trim())
   })
   // Killed at once: cmake passes no polite stop on to the compilers.
   const options = { cwd, signal, timeoutMs: BUILD_TIMEOUT_MS, graceMs: 0, hasChildren: true }

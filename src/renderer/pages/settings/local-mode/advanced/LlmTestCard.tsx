@@ -1,0 +1,74 @@
+import { Button } from '@renderer/components/ui/Button'
+import { useBusyAction } from '@renderer/components/ui/use-busy-action'
+import { desktop, isUnserved } from '@renderer/lib/desktop'
+import { useT } from '@renderer/lib/i18n'
+import { readyLocalLlmIds } from '@renderer/lib/local-mode/language-models'
+import { formatModelDisplayName } from '@renderer/lib/local-mode/model-names'
+import { useModelStates } from '@renderer/lib/local-mode/model-states'
+import { errorMessage } from '@shared/errors'
+import { SECOND } from '@shared/time/durations'
+import { useState } from 'react'
+import { SettingsCard } from '../../SettingsCard'
+import { advancedWords } from './words'
+
+/** Draws nothing while no language model is here. */
+export function LlmTestCard() {
+  const [modelId] = readyLocalLlmIds(useModelStates().states)
+  return modelId ? <LlmTest modelId={modelId} /> : null
+}
+
+function LlmTest({ modelId }: { modelId: string }) {
+  const { t } = useT(advancedWords)
+  const [written, setWritten] = useState({ text: '', seconds: 0 })
+  const [error, setError] = useState<string | null>(null)
+
+  const [runLlmTest, isBusy] = useBusyAction(async () => {
+    setWritten({ text: '', seconds: 0 })
+    setError(null)
+    // The pieces of all jobs reach every window.
+    const jobId = crypto.randomUUID()
+    const stopFollowing = desktop.offline.transcribe.onLlmChunk((piece) => {
+      if (piece.jobId === jobId) setWritten(({ text }) => ({ text: text + piece.chunk, seconds: 0 }))
+    })
+    try {
+      const reply = await desktop.offline.transcribe.llmTest(modelId, jobId)
+      if (reply.ok) setWritten({ text: reply.text, seconds: Math.round(reply.elapsedMs / (SECOND / 10)) / 10 })
+      else setError(reply.error)
+    } catch (failure) {
+      setError(
+        isUnserved(failure) ? t('localBridgeMissing') : t('localTabLlmTestFailed', { detail: errorMessage(failure) }),
+      )
+    } finally {
+      stopFollowing()
+    }
+  })
+
+  return (
+    <SettingsCard
+      title={t('localTabLlmTestTitle')}
+      note={t('localTabLlmTestNote', { name: formatModelDisplayName(modelId) })}
+      control={
+        <Button loading={isBusy} onClick={runLlmTest}>
+          {t('localTabLlmTest')}
+        </Button>
+      }
+    >
+      {(written.text || error) && (
+        <div data-llm-test={error ? 'error' : 'text'} aria-live="polite" className="rounded-row bg-muted p-4">
+          {error ? (
+            <p className="wrap-anywhere text-bad">{error}</p>
+          ) : (
+            <p className="wrap-anywhere select-text whitespace-pre-line">
+              {written.text}{' '}
+              {written.seconds > 0 && (
+                <span className="text-small text-tx3 tabular-nums">
+                  ({t('localTabSecondsShort', { seconds: written.seconds })})
+                </span>
+              )}
+            </p>
+          )}
+        </div>
+      )}
+    </SettingsCard>
+  )
+}
