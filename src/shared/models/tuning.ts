@@ -129,10 +129,10 @@ export function resolveQwen3GpuLayers(machine: GpuLayersMachine, settings: RawTu
   if (settings.qwen3GpuLayersAuto !== 'false') return { ...auto, source: 'auto' }
   const manual = settings.qwen3GpuLayersManual?.trim().toLowerCase() ?? ''
   if (manual === 'max') return { kind: 'fit', source: 'manual' }
-  if (manual === '0') return { kind: 'cpu', source: 'manual' }
+  if (manual === '0' || manual === 'cpu') return { kind: 'cpu', source: 'manual' }
   if (/^[1-9]\d*$/.test(manual)) return { kind: 'partial', layers: Number(manual), source: 'manual' }
   const shown = auto.kind === 'partial' ? auto.layers : auto.kind
-  return { ...auto, ...rejected('GPU layers', settings.qwen3GpuLayersManual, "'max' or a whole number", shown) }
+  return { ...auto, ...rejected('GPU layers', settings.qwen3GpuLayersManual, "'max', 'cpu' or a whole number", shown) }
 }
 
 export function resolveWhisperSpeedMode(settings: RawTuningSettings): {

@@ -101,6 +101,13 @@ export const modelWords = defineWords('desktop', {
   modelsFolderNoSpace: 'There is not enough space in that folder. Free some, or choose another drive.',
   modelsFolderNotWritable: 'Quorvel may not write to that folder. Choose another one.',
   modelsFolderSame: 'The models are already in that folder.',
+  localAutoEngineTitle: 'Speech engine for files',
+  localAutoEngineNote:
+    'Automatic uses a newer model for the languages that it is better at. All others stay as they are.',
+  localAutoEngineName: '{choice, select, auto {Automatic} other {Standard}}',
+  localAutoEngineState:
+    '{state, select, ready {The newer model is on this computer.} working {Getting the newer model, {percent}%. Until then, files are written down as before.} failed {The newer model could not be downloaded. Files are written down as before.} other {The newer model is not here yet. Files are written down as before.}}',
+  localAutoEngineSize: '{size} to download, once.',
 
   localStreamingTitle: 'Streaming models',
   localStreamingNote:

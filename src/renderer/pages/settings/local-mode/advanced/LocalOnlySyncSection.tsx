@@ -31,7 +31,7 @@ export function LocalOnlySyncSection() {
       const body = count > 0 ? t('localTabSyncFailedCount', { count }) : t('localTabSyncedAll')
       notify(count > 0 ? 'warning' : 'success', t('localTabSyncedCount', reply), { body })
     } catch (error) {
-      if (isUnserved(error)) notify('error', t('localTabSyncUnavailable'), { body: t('localBridgeMissing') })
+      if (isUnserved(error)) notify('error', t('localTabSyncUnavailable'), { body: t('localTabBridgeMissing') })
       else notify('error', t('localTabBulkSyncFailed'), { body: errorMessage(error) })
     } finally {
       void queryClient.invalidateQueries({ queryKey: ['transcripts'] })

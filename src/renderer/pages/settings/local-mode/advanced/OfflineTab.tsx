@@ -10,6 +10,7 @@ import { useState } from 'react'
 import { DesktopSelect, SettingsRow, SettingsRows } from '../../rows'
 import { SettingsCard } from '../../SettingsCard'
 import { updateDesktopSetting } from '../../save-setting'
+import { TranscriptionEngineCard } from '../../models/TranscriptionEngineCard'
 import { LlmTestCard } from './LlmTestCard'
 import { LocalOnlySyncSection } from './LocalOnlySyncSection'
 import { TuningCard } from './TuningCard'
@@ -26,6 +27,7 @@ export function OfflineTab() {
           <LlmBackendRow />
         </SettingsRows>
       </SettingsCard>
+      <TranscriptionEngineCard />
       <LlmTestCard />
       <TuningCard />
       <LocalOnlySyncSection />

@@ -182,5 +182,5 @@ function isProcessorCount(value: string): boolean {
 }
 
 function isLayerCount(value: string): boolean {
-  return value.trim() === '' || /^(max|cpu|0|0*[1-9]\d*.*)$/i.test(value.trim())
+  return value.trim() === '' || /^(max|cpu|0|[1-9]\d*)$/i.test(value.trim())
 }

@@ -64,5 +64,5 @@ export const advancedWords = defineWords('desktop', {
   localTabSyncFailedCount: '{count, plural, one {One was} other {# were}} not sent. Try again later.',
   localTabBulkSyncFailed: 'The recordings were not sent',
   localTabSyncUnavailable: 'Sending is not possible now',
-  localBridgeMissing: 'This works only in the Quorvel application.',
+  localTabBridgeMissing: 'This works only in the Quorvel application.',
 })
