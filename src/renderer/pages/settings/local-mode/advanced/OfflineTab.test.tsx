@@ -1,0 +1,107 @@
+import { localRecordings, type OfflineSyncRow } from '@bridge/namespaces/offline/queue'
+import { bulkSync } from '@bridge/namespaces/offline/cloud-requests'
+import { llmQueue } from '@bridge/namespaces/offline/transcribe'
+import { offlineAutoEngine } from '@bridge/namespaces/offline/auto-engine'
+import type { AutoEngineStatus } from '@shared/models/auto-engine'
+import { fakeDesktop } from '@test/pages/fake-desktop'
+import { fakeLocalMode, LLM } from '@test/pages/fake-local-mode'
+import { render } from '@test/pages/render'
+import { Toaster, toast } from 'sonner'
+import { beforeEach, expect, test } from 'vitest'
+import { page } from 'vitest/browser'
+import { OfflineTab } from './OfflineTab'
+
+const press = (name: string) => page.getByRole('button', { name }).click()
+const field = (name: string) => page.getByRole('textbox', { name })
+const expectText = (text: string) => expect.element(page.getByText(text)).toBeVisible()
+
+function open() {
+  return render(
+    <>
+      <OfflineTab />
+      <Toaster />
+    </>,
+  )
+}
+
+beforeEach(() => void toast.dismiss())
+
+test('a manual value is stored and warned of, and the reset brings back the automatic ones', async () => {
+  fakeLocalMode()
+  open()
+  await field('Parts decoded side by side').fill('04')
+  await expectText('“04” is not a whole number of at least 1')
+  await field('Layers on the graphics card').fill('MAX')
+  await expect.element(page.getByText('is not a number, “max”')).not.toBeInTheDocument()
+  expect(fakeDesktop.settings).toMatchObject({
+    whisper_processors_auto: 'false',
+    whisper_processors_manual: '04',
+    qwen3_gpu_layers_auto: 'false',
+  })
+
+  await press('Reset to recommended')
+  await expect.element(field('Parts decoded side by side')).toHaveValue('')
+  await expect.poll(() => fakeDesktop.settings.qwen3_idle_unload_min).toBe('10')
+  expect(fakeDesktop.settings).toMatchObject({ whisper_processors_auto: 'true', qwen3_gpu_layers_manual: '' })
+})
+
+test('the test of the language model shows only what it wrote itself', async () => {
+  fakeLocalMode({ ready: [LLM.small] })
+  fakeDesktop.handle(llmQueue.llmTest, async (_modelId, jobId = '') => {
+    fakeDesktop.push(llmQueue.onLlmChunk, { chunk: 'A summary of something else.', jobId: 'other' })
+    fakeDesktop.push(llmQueue.onLlmChunk, { chunk: 'The sky', jobId })
+    await expectText('The sky')
+    return { ok: true as const, text: 'The sky is blue.', elapsedMs: 2340 }
+  })
+  open()
+  await press('Run the test')
+  await expectText('The sky is blue.')
+  await expectText('(2.3 s)')
+  await expect.element(page.getByText('something else')).not.toBeInTheDocument()
+})
+
+test('all recordings that are kept here are sent after a question, and a failure is not called a success', async () => {
+  fakeLocalMode()
+  const row = (id: string, more: Partial<OfflineSyncRow> = {}) =>
+    ({ client_staging_id: id, state: 'pending', trashed_at: null, ...more }) as OfflineSyncRow
+  const rows = [row('a'), row('b'), row('c'), row('trashed', { trashed_at: 1 }), row('new', { state: 'enriching' })]
+  fakeDesktop.handle(localRecordings.listLocalOnly, () => rows)
+  fakeDesktop.handle(bulkSync.syncAllLocal, () => ({ ok: false, code: 'OFFLINE', error: 'The cloud cannot be reached' }))
+  open()
+  await press('Send all to the cloud')
+  await expectText('Send 3 recordings to the cloud?')
+  expect(fakeDesktop.callsOf(bulkSync.syncAllLocal)).toHaveLength(0)
+  await press('Send them')
+  await expectText('The cloud cannot be reached')
+
+  fakeDesktop.handle(bulkSync.syncAllLocal, () => ({ ok: true, attempted: 3, succeeded: 2, failed: 1, failures: [] }))
+  await press('Send all to the cloud')
+  await press('Send them')
+  await expectText('2 of 3 recordings sent')
+  await expectText('One was not sent.')
+})
+
+test('the choice of the automatic engine starts its downloads and shows how far they are', async () => {
+  fakeLocalMode()
+  const part = { id: 'auto-asr-0.6b', sizeBytes: 4, doneBytes: 0 }
+  let status: AutoEngineStatus = {
+    available: true,
+    choice: 'whisper',
+    tier: '0.6b',
+    parts: [{ ...part, state: 'missing' }],
+  }
+  fakeDesktop.handle(offlineAutoEngine.status, () => status)
+  fakeDesktop.handle(offlineAutoEngine.set, (choice) => {
+    status = { ...status, choice }
+    return status
+  })
+  fakeDesktop.handle(offlineAutoEngine.prepare, () => {
+    status = { ...status, parts: [{ ...part, state: 'working', doneBytes: 1 }] }
+    return status
+  })
+  open()
+  await page.getByRole('radiogroup', { name: 'Speech engine for files' }).getByText('Automatic').click()
+  await expectText('Getting the newer model, 25%')
+  status = { ...status, parts: [{ ...part, state: 'ready' }] }
+  await expectText('The newer model is on this computer.')
+})
