@@ -12,7 +12,7 @@ interface RowTexts {
 interface ChoiceProps<Value extends string> extends RowTexts {
   id: string
   value: Value
-  options: readonly { value: Value; label: string }[]
+  options: readonly { value: Value; label: string; disabled?: boolean }[]
   onChange(value: Value): void
 }
 
@@ -49,14 +49,21 @@ export function DesktopToggle({
   )
 }
 
-export function DesktopSelect<Value extends string>({ id, value, options, onChange, ...texts }: ChoiceProps<Value>) {
+export function DesktopSelect<Value extends string>({
+  id,
+  value,
+  options,
+  disabled,
+  onChange,
+  ...texts
+}: ChoiceProps<Value> & { disabled?: boolean }) {
   return (
     <SettingsRow {...texts} htmlFor={`ds-${id}`}>
-      <Select value={value} onValueChange={(chosen) => onChange(chosen as Value)}>
+      <Select value={value} disabled={disabled} onValueChange={(chosen) => onChange(chosen as Value)}>
         <SelectTrigger id={`ds-${id}`} className="w-auto min-w-52 max-w-full" />
         <SelectContent align="end">
           {options.map((option) => (
-            <SelectItem key={option.value} value={option.value}>
+            <SelectItem key={option.value} value={option.value} disabled={option.disabled}>
               {option.label}
             </SelectItem>
           ))}

@@ -1,3 +1,9 @@
+import { TranscriptionEngineCard } from '../models/TranscriptionEngineCard'
+import { ComputeCard } from './engines/ComputeCard'
+import { LlmTestCard } from './engines/LlmTestCard'
+import { LocalOnlySyncSection } from './engines/LocalOnlySyncSection'
+import { SetupCard } from './engines/SetupCard'
+import { TuningCard } from './engines/TuningCard'
 import { EngineCard } from './graphics/EngineCard'
 import { GraphicsCard } from './graphics/GraphicsCard'
 import { NvidiaAccelerationCard } from './graphics/NvidiaAccelerationCard'
@@ -6,9 +12,15 @@ import { NvidiaAccelerationCard } from './graphics/NvidiaAccelerationCard'
 export function Advanced() {
   return (
     <>
+      <SetupCard />
       <EngineCard />
+      <TranscriptionEngineCard />
+      <ComputeCard />
       <GraphicsCard />
       <NvidiaAccelerationCard />
+      <LlmTestCard />
+      <TuningCard />
+      <LocalOnlySyncSection />
     </>
   )
 }

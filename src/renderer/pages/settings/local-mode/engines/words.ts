@@ -1,23 +1,28 @@
 import { defineWords } from '@renderer/lib/i18n/define'
 
-export const advancedWords = defineWords('desktop', {
-  localTabEnginesTitle: 'Engines',
-  localTabSpeechBackend: 'Compute engine for speech',
-  localTabSpeechBackendNote: 'Counts once the speech engine is installed again.',
-  localTabSpeechBackendForced: 'Vulkan is forced on this computer, so this choice does not count.',
+export const engineWords = defineWords('desktop', {
+  localTabSetupTitle: 'Set up everything',
+  localTabSetupNote: 'Installs the speech engine, a language model that suits this computer, and what its graphics card needs.',
+  localTabSetup: 'Set up this computer',
+  localTabSetupStop: 'Stop',
+  localTabSetupRunning: 'Setting up',
+  localTabSetupUnexpected: 'The set-up ended unexpectedly. Try again.',
+  localTabNoMessage: 'It ended without a message.',
+  localTabDiagnose: 'Check the graphics card',
+  localTabProbeFine: 'Nothing is wrong with the graphics card.',
+  localTabProbeFailed: 'The graphics card could not be checked.',
+  localTabProbeMissing: 'This needs a newer Quorvel. Update it, then try again.',
+
+  localTabComputeTitle: 'What the engines run on',
   localTabBackendName:
-    '{backend, select, auto {Automatic} cublas {CUDA (NVIDIA)} cuda {CUDA (NVIDIA)} vulkan {Vulkan} metal {Metal} cpu {Processor only} other {{backend}}}',
-  localTabLlmBackend: 'Compute engine for the language model',
-  localTabLlmBackendNote: 'Counts the next time the model is loaded.',
-  localTabLlmRunningOn: 'The last time, the language model ran on',
-  localTabLlmNoGpu:
-    'The language model runs on the processor: no graphics card could be used. Summaries take longer.',
-  localTabEngine: 'Speech engine',
-  localTabEngineNote: 'Installing it again repairs an engine that does not start.',
+    '{backend, select, auto {Automatic} cuda {CUDA (NVIDIA)} vulkan {Vulkan} other {Processor only}}',
+  localTabSpeechBackend: 'Speech engine',
+  localTabSpeechBackendNote: 'A change counts once the speech engine is installed again.',
+  localTabLlmBackend: 'Language model',
+  localTabLlmBackendNote: 'A change counts the next time the model is loaded.',
   localTabReinstall: 'Install again',
   localTabPhase: '{phase, select, downloading {Downloading} extracting {Unpacking} other {Checking}}',
   localTabReinstalled: 'The speech engine is installed and starts.',
-  localTabOpenFolder: 'Show its folder',
 
   localTabTuningTitle: 'Tuning',
   localTabTuningNote: 'An empty field means automatic, which suits almost every computer.',

@@ -7,7 +7,7 @@ import { useId } from 'react'
 import { DesktopSegments, DesktopToggle, SettingsRow, SettingsRows } from '../../rows'
 import { SettingsCard } from '../../SettingsCard'
 import { updateDesktopSetting } from '../../save-setting'
-import { advancedWords } from './words'
+import { engineWords } from './words'
 
 type Changes = { [Key in SettingKey]?: SettingValue<Key> }
 
@@ -30,7 +30,7 @@ const MMAP_MODES = ['auto', 'true', 'false'] as const
 const SPEED_MODES = ['fast', 'accurate'] as const
 
 export function TuningCard() {
-  const { t } = useT(advancedWords)
+  const { t } = useT(engineWords)
   const processors = useManualValue('whisper_processors')
   const gpuLayers = useManualValue('qwen3_gpu_layers')
   const speedMode = useDesktopSetting('whisper_speed_mode') === 'accurate' ? 'accurate' : 'fast'
@@ -82,7 +82,7 @@ export function TuningCard() {
 }
 
 function MmapRow() {
-  const { t } = useT(advancedWords)
+  const { t } = useT(engineWords)
   const isAutomatic = useDesktopSetting('qwen3_use_mmap_auto') !== 'false'
   const manual = useDesktopSetting('qwen3_use_mmap_manual') === 'false' ? 'false' : 'true'
   return (
@@ -108,7 +108,7 @@ function FlagRow(row: {
   label: 'localTabDeterministic' | 'localTabWarmUp'
   note: 'localTabDeterministicNote' | 'localTabWarmUpNote'
 }) {
-  const { t } = useT(advancedWords)
+  const { t } = useT(engineWords)
   return (
     <DesktopToggle
       id={row.setting}
@@ -131,7 +131,7 @@ interface ManualRowProps {
 }
 
 function ManualRow({ label, description, value, placeholder, warning, onChange }: ManualRowProps) {
-  const { t } = useT(advancedWords)
+  const { t } = useT(engineWords)
   const id = useId()
   return (
     <SettingsRow

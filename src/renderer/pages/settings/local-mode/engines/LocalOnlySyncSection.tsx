@@ -12,13 +12,13 @@ import { useQuery } from '@tanstack/react-query'
 import { CloudUpload } from 'lucide-react'
 import { useEffect, useState } from 'react'
 import { SettingsCard } from '../../SettingsCard'
-import { advancedWords } from './words'
+import { engineWords } from './words'
 
 const QUERY_KEY = ['local-only-recordings']
 
 /** The recordings that are kept only here, and one button that sends them all. */
 export function LocalOnlySyncSection() {
-  const { t } = useT(advancedWords)
+  const { t } = useT(engineWords)
   const rows = useLocalOnlyRows()
   const stored = normalizeSyncLevel(useDesktopSetting('offline_default_sync_level'))
   const level = stored === 'local' ? DEFAULT_SYNC_LEVEL : stored

@@ -1,15 +1,18 @@
-import { localRecordings, type OfflineSyncRow } from '@bridge/namespaces/offline/queue'
-import { bulkSync } from '@bridge/namespaces/offline/cloud-requests'
-import { llmQueue } from '@bridge/namespaces/offline/transcribe'
 import { offlineAutoEngine } from '@bridge/namespaces/offline/auto-engine'
+import { bulkSync } from '@bridge/namespaces/offline/cloud-requests'
+import { offlineGpu } from '@bridge/namespaces/offline/gpu'
+import { localRecordings, type OfflineSyncRow } from '@bridge/namespaces/offline/queue'
+import { llmQueue, llmRuntime } from '@bridge/namespaces/offline/transcribe'
 import type { AutoEngineStatus } from '@shared/models/auto-engine'
+import type { GpuProbeResult, SetupResult } from '@shared/models/gpu'
 import { fakeDesktop } from '@test/pages/fake-desktop'
 import { fakeLocalMode, LLM } from '@test/pages/fake-local-mode'
 import { render } from '@test/pages/render'
 import { Toaster, toast } from 'sonner'
 import { beforeEach, expect, test } from 'vitest'
 import { page } from 'vitest/browser'
-import { OfflineTab } from './OfflineTab'
+import { Advanced } from '../Advanced'
+import { formatSetupDetail } from './SetupCard'
 
 const press = (name: string) => page.getByRole('button', { name }).click()
 const field = (name: string) => page.getByRole('textbox', { name })
@@ -18,7 +21,7 @@ const expectText = (text: string) => expect.element(page.getByText(text)).toBeVi
 function open() {
   return render(
     <>
-      <OfflineTab />
+      <Advanced />
       <Toaster />
     </>,
   )
@@ -104,4 +107,30 @@ test('the choice of the automatic engine starts its downloads and shows how far 
   await expectText('Getting the newer model, 25%')
   status = { ...status, parts: [{ ...part, state: 'ready' }] }
   await expectText('The newer model is on this computer.')
+})
+
+test('the set-up shows its progress, its result and what the graphics card does then', async () => {
+  fakeLocalMode()
+  const ended = Promise.withResolvers<SetupResult>()
+  fakeDesktop.handle(offlineGpu.executeAction, () => ended.promise)
+  const result = { backend: 'cpu', deviceCount: 0, deviceNames: [], nvidiaPresent: false, nvidiaDetection: 'none' }
+  const runtimes = { vulkanRuntime: 'missing', cudaRuntime: 'missing', vendorHint: 'Install Vulkan.' }
+  fakeDesktop.handle(llmRuntime.llmGpuProbe, () => ({ ok: true, result: { ...result, ...runtimes } as GpuProbeResult }))
+  open()
+  await press('Set up this computer')
+  const step = { phase: 'downloading', message: 'Getting the model', percent: 40 } as const
+  fakeDesktop.push(offlineGpu.onInstallProgress, { actionKind: 'install-backend', ...step, message: 'Another action' })
+  fakeDesktop.push(offlineGpu.onInstallProgress, { actionKind: 'auto-setup', ...step })
+  await expectText('Getting the model')
+  ended.resolve({ ok: true, code: 'auto_setup_complete', message: 'Everything is ready.', detail: { gpu: false } })
+  await expectText('Everything is ready.')
+  await expectText('Install Vulkan.')
+})
+
+test.each([
+  [undefined, ''],
+  [' text ', 'text'],
+  [{ devices: ['A', 'B'], none: null, empty: [], free: { mb: 5 } }, 'devices: A, B\nfree: {"mb":5}'],
+])('the detail %j of a result is written as "%s"', (detail, text) => {
+  expect(formatSetupDetail(detail)).toBe(text)
 })

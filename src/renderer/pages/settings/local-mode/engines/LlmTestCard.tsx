@@ -9,7 +9,7 @@ import { errorMessage } from '@shared/errors'
 import { SECOND } from '@shared/time/durations'
 import { useState } from 'react'
 import { SettingsCard } from '../../SettingsCard'
-import { advancedWords } from './words'
+import { engineWords } from './words'
 
 /** Draws nothing while no language model is here. */
 export function LlmTestCard() {
@@ -18,7 +18,7 @@ export function LlmTestCard() {
 }
 
 function LlmTest({ modelId }: { modelId: string }) {
-  const { t } = useT(advancedWords)
+  const { t } = useT(engineWords)
   const [written, setWritten] = useState({ text: '', seconds: 0 })
   const [error, setError] = useState<string | null>(null)
 
