@@ -38,7 +38,7 @@ test('two requests at once install the build for the graphics card once, without
     [PROGRAM]: STARTS,
     'build\\bin\\ggml.dll': '',
     'build/bin/llama-cli.exe': '',
-    'LICENSE': '',
+    LICENSE: '',
   })
   expect(await engine.getLlamaServerPath()).toBeNull()
   const paths = await Promise.all([engine.ensureLlamaEngineInstalled(), engine.ensureLlamaEngineInstalled()])

@@ -56,7 +56,11 @@ const EXECUTABLE = 0o755
 const VERSION_TIMEOUT_MS = 30 * SECOND
 const QUOTED_LENGTH = 300
 
-const metaSchema = z.object({ build: z.string(), variant: z.enum(['cpu', 'vulkan']), dir: z.string().regex(/^[\w.-]+$/) })
+const metaSchema = z.object({
+  build: z.string(),
+  variant: z.enum(['cpu', 'vulkan']),
+  dir: z.string().regex(/^[\w.-]+$/),
+})
 
 export class LlamaEngine {
   readonly #stopped = new AbortController()

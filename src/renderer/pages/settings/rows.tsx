@@ -22,7 +22,12 @@ export function SettingsRows({ children }: { children: ReactNode }) {
 }
 
 /** A control that is too wide to stand beside its label moves under it. */
-export function SettingsRow({ label, description, htmlFor, children }: RowTexts & { htmlFor?: string; children: ReactNode }) {
+export function SettingsRow({
+  label,
+  description,
+  htmlFor,
+  children,
+}: RowTexts & { htmlFor?: string; children: ReactNode }) {
   return (
     <div className="flex flex-wrap items-center gap-x-6 gap-y-2">
       <div className="min-w-0 flex-1 basis-48">

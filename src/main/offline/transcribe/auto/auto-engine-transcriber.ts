@@ -12,21 +12,21 @@ import type {
 } from '@node/speech/transcriber'
 import { joinWav, readWavLayout, readWavSlice, wavDuration } from '@node/speech/wav-file'
 import { AppError, cancelledError, errorMessage } from '@shared/errors'
-import type {
-  AutoEngineTier,
-  ChunkFallbackReason,
-  EngineRunStats,
-  WholeFileReason,
-} from '@shared/models/auto-engine'
+import type { AutoEngineTier, ChunkFallbackReason, EngineRunStats } from '@shared/models/auto-engine'
 import { SECOND, type Seconds } from '@shared/time/durations'
-import { lengthOf, sortedByStart, type TimeSpan } from '@shared/time/spans'
+import { sortedByStart, type TimeSpan } from '@shared/time/spans'
 import { transcodeToWav } from '../audio/transcode'
 import type { FoundSpeech } from '../whisper/find-speech'
 import { progressStep, type ReportProgress, throttleProgress } from '../whisper/progress'
 import { looksLikeLoop, majorityLanguage, segmentsFromChunkText } from './chunk-text'
 import { layoutConcat, mapConcatSegments } from './concat'
 import { type AutoRoutes, isKnownToModel, routesToAuto } from './languages'
-import { type ChunkAnswer, LlamaServerClient, type LlamaServerOptions, LlamaServerUnavailableError } from './llama-server'
+import {
+  type ChunkAnswer,
+  LlamaServerClient,
+  type LlamaServerOptions,
+  LlamaServerUnavailableError,
+} from './llama-server'
 import { type PlannedChunk, planChunks, replanAfterTurns } from './plan-chunks'
 import type { SpeakerTurn } from './turns'
 
@@ -194,7 +194,7 @@ export class AutoEngineTranscriber implements WhisperTranscriber {
     base: Pick<Run, 'assets' | 'server' | 'signal' | 'options' | 'folder' | 'report'>,
     audioPath: string,
   ): Promise<Run> {
-    const { assets, server, signal, options, folder, report } = base
+    const { server, signal, options, folder, report } = base
     const modelPath = this.#whisperModelPath
     if (!modelPath) throw new Error('whisper-cli or the VAD model is missing')
     const wavPath = await transcodeToWav(audioPath, folder, { levelSpeech: this.deps.levelsSpeech(), signal })

@@ -144,7 +144,11 @@ test.each<[string, Script, Partial<EngineRunStats> | undefined]>([
   ['whisper is better at the language', { options: { language: 'pl' } }, { wholeFileReason: 'language-routed' }],
   ['the model does not know the language', { detected: 'ur' }, { wholeFileReason: 'language-outside' }],
   ['the server does not start', { starts: false }, { wholeFileReason: 'server-start' }],
-  ['the file turns out to be Polish', { answers: ['language Polish<asr_text>Tak.'] }, { wholeFileReason: 'language-routed' }],
+  [
+    'the file turns out to be Polish',
+    { answers: ['language Polish<asr_text>Tak.'] },
+    { wholeFileReason: 'language-routed' },
+  ],
   ['nobody speaks', { regions: [] }, { engine: 'whisper' }],
   [
     'the search for speech fails',

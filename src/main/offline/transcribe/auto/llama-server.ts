@@ -40,7 +40,10 @@ const CHUNK_TIMEOUT_MS = 5 * MINUTE
 const MAX_TOKENS = 800
 
 const answerSchema = z.object({
-  choices: z.tuple([z.object({ message: z.object({ content: z.string() }), finish_reason: z.string().nullish() })], z.any()),
+  choices: z.tuple(
+    [z.object({ message: z.object({ content: z.string() }), finish_reason: z.string().nullish() })],
+    z.any(),
+  ),
 })
 
 export class LlamaServerClient {

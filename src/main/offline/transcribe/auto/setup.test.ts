@@ -57,7 +57,12 @@ test('a file waits for no download: it is asked for in the background, also when
 
   makeReady(WEIGHTS)
   makeReady(PROJECTOR)
-  expect(await setup.resolveAssets()).toMatchObject({ serverPath: '/llama-server', tier: '0.6b', gpu: false, threads: 8 })
+  expect(await setup.resolveAssets()).toMatchObject({
+    serverPath: '/llama-server',
+    tier: '0.6b',
+    gpu: false,
+    threads: 8,
+  })
   rmSync(getModelState(db, WEIGHTS)?.file_path ?? '')
   expect(await setup.resolveAssets()).toBeNull()
   expect(asked).toEqual([WEIGHTS, PROJECTOR, WEIGHTS])

@@ -7,10 +7,10 @@ import { CloudError, requestCloud } from '@main/cloud/client'
 import { getModelState } from '@main/database/models/model-states'
 import { getSetting } from '@main/database/settings'
 import type { Db } from '@main/database/statements'
-import type { Hardware } from '@main/offline/hardware/hardware'
 import type { LlamaEngine, LlamaVariant } from '@main/offline/engine/llama-engine'
 import { getInstalledVariant } from '@main/offline/engine/meta'
 import { isEngineInstalled } from '@main/offline/engine/paths'
+import type { Hardware } from '@main/offline/hardware/hardware'
 import type { ModelDownloadService } from '@main/offline/models/download-service'
 import { partPathOf } from '@main/offline/models/part-file'
 import { getReadyModelPath } from '@main/offline/models/ready-models'
@@ -60,7 +60,7 @@ const log = createLogger('auto-engine')
 
 export class AutoEngineSetup {
   #flag: { value: boolean; readAt: number } | null = null
-  #install: Pick<AutoEnginePart, 'doneBytes' | 'sizeBytes'> & { state: 'working' | 'failed' } | null = null
+  #install: (Pick<AutoEnginePart, 'doneBytes' | 'sizeBytes'> & { state: 'working' | 'failed' }) | null = null
 
   constructor(private readonly needs: Needs) {}
 
@@ -97,7 +97,7 @@ export class AutoEngineSetup {
 
   /** What a run needs, or null: then the missing parts are being downloaded, and whisper takes the file. */
   resolveAssets = async (): Promise<AutoEngineAssets | null> => {
-    const { db, engine, hardware } = this.needs
+    const { db, hardware } = this.needs
     const resolved = await this.resolveAutoHardware()
     if (!resolved) return null
     const { tier, gpu } = resolved
@@ -242,7 +242,11 @@ export class AutoEngineSetup {
   }
 }
 
-export function chooseAutoTier(computer: { appleSilicon: boolean; vramMb?: number; memoryGib: number }): AutoEngineTier {
+export function chooseAutoTier(computer: {
+  appleSilicon: boolean
+  vramMb?: number
+  memoryGib: number
+}): AutoEngineTier {
   const { appleSilicon, vramMb = 0, memoryGib } = computer
   const isLarge = appleSilicon ? memoryGib >= LARGE_MODEL.appleMemoryGib : vramMb >= LARGE_MODEL.vramMb
   return isLarge ? '1.7b' : '0.6b'

@@ -107,7 +107,9 @@ function postEngineEvent(stats: EngineRunStats): void {
 }
 
 export function engineEventProperties(stats: EngineRunStats): Record<string, string | number> {
-  const fallbacks = Object.entries(stats.fallbacks).flatMap(([reason, count]) => (count > 0 ? `${reason}:${count}` : []))
+  const fallbacks = Object.entries(stats.fallbacks).flatMap(([reason, count]) =>
+    count > 0 ? `${reason}:${count}` : [],
+  )
   const optional = {
     reason: stats.wholeFileReason,
     tier: stats.tier,

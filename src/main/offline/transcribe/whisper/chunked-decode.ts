@@ -43,8 +43,7 @@ export async function transcribeChunked(
   const { regions, detected } = await withEstimatedProgress(
     progressStep(report, 0.03, 0.1),
     plain.durationSec * FIND_SPEECH_MS_PER_AUDIO_SEC,
-    () =>
-      plain.tuning.threads.use(1, (threads) => findSpeech({ ...plain, wavPath }, vadModelPath, threads)),
+    () => plain.tuning.threads.use(1, (threads) => findSpeech({ ...plain, wavPath }, vadModelPath, threads)),
   )
   if (regions.length === 0) return null
   report(0.1)

@@ -30,8 +30,8 @@ export async function findSpeech(
   return { regions: normaliseRegions(regions, call.durationSec), detected }
 }
 
-
-function parseVadSegments(output: string): TimeSpan[] {
+/** Reads what `whisper-cli` prints while it looks for speech. */
+export function parseVadSegments(output: string): TimeSpan[] {
   const matches = output.matchAll(/VAD segment \d+: start = ([\d.]+), end = ([\d.]+)/g)
   const regions = Array.from(matches, ([, start, end]) => ({ start: Number(start), end: Number(end) }))
   return regions.filter(({ start, end }) => Number.isFinite(end) && end > start)

@@ -63,9 +63,7 @@ function Parts({ parts }: Pick<AutoEngineStatus, 'parts'>) {
         {t('localAutoEngineState', { state, percent })}{' '}
         {isStopped && t('localAutoEngineSize', { size: formatModelSize(sizeBytes) })}
       </p>
-      {isStopped && (
-        <Button onClick={prepare}>{state === 'failed' ? common.t('tryAgain') : t('localDownload')}</Button>
-      )}
+      {isStopped && <Button onClick={prepare}>{state === 'failed' ? common.t('tryAgain') : t('localDownload')}</Button>}
       {state === 'working' && (
         <ProgressBar tone="accent" label={t('localAutoEngineTitle')} value={percent} className="w-full" />
       )}

@@ -66,9 +66,7 @@ function SpeechBackendRow({ cuda }: { cuda?: CudaVerdict }) {
       disabled={override.controlDisabled}
       value={SPEECH_BACKENDS.find((backend) => backend === stored) ?? 'auto'}
       options={SPEECH_BACKENDS.map((value) =>
-        value === 'cublas'
-          ? { value, ...cudaOption }
-          : { value, label: t('localTabBackendName', { backend: value }) },
+        value === 'cublas' ? { value, ...cudaOption } : { value, label: t('localTabBackendName', { backend: value }) },
       )}
       onChange={(chosen) => updateDesktopSetting('whisper_engine_variant', chosen)}
     />

@@ -36,7 +36,9 @@ function LlmTest({ modelId }: { modelId: string }) {
       else setError(reply.error)
     } catch (failure) {
       setError(
-        isUnserved(failure) ? t('localTabBridgeMissing') : t('localTabLlmTestFailed', { detail: errorMessage(failure) }),
+        isUnserved(failure)
+          ? t('localTabBridgeMissing')
+          : t('localTabLlmTestFailed', { detail: errorMessage(failure) }),
       )
     } finally {
       stopFollowing()

@@ -27,9 +27,9 @@ export function LocalOnlySyncSection() {
     try {
       const reply = await desktop.offline.queue.syncAllLocal()
       if (!reply.ok) return notify('error', t('localTabBulkSyncFailed'), { body: reply.error })
-      const { failed: count } = reply
+      const { attempted, succeeded, failed: count } = reply
       const body = count > 0 ? t('localTabSyncFailedCount', { count }) : t('localTabSyncedAll')
-      notify(count > 0 ? 'warning' : 'success', t('localTabSyncedCount', reply), { body })
+      notify(count > 0 ? 'warning' : 'success', t('localTabSyncedCount', { attempted, succeeded }), { body })
     } catch (error) {
       if (isUnserved(error)) notify('error', t('localTabSyncUnavailable'), { body: t('localTabBridgeMissing') })
       else notify('error', t('localTabBulkSyncFailed'), { body: errorMessage(error) })

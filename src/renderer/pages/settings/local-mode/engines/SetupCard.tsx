@@ -4,8 +4,8 @@ import { ProgressBar } from '@renderer/components/ui/ProgressBar'
 import { useBusyAction } from '@renderer/components/ui/use-busy-action'
 import { desktop, isUnserved, logFailure } from '@renderer/lib/desktop'
 import { useT } from '@renderer/lib/i18n'
-import type { GpuProbeResult, GpuSetupAction, GpuSetupProgress, SetupResult } from '@shared/models/gpu'
 import { errorMessage } from '@shared/errors'
+import type { GpuProbeResult, GpuSetupAction, GpuSetupProgress, SetupResult } from '@shared/models/gpu'
 import { useState } from 'react'
 import { SettingsCard } from '../../SettingsCard'
 import { engineWords } from './words'
@@ -41,7 +41,10 @@ export function SetupCard() {
           {t('localTabSetup')}
         </Button>
         {isBusy && (
-          <Button variant="ghost" onClick={() => gpu.cancelAction().catch(logFailure('[OfflineTab] set-up not cancelled:'))}>
+          <Button
+            variant="ghost"
+            onClick={() => gpu.cancelAction().catch(logFailure('[OfflineTab] set-up not cancelled:'))}
+          >
             {t('localTabSetupStop')}
           </Button>
         )}

@@ -49,13 +49,13 @@ export function TuningCard() {
         <ManualRow
           label={t('localTabProcessors')}
           description={t('localTabProcessorsNote')}
-          warning={isProcessorCount(processors.value) ? null : t('localTabProcessorsInvalid', processors)}
+          warning={isProcessorCount(processors.value) ? null : t('localTabProcessorsInvalid', { value: processors.value })}
           {...processors}
         />
         <ManualRow
           label={t('localTabGpuLayers')}
           description={t('localTabGpuLayersNote')}
-          warning={isLayerCount(gpuLayers.value) ? null : t('localTabGpuLayersInvalid', gpuLayers)}
+          warning={isLayerCount(gpuLayers.value) ? null : t('localTabGpuLayersInvalid', { value: gpuLayers.value })}
           {...gpuLayers}
         />
         <DesktopSegments

@@ -69,7 +69,11 @@ test('all recordings that are kept here are sent after a question, and a failure
     ({ client_staging_id: id, state: 'pending', trashed_at: null, ...more }) as OfflineSyncRow
   const rows = [row('a'), row('b'), row('c'), row('trashed', { trashed_at: 1 }), row('new', { state: 'enriching' })]
   fakeDesktop.handle(localRecordings.listLocalOnly, () => rows)
-  fakeDesktop.handle(bulkSync.syncAllLocal, () => ({ ok: false, code: 'OFFLINE', error: 'The cloud cannot be reached' }))
+  fakeDesktop.handle(bulkSync.syncAllLocal, () => ({
+    ok: false as const,
+    code: 'OFFLINE' as const,
+    error: 'The cloud cannot be reached',
+  }))
   open()
   await press('Send all to the cloud')
   await expectText('Send 3 recordings to the cloud?')
@@ -77,7 +81,7 @@ test('all recordings that are kept here are sent after a question, and a failure
   await press('Send them')
   await expectText('The cloud cannot be reached')
 
-  fakeDesktop.handle(bulkSync.syncAllLocal, () => ({ ok: true, attempted: 3, succeeded: 2, failed: 1, failures: [] }))
+  fakeDesktop.handle(bulkSync.syncAllLocal, () => ({ ok: true as const, attempted: 3, succeeded: 2, failed: 1, failures: [] }))
   await press('Send all to the cloud')
   await press('Send them')
   await expectText('2 of 3 recordings sent')
@@ -111,11 +115,11 @@ test('the choice of the automatic engine starts its downloads and shows how far 
 
 test('the set-up shows its progress, its result and what the graphics card does then', async () => {
   fakeLocalMode()
-  const ended = Promise.withResolvers<SetupResult>()
+  const ended = deferred<SetupResult>()
   fakeDesktop.handle(offlineGpu.executeAction, () => ended.promise)
   const result = { backend: 'cpu', deviceCount: 0, deviceNames: [], nvidiaPresent: false, nvidiaDetection: 'none' }
   const runtimes = { vulkanRuntime: 'missing', cudaRuntime: 'missing', vendorHint: 'Install Vulkan.' }
-  fakeDesktop.handle(llmRuntime.llmGpuProbe, () => ({ ok: true, result: { ...result, ...runtimes } as GpuProbeResult }))
+  fakeDesktop.handle(llmRuntime.llmGpuProbe, () => ({ ok: true as const, result: { ...result, ...runtimes } as GpuProbeResult }))
   open()
   await press('Set up this computer')
   const step = { phase: 'downloading', message: 'Getting the model', percent: 40 } as const

@@ -2,7 +2,8 @@ import { defineWords } from '@renderer/lib/i18n/define'
 
 export const engineWords = defineWords('desktop', {
   localTabSetupTitle: 'Set up everything',
-  localTabSetupNote: 'Installs the speech engine, a language model that suits this computer, and what its graphics card needs.',
+  localTabSetupNote:
+    'Installs the speech engine, a language model that suits this computer, and what its graphics card needs.',
   localTabSetup: 'Set up this computer',
   localTabSetupStop: 'Stop',
   localTabSetupRunning: 'Setting up',
