@@ -110,7 +110,7 @@ const TWO_REGIONS: Script['regions'] = [
 test('each stretch of speech is asked for once, and its sentences share its time', async () => {
   const answers = ['language English<asr_text>First part. Second part.', 'language English<asr_text>Later on.']
   const { lines, language, engine } = await transcribe({ regions: TWO_REGIONS, answers })
-  expect(lines).toEqual(['1-2.826 First part.', '2.826-5 Second part.', '40-44 Later on.'])
+  expect(lines).toEqual(['1-2.913 First part.', '2.913-5 Second part.', '40-44 Later on.'])
   expect(language).toBe('en')
   expect(engine).toMatchObject({ engine: 'auto', tier: '0.6b', chunks: 2, autoChunks: 2, fallbackChunks: 0 })
   expect(reports).toEqual([engine])

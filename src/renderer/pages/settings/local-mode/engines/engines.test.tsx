@@ -5,6 +5,7 @@ import { localRecordings, type OfflineSyncRow } from '@bridge/namespaces/offline
 import { llmQueue, llmRuntime } from '@bridge/namespaces/offline/transcribe'
 import type { AutoEngineStatus } from '@shared/models/auto-engine'
 import type { GpuProbeResult, SetupResult } from '@shared/models/gpu'
+import { deferred } from '@shared/deferred'
 import { fakeDesktop } from '@test/pages/fake-desktop'
 import { fakeLocalMode, LLM } from '@test/pages/fake-local-mode'
 import { render } from '@test/pages/render'
