@@ -1,4 +1,4 @@
-/** The HTTP side of `whisper-server` and `llama-server`. Not `fetch`, whose first use blocks the event loop while it loads. */
+/** The HTTP side of the speech servers. Not `fetch`, whose first use blocks the event loop while it loads. */
 import { randomUUID } from 'node:crypto'
 import { once } from 'node:events'
 import { type IncomingMessage, type RequestOptions, request } from 'node:http'

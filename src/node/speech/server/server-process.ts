@@ -1,4 +1,3 @@
-import { basename } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 import type { runProgram } from '@node/processes/run'
 import { errorCode, errorMessage } from '@shared/errors'
@@ -26,7 +25,7 @@ export function appendRollingTail(tail: string, text: string, max = OUTPUT_TAIL_
   return (tail + text).slice(-max)
 }
 
-/** One `whisper-server` or `llama-server` child. Its output is read to the end: a full pipe would block it after some 850 requests. */
+/** One child that serves a model. Its output is read to the end: a full pipe would block it after some 850 requests. */
 export class ServerProcess {
   readonly spawnedAtMs = Date.now()
   /** Never rejects. Null when we ended it, or when it never ran. */
@@ -41,9 +40,10 @@ export class ServerProcess {
 
   constructor(
     run: typeof runProgram,
-    private readonly path: string,
+    path: string,
     args: string[],
     readonly address: ServerAddress,
+    private readonly name = 'whisper-server',
   ) {
     const running = run(path, args, {
       timeoutMs: null,
@@ -85,7 +85,7 @@ export class ServerProcess {
     }
     const reason = this.#ending ?? `did not answer within ${timeoutMs} ms`
     await this.stop()
-    throw new WarmServerStartError(`${basename(this.path, '.exe')} ${reason}`)
+    throw new WarmServerStartError(`${this.name} ${reason}`)
   }
 
   /** Asks it to end, kills it after a grace period, and resolves when it is gone. */

@@ -61,7 +61,7 @@ export class LlamaServerClient {
       const run = (path: string, args: string[], options: RunOptions) =>
         runEngineProgram(path, args, { ...options, env })
       const args = buildLlamaServerArgs(this.options, address.port)
-      this.#server = new ServerProcess(run, this.options.serverPath, args, address)
+      this.#server = new ServerProcess(run, this.options.serverPath, args, address, 'llama-server')
       await this.#server.waitUntilReady(START_TIMEOUT_MS)
     } catch (cause) {
       throw new LlamaServerUnavailableError(errorMessage(cause), { cause })
