@@ -49,7 +49,9 @@ export function TuningCard() {
         <ManualRow
           label={t('localTabProcessors')}
           description={t('localTabProcessorsNote')}
-          warning={isProcessorCount(processors.value) ? null : t('localTabProcessorsInvalid', { value: processors.value })}
+          warning={
+            isProcessorCount(processors.value) ? null : t('localTabProcessorsInvalid', { value: processors.value })
+          }
           {...processors}
         />
         <ManualRow

@@ -3,9 +3,9 @@ import { bulkSync } from '@bridge/namespaces/offline/cloud-requests'
 import { offlineGpu } from '@bridge/namespaces/offline/gpu'
 import { localRecordings, type OfflineSyncRow } from '@bridge/namespaces/offline/queue'
 import { llmQueue, llmRuntime } from '@bridge/namespaces/offline/transcribe'
+import { deferred } from '@shared/deferred'
 import type { AutoEngineStatus } from '@shared/models/auto-engine'
 import type { GpuProbeResult, SetupResult } from '@shared/models/gpu'
-import { deferred } from '@shared/deferred'
 import { fakeDesktop } from '@test/pages/fake-desktop'
 import { fakeLocalMode, LLM } from '@test/pages/fake-local-mode'
 import { render } from '@test/pages/render'
@@ -82,7 +82,13 @@ test('all recordings that are kept here are sent after a question, and a failure
   await press('Send them')
   await expectText('The cloud cannot be reached')
 
-  fakeDesktop.handle(bulkSync.syncAllLocal, () => ({ ok: true as const, attempted: 3, succeeded: 2, failed: 1, failures: [] }))
+  fakeDesktop.handle(bulkSync.syncAllLocal, () => ({
+    ok: true as const,
+    attempted: 3,
+    succeeded: 2,
+    failed: 1,
+    failures: [],
+  }))
   await press('Send all to the cloud')
   await press('Send them')
   await expectText('2 of 3 recordings sent')
@@ -120,7 +126,10 @@ test('the set-up shows its progress, its result and what the graphics card does 
   fakeDesktop.handle(offlineGpu.executeAction, () => ended.promise)
   const result = { backend: 'cpu', deviceCount: 0, deviceNames: [], nvidiaPresent: false, nvidiaDetection: 'none' }
   const runtimes = { vulkanRuntime: 'missing', cudaRuntime: 'missing', vendorHint: 'Install Vulkan.' }
-  fakeDesktop.handle(llmRuntime.llmGpuProbe, () => ({ ok: true as const, result: { ...result, ...runtimes } as GpuProbeResult }))
+  fakeDesktop.handle(llmRuntime.llmGpuProbe, () => ({
+    ok: true as const,
+    result: { ...result, ...runtimes } as GpuProbeResult,
+  }))
   open()
   await press('Set up this computer')
   const step = { phase: 'downloading', message: 'Getting the model', percent: 40 } as const
