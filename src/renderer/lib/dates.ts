@@ -37,12 +37,12 @@ export function formatDate(value: unknown, style: DateStyle, locale: string): st
   return formatter.format(date)
 }
 
-/** "yesterday", "today" or "tomorrow", and otherwise the weekday and the date. */
-export function dayWord(value: unknown, now: number, locale: string): string {
+/** "yesterday", "today" or "tomorrow", and otherwise the date, by default with its weekday. */
+export function dayWord(value: unknown, now: number, locale: string, style: DateStyle = 'weekday'): string {
   const date = parseDate(value)
   if (!date) return ''
   const days = daysBetween(now, date)
-  if (Math.abs(days) > 1) return formatDate(date, 'weekday', locale)
+  if (Math.abs(days) > 1) return formatDate(date, style, locale)
   return new Intl.RelativeTimeFormat(locale, { numeric: 'auto' }).format(days, 'day')
 }
 
@@ -57,6 +57,16 @@ export function dayLabel(value: unknown, locale: string, now: Date = new Date())
   }
   if (age > 1 && age < 7) return formatDate(date, 'weekdayShort', locale)
   return formatDate(date, date.getFullYear() === now.getFullYear() ? 'day' : 'date', locale)
+}
+
+export function startOfDay(time: Date, daysLater = 0): Date {
+  return new Date(time.getFullYear(), time.getMonth(), time.getDate() + daysLater)
+}
+
+/** "2026-10-12" */
+export function dayKey(day: Date): string {
+  const two = (value: number) => String(value).padStart(2, '0')
+  return `${day.getFullYear()}-${two(day.getMonth() + 1)}-${two(day.getDate())}`
 }
 
 /** Rounded, because a day on which the clocks change is an hour shorter or longer. */

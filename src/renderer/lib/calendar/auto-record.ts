@@ -21,6 +21,14 @@ export function saveRules(rules: AutoRecordRules): void {
   window.dispatchEvent(new Event(RULES_CHANGED_EVENT))
 }
 
+/** A meeting that was put off keeps its switch, which would be forgotten a day after its first date. */
+export function followMovedMeetings(events: readonly Pick<CalendarRecordEvent, 'id' | 'endTime'>[]): void {
+  const rules = loadRules()
+  const moved = events.filter(({ id, endTime }) => endTime > (rules.events[id] ?? Number.POSITIVE_INFINITY))
+  if (moved.length === 0) return
+  saveRules({ ...rules, events: { ...rules.events, ...Object.fromEntries(moved.map((each) => [each.id, each.endTime])) } })
+}
+
 export function onRulesChanged(listener: () => void): Unsubscribe {
   window.addEventListener(RULES_CHANGED_EVENT, listener)
   const stopElsewhere = onChangedElsewhere(rulesKey(), listener)

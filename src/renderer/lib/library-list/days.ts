@@ -1,6 +1,6 @@
 /** How the library divides time: the days of a list, and the blocks of a week. All of it in the computer's time zone. */
 
-import { formatDate, formatDurationSec } from '@renderer/lib/dates'
+import { dayKey, formatDate, formatDurationSec, startOfDay } from '@renderer/lib/dates'
 import type { Seconds } from '@shared/time/durations'
 
 export type DayGroupKind = 'today' | 'yesterday' | 'week' | 'month-current' | 'month'
@@ -138,19 +138,9 @@ export function hourRange(entries: readonly WeekEntry<unknown>[]): { first: numb
   return { first: Math.max(0, first), last: Math.min(24, Math.max(first + 1, last)) }
 }
 
-export function startOfDay(time: Date, daysLater = 0): Date {
-  return new Date(time.getFullYear(), time.getMonth(), time.getDate() + daysLater)
-}
-
 /** The Monday. */
 export function startOfWeek(time: Date): Date {
   return startOfDay(time, -((time.getDay() + 6) % DAYS_OF_A_WEEK))
-}
-
-/** "2026-10-12" */
-export function dayKey(day: Date): string {
-  const two = (value: number) => String(value).padStart(2, '0')
-  return `${day.getFullYear()}-${two(day.getMonth() + 1)}-${two(day.getDate())}`
 }
 
 /** Null for a text that names no day of the calendar. */

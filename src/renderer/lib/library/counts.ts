@@ -9,7 +9,7 @@ import { useLocation } from 'react-router'
 
 export const USER_STATS_QUERY_KEY = queryKeys.userStats
 
-const STATS_DAYS = 7
+export const STATS_DAYS = 7
 const COUNTS_FRESH_MS = MINUTE
 
 export function readLibraryCounts(stats: unknown) {

@@ -2,15 +2,13 @@ import { itemHref } from '@renderer/components/library/rows'
 import { Button } from '@renderer/components/ui/Button'
 import { cn } from '@renderer/components/ui/cn'
 import { IconButton } from '@renderer/components/ui/IconButton'
-import { formatDate } from '@renderer/lib/dates'
+import { dayKey, formatDate, startOfDay } from '@renderer/lib/dates'
 import { useT } from '@renderer/lib/i18n'
 import {
-  dayKey,
   drawnEnd,
   formatClock,
   hourRange,
   parseDayKey,
-  startOfDay,
   startOfWeek,
   type WeekEntry,
   weekEntries,

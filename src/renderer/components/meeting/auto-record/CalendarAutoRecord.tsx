@@ -6,7 +6,7 @@ import {
   markEventHandled,
   rememberCalendarRecord,
 } from '@renderer/lib/calendar/auto-record'
-import { getCachedCalendarEvents, getCalendarRange } from '@renderer/lib/calendar/events'
+import { getCachedCalendarEvents, getRecordEvents } from '@renderer/lib/calendar/events'
 import { EARLY_JOIN_MS } from '@renderer/lib/calendar/meeting-bar'
 import { desktop, logFailure } from '@renderer/lib/desktop'
 import { useT } from '@renderer/lib/i18n'
@@ -149,7 +149,7 @@ function createEventReader() {
     const to = now + 15 * MINUTE
     if (now - readAt >= SERVER_REFRESH_MS) {
       readAt = now
-      const reading = getCalendarRange(from, to).catch(() => null)
+      const reading = getRecordEvents(from, to).catch(() => null)
       if (await settlesWithin(reading, SERVER_WAIT_MS)) fromCloud = (await reading) ?? fromCloud
     }
     const known = new Set(fromCloud.map(({ id }) => id))

@@ -1,0 +1,118 @@
+/** The queries of Home. The calendar page and the meeting bar share their answers. */
+
+import { getUserStats } from '@renderer/lib/account/requests'
+import { dayKey, startOfDay } from '@renderer/lib/dates'
+import { readLibraryCounts, STATS_DAYS, USER_STATS_QUERY_KEY } from '@renderer/lib/library/counts'
+import { useTranscripts } from '@renderer/lib/library/queries'
+import { DAY, type Milliseconds, MINUTE } from '@shared/time/durations'
+import { type UseQueryResult, useQuery } from '@tanstack/react-query'
+import { useMemo } from 'react'
+import { type FlowMeeting, recordingFromRow } from './meetings'
+import { fetchCalendarConnections, getCalendarWindow, getOpenActionItems, isConnected } from './requests'
+
+export type Load<Data> = { state: 'loading' } | { state: 'error' } | { state: 'ok'; data: Data }
+
+/** The reader makes it stale when an item is ticked off there. */
+export const HOME_ACTION_ITEMS_KEY = ['action-items', 'open']
+/** More than are shown, so that "Mine" has a choice. */
+export const ACTION_ITEMS_READ = 50
+
+export const CALENDAR_CONNECTIONS_QUERY_KEY = ['calendar', 'connections']
+export const CALENDAR_EVENTS_KEY = ['calendar', 'events']
+
+const NO_MEETINGS: FlowMeeting[] = []
+const WINDOW_STEP_MINUTES = 15
+
+export const calendarConnectionsQuery = {
+  queryKey: CALENDAR_CONNECTIONS_QUERY_KEY,
+  queryFn: fetchCalendarConnections,
+  staleTime: 5 * MINUTE,
+  retry: false,
+  // The person comes back from the browser, where they have connected one.
+  refetchOnWindowFocus: 'always',
+} as const
+
+export function useHomeStats() {
+  const query = useQuery({
+    queryKey: USER_STATS_QUERY_KEY,
+    queryFn: () => getUserStats(STATS_DAYS),
+    staleTime: MINUTE,
+    refetchOnWindowFocus: false,
+    retry: false,
+  })
+  return { query, libraryAll: loadOf(query, (stats) => readLibraryCounts(stats)?.all ?? 0) }
+}
+
+/**
+ * `loaded` also after a failure, once what this computer knows is there. A list that failed without any row says nothing
+ * about the account: `failed`.
+ */
+export function useHomeRecordings() {
+  const query = useTranscripts()
+  const { data, isError } = query
+  const recordings = useMemo(() => (data ?? []).flatMap((row) => recordingFromRow(row) ?? []), [data])
+  const local = useMemo(
+    () => recordings.filter((each) => each.local).sort((a, b) => b.start.getTime() - a.start.getTime()),
+    [recordings],
+  )
+  return { query, recordings, local, loaded: data !== undefined || isError, failed: isError && !data?.length }
+}
+
+export function useHomeActionItems(enabled: boolean) {
+  const query = useQuery({
+    queryKey: HOME_ACTION_ITEMS_KEY,
+    queryFn: () => getOpenActionItems(ACTION_ITEMS_READ),
+    enabled,
+    staleTime: MINUTE,
+    refetchOnWindowFocus: false,
+    retry: false,
+  })
+  return { query, load: loadOf(query, (items) => items) }
+}
+
+/** Today's meetings. An empty list means that none is left only when `eventsLoaded`. */
+export function useHomeCalendar(enabled: boolean, now: Milliseconds) {
+  const connections = useQuery({ ...calendarConnectionsQuery, enabled })
+  const connected = isConnected(connections.data)
+  const minutes = Math.ceil(minutesLeftToday(now) / WINDOW_STEP_MINUTES) * WINDOW_STEP_MINUTES
+  const events = useQuery({
+    queryKey: [...CALENDAR_EVENTS_KEY, 'home', minutes],
+    queryFn: () => getCalendarWindow(minutes),
+    enabled: enabled && connected,
+    staleTime: 5 * MINUTE,
+    refetchOnWindowFocus: false,
+    retry: false,
+  })
+  const { events: meetings = NO_MEETINGS, error } = (connected && events.data) || {}
+  return {
+    connected,
+    connectionsLoaded: connections.isSuccess,
+    eventsLoaded: connected && events.isSuccess && !(error && meetings.length === 0),
+    /** The provider has ended the connection: the person can connect again. */
+    expired: error === 'token_expired' || Boolean(connections.data?.some((each) => each.expired)),
+    meetings,
+  }
+}
+
+/** The next seven days, read anew for each day. */
+export function useHomeComingUp(enabled: boolean, now: Milliseconds): FlowMeeting[] {
+  const { data } = useQuery({
+    queryKey: [...CALENDAR_EVENTS_KEY, 'home', 'coming-up', dayKey(new Date(now))],
+    queryFn: () => getCalendarWindow((7 * DAY) / MINUTE),
+    enabled,
+    staleTime: 15 * MINUTE,
+    refetchOnWindowFocus: false,
+    retry: false,
+  })
+  return (enabled && data?.events) || NO_MEETINGS
+}
+
+/** A day on which the clocks change has more or fewer. */
+export function minutesLeftToday(now: Milliseconds): number {
+  return (startOfDay(new Date(now), 1).getTime() - now) / MINUTE
+}
+
+function loadOf<Reply, Data>(query: UseQueryResult<Reply>, read: (reply: Reply) => Data): Load<Data> {
+  if (query.isError) return { state: 'error' }
+  return query.data === undefined ? { state: 'loading' } : { state: 'ok', data: read(query.data) }
+}

@@ -1,0 +1,218 @@
+/** Meetings of the calendar and recordings, and how the two belong together. Home and the calendar page share it. */
+
+import { parseDate } from '@renderer/lib/dates'
+import type { Transcript } from '@renderer/lib/library/entries'
+import type { CalendarGuest, CloudCalendarEvent } from '@shared/cloud/calendar'
+import type { CollectionLabel } from '@shared/cloud/collections'
+import { isLocalOnlyTranscriptId } from '@shared/recordings/ids'
+import { attendeeName, isRoomAttendee } from '@shared/speakers/attendees'
+import { foldWords } from '@shared/text/fold'
+import { DAY, MINUTE, type Seconds, toMilliseconds } from '@shared/time/durations'
+
+export type FlowMeeting = CloudCalendarEvent
+
+export interface FlowRecording {
+  id: string
+  mediaId?: string
+  title: string
+  start: Date
+  end: Date
+  durationSec: Seconds
+  collections: CollectionLabel[]
+  /** Who spoke, then who was invited. */
+  people: string[]
+  speakers: string[]
+  summary?: string
+  /** It is only on this computer. */
+  local: boolean
+  ready: boolean
+}
+
+export const SUMMARY_PREVIEW_CHARS = 180
+const SUMMARY_PREVIEW_LINES = 2
+/** People press Record a little early or late. */
+export const MATCH_WINDOW_MS = 20 * MINUTE
+
+const HEADING = /^\s*#{1,6}\s/
+const RULE = /^\s*(?:[-*_=]\s*){3,}$/
+const LIST_OR_QUOTE_MARK = /^\s*(?:[-*+]\s+|\d+[.)]\s*|>\s*)/
+
+/** Null for a row without a readable date. */
+export function recordingFromRow(row: Transcript): FlowRecording | null {
+  const start = parseDate(row.createdAt)
+  if (!start) return null
+  const durationSec = Math.max(0, Number(row.duration) || 0)
+  const speakers = textsOf(row.speakerNames)
+  return {
+    id: row.id,
+    mediaId: row.mediaId,
+    title: row.fileName ?? '',
+    start,
+    end: new Date(start.getTime() + toMilliseconds(durationSec)),
+    durationSec,
+    collections: row.projects ?? [],
+    people: [...speakers, ...textsOf(row.attendeeNames)],
+    speakers: [...new Set(speakers.map((name) => name.trim()))].filter(Boolean),
+    summary: summaryPreview(row.oneLinerSummary, row.summaryMarkdown),
+    local: isLocalOnlyTranscriptId(row.id),
+    ready: !row.status || row.status === 'completed',
+  }
+}
+
+function textsOf(list: unknown): string[] {
+  return Array.isArray(list) ? list.filter((item) => typeof item === 'string') : []
+}
+
+/** The one-liner, or else the first lines of the summary without their marks. */
+export function summaryPreview(oneLiner: unknown, markdown: unknown): string | undefined {
+  if (typeof oneLiner === 'string' && oneLiner.trim()) return clip(oneLiner.trim())
+  if (typeof markdown !== 'string') return undefined
+  const lines = markdown
+    .split(/\r?\n/)
+    .filter((line) => !HEADING.test(line) && !RULE.test(line))
+    .map((line) =>
+      line
+        .replace(LIST_OR_QUOTE_MARK, '')
+        .replaceAll(/\*\*|__|`/g, '')
+        .trim(),
+    )
+    .filter(Boolean)
+  return lines.length > 0 ? clip(lines.slice(0, SUMMARY_PREVIEW_LINES).join(' ')) : undefined
+}
+
+function clip(text: string): string {
+  const characters = [...text]
+  if (characters.length <= SUMMARY_PREVIEW_CHARS) return text
+  return `${characters
+    .slice(0, SUMMARY_PREVIEW_CHARS - 3)
+    .join('')
+    .trimEnd()}...`
+}
+
+/** Whole days, counted either from midnight here or, as providers send them, from midnight in UTC. */
+export function isAllDayMeeting({ startTime, endTime }: Pick<FlowMeeting, 'startTime' | 'endTime'>): boolean {
+  const duration = endTime - startTime
+  if (!(duration > 0)) return false
+  return isUtcDays(startTime, endTime) || (isMidnight(startTime) && isMidnight(endTime))
+}
+
+export function isUtcDays(startTime: number, endTime: number): boolean {
+  return startTime % DAY === 0 && (endTime - startTime) % DAY === 0
+}
+
+function isMidnight(time: number): boolean {
+  return new Date(time).setHours(0, 0, 0, 0) === time
+}
+
+/** Tells the occurrences of a series apart, whatever ids the provider gives them. */
+export function meetingKey({ id, startTime }: Pick<FlowMeeting, 'id' | 'startTime'>): string {
+  return `${id} ${startTime}`
+}
+
+/** The recording of each meeting. Where several would do, the closest starts belong together. */
+export function matchRecordings(
+  meetings: readonly FlowMeeting[],
+  recordings: readonly FlowRecording[],
+): Map<string, FlowRecording> {
+  const pairs = meetings
+    .filter((meeting) => !isAllDayMeeting(meeting))
+    .flatMap((meeting) =>
+      recordings.flatMap((recording) => {
+        const gap = Math.abs(recording.start.getTime() - meeting.startTime)
+        return gap <= MATCH_WINDOW_MS ? { key: meetingKey(meeting), recording, gap } : []
+      }),
+    )
+    .sort((a, b) => a.gap - b.gap)
+  const matched = new Map<string, FlowRecording>()
+  const used = new Set<FlowRecording>()
+  for (const { key, recording } of pairs) {
+    if (matched.has(key) || used.has(recording)) continue
+    matched.set(key, recording)
+    used.add(recording)
+  }
+  return matched
+}
+
+export interface MeetingCollection {
+  collection: CollectionLabel
+  /** Only a `rule` files the recording there. `series` is a guess from earlier ones. */
+  source: 'rule' | 'series'
+}
+
+export function meetingCollection(
+  { seriesId, title, startTime }: FlowMeeting,
+  recordings: readonly FlowRecording[],
+  seriesCollections?: ReadonlyMap<string, CollectionLabel>,
+): MeetingCollection | null {
+  if (!seriesId) return null
+  const ruled = seriesCollections?.get(seriesId)
+  if (ruled) return { collection: ruled, source: 'rule' }
+
+  const name = foldWords(title ?? '')
+  const earlier = recordings.filter(
+    (recording) =>
+      recording.start.getTime() < startTime && recording.collections.length > 0 && foldWords(recording.title) === name,
+  )
+  const [collection] = newestFirst(earlier)[0]?.collections ?? []
+  return collection ? { collection, source: 'series' } : null
+}
+
+export interface Guest {
+  name: string | null
+  email: string | null
+}
+
+export function guestPeople({ attendeeDetails, attendees }: Partial<FlowMeeting>): Guest[] {
+  if (attendeeDetails?.length) {
+    return attendeeDetails.map(({ name, email }: CalendarGuest) => ({ name: name ?? null, email: email ?? null }))
+  }
+  return (attendees ?? []).map((text) =>
+    text.includes('@') ? { name: null, email: text } : { name: text, email: null },
+  )
+}
+
+/** What a guest is called where only one text fits. */
+export function guestLabel({ name, email }: Guest): string {
+  return name?.trim() || (email && attendeeName(email)) || email?.trim() || ''
+}
+
+/** Earlier recordings with somebody who is invited. `me` has the names of the user, who is in all of them. */
+export function lastMeetingsWith(
+  meeting: FlowMeeting,
+  recordings: readonly FlowRecording[],
+  limit = 3,
+  me: readonly string[] = [],
+): FlowRecording[] {
+  const mine = new Set(me.map(foldWords))
+  const guests = new Set(guestNames(meeting).filter((name) => !mine.has(name)))
+  if (guests.size === 0) return []
+  const own = matchRecordings([meeting], recordings).get(meetingKey(meeting))
+  const shared = recordings.filter(
+    (recording) =>
+      recording !== own &&
+      recording.start.getTime() < meeting.startTime &&
+      recording.people.some((name) => guests.has(foldWords(name))),
+  )
+  return newestFirst(shared).slice(0, limit)
+}
+
+/** Folded. Rooms are no people, and a recording may know a guest by the address alone. */
+function guestNames(meeting: FlowMeeting): string[] {
+  return guestPeople(meeting)
+    .flatMap(({ name, email }) => [name, email])
+    .filter((text) => text !== null && !isRoomAttendee(text))
+    .map((text) => foldWords(text ?? ''))
+    .filter(Boolean)
+}
+
+function newestFirst(recordings: readonly FlowRecording[]): FlowRecording[] {
+  return recordings.toSorted((a, b) => b.start.getTime() - a.start.getTime())
+}
+
+/** Of the first and the last part of a name, or else of an address. */
+export function initials(name?: string | null, email?: string | null): string {
+  const source = name?.trim() || email?.split('@')[0] || ''
+  const parts = source.split(/[\s._-]+/).filter(Boolean)
+  const used = parts.length > 1 ? [parts[0], parts.at(-1)] : parts
+  return used.map((part) => [...(part ?? '')][0]).join('').toLocaleUpperCase() || '?'
+}

@@ -1,0 +1,59 @@
+/** How Home and the calendar hand a meeting to the Record page. */
+
+import { asRecordEvent, type CalendarRecordEvent } from '@shared/calendar/auto-record'
+import type { CollectionLabel } from '@shared/cloud/collections'
+import { isNonEmptyText, isRecord } from '@shared/json'
+import { type FlowMeeting, guestLabel, guestPeople } from './meetings'
+
+export const RECORD_MEETING_PATH = '/record'
+
+export interface RecordMeetingState {
+  calendarEvent: Omit<CalendarRecordEvent, 'id'> & {
+    eventId: string
+    /** Where the recording will be filed. */
+    collection: CollectionLabel | null
+  }
+}
+
+/** The navigation state for `RECORD_MEETING_PATH`. */
+export function recordMeetingState(meeting: FlowMeeting, collection: CollectionLabel | null): RecordMeetingState {
+  const { id, title, startTime, endTime, meetingUrl, description, seriesId } = meeting
+  return {
+    calendarEvent: {
+      title: title ?? '',
+      startTime,
+      endTime,
+      attendees: guestPeople(meeting).map(guestLabel).filter(Boolean),
+      ...(isWebAddress(meetingUrl) && { meetingUrl }),
+      description,
+      eventId: id,
+      seriesId: seriesId ?? null,
+      collection,
+    },
+  }
+}
+
+export function isWebAddress(address: string | undefined): address is string {
+  return ['http:', 'https:'].includes(URL.parse(address ?? '')?.protocol ?? '')
+}
+
+/** What ties the recording to its event. Nothing for a state that names none. */
+export function startCalendarRefFromState(state: unknown): { eventId?: string; seriesId: string | null } | undefined {
+  if (!isRecord(state)) return undefined
+  const eventId = isNonEmptyText(state.eventId) ? state.eventId : undefined
+  const seriesId = isNonEmptyText(state.seriesId) ? state.seriesId : null
+  return eventId || seriesId ? { eventId, seriesId } : undefined
+}
+
+/** The meeting that the page was opened for, with where it goes. Null when it was opened in another way. */
+export function meetingOfRecordState(
+  state: unknown,
+): { event: CalendarRecordEvent; collection: CollectionLabel | null } | null {
+  const given = isRecord(state) ? state.calendarEvent : null
+  const ref = startCalendarRefFromState(given)
+  if (!isRecord(given) || !ref?.eventId) return null
+  const event = asRecordEvent({ ...given, id: ref.eventId, seriesId: ref.seriesId })
+  const { collection } = given
+  const isCollection = isRecord(collection) && isNonEmptyText(collection.id)
+  return event && { event, collection: isCollection ? (collection as unknown as CollectionLabel) : null }
+}

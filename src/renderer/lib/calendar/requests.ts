@@ -1,0 +1,181 @@
+import { readJsonWithLimit, sendJson } from '@renderer/lib/cloud/client'
+import { NotConfirmedError } from '@renderer/lib/cloud/confirmed'
+import { readList } from '@renderer/lib/cloud/lists'
+import { apiPath, withQuery } from '@renderer/lib/cloud/path'
+import { desktop } from '@renderer/lib/desktop'
+import type {
+  CalendarAuthReply,
+  CalendarConnection,
+  CalendarConnectionsReply,
+  CalendarPrepReply,
+  CalendarProvider,
+  CalendarWarning,
+  OpenActionItem,
+  OpenActionItemsReply,
+} from '@shared/cloud/calendar'
+import type { CollectionRuleReply } from '@shared/cloud/collections'
+import { isNonEmptyText, isRecord } from '@shared/json'
+import { DAY, type Milliseconds, MINUTE, type Seconds } from '@shared/time/durations'
+import { followMovedMeetings } from './auto-record'
+import type { FlowMeeting } from './meetings'
+
+export interface CalendarEvents {
+  events: FlowMeeting[]
+  /** `token_expired`: the person must connect the calendar again. Then no event means nothing. */
+  error?: string
+  message?: string
+  warnings: CalendarWarning[]
+  truncated: boolean
+}
+
+/** Those of the next minutes. */
+export function getCalendarWindow(minutes: number): Promise<CalendarEvents> {
+  return getCalendar({ windowMinutes: minutes })
+}
+
+export function getCalendarRange(from: Milliseconds | Date, to: Milliseconds | Date): Promise<CalendarEvents> {
+  return getCalendar({ from: new Date(from).toISOString(), to: new Date(to).toISOString() })
+}
+
+async function getCalendar(query: Record<string, string | number>): Promise<CalendarEvents> {
+  const calendar = readEvents(await readJsonWithLimit<unknown>(withQuery(apiPath`/calendar/events`, query)))
+  followMovedMeetings(calendar.events)
+  return calendar
+}
+
+/** An event that lacks an id or its times is left out. */
+export function readEvents(reply: unknown): CalendarEvents {
+  const { events, error, message, warnings, truncated } = isRecord(reply) ? reply : {}
+  return {
+    events: Array.isArray(events) ? events.flatMap(readEvent) : [],
+    error: isNonEmptyText(error) ? error : undefined,
+    message: isNonEmptyText(message) ? message : undefined,
+    warnings: Array.isArray(warnings) ? warnings.filter(isRecord).map(readWarning) : [],
+    truncated: truncated === true,
+  }
+}
+
+function readEvent(event: unknown): FlowMeeting[] {
+  if (!isRecord(event) || typeof event.id !== 'string') return []
+  const { title, startTime, endTime, attendees } = event
+  if (!Number.isFinite(startTime) || !Number.isFinite(endTime)) return []
+  return [
+    {
+      ...(event as unknown as FlowMeeting),
+      title: typeof title === 'string' ? title : '',
+      attendees: Array.isArray(attendees) ? attendees.filter((each) => typeof each === 'string') : [],
+    },
+  ]
+}
+
+function readWarning({ provider, code }: Record<string, unknown>): CalendarWarning {
+  return { provider: String(provider), code: String(code) }
+}
+
+/** The connections of the account; see `isConnected`. */
+export async function fetchCalendarConnections(): Promise<CalendarConnection[]> {
+  return (await readList<CalendarConnectionsReply>(apiPath`/calendar/connections`, 'connections')).connections
+}
+
+export function isConnected(connections: readonly CalendarConnection[] | undefined, provider?: CalendarProvider) {
+  return (connections ?? []).some((each) => each.connected && (!provider || each.provider === provider))
+}
+
+/** Opens the provider's page in the browser. The connection itself shows once the connections are read again. */
+export async function startCalendarConnect(
+  provider: CalendarProvider,
+): Promise<{ ok: true } | { ok: false; error?: string }> {
+  const reply = await readJsonWithLimit<CalendarAuthReply>(
+    withQuery(apiPath`/calendar/auth/${provider}`, { source: 'desktop' }),
+  )
+  if (!('authUrl' in reply) || !isNonEmptyText(reply.authUrl)) {
+    return { ok: false, error: 'error' in reply && isNonEmptyText(reply.error) ? reply.error : undefined }
+  }
+  const opened = await desktop.auth.openOAuth(reply.authUrl)
+  return opened.success ? { ok: true } : { ok: false }
+}
+
+export async function disconnectCalendar(provider: CalendarProvider): Promise<void> {
+  await sendJson('POST', apiPath`/calendar/disconnect/${provider}`)
+}
+
+/** The next events of the coming week. This computer keeps a copy of all of them, for its reminders and the tray. */
+export async function fetchUpcomingCalendarEvents(limit = Number.POSITIVE_INFINITY, now = Date.now()) {
+  const calendar = await getCalendarWindow((7 * DAY) / MINUTE)
+  // The copy is for reminders, which also work from an older one.
+  if (calendar.events.length > 0) desktop.calendar.cacheEvents(calendar.events).catch(() => {})
+  const events = calendar.events
+    .filter(({ endTime }) => endTime > now)
+    .toSorted((a, b) => a.startTime - b.startTime)
+    .slice(0, limit)
+  return { ...calendar, events, googlePermissionMissing: hasWarning(calendar, 'google', 'calendar_permission_missing') }
+}
+
+export function hasWarning({ warnings }: CalendarEvents, provider: CalendarProvider, code: string): boolean {
+  return warnings.some((warning) => warning.provider === provider && warning.code === code)
+}
+
+/** What earlier recordings say about a meeting. A model writes it, so it can take a minute. */
+export async function prepCalendarEvent(eventId: string, body: object = {}): Promise<CalendarPrepReply> {
+  const reply = await sendJson<Partial<CalendarPrepReply>>('POST', apiPath`/calendar/events/${eventId}/prep`, body)
+  const { brief, sources, openItems, generatedAt, cached } = reply
+  return {
+    eventId: isNonEmptyText(reply.eventId) ? reply.eventId : eventId,
+    brief: typeof brief === 'string' && brief.trim() ? brief : null,
+    sources: Array.isArray(sources) ? sources : [],
+    openItems: Array.isArray(openItems) ? openItems : [],
+    generatedAt: typeof generatedAt === 'string' ? generatedAt : '',
+    cached: cached === true,
+  }
+}
+
+/** What is still to do in all recordings. To tick one off, `setActionItemDone` of `lib/transcript`. */
+export async function getOpenActionItems(limit: number): Promise<OpenActionItemsReply> {
+  const { items, openTotal } = await readJsonWithLimit<Partial<OpenActionItemsReply>>(
+    withQuery(apiPath`/action-items`, { limit: atLeastOne(limit) }),
+  )
+  const isItem = (item: unknown): item is OpenActionItem =>
+    isRecord(item) && typeof item.transcriptId === 'string' && typeof item.key === 'string'
+  return { items: Array.isArray(items) ? items.filter(isItem) : [], openTotal: countOf(openTotal) }
+}
+
+export interface RecentPlayback {
+  id: string
+  positionSec: Seconds
+  durationSec: Seconds | null
+}
+
+/** Where the person stopped listening, on any of their computers. */
+export async function getRecentPlayback(limit: number): Promise<RecentPlayback[]> {
+  const path = withQuery(apiPath`/playback/recent`, { limit: atLeastOne(limit) })
+  const { items } = await readJsonWithLimit<{ items?: unknown }>(path)
+  if (!Array.isArray(items)) return []
+  return items.flatMap((item) => {
+    if (!isRecord(item) || typeof item.id !== 'string') return []
+    const durationSec = (item.durationSec ?? null) === null ? null : countOf(item.durationSec)
+    return { ...item, id: item.id, positionSec: countOf(item.positionSec), durationSec }
+  })
+}
+
+/** From now on, recordings of that series go into the collection. Returns how many were filed at once. */
+export async function putSeriesRule(seriesId: string, projectId: string): Promise<CollectionRuleReply> {
+  const rule = { kind: 'calendar_series', value: seriesId, projectId }
+  const reply = await sendJson<Partial<CollectionRuleReply>>('PUT', apiPath`/collection-rules`, rule)
+  if (typeof reply.rule?.value !== 'string' || reply.rule.projectId !== projectId) {
+    throw new NotConfirmedError('The server did not return the series rule')
+  }
+  return { rule: reply.rule, filed: countOf(reply.filed) }
+}
+
+export async function deleteSeriesRule(seriesId: string): Promise<void> {
+  await sendJson('DELETE', withQuery(apiPath`/collection-rules`, { kind: 'calendar_series', value: seriesId }))
+}
+
+function atLeastOne(limit: number): number {
+  return Math.max(1, Math.round(limit))
+}
+
+/** A number that makes no sense as a count reads as none. */
+export function countOf(value: unknown): number {
+  return typeof value === 'number' && Number.isFinite(value) && value > 0 ? value : 0
+}
