@@ -168,6 +168,7 @@ export const LAYERS = [
 
       'components/ui/',
       'components/page/',
+      'components/charts/',
       'components/collections/',
       'components/library/',
       'components/playback/',
