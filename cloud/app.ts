@@ -22,6 +22,7 @@ import { mailboxPage } from '@cloud/areas/mail/mailbox-page'
 import { mediaRoutes } from '@cloud/areas/media/routes'
 import { finalizeMeetingRoutes } from '@cloud/areas/meetings/finalize-routes'
 import { meetingNotesRoutes } from '@cloud/areas/meetings/notes-routes'
+import { onboardingRoutes } from '@cloud/areas/onboarding/routes'
 import { peopleRoutes } from '@cloud/areas/people/routes'
 import { playbackRoutes } from '@cloud/areas/playback/routes'
 import { preferenceRoutes } from '@cloud/areas/preferences/routes'
@@ -156,6 +157,7 @@ function protectedRoutes({
     .route('/', mediaRoutes(storage, audioPreparer.findCutSound))
     .route('/', finalizeMeetingRoutes(storage, finalizer))
     .route('/', meetingNotesRoutes(languageModel, transcriptions))
+    .route('/', onboardingRoutes)
     .route('/', playbackRoutes(audioPreparer))
     .route('/', preferenceRoutes)
     .route('/', promptRoutes(languageModel))

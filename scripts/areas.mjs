@@ -153,6 +153,7 @@ export const LAYERS = [
       'lib/live/',
       'lib/screen/',
       'lib/suggestions/',
+      'lib/onboarding/',
       'lib/export/',
       'lib/activity/',
 
@@ -189,6 +190,7 @@ export const LAYERS = [
       'components/meeting/',
       'components/recording/',
       'components/transcribe/',
+      'components/onboarding/',
       'components/activity/',
       'components/status/',
       'components/sync/',
@@ -250,6 +252,7 @@ export const LAYERS = [
       'areas/collections/pages/',
       'areas/stats/',
       'areas/feedback/',
+      'areas/onboarding/',
       'areas/announcements/',
       'areas/support/',
       '*',
