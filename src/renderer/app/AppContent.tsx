@@ -23,6 +23,8 @@ const ScreenHosts = lazy(() => import('@renderer/components/recording/screen/Scr
 
 const PanelCloseGuard = lazy(() => import('@renderer/components/meeting/window/exit/PanelCloseGuard'))
 
+const FirstRunOverlays = lazy(() => import('@renderer/components/onboarding/FirstRunOverlays'))
+
 const CalendarAutoRecord = lazy(() => import('@renderer/components/meeting/auto-record/CalendarAutoRecord'))
 
 /** Everything inside the router: what listens for the whole window, the frame, and the page in it. */
@@ -56,6 +58,7 @@ export function AppContent() {
       <ActivityHosts />
       <DbRecoveryDialog />
       <LocalKeepAskDialog />
+      <Suspense>{userId && !IS_NOTES_PANEL_WINDOW && <FirstRunOverlays key={userId} />}</Suspense>
       {IS_NOTES_PANEL_WINDOW ? (
         <Suspense>
           <PanelCloseGuard />

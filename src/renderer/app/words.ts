@@ -72,15 +72,6 @@ export const frameWords = defineWords('desktop', {
   helpContactSupport: 'Contact support',
   helpSupportUnread: '{count, plural, one {# unread reply} other {# unread replies}}',
 
-  welcomeTitle: 'Welcome to Quorvel',
-  welcomeBody: 'Three things to know, and you will find your way.',
-  welcomeNewTitle: 'Everything starts at New',
-  welcomeNewBody: 'A meeting, your screen, a file or a link.',
-  welcomeLibraryTitle: 'You see what is kept where',
-  welcomeLibraryBody: 'The sidebar lists what is in your account and what is only on this computer.',
-  welcomeSearchTitle: 'Search takes you anywhere',
-  welcomeSearchBody: 'Press {keys} and type a title or a page.',
-  exploreOnMyOwn: 'Look around',
 })
 
 /** Of what the main process draws itself. */

@@ -1,11 +1,13 @@
-/** What somebody new has done once. Only the application knows of the first five, the service finds the others itself. */
+/** What somebody new has done once. Of these only the application knows. */
 export const REPORTED_STEPS = [
   'first_enhance',
   'local_mode_sample',
   'first_export',
   'welcome_seen',
   'next_meeting_prompt_dismissed',
+  'celebrated',
 ] as const
+/** These the service finds itself. */
 export const FOUND_STEPS = ['first_transcript', 'first_speaker_name', 'first_question'] as const
 
 export type ReportedStep = (typeof REPORTED_STEPS)[number]

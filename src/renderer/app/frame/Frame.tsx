@@ -12,7 +12,6 @@ import { type ReactNode, useLayoutEffect } from 'react'
 import { useLocation } from 'react-router'
 import { FindInPageBar } from '../find/FindInPageBar'
 import { ShellHelp } from '../help/ShellHelp'
-import { WelcomeModal } from '../help/WelcomeModal'
 import { HistoryNavigation } from '../history/HistoryNavigation'
 import { SearchPalette } from '../search/SearchPalette'
 import { useKeyboardShortcuts } from '../shortcuts/use-keyboard-shortcuts'
@@ -77,7 +76,6 @@ function Overlays() {
     <>
       <SearchPalette open={openPanel === 'search'} onClose={close} />
       <ShellHelp open={openPanel === 'help'} onClose={close} />
-      <WelcomeModal />
       <DropZone />
     </>
   )

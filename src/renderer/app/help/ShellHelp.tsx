@@ -4,12 +4,12 @@ import { Sheet, SheetContent, SheetDescription, SheetTitle } from '@renderer/com
 import { useT } from '@renderer/lib/i18n'
 import { useSupportUnread } from '@renderer/lib/library/counts'
 import { usePageFocusAfter } from '@renderer/lib/navigation/page-focus'
+import { REPLAY_WELCOME_EVENT } from '@renderer/lib/onboarding/record'
 import { useRef } from 'react'
 import { Link, useLocation } from 'react-router'
 import { frameWords } from '../words'
 import { helpSectionFor } from './help-sections'
 import { ShortcutList } from './ShortcutList'
-import { REPLAY_WELCOME_EVENT } from './WelcomeModal'
 
 export function ShellHelp({ open, onClose }: { open: boolean; onClose(): void }) {
   const { t } = useT(frameWords)

@@ -4,6 +4,7 @@ import { desktop, logFailure } from '@renderer/lib/desktop'
 import { friendlyErrorMessage } from '@renderer/lib/errors'
 import { getT } from '@renderer/lib/i18n'
 import { dismissNotify, notify } from '@renderer/lib/notify'
+import { ONBOARDING_UPDATED_EVENT } from '@renderer/lib/onboarding/record'
 import type { TranscriptContentForExport } from '@shared/export/content'
 import type { ExportOptions } from '@shared/export/options'
 import { copiesOf } from '@shared/recordings/copies'
@@ -112,7 +113,7 @@ function showProgress(format: string): string | number {
 /** In the list of first steps. No save waits for it, or fails with it. */
 export function markFirstExport(): void {
   sendJson('PATCH', apiPath`/onboarding/checklist`, { checklist: { first_export: new Date().toISOString() } }).then(
-    () => window.dispatchEvent(new Event('onboarding-updated')),
+    () => window.dispatchEvent(new Event(ONBOARDING_UPDATED_EVENT)),
     () => {},
   )
 }
