@@ -71,7 +71,6 @@ export const frameWords = defineWords('desktop', {
   helpReplayWelcome: 'Replay the welcome',
   helpContactSupport: 'Contact support',
   helpSupportUnread: '{count, plural, one {# unread reply} other {# unread replies}}',
-
 })
 
 /** Of what the main process draws itself. */

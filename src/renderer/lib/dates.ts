@@ -9,6 +9,7 @@ const DATE_STYLES = {
   hour: { hour: 'numeric' },
   day: { day: 'numeric', month: 'short' },
   weekday: { weekday: 'short', day: 'numeric', month: 'short' },
+  wholeDay: { weekday: 'long', day: 'numeric', month: 'long' },
   weekdayName: { weekday: 'long' },
   weekdayShort: { weekday: 'short' },
   date: { dateStyle: 'medium' },

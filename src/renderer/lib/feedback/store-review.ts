@@ -1,5 +1,9 @@
 /** The request for a rating, which only the build from the Microsoft Store shows. The cloud service decides when. */
-import { postReviewOutcome } from './requests'
+import { desktop } from '@renderer/lib/desktop'
+import { useQuery } from '@tanstack/react-query'
+import { postReviewOutcome } from './feedback-checkin'
+
+const IS_WINDOWS_STORE_QUERY_KEY = ['app', 'is-windows-store']
 
 /** Given to the build that goes to the Store. */
 const STORE_PRODUCT_ID: string = import.meta.env.VITE_STORE_PRODUCT_ID ?? ''
@@ -15,4 +19,15 @@ export function rateInStore(): void {
 
 export function dismissStoreRating(): void {
   postReviewOutcome('dismissed')
+}
+
+/** Undefined until it is known. */
+export function useIsWindowsStore(): boolean | undefined {
+  return useQuery({
+    queryKey: IS_WINDOWS_STORE_QUERY_KEY,
+    queryFn: () => desktop.app.isWindowsStore().catch(() => false),
+    staleTime: Number.POSITIVE_INFINITY,
+    gcTime: Number.POSITIVE_INFINITY,
+    retry: false,
+  }).data
 }

@@ -5,7 +5,7 @@ const DEVICE_WRAPPERS = new Set([
   ...'högtalare højttalere høyttalere kaiuttimet głośniki динамики hoparlörler'.split(' '),
 ])
 
-const ALIAS_PREFIX = /^(default|communications)\s*-\s*/i
+const ALIAS_PREFIX = /^(default|standard|par défaut|communications)\s*-\s*/i
 const USB_ID = /\s*\([\da-f]{4}:[\da-f]{4}\)$/i
 
 /** "Default - Jabra Link" gives "Jabra Link". */
