@@ -8,6 +8,8 @@ const WIDTHS = {
   wide: 'max-w-295',
   wider: 'max-w-295 min-[1760px]:max-w-330',
   full: 'max-w-420',
+  /** Four columns of cards. */
+  board: 'max-w-640',
   window: '',
 }
 

@@ -1,0 +1,347 @@
+/** The cards of the working board. Each draws nothing while it has nothing to show. */
+
+import { StackedBars } from '@renderer/components/charts/Charts'
+import { CHART } from '@renderer/components/charts/drawing'
+import { Button } from '@renderer/components/ui/Button'
+import { Card } from '@renderer/components/ui/Card'
+import { cn } from '@renderer/components/ui/cn'
+import { IconButton } from '@renderer/components/ui/IconButton'
+import { ProgressBar } from '@renderer/components/ui/ProgressBar'
+import { Segment, SegmentedControl } from '@renderer/components/ui/SegmentedControl'
+import { useBusyAction } from '@renderer/components/ui/use-busy-action'
+import {
+  type ActionItemScope,
+  actionItemsShown,
+  callAppFor,
+  clockPosition,
+  isMine,
+  lengthParts,
+  mainCollection,
+  playedShare,
+  todayTimeline,
+  useDayWord,
+} from '@renderer/lib/calendar/home'
+import type { FlowMeeting, FlowRecording } from '@renderer/lib/calendar/meetings'
+import { getRecentPlayback } from '@renderer/lib/calendar/requests'
+import { refreshCollections, useFilingSuggestions } from '@renderer/lib/collections/queries'
+import { acceptFilingSuggestion } from '@renderer/lib/collections/requests'
+import { formatDate, startOfDay } from '@renderer/lib/dates'
+import { useT } from '@renderer/lib/i18n'
+import { notify } from '@renderer/lib/notify'
+import { recordingHref } from '@renderer/lib/navigation/open-recording'
+import { joinLine } from '@renderer/lib/progress/progress-line'
+import { groupBy } from '@shared/group-by'
+import type { OpenActionItem } from '@shared/cloud/calendar'
+import { type Milliseconds, MINUTE, type Seconds } from '@shared/time/durations'
+import { useQuery, useQueryClient } from '@tanstack/react-query'
+import { Lock, Play, Sparkles, X } from 'lucide-react'
+import { Fragment, useState } from 'react'
+import { Link } from 'react-router'
+import { callPlatform } from './MeetingCards'
+import { CardEdge, CardTitle, TickBox } from './ui'
+import { type ActionItemTicks, keyOf } from './use-action-item-ticks'
+import { homeWords } from './words'
+
+/** "25 min", "1 h 7 min". */
+function useLength(): (seconds: Seconds) => string {
+  const { t } = useT(homeWords)
+  return (seconds) => {
+    const parts = lengthParts(seconds)
+    return parts.unit === 'min' ? t('homeMinutes', parts) : t('homeHours', parts)
+  }
+}
+
+/** The collection for which most recordings are suggested. */
+export function Suggestion() {
+  const { t } = useT(homeWords)
+  const queries = useQueryClient()
+  const { data = [] } = useFilingSuggestions()
+  const [hidden, setHidden] = useState<readonly string[]>([])
+  const groups = [...groupBy(data, ({ project }) => project.id).values()].filter(
+    ([first]) => first && !hidden.includes(first.project.id),
+  )
+  const [largest] = groups.toSorted((a, b) => b.length - a.length)
+  const collection = largest?.[0]?.project
+
+  const [addAll, isAdding] = useBusyAction(async () => {
+    const answers = (largest ?? []).map(({ project, recording }) => acceptFilingSuggestion(project.id, recording.mediaId))
+    const failed = (await Promise.allSettled(answers)).filter(({ status }) => status === 'rejected')
+    refreshCollections(queries)
+    if (failed.length > 0) notify('error', t('homeAddFailed'))
+  })
+
+  if (!largest || !collection) return null
+  return (
+    <section data-home-suggestion className="flex items-center gap-3 rounded-card bg-aibg py-2 ps-4 pe-2.5">
+      <Sparkles className="text-aitx" />
+      <p className="wrap-anywhere min-w-0 flex-1">
+        {t('homeFits', { count: largest.length, collection: collection.name })}
+      </p>
+      <Button variant="ai" size="sm" loading={isAdding} onClick={addAll}>
+        {t('homeAddAll', { count: largest.length })}
+      </Button>
+      <IconButton label={t('homeNotNow')} size="sm" onClick={() => setHidden([...hidden, collection.id])}>
+        <X />
+      </IconButton>
+    </section>
+  )
+}
+
+interface ActionItemsProps {
+  items: readonly OpenActionItem[]
+  me: readonly string[]
+  ticks: ActionItemTicks
+}
+
+export function ActionItems({ items, me, ticks }: ActionItemsProps) {
+  const { t } = useT(homeWords)
+  const [scope, setScope] = useState<ActionItemScope>('mine')
+  if (items.length === 0) return null
+
+  const mine = items.filter(({ owner }) => isMine(owner, me))
+  const { own, others } = actionItemsShown(items, mine, scope)
+  return (
+    <Card aria-labelledby="home-items">
+      <CardTitle
+        id="home-items"
+        action={
+          <SegmentedControl aria-label={t('homeWhose')} value={scope} onValueChange={setScope}>
+            <Segment value="mine">{t('homeMine')}</Segment>
+            <Segment value="everyone">{t('homeEveryone')}</Segment>
+          </SegmentedControl>
+        }
+      >
+        {t('homeActionItems')}
+      </CardTitle>
+      <ul className="flex flex-col gap-3.5">
+        {[...own, ...others].map((item) => {
+          const key = keyOf(item)
+          const isDone = ticks.ticked.has(key)
+          const owner = !mine.includes(item) && item.owner
+          return (
+            <li key={key} className="flex gap-3">
+              <TickBox
+                done={isDone}
+                label={item.action}
+                disabled={ticks.busy.has(key)}
+                onClick={() => ticks.toggle(item)}
+              />
+              <div className="wrap-anywhere min-w-0 flex-1">
+                <p dir="auto" className={cn('line-clamp-2', isDone && 'text-tx3 line-through')}>
+                  {item.action}
+                </p>
+                <Link
+                  to={recordingHref(item.transcriptId)}
+                  className="block truncate rounded-mark text-small text-tx2 hover:underline"
+                >
+                  {joinLine(owner, item.due, item.recordingName)}
+                </Link>
+              </div>
+            </li>
+          )
+        })}
+      </ul>
+    </Card>
+  )
+}
+
+const PICK_UPS = 3
+/** Some may have been heard to their end, or be gone by now. */
+const PLAYBACK_READ = 10
+/** Nobody goes on from a closing word. */
+const HEARD_PERCENT = 97
+
+export function PickUp({ recordings }: { recordings: readonly FlowRecording[] }) {
+  const { t } = useT(homeWords)
+  const length = useLength()
+  const { data = [] } = useQuery({
+    queryKey: ['playback', 'recent'],
+    queryFn: () => getRecentPlayback(PLAYBACK_READ),
+    staleTime: MINUTE,
+    retry: false,
+  })
+  const known = new Map(recordings.map((recording) => [recording.id, recording]))
+  const started = data
+    .flatMap(({ id, positionSec, durationSec }) => {
+      const recording = known.get(id)
+      const share = playedShare(positionSec, durationSec ?? recording?.durationSec ?? null)
+      return recording && positionSec > 0 && (share ?? 0) < HEARD_PERCENT ? [{ recording, positionSec, share }] : []
+    })
+    .slice(0, PICK_UPS)
+  if (started.length === 0) return null
+
+  const collection = mainCollection(started.map(({ recording }) => recording.collections[0]))
+  return (
+    <Card aria-labelledby="home-pick-up" className="relative">
+      <CardEdge collection={collection} />
+      <CardTitle id="home-pick-up" collection={collection}>
+        {t('homePickUp')}
+      </CardTitle>
+      <ul className="flex flex-col gap-4">
+        {started.map(({ recording, positionSec, share }) => (
+          <li key={recording.id}>
+            <Link
+              to={recordingHref(recording.id, positionSec)}
+              draggable={false}
+              className="group flex items-center gap-3 rounded-control"
+            >
+              <span className="grid size-9 shrink-0 place-items-center rounded-round bg-fill transition group-hover:bg-fill2">
+                <Play className="size-3.5 fill-current" />
+              </span>
+              <span className="min-w-0 flex-1">
+                <bdi className="block truncate">{recording.title}</bdi>
+                <span className="block text-small text-tx2">
+                  {t('homePlayedOf', {
+                    position: clockPosition(positionSec),
+                    length: length(recording.durationSec),
+                  })}
+                </span>
+                <ProgressBar
+                  value={share ?? 0}
+                  label={t('homePlayed', { percent: share ?? 0 })}
+                  className="mt-1"
+                />
+              </span>
+            </Link>
+          </li>
+        ))}
+      </ul>
+    </Card>
+  )
+}
+
+const LOCAL_SHOWN = 3
+
+interface OnThisComputerProps {
+  /** The newest first. */
+  recordings: readonly FlowRecording[]
+  /** Those that the person keeps here for good. */
+  keptHere: ReadonlySet<string>
+  now: Milliseconds
+}
+
+export function OnThisComputer({ recordings, keptHere, now }: OnThisComputerProps) {
+  const { t } = useT(homeWords)
+  const dayWord = useDayWord()
+  const length = useLength()
+  const shown = recordings.slice(0, LOCAL_SHOWN)
+  if (shown.length === 0) return null
+  return (
+    <Card aria-labelledby="home-local">
+      <CardTitle id="home-local">{t('v2ShellOnThisComputer')}</CardTitle>
+      <ul className="flex flex-col gap-3">
+        {shown.map(({ id, title, start, durationSec }) => (
+          <li key={id}>
+            <Link to={recordingHref(id)} draggable={false} className="group flex items-center gap-3 rounded-control">
+              <span className="min-w-0 flex-1">
+                <bdi className="block truncate group-hover:underline">{title}</bdi>
+                <span className="block text-small text-tx2 first-letter:uppercase">{dayWord(start, now)}</span>
+              </span>
+              <span className="text-small text-tx2">{length(durationSec)}</span>
+            </Link>
+          </li>
+        ))}
+      </ul>
+      {shown.every(({ id }) => keptHere.has(id)) && (
+        <p className="mt-3.5 flex items-center gap-2 text-small text-tx2">
+          <Lock className="size-3.5" />
+          {t('homeNeverSent')}
+        </p>
+      )}
+    </Card>
+  )
+}
+
+interface TodayProps {
+  recordings: readonly FlowRecording[]
+  meetings: readonly FlowMeeting[]
+  now: Milliseconds
+}
+
+export function Today({ recordings, meetings, now }: TodayProps) {
+  const { t, locale } = useT(homeWords)
+  const length = useLength()
+  const entries = todayTimeline(
+    recordings.map((recording) => ({ at: recording.start.getTime(), recording })),
+    meetings.map((meeting) => ({ at: meeting.startTime, endAt: meeting.endTime, meeting })),
+    now,
+  )
+  if (entries.length === 0) return null
+
+  // The line of the present stands before the first entry that is still to come.
+  const next = entries.findIndex(({ at }) => at > now)
+  return (
+    <Card aria-labelledby="home-today">
+      <CardTitle id="home-today">{t('homeToday')}</CardTitle>
+      <ol className="grid grid-cols-[auto_minmax(0,1fr)] gap-x-3 gap-y-3.5">
+        {entries.map((entry, index) => (
+          <Fragment key={`${entry.kind} ${entry.at} ${index}`}>
+            {index === next && index > 0 && <PresentLine now={now} />}
+            <li className="contents">
+              <time className="text-end text-small text-tx2 leading-ui tabular-nums">
+                {formatDate(entry.at, 'time', locale)}
+              </time>
+              {entry.kind === 'recording' ? (
+                <Link to={recordingHref(entry.recording.id)} draggable={false} className="group min-w-0 rounded-mark">
+                  <bdi className="block truncate group-hover:underline">{entry.recording.title}</bdi>
+                  <span className="text-small text-tx2">{length(entry.recording.durationSec)}</span>
+                </Link>
+              ) : (
+                <div className="min-w-0">
+                  <bdi className="block truncate font-label">{entry.meeting.title || t('homeUntitledMeeting')}</bdi>
+                  <span className="text-small text-tx2">
+                    {callAppFor(callPlatform(entry.meeting.meetingUrl))?.name ??
+                      t('homeUntil', { time: formatDate(entry.meeting.endTime, 'time', locale) })}
+                  </span>
+                </div>
+              )}
+            </li>
+          </Fragment>
+        ))}
+      </ol>
+    </Card>
+  )
+}
+
+function PresentLine({ now }: { now: Milliseconds }) {
+  const { locale } = useT(homeWords)
+  return (
+    <li aria-hidden className="contents">
+      <span className="text-end font-strong text-acctx text-small tabular-nums">{formatDate(now, 'time', locale)}</span>
+      <span className="h-0.5 self-center bg-linear-to-r from-acc to-transparent rtl:bg-linear-to-l" />
+    </li>
+  )
+}
+
+const DAYS = 7
+
+/** What was recorded on each day, wherever it is kept. */
+export function LastDays({ recordings, now }: { recordings: readonly FlowRecording[]; now: Milliseconds }) {
+  const { t, locale } = useT(homeWords)
+  const length = useLength()
+  const days = Array.from({ length: DAYS }, (_, index) => startOfDay(new Date(now), index - DAYS + 1))
+  const recent = recordings.filter(({ start }) => start >= (days[0] ?? start) && start.getTime() <= now)
+  if (recent.length === 0) return null
+
+  const sum = (list: readonly FlowRecording[]) => list.reduce((total, { durationSec }) => total + durationSec, 0)
+  const totals = days.map((day) => sum(recent.filter(({ start }) => start.toDateString() === day.toDateString())))
+  const letter = new Intl.DateTimeFormat(locale, { weekday: 'narrow' })
+  const recorded = t('homeRecorded', { count: recent.length })
+  return (
+    <Card aria-labelledby="home-days">
+      <CardTitle id="home-days">{t('homeLastDays')}</CardTitle>
+      <p className="mb-2 text-tx2">
+        <strong className="font-strong text-tx">{length(sum(recent))}</strong> {recorded}
+      </p>
+      <StackedBars
+        label={t('homeLastDaysLabel', { length: length(sum(recent)), recordings: recorded })}
+        // Today is a series of its own, for its colour.
+        bars={totals.map((total, index) => (index === DAYS - 1 ? [0, total] : [total]))}
+        series={[CHART.baseline, CHART.text]}
+        labels={days.map((day) => letter.format(day))}
+        highlightIndex={DAYS - 1}
+        max={Math.max(...totals)}
+      />
+    </Card>
+  )
+}
