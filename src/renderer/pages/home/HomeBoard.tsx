@@ -45,10 +45,11 @@ import { homeWords } from './words'
 /** Which face it shows depends on what is recorded anywhere. */
 export default function HomeBoard() {
   const stats = useHomeStats()
-  const { query, recordings, local, loaded } = useHomeRecordings()
+  const home = useHomeRecordings()
+  const { query, recordings, local, loaded } = home
   const face = decideFace(stats.libraryAll, loaded ? local.length : null, recordings.length)
 
-  if (face === 'working') return <WorkingBoard hasStats={stats.libraryAll.state === 'ok'} />
+  if (face === 'working') return <WorkingBoard home={home} hasStats={stats.libraryAll.state === 'ok'} />
   if (face === 'firstRun') {
     return (
       <Welcome face={face}>
@@ -125,20 +126,28 @@ function ErrorFace({ onRetry }: { onRetry(): void }) {
 /** Two clocks stand on it: the time until the next meeting, and the line of the present. */
 const TICK = MINUTE / 2
 
-function WorkingBoard({ hasStats }: { hasStats: boolean }) {
+interface WorkingBoardProps {
+  home: ReturnType<typeof useHomeRecordings>
+  /** The account's statistics could be read. */
+  hasStats: boolean
+}
+
+function WorkingBoard({ home, hasStats }: WorkingBoardProps) {
   const { t } = useT(homeWords)
   const now = useNow(TICK)
   const { width, ref } = useOwnWidth()
   const hasFourColumns = homeFourColumns(width)
 
-  const { query, recordings, local } = useHomeRecordings()
+  const { query, recordings, local } = home
   const keptHere = useMemo(
     () => new Set((query.data ?? []).filter((row) => row.isDesktopOnly).map(({ id }) => id)),
     [query.data],
   )
   const calendar = useHomeCalendar(true, now)
   const { map: seriesCollections } = useSeriesCollections(calendar.connected)
-  const me = myNames(useUserProfile().data?.profile, useAuthStore(({ user }) => user?.email))
+  const profile = useUserProfile().data?.profile
+  const email = useAuthStore(({ user }) => user?.email)
+  const me = useMemo(() => myNames(profile, email), [profile, email])
   const context: MeetingContext = { now, recordings, seriesCollections, me }
 
   const { load } = useHomeActionItems(true)
@@ -169,28 +178,28 @@ function WorkingBoard({ hasStats }: { hasStats: boolean }) {
     </>
   )
   const actionItems = <ActionItems items={items} me={me} ticks={ticks} />
-  const others = [
+  const toHear = (
     <>
       <PickUp recordings={recordings} />
       <OnThisComputer recordings={local} keptHere={keptHere} now={now} />
       <LocalVoiceDefaultOnNotice />
       <LocalVoiceOptInPrompt />
       <HomeFeedback />
-    </>,
+    </>
+  )
+  const thisWeek = (
     <>
       <Today recordings={recordings} meetings={calendar.meetings} now={now} />
       {hasStats && <LastDays recordings={recordings} now={now} />}
-    </>,
-  ]
-  const columns = hasFourColumns
-    ? [first, actionItems, ...others]
-    : [
-        <>
-          {first}
-          {actionItems}
-        </>,
-        ...others,
-      ]
+    </>
+  )
+  const nextAndToDo = (
+    <>
+      {first}
+      {actionItems}
+    </>
+  )
+  const columns = hasFourColumns ? [first, actionItems, toHear, thisWeek] : [nextAndToDo, toHear, thisWeek]
 
   const mine = items.filter(({ owner }) => isMine(owner, me)).length
   const status = joinLine(
@@ -211,7 +220,7 @@ function WorkingBoard({ hasStats }: { hasStats: boolean }) {
             'grid items-start gap-4 @4xl/page:gap-5',
             hasFourColumns
               ? HOME_FOUR_COLUMN_GRID
-              : '@2xl/page:grid-cols-[minmax(0,1.15fr)_minmax(0,1fr)] @5xl/page:grid-cols-[minmax(0,1.2fr)_minmax(0,1fr)_minmax(0,1fr)]',
+              : '@2xl/page:grid-cols-[minmax(0,1.15fr)_minmax(0,1fr)] @2xl/page:grid-rows-[auto_1fr] @5xl/page:grid-cols-[minmax(0,1.2fr)_minmax(0,1fr)_minmax(0,1fr)] @5xl/page:grid-rows-none',
           )}
         >
           {columns.map((cards, index) => (

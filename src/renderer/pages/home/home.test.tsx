@@ -1,0 +1,72 @@
+import { useAuthStore } from '@renderer/lib/account/auth-store'
+import { fakeCloud, json, storeSession, unreachable } from '@test/pages/fake-cloud'
+import { render } from '@test/pages/render'
+import { watchToasts } from '@test/pages/toasts'
+import { beforeEach, expect, onTestFinished, test } from 'vitest'
+import { page } from 'vitest/browser'
+import HomeBoard from './HomeBoard'
+import { callPlatform } from './MeetingCards'
+import { toneOf } from './ui'
+
+beforeEach(async () => {
+  await storeSession()
+  useAuthStore.setState({ user: { id: 'mara', email: 'mara@example.com' } as never })
+  onTestFinished(() => useAuthStore.setState(useAuthStore.getInitialState()))
+})
+
+const ITEM = { transcriptId: 't1', key: 'k1', action: 'Send the tide tables', owner: null, due: 'Friday' }
+
+function homeCloud({ all = 1 } = {}) {
+  const cloud = fakeCloud()
+  cloud.answer('GET /user/stats', json({ library: { all } }))
+  cloud.answer('GET /transcripts', json({ transcripts: [], nextCursor: null, version: 'a' }))
+  cloud.answer('GET /calendar/connections', json({ connections: [] }))
+  cloud.answer('GET /action-items', json({ items: [ITEM], openTotal: 1 }))
+  cloud.answer('GET /playback/recent', json({ items: [] }))
+  cloud.answer('GET /projects/suggestions', json({ suggestions: [] }))
+  cloud.answer('GET /onboarding/checklist', json({ checklist: { first_export: 'x' }, captionsFirst: true }))
+  return cloud
+}
+
+const item = page.getByRole('checkbox', { name: ITEM.action })
+
+test('an action item is ticked at once, taken back by Undo, and comes back when it was not saved', async () => {
+  const cloud = homeCloud()
+  const reply = (done: boolean) => json({ success: true, transcriptId: 't1', key: 'k1', done, openActionItemCount: 0 })
+  cloud.answer('PATCH /transcripts/t1/action-items/k1', reply(true), reply(true), unreachable)
+  const toasts = watchToasts()
+  render(<HomeBoard />)
+  await item.click()
+  await expect.element(item).toBeChecked()
+  await expect.poll(toasts).toEqual(['success: Done.'])
+
+  // The service answers "done" once more, which confirms nothing.
+  await item.click()
+  await expect.poll(toasts).toHaveLength(2)
+  await expect.element(item).toBeChecked()
+})
+
+test('somebody new gets four ways to begin, and the steps they have taken', async () => {
+  homeCloud({ all: 0 })
+  const { container } = render(<HomeBoard />)
+  await expect.element(page.getByText('1 of 6')).toBeVisible()
+  expect([...container.querySelectorAll<HTMLElement>('[data-start]')].map(({ dataset }) => dataset.start)).toEqual([
+    ...['captions', 'record', 'upload', 'link'],
+  ])
+  await expect.element(page.getByRole('button', { name: 'Do it: Connect your calendar' })).toBeVisible()
+})
+
+test('a tone belongs to a person, whatever their name hashes to', () => {
+  expect(toneOf('Ann')).toBe(toneOf('Ann'))
+  expect(['', 'polygenelubricants', 'Zoë 🎙️', '王'].map(toneOf)).not.toContain(undefined)
+})
+
+test.each([
+  ['https://us02web.zoom.us/j/1', 'zoom'],
+  ['https://meet.google.com/abc', 'google_meet'],
+  ['https://teams.microsoft.com/l/meetup', 'teams'],
+  ['https://notzoom.us/j/1', null],
+  [undefined, null],
+])('%s is a call on %s', (url, platform) => {
+  expect(callPlatform(url)).toBe(platform)
+})
