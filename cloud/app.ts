@@ -5,6 +5,8 @@ import { helperRoutes } from '@cloud/areas/ai/helper-routes'
 import { aiRoutes } from '@cloud/areas/ai/routes'
 import { analysisRoutes } from '@cloud/areas/analysis/routes'
 import { announcementRoutes } from '@cloud/areas/announcements/routes'
+import { CALENDAR_PROVIDER_PATH, calendarProviderPage } from '@cloud/areas/calendar/provider-page'
+import { calendarRoutes } from '@cloud/areas/calendar/routes'
 import { aiChatRoutes } from '@cloud/areas/chat/ai-chat-routes'
 import { chatRoutes } from '@cloud/areas/chat/routes'
 import { collectionPageRoutes } from '@cloud/areas/collections/pages/routes'
@@ -145,6 +147,7 @@ function protectedRoutes({
     .route('/', analysisRoutes(languageModel))
     .route('/', announcementRoutes(speech))
     .route('/', aiChatRoutes(languageModel))
+    .route('/', calendarRoutes(languageModel))
     .route('/', chatRoutes(languageModel))
     .route('/', collectionRoutes)
     .route('/', correctionRoutes)
@@ -201,12 +204,13 @@ function voiceProfileRoutes({ voices, cleanUpDeleted }: Backends) {
 function pages(access: PageAccess, { voices, cleanUpDeleted }: Backends) {
   return openRouter()
     .use(pageHeaders)
-    .on('ALL', [SIGN_UP_FORM_PATH, AUTHORIZE_PATH, MAILBOX_PATH], access.middleware)
+    .on('ALL', [SIGN_UP_FORM_PATH, AUTHORIZE_PATH, MAILBOX_PATH, CALENDAR_PROVIDER_PATH], access.middleware)
     .route('/', assetRoutes)
     .route('/', signUpPage)
     .route('/', confirmationPage)
     .route('/', newPasswordPage)
     .route('/', providerPage)
+    .route('/', calendarProviderPage)
     .route('/', mailboxPage)
     .route('/', sharedPage)
     .route('/', privacyPage)

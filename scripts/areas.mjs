@@ -250,6 +250,7 @@ export const LAYERS = [
       'areas/sync/',
       'areas/suggestions/',
       'areas/collections/pages/',
+      'areas/calendar/',
       'areas/stats/',
       'areas/feedback/',
       'areas/onboarding/',

@@ -22,7 +22,7 @@ export function intro(title: string, lead: string | Markup): Markup {
 export interface Field {
   name: string
   label: string
-  type: 'text' | 'email' | 'password'
+  type: 'text' | 'email' | 'password' | 'date' | 'time'
   autocomplete: string
   value?: string
   hint?: string

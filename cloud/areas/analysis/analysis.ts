@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import type { Store } from '@cloud/store/store'
+import type { OpenActionItem, OpenActionItemsReply } from '@shared/cloud/calendar'
 import type { ActionItem, CloudChapter, TopicTag } from '@shared/cloud/transcripts'
 import type { ParsedActionItem } from '@shared/summary/action-items'
 
@@ -46,6 +47,23 @@ export function toActionItems(parsed: ParsedActionItem[], earlierItems: readonly
 export function setActionItems(store: Store, transcriptId: string, items: ActionItem[]): void {
   const sql = 'UPDATE transcript_contents SET action_items_json = ? WHERE transcript_id = ?'
   store.run(sql, JSON.stringify(items), transcriptId)
+}
+
+/** Of all recordings, the newest first. */
+export function listOpenActionItems(store: Store, userId: string, limit: number): OpenActionItemsReply {
+  const from = `
+    FROM open_action_items AS item JOIN transcripts ON transcripts.id = transcript_id
+    JOIN work_sessions AS session ON session.id = session_id
+    WHERE user_id = ? AND deleted_at IS NULL`
+  return {
+    items: store.all<OpenActionItem>(
+      `SELECT transcript_id AS transcriptId, key, action, owner, due, name AS recordingName, created_at AS recordingAt
+       ${from} ORDER BY created_at DESC, session.id, position LIMIT ?`,
+      userId,
+      limit,
+    ),
+    openTotal: store.one<{ count: number }>(`SELECT count(*) AS count ${from}`, userId).count,
+  }
 }
 
 export function setChapters(store: Store, transcriptId: string, chapters: CloudChapter[]): void {

@@ -1,8 +1,9 @@
 import { userRouter } from '@cloud/areas/account/user-router'
 import type { LanguageModel } from '@cloud/areas/ai/language-model'
 import { requireOwnTranscript } from '@cloud/areas/transcripts/access'
-import { readBody } from '@cloud/http/input'
+import { readBody, readCount } from '@cloud/http/input'
 import { Refusal } from '@cloud/http/refusal'
+import { MOST_ACTION_ITEMS } from '@shared/cloud/collections'
 import { SUMMARY_DETAILS } from '@shared/cloud/preferences'
 import {
   ACTION_ITEM_FIELD_MAX,
@@ -13,7 +14,7 @@ import {
 import { collapseSpaces } from '@shared/summary/answer-text'
 import { SUMMARY_STYLES } from '@shared/summary/styles'
 import * as z from 'zod'
-import { setActionItems, setAnalysis, setChapters } from './analysis'
+import { listOpenActionItems, setActionItems, setAnalysis, setChapters } from './analysis'
 import { writeAnalysis, writeChapters } from './write-analysis'
 
 const field = z.string().max(ACTION_ITEM_FIELD_MAX)
@@ -24,6 +25,11 @@ const regenerateChoice = { style: z.enum(SUMMARY_STYLES).optional(), detail: z.e
 
 export function analysisRoutes(model: LanguageModel) {
   return userRouter()
+    .get('/action-items', (c) => {
+      const limit = readCount(c, 'limit') ?? MOST_ACTION_ITEMS
+      return c.json(listOpenActionItems(c.var.store, c.var.user.id, Math.min(limit, MOST_ACTION_ITEMS)))
+    })
+
     .post('/transcripts/:id/regenerate-llm-analysis', async (c) => {
       const choice = c.req.header('Content-Length') === '0' ? {} : await readBody(c, regenerateChoice)
       const transcript = requireOwnTranscript(c, c.req.param('id'))

@@ -113,6 +113,7 @@ export function minutesLeftToday(now: Milliseconds): number {
 }
 
 function loadOf<Reply, Data>(query: UseQueryResult<Reply>, read: (reply: Reply) => Data): Load<Data> {
-  if (query.isError) return { state: 'error' }
-  return query.data === undefined ? { state: 'loading' } : { state: 'ok', data: read(query.data) }
+  // What was read before a failure is still worth showing.
+  if (query.data !== undefined) return { state: 'ok', data: read(query.data) }
+  return { state: query.isError ? 'error' : 'loading' }
 }

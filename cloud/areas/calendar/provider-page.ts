@@ -1,0 +1,247 @@
+/**
+ * Stands in for a calendar provider: it asks whether Quorvel may see the calendar, and then is that calendar. Whoever
+ * opens it must come from the application's window, and the address names the account and is signed.
+ */
+
+import { readForm } from '@cloud/http/input'
+import { openRouter, type ServiceEnv } from '@cloud/http/router'
+import type { Tokens } from '@cloud/http/tokens'
+import { type Field, fields, intro } from '@cloud/pages/markup'
+import { renderEnding, renderPage } from '@cloud/pages/reply'
+import type { CalendarProvider } from '@shared/cloud/calendar'
+import { DAY } from '@shared/time/durations'
+import type { Context } from 'hono'
+import { html } from 'hono/html'
+import {
+  deleteEvent,
+  isCalendarProvider,
+  listConnections,
+  listStoredEvents,
+  PROVIDER_NAMES,
+  type StoredEvent,
+  setConnection,
+  storeEvent,
+} from './events'
+
+export const CALENDAR_PROVIDER_PATH = '/calendar-provider'
+
+const signedText = (provider: string, userId: string) => `calendar ${provider} ${userId}`
+
+/** A path of the web origin. */
+export function providerPathOf(tokens: Tokens, provider: CalendarProvider, userId: string): string {
+  const signature = tokens.signatureOf(signedText(provider, userId))
+  return `${CALENDAR_PROVIDER_PATH}?${new URLSearchParams({ provider, user: userId, signature })}`
+}
+
+interface Visit {
+  provider: CalendarProvider
+  userId: string
+}
+
+const EVENT_FIELDS = ['title', 'date', 'from', 'to', 'attendees', 'meetingUrl', 'isAllDay', 'isWeekly'] as const
+type TypedEvent = Record<(typeof EVENT_FIELDS)[number], string>
+
+export const calendarProviderPage = openRouter()
+  .get(CALENDAR_PROVIDER_PATH, (c) => {
+    const visit = readVisit(c)
+    if (!visit) return renderBadVisit(c)
+    return isConnected(c, visit) ? renderCalendar(c, visit) : renderConsent(c, visit)
+  })
+
+  .post(CALENDAR_PROVIDER_PATH, async (c) => {
+    const visit = readVisit(c)
+    if (!visit) return renderBadVisit(c)
+    const { store } = c.var
+    const { provider, userId } = visit
+    const { action, mayRead, event: id, ...typed } = await readForm(c, 'action', 'mayRead', 'event', ...EVENT_FIELDS)
+    if (action === 'refuse') {
+      const text = 'Quorvel does not see your calendar. You can close this page.'
+      return renderEnding(c, { title: 'Nothing was connected', text, isQuiet: true })
+    }
+    if (action === 'allow') {
+      setConnection(store, userId, { provider, isValid: true, mayRead: mayRead !== '' })
+    } else if (!isConnected(c, visit)) {
+      return renderConsent(c, visit)
+    } else if (action === 'end') {
+      setConnection(store, userId, { provider, isValid: false, mayRead: true })
+      const text = 'Quorvel no longer sees your calendar, and will say so. You can close this page.'
+      return renderEnding(c, { title: 'The access has ended', text, isQuiet: true })
+    } else if (action === 'delete') {
+      deleteEvent(store, userId, id)
+    } else {
+      const event = eventOf(typed)
+      if ('problems' in event) return renderCalendar(c, visit, { id, typed, problems: event.problems })
+      storeEvent(store, userId, provider, { ...event, id })
+    }
+    return c.redirect(pathWithout(c, 'event'), 303)
+  })
+
+function readVisit(c: Context<ServiceEnv>): Visit | undefined {
+  const { provider, user: userId = '', signature = '' } = c.req.query()
+  if (!isCalendarProvider(provider)) return undefined
+  const isSigned = c.var.tokens.isSignatureOf(signedText(provider, userId), signature)
+  const isKnown = isSigned && c.var.store.get('SELECT 1 FROM users WHERE id = ?', userId) !== undefined
+  return isKnown ? { provider, userId } : undefined
+}
+
+function isConnected(c: Context<ServiceEnv>, { provider, userId }: Visit): boolean {
+  return listConnections(c.var.store, userId).some((each) => each.provider === provider && each.isValid)
+}
+
+function renderBadVisit(c: Context) {
+  const text = 'Connect the calendar again, under Connected apps in the settings of Quorvel.'
+  return renderEnding(c, { title: 'This address does not lead to a calendar', text, isQuiet: true }, 400)
+}
+
+function renderConsent(c: Context, { provider }: Visit) {
+  const name = PROVIDER_NAMES[provider]
+  const title = `Connect your ${name} calendar`
+  const lead = `This page is not ${name}’s. It stands in for it on this computer, with a calendar of its own.`
+  return renderPage(
+    c,
+    title,
+    html`${intro(title, lead)}
+      <form method="post">
+        <label class="tick">
+          <input type="checkbox" name="mayRead" value="yes" checked />
+          <span>Quorvel may see the meetings in this calendar, and who is invited.</span>
+        </label>
+        <button class="button main" name="action" value="allow">Allow</button>
+        <button class="button ghost" name="action" value="refuse">Cancel</button>
+      </form>`,
+  )
+}
+
+interface Refused {
+  id: string
+  typed: TypedEvent
+  problems: Partial<TypedEvent>
+}
+
+function renderCalendar(c: Context<ServiceEnv>, { provider, userId }: Visit, refused?: Refused) {
+  const events = listStoredEvents(c.var.store, userId, provider)
+  const changed = events.find(({ id }) => id === (refused?.id ?? c.req.query('event')))
+  const typed = refused?.typed ?? (changed ? typedOf(changed) : newEvent(c.var.store.now()))
+  const title = `Your ${PROVIDER_NAMES[provider]} calendar`
+  const lead = 'It is connected, and you can go back to Quorvel. Meetings that you write down here appear there.'
+  const list: Field[] = [
+    { name: 'title', label: 'Title', type: 'text' },
+    { name: 'date', label: 'Day', type: 'date' },
+    { name: 'from', label: 'From', type: 'time' },
+    { name: 'to', label: 'To', type: 'time' },
+    { name: 'attendees', label: 'Who is invited', type: 'text', hint: 'Names or addresses, with commas between them' },
+    { name: 'meetingUrl', label: 'Link to the call', type: 'text' },
+  ].map((field) => {
+    const name = field.name as keyof TypedEvent
+    return { ...field, autocomplete: 'off', value: typed[name], problem: refused?.problems[name] } as Field
+  })
+  return renderPage(
+    c,
+    title,
+    html`${intro(title, lead)}
+      <form method="post" novalidate>
+        <input type="hidden" name="event" value="${changed?.id ?? ''}" />
+        ${fields(list, { takesFocus: events.length === 0 || changed !== undefined })}
+        ${tick('isAllDay', 'All day', typed.isAllDay)} ${tick('isWeekly', 'Every week', typed.isWeekly)}
+        <button class="button main">${changed ? 'Save the meeting' : 'Add the meeting'}</button>
+      </form>
+      ${events.map(
+        (event) => html`<article class="letter">
+          <header class="note"><span>${whenOf(event)}</span></header>
+          <h2><bdi>${event.title}</bdi></h2>
+          ${event.attendees.length > 0 && html`<p class="lead"><bdi>${event.attendees.join(', ')}</bdi></p>`}
+          <form method="post">
+            <input type="hidden" name="event" value="${event.id}" />
+            <a class="button" href="${pathWithout(c, 'event')}&event=${event.id}">Change</a>
+            <button class="button" name="action" value="delete">Cancel the meeting</button>
+          </form>
+        </article>`,
+      )}
+      <form method="post"><button class="button ghost" name="action" value="end">End Quorvel’s access</button></form>`,
+    refused ? 422 : 200,
+  )
+}
+
+function tick(name: string, label: string, value: string) {
+  return html`<label class="tick">
+    <input type="checkbox" name="${name}" value="yes" ${value && 'checked'} /><span>${label}</span>
+  </label>`
+}
+
+function whenOf({ startsAt, endsAt, isAllDay, isWeekly }: StoredEvent): string {
+  const timeZone = isAllDay ? 'UTC' : undefined
+  const day = new Date(startsAt).toLocaleDateString('en-GB', { dateStyle: 'full', timeZone })
+  const clock = (time: number) => new Date(time).toLocaleTimeString('en-GB', { timeStyle: 'short' })
+  const time = isAllDay ? 'all day' : `${clock(startsAt)} to ${clock(endsAt)}`
+  return [day, time, isWeekly && 'every week'].filter(Boolean).join(', ')
+}
+
+/** The next full hour. */
+function newEvent(now: number): TypedEvent {
+  const start = new Date(now)
+  start.setHours(start.getHours() + 1, 0, 0, 0)
+  const end = new Date(start)
+  end.setHours(end.getHours() + 1)
+  const times = { date: dateText(start), from: clockText(start), to: clockText(end) }
+  return { ...times, title: '', attendees: '', meetingUrl: '', isAllDay: '', isWeekly: '' }
+}
+
+function typedOf({ title, startsAt, endsAt, isAllDay, isWeekly, attendees, meetingUrl }: StoredEvent): TypedEvent {
+  const [start, end] = [new Date(startsAt), new Date(endsAt)]
+  return {
+    title,
+    date: isAllDay ? start.toISOString().slice(0, 'yyyy-mm-dd'.length) : dateText(start),
+    from: isAllDay ? '' : clockText(start),
+    to: isAllDay ? '' : clockText(end),
+    attendees: attendees.join(', '),
+    meetingUrl: meetingUrl ?? '',
+    isAllDay: isAllDay ? 'yes' : '',
+    isWeekly: isWeekly ? 'yes' : '',
+  }
+}
+
+function eventOf(typed: TypedEvent): Omit<StoredEvent, 'id'> | { problems: Partial<TypedEvent> } {
+  const { title, date, from, to, attendees, meetingUrl } = typed
+  const isAllDay = typed.isAllDay !== ''
+  const startsAt = isAllDay ? Date.parse(date) : Date.parse(`${date}T${from}`)
+  const sameDayEnd = isAllDay ? startsAt + DAY : Date.parse(`${date}T${to}`)
+  const problems = {
+    ...(!title.trim() && { title: 'Give the meeting a title.' }),
+    ...(Number.isNaN(Date.parse(date)) && { date: 'Choose a day.' }),
+    ...(!isAllDay && !from && { from: 'Choose when it begins.' }),
+    ...(!isAllDay && !to && { to: 'Choose when it ends.' }),
+    ...(meetingUrl && !/^https?:/.test(URL.parse(meetingUrl)?.protocol ?? '') && { meetingUrl: 'Paste a whole link.' }),
+  }
+  if (Object.keys(problems).length > 0 || Number.isNaN(startsAt) || Number.isNaN(sameDayEnd)) return { problems }
+  return {
+    title: title.trim(),
+    startsAt,
+    // From 23:00 to 01:00 ends on the next day.
+    endsAt: sameDayEnd > startsAt ? sameDayEnd : new Date(sameDayEnd).setDate(new Date(sameDayEnd).getDate() + 1),
+    isAllDay,
+    isWeekly: typed.isWeekly !== '',
+    attendees: attendees
+      .split(',')
+      .map((each) => each.trim())
+      .filter(Boolean),
+    meetingUrl: meetingUrl || null,
+  }
+}
+
+function dateText(date: Date): string {
+  return [date.getFullYear(), two(date.getMonth() + 1), two(date.getDate())].join('-')
+}
+
+function clockText(date: Date): string {
+  return `${two(date.getHours())}:${two(date.getMinutes())}`
+}
+
+function two(value: number): string {
+  return String(value).padStart(2, '0')
+}
+
+function pathWithout(c: Context, name: string): string {
+  const url = new URL(c.req.url)
+  url.searchParams.delete(name)
+  return url.pathname + url.search
+}
