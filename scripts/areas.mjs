@@ -171,6 +171,7 @@ export const LAYERS = [
       'components/page/',
       'components/charts/',
       'components/collections/',
+      'components/calendar/',
       'components/library/',
       'components/playback/',
       'components/markdown/',

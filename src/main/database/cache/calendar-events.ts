@@ -24,6 +24,12 @@ const UPSERT = `
   VALUES
     (@id, @provider, @externalId, @title, @description, @startTime, @endTime, @attendees, @meetingUrl, @organizer, @now)`
 
+const DELETE_CANCELLED = `
+  DELETE FROM calendar_events
+  WHERE start_time > @now AND cached_at < @now
+    AND (cached_at < @yesterday
+      OR (start_time <= @last AND provider IN (SELECT value FROM json_each(@providers))))`
+
 const changes = new Emitter<{ 'calendar-events-updated': [] }>()
 
 export function onCalendarEventsUpdated(listener: () => void): Unsubscribe {
@@ -42,8 +48,13 @@ export function cacheCalendarEvents(db: Db, events: CalendarEvent[], now = Date.
         now,
       })
     }
-    // A coming event that no delivery has named for a day was cancelled.
-    execute(db, 'DELETE FROM calendar_events WHERE start_time > ? AND cached_at < ?', now, now - DAY)
+    // A delivery has all that comes until its last event, so what it leaves out was cancelled.
+    execute(db, DELETE_CANCELLED, {
+      now,
+      yesterday: now - DAY,
+      last: Math.max(0, ...events.map(({ startTime }) => startTime)),
+      providers: JSON.stringify(events.map(({ provider }) => provider)),
+    })
   })
   changes.emit('calendar-events-updated')
 }

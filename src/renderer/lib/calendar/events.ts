@@ -20,6 +20,6 @@ export async function lookupCachedEvent(id: string, now = Date.now()): Promise<C
   return events.find((event) => event.id === id) ?? null
 }
 
-function asRecordEvents(list: unknown): CalendarRecordEvent[] {
+export function asRecordEvents(list: unknown): CalendarRecordEvent[] {
   return Array.isArray(list) ? list.flatMap((event) => asRecordEvent(event) ?? []) : []
 }

@@ -8,7 +8,13 @@ import { DAY, type Milliseconds, MINUTE } from '@shared/time/durations'
 import { type UseQueryResult, useQuery } from '@tanstack/react-query'
 import { useMemo } from 'react'
 import { type FlowMeeting, recordingFromRow } from './meetings'
-import { fetchCalendarConnections, getCalendarWindow, getOpenActionItems, isConnected } from './requests'
+import {
+  fetchCalendarConnections,
+  fetchUpcomingCalendarEvents,
+  getCalendarWindow,
+  getOpenActionItems,
+  isConnected,
+} from './requests'
 
 export type Load<Data> = { state: 'loading' } | { state: 'error' } | { state: 'ok'; data: Data }
 
@@ -31,6 +37,25 @@ export const calendarConnectionsQuery = {
   // The person comes back from the browser, where they have connected one.
   refetchOnWindowFocus: 'always',
 } as const
+
+/**
+ * The coming week. The main window keeps it fresh, because each read also renews the copy on this computer, from which
+ * the reminders and the tray work.
+ */
+export function useUpcomingEvents() {
+  const connections = useQuery(calendarConnectionsQuery)
+  const connected = isConnected(connections.data)
+  const events = useQuery({
+    queryKey: [...CALENDAR_EVENTS_KEY, 'upcoming'],
+    queryFn: () => fetchUpcomingCalendarEvents(),
+    enabled: connected,
+    staleTime: 5 * MINUTE,
+    refetchInterval: 15 * MINUTE,
+    refetchIntervalInBackground: true,
+    retry: false,
+  })
+  return { connections, connected, events }
+}
 
 export function useHomeStats() {
   const query = useQuery({

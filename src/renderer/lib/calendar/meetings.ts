@@ -133,6 +133,18 @@ export function matchRecordings(
   return matched
 }
 
+/** Folding the titles and names of 10,000 recordings for every meeting of a week would take seconds. */
+const folded = new WeakMap<FlowRecording, { title: string; people: string[] }>()
+
+function foldedOf(recording: FlowRecording) {
+  const known = folded.get(recording) ?? {
+    title: foldWords(recording.title),
+    people: recording.people.map(foldWords),
+  }
+  folded.set(recording, known)
+  return known
+}
+
 export interface MeetingCollection {
   collection: CollectionLabel
   /** Only a `rule` files the recording there. `series` is a guess from earlier ones. */
@@ -151,7 +163,7 @@ export function meetingCollection(
   const name = foldWords(title ?? '')
   const earlier = recordings.filter(
     (recording) =>
-      recording.start.getTime() < startTime && recording.collections.length > 0 && foldWords(recording.title) === name,
+      recording.start.getTime() < startTime && recording.collections.length > 0 && foldedOf(recording).title === name,
   )
   const [collection] = newestFirst(earlier)[0]?.collections ?? []
   return collection ? { collection, source: 'series' } : null
@@ -191,7 +203,7 @@ export function lastMeetingsWith(
     (recording) =>
       recording !== own &&
       recording.start.getTime() < meeting.startTime &&
-      recording.people.some((name) => guests.has(foldWords(name))),
+      foldedOf(recording).people.some((name) => guests.has(name)),
   )
   return newestFirst(shared).slice(0, limit)
 }

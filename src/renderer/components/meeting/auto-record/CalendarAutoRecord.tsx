@@ -6,8 +6,10 @@ import {
   markEventHandled,
   rememberCalendarRecord,
 } from '@renderer/lib/calendar/auto-record'
-import { getCachedCalendarEvents, getRecordEvents } from '@renderer/lib/calendar/events'
+import { asRecordEvents, getCachedCalendarEvents } from '@renderer/lib/calendar/events'
+import { useUpcomingEvents } from '@renderer/lib/calendar/home-data'
 import { EARLY_JOIN_MS } from '@renderer/lib/calendar/meeting-bar'
+import { type CalendarEvents, getCalendarRange } from '@renderer/lib/calendar/requests'
 import { desktop, logFailure } from '@renderer/lib/desktop'
 import { useT } from '@renderer/lib/i18n'
 import { useGoTo } from '@renderer/lib/navigation/use-go-to'
@@ -43,6 +45,7 @@ export default function CalendarAutoRecord() {
     isLiveMeetingStatus(status) ? meetingSessionId : null,
   )
   const event = linkedCalendarEvent(meetingSessionId)
+  useUpcomingEvents()
   return (
     <>
       <Schedule />
@@ -67,9 +70,10 @@ function Schedule() {
 
   const tick = useEffectEvent(async () => {
     const rules = loadRules()
-    if (isBusy.current || countdown || !hasAnyRule(rules)) return
+    if (isBusy.current || !hasAnyRule(rules)) return
     isBusy.current = true
     try {
+      if (countdown) return await callOffWhenGone(countdown.event)
       const now = Date.now()
       const events = await readEvents.current(now)
       // One look ahead: after the whole countdown, the recording still begins with the meeting.
@@ -98,6 +102,15 @@ function Schedule() {
   function begin(event: CalendarRecordEvent): void {
     setCountdown({ event, until: recordStartAt(event.startTime, Date.now()) })
     if (!document.hasFocus()) showOutside(t('calendarAutoRecordSoon', { title: event.title }), '')
+  }
+
+  /** It was cancelled, or moved to another time, when it will be due anew. */
+  async function callOffWhenGone({ id, title, startTime, endTime }: CalendarRecordEvent): Promise<void> {
+    const calendar = await getCalendarRange(startTime - MINUTE, endTime).catch(() => null)
+    if (!calendar || !isWhole(calendar)) return
+    if (calendar.events.some((event) => event.id === id && event.startTime === startTime)) return
+    setCountdown((current) => (current?.event.id === id ? null : current))
+    notify('info', t('calendarAutoRecordGone', { title }))
   }
 
   function tellMissed(event: CalendarRecordEvent): void {
@@ -142,6 +155,7 @@ function CountdownBanner({ countdown, onEnd }: { countdown: Countdown; onEnd(isW
 /** The cloud's events before this computer's copy, which goes on answering while the cloud does not. */
 function createEventReader() {
   let fromCloud: CalendarRecordEvent[] = []
+  let isCurrent = false
   let readAt = Number.NEGATIVE_INFINITY
 
   return async (now: Milliseconds): Promise<CalendarRecordEvent[]> => {
@@ -149,12 +163,21 @@ function createEventReader() {
     const to = now + 15 * MINUTE
     if (now - readAt >= SERVER_REFRESH_MS) {
       readAt = now
-      const reading = getRecordEvents(from, to).catch(() => null)
-      if (await settlesWithin(reading, SERVER_WAIT_MS)) fromCloud = (await reading) ?? fromCloud
+      const reading = getCalendarRange(from, to).catch(() => null)
+      const calendar = (await settlesWithin(reading, SERVER_WAIT_MS)) ? await reading : null
+      if (calendar) fromCloud = asRecordEvents(calendar.events)
+      isCurrent = calendar !== null && isWhole(calendar)
     }
+    // What only the copy still has was cancelled.
+    if (isCurrent) return fromCloud
     const known = new Set(fromCloud.map(({ id }) => id))
     return [...fromCloud, ...(await getCachedCalendarEvents(from, to)).filter(({ id }) => !known.has(id))]
   }
+}
+
+/** An event that is missing in it is not in the calendar. */
+function isWhole({ error, warnings, truncated }: CalendarEvents): boolean {
+  return !error && !truncated && warnings.length === 0
 }
 
 function StopReminder({ event }: { event: CalendarRecordEvent }) {

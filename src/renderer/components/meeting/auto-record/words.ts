@@ -6,6 +6,7 @@ export const autoRecordWords = defineWords('desktop', {
   calendarAutoRecordCancel: 'Don’t record',
   calendarAutoRecordMissed: '“{title}” was not recorded by itself',
   calendarAutoRecordMissedBody: 'Another recording was still running when it began.',
+  calendarAutoRecordGone: '“{title}” was cancelled or moved, so it is not being recorded.',
   calendarStopReminderTitle: '“{title}” is over. Still recording.',
   calendarStopReminderBody: 'Nothing has been heard for two minutes. Stop when you are done.',
   calendarStopReminderGo: 'Show the recording',
