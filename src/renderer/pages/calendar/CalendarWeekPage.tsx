@@ -1,10 +1,251 @@
-import { ComingPage } from '@renderer/components/page/ComingPage'
-import { useT } from '@renderer/lib/i18n'
-import { calendarWords } from './words'
+import { ConnectButtons } from '@renderer/components/calendar/ConnectButtons'
+import { PageTemplate } from '@renderer/components/page/PageTemplate'
+import { Button } from '@renderer/components/ui/Button'
+import { cn } from '@renderer/components/ui/cn'
+import {
+  DropdownMenu,
+  DropdownMenuCheckboxItem,
+  DropdownMenuContent,
+  DropdownMenuItem,
+  DropdownMenuTrigger,
+} from '@renderer/components/ui/DropdownMenu'
+import { ELEVATION } from '@renderer/components/ui/elevation'
+import { EmptyState } from '@renderer/components/ui/EmptyState'
+import { IconButton } from '@renderer/components/ui/IconButton'
+import { NotificationBanner } from '@renderer/components/ui/NotificationBanner'
+import { Segment, SegmentedControl } from '@renderer/components/ui/SegmentedControl'
+import { Select, SelectContent, SelectItem, SelectTrigger } from '@renderer/components/ui/Select'
+import { useOwnWidth } from '@renderer/components/ui/use-own-width'
+import {
+  FLOW_VIEWS,
+  type FlowItem,
+  type FlowView,
+  movePeriod,
+  regionWeekStart,
+  viewDays,
+} from '@renderer/lib/calendar/grid'
+import { todayTimeline } from '@renderer/lib/calendar/home'
+import { hasWarning } from '@renderer/lib/calendar/requests'
+import { useConnectCalendar } from '@renderer/lib/calendar/use-connect-calendar'
+import { dayKey, startOfDay } from '@renderer/lib/dates'
+import { localStore } from '@renderer/lib/local-store'
+import { openRecording } from '@renderer/lib/navigation/open-recording'
+import { useNow } from '@renderer/lib/use-now'
+import { CALENDAR_PROVIDERS } from '@shared/cloud/calendar'
+import { MINUTE } from '@shared/time/durations'
+import { ChevronLeft, ChevronRight, Ellipsis, X } from 'lucide-react'
+import { useMemo, useState } from 'react'
+import { useNavigate } from 'react-router'
+import { periodTitle, useCalendarFormat } from './format'
+import { ItemPanel, PickHint } from './ItemPanel'
+import { useCalendarItems } from './items'
+import { MonthGrid } from './MonthGrid'
+import { DayStrip, TimeGrid } from './TimeGrid'
 
+const SHOW_HOLIDAYS_KEY = 'quorvel-calendar-show-holidays'
+const PANEL_BESIDE_FROM = 940
+const WEEK_FROM = 700
+
+/** Meetings of the connected calendars and the recordings of that time; and beside them, what is picked. */
 export default function CalendarWeekPage() {
-  const { t } = useT(calendarWords)
-  return (
-    <ComingPage title={t('v2ShellCalendar')} heading={t('comingCalendarTitle')} description={t('comingCalendarBody')} />
+  const { t, locale } = useCalendarFormat()
+  const navigate = useNavigate()
+  const now = useNow(MINUTE)
+  const { width, ref } = useOwnWidth()
+  const [view, setView] = useState<FlowView>('week')
+  const [date, setDate] = useState(() => new Date())
+  const [pickedKey, setPickedKey] = useState<string | null>(null)
+  const [showsHolidays, setShowsHolidays] = useState(() => localStore.read(SHOW_HOLIDAYS_KEY) === 'true')
+
+  const dayTime = startOfDay(date).getTime()
+  const days = useMemo(() => viewDays(view, new Date(dayTime), regionWeekStart()), [view, dayTime])
+  const { items, collections, recordings, series, connections, connected, calendar } = useCalendarItems(
+    days,
+    showsHolidays,
   )
+  const picked = items.find(({ key }) => key === pickedKey) ?? null
+  const isNarrow = width > 0 && width < WEEK_FROM
+  const isPanelBeside = width >= PANEL_BESIDE_FROM
+
+  const context = {
+    pickedKey,
+    now,
+    collections,
+    pick: ({ key }: FlowItem) => setPickedKey(key),
+    open({ recording }: FlowItem) {
+      if (recording) openRecording(navigate, recording.id)
+    },
+  }
+
+  function openDay(day: Date) {
+    setDate(day)
+    setView('day')
+  }
+
+  function showHolidays(isOn: boolean) {
+    setShowsHolidays(isOn)
+    localStore.write(SHOW_HOLIDAYS_KEY, String(isOn))
+  }
+
+  const hasToday = days.some((day) => dayKey(day) === dayKey(new Date(now)))
+  const isKnown = connected && calendar.isSuccess && !calendar.data.error && !calendar.isPlaceholderData
+  const subtitle = hasToday && isKnown ? t('calendarLeftToday', { count: countLeft(items, now) }) : undefined
+  const views = FLOW_VIEWS.map((each) => ({ each, label: t('calendarViewName', { view: each }) }))
+
+  return (
+    <PageTemplate
+      fillsHeight
+      title={periodTitle(view, date, days, locale)}
+      subtitle={subtitle}
+      actions={
+        <>
+          <IconButton label={t('calendarBefore', { view })} onClick={() => setDate(movePeriod(view, date, -1))}>
+            <ChevronLeft className="rtl:-scale-x-100" />
+          </IconButton>
+          <Button variant="ghost" onClick={() => setDate(new Date())}>
+            {t('calendarToday')}
+          </Button>
+          <IconButton label={t('calendarAfter', { view })} onClick={() => setDate(movePeriod(view, date, 1))}>
+            <ChevronRight className="rtl:-scale-x-100" />
+          </IconButton>
+          {isNarrow ? (
+            <Select value={view} onValueChange={(chosen) => setView(chosen as FlowView)}>
+              <SelectTrigger aria-label={t('calendarView')} className="w-auto" />
+              <SelectContent align="end">
+                {views.map(({ each, label }) => (
+                  <SelectItem key={each} value={each}>
+                    {label}
+                  </SelectItem>
+                ))}
+              </SelectContent>
+            </Select>
+          ) : (
+            <SegmentedControl aria-label={t('calendarView')} value={view} onValueChange={setView}>
+              {views.map(({ each, label }) => (
+                <Segment key={each} value={each}>
+                  {label}
+                </Segment>
+              ))}
+            </SegmentedControl>
+          )}
+          <DropdownMenu>
+            <DropdownMenuTrigger asChild>
+              <IconButton label={t('calendarMore')}>
+                <Ellipsis />
+              </IconButton>
+            </DropdownMenuTrigger>
+            <DropdownMenuContent align="end">
+              <DropdownMenuCheckboxItem checked={showsHolidays} onCheckedChange={showHolidays}>
+                {t('calendarShowHolidays')}
+              </DropdownMenuCheckboxItem>
+              <DropdownMenuItem inset onSelect={() => void navigate('/settings?section=connected')}>
+                {t('calendarConnections')}
+              </DropdownMenuItem>
+            </DropdownMenuContent>
+          </DropdownMenu>
+        </>
+      }
+    >
+      <div ref={ref} className="absolute inset-x-0 top-0" />
+      <CalendarNotice calendar={calendar} connections={connections.data} />
+      <div className="relative flex min-h-0 flex-1 gap-6">
+        <div className="flex min-h-0 min-w-0 flex-1 flex-col">
+          {view === 'month' ? (
+            <MonthGrid days={days} month={date} items={items} context={context} onOpenDay={openDay} />
+          ) : isNarrow && view === 'week' ? (
+            <>
+              <DayStrip days={days} items={items} picked={date} onPick={setDate} />
+              <TimeGrid hasNoHeadings days={[startOfDay(date)]} items={items} context={context} />
+            </>
+          ) : (
+            <TimeGrid hasNoHeadings={view === 'day'} days={days} items={items} context={context} />
+          )}
+        </div>
+        {(picked || isPanelBeside) && (
+          <aside
+            aria-label={t('calendarPanel')}
+            className={cn(
+              ELEVATION[isPanelBeside ? 2 : 3],
+              'flex flex-col gap-5 overflow-y-auto rounded-card p-6',
+              isPanelBeside
+                ? 'relative mb-6 max-h-[calc(100%-24px)] w-85 shrink-0 self-start'
+                : 'absolute inset-x-0 bottom-3 z-sticky max-h-3/4 gap-3 p-4.5',
+            )}
+          >
+            {picked ? (
+              <>
+                {!isPanelBeside && (
+                  <IconButton
+                    size="sm"
+                    label={t('calendarClosePanel')}
+                    className="absolute end-3 top-3"
+                    onClick={() => setPickedKey(null)}
+                  >
+                    <X />
+                  </IconButton>
+                )}
+                <ItemPanel item={picked} recordings={recordings} series={series} now={now} />
+              </>
+            ) : connections.isSuccess && !connected ? (
+              <EmptyState
+                accent
+                title={t('calendarConnectTitle')}
+                description={t('calendarConnectBody')}
+                action={<ConnectButtons />}
+              />
+            ) : (
+              <PickHint />
+            )}
+          </aside>
+        )}
+      </div>
+    </PageTemplate>
+  )
+}
+
+function countLeft(items: readonly FlowItem[], now: number): number {
+  const meetings = items.flatMap(({ kind, start, end }) =>
+    kind === 'meeting' ? [{ at: start.getTime(), endAt: end.getTime() }] : [],
+  )
+  return todayTimeline([], meetings, now).length
+}
+
+type Shown = ReturnType<typeof useCalendarItems>
+
+/** Why meetings may be missing, with the way out. */
+function CalendarNotice({
+  calendar,
+  connections = [],
+}: {
+  calendar: Shown['calendar']
+  connections: Shown['connections']['data']
+}) {
+  const { t } = useCalendarFormat()
+  const { connect, connecting } = useConnectCalendar()
+  const { data, isError, isFetching, refetch } = calendar
+  const expired = CALENDAR_PROVIDERS.find((provider) =>
+    connections.some((each) => each.provider === provider && each.expired),
+  )
+  const reconnect = (provider: (typeof CALENDAR_PROVIDERS)[number]) => ({
+    label: t('calendarConnectAgain'),
+    loading: connecting === provider,
+    onClick: () => void connect(provider),
+  })
+  const retry = { label: t('calendarTryAgain'), loading: isFetching, onClick: () => void refetch() }
+
+  const notice =
+    expired || data?.error === 'token_expired'
+      ? { title: data?.message ?? t('calendarExpired'), action: reconnect(expired ?? 'google') }
+      : isError
+        ? { title: t('calendarUnreadable'), action: retry }
+        : data?.isCopy
+          ? { title: t('calendarOffline'), action: retry }
+          : data && hasWarning(data, 'google', 'calendar_permission_missing')
+            ? { title: t('calendarGooglePermissionMissing'), action: reconnect('google') }
+            : data && hasWarning(data, 'outlook', 'calendar_access_denied')
+              ? { title: t('calendarOutlookAccessDenied'), action: reconnect('outlook') }
+              : data?.truncated
+                ? { title: t('calendarTruncated') }
+                : null
+  return notice && <NotificationBanner intent="warning" className="mb-3" {...notice} />
 }

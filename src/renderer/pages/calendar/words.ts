@@ -1,10 +1,64 @@
-import { pageWords } from '@renderer/components/page/words'
+import { calendarWords as sharedWords } from '@renderer/lib/calendar/words'
 import { defineWords } from '@renderer/lib/i18n/define'
 import { placeWords } from '@renderer/lib/navigation/words'
 
 export const calendarWords = defineWords('desktop', {
-  ...pageWords.messages,
   ...placeWords.messages,
+  ...sharedWords.messages,
 
-  comingCalendarBody: 'Your meetings will stand here, day by day, each with its recording.',
+  calendarView: 'View',
+  calendarViewName: '{view, select, day {Day} month {Month} other {Week}}',
+  calendarBefore: '{view, select, day {The day before} month {The month before} other {The week before}}',
+  calendarAfter: '{view, select, day {The next day} month {The next month} other {The next week}}',
+  calendarToday: 'Today',
+  calendarMore: 'More',
+  calendarShowHolidays: 'Show holidays',
+  calendarConnections: 'Connected calendars',
+  calendarLeftToday:
+    '{count, plural, =0 {No more meetings today} one {One meeting to go today} other {# meetings to go today}}',
+  calendarOffline: 'The calendar could not be reached. These are the meetings that this computer knows.',
+  calendarUnreadable: 'Your meetings could not be read.',
+  calendarTryAgain: 'Try again',
+  calendarTruncated: 'There are more meetings than fit. Look at a shorter time to see them all.',
+  calendarAllDay: 'all day',
+  calendarAndMore: 'and {count} more',
+  calendarUntitled: 'Untitled meeting',
+  calendarUntitledRecording: 'Untitled recording',
+  calendarDayCount: '{count, plural, =0 {nothing} one {# entry} other {# entries}}',
+  calendarRecorded: 'recorded',
+
+  calendarPanel: 'What is picked',
+  calendarClosePanel: 'Close',
+  calendarPickTitle: 'Pick a meeting',
+  calendarPickBody: 'See who comes, and what you said last time.',
+  calendarConnectTitle: 'Connect your calendar',
+  calendarConnectBody: 'Your meetings then stand here beside their recordings, and can be recorded by themselves.',
+
+  calendarTimes: '{start} to {end}',
+  calendarGuests: 'Who is invited',
+  calendarMoreGuests: '{count, plural, one {and one more} other {and # more}}',
+  calendarJoin: 'Join the call',
+  calendarGuessed: 'Earlier ones are in {collection}',
+  calendarLastTime: 'Last time',
+  calendarFilesInto: 'Recordings of this series go into',
+  calendarNoCollection: 'No collection',
+  calendarAutoRecord: 'Record by itself',
+  calendarAutoRecordNote: 'On this computer, after a countdown.',
+  calendarAutoRecordThis: 'This meeting',
+  calendarAutoRecordSeries: 'Every meeting of the series',
+  calendarRecord: 'Record',
+  calendarRecordInto: 'Record into {collection}',
+  calendarOpen: 'Open',
+  calendarMinutes: '{count, plural, one {# minute} other {# minutes}}',
+  calendarWhoSpoke: 'Who spoke',
+  calendarOnlyHere: 'Only on this computer',
+
+  calendarBrief: 'Brief me',
+  calendarBriefTitle: 'Before “{title}”',
+  calendarBriefConsent: 'To prepare you, cloud AI reads the summaries of earlier meetings in your account.',
+  calendarBriefWriting: 'Reading what was said before',
+  calendarBriefEmpty: 'No earlier recording in your account tells anything about this meeting.',
+  calendarBriefFailed: 'The brief was not written.',
+  calendarBriefOpenItems: 'Still open',
+  calendarBriefSources: 'Written from',
 })

@@ -1,0 +1,94 @@
+import { Button } from '@renderer/components/ui/Button'
+import { cn } from '@renderer/components/ui/cn'
+import { allDayItems, type FlowItem, itemsOfDay } from '@renderer/lib/calendar/grid'
+import { dayKey } from '@renderer/lib/dates'
+import { useMemo } from 'react'
+import { ItemButton, type ItemContext, useItemTitle } from './Block'
+import { useCalendarFormat } from './format'
+
+const MOST_SHOWN = 3
+
+interface MonthGridProps {
+  days: readonly Date[]
+  /** Any day of it. */
+  month: Date
+  items: readonly FlowItem[]
+  context: ItemContext
+  onOpenDay(day: Date): void
+}
+
+export function MonthGrid({ days, month, items, context, onOpenDay }: MonthGridProps) {
+  const { t, time, weekdayShort } = useCalendarFormat()
+  const titleOf = useItemTitle()
+  const today = dayKey(new Date(context.now))
+  const itemsOf = useMemo(
+    () =>
+      new Map(
+        days.map((day) => {
+          const timed = itemsOfDay(items, day).sort((a, b) => a.start.getTime() - b.start.getTime())
+          return [day, [...allDayItems(items, day), ...timed]]
+        }),
+      ),
+    [days, items],
+  )
+  return (
+    <div className="min-h-0 min-w-0 flex-1 overflow-y-auto pb-6 [scrollbar-gutter:stable]">
+      <div className="sticky top-0 z-sticky grid grid-cols-7 bg-bg">
+        {days.slice(0, 7).map((day) => (
+          <span key={day.getTime()} className="truncate px-2 py-2 text-small text-tx2">
+            {weekdayShort(day)}
+          </span>
+        ))}
+      </div>
+      <ul className="grid grid-cols-7 gap-px overflow-hidden rounded-card bg-line inset-ring inset-ring-line">
+        {days.map((day) => {
+          const ofDay = itemsOf.get(day) ?? []
+          const shown = ofDay.length > MOST_SHOWN ? ofDay.slice(0, MOST_SHOWN - 1) : ofDay
+          const isToday = dayKey(day) === today
+          return (
+            <li
+              key={day.getTime()}
+              className={cn(
+                'flex min-h-27 min-w-0 flex-col gap-0.5 p-1',
+                day.getMonth() === month.getMonth() ? 'bg-card' : 'bg-bg',
+              )}
+            >
+              <button
+                type="button"
+                aria-label={day.toLocaleDateString()}
+                aria-current={isToday ? 'date' : undefined}
+                onClick={() => onOpenDay(day)}
+                className={cn(
+                  'self-start rounded-chip px-1.5 py-0.5 text-small text-tx2 tabular-nums hover:bg-hover',
+                  isToday && 'bg-accbg font-strong text-acctx',
+                )}
+              >
+                {day.getDate()}
+              </button>
+              {shown.map((item) => (
+                <ItemButton key={item.key} item={item} context={context} className="h-5 w-full shrink-0">
+                  <span className="flex w-full gap-1.5">
+                    <bdi className="min-w-0 flex-1 truncate">{titleOf(item)}</bdi>
+                    {!item.allDay && (
+                      <span className="hidden font-normal text-tx2 tabular-nums @4xl/page:inline">{time(item.start)}</span>
+                    )}
+                  </span>
+                </ItemButton>
+              ))}
+              {shown.length < ofDay.length && (
+                <Button
+                  variant="ghost"
+                  size="sm"
+                  className="h-5 justify-start px-2 text-note"
+                  onClick={() => onOpenDay(day)}
+                >
+                  {t('calendarAndMore', { count: ofDay.length - shown.length })}
+                </Button>
+              )}
+            </li>
+          )
+        })}
+      </ul>
+    </div>
+  )
+}

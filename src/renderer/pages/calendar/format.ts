@@ -1,0 +1,38 @@
+import { formatGutterHour } from '@renderer/lib/calendar/home'
+import type { FlowView } from '@renderer/lib/calendar/grid'
+import { formatEndClock } from '@renderer/lib/appearance'
+import { formatDate } from '@renderer/lib/dates'
+import { safeLocale, useT } from '@renderer/lib/i18n'
+import { useMemo } from 'react'
+import { calendarWords } from './words'
+
+export function useCalendarFormat() {
+  const { t, locale } = useT(calendarWords)
+  return useMemo(
+    () => ({
+      t,
+      locale,
+      time: (time: Date) => formatDate(time, 'time', locale),
+      endTime: (start: Date, end: Date) => formatEndClock(start.getTime(), end.getTime(), locale),
+      hour: (hour: number) => formatGutterHour(hour, locale),
+      weekdayShort: (day: Date) => formatDate(day, 'weekdayShort', locale).toLocaleUpperCase(safeLocale(locale)),
+    }),
+    [t, locale],
+  )
+}
+
+/** Such as "13 - 19 October 2025". */
+export function periodTitle(view: FlowView, date: Date, days: readonly Date[], locale: string): string {
+  const year = { year: 'numeric' } as const
+  const day = { ...year, day: 'numeric' } as const
+  try {
+    if (view === 'day') return date.toLocaleDateString(locale, { ...day, weekday: 'long', month: 'long' })
+    if (view === 'month') return date.toLocaleDateString(locale, { ...year, month: 'long' })
+    const [first = date, last = date] = [days[0], days.at(-1)]
+    const month = first.getMonth() === last.getMonth() ? 'long' : 'short'
+    const range = new Intl.DateTimeFormat(locale, { ...day, month }).formatRange(first, last)
+    return range.replaceAll(/\s*[–—]\s*/g, ' - ')
+  } catch {
+    return date.toLocaleDateString()
+  }
+}
