@@ -1,8 +1,11 @@
+import { startEventTiming } from '@renderer/lib/calendar/upcoming'
+import { useStartCollections } from '@renderer/lib/collections/start-collections'
 import { desktop, logFailure } from '@renderer/lib/desktop'
 import type { NotReady } from '@renderer/lib/local-mode/live-engine'
 import type { StartEngine } from '@renderer/lib/local-mode/start-engine'
 import { onSignOutCleanup } from '@renderer/lib/session/user-keys'
 import type { CalendarRecordEvent } from '@shared/calendar/auto-record'
+import type { CollectionLabel } from '@shared/cloud/collections'
 import { create } from 'zustand'
 
 /** Why nothing was recorded, in words for the person. */
@@ -19,6 +22,8 @@ interface StartScreenState {
   title: string
   /** The meeting is started for it, whatever title is typed. */
   event: CalendarRecordEvent | null
+  /** It was picked long before it begins. The person is being asked whether the meeting gets its name. */
+  farEvent: CalendarRecordEvent | null
   /** Typed while a start was under way that then failed. The next meeting begins with them. */
   keptNotes: string
   /** Under which the main process keeps them. */
@@ -33,6 +38,7 @@ interface StartScreenState {
 export const useStartScreenStore = create<StartScreenState>(() => ({
   title: '',
   event: null,
+  farEvent: null,
   keptNotes: '',
   unstartedId: undefined,
   isStarting: false,
@@ -42,12 +48,33 @@ export const useStartScreenStore = create<StartScreenState>(() => ({
 
 /** The next meeting is that event. */
 export function fillStartScreen(event: CalendarRecordEvent | null): void {
-  if (event) useStartScreenStore.setState({ event, title: event.title })
+  if (event) useStartScreenStore.setState({ event, title: event.title, farEvent: null })
+}
+
+/** Those that came with an event, for as long as the person leaves them as they are. */
+let collectionsOfEvent: CollectionLabel[] | null = null
+
+/** The person has picked that event in a calendar. `collection` is where its recordings are filed. */
+export function offerCalendarEvent(
+  event: CalendarRecordEvent | null,
+  collection: CollectionLabel | null = null,
+  now = Date.now(),
+): void {
+  if (!event) return
+  const { picked } = useStartCollections.getState()
+  if (picked.length === 0 || picked === collectionsOfEvent) {
+    collectionsOfEvent = collection ? [collection] : []
+    useStartCollections.setState({ picked: collectionsOfEvent })
+  }
+  if (startEventTiming(event, now) !== 'later') return fillStartScreen(event)
+  // What an event before it has filled in would name this meeting.
+  if (useStartScreenStore.getState().event) useStartScreenStore.setState({ event: null, title: '' })
+  useStartScreenStore.setState({ farEvent: event })
 }
 
 /** A meeting has taken over what was typed for it. */
 export function clearStartScreen(): void {
-  useStartScreenStore.setState({ title: '', event: null, keptNotes: '', unstartedId: undefined })
+  useStartScreenStore.setState({ title: '', event: null, farEvent: null, keptNotes: '', unstartedId: undefined })
 }
 
 /** After a crash or a reload, the main process has what was typed while a meeting was still starting. */

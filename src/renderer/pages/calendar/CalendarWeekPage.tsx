@@ -55,6 +55,7 @@ export default function CalendarWeekPage() {
   const [view, setView] = useState<FlowView>('week')
   const [date, setDate] = useState(() => new Date())
   const [pickedKey, setPickedKey] = useState<string | null>(null)
+  const [isPanelFull, setPanelFull] = useState(false)
   const [showsHolidays, setShowsHolidays] = useState(() => localStore.read(SHOW_HOLIDAYS_KEY) === 'true')
 
   const dayTime = startOfDay(date).getTime()
@@ -71,7 +72,10 @@ export default function CalendarWeekPage() {
     pickedKey,
     now,
     collections,
-    pick: ({ key }: FlowItem) => setPickedKey(key),
+    pick({ key }: FlowItem) {
+      if (key !== pickedKey) setPanelFull(false)
+      setPickedKey(key)
+    },
     open({ recording }: FlowItem) {
       if (recording) openRecording(navigate, recording.id)
     },
@@ -184,7 +188,18 @@ export default function CalendarWeekPage() {
                     <X />
                   </IconButton>
                 )}
-                <ItemPanel item={picked} recordings={recordings} series={series} now={now} />
+                <ItemPanel
+                  item={picked}
+                  recordings={recordings}
+                  series={series}
+                  now={now}
+                  isShort={!isPanelBeside && !isPanelFull}
+                />
+                {!isPanelBeside && !isPanelFull && (
+                  <Button variant="ghost" size="sm" className="self-center" onClick={() => setPanelFull(true)}>
+                    {t('calendarMore')}
+                  </Button>
+                )}
               </>
             ) : connections.isSuccess && !connected ? (
               <EmptyState

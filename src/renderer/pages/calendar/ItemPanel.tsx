@@ -26,7 +26,8 @@ import { recordingHref } from '@renderer/lib/navigation/open-recording'
 import { openMeetingStart } from '@renderer/meeting/start/open-start'
 import { type AutoRecordRules, eventIsAutoRecorded, setEventRule, setSeriesRule } from '@shared/calendar/auto-record'
 import { isRoomAttendee } from '@shared/speakers/attendees'
-import { paletteSlot } from '@shared/speakers/colours'
+import { speakerColour } from '@shared/speakers/colours'
+import { foldWords } from '@shared/text/fold'
 import { HOUR, MINUTE } from '@shared/time/durations'
 import { Laptop, Mic, Video } from 'lucide-react'
 import { type ReactNode, useEffect, useId, useState } from 'react'
@@ -226,7 +227,7 @@ function Guests({ meeting }: { meeting: FlowMeeting }) {
               <PhotoAvatar
                 fallback={initials(guest.name, guest.email)}
                 fallbackClassName="text-inherit"
-                style={{ color: `var(--qv-voice-${paletteSlot(label)})` }}
+                style={{ color: speakerColour(foldWords(label)) }}
                 className="size-6"
               />
               <bdi className="truncate">{label}</bdi>

@@ -94,7 +94,7 @@ const RecordingModes = memo(function RecordingModes() {
   return (
     <div ref={ref} className="relative flex min-h-0 flex-1 flex-col">
       <AuroraLights />
-      <PageTemplate title={t('sidebarRecord')} subtitle={t('recordSubtitle')} maxWidth={hasSide ? 'wider' : 'narrow'}>
+      <PageTemplate title={t('sidebarRecord')} subtitle={t('recordSubtitle')} maxWidth={hasSide ? 'wider' : view === 'active' ? 'wide' : 'narrow'}>
         <RecordNotices />
         <RecoveryBanner />
         {view === 'active' ? (

@@ -1,6 +1,7 @@
 import { markEventHandled, takeCalendarRecord } from '@renderer/lib/calendar/auto-record'
 import { lookupCachedEvent } from '@renderer/lib/calendar/events'
 import { takePendingBarStart } from '@renderer/lib/calendar/meeting-bar'
+import { meetingOfRecordState } from '@renderer/lib/calendar/record-meeting'
 import { knowsWhatLeaves, loadStartEngine } from '@renderer/lib/local-mode/start-engine'
 import { RECORD_TABS, useRecordHubStore } from '@renderer/lib/navigation/hubs'
 import { useGoTo } from '@renderer/lib/navigation/use-go-to'
@@ -12,7 +13,12 @@ import { applyLiveHandlerInstall } from '@renderer/meeting/start/live-recording'
 import { openMeetingStart, restoreStartChoices } from '@renderer/meeting/start/open-start'
 import type { StartRequest } from '@renderer/meeting/start/prepare-start'
 import { handleStartMeeting } from '@renderer/meeting/start/start-meeting'
-import { fillStartScreen, restoreKeptNotes, useStartScreenStore } from '@renderer/meeting/start/start-screen-store'
+import {
+  fillStartScreen,
+  offerCalendarEvent,
+  restoreKeptNotes,
+  useStartScreenStore,
+} from '@renderer/meeting/start/start-screen-store'
 import { shouldStartMeetingFromLink } from '@renderer/meeting/state/active-meeting'
 import { isLiveMeetingStatus } from '@renderer/meeting/state/meeting-state'
 import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
@@ -29,7 +35,10 @@ export function useRecordEntry(): void {
   useRunningMeetingWins()
 
   // The parameters leave the address first, so that Back or a reload never opens the microphone.
-  useOneTimeParams({ query: ENTRY_PARAMETERS }, async ({ tab, reattach, quicknote, calrec, bar }) => {
+  useOneTimeParams({ state: ['calendarEvent'], query: ENTRY_PARAMETERS }, async (values) => {
+    const { tab, reattach, quicknote, calrec, bar } = values
+    const meeting = meetingOfRecordState(values)
+    if (meeting) offerCalendarEvent(meeting.event, meeting.collection)
     const askedTab = RECORD_TABS.find((each) => each === tab)
     if (askedTab) useRecordHubStore.getState().requestFocus('active', askedTab)
     if (askedTab === 'meeting' && !reattach) restoreStartChoices()

@@ -1,12 +1,13 @@
 import { Button } from '@renderer/components/ui/Button'
 import { NotificationBanner } from '@renderer/components/ui/NotificationBanner'
+import { eventTimeLabel } from '@renderer/lib/calendar/upcoming'
 import { explainError } from '@renderer/lib/errors'
 import { useT } from '@renderer/lib/i18n'
 import { downloadModel } from '@renderer/lib/local-mode/model-states'
 import type { StartEngine } from '@renderer/lib/local-mode/start-engine'
 import { notify } from '@renderer/lib/notify'
 import { openRecordAndUpload } from '@renderer/meeting/start/open-start'
-import { useStartScreenStore } from '@renderer/meeting/start/start-screen-store'
+import { fillStartScreen, useStartScreenStore } from '@renderer/meeting/start/start-screen-store'
 import { startWords } from '@renderer/meeting/start/words'
 import { startScreenWords } from './start-words'
 
@@ -48,6 +49,23 @@ export function StartProblemBanner({ canUseLocal, onStart }: StartProblemBannerP
       }
       action={ways ? undefined : action}
       onDismiss={() => useStartScreenStore.setState({ problem: null })}
+    />
+  )
+}
+
+/** Nobody is asked about an event that begins soon: the start screen has its name at once. */
+export function FarEventBanner() {
+  const { t, locale } = useT(startScreenWords)
+  const event = useStartScreenStore((screen) => screen.farEvent)
+  if (!event) return null
+  const time = eventTimeLabel(event.startTime, Date.now(), locale)
+  return (
+    <NotificationBanner
+      intent="info"
+      title={t('startFarEvent', { time })}
+      body={<bdi>{event.title}</bdi>}
+      action={{ label: t('startFarEventAction'), onClick: () => fillStartScreen(event) }}
+      onDismiss={() => useStartScreenStore.setState({ farEvent: null })}
     />
   )
 }

@@ -1,6 +1,9 @@
+import { calendarWords } from '@renderer/lib/calendar/words'
 import { defineWords } from '@renderer/lib/i18n/define'
 
 export const startScreenWords = defineWords('desktop', {
+  ...calendarWords.messages,
+
   startTitleLabel: 'Title',
   startTitlePlaceholder: 'What is it about? You can also name it later.',
   startButton: 'Start recording',
@@ -21,6 +24,19 @@ export const startScreenWords = defineWords('desktop', {
   startScreenSwitch: 'Also record my screen',
   startScreenPickHint: 'The meeting starts as soon as you have chosen.',
   startScreenWithoutVideo: 'Start without video',
+
+  startFarEvent: 'This meeting starts at {time}. Record now under its name?',
+  startFarEventAction: 'Record under its name',
+  meetingUpcomingTitle: 'Coming up',
+  meetingUpcomingRefresh: 'Read the calendar again',
+  meetingUpcomingToday: 'Today, {date}',
+  meetingUpcomingTomorrow: 'Tomorrow, {date}',
+  meetingUpcomingNone: 'No meetings',
+  meetingUpcomingUntitled: 'Untitled meeting',
+  meetingUpcomingConnect: 'Connect your calendars to see upcoming meetings',
+  meetingUpcomingConnectionExpired: 'Your calendar no longer shows us your meetings. Connect it again in the settings.',
+  meetingUpcomingLoadFailed: 'Your meetings could not be read. You may be offline.',
+  meetingUpcomingAdHoc: 'Start ad-hoc meeting',
 
   startOnceCloud: 'Record on Cloud this time',
   startOnceLocal: 'Record on this computer this time',
