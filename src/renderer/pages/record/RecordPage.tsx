@@ -82,7 +82,7 @@ function openTile(tile: RecordTab): void {
 
 const RecordingModes = memo(function RecordingModes() {
   const { t } = useT(recordWords)
-  const { view, setView } = useRecordHubStore()
+  const { view, setView, activeTab } = useRecordHubStore()
   const { width, ref } = useOwnWidth()
   const hasSide = view === 'hub' && width >= RECORD_HUB_SIDE_FROM
 
@@ -94,7 +94,7 @@ const RecordingModes = memo(function RecordingModes() {
   return (
     <div ref={ref} className="relative flex min-h-0 flex-1 flex-col">
       <AuroraLights />
-      <PageTemplate title={t('sidebarRecord')} subtitle={t('recordSubtitle')} maxWidth={hasSide ? 'wider' : view === 'active' ? 'wide' : 'narrow'}>
+      <PageTemplate title={t('sidebarRecord')} subtitle={t('recordSubtitle')} maxWidth={hasSide ? 'wider' : view === 'active' && activeTab === 'meeting' ? 'wide' : 'narrow'}>
         <RecordNotices />
         <RecoveryBanner />
         {view === 'active' ? (
