@@ -1,6 +1,6 @@
 import type { FeedbackClaim, FeedbackEligibility } from '@shared/cloud/feedback'
 import type { OnboardingRecord } from '@shared/cloud/onboarding'
-import { DAY } from '@shared/time/durations'
+import { DAY, SECOND } from '@shared/time/durations'
 import { startTestCloud } from '@test/fixtures/cloud'
 import { seedTranscripts } from '@test/fixtures/cloud/seeds/transcripts'
 import { expect, test } from 'vitest'
@@ -39,6 +39,7 @@ test.each([
 
 test('somebody who knows the application is asked for feedback once, and then left alone', async () => {
   const cloud = await startTestCloud()
+  cloud.setAccessTokenLifetime((30 * DAY) / SECOND)
   const mara = await cloud.createAccount()
   const ask = async () =>
     (await cloud.call<FeedbackEligibility>(mara, 'GET', '/feedback/checkin/eligibility?platform=desktop')).body
@@ -49,7 +50,6 @@ test('somebody who knows the application is asked for feedback once, and then le
 
   seedTranscripts(cloud, mara, [{}, {}, {}])
   cloud.advanceClock(8 * DAY)
-  cloud.expireAccessTokens(mara)
   expect(await ask()).toEqual({ eligible: true, reasons: [] })
   expect((await Promise.all([claim(), claim()])).map(({ claimed }) => claimed).sort()).toEqual([false, true])
   expect(await ask()).toEqual({ eligible: false, reasons: ['asked_recently'] })

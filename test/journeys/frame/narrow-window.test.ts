@@ -21,7 +21,7 @@ const PAGES = [
   ['/help', 'Help centre'],
   ['/support', 'Support'],
   ['/recover', 'Recover recordings'],
-  ['/', 'Welcome, Mara'],
+  ['/', new Intl.DateTimeFormat('en', { weekday: 'long', day: 'numeric', month: 'long' }).format()],
 ] as const
 
 /** Runs in the page. Lists the words that are split over two lines, and the parts that scroll sideways. */

@@ -108,7 +108,8 @@ test('by mouse: the sidebar, the New menu, search, help and the user menu', asyn
 
   await line('help').click()
   await page.getByRole('dialog', { name: 'Recordings' }).getByRole('button', { name: 'Replay the welcome' }).click()
-  await page.getByRole('dialog', { name: 'Welcome to Quorvel' }).getByRole('button', { name: 'Look around' }).click()
+  await page.getByRole('dialog', { name: 'Welcome to Quorvel' }).getByRole('button', { name: 'Skip' }).click()
+  await page.getByRole('dialog').getByRole('button', { name: 'Look around' }).click()
   await expectFocused(page).toBe('Help')
   await line('help').click()
   await page.getByRole('link', { name: 'Contact support 2 unread replies' }).click()

@@ -7,6 +7,7 @@ import { useTranscribeHubStore } from '@renderer/lib/navigation/hubs'
 import { openRecording } from '@renderer/lib/navigation/open-recording'
 import { PLACES } from '@renderer/lib/navigation/places'
 import { type NotifyOptions, notify } from '@renderer/lib/notify'
+import { markOnboardingItem } from '@renderer/lib/onboarding/record'
 import { getCurrentUserId } from '@renderer/lib/session/current-user'
 import { useSubscription } from '@renderer/lib/use-subscription'
 import { localIdOf } from '@shared/recordings/ids'
@@ -29,6 +30,7 @@ export function useTranscriptionNotices(userId: string | null): void {
   useSubscription(desktop.offline.hub.onJobUpdate, (event) => {
     if (event.userId !== getCurrentUserId() || isLocalModeDiagnosticJob(event.sourcePanel)) return
     const { jobId, displayName } = event
+    if (event.type === 'completed') void markOnboardingItem('local_mode_sample')
     if (isJobShown(jobId)) return
     if (event.type === 'completed') {
       const id = event.clientStagingId && localIdOf(event.clientStagingId)

@@ -2,6 +2,7 @@
 
 import { desktop } from '@renderer/lib/desktop'
 import { getT } from '@renderer/lib/i18n'
+import { markOnboardingItem } from '@renderer/lib/onboarding/record'
 import { type SaveEvent, saveEvents } from '@renderer/meeting/save/events'
 import { classifyUploadFailed, describeFailedSave } from '@renderer/meeting/save/outcome'
 import { followedSaveSessionIds } from '@renderer/meeting/state/meeting-page'
@@ -69,6 +70,7 @@ function applyToMeeting(event: SaveEvent): void {
       endWithFailedSave(event.error)
       break
     case 'enhance-complete':
+      void markOnboardingItem('first_enhance')
       useMeetingSession.setState({ hasAiNotes: true })
       completeWithNotes(event.enhancedMarkdown)
       break

@@ -149,7 +149,11 @@ function ThisComputer() {
             detail={t(detail)}
             action={
               <Button asChild size="sm">
-                <Link to="/settings?section=models" draggable={false}>
+                <Link
+                  to="/settings?section=models"
+                  draggable={false}
+                  aria-label={kind === 'setup' ? t('homeSetUpLocalMode') : undefined}
+                >
                   {t(action)}
                 </Link>
               </Button>

@@ -47,6 +47,7 @@ export const homeWords = defineWords('desktop', {
   homeLocalSetup: 'One download, and this computer transcribes also offline.',
   homeLocalGetting: 'The download continues while you look around.',
   homeSetUp: 'Set up',
+  homeSetUpLocalMode: 'Set up Local Mode',
   homeSeeDownload: 'See the download',
 
   homeMeetingsToGo: '{count, plural, one {# meeting to go} other {# meetings to go}}',

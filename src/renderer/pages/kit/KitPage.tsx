@@ -15,6 +15,7 @@ import { previewUiLanguage, useEffectiveUiLanguage, useT } from '@renderer/lib/i
 import { enableTestLanguages } from '@renderer/lib/i18n/test-languages/switch'
 import { useEffect, useState } from 'react'
 import { ButtonSamples } from './samples/ButtonSamples'
+import { ChartSamples } from './samples/ChartSamples'
 import { FieldSamples } from './samples/FieldSamples'
 import { OverlaySamples } from './samples/OverlaySamples'
 import { StatusSamples } from './samples/StatusSamples'
@@ -41,6 +42,7 @@ export default function KitPage() {
           <StatusSamples />
           <WaitingSamples />
           <SurfaceSamples />
+          <ChartSamples />
           <TextSamples />
         </div>
       </div>
