@@ -1,15 +1,13 @@
-import { Alert } from '@renderer/components/ui/Alert'
+import { ConnectButtons } from '@renderer/components/calendar/ConnectButtons'
 import { Button } from '@renderer/components/ui/Button'
 import { Dialog, DialogContent, DialogTitle } from '@renderer/components/ui/Dialog'
-import { useBusyAction } from '@renderer/components/ui/use-busy-action'
 import { calendarConnectionsQuery } from '@renderer/lib/calendar/home-data'
-import { isConnected, startCalendarConnect } from '@renderer/lib/calendar/requests'
+import { isConnected } from '@renderer/lib/calendar/requests'
 import { useT } from '@renderer/lib/i18n'
 import { postEvent } from '@renderer/lib/reports/events'
 import type { CalendarProvider } from '@shared/cloud/calendar'
 import { useQuery } from '@tanstack/react-query'
-import { Calendar } from 'lucide-react'
-import { useEffect, useEffectEvent, useState } from 'react'
+import { useEffect, useEffectEvent } from 'react'
 import { onboardingWords } from './words'
 
 interface CalendarConnectDialogProps {
@@ -39,27 +37,19 @@ type StepEvent = 'shown' | 'skipped' | 'connect_clicked' | 'connected'
 /** Goes on by itself as soon as a calendar is connected. */
 function CalendarStep({ placement, onNext }: { placement: string; onNext(): void }) {
   const { t } = useT(onboardingWords)
-  const [state, setState] = useState<'asking' | 'waiting' | 'failed'>('asking')
   const connected = isConnected(useQuery(calendarConnectionsQuery).data)
 
-  const report = useEffectEvent((event: StepEvent, provider?: CalendarProvider) => {
+  const report = (event: StepEvent, provider?: CalendarProvider) =>
     void postEvent(`calendar_step_${event}`, { placement, ...(provider && { provider }) })
-  })
-  useEffect(() => report('shown'), [])
-
-  const finish = useEffectEvent(() => {
+  const onShown = useEffectEvent(() => report('shown'))
+  useEffect(() => onShown(), [])
+  const onConnected = useEffectEvent(() => {
     report('connected')
     onNext()
   })
   useEffect(() => {
-    if (connected) finish()
+    if (connected) onConnected()
   }, [connected])
-
-  const [connect, isOpening] = useBusyAction(async (provider: CalendarProvider) => {
-    void postEvent('calendar_step_connect_clicked', { placement, provider })
-    const opened = await startCalendarConnect(provider).catch(() => ({ ok: false }))
-    setState(opened.ok ? 'waiting' : 'failed')
-  })
 
   return (
     <div className="flex flex-col gap-4">
@@ -68,26 +58,13 @@ function CalendarStep({ placement, onNext }: { placement: string; onNext(): void
         <p className="mt-2 text-pretty text-tx2">{t('calendarStepReadOnly')}</p>
       </div>
       <div className="flex flex-col gap-2">
-        <Button variant="outline" size="lg" disabled={isOpening} onClick={() => connect('google')}>
-          <Calendar />
-          {t('calendarStepGoogle')}
-        </Button>
-        <Button variant="outline" size="lg" disabled={isOpening} onClick={() => connect('outlook')}>
-          <Calendar />
-          {t('calendarStepOutlook')}
-        </Button>
+        <ConnectButtons variant="outline" size="lg" onConnect={(provider) => report('connect_clicked', provider)} />
       </div>
-      {state === 'waiting' && (
-        <p role="status" className="text-small text-tx2">
-          {t('calendarStepWaiting')}
-        </p>
-      )}
-      {state === 'failed' && <Alert variant="destructive">{t('calendarStepFailed')}</Alert>}
       <Button
         variant="ghost"
         className="self-end"
         onClick={() => {
-          void postEvent('calendar_step_skipped', { placement })
+          report('skipped')
           onNext()
         }}
       >

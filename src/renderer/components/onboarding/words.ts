@@ -52,11 +52,8 @@ export const welcomeWords = defineWords('welcome', {
 export const onboardingWords = defineWords('desktop', {
   checklistTaskCalendar: 'Connect your calendar',
   calendarStepTitle: 'See your next meeting here',
-  calendarStepReadOnly: 'Quorvel only reads your calendar. It never changes anything in it.',
-  calendarStepGoogle: 'Connect Google Calendar',
-  calendarStepOutlook: 'Connect Outlook',
-  calendarStepWaiting: 'Finish in your browser, then come back here.',
-  calendarStepFailed: 'That page could not be opened. Check your connection, then try again.',
+  calendarStepReadOnly: 
+    'Your browser asks for your permission. Quorvel only reads your calendar and never changes anything in it.',
   calendarStepSkip: 'Skip',
   celebrationTitle: 'You are a Quorvel {level}',
   levelMaster: 'Master',

@@ -27,6 +27,7 @@ import {
   useHomeStats,
 } from '@renderer/lib/calendar/home-data'
 import { useSeriesCollections } from '@renderer/lib/calendar/series'
+import { calendarWords } from '@renderer/lib/calendar/words'
 import { formatDate } from '@renderer/lib/dates'
 import { useT } from '@renderer/lib/i18n'
 import { joinLine } from '@renderer/lib/progress/progress-line'
@@ -243,12 +244,12 @@ function WorkingBoard({ home, hasStats }: WorkingBoardProps) {
 }
 
 function CalendarExpired() {
-  const { t } = useT(homeWords)
+  const { t } = useT(calendarWords)
   return (
     <p className="mt-3 text-small text-tx2">
-      {t('homeCalendarExpired')}{' '}
+      {t('calendarExpired')}{' '}
       <Link to="/settings?section=connected" className="font-label text-acctx hover:underline">
-        {t('homeConnectAgain')}
+        {t('calendarConnectAgain')}
       </Link>
     </p>
   )

@@ -3,6 +3,7 @@
 import { Button } from '@renderer/components/ui/Button'
 import { Card } from '@renderer/components/ui/Card'
 import { IconButton } from '@renderer/components/ui/IconButton'
+import { formatEndClock } from '@renderer/lib/appearance'
 import { callAppFor, useLaterDayWord } from '@renderer/lib/calendar/home'
 import {
   type FlowMeeting,
@@ -97,7 +98,7 @@ function MeetingEnd({ meeting }: { meeting: FlowMeeting }) {
   const { t, locale } = useT(homeWords)
   const app = callAppFor(callPlatform(meeting.meetingUrl))
   const isNoticed = useDesktopSetting(app?.setting ?? 'detect_meet') !== 'false'
-  const time = formatDate(meeting.endTime, 'time', locale)
+  const time = formatEndClock(meeting.startTime, meeting.endTime, locale)
   return (
     <p className="mt-1 text-pretty text-tx2">
       {app ? t('homeUntilOn', { time, app: app.name }) : t('homeUntil', { time })}

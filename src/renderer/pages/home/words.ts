@@ -57,12 +57,9 @@ export const homeWords = defineWords('desktop', {
   homeUntilOn: 'Until {time} on {app}',
   homeNoticesCall: 'Quorvel notices the call.',
   homeLastTime: 'Last time',
-  homeNextUp: 'Up next',
   homeComingUp: 'Coming up',
   homeRecordMeeting: 'Record {title}',
   homeUntitledMeeting: 'Meeting',
-  homeCalendarExpired: 'Your calendar is no longer connected.',
-  homeConnectAgain: 'Connect again',
 
   homeFits: '{count, plural, one {# recording fits} other {# recordings fit}} {collection}',
   homeAddAll: '{count, plural, one {Add it} other {Add all}}',
