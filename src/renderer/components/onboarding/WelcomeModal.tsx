@@ -72,7 +72,7 @@ const GROUPS = [
     title: 'groupOther',
     chips: { ideas: 'chipThoughtsIdeas', accessibility: 'chipAccessibility', exploring: 'chipExploring' },
   },
-] as const satisfies { title: string; chips: Partial<Record<UseCase, string>> }[]
+] as const satisfies readonly { title: string; chips: Partial<Record<UseCase, string>> }[]
 
 const REFERRAL_WORDS = {
   search: 'referralGoogleSearch',

@@ -12,7 +12,7 @@ const merge = extendTailwindMerge({
       shadow: ['pop', 'knob', 'tier1', 'tier2', 'tier3', 'elev1', 'elev2', 'elev3'],
       spacing: ['gutter', 'titlebar', 'sidebar'],
       ease: ['soft', 'leave', 'both'],
-      animate: ['pop-in', 'pop-out', 'panel-in', 'fade-in', 'fade-out', 'placeholder', 'breathe', 'talk', 'travel'],
+      animate: ['pop-in', 'pop-out', 'panel-in', 'fade-in', 'fade-out', 'placeholder', 'breathe', 'talk', 'travel', 'celebration'],
     },
     classGroups: {
       z: [{ z: ['sticky', 'dock', 'sheet', 'dialog', 'menu', 'toast', 'tooltip', 'drop'] }],

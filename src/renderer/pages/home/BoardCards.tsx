@@ -21,7 +21,7 @@ import {
   todayTimeline,
   useDayWord,
 } from '@renderer/lib/calendar/home'
-import type { FlowMeeting, FlowRecording } from '@renderer/lib/calendar/meetings'
+import { type FlowMeeting, type FlowRecording, meetingKey } from '@renderer/lib/calendar/meetings'
 import { getRecentPlayback } from '@renderer/lib/calendar/requests'
 import { refreshCollections, useFilingSuggestions } from '@renderer/lib/collections/queries'
 import { acceptFilingSuggestion } from '@renderer/lib/collections/requests'
@@ -275,7 +275,7 @@ export function Today({ recordings, meetings, now }: TodayProps) {
       <CardTitle id="home-today">{t('homeToday')}</CardTitle>
       <ol className="grid grid-cols-[auto_minmax(0,1fr)] gap-x-3 gap-y-3.5">
         {entries.map((entry, index) => (
-          <Fragment key={`${entry.kind} ${entry.at} ${index}`}>
+          <Fragment key={entry.kind === 'recording' ? entry.recording.id : meetingKey(entry.meeting)}>
             {index === next && index > 0 && <PresentLine now={now} />}
             <li className="contents">
               <time className="text-end text-small text-tx2 leading-ui tabular-nums">

@@ -34,7 +34,8 @@ export function HomeFeedback({ className }: { className?: string }) {
 
   if (!kind) return null
   const done = () => setKind(null)
-  return kind === 'review' ? <StoreRating className={className} onDone={done} /> : <Checkin {...{ className }} onDone={done} />
+  const Request = kind === 'review' ? StoreRating : Checkin
+  return <Request className={className} onDone={done} />
 }
 
 interface FeedbackCardProps {
