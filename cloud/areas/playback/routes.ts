@@ -11,7 +11,10 @@ import { type AudioPreparer, PLAYABLE_AUDIO_TYPE } from './playable-audio'
 const request = { reason: z.literal('load_failed'), errorCode: z.int().optional() }
 
 export function playbackRoutes(preparer: AudioPreparer) {
-  return userRouter().post('/transcripts/:id/prepare-audio', async (c) => {
+  const routes = userRouter()
+  // The application keeps such places on its own computer, and no other program of ours reports any.
+  routes.get('/playback/recent', (c) => c.json({ items: [] }))
+  return routes.post('/transcripts/:id/prepare-audio', async (c) => {
     await readBody(c, request)
     const { store, user } = c.var
     const transcript = getTranscript(store, user.id, c.req.param('id'))

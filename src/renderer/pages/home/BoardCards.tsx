@@ -27,15 +27,19 @@ import { refreshCollections, useFilingSuggestions } from '@renderer/lib/collecti
 import { acceptFilingSuggestion } from '@renderer/lib/collections/requests'
 import { formatDate, startOfDay } from '@renderer/lib/dates'
 import { useT } from '@renderer/lib/i18n'
+import type { Transcript } from '@renderer/lib/library/entries'
+import { localStore } from '@renderer/lib/local-store'
 import { notify } from '@renderer/lib/notify'
 import { recordingHref } from '@renderer/lib/navigation/open-recording'
 import { joinLine } from '@renderer/lib/progress/progress-line'
+import { recentlyHeard } from '@renderer/lib/reader/saved-positions'
+import { getCurrentUserId } from '@renderer/lib/session/current-user'
 import { groupBy } from '@shared/group-by'
 import type { OpenActionItem } from '@shared/cloud/calendar'
 import { type Milliseconds, MINUTE, type Seconds } from '@shared/time/durations'
 import { useQuery, useQueryClient } from '@tanstack/react-query'
 import { Lock, Play, Sparkles, X } from 'lucide-react'
-import { Fragment, useState } from 'react'
+import { Fragment, useMemo, useState } from 'react'
 import { Link } from 'react-router'
 import { callPlatform } from './MeetingCards'
 import { CardEdge, CardTitle, TickBox } from './ui'
@@ -151,23 +155,33 @@ const PLAYBACK_READ = 10
 /** Nobody goes on from a closing word. */
 const HEARD_PERCENT = 97
 
-export function PickUp({ recordings }: { recordings: readonly FlowRecording[] }) {
+interface PickUpProps {
+  recordings: readonly FlowRecording[]
+  /** The same ones, as the library lists them. */
+  rows: readonly Transcript[]
+}
+
+export function PickUp({ recordings, rows }: PickUpProps) {
   const { t } = useT(homeWords)
   const length = useLength()
-  const { data = [] } = useQuery({
+  const { data } = useQuery({
     queryKey: ['playback', 'recent'],
     queryFn: () => getRecentPlayback(PLAYBACK_READ),
     staleTime: MINUTE,
     retry: false,
   })
-  const known = new Map(recordings.map((recording) => [recording.id, recording]))
-  const started = data
-    .flatMap(({ id, positionSec, durationSec }) => {
-      const recording = known.get(id)
-      const share = playedShare(positionSec, durationSec ?? recording?.durationSec ?? null)
-      return recording && positionSec > 0 && (share ?? 0) < HEARD_PERCENT ? [{ recording, positionSec, share }] : []
-    })
-    .slice(0, PICK_UPS)
+  const started = useMemo(() => {
+    const here = recentlyHeard(localStore, getCurrentUserId() ?? '', rows)
+    const elsewhere = data?.filter(({ id }) => !here.some((heard) => heard.id === id)) ?? []
+    const known = new Map(recordings.map((recording) => [recording.id, recording]))
+    return [...here, ...elsewhere]
+      .flatMap(({ id, positionSec }) => {
+        const recording = known.get(id)
+        const share = recording ? playedShare(positionSec, recording.durationSec) : null
+        return recording && (share ?? 0) < HEARD_PERCENT ? [{ recording, positionSec, share }] : []
+      })
+      .slice(0, PICK_UPS)
+  }, [data, recordings, rows])
   if (started.length === 0) return null
 
   const collection = mainCollection(started.map(({ recording }) => recording.collections[0]))

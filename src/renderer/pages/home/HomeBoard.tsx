@@ -30,6 +30,7 @@ import { useSeriesCollections } from '@renderer/lib/calendar/series'
 import { calendarWords } from '@renderer/lib/calendar/words'
 import { formatDate } from '@renderer/lib/dates'
 import { useT } from '@renderer/lib/i18n'
+import type { Transcript } from '@renderer/lib/library/entries'
 import { joinLine } from '@renderer/lib/progress/progress-line'
 import { useNow } from '@renderer/lib/use-now'
 import { MINUTE } from '@shared/time/durations'
@@ -126,6 +127,7 @@ function ErrorFace({ onRetry }: { onRetry(): void }) {
 
 /** Two clocks stand on it: the time until the next meeting, and the line of the present. */
 const TICK = MINUTE / 2
+const NO_ROWS: Transcript[] = []
 
 interface WorkingBoardProps {
   home: ReturnType<typeof useHomeRecordings>
@@ -139,10 +141,11 @@ function WorkingBoard({ home, hasStats }: WorkingBoardProps) {
   const { width, ref } = useOwnWidth()
   const hasFourColumns = homeFourColumns(width)
 
-  const { query, recordings, local } = home
+  const { recordings, local } = home
+  const rows = home.query.data ?? NO_ROWS
   const keptHere = useMemo(
-    () => new Set((query.data ?? []).filter((row) => row.isDesktopOnly).map(({ id }) => id)),
-    [query.data],
+    () => new Set(rows.filter((row) => row.isDesktopOnly).map(({ id }) => id)),
+    [rows],
   )
   const calendar = useHomeCalendar(true, now)
   const { map: seriesCollections } = useSeriesCollections(calendar.connected)
@@ -181,7 +184,7 @@ function WorkingBoard({ home, hasStats }: WorkingBoardProps) {
   const actionItems = <ActionItems items={items} me={me} ticks={ticks} />
   const toHear = (
     <>
-      <PickUp recordings={recordings} />
+      <PickUp recordings={recordings} rows={rows} />
       <OnThisComputer recordings={local} keptHere={keptHere} now={now} />
       <LocalVoiceDefaultOnNotice />
       <LocalVoiceOptInPrompt />

@@ -2,6 +2,7 @@
 
 import type { localStore } from '@renderer/lib/local-store'
 import { isRecord } from '@shared/json'
+import { copiesOf, type KnownRecording } from '@shared/recordings/copies'
 import type { Milliseconds, Seconds } from '@shared/time/durations'
 
 export const MAX_SAVED_POSITIONS = 200
@@ -16,6 +17,26 @@ interface SavedPosition {
 export function readSavedPosition(storage: Storage, userId: string, recordingId: string): Seconds {
   const at = readAll(storage, userId)[recordingId]?.at
   return typeof at === 'number' && at > 0 ? at : 0
+}
+
+/** Of these recordings, those that were heard in part, the last one first. */
+export function recentlyHeard<Row extends KnownRecording>(
+  storage: Storage,
+  userId: string,
+  rows: readonly Row[],
+): { id: string; positionSec: Seconds }[] {
+  const positions = readAll(storage, userId)
+  return rows
+    .flatMap((row) => {
+      const { at = 0, savedAt = 0 } = positions[positionKey(row)] ?? {}
+      return at > 0 ? [{ id: row.id, positionSec: at, savedAt }] : []
+    })
+    .sort((a, b) => b.savedAt - a.savedAt)
+}
+
+/** The copy here keeps its id when the recording arrives in the account. */
+export function positionKey(recording: KnownRecording): string {
+  return copiesOf(recording).here ?? recording.id
 }
 
 export function writeSavedPosition(
