@@ -20,7 +20,7 @@ export interface RecordingCopies {
 }
 
 /** An open recording, or a row of the library. `clientStagingId` is what the main process found here of it. */
-interface KnownRecording {
+export interface KnownRecording {
   id: string
   clientStagingId?: StagingId | null
 }

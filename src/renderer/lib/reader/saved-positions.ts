@@ -28,15 +28,11 @@ export function recentlyHeard<Row extends KnownRecording>(
   const positions = readAll(storage, userId)
   return rows
     .flatMap((row) => {
-      const { at = 0, savedAt = 0 } = positions[positionKey(row)] ?? {}
+      // The player knows a recording by its copy here, which keeps its id when the text arrives in the account.
+      const { at = 0, savedAt = 0 } = positions[copiesOf(row).here ?? row.id] ?? {}
       return at > 0 ? [{ id: row.id, positionSec: at, savedAt }] : []
     })
     .sort((a, b) => b.savedAt - a.savedAt)
-}
-
-/** The copy here keeps its id when the recording arrives in the account. */
-export function positionKey(recording: KnownRecording): string {
-  return copiesOf(recording).here ?? recording.id
 }
 
 export function writeSavedPosition(
