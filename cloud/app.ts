@@ -5,12 +5,14 @@ import { helperRoutes } from '@cloud/areas/ai/helper-routes'
 import { aiRoutes } from '@cloud/areas/ai/routes'
 import { analysisRoutes } from '@cloud/areas/analysis/routes'
 import { announcementRoutes } from '@cloud/areas/announcements/routes'
+import { apiKeyRoutes } from '@cloud/areas/api-keys/routes'
 import { CALENDAR_PROVIDER_PATH, calendarProviderPage } from '@cloud/areas/calendar/provider-page'
 import { calendarRoutes } from '@cloud/areas/calendar/routes'
 import { aiChatRoutes } from '@cloud/areas/chat/ai-chat-routes'
 import { chatRoutes } from '@cloud/areas/chat/routes'
 import { collectionPageRoutes } from '@cloud/areas/collections/pages/routes'
 import { collectionRoutes } from '@cloud/areas/collections/routes'
+import { connectorRoutes } from '@cloud/areas/connector/routes'
 import { correctionRoutes } from '@cloud/areas/corrections/routes'
 import { downloadRoutes } from '@cloud/areas/downloads/routes'
 import type { DownloadSources } from '@cloud/areas/downloads/sources'
@@ -74,6 +76,7 @@ import { openRouter, type ServiceEnv } from '@cloud/http/router'
 import type { PageAccess } from '@cloud/pages/access'
 import { assetRoutes } from '@cloud/pages/assets'
 import { pageHeaders, renderMissingPage } from '@cloud/pages/reply'
+import { MCP_PATH } from '@shared/cloud/api-keys'
 import { LOCAL_TRANSCRIPTS_PATH, RECOVER_OFFLINE_PATH } from '@shared/cloud/local-recordings'
 import { LARGEST_MEETING_BODY_BYTES } from '@shared/cloud/meetings'
 import { AUTH_PATH, AUTHORIZE_PATH, MAILBOX_PATH, PAGE_TICKETS_PATH } from '@shared/cloud/sign-in'
@@ -119,6 +122,7 @@ export function createApp(
       return c.json({ ticket: pageAccess.createTicket(secret) })
     })
     .route(AUTH_PATH, signInRoutes)
+    .route('/', connectorRoutes)
     .route('/', pages(pageAccess, backends))
 }
 
@@ -146,6 +150,7 @@ function protectedRoutes({
     .route('/', helperRoutes(languageModel))
     .route('/', analysisRoutes(languageModel))
     .route('/', announcementRoutes(speech))
+    .route('/', apiKeyRoutes)
     .route('/', aiChatRoutes(languageModel))
     .route('/', calendarRoutes(languageModel))
     .route('/', chatRoutes(languageModel))
@@ -220,7 +225,7 @@ function pages(access: PageAccess, { voices, cleanUpDeleted }: Backends) {
 
 /** Pages are for the person's browser; everything else is for the application. */
 function isPage(path: string): boolean {
-  return path === AUTHORIZE_PATH || !/^\/(api|auth)\//.test(path)
+  return path === AUTHORIZE_PATH || !(path === MCP_PATH || /^\/(api|auth)\//.test(path))
 }
 
 /** Where there is an https port, the API is served there alone: anybody can take over a plain port that falls free. */

@@ -5,9 +5,9 @@
 
 import { readForm } from '@cloud/http/input'
 import { openRouter, type ServiceEnv } from '@cloud/http/router'
-import type { Tokens } from '@cloud/http/tokens'
 import { type Field, fields, intro } from '@cloud/pages/markup'
 import { renderEnding, renderPage } from '@cloud/pages/reply'
+import { webUrlOf } from '@cloud/store/service-values'
 import type { CalendarProvider } from '@shared/cloud/calendar'
 import { DAY } from '@shared/time/durations'
 import type { Context } from 'hono'
@@ -27,10 +27,9 @@ export const CALENDAR_PROVIDER_PATH = '/calendar-provider'
 
 const signedText = (provider: string, userId: string) => `calendar ${provider} ${userId}`
 
-/** A path of the web origin. */
-export function providerPathOf(tokens: Tokens, provider: CalendarProvider, userId: string): string {
+export function providerUrlOf({ store, tokens }: ServiceEnv['Variables'], { provider, userId }: Visit): string {
   const signature = tokens.signatureOf(signedText(provider, userId))
-  return `${CALENDAR_PROVIDER_PATH}?${new URLSearchParams({ provider, user: userId, signature })}`
+  return `${webUrlOf(store)}${CALENDAR_PROVIDER_PATH}?${new URLSearchParams({ provider, user: userId, signature })}`
 }
 
 interface Visit {

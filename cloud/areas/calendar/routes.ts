@@ -24,7 +24,7 @@ import {
   removeConnection,
   showCalendar,
 } from './events'
-import { providerPathOf } from './provider-page'
+import { providerUrlOf } from './provider-page'
 
 /** A month as the calendar page shows it, and some more. */
 const LONGEST_RANGE = 100 * DAY
@@ -49,7 +49,7 @@ export function calendarRoutes(model: LanguageModel) {
     .get('/calendar/auth/:provider', (c) => {
       const provider = c.req.param('provider')
       if (!isCalendarProvider(provider)) throw notFound('Calendar provider')
-      return c.json<CalendarAuthReply>({ authUrl: providerPathOf(c.var.tokens, provider, c.var.user.id) })
+      return c.json<CalendarAuthReply>({ authUrl: providerUrlOf(c.var, { provider, userId: c.var.user.id }) })
     })
 
     .post('/calendar/disconnect/:provider', (c) => {

@@ -1,11 +1,22 @@
 import type { UserEnv } from '@cloud/areas/account/user-router'
 import { getUser } from '@cloud/areas/account/users'
+import { findKeyOwner } from '@cloud/areas/api-keys/keys'
 import { Refusal } from '@cloud/http/refusal'
 import type { ServiceEnv } from '@cloud/http/router'
 import type { MiddlewareHandler } from 'hono'
 import { getAuthSession } from './auth-sessions'
 
+/** What another program gets to see with a key. It changes nothing. */
+const OPEN_TO_KEYS = /^\/api\/v1\/protected\/(action-items|projects|search|transcripts)(\/|$)/
+
 export const requireUser: MiddlewareHandler<UserEnv> = (c, next) => {
+  const keyOwner = findKeyOwner(c.var.store, c.req.header('Authorization'))
+  if (keyOwner) {
+    const isOpen = c.req.method === 'GET' && OPEN_TO_KEYS.test(c.req.path)
+    if (!isOpen) throw new Refusal(403, 'FORBIDDEN', 'An API key reads recordings and collections, and nothing else')
+    c.set('user', keyOwner)
+    return next()
+  }
   const { user, authSessionId } = authenticate(c.var, c.req.header('Authorization'))
   c.set('user', user)
   c.set('authSessionId', authSessionId)

@@ -1,6 +1,5 @@
 import { readJsonWithLimit, sendJson } from '@renderer/lib/cloud/client'
 import { NotConfirmedError } from '@renderer/lib/cloud/confirmed'
-import { openConsentPage } from '@renderer/lib/cloud/consent-page'
 import { readList } from '@renderer/lib/cloud/lists'
 import { apiPath, withQuery } from '@renderer/lib/cloud/path'
 import { desktop } from '@renderer/lib/desktop'
@@ -92,7 +91,8 @@ export async function startCalendarConnect(
   if (!('authUrl' in reply) || !isNonEmptyText(reply.authUrl)) {
     return { ok: false, error: 'error' in reply && isNonEmptyText(reply.error) ? reply.error : undefined }
   }
-  return (await openConsentPage(reply.authUrl)) ? { ok: true } : { ok: false }
+  const opened = await desktop.auth.openOAuth(reply.authUrl)
+  return opened.success ? { ok: true } : { ok: false }
 }
 
 export async function disconnectCalendar(provider: CalendarProvider): Promise<void> {

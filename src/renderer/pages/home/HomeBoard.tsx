@@ -1,3 +1,4 @@
+import { PromptGate } from '@renderer/components/calendar/NextMeetingPrompt'
 import { PageTemplate } from '@renderer/components/page/PageTemplate'
 import { AuroraLights } from '@renderer/components/ui/AuroraLights'
 import { Button } from '@renderer/components/ui/Button'
@@ -178,6 +179,7 @@ function WorkingBoard({ home, hasStats }: WorkingBoardProps) {
   const first = (
     <>
       {lead}
+      <PromptGate placement="desktop_home" />
       <Suggestion />
     </>
   )

@@ -1,5 +1,6 @@
 /** What the reader is made of. A new part of the page is one more line here. */
 
+import { PromptGate } from '@renderer/components/calendar/NextMeetingPrompt'
 import { ExportMenu } from '@renderer/components/export/ExportMenu'
 import { VideoCard } from '@renderer/components/reader/frame/VideoCard'
 import { readVideoLegState, VideoLegNotice } from '@renderer/components/reader/frame/VideoLegNotice'
@@ -133,6 +134,7 @@ export function SideColumn({ recording }: ReaderPart) {
       <WhoSpoke recording={recording} />
       <OpenItems recording={recording} />
       <ChaptersCard recording={recording} />
+      {recording.savesTo === 'cloud' && <PromptGate placement="desktop_reader" transcriptId={recording.id} />}
     </>
   )
 }

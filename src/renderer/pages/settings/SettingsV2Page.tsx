@@ -8,6 +8,7 @@ import type { ComponentType } from 'react'
 import { Navigate, useSearchParams } from 'react-router'
 import { AboutSection } from './about/AboutSection'
 import { AppearanceCard } from './appearance/AppearanceCard'
+import { ConnectedSection } from './connected/ConnectedSection'
 import { GeneralSection } from './general/GeneralSection'
 import { LocalModeTab } from './local-mode/LocalModeTab'
 import { LOCAL_MODE_SECTIONS } from './local-mode/pages'
@@ -35,7 +36,7 @@ const SETTINGS_SECTIONS: SettingsSection[] = [
     name: 'localMode',
     Content: LocalModeTab,
   },
-  { id: 'connected', name: 'connectedApps', coming: 'connectedAppsComing' },
+  { id: 'connected', aliases: ['integrations'], name: 'connectedApps', Content: ConnectedSection },
   { id: 'notifications', name: 'notifications', Content: NotificationsCard },
   { id: 'privacy', name: 'privacy', coming: 'privacyComing' },
   { id: 'shortcuts', name: 'shortcuts', coming: 'shortcutsComing' },

@@ -20,7 +20,6 @@ export const settingsWords = defineWords('settings', {
   settingsNavSupport: 'Support',
 
   comingTitle: 'Not in this version yet',
-  connectedAppsComing: 'Here you will connect your calendars and your cloud storage.',
   privacyComing: 'Here you will decide what may leave this computer, and take your data with you.',
   shortcutsComing: 'Here you will find every key that Quorvel answers to.',
 

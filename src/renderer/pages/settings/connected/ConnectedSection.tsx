@@ -1,0 +1,110 @@
+import { CopyButton } from '@renderer/components/markdown/CopyButton'
+import { Badge } from '@renderer/components/ui/Badge'
+import { Button } from '@renderer/components/ui/Button'
+import { calendarConnectionsQuery } from '@renderer/lib/calendar/home-data'
+import { CALENDAR_NAMES, useConnectCalendar } from '@renderer/lib/calendar/use-connect-calendar'
+import { launchValues } from '@renderer/lib/desktop'
+import { useT } from '@renderer/lib/i18n'
+import { MCP_PATH } from '@shared/cloud/api-keys'
+import { CALENDAR_PROVIDERS, type CalendarConnection } from '@shared/cloud/calendar'
+import { useQuery } from '@tanstack/react-query'
+import { SettingsCard } from '../SettingsCard'
+import { SettingsRows } from '../rows'
+import { ApiKeysCard } from './ApiKeysCard'
+import { connectedWords } from './words'
+
+export function ConnectedSection() {
+  return (
+    <>
+      <CalendarsCard />
+      <ApiKeysCard />
+      <AiAppsRow />
+    </>
+  )
+}
+
+function CalendarsCard() {
+  const { t } = useT(connectedWords)
+  const { data, isError } = useQuery(calendarConnectionsQuery)
+  const calendars = useConnectCalendar()
+  const note = t(isError && !data ? 'integrationsUnavailable' : 'integrationsCalendarsNote')
+  return (
+    <SettingsCard title={t('integrationsCalendars')} note={note}>
+      {data && (
+        <SettingsRows>
+          {CALENDAR_PROVIDERS.map((provider) => (
+            <CalendarRow
+              key={provider}
+              name={CALENDAR_NAMES[provider]}
+              connection={data.find((each) => each.provider === provider)}
+              isBusy={calendars.connecting === provider || calendars.disconnecting === provider}
+              onConnect={() => void calendars.connect(provider)}
+              onDisconnect={() => void calendars.disconnect(provider)}
+            />
+          ))}
+        </SettingsRows>
+      )}
+    </SettingsCard>
+  )
+}
+
+interface CalendarRowProps {
+  name: string
+  connection: CalendarConnection | undefined
+  isBusy: boolean
+  onConnect(): void
+  onDisconnect(): void
+}
+
+function CalendarRow({ name, connection, isBusy, onConnect, onDisconnect }: CalendarRowProps) {
+  const { t } = useT(connectedWords)
+  const isConnected = connection?.connected === true
+  const state = isConnected
+    ? 'integrationsConnected'
+    : connection?.expired
+      ? 'integrationsExpired'
+      : 'integrationsNotConnected'
+  return (
+    <div className="flex flex-wrap items-center gap-x-6 gap-y-2">
+      <div className="min-w-0 flex-1 basis-48">
+        <p className="flex flex-wrap items-center gap-x-2 gap-y-1 font-label">
+          {name}
+          <Badge variant={isConnected ? 'success' : 'secondary'}>{t(state)}</Badge>
+        </p>
+        {isConnected && connection.email && (
+          <p className="wrap-anywhere text-small text-tx2">
+            <bdi>{connection.email}</bdi>
+          </p>
+        )}
+      </div>
+      <Button aria-label={`${name}: ${t(isConnected ? 'integrationsDisconnect' : 'integrationsConnect')}`} loading={isBusy} onClick={isConnected ? onDisconnect : onConnect}>
+        {t(isConnected ? 'integrationsDisconnect' : connection?.expired ? 'calendarConnectAgain' : 'integrationsConnect')}
+      </Button>
+    </div>
+  )
+}
+
+const MCP_SERVER_URL = launchValues.cloud.apiUrl + MCP_PATH
+const MCP_HELP_URL = `${launchValues.cloud.webUrl}/integrations/claude/`
+const IS_SERVICE_HERE = new URL(MCP_SERVER_URL).hostname === 'localhost'
+
+function AiAppsRow() {
+  const { t } = useT(connectedWords)
+  return (
+    <SettingsCard title={t('integrationsAiApps')} note={t('integrationsAiAppsNote')}>
+      <div className="flex flex-wrap items-center gap-2">
+        <code className="wrap-anywhere min-w-0 rounded-chip bg-muted px-2.5 py-1.5 text-small">{MCP_SERVER_URL}</code>
+        <CopyButton content={MCP_SERVER_URL} tooltip={t('integrationsAiAppsCopy')} />
+        <a
+          href={MCP_HELP_URL}
+          target="_blank"
+          rel="noopener noreferrer"
+          className="font-label text-acctx hover:underline"
+        >
+          {t('integrationsAiAppsHelp')}
+        </a>
+      </div>
+      {IS_SERVICE_HERE && <p className="text-pretty text-small text-tx2">{t('integrationsAiAppsHere')}</p>}
+    </SettingsCard>
+  )
+}
