@@ -12,7 +12,7 @@ import { aiChatRoutes } from '@cloud/areas/chat/ai-chat-routes'
 import { chatRoutes } from '@cloud/areas/chat/routes'
 import { collectionPageRoutes } from '@cloud/areas/collections/pages/routes'
 import { collectionRoutes } from '@cloud/areas/collections/routes'
-import { connectorRoutes } from '@cloud/areas/connector/routes'
+import { connectorHelpPage, connectorRoutes } from '@cloud/areas/connector/routes'
 import { correctionRoutes } from '@cloud/areas/corrections/routes'
 import { downloadRoutes } from '@cloud/areas/downloads/routes'
 import type { DownloadSources } from '@cloud/areas/downloads/sources'
@@ -216,6 +216,7 @@ function pages(access: PageAccess, { voices, cleanUpDeleted }: Backends) {
     .route('/', newPasswordPage)
     .route('/', providerPage)
     .route('/', calendarProviderPage)
+    .route('/', connectorHelpPage)
     .route('/', mailboxPage)
     .route('/', sharedPage)
     .route('/', privacyPage)

@@ -28,21 +28,6 @@ const call = z.object({
 
 /** Each request is answered by itself: no session, and no stream. */
 export const connectorRoutes = openRouter()
-  .get('/integrations/claude/', (c) => {
-    const title = 'Read your recordings in an AI app'
-    return renderPage(
-      c,
-      title,
-      html`${intro(title, 'Claude, ChatGPT and others take a “remote MCP server”, also called a custom connector.')}
-        <ol>
-          <li>In Quorvel, open Settings and then Connected apps. Create an API key, and copy it.</li>
-          <li>Copy the address under AI apps there.</li>
-          <li>In the AI app, add a connector with that address. Where it asks for a token, paste the key.</li>
-        </ol>
-        <p class="note">This service runs on your computer, so only apps on this computer reach it. They must trust the
-          certificate that it has made for itself.</p>`,
-    )
-  })
   .get(MCP_PATH, (c) => c.body(null, 405, { Allow: 'POST' }))
   .post(MCP_PATH, async (c) => {
     const { store } = c.var
@@ -84,6 +69,23 @@ export const connectorRoutes = openRouter()
     const problem = input.success ? 'There is no such recording.' : z.prettifyError(input.error)
     return c.json(success(id, { content: [{ type: 'text', text: text ?? problem }], isError: text === null }))
   })
+
+/** Where the settings lead whoever does not know how to add a connector. */
+export const connectorHelpPage = openRouter().get('/integrations/claude/', (c) => {
+  const title = 'Read your recordings in an AI app'
+  return renderPage(
+    c,
+    title,
+    html`${intro(title, 'Claude, ChatGPT and others take a “remote MCP server”, also called a custom connector.')}
+      <ol>
+        <li>In Quorvel, open Settings and then Connected apps. Create an API key, and copy it.</li>
+        <li>Copy the address under AI apps there.</li>
+        <li>In the AI app, add a connector with that address. Where it asks for a token, paste the key.</li>
+      </ol>
+      <p class="note">This service runs on your computer, so only apps on this computer reach it. They must trust the
+        certificate that it has made for itself.</p>`,
+  )
+})
 
 const success = (id: string | number, result: object) => ({ jsonrpc: '2.0', id, result })
 const failure = (id: string | number | null, code: number, message: string) => ({

@@ -8,5 +8,4 @@ export const pageWords = defineWords('desktop', {
   goToRecordings: 'See all recordings',
 
   comingNote: 'Comes with a later version',
-  comingCalendarTitle: 'Your week at a glance',
 })
