@@ -222,3 +222,15 @@ test('a coming event that no delivery has named for a day is dropped; past ones 
   expect(await desktop.calendar.cacheEvents([eventAt('half', now), { id: 'broken' } as never])).toEqual({ cached: 0 })
   expect(await desktop.calendar.getEvents(now - DAY, now + 2 * DAY)).toEqual([eventAt('past', now - DAY), fresh])
 })
+
+test('what a later delivery leaves out was cancelled, unless it comes after all that it names', async () => {
+  const { desktop } = setUpStoredData()
+  const now = Date.now()
+  const [first, second, third] = ['a', 'b', 'c'].map((id, day) => eventAt(id, now + (day + 1) * DAY))
+  if (!first || !second || !third) return
+  const other = { ...first, id: 'd', provider: 'outlook' }
+  await desktop.calendar.cacheEvents([first, second, third, other])
+  await expect.poll(() => Date.now()).toBeGreaterThan(now + 1)
+  await desktop.calendar.cacheEvents([second])
+  expect((await desktop.calendar.getEvents(now, now + 5 * DAY)).map(({ id }) => id).sort()).toEqual(['b', 'c', 'd'])
+})

@@ -1,0 +1,172 @@
+import type { ApiKeysReply, NewApiKeyReply } from '@shared/cloud/api-keys'
+import type {
+  CalendarAuthReply,
+  CalendarConnectionsReply,
+  CalendarEventsReply,
+  CalendarPrepReply,
+  NextMeetingPromptReply,
+} from '@shared/cloud/calendar'
+import { DAY, HOUR, MINUTE } from '@shared/time/durations'
+import { startTestCloud, type TestAccount } from '@test/fixtures/cloud'
+import { seedTranscripts } from '@test/fixtures/cloud/seeds/transcripts'
+import { expect, test } from 'vitest'
+
+async function calendars() {
+  const cloud = await startTestCloud()
+  const [mara, jonas] = await cloud.createTwoAccounts()
+  const call = async <Reply>(method: string, path: string, body?: object, account: TestAccount = mara) =>
+    (await cloud.call<Reply>(account, method, path, body)).body
+  const pageOf = async (provider = 'google') => {
+    const reply = await call<CalendarAuthReply>('GET', `/calendar/auth/${provider}?source=desktop`)
+    return 'authUrl' in reply ? reply.authUrl : ''
+  }
+  const page = await pageOf()
+  /** Sends a form of the provider's page, as a browser would. */
+  const submit = async (fields: Record<string, string>, address = page) => {
+    const reply = await fetch(address, { method: 'POST', body: new URLSearchParams(fields) })
+    return { status: reply.status, text: await reply.text() }
+  }
+  const week = () => call<CalendarEventsReply>('GET', '/calendar/events?windowMinutes=10080')
+  return { cloud, mara, jonas, call, pageOf, page, submit, week }
+}
+
+/** As the form's fields hold a time of this computer. */
+function typedTime(time: number) {
+  const at = new Date(time - new Date(time).getTimezoneOffset() * MINUTE).toISOString()
+  return { date: at.slice(0, 10), clock: at.slice(11, 16) }
+}
+
+function reviewAt(time: number) {
+  const { date, clock } = typedTime(time)
+  const to = typedTime(time + HOUR).clock
+  return { title: 'Review', date, from: clock, to, attendees: 'Ann Berg <ann@example.com>, Bo', isWeekly: 'yes' }
+}
+
+test('a calendar is connected on its own page, shows its meetings, and says when its access has ended', async () => {
+  const { call, jonas, submit, week, page } = await calendars()
+  const start = Math.ceil(Date.now() / HOUR) * HOUR + HOUR
+  expect(await week()).toMatchObject({ events: [] })
+  expect((await submit(reviewAt(start))).text).toContain('Connect your Google calendar')
+  expect((await submit({ action: 'allow', mayRead: 'yes' })).text).toContain('Your Google calendar')
+  expect((await submit({ ...reviewAt(start), title: ' ' })).status).toBe(422)
+  await submit(reviewAt(start))
+
+  const { events, error } = await week()
+  expect(error).toBeUndefined()
+  const [review] = events.filter(({ title }) => title === 'Review')
+  expect(review).toMatchObject({
+    startTime: start,
+    endTime: start + HOUR,
+    attendees: ['Ann Berg <ann@example.com>', 'Bo'],
+    attendeeDetails: [
+      { name: 'Ann Berg', email: 'ann@example.com' },
+      { name: 'Bo', email: null },
+    ],
+    seriesId: expect.any(String),
+  })
+  expect(await call('GET', '/calendar/events?windowMinutes=10080', undefined, jonas)).toMatchObject({ events: [] })
+
+  // Moved by an hour, it stays the same meeting.
+  await submit({ ...reviewAt(start + HOUR), event: review?.seriesId ?? '' })
+  expect((await week()).events).toContainEqual(expect.objectContaining({ id: review?.id, startTime: start + HOUR }))
+
+  await submit({ action: 'end' })
+  expect(await week()).toMatchObject({ events: [], error: 'token_expired', message: expect.stringContaining('Google') })
+  const { connections } = await call<CalendarConnectionsReply>('GET', '/calendar/connections')
+  expect(connections[0]).toMatchObject({ provider: 'google', connected: false, expired: true })
+
+  await call('POST', '/calendar/disconnect/google')
+  expect(await week()).toMatchObject({ events: [], warnings: [] })
+  expect((await fetch(page.replace(/user=[^&]*/, `user=${jonas.id}`))).status).toBe(400)
+})
+
+test('without the permission there are no meetings, but the reason', async () => {
+  const { submit, week, call, pageOf } = await calendars()
+  await submit({ action: 'allow' })
+  await submit({ action: 'allow' }, await pageOf('outlook'))
+  expect(await week()).toMatchObject({
+    events: [],
+    warnings: [
+      { provider: 'google', code: 'calendar_permission_missing' },
+      { provider: 'outlook', code: 'calendar_access_denied' },
+    ],
+  })
+  expect(await call('GET', '/calendar/calendars')).toMatchObject({ calendars: [] })
+})
+
+test('a weekly meeting keeps its hour when the clocks change, and a hidden calendar shows nothing', async () => {
+  const { submit, call } = await calendars()
+  await submit({ action: 'allow', mayRead: 'yes' })
+  const first = new Date(2027, 0, 5, 10).getTime()
+  await submit(reviewAt(first))
+  // All time zones that change their clocks have done so by then, in one direction or the other.
+  const range = `from=${new Date(2027, 5, 28).toISOString()}&to=${new Date(2027, 6, 12).toISOString()}`
+  const read = () => call<CalendarEventsReply>('GET', `/calendar/events?${range}`)
+  const events = (await read()).events.map(({ id, startTime }) => ({ id, at: new Date(startTime) }))
+  expect(events.map(({ at }) => [at.getDay(), at.getHours()])).toEqual([
+    [2, 10],
+    [2, 10],
+  ])
+  expect(new Set(events.map(({ id }) => id)).size).toBe(2)
+
+  await call('POST', '/calendar/calendars/visibility', { calendarId: 'google-own', provider: 'google', enabled: false })
+  expect((await read()).events).toEqual([])
+})
+
+test('the invitation to connect a calendar goes to whoever has recorded a meeting, until they say no', async () => {
+  const { cloud, mara, call } = await calendars()
+  const ask = (query = '') => call<NextMeetingPromptReply>('GET', `/onboarding/next-meeting-prompt?client=desktop${query}`)
+  expect(await ask()).toEqual({ show: false, reason: '' })
+  const [meeting] = seedTranscripts(cloud, mara, [{ sourceType: 'meeting' }])
+  expect(await ask(`&transcriptId=${meeting?.id}`)).toEqual({ show: true, reason: 'meeting_recorded' })
+  expect(await ask('&transcriptId=another')).toMatchObject({ show: false })
+
+  await call('PATCH', '/onboarding/checklist', {
+    checklist: { next_meeting_prompt_dismissed: new Date().toISOString() },
+  })
+  expect(await ask()).toMatchObject({ show: false })
+})
+
+test('a brief names the earlier meetings of a series, and what is still open in them', async () => {
+  const { cloud, mara, submit, week, call } = await calendars()
+  await submit({ action: 'allow', mayRead: 'yes' })
+  await submit(reviewAt(Math.ceil(Date.now() / HOUR) * HOUR + HOUR))
+  const item = { key: 'k', action: 'Order larch', owner: null, due: null, done: false }
+  const createdAt = new Date(Date.now() - 7 * DAY).toISOString()
+  seedTranscripts(cloud, mara, [
+    { name: 'Review', createdAt, oneLinerSummary: null, actionItems: [item, { ...item, key: 'done', done: true }] },
+    { name: 'Something else', createdAt },
+  ])
+  const review = (await week()).events.find(({ title }) => title === 'Review')
+  const prep = await call<CalendarPrepReply>('POST', `/calendar/events/${review?.id}/prep`, {})
+  // There is no summary to write it from, so no language model is asked.
+  expect(prep).toMatchObject({ brief: null, sources: [{ title: 'Review' }], openItems: [{ action: 'Order larch' }] })
+})
+
+test('a key reads recordings for other programs and AI apps, changes nothing, and ends at once', async () => {
+  const { cloud, mara, call } = await calendars()
+  const [talk] = seedTranscripts(cloud, mara, [{ name: 'Harbour bridge' }])
+  const { key, plainKey } = await call<NewApiKeyReply>('POST', '/api-keys', { name: ' Notes ' })
+  expect(key.name).toBe('Notes')
+  const headers = { Authorization: `Bearer ${plainKey}`, 'Content-Type': 'application/json' }
+  const statusOf = async (method: string, path: string) =>
+    (await fetch(`${cloud.url}/api/v1/protected${path}`, { method, headers })).status
+  expect(await statusOf('GET', `/transcripts/${talk?.id}`)).toBe(200)
+  expect(await statusOf('DELETE', `/transcripts/${talk?.id}`)).toBe(403)
+  expect(await statusOf('GET', '/api-keys')).toBe(403)
+
+  const ask = async (method: string, params: object) => {
+    const body = JSON.stringify({ jsonrpc: '2.0', id: 1, method, params })
+    const reply = await fetch(`${cloud.url}/mcp`, { method: 'POST', headers, body })
+    return { status: reply.status, text: await reply.text() }
+  }
+  expect((await ask('initialize', { protocolVersion: '2025-03-26' })).text).toContain('"protocolVersion":"2025-03-26"')
+  expect((await ask('tools/list', {})).text).toContain('read_recording')
+  const read = await ask('tools/call', { name: 'read_recording', arguments: { id: talk?.id } })
+  expect(read.text).toContain('Shall we move the launch?')
+  expect((await ask('tools/call', { name: 'read_recording', arguments: { id: 'x' } })).text).toContain('"isError":true')
+
+  expect((await call<ApiKeysReply>('GET', '/api-keys')).keys).toMatchObject([{ lastUsedAt: expect.any(String) }])
+  await call('DELETE', `/api-keys/${key.id}`)
+  expect([await statusOf('GET', '/transcripts'), (await ask('ping', {})).status]).toEqual([401, 401])
+})
