@@ -75,7 +75,8 @@ test('one press shows a recording beside the week, and a second at once opens it
 test('a meeting records itself when asked to, and Record hands it over', async () => {
   const start = Date.now() + 2 * HOUR
   await show([meeting('Review', start, { seriesId: 's' })])
-  await item(/^Day$/).or(page.getByRole('radio', { name: 'Month' })).click()
+  // Late in the evening it is tomorrow's.
+  await page.getByRole('radio', { name: 'Month' }).click()
   const review = item(/^Review/)
   await review.dblClick()
   expect(address()?.textContent).toBe('/calendar')

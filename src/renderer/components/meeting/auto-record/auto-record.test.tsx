@@ -78,6 +78,7 @@ test('it waits for the recording before, and says when that took too long', asyn
 })
 
 test('a meeting that is cancelled during the countdown is not recorded', async () => {
+  await storeSession()
   const { cloud } = beginMeeting()
   await expect.element(banner).toBeVisible()
   cloud.answer('GET /calendar/events', json({ events: [] }))
