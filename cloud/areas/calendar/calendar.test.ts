@@ -115,7 +115,8 @@ test('a weekly meeting keeps its hour when the clocks change, and a hidden calen
 
 test('the invitation to connect a calendar goes to whoever has recorded a meeting, until they say no', async () => {
   const { cloud, mara, call } = await calendars()
-  const ask = (query = '') => call<NextMeetingPromptReply>('GET', `/onboarding/next-meeting-prompt?client=desktop${query}`)
+  const ask = (query = '') =>
+    call<NextMeetingPromptReply>('GET', `/onboarding/next-meeting-prompt?client=desktop${query}`)
   expect(await ask()).toEqual({ show: false, reason: '' })
   const [meeting] = seedTranscripts(cloud, mara, [{ sourceType: 'meeting' }])
   expect(await ask(`&transcriptId=${meeting?.id}`)).toEqual({ show: true, reason: 'meeting_recorded' })

@@ -75,12 +75,7 @@ export function showCalendar(store: Store, userId: string, calendarId: string, i
 }
 
 /** What goes on in that time, the earliest first. */
-export function readCalendars(
-  store: Store,
-  userId: string,
-  from: Milliseconds,
-  to: Milliseconds,
-): CalendarEventsReply {
+export function readCalendars(store: Store, userId: string, from: Milliseconds, to: Milliseconds): CalendarEventsReply {
   const connections = listConnections(store, userId)
   const events = listCalendars(store, userId)
     .filter(({ isShown }) => isShown)

@@ -149,7 +149,7 @@ function renderCalendar(c: Context<ServiceEnv>, { provider, userId }: Visit, ref
           <header class="note"><span>${whenOf(event)}</span></header>
           <h2><bdi>${event.title}</bdi></h2>
           ${event.attendees.length > 0 && html`<p class="lead"><bdi>${event.attendees.join(', ')}</bdi></p>`}
-          <form method="post">
+          <form class="row" method="post">
             <input type="hidden" name="event" value="${event.id}" />
             <a class="button" href="${pathWithout(c, 'event')}&event=${event.id}">Change</a>
             <button class="button" name="action" value="delete">Cancel the meeting</button>

@@ -9,7 +9,8 @@ export const nextMeetingWords = defineWords('desktop', {
   nextMeetingReady: 'Click the reminder to open the meeting, ready to record.',
   nextMeetingNotNow: 'Not now',
   nextMeetingConnected: 'Your calendar is connected',
-  nextMeetingAutoRecord: 'Meetings can also record themselves: pick one in the calendar and turn on “Record by itself”.',
+  nextMeetingAutoRecord:
+    'Meetings can also record themselves: pick one in the calendar and turn on “Record by itself”.',
   nextMeetingReminderOpens: 'The reminder opens the meeting, ready to record.',
   nextMeetingReminderOff: 'Turn on reminders in the settings. Each one opens its meeting, ready to record.',
   nextMeetingOpenCalendar: 'Open calendar',

@@ -26,7 +26,10 @@ export function followMovedMeetings(events: readonly Pick<CalendarRecordEvent, '
   const rules = loadRules()
   const moved = events.filter(({ id, endTime }) => endTime > (rules.events[id] ?? Number.POSITIVE_INFINITY))
   if (moved.length === 0) return
-  saveRules({ ...rules, events: { ...rules.events, ...Object.fromEntries(moved.map((each) => [each.id, each.endTime])) } })
+  saveRules({
+    ...rules,
+    events: { ...rules.events, ...Object.fromEntries(moved.map((each) => [each.id, each.endTime])) },
+  })
 }
 
 export function onRulesChanged(listener: () => void): Unsubscribe {

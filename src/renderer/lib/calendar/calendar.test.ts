@@ -184,7 +184,9 @@ test('what is somebody’s own comes first, and a short list is filled up', () =
 test('today has what is not over, and coming up begins tomorrow', () => {
   const now = at(12)
   const meetings = [at(9), at(11, 30), at(15), at(9, 0, 15)].map((start) => ({ at: start, endAt: start + HOUR }))
-  expect(todayTimeline([{ at: at(8) }], meetings, now).map((entry) => new Date(entry.at).getHours())).toEqual([8, 11, 15])
+  expect(todayTimeline([{ at: at(8) }], meetings, now).map((entry) => new Date(entry.at).getHours())).toEqual([
+    8, 11, 15,
+  ])
   const coming = [meeting('today', at(15)), meeting('day', at(10, 0, 15), DAY), meeting('next', at(9, 0, 15))]
   expect(comingUpMeetings(coming, now).map(({ id }) => id)).toEqual(['next'])
 })

@@ -28,9 +28,7 @@ export function decideFace(
   return localCount > 0 ? 'working' : 'firstRun'
 }
 
-export type TimelineEntry<Recording, Meeting> =
-  | ({ kind: 'recording' } & Recording)
-  | ({ kind: 'meeting' } & Meeting)
+export type TimelineEntry<Recording, Meeting> = ({ kind: 'recording' } & Recording) | ({ kind: 'meeting' } & Meeting)
 
 /** Today's recordings, and the meetings that are not over yet. */
 export function todayTimeline<

@@ -226,5 +226,10 @@ export function initials(name?: string | null, email?: string | null): string {
   const source = name?.trim() || email?.split('@')[0] || ''
   const parts = source.split(/[\s._-]+/).filter(Boolean)
   const used = parts.length > 1 ? [parts[0], parts.at(-1)] : parts
-  return used.map((part) => [...(part ?? '')][0]).join('').toLocaleUpperCase() || '?'
+  return (
+    used
+      .map((part) => [...(part ?? '')][0])
+      .join('')
+      .toLocaleUpperCase() || '?'
+  )
 }

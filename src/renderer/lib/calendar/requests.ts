@@ -15,7 +15,7 @@ import type {
 } from '@shared/cloud/calendar'
 import type { CollectionRuleReply } from '@shared/cloud/collections'
 import { isNonEmptyText, isRecord } from '@shared/json'
-import { DAY, type Milliseconds, MINUTE, type Seconds } from '@shared/time/durations'
+import { DAY, MINUTE, type Milliseconds, type Seconds } from '@shared/time/durations'
 import { followMovedMeetings } from './auto-record'
 import type { FlowMeeting } from './meetings'
 

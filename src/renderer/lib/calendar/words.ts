@@ -13,7 +13,9 @@ export const calendarWords = defineWords('desktop', {
   integrationsProviderDisconnected: '{provider} is disconnected',
   calendarExpired: 'Your calendar no longer shows us your meetings.',
   calendarConnectAgain: 'Connect again',
-  calendarGooglePermissionMissing: 'Google Calendar is connected, but Quorvel may not see its meetings. Connect it again and leave the tick in place.',
-  calendarOutlookAccessDenied: 'Microsoft Calendar is connected, but Quorvel may not see its meetings. Connect it again and leave the tick in place.',
+  calendarGooglePermissionMissing:
+    'Google Calendar is connected, but Quorvel may not see its meetings. Connect it again and leave the tick in place.',
+  calendarOutlookAccessDenied:
+    'Microsoft Calendar is connected, but Quorvel may not see its meetings. Connect it again and leave the tick in place.',
   v2HomeSeriesFailed: 'That was not saved. Check your connection, then try again.',
 })

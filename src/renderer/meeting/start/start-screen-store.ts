@@ -66,7 +66,10 @@ export function offerCalendarEvent(
     collectionsOfEvent = collection ? [collection] : []
     useStartCollections.setState({ picked: collectionsOfEvent })
   }
-  if (startEventTiming(event, now) !== 'later') return fillStartScreen(event)
+  if (startEventTiming(event, now) !== 'later') {
+    fillStartScreen(event)
+    return
+  }
   // What an event before it has filled in would name this meeting.
   if (useStartScreenStore.getState().event) useStartScreenStore.setState({ event: null, title: '' })
   useStartScreenStore.setState({ farEvent: event })

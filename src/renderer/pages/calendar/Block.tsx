@@ -46,7 +46,12 @@ export function ItemButton({ item, context, children, className, style }: BlockP
       title={`${title}, ${when}`}
       data-calendar-item={item.kind}
       style={style}
-      className={cn(blockClasses(item, context), isOver && 'text-tx2', isPicked && 'inset-ring-2 inset-ring-acctx', className)}
+      className={cn(
+        blockClasses(item, context),
+        isOver && 'text-tx2',
+        isPicked && 'inset-ring-2 inset-ring-acctx',
+        className,
+      )}
       {...itemActions(item, isPicked, context)}
     >
       {children ?? <bdi className="line-clamp-3 w-full">{title}</bdi>}
@@ -86,4 +91,14 @@ export function useItemTitle(): (item: FlowItem) => string {
   const { t } = useCalendarFormat()
   return ({ meeting, recording }) =>
     (meeting?.title ?? recording?.title)?.trim() || t(meeting ? 'calendarUntitled' : 'calendarUntitledRecording')
+}
+
+/** A part of a panel. */
+export function Part({ title, children }: { title: string; children: ReactNode }) {
+  return (
+    <section>
+      <h3 className="mb-2 font-strong">{title}</h3>
+      {children}
+    </section>
+  )
 }

@@ -9,8 +9,8 @@ import {
   DropdownMenuItem,
   DropdownMenuTrigger,
 } from '@renderer/components/ui/DropdownMenu'
-import { ELEVATION } from '@renderer/components/ui/elevation'
 import { EmptyState } from '@renderer/components/ui/EmptyState'
+import { ELEVATION } from '@renderer/components/ui/elevation'
 import { IconButton } from '@renderer/components/ui/IconButton'
 import { NotificationBanner } from '@renderer/components/ui/NotificationBanner'
 import { Segment, SegmentedControl } from '@renderer/components/ui/SegmentedControl'

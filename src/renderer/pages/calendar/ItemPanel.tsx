@@ -4,6 +4,8 @@ import { EmptyState } from '@renderer/components/ui/EmptyState'
 import { PhotoAvatar } from '@renderer/components/ui/PhotoAvatar'
 import { Select, SelectContent, SelectItem, SelectTrigger } from '@renderer/components/ui/Select'
 import { Switch } from '@renderer/components/ui/Switch'
+import { useAuthStore } from '@renderer/lib/account/auth-store'
+import { useUserProfile } from '@renderer/lib/account/use-user-profile'
 import { loadRules, onRulesChanged, saveRules } from '@renderer/lib/calendar/auto-record'
 import type { FlowItem } from '@renderer/lib/calendar/grid'
 import { lengthParts, myNames, useDayWord } from '@renderer/lib/calendar/home'
@@ -18,8 +20,6 @@ import {
 } from '@renderer/lib/calendar/meetings'
 import { isWebAddress, RECORD_MEETING_PATH, recordMeetingState } from '@renderer/lib/calendar/record-meeting'
 import { type useSeriesCollections, useSeriesRuleActions } from '@renderer/lib/calendar/series'
-import { useAuthStore } from '@renderer/lib/account/auth-store'
-import { useUserProfile } from '@renderer/lib/account/use-user-profile'
 import { liveCollections, sortCollections } from '@renderer/lib/collections/lists'
 import { useCollections } from '@renderer/lib/collections/queries'
 import { recordingHref } from '@renderer/lib/navigation/open-recording'
@@ -32,9 +32,9 @@ import { HOUR, MINUTE } from '@shared/time/durations'
 import { Laptop, Mic, Video } from 'lucide-react'
 import { type ReactNode, useEffect, useId, useState } from 'react'
 import { Link, useNavigate } from 'react-router'
-import { useItemTitle } from './Block'
-import { PrepMe } from './PrepMe'
+import { Part, useItemTitle } from './Block'
 import { useCalendarFormat } from './format'
+import { PrepMe } from './PrepMe'
 
 const MOST_GUESTS = 8
 /** In the choice of a collection; no collection has such an id. */
@@ -88,9 +88,11 @@ function MeetingPanel({
         {untilStart > 0 && untilStart < 12 * HOUR && <> · {formatIn(untilStart, locale)}</>}
       </Heading>
       <div className="flex flex-wrap items-center gap-x-3.5 gap-y-2 empty:hidden">
-        {(recording?.collections ?? []).concat(recording?.collections.length || !found ? [] : found.collection).map((each) => (
-          <CollectionChip key={each.id} collection={each} />
-        ))}
+        {(recording?.collections ?? [])
+          .concat(recording?.collections.length || !found ? [] : found.collection)
+          .map((each) => (
+            <CollectionChip key={each.id} collection={each} />
+          ))}
         {isWebAddress(meeting.meetingUrl) && !isOver && (
           <a
             href={meeting.meetingUrl}
@@ -203,15 +205,6 @@ function OpenButton({ recording }: { recording: FlowRecording }) {
   )
 }
 
-export function Part({ title, children }: { title: string; children: ReactNode }) {
-  return (
-    <section>
-      <h3 className="mb-2 font-strong">{title}</h3>
-      {children}
-    </section>
-  )
-}
-
 function Guests({ meeting }: { meeting: FlowMeeting }) {
   const { t } = useCalendarFormat()
   const guests = guestPeople(meeting).filter((guest) => guestLabel(guest) && !isRoomAttendee(guestLabel(guest)))
@@ -223,7 +216,11 @@ function Guests({ meeting }: { meeting: FlowMeeting }) {
         {shown.map((guest) => {
           const label = guestLabel(guest)
           return (
-            <li key={`${guest.name} ${guest.email}`} title={guest.email ?? label} className="flex min-w-0 items-center gap-2">
+            <li
+              key={`${guest.name} ${guest.email}`}
+              title={guest.email ?? label}
+              className="flex min-w-0 items-center gap-2"
+            >
               <PhotoAvatar
                 fallback={initials(guest.name, guest.email)}
                 fallbackClassName="text-inherit"
@@ -284,7 +281,9 @@ function SeriesCollection({ seriesId, current }: { seriesId: string; current: { 
   const id = useId()
   const { collections } = useCollections()
   const { file, stop, busy } = useSeriesRuleActions()
-  const choices = sortCollections(collections.filter((each) => each.id === current?.id || liveCollections([each]).length > 0))
+  const choices = sortCollections(
+    collections.filter((each) => each.id === current?.id || liveCollections([each]).length > 0),
+  )
   if (choices.length === 0) return null
 
   function choose(chosen: string) {

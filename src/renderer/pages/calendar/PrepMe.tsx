@@ -14,8 +14,8 @@ import { useQuery } from '@tanstack/react-query'
 import { Sparkles } from 'lucide-react'
 import { useState } from 'react'
 import { Link } from 'react-router'
+import { Part } from './Block'
 import { useCalendarFormat } from './format'
-import { Part } from './ItemPanel'
 
 const SIX_HOURS = 6 * HOUR
 
@@ -81,7 +81,11 @@ function BriefText({ brief: { brief, openItems, sources } }: { brief: CalendarPr
   const { t, locale } = useCalendarFormat()
   return (
     <>
-      {brief ? <MarkdownText text={brief} className="text-read" /> : <p className="text-tx2">{t('calendarBriefEmpty')}</p>}
+      {brief ? (
+        <MarkdownText text={brief} className="text-read" />
+      ) : (
+        <p className="text-tx2">{t('calendarBriefEmpty')}</p>
+      )}
       {openItems.length > 0 && (
         <Part title={t('calendarBriefOpenItems')}>
           <ul className="-mx-2">
@@ -101,7 +105,10 @@ function BriefText({ brief: { brief, openItems, sources } }: { brief: CalendarPr
           <ul className="-mx-2">
             {sources.map(({ transcriptId, title, createdAt }) => (
               <li key={transcriptId}>
-                <Link to={recordingHref(transcriptId)} className="flex gap-2 rounded-control px-2 py-1.5 hover:bg-hover">
+                <Link
+                  to={recordingHref(transcriptId)}
+                  className="flex gap-2 rounded-control px-2 py-1.5 hover:bg-hover"
+                >
                   <bdi className="min-w-0 flex-1 truncate">{title}</bdi>
                   <span className="text-small text-tx2">{formatDate(createdAt, 'day', locale)}</span>
                 </Link>

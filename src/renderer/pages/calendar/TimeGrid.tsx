@@ -149,7 +149,9 @@ export function DayHeading({ day, isToday }: { day: Date; isToday: boolean }) {
       className="flex min-w-0 items-center justify-center gap-1.5 overflow-hidden py-2 text-small text-tx2"
     >
       <span className="truncate">{weekdayShort(day)}</span>
-      <span className={cn('font-strong text-tx tabular-nums', isToday && 'rounded-chip bg-accbg px-1.5 py-0.5 text-acctx')}>
+      <span
+        className={cn('font-strong text-tx tabular-nums', isToday && 'rounded-chip bg-accbg px-1.5 py-0.5 text-acctx')}
+      >
         {day.getDate()}
       </span>
     </h2>
@@ -168,7 +170,9 @@ function Group({ block, context }: { block: Extract<Block, { kind: 'group' }>; c
         className={cn(blockClasses(lead, context), 'size-full', hasPicked && 'inset-ring-2 inset-ring-acctx')}
       >
         <bdi className="line-clamp-2 w-full">{titleOf(lead)}</bdi>
-        <span className="w-full truncate font-normal text-tx2">{t('calendarAndMore', { count: items.length - 1 })}</span>
+        <span className="w-full truncate font-normal text-tx2">
+          {t('calendarAndMore', { count: items.length - 1 })}
+        </span>
       </PopoverTrigger>
       <PopoverContent className="w-80 p-1.5">
         {items.map((item) => (
@@ -219,7 +223,7 @@ export function DayStrip({ days, items, picked, onPick }: DayStripProps) {
             <span className="max-w-full truncate">{weekdayShort(day)}</span>
             <span className="font-strong text-tx tabular-nums">{day.getDate()}</span>
             <span aria-hidden className="mt-1 flex h-2.5 items-end gap-0.5">
-              {Array.from({ length: Math.min(count, 4) }, (_, bar) => (
+              {[0, 1, 2, 3].slice(0, count).map((bar) => (
                 <span
                   key={bar}
                   className={cn('w-0.75 rounded-round bg-line2', bar % 2 ? 'h-1.5' : 'h-2.5', isPicked && 'bg-tx2')}

@@ -1,6 +1,6 @@
-import { formatGutterHour } from '@renderer/lib/calendar/home'
-import type { FlowView } from '@renderer/lib/calendar/grid'
 import { formatEndClock } from '@renderer/lib/appearance'
+import type { FlowView } from '@renderer/lib/calendar/grid'
+import { formatGutterHour } from '@renderer/lib/calendar/home'
 import { formatDate } from '@renderer/lib/dates'
 import { safeLocale, useT } from '@renderer/lib/i18n'
 import { useMemo } from 'react'

@@ -1,11 +1,11 @@
 /** What the page shows of a time, and what happens when one of it is pressed. */
 
-import { type FlowItem, buildFlowItems, viewRange } from '@renderer/lib/calendar/grid'
+import { buildFlowItems, type FlowItem, viewRange } from '@renderer/lib/calendar/grid'
+import { mainCollection } from '@renderer/lib/calendar/home'
 import { CALENDAR_EVENTS_KEY, useHomeRecordings, useUpcomingEvents } from '@renderer/lib/calendar/home-data'
 import { type FlowRecording, MATCH_WINDOW_MS, meetingCollection } from '@renderer/lib/calendar/meetings'
 import { type CalendarEvents, getCalendarRange } from '@renderer/lib/calendar/requests'
 import { useSeriesCollections } from '@renderer/lib/calendar/series'
-import { mainCollection } from '@renderer/lib/calendar/home'
 import { desktop } from '@renderer/lib/desktop'
 import type { CollectionLabel } from '@shared/cloud/collections'
 import { MINUTE } from '@shared/time/durations'

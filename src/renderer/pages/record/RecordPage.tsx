@@ -94,7 +94,11 @@ const RecordingModes = memo(function RecordingModes() {
   return (
     <div ref={ref} className="relative flex min-h-0 flex-1 flex-col">
       <AuroraLights />
-      <PageTemplate title={t('sidebarRecord')} subtitle={t('recordSubtitle')} maxWidth={hasSide ? 'wider' : view === 'active' && activeTab === 'meeting' ? 'wide' : 'narrow'}>
+      <PageTemplate
+        title={t('sidebarRecord')}
+        subtitle={t('recordSubtitle')}
+        maxWidth={hasSide ? 'wider' : view === 'active' && activeTab === 'meeting' ? 'wide' : 'narrow'}
+      >
         <RecordNotices />
         <RecoveryBanner />
         {view === 'active' ? (

@@ -81,32 +81,37 @@ export const MeetingStart = memo(function MeetingStart() {
   return (
     <div className="grid @5xl/page:grid-cols-[minmax(0,1fr)_320px] items-start gap-x-8 gap-y-7">
       <div className="flex min-w-0 flex-col gap-7">
-      <div className="flex flex-col gap-3 empty:hidden">
-        <StartProblemBanner canUseLocal={localOffered && decision?.engine === 'local'} onStart={start} />
-        <FarEventBanner />
-        {brokenModelId && <RedownloadBanner modelId={brokenModelId} onStartOnCloud={() => start('cloud')} />}
-      </div>
-      <form onSubmit={submit} className="flex flex-col gap-5">
-        <TitleField />
-        <div className="flex flex-col gap-3">
-          {localOffered && (
-            <StartEngineChoice value={engine} decision={decision} onChange={pick} onSetUp={() => setSetupOpen(true)} />
-          )}
-          <WhatLeaves start="meeting" engine={engine} hasFilm={hasScreen} />
+        <div className="flex flex-col gap-3 empty:hidden">
+          <StartProblemBanner canUseLocal={localOffered && decision?.engine === 'local'} onStart={start} />
+          <FarEventBanner />
+          {brokenModelId && <RedownloadBanner modelId={brokenModelId} onStartOnCloud={() => start('cloud')} />}
         </div>
-        <div className="flex flex-wrap items-center gap-x-4 gap-y-2">
-          <StartButton isDisabled={brokenModelId !== null} />
-          <p className="min-w-0 flex-1 basis-48 text-pretty text-small text-tx2">
-            {t(source === 'both' ? 'startHintBoth' : 'startHintMicrophone')} {hasScreen && <ScreenHint />}{' '}
-            {withCaptions && t('startHintCaptions')} {hasKeptNotes && t('startNotesKept')}
-          </p>
-        </div>
-      </form>
-      <StartOptions isForCloud={engine === 'cloud'} />
-      {localOffered && engine === 'cloud' && <LocalModeStartTip />}
-      <NotReadyDialog onStartOnCloud={() => start('cloud')} onSetUp={() => setSetupOpen(true)} />
-      <MeetingScreenStartPicker />
-      <OfflineSetupModal open={isSetupOpen} onOpenChange={setSetupOpen} />
+        <form onSubmit={submit} className="flex flex-col gap-5">
+          <TitleField />
+          <div className="flex flex-col gap-3">
+            {localOffered && (
+              <StartEngineChoice
+                value={engine}
+                decision={decision}
+                onChange={pick}
+                onSetUp={() => setSetupOpen(true)}
+              />
+            )}
+            <WhatLeaves start="meeting" engine={engine} hasFilm={hasScreen} />
+          </div>
+          <div className="flex flex-wrap items-center gap-x-4 gap-y-2">
+            <StartButton isDisabled={brokenModelId !== null} />
+            <p className="min-w-0 flex-1 basis-48 text-pretty text-small text-tx2">
+              {t(source === 'both' ? 'startHintBoth' : 'startHintMicrophone')} {hasScreen && <ScreenHint />}{' '}
+              {withCaptions && t('startHintCaptions')} {hasKeptNotes && t('startNotesKept')}
+            </p>
+          </div>
+        </form>
+        <StartOptions isForCloud={engine === 'cloud'} />
+        {localOffered && engine === 'cloud' && <LocalModeStartTip />}
+        <NotReadyDialog onStartOnCloud={() => start('cloud')} onSetUp={() => setSetupOpen(true)} />
+        <MeetingScreenStartPicker />
+        <OfflineSetupModal open={isSetupOpen} onOpenChange={setSetupOpen} />
       </div>
       <UpcomingMeetings onStartMeeting={startAdHoc} />
     </div>

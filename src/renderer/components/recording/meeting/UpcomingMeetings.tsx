@@ -39,7 +39,11 @@ export function UpcomingMeetings({ onStartMeeting }: { onStartMeeting(): void })
 
   if (connections.isPending && !error) return null
   return (
-    <Card as="aside" aria-label={t('meetingUpcomingTitle')} className="flex max-h-[calc(100cqh-32px)] min-h-0 flex-col gap-3">
+    <Card
+      as="aside"
+      aria-label={t('meetingUpcomingTitle')}
+      className="flex max-h-[calc(100cqh-32px)] min-h-0 flex-col gap-3"
+    >
       <header className="flex items-center justify-between">
         <h2 className="font-strong text-head">{t('meetingUpcomingTitle')}</h2>
         <IconButton size="sm" label={t('meetingUpcomingRefresh')} disabled={isRefreshing} onClick={refresh}>
@@ -66,8 +70,12 @@ export function UpcomingMeetings({ onStartMeeting }: { onStartMeeting(): void })
                       onClick={() => offerCalendarEvent(asRecordEvent(event))}
                       className="flex w-full gap-2.5 rounded-control px-2 py-1.5 text-start transition-colors hover:bg-hover aria-pressed:bg-here"
                     >
-                      <span className="shrink-0 text-tx2 tabular-nums">{formatDate(event.startTime, 'clock', locale)}</span>
-                      <bdi className="min-w-0 flex-1 truncate">{event.title.trim() || t('meetingUpcomingUntitled')}</bdi>
+                      <span className="shrink-0 text-tx2 tabular-nums">
+                        {formatDate(event.startTime, 'clock', locale)}
+                      </span>
+                      <bdi className="min-w-0 flex-1 truncate">
+                        {event.title.trim() || t('meetingUpcomingUntitled')}
+                      </bdi>
                     </button>
                   </li>
                 ))}

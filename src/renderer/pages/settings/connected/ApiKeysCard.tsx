@@ -178,7 +178,9 @@ function NewKeyDialog({ plainKey, onClose }: { plainKey: string | null; onClose(
         <DialogTitle>{t('integrationsKeyCreated')}</DialogTitle>
         <DialogDescription>{t('integrationsKeyOnce')}</DialogDescription>
         <div className="flex items-center gap-2">
-          <code className="wrap-anywhere min-w-0 flex-1 rounded-chip bg-muted px-2.5 py-1.5 text-small">{plainKey}</code>
+          <code className="wrap-anywhere min-w-0 flex-1 rounded-chip bg-muted px-2.5 py-1.5 text-small">
+            {plainKey}
+          </code>
           <CopyButton content={plainKey} />
         </div>
         <Button className="self-end" onClick={onClose}>

@@ -8,8 +8,8 @@ import { useT } from '@renderer/lib/i18n'
 import { MCP_PATH } from '@shared/cloud/api-keys'
 import { CALENDAR_PROVIDERS, type CalendarConnection } from '@shared/cloud/calendar'
 import { useQuery } from '@tanstack/react-query'
-import { SettingsCard } from '../SettingsCard'
 import { SettingsRows } from '../rows'
+import { SettingsCard } from '../SettingsCard'
 import { ApiKeysCard } from './ApiKeysCard'
 import { connectedWords } from './words'
 
@@ -77,8 +77,14 @@ function CalendarRow({ name, connection, isBusy, onConnect, onDisconnect }: Cale
           </p>
         )}
       </div>
-      <Button aria-label={`${name}: ${t(isConnected ? 'integrationsDisconnect' : 'integrationsConnect')}`} loading={isBusy} onClick={isConnected ? onDisconnect : onConnect}>
-        {t(isConnected ? 'integrationsDisconnect' : connection?.expired ? 'calendarConnectAgain' : 'integrationsConnect')}
+      <Button
+        aria-label={`${name}: ${t(isConnected ? 'integrationsDisconnect' : 'integrationsConnect')}`}
+        loading={isBusy}
+        onClick={isConnected ? onDisconnect : onConnect}
+      >
+        {t(
+          isConnected ? 'integrationsDisconnect' : connection?.expired ? 'calendarConnectAgain' : 'integrationsConnect',
+        )}
       </Button>
     </div>
   )

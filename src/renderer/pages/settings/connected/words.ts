@@ -31,7 +31,8 @@ export const connectedWords = defineWords('desktop', {
   integrationsKeyRevoked: 'The key no longer works',
 
   integrationsAiApps: 'AI apps',
-  integrationsAiAppsNote: 'Claude, ChatGPT and other AI apps can read your recordings at this address, with an API key.',
+  integrationsAiAppsNote:
+    'Claude, ChatGPT and other AI apps can read your recordings at this address, with an API key.',
   integrationsAiAppsHere: 'Your account is kept on this computer, so only apps on this computer reach it.',
   integrationsAiAppsCopy: 'Copy the address',
   integrationsAiAppsHelp: 'How to add it',
