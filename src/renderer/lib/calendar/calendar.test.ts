@@ -211,7 +211,7 @@ test('an event relates to a start that is pressed now', () => {
   expect(days.map(({ heading, events }) => [heading, events.length])).toEqual([
     ['meetingUpcomingToday', 0],
     ['meetingUpcomingTomorrow', 0],
-    ['Tue, 20 Oct', 1],
+    ['Tue 20 Oct', 1],
   ])
 })
 
