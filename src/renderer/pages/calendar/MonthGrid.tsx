@@ -70,7 +70,7 @@ export function MonthGrid({ days, month, items, context, onOpenDay }: MonthGridP
                   <span className="flex w-full gap-1.5">
                     <bdi className="min-w-0 flex-1 truncate">{titleOf(item)}</bdi>
                     {!item.allDay && (
-                      <span className="hidden font-normal text-tx2 tabular-nums @4xl/page:inline">
+                      <span className="hidden font-normal text-tx2 tabular-nums @min-[1400px]/page:inline">
                         {time(item.start)}
                       </span>
                     )}

@@ -14,7 +14,7 @@ import {
 import { dayKey } from '@renderer/lib/dates'
 import { useEffect, useMemo, useRef } from 'react'
 import { blockClasses, CollectionDot, ItemButton, type ItemContext, useItemTitle } from './Block'
-import { useCalendarFormat } from './format'
+import { bareClock, useCalendarFormat } from './format'
 import { itemActions } from './items'
 
 const HOUR_HEIGHT = 54
@@ -32,7 +32,7 @@ interface TimeGridProps {
 
 /** Days side by side, with the hours down the side and a line at the present. */
 export function TimeGrid({ days, items, context, hasNoHeadings = false }: TimeGridProps) {
-  const { t, hour, time } = useCalendarFormat()
+  const { t, locale, hour } = useCalendarFormat()
   const columns = useMemo(
     () =>
       days.map((day) => {
@@ -100,7 +100,7 @@ export function TimeGrid({ days, items, context, hasNoHeadings = false }: TimeGr
               style={{ top: nowTop }}
               className="absolute end-2.5 -translate-y-1/2 whitespace-nowrap font-strong text-acctx text-note tabular-nums"
             >
-              {time(now)}
+              {bareClock(now, locale)}
             </time>
           )}
         </div>

@@ -21,6 +21,15 @@ export function useCalendarFormat() {
   )
 }
 
+/** Without AM or PM: the hours around it say which, and it has their narrow column. */
+export function bareClock(time: Date, locale: string): string {
+  const parts = new Intl.DateTimeFormat(locale, { hour: 'numeric', minute: '2-digit' }).formatToParts(time)
+  return parts
+    .map(({ type, value }) => (type === 'dayPeriod' ? '' : value))
+    .join('')
+    .trim()
+}
+
 /** Such as "13 - 19 October 2025". */
 export function periodTitle(view: FlowView, date: Date, days: readonly Date[], locale: string): string {
   const year = { year: 'numeric' } as const
