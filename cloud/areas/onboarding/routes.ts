@@ -48,7 +48,12 @@ export const onboardingRoutes = userRouter()
 /** A step that is there already keeps its time. */
 function addSteps(store: Store, userId: string, steps: OnboardingRecord['checklist']): void {
   for (const [step, takenAt] of Object.entries(steps)) {
-    store.run('INSERT OR IGNORE INTO onboarding_steps (user_id, step, taken_at) VALUES (?, ?, ?)', userId, step, takenAt)
+    store.run(
+      'INSERT OR IGNORE INTO onboarding_steps (user_id, step, taken_at) VALUES (?, ?, ?)',
+      userId,
+      step,
+      takenAt,
+    )
   }
 }
 

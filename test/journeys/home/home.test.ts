@@ -23,7 +23,10 @@ test('Home shows what is open and when it was recorded, and what is ticked off t
   await expect.poll(open).toBe(1)
   expect(await item.getAttribute('aria-checked')).toBe('false')
 
-  await page.getByRole('link', { name: /Harbour bridge review/ }).first().click()
+  await page
+    .getByRole('link', { name: /Harbour bridge review/ })
+    .first()
+    .click()
   await page.getByRole('heading', { level: 1, name: 'Harbour bridge review' }).waitFor()
 })
 

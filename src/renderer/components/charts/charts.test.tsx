@@ -56,9 +56,18 @@ describe('geometry', () => {
       { x: 3, y: 0 },
     ]
     expect(monotoneTangents(points)).toEqual([1, 0, 0, -1])
-    const steep = [{ x: 0, y: 0 }, { x: 1, y: 1 }, { x: 2, y: 101 }]
+    const steep = [
+      { x: 0, y: 0 },
+      { x: 1, y: 1 },
+      { x: 2, y: 101 },
+    ]
     expect(monotoneTangents(steep)[1]).toBeLessThanOrEqual(3)
-    expect(smoothPath([{ x: 0, y: 0 }, { x: 3, y: 3 }])).toBe('M0,0 C1,1 2,2 3,3')
+    expect(
+      smoothPath([
+        { x: 0, y: 0 },
+        { x: 3, y: 3 },
+      ]),
+    ).toBe('M0,0 C1,1 2,2 3,3')
     expect([smoothPath([]), areaPath([], BOX), smoothPath([{ x: 1, y: 2 }])]).toEqual(['', '', 'M1,2'])
   })
 
@@ -153,7 +162,10 @@ describe('charts', () => {
       />,
     )
     expect([count(container, '[data-series]'), count(container, '[data-future]')]).toEqual([5, 2])
-    const texts = [...container.querySelectorAll('text')].map((text) => [text.textContent, text.getAttribute('font-weight')])
+    const texts = [...container.querySelectorAll('text')].map((text) => [
+      text.textContent,
+      text.getAttribute('font-weight'),
+    ])
     expect(texts).toEqual([
       ['M', null],
       ['T', '700'],

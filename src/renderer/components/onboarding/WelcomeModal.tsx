@@ -214,12 +214,7 @@ function FirstStep({ onComplete }: { onComplete(): void }) {
         <DialogDescription className="mt-1">{t('whatFirst')}</DialogDescription>
       </div>
       <div className="flex flex-col gap-2">
-        <Action
-          icon={Mic}
-          title={t('actionRecordTitle')}
-          body={t('actionRecordDesc')}
-          onClick={act(record)}
-        />
+        <Action icon={Mic} title={t('actionRecordTitle')} body={t('actionRecordDesc')} onClick={act(record)} />
         <Action
           icon={Upload}
           title={t('actionUploadTitle')}

@@ -57,20 +57,23 @@ test('all six steps make a master, and no other step counts', () => {
   expect(summarizeChecklist({ ...five, welcome_seen: 'x' })).toMatchObject({ completedCount: 5, isAllComplete: false })
 })
 
-test.each(['Escape', 'Close', 'Look around'])('the welcome closes with %s, and only the account remembers it', async (way) => {
-  await signIn(`welcome-${way}`)
-  const cloud = fakeCloud()
-  cloud.answer(`PATCH ${CHECKLIST}`, json({}))
-  const onComplete = vi.fn()
-  const stored = localStorage.length
-  render(<WelcomeModal open onComplete={onComplete} />)
-  if (way === 'Look around') await page.getByRole('button', { name: 'Skip' }).click()
-  if (way === 'Escape') await userEvent.keyboard('{Escape}')
-  else await page.getByRole('button', { name: way }).click()
-  await expect.poll(() => cloud.requestsOf('PATCH')).toHaveLength(1)
-  expect(onComplete).toHaveBeenCalledOnce()
-  expect(localStorage.length).toBe(stored)
-})
+test.each(['Escape', 'Close', 'Look around'])(
+  'the welcome closes with %s, and only the account remembers it',
+  async (way) => {
+    await signIn(`welcome-${way}`)
+    const cloud = fakeCloud()
+    cloud.answer(`PATCH ${CHECKLIST}`, json({}))
+    const onComplete = vi.fn()
+    const stored = localStorage.length
+    render(<WelcomeModal open onComplete={onComplete} />)
+    if (way === 'Look around') await page.getByRole('button', { name: 'Skip' }).click()
+    if (way === 'Escape') await userEvent.keyboard('{Escape}')
+    else await page.getByRole('button', { name: way }).click()
+    await expect.poll(() => cloud.requestsOf('PATCH')).toHaveLength(1)
+    expect(onComplete).toHaveBeenCalledOnce()
+    expect(localStorage.length).toBe(stored)
+  },
+)
 
 test('a click beside the calendar dialog leaves it open, and Skip says where it was skipped', async () => {
   await signIn('calendar')

@@ -52,7 +52,7 @@ export const welcomeWords = defineWords('welcome', {
 export const onboardingWords = defineWords('desktop', {
   checklistTaskCalendar: 'Connect your calendar',
   calendarStepTitle: 'See your next meeting here',
-  calendarStepReadOnly: 
+  calendarStepReadOnly:
     'Your browser asks for your permission. Quorvel only reads your calendar and never changes anything in it.',
   calendarStepSkip: 'Skip',
   celebrationTitle: 'You are a Quorvel {level}',

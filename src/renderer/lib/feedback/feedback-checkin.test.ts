@@ -1,5 +1,5 @@
-import { fakeCloud, json, storeSession } from '@test/pages/fake-cloud'
 import { MINUTE } from '@shared/time/durations'
+import { fakeCloud, json, storeSession } from '@test/pages/fake-cloud'
 import { expect, test } from 'vitest'
 import { claimCheckin, claimReviewRequest, newestCompletedRecently } from './feedback-checkin'
 

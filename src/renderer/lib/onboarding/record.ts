@@ -49,9 +49,8 @@ export async function saveOnboardingAnswers(answers: OnboardingAnswers): Promise
 }
 
 async function readRecord(): Promise<OnboardingRecord> {
-  const { checklist, job, captionsFirst } = await readJsonWithLimit<Partial<OnboardingRecord>>(
-    apiPath`/onboarding/checklist`,
-  )
+  const { checklist, job, captionsFirst } =
+    await readJsonWithLimit<Partial<OnboardingRecord>>(apiPath`/onboarding/checklist`)
   return { checklist: isRecord(checklist) ? checklist : {}, job: job ?? null, captionsFirst: captionsFirst === true }
 }
 

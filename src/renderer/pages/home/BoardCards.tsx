@@ -29,14 +29,14 @@ import { formatDate, startOfDay } from '@renderer/lib/dates'
 import { useT } from '@renderer/lib/i18n'
 import type { Transcript } from '@renderer/lib/library/entries'
 import { localStore } from '@renderer/lib/local-store'
-import { notify } from '@renderer/lib/notify'
 import { recordingHref } from '@renderer/lib/navigation/open-recording'
+import { notify } from '@renderer/lib/notify'
 import { joinLine } from '@renderer/lib/progress/progress-line'
 import { recentlyHeard } from '@renderer/lib/reader/saved-positions'
 import { getCurrentUserId } from '@renderer/lib/session/current-user'
-import { groupBy } from '@shared/group-by'
 import type { OpenActionItem } from '@shared/cloud/calendar'
-import { type Milliseconds, MINUTE, type Seconds } from '@shared/time/durations'
+import { groupBy } from '@shared/group-by'
+import { MINUTE, type Milliseconds, type Seconds } from '@shared/time/durations'
 import { useQuery, useQueryClient } from '@tanstack/react-query'
 import { Lock, Play, Sparkles, X } from 'lucide-react'
 import { Fragment, useMemo, useState } from 'react'
@@ -68,7 +68,9 @@ export function Suggestion() {
   const collection = largest?.[0]?.project
 
   const [addAll, isAdding] = useBusyAction(async () => {
-    const answers = (largest ?? []).map(({ project, recording }) => acceptFilingSuggestion(project.id, recording.mediaId))
+    const answers = (largest ?? []).map(({ project, recording }) =>
+      acceptFilingSuggestion(project.id, recording.mediaId),
+    )
     const failed = (await Promise.allSettled(answers)).filter(({ status }) => status === 'rejected')
     refreshCollections(queries)
     if (failed.length > 0) notify('error', t('homeAddFailed'))
@@ -210,11 +212,7 @@ export function PickUp({ recordings, rows }: PickUpProps) {
                     length: length(recording.durationSec),
                   })}
                 </span>
-                <ProgressBar
-                  value={share ?? 0}
-                  label={t('homePlayed', { percent: share ?? 0 })}
-                  className="mt-1"
-                />
+                <ProgressBar value={share ?? 0} label={t('homePlayed', { percent: share ?? 0 })} className="mt-1" />
               </span>
             </Link>
           </li>

@@ -144,10 +144,7 @@ function WorkingBoard({ home, hasStats }: WorkingBoardProps) {
 
   const { recordings, local } = home
   const rows = home.query.data ?? NO_ROWS
-  const keptHere = useMemo(
-    () => new Set(rows.filter((row) => row.isDesktopOnly).map(({ id }) => id)),
-    [rows],
-  )
+  const keptHere = useMemo(() => new Set(rows.filter((row) => row.isDesktopOnly).map(({ id }) => id)), [rows])
   const calendar = useHomeCalendar(true, now)
   const { map: seriesCollections } = useSeriesCollections(calendar.connected)
   const profile = useUserProfile().data?.profile
@@ -271,7 +268,10 @@ function OtherStarts() {
     return (
       <Button
         key={start}
-        className={cn(start === 'link' && 'hidden @3xl/page:inline-flex', start === 'upload' && 'hidden @lg/page:inline-flex')}
+        className={cn(
+          start === 'link' && 'hidden @3xl/page:inline-flex',
+          start === 'upload' && 'hidden @lg/page:inline-flex',
+        )}
         onClick={() => openFirstStart(start)}
       >
         <Icon />
