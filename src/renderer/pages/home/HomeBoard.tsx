@@ -223,7 +223,8 @@ function WorkingBoard({ home, hasStats }: WorkingBoardProps) {
             'grid items-start gap-4 @4xl/page:gap-5',
             hasFourColumns
               ? HOME_FOUR_COLUMN_GRID
-              : '@2xl/page:grid-cols-[minmax(0,1.15fr)_minmax(0,1fr)] @2xl/page:grid-rows-[auto_1fr] @5xl/page:grid-cols-[minmax(0,1.2fr)_minmax(0,1fr)_minmax(0,1fr)] @5xl/page:grid-rows-none',
+              : // Without a third column, the other two take its room.
+                '@2xl/page:grid-cols-[minmax(0,1.15fr)_minmax(0,1fr)] @2xl/page:grid-rows-[auto_1fr] @5xl/page:grid-cols-[minmax(0,1.2fr)_minmax(0,1fr)_minmax(0,1fr)] @5xl/page:grid-rows-none @5xl/page:has-[>:empty]:grid-cols-[minmax(0,1.2fr)_minmax(0,1fr)]',
           )}
         >
           {columns.map((cards, index) => (
