@@ -15,10 +15,13 @@ export const liveCaptions = {
   onState: push.disposer<[state: LiveCaptionsState]>('live-captions:state'),
   onFailed: push.disposer<[event: string]>('live-captions:failed'),
 
-  // The captions window's own
-  getFrame: request<() => LiveCaptionFrame | null>('live-captions:get-frame'),
   getSettings: request<() => CaptionSettings>('live-captions:get-settings'),
   setSettings: oneWay<(settings: CaptionSettings) => void>('live-captions:set-settings'),
+  /** Another window has changed them. */
+  onSettings: push.disposer<[settings: CaptionSettings]>('live-captions:settings'),
+
+  // The captions window's own
+  getFrame: request<() => LiveCaptionFrame | null>('live-captions:get-frame'),
   /** Down and to the right, or with `fromEdge` away from the nearest edge of the screen, so that there is room. */
   resize: oneWay<(size: { width: number; height: number; fromEdge?: boolean }) => void>('live-captions:resize'),
   close: oneWay<() => void>('live-captions:close'),

@@ -108,9 +108,13 @@ export class LiveCaptions {
     this.#window?.destroy()
   }
 
-  setSettings(settings: CaptionSettings): void {
+  /** Changed in the captions window or in Settings. The page that did so shows them already. */
+  setSettings(settings: CaptionSettings, changedBy: ShellPage): void {
     this.#read().settings = settings
     this.#window?.setOpacity(settings.opacity)
+    for (const { page } of getShell().windows.all()) {
+      if (page.hasBridge && page !== changedBy) safeSend(page, liveCaptions.onSettings, settings)
+    }
     this.#saveSoon()
   }
 

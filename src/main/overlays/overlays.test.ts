@@ -251,6 +251,10 @@ describe('live captions', () => {
     const place = { x: 2000, y: 60, width: 700, height: 200 }
     window().setBounds(place)
     expect(window().opacity).toBe(0.6)
+    // The main window's Settings follow, and change them, too.
+    expect(main.page.pushed(liveCaptions.onSettings.channel)).toHaveLength(1)
+    page.setSettings({ fontPx: 14, opacity: 0.6, theme: 'light', flow: 'lines' })
+    expect(window().page.pushed(liveCaptions.onSettings.channel)).toHaveLength(1)
     await stop()
     expect(JSON.parse(getSetting('live_captions_window') ?? '')).toEqual({
       ...{ fontPx: 14, opacity: 0.6, theme: 'light', flow: 'lines' },

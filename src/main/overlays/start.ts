@@ -46,9 +46,7 @@ export function startOverlays(): Stop {
     getSettings: () => captions.settings,
     setSettings: {
       args: [captionSchemas.settings],
-      run: (page, settings) => {
-        if (captions.isWindowOf(page)) captions.setSettings(settings)
-      },
+      run: (page, settings) => captions.setSettings(settings, page),
     },
     resize: {
       args: [captionSchemas.size],

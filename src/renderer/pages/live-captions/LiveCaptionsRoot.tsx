@@ -4,6 +4,7 @@ import { cn } from '@renderer/components/ui/cn'
 import { applyLook } from '@renderer/lib/appearance'
 import { desktop, logFailure } from '@renderer/lib/desktop'
 import { useT } from '@renderer/lib/i18n'
+import { useCaptionSettings } from '@renderer/lib/live/caption-settings'
 import { useSubscription } from '@renderer/lib/use-subscription'
 import { useWindowEvent } from '@renderer/lib/use-window-event'
 import { formatSpeakerLabel } from '@renderer/meeting/state/format'
@@ -17,7 +18,6 @@ import {
   CAPTION_PADDING_Y,
   captionHeightFor,
   captionLinesFor,
-  parseCaptionSettings,
 } from '@shared/captions/settings'
 import type { Size } from '@shared/geometry'
 import { AArrowDown, AArrowUp, Moon, MoveDiagonal2, Sun, TextQuote, WholeWord, X } from 'lucide-react'
@@ -51,7 +51,7 @@ const prefersStillness = window.matchMedia('(prefers-reduced-motion: reduce)')
 /** The whole page of the captions window. */
 export default function LiveCaptionsRoot() {
   const frame = useFrame()
-  const { settings, change, resize } = useCaptionSettings()
+  const { settings, change, resize } = useCaptionLook()
   const [isHovered, setHovered] = useState(false)
   useSubscription(desktop.liveCaptions.onHover, setHovered)
 
@@ -89,37 +89,29 @@ function useFrame(): LiveCaptionFrame | null {
   return frame
 }
 
-/** Null until they are read, so that the text does not change its size before the reader's eyes. */
-function useCaptionSettings() {
-  const [settings, setSettings] = useState<CaptionSettings | null>(null)
+/** Dresses the page as the settings say, and keeps the number of lines when the size of the text changes. */
+function useCaptionLook() {
+  const { settings, change } = useCaptionSettings()
   /** How many lines the person wants. The window is resized later than the text, and has less room for large text. */
   const lines = useRef<number>(null)
-  useEffect(() => {
-    const read = desktop.liveCaptions.getSettings().catch(logFailure('[LiveCaptions] settings read failed:'))
-    void read.then((stored) => setSettings(wear(parseCaptionSettings(stored))))
-  }, [])
+  const shownFontPx = useRef<number>(null)
 
-  function change(changes: Partial<CaptionSettings>): void {
+  useLayoutEffect(() => {
     if (!settings) return
-    const next = parseCaptionSettings({ ...settings, ...changes })
-    setSettings(wear(next))
-    desktop.liveCaptions.setSettings(next)
-    if (next.fontPx === settings.fontPx) return
-    lines.current ??= captionLinesFor(window.innerHeight, settings.fontPx)
-    const height = captionHeightFor(lines.current, next.fontPx)
+    applyLook(settings.theme === 'light' ? 'paper' : 'graphite')
+    const before = shownFontPx.current
+    shownFontPx.current = settings.fontPx
+    if (before === null || before === settings.fontPx) return
+    lines.current ??= captionLinesFor(window.innerHeight, before)
+    const height = captionHeightFor(lines.current, settings.fontPx)
     desktop.liveCaptions.resize({ width: window.innerWidth, height, fromEdge: true })
-  }
+  }, [settings])
 
   function resize(size: Size): void {
     lines.current = null
     desktop.liveCaptions.resize(size)
   }
   return { settings, change, resize }
-}
-
-function wear(settings: CaptionSettings): CaptionSettings {
-  applyLook(settings.theme === 'light' ? 'paper' : 'graphite')
-  return settings
 }
 
 function Captions({ frame, settings }: { frame: LiveCaptionFrame | null; settings: CaptionSettings }) {

@@ -87,6 +87,10 @@ test('larger text keeps the number of lines, and is remembered', async () => {
   for (let step = 0; step < 4; step++) await page.getByRole('button', { name: 'Larger text' }).click()
   expect(fakeDesktop.callsOf(liveCaptions.resize).at(-1)?.[0].height).toBe(captionHeightFor(3, 46))
 
+  // Changed in Settings.
+  fakeDesktop.push(liveCaptions.onSettings, { ...SETTINGS, fontPx: 20 })
+  await expect.poll(() => fakeDesktop.callsOf(liveCaptions.resize).at(-1)?.[0].height).toBe(captionHeightFor(3, 20))
+
   await page.getByRole('button', { name: 'Dark text on light' }).click()
   expect(getComputedStyle(document.querySelector('main') as Element).backgroundColor).toBe('rgb(255, 255, 255)')
   await page.getByRole('button', { name: 'Close captions' }).click()
