@@ -8,6 +8,7 @@ import { announcementRoutes } from '@cloud/areas/announcements/routes'
 import { apiKeyRoutes } from '@cloud/areas/api-keys/routes'
 import { CALENDAR_PROVIDER_PATH, calendarProviderPage } from '@cloud/areas/calendar/provider-page'
 import { calendarRoutes } from '@cloud/areas/calendar/routes'
+import { avatarRoutes } from '@cloud/areas/avatars/routes'
 import { aiChatRoutes } from '@cloud/areas/chat/ai-chat-routes'
 import { chatRoutes } from '@cloud/areas/chat/routes'
 import { collectionPageRoutes } from '@cloud/areas/collections/pages/routes'
@@ -151,6 +152,7 @@ function protectedRoutes({
     .route('/', analysisRoutes(languageModel))
     .route('/', announcementRoutes(speech))
     .route('/', apiKeyRoutes)
+    .route('/', avatarRoutes(storage))
     .route('/', aiChatRoutes(languageModel))
     .route('/', calendarRoutes(languageModel))
     .route('/', chatRoutes(languageModel))

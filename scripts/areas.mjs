@@ -219,6 +219,7 @@ export const LAYERS = [
       'areas/public-settings/',
       'areas/events/',
       'areas/storage/',
+      'areas/avatars/',
       'areas/downloads/',
       'areas/templates/',
       'areas/ai/',

@@ -84,6 +84,10 @@ export function updateProfile(store: Store, id: string, changes: ProfileChanges)
   )
 }
 
+export function setAvatarUrl(store: Store, id: string, url: string): void {
+  store.run('UPDATE users SET avatar_url = ?, updated_at = now() WHERE id = ?', url, id)
+}
+
 export function setAiConsent(store: Store, id: string, decision: AiConsentDecision): void {
   store.run('UPDATE users SET ai_consent = ?, updated_at = now() WHERE id = ?', decision, id)
 }

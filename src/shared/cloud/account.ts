@@ -37,6 +37,29 @@ export interface ProfileChanges {
   voice_purpose?: VoicePurpose
 }
 
+export const AVATAR_TYPES = ['image/png', 'image/jpeg', 'image/webp'] as const
+export const MAX_AVATAR_BYTES = 512 * 1024
+
+/** `POST /profiles/me/avatar-upload-url` */
+export interface AvatarUpload {
+  fileName: string
+  contentType: (typeof AVATAR_TYPES)[number]
+  sizeBytes: number
+}
+
+/** The picture goes to `uploadUrl` with a PUT, and then shows once `PATCH /profiles/me/avatar` has sent the key. */
+export interface AvatarUploadReply {
+  uploadUrl: string
+  key: string
+}
+
+/** `DELETE /account` */
+export interface AccountDeletionReply {
+  success: boolean
+  /** For the log. */
+  error?: string
+}
+
 /** `PUT /profiles/me/ai-consent`; the reply repeats it. */
 export interface AiConsentReport {
   status: AiConsentDecision
