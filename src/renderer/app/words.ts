@@ -62,12 +62,6 @@ export const frameWords = defineWords('desktop', {
   helpTranscribeWhatItDoes: 'Transcribe turns a sound or video file, or a link, into text.',
   helpIntegrationsWhatItDoes: 'Connected apps bring your calendar and your cloud storage into Quorvel.',
 
-  helpShortcuts: 'Keyboard shortcuts',
-  helpShortcutNew: 'Start something new',
-  helpShortcutSearch: 'Search',
-  helpShortcutBack: 'Back',
-  helpShortcutForward: 'Forward',
-  helpShortcutRecordAnywhere: 'Start or stop a meeting from any application',
   helpReplayWelcome: 'Replay the welcome',
   helpContactSupport: 'Contact support',
   helpSupportUnread: '{count, plural, one {# unread reply} other {# unread replies}}',

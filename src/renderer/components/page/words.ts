@@ -1,4 +1,5 @@
 import { defineWords } from '@renderer/lib/i18n/define'
+import { placeWords } from '@renderer/lib/navigation/words'
 
 export const pageWords = defineWords('desktop', {
   pageFailedTitle: 'This page could not be shown',
@@ -8,4 +9,19 @@ export const pageWords = defineWords('desktop', {
   goToRecordings: 'See all recordings',
 
   comingNote: 'Comes with a later version',
+})
+
+export const shortcutWords = defineWords('desktop', {
+  ...placeWords.messages,
+
+  helpShortcuts: 'Keyboard shortcuts',
+  helpShortcutNew: 'Start something new',
+  helpShortcutSearch: 'Search',
+  helpShortcutBack: 'Back',
+  helpShortcutForward: 'Forward',
+  helpShortcutRecordAnywhere: 'Start or stop a meeting from any application',
+  shortcutUpload: 'Upload a file',
+  shortcutFind: 'Find on this page',
+  shortcutQuit: 'Quit',
+  shortcutPlaces: 'Go to',
 })
