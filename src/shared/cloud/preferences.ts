@@ -23,6 +23,9 @@ export type SummaryDetail = (typeof SUMMARY_DETAILS)[number]
 export const READY_EMAIL_CONTENTS = ['auto', 'full', 'summary_only', 'action_items_only', 'link', 'none'] as const
 export type ReadyEmailContent = (typeof READY_EMAIL_CONTENTS)[number]
 
+export const READY_EMAIL_ACTION_ITEMS = ['all', 'mine', 'none'] as const
+export type ReadyEmailActionItems = (typeof READY_EMAIL_ACTION_ITEMS)[number]
+
 /** `GET /notifications/preferences`; a `PUT` sends the changed fields and returns all of them. */
 export interface NotificationPreferences {
   summary_style: SummaryStyle
@@ -33,6 +36,12 @@ export interface NotificationPreferences {
   email_ready_content: ReadyEmailContent
   /** Decided by the service. */
   email_ready_auto_available: boolean
+
+  // A service from before `email_ready_content` has these in its place
+  email_transcription_complete?: boolean
+  email_ready_include_summary?: boolean
+  email_ready_action_items?: ReadyEmailActionItems
+  email_ready_include_fix_links?: boolean
 }
 
 /** `GET` and `PUT /preferences/ui-language`. Null follows the system. */

@@ -1,5 +1,15 @@
 export type MeetingScreenPlatform = 'zoom' | 'teams' | 'webex' | 'slack' | 'discord' | 'meet'
 
+/** The same in every language. */
+export const MEETING_PLATFORM_NAMES: Record<MeetingScreenPlatform, string> = {
+  zoom: 'Zoom',
+  teams: 'Microsoft Teams',
+  meet: 'Google Meet',
+  webex: 'Webex',
+  slack: 'Slack',
+  discord: 'Discord',
+}
+
 export interface ScreenSourceLite {
   id: string
   name: string

@@ -8,19 +8,10 @@ import type { Size } from '@shared/geometry'
 import { fillMainString } from '@shared/main-strings'
 import { directionOf } from '@shared/messages/locale'
 import { DEFAULT_OVERLAY_PALETTE } from '@shared/overlays/config'
-import type { MeetingScreenPlatform } from '@shared/recordings/meeting-screen-source'
+import { MEETING_PLATFORM_NAMES, type MeetingScreenPlatform } from '@shared/recordings/meeting-screen-source'
 
 const SIZE: Size = { width: 560, height: 66 }
 const GAP_ABOVE = 8
-
-const PLATFORM_NAMES: Record<MeetingScreenPlatform, string> = {
-  zoom: 'Zoom',
-  teams: 'Microsoft Teams',
-  meet: 'Google Meet',
-  webex: 'Webex',
-  slack: 'Slack',
-  discord: 'Discord',
-}
 
 export interface MeetingBarText {
   title: string
@@ -36,7 +27,7 @@ export interface MeetingBar {
 
 /** Without the labels of the page, which may not have loaded yet, the bar has plainer words of its own. */
 export function describeMeeting(platform: MeetingScreenPlatform, known: MeetingBarResolution | null): MeetingBarText {
-  const name = PLATFORM_NAMES[platform]
+  const name = MEETING_PLATFORM_NAMES[platform]
   const labels = getOverlayConfig()?.labels.bar
   if (!labels) {
     return {

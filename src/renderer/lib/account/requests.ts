@@ -1,6 +1,13 @@
-import { badReply, readJsonWithLimit, sendJson } from '@renderer/lib/cloud/client'
+import { APIError, badReply, readJsonWithLimit, sendJson } from '@renderer/lib/cloud/client'
 import { apiPath, withQuery } from '@renderer/lib/cloud/path'
-import type { ProfileChanges, ProfileReply, UserStats } from '@shared/cloud/account'
+import type {
+  AccountDeletionReply,
+  AvatarUpload,
+  AvatarUploadReply,
+  ProfileChanges,
+  ProfileReply,
+  UserStats,
+} from '@shared/cloud/account'
 import { isRecord } from '@shared/json'
 
 export async function getProfile(): Promise<ProfileReply> {
@@ -17,12 +24,21 @@ export async function getUserStats(days?: number): Promise<UserStats> {
   return stats
 }
 
-export function getAvatarUploadUrl(fileName: string, contentType: string): Promise<{ uploadUrl: string; key: string }> {
-  return sendJson('POST', apiPath`/profiles/me/avatar-upload-url`, { fileName, contentType })
+/** The old picture stays until all of it has worked. */
+export async function uploadAvatar(picture: File): Promise<void> {
+  const { name: fileName, size: sizeBytes, type } = picture
+  const asked = { fileName, sizeBytes, contentType: type as AvatarUpload['contentType'] } satisfies AvatarUpload
+  const { uploadUrl, key } = await sendJson<AvatarUploadReply>('POST', apiPath`/profiles/me/avatar-upload-url`, asked)
+  // The address is signed, so the token stays here.
+  const sent = await fetch(uploadUrl, { method: 'PUT', body: picture, headers: { 'Content-Type': type } })
+  if (!sent.ok) throw new APIError(`Upload failed: ${sent.status} ${sent.statusText}`, sent.status)
+  await sendJson('PATCH', apiPath`/profiles/me/avatar`, { key })
 }
 
-export function updateAvatarUrl(key: string): Promise<unknown> {
-  return sendJson('PATCH', apiPath`/profiles/me/avatar`, { key })
+/** Rejects unless the service says that the account is gone. */
+export async function deleteAccount(): Promise<void> {
+  const { success, error } = await sendJson<AccountDeletionReply>('DELETE', apiPath`/account`)
+  if (success !== true) throw new Error(error || 'The service did not confirm the deletion')
 }
 
 function requireProfile(reply: ProfileReply): ProfileReply {

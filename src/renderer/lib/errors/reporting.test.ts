@@ -2,7 +2,13 @@ import { launchValues } from '@renderer/lib/desktop'
 import { MAX_BREADCRUMBS } from '@shared/breadcrumb'
 import { expect, test } from 'vitest'
 import { captureFriendlyErrorEvent, logFriendlyError } from './log'
-import { getErrorReports, initSentryRenderer, setSentryRendererUser } from './reporting'
+import {
+  getErrorReports,
+  initSentryRenderer,
+  isCrashReportingEnabledInRenderer,
+  noteCrashReportingChoice,
+  setSentryRendererUser,
+} from './reporting'
 import { errorWords } from './words'
 
 const reportFailure = () => captureFriendlyErrorEvent('Failed to fetch', 'upload', 'save', { part: 3, size: null })
@@ -27,4 +33,8 @@ test('reports need consent, and carry the newest breadcrumbs of their own user o
   expect(first?.tags).toEqual({ 'quorvel.path': 'save', 'quorvel.context': 'upload', part: '3' })
   expect([first?.breadcrumbs.length, first?.breadcrumbs.at(-1)?.message]).toEqual([MAX_BREADCRUMBS, 'step 150'])
   expect(second).toMatchObject({ userId: 'jonas', breadcrumbs: [] })
+
+  noteCrashReportingChoice(false)
+  reportFailure()
+  expect([isCrashReportingEnabledInRenderer(), getErrorReports()]).toEqual([false, []])
 })

@@ -28,8 +28,20 @@ let userId: string | null = null
 let breadcrumbs: (Breadcrumb & { at: number })[] = []
 let reports: ErrorReport[] = []
 
+/** What the person has chosen in this window since it opened. */
+let choiceHere: boolean | null = null
+
 export function isCrashReportingEnabledInRenderer(): boolean {
-  return launchValues.crashReportsEnabled
+  return choiceHere ?? launchValues.crashReportsEnabled
+}
+
+/** A no holds at once, also for what is kept already. A yes counts for reports from the next window on. */
+export function noteCrashReportingChoice(isEnabled: boolean): void {
+  choiceHere = isEnabled
+  if (isEnabled) return
+  isRunning = false
+  breadcrumbs = []
+  reports = []
 }
 
 /** Starts the client if the person allows reports, and returns whether it runs. Until then nothing is recorded. */

@@ -67,6 +67,22 @@ export async function resendConfirmation(email: string): Promise<void> {
   await (await connect()).resend({ type: 'signup', email, options: { emailRedirectTo: APP_EMAIL_REDIRECT } })
 }
 
+/**
+ * The sessions of the person's other devices end with it. Written out like the refresh: the library would renew the
+ * session by itself, and keep the new tokens where nobody finds them.
+ */
+export async function requestPasswordChange({ access_token }: StoredSession, password: string): Promise<void> {
+  const reply = await fetchInTime(`${authUrl()}/user`, {
+    method: 'PUT',
+    headers: { 'Content-Type': 'application/json', Authorization: `Bearer ${access_token}` },
+    body: JSON.stringify({ password }),
+  })
+  if (reply.ok) return
+  const body = parseJson(await reply.text())
+  const { message, msg } = isRecord(body) ? body : {}
+  throw Object.assign(new Error(String(message ?? msg ?? reply.statusText)), { status: reply.status })
+}
+
 /** Ends this one session at the service; those of the person's other devices stay. */
 export async function revokeSession(session: StoredSession): Promise<void> {
   const { error } = await (await connect()).admin.signOut(session.access_token, 'local')

@@ -12,13 +12,17 @@ import { ConnectedSection } from './connected/ConnectedSection'
 import { GeneralSection } from './general/GeneralSection'
 import { LocalModeTab } from './local-mode/LocalModeTab'
 import { LOCAL_MODE_SECTIONS } from './local-mode/pages'
-import { NotificationsCard } from './notifications/NotificationsCard'
+import { NotificationsSection } from './notifications/NotificationsCard'
+import { PrivacySection } from './privacy/PrivacySection'
 import { RecordingSection } from './recording/RecordingSection'
+import { ShortcutsSection } from './shortcuts/ShortcutsSection'
+import { VoiceTab } from './voice/VoiceTab'
 import { settingsWords } from './words'
 
 type SettingsSection = {
-  /** The value of `?section=` that opens it. */
+  /** The value of `?section=` that opens it, unless it has an address of its own. */
   id: string
+  address?: string
   /** Further values that links use for it. */
   aliases?: string[]
   name: MessageKey<typeof settingsWords>
@@ -36,16 +40,20 @@ const SETTINGS_SECTIONS: SettingsSection[] = [
     name: 'localMode',
     Content: LocalModeTab,
   },
+  // Old links to `voice` lead to the person's own voice.
+  { id: 'voice', address: 'voices', name: 'voice', Content: VoiceTab },
   { id: 'connected', aliases: ['integrations'], name: 'connectedApps', Content: ConnectedSection },
-  { id: 'notifications', name: 'notifications', Content: NotificationsCard },
-  { id: 'privacy', name: 'privacy', coming: 'privacyComing' },
-  { id: 'shortcuts', name: 'shortcuts', coming: 'shortcutsComing' },
+  { id: 'notifications', name: 'notifications', Content: NotificationsSection },
+  { id: 'privacy', name: 'privacy', Content: PrivacySection },
+  { id: 'shortcuts', name: 'shortcuts', Content: ShortcutsSection },
   { id: 'about', name: 'about', Content: AboutSection },
 ]
 
 function findSection(parameter: string | null): SettingsSection {
   return (
-    SETTINGS_SECTIONS.find(({ id, aliases = [] }) => [id, ...aliases].some((name) => name === parameter)) ?? GENERAL
+    SETTINGS_SECTIONS.find(({ id, address = id, aliases = [] }) =>
+      [address, ...aliases].some((name) => name === parameter),
+    ) ?? GENERAL
   )
 }
 
@@ -55,7 +63,8 @@ export default function SettingsV2Page() {
   const section = findSection(query.get('section'))
 
   function open(id: string) {
-    setQuery({ ...Object.fromEntries(query), section: id }, { replace: true })
+    const address = SETTINGS_SECTIONS.find((each) => each.id === id)?.address ?? id
+    setQuery({ ...Object.fromEntries(query), section: address }, { replace: true })
   }
 
   if (query.get('section') === 'voice') return <Navigate replace to={peopleYouPathFrom(query)} />

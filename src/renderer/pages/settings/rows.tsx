@@ -78,6 +78,42 @@ export function DesktopSelect<Value extends string>({
   )
 }
 
+/** A slider. `shown` is the value in words. */
+export function DesktopRange({
+  id,
+  shown,
+  onChange,
+  label,
+  description,
+  ...range
+}: RowTexts & {
+  id: string
+  value: number
+  min: number
+  max: number
+  step: number
+  shown: string
+  onChange(value: number): void
+}) {
+  return (
+    <SettingsRow label={label} description={description} htmlFor={`dr-${id}`}>
+      <div className="flex w-52 max-w-full items-center gap-3">
+        <input
+          type="range"
+          id={`dr-${id}`}
+          aria-valuetext={shown}
+          className="min-w-0 flex-1 accent-acc"
+          onChange={({ target }) => onChange(target.valueAsNumber)}
+          {...range}
+        />
+        <output htmlFor={`dr-${id}`} className="min-w-12 text-end text-small text-tx2 tabular-nums">
+          {shown}
+        </output>
+      </div>
+    </SettingsRow>
+  )
+}
+
 export function DesktopSegments<Value extends string>({ id, value, options, onChange, ...texts }: ChoiceProps<Value>) {
   return (
     <SettingsRow {...texts}>

@@ -11,6 +11,7 @@ export const settingsWords = defineWords('settings', {
   general: 'General',
   recording: 'Recording',
   localMode: 'Local Mode',
+  voice: 'Voice recognition',
   connectedApps: 'Connected apps',
   notifications: 'Notifications',
   privacy: 'Privacy and data',
@@ -20,10 +21,7 @@ export const settingsWords = defineWords('settings', {
   settingsNavSupport: 'Support',
 
   comingTitle: 'Not in this version yet',
-  privacyComing: 'Here you will decide what may leave this computer, and take your data with you.',
-  shortcutsComing: 'Here you will find every key that Quorvel answers to.',
 
-  account: 'Account',
   notSavedOnComputer: 'This computer could not store it.',
   notSavedOnAccount: 'You may be offline.',
 

@@ -18,6 +18,7 @@ import { useState } from 'react'
 import { Link } from 'react-router'
 import { SettingsCard } from '../SettingsCard'
 import { settingsWords } from '../words'
+import { AboutThanks } from './AboutThanks'
 
 export function AboutSection() {
   const { t } = useT(settingsWords)
@@ -36,6 +37,7 @@ export function AboutSection() {
       </Card>
       <VersionFactsCard />
       <ModelCreditsCard />
+      <AboutThanks />
       <HelpLinks />
     </>
   )

@@ -1,12 +1,8 @@
-import { MyAvatar } from '@renderer/components/session/MyAvatar'
 import { Button } from '@renderer/components/ui/Button'
-import { Card } from '@renderer/components/ui/Card'
 import { NotificationBanner } from '@renderer/components/ui/NotificationBanner'
 import { Select, SelectContent, SelectGroup, SelectItem, SelectTrigger } from '@renderer/components/ui/Select'
 import { Skeleton } from '@renderer/components/ui/Skeleton'
 import { useBusyAction } from '@renderer/components/ui/use-busy-action'
-import { useAuthStore } from '@renderer/lib/account/auth-store'
-import { useMyName } from '@renderer/lib/account/use-my-name'
 import { writeLocalCopy } from '@renderer/lib/ai/summary-style'
 import {
   commonWords,
@@ -40,11 +36,18 @@ import { SettingsCards } from '../SettingsCards'
 import { notifyNotSaved } from '../save-setting'
 import { settingsWords } from '../words'
 import { writeField } from '../write-field'
+import { AccountCard } from './AccountCard'
+import { StartupCard } from './StartupCard'
 
 export function GeneralSection() {
   return (
     <SettingsCards
-      cards={{ language: <AppLanguageCard />, summaryDetail: <SummaryDetailCard />, account: <AccountCard /> }}
+      cards={{
+        language: <AppLanguageCard />,
+        startup: <StartupCard />,
+        summaryDetail: <SummaryDetailCard />,
+        account: <AccountCard />,
+      }}
     />
   )
 }
@@ -193,27 +196,5 @@ function Choices({ preferences }: { preferences: NotificationPreferences }) {
         <NotificationBanner intent="error" title={t('v2SettingsSaveFailed')} body={t('notSavedOnAccount')} />
       )}
     </>
-  )
-}
-
-function AccountCard() {
-  const { t } = useT(settingsWords)
-  const email = useAuthStore(({ user }) => user?.email)
-  const name = useMyName()
-
-  return (
-    <Card aria-label={t('account')} className="flex items-center gap-3.5 px-6 py-4">
-      <MyAvatar className="size-11 text-ui" />
-      <div className="wrap-anywhere min-w-0">
-        <p className="line-clamp-2 font-strong text-head">
-          <bdi>{name || email}</bdi>
-        </p>
-        {name && (
-          <p className="text-small text-tx2">
-            <bdi>{email}</bdi>
-          </p>
-        )}
-      </div>
-    </Card>
   )
 }

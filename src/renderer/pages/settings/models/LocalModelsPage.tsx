@@ -23,6 +23,7 @@ import { ModelOptionCard } from './ModelOptionCard'
 import { ModelsFolderCard } from './ModelsFolderCard'
 import type { LocalModelOption } from './option'
 import { OPTION_COLUMNS, STAT_COLUMNS } from './option-parts'
+import { StreamingCredit } from './StreamingCredit'
 import { useLocalModelCatalog } from './use-catalog'
 import { useOptionName } from './use-option-name'
 import { modelWords } from './words'
@@ -160,8 +161,6 @@ function Offer({ pending, withLlm }: { pending: LocalModelOption[]; withLlm: boo
   )
 }
 
-const MODELS_PAGE = 'https://huggingface.co/Banafo/Kroko-ASR'
-
 /** Draws nothing for people who are not staff. */
 function StreamingModelsSection({ options }: { options: LocalModelOption[] }) {
   const { t } = useT(modelWords)
@@ -181,17 +180,7 @@ function StreamingModelsSection({ options }: { options: LocalModelOption[] }) {
               <ModelOptionCard key={option.id} option={option} />
             ))}
           </ul>
-          <p className="border-t pt-3 text-small text-tx3">
-            {t('localStreamingCredit')}{' '}
-            <a
-              href={MODELS_PAGE}
-              target="_blank"
-              rel="noreferrer"
-              className="rounded-mark text-acctx underline-offset-3 hover:underline"
-            >
-              {t('localStreamingLink')}
-            </a>
-          </p>
+          <StreamingCredit className="border-t pt-3" />
         </div>
       )}
     </SettingsCard>

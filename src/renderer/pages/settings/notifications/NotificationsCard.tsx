@@ -5,9 +5,11 @@ import { notify } from '@renderer/lib/notify'
 import { useQuery } from '@tanstack/react-query'
 import { DesktopToggle, SettingsRows } from '../rows'
 import { SettingsCard } from '../SettingsCard'
+import { SettingsCards } from '../SettingsCards'
 import { notifyNotSaved } from '../save-setting'
 import { settingsWords } from '../words'
 import { writeField } from '../write-field'
+import { EmailNotificationsCard } from './EmailNotificationsCard'
 
 const QUERY_KEY = ['desktop-notification-preferences']
 
@@ -18,7 +20,11 @@ const SWITCHES = [
   ['soundEnabled', 'notifySound'],
 ] as const
 
-export function NotificationsCard() {
+export function NotificationsSection() {
+  return <SettingsCards cards={{ desktop: <NotificationsCard />, email: <EmailNotificationsCard /> }} />
+}
+
+function NotificationsCard() {
   const { t } = useT(settingsWords)
   const { data, isError } = useQuery({ queryKey: QUERY_KEY, queryFn: () => desktop.notifications.getPrefs() })
 

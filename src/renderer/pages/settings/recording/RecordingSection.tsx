@@ -9,11 +9,17 @@ import { useLiveEngineDecision } from '@renderer/lib/local-mode/live-engine'
 import { useStartEngine } from '@renderer/lib/local-mode/start-engine'
 import { useDesktopSetting } from '@renderer/lib/settings'
 import { normalizeSyncVideoQuality, SYNC_VIDEO_QUALITIES } from '@shared/recordings/sync-video'
+import { LIVE_LANGUAGE_COUNT } from '@shared/text/live-languages'
 import { useState } from 'react'
 import { DesktopSelect, DesktopToggle, SettingsRows } from '../rows'
 import { SettingsCard } from '../SettingsCard'
 import { SettingsCards } from '../SettingsCards'
 import { updateDesktopSetting } from '../save-setting'
+import { CalendarSettingsCard } from './CalendarSettingsCard'
+import { CaptionsCard } from './CaptionsCard'
+import { HardwareAccelerationCard } from './HardwareAccelerationCard'
+import { KeptBackupsCard } from './KeptBackupsCard'
+import { MeetingDetectionCard, RecordingSettingsCard, ScreenRecordingCard } from './MeetingCards'
 import { recordingSettingsWords } from './words'
 
 const AUTO = 'auto'
@@ -25,7 +31,14 @@ export function RecordingSection() {
         startEngine: <StartEngineCard />,
         microphone: <MicrophoneCard />,
         language: <SpokenLanguageCard />,
+        meeting: <RecordingSettingsCard />,
+        captions: <CaptionsCard />,
+        detection: <MeetingDetectionCard />,
+        calendar: <CalendarSettingsCard />,
+        screenRecording: <ScreenRecordingCard />,
         syncVideo: <SyncVideoCard />,
+        hardwareAcceleration: <HardwareAccelerationCard />,
+        keptBackups: <KeptBackupsCard />,
       }}
     />
   )
@@ -77,7 +90,11 @@ function SpokenLanguageCard() {
           className="w-auto min-w-52 max-w-full"
         />
       }
-    />
+    >
+      <p data-testid="recording-language-note" className="text-pretty text-small text-tx2">
+        {t('recordingLanguageNote')} {t('settingsDefaultLanguageNote', { count: LIVE_LANGUAGE_COUNT })}
+      </p>
+    </SettingsCard>
   )
 }
 

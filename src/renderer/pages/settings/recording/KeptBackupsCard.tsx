@@ -1,0 +1,60 @@
+import { Button } from '@renderer/components/ui/Button'
+import { useBusyAction } from '@renderer/components/ui/use-busy-action'
+import { useAuthStore } from '@renderer/lib/account/auth-store'
+import { formatDate } from '@renderer/lib/dates'
+import { useT } from '@renderer/lib/i18n'
+import { notify } from '@renderer/lib/notify'
+import { formatBytes } from '@renderer/lib/progress/sizes'
+import { loadPendingUploads, setBackupKeepAnyway } from '@renderer/lib/recovery/backups/changes'
+import { isOwnBackup, type PendingUpload } from '@renderer/lib/recovery/backups/entry'
+import { useQuery } from '@tanstack/react-query'
+import { SettingsRow, SettingsRows } from '../rows'
+import { SettingsCard } from '../SettingsCard'
+import { recordingSettingsWords } from './words'
+
+/** The copies of recordings that the person has chosen to keep. Only here can they let them go again. */
+export function KeptBackupsCard() {
+  const { t } = useT(recordingSettingsWords)
+  const userId = useAuthStore(({ user }) => user?.id)
+  const { data: kept = [], refetch } = useQuery({
+    queryKey: ['kept-backups', userId],
+    queryFn: async () =>
+      (await loadPendingUploads()).filter((entry) => entry.keepAnyway === true && isOwnBackup(entry, userId)),
+    staleTime: 0,
+    gcTime: 0,
+  })
+  if (kept.length === 0) return null
+  return (
+    <SettingsCard title={t('settingsKeptBackups')} note={t('settingsKeptBackupsNote')}>
+      <SettingsRows>
+        {kept.map((entry) => (
+          <KeptBackup key={entry.id} entry={entry} onReleased={refetch} />
+        ))}
+      </SettingsRows>
+    </SettingsCard>
+  )
+}
+
+function KeptBackup({ entry, onReleased }: { entry: PendingUpload; onReleased(): Promise<unknown> }) {
+  const { t, locale } = useT(recordingSettingsWords)
+  const [release, isReleasing] = useBusyAction(async () => {
+    try {
+      await setBackupKeepAnyway(entry.id, false)
+      notify('success', t('settingsKeptBackupReleased'))
+    } catch (error) {
+      console.warn('[Backup] not released:', entry.id, error)
+      notify('error', t('settingsKeptBackupFailed'))
+    }
+    await onReleased()
+  })
+  return (
+    <SettingsRow
+      label={formatDate(entry.createdAt, 'full', locale)}
+      description={formatBytes(entry.sizeBytes)}
+    >
+      <Button loading={isReleasing} onClick={() => release()}>
+        {t('settingsKeptBackupRelease')}
+      </Button>
+    </SettingsRow>
+  )
+}

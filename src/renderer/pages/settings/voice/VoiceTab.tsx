@@ -1,0 +1,80 @@
+import { Button } from '@renderer/components/ui/Button'
+import { Switch } from '@renderer/components/ui/Switch'
+import { useBusyAction } from '@renderer/components/ui/use-busy-action'
+import { desktop } from '@renderer/lib/desktop'
+import { useT } from '@renderer/lib/i18n'
+import { notify } from '@renderer/lib/notify'
+import { queryClient } from '@renderer/lib/query-client'
+import { PEOPLE_YOU_PATH } from '@renderer/lib/voice/you-path'
+import { useQuery } from '@tanstack/react-query'
+import { Users } from 'lucide-react'
+import { Link } from 'react-router'
+import { SettingsCard } from '../SettingsCard'
+import { SettingsCards } from '../SettingsCards'
+import { voiceSettingsWords, voiceTabWords } from './words'
+
+/** The voices themselves are in People. Here is the way there, and what concerns this computer alone. */
+export function VoiceTab() {
+  return <SettingsCards cards={{ pointer: <YouPointerCard />, localVoice: <LocalVoiceCard /> }} />
+}
+
+function YouPointerCard() {
+  const { t } = useT(voiceTabWords)
+  return (
+    <SettingsCard
+      title={t('youPointerTitle')}
+      note={t('youPointerBody')}
+      control={
+        <Button asChild variant="main">
+          <Link to={PEOPLE_YOU_PATH}>
+            <Users />
+            {t('youPointerOpen')}
+          </Link>
+        </Button>
+      }
+    />
+  )
+}
+
+const QUERY_KEY = ['local-voice-settings']
+
+function LocalVoiceCard() {
+  const { t } = useT(voiceSettingsWords)
+  const { data } = useQuery({
+    queryKey: QUERY_KEY,
+    queryFn: () => desktop.offline.voice.status(),
+    staleTime: 0,
+    retry: false,
+  })
+  const [change, isSaving] = useBusyAction(async (isOn: boolean) => {
+    try {
+      queryClient.setQueryData(QUERY_KEY, await desktop.offline.voice.setOptIn(isOn))
+    } catch (error) {
+      console.warn('[LocalVoice] choice not kept:', error)
+      notify('error', t('localVoiceSaveFailed'))
+    }
+  })
+  if (!data) return null
+
+  const title = t('localVoiceTitle')
+  return (
+    <SettingsCard
+      title={title}
+      note={t('localVoiceNote')}
+      control={
+        <Switch
+          aria-label={title}
+          // Off must always work: it deletes what is kept here.
+          disabled={isSaving || (!data.available && !data.optedIn)}
+          checked={data.optedIn}
+          onCheckedChange={change}
+        />
+      }
+    >
+      {!data.available && <p className="text-small text-tx2">{t('localVoiceUnavailable')}</p>}
+      {data.available && data.optedIn && !data.enrolled && (
+        <p className="text-small text-tx2">{t('localVoiceNotEnrolled')}</p>
+      )}
+    </SettingsCard>
+  )
+}
