@@ -66,7 +66,7 @@ export function EmailNotificationsCard() {
 
 function EmailRows({ preferences, save }: RowsProps) {
   const { t } = useT(emailWords)
-  const isOn = preferences.email_notifications_enabled
+  const isOn = preferences.email_notifications_enabled !== false
   const content = READY_EMAIL_CONTENTS.find((known) => known === preferences.email_ready_content)
   return (
     <SettingsRows>
@@ -82,7 +82,7 @@ function EmailRows({ preferences, save }: RowsProps) {
         <DesktopToggle
           id="email-general"
           label={t('emailGeneral')}
-          checked={preferences.email_notifications}
+          checked={preferences.email_notifications !== false}
           onChange={(next) => save('email_notifications', next)}
         />
       )}

@@ -1,0 +1,94 @@
+import { diagnostics } from '@bridge/namespaces/diagnostics'
+import { type LocalRecordingRow, offlineQueue } from '@bridge/namespaces/offline/queue'
+import { syncScope } from '@bridge/namespaces/sync-scope'
+import { useAuthStore } from '@renderer/lib/account/auth-store'
+import { resetAIConsent } from '@renderer/lib/consent'
+import { isCrashReportingEnabledInRenderer, noteCrashReportingChoice } from '@renderer/lib/errors/reporting'
+import { fakeCloud, storeSession } from '@test/pages/fake-cloud'
+import { fakeDesktop } from '@test/pages/fake-desktop'
+import { render } from '@test/pages/render'
+import { Toaster, toast } from 'sonner'
+import { beforeEach, expect, onTestFinished, test } from 'vitest'
+import { page } from 'vitest/browser'
+import { PrivacySection } from './PrivacySection'
+
+const press = (name: string) => page.getByRole('button', { name, exact: true }).click()
+
+const row = (id: string, change: Partial<LocalRecordingRow> = {}) =>
+  ({ client_staging_id: id, server_transcript_id: null, cloud_sync_opted_out: 0, ...change }) as LocalRecordingRow
+
+beforeEach(async () => {
+  toast.dismiss()
+  fakeCloud()
+  const { user } = await storeSession()
+  useAuthStore.setState({ user, isInitialized: true })
+  fakeDesktop.handle(diagnostics.getCrashReports, () => ({ enabled: true }))
+})
+
+function open() {
+  render(
+    <>
+      <PrivacySection />
+      <Toaster />
+    </>,
+  )
+}
+
+test('all recordings here become private together, those that never went up by their own id', async () => {
+  let rows = [row('a'), row('b', { server_transcript_id: 'cloud-b' }), row('c', { cloud_sync_opted_out: 1 })]
+  fakeDesktop.handle(offlineQueue.listAllForUser, () => ({ ok: true, rows, online: true }))
+  fakeDesktop.handle(syncScope.flipBulk, () => {
+    rows = rows.map((each) => ({ ...each, cloud_sync_opted_out: 1 }))
+    return { ok: true, localFlipped: 2, enqueued: 1 }
+  })
+  open()
+  await expect.element(page.getByText('2 recordings may still go to the cloud.')).toBeVisible()
+  await press('Make all private')
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Make all private' }).click()
+  await expect.element(page.getByText('2 recordings are private now')).toBeVisible()
+  await expect.element(page.getByText('All recordings on this computer are private.')).toBeVisible()
+  const flip = { resourceType: 'transcript', fromScope: 'synced', toScope: 'private' }
+  expect(fakeDesktop.callsOf(syncScope.flipBulk)).toEqual([
+    [
+      {
+        flips: [
+          { ...flip, resourceId: 'a', localStagingId: 'a' },
+          { ...flip, resourceId: 'cloud-b', localStagingId: 'b' },
+        ],
+      },
+    ],
+  ])
+})
+
+test('a list that cannot be read is no empty list', async () => {
+  fakeDesktop.handle(offlineQueue.listAllForUser, () => ({ ok: false, code: 'QUERY_FAILED', error: 'malformed' }))
+  open()
+  await press('Make all private')
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Make all private' }).click()
+  await expect.element(page.getByText('The recordings were not made private')).toBeVisible()
+  expect(fakeDesktop.callsOf(syncScope.flipBulk)).toEqual([])
+})
+
+test('a no to error reports holds at once, also when it cannot be stored', async () => {
+  onTestFinished(() => noteCrashReportingChoice(true))
+  fakeDesktop.handle(diagnostics.setCrashReports, () => ({ ok: false, error: 'disk full' }))
+  open()
+  await page.getByRole('switch', { name: 'Error reports' }).click()
+  expect(isCrashReportingEnabledInRenderer()).toBe(false)
+  await expect.element(page.getByText('could not be saved')).toBeVisible()
+  await expect.element(page.getByRole('switch', { name: 'Error reports' })).not.toBeChecked()
+})
+
+test('AI in the cloud is blocked, allowed, and asked about again', async () => {
+  await resetAIConsent()
+  open()
+  const status = page.getByText(/^(Allowed|Blocked|Not decided)$/)
+  await expect.element(status).toHaveTextContent('Not decided')
+  await press('Block')
+  await expect.element(status).toHaveTextContent('Blocked')
+  await press('Allow')
+  await expect.element(status).toHaveTextContent('Allowed')
+  await press('Ask me again')
+  await expect.element(status).toHaveTextContent('Not decided')
+  expect(fakeDesktop.settings.ai_data_sharing_consent_at).toBe('')
+})
