@@ -160,6 +160,7 @@ describe('app language', () => {
 test.each([
   ['offline', 'Local Mode'],
   ['connected', 'Connected apps'],
+  ['voices', 'Voice recognition'],
   ['nonsense', 'General'],
 ])('a link to the section %s opens %s', async (section, name) => {
   render(<SettingsV2Page />, { route: `/settings?section=${section}` })

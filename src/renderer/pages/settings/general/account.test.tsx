@@ -107,13 +107,17 @@ test('a picture is cut to a small square before it is sent', async () => {
   cloud.answer('POST /profiles/me/avatar-upload-url', json({ uploadUrl: 'https://files.test/a', key: 'a' }))
   cloud.answer('PUT /a', json({}, 500), json({}))
   cloud.answer('PATCH /profiles/me/avatar', json({ success: true }))
-  const input = document.querySelector<HTMLInputElement>('input[type=file]') as HTMLInputElement
-
-  const choose = () => page.elementLocator(input).upload(photo)
-  await choose()
+  function choose() {
+    const input = document.querySelector<HTMLInputElement>('input[type=file]') as HTMLInputElement
+    const chosen = new DataTransfer()
+    chosen.items.add(photo)
+    input.files = chosen.files
+    input.dispatchEvent(new Event('change', { bubbles: true }))
+  }
+  choose()
   await expect.element(page.getByText('went wrong on our end')).toBeVisible()
   expect(cloud.requestsOf('PATCH')).toHaveLength(0)
-  await choose()
+  choose()
   await expect.element(page.getByText('Your picture is changed')).toBeVisible()
   const sent = await createImageBitmap(await (cloud.requestsOf('PUT /a')[1] as Request).blob())
   expect([sent.width, sent.height]).toEqual([256, 256])
