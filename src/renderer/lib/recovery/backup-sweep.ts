@@ -13,7 +13,8 @@ import { getCurrentUserId } from '@renderer/lib/session/current-user'
 import { errorMessage } from '@shared/errors'
 import { HOUR } from '@shared/time/durations'
 
-const PENDING_DELETION_MAX_AGE_MS = 72 * HOUR
+/** How long the copy of a recording stays here at most once the cloud has it. */
+export const PENDING_DELETION_MAX_AGE_MS = 72 * HOUR
 
 const BACKSTOP_BREADCRUMB = 'backup-30d-timeout-about-to-fire'
 

@@ -79,8 +79,8 @@ export async function requestPasswordChange({ access_token }: StoredSession, pas
   })
   if (reply.ok) return
   const body = parseJson(await reply.text())
-  const { message, msg } = isRecord(body) ? body : {}
-  throw Object.assign(new Error(String(message ?? msg ?? reply.statusText)), { status: reply.status })
+  const reason = isRecord(body) ? (body.message ?? body.msg) : null
+  throw Object.assign(new Error(String(reason ?? reply.statusText)), { status: reply.status })
 }
 
 /** Ends this one session at the service; those of the person's other devices stay. */

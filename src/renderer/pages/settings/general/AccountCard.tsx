@@ -14,6 +14,7 @@ import { Input } from '@renderer/components/ui/Input'
 import { Label } from '@renderer/components/ui/Label'
 import { useBusyAction } from '@renderer/components/ui/use-busy-action'
 import { useAuthStore } from '@renderer/lib/account/auth-store'
+import { profileQuery } from '@renderer/lib/account/profile'
 import { deleteAccount, updateProfile, uploadAvatar } from '@renderer/lib/account/requests'
 import { useMyName } from '@renderer/lib/account/use-my-name'
 import { useUserProfile } from '@renderer/lib/account/use-user-profile'
@@ -120,9 +121,10 @@ function NameRow() {
   const [save, isSaving] = useBusyAction(async (wanted: string) => {
     try {
       // A name to be called by would hide the new one.
-      await updateProfile({ full_name: wanted, ...(profile?.display_name && { display_name: '' }) })
-      await useAuthStore.getState().fetchProfile()
+      const reply = await updateProfile({ full_name: wanted, ...(profile?.display_name && { display_name: '' }) })
+      queryClient.setQueryData(profileQuery.queryKey, reply)
       setTyped(null)
+      void useAuthStore.getState().fetchProfile()
       notify('success', t('accountNameUpdated'))
     } catch (error) {
       notify('error', explainFailure(error, 'updateProfileMutation'))

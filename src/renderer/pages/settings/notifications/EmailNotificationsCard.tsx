@@ -43,8 +43,12 @@ export function EmailNotificationsCard() {
 
   const save: Save = async (field, value) => {
     try {
-      const write = writeField<NotificationPreferences, typeof field>
-      await write(NOTIFICATION_PREFERENCES_KEY, field, value, updateNotificationPreferences)
+      await writeField<NotificationPreferences, typeof field>(
+        NOTIFICATION_PREFERENCES_KEY,
+        field,
+        value,
+        updateNotificationPreferences,
+      )
       notify('success', t('accountNotificationsUpdated'), { id: 'email-preference' })
       await queryClient.invalidateQueries({ queryKey: NOTIFICATION_PREFERENCES_KEY })
     } catch (error) {

@@ -1,3 +1,4 @@
+import { LOCAL_TRASH_RETENTION_DAYS } from '@bridge/namespaces/offline/queue'
 import { Button } from '@renderer/components/ui/Button'
 import { useBusyAction } from '@renderer/components/ui/use-busy-action'
 import { useAuthStore } from '@renderer/lib/account/auth-store'
@@ -5,12 +6,27 @@ import { formatDate } from '@renderer/lib/dates'
 import { useT } from '@renderer/lib/i18n'
 import { notify } from '@renderer/lib/notify'
 import { formatBytes } from '@renderer/lib/progress/sizes'
+import { PENDING_DELETION_MAX_AGE_MS } from '@renderer/lib/recovery/backup-sweep'
 import { loadPendingUploads, setBackupKeepAnyway } from '@renderer/lib/recovery/backups/changes'
 import { isOwnBackup, type PendingUpload } from '@renderer/lib/recovery/backups/entry'
+import { DAY } from '@shared/time/durations'
 import { useQuery } from '@tanstack/react-query'
 import { SettingsRow, SettingsRows } from '../rows'
 import { SettingsCard } from '../SettingsCard'
 import { recordingSettingsWords } from './words'
+
+/** Nothing can be set: it tells when what is deleted is gone. */
+export function RetentionCard() {
+  const { t } = useT(recordingSettingsWords)
+  return (
+    <SettingsCard title={t('settingsRetention')}>
+      <ul className="flex flex-col gap-2 text-pretty text-tx2">
+        <li>{t('settingsRetentionTrash', { days: LOCAL_TRASH_RETENTION_DAYS })}</li>
+        <li>{t('settingsRetentionCopies', { days: PENDING_DELETION_MAX_AGE_MS / DAY })}</li>
+      </ul>
+    </SettingsCard>
+  )
+}
 
 /** The copies of recordings that the person has chosen to keep. Only here can they let them go again. */
 export function KeptBackupsCard() {

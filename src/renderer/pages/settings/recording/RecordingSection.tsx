@@ -18,7 +18,7 @@ import { updateDesktopSetting } from '../save-setting'
 import { CalendarSettingsCard } from './CalendarSettingsCard'
 import { CaptionsCard } from './CaptionsCard'
 import { HardwareAccelerationCard } from './HardwareAccelerationCard'
-import { KeptBackupsCard } from './KeptBackupsCard'
+import { KeptBackupsCard, RetentionCard } from './KeptBackupsCard'
 import { MeetingDetectionCard, RecordingSettingsCard, ScreenRecordingCard } from './MeetingCards'
 import { recordingSettingsWords } from './words'
 
@@ -30,14 +30,15 @@ export function RecordingSection() {
       cards={{
         startEngine: <StartEngineCard />,
         microphone: <MicrophoneCard />,
-        language: <SpokenLanguageCard />,
-        meeting: <RecordingSettingsCard />,
-        captions: <CaptionsCard />,
         detection: <MeetingDetectionCard />,
-        calendar: <CalendarSettingsCard />,
-        screenRecording: <ScreenRecordingCard />,
+        meeting: <RecordingSettingsCard />,
+        language: <SpokenLanguageCard />,
+        captions: <CaptionsCard />,
         syncVideo: <SyncVideoCard />,
+        screenRecording: <ScreenRecordingCard />,
         hardwareAcceleration: <HardwareAccelerationCard />,
+        calendar: <CalendarSettingsCard />,
+        retention: <RetentionCard />,
         keptBackups: <KeptBackupsCard />,
       }}
     />

@@ -90,6 +90,11 @@ export const recordingSettingsWords = defineWords('desktop', {
     '{minutes, plural, =0 {Never} one {# minute before} other {# minutes before}}',
   settingsCalendarInTray: 'Show the next meetings in the tray',
 
+  settingsRetention: 'How long things are kept',
+  settingsRetentionTrash: 'What you delete on this computer stays in the Trash for {days} days.',
+  settingsRetentionCopies:
+    'A recording for the cloud also has a copy here until the cloud has it. After that, it goes within {days} days.',
+
   settingsKeptBackups: 'Kept copies',
   settingsKeptBackupsNote: 'Recordings of which you have chosen to keep a copy on this computer.',
   settingsKeptBackupRelease: 'Stop keeping',
