@@ -15,6 +15,7 @@ import { removeAbandonedParts, removeGarbage } from '@cloud/areas/storage/garbag
 import { ObjectStorage } from '@cloud/areas/storage/object-storage'
 import { TranscriptionPace } from '@cloud/areas/transcription/pace'
 import { TranscriptionQueue } from '@cloud/areas/transcription/queue'
+import { mailReadyRecording } from '@cloud/areas/transcription/ready-mail'
 import { createJobRunner } from '@cloud/areas/transcription/transcribe-media'
 import { TranslationQueue } from '@cloud/areas/translations/translation-queue'
 import { createLinkImporter } from '@cloud/areas/uploads/link-import'
@@ -57,7 +58,9 @@ export function startBackends(store: Store, { dataDir, downloads = {}, ...option
     return () => {
       storeResult()
       const transcriptId = findMedia(store, job.userId, job.mediaId)?.transcriptId
-      if (transcriptId) recordingVoices.recogniseLater(job.userId, transcriptId)
+      if (!transcriptId) return
+      recordingVoices.recogniseLater(job.userId, transcriptId)
+      if (!job.isRepeat) mailReadyRecording(store, job.userId, transcriptId)
     }
   })
   transcriptions.resume()

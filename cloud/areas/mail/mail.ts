@@ -3,11 +3,11 @@ import type { Store } from '@cloud/store/store'
 /** An e-mail as the service would send it. It never leaves this computer: the mailbox page shows it. */
 export interface Mail {
   to: string
-  kind: 'confirmation' | 'reset' | `invitation:${string}` | `voice:${string}`
+  kind: 'confirmation' | 'reset' | `invitation:${string}` | `voice:${string}` | `ready:${string}`
   subject: string
   text: string
   linkLabel: string
-  /** Without an origin, so that the link also works after the service had to take another port. */
+  /** Without an origin, so that the link also works after the service had to take another port; or a deep link. */
   linkPath: string
   sentAt: string
 }

@@ -3,6 +3,8 @@ import { withPageKey } from '@cloud/pages/access'
 import { intro, linkButton, type Markup } from '@cloud/pages/markup'
 import { renderEnding, renderPage } from '@cloud/pages/reply'
 import { MAILBOX_PATH } from '@shared/cloud/sign-in'
+import { isDeepLink } from '@shared/deep-link'
+import type { Context } from 'hono'
 import { html } from 'hono/html'
 import { normalizeEmail } from './address'
 import { listMail, type Mail } from './mail'
@@ -27,9 +29,14 @@ export const mailboxPage = openRouter().get(MAILBOX_PATH, (c) => {
     c,
     title,
     html`${intro(title, 'Quorvel’s service runs on this computer, so its e-mails arrive here instead of in your inbox.')}
-      ${letters.map((mail, index) => letter({ ...mail, linkPath: withPageKey(c, mail.linkPath) }, index === 0))}`,
+      ${letters.map((mail, index) => letter({ ...mail, linkPath: linkOf(c, mail) }, index === 0))}`,
   )
 })
+
+/** The key of these pages is for the service alone. */
+function linkOf(c: Context, { linkPath }: Mail): string {
+  return isDeepLink(linkPath) ? linkPath : withPageKey(c, linkPath)
+}
 
 function letter(mail: Mail, isNewest: boolean): Markup {
   const sent = new Date(mail.sentAt).toLocaleString('en-GB', { dateStyle: 'medium', timeStyle: 'short' })

@@ -9,6 +9,7 @@ import { findProfileProblem } from './environment/profile'
 
 const ACTIONS = new Map<string, (link: URL) => void>([
   ['record', () => showMainWindowAt('/record')],
+  ['recordings', () => showMainWindowAt('/transcripts')],
   ['auth/callback', receiveCallbackAddress],
 ])
 
