@@ -33,7 +33,7 @@ export function CalendarSettingsCard() {
   const { t } = useT(recordingSettingsWords)
   // The list is read anew at each visit: it changes elsewhere.
   const { data } = useQuery({ queryKey: QUERY_KEY, queryFn: listCalendars, staleTime: 0, gcTime: 0 })
-  const reminder = useDesktopSetting('calendar_reminder_min') as NumberText | undefined
+  const reminder = `${Number(useDesktopSetting('calendar_reminder_min')) || 0}` as const
   const isInTray = useDesktopSetting('calendar_in_tray') !== 'false'
   const isConnected = data && data.calendars.length > 0
 
@@ -65,8 +65,8 @@ export function CalendarSettingsCard() {
           <DesktopSelect
             id="calendar-reminder"
             label={t('settingsCalendarReminder')}
-            value={reminder && REMINDERS.includes(reminder) ? reminder : '0'}
-            options={REMINDERS.map((minutes) => ({
+            value={reminder}
+            options={[...new Set([...REMINDERS, reminder])].map((minutes) => ({
               value: minutes,
               label: t('settingsCalendarReminderName', { minutes: Number(minutes) }),
             }))}
