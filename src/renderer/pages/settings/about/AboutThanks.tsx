@@ -1,6 +1,6 @@
 import { slot, useT, withNodes } from '@renderer/lib/i18n'
-import { SettingsCard } from '../SettingsCard'
 import { StreamingCredit } from '../models/StreamingCredit'
+import { SettingsCard } from '../SettingsCard'
 import { aboutThanksWords } from './words'
 
 interface Thanked {
@@ -27,11 +27,13 @@ export function AboutThanks() {
         {THANKED.map(({ name, organisation, href, reason }) => (
           <li key={name}>
             <p className="font-label">
-              {organisation
-                ? withNodes(t('aboutThanksOrg', { name, organisation: slot('organisation') }), {
-                    organisation: <OutsideLink href={href}>{organisation}</OutsideLink>,
-                  })
-                : <OutsideLink href={href}>{name}</OutsideLink>}
+              {organisation ? (
+                withNodes(t('aboutThanksOrg', { name, organisation: slot('organisation') }), {
+                  organisation: <OutsideLink href={href}>{organisation}</OutsideLink>,
+                })
+              ) : (
+                <OutsideLink href={href}>{name}</OutsideLink>
+              )}
             </p>
             <p className="text-pretty text-small text-tx2">{t(reason)}</p>
           </li>

@@ -295,7 +295,11 @@ function DeletionForm({ onDelete }: { onDelete(): Promise<void> }) {
   const id = useId()
   const [typed, setTyped] = useState('')
   const [error, setError] = useState<string | null>(null)
-  const { data: count = 0 } = useQuery({ queryKey: ['recordings-of-account-here'], queryFn: countOwnRecordings, gcTime: 0 })
+  const { data: count = 0 } = useQuery({
+    queryKey: ['recordings-of-account-here'],
+    queryFn: countOwnRecordings,
+    gcTime: 0,
+  })
   const [submit, isDeleting] = useBusyAction(async () => {
     setError(null)
     await onDelete().catch((failure: unknown) => setError(explainFailure(failure, 'handleDeleteAccount')))

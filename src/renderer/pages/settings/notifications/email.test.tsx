@@ -39,8 +39,11 @@ test('the e-mail about a ready recording is one choice, without Automatic where 
   expect(await cloud.requestsOf('PUT')[1]?.json()).toEqual({ email_ready_content: 'none' })
 })
 
-test.each([{}, { email_ready_content: 'pigeon' as never }])('a service with %j gets the older switches', async (older) => {
-  await open({ email_transcription_complete: true, ...older })
-  await expect.element(page.getByRole('switch', { name: 'When a recording is ready' })).toBeChecked()
-  await expect.element(page.getByRole('switch', { name: 'With the summary' })).not.toBeChecked()
-})
+test.each([{}, { email_ready_content: 'pigeon' as never }])(
+  'a service with %j gets the older switches',
+  async (older) => {
+    await open({ email_transcription_complete: true, ...older })
+    await expect.element(page.getByRole('switch', { name: 'When a recording is ready' })).toBeChecked()
+    await expect.element(page.getByRole('switch', { name: 'With the summary' })).not.toBeChecked()
+  },
+)

@@ -102,7 +102,12 @@ function LocalRecordingsCard() {
   const { t } = useT(privacyWords)
   const [isAsking, setAsking] = useState(false)
   // Without an answer there is no number, and the action is offered all the same.
-  const { data: flips, refetch } = useQuery({ queryKey: FLIPS_KEY, queryFn: listFlipsToPrivate, gcTime: 0, retry: false })
+  const { data: flips, refetch } = useQuery({
+    queryKey: FLIPS_KEY,
+    queryFn: listFlipsToPrivate,
+    gcTime: 0,
+    retry: false,
+  })
   useSubscription(desktop.offline.queue.onRecordingsChanged, () => void refetch())
 
   async function handleBulkMarkPrivate(): Promise<void> {

@@ -18,7 +18,8 @@ export const privacyWords = defineWords('desktop', {
   aiSharingAskAgain: 'Ask me again',
 
   localPrivacyTitle: 'Recordings on this computer',
-  localPrivacyNote: 'You can keep all that you have recorded here to yourself. New recordings go on as you have chosen.',
+  localPrivacyNote:
+    'You can keep all that you have recorded here to yourself. New recordings go on as you have chosen.',
   localPrivacyCount:
     '{count, plural, =0 {All recordings on this computer are private.} one {One recording may still go to the cloud.} other {# recordings may still go to the cloud.}}',
   localPrivacyButton: 'Make all private',
@@ -26,8 +27,7 @@ export const privacyWords = defineWords('desktop', {
   localPrivacyConfirmBody:
     'Nothing more of them is sent to the cloud. To send one later, change it on the page of that recording.',
   localPrivacyNone: 'All recordings here were private already',
-  localPrivacyMarked:
-    '{count, plural, one {One recording is private now} other {# recordings are private now}}',
+  localPrivacyMarked: '{count, plural, one {One recording is private now} other {# recordings are private now}}',
   localPrivacyQueued:
     '{count, plural, one {The cloud still has to be told about one of them.} other {The cloud still has to be told about # of them.}}',
   localPrivacyFailed: 'The recordings were not made private',

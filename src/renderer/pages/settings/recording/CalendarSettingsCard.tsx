@@ -2,7 +2,12 @@ import { Button } from '@renderer/components/ui/Button'
 import { NotificationBanner } from '@renderer/components/ui/NotificationBanner'
 import { Skeleton } from '@renderer/components/ui/Skeleton'
 import { Switch } from '@renderer/components/ui/Switch'
-import { type CalendarEntry, type CalendarList, listCalendars, setCalendarShown } from '@renderer/lib/calendar/calendars'
+import {
+  type CalendarEntry,
+  type CalendarList,
+  listCalendars,
+  setCalendarShown,
+} from '@renderer/lib/calendar/calendars'
 import { useT } from '@renderer/lib/i18n'
 import { notify } from '@renderer/lib/notify'
 import { writeOptimistically } from '@renderer/lib/optimistic'
@@ -20,7 +25,11 @@ const QUERY_KEY = ['calendar-list']
 const DEFAULT_COLOUR = '#f97316'
 
 /** They are the same in every language. */
-const PROVIDER_NAMES: Record<string, string | undefined> = { google: 'Google', microsoft: 'Outlook', outlook: 'Outlook' }
+const PROVIDER_NAMES: Record<string, string | undefined> = {
+  google: 'Google',
+  microsoft: 'Outlook',
+  outlook: 'Outlook',
+}
 
 const WARNINGS = [
   { provider: 'outlook', code: 'calendar_access_denied', text: 'settingsCalendarOutlookDenied' },

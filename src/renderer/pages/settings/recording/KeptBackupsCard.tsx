@@ -64,10 +64,7 @@ function KeptBackup({ entry, onReleased }: { entry: PendingUpload; onReleased():
     await onReleased()
   })
   return (
-    <SettingsRow
-      label={formatDate(entry.createdAt, 'full', locale)}
-      description={formatBytes(entry.sizeBytes)}
-    >
+    <SettingsRow label={formatDate(entry.createdAt, 'full', locale)} description={formatBytes(entry.sizeBytes)}>
       <Button loading={isReleasing} onClick={() => release()}>
         {t('settingsKeptBackupRelease')}
       </Button>

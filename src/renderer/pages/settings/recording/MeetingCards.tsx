@@ -71,11 +71,7 @@ export function RecordingSettingsCard() {
           }))}
           onChange={(minutes) => updateDesktopSetting('recording_idle_limit_min', minutes)}
         />
-        <OnUnlessOff
-          setting="meeting_auto_end"
-          label={t('settingsAutoEnd')}
-          description={t('settingsAutoEndNote')}
-        />
+        <OnUnlessOff setting="meeting_auto_end" label={t('settingsAutoEnd')} description={t('settingsAutoEndNote')} />
         <div className="flex flex-col gap-2">
           <OnUnlessOff setting="aec_enabled" label={t('settingsAec')} description={t('settingsAecNote')} />
           <ul className="flex list-disc flex-col gap-1 ps-4 text-pretty text-small text-tx2 marker:text-tx3">

@@ -86,8 +86,7 @@ export const recordingSettingsWords = defineWords('desktop', {
   settingsCalendarOutlookDenied: 'Outlook does not let Quorvel see your calendars. Connect it again.',
   settingsCalendarGoogleMissing: 'Google has not been allowed to show your calendars. Connect it again, and tick them.',
   settingsCalendarReminder: 'Remind me of meetings',
-  settingsCalendarReminderName:
-    '{minutes, plural, =0 {Never} one {# minute before} other {# minutes before}}',
+  settingsCalendarReminderName: '{minutes, plural, =0 {Never} one {# minute before} other {# minutes before}}',
   settingsCalendarInTray: 'Show the next meetings in the tray',
 
   settingsRetention: 'How long things are kept',
