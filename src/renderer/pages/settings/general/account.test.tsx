@@ -64,9 +64,13 @@ describe('a new password', () => {
 
 describe('deleting the account', () => {
   beforeEach(() => {
-    fakeDesktop.handle(recording.getState, () => ({ kind: 'none', isOwner: false, interrupted: null }))
-    fakeDesktop.handle(offlineQueue.listAllForUser, () => ({ ok: true, rows: [{}, {}] as never, online: true }))
-    fakeDesktop.handle(cache.clearAllUserData, () => ({ success: true }))
+    fakeDesktop.handle(recording.getState, () => ({ kind: 'none', isOwner: false, interrupted: null }) as const)
+    fakeDesktop.handle(offlineQueue.listAllForUser, () => ({
+      ok: true as const,
+      rows: [{}, {}] as never,
+      online: true,
+    }))
+    fakeDesktop.handle(cache.clearAllUserData, () => ({ success: true as const }))
   })
 
   async function confirm(word = 'DELETE') {
@@ -92,7 +96,7 @@ describe('deleting the account', () => {
   })
 
   test('waits for a meeting that records', async () => {
-    fakeDesktop.handle(recording.getState, () => ({ kind: 'meeting', isOwner: false, interrupted: null }))
+    fakeDesktop.handle(recording.getState, () => ({ kind: 'meeting', isOwner: false, interrupted: null }) as const)
     await confirm()
     await dialogButton('Delete account').click()
     await expect.element(page.getByText('Your meeting is not finished')).toBeVisible()

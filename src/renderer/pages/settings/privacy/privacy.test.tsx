@@ -4,6 +4,7 @@ import { syncScope } from '@bridge/namespaces/sync-scope'
 import { useAuthStore } from '@renderer/lib/account/auth-store'
 import { resetAIConsent } from '@renderer/lib/consent'
 import { isCrashReportingEnabledInRenderer, noteCrashReportingChoice } from '@renderer/lib/errors/reporting'
+import { pushCurrentUserToMain } from '@renderer/lib/session/current-user'
 import { fakeCloud, storeSession } from '@test/pages/fake-cloud'
 import { fakeDesktop } from '@test/pages/fake-desktop'
 import { render } from '@test/pages/render'
@@ -36,10 +37,10 @@ function open() {
 
 test('all recordings here become private together, those that never went up by their own id', async () => {
   let rows = [row('a'), row('b', { server_transcript_id: 'cloud-b' }), row('c', { cloud_sync_opted_out: 1 })]
-  fakeDesktop.handle(offlineQueue.listAllForUser, () => ({ ok: true, rows, online: true }))
+  fakeDesktop.handle(offlineQueue.listAllForUser, () => ({ ok: true as const, rows, online: true }))
   fakeDesktop.handle(syncScope.flipBulk, () => {
     rows = rows.map((each) => ({ ...each, cloud_sync_opted_out: 1 }))
-    return { ok: true, localFlipped: 2, enqueued: 1 }
+    return { ok: true as const, localFlipped: 2, enqueued: 1 }
   })
   open()
   await expect.element(page.getByText('2 recordings may still go to the cloud.')).toBeVisible()
@@ -61,7 +62,10 @@ test('all recordings here become private together, those that never went up by t
 })
 
 test('a list that cannot be read is no empty list', async () => {
-  fakeDesktop.handle(offlineQueue.listAllForUser, () => ({ ok: false, code: 'QUERY_FAILED', error: 'malformed' }))
+  fakeDesktop.handle(
+    offlineQueue.listAllForUser,
+    () => ({ ok: false, code: 'QUERY_FAILED', error: 'malformed' }) as const,
+  )
   open()
   await press('Make all private')
   await page.getByRole('alertdialog').getByRole('button', { name: 'Make all private' }).click()
@@ -80,6 +84,8 @@ test('a no to error reports holds at once, also when it cannot be stored', async
 })
 
 test('AI in the cloud is blocked, allowed, and asked about again', async () => {
+  await pushCurrentUserToMain('mara')
+  onTestFinished(() => pushCurrentUserToMain(null))
   await resetAIConsent()
   open()
   const status = page.getByText(/^(Allowed|Blocked|Not decided)$/)
