@@ -47,7 +47,7 @@ test('all recordings here become private together, those that never went up by t
   await press('Make all private')
   await page.getByRole('alertdialog').getByRole('button', { name: 'Make all private' }).click()
   await expect.element(page.getByText('2 recordings are private now')).toBeVisible()
-  await expect.element(page.getByText('All recordings on this computer are private.')).toBeVisible()
+  await expect.element(page.getByText('None of them can still go to the cloud.')).toBeVisible()
   const flip = { resourceType: 'transcript', fromScope: 'synced', toScope: 'private' }
   expect(fakeDesktop.callsOf(syncScope.flipBulk)).toEqual([
     [

@@ -21,7 +21,7 @@ export const privacyWords = defineWords('desktop', {
   localPrivacyNote:
     'You can keep all that you have recorded here to yourself. New recordings go on as you have chosen.',
   localPrivacyCount:
-    '{count, plural, =0 {All recordings on this computer are private.} one {One recording may still go to the cloud.} other {# recordings may still go to the cloud.}}',
+    '{count, plural, =0 {None of them can still go to the cloud.} one {One recording may still go to the cloud.} other {# recordings may still go to the cloud.}}',
   localPrivacyButton: 'Make all private',
   localPrivacyConfirmTitle: 'Make all recordings here private?',
   localPrivacyConfirmBody:
