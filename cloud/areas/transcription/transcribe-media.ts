@@ -9,6 +9,7 @@ import type { Speech } from '@cloud/areas/speech/recognizer'
 import type { ObjectStorage } from '@cloud/areas/storage/object-storage'
 import { getTranscript } from '@cloud/areas/transcripts/transcripts'
 import { replaceText } from '@cloud/areas/transcripts/versions'
+import { listenedWords } from '@cloud/areas/vocabulary/term-packs'
 import type { TranslationQueue } from '@cloud/areas/translations/translation-queue'
 import type { Store } from '@cloud/store/store'
 import { FfmpegError, runFfmpegAt } from '@node/processes/ffmpeg'
@@ -20,6 +21,8 @@ import { carryLiveSpeakerNames } from '@shared/speakers/carry-names'
 import { bareSpeakerLabel, speakerLabelText } from '@shared/speakers/labels'
 import { namesOfSpeakers, readSpeakerNames } from '@shared/speakers/names'
 import { effectiveSegmentSpeaker } from '@shared/speakers/segment-speakers'
+import { combineSpellingTerms } from '@shared/text/spelling/terms'
+import { createSpeller } from '@shared/text/spelling/timed-words'
 import { MINUTE, type Seconds } from '@shared/time/durations'
 import { clipSpans, gapsIn, lengthOf, type TimeSpan } from '@shared/time/spans'
 import type { TranscriptionJob } from './jobs'
@@ -174,10 +177,13 @@ async function convertToWav({ storage, findModels, wavPath, signal }: Work, key?
 }
 
 async function transcribeSpans(work: Work, spans: TimeSpan[], live: CloudTranscriptSegment[]) {
-  const { speech, job, wavPath, pace, signal } = work
+  const { store, speech, job, wavPath, pace, signal } = work
   const segments: CloudTranscriptSegment[] = []
   if (spans.length === 0) return { segments, language: null, speechModel: null }
 
+  // No recognizer takes a list of words, so what it misheard is corrected by that list.
+  const { own, learned, packs } = listenedWords(store, job.userId)
+  const spell = createSpeller(combineSpellingTerms([...own, ...learned], packs))
   const recognizer = await speech.open(job.language)
   const close = () => void recognizer.close().catch(() => {})
   signal.addEventListener('abort', close)
@@ -189,7 +195,7 @@ async function transcribeSpans(work: Work, spans: TimeSpan[], live: CloudTranscr
       const heard = await transcribeSpan(recognizer, wavPath, span)
       language ??= heard.language
       const rewrite = rewriterFor(job.options, language)
-      segments.push(...toSegments(withoutKnownWords(heard.words, span, live), rewrite))
+      segments.push(...toSegments(withoutKnownWords(heard.words, span, live), (words) => rewrite(spell(words))))
     }
     const sound = spans.reduce((sum, span) => sum + lengthOf(span), 0)
     pace.measured(sound, performance.now() - startedAt)

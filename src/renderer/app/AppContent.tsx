@@ -5,6 +5,7 @@ import { useAuthStore, useInitializeAuth } from '@renderer/lib/account/auth-stor
 import { IS_NOTES_PANEL_WINDOW } from '@renderer/lib/navigation/notes-panel'
 import { usePublishMainStrings, useUiLanguageSetup } from '@renderer/lib/preferences/ui-language'
 import { initUpdateListeners } from '@renderer/lib/updates/store'
+import { useVocabularyCopies } from '@renderer/lib/vocabulary/keep-copies'
 import { lazy, Suspense, useEffect } from 'react'
 import { DbRecoveryDialog } from './database/DbRecoveryDialog'
 import { DbDamagedBanner, LocalWorkFailedBanner } from './database/RestartBanners'
@@ -33,6 +34,7 @@ export function AppContent() {
   const userId = useAuthStore((auth) => auth.user?.id)
   useUiLanguageSetup(userId)
   usePublishMainStrings()
+  useVocabularyCopies(IS_NOTES_PANEL_WINDOW ? null : userId)
   useCachedDataLoader()
   useLocalRunRefresh()
   useMainProcessCommands()

@@ -6,7 +6,12 @@ export interface EngineSettings {
   transcription_engine: TranscriptionEngineChoice
   /** A language code, or `auto`. */
   default_language: string
+  /** A copy of the account's dictionary. */
   custom_vocabulary: JsonText
+  /** This computer's older dictionary was added to the account's. */
+  custom_vocabulary_account_synced: '1'
+  /** What the account had no room for then. */
+  custom_vocabulary_leftover: JsonText
   term_pack_vocabulary: JsonText
   /** Unset means the default for this computer. */
   offline_fast_mode: Flag

@@ -33,3 +33,16 @@ export function addTermPieces(
   const added = next.length - terms.length
   return { terms: next, added, skipped: cleaned.length - added }
 }
+
+/** The first word of each pack, then the second of each, and so on, so that no pack crowds out another. */
+export function interleavePackWords(packs: readonly (readonly string[])[]): string[] {
+  const words = new Map<string, string>()
+  const longest = packs.reduce((length, pack) => Math.max(length, pack.length), 0)
+  for (let index = 0; index < longest; index++) {
+    for (const pack of packs) {
+      const word = cleanTerm(pack[index] ?? '')
+      if (word && !words.has(termKey(word))) words.set(termKey(word), word)
+    }
+  }
+  return [...words.values()]
+}

@@ -45,6 +45,20 @@ export function languageName(
   return nameCase === 'title' ? name.replace(/^./u, (first) => first.toLocaleUpperCase(locale)) : name
 }
 
+/** "French (Canada)" for `fr` and `ca`. Without a name for it, the tag itself. */
+export function packLanguageName(
+  language: string,
+  region: string | null,
+  everyLanguage: string,
+  nameCase: 'title' | 'sentence' = 'title',
+  locale = intlLocaleFor(getEffectiveUiLanguage()),
+): string {
+  if (!language || language === '*') return everyLanguage
+  const tag = region ? `${language}-${region.toUpperCase()}` : language
+  const name = displayName(tag, locale) ?? tag
+  return nameCase === 'title' ? name.replace(/^./u, (first) => first.toLocaleUpperCase(locale)) : name
+}
+
 export function nativeLanguageName(code: UiLanguage): string {
   return NATIVE_NAMES[code].name
 }

@@ -25,4 +25,10 @@ export function missingRecordingTicket(sessionIds: readonly string[]): NewTicket
   return { subject: 'Missing recording', category: 'bug', content: `A recording I made is missing. ${known}\n` }
 }
 
+/** Also for the people of support. */
+export function termPackTicket(language: string): NewTicket {
+  const content = `I would like a word pack.\n\n- Subject: \n- Language of my recordings: ${language}\n- Words that it should know: \n`
+  return { subject: 'A word pack for ', category: 'feature', content }
+}
+
 const EMPTY_PAGE = 'The page for lost recordings shows nothing to recover on this computer.'

@@ -1,15 +1,33 @@
 /** The account's dictionary, and the copy by which this computer transcribes. */
 
+import { useAuthStore } from '@renderer/lib/account/auth-store'
 import { fetchWithAuthRaw } from '@renderer/lib/cloud/client'
 import { apiPath } from '@renderer/lib/cloud/path'
 import { logFailure } from '@renderer/lib/desktop'
 import { withLock } from '@renderer/lib/locks'
-import { setDesktopSetting } from '@renderer/lib/settings'
-import type { AccountVocabulary, LearnedTermAnswer, VocabularyChange } from '@shared/cloud/vocabulary'
-import { isRecord } from '@shared/json'
+import { writeOptimistically } from '@renderer/lib/optimistic'
+import { queryClient } from '@renderer/lib/query-client'
+import { getCurrentUserId } from '@renderer/lib/session/current-user'
+import { readDesktopSettings, setDesktopSetting } from '@renderer/lib/settings'
+import { type AccountVocabulary, LEARNED, type LearnedTermAnswer, type VocabularyChange } from '@shared/cloud/vocabulary'
+import { isRecord, parseJson } from '@shared/json'
 import { addTermPieces, cleanTerm, DEFAULT_VOCABULARY_LIMITS, termKey } from '@shared/text/vocabulary-terms'
+import { useQuery } from '@tanstack/react-query'
+import { termPacksQueryKey } from './term-packs'
 
 export type DictionaryOutcome = 'added' | 'already' | 'full' | 'tooLong'
+
+export const accountVocabularyQueryKey = (userId: string | null | undefined) => ['account-vocabulary', userId]
+
+/** Every read also brings this computer's copy up to date. */
+export function useAccountVocabulary() {
+  const userId = useAuthStore(({ user }) => user?.id)
+  return useQuery({
+    queryKey: accountVocabularyQueryKey(userId),
+    queryFn: syncAccountVocabulary,
+    enabled: Boolean(userId),
+  })
+}
 
 export async function fetchAccountVocabulary(): Promise<AccountVocabulary> {
   return parseAccountVocabulary(await requestVocabulary('GET'))
@@ -19,19 +37,99 @@ export async function saveAccountVocabulary(terms: string[]): Promise<AccountVoc
   return parseAccountVocabulary(await requestVocabulary('PUT', { terms }))
 }
 
-/** Changes the list as the account has it now: another computer may have added to it. */
-export function addToAccountDictionary(term: string): Promise<DictionaryOutcome> {
+/** Reads the account's list. The first time on a computer, the terms that only that computer has are added to it. */
+export function syncAccountVocabulary(): Promise<AccountVocabulary> {
   return withLock('vocabulary', async () => {
     const vocabulary = await fetchAccountVocabulary()
-    const { terms, added } = addTermPieces(vocabulary.terms, [term], vocabulary)
-    if (added === 0) return refusalOf(term, vocabulary)
-    await keepLocalCopy((await saveAccountVocabulary(terms)).terms)
-    return 'added'
+    const settings = await readDesktopSettings().catch(logFailure('[vocabulary] settings unreadable:'))
+    if (!settings) return vocabulary
+    const isMerged = settings.custom_vocabulary_account_synced === '1'
+    const known = isMerged ? vocabulary : await addOlderList(vocabulary, parseTerms(settings.custom_vocabulary))
+    await keepLocalCopy(known.terms)
+    return known
   })
 }
 
+/** What the account has no room for is kept in a setting of its own: the copy here is about to be replaced. */
+async function addOlderList(vocabulary: AccountVocabulary, older: string[]): Promise<AccountVocabulary> {
+  const { terms, added } = addTermPieces(vocabulary.terms, older, vocabulary)
+  const known = added > 0 ? await saveAccountVocabulary(terms) : vocabulary
+  const leftover = withoutTerms(older, known.terms)
+  if (leftover.length > 0) await setDesktopSetting('custom_vocabulary_leftover', JSON.stringify(leftover))
+  await setDesktopSetting('custom_vocabulary_account_synced', '1')
+  return known
+}
+
+/**
+ * Changes the list as the account has it now: another computer may have added to it. `change` returns the new list, or
+ * the same one when there is nothing to save.
+ */
+export function changeAccountVocabulary(
+  change: (vocabulary: AccountVocabulary) => string[],
+): Promise<AccountVocabulary> {
+  return withLock('vocabulary', async () => {
+    const userId = getCurrentUserId()
+    const before = await fetchAccountVocabulary()
+    const terms = change(before)
+    const vocabulary = terms === before.terms ? before : await saveAccountVocabulary(terms)
+    await keepLocalCopy(vocabulary.terms)
+    queryClient.setQueryData(accountVocabularyQueryKey(userId), vocabulary)
+    if (vocabulary !== before) void queryClient.invalidateQueries({ queryKey: termPacksQueryKey(userId) })
+    return vocabulary
+  })
+}
+
+export async function addToAccountDictionary(term: string): Promise<DictionaryOutcome> {
+  let outcome: DictionaryOutcome = 'added'
+  await changeAccountVocabulary((vocabulary) => {
+    const { terms, added } = addTermPieces(vocabulary.terms, [term], vocabulary)
+    if (added > 0) return terms
+    outcome = refusalOf(term, vocabulary)
+    return vocabulary.terms
+  })
+  return outcome
+}
+
+/** For several terms at once: what does not fit or is there already is only counted. */
+export async function addListToAccountDictionary(pieces: string[]): Promise<{ added: number; skipped: number }> {
+  const outcome = { added: 0, skipped: 0 }
+  await changeAccountVocabulary((vocabulary) => {
+    const { terms, ...counts } = addTermPieces(vocabulary.terms, pieces, vocabulary)
+    Object.assign(outcome, counts)
+    return counts.added > 0 ? terms : vocabulary.terms
+  })
+  return outcome
+}
+
+/** The term is gone from the screen at once, and back when that could not be saved. */
+export async function removeFromAccountDictionary(term: string): Promise<void> {
+  const queryKey = accountVocabularyQueryKey(getCurrentUserId())
+  const read = () => queryClient.getQueryData<AccountVocabulary>(queryKey)?.terms
+  await writeOptimistically({
+    value: withoutTerms(read() ?? [], [term]),
+    read,
+    show: (terms) =>
+      queryClient.setQueryData<AccountVocabulary>(queryKey, (shown) => shown && terms && { ...shown, terms }),
+    save: () => changeAccountVocabulary(({ terms }) => withoutTerms(terms, [term])),
+  })
+}
+
+/** Tries again to add what this computer's older list had and the account had no room for. */
+export async function addLeftoverTerms(): Promise<{ added: number; skipped: number }> {
+  const leftover = parseTerms((await readDesktopSettings()).custom_vocabulary_leftover)
+  const outcome = await addListToAccountDictionary(leftover)
+  const { terms } = await fetchAccountVocabulary()
+  const rest = withoutTerms(leftover, terms)
+  await setDesktopSetting('custom_vocabulary_leftover', rest.length > 0 ? JSON.stringify(rest) : '')
+  return outcome
+}
+
 export async function refreshLocalDictionaryCopy(): Promise<void> {
-  await keepLocalCopy((await fetchAccountVocabulary()).terms)
+  await changeAccountVocabulary(({ terms }) => terms)
+}
+
+export function isLearnedTerm({ sources }: Pick<AccountVocabulary, 'sources'>, term: string): boolean {
+  return sources[termKey(term)] === LEARNED
 }
 
 /** Takes back a term that the service learned from corrections. It is never learned again. */
@@ -45,11 +143,26 @@ export async function answerLearnedTerm(term: string, action: LearnedTermAnswer[
   const body: unknown = await reply.json().catch(() => null)
   if (!isRecord(body) || !Array.isArray(body.terms)) throw new Error('learned_term_bad_response')
   await keepLocalCopy(body.terms.filter((each) => typeof each === 'string'))
+  const userId = getCurrentUserId()
+  const keys = [accountVocabularyQueryKey(userId), termPacksQueryKey(userId)]
+  await Promise.all(keys.map((queryKey) => queryClient.invalidateQueries({ queryKey })))
 }
 
-function refusalOf(term: string, { terms, maxTermChars }: AccountVocabulary): DictionaryOutcome {
+/** Why the account would not take the term. */
+function refusalOf(term: string, { terms, maxTermChars }: AccountVocabulary): Exclude<DictionaryOutcome, 'added'> {
   if (terms.some((known) => termKey(known) === termKey(term))) return 'already'
   return cleanTerm(term).length > maxTermChars ? 'tooLong' : 'full'
+}
+
+function withoutTerms(terms: readonly string[], removed: readonly string[]): string[] {
+  const keys = new Set(removed.map(termKey))
+  return terms.filter((term) => !keys.has(termKey(term)))
+}
+
+/** A stored list of terms. */
+export function parseTerms(json: string | undefined): string[] {
+  const terms = parseJson(json ?? '')
+  return Array.isArray(terms) ? terms.filter((term) => typeof term === 'string') : []
 }
 
 async function requestVocabulary(method: 'GET' | 'PUT', change?: VocabularyChange): Promise<unknown> {
@@ -79,5 +192,10 @@ function numberOr(value: unknown, otherwise: number): number {
 
 /** Without the copy, only this computer's next transcription is worse. */
 async function keepLocalCopy(terms: string[]): Promise<void> {
-  await setDesktopSetting('custom_vocabulary', JSON.stringify(terms)).catch(logFailure('[vocabulary] local copy:'))
+  try {
+    const copy = JSON.stringify(terms)
+    if ((await readDesktopSettings()).custom_vocabulary !== copy) await setDesktopSetting('custom_vocabulary', copy)
+  } catch (error) {
+    console.warn('[vocabulary] local copy:', error)
+  }
 }

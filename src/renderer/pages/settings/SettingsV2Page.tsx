@@ -1,7 +1,6 @@
 import { PageTemplate } from '@renderer/components/page/PageTemplate'
-import { Card } from '@renderer/components/ui/Card'
-import { EmptyState } from '@renderer/components/ui/EmptyState'
 import { type MessageKey, useT } from '@renderer/lib/i18n'
+import { useTermPacks } from '@renderer/lib/vocabulary/term-packs'
 import { peopleYouPathFrom } from '@renderer/lib/voice/you-path'
 import { Tabs } from 'radix-ui'
 import type { ComponentType } from 'react'
@@ -16,6 +15,7 @@ import { NotificationsSection } from './notifications/NotificationsCard'
 import { PrivacySection } from './privacy/PrivacySection'
 import { RecordingSection } from './recording/RecordingSection'
 import { ShortcutsSection } from './shortcuts/ShortcutsSection'
+import { DictionaryTab } from './vocabulary/DictionaryTab'
 import { VoiceTab } from './voice/VoiceTab'
 import { settingsWords } from './words'
 
@@ -26,7 +26,8 @@ type SettingsSection = {
   /** Further values that links use for it. */
   aliases?: string[]
   name: MessageKey<typeof settingsWords>
-} & ({ Content: ComponentType } | { coming: MessageKey<typeof settingsWords> })
+  Content: ComponentType
+}
 
 const GENERAL: SettingsSection = { id: 'general', name: 'general', Content: GeneralSection }
 
@@ -49,21 +50,29 @@ const SETTINGS_SECTIONS: SettingsSection[] = [
   { id: 'about', name: 'about', Content: AboutSection },
 ]
 
-function findSection(parameter: string | null): SettingsSection {
-  return (
-    SETTINGS_SECTIONS.find(({ id, address = id, aliases = [] }) =>
-      [address, ...aliases].some((name) => name === parameter),
-    ) ?? GENERAL
+/** Only where the service has word packs. Otherwise the dictionary is a card of Recording. */
+const DICTIONARY: SettingsSection = { id: 'dictionary', name: 'dictionary', Content: DictionaryTab }
+
+function useSections(): SettingsSection[] {
+  const { available } = useTermPacks()
+  return SETTINGS_SECTIONS.flatMap((section) =>
+    available && section.id === 'recording' ? [section, DICTIONARY] : [section],
   )
+}
+
+function findSection(sections: SettingsSection[], parameter: string | null): SettingsSection {
+  const byAddress = sections.find(({ id, address = id }) => address === parameter)
+  return byAddress ?? sections.find(({ aliases }) => aliases?.some((name) => name === parameter)) ?? GENERAL
 }
 
 export default function SettingsV2Page() {
   const { t } = useT(settingsWords)
   const [query, setQuery] = useSearchParams()
-  const section = findSection(query.get('section'))
+  const sections = useSections()
+  const section = findSection(sections, query.get('section'))
 
   function open(id: string) {
-    const address = SETTINGS_SECTIONS.find((each) => each.id === id)?.address ?? id
+    const address = sections.find((each) => each.id === id)?.address ?? id
     setQuery({ ...Object.fromEntries(query), section: address }, { replace: true })
   }
 
@@ -82,7 +91,7 @@ export default function SettingsV2Page() {
             aria-label={t('sections')}
             className="@xl:sticky top-0 -ms-2.5 flex @4xl:min-w-51.5 min-w-39.5 @xl:max-w-1/3 shrink-0 @xl:flex-col @max-xl:flex-wrap gap-px"
           >
-            {SETTINGS_SECTIONS.map(({ id, name }) => (
+            {sections.map(({ id, name }) => (
               <Tabs.Trigger
                 key={id}
                 value={id}
@@ -96,23 +105,13 @@ export default function SettingsV2Page() {
           <Tabs.Content
             key={section.id}
             value={section.id}
-            tabIndex={'Content' in section ? -1 : 0}
+            tabIndex={-1}
             className="flex min-w-0 max-w-225 flex-1 flex-col gap-4 rounded-card has-data-[settings-columns=two]:max-w-none"
           >
-            <SectionContent section={section} />
+            <section.Content />
           </Tabs.Content>
         </Tabs.Root>
       </div>
     </PageTemplate>
-  )
-}
-
-function SectionContent({ section }: { section: SettingsSection }) {
-  const { t } = useT(settingsWords)
-  if ('Content' in section) return <section.Content />
-  return (
-    <Card>
-      <EmptyState title={t('comingTitle')} description={t(section.coming)} />
-    </Card>
   )
 }

@@ -10,6 +10,7 @@ export const settingsWords = defineWords('settings', {
   sections: 'Sections of Settings',
   general: 'General',
   recording: 'Recording',
+  dictionary: 'Dictionary',
   localMode: 'Local Mode',
   voice: 'Voice recognition',
   connectedApps: 'Connected apps',
@@ -20,7 +21,6 @@ export const settingsWords = defineWords('settings', {
   settingsNavHelpCenter: 'Help centre',
   settingsNavSupport: 'Support',
 
-  comingTitle: 'Not in this version yet',
 
   notSavedOnComputer: 'This computer could not store it.',
   notSavedOnAccount: 'You may be offline.',

@@ -1,8 +1,8 @@
 import { mapInSlices } from '@main/map-in-slices'
-import { NAME_SOUND_MATCH_MIN_LETTERS, spellingOf } from './judge'
-import { createMatcher, MAX_SPAN_WORDS, type VocabularyMatch } from './matches'
-import { vocabularySoundKey, wordsOf } from './sound'
-import { isPackTerm, type SpellingTerm, spellingTermText } from './terms'
+import { NAME_SOUND_MATCH_MIN_LETTERS, spellingOf } from '@shared/text/spelling/judge'
+import { createMatcher, MAX_SPAN_WORDS, type VocabularyMatch } from '@shared/text/spelling/matches'
+import { vocabularySoundKey, wordsOf } from '@shared/text/spelling/sound'
+import { isPackTerm, type SpellingTerm, spellingTermText } from '@shared/text/spelling/terms'
 
 interface SpelledText {
   text: string

@@ -3,9 +3,9 @@ import type { AppliedSpelling } from '@bridge/namespaces/offline/spelling'
 import { changeStagingFile } from '@main/offline/recordings/staging-file'
 import type { StagingId } from '@shared/ids'
 import type { AutoAppliedSegment, StagingTranscript } from '@shared/recordings/transcript'
+import type { SpellingTerm } from '@shared/text/spelling/terms'
 import { replaceFound } from './occurrences'
 import { findUndismissed, mostFrequentFirst } from './suggestions'
-import type { SpellingTerm } from './terms'
 
 export async function applyConfidentSpellings(
   staging: StagingTranscript,

@@ -1,8 +1,9 @@
 /** Finds and replaces terms in segments, and keeps each segment's text and word times in step. */
 import { mapInSlices } from '@main/map-in-slices'
-import type { TranscriptSegment, TranscriptWord } from '@shared/recordings/transcript'
-import { createMatcher, type VocabularyMatch } from './matches'
-import type { SpellingTerm } from './terms'
+import type { TranscriptSegment } from '@shared/recordings/transcript'
+import { createMatcher, type VocabularyMatch } from '@shared/text/spelling/matches'
+import type { SpellingTerm } from '@shared/text/spelling/terms'
+import { replaceInWords } from '@shared/text/spelling/timed-words'
 
 export interface Occurrence extends VocabularyMatch {
   key: string
@@ -53,22 +54,4 @@ function wordsOffset({ text, words }: TranscriptSegment): number | null {
   const joined = words.map((word) => word.text).join('')
   if (words.some((word) => !word.text) || joined.trim() !== text.trim()) return null
   return joined.search(/\S/) - text.search(/\S/)
-}
-
-function replaceInWords(words: TranscriptWord[], start: number, end: number, term: string): TranscriptWord[] {
-  const result: TranscriptWord[] = []
-  let first: TranscriptWord | undefined
-  let wordEnd = 0
-  for (const word of words) {
-    const wordStart = wordEnd
-    wordEnd += word.text.length
-    const after = word.text.slice(end - wordStart)
-    if (wordEnd <= start || wordStart >= end) result.push(word)
-    else if (!first) {
-      first = { ...word, text: word.text.slice(0, start - wordStart) + term + after }
-      result.push(first)
-    } else if (after.trim()) result.push({ ...word, text: after })
-    else Object.assign(first, { text: first.text + after, end: word.end })
-  }
-  return result
 }

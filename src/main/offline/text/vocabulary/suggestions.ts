@@ -1,8 +1,8 @@
 /** The spellings that a transcript offers to its reader. These functions return changed copies and write no file. */
 import type { SpellingSuggestionGroup } from '@bridge/namespaces/offline/spelling'
 import type { StagingTranscript } from '@shared/recordings/transcript'
+import type { SpellingTerm } from '@shared/text/spelling/terms'
 import { findAll, type Occurrence, occurrenceId, replaceFound } from './occurrences'
-import type { SpellingTerm } from './terms'
 
 const CONTEXT_CHARS = 40
 

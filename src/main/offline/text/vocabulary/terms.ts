@@ -2,21 +2,11 @@ import { readSetting } from '@main/database/settings'
 import type { Db } from '@main/database/statements'
 import { parseJson } from '@shared/json'
 import { collapseSpaces } from '@shared/summary/answer-text'
+import { combineSpellingTerms, type SpellingTerm } from '@shared/text/spelling/terms'
 
 export const CUSTOM_VOCABULARY_MAX_TERMS = 200
 export const CUSTOM_VOCABULARY_TERM_MAX_CHARS = 60
 const PACK_MAX_TERMS = 5000
-
-/** A term that the person typed, or a word of a term pack, which is matched more cautiously. */
-export type SpellingTerm = string | { term: string; pack: true }
-
-export function isPackTerm(term: SpellingTerm): term is Exclude<SpellingTerm, string> {
-  return typeof term !== 'string'
-}
-
-export function spellingTermText(term: SpellingTerm): string {
-  return isPackTerm(term) ? term.term : term
-}
 
 export function parseCustomVocabulary(raw: string | null): string[] {
   return parseTermList(raw, CUSTOM_VOCABULARY_MAX_TERMS)
@@ -29,13 +19,6 @@ export function readCustomVocabulary(db: Db): string[] {
 export function readSpellingTerms(db: Db): SpellingTerm[] {
   const packWords = parseTermList(readSetting(db, 'term_pack_vocabulary'), PACK_MAX_TERMS)
   return combineSpellingTerms(readCustomVocabulary(db), packWords)
-}
-
-/** The typed terms come first, and their spelling wins over a pack's. */
-export function combineSpellingTerms(typed: string[], packWords: string[]): SpellingTerm[] {
-  const taken = new Set(typed.map((term) => term.toLowerCase()))
-  const others = packWords.filter((word) => !taken.has(word.toLowerCase()))
-  return [...typed, ...others.map((term) => ({ term, pack: true as const }))]
 }
 
 function parseTermList(raw: string | null, max: number): string[] {

@@ -2,6 +2,7 @@ import { writeSetting } from '@main/database/settings'
 import { readStagingFile } from '@main/offline/recordings/staging-file'
 import { asStagingId } from '@shared/ids'
 import type { StagingTranscript } from '@shared/recordings/transcript'
+import { combineSpellingTerms, type SpellingTerm } from '@shared/text/spelling/terms'
 import { ADA } from '@test/fixtures/database'
 import { addLocalRecording } from '@test/fixtures/local-recording'
 import { setUpStoredData } from '@test/fixtures/stored-data'
@@ -14,7 +15,7 @@ import {
   undoAutoSpellings,
 } from './auto-applied'
 import { acceptSpellingSuggestions, dismissSpellingSuggestion, findSpellingSuggestions } from './suggestions'
-import { combineSpellingTerms, readSpellingTerms, type SpellingTerm } from './terms'
+import { readSpellingTerms } from './terms'
 
 const pack = (...words: string[]) => combineSpellingTerms([], words)
 

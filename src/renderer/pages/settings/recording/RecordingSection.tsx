@@ -8,6 +8,7 @@ import { useT } from '@renderer/lib/i18n'
 import { useLiveEngineDecision } from '@renderer/lib/local-mode/live-engine'
 import { useStartEngine } from '@renderer/lib/local-mode/start-engine'
 import { useDesktopSetting } from '@renderer/lib/settings'
+import { useTermPacks } from '@renderer/lib/vocabulary/term-packs'
 import { normalizeSyncVideoQuality, SYNC_VIDEO_QUALITIES } from '@shared/recordings/sync-video'
 import { LIVE_LANGUAGE_COUNT } from '@shared/text/live-languages'
 import { useState } from 'react'
@@ -15,6 +16,7 @@ import { DesktopSelect, DesktopToggle, SettingsRows } from '../rows'
 import { SettingsCard } from '../SettingsCard'
 import { SettingsCards } from '../SettingsCards'
 import { updateDesktopSetting } from '../save-setting'
+import { CustomVocabularyCard } from '../vocabulary/CustomVocabularyCard'
 import { CalendarSettingsCard } from './CalendarSettingsCard'
 import { CaptionsCard } from './CaptionsCard'
 import { HardwareAccelerationCard } from './HardwareAccelerationCard'
@@ -25,6 +27,7 @@ import { recordingSettingsWords } from './words'
 const AUTO = 'auto'
 
 export function RecordingSection() {
+  const { available: hasDictionaryTab } = useTermPacks()
   return (
     <SettingsCards
       cards={{
@@ -34,6 +37,7 @@ export function RecordingSection() {
         meeting: <RecordingSettingsCard />,
         language: <SpokenLanguageCard />,
         captions: <CaptionsCard />,
+        ...(!hasDictionaryTab && { customVocabulary: <CustomVocabularyCard /> }),
         syncVideo: <SyncVideoCard />,
         screenRecording: <ScreenRecordingCard />,
         hardwareAcceleration: <HardwareAccelerationCard />,
