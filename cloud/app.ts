@@ -49,6 +49,8 @@ import { speakerSuggestionRoutes } from '@cloud/areas/speakers/suggestion-routes
 import { statsRoutes } from '@cloud/areas/stats/routes'
 import { STORAGE_PATH } from '@cloud/areas/storage/addresses'
 import { storageRoutes } from '@cloud/areas/storage/routes'
+import { storagePages } from '@cloud/areas/storage-providers/connect-page'
+import { storageProviderRoutes } from '@cloud/areas/storage-providers/routes'
 import { suggestionRoutes } from '@cloud/areas/suggestions/routes'
 import { supportRoutes } from '@cloud/areas/support/routes'
 import { syncRoutes } from '@cloud/areas/sync/routes'
@@ -143,6 +145,7 @@ function protectedRoutes({
   indexChanges,
   cleanUpDeleted,
   voices,
+  storageStandIn,
 }: Backends) {
   return userRouter()
     .use(requireUser, refuseLocalIds, afterChanges(cleanUpDeleted), afterChanges(indexChanges))
@@ -183,6 +186,7 @@ function protectedRoutes({
       speakerSuggestionRoutes(languageModel, (id) => voices.recordings.isRecognising(id)),
     )
     .route('/', statsRoutes)
+    .route('/', storageProviderRoutes(storageStandIn, storage))
     .route('/', suggestionRoutes)
     .route('/', collectionPageRoutes)
     .route('/', supportRoutes)
@@ -208,7 +212,7 @@ function voiceProfileRoutes({ voices, cleanUpDeleted }: Backends) {
     .route('/', voiceRoutes(voices))
 }
 
-function pages(access: PageAccess, { voices, cleanUpDeleted }: Backends) {
+function pages(access: PageAccess, { voices, cleanUpDeleted, storageStandIn }: Backends) {
   return openRouter()
     .use(pageHeaders)
     .on('ALL', [SIGN_UP_FORM_PATH, AUTHORIZE_PATH, MAILBOX_PATH, CALENDAR_PROVIDER_PATH], access.middleware)
@@ -224,6 +228,7 @@ function pages(access: PageAccess, { voices, cleanUpDeleted }: Backends) {
     .route('/', privacyPage)
     .route('/', withdrawPage(cleanUpDeleted))
     .route('/', voiceRequestPage(voices))
+    .route('/', storagePages(storageStandIn))
 }
 
 /** Pages are for the person's browser; everything else is for the application. */

@@ -13,6 +13,7 @@ import { InstalledSpeech, type SpeechOptions } from '@cloud/areas/speech/install
 import { SourceEngine } from '@cloud/areas/speech/source-engine'
 import { removeAbandonedParts, removeGarbage } from '@cloud/areas/storage/garbage'
 import { ObjectStorage } from '@cloud/areas/storage/object-storage'
+import { StorageStandIn } from '@cloud/areas/storage-providers/stand-in'
 import { TranscriptionPace } from '@cloud/areas/transcription/pace'
 import { TranscriptionQueue } from '@cloud/areas/transcription/queue'
 import { mailReadyRecording } from '@cloud/areas/transcription/ready-mail'
@@ -82,6 +83,7 @@ export function startBackends(store: Store, { dataDir, downloads = {}, ...option
     audioPreparer,
     joinMeetingSound: createSoundJoiner(needs),
     importLink: createLinkImporter(needs),
+    storageStandIn: new StorageStandIn(dataDir),
     indexChanges: () => searchIndexer.resume(),
     /** Ends the work on recordings whose rows are gone, and removes their files. */
     async cleanUpDeleted(): Promise<void> {

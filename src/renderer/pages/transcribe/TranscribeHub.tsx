@@ -1,11 +1,12 @@
-import { Coming } from '@renderer/components/page/ComingPage'
 import { CompactTabBar } from '@renderer/components/page/CompactTabBar'
 import { PageTemplate } from '@renderer/components/page/PageTemplate'
 import { type StartTile, StartTiles } from '@renderer/components/recording/StartTiles'
 import { UploadPanel } from '@renderer/components/transcribe/files/UploadPanel'
 import { SocialMediaPanel } from '@renderer/components/transcribe/link/SocialMediaPanel'
+import { CloudImportPanel } from '@renderer/components/transcribe/storage/CloudImportPanel'
 import { IconButton } from '@renderer/components/ui/IconButton'
 import { Tabs, TabsContent } from '@renderer/components/ui/Tabs'
+import { useNetworkState } from '@renderer/lib/cloud/use-network-state'
 import { useT } from '@renderer/lib/i18n'
 import { useFramePanels } from '@renderer/lib/navigation/frame-panels'
 import { type TranscribeTab, useTranscribeHubStore } from '@renderer/lib/navigation/hubs'
@@ -55,7 +56,7 @@ function ActiveView({ onBack }: { onBack(): void }) {
   const tabs = [
     { id: 'upload', label: t('transcribeTabUpload') },
     { id: 'social', label: t('transcribeTabSocial') },
-    { id: 'cloud', label: t('transcribeTabCloud'), disabled: activeTab !== 'cloud' },
+    { id: 'cloud', label: t('transcribeTabCloud') },
   ]
   return (
     <Tabs value={activeTab} onValueChange={(tab) => setActiveTab(tab as TranscribeTab)}>
@@ -63,9 +64,7 @@ function ActiveView({ onBack }: { onBack(): void }) {
       <TabsContent value={activeTab} tabIndex={-1} className="flex flex-col gap-7 pt-5 outline-none">
         {activeTab === 'upload' && <UploadPanel />}
         {activeTab === 'social' && <SocialMediaPanel />}
-        {activeTab === 'cloud' && (
-          <Coming heading={t('transcribeCardCloudTitle')} description={t('transcribeCardCloudComing')} />
-        )}
+        {activeTab === 'cloud' && <CloudImportPanel />}
       </TabsContent>
     </Tabs>
   )
@@ -99,6 +98,7 @@ const CLOUD = (
 
 function TranscribeCards({ onSelectTab }: { onSelectTab(tab: TranscribeTab): void }) {
   const { t } = useT(transcribeWords)
+  const { isOnline, isReachable } = useNetworkState()
   const tiles: StartTile<TranscribeTab>[] = [
     { id: 'upload', icon: FILE, title: t('transcribeCardUploadTitle'), body: t('transcribeCardUploadSubtitle') },
     { id: 'social', icon: LINK, title: t('transcribeCardSocialTitle'), body: t('transcribeCardSocialSubtitle') },
@@ -107,7 +107,7 @@ function TranscribeCards({ onSelectTab }: { onSelectTab(tab: TranscribeTab): voi
       icon: CLOUD,
       title: t('transcribeCardCloudTitle'),
       body: t('transcribeCardCloudSubtitle'),
-      unavailableReason: t('transcribeCardCloudComing'),
+      unavailableReason: isOnline || isReachable ? undefined : t('transcribeCardCloudOffline'),
     },
   ]
   return <StartTiles tiles={tiles} onPick={onSelectTab} />

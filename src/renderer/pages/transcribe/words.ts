@@ -17,5 +17,5 @@ export const transcribeWords = defineWords('desktop', {
   transcribeCardSocialSubtitle: 'A talk or podcast from the web.',
   transcribeCardCloudTitle: 'From cloud storage',
   transcribeCardCloudSubtitle: 'A recording in your cloud storage.',
-  transcribeCardCloudComing: 'Not available yet. Download the file and upload it here.',
+  transcribeCardCloudOffline: 'You are offline. It works again once you are connected.',
 })

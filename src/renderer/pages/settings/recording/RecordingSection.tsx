@@ -27,7 +27,7 @@ import { recordingSettingsWords } from './words'
 const AUTO = 'auto'
 
 export function RecordingSection() {
-  const { available: hasDictionaryTab } = useTermPacks()
+  const { off, failed } = useTermPacks()
   return (
     <SettingsCards
       cards={{
@@ -37,7 +37,7 @@ export function RecordingSection() {
         meeting: <RecordingSettingsCard />,
         language: <SpokenLanguageCard />,
         captions: <CaptionsCard />,
-        ...(!hasDictionaryTab && { customVocabulary: <CustomVocabularyCard /> }),
+        ...((off || failed) && { customVocabulary: <CustomVocabularyCard /> }),
         syncVideo: <SyncVideoCard />,
         screenRecording: <ScreenRecordingCard />,
         hardwareAcceleration: <HardwareAccelerationCard />,
