@@ -332,7 +332,7 @@ function StorageImportRow({ row, onRetry }: { row: StorageImport; onRetry(): voi
       onRemove={() => removeImport(row)}
     >
       {isSending && (
-        <ImportProgress label={joinLine(label, progress !== undefined && `${progress}%`)} percent={progress} />
+        <ImportProgress label={joinLine(label, Boolean(progress) && `${progress}%`)} percent={progress || undefined} />
       )}
     </ImportRow>
   )

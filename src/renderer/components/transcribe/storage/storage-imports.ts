@@ -64,7 +64,7 @@ export function newImport(provider: StorageProviderId, file: StorageFile): Stora
 /** The cloud takes the files in by itself. Called again for one that failed, it goes on where that ended. */
 export function transcribeInCloud(rows: readonly StorageImport[], request: CloudRequest): void {
   for (const row of rows) {
-    void run({ ...row, isKeptHere: false }, async (signal) => {
+    void run({ ...row, progress: undefined, isKeptHere: false }, async (signal) => {
       const userId = getCurrentUserId()
       const cloudMediaId = row.cloudMediaId ?? (await importMedia(row, request, userId))
       try {
@@ -96,7 +96,8 @@ async function importMedia(
 export function transcribeHere(rows: readonly StorageImport[], options: JobOptions): void {
   for (const row of rows) {
     const { id, name, source } = row
-    void run({ ...row, cloudMediaId: undefined, isKeptHere: options.cloudSyncOptedOut }, async (signal) => {
+    const isKeptHere = options.cloudSyncOptedOut
+    void run({ ...row, cloudMediaId: undefined, progress: 0, isKeptHere }, async (signal) => {
       if (!source) throw new Error('This file is no longer known')
       const { provider, file } = source
       const gate = createProgressGate((progress) => update(id, { progress }))
@@ -142,7 +143,7 @@ async function run(row: StorageImport, work: (signal: AbortSignal) => Promise<Pa
   const { signal } = controller
   forgetFailedJob(row)
   running.set(id, controller)
-  put({ ...row, status: 'sending', progress: undefined, error: undefined, errorDetail: undefined, offlineJobId: undefined })
+  put({ ...row, status: 'sending', error: undefined, errorDetail: undefined, offlineJobId: undefined })
   try {
     const outcome = await takeTurn(signal, () => work(signal))
     if (!signal.aborted) update(id, { progress: undefined, ...outcome })
