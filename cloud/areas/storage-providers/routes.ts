@@ -10,8 +10,8 @@ import { MAX_FILE_BYTES } from '@cloud/areas/uploads/target'
 import { readBody, text } from '@cloud/http/input'
 import { notFound, Refusal } from '@cloud/http/refusal'
 import { sendFile } from '@cloud/http/send-file'
-import type { Store } from '@cloud/store/store'
 import { webUrlOf } from '@cloud/store/service-values'
+import type { Store } from '@cloud/store/store'
 import {
   type ImportedStorageFile,
   STORAGE_PROVIDERS,

@@ -52,7 +52,10 @@ test('a file becomes one recording however often it is asked for, and no path le
 
   for (const path of ['outside/cloud.db', '../..', '/etc/hostname', '']) {
     const fileId = Buffer.from(path).toString('base64url') || '.'
-    const refused = await cloud.call(mara, 'POST', '/cloud-storage/import/dropbox', { fileId, importId: path || 'none' })
+    const refused = await cloud.call(mara, 'POST', '/cloud-storage/import/dropbox', {
+      fileId,
+      importId: path || 'none',
+    })
     expect(refused).toMatchObject({ status: 404 })
   }
 })

@@ -32,9 +32,7 @@ export const vocabularyRoutes = userRouter()
     return c.json(getTermPacks(c.var.store, c.var.user.id))
   })
 
-  .get('/preferences/term-packs/:packId', (c) =>
-    c.json(getTermPack(c.var.store, c.var.user.id, c.req.param('packId'))),
-  )
+  .get('/preferences/term-packs/:packId', (c) => c.json(getTermPack(c.var.store, c.var.user.id, c.req.param('packId'))))
 
   .put('/preferences/term-packs/:packId/hidden', async (c) => {
     const change = await readBody(c, { word: text(200, 1), hidden: z.boolean() })

@@ -37,14 +37,20 @@ export interface RecordingWords {
 
 export function getTermPacks(store: Store, userId: string): TermPacksOverview {
   const language = recordingLanguageOf(store, userId)
-  const packWords = new Set(enabledPacks(store, userId, language).flatMap((pack) => shownWords(store, userId, pack)).map(termKey))
+  const packWords = new Set(
+    enabledPacks(store, userId, language)
+      .flatMap((pack) => shownWords(store, userId, pack))
+      .map(termKey),
+  )
   return {
     available: true,
     language,
     region: null,
     families: TERM_PACK_FAMILIES.map((family) => describeFamily(store, userId, family, language)),
     budget: budgetOf(listenedWords(store, userId)),
-    alsoInPack: getVocabulary(store, userId).terms.map(termKey).filter((key) => packWords.has(key)),
+    alsoInPack: getVocabulary(store, userId)
+      .terms.map(termKey)
+      .filter((key) => packWords.has(key)),
   }
 }
 
@@ -146,7 +152,11 @@ function describeFamily(store: Store, userId: string, family: TermPackSubject, l
     enabled: enabledFamilies(store, userId).has(family),
     allLanguages: pack?.lang === EVERY_LANGUAGE,
     pack: pack ? versionOf(pack) : null,
-    languages: PACKS.filter((each) => each.family === family).map(({ id, lang, region }) => ({ lang, region, packId: id })),
+    languages: PACKS.filter((each) => each.family === family).map(({ id, lang, region }) => ({
+      lang,
+      region,
+      packId: id,
+    })),
     hiddenCount: pack ? hiddenKeys(store, userId, pack.id).size : 0,
     suggested: false,
   }
@@ -158,7 +168,9 @@ function versionOf({ family: _, terms: __, ...version }: Pack): TermPackVersion 
 
 function enabledPacks(store: Store, userId: string, language: string): Pack[] {
   const enabled = enabledFamilies(store, userId)
-  return TERM_PACK_FAMILIES.filter((family) => enabled.has(family)).flatMap((family) => findPack(family, language) ?? [])
+  return TERM_PACK_FAMILIES.filter((family) => enabled.has(family)).flatMap(
+    (family) => findPack(family, language) ?? [],
+  )
 }
 
 function enabledFamilies(store: Store, userId: string): Set<string> {

@@ -9,7 +9,12 @@ import { writeOptimistically } from '@renderer/lib/optimistic'
 import { queryClient } from '@renderer/lib/query-client'
 import { getCurrentUserId } from '@renderer/lib/session/current-user'
 import { readDesktopSettings, setDesktopSetting } from '@renderer/lib/settings'
-import { type AccountVocabulary, LEARNED, type LearnedTermAnswer, type VocabularyChange } from '@shared/cloud/vocabulary'
+import {
+  type AccountVocabulary,
+  LEARNED,
+  type LearnedTermAnswer,
+  type VocabularyChange,
+} from '@shared/cloud/vocabulary'
 import { isRecord, parseJson } from '@shared/json'
 import { addTermPieces, cleanTerm, DEFAULT_VOCABULARY_LIMITS, termKey } from '@shared/text/vocabulary-terms'
 import { useQuery } from '@tanstack/react-query'

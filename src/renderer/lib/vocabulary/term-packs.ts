@@ -71,7 +71,7 @@ export function useTermPack(packId: string | undefined, language: string) {
 }
 
 /** The switch moves at once, and back when the service refuses. */
-export function useSetTermPackFamily(onFailure?: (error: unknown) => void) {
+export function useSetTermPackFamily(onFailure?: (family: TermPackSubject) => void) {
   const queryKey = termPacksQueryKey(useAuthStore(({ user }) => user?.id))
   return useMutation({
     mutationFn: ({ family, enabled }: { family: TermPackSubject; enabled: boolean }) =>
@@ -88,9 +88,10 @@ export function useSetTermPackFamily(onFailure?: (error: unknown) => void) {
       refreshTermPackWords()
     },
     onError(error, { family }, wasEnabled = false) {
+      console.warn('[vocabulary] subject not changed:', error)
       showSwitch(queryKey, family, wasEnabled)
       void queryClient.invalidateQueries({ queryKey })
-      onFailure?.(error)
+      onFailure?.(family)
     },
     mutationKey: queryKey,
     // One after the other: the answer to each has all of them.
@@ -133,7 +134,8 @@ export async function setTermPackWordHidden(packId: string, word: string, hidden
   const hiddenKeys = new Set((reply as unknown as HiddenPackWords).hidden)
   queryClient.setQueriesData<TermPackDetail>(
     { queryKey: termPackQueryKey(userId, packId).slice(0, 3) },
-    (pack) => pack && { ...pack, terms: pack.terms.map((term) => ({ ...term, hidden: hiddenKeys.has(termKey(term.term)) })) },
+    (pack) =>
+      pack && { ...pack, terms: pack.terms.map((term) => ({ ...term, hidden: hiddenKeys.has(termKey(term.term)) })) },
   )
   void queryClient.invalidateQueries({ queryKey: termPacksQueryKey(userId) })
   refreshTermPackWords()

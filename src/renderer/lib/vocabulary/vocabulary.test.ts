@@ -63,7 +63,10 @@ test.each([
 test('what the service says of its packs is read as far as it can be used', async () => {
   expect(parseTermPacksOverview({ available: false })).toMatchObject({ language: 'en', families: [] })
   expect(() => parseTermPacksOverview({ available: 'yes' })).toThrow('term_packs_bad_response')
-  const families = [{ family: 'crystals', enabled: true }, { family: 'hr', enabled: 1, pack: {} }]
+  const families = [
+    { family: 'crystals', enabled: true },
+    { family: 'hr', enabled: 1, pack: {} },
+  ]
   expect(parseTermPacksOverview({ available: true, families, alsoInPack: ['TOIL'] })).toMatchObject({
     families: [{ family: 'hr', enabled: false, pack: null }],
     alsoInPack: ['toil'],
@@ -78,7 +81,10 @@ test('this computer gets the words of the packs that are on, without the hidden 
   const family = (family: string, enabled: boolean) => ({ family, enabled, pack: { id: family } })
   const families = [family('legal', true), family('finance', false), family('hr', true)]
   const terms = (...words: string[]) => words.map((term) => ({ term, hidden: term.startsWith('-') }))
-  cloud.answer('GET /preferences/term-packs/legal', json({ ...families[0], id: 'legal', terms: terms('A1', '-', 'A2') }))
+  cloud.answer(
+    'GET /preferences/term-packs/legal',
+    json({ ...families[0], id: 'legal', terms: terms('A1', '-', 'A2') }),
+  )
   cloud.answer('GET /preferences/term-packs/hr', json({ ...families[2], id: 'hr', terms: terms('B1', 'a2') }))
   cloud.answer('GET /preferences/term-packs', json({ available: true, families } as unknown as TermPacksOverview))
   await syncTermPackWords()

@@ -16,12 +16,19 @@ export function createSpeller(terms: SpellingTerm[]): <Word extends TimedWord>(w
     const matches = findMatches(spaced.map(({ text }) => text).join('')).filter(({ confident }) => confident)
     if (matches.length === 0) return words
     // Backwards, so that the earlier offsets stay valid.
-    return matches.toReversed().reduce((spelled, { start, end, term }) => replaceInWords(spelled, start, end, term), spaced)
+    return matches
+      .toReversed()
+      .reduce((spelled, { start, end, term }) => replaceInWords(spelled, start, end, term), spaced)
   }
 }
 
 /** `start` and `end` count the characters of the words, laid end to end. */
-export function replaceInWords<Word extends TimedWord>(words: Word[], start: number, end: number, term: string): Word[] {
+export function replaceInWords<Word extends TimedWord>(
+  words: Word[],
+  start: number,
+  end: number,
+  term: string,
+): Word[] {
   const result: Word[] = []
   let first: Word | undefined
   let wordEnd = 0

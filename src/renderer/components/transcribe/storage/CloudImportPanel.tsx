@@ -280,7 +280,12 @@ function Browser({ provider, onTranscribe, onClose }: BrowserProps) {
             </li>
           ))}
           {media.map((file) => (
-            <MediaRow key={file.id} file={file} isSelected={selectedIds.has(file.id)} onToggle={() => toggle(file.id)} />
+            <MediaRow
+              key={file.id}
+              file={file}
+              isSelected={selectedIds.has(file.id)}
+              onToggle={() => toggle(file.id)}
+            />
           ))}
         </ul>
       )}

@@ -86,7 +86,10 @@ function Dictionary({ vocabulary, variant }: { vocabulary: AccountVocabulary; va
     const outcome = await save(add)
     if (!outcome) return false
     const { added, skipped } = outcome
-    const texts = [t('settingsDictAdded', { count: added }), skipped > 0 && t('settingsDictSkipped', { count: skipped })]
+    const texts = [
+      t('settingsDictAdded', { count: added }),
+      skipped > 0 && t('settingsDictSkipped', { count: skipped }),
+    ]
     setTold({ text: texts.filter(Boolean).join(' ') })
     return true
   }
@@ -166,7 +169,12 @@ function Dictionary({ vocabulary, variant }: { vocabulary: AccountVocabulary; va
           {t('settingsDictAdd')}
         </Button>
       </form>
-      <p id={toldId} role="status" className={told?.isProblem ? 'text-bad text-small' : 'text-small text-tx2'} hidden={!told}>
+      <p
+        id={toldId}
+        role="status"
+        className={told?.isProblem ? 'text-bad text-small' : 'text-small text-tx2'}
+        hidden={!told}
+      >
         {told?.text}
       </p>
       <LeftoverTerms onAdd={() => addList(addLeftoverTerms)} />

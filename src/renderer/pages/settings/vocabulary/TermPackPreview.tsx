@@ -171,7 +171,11 @@ function sectionsOf(list: HTMLElement | null): HTMLElement[] {
 function useCategoryName() {
   const { t } = useT(packCategoryWords)
   return (category: string) =>
-    t(Object.hasOwn(packCategoryWords.messages, category) ? (category as MessageKey<typeof packCategoryWords>) : 'other')
+    t(
+      Object.hasOwn(packCategoryWords.messages, category)
+        ? (category as MessageKey<typeof packCategoryWords>)
+        : 'other',
+    )
 }
 
 function groupByCategory(terms: readonly PackTerm[]): [category: string, terms: PackTerm[]][] {

@@ -41,7 +41,7 @@ export function TermPacksCard() {
   const [refused, setRefused] = useState<TermPackSubject>()
   const [preview, setPreview] = useState<TermPackFamily>()
   const [isPreviewOpen, setPreviewOpen] = useState(false)
-  const { mutate: setFamily } = useSetTermPackFamily()
+  const { mutate: setFamily } = useSetTermPackFamily(setRefused)
   if (off) return null
   if (failed) {
     const retry = <Button onClick={() => refetch()}>{common.t('tryAgain')}</Button>
@@ -51,7 +51,7 @@ export function TermPacksCard() {
 
   function toggle(family: TermPackSubject, enabled: boolean) {
     setRefused(undefined)
-    setFamily({ family, enabled }, { onError: () => setRefused(family) })
+    setFamily({ family, enabled })
   }
 
   const ticket: SupportRouteState = { newTicket: termPackTicket(overview.language) }

@@ -10,7 +10,11 @@ const button = (name: string) => page.getByRole('button', { name, exact: true })
 const field = page.getByRole('textbox', { name: 'A name or word, spelled your way' })
 const shows = (text: string) => expect.element(page.getByText(text)).toBeVisible()
 
-const LEGAL = { family: 'legal', enabled: false, pack: { id: 'legal-en', lang: 'en', termCount: 2, examples: ['lien'] } }
+const LEGAL = {
+  family: 'legal',
+  enabled: false,
+  pack: { id: 'legal-en', lang: 'en', termCount: 2, examples: ['lien'] },
+}
 const HR = { family: 'hr', enabled: false, pack: null }
 const BUDGET = { own: { count: 2 }, learned: { count: 1 }, packs: { count: 0, waiting: 0 }, capacityWords: 400 }
 const overview = { available: true, language: 'fr', families: [LEGAL, HR], budget: BUDGET, alsoInPack: ['caisson'] }
