@@ -6,12 +6,12 @@ const timed = (text: string, space = ' ') =>
   text.split(' ').map((word, start) => ({ text: space + word, start, end: start + 1 }))
 
 test.each([' ', ''])('a certain spelling keeps its place in the sound, with "%s" before each word', (space) => {
-  const spell = createSpeller(combineSpellingTerms(['Lindqvist'], ['GitHub']))
-  const spelled = spell(timed('we met Lindquist on Git Hub today', space))
+  const spell = createSpeller(combineSpellingTerms(['Supabase'], ['GitHub']))
+  const spelled = spell(timed('we met Superbase on Git Hub today', space))
   expect(spelled.map(({ text, start, end }) => [text.trim(), start, end])).toEqual([
     ['we', 0, 1],
     ['met', 1, 2],
-    ['Lindqvist', 2, 3],
+    ['Supabase', 2, 3],
     ['on', 3, 4],
     ['GitHub', 4, 6],
     ['today', 6, 7],
