@@ -70,7 +70,9 @@ function PackWords({ pack }: { pack: TermPackDetail }) {
 
   return (
     <>
-      <SearchField label={t('search')} value={search} onChange={setSearch} />
+      <div className="flex">
+        <SearchField label={t('search')} value={search} onChange={setSearch} />
+      </div>
       <fieldset aria-label={t('categories')} className="flex flex-wrap gap-1.5">
         {groups.map(([category, terms]) => (
           <Button

@@ -15,6 +15,14 @@ const LEGAL = {
   enabled: false,
   pack: { id: 'legal-en', lang: 'en', termCount: 2, examples: ['lien'] },
 }
+const LEGAL_WORDS = {
+  id: 'legal-en',
+  family: 'legal',
+  terms: [
+    { term: 'lien', category: 'property', explanation: 'A claim on property.' },
+    { term: 'tort', category: 'constructor' },
+  ],
+}
 const HR = { family: 'hr', enabled: false, pack: null }
 const BUDGET = { own: { count: 2 }, learned: { count: 1 }, packs: { count: 0, waiting: 0 }, capacityWords: 400 }
 const overview = { available: true, language: 'fr', families: [LEGAL, HR], budget: BUDGET, alsoInPack: ['caisson'] }
@@ -33,7 +41,10 @@ beforeEach(async () => {
     terms = ((await request.clone().json()) as { terms: string[] }).terms
     return reply()
   })
+  // The more precise route first: the fake answers with the first that fits.
+  cloud.answer('GET /preferences/term-packs/legal-en', json(LEGAL_WORDS))
   cloud.answer('GET /preferences/term-packs', json(overview))
+  cloud.answer('PUT /preferences/term-packs/legal-en/hidden', json({ packId: 'legal-en', hidden: ['lien'] }))
 })
 
 const open = () => render(<SettingsV2Page />, { route: '/settings?section=dictionary' })
@@ -83,17 +94,6 @@ test('a subject is turned on, and back off when the service refuses', async () =
 })
 
 test('the preview hides a word, names its categories, and returns the focus', async () => {
-  const pack = (hidden: boolean) => ({
-    id: 'legal-en',
-    family: 'legal',
-    terms: [
-      { term: 'lien', category: 'property', explanation: 'A claim on property.', hidden },
-      { term: 'tort', category: 'constructor', hidden: false },
-    ],
-  })
-  cloud.answer('GET /preferences/term-packs/legal-en', json(pack(false)))
-  cloud.answer('PUT /preferences/term-packs/legal-en/hidden', json({ packId: 'legal-en', hidden: ['lien'] }))
-  cloud.answer('GET /preferences/term-packs', json(overview))
   open()
   await button('Preview of Legal').click()
   await expect.element(button('Other words 1')).toBeVisible()
