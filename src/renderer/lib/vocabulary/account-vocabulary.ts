@@ -7,7 +7,6 @@ import { logFailure } from '@renderer/lib/desktop'
 import { withLock } from '@renderer/lib/locks'
 import { writeOptimistically } from '@renderer/lib/optimistic'
 import { queryClient } from '@renderer/lib/query-client'
-import { getCurrentUserId } from '@renderer/lib/session/current-user'
 import { readDesktopSettings, setDesktopSetting } from '@renderer/lib/settings'
 import {
   type AccountVocabulary,
@@ -18,7 +17,7 @@ import {
 import { isRecord, parseJson } from '@shared/json'
 import { addTermPieces, cleanTerm, DEFAULT_VOCABULARY_LIMITS, termKey } from '@shared/text/vocabulary-terms'
 import { useQuery } from '@tanstack/react-query'
-import { termPacksQueryKey } from './term-packs'
+import { getSignedInUserId, termPacksQueryKey } from './term-packs'
 
 export type DictionaryOutcome = 'added' | 'already' | 'full' | 'tooLong'
 
@@ -73,7 +72,7 @@ export function changeAccountVocabulary(
   change: (vocabulary: AccountVocabulary) => string[],
 ): Promise<AccountVocabulary> {
   return withLock('vocabulary', async () => {
-    const userId = getCurrentUserId()
+    const userId = getSignedInUserId()
     const before = await fetchAccountVocabulary()
     const terms = change(before)
     const vocabulary = terms === before.terms ? before : await saveAccountVocabulary(terms)
@@ -108,7 +107,7 @@ export async function addListToAccountDictionary(pieces: string[]): Promise<{ ad
 
 /** The term is gone from the screen at once, and back when that could not be saved. */
 export async function removeFromAccountDictionary(term: string): Promise<void> {
-  const queryKey = accountVocabularyQueryKey(getCurrentUserId())
+  const queryKey = accountVocabularyQueryKey(getSignedInUserId())
   const read = () => queryClient.getQueryData<AccountVocabulary>(queryKey)?.terms
   await writeOptimistically({
     value: withoutTerms(read() ?? [], [term]),
@@ -148,7 +147,7 @@ export async function answerLearnedTerm(term: string, action: LearnedTermAnswer[
   const body: unknown = await reply.json().catch(() => null)
   if (!isRecord(body) || !Array.isArray(body.terms)) throw new Error('learned_term_bad_response')
   await keepLocalCopy(body.terms.filter((each) => typeof each === 'string'))
-  const userId = getCurrentUserId()
+  const userId = getSignedInUserId()
   const keys = [accountVocabularyQueryKey(userId), termPacksQueryKey(userId)]
   await Promise.all(keys.map((queryKey) => queryClient.invalidateQueries({ queryKey })))
 }

@@ -4,7 +4,6 @@ import { useAuthStore } from '@renderer/lib/account/auth-store'
 import { type CloudRequestInit, fetchWithAuthRaw } from '@renderer/lib/cloud/client'
 import { apiPath, withQuery } from '@renderer/lib/cloud/path'
 import { queryClient } from '@renderer/lib/query-client'
-import { getCurrentUserId } from '@renderer/lib/session/current-user'
 import { readDesktopSettings, setDesktopSetting } from '@renderer/lib/settings'
 import {
   type HiddenPackWord,
@@ -43,6 +42,9 @@ export class TermPacksError extends Error {
 export function isTermPacksMissing(error: unknown): boolean {
   return error instanceof TermPacksError && error.status === 404
 }
+
+/** The same user as in the keys of the hooks. */
+export const getSignedInUserId = () => useAuthStore.getState().user?.id
 
 export const termPacksQueryKey = (userId: string | null | undefined) => ['term-packs', userId]
 export const termPackQueryKey = (userId: string | null | undefined, packId = '', language = '') =>
@@ -127,7 +129,7 @@ export async function getTermPack(packId: string, language: string): Promise<Ter
 }
 
 export async function setTermPackWordHidden(packId: string, word: string, hidden: boolean): Promise<void> {
-  const userId = getCurrentUserId()
+  const userId = getSignedInUserId()
   const change: HiddenPackWord = { word, hidden }
   const reply = await requestTermPacks(apiPath`/preferences/term-packs/${packId}/hidden`, change)
   if (!isRecord(reply) || !Array.isArray(reply.hidden)) throw new TermPacksError('term_pack_bad_response', 200)
@@ -158,10 +160,10 @@ export function refreshTermPackWords(): void {
 
 /** Brings this computer's copy of the pack words up to date. */
 export async function syncTermPackWords(): Promise<void> {
-  const userId = getCurrentUserId()
+  const userId = getSignedInUserId()
   const words = JSON.stringify(await fetchEnabledPackWords())
   const { term_pack_vocabulary: known = '[]' } = await readDesktopSettings()
-  if (known !== words && getCurrentUserId() === userId) await setDesktopSetting('term_pack_vocabulary', words)
+  if (known !== words && getSignedInUserId() === userId) await setDesktopSetting('term_pack_vocabulary', words)
 }
 
 async function fetchEnabledPackWords(): Promise<string[]> {
