@@ -189,7 +189,7 @@ function protectedRoutes({
     .route('/', storageProviderRoutes(storageStandIn, storage))
     .route('/', suggestionRoutes)
     .route('/', collectionPageRoutes)
-    .route('/', supportRoutes)
+    .route('/', supportRoutes(storage))
     .route('/', syncRoutes)
     .route('/', templateRoutes)
     .route('/', transcriptionRoutes(storage, speech, transcriptions))
