@@ -171,6 +171,7 @@ export const LAYERS = [
       'components/ui/',
       'components/page/',
       'components/charts/',
+      'components/help/',
       'components/collections/',
       'components/calendar/',
       'components/library/',

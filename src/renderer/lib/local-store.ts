@@ -29,6 +29,12 @@ class SafeStore {
     this.attempt((storage) => storage.removeItem(key), undefined)
   }
 
+  removeAll(prefix: string): void {
+    this.attempt((storage) => {
+      for (const key of Object.keys(storage)) if (key.startsWith(prefix)) storage.removeItem(key)
+    }, undefined)
+  }
+
   private attempt<Result>(use: (storage: Storage) => Result, fallback: Result): Result {
     try {
       return use(this.open())

@@ -75,7 +75,7 @@ function Overlays() {
   return (
     <>
       <SearchPalette open={openPanel === 'search'} onClose={close} />
-      <ShellHelp open={openPanel === 'help'} onClose={close} />
+      <ShellHelp />
       <DropZone />
     </>
   )

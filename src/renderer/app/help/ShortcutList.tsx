@@ -1,4 +1,5 @@
-import { type Shortcut, ShortcutRows, useGeneralShortcuts } from '@renderer/components/page/shortcuts'
+import { KeyRows } from '@renderer/components/help/SectionHelp'
+import { useGeneralShortcuts } from '@renderer/components/page/shortcuts'
 import { shortcutWords } from '@renderer/components/page/words'
 import { useT } from '@renderer/lib/i18n'
 
@@ -7,17 +8,8 @@ export function ShortcutList() {
   const { actions, places } = useGeneralShortcuts()
   return (
     <>
-      <Group title={t('helpShortcuts')} rows={actions} />
-      <Group title={t('shortcutPlaces')} rows={places} />
+      <KeyRows title={t('helpShortcuts')} rows={actions} />
+      <KeyRows title={t('shortcutPlaces')} rows={places} />
     </>
-  )
-}
-
-function Group({ title, rows }: { title: string; rows: Shortcut[] }) {
-  return (
-    <section>
-      <h3 className="mb-1.5 font-strong">{title}</h3>
-      <ShortcutRows rows={rows} />
-    </section>
   )
 }

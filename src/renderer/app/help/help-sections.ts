@@ -1,41 +1,37 @@
+import {
+  aiChatHelp,
+  calendarHelp,
+  helpCenterHelp,
+  integrationsHelp,
+  meetingModeHelp,
+  promptsHelp,
+  recordHelp,
+  screenEditorHelp,
+  supportHelp,
+  transcribeHubHelp,
+  transcriptsHelp,
+} from '@renderer/components/help/sections'
 import { isUnder } from '@renderer/lib/navigation/paths'
-
-/** Words of the `desktop` namespace. Help for a page that is not built yet says so. */
-const HELP_CONTENTS = {
-  transcripts: {
-    whatItDoes: 'helpTranscriptsWhatItDoes',
-    tips: ['helpTranscriptsTipViews', 'helpTranscriptsTipOffline', 'helpCenterTipSearch'],
-  },
-  helpCenter: {
-    whatItDoes: 'helpCenterWhatItDoes',
-    tips: ['helpCenterTipSearch', 'helpCenterTipSettings', 'helpCenterTipClose'],
-  },
-  prompts: { whatItDoes: 'helpPromptsWhatItDoes', tips: ['helpPanelOnItsWay'] },
-  aiChat: { whatItDoes: 'helpAiChatWhatItDoes', tips: ['helpPanelOnItsWay'] },
-  calendar: { whatItDoes: 'helpCalendarWhatItDoes', tips: ['helpPanelOnItsWay'] },
-  record: { whatItDoes: 'helpRecordWhatItDoes', tips: ['helpRecordTipEngine', 'helpRecordTipShortcut'] },
-  screenEditor: {
-    whatItDoes: 'helpScreenWhatItDoes',
-    tips: ['helpScreenTipTrim', 'helpScreenTipShots', 'helpScreenTipSend', 'helpScreenTipKeys'],
-  },
-  transcribeHub: { whatItDoes: 'helpTranscribeWhatItDoes', tips: ['helpPanelOnItsWay'] },
-  integrations: { whatItDoes: 'helpIntegrationsWhatItDoes', tips: ['helpPanelOnItsWay'] },
-} as const
 
 /** The first whose paths hold the page is its help. */
 const SECTIONS = [
-  { paths: ['/transcripts', '/transcript'], content: HELP_CONTENTS.transcripts, titleKey: 'sidebarTranscripts' },
-  { paths: ['/ask/prompts'], content: HELP_CONTENTS.prompts, titleKey: 'sidebarPrompts' },
-  { paths: ['/ask'], content: HELP_CONTENTS.aiChat, titleKey: 'v2AskTitle' },
-  { paths: ['/calendar'], content: HELP_CONTENTS.calendar, titleKey: 'sidebarCalendar' },
-  { paths: ['/record'], content: HELP_CONTENTS.record, titleKey: 'sidebarRecord' },
-  { paths: ['/screen-editor'], content: HELP_CONTENTS.screenEditor, titleKey: 'helpScreenTitle' },
-  { paths: ['/upload'], content: HELP_CONTENTS.transcribeHub, titleKey: 'sidebarTranscribe' },
+  { paths: ['/transcripts', '/transcript'], content: transcriptsHelp, titleKey: 'sidebarTranscripts' },
+  { paths: ['/ask/prompts'], content: promptsHelp, titleKey: 'sidebarPrompts' },
+  { paths: ['/ask'], content: aiChatHelp, titleKey: 'v2AskTitle' },
+  { paths: ['/calendar'], content: calendarHelp, titleKey: 'sidebarCalendar' },
+  { paths: ['/record'], content: recordHelp, titleKey: 'sidebarRecord' },
+  { paths: ['/screen-editor'], content: screenEditorHelp, titleKey: 'helpScreenTitle' },
+  { paths: ['/upload'], content: transcribeHubHelp, titleKey: 'sidebarTranscribe' },
+  { paths: ['/support'], content: supportHelp, titleKey: 'helpSupportTitle' },
 ] as const
 
-export function helpSectionFor(path: string, search: string) {
+/** A meeting takes the place of the page from which it was started. */
+export function helpSectionFor(path: string, search: string, isMeetingOpen = false) {
+  if (isMeetingOpen && isUnder(path, '/record')) {
+    return { content: meetingModeHelp, titleKey: 'helpMeetingTitle' } as const
+  }
   const section = SECTIONS.find(({ paths }) => isUnder(path, ...paths))
   if (section) return section
   const isConnectedApps = isUnder(path, '/settings') && new URLSearchParams(search).get('section') === 'connected'
-  return { content: HELP_CONTENTS[isConnectedApps ? 'integrations' : 'helpCenter'], titleKey: 'v2ShellHelp' } as const
+  return { content: isConnectedApps ? integrationsHelp : helpCenterHelp, titleKey: 'v2ShellHelp' } as const
 }

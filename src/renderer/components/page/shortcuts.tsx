@@ -8,7 +8,7 @@ import { RECORDING_HOTKEY_LABEL, RECORDING_HOTKEY_MAC_LABEL } from '@shared/reco
 import { shortcutWords } from './words'
 
 /** Key names are the same in every language. */
-export type Shortcut = [action: string, keys: string]
+export type Shortcut = [action: string, ...keys: string[]]
 
 export function useGeneralShortcuts(isMac = isMacPlatform()): { actions: Shortcut[]; places: Shortcut[] } {
   const { t } = useT(shortcutWords)
@@ -31,11 +31,15 @@ export function useGeneralShortcuts(isMac = isMacPlatform()): { actions: Shortcu
 export function ShortcutRows({ rows }: { rows: Shortcut[] }) {
   return (
     <dl>
-      {rows.map(([action, keys]) => (
-        <div key={keys} className="flex items-baseline justify-between gap-4 py-1">
+      {rows.map(([action, ...keys]) => (
+        <div key={action} className="flex items-baseline justify-between gap-4 py-1">
           <dt className="text-tx2">{action}</dt>
-          <dd>
-            <Kbd className="rounded-mark bg-fill px-1.5 py-0.5 text-tx2 tabular-nums">{keys}</Kbd>
+          <dd dir="ltr" className="flex shrink-0 gap-1">
+            {keys.map((key) => (
+              <Kbd key={key} className="rounded-mark bg-fill px-1.5 py-0.5 text-tx2 tabular-nums">
+                {key}
+              </Kbd>
+            ))}
           </dd>
         </div>
       ))}

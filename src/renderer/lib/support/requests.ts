@@ -1,28 +1,17 @@
 import { badReply, readJsonWithLimit, sendJson } from '@renderer/lib/cloud/client'
 import { apiPath, withQuery } from '@renderer/lib/cloud/path'
-import type { SupportUnreadReply } from '@shared/cloud/support'
+import type {
+  AttachmentMeta,
+  AttachmentUpload,
+  KBArticle,
+  KBArticlesReply,
+  SupportConversation,
+  SupportTicketsReply,
+  SupportUnreadReply,
+} from '@shared/cloud/support'
+import type { NewTicket } from './support-link'
 
 type Paging = { page?: number; limit?: number }
-
-export interface SupportTicket {
-  id: string
-  ticket_number: number
-  status: string
-  category: string
-  subject: string
-  user_unread_count: number
-  created_at: string
-  last_message_at: string
-}
-
-export interface KBArticle {
-  id: string
-  slug: string
-  title: string
-  category: string
-  /** Markdown. */
-  content: string
-}
 
 export async function getSupportUnreadCount(): Promise<number> {
   const { count } = await readJsonWithLimit<SupportUnreadReply>(apiPath`/support/unread-count`)
@@ -30,13 +19,41 @@ export async function getSupportUnreadCount(): Promise<number> {
   return count
 }
 
-export function listSupportTickets(filter?: Paging & { status?: string }): Promise<{ tickets: SupportTicket[] }> {
+export function listSupportTickets(filter?: Paging & { status?: string }): Promise<SupportTicketsReply> {
   return readJsonWithLimit(withQuery(apiPath`/support/tickets`, filter))
 }
 
-export function listKBArticles(
-  filter?: Paging & { search?: string; category?: string },
-): Promise<{ articles: KBArticle[]; total: number }> {
+export function getSupportTicket(id: string): Promise<SupportConversation> {
+  return readJsonWithLimit(apiPath`/support/tickets/${id}`)
+}
+
+export function createSupportTicket(ticket: NewTicket): Promise<{ ticket: { id: string } }> {
+  return sendJson('POST', apiPath`/support/tickets`, ticket)
+}
+
+export async function replySupportTicket(
+  id: string,
+  reply: { content: string; attachments?: AttachmentMeta[] },
+): Promise<void> {
+  await sendJson('POST', apiPath`/support/tickets/${id}/replies`, reply)
+}
+
+export async function markSupportTicketRead(id: string): Promise<void> {
+  await sendJson('POST', apiPath`/support/tickets/${id}/read`)
+}
+
+export function getAttachmentUploadUrl(
+  ticketId: string,
+  file: Omit<AttachmentMeta, 'key'>,
+): Promise<AttachmentUpload> {
+  return sendJson('POST', apiPath`/support/attachments/upload-url`, { ticketId, ...file })
+}
+
+export function getAttachmentDownloadUrl(key: string): Promise<{ downloadUrl: string }> {
+  return readJsonWithLimit(withQuery(apiPath`/support/attachments/download-url`, { key }))
+}
+
+export function listKBArticles(filter?: Paging & { search?: string; category?: string }): Promise<KBArticlesReply> {
   return readJsonWithLimit(withQuery(apiPath`/support/knowledge-base`, filter))
 }
 

@@ -1,5 +1,7 @@
 /** Opens the support page with a new ticket filled in. */
 
+import { isRecord } from '@shared/json'
+
 export const SUPPORT_ROUTE = '/support'
 
 export interface NewTicket {
@@ -12,6 +14,18 @@ export interface NewTicket {
 /** The route's navigation state. */
 export interface SupportRouteState {
   newTicket: NewTicket
+}
+
+/** Null when the route brings none. */
+export function readSupportPrefill(state: unknown): NewTicket | null {
+  const ticket = isRecord(state) ? state.newTicket : null
+  if (!isRecord(ticket) || typeof ticket.subject !== 'string') return null
+  const { subject, category, content } = ticket
+  return {
+    subject,
+    category: typeof category === 'string' ? category : 'question',
+    content: typeof content === 'string' ? content : '',
+  }
 }
 
 const MOST_IDS = 10
@@ -32,3 +46,8 @@ export function termPackTicket(language: string): NewTicket {
 }
 
 const EMPTY_PAGE = 'The page for lost recordings shows nothing to recover on this computer.'
+
+export function termPackRequestTicket(): NewTicket {
+  const content = 'I would like a pack of words for this field:\n\nSome words that belong in it:\n'
+  return { subject: 'A new pack of words', category: 'suggestion', content }
+}

@@ -1,3 +1,4 @@
+import { PageTab, PageTabs } from '@renderer/components/page/PageTabs'
 import { BlueprintLibrary } from '@renderer/components/prompts/BlueprintLibrary'
 import { PromptLibrary } from '@renderer/components/prompts/PromptLibrary'
 import { readPromptsView } from '@renderer/components/prompts/PromptsViewSwitch'
@@ -27,38 +28,40 @@ export default function AskPage() {
 
   return (
     <div className="flex min-h-0 flex-1 flex-col">
-      <header className="flex min-h-13.5 flex-wrap items-end justify-between gap-x-6 gap-y-2 border-line border-b px-gutter pt-2">
-        {!isPrompts && (
-          <h1 className="sr-only" tabIndex={-1}>
-            {t('v2AskTitle')}
-          </h1>
-        )}
-        <nav className="flex gap-6">
-          <TabLink to={ASK_HREF.chats} isCurrent={!isPrompts}>
-            {t('v2AskTabChats')}
-          </TabLink>
-          <TabLink to={ASK_HREF.prompts} isCurrent={isPrompts}>
-            {t('sidebarPrompts')}
-          </TabLink>
-        </nav>
-        {!isPrompts && !id && (
-          <SegmentedControl
-            aria-label={t('v2AskWhoAnswers')}
-            value={isComputer ? 'computer' : 'cloud'}
-            onValueChange={(where) => setQuery(where === 'computer' ? { on: where } : {}, { replace: true })}
-            className="mb-2"
-          >
-            <Segment value="cloud">
-              <Cloud className="size-3.5" />
-              {t('v2AskEngineCloud')}
-            </Segment>
-            <Segment value="computer">
-              <Laptop className="size-3.5" />
-              {t('txChatModelLocal')}
-            </Segment>
-          </SegmentedControl>
-        )}
-      </header>
+      {!isPrompts && (
+        <h1 className="sr-only" tabIndex={-1}>
+          {t('v2AskTitle')}
+        </h1>
+      )}
+      <PageTabs
+        end={
+          !isPrompts &&
+          !id && (
+            <SegmentedControl
+              aria-label={t('v2AskWhoAnswers')}
+              value={isComputer ? 'computer' : 'cloud'}
+              onValueChange={(where) => setQuery(where === 'computer' ? { on: where } : {}, { replace: true })}
+              className="mb-2"
+            >
+              <Segment value="cloud">
+                <Cloud className="size-3.5" />
+                {t('v2AskEngineCloud')}
+              </Segment>
+              <Segment value="computer">
+                <Laptop className="size-3.5" />
+                {t('txChatModelLocal')}
+              </Segment>
+            </SegmentedControl>
+          )
+        }
+      >
+        <PageTab to={ASK_HREF.chats} isCurrent={!isPrompts}>
+          {t('v2AskTabChats')}
+        </PageTab>
+        <PageTab to={ASK_HREF.prompts} isCurrent={isPrompts}>
+          {t('sidebarPrompts')}
+        </PageTab>
+      </PageTabs>
       {isPrompts ? (
         prompts
       ) : (
@@ -79,17 +82,5 @@ export default function AskPage() {
         </div>
       )}
     </div>
-  )
-}
-
-function TabLink({ to, isCurrent, children }: { to: string; isCurrent: boolean; children: string }) {
-  return (
-    <Link
-      to={to}
-      aria-current={isCurrent ? 'page' : undefined}
-      className="relative flex h-10 items-center rounded-mark font-label text-tx2 after:absolute after:inset-x-0 after:bottom-0 after:h-0.5 after:rounded-round hover:text-tx aria-[current]:text-tx aria-[current]:after:bg-acc2"
-    >
-      {children}
-    </Link>
   )
 }

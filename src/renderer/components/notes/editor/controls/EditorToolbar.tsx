@@ -1,3 +1,5 @@
+import { HotspotBeacon } from '@renderer/components/help/HotspotBeacon'
+import { helpWords } from '@renderer/components/help/words'
 import {
   DropdownMenu,
   DropdownMenuContent,
@@ -31,7 +33,7 @@ import {
   Undo2,
 } from 'lucide-react'
 import { Toolbar } from 'radix-ui'
-import type { ReactNode } from 'react'
+import { type ReactNode, useRef } from 'react'
 import type { ScreenshotActions } from '../../contract'
 import { notesWords } from '../../words'
 import type { SelectionEnhancer } from '../enhance-selection'
@@ -69,6 +71,8 @@ export function EditorToolbar(props: EditorToolbarProps) {
   const { t } = useT(notesWords)
   const hasSelection = useEditorValue(editor, ({ state }) => !state.selection.empty)
   const display = (props.screenshotDisplayIndex ?? 0) + 1
+  const help = useT(helpWords)
+  const screenshotButton = useRef<HTMLButtonElement>(null)
   return (
     <div className="flex shrink-0 flex-wrap items-center gap-x-2 p-2">
       <Toolbar.Root aria-label={t('notesToolbar')} className="flex flex-wrap items-center gap-0.5">
@@ -79,7 +83,7 @@ export function EditorToolbar(props: EditorToolbarProps) {
           <ImagePlus />
         </ToolButton>
         {onScreenshot && (
-          <ToolButton label={t('notesScreenshot')} data-help-anchor="notes-screenshot" onClick={() => onScreenshot()}>
+          <ToolButton ref={screenshotButton} label={t('notesScreenshot')} onClick={() => onScreenshot()}>
             <Camera />
           </ToolButton>
         )}
@@ -111,6 +115,23 @@ export function EditorToolbar(props: EditorToolbarProps) {
         )}
         <MoreMenu editor={editor} onFind={props.onFind} onFindReplace={props.onFindReplace} />
       </Toolbar.Root>
+      {onScreenshot && (
+        <HotspotBeacon
+          hotspotKey="notes-screenshot"
+          title={help.t('helpHotspotScreenshotTitle')}
+          body={help.t('helpHotspotScreenshotBody')}
+          anchorRef={screenshotButton}
+        />
+      )}
+      {enhancer && (
+        <HotspotBeacon
+          trigger="first-selection"
+          hotspotKey="notes-selection"
+          title={help.t('helpHotspotSelectionTitle')}
+          body={help.t('helpHotspotSelectionBody')}
+          targetSelector=".ProseMirror"
+        />
+      )}
       <div className="ms-auto flex min-w-0 items-center gap-1">{toolbarEnd}</div>
     </div>
   )

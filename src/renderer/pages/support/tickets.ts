@@ -1,0 +1,117 @@
+/** How a question is shown, and how it is sent. */
+
+import { formatAgo, formatDate } from '@renderer/lib/dates'
+import { getT, type MessageKey, type Translator } from '@renderer/lib/i18n'
+import { onSignOutCleanup } from '@renderer/lib/session/user-keys'
+import { createSupportTicket, getAttachmentUploadUrl, replySupportTicket } from '@renderer/lib/support/requests'
+import type { NewTicket } from '@renderer/lib/support/support-link'
+import { uploadAttachmentToR2 } from '@renderer/lib/upload/requests'
+import type { AttachmentMeta, TicketCategory, TicketStatus } from '@shared/cloud/support'
+import { DAY, MINUTE } from '@shared/time/durations'
+import { Bug, CircleQuestionMark, Ellipsis, Lightbulb, type LucideIcon, Megaphone } from 'lucide-react'
+import { create } from 'zustand'
+import { supportWords } from './words'
+
+type Words = Translator<typeof supportWords>
+type Key = MessageKey<typeof supportWords>
+
+const CATEGORY_LABELS: Record<TicketCategory, Key> = {
+  bug: 'supportCategoryBug',
+  suggestion: 'supportCategorySuggestion',
+  question: 'supportCategoryQuestion',
+  announcement: 'supportCategoryAnnouncement',
+  other: 'supportCategoryOther',
+}
+
+const CATEGORY_ICONS: Record<TicketCategory, LucideIcon> = {
+  bug: Bug,
+  suggestion: Lightbulb,
+  question: CircleQuestionMark,
+  announcement: Megaphone,
+  other: Ellipsis,
+}
+
+const STATUS_LABELS: Record<TicketStatus, { labelKey: Key; className: string }> = {
+  open: { labelKey: 'supportStatusOpen', className: 'text-tx2' },
+  answered: { labelKey: 'supportStatusAnswered', className: 'text-ok' },
+  solved: { labelKey: 'supportStatusSolved', className: 'text-tx3' },
+}
+
+/** What a newer service has added is shown by its own name. */
+export function categoryLabel(category: string, { t }: Words): string {
+  return isKeyOf(CATEGORY_LABELS, category) ? t(CATEGORY_LABELS[category]) : category
+}
+
+export const categoryIcon = (category: string) => CATEGORY_ICONS[isKeyOf(CATEGORY_ICONS, category) ? category : 'other']
+export const statusLabel = (status: string) => STATUS_LABELS[isKeyOf(STATUS_LABELS, status) ? status : 'open']
+
+function isKeyOf<Table extends object>(table: Table, key: string): key is Extract<keyof Table, string> {
+  return Object.hasOwn(table, key)
+}
+
+/** Within a week how long ago it was, and the date after that. */
+export function formatTimeAgo(time: string, { t, locale }: Words, now = Date.now()): string {
+  const age = now - Date.parse(time)
+  if (age < MINUTE) return t('supportTimeJustNow')
+  return age < 7 * DAY ? formatAgo(age, locale, 'short') : formatDate(time, 'date', locale)
+}
+
+export interface Draft extends NewTicket {
+  files: File[]
+}
+
+const EMPTY: Draft = { subject: '', category: 'question', content: '', files: [] }
+
+/** What is being written, by the id of its ticket or a name for a new one. It stays until it is sent. */
+const useDrafts = create<{ drafts: Record<string, Draft> }>(() => ({ drafts: {} }))
+onSignOutCleanup(() => useDrafts.setState({ drafts: {} }))
+
+export function useDraft(key: string, prefill: NewTicket | null = null) {
+  const first = { ...EMPTY, ...prefill }
+  const draft = useDrafts(({ drafts }) => drafts[key]) ?? first
+  return {
+    draft,
+    change: (changes: Partial<Draft>) => changeDraft(key, (latest) => ({ ...latest, ...changes }), first),
+    addFiles: (files: File[]) =>
+      changeDraft(key, (latest) => ({ ...latest, files: [...latest.files, ...files] }), first),
+  }
+}
+
+function changeDraft(key: string, change: (latest: Draft) => Draft, first = EMPTY): void {
+  useDrafts.setState(({ drafts }) => ({ drafts: { ...drafts, [key]: change(drafts[key] ?? first) } }))
+}
+
+function clearDraft(key: string): void {
+  useDrafts.setState(({ drafts: { [key]: _sent, ...drafts } }) => ({ drafts }))
+}
+
+/** The files follow in a message of their own. Where that fails they wait in the reply box, as the ticket exists by then. */
+export async function sendTicket(key: string, { files, ...ticket }: Draft): Promise<{ id: string; hasFilesLeft: boolean }> {
+  const { id } = (await createSupportTicket(ticket)).ticket
+  clearDraft(key)
+  try {
+    if (files.length > 0) await sendReply(id, { content: '', files })
+    return { id, hasFilesLeft: false }
+  } catch (error) {
+    console.warn('[Support] the files of a new ticket were not sent:', error)
+    changeDraft(id, (latest) => ({ ...latest, files: [...latest.files, ...files] }))
+    return { id, hasFilesLeft: true }
+  }
+}
+
+export async function sendReply(ticketId: string, { content, files }: Pick<Draft, 'content' | 'files'>): Promise<void> {
+  const attachments = await Promise.all(files.map((file) => uploadFile(ticketId, file)))
+  await replySupportTicket(ticketId, {
+    content: content.trim() || getT(supportWords).t('supportAttachedFiles'),
+    attachments: attachments.length > 0 ? attachments : undefined,
+  })
+  clearDraft(ticketId)
+}
+
+async function uploadFile(ticketId: string, file: File): Promise<AttachmentMeta> {
+  const contentType = file.type || 'application/octet-stream'
+  const meta = { filename: file.name, contentType, sizeBytes: file.size }
+  const { uploadUrl, key } = await getAttachmentUploadUrl(ticketId, meta)
+  await uploadAttachmentToR2(uploadUrl, file.slice(0, file.size, contentType))
+  return { ...meta, key }
+}
