@@ -1,6 +1,7 @@
 import { PageIcon } from '@renderer/components/page/PageIcon'
 import { type Shortcut, ShortcutRows } from '@renderer/components/page/shortcuts'
 import { Button } from '@renderer/components/ui/Button'
+import { cn } from '@renderer/components/ui/cn'
 import { IconButton } from '@renderer/components/ui/IconButton'
 import { Sheet, SheetContent, SheetDescription, SheetTitle } from '@renderer/components/ui/Sheet'
 import { commonWords, useT } from '@renderer/lib/i18n'
@@ -40,17 +41,21 @@ export function HelpButton({ onClick, className }: { onClick(): void; className?
 interface BannerCardProps extends Pick<SectionContent, 'sectionKey' | 'icon' | 'accent'> {
   content: HelpSource<BannerContent>
   scope?: HelpDismissalScope
+  className?: string
 }
 
 /** Welcomes the person to a part of the application, until they close it. */
-export function BannerCard({ sectionKey, content, icon, accent, scope }: BannerCardProps) {
+export function BannerCard({ sectionKey, content, icon, accent, scope, className }: BannerCardProps) {
   const { t } = useT(helpWords)
   const common = useT(commonWords)
   const { dismissed, dismiss } = useHelpDismissed(bannerKey(sectionKey), { scope })
   if (dismissed) return null
   const { title, bullets } = content()
   return (
-    <aside aria-label={title} className="relative mb-6 flex shrink-0 gap-4 rounded-card bg-muted p-5 pe-12">
+    <aside
+      aria-label={title}
+      className={cn('relative mb-6 flex shrink-0 gap-4 rounded-card bg-muted p-5 pe-12', className)}
+    >
       <PageIcon icon={icon} accent={accent} />
       <div className="min-w-0">
         <h2 className="font-strong text-head">{title}</h2>

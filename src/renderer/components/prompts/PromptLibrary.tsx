@@ -1,3 +1,5 @@
+import { BannerCard } from '@renderer/components/help/SectionHelp'
+import { promptsHelp } from '@renderer/components/help/sections'
 import { ListAndPanel, usePageRoom } from '@renderer/components/page/ListAndPanel'
 import { PageTemplate } from '@renderer/components/page/PageTemplate'
 import { Button } from '@renderer/components/ui/Button'
@@ -62,6 +64,7 @@ export function PromptLibrary() {
 
   const list = (
     <>
+      <BannerCard {...promptsHelp} content={promptsHelp.banner} />
       {prompts.length > 0 && (
         <div className="flex flex-wrap items-center gap-3 pb-3">
           <SearchField label={t('promptsSearch')} value={search} onChange={setSearch} />

@@ -1,3 +1,5 @@
+import { BannerCard } from '@renderer/components/help/SectionHelp'
+import { aiChatHelp } from '@renderer/components/help/sections'
 import { newAskComputerChatId } from '@renderer/lib/ai/answer-meta'
 import { type AskScope, askChatHref, askEngine, isScope, localItemsLeftOut } from '@renderer/lib/ai/ask-model'
 import { whoAnswers } from '@renderer/lib/ai/who-answers'
@@ -93,6 +95,7 @@ export function StartScreen({ isComputer }: { isComputer: boolean }) {
   return (
     <section className="flex min-w-0 flex-1 flex-col overflow-y-auto px-gutter py-8">
       <div className="m-auto flex w-full max-w-195 flex-col pb-[8%]">
+        <BannerCard {...aiChatHelp} content={aiChatHelp.banner} />
         <h2 className="text-balance font-strong text-title">{t('v2AskStartTitle')}</h2>
         <div className="mt-5 mb-2.5">
           <ScopeBar

@@ -1,5 +1,5 @@
 import { HelpTabs } from '@renderer/components/help/HelpTabs'
-import { useSectionHelp } from '@renderer/components/help/SectionHelp'
+import { BannerCard, useSectionHelp } from '@renderer/components/help/SectionHelp'
 import { helpCenterHelp } from '@renderer/components/help/sections'
 import { Button } from '@renderer/components/ui/Button'
 import { cn } from '@renderer/components/ui/cn'
@@ -79,6 +79,7 @@ export default function HelpCenterPage() {
               </h1>
               <SearchBox value={search} onChange={setSearch} />
             </div>
+            <BannerCard {...helpCenterHelp} content={helpCenterHelp.banner} className="mb-0" />
             {search.trim() ? (
               <FoundArticles search={search} hrefOf={openArticle} openId={article?.id} />
             ) : (

@@ -1,5 +1,7 @@
 import { AddToCollectionPanel } from '@renderer/components/collections/AddToCollectionPanel'
 import { startRecordingsDrag } from '@renderer/components/collections/recordings-drag'
+import { BannerCard } from '@renderer/components/help/SectionHelp'
+import { transcriptsHelp } from '@renderer/components/help/sections'
 import { SkeletonRows } from '@renderer/components/library/DayHeading'
 import { LibraryList } from '@renderer/components/library/LibraryList'
 import type { RowActions } from '@renderer/components/library/rows'
@@ -173,6 +175,7 @@ function Library({ state: address, change }: LibraryProps) {
     >
       <div ref={ref} className="flex min-h-0 flex-1 flex-col">
         {library.isStale && <StaleNotice library={library} />}
+        <BannerCard {...transcriptsHelp} content={transcriptsHelp.banner} />
         <LibraryFilters state={state} change={change} onText={setTyped} items={library.items} />
         <div className="flex min-h-0 flex-1 gap-3">
           <div className={cn('flex min-w-0 flex-1 flex-col', hasPane && 'pe-gutter')}>

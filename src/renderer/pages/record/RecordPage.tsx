@@ -1,3 +1,5 @@
+import { BannerCard, HelpButton, useSectionHelp } from '@renderer/components/help/SectionHelp'
+import { recordHelp } from '@renderer/components/help/sections'
 import { RecoveryBanner } from '@renderer/components/meeting/banners/recovery/RecoveryBanner'
 import { MeetingNotesApp } from '@renderer/components/meeting/window/MeetingNotesApp'
 import { CompactTabBar } from '@renderer/components/page/CompactTabBar'
@@ -84,6 +86,7 @@ const RecordingModes = memo(function RecordingModes() {
   const { t } = useT(recordWords)
   const { view, setView, activeTab } = useRecordHubStore()
   const { width, ref } = useOwnWidth()
+  const help = useSectionHelp(recordHelp)
   const hasSide = view === 'hub' && width >= RECORD_HUB_SIDE_FROM
 
   function showTiles() {
@@ -97,10 +100,12 @@ const RecordingModes = memo(function RecordingModes() {
       <PageTemplate
         title={t('sidebarRecord')}
         subtitle={t('recordSubtitle')}
+        actions={<HelpButton onClick={help.open} />}
         maxWidth={hasSide ? 'wider' : view === 'active' && activeTab === 'meeting' ? 'wide' : 'narrow'}
       >
         <RecordNotices />
         <RecoveryBanner />
+        {view === 'hub' && <BannerCard {...recordHelp} content={recordHelp.banner} />}
         {view === 'active' ? (
           <ActiveView onBack={showTiles} />
         ) : (

@@ -1,13 +1,13 @@
+import { BannerCard, HelpButton, useSectionHelp } from '@renderer/components/help/SectionHelp'
+import { screenEditorHelp } from '@renderer/components/help/sections'
 import { PageTemplate } from '@renderer/components/page/PageTemplate'
 import { Button } from '@renderer/components/ui/Button'
 import { EmptyState } from '@renderer/components/ui/EmptyState'
-import { IconButton } from '@renderer/components/ui/IconButton'
 import { Skeleton } from '@renderer/components/ui/Skeleton'
 import { Spinner } from '@renderer/components/ui/Spinner'
 import { formatDate, formatDurationSec } from '@renderer/lib/dates'
 import { desktop } from '@renderer/lib/desktop'
 import { getT, useT } from '@renderer/lib/i18n'
-import { useFramePanels } from '@renderer/lib/navigation/frame-panels'
 import { PLACES } from '@renderer/lib/navigation/places'
 import { notify } from '@renderer/lib/notify'
 import { type EditedSession, useScreenRecordingStore } from '@renderer/lib/recording/screen-recording-store'
@@ -17,7 +17,6 @@ import { meetingVideoLinkFor, meetingVideoLinkOfScreen } from '@renderer/meeting
 import type { RecordingSessionRow } from '@shared/recordings/session-row'
 import { SECOND } from '@shared/time/durations'
 import { useQuery } from '@tanstack/react-query'
-import { CircleHelp } from 'lucide-react'
 import { useEffect, useState } from 'react'
 import { Link, useNavigate, useParams, useSearchParams } from 'react-router'
 import { Editor } from './Editor'
@@ -35,7 +34,7 @@ export default function ScreenEditor() {
 
 function OpenedEditor({ sessionId }: { sessionId: string }) {
   const { t, locale } = useT(screenEditorWords)
-  const openPanel = useFramePanels((panels) => panels.open)
+  const help = useSectionHelp(screenEditorHelp)
   const [search] = useSearchParams()
   // A search leads here without naming the meeting.
   const [meetingVideo] = useState(
@@ -54,12 +53,9 @@ function OpenedEditor({ sessionId }: { sessionId: string }) {
       maxWidth="window"
       title={t(meetingVideo ? 'meetingVideoTitle' : 'screenEditorTitle')}
       subtitle={<span className="tabular-nums">{facts.join(' · ') || t('screenEditorOpening')}</span>}
-      actions={
-        <IconButton label={t('screenEditorHelp')} aria-haspopup="dialog" onClick={() => openPanel('help')}>
-          <CircleHelp />
-        </IconButton>
-      }
+      actions={<HelpButton onClick={help.open} />}
     >
+      <BannerCard {...screenEditorHelp} content={screenEditorHelp.banner} />
       {isSent || wasSent ? (
         <Sent />
       ) : session ? (

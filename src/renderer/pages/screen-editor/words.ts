@@ -5,7 +5,6 @@ export const screenEditorWords = defineWords('desktop', {
   ...playbackWords.messages,
 
   screenEditorTitle: 'Screen recording',
-  screenEditorHelp: 'Help with screen recordings',
   screenEditorBack: 'Back to recording modes',
   screenEditorOpening: 'Opening the recording',
   screenEditorFinishing:

@@ -42,6 +42,11 @@ export const settingsWords = defineWords('settings', {
   summaryDetailName: '{detail, select, detailed {Detailed} other {Standard}}',
   summaryBold: 'Key words in bold',
 
+  helpHints: 'Hints',
+  helpHintsNote: 'Each page explains itself once. You can have that again.',
+  helpHintsShown: 'They are back on their pages.',
+  helpHintsReset: 'Show them again',
+
   notificationsTitle: 'On this computer',
   notificationsNote: 'What Quorvel tells you outside its window.',
   notificationsUnavailable: 'These choices could not be read.',

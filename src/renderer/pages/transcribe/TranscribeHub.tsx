@@ -1,17 +1,16 @@
+import { BannerCard, HelpButton, useSectionHelp } from '@renderer/components/help/SectionHelp'
+import { transcribeHubHelp } from '@renderer/components/help/sections'
 import { CompactTabBar } from '@renderer/components/page/CompactTabBar'
 import { PageTemplate } from '@renderer/components/page/PageTemplate'
 import { type StartTile, StartTiles } from '@renderer/components/recording/StartTiles'
 import { UploadPanel } from '@renderer/components/transcribe/files/UploadPanel'
 import { SocialMediaPanel } from '@renderer/components/transcribe/link/SocialMediaPanel'
 import { CloudImportPanel } from '@renderer/components/transcribe/storage/CloudImportPanel'
-import { IconButton } from '@renderer/components/ui/IconButton'
 import { Tabs, TabsContent } from '@renderer/components/ui/Tabs'
 import { useNetworkState } from '@renderer/lib/cloud/use-network-state'
 import { useT } from '@renderer/lib/i18n'
-import { useFramePanels } from '@renderer/lib/navigation/frame-panels'
 import { type TranscribeTab, useTranscribeHubStore } from '@renderer/lib/navigation/hubs'
 import { useEscapeToGoBack } from '@renderer/lib/navigation/use-escape-to-go-back'
-import { CircleHelp } from 'lucide-react'
 import { useLayoutEffect } from 'react'
 import { flushSync } from 'react-dom'
 import { transcribeWords } from './words'
@@ -19,7 +18,7 @@ import { transcribeWords } from './words'
 export default function TranscribeHub() {
   const { t } = useT(transcribeWords)
   const { view, activeTab, requestFocus, setView, hydrateFromSessionStorage } = useTranscribeHubStore()
-  const openPanel = useFramePanels((panels) => panels.open)
+  const help = useSectionHelp(transcribeHubHelp)
   useLayoutEffect(hydrateFromSessionStorage, [hydrateFromSessionStorage])
 
   function openTab(tab: TranscribeTab) {
@@ -37,12 +36,9 @@ export default function TranscribeHub() {
       title={t('sidebarTranscribe')}
       subtitle={t('transcribeSubtitle')}
       maxWidth="narrow"
-      actions={
-        <IconButton label={t('transcribeHelp')} aria-haspopup="dialog" onClick={() => openPanel('help')}>
-          <CircleHelp />
-        </IconButton>
-      }
+      actions={<HelpButton onClick={help.open} />}
     >
+      {view === 'hub' && <BannerCard {...transcribeHubHelp} content={transcribeHubHelp.banner} />}
       {view === 'hub' ? <TranscribeCards onSelectTab={openTab} /> : <ActiveView onBack={showTiles} />}
     </PageTemplate>
   )

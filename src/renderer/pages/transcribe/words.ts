@@ -5,7 +5,6 @@ export const transcribeWords = defineWords('desktop', {
   ...placeWords.messages,
 
   transcribeSubtitle: 'Turn a recording you already have into text',
-  transcribeHelp: 'Help with this page',
   transcribeBack: 'Back to all sources',
   transcribeTabUpload: 'File',
   transcribeTabSocial: 'Link',

@@ -1,3 +1,5 @@
+import { BannerCard } from '@renderer/components/help/SectionHelp'
+import { meetingModeHelp } from '@renderer/components/help/sections'
 import { LocalModeStartTip } from '@renderer/components/local-mode/LocalModeStartTip'
 import { OfflineSetupModal } from '@renderer/components/local-mode/OfflineSetupModal'
 import { StartEngineChoice } from '@renderer/components/local-mode/StartEngineChoice'
@@ -108,6 +110,7 @@ export const MeetingStart = memo(function MeetingStart() {
           </div>
         </form>
         <StartOptions isForCloud={engine === 'cloud'} />
+        <BannerCard {...meetingModeHelp} content={meetingModeHelp.banner} className="mb-0" />
         {localOffered && engine === 'cloud' && <LocalModeStartTip />}
         <NotReadyDialog onStartOnCloud={() => start('cloud')} onSetUp={() => setSetupOpen(true)} />
         <MeetingScreenStartPicker />

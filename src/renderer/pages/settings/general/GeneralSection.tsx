@@ -1,3 +1,4 @@
+import { resetAllHelpDismissals } from '@renderer/components/help/dismissals'
 import { Button } from '@renderer/components/ui/Button'
 import { NotificationBanner } from '@renderer/components/ui/NotificationBanner'
 import { Select, SelectContent, SelectGroup, SelectItem, SelectTrigger } from '@renderer/components/ui/Select'
@@ -46,6 +47,7 @@ export function GeneralSection() {
         language: <AppLanguageCard />,
         startup: <StartupCard />,
         summaryDetail: <SummaryDetailCard />,
+        helpHints: <HelpHintsCard />,
         account: <AccountCard />,
       }}
     />
@@ -196,5 +198,22 @@ function Choices({ preferences }: { preferences: NotificationPreferences }) {
         <NotificationBanner intent="error" title={t('v2SettingsSaveFailed')} body={t('notSavedOnAccount')} />
       )}
     </>
+  )
+}
+
+function HelpHintsCard() {
+  const { t } = useT(settingsWords)
+  const [isReset, setReset] = useState(false)
+
+  function reset() {
+    resetAllHelpDismissals()
+    setReset(true)
+  }
+  return (
+    <SettingsCard
+      title={t('helpHints')}
+      note={t(isReset ? 'helpHintsShown' : 'helpHintsNote')}
+      control={<Button onClick={reset}>{t('helpHintsReset')}</Button>}
+    />
   )
 }
