@@ -113,7 +113,7 @@ test('by mouse: the sidebar, the New menu, search, help and the user menu', asyn
   await expectFocused(page).toBe('Help')
   await line('help').click()
   await page.getByRole('link', { name: 'Contact support 2 unread replies' }).click()
-  await expectAt(page, '/support', 'Support')
+  await expectAt(page, '/support', 'Your questions')
 
   await page.locator('[data-user-menu]').click()
   await page.getByRole('menuitem', { name: 'Account' }).click()
