@@ -31,7 +31,7 @@ export const helpWords = defineWords('desktop', {
   helpMeetingBannerAskStrong: 'Ask',
   helpMeetingBannerAskText: 'when you have missed something.',
   helpMeetingBannerStopStrong: 'Stop',
-  helpMeetingBannerStopText: 'when it is over. You choose what becomes of your notes.',
+  helpMeetingBannerStopText: 'when it is over. The recording and your notes are saved together.',
 
   helpRecordV2WhatItDoes: 'Record takes down a meeting, your screen or your own voice, and writes along.',
   helpRecordFeatureMeeting: 'A meeting records you and everybody else in the call. Nobody has to join it.',
