@@ -7,6 +7,7 @@ import { ELEVATION } from '@renderer/components/ui/elevation'
 import { EmptyState } from '@renderer/components/ui/EmptyState'
 import { Input } from '@renderer/components/ui/Input'
 import { Skeleton } from '@renderer/components/ui/Skeleton'
+import { takeLostFocus } from '@renderer/components/ui/take-lost-focus'
 import { useOwnWidth } from '@renderer/components/ui/use-own-width'
 import { commonWords, useT } from '@renderer/lib/i18n'
 import { useEscapeToGoBack } from '@renderer/lib/navigation/use-escape-to-go-back'
@@ -15,9 +16,9 @@ import { listKBArticles } from '@renderer/lib/support/requests'
 import { SUPPORT_ROUTE } from '@renderer/lib/support/support-link'
 import { useSettled } from '@renderer/lib/use-settled'
 import type { KBArticle } from '@shared/cloud/support'
-import { keepPreviousData, useQuery } from '@tanstack/react-query'
+import { useQuery } from '@tanstack/react-query'
 import { BookOpen, PenLine, Search } from 'lucide-react'
-import { type ReactNode, useState } from 'react'
+import { type ReactNode, useEffect, useRef, useState } from 'react'
 import { Link, useSearchParams } from 'react-router'
 import { ArticleReader } from './ArticleReader'
 import {
@@ -50,6 +51,10 @@ export default function HelpCenterPage() {
   const isAlone = Boolean(slug) && !isBeside
   const listHref = category ? `/help?category=${category}` : '/help'
   useEscapeToGoBack(() => isAlone && goTo(listHref))
+  const title = useRef<HTMLHeadingElement>(null)
+  useEffect(() => {
+    if (!isAlone) takeLostFocus(title.current)
+  }, [isAlone])
 
   function openArticle({ slug }: KBArticle): string {
     const query = new URLSearchParams({ ...(category && { category }), article: slug })
@@ -74,7 +79,7 @@ export default function HelpCenterPage() {
         >
           <div className="mx-auto flex max-w-295 flex-col gap-6">
             <div>
-              <h1 tabIndex={-1} className="font-strong text-title outline-none">
+              <h1 ref={title} tabIndex={-1} className="font-strong text-title outline-none">
                 {t('helpCenterTitle')}
               </h1>
               <SearchBox value={search} onChange={setSearch} />
@@ -102,7 +107,6 @@ function useArticles(search: string) {
   return useQuery({
     queryKey: ['help-articles', search],
     queryFn: async () => (await listKBArticles({ search, limit: MOST_ARTICLES })).articles,
-    placeholderData: keepPreviousData,
   })
 }
 
