@@ -26,15 +26,12 @@ type HotspotBeaconProps = { hotspotKey: string; title: string; body: string } & 
 /** Points at one control, until the person has read what it says. */
 export function HotspotBeacon({ hotspotKey, title, body, ...at }: HotspotBeaconProps) {
   const { dismissed, dismiss } = useHelpDismissed(keyOf(hotspotKey))
-  const isForSelection = at.trigger === 'first-selection'
-  const anchor = useAnchorRect(isForSelection ? null : at.anchorRef, !dismissed)
+  const anchorRef = at.trigger === 'first-selection' ? null : at.anchorRef
+  const selector = at.trigger === 'first-selection' ? at.targetSelector : ''
+  const anchor = useAnchorRect(anchorRef, !dismissed)
   // Whoever opens the menu of what they selected finds it there.
-  const selection = useFirstSelectionTrigger(
-    isForSelection ? at.targetSelector : '',
-    isForSelection && !dismissed,
-    dismiss,
-  )
-  const rect = isForSelection ? selection : anchor
+  const selection = useFirstSelectionTrigger(selector, selector !== '' && !dismissed, dismiss)
+  const rect = anchorRef ? anchor : selection
   if (dismissed || !rect) return null
   return createPortal(<Beacon rect={rect} title={title} body={body} onDismiss={dismiss} />, document.body)
 }
