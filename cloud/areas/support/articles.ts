@@ -33,6 +33,7 @@ export function getArticle(id: string): KBArticle | undefined {
 
 /** Only a person's latest answer is kept. */
 export function rateArticle(store: Store, userId: string, articleId: string, isHelpful: boolean): void {
-  const sql = 'INSERT OR REPLACE INTO article_ratings (user_id, article_id, is_helpful, rated_at) VALUES (?, ?, ?, now())'
+  const sql =
+    'INSERT OR REPLACE INTO article_ratings (user_id, article_id, is_helpful, rated_at) VALUES (?, ?, ?, now())'
   store.run(sql, userId, articleId, Number(isHelpful))
 }

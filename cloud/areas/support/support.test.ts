@@ -67,11 +67,16 @@ test('the help of every page has its article, and every link in an article leads
   const slugs = articles.map(({ slug }) => slug)
   const ofPages =
     'meeting-mode recording transcripts upload ai-chat prompt-vault calendar integrations support screen-recording-guide help-center'
-  const linked = articles.flatMap(({ content }) => [...content.matchAll(/\/help\?article=([\w-]+)/g)].map(([, slug]) => slug))
+  const linked = articles.flatMap(({ content }) =>
+    [...content.matchAll(/\/help\?article=([\w-]+)/g)].map(([, slug]) => slug),
+  )
   expect(slugs).toEqual(expect.arrayContaining([...ofPages.split(' '), ...linked]))
 
   const found = await read('?search=pseudo%20nothing')
-  expect([found.total, (await read('?search=record%20SCREEN')).articles[0]?.slug]).toEqual([0, 'screen-recording-guide'])
+  expect([found.total, (await read('?search=record%20SCREEN')).articles[0]?.slug]).toEqual([
+    0,
+    'screen-recording-guide',
+  ])
   const rated = await cloud.call(mara, 'POST', '/support/knowledge-base/support/rate', { helpful: false })
   expect(rated.status).toBe(200)
 })

@@ -1,12 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import type { Store } from '@cloud/store/store'
-import type {
-  AttachmentMeta,
-  SupportMessage,
-  SupportTicket,
-  TicketCategory,
-  TicketStatus,
-} from '@shared/cloud/support'
+import type { AttachmentMeta, SupportMessage, SupportTicket, TicketCategory, TicketStatus } from '@shared/cloud/support'
 
 const SELECT_TICKETS = `
   SELECT id, number AS ticket_number, status, category, subject, created_at,

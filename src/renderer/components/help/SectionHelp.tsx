@@ -90,7 +90,16 @@ interface HelpPanelProps {
 }
 
 /** Every link in it leads to a page, and closes it. */
-export function HelpPanel({ content, title, open, onClose, onResetBanner, onClosed, children, footer }: HelpPanelProps) {
+export function HelpPanel({
+  content,
+  title,
+  open,
+  onClose,
+  onResetBanner,
+  onClosed,
+  children,
+  footer,
+}: HelpPanelProps) {
   const { t } = useT(helpWords)
   const focus = usePageFocusAfter()
   const { whatItDoes, keyFeatures, shortcuts, powerTips, kbArticleSlug } = content()

@@ -14,7 +14,8 @@ export const helpWords = defineWords('desktop', {
   helpTabQuestions: 'Your questions',
   helpSupportUnread: '{count, plural, one {# unread reply} other {# unread replies}}',
 
-  helpMeetingWhatItDoes: 'A meeting is written down while people speak. You take notes beside it, and both stay together.',
+  helpMeetingWhatItDoes:
+    'A meeting is written down while people speak. You take notes beside it, and both stay together.',
   helpMeetingFeatureTranscript: 'Read along, and name whoever speaks.',
   helpMeetingFeatureEnhance: 'At the end, AI can add to your notes what was said about them.',
   helpMeetingFeatureBlueprints: 'A template gives your notes their headings.',
@@ -38,7 +39,8 @@ export const helpWords = defineWords('desktop', {
   helpRecordFeatureScreen: 'A screen recording keeps a window or a whole screen, with its sound.',
   helpRecordV2FeatureMic: 'For your own voice alone, choose “Microphone only” under Options.',
   helpRecordFeatureLoopback: 'The others are recorded with headphones on, too.',
-  helpRecordFeatureLanguages: '{count, plural, one {# language is} other {# languages are}} written down while you speak.',
+  helpRecordFeatureLanguages:
+    '{count, plural, one {# language is} other {# languages are}} written down while you speak.',
   helpRecordFeatureSpeakers: 'Voices are told apart, and you give them their names.',
   helpRecordShortcutToggle: 'Start or stop a meeting from any application',
   helpRecordShortcutNew: 'Start something new',
@@ -196,7 +198,8 @@ export const helpWords = defineWords('desktop', {
   helpScreenBannerSendStrong: 'Send',
   helpScreenBannerSendText: 'it to have it transcribed.',
 
-  helpHelpCenterWhatItDoes: 'Quorvel keeps your meetings in words, so that you can read, search and share what was said.',
+  helpHelpCenterWhatItDoes:
+    'Quorvel keeps your meetings in words, so that you can read, search and share what was said.',
   helpHelpCenterFeatureSearch: 'Search takes you to any page or recording, and finds what was said.',
   helpHelpCenterFeatureBrowse: 'The help centre has an article for each part of Quorvel.',
   helpHelpCenterFeatureTips: 'Help, in the sidebar, is about the page that you are on.',
@@ -213,7 +216,9 @@ export const helpWords = defineWords('desktop', {
   helpHelpCenterBannerAskText: 'go to support.',
 
   helpHotspotScreenshotTitle: 'Show what you mean',
-  helpHotspotScreenshotBody: 'This puts a picture of the screen into your notes. The button beside it takes only a part.',
+  helpHotspotScreenshotBody:
+    'This puts a picture of the screen into your notes. The button beside it takes only a part.',
   helpHotspotSelectionTitle: 'Have it put better',
-  helpHotspotSelectionBody: '“Enhance the selection”, in the bar over your notes, has AI rewrite what you have selected.',
+  helpHotspotSelectionBody:
+    '“Enhance the selection”, in the bar over your notes, has AI rewrite what you have selected.',
 })

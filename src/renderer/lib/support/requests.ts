@@ -42,10 +42,7 @@ export async function markSupportTicketRead(id: string): Promise<void> {
   await sendJson('POST', apiPath`/support/tickets/${id}/read`)
 }
 
-export function getAttachmentUploadUrl(
-  ticketId: string,
-  file: Omit<AttachmentMeta, 'key'>,
-): Promise<AttachmentUpload> {
+export function getAttachmentUploadUrl(ticketId: string, file: Omit<AttachmentMeta, 'key'>): Promise<AttachmentUpload> {
   return sendJson('POST', apiPath`/support/attachments/upload-url`, { ticketId, ...file })
 }
 

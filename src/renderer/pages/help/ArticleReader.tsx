@@ -58,7 +58,10 @@ export function ArticleReader({ listed, backTo }: ArticleReaderProps) {
         <span>{t('helpCenterMinutes', { count: estimateReadTime(article.content) })}</span>
       </p>
       {headings.length >= OUTLINE_FROM && (
-        <nav aria-label={t('helpCenterOutline')} className="mt-5 flex flex-col items-start gap-1 rounded-card bg-muted p-4">
+        <nav
+          aria-label={t('helpCenterOutline')}
+          className="mt-5 flex flex-col items-start gap-1 rounded-card bg-muted p-4"
+        >
           <h2 className="mb-1 font-label text-small text-tx2">{t('helpCenterOutline')}</h2>
           {headings.map(({ id, text, level }, index) => (
             <Button key={id} variant="link" className={level === 3 ? 'ms-4' : ''} onClick={() => showHeading(index)}>

@@ -3,8 +3,8 @@ import { BannerCard, useSectionHelp } from '@renderer/components/help/SectionHel
 import { helpCenterHelp } from '@renderer/components/help/sections'
 import { Button } from '@renderer/components/ui/Button'
 import { cn } from '@renderer/components/ui/cn'
-import { ELEVATION } from '@renderer/components/ui/elevation'
 import { EmptyState } from '@renderer/components/ui/EmptyState'
+import { ELEVATION } from '@renderer/components/ui/elevation'
 import { Input } from '@renderer/components/ui/Input'
 import { Skeleton } from '@renderer/components/ui/Skeleton'
 import { takeLostFocus } from '@renderer/components/ui/take-lost-focus'
@@ -141,7 +141,11 @@ function FoundArticles({ search, ...links }: ArticleLinks & { search: string }) 
   return (
     <section aria-live="polite">
       <h2 className="mb-1.5 font-strong text-head">{t('helpCenterFound', { count: data.length })}</h2>
-      {data.length > 0 ? <ArticleRows articles={data} {...links} /> : <p className="text-tx2">{t('helpCenterNothingFound')}</p>}
+      {data.length > 0 ? (
+        <ArticleRows articles={data} {...links} />
+      ) : (
+        <p className="text-tx2">{t('helpCenterNothingFound')}</p>
+      )}
     </section>
   )
 }

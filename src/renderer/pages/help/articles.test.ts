@@ -13,7 +13,15 @@ test.each([
 })
 
 test('the outline has the headings of two levels, each with an id of its own', () => {
-  const lines = ['# Title', '## Set *up* Local Mode', '### What’s new?', '#### Small', ' ## Inside', '## Настройка', '## Настройка']
+  const lines = [
+    '# Title',
+    '## Set *up* Local Mode',
+    '### What’s new?',
+    '#### Small',
+    ' ## Inside',
+    '## Настройка',
+    '## Настройка',
+  ]
   expect(extractHeadings(lines.join('\n'))).toEqual([
     { id: 'set-up-local-mode', text: 'Set up Local Mode', level: 2 },
     { id: 'what-s-new', text: 'What’s new?', level: 3 },

@@ -126,7 +126,14 @@ function Attachment({ file }: { file: AttachmentMeta }) {
   const label = t('supportSaveFile', { name: file.filename })
   if (file.contentType.startsWith('image/')) {
     return (
-      <button type="button" aria-label={label} title={label} disabled={isSaving} onClick={save} className="rounded-control">
+      <button
+        type="button"
+        aria-label={label}
+        title={label}
+        disabled={isSaving}
+        onClick={save}
+        className="rounded-control"
+      >
         <AttachmentImage file={file} />
       </button>
     )
@@ -156,7 +163,9 @@ function AttachmentImage({ file }: { file: AttachmentMeta }) {
       ) : (
         <Spinner className="size-5 text-tx3" />
       )}
-      <bdi className="absolute inset-x-0 bottom-0 truncate bg-card px-2 py-0.5 text-start text-note">{file.filename}</bdi>
+      <bdi className="absolute inset-x-0 bottom-0 truncate bg-card px-2 py-0.5 text-start text-note">
+        {file.filename}
+      </bdi>
     </span>
   )
 }
@@ -176,6 +185,14 @@ function ReplyBox({ id, onSent }: { id: string; onSent(): Promise<unknown> }) {
   })
   const canSend = reply.draft.content.trim() !== '' || reply.draft.files.length > 0
   return (
-    <WritingBox {...reply} label={t('supportReply')} placeholder={t('supportReply')} rows={2} canSend={canSend} isSending={isSending} onSend={send} />
+    <WritingBox
+      {...reply}
+      label={t('supportReply')}
+      placeholder={t('supportReply')}
+      rows={2}
+      canSend={canSend}
+      isSending={isSending}
+      onSend={send}
+    />
   )
 }

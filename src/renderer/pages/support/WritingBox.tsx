@@ -21,7 +21,17 @@ interface WritingBoxProps extends ReturnType<typeof useDraft> {
 }
 
 /** A message with its files. A pasted picture becomes a file. */
-export function WritingBox({ draft, change, addFiles, label, placeholder, rows, canSend, isSending, onSend }: WritingBoxProps) {
+export function WritingBox({
+  draft,
+  change,
+  addFiles,
+  label,
+  placeholder,
+  rows,
+  canSend,
+  isSending,
+  onSend,
+}: WritingBoxProps) {
   const { t } = useT(supportWords)
   const fileInput = useRef<HTMLInputElement>(null)
 

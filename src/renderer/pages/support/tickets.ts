@@ -86,7 +86,10 @@ function clearDraft(key: string): void {
 }
 
 /** The files follow in a message of their own. Where that fails they wait in the reply box, as the ticket exists by then. */
-export async function sendTicket(key: string, { files, ...ticket }: Draft): Promise<{ id: string; hasFilesLeft: boolean }> {
+export async function sendTicket(
+  key: string,
+  { files, ...ticket }: Draft,
+): Promise<{ id: string; hasFilesLeft: boolean }> {
   const { id } = (await createSupportTicket(ticket)).ticket
   clearDraft(key)
   try {
