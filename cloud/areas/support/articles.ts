@@ -17,14 +17,13 @@ interface ArticleFilter {
   category?: string
 }
 
-/** A search finds the articles that have each of its words. Those with one in their title come first. */
+/** A search finds the articles that have each of its words, those first that have most of them in their title. */
 export function findArticles({ search = '', category }: ArticleFilter): KBArticle[] {
   const words = foldAccents(search).split(/\s+/).filter(Boolean)
-  const hasAll = (text: string) => words.every((word) => foldAccents(text).includes(word))
-  const hasAnyInTitle = ({ title }: KBArticle) => words.some((word) => foldAccents(title).includes(word))
+  const wordsIn = (text: string) => words.filter((word) => foldAccents(text).includes(word)).length
   return ARTICLES.filter((article) => !category || article.category === category)
-    .filter(({ title, content }) => hasAll(`${title} ${content}`))
-    .sort((a, b) => Number(hasAnyInTitle(b)) - Number(hasAnyInTitle(a)))
+    .filter(({ title, content }) => wordsIn(`${title} ${content}`) === words.length)
+    .sort((a, b) => wordsIn(b.title) - wordsIn(a.title))
 }
 
 export function getArticle(id: string): KBArticle | undefined {

@@ -1,6 +1,5 @@
 import { localStore } from '@renderer/lib/local-store'
 import { pushCurrentUserToMain } from '@renderer/lib/session/current-user'
-import { fakeDesktop } from '@test/pages/fake-desktop'
 import { render } from '@test/pages/render'
 import { useRef } from 'react'
 import { beforeEach, expect, test } from 'vitest'
@@ -11,7 +10,6 @@ import { BannerCard } from './SectionHelp'
 import { transcribeHubHelp } from './sections'
 
 beforeEach(async () => {
-  fakeDesktop()
   resetAllHelpDismissals()
   await pushCurrentUserToMain(null)
 })
