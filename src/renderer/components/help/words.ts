@@ -172,7 +172,7 @@ export const helpWords = defineWords('desktop', {
   helpSupportTipExpected: 'Say what you did, what you expected and what happened.',
   helpSupportTipScreenshots: 'A screenshot often says more than a description.',
   helpSupportTipResolved: 'Write again in the same conversation, and the question is open again.',
-  helpSupportBannerTitle: 'Ask us anything',
+  helpSupportBannerTitle: 'Questions to support',
   helpSupportBannerTicketStrong: 'New question',
   helpSupportBannerTicketText: 'starts a conversation.',
   helpSupportBannerBrowseStrong: 'Articles',

@@ -24,7 +24,7 @@ export const helpCenterWords = defineWords('desktop', {
   helpCenterRateFailed: 'Your answer was not sent',
 
   helpCenterAskTitle: 'Not answered here?',
-  helpCenterAskBody: 'Write to support. The answer comes to this application.',
+  helpCenterAskBody: 'Write to support, with a screenshot if you like.',
   helpCenterAsk: 'New question',
 
   helpCategoryGettingStarted: 'Getting started',

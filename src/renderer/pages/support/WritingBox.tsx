@@ -66,7 +66,7 @@ export function WritingBox({
         aria-label={label}
         placeholder={placeholder}
         dir={draft.content ? 'auto' : undefined}
-        rows={rows}
+        style={{ minHeight: `${rows * 26 + 16}px` }}
         disabled={isSending}
         value={draft.content}
         className="field-sizing-content max-h-90 text-read"
