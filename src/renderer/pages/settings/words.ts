@@ -21,7 +21,6 @@ export const settingsWords = defineWords('settings', {
   settingsNavHelpCenter: 'Help centre',
   settingsNavSupport: 'Support',
 
-
   notSavedOnComputer: 'This computer could not store it.',
   notSavedOnAccount: 'You may be offline.',
 
