@@ -7,8 +7,6 @@ export const pageWords = defineWords('desktop', {
   pageFailedRetry: 'Try again',
   goHome: 'Go to Home',
   goToRecordings: 'See all recordings',
-
-  comingNote: 'Comes with a later version',
 })
 
 export const shortcutWords = defineWords('desktop', {

@@ -290,9 +290,7 @@ export function Today({ recordings, meetings, now }: TodayProps) {
           <Fragment key={entry.kind === 'recording' ? entry.recording.id : meetingKey(entry.meeting)}>
             {index === next && index > 0 && <PresentLine now={now} />}
             <li className="contents">
-              <time className="text-end text-small text-tx2 leading-ui tabular-nums">
-                {formatDate(entry.at, 'time', locale)}
-              </time>
+              <time className="text-end text-small text-tx2 tabular-nums">{formatDate(entry.at, 'time', locale)}</time>
               {entry.kind === 'recording' ? (
                 <Link to={recordingHref(entry.recording.id)} draggable={false} className="group min-w-0 rounded-mark">
                   <bdi className="block truncate group-hover:underline">{entry.recording.title}</bdi>

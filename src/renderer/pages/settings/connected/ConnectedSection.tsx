@@ -11,12 +11,14 @@ import { useQuery } from '@tanstack/react-query'
 import { SettingsRows } from '../rows'
 import { SettingsCard } from '../SettingsCard'
 import { ApiKeysCard } from './ApiKeysCard'
+import { StorageCard } from './StorageCard'
 import { connectedWords } from './words'
 
 export function ConnectedSection() {
   return (
     <>
       <CalendarsCard />
+      <StorageCard />
       <ApiKeysCard />
       <AiAppsRow />
     </>

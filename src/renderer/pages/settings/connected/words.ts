@@ -13,6 +13,11 @@ export const connectedWords = defineWords('desktop', {
   integrationsConnect: 'Connect',
   integrationsDisconnect: 'Disconnect',
 
+  integrationsStorage: 'Cloud storage',
+  integrationsStorageNote: 'Files that lie there can be transcribed without downloading them first.',
+  integrationsNoAuthUrl: 'The page to connect could not be opened.',
+  integrationsConnectFailed: 'That did not work. Try again.',
+
   integrationsKeys: 'API keys',
   integrationsKeysNote: 'With a key, another program can read the recordings in your account. It changes nothing.',
   integrationsKeyCreate: 'Create a key',

@@ -58,7 +58,7 @@ function ResetWindowSizeRow() {
     }
   })
   return (
-    <SettingsRow label={t('windowResetSize')} description={t('windowResetSizeDesc')}>
+    <SettingsRow label={t('windowSize')} description={t('windowResetSizeDesc')}>
       <Button data-testid="reset-window-size" loading={isResetting} onClick={() => reset()}>
         {t('windowResetSizeButton')}
       </Button>

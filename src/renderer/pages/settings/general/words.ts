@@ -8,7 +8,7 @@ export const generalWords = defineWords('desktop', {
   settingsLaunchOnStartupFailed: 'This computer did not take the change',
   settingsStartMinimized: 'Start in the background',
   settingsStartMinimizedDesc: 'The window stays closed until you open it from the tray.',
-  windowResetSize: 'Size of the window',
+  windowSize: 'Size of the window',
   windowResetSizeDesc: 'Puts the window back into the middle of the screen, as large as on the first day.',
   windowResetSizeButton: 'Reset',
   windowResetSizeFailed: 'The window kept its size. Try again.',

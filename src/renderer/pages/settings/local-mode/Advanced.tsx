@@ -1,4 +1,5 @@
 import { TranscriptionEngineCard } from '../models/TranscriptionEngineCard'
+import { LiveVoicesCard } from '../voice/LiveVoicesCard'
 import { ComputeCard } from './engines/ComputeCard'
 import { LlmTestCard } from './engines/LlmTestCard'
 import { LocalOnlySyncSection } from './engines/LocalOnlySyncSection'
@@ -19,6 +20,7 @@ export function Advanced() {
       <GraphicsCard />
       <NvidiaAccelerationCard />
       <LlmTestCard />
+      <LiveVoicesCard />
       <TuningCard />
       <LocalOnlySyncSection />
     </>

@@ -36,5 +36,5 @@ export const privacyWords = defineWords('desktop', {
   privacyCrashReportsNote:
     'When something breaks, Quorvel reports what happened. Nothing that was said, written or recorded is in it.',
   privacyCrashReportsSaveFailed: 'Your choice holds until you quit Quorvel, but it could not be saved',
-  localBridgeMissing: 'This only works in the application',
+  localBridgeMissing: 'This only works in the Quorvel application.',
 })

@@ -29,7 +29,7 @@ export const tryWords = defineWords('desktop', {
   localTryCloud: 'Cloud',
   localTryCloudAbout: 'This test never sends your clip there.',
   localTryCloudSample: 'Your own clips are never sent from this test.',
-  localBridgeMissing: 'The test runs only in the Quorvel application.',
+  localBridgeMissing: 'This only works in the Quorvel application.',
   localTabEnqueueFailed: 'The test did not start ({code}).',
   localTabMicFailed:
     'The microphone did not start ({reason}). Check that one is connected and allowed, then try again.',
