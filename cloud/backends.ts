@@ -79,7 +79,7 @@ export function startBackends(store: Store, { dataDir, downloads = {}, ...option
     canFindSpeakers: () => Boolean(findModels().speakerModels),
     translations,
     voices: { meter, storage, recordings: recordingVoices },
-    finalizer: new Finalizer(needs, transcriptions),
+    finalizer: new Finalizer(needs, transcriptions, relay),
     audioPreparer,
     joinMeetingSound: createSoundJoiner(needs),
     importLink: createLinkImporter(needs),

@@ -1,5 +1,6 @@
 import { open, stat } from 'node:fs/promises'
 import { addToCollections } from '@cloud/areas/collections/filing'
+import type { LiveRelay } from '@cloud/areas/live/relay/relay'
 import { requireStreamingSession } from '@cloud/areas/live/streaming-sessions'
 import { findMediaOfStreamingSession, requireMedia, setMediaFile } from '@cloud/areas/media/media'
 import { insertSession } from '@cloud/areas/sessions/work-sessions'
@@ -43,6 +44,7 @@ export class Finalizer {
   constructor(
     private readonly needs: Omit<TranscriptionNeeds, 'workDir' | 'pace'>,
     private readonly transcriptions: TranscriptionQueue,
+    private readonly relay: Pick<LiveRelay, 'forgetVoices'>,
   ) {}
 
   async finalize(recording: LiveRecording): Promise<FinalizeResult> {
@@ -69,6 +71,7 @@ export class Finalizer {
         throw error
       }
     })
+    if (!recording.isPartial) this.relay.forgetVoices(streamingSessionId)
     const { sessionId } = requireMedia(store, userId, ids.mediaId)
     return this.#serves(recording, sessionId) ? ids : this.finalize(recording)
   }

@@ -97,26 +97,31 @@ test.each([
   },
 )
 
-test('each voice has a letter of its own, also where it answers without a pause', SLOWLY, async () => {
+test('each voice has a letter of its own, without a pause too, and keeps it in the next stream', SLOWLY, async () => {
   const { session } = await startSession({ withModels: true })
-  const live = connect(session.relayUrl)
-  await live.firstFrame()
-  // The operator, the reader, and at once the operator again.
-  live.sendSound(Buffer.concat([soundOf(0, 18.38), soundOf(19.18, 26)]))
-  live.send('Terminate')
-  expect(await live.closed).toBe(1000)
+  async function speak(sound: Buffer) {
+    const live = connect(session.relayUrl)
+    await live.firstFrame()
+    live.sendSound(sound)
+    live.send('Terminate')
+    expect(await live.closed).toBe(1000)
+    expect(live.streamFrames().at(-1)?.type).toBe('Termination')
 
-  const letters = new Map<number, string | undefined>()
-  for (const frame of live.streamFrames()) {
-    const turns = 'revisions' in frame ? frame.revisions : 'end_of_turn' in frame ? [frame] : []
-    for (const { turn_order, speaker_label } of turns) letters.set(turn_order, speaker_label)
+    const letters = new Map<number, string | undefined>()
+    for (const frame of live.streamFrames()) {
+      const turns = 'revisions' in frame ? frame.revisions : 'end_of_turn' in frame ? [frame] : []
+      for (const { turn_order, speaker_label } of turns) letters.set(turn_order, speaker_label)
+    }
+    const turns = live.finalTurns()
+    expect(turns.map((turn) => turn.turn_order)).toEqual([...turns.keys()])
+    return (text: string) => letters.get(turns.find(({ transcript }) => transcript.includes(text))?.turn_order ?? -1)
   }
-  const turns = live.finalTurns()
-  expect(turns.map((turn) => turn.turn_order)).toEqual([...turns.keys()])
-  const letterOf = (text: string) =>
-    letters.get(turns.find(({ transcript }) => transcript.includes(text))?.turn_order ?? -1)
+
+  // The operator, the reader, and at once the operator again.
+  const letterOf = await speak(Buffer.concat([soundOf(0, 18.38), soundOf(19.18, 26)]))
   expect(['participant', 'leisure', 'sorry', 'folder'].map(letterOf)).toEqual(['A', 'B', 'A', 'A'])
-  expect(live.streamFrames().at(-1)?.type).toBe('Termination')
+  const laterLetterOf = await speak(soundOf(10.9, 26))
+  expect(['leisure', 'folder'].map(laterLetterOf)).toEqual(['B', 'A'])
 })
 
 test('a rejoin takes over from a stale socket, and is refused once the stream is retired, replaced or expired', async () => {

@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import type { Recognizer } from '@cloud/areas/speech/recognizer'
 import { randomToken } from '@cloud/http/tokens'
-import type { LiveSpeakerModels } from '@node/speakers/live/voice-worker'
+import type { ConversationVoices } from '@node/speakers/live/conversation'
 import { CloseCode, type ControlFrame, PCM_BYTES_PER_MS, type StreamFrame } from '@shared/cloud/relay'
 import { errorMessage } from '@shared/errors'
 import { isRecord, parseJson } from '@shared/json'
@@ -20,7 +20,7 @@ interface RelayStreamOptions {
   now(): number
   openRecognizer(): Promise<Recognizer>
   /** Null: the speakers stay unknown. */
-  speakerModels: LiveSpeakerModels | null
+  voices: ConversationVoices | null
   translator: Translator
   getTranslationTarget(): string | null
   /** `closed` resolves when its recognizer has ended. */
@@ -56,7 +56,7 @@ export class RelayStream {
     this.#translator = new TurnTranslator(options.translator, options.getTranslationTarget, (frame) =>
       this.#publish(frame),
     )
-    this.#speakers = new StreamSpeakers(options.speakerModels, (revision) => this.#publish(revision))
+    this.#speakers = new StreamSpeakers(options.voices, (revision) => this.#publish(revision))
     this.#transcriber = new StreamTranscriber(options.openRecognizer, {
       onTurn: (heard, language) =>
         this.#speakers.add(heard, (turn) => {

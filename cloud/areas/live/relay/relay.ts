@@ -3,12 +3,14 @@ import type { Duplex } from 'node:stream'
 import type { Speech } from '@cloud/areas/speech/recognizer'
 import { isFromApplication } from '@cloud/http/callers'
 import type { Store } from '@cloud/store/store'
+import type { ConversationVoices } from '@node/speakers/live/conversation'
 import type { LiveSpeakerModels } from '@node/speakers/live/voice-worker'
 import { CloseCode, DEFAULT_RELAY_PARK_MS, RELAY_RESUME_PROTOCOL } from '@shared/cloud/relay'
 import { Emitter } from '@shared/events'
 import { type WebSocket, WebSocketServer } from 'ws'
 import { getStreamingSessionByKey, type StreamingSession } from '../streaming-sessions'
 import { RelayStream, sendFrame } from './relay-stream'
+import { SessionVoices } from './stream-speakers'
 import type { Translator } from './turn-translator'
 
 export const RELAY_PATH = '/api/v1/relay'
@@ -26,6 +28,8 @@ export class LiveRelay extends Emitter<RelayEvents> {
   parkMs = DEFAULT_RELAY_PARK_MS
   readonly #server = new WebSocketServer({ noServer: true, maxPayload: MAX_FRAME_BYTES })
   readonly #streams = new Set<RelayStream>()
+  /** By session, until its recording is saved or discarded. */
+  readonly #voices = new Map<string, SessionVoices>()
   #recognizersClosed: Promise<unknown> = Promise.resolve()
 
   constructor(
@@ -55,11 +59,18 @@ export class LiveRelay extends Emitter<RelayEvents> {
 
   discard(sessionId: string): void {
     for (const stream of this.#streamsOf(sessionId)) stream.end(CloseCode.sessionEnded, DISCARDED)
+    this.forgetVoices(sessionId)
+  }
+
+  forgetVoices(sessionId: string): void {
+    this.#voices.get(sessionId)?.forget()
+    this.#voices.delete(sessionId)
   }
 
   async stop(): Promise<void> {
     this.#server.close()
     for (const stream of this.#streams) stream.end(CloseCode.goingAway)
+    for (const sessionId of this.#voices.keys()) this.forgetVoices(sessionId)
     for (const socket of this.#server.clients) socket.terminate()
     await this.#recognizersClosed
   }
@@ -87,7 +98,7 @@ export class LiveRelay extends Emitter<RelayEvents> {
       parkMs: this.parkMs,
       now: this.store.now,
       openRecognizer: async () => this.speech.open(language),
-      speakerModels: query.get('speaker_labels') === 'false' ? null : this.findSpeakerModels(),
+      voices: query.get('speaker_labels') === 'false' ? null : this.#listen(id),
       translator: this.translator,
       getTranslationTarget: () => {
         const translation = getStreamingSessionByKey(this.store, query.get('key') ?? '')?.translation
@@ -95,10 +106,19 @@ export class LiveRelay extends Emitter<RelayEvents> {
       },
       onEnded: (closed) => {
         this.#streams.delete(stream)
+        if (this.#streamsOf(id).length === 0) this.#voices.get(id)?.rest()
         this.#recognizersClosed = this.#recognizersClosed.then(() => closed)
       },
     })
     this.#streams.add(stream)
+  }
+
+  #listen(sessionId: string): ConversationVoices | null {
+    const models = this.findSpeakerModels()
+    if (!models) return null
+    const voices = this.#voices.get(sessionId) ?? new SessionVoices()
+    this.#voices.set(sessionId, voices)
+    return voices.listen(models)
   }
 
   #rejoin(socket: WebSocket, session: StreamingSession, query: URLSearchParams): void {

@@ -2,6 +2,7 @@ import { ConversationVoices, type Line } from '@node/speakers/live/conversation'
 import { type LiveSpeakerModels, VoiceWorker } from '@node/speakers/live/voice-worker'
 import { joinWords } from '@node/speech/words/word-rules'
 import type { SpeakerRevisionFrame, TurnFrame, TurnWord } from '@shared/cloud/relay'
+import type { Unsubscribe } from '@shared/events'
 import { labelForSpan, splitWordsByLabel } from '@shared/live-speakers/spans'
 import type { LiveSpeakerSpan } from '@shared/live-speakers/types'
 import { UNKNOWN_SPEAKER } from '@shared/speakers/labels'
@@ -15,23 +16,49 @@ interface SentTurn {
   isConfirmed: boolean
 }
 
-/** Puts the letters of the voices on the turns of one stream. Without models, the turns pass as they are. */
-export class StreamSpeakers {
+/** The voices of one recording. When its stream ends and another one begins, as after a long pause, they keep their letters. */
+export class SessionVoices {
   readonly #worker = new VoiceWorker()
+  #conversation: ConversationVoices | null = null
+
+  /** For a stream that begins. */
+  listen(models: LiveSpeakerModels): ConversationVoices {
+    if (!this.#conversation || this.#conversation.isOff) {
+      this.#conversation = new ConversationVoices(this.#worker, models)
+      this.#conversation.on('off', () => this.#worker.stop())
+    }
+    void this.#conversation.start()
+    return this.#conversation
+  }
+
+  /** No stream runs. */
+  rest(): void {
+    this.#worker.stopWhenIdle()
+  }
+
+  forget(): void {
+    this.#conversation?.end()
+    this.#worker.stop()
+  }
+}
+
+/** Puts the letters of the voices on the turns of one stream. Without voices, the turns pass as they are. */
+export class StreamSpeakers {
   readonly #voices: ConversationVoices | null
+  readonly #stopListening: Unsubscribe | undefined
+  /** When this stream began, on the clock of the voices. */
+  readonly #startMs: Milliseconds
   readonly #sentTurns: SentTurn[] = []
   /** Where several people speak in one turn, there are more than were heard. */
   #addedTurns = 0
 
   constructor(
-    models: LiveSpeakerModels | null,
+    voices: ConversationVoices | null,
     private readonly onRevision: (frame: SpeakerRevisionFrame) => void,
   ) {
-    const voices = models && new ConversationVoices(this.#worker, models)
-    voices?.on('hop', (all) => this.#revise({ untilMs: voices.decidedMs, all }))
-    voices?.on('off', () => this.#worker.stop())
-    void voices?.start()
     this.#voices = voices
+    this.#startMs = voices?.soundMs ?? 0
+    this.#stopListening = voices?.on('hop', (all) => this.#revise({ untilMs: voices.decidedMs, all }))
   }
 
   hear(pcm: Buffer): void {
@@ -41,7 +68,7 @@ export class StreamSpeakers {
   /** Calls `send` for each turn, in order. A final one may wait a moment for its letters, and is cut where they change. */
   add(heard: TurnFrame, send: (turn: TurnFrame) => void): void {
     const canWait = heard.end_of_turn && heard.words.length > 0
-    this.#inOrder({ ...spanOf(heard.words), canWait }, (letter) => {
+    this.#inOrder({ ...this.#spanOf(heard.words), canWait }, (letter) => {
       const turn = { ...heard, turn_order: heard.turn_order + this.#addedTurns }
       if (this.#voices && canWait) {
         this.#cutAtVoices(turn, this.#voices.timeline()).forEach(send)
@@ -63,8 +90,8 @@ export class StreamSpeakers {
 
   /** Sends what waits. */
   close(): void {
-    this.#voices?.end()
-    this.#worker.stop()
+    this.#voices?.sendAll()
+    this.#stopListening?.()
   }
 
   #inOrder(line: Line, send: (letter: string | null) => void): void {
@@ -73,12 +100,12 @@ export class StreamSpeakers {
   }
 
   #cutAtVoices(turn: TurnFrame, timeline: LiveSpeakerSpan[]): TurnFrame[] {
-    const words = turn.words.map((word) => ({ ...word, startMs: word.start, endMs: word.end }))
+    const words = turn.words.map((word) => ({ ...word, ...this.#spanOf([word]) }))
     const runs = splitWordsByLabel(words, timeline)
     this.#addedTurns += runs.length - 1
     return runs.map(({ label, words }, index) => {
       const order = turn.turn_order + index
-      this.#sentTurns.push({ ...spanOf(words), order, letter: label, isConfirmed: false })
+      this.#sentTurns.push({ ...this.#spanOf(words), order, letter: label, isConfirmed: false })
       return {
         ...turn,
         turn_order: order,
@@ -106,8 +133,8 @@ export class StreamSpeakers {
     })
     if (revisions.length > 0) this.onRevision({ type: 'SpeakerRevision', revisions })
   }
-}
 
-function spanOf(words: readonly Pick<TurnWord, 'start' | 'end'>[]): { startMs: Milliseconds; endMs: Milliseconds } {
-  return { startMs: words[0]?.start ?? 0, endMs: words.at(-1)?.end ?? 0 }
+  #spanOf(words: readonly TurnWord[]): { startMs: Milliseconds; endMs: Milliseconds } {
+    return { startMs: this.#startMs + (words[0]?.start ?? 0), endMs: this.#startMs + (words.at(-1)?.end ?? 0) }
+  }
 }

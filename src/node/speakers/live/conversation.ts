@@ -73,8 +73,14 @@ export class ConversationVoices extends Emitter<ConversationEvents> {
     return this.#isOff
   }
 
-  /** Sound may be pushed from the beginning. Resolves with whether voices get letters. */
+  /** How much sound was pushed. */
+  get soundMs(): Milliseconds {
+    return this.#samples / SAMPLES_PER_MS
+  }
+
+  /** Sound may be pushed from the beginning, and after a break it may start again. Resolves with whether voices get letters. */
   async start(): Promise<boolean> {
+    this.#isLive = false
     const isLoaded = await this.worker.load(this.models)
     if (this.#isOff) return false
     if (isLoaded) this.#goLive()
@@ -85,6 +91,7 @@ export class ConversationVoices extends Emitter<ConversationEvents> {
   /** Takes whole samples of 16 kHz mono PCM of 16 bits, and keeps `pcm`. */
   push(pcm: Uint8Array): void {
     if (this.#isOff) return
+    this.#isComplete = false
     const samples = pcm.length / 2
     this.#samples += samples
     if (this.#isLive) {
@@ -112,9 +119,14 @@ export class ConversationVoices extends Emitter<ConversationEvents> {
     return new Promise((resolve) => this.add({ startMs: 0, endMs: 0, canWait: false }, () => resolve()))
   }
 
+  /** Without waiting for letters. */
+  sendAll(): void {
+    this.#sendLines({ isForced: true })
+  }
+
   /** Sends what waits, and forgets the voices. */
   end(): void {
-    this.#sendLines({ isForced: true })
+    this.sendAll()
     this.#isOff = true
     this.#pending = []
     for (const unsubscribe of this.#unsubscribe) unsubscribe()
@@ -171,7 +183,7 @@ export class ConversationVoices extends Emitter<ConversationEvents> {
   }
 
   get #behindMs(): Milliseconds {
-    return this.#samples / SAMPLES_PER_MS - this.#heardMs
+    return this.soundMs - this.#heardMs
   }
 
   /** A second crash in one conversation ends its letters. */
