@@ -8,10 +8,9 @@ import { useAuthStore } from '@renderer/lib/account/auth-store'
 import { useFlowLooks } from '@renderer/lib/appearance'
 import { useClosePanelsOnPageChange, useFramePanels } from '@renderer/lib/navigation/frame-panels'
 import { PAGE_ID, useFocusOnPageChange } from '@renderer/lib/navigation/page-focus'
-import { type ReactNode, useLayoutEffect } from 'react'
+import { lazy, type ReactNode, Suspense, useLayoutEffect, useState } from 'react'
 import { useLocation } from 'react-router'
 import { FindInPageBar } from '../find/FindInPageBar'
-import { ShellHelp } from '../help/ShellHelp'
 import { HistoryNavigation } from '../history/HistoryNavigation'
 import { SearchPalette } from '../search/SearchPalette'
 import { useKeyboardShortcuts } from '../shortcuts/use-keyboard-shortcuts'
@@ -19,6 +18,8 @@ import { FlowSidebar } from '../sidebar/FlowSidebar'
 import { publishSidebarWidth, routeRendersSidebar } from '../sidebar/geometry'
 import { TitleBar, useHasTitleBar } from '../title-bar/TitleBar'
 import { SkipLink } from './SkipLink'
+
+const ShellHelp = lazy(() => import('../help/ShellHelp'))
 
 /** What the window shows around every page. `banners` are shown above the page, inside its sheet. */
 export function Frame({ banners, children }: { banners?: ReactNode; children: ReactNode }) {
@@ -70,12 +71,14 @@ export function Frame({ banners, children }: { banners?: ReactNode; children: Re
 function Overlays() {
   const { openPanel, open, close } = useFramePanels()
   const { pathname } = useLocation()
+  const [wasHelpOpened, setWasHelpOpened] = useState(false)
+  if (openPanel === 'help' && !wasHelpOpened) setWasHelpOpened(true)
   useKeyboardShortcuts({ onShowCommandPalette: () => open('search') })
   useClosePanelsOnPageChange(pathname)
   return (
     <>
       <SearchPalette open={openPanel === 'search'} onClose={close} />
-      <ShellHelp />
+      <Suspense>{wasHelpOpened && <ShellHelp />}</Suspense>
       <DropZone />
     </>
   )

@@ -16,7 +16,7 @@ import { helpSectionFor } from './help-sections'
 import { ShortcutList } from './ShortcutList'
 
 /** The help of the page that is open. */
-export function ShellHelp() {
+export default function ShellHelp() {
   const { t } = useT(frameWords)
   const { pathname, search } = useLocation()
   const isMeetingOpen = useMeetingStore(({ status }) => isLiveMeetingStatus(status))
