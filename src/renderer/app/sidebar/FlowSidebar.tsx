@@ -92,6 +92,7 @@ export function FlowSidebar({ onOpenSearch }: { onOpenSearch(): void }) {
             data-nav="help"
             icon={CircleQuestionMark}
             label={t('v2ShellHelp')}
+            isCurrent={active === 'help'}
             aria-haspopup="dialog"
             aria-expanded={openPanel === 'help'}
             onClick={() => open('help')}

@@ -12,6 +12,7 @@ const LINE_CLASSES = [
   'group/line flex h-8 w-full shrink-0 items-center gap-2.5 rounded-control px-2.5 text-start text-tx2 in-data-short:h-7.25',
   '-outline-offset-2! transition-colors not-in-data-hover-paused:hover:bg-hover',
 ]
+const HERE_CLASSES = 'bg-here! font-label text-tx'
 
 const COUNT_TONES = {
   muted: 'text-tx3 group-aria-[current]/line:text-tx2',
@@ -46,7 +47,7 @@ export function NavLine({ id, href, isCurrent, ...body }: NavLineProps) {
         data-nav={id}
         draggable={false}
         aria-current={isCurrent ? 'page' : undefined}
-        className={cn(LINE_CLASSES, isCurrent && 'bg-here! font-label text-tx')}
+        className={cn(LINE_CLASSES, isCurrent && HERE_CLASSES)}
       >
         <NavLineBody {...body} />
       </Link>
@@ -54,13 +55,18 @@ export function NavLine({ id, href, isCurrent, ...body }: NavLineProps) {
   )
 }
 
-type NavButtonProps = Pick<NavLineBodyProps, 'label' | 'icon'> & ComponentProps<'button'>
+type NavButtonProps = Pick<NavLineBodyProps, 'label' | 'icon'> & ComponentProps<'button'> & { isCurrent?: boolean }
 
 /** A line that acts, instead of leading to a page. */
-export function NavButton({ label, icon, className, ...props }: NavButtonProps) {
+export function NavButton({ label, icon, isCurrent, className, ...props }: NavButtonProps) {
   return (
     <RailTooltip label={label}>
-      <button type="button" className={cn(LINE_CLASSES, className)} {...props}>
+      <button
+        type="button"
+        aria-current={isCurrent ? 'page' : undefined}
+        className={cn(LINE_CLASSES, isCurrent && HERE_CLASSES, className)}
+        {...props}
+      >
         <NavLineBody label={label} icon={icon} />
       </button>
     </RailTooltip>

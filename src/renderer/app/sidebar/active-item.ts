@@ -26,6 +26,7 @@ export function activeFlowItem(path: string, search: string): SidebarItemId | nu
   if (path === '/transcripts') return libraryItem(new URLSearchParams(search).get('in') ?? '')
   if (isUnder(path, '/transcripts', '/transcript')) return 'all'
   if (isUnder(path, '/settings')) return 'settings'
+  if (isUnder(path, '/help', '/support')) return 'help'
   return null
 }
 

@@ -14,6 +14,7 @@ test.each([
   ['/transcripts', '?in=nonsense', 'all'],
   ['/transcripts/7', '?in=meetings', 'all'],
   ['/transcript/local/7', '', 'all'],
+  ['/support', '?new=1', 'help'],
 ])('%s%s lights %s', (path, search, expected) => {
   expect(activeFlowItem(path, search)).toBe(expected)
 })
