@@ -1,12 +1,13 @@
 /** Opens the support page with a new ticket filled in. */
 
+import { TICKET_CATEGORIES, type TicketCategory } from '@shared/cloud/support'
 import { isRecord } from '@shared/json'
 
 export const SUPPORT_ROUTE = '/support'
 
 export interface NewTicket {
   subject: string
-  category: string
+  category: TicketCategory
   /** Markdown. */
   content: string
 }
@@ -23,7 +24,7 @@ export function readSupportPrefill(state: unknown): NewTicket | null {
   const { subject, category, content } = ticket
   return {
     subject,
-    category: typeof category === 'string' ? category : 'question',
+    category: TICKET_CATEGORIES.find((known) => known === category) ?? 'question',
     content: typeof content === 'string' ? content : '',
   }
 }
@@ -39,15 +40,10 @@ export function missingRecordingTicket(sessionIds: readonly string[]): NewTicket
   return { subject: 'Missing recording', category: 'bug', content: `A recording I made is missing. ${known}\n` }
 }
 
-/** Also for the people of support. */
-export function termPackTicket(language: string): NewTicket {
-  const content = `I would like a word pack.\n\n- Subject: \n- Language of my recordings: ${language}\n- Words that it should know: \n`
-  return { subject: 'A word pack for ', category: 'feature', content }
-}
-
 const EMPTY_PAGE = 'The page for lost recordings shows nothing to recover on this computer.'
 
-export function termPackRequestTicket(): NewTicket {
-  const content = 'I would like a pack of words for this field:\n\nSome words that belong in it:\n'
-  return { subject: 'A new pack of words', category: 'suggestion', content }
+/** Also for the people of support. `language` is that of the person's recordings. */
+export function termPackRequestTicket(language: string): NewTicket {
+  const content = `I would like a word pack for this subject:\n\nSome words that it should know:\n\nMy recordings are in: ${language}\n`
+  return { subject: 'A new word pack', category: 'suggestion', content }
 }

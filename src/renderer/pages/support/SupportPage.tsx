@@ -15,7 +15,7 @@ import { notify } from '@renderer/lib/notify'
 import { listSupportTickets } from '@renderer/lib/support/requests'
 import { type NewTicket, readSupportPrefill, SUPPORT_ROUTE } from '@renderer/lib/support/support-link'
 import { useNow } from '@renderer/lib/use-now'
-import type { SupportTicket } from '@shared/cloud/support'
+import type { SupportTicket, TicketCategory } from '@shared/cloud/support'
 import { MINUTE } from '@shared/time/durations'
 import { useQuery, useQueryClient } from '@tanstack/react-query'
 import { ArrowLeft, Plus } from 'lucide-react'
@@ -174,7 +174,7 @@ function Welcome() {
   )
 }
 
-const OFFERED_CATEGORIES = ['question', 'bug', 'suggestion', 'other']
+const OFFERED_CATEGORIES: TicketCategory[] = ['question', 'bug', 'suggestion', 'other']
 
 function NewTicketForm({ prefill }: { prefill: NewTicket | null }) {
   const words = useT(supportWords)
@@ -217,7 +217,11 @@ function NewTicketForm({ prefill }: { prefill: NewTicket | null }) {
           </div>
           <div className="flex w-48 flex-col gap-1.5">
             <Label htmlFor={`${id}-category`}>{t('supportCategory')}</Label>
-            <Select value={draft.category} disabled={isSending} onValueChange={(category) => change({ category })}>
+            <Select
+              value={draft.category}
+              disabled={isSending}
+              onValueChange={(category) => change({ category: category as TicketCategory })}
+            >
               <SelectTrigger id={`${id}-category`} />
               <SelectContent>
                 {categories.map((category) => (

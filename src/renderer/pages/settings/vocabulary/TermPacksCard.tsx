@@ -2,7 +2,7 @@ import { Button } from '@renderer/components/ui/Button'
 import { NotificationBanner } from '@renderer/components/ui/NotificationBanner'
 import { Switch } from '@renderer/components/ui/Switch'
 import { commonWords, listNames, packLanguageName, useT } from '@renderer/lib/i18n'
-import { SUPPORT_ROUTE, type SupportRouteState, termPackTicket } from '@renderer/lib/support/support-link'
+import { SUPPORT_ROUTE, type SupportRouteState, termPackRequestTicket } from '@renderer/lib/support/support-link'
 import { useSetTermPackFamily, useTermPacks } from '@renderer/lib/vocabulary/term-packs'
 import type { TermPackFamily, TermPackSubject } from '@shared/cloud/term-packs'
 import {
@@ -54,7 +54,7 @@ export function TermPacksCard() {
     setFamily({ family, enabled })
   }
 
-  const ticket: SupportRouteState = { newTicket: termPackTicket(overview.language) }
+  const ticket: SupportRouteState = { newTicket: termPackRequestTicket(overview.language) }
   return (
     <SettingsCard
       title={t('title')}
