@@ -161,8 +161,8 @@ export const helpWords = defineWords('desktop', {
   helpIntegrationsBannerCalendarsText: 'show your meetings, and can have them recorded.',
   helpIntegrationsBannerCloudStrong: 'Cloud storage',
   helpIntegrationsBannerCloudText: 'has recordings that you can transcribe.',
-  helpIntegrationsBannerSoonStrong: 'Programs of your own',
-  helpIntegrationsBannerSoonText: 'reach your account with an API key.',
+  helpIntegrationsBannerSoonStrong: 'AI apps and your own programs',
+  helpIntegrationsBannerSoonText: 'can read your recordings with an API key.',
 
   helpSupportWhatItDoes: 'Here you write to the support team, and read their answers.',
   helpSupportFeatureTickets: 'Each question has a conversation of its own.',
