@@ -1,8 +1,9 @@
 import { desktop } from '@renderer/lib/desktop'
-import { useEffect, useState } from 'react'
+import { lazy, useEffect, useState } from 'react'
 import { HashRouter } from 'react-router'
 import { AppContent } from './AppContent'
-import { DbUnavailableScreen } from './database/DbUnavailableScreen'
+
+const DbUnavailableScreen = lazy(() => import('./database/DbUnavailableScreen'))
 
 /** The root of the main window, and of the notes panel. */
 export function App() {

@@ -5,12 +5,9 @@ import { useAuthStore, useInitializeAuth } from '@renderer/lib/account/auth-stor
 import { IS_NOTES_PANEL_WINDOW } from '@renderer/lib/navigation/notes-panel'
 import { usePublishMainStrings, useUiLanguageSetup } from '@renderer/lib/preferences/ui-language'
 import { initUpdateListeners } from '@renderer/lib/updates/store'
-import { useVocabularyCopies } from '@renderer/lib/vocabulary/keep-copies'
 import { lazy, Suspense, useEffect } from 'react'
-import { DbRecoveryDialog } from './database/DbRecoveryDialog'
 import { DbDamagedBanner, LocalWorkFailedBanner } from './database/RestartBanners'
 import { Frame } from './frame/Frame'
-import { useFlowOverlayConfig } from './listeners/use-flow-overlay-config'
 import { useLocalRunRefresh } from './listeners/use-local-run-refresh'
 import { useMainProcessCommands } from './listeners/use-main-process-commands'
 import { AppRoutes } from './routes/AppRoutes'
@@ -28,13 +25,16 @@ const FirstRunOverlays = lazy(() => import('@renderer/components/onboarding/Firs
 
 const CalendarAutoRecord = lazy(() => import('@renderer/components/meeting/auto-record/CalendarAutoRecord'))
 
+const DbRecoveryDialog = lazy(() => import('./database/DbRecoveryDialog'))
+
+const OverlayHost = lazy(() => import('./listeners/OverlayHost'))
+
 /** Everything inside the router: what listens for the whole window, the frame, and the page in it. */
 export function AppContent() {
   useInitializeAuth()
   const userId = useAuthStore((auth) => auth.user?.id)
   useUiLanguageSetup(userId)
   usePublishMainStrings()
-  useVocabularyCopies(IS_NOTES_PANEL_WINDOW ? null : userId)
   useCachedDataLoader()
   useLocalRunRefresh()
   useMainProcessCommands()
@@ -58,21 +58,12 @@ export function AppContent() {
         <AppRoutes />
       </Frame>
       <ActivityHosts />
-      <DbRecoveryDialog />
       <LocalKeepAskDialog />
+      <Suspense>
+        <DbRecoveryDialog />
+      </Suspense>
       <Suspense>{userId && !IS_NOTES_PANEL_WINDOW && <FirstRunOverlays key={userId} />}</Suspense>
-      {IS_NOTES_PANEL_WINDOW ? (
-        <Suspense>
-          <PanelCloseGuard />
-        </Suspense>
-      ) : (
-        <OverlayConfig />
-      )}
+      <Suspense>{IS_NOTES_PANEL_WINDOW ? <PanelCloseGuard /> : <OverlayHost />}</Suspense>
     </>
   )
-}
-
-function OverlayConfig() {
-  useFlowOverlayConfig()
-  return null
 }

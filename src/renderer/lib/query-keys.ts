@@ -24,6 +24,8 @@ export const queryKeys = {
   cloudMedia: (mediaId: string) => ['cloud-media', mediaId],
   sessions: ['sessions', 'list', null],
   newestSessions: ['sessions', 'newest'],
+  /** The beginning of every key about people. */
+  people: ['people'],
   /** All about collections, also what is filed in them on this computer. */
   collections: ['projects'],
   /** Shared with the statistics of Home. */

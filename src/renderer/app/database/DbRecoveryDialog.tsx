@@ -24,7 +24,7 @@ const TABLE_WORDS = [
 ] as const
 
 /** Shows what was saved of a damaged database, at every start until it is closed. */
-export function DbRecoveryDialog() {
+export default function DbRecoveryDialog() {
   const { t } = useT(databaseWords)
   const [notice, setNotice] = useState<DbRecoveryNotice | null>(null)
   useEffect(() => {

@@ -12,7 +12,7 @@ import { TitleBar } from '../title-bar/TitleBar'
 import { databaseWords } from './words'
 
 /** Fills the window when the database could not be opened. Updates still arrive, and one may hold the fix. */
-export function DbUnavailableScreen() {
+export default function DbUnavailableScreen() {
   const { t } = useT(databaseWords)
   const [restart, isRestarting] = useBusyAction(restartNow)
   useLayoutEffect(() => applyLook('graphite'), [])

@@ -6,8 +6,8 @@ import { render } from '@test/pages/render'
 import { beforeEach, expect, test } from 'vitest'
 import { page } from 'vitest/browser'
 import { App } from '../App'
-import { DbRecoveryDialog } from './DbRecoveryDialog'
-import { DbUnavailableScreen } from './DbUnavailableScreen'
+import DbRecoveryDialog from './DbRecoveryDialog'
+import DbUnavailableScreen from './DbUnavailableScreen'
 import { LocalWorkFailedBanner } from './RestartBanners'
 
 beforeEach(() => useUpdateStore.setState(useUpdateStore.getInitialState()))

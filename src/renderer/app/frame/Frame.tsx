@@ -12,13 +12,13 @@ import { lazy, type ReactNode, Suspense, useLayoutEffect, useState } from 'react
 import { useLocation } from 'react-router'
 import { FindInPageBar } from '../find/FindInPageBar'
 import { HistoryNavigation } from '../history/HistoryNavigation'
-import { SearchPalette } from '../search/SearchPalette'
 import { useKeyboardShortcuts } from '../shortcuts/use-keyboard-shortcuts'
 import { FlowSidebar } from '../sidebar/FlowSidebar'
 import { publishSidebarWidth, routeRendersSidebar } from '../sidebar/geometry'
 import { TitleBar, useHasTitleBar } from '../title-bar/TitleBar'
 import { SkipLink } from './SkipLink'
 
+const SearchPalette = lazy(() => import('../search/SearchPalette'))
 const ShellHelp = lazy(() => import('../help/ShellHelp'))
 
 /** What the window shows around every page. `banners` are shown above the page, inside its sheet. */
@@ -77,7 +77,9 @@ function Overlays() {
   useClosePanelsOnPageChange(pathname)
   return (
     <>
-      <SearchPalette open={openPanel === 'search'} onClose={close} />
+      <Suspense>
+        <SearchPalette open={openPanel === 'search'} onClose={close} />
+      </Suspense>
       <Suspense>{wasHelpOpened && <ShellHelp />}</Suspense>
       <DropZone />
     </>

@@ -8,7 +8,7 @@ import { render } from '@test/pages/render'
 import { useLocation } from 'react-router'
 import { expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
-import { SearchPalette } from './SearchPalette'
+import SearchPalette from './SearchPalette'
 
 const NOTHING: SearchReply = {
   query: '',

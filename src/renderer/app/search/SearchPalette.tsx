@@ -11,7 +11,7 @@ import { type KeyboardEvent, useEffect, useEffectEvent, useId, useState } from '
 import { type PaletteRow, usePalette } from './use-palette'
 import { searchWords } from './words'
 
-export function SearchPalette({ open, onClose }: { open: boolean; onClose(): void }) {
+export default function SearchPalette({ open, onClose }: { open: boolean; onClose(): void }) {
   const { t } = useT(searchWords)
   const focus = usePageFocusAfter()
 

@@ -8,7 +8,7 @@ import { collectionSwatch, SWATCH_CLASS } from '@renderer/lib/collections/colors
 import { liveCollections } from '@renderer/lib/collections/lists'
 import { useCollectionActions, useCollections, useLocalCollectionActions } from '@renderer/lib/collections/queries'
 import { useT } from '@renderer/lib/i18n'
-import { collectionHref } from '@renderer/lib/library-list/items'
+import { collectionHref } from '@renderer/lib/navigation/paths'
 import { PLACES } from '@renderer/lib/navigation/places'
 import { notify } from '@renderer/lib/notify'
 import type { Collection } from '@shared/cloud/collections'

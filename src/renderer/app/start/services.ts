@@ -3,6 +3,7 @@ import { startSessionServices } from '@renderer/lib/account/services'
 import { logFailure } from '@renderer/lib/desktop'
 import { initSentryRenderer } from '@renderer/lib/errors/reporting'
 import { fetchTranscriptList, onCloudListRead } from '@renderer/lib/library/queries'
+import { IS_NOTES_PANEL_WINDOW } from '@renderer/lib/navigation/notes-panel'
 import { queryClient } from '@renderer/lib/query-client'
 import { preloadPages } from '../routes/pages'
 import { markLaunch } from './launch-marker'
@@ -21,6 +22,11 @@ export function startPageServices(): void {
   onEachSignIn(() =>
     import('@renderer/lib/upload/live-discard').then((discards) => discards.flushPendingLiveDiscards()),
   )
+  onEachSignIn(async (userId) => {
+    if (IS_NOTES_PANEL_WINDOW) return
+    const { renewVocabularyCopies } = await import('@renderer/lib/vocabulary/keep-copies')
+    renewVocabularyCopies(userId)
+  })
   onEachSignIn(() => import('@renderer/meeting/recovery/resume').then(({ resumeRecoveries }) => resumeRecoveries()))
   onEachSignIn(() => import('@renderer/components/transcribe/link/cloud-link').then((links) => links.resumeCloudLink()))
 }
@@ -31,9 +37,9 @@ async function prefetchWhenSignedIn(): Promise<void> {
 }
 
 /** Also for the user who is signed in when the page loads. */
-function onEachSignIn(work: () => unknown): void {
+function onEachSignIn(work: (userId: string) => unknown): void {
   useAuthStore.subscribe(({ user }, before) => {
-    if (user && user.id !== before.user?.id) work()
+    if (user && user.id !== before.user?.id) work(user.id)
   })
 }
 

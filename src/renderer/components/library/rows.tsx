@@ -5,14 +5,9 @@ import { Button } from '@renderer/components/ui/Button'
 import { Checkbox } from '@renderer/components/ui/Checkbox'
 import { cn } from '@renderer/components/ui/cn'
 import { type MessageKey, useT } from '@renderer/lib/i18n'
-import {
-  collectionHref,
-  type KeptWhere,
-  type LibraryItem,
-  type SourceKind,
-  type WorkingStage,
-} from '@renderer/lib/library-list/items'
+import type { KeptWhere, LibraryItem, SourceKind, WorkingStage } from '@renderer/lib/library-list/items'
 import { type ReaderParams, recordingHref } from '@renderer/lib/navigation/open-recording'
+import { collectionHref } from '@renderer/lib/navigation/paths'
 import { Laptop, Plus, Quote } from 'lucide-react'
 import type { MouseEvent } from 'react'
 import { Link } from 'react-router'

@@ -3,7 +3,6 @@ import { desktop } from '@renderer/lib/desktop'
 import { useT } from '@renderer/lib/i18n'
 import { useGoTo } from '@renderer/lib/navigation/use-go-to'
 import { notify } from '@renderer/lib/notify'
-import { refreshPeopleAndVoices } from '@renderer/lib/people/queries'
 import { BACKUP_STORAGE_FULL_EVENT } from '@renderer/lib/recovery/backups/storage-full'
 import { useSubscription } from '@renderer/lib/use-subscription'
 import { useWindowEvent } from '@renderer/lib/use-window-event'
@@ -35,9 +34,10 @@ export function useMainProcessNotices(): void {
   })
 
   useSubscription(desktop.offline.voice.inPerson.onNotice, (notice) => {
-    if (notice.kind === 'forgotten') refreshPeopleAndVoices()
-    if (notice.kind === 'forgotten') notify('success', t('voiceForgotten', { name: notice.name }))
-    else if (notice.kind === 'failed') notify('error', t('voiceNotSure'), { body: t('voiceNotAskedBody') })
+    if (notice.kind === 'forgotten') {
+      void import('@renderer/lib/people/queries').then((people) => people.refreshPeopleAndVoices())
+      notify('success', t('voiceForgotten', { name: notice.name }))
+    } else if (notice.kind === 'failed') notify('error', t('voiceNotSure'), { body: t('voiceNotAskedBody') })
     else notify('info', t('voiceNotSure'), { body: t('voiceNotSureBody') })
   })
 }

@@ -140,10 +140,6 @@ export function peopleByCount(items: readonly LibraryItem[], locale: string): { 
   return [...people.values()].sort((a, b) => b.count - a.count || compare(a.name, b.name))
 }
 
-export function collectionHref(id: string): string {
-  return `/collections/${encodeURIComponent(id)}`
-}
-
 /** Transcripts come first, as they hide the work and the upload that they came from. */
 export function buildLibraryItems(sources: LibrarySources, names: LibraryNames): LibraryItem[] {
   const seenMedia = new Set<string>()

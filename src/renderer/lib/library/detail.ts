@@ -121,6 +121,13 @@ export async function fetchTranscriptDetail(id: string): Promise<RecordingDetail
   }
 }
 
+/** A recording has just gone to the cloud. Where it is open, its copy takes its place at once. */
+export async function showCloudCopy(transcriptId: string): Promise<void> {
+  const queryFn = () => fetchTranscriptDetail(transcriptId)
+  await queryClient.prefetchQuery({ queryKey: queryKeys.transcript(transcriptId), queryFn })
+  await queryClient.invalidateQueries({ queryKey: queryKeys.transcriptResolutions })
+}
+
 /** For a recording that was made here and never read in the account, whose files are all here. */
 async function readCopyHere(id: string): Promise<RecordingDetail | null> {
   const copy = await desktop.transcript.getLocalFallbackSummary(id)

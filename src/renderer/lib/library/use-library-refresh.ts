@@ -8,7 +8,6 @@ import { SECOND } from '@shared/time/durations'
 import { throttle } from '@shared/time/throttle'
 import { useEffect } from 'react'
 import { followDeletions } from './delete'
-import { fetchTranscriptDetail } from './detail'
 
 /** Reads the list and the open recording again when one is made or changed here, moves to the cloud, or is deleted in another window. */
 export function useLibraryRefresh(): void {
@@ -26,13 +25,6 @@ export function useLibraryRefresh(): void {
       }),
     [],
   )
-}
-
-/** A recording has just gone to the cloud. Where it is open, its copy takes its place at once. */
-export async function showCloudCopy(transcriptId: string): Promise<void> {
-  const queryFn = () => fetchTranscriptDetail(transcriptId)
-  await queryClient.prefetchQuery({ queryKey: queryKeys.transcript(transcriptId), queryFn })
-  await queryClient.invalidateQueries({ queryKey: queryKeys.transcriptResolutions })
 }
 
 /** A run that sends a thousand recordings to the cloud changes the list many times a second. */

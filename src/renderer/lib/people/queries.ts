@@ -2,6 +2,7 @@
 
 import { useAuthStore } from '@renderer/lib/account/auth-store'
 import { queryClient } from '@renderer/lib/query-client'
+import { queryKeys } from '@renderer/lib/query-keys'
 import { SHARE_SUGGESTIONS_QUERY_KEY } from '@renderer/lib/sharing/suggestions'
 import { refreshVoices } from '@renderer/lib/voice/queries'
 import { deleteVoiceProfile, getSameVoicePairs } from '@renderer/lib/voice/requests'
@@ -36,9 +37,6 @@ import {
   setTidyDismissal,
 } from './requests'
 
-/** The beginning of the key of every read about people. */
-export const PEOPLE_QUERY_KEY = ['people']
-
 interface PeopleListOptions {
   company?: string | null
   view?: PeopleView
@@ -51,7 +49,7 @@ export function usePeopleList(sort: PeopleSort, options: PeopleListOptions = {})
   const { company = null, view = 'active', enabled = true, loadAll = false } = options
   const userId = useUserId()
   const list = useInfiniteQuery({
-    queryKey: [...PEOPLE_QUERY_KEY, userId, 'list', sort, company, view],
+    queryKey: [...queryKeys.people, userId, 'list', sort, company, view],
     queryFn: ({ pageParam }) => listPeople({ sort, company, view, cursor: pageParam }),
     initialPageParam: null as string | null,
     getNextPageParam: ({ nextCursor }) => nextCursor,
@@ -90,7 +88,7 @@ export function usePeopleList(sort: PeopleSort, options: PeopleListOptions = {})
 export function usePerson(key: string | null) {
   const userId = useUserId()
   return useQuery({
-    queryKey: [...PEOPLE_QUERY_KEY, userId, 'detail', key],
+    queryKey: [...queryKeys.people, userId, 'detail', key],
     queryFn: () => getPerson(key ?? ''),
     enabled: key !== null && userId !== null,
     staleTime: MINUTE,
@@ -101,7 +99,7 @@ export function usePerson(key: string | null) {
 export function usePersonEmailOptions(key: string, enabled: boolean) {
   const userId = useUserId()
   return useQuery({
-    queryKey: [...PEOPLE_QUERY_KEY, userId, 'email-options', key],
+    queryKey: [...queryKeys.people, userId, 'email-options', key],
     queryFn: () => getPersonEmailOptions(key),
     enabled: enabled && userId !== null,
     staleTime: MINUTE,
@@ -114,7 +112,7 @@ export function useRecordingPeople(transcriptId: string | null, enabled = true):
   const userId = useUserId()
   const id = (transcriptId && copiesOf({ id: transcriptId }).inAccount) || ''
   const { data = [] } = useQuery({
-    queryKey: [...PEOPLE_QUERY_KEY, userId, 'in-recording', id],
+    queryKey: [...queryKeys.people, userId, 'in-recording', id],
     queryFn: () => readRecordingPeople(id),
     enabled: enabled && id !== '' && userId !== null,
     staleTime: MINUTE,
@@ -135,7 +133,7 @@ export async function readRecordingPeople(transcriptId: string): Promise<Recordi
 export function useTidySuggestions() {
   const userId = useUserId()
   return useQuery({
-    queryKey: [...PEOPLE_QUERY_KEY, userId, 'tidy'],
+    queryKey: [...queryKeys.people, userId, 'tidy'],
     queryFn: getTidySuggestions,
     enabled: userId !== null,
     staleTime: MINUTE,
@@ -147,7 +145,7 @@ export function useTidySuggestions() {
 export function useSameVoicePairs(enabled: boolean) {
   const userId = useUserId()
   return useQuery({
-    queryKey: [...PEOPLE_QUERY_KEY, userId, 'same-voice'],
+    queryKey: [...queryKeys.people, userId, 'same-voice'],
     queryFn: getSameVoicePairs,
     enabled: enabled && userId !== null,
     staleTime: MINUTE,
@@ -233,7 +231,7 @@ export function refreshPeopleAndVoices(): void {
 
 /** Resolves when what is on screen has been read again. */
 export function refreshPeople(): Promise<void> {
-  return queryClient.invalidateQueries({ queryKey: PEOPLE_QUERY_KEY })
+  return queryClient.invalidateQueries({ queryKey: queryKeys.people })
 }
 
 /** For what the share dialogs show too. Nobody waits for it. */

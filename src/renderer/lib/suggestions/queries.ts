@@ -1,6 +1,5 @@
 import { APIError } from '@renderer/lib/cloud/client'
 import { COLLECTIONS_ROOT_KEY } from '@renderer/lib/collections/query-keys'
-import { PEOPLE_QUERY_KEY } from '@renderer/lib/people/queries'
 import { queryKeys } from '@renderer/lib/query-keys'
 import { useQuery, useQueryClient } from '@tanstack/react-query'
 import { useCallback } from 'react'
@@ -31,7 +30,7 @@ export function useRefreshAfterAnswer() {
       const keys = [
         SUGGESTIONS_INBOX_QUERY_KEY,
         ...(recordings ? RECORDING_KEYS : []),
-        ...(people ? [PEOPLE_QUERY_KEY] : []),
+        ...(people ? [queryKeys.people] : []),
       ]
       for (const queryKey of keys) void queries.invalidateQueries({ queryKey })
     },

@@ -12,7 +12,7 @@ import { useCollections, useLocalMemberships } from '@renderer/lib/collections/q
 import { parseDate } from '@renderer/lib/dates'
 import { commonWords, useT } from '@renderer/lib/i18n'
 import { formatRowTime } from '@renderer/lib/library-list/days'
-import { collectionHref } from '@renderer/lib/library-list/items'
+import { collectionHref } from '@renderer/lib/navigation/paths'
 import type { Collection } from '@shared/cloud/collections'
 import { Plus } from 'lucide-react'
 import { useMemo, useState } from 'react'

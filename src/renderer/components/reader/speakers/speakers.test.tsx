@@ -2,7 +2,6 @@ import { offlineModels } from '@bridge/namespaces/offline/models'
 import { offlineQueue } from '@bridge/namespaces/offline/queue'
 import { offlineVoice } from '@bridge/namespaces/offline/voice'
 import { useAuthStore } from '@renderer/lib/account/auth-store'
-import { PEOPLE_QUERY_KEY } from '@renderer/lib/people/queries'
 import { queryClient } from '@renderer/lib/query-client'
 import { queryKeys } from '@renderer/lib/query-keys'
 import type { OpenRecording } from '@renderer/lib/reader/open-recording'
@@ -79,7 +78,7 @@ test('a recording on this computer says whose voices it knows, and takes a wrong
 test('a name given to a speaker of the account is on People at once', async () => {
   await storeSession()
   fakeCloud().answer('PATCH /transcripts/t1/speakers', json({ success: true }))
-  const people = [...PEOPLE_QUERY_KEY, 'list']
+  const people = [...queryKeys.people, 'list']
   queryClient.setQueryData(people, [])
   const speaker = { id: 's1', label: 'A', displayName: null }
   expect(await renameSpeaker({ id: 't1', onlyHere: null }, speaker, 'Ida')).toBe(true)

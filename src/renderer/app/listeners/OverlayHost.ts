@@ -10,7 +10,7 @@ import { useEffect, useSyncExternalStore } from 'react'
 import { overlayWords } from '../words'
 
 /** Gives the main process the words and colours of what it draws itself, and answers what it asks about a call. */
-export function useFlowOverlayConfig(): void {
+export default function OverlayHost(): null {
   const words = useT(overlayWords)
   const look = useCurrentLook()
   const queries = useQueryClient()
@@ -27,6 +27,7 @@ export function useFlowOverlayConfig(): void {
       .meetingBarResolved(requestId, answer)
       .catch(logFailure('[FlowOverlays] the meeting bar was not answered:'))
   })
+  return null
 }
 
 /** A `{name}` that gets no value stays for the main process to fill. */
