@@ -2,7 +2,7 @@ import { nav } from '@bridge/namespaces/nav'
 import { seedTranscripts } from '@test/fixtures/cloud/seeds/transcripts'
 import { expect, test } from 'vitest'
 import { launchSignedIn } from '../support/launch-app'
-import { expectAt } from '../support/page-steps'
+import { expectAt, WEEK_TITLE } from '../support/page-steps'
 
 const PAGES = [
   ['/settings?section=general', 'Settings'],
@@ -15,11 +15,11 @@ const PAGES = [
   ['/record', 'Record'],
   ['/upload', 'Transcribe'],
   ['/ask', 'Ask'],
-  ['/calendar', 'Calendar'],
+  ['/calendar', WEEK_TITLE],
   ['/people', 'People'],
   ['/collections', 'Collections'],
-  ['/help', 'Help centre'],
-  ['/support', 'Support'],
+  ['/help', 'Help'],
+  ['/support', 'Your questions'],
   ['/recover', 'Recover recordings'],
   ['/', new Intl.DateTimeFormat('en', { weekday: 'long', day: 'numeric', month: 'long' }).format()],
 ] as const

@@ -7,8 +7,7 @@ import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { signOut } from '../support/account-steps'
 import { launchSignedIn } from '../support/launch-app'
-
-import { expectAt, expectFocused, expectSelectedTab, failOnPageErrors } from '../support/page-steps'
+import { expectAt, expectFocused, expectSelectedTab, failOnPageErrors, WEEK_TITLE } from '../support/page-steps'
 
 async function overlaysClosed(page: Page): Promise<void> {
   await expect.poll(() => page.locator('[role=menu], [role=dialog]').count()).toBe(0)
@@ -18,8 +17,8 @@ test('every address shows a page with a way onward, and Back never returns to an
   const { app, page } = await launchSignedIn({ controlled: true })
   // None of these exists, which is logged.
   failOnPageErrors(page, /\/transcripts\/unknown$|\/projects\/unknown\?|found for unknown|\/sessions\/abc-123$/)
-  const addresses: [asked: string, title: string, landsOn?: string][] = [
-    ['/calendar', 'Calendar'],
+  const addresses: [asked: string, title: string | RegExp, landsOn?: string][] = [
+    ['/calendar', WEEK_TITLE],
     ['/ask/local%3Aabc', 'Ask'],
     ['/people', 'People'],
     ['/collections', 'Collections'],
@@ -27,8 +26,8 @@ test('every address shows a page with a way onward, and Back never returns to an
     ['/transcripts/unknown', 'Recording'],
     ['/upload', 'Transcribe'],
     ['/screen-editor/unknown', 'Record', '/record'],
-    ['/help', 'Help centre'],
-    ['/support', 'Support'],
+    ['/help', 'Help'],
+    ['/support', 'Your questions'],
     ['/meeting-notes', 'Meeting notes'],
     ['/meeting', 'Record', '/record'],
     ['/ai-chat/abc-123', 'Ask', '/ask/abc-123'],
@@ -125,7 +124,7 @@ test('by mouse: the sidebar, the New menu, search, help and the user menu', asyn
   for (const type of ['mousePressed', 'mouseReleased'] as const) {
     await devtools.send('Input.dispatchMouseEvent', { type, x: 600, y: 300, button: 'back', clickCount: 1 })
   }
-  await expectAt(page, '/support', 'Support')
+  await expectAt(page, '/support', 'Your questions')
   await page.keyboard.press('Control+]')
   await expectAt(page, '/settings?section=general')
 
@@ -149,13 +148,14 @@ test('by keyboard: the focus is always somewhere sensible', async () => {
 
   await page.locator('[data-nav=home]').press('ArrowDown')
   await press('Enter')
-  await expectFocused(page).toBe('Calendar')
-  await expectAt(page, '/calendar', 'Calendar')
+  await expectFocused(page).toMatch(WEEK_TITLE)
+  await expectAt(page, '/calendar', WEEK_TITLE)
 
-  const titles = ['Welcome, Mara', 'All recordings', 'Record', 'Transcribe', 'Ask', 'Calendar', 'People', 'Settings']
+  const week = expect.stringMatching(WEEK_TITLE)
+  const titles = ['Welcome, Mara', 'All recordings', 'Record', 'Transcribe', 'Ask', week, 'People', 'Settings']
   for (const [index, title] of titles.entries()) {
     await press(`Control+${index + 1}`)
-    await expectFocused(page).toBe(title)
+    await expectFocused(page).toEqual(title)
   }
   await page.locator('[data-nav=meetings]').press('Enter')
   await expectAt(page, '/transcripts?in=meetings')
@@ -191,7 +191,8 @@ test('by keyboard: the focus is always somewhere sensible', async () => {
   await expectFocused(page).toBe('Search')
   await page.keyboard.type('record')
   await press('ArrowDown', 'Enter')
-  await expectFocused(page).toBe('Record')
+  // The title of the meeting, after the page's own for a moment.
+  await page.locator('input:focus').waitFor()
 
   await page.locator('[data-user-menu]').press('Enter')
   await expectFocused(page).toBe('Account')

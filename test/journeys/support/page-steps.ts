@@ -2,10 +2,13 @@ import type { Seconds } from '@shared/time/durations'
 import type { Page } from 'playwright-core'
 import { expect, onTestFinished } from 'vitest'
 
-export async function expectAt(page: Page, address: string, title?: string): Promise<void> {
+export async function expectAt(page: Page, address: string, title?: string | RegExp): Promise<void> {
   await expect.poll(() => page.evaluate(() => location.hash.slice(1) || '/')).toBe(address)
   if (title) await page.getByRole('heading', { level: 1, name: title }).waitFor()
 }
+
+/** The calendar is headed by the week that it shows. */
+export const WEEK_TITLE = /\d{4}$/
 
 export function expectFocused(page: Page) {
   return expect.poll(() =>
