@@ -37,16 +37,19 @@ function setUp(leadMinutes: `${number}`, ...minutesAhead: number[]) {
     void stop()
     vi.useRealTimers()
   })
-  return { shell, window, stop, shown: () => shell.notifications.shown.map(({ title }) => title) }
+  return { shell, window, stop, events, shown: () => shell.notifications.shown.map(({ title }) => title) }
 }
 
-test('each event is announced once, that many minutes before it begins', () => {
-  const { shown, stop } = setUp('5', -1, 2, 4, 10)
+test('each event is announced once, that many minutes before it begins, and again when it was put off', () => {
+  const { events, shown, stop } = setUp('5', -1, 2, 4, 10)
   expect(shown()).toEqual(['In 2', 'In 4'])
   vi.advanceTimersByTime(3 * MINUTE)
   expect(shown()).toEqual(['In 2', 'In 4'])
   vi.advanceTimersByTime(MINUTE)
   expect(shown()).toEqual(['In 2', 'In 4', 'In 10'])
+  Object.assign(events[3] ?? {}, { startTime: NOW + 30 * MINUTE })
+  vi.advanceTimersByTime(20 * MINUTE)
+  expect(shown()).toEqual(['In 2', 'In 4', 'In 10', 'In 10'])
   void stop()
   expect(vi.getTimerCount()).toBe(0)
 })

@@ -14,7 +14,7 @@ const log = createLogger('CalendarReminders')
 
 const CHECK_INTERVAL_MS = MINUTE
 
-/** Tells the person shortly before an event begins, once for each. `getEvents` returns those that start in that time. */
+/** Tells the person shortly before an event begins, once for each time that it has. `getEvents` returns those that start in that time. */
 export function startCalendarReminders(getEvents: (from: number, to: number) => CalendarEvent[]): Stop {
   const announced = new Set<string>()
 
@@ -24,8 +24,9 @@ export function startCalendarReminders(getEvents: (from: number, to: number) => 
     const now = Date.now()
     try {
       for (const event of getEvents(now + 1, now + leadMs + CHECK_INTERVAL_MS)) {
-        if (announced.has(event.id)) continue
-        announced.add(event.id)
+        const occurrence = `${event.id} ${event.startTime}`
+        if (announced.has(occurrence)) continue
+        announced.add(occurrence)
         remind(event, now)
       }
     } catch (error) {
