@@ -233,4 +233,6 @@ test('what a later delivery leaves out was cancelled, unless it comes after all 
   await expect.poll(() => Date.now()).toBeGreaterThan(now + 1)
   await desktop.calendar.cacheEvents([second])
   expect((await desktop.calendar.getEvents(now, now + 5 * DAY)).map(({ id }) => id).sort()).toEqual(['b', 'c', 'd'])
+  await desktop.calendar.cacheEvents([])
+  expect(await desktop.calendar.getEvents(now, now + 5 * DAY)).toEqual([])
 })

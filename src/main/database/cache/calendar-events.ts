@@ -36,8 +36,10 @@ export function onCalendarEventsUpdated(listener: () => void): Unsubscribe {
   return changes.on('calendar-events-updated', listener)
 }
 
+/** Without any event: no calendar is connected any more, so nothing is to come. */
 export function cacheCalendarEvents(db: Db, events: CalendarEvent[], now = Date.now()): void {
   transaction(db, () => {
+    if (events.length === 0) execute(db, 'DELETE FROM calendar_events WHERE start_time > ?', now)
     for (const event of events) {
       execute(db, UPSERT, {
         ...event,

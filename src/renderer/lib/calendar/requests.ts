@@ -97,6 +97,8 @@ export async function startCalendarConnect(
 
 export async function disconnectCalendar(provider: CalendarProvider): Promise<void> {
   await sendJson('POST', apiPath`/calendar/disconnect/${provider}`)
+  // Nobody is reminded of its meetings any more. Those of another calendar come back with the next read.
+  desktop.calendar.cacheEvents([]).catch(() => {})
 }
 
 /** The next events of the coming week. This computer keeps a copy of all of them, for its reminders and the tray. */
