@@ -4,6 +4,7 @@ import {
   loadHandledEvents,
   loadRules,
   markEventHandled,
+  onRulesChanged,
   rememberCalendarRecord,
 } from '@renderer/lib/calendar/auto-record'
 import { asRecordEvents, getCachedCalendarEvents } from '@renderer/lib/calendar/events'
@@ -21,6 +22,7 @@ import { isLiveMeetingStatus } from '@renderer/meeting/state/meeting-state'
 import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
 import {
   AUTO_RECORD_LATE_MS,
+  type AutoRecordRules,
   type CalendarRecordEvent,
   calendarRecordPath,
   eventIsAutoRecorded,
@@ -74,13 +76,11 @@ function Schedule() {
     isBusy.current = true
     try {
       if (countdown) return await callOffWhenGone(countdown.event)
-      const now = Date.now()
-      const events = await readEvents.current(now)
-      // One look ahead: after the whole countdown, the recording still begins with the meeting.
-      const due = pickDueAutoRecord(events, rules, now + AUTO_RECORD_TICK_MS, loadHandledEvents())
+      // It may have moved since the calendar was last read, so a meeting that seems due is looked up once more.
+      const due = (await findDue(rules, SERVER_REFRESH_MS)) && (await findDue(rules, 0))
       const missed = waiting.current
       waiting.current = null
-      if (missed && missed.id !== due?.id && eventIsAutoRecorded(rules, missed)) tellMissed(missed)
+      if (missed && missed.id !== due?.id && eventIsAutoRecorded(rules, missed)) await tellMissed(missed)
       if (!due) return
       const { kind, startedAt = 0 } = await desktop.recording.getState()
       if (kind === 'none') begin(due)
@@ -99,21 +99,40 @@ function Schedule() {
     return () => clearInterval(timer)
   }, [])
 
+  /** Whoever turns the switch off during the countdown wants no recording either. */
+  useEffect(
+    () =>
+      onRulesChanged(() =>
+        setCountdown((current) => (current && eventIsAutoRecorded(loadRules(), current.event) ? current : null)),
+      ),
+    [],
+  )
+
+  async function findDue(rules: AutoRecordRules, maxAge: Milliseconds): Promise<CalendarRecordEvent | null> {
+    const { events } = await readEvents.current(maxAge)
+    // One look ahead: after the whole countdown, the recording still begins with the meeting.
+    return pickDueAutoRecord(events, rules, Date.now() + AUTO_RECORD_TICK_MS, loadHandledEvents())
+  }
+
   function begin(event: CalendarRecordEvent): void {
     setCountdown({ event, until: recordStartAt(event.startTime, Date.now()) })
     if (!document.hasFocus()) showOutside(t('calendarAutoRecordSoon', { title: event.title }), '')
   }
 
   /** It was cancelled, or moved to another time, when it will be due anew. */
-  async function callOffWhenGone({ id, title, startTime, endTime }: CalendarRecordEvent): Promise<void> {
-    const calendar = await getCalendarRange(startTime - MINUTE, endTime).catch(() => null)
-    if (!calendar || !isWhole(calendar)) return
-    if (calendar.events.some((event) => event.id === id && event.startTime === startTime)) return
-    setCountdown((current) => (current?.event.id === id ? null : current))
-    notify('info', t('calendarAutoRecordGone', { title }))
+  async function isGone({ id, startTime }: CalendarRecordEvent): Promise<boolean> {
+    const { events, isCurrent } = await readEvents.current(0)
+    return isCurrent && !events.some((event) => event.id === id && event.startTime === startTime)
   }
 
-  function tellMissed(event: CalendarRecordEvent): void {
+  async function callOffWhenGone(event: CalendarRecordEvent): Promise<void> {
+    if (!(await isGone(event)) || loadHandledEvents().has(event.id)) return
+    setCountdown(null)
+    notify('info', t('calendarAutoRecordGone', { title: event.title }))
+  }
+
+  async function tellMissed(event: CalendarRecordEvent): Promise<void> {
+    if (await isGone(event)) return
     markEventHandled(event)
     notify('warning', t('calendarAutoRecordMissed', { title: event.title }), {
       body: t('calendarAutoRecordMissedBody'),
@@ -158,10 +177,12 @@ function createEventReader() {
   let isCurrent = false
   let readAt = Number.NEGATIVE_INFINITY
 
-  return async (now: Milliseconds): Promise<CalendarRecordEvent[]> => {
+  /** `isCurrent`: an event that is missing is not in the calendar. */
+  return async (maxAge: Milliseconds): Promise<{ events: CalendarRecordEvent[]; isCurrent: boolean }> => {
+    const now = Date.now()
     const from = now - AUTO_RECORD_LATE_MS - MINUTE
     const to = now + 15 * MINUTE
-    if (now - readAt >= SERVER_REFRESH_MS) {
+    if (now - readAt >= maxAge) {
       readAt = now
       const reading = getCalendarRange(from, to).catch(() => null)
       const calendar = (await settlesWithin(reading, SERVER_WAIT_MS)) ? await reading : null
@@ -169,13 +190,13 @@ function createEventReader() {
       isCurrent = calendar !== null && isWhole(calendar)
     }
     // What only the copy still has was cancelled.
-    if (isCurrent) return fromCloud
+    if (isCurrent) return { events: fromCloud, isCurrent }
     const known = new Set(fromCloud.map(({ id }) => id))
-    return [...fromCloud, ...(await getCachedCalendarEvents(from, to)).filter(({ id }) => !known.has(id))]
+    const copied = await getCachedCalendarEvents(from, to)
+    return { events: [...fromCloud, ...copied.filter(({ id }) => !known.has(id))], isCurrent }
   }
 }
 
-/** An event that is missing in it is not in the calendar. */
 function isWhole({ error, warnings, truncated }: CalendarEvents): boolean {
   return !error && !truncated && warnings.length === 0
 }

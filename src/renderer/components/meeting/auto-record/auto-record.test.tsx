@@ -30,7 +30,7 @@ function beginMeeting(running: Partial<MainStatePayload> = { kind: 'none' }, sta
   fakeDesktop.handle(calendar.getEvents, () => [event])
   fakeDesktop.handle(recording.getState, () => running as MainStatePayload)
   saveRules({ events: { weekly: endTime }, series: [] })
-  return { ...render(<CalendarAutoRecord />), cloud }
+  return { ...render(<CalendarAutoRecord />), cloud, event }
 }
 
 const banner = page.getByText('“Weekly” is about to be recorded on this computer')
@@ -77,13 +77,31 @@ test('it waits for the recording before, and says when that took too long', asyn
   await expect.poll(() => toasts()).toContainEqual(expect.stringContaining('“Weekly” was not recorded by itself'))
 })
 
-test('a meeting that is cancelled during the countdown is not recorded', async () => {
+test('a meeting that moves or is cancelled is not recorded at its old time, but at the new one', async () => {
+  const toasts = watchToasts()
   await storeSession()
-  const { cloud } = beginMeeting()
-  await expect.element(banner).toBeVisible()
-  cloud.answer('GET /calendar/events', json({ events: [] }))
-  await vi.advanceTimersByTimeAsync(AUTO_RECORD_COUNTDOWN_MS)
-  await expect.element(banner).not.toBeInTheDocument()
+  const { cloud, event } = beginMeeting({ kind: 'none' }, 2 * MINUTE)
+  const moveTo = (startTime: Milliseconds) =>
+    cloud.answer('GET /calendar/events', json({ events: [{ ...event, startTime, endTime: startTime + HOUR }] }))
+  moveTo(event.startTime)
   await vi.advanceTimersByTimeAsync(MINUTE)
+  // The calendar was read a minute ago, and has changed since.
+  moveTo(event.startTime + 3 * MINUTE)
+  await vi.advanceTimersByTimeAsync(2 * MINUTE)
+  await expect.element(banner).not.toBeInTheDocument()
+  await vi.advanceTimersByTimeAsync(2 * MINUTE - 15 * SECOND)
+  await expect.element(banner).toBeVisible()
+
+  cloud.answer('GET /calendar/events', json({ events: [] }))
+  await vi.advanceTimersByTimeAsync(2 * MINUTE)
+  await expect.element(banner).not.toBeInTheDocument()
   expect(takeCalendarRecord('weekly')).toBeNull()
+  expect(toasts()).toEqual([expect.stringContaining('cancelled or moved')])
+})
+
+test('turning its switch off ends the countdown', async () => {
+  beginMeeting()
+  await expect.element(banner).toBeVisible()
+  saveRules({ events: {}, series: [] })
+  await expect.element(banner).not.toBeInTheDocument()
 })
