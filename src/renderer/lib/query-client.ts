@@ -1,5 +1,5 @@
 import { MINUTE } from '@shared/time/durations'
-import { QueryClient } from '@tanstack/react-query'
+import { focusManager, QueryClient } from '@tanstack/react-query'
 
 /** The one query cache of this page. */
 export const queryClient = new QueryClient({
@@ -14,4 +14,14 @@ export const queryClient = new QueryClient({
     },
     mutations: { networkMode: 'always' },
   },
+})
+
+/** A window can lose the focus and stay in sight: it stands beside the browser in which a calendar is connected. */
+focusManager.setEventListener((onFocus) => {
+  const listener = () => onFocus()
+  const events = ['focus', 'visibilitychange'] as const
+  for (const event of events) window.addEventListener(event, listener)
+  return () => {
+    for (const event of events) window.removeEventListener(event, listener)
+  }
 })

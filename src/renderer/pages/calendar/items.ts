@@ -31,6 +31,8 @@ export function useCalendarItems(days: readonly Date[], showsHolidays: boolean) 
     enabled: connected,
     staleTime: MINUTE,
     refetchInterval: 5 * MINUTE,
+    // Whoever comes back from the provider's own page has changed something there.
+    refetchOnWindowFocus: 'always',
     placeholderData: keepPreviousData,
     retry: false,
   })
