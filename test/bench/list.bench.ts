@@ -1,6 +1,7 @@
 import { loadPageModules } from '@test/journeys/support/load-page-modules'
 import type { Page } from 'playwright-core'
 import { compare, type Figure, median, percentile, time } from './figures'
+import { timeScrolling } from './page-use'
 import { withLibraryOf } from './signed-in-library'
 
 const IN_ACCOUNT = 8800
@@ -191,22 +192,8 @@ async function measureScrolling(page: Page): Promise<Figure[]> {
   ]
 }
 
-/** Scrolls down from the top, one step for each frame, and returns how long each frame took. */
 function scroll(page: Page, step: number): Promise<number[]> {
-  return page.locator('[data-recording-list]').evaluate(
-    async (list, { step, frames }) => {
-      const times: number[] = []
-      let last = await new Promise(requestAnimationFrame)
-      for (let frame = 0; frame < frames; frame++) {
-        list.scrollTop = frame * step
-        const now = await new Promise(requestAnimationFrame)
-        times.push(now - last)
-        last = now
-      }
-      return times
-    },
-    { step, frames: FRAMES },
-  )
+  return timeScrolling(page.locator('[data-recording-list]'), step, FRAMES)
 }
 
 async function memoryOf(page: Page): Promise<{ bytes: number; nodes: number }> {

@@ -5,7 +5,7 @@ import { DATABASE_FILE_NAME } from '@main/database/connection'
 import { openAndMigrate } from '@main/database/open'
 import { transaction } from '@main/database/statements'
 import { seedTranscripts } from '@test/fixtures/cloud/seeds/transcripts'
-import { TestCloud } from '@test/fixtures/cloud/test-cloud'
+import { type TestAccount, TestCloud } from '@test/fixtures/cloud/test-cloud'
 import { addLocalRecording } from '@test/fixtures/local-recording'
 import { removeFolder } from '@test/fixtures/remove-folder'
 import { signIn } from '@test/journeys/support/account-steps'
@@ -14,6 +14,8 @@ import type { Page } from 'playwright-core'
 import type { Figure } from './figures'
 
 interface LibraryOptions extends Partial<AppOptions> {
+  /** Adds what the account has besides its recordings. */
+  seed?(cloud: TestCloud, account: TestAccount): void
   /** Titles of further recordings, which are only on this computer. */
   onlyHere?: string[]
 }
@@ -22,12 +24,13 @@ interface LibraryOptions extends Partial<AppOptions> {
 export async function withLibraryOf(
   recordings: number,
   measure: (page: Page) => Promise<Figure[]>,
-  { onlyHere = [], ...options }: LibraryOptions = {},
+  { seed, onlyHere = [], ...options }: LibraryOptions = {},
 ): Promise<Figure[]> {
   const folder = mkdtempSync(join(tmpdir(), 'quorvel-bench-'))
   const cloud = await TestCloud.create(join(folder, 'cloud'))
   const account = await cloud.createAccount()
   seedTranscripts(cloud, account, recordings)
+  seed?.(cloud, account)
   if (onlyHere.length > 0) addRecordingsHere(userDataDirOf(folder), account.id, onlyHere)
   const app = new RunningApp({ ...options, home: folder, apiUrl: cloud.url })
   try {
