@@ -1,4 +1,6 @@
 import { ConnectButtons } from '@renderer/components/calendar/ConnectButtons'
+import { BannerCard, HelpButton, useSectionHelp } from '@renderer/components/help/SectionHelp'
+import { calendarHelp } from '@renderer/components/help/sections'
 import { PageTemplate } from '@renderer/components/page/PageTemplate'
 import { Button } from '@renderer/components/ui/Button'
 import { cn } from '@renderer/components/ui/cn'
@@ -52,6 +54,7 @@ export default function CalendarWeekPage() {
   const navigate = useNavigate()
   const now = useNow(MINUTE)
   const { width, ref } = useOwnWidth()
+  const help = useSectionHelp(calendarHelp)
   const [view, setView] = useState<FlowView>('week')
   const [date, setDate] = useState(() => new Date())
   const [pickedKey, setPickedKey] = useState<string | null>(null)
@@ -147,10 +150,12 @@ export default function CalendarWeekPage() {
               </DropdownMenuItem>
             </DropdownMenuContent>
           </DropdownMenu>
+          <HelpButton onClick={help.open} />
         </>
       }
     >
       <div ref={ref} className="absolute inset-x-0 top-0" />
+      <BannerCard {...calendarHelp} content={calendarHelp.banner} />
       <CalendarNotice calendar={calendar} connections={connections.data} />
       <div className="relative flex min-h-0 flex-1 gap-6">
         <div className="flex min-h-0 min-w-0 flex-1 flex-col">

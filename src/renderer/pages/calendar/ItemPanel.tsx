@@ -22,7 +22,9 @@ import { isWebAddress, RECORD_MEETING_PATH, recordMeetingState } from '@renderer
 import { type useSeriesCollections, useSeriesRuleActions } from '@renderer/lib/calendar/series'
 import { liveCollections, sortCollections } from '@renderer/lib/collections/lists'
 import { useCollections } from '@renderer/lib/collections/queries'
+import { useOfflineReadiness } from '@renderer/lib/local-mode/readiness'
 import { recordingHref } from '@renderer/lib/navigation/open-recording'
+import { LOCAL_MODE_SETTINGS } from '@renderer/lib/navigation/paths'
 import { openMeetingStart } from '@renderer/meeting/start/open-start'
 import { type AutoRecordRules, eventIsAutoRecorded, setEventRule, setSeriesRule } from '@shared/calendar/auto-record'
 import { isRoomAttendee } from '@shared/speakers/attendees'
@@ -74,6 +76,7 @@ function MeetingPanel({
   const { meeting, recording } = item
   const found = meetingCollection(meeting, recordings, series.map)
   const ruled = found?.source === 'rule' ? found.collection : null
+  const filed = recording?.collections.length ? recording.collections : ruled ? [ruled] : []
   const isOver = item.end.getTime() <= now
   const untilStart = item.start.getTime() - now
 
@@ -88,11 +91,12 @@ function MeetingPanel({
         {untilStart > 0 && untilStart < 12 * HOUR && <> · {formatIn(untilStart, locale)}</>}
       </Heading>
       <div className="flex flex-wrap items-center gap-x-3.5 gap-y-2 empty:hidden">
-        {(recording?.collections ?? [])
-          .concat(recording?.collections.length || !found ? [] : found.collection)
-          .map((each) => (
-            <CollectionChip key={each.id} collection={each} />
-          ))}
+        {filed.map((each) => (
+          <CollectionChip key={each.id} collection={each} />
+        ))}
+        {filed.length === 0 && found && (
+          <span className="text-tx2">{t('calendarGuessed', { collection: found.collection.name })}</span>
+        )}
         {isWebAddress(meeting.meetingUrl) && !isOver && (
           <a
             href={meeting.meetingUrl}
@@ -322,6 +326,8 @@ function AutoRecordSwitch({ meeting, isOver }: { meeting: FlowMeeting; isOver: b
   const hasSeries = seriesId !== null && rules.series.includes(seriesId)
   // Another window may have changed them since they were shown.
   const change = (edit: (current: AutoRecordRules) => AutoRecordRules) => saveRules(edit(loadRules()))
+  const isOn = eventIsAutoRecorded(rules, { id, seriesId })
+  const { loaded, overall } = useOfflineReadiness()
 
   return (
     <section className="flex flex-col gap-2.5">
@@ -332,7 +338,7 @@ function AutoRecordSwitch({ meeting, isOver }: { meeting: FlowMeeting; isOver: b
       {!isOver && (
         <SwitchRow
           label={t('calendarAutoRecordThis')}
-          isOn={eventIsAutoRecorded(rules, { id, seriesId })}
+          isOn={isOn}
           isFixed={hasSeries}
           onChange={(isOn) => change((current) => setEventRule(current, id, endTime, isOn))}
         />
@@ -343,6 +349,14 @@ function AutoRecordSwitch({ meeting, isOver }: { meeting: FlowMeeting; isOver: b
           isOn={hasSeries}
           onChange={(isOn) => change((current) => setSeriesRule(current, seriesId, isOn))}
         />
+      )}
+      {isOn && loaded && overall !== 'ready' && (
+        <p role="status" className="text-pretty text-small text-warn">
+          {t('calendarAutoRecordUnready')}{' '}
+          <Link to={LOCAL_MODE_SETTINGS} className="font-label text-acctx hover:underline">
+            {t('calendarAutoRecordSetUp')}
+          </Link>
+        </p>
       )}
     </section>
   )

@@ -12,7 +12,7 @@ import {
   placeDayItems,
 } from '@renderer/lib/calendar/grid'
 import { dayKey } from '@renderer/lib/dates'
-import { useEffect, useMemo, useRef } from 'react'
+import { useEffect, useEffectEvent, useMemo, useRef } from 'react'
 import { blockClasses, CollectionDot, ItemButton, type ItemContext, useItemTitle } from './Block'
 import { bareClock, useCalendarFormat } from './format'
 import { itemActions } from './items'
@@ -41,23 +41,33 @@ export function TimeGrid({ days, items, context, hasNoHeadings = false }: TimeGr
       }),
     [days, items],
   )
-  const { first, last } = hourRange(columns.flatMap(({ placed }) => placed))
-  const hours = Array.from({ length: last - first }, (_, index) => first + index)
   const now = new Date(context.now)
-  const nowTop = ((minuteOfDay(now) - first * 60) * HOUR_HEIGHT) / 60
   const hasToday = days.some((day) => dayKey(day) === dayKey(now))
-  const isNowShown = hasToday && now.getHours() >= first && now.getHours() < last
+  const { first, last } = hourRange(
+    columns.flatMap(({ placed }) => placed),
+    hasToday ? now.getHours() : FIRST_HOUR,
+  )
+  const hours = Array.from({ length: last - first }, (_, index) => first + index)
+  const nowTop = ((minuteOfDay(now) - first * 60) * HOUR_HEIGHT) / 60
   const hasWholeDays = columns.some(({ wholeDay }) => wholeDay.length > 0)
 
   const scroller = useRef<HTMLDivElement>(null)
-  useEffect(() => {
-    // Somebody who once recorded at night still sees the morning first.
-    scroller.current?.scrollTo({ top: (FIRST_HOUR - first) * HOUR_HEIGHT })
-  }, [first])
+  /** Somebody who once recorded at night still sees the morning first, unless the present would be out of sight. */
+  const scrollToStart = useEffectEvent((morning: number) => {
+    if (!scroller.current) return
+    const { clientHeight } = scroller.current
+    const isInSight = nowTop >= morning && nowTop < morning + clientHeight - 2 * HOUR_HEIGHT
+    scroller.current.scrollTo({ top: !hasToday || isInSight ? morning : nowTop - clientHeight / 2 })
+  })
+  useEffect(() => scrollToStart((FIRST_HOUR - first) * HOUR_HEIGHT), [first])
 
   const gridTemplateColumns = `52px ${columns.map(({ day, placed }) => columnWidth(day, placed, days.length)).join(' ')}`
   return (
-    <div ref={scroller} className="min-h-0 min-w-0 flex-1 overflow-y-auto pb-6 [scrollbar-gutter:stable]">
+    <div
+      ref={scroller}
+      data-calendar-week
+      className="min-h-0 min-w-0 flex-1 overflow-y-auto pb-6 [scrollbar-gutter:stable]"
+    >
       <div className="sticky top-0 z-sticky bg-bg">
         {!hasNoHeadings && (
           <div className="grid" style={{ gridTemplateColumns }}>
@@ -89,13 +99,13 @@ export function TimeGrid({ days, items, context, hasNoHeadings = false }: TimeGr
               className={cn(
                 'absolute end-2.5 -translate-y-1/2 whitespace-nowrap text-note text-tx3 tabular-nums',
                 // The present would be written over it.
-                isNowShown && Math.abs((each - first) * HOUR_HEIGHT - nowTop) < 12 && 'invisible',
+                hasToday && Math.abs((each - first) * HOUR_HEIGHT - nowTop) < 12 && 'invisible',
               )}
             >
               {hour(each)}
             </span>
           ))}
-          {isNowShown && (
+          {hasToday && (
             <time
               style={{ top: nowTop }}
               className="absolute end-2.5 -translate-y-1/2 whitespace-nowrap font-strong text-acctx text-note tabular-nums"
@@ -125,7 +135,7 @@ export function TimeGrid({ days, items, context, hasNoHeadings = false }: TimeGr
                   )}
                 </li>
               ))}
-              {isToday && isNowShown && (
+              {isToday && (
                 <li
                   aria-hidden
                   data-calendar-now
@@ -237,9 +247,13 @@ export function DayStrip({ days, items, picked, onPick }: DayStripProps) {
   )
 }
 
-function hourRange(placed: readonly PlacedItem[]): { first: number; last: number } {
-  const first = Math.min(FIRST_HOUR, ...placed.map(({ topMin }) => Math.floor(topMin / 60)))
-  const last = Math.max(LAST_HOUR, ...placed.map(({ topMin, heightMin }) => Math.ceil((topMin + heightMin) / 60)))
+function hourRange(placed: readonly PlacedItem[], present: number): { first: number; last: number } {
+  const first = Math.min(FIRST_HOUR, present, ...placed.map(({ topMin }) => Math.floor(topMin / 60)))
+  const last = Math.max(
+    LAST_HOUR,
+    present + 1,
+    ...placed.map(({ topMin, heightMin }) => Math.ceil((topMin + heightMin) / 60)),
+  )
   return { first, last }
 }
 

@@ -46,6 +46,8 @@ export const calendarWords = defineWords('desktop', {
   calendarAutoRecordNote: 'On this computer, after a countdown.',
   calendarAutoRecordThis: 'This meeting',
   calendarAutoRecordSeries: 'Every meeting of the series',
+  calendarAutoRecordUnready: 'This computer is not set up for that yet, so nothing would be recorded.',
+  calendarAutoRecordSetUp: 'Set up',
   calendarRecord: 'Record',
   calendarRecordInto: 'Record into {collection}',
   calendarOpen: 'Open',

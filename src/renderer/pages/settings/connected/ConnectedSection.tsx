@@ -1,3 +1,5 @@
+import { BannerCard, HelpButton, useSectionHelp } from '@renderer/components/help/SectionHelp'
+import { integrationsHelp } from '@renderer/components/help/sections'
 import { CopyButton } from '@renderer/components/markdown/CopyButton'
 import { Badge } from '@renderer/components/ui/Badge'
 import { Button } from '@renderer/components/ui/Button'
@@ -17,6 +19,7 @@ import { connectedWords } from './words'
 export function ConnectedSection() {
   return (
     <>
+      <BannerCard {...integrationsHelp} content={integrationsHelp.banner} className="mb-0" />
       <CalendarsCard />
       <StorageCard />
       <ApiKeysCard />
@@ -29,9 +32,10 @@ function CalendarsCard() {
   const { t } = useT(connectedWords)
   const { data, isError } = useQuery(calendarConnectionsQuery)
   const calendars = useConnectCalendar()
+  const help = useSectionHelp(integrationsHelp)
   const note = t(isError && !data ? 'integrationsUnavailable' : 'integrationsCalendarsNote')
   return (
-    <SettingsCard title={t('integrationsCalendars')} note={note}>
+    <SettingsCard title={t('integrationsCalendars')} note={note} control={<HelpButton onClick={help.open} />}>
       {data && (
         <SettingsRows>
           {CALENDAR_PROVIDERS.map((provider) => (
@@ -39,7 +43,8 @@ function CalendarsCard() {
               key={provider}
               name={CALENDAR_NAMES[provider]}
               connection={data.find((each) => each.provider === provider)}
-              isBusy={calendars.connecting === provider || calendars.disconnecting === provider}
+              isConnecting={calendars.connecting === provider}
+              isDisconnecting={calendars.disconnecting === provider}
               onConnect={() => void calendars.connect(provider)}
               onDisconnect={() => void calendars.disconnect(provider)}
             />
@@ -53,25 +58,24 @@ function CalendarsCard() {
 interface CalendarRowProps {
   name: string
   connection: CalendarConnection | undefined
-  isBusy: boolean
+  isConnecting: boolean
+  isDisconnecting: boolean
   onConnect(): void
   onDisconnect(): void
 }
 
-function CalendarRow({ name, connection, isBusy, onConnect, onDisconnect }: CalendarRowProps) {
+function CalendarRow({ name, connection, isConnecting, isDisconnecting, onConnect, onDisconnect }: CalendarRowProps) {
   const { t } = useT(connectedWords)
   const isConnected = connection?.connected === true
-  const state = isConnected
-    ? 'integrationsConnected'
-    : connection?.expired
-      ? 'integrationsExpired'
-      : 'integrationsNotConnected'
+  const isExpired = connection?.expired === true
+  const connect = t(isExpired ? 'calendarConnectAgain' : 'integrationsConnect')
   return (
     <div className="flex flex-wrap items-center gap-x-6 gap-y-2">
       <div className="min-w-0 flex-1 basis-48">
         <p className="flex flex-wrap items-center gap-x-2 gap-y-1 font-label">
           {name}
-          <Badge variant={isConnected ? 'success' : 'secondary'}>{t(state)}</Badge>
+          {isConnected && <Badge variant="success">{t('integrationsConnected')}</Badge>}
+          {isExpired && <Badge variant="secondary">{t('integrationsExpired')}</Badge>}
         </p>
         {isConnected && connection.email && (
           <p className="wrap-anywhere text-small text-tx2">
@@ -79,15 +83,21 @@ function CalendarRow({ name, connection, isBusy, onConnect, onDisconnect }: Cale
           </p>
         )}
       </div>
-      <Button
-        aria-label={`${name}: ${t(isConnected ? 'integrationsDisconnect' : 'integrationsConnect')}`}
-        loading={isBusy}
-        onClick={isConnected ? onDisconnect : onConnect}
-      >
-        {t(
-          isConnected ? 'integrationsDisconnect' : connection?.expired ? 'calendarConnectAgain' : 'integrationsConnect',
-        )}
-      </Button>
+      {!isConnected && (
+        <Button aria-label={`${name}: ${connect}`} loading={isConnecting} onClick={onConnect}>
+          {connect}
+        </Button>
+      )}
+      {(isConnected || isExpired) && (
+        <Button
+          variant={isExpired ? 'ghost' : 'soft'}
+          aria-label={`${name}: ${t('integrationsDisconnect')}`}
+          loading={isDisconnecting}
+          onClick={onDisconnect}
+        >
+          {t('integrationsDisconnect')}
+        </Button>
+      )}
     </div>
   )
 }

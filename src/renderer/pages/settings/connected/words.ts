@@ -9,7 +9,6 @@ export const connectedWords = defineWords('desktop', {
   integrationsUnavailable: 'What is connected could not be read. You may be offline.',
   integrationsConnected: 'Connected',
   integrationsExpired: 'No longer connected',
-  integrationsNotConnected: 'Not connected',
   integrationsConnect: 'Connect',
   integrationsDisconnect: 'Disconnect',
 
