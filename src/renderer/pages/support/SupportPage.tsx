@@ -44,6 +44,11 @@ export default function SupportPage() {
   return (
     <div className="flex min-h-0 flex-1 flex-col">
       <HelpTabs section={supportHelp} />
+      {!isOpen && (
+        <h1 tabIndex={-1} className="sr-only">
+          {t('supportTitle')}
+        </h1>
+      )}
       {data?.isAnswered === false && (
         <NotificationBanner
           variant="strip"
@@ -165,9 +170,6 @@ function Welcome() {
   const { t } = useT(supportWords)
   return (
     <div className="flex min-h-0 flex-1 flex-col overflow-y-auto px-gutter py-6">
-      <h1 tabIndex={-1} className="sr-only">
-        {t('supportTitle')}
-      </h1>
       <BannerCard {...supportHelp} content={supportHelp.banner} />
       <p className="m-auto text-tx2">{t('supportPick')}</p>
     </div>
