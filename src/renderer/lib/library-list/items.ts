@@ -77,6 +77,7 @@ const LINK_SOURCES = new Set(['social_media', 'social-media', 'url', 'link', 'yo
 
 const SURFACE_SOURCES: Record<string, SourceKind> = {
   'pick-file': 'upload',
+  'cloud-import': 'upload',
   'social-media': 'link',
   'meeting-live': 'meeting',
 }
@@ -97,6 +98,7 @@ export function sourceKind(sourceType: string | null | undefined, processingMode
   const type = sourceType?.toLowerCase() ?? ''
   if (type === 'extension' || type.includes('meeting')) return 'meeting'
   if (LINK_SOURCES.has(type)) return 'link'
+  if (type === 'upload') return 'upload'
   if (processingMode === 'offline') return 'mic'
   return type === 'live' ? 'live' : 'upload'
 }

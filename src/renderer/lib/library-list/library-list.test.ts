@@ -110,9 +110,10 @@ test('sources and people', () => {
     sourceKind('extension'),
     sourceKind('live'),
     sourceKind('live', 'offline'),
+    sourceKind('upload', 'offline'),
     sourceKind('social_media'),
     sourceKind(null),
-  ]).toEqual(['meeting', 'live', 'mic', 'link', 'upload'])
+  ]).toEqual(['meeting', 'live', 'mic', 'upload', 'link', 'upload'])
   expect([localSourceKind('meeting-live'), localSourceKind('social-media'), localSourceKind(null)]).toEqual([
     'meeting',
     'link',
