@@ -48,14 +48,15 @@ async function pickTalk() {
 
 test('a storage is connected in the browser, and Google Drive is opened on the web', async () => {
   const opened = vi.spyOn(window, 'open').mockReturnValue(null)
-  cloud.answer('GET /cloud-storage/status', status(false), status(true))
+  cloud.answer('GET /cloud-storage/status', status(false))
   cloud.answer('GET /cloud-storage/auth/dropbox', json({ authUrl: 'https://quorvel.test/connect' }))
   fakeDesktop.handle(auth.openOAuth, () => ({ success: true as const }))
   open()
   await button('Connect').first().click()
   await shows('Go on in your browser, then come back here.')
   expect(fakeDesktop.callsOf(auth.openOAuth)).toEqual([['https://quorvel.test/connect']])
-  window.dispatchEvent(new Event('visibilitychange'))
+  cloud.answer('GET /cloud-storage/status', status(true))
+  window.dispatchEvent(new Event('focus'))
   await shows('Connected')
   await button('Open').first().click()
   expect(opened).toHaveBeenCalledWith('https://quorvel.test/files', '_blank', 'noopener,noreferrer')
