@@ -1,5 +1,6 @@
 import { getCachedSessionsStats } from '@main/database/cache/cache-entries'
 import { cacheCalendarEvents } from '@main/database/cache/calendar-events'
+import { readSetting, writeSetting } from '@main/database/settings'
 import { selectValue } from '@main/database/statements'
 import { readSyncState, writeSyncState } from '@main/database/sync/sync-state'
 import { setCurrentUserId } from '@main/session'
@@ -162,6 +163,22 @@ describe('two accounts on one computer', () => {
     expect(await visibleCaches(desktop, ADA)).toEqual([])
     expect(await desktop.cache.setUserProfile(ADA, {})).toEqual(NO_USER)
     expect([getCachedSessionsStats(db), readSyncState(db, 'prompts_last_sync_at')]).toEqual([null, null])
+  })
+
+  test("the next person's recordings are not spelled by the last one's dictionary", () => {
+    const { db } = setUpStoredData()
+    writeSetting(db, 'custom_vocabulary', '["Lindqvist"]')
+    writeSetting(db, 'term_pack_vocabulary', '["lien"]')
+    const stored = () => [readSetting(db, 'custom_vocabulary'), readSetting(db, 'term_pack_vocabulary')]
+    // No account has these words yet.
+    setCurrentUserId(BEN)
+    expect(stored()).toEqual(['["Lindqvist"]', '[]'])
+
+    writeSetting(db, 'custom_vocabulary_account_synced', '1')
+    setCurrentUserId(BEN)
+    expect(stored()[0]).toBe('["Lindqvist"]')
+    setCurrentUserId(ADA)
+    expect(stored()).toEqual(['[]', '[]'])
   })
 
   test('the next person finds nothing either when the caches could not be emptied for them', async () => {

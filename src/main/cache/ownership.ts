@@ -6,6 +6,7 @@ import { clearCachedSessions } from '@main/database/cache/cached-sessions'
 import { clearCachedTranscripts, purgeCachedTranscriptsForOtherUsers } from '@main/database/cache/cached-transcripts'
 import { clearCalendarEvents } from '@main/database/cache/calendar-events'
 import { clearPromptCache } from '@main/database/cache/prompt-cache'
+import { readSetting, writeSetting } from '@main/database/settings'
 import { type Db, transaction } from '@main/database/statements'
 import { deleteSyncState, forgetPullCursors, readSyncState, writeSyncState } from '@main/database/sync/sync-state'
 import { getCurrentUserId } from '@main/session'
@@ -17,10 +18,17 @@ export function setCacheOwner(db: Db, userId: UserId): void {
     purgeCachedTranscriptsForOtherUsers(db, userId)
     if (readSyncState(db, 'cache_owner') === userId) return
     clearSharedCaches(db)
+    forgetDictionaryCopies(db)
     // With the last person's cursors, this one would never receive what is older than them.
     forgetPullCursors(db)
     writeSyncState(db, 'cache_owner', userId)
   })
+}
+
+/** Otherwise the next person's recordings are spelled by them. Words that no account has yet belong to the computer. */
+function forgetDictionaryCopies(db: Db): void {
+  if (readSetting(db, 'custom_vocabulary_account_synced')) writeSetting(db, 'custom_vocabulary', '[]')
+  writeSetting(db, 'term_pack_vocabulary', '[]')
 }
 
 /**

@@ -10,7 +10,7 @@ export interface EngineSettings {
   custom_vocabulary: JsonText
   /** This computer's older dictionary was added to the account's. */
   custom_vocabulary_account_synced: '1'
-  /** What the account had no room for then. */
+  /** What the account had no room for then, and whose it is. */
   custom_vocabulary_leftover: JsonText
   term_pack_vocabulary: JsonText
   /** Unset means the default for this computer. */

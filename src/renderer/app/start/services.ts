@@ -24,8 +24,8 @@ export function startPageServices(): void {
   )
   onEachSignIn(async (userId) => {
     if (IS_NOTES_PANEL_WINDOW) return
-    const { renewVocabularyCopies } = await import('@renderer/lib/vocabulary/keep-copies')
-    renewVocabularyCopies(userId)
+    const { keepVocabularyCopies } = await import('@renderer/lib/vocabulary/keep-copies')
+    keepVocabularyCopies(userId)
   })
   onEachSignIn(() => import('@renderer/meeting/recovery/resume').then(({ resumeRecoveries }) => resumeRecoveries()))
   onEachSignIn(() => import('@renderer/components/transcribe/link/cloud-link').then((links) => links.resumeCloudLink()))

@@ -7,7 +7,7 @@ import { logFailure } from '@renderer/lib/desktop'
 import { withLock } from '@renderer/lib/locks'
 import { writeOptimistically } from '@renderer/lib/optimistic'
 import { queryClient } from '@renderer/lib/query-client'
-import { readDesktopSettings, setDesktopSetting } from '@renderer/lib/settings'
+import { readDesktopSettings, setDesktopSetting, useDesktopSetting } from '@renderer/lib/settings'
 import {
   type AccountVocabulary,
   LEARNED,
@@ -16,21 +16,24 @@ import {
 } from '@shared/cloud/vocabulary'
 import { isRecord, parseJson } from '@shared/json'
 import { addTermPieces, cleanTerm, DEFAULT_VOCABULARY_LIMITS, termKey } from '@shared/text/vocabulary-terms'
-import { useQuery } from '@tanstack/react-query'
+import { queryOptions, useQuery } from '@tanstack/react-query'
 import { getSignedInUserId, termPacksQueryKey } from './term-packs'
 
 export type DictionaryOutcome = 'added' | 'already' | 'full' | 'tooLong'
 
 export const accountVocabularyQueryKey = (userId: string | null | undefined) => ['account-vocabulary', userId]
 
-/** Every read also brings this computer's copy up to date. */
-export function useAccountVocabulary() {
-  const userId = useAuthStore(({ user }) => user?.id)
-  return useQuery({
+/** Every read also brings this computer's copy up to date: another computer may have changed the words meanwhile. */
+export const accountVocabularyQuery = (userId: string | null | undefined) =>
+  queryOptions({
     queryKey: accountVocabularyQueryKey(userId),
     queryFn: syncAccountVocabulary,
     enabled: Boolean(userId),
+    refetchOnWindowFocus: true,
   })
+
+export function useAccountVocabulary() {
+  return useQuery(accountVocabularyQuery(useAuthStore(({ user }) => user?.id)))
 }
 
 export async function fetchAccountVocabulary(): Promise<AccountVocabulary> {
@@ -56,10 +59,11 @@ export function syncAccountVocabulary(): Promise<AccountVocabulary> {
 
 /** What the account has no room for is kept in a setting of its own: the copy here is about to be replaced. */
 async function addOlderList(vocabulary: AccountVocabulary, older: string[]): Promise<AccountVocabulary> {
+  const userId = getSignedInUserId()
   const { terms, added } = addTermPieces(vocabulary.terms, older, vocabulary)
   const known = added > 0 ? await saveAccountVocabulary(terms) : vocabulary
   const leftover = withoutTerms(older, known.terms)
-  if (leftover.length > 0) await setDesktopSetting('custom_vocabulary_leftover', JSON.stringify(leftover))
+  if (leftover.length > 0) await keepLeftover(leftover, userId)
   await setDesktopSetting('custom_vocabulary_account_synced', '1')
   return known
 }
@@ -119,14 +123,35 @@ export async function removeFromAccountDictionary(term: string): Promise<void> {
   })
 }
 
-/** Tries again to add what this computer's older list had and the account had no room for. */
+/** The words that this computer had before it followed the account, and that the account had no room for. */
+export function useLeftoverTerms(): string[] {
+  const userId = useAuthStore(({ user }) => user?.id)
+  return parseLeftover(useDesktopSetting('custom_vocabulary_leftover'), userId)
+}
+
+/** Tries again to add them. */
 export async function addLeftoverTerms(): Promise<{ added: number; skipped: number }> {
-  const leftover = parseTerms((await readDesktopSettings()).custom_vocabulary_leftover)
+  const userId = getSignedInUserId()
+  const leftover = parseLeftover((await readDesktopSettings()).custom_vocabulary_leftover, userId)
+  if (leftover.length === 0) return { added: 0, skipped: 0 }
   const outcome = await addListToAccountDictionary(leftover)
   const { terms } = await fetchAccountVocabulary()
-  const rest = withoutTerms(leftover, terms)
-  await setDesktopSetting('custom_vocabulary_leftover', rest.length > 0 ? JSON.stringify(rest) : '')
+  await keepLeftover(withoutTerms(leftover, terms), userId)
   return outcome
+}
+
+export async function forgetLeftoverTerms(): Promise<void> {
+  await setDesktopSetting('custom_vocabulary_leftover', '')
+}
+
+/** With its owner: the next person on this computer must not see it. */
+async function keepLeftover(terms: string[], userId: string | undefined): Promise<void> {
+  await setDesktopSetting('custom_vocabulary_leftover', terms.length > 0 ? JSON.stringify({ userId, terms }) : '')
+}
+
+function parseLeftover(json: string | undefined, userId: string | undefined): string[] {
+  const leftover = parseJson(json ?? '')
+  return isRecord(leftover) && leftover.userId === userId ? textsOf(leftover.terms) : []
 }
 
 export async function refreshLocalDictionaryCopy(): Promise<void> {
@@ -147,7 +172,7 @@ export async function answerLearnedTerm(term: string, action: LearnedTermAnswer[
   if (!reply.ok) throw new Error(`learned_term_http_${reply.status}`)
   const body: unknown = await reply.json().catch(() => null)
   if (!isRecord(body) || !Array.isArray(body.terms)) throw new Error('learned_term_bad_response')
-  await keepLocalCopy(body.terms.filter((each) => typeof each === 'string'))
+  await keepLocalCopy(textsOf(body.terms))
   const userId = getSignedInUserId()
   const keys = [accountVocabularyQueryKey(userId), termPacksQueryKey(userId)]
   await Promise.all(keys.map((queryKey) => queryClient.invalidateQueries({ queryKey })))
@@ -165,9 +190,12 @@ function withoutTerms(terms: readonly string[], removed: readonly string[]): str
 }
 
 /** A stored list of terms. */
-export function parseTerms(json: string | undefined): string[] {
-  const terms = parseJson(json ?? '')
-  return Array.isArray(terms) ? terms.filter((term) => typeof term === 'string') : []
+function parseTerms(json: string | undefined): string[] {
+  return textsOf(parseJson(json ?? ''))
+}
+
+function textsOf(value: unknown): string[] {
+  return Array.isArray(value) ? value.filter((each) => typeof each === 'string') : []
 }
 
 async function requestVocabulary(method: 'GET' | 'PUT', change?: VocabularyChange): Promise<unknown> {

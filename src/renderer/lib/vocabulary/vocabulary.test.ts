@@ -1,9 +1,10 @@
 import { settings } from '@bridge/namespaces/settings'
+import { useAuthStore } from '@renderer/lib/account/auth-store'
 import type { TermPacksOverview } from '@shared/cloud/term-packs'
 import { fakeCloud, json, storeSession } from '@test/pages/fake-cloud'
 import { fakeDesktop } from '@test/pages/fake-desktop'
 import { beforeEach, expect, test } from 'vitest'
-import { changeAccountVocabulary, syncAccountVocabulary } from './account-vocabulary'
+import { addLeftoverTerms, changeAccountVocabulary, syncAccountVocabulary } from './account-vocabulary'
 import { splitTermList } from './term-list'
 import { getTermPacks, parseTermPackDetail, parseTermPacksOverview, syncTermPackWords } from './term-packs'
 import { termPackMeter } from './word-budget'
@@ -12,7 +13,8 @@ let cloud: ReturnType<typeof fakeCloud>
 
 beforeEach(async () => {
   cloud = fakeCloud()
-  await storeSession()
+  const { user } = await storeSession()
+  useAuthStore.setState({ user })
 })
 
 /** An account that keeps what it is sent. */
@@ -27,6 +29,7 @@ function account(terms: string[], maxTerms = 200) {
 }
 
 test('the older list of a computer reaches the account once, and nothing of either is lost', async () => {
+  const { user } = useAuthStore.getState()
   fakeDesktop.settings.custom_vocabulary = '["larch", "Neap", "bollard"]'
   const { read } = account(['Lindqvist', 'neap'], 3)
   await syncAccountVocabulary()
@@ -34,13 +37,20 @@ test('the older list of a computer reaches the account once, and nothing of eith
   expect(fakeDesktop.settings).toEqual({
     custom_vocabulary: JSON.stringify(read()),
     custom_vocabulary_account_synced: '1',
-    custom_vocabulary_leftover: '["bollard"]',
+    custom_vocabulary_leftover: JSON.stringify({ userId: user?.id, terms: ['bollard'] }),
   })
 
   await changeAccountVocabulary(() => ['Lindqvist'])
   await syncAccountVocabulary()
   expect(read()).toEqual(['Lindqvist'])
   expect(fakeDesktop.settings.custom_vocabulary).toBe('["Lindqvist"]')
+
+  useAuthStore.setState({ user: user && { ...user, id: 'jonas' } })
+  expect(await addLeftoverTerms()).toEqual({ added: 0, skipped: 0 })
+  useAuthStore.setState({ user })
+  expect(await addLeftoverTerms()).toEqual({ added: 1, skipped: 0 })
+  expect(read()).toEqual(['Lindqvist', 'bollard'])
+  expect(fakeDesktop.settings.custom_vocabulary_leftover).toBe('')
 })
 
 test('a change keeps what another computer has added meanwhile', async () => {

@@ -5,16 +5,16 @@ import { NotificationBanner } from '@renderer/components/ui/NotificationBanner'
 import { Skeleton } from '@renderer/components/ui/Skeleton'
 import { useBusyAction } from '@renderer/components/ui/use-busy-action'
 import { commonWords, useT } from '@renderer/lib/i18n'
-import { setDesktopSetting, useDesktopSetting } from '@renderer/lib/settings'
 import {
   addLeftoverTerms,
   addListToAccountDictionary,
   addToAccountDictionary,
   answerLearnedTerm,
+  forgetLeftoverTerms,
   isLearnedTerm,
-  parseTerms,
   removeFromAccountDictionary,
   useAccountVocabulary,
+  useLeftoverTerms,
 } from '@renderer/lib/vocabulary/account-vocabulary'
 import { downloadTerms, splitTermList } from '@renderer/lib/vocabulary/term-list'
 import type { AccountVocabulary } from '@shared/cloud/vocabulary'
@@ -191,7 +191,7 @@ function Dictionary({ vocabulary, variant }: { vocabulary: AccountVocabulary; va
 /** Words that this computer had before it followed the account, and that the account had no room for. */
 function LeftoverTerms({ onAdd }: { onAdd(): Promise<unknown> }) {
   const { t } = useT(vocabularyWords)
-  const count = parseTerms(useDesktopSetting('custom_vocabulary_leftover')).length
+  const { length: count } = useLeftoverTerms()
   const [add, isAdding] = useBusyAction(onAdd)
   if (count === 0) return null
   return (
@@ -200,7 +200,7 @@ function LeftoverTerms({ onAdd }: { onAdd(): Promise<unknown> }) {
       title={t('settingsDictLeftover', { count })}
       body={t('settingsDictLeftoverForget')}
       action={{ label: t('settingsDictLeftoverAdd'), onClick: add, loading: isAdding }}
-      onDismiss={() => void setDesktopSetting('custom_vocabulary_leftover', '')}
+      onDismiss={() => void forgetLeftoverTerms()}
     />
   )
 }

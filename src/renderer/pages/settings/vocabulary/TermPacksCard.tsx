@@ -68,7 +68,7 @@ export function TermPacksCard() {
     >
       {refused && <NotificationBanner intent="error" title={t('switchFailed', { subject: t(refused) })} />}
       <div className="@container -my-2">
-        <ul className="grid @min-[620px]:grid-cols-2 gap-x-9">
+        <ul className="grid @min-[720px]:grid-cols-2 gap-x-9">
           {overview.families.map((family) => (
             <Subject
               key={family.family}

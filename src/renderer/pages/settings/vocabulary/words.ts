@@ -40,7 +40,8 @@ export const termPackWords = defineWords('termPacks', {
   finance: 'Finance',
   hr: 'HR',
 
-  meterTitle: 'One recording listens for {count, plural, one {# word} other {# words}}',
+  meterTitle:
+    '{count, plural, =0 {Recordings listen for no words yet} one {One recording listens for # word} other {One recording listens for # words}}',
   meterCapacity: 'Room for {count}',
   meterOwn: '{count} yours',
   meterLearned: '{count} learned',
