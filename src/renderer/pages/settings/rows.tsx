@@ -102,7 +102,7 @@ export function DesktopRange({
           type="range"
           id={`dr-${id}`}
           aria-valuetext={shown}
-          className="min-w-0 flex-1 accent-acc"
+          className="min-w-0 flex-1 accent-tx2"
           onChange={({ target }) => onChange(target.valueAsNumber)}
           {...range}
         />

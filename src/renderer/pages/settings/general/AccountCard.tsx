@@ -63,18 +63,20 @@ export function AccountCard() {
 function PictureRow() {
   const { t } = useT(accountCardWords)
   const input = useRef<HTMLInputElement>(null)
+  const [error, setError] = useState<string | null>(null)
   const [handleAvatarUpload, isUploading] = useBusyAction(async (file: File) => {
+    setError(null)
     const picture = await shrinkToAvatar(file).catch(() => null)
     if (!picture) {
-      notify('error', t('accountPictureUnreadable'))
+      setError(t('accountPictureUnreadable'))
       return
     }
     try {
       await uploadAvatar(picture)
       await useAuthStore.getState().fetchProfile()
       notify('success', t('accountAvatarUpdated'))
-    } catch (error) {
-      notify('error', explainFailure(error, 'handleAvatarUpload'))
+    } catch (failure) {
+      setError(explainFailure(failure, 'handleAvatarUpload'))
     }
   })
 
@@ -96,7 +98,19 @@ function PictureRow() {
           if (file) void handleAvatarUpload(file)
         }}
       />
+      <RowError>{error}</RowError>
     </SettingsRow>
+  )
+}
+
+/** On a line of its own, under the row's label and control. */
+function RowError({ children }: { children: string | null }) {
+  return (
+    children && (
+      <p role="alert" className="basis-full text-bad text-small">
+        {children}
+      </p>
+    )
   )
 }
 
@@ -118,7 +132,9 @@ function NameRow() {
   const name = useMyName() ?? ''
   const profile = useUserProfile().data?.profile
   const [typed, setTyped] = useState<string | null>(null)
+  const [error, setError] = useState<string | null>(null)
   const [save, isSaving] = useBusyAction(async (wanted: string) => {
+    setError(null)
     try {
       // A name to be called by would hide the new one.
       const reply = await updateProfile({ full_name: wanted, ...(profile?.display_name && { display_name: '' }) })
@@ -126,8 +142,8 @@ function NameRow() {
       setTyped(null)
       void useAuthStore.getState().fetchProfile()
       notify('success', t('accountNameUpdated'))
-    } catch (error) {
-      notify('error', explainFailure(error, 'updateProfileMutation'))
+    } catch (failure) {
+      setError(explainFailure(failure, 'updateProfileMutation'))
     }
   })
   const wanted = typed?.trim() ?? ''
@@ -155,6 +171,7 @@ function NameRow() {
           {t('accountNameSave')}
         </Button>
       </form>
+      <RowError>{error}</RowError>
     </SettingsRow>
   )
 }
@@ -266,10 +283,11 @@ function DeleteRow() {
     const userId = useAuthStore.getState().user?.id
     const isFree = await guard(async () => {
       await deleteAccount()
-      notify('success', t('accountDeleted'))
       await performSignOutCleanup(queryClient, userId)
       await useAuthStore.getState().signOut()
       goTo('/sign-in', { replace: true })
+      // Last: a sign-out closes every notice.
+      notify('success', t('accountDeleted'))
     })
     if (!isFree) setOpen(false)
   }

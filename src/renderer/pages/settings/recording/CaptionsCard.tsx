@@ -1,5 +1,7 @@
+import { Skeleton } from '@renderer/components/ui/Skeleton'
 import { useT } from '@renderer/lib/i18n'
 import { useCaptionSettings } from '@renderer/lib/live/caption-settings'
+import type { CaptionSettings } from '@shared/captions/frame'
 import {
   CAPTION_FLOWS,
   CAPTION_FONT_PX_MAX,
@@ -20,10 +22,22 @@ const LOOKS = { dark: 'graphite', light: 'paper' } as const
 export function CaptionsCard() {
   const { t } = useT(recordingSettingsWords)
   const { settings, change } = useCaptionSettings()
-  if (!settings) return null
-  const { fontPx, opacity, theme, flow } = settings
   return (
     <SettingsCard title={t('settingsCaptions')} note={t('settingsCaptionsNote')}>
+      {settings ? <CaptionsLook settings={settings} change={change} /> : <Skeleton className="h-80" />}
+    </SettingsCard>
+  )
+}
+
+interface CaptionsLookProps {
+  settings: CaptionSettings
+  change(changes: Partial<CaptionSettings>): void
+}
+
+function CaptionsLook({ settings: { fontPx, opacity, theme, flow }, change }: CaptionsLookProps) {
+  const { t } = useT(recordingSettingsWords)
+  return (
+    <>
       <div
         aria-hidden
         data-look-scope={LOOKS[theme]}
@@ -70,6 +84,6 @@ export function CaptionsCard() {
           onChange={(value) => change({ flow: value })}
         />
       </SettingsRows>
-    </SettingsCard>
+    </>
   )
 }

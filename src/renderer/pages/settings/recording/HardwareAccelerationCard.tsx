@@ -1,4 +1,5 @@
 import { NotificationBanner } from '@renderer/components/ui/NotificationBanner'
+import { Skeleton } from '@renderer/components/ui/Skeleton'
 import { Switch } from '@renderer/components/ui/Switch'
 import { useBusyAction } from '@renderer/components/ui/use-busy-action'
 import { desktop } from '@renderer/lib/desktop'
@@ -13,7 +14,7 @@ const QUERY_KEY = ['hardware-acceleration']
 
 export function HardwareAccelerationCard() {
   const { t } = useT(recordingSettingsWords)
-  const { data: info } = useQuery({
+  const { data: info, isError } = useQuery({
     queryKey: QUERY_KEY,
     queryFn: () => desktop.system.getHardwareAcceleration(),
     staleTime: 0,
@@ -36,17 +37,28 @@ export function HardwareAccelerationCard() {
       notify('error', t('settingsGpuRestartFailed'))
     }
   })
-  if (!info) return null
+  if (isError) return null
 
   const title = t('settingsGpu')
   return (
     <SettingsCard
       title={title}
       note={t('settingsGpuNote')}
-      control={<Switch aria-label={title} disabled={isSaving} checked={info.enabled} onCheckedChange={change} />}
+      control={
+        <Switch
+          aria-label={title}
+          disabled={!info || isSaving}
+          checked={info?.enabled ?? true}
+          onCheckedChange={change}
+        />
+      }
     >
-      <p className="text-small text-tx2">{t('settingsGpuInUse', { gpuInUse: info.gpuInUse })}</p>
-      {info.enabled !== info.enabledThisSession && (
+      {info ? (
+        <p className="text-small text-tx2">{t('settingsGpuInUse', { gpuInUse: info.gpuInUse })}</p>
+      ) : (
+        <Skeleton className="h-4.5" />
+      )}
+      {info?.enabled !== info?.enabledThisSession && (
         <NotificationBanner
           intent="info"
           title={t('settingsGpuAfterRestart')}
