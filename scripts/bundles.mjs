@@ -10,6 +10,7 @@ import { webAssembly } from './wasm/plugin.mjs'
 /** Loaded from `node_modules` at run time: they hold native code, or read files of their own. */
 export const EXTERNAL_PACKAGES = [
   'better-sqlite3',
+  'koffi',
   'x11',
   '@jellybrick/dbus-next',
   'msgpackr',

@@ -7,19 +7,22 @@ import { Emitter } from '@shared/events'
 import type { Rectangle, Size } from '@shared/geometry'
 import type { Platform } from '@shared/launch-values'
 import { MINUTE, SECOND } from '@shared/time/durations'
-import type { Bitmap, CaptureBorder, CaptureSource, StartOptions } from './api'
+import type { Bitmap, CaptureBorder, CaptureSource, ShellFeature, StartOptions } from './api'
 import { preferredLanguages } from './app/languages'
 import { prepareProfile } from './browser/profile'
 import { windowSwitches } from './browser/switches'
 import { CaptureGrants } from './capture/grants'
 import { type SystemWindows, toCaptureSources } from './capture/sources'
 import { openSystemWindows } from './capture/system'
+import { WindowsCatcher } from './desktop/windows/browser-window'
+import type { DesktopThread } from './desktop/windows/thread'
 import { chooseAmongDisplays } from './displays/choose'
 import { Screens } from './displays/screens'
 import { PageScript } from './pages/page-script'
 import { BridgeServer } from './server/bridge-server'
 import { createSecret, PageServer } from './server/page-server'
 import { AppWindows } from './windows/app-windows'
+import type { WindowCatcher } from './windows/system-window'
 import { WindowBrowser } from './windows/window-browser'
 import { createCaptureMark } from './x11/capture-marks'
 import { connectX11, type X11Connection } from './x11/connection'
@@ -33,6 +36,8 @@ interface StageOptions {
   platform: Platform
   applicationFolder: string
   environment: NodeJS.ProcessEnv
+  /** Given on Windows. */
+  windowsThread?: DesktopThread | null
 }
 
 interface SupervisorEvents {
@@ -73,7 +78,7 @@ export class BrowserSupervisor extends Emitter<SupervisorEvents> {
   #browser: Promise<WindowBrowser> | null = null
   #process: BrowserProcess | null = null
   #x11: X11Connection | null = null
-  #x11Desktop: X11Desktop | null = null
+  #catcher: WindowCatcher | null = null
   #systemWindows: SystemWindows | null = null
   #isHeadless = false
   #isRunning = false
@@ -95,9 +100,9 @@ export class BrowserSupervisor extends Emitter<SupervisorEvents> {
     return this.#isRunning && !this.#isStopped
   }
 
-  /** Whether windows can be hidden, frameless and on top. Without a screen nothing stands in the way. */
-  get managesWindows(): boolean {
-    return this.#isHeadless || this.#x11Desktop !== null
+  /** Of the features of windows. Without a screen nothing stands in the way. */
+  canWindows(feature: ShellFeature): boolean {
+    return this.#isHeadless || (this.#catcher?.features.includes(feature) ?? false)
   }
 
   /** Whether windows of other programs are listed and can be captured. */
@@ -193,23 +198,27 @@ export class BrowserSupervisor extends Emitter<SupervisorEvents> {
 
   async #joinDesktop(usesX11: boolean): Promise<void> {
     const { platform, environment, applicationFolder } = this.options
+    let x11Desktop: X11Desktop | null = null
     if (usesX11) {
       this.#x11 = await connectX11(environment.DISPLAY)
-      this.#x11Desktop = this.#x11 && (await openX11Desktop(this.#x11, this.#captureMark))
+      x11Desktop = this.#x11 && (await openX11Desktop(this.#x11, this.#captureMark))
     }
+    const getBrowserPid = () => this.#process?.pid
+    const { windowsThread } = this.options
+    this.#catcher = windowsThread && !this.#isHeadless ? new WindowsCatcher(windowsThread, getBrowserPid) : x11Desktop
     this.#systemWindows = this.#isHeadless
       ? null
-      : (this.#x11Desktop ??
+      : (x11Desktop ??
         openSystemWindows(platform, {
           sourcePath: join(applicationFolder, 'resources', 'OtherWindows.cs'),
           captureMark: this.#captureMark,
-          getBrowserPid: () => this.#process?.pid,
+          getBrowserPid,
         }))
   }
 
   async #adopt(process: BrowserProcess, spawnBrowser: () => Promise<BrowserProcess>): Promise<WindowBrowser> {
     const { devtools } = process
-    const browser = new WindowBrowser(process, this.server, this.#x11Desktop, this.#isHeadless)
+    const browser = new WindowBrowser(process, this.server, this.#catcher, this.#isHeadless)
     const [version] = await Promise.all([process.whenReady(), this.#screens.refresh(devtools)]).catch((error) => {
       const { DISPLAY } = this.options.environment
       throw DISPLAY && !this.#isHeadless && !this.#x11 ? noScreen(`nothing answers at DISPLAY=${DISPLAY}`) : error

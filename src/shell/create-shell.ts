@@ -5,6 +5,7 @@ import type { Shell, ShellFeature } from './api'
 import { DesktopApp } from './app/desktop-app'
 import { BrowserSupervisor } from './browser-supervisor'
 import { createDesktop } from './desktop'
+import { DesktopThread } from './desktop/windows/thread'
 import { createDialogs } from './dialogs'
 import { handleDownloads } from './pages/downloads'
 
@@ -30,7 +31,8 @@ export function createShell({
 }: ShellOptions): Shell {
   const { platform: system } = process
   const platform: Platform = system === 'win32' || system === 'darwin' ? system : 'linux'
-  const facts = { ...options, platform, environment }
+  const windowsThread = platform === 'win32' ? new DesktopThread() : null
+  const facts = { ...options, platform, environment, windowsThread }
   const supervisor = new BrowserSupervisor(facts)
   const { windows, displays } = supervisor
   const handleSignal = (signal: NodeJS.Signals) => (signal === 'SIGINT' ? app.quit() : app.terminate())
@@ -45,7 +47,14 @@ export function createShell({
       exit()
     },
   })
-  const desktop = createDesktop({ app, windows, environment, getBrowserPath: () => supervisor.program?.path ?? null })
+  const desktop = createDesktop({
+    app,
+    windows,
+    environment,
+    windowsThread,
+    getBrowserPath: () => supervisor.program?.path ?? null,
+    onSessionEnding: () => app.terminate(),
+  })
   const dialogs = createDialogs({ app, supervisor, environment })
   supervisor.on('launched', (browser) => {
     const waitingFolder = join(app.getFolder('sessionData'), 'downloading')
@@ -82,7 +91,7 @@ export function createShell({
     supports(feature) {
       if (feature === 'window-sources') return supervisor.knowsOtherWindows
       if (feature === 'capture-without-picker') return supervisor.picksSources
-      return WINDOW_FEATURES.includes(feature) ? supervisor.managesWindows : supports(feature)
+      return WINDOW_FEATURES.includes(feature) ? supervisor.canWindows(feature) : supports(feature)
     },
   }
 }

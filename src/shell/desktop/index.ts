@@ -1,25 +1,37 @@
 import { settlesWithin } from '@node/waiting'
-import { deferred } from '@shared/deferred'
+import type { Unsubscribe } from '@shared/events'
 import { SECOND } from '@shared/time/durations'
 import type { ShellApp, ShellDesktop, ShellFeature, ShellWindows } from '../api'
-import { connectX11 } from '../x11/connection'
-import { connectBus } from './bus'
-import { GlobalShortcuts } from './keys/global-shortcuts'
+import type { Bus } from './bus'
 import { MenuKeys } from './keys/menu-keys'
-import { Notifications } from './notifications'
+import { createLinuxServices } from './linux'
+import { createMacServices } from './macos'
 import { createOutside } from './outside'
-import { PowerMonitor } from './power'
 import { createRegistration } from './registration'
-import { Secrets } from './secrets/secrets'
-import { createSleepBlockers } from './sleep-blockers'
-import { TrayArea } from './tray/tray-area'
+import { createWindowsServices } from './windows'
+import type { DesktopThread } from './windows/thread'
 
 export interface DesktopHost {
   app: Pick<ShellApp, 'name' | 'platform' | 'command' | 'getFolder'>
   windows: ShellWindows
   /** The browser that shows our pages. It opens links when the system has no opener. */
   getBrowserPath(): string | null
+  /** Given on Windows. */
+  windowsThread?: DesktopThread | null
+  /** The person logs out or shuts down, and we are not told by a signal. */
+  onSessionEnding?(): void
   environment?: NodeJS.ProcessEnv
+}
+
+/** What each system offers in a way of its own. Everything may be called at once. */
+export interface SystemServices
+  extends Pick<ShellDesktop, 'tray' | 'notifications' | 'secrets' | 'shortcuts' | 'power' | 'sleep'> {
+  /** Finds the services, unless the run is headless. Never rejects. */
+  start(options: { headless?: boolean }): Promise<unknown>
+  supports(feature: ShellFeature): boolean
+  dispose: Unsubscribe
+  /** Only Linux has one. */
+  sessionBus?: Promise<Bus | null>
 }
 
 export interface Desktop extends ShellDesktop {
@@ -33,50 +45,26 @@ export interface Desktop extends ShellDesktop {
 /** A service that is slower than this is still found, only after the start. */
 const START_LIMIT_MS = SECOND
 
-/** Everything may be called at once; what needs a service waits for `start` to find it. */
-export function createDesktop({ app, windows, getBrowserPath, environment = process.env }: DesktopHost): Desktop {
-  const hasDesktop = deferred<boolean>()
-  const connect = <Connection>(open: () => Promise<Connection | null>) =>
-    hasDesktop.promise.then((isThere) => (isThere ? open() : null))
-  const sessionBus = connect(() => connectBus('session', environment))
-  const systemBus = connect(() => connectBus('system', environment))
-  // Under Wayland an X server sees only the keys of its own windows.
-  const x11 = connect(() => connectX11(environment.WAYLAND_DISPLAY ? undefined : environment.DISPLAY))
-
-  const tray = new TrayArea(app.name, sessionBus)
-  const notifications = new Notifications(app.name, sessionBus)
-  const secrets = new Secrets(app.name, sessionBus)
-  const shortcuts = new GlobalShortcuts(x11)
-  const power = new PowerMonitor(systemBus)
-  const features: Partial<Record<ShellFeature, { isSupported: boolean; ready: Promise<void> }>> = {
-    tray,
-    notifications,
-    secrets,
-    'global-shortcuts': shortcuts,
-  }
-
+export function createDesktop(host: DesktopHost): Desktop {
+  const { app, windows, getBrowserPath, environment = process.env } = host
+  const { start, sessionBus = Promise.resolve(null), ...services } = createSystemServices(host, environment)
   return {
-    tray,
-    notifications,
-    secrets,
-    shortcuts,
-    power,
-    sleep: createSleepBlockers(app, sessionBus),
+    ...services,
     menu: new MenuKeys(app.platform, windows),
     // The Dock icon of macOS belongs to the browser, which takes no badge from us.
     dock: { setBadge() {} },
     outside: createOutside({ platform: app.platform, environment, sessionBus, getBrowserPath }),
     registration: createRegistration(app, environment),
-
-    async start({ headless }) {
-      hasDesktop.resolve(!headless && app.platform === 'linux')
-      await settlesWithin(START_LIMIT_MS, Promise.all(Object.values(features).map(({ ready }) => ready)))
-    },
-
-    supports: (feature) => features[feature]?.isSupported ?? false,
-
-    dispose() {
-      for (const pending of [sessionBus, systemBus, x11]) void pending.then((connection) => connection?.close())
+    async start(options) {
+      await settlesWithin(START_LIMIT_MS, start(options))
     },
   }
+}
+
+function createSystemServices(host: DesktopHost, environment: NodeJS.ProcessEnv): SystemServices {
+  const { app, windowsThread, onSessionEnding } = host
+  if (app.platform === 'darwin') return createMacServices(app)
+  return windowsThread
+    ? createWindowsServices(windowsThread, onSessionEnding)
+    : createLinuxServices(app.name, environment)
 }

@@ -1,13 +1,15 @@
 import { execFileSync } from 'node:child_process'
 import { existsSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
+import type { Platform } from '@shared/launch-values'
+import { installPrograms } from '@test/fixtures/programs-on-path'
 import { temporaryFolder } from '@test/fixtures/temporary-folder'
 import { expect, test } from 'vitest'
 import { createRegistration } from './registration'
 
-function setUp(command: string[]) {
+function setUp(command: string[], platform: Platform = 'linux') {
   const env = { HOME: temporaryFolder(), PATH: process.env.PATH }
-  const app = { name: 'Quorvel Desktop', platform: 'linux' as const, command, getFolder: () => '/opt/resources' }
+  const app = { name: 'Quorvel Desktop', platform, command, getFolder: () => '/opt/resources' }
   return { env, registration: createRegistration(app, env) }
 }
 
@@ -29,4 +31,43 @@ test('the system hands links of our scheme to our command', async () => {
   await registration.setAsHandlerOf('quorvel')
   const output = execFileSync('xdg-open', ['quorvel://record'], { env: { ...env, DISPLAY: ':987' }, encoding: 'utf8' })
   expect(output).toBe('started quorvel://record\n')
+})
+
+/** Returns what each of these programs was called with. */
+function watchCalls(...programs: string[]): () => string[] {
+  const log = 'printf "%s" "$(basename "$0")" >> "$(dirname "$0")/calls"; printf " [%s]" "$@" >> "$(dirname "$0")/calls"'
+  const folder = installPrograms(Object.fromEntries(programs.map((name) => [name, `${log}; echo >> "$(dirname "$0")/calls"`])))
+  return () => readFileSync(join(folder, 'calls'), 'utf8').trim().split('\n')
+}
+
+test('Windows: both are entries in the person’s own part of the registry', async () => {
+  const calls = watchCalls('reg.exe')
+  const { registration } = setUp(['C:\\Program Files\\node.exe', 'C:\\quorvel.mjs'], 'win32')
+  await registration.setOpenAtLogin(true)
+  await registration.setAsHandlerOf('quorvel')
+  const command = '"C:\\Program Files\\node.exe" "C:\\quorvel.mjs"'
+  const classes = 'HKCU\\Software\\Classes\\quorvel'
+  expect(calls()).toEqual([
+    `reg.exe [add] [HKCU\\Software\\Microsoft\\Windows\\CurrentVersion\\Run] [/v] [Quorvel Desktop] [/d] [${command}] [/f]`,
+    `reg.exe [add] [${classes}] [/ve] [/d] [URL:Quorvel Desktop] [/f]`,
+    `reg.exe [add] [${classes}] [/v] [URL Protocol] [/f]`,
+    `reg.exe [add] [${classes}\\shell\\open\\command] [/ve] [/d] [${command} "%1"] [/f]`,
+  ])
+})
+
+test('macOS: a file opens it at log-in, and a small program hands links on', async () => {
+  const calls = watchCalls('osacompile', 'plutil', 'codesign')
+  const { env, registration } = setUp(['/usr/local/bin/node', '/Users/ada/"my" & quorvel.mjs'], 'darwin')
+  await registration.setOpenAtLogin(true)
+  const loginItem = join(env.HOME, 'Library/LaunchAgents/app.quorvel-desktop.plist')
+  expect(readFileSync(loginItem, 'utf8')).toContain('<string>/Users/ada/&quot;my&quot; &amp; quorvel.mjs</string>')
+  await registration.setOpenAtLogin(false)
+  expect(existsSync(loginItem)).toBe(false)
+
+  // The last program, which tells macOS of the new one, has a path of its own and no stand-in.
+  await expect(registration.setAsHandlerOf('quorvel')).rejects.toMatchObject({ code: 'REGISTRATION_FAILED' })
+  const done = calls().join('\n')
+  expect(done).toContain(String.raw`quoted form of "/Users/ada/\"my\" & quorvel.mjs"`)
+  expect(done).toContain('"CFBundleURLSchemes":["quorvel"]')
+  expect(done).toContain('codesign [--force] [--sign] [-]')
 })

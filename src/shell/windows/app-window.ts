@@ -57,9 +57,9 @@ export class AppWindow extends Emitter<WindowEvents> implements ShellWindow {
     this.#driver = new WindowDriver(opening, { ...services, options, shape: this.#shape })
     this.#driver.on('reading', (reading) => this.#take(reading))
     this.#driver.on('brought-back', () => this.show())
-    this.#driver.enqueue(({ x11 }) => {
+    this.#driver.enqueue(({ system }) => {
       this.#offerFrameBehaviour()
-      return x11 && settlesWithin(FIRST_LOAD_TIMEOUT_MS, this.page.settled)
+      return system && settlesWithin(FIRST_LOAD_TIMEOUT_MS, this.page.settled)
     })
     if (options.hidden) this.hide()
     else this.show()
@@ -111,7 +111,7 @@ export class AppWindow extends Emitter<WindowEvents> implements ShellWindow {
   }
 
   setOpacity(opacity: number): void {
-    this.#driver.enqueue(({ x11 }) => x11?.setOpacity(opacity))
+    this.#driver.enqueue(({ system }) => system?.setOpacity(opacity))
   }
 
   setBounds(bounds: Rectangle): void {
@@ -197,10 +197,10 @@ export class AppWindow extends Emitter<WindowEvents> implements ShellWindow {
   /** A page can report the focus before its window is mapped, when keys do not reach it yet. */
   #confirmFocus(): void {
     const expectsFocus = () => this.#pageHasFocus && this.#isVisible
-    this.#driver.enqueue(({ x11 }) => {
+    this.#driver.enqueue(({ system }) => {
       // Not awaited: later commands must not wait for a focus that may never come.
       void becomesTrueWithin(INPUT_FOCUS_TIMEOUT_MS, async () => {
-        const hasInputFocus = expectsFocus() && (!x11 || (await x11.hasInputFocus()))
+        const hasInputFocus = expectsFocus() && (!system || (await system.hasInputFocus()))
         if (hasInputFocus && expectsFocus()) this.#services.onFocusChange(this, true)
         return hasInputFocus || !expectsFocus()
       })

@@ -14,9 +14,8 @@ import { SECOND } from '@shared/time/durations'
 import type { WindowContent } from '../api'
 import { PAGE_ORIGIN } from '../injected/protocol'
 import { launchUrlFor, type PageServer } from '../server/page-server'
-import type { X11Desktop } from '../x11/desktop'
-import type { X11Window } from '../x11/window'
 import { BrowserFrame } from './browser-frame'
+import type { SystemWindow, WindowCatcher } from './system-window'
 
 const OPEN_TIMEOUT_MS = 60 * SECOND
 
@@ -24,7 +23,7 @@ const OPEN_TIMEOUT_MS = 60 * SECOND
 export interface NativeWindow {
   session: DevToolsSession
   frame: BrowserFrame
-  x11: X11Window | null
+  system: SystemWindow | null
   openDevTools(): void
   close(): void
 }
@@ -40,7 +39,7 @@ export class WindowBrowser {
   constructor(
     readonly process: BrowserProcess,
     server: PageServer,
-    private readonly x11Desktop: X11Desktop | null,
+    private readonly catcher: WindowCatcher | null,
     private readonly isHeadless: boolean,
   ) {
     const { devtools } = process
@@ -69,7 +68,7 @@ export class WindowBrowser {
       attached.resolve({ session, targetId })
     })
 
-    const x11 = await this.#launch(name, launchUrl, 'url' in content)
+    const system = await this.#launch(name, launchUrl, 'url' in content)
     if (!(await settlesWithin(OPEN_TIMEOUT_MS, attached.promise))) throw new Error('The browser opened no window')
     const { session, targetId } = await attached.promise
     const { devtools } = this.process
@@ -79,7 +78,7 @@ export class WindowBrowser {
     return {
       session,
       frame,
-      x11,
+      system,
       openDevTools: () => devtools.post('Target.openDevTools', { targetId }),
       close: () => devtools.post('Target.closeTarget', { targetId }),
     }
@@ -93,7 +92,7 @@ export class WindowBrowser {
     return read()
   }
 
-  async #launch(name: string, url: string, hasOwnStorage: boolean): Promise<X11Window | null> {
+  async #launch(name: string, url: string, hasOwnStorage: boolean): Promise<SystemWindow | null> {
     if (this.isHeadless) {
       const { devtools } = this.process
       const context = hasOwnStorage
@@ -104,7 +103,7 @@ export class WindowBrowser {
     }
     const open = () =>
       forwardCommandLine(this.process, [`--app=${url}`, ...(hasOwnStorage ? ['--incognito', '--inprivate'] : [])])
-    return this.x11Desktop ? this.x11Desktop.catchWindow(name, open) : open().then(() => null)
+    return this.catcher ? this.catcher.catchWindow(name, open) : open().then(() => null)
   }
 
   #receive(session: DevToolsSession, { url, targetId }: TargetInfo): void {

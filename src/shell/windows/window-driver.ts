@@ -3,8 +3,9 @@ import { Emitter } from '@shared/events'
 import type { Rectangle } from '@shared/geometry'
 import type { WindowOptions } from '../api'
 import type { Screens } from '../displays/screens'
-import type { X11Window } from '../x11/window'
+import { X11Window } from '../x11/window'
 import type { FrameReading } from './browser-frame'
+import type { SystemWindow } from './system-window'
 import type { NativeWindow } from './window-browser'
 import type { WindowShape } from './window-shape'
 
@@ -51,14 +52,18 @@ export class WindowDriver extends Emitter<DriverEvents> {
     this.#isOnTop = setup.options.alwaysOnTop ?? false
     this.#commands = opening.then((native) => {
       this.#native = native
-      native?.x11?.on('changed', () => this.#readSoon(READ_DELAY_MS))
+      native?.system?.on('changed', () => this.#readSoon(READ_DELAY_MS))
       if (this.#isStopped) this.stop()
     })
     this.enqueue((native) => this.#place(native, setup.shape.normalBounds))
   }
 
+  get system(): SystemWindow | null {
+    return this.#native?.system ?? null
+  }
+
   get x11(): X11Window | null {
-    return this.#native?.x11 ?? null
+    return this.system instanceof X11Window ? this.system : null
   }
 
   enqueue(command: (native: NativeWindow) => unknown): void {
@@ -79,7 +84,7 @@ export class WindowDriver extends Emitter<DriverEvents> {
     this.enqueue(async (native) => {
       const wasOnScreen = this.#isOnScreen
       this.#isOnScreen = true
-      if (!wasOnScreen) await this.#map(native, parent?.x11 ?? null)
+      if (!wasOnScreen) await this.#map(native, parent?.system ?? null)
       await native.frame.leave('minimized')
       if (!wasOnScreen) await this.#takeUpShape(native)
     })
@@ -87,19 +92,19 @@ export class WindowDriver extends Emitter<DriverEvents> {
   }
 
   hide(): void {
-    this.enqueue(async ({ frame, x11 }) => {
+    this.enqueue(async ({ frame, system }) => {
       const { isMaximized, isFullScreen } = this.setup.shape
       if (this.#isOnScreen) this.#stateAtShow = isFullScreen ? 'fullscreen' : isMaximized ? 'maximized' : null
       this.#isOnScreen = false
       if (this.#canOnlyMinimize) await frame.enter('minimized')
-      else await x11?.hide()
+      else await system?.hide()
     })
   }
 
   focus(): void {
-    this.enqueue(({ x11, session }) => {
+    this.enqueue(({ system, session }) => {
       if (!this.#isOnScreen) return
-      if (x11) x11.activate()
+      if (system) system.activate()
       else session.post('Page.bringToFront')
     })
   }
@@ -120,7 +125,7 @@ export class WindowDriver extends Emitter<DriverEvents> {
 
   setOnTop(on: boolean): void {
     this.#isOnTop = on
-    this.enqueue(({ x11 }) => x11?.setOnTop(on))
+    this.enqueue(({ system }) => system?.setOnTop(on))
   }
 
   /** Of several in a row, as a drag gives them, only the last is carried out. */
@@ -139,16 +144,16 @@ export class WindowDriver extends Emitter<DriverEvents> {
     this.#isStopped = true
     clearTimeout(this.#readTimer)
     this.#native?.close()
-    this.x11?.dispose()
+    this.system?.dispose()
   }
 
   get #canOnlyMinimize(): boolean {
-    return !this.x11 && !this.setup.isHeadless
+    return !this.system && !this.setup.isHeadless
   }
 
-  async #map({ x11 }: NativeWindow, parent: X11Window | null): Promise<void> {
+  async #map({ system }: NativeWindow, parent: SystemWindow | null): Promise<void> {
     const { options, screens, shape } = this.setup
-    await x11?.show({
+    await system?.show({
       position: screens.toPixels(shape.normalBounds),
       isFrameless: options.frameless ?? false,
       skipsTaskbar: options.skipTaskbar ?? false,
@@ -166,10 +171,10 @@ export class WindowDriver extends Emitter<DriverEvents> {
     await this.#place(native, this.setup.shape.normalBounds)
   }
 
-  async #place({ frame, x11 }: NativeWindow, bounds: Rectangle): Promise<void> {
+  async #place({ frame, system }: NativeWindow, bounds: Rectangle): Promise<void> {
     const { screens, options } = this.setup
     const fixed = options.resizable === false ? screens.toPixels(bounds) : undefined
-    await x11?.limitSize(fixed ?? (options.minSize && screens.toPixels(options.minSize)), fixed)
+    await system?.limitSize(fixed ?? (options.minSize && screens.toPixels(options.minSize)), fixed)
     await frame.setBounds(bounds)
   }
 

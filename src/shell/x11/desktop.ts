@@ -3,6 +3,7 @@ import type { Rectangle, Size } from '@shared/geometry'
 import { SECOND } from '@shared/time/durations'
 import type { Bitmap } from '../api'
 import type { BorderTarget, CaptureTarget, ListedWindow, SystemWindows } from '../capture/sources'
+import type { WindowCatcher } from '../windows/system-window'
 import { type Atoms, EVENT_MASK, readAtoms } from './atoms'
 import { X11Border } from './border'
 import { CaptureMarks } from './capture-marks'
@@ -39,7 +40,8 @@ export async function openX11Desktop(x11: X11Connection, captureMark: string): P
  * Catches the browser's new windows. The browser shows each one at once, framed and at a size of its choice; we put
  * it into a window of ours that is never shown, in the moment between its creation and that showing.
  */
-export class X11Desktop implements SystemWindows {
+export class X11Desktop implements SystemWindows, WindowCatcher {
+  readonly features = ['frameless', 'hide', 'always-on-top', 'overlays'] as const
   readonly #hiddenParent: number
   readonly #expected = new Map<string, (window: X11Window) => void>()
   readonly #unnamed = new Set<number>()
@@ -59,7 +61,7 @@ export class X11Desktop implements SystemWindows {
     void captureMarks.cleanAll()
   }
 
-  /** Runs `open` and returns the window whose instance name ends in `name`; null if none appears. */
+  /** The window is the one whose instance name ends in `name`. */
   async catchWindow(name: string, open: () => Promise<void>): Promise<X11Window | null> {
     const caught = new Promise<X11Window>((resolve) => this.#expected.set(name, resolve))
     await this.#startLooking()

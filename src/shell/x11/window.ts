@@ -2,6 +2,7 @@ import { becomesTrueWithin } from '@node/waiting'
 import { Emitter, type Unsubscribe } from '@shared/events'
 import type { Point, Size } from '@shared/geometry'
 import { SECOND } from '@shared/time/durations'
+import type { Appearance, SystemWindow } from '../windows/system-window'
 import { type Atoms, EVENT_MASK } from './atoms'
 import { SHAPE, type ShapeExtension, type X11Connection, type X11Event } from './connection'
 import { findKeycode } from './keycode'
@@ -20,20 +21,8 @@ const OPAQUE = 0xffff_ffff
 /** A window manager follows such a request without asking whether the person wanted it. */
 const AS_PAGER = 2
 
-export interface Appearance {
-  position: Point
-  isFrameless: boolean
-  isOnTop: boolean
-  skipsTaskbar: boolean
-  isMaximized: boolean
-  isFullScreen: boolean
-  /** Then the window manager does not have it, so all the rest but the place is without effect. */
-  isOverlay?: boolean
-  parent: X11Window | null
-}
-
-/** What the window manager can do with a browser window and the browser cannot. It starts hidden. Sizes are pixels. */
-export class X11Window extends Emitter<{ changed: [] }> {
+/** A browser window, as the window manager has it. */
+export class X11Window extends Emitter<{ changed: [] }> implements SystemWindow {
   readonly dispose: Unsubscribe
   #isShown = false
   /** Stays true until the first `show`: the window manager may withdraw the window before or after we reparent it. */
@@ -88,7 +77,6 @@ export class X11Window extends Emitter<{ changed: [] }> {
     if (!this.#isOverlay) this.#ask(this.atoms._NET_ACTIVE_WINDOW, AS_PAGER)
   }
 
-  /** Returns whether key presses go to this window. */
   async hasInputFocus(): Promise<boolean> {
     const reply = await this.x11.request<{ focus: number }>('GetInputFocus').catch(() => null)
     return reply?.focus === this.id

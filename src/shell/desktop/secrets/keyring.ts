@@ -1,8 +1,9 @@
 import { randomBytes } from 'node:crypto'
+import { errorMessage } from '@shared/errors'
 import type { Address, Bus } from '../bus'
 import { KEY_BYTES } from './cipher'
 
-export const SECRET_SERVICE: Address = {
+const SECRET_SERVICE: Address = {
   service: 'org.freedesktop.secrets',
   path: '/org/freedesktop/secrets',
   interface: 'org.freedesktop.Secret.Service',
@@ -11,12 +12,37 @@ const NO_OBJECT = '/'
 
 type Secret = [session: string, parameters: Buffer, value: Buffer, contentType: string]
 
+/** The keyring of a Linux desktop. */
+export class Keyring {
+  isSupported = false
+  readonly ready: Promise<void>
+
+  constructor(
+    private readonly appName: string,
+    private readonly bus: Promise<Bus | null>,
+  ) {
+    this.ready = this.#follow().catch((error) => console.warn('[Desktop] no keyring:', errorMessage(error)))
+  }
+
+  async readKeys(): Promise<Buffer[]> {
+    const [bus] = await Promise.all([this.bus, this.ready])
+    return bus && this.isSupported ? readKeys(bus, this.appName) : []
+  }
+
+  async #follow(): Promise<void> {
+    const bus = await this.bus
+    await bus?.watchAvailability(SECRET_SERVICE.service, (isAvailable) => {
+      this.isSupported = isAvailable
+    })
+  }
+}
+
 /**
  * The application's keys in the person's keyring, in a steady order; the first call makes one. Two profiles that
  * start together may each make one, and neither replaces the other's. A locked or missing keyring gives no keys:
  * asking for its password would hold up whoever waits for a secret.
  */
-export async function readKeys(bus: Bus, appName: string): Promise<Buffer[]> {
+async function readKeys(bus: Bus, appName: string): Promise<Buffer[]> {
   const attributes = { application: appName, purpose: 'storage-key' }
   // "plain" is enough: the key travels only over the person's own bus.
   const [, session] = await bus.call<[unknown, string]>(

@@ -1,21 +1,13 @@
 import { AppError, errorMessage } from '@shared/errors'
 import type { ShellSecrets } from '../../api'
-import type { Bus } from '../bus'
 import { seal, unseal } from './cipher'
-import { readKeys, SECRET_SERVICE } from './keyring'
 
 /** Encrypts small secrets with a random key that only the person's keyring holds. Without one, nothing is encrypted. */
 export class Secrets implements ShellSecrets {
-  isSupported = false
-  readonly ready: Promise<void>
   #keys: Promise<Buffer[]> | null = null
 
-  constructor(
-    private readonly appName: string,
-    private readonly bus: Promise<Bus | null>,
-  ) {
-    this.ready = this.#followKeyring().catch(warn)
-  }
+  /** Of the keys the first seals and all open. None come from a keyring that is locked or missing. */
+  constructor(private readonly readKeys: () => Promise<Buffer[]>) {}
 
   async isAvailable(): Promise<boolean> {
     return (await this.#getKeys()).length > 0
@@ -34,13 +26,6 @@ export class Secrets implements ShellSecrets {
     throw new AppError('DECRYPTION_FAILED', 'The secret is damaged, or its key is no longer in the keyring')
   }
 
-  async #followKeyring(): Promise<void> {
-    const bus = await this.bus
-    await bus?.watchAvailability(SECRET_SERVICE.service, (isAvailable) => {
-      this.isSupported = isAvailable
-    })
-  }
-
   async #requireKeys(): Promise<[Buffer, ...Buffer[]]> {
     const [first, ...others] = await this.#getKeys()
     if (!first) throw new AppError('ENCRYPTION_UNAVAILABLE', 'Encryption is not available')
@@ -49,24 +34,12 @@ export class Secrets implements ShellSecrets {
 
   /** Keys are remembered, their absence is not: the keyring may be unlocked later. */
   async #getKeys(): Promise<Buffer[]> {
-    this.#keys ??= this.#readKeys()
+    this.#keys ??= this.readKeys().catch((error) => {
+      console.warn('[Desktop] the keyring could not be read:', errorMessage(error))
+      return []
+    })
     const keys = await this.#keys
     if (keys.length === 0) this.#keys = null
     return keys
   }
-
-  async #readKeys(): Promise<Buffer[]> {
-    const [bus] = await Promise.all([this.bus, this.ready])
-    if (!bus || !this.isSupported) return []
-    try {
-      return await readKeys(bus, this.appName)
-    } catch (error) {
-      warn(error)
-      return []
-    }
-  }
-}
-
-function warn(error: unknown): void {
-  console.warn('[Desktop] the keyring could not be read:', errorMessage(error))
 }

@@ -1,0 +1,252 @@
+/** What the desktop of macOS offers, by scripts and programs of its own. */
+import { type ChildProcess, spawn } from 'node:child_process'
+import { randomBytes } from 'node:crypto'
+import { join } from 'node:path'
+import { killChild, trackChild } from '@node/processes/children'
+import { byLine, runProgram } from '@node/processes/run'
+import { workerPath } from '@node/processes/worker'
+import { Emitter } from '@shared/events'
+import { isRecord, parseJson } from '@shared/json'
+import { SECOND } from '@shared/time/durations'
+import type {
+  Bitmap,
+  KeyChord,
+  MenuItem,
+  NotificationOptions,
+  PowerEvents,
+  ShellApp,
+  ShellFeature,
+  ShellTray,
+} from '../../api'
+import type { SystemServices } from '..'
+import { parseAccelerator } from '../keys/accelerator'
+import { KEY_BYTES } from '../secrets/cipher'
+import { Secrets } from '../secrets/secrets'
+import { createSleepBlockers, type Release } from '../sleep-blockers'
+import { macKeyCode } from './key-codes'
+import { toTiff } from './tiff'
+
+const PROGRAM_TIMEOUT_MS = 10 * SECOND
+const FEATURES: ShellFeature[] = ['tray', 'notifications', 'global-shortcuts']
+
+const NOTIFICATION_SCRIPT = `on run {theTitle, theBody}
+  display notification theBody with title theTitle
+end run`
+
+type MacApp = Pick<ShellApp, 'name' | 'getFolder'>
+
+export function createMacServices(app: MacApp): SystemServices {
+  const menuBar = new MenuBar(join(app.getFolder('resources'), 'MacDesktop.js'))
+  let hasDesktop = false
+  return {
+    tray: { create: (image) => new Tray(menuBar, image) },
+    shortcuts: new Shortcuts(),
+    notifications: { show: showNotification },
+    secrets: new Secrets(() => readKeys(app.name)),
+    power: menuBar.power,
+    sleep: createSleepBlockers((kind) => holdWhileRunning('caffeinate', [kind === 'display' ? '-d' : '-i', 'cat'])),
+    async start({ headless = false }) {
+      hasDesktop = !headless
+      if (hasDesktop) menuBar.start()
+    },
+    supports: (feature) => feature === 'secrets' || (hasDesktop && FEATURES.includes(feature)),
+    dispose: () => menuBar.stop(),
+  }
+}
+
+interface MenuEntry {
+  id: number
+  /** Null for a separator. */
+  label: string | null
+  isEnabled: boolean
+  submenu?: MenuEntry[]
+}
+
+/** The program that is in the menu bar for us, `resources/MacDesktop.js`. It also hears of sleep and the lock screen. */
+class MenuBar extends Emitter<{ 'menu-requested': []; chosen: [id: number] }> {
+  readonly power = new Emitter<PowerEvents>()
+  #program: ChildProcess | null = null
+  #icon = '{"icon":null}'
+
+  constructor(private readonly scriptPath: string) {
+    super()
+  }
+
+  start(): void {
+    const program = spawn('osascript', ['-l', 'JavaScript', this.scriptPath], { stdio: ['pipe', 'pipe', 'inherit'] })
+    this.#program = program
+    trackChild(program, () => program.stdin.end())
+    program.stdin.on('error', () => {})
+    program.on('error', (error) => console.warn('[Desktop] no icon in the menu bar:', error.message))
+    program.stdout.setEncoding('utf8').on(
+      'data',
+      byLine((line) => this.#receive(parseJson(line))),
+    )
+    program.stdin.write(`${this.#icon}\n`)
+  }
+
+  stop(): void {
+    this.#program?.stdin?.end()
+    this.#program = null
+  }
+
+  showIcon(image: Bitmap | null, toolTip: string): void {
+    const icon = image && {
+      tiff: toTiff(image).toString('base64'),
+      width: image.width / image.scale,
+      height: image.height / image.scale,
+    }
+    this.#icon = JSON.stringify({ icon, toolTip })
+    this.#program?.stdin?.write(`${this.#icon}\n`)
+  }
+
+  openMenu(menu: MenuEntry[]): void {
+    this.#program?.stdin?.write(`${JSON.stringify({ menu })}\n`)
+  }
+
+  #receive(message: unknown): void {
+    if (!isRecord(message)) return
+    const { event, id } = message
+    if (event === 'menu-requested') this.emit(event)
+    else if (event === 'chosen') this.emit(event, Number(id))
+    else this.power.emit(event as keyof PowerEvents)
+  }
+}
+
+/** A click opens the menu, as everywhere in the menu bar. */
+class Tray extends Emitter<{ activate: []; 'menu-will-show': [] }> implements ShellTray {
+  #toolTip = ''
+  #items: MenuItem[] = []
+  #clicks: (() => void)[] = []
+  readonly #stops
+
+  constructor(
+    private readonly menuBar: MenuBar,
+    private image: Bitmap,
+  ) {
+    super()
+    this.#stops = [
+      menuBar.on('menu-requested', () => this.#openMenu()),
+      menuBar.on('chosen', (id) => this.#clicks[id]?.()),
+    ]
+    this.#show()
+  }
+
+  setImage(image: Bitmap): void {
+    this.image = image
+    this.#show()
+  }
+
+  setToolTip(text: string): void {
+    this.#toolTip = text
+    this.#show()
+  }
+
+  setMenu(items: MenuItem[]): void {
+    this.#items = items
+  }
+
+  destroy(): void {
+    for (const stop of this.#stops) stop()
+    this.menuBar.showIcon(null, '')
+  }
+
+  #show(): void {
+    this.menuBar.showIcon(this.image, this.#toolTip)
+  }
+
+  #openMenu(): void {
+    this.emit('menu-will-show')
+    this.#clicks = []
+    this.menuBar.openMenu(this.#toEntries(this.#items))
+  }
+
+  #toEntries(items: MenuItem[]): MenuEntry[] {
+    return items.map(({ type, label = '', enabled = true, submenu, click }) => ({
+      id: this.#clicks.push(() => click?.()) - 1,
+      label: type === 'separator' ? null : label,
+      isEnabled: enabled,
+      ...(submenu && { submenu: this.#toEntries(submenu) }),
+    }))
+  }
+}
+
+/** They carry the name of the script editor, and a click on one tells us nothing. */
+async function showNotification({ title, body }: NotificationOptions): Promise<void> {
+  await runProgram('osascript', ['-e', NOTIFICATION_SCRIPT, '--', title, body], { timeoutMs: PROGRAM_TIMEOUT_MS })
+}
+
+const MODIFIERS = { meta: 0x100, shift: 0x200, alt: 0x800, control: 0x1000 }
+
+/** All of them wait in one process, which is replaced when one is added. */
+class Shortcuts {
+  #program: ChildProcess | null = null
+  #registered: { keys: string; onPress(): void }[] = []
+
+  async register(accelerator: string, onPress: () => void): Promise<boolean> {
+    const chord = parseAccelerator(accelerator, 'darwin')
+    const key = macKeyCode(chord.key)
+    if (key === null) return false
+    const modifiers = Object.entries(MODIFIERS).reduce(
+      (all, [name, flag]) => (chord[name as keyof KeyChord] ? all | flag : all),
+      0,
+    )
+    const wanted = [...this.#registered, { keys: `${key}:${modifiers}`, onPress }]
+    const isOurs = await this.#listen(wanted)
+    if (isOurs) this.#registered = wanted
+    else await this.#listen(this.#registered)
+    return isOurs
+  }
+
+  unregisterAll(): void {
+    this.#registered = []
+    void this.#listen([])
+  }
+
+  /** Resolves with whether the last of them is ours. */
+  #listen(shortcuts: { keys: string; onPress(): void }[]): Promise<boolean> {
+    if (this.#program) killChild(this.#program, 'SIGTERM')
+    this.#program = null
+    if (shortcuts.length === 0) return Promise.resolve(true)
+    const program = spawn(process.execPath, [workerPath('mac-shortcuts'), ...shortcuts.map(({ keys }) => keys)], {
+      stdio: ['ignore', 'pipe', 'inherit'],
+    })
+    this.#program = program
+    trackChild(program)
+    return new Promise((resolve) => {
+      let answers = 0
+      const onLine = byLine((line) => {
+        if (/^\d+$/.test(line)) shortcuts[Number(line)]?.onPress()
+        else if (++answers === shortcuts.length) resolve(line === 'ours')
+      })
+      program.stdout.setEncoding('utf8').on('data', onLine)
+      program.on('error', () => resolve(false))
+      program.on('close', () => resolve(false))
+    })
+  }
+}
+
+/** The keychain has one key of ours. It goes there by the program's input, as anyone can read its arguments. */
+async function readKeys(appName: string): Promise<Buffer[]> {
+  const names = ['-s', appName, '-a', 'storage-key']
+  const options = { timeoutMs: PROGRAM_TIMEOUT_MS }
+  const find = () => runProgram('security', ['find-generic-password', ...names, '-w'], options)
+  let found = await find()
+  if (found.exitCode !== 0) {
+    const key = randomBytes(KEY_BYTES).toString('base64')
+    const quoted = names.map((name) => `"${name}"`).join(' ')
+    await runProgram('security', ['-i'], { ...options, input: `add-generic-password ${quoted} -w "${key}"\n` })
+    found = await find()
+  }
+  const key = Buffer.from(found.stdout.trim(), 'base64')
+  return key.length === KEY_BYTES ? [key] : []
+}
+
+/** `program` runs until its input ends, which a kill of this process brings about too. */
+function holdWhileRunning(program: string, args: string[]): Promise<Release> {
+  return new Promise((resolve, reject) => {
+    const child = spawn(program, args, { stdio: ['pipe', 'ignore', 'ignore'] })
+    child.once('error', reject)
+    child.once('spawn', () => resolve(() => child.stdin.destroy()))
+  })
+}

@@ -1,0 +1,52 @@
+import { readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { projectDir } from '../../../../scripts/project.mjs'
+import { installPrograms } from '@test/fixtures/programs-on-path'
+import { waitUntil } from '@test/fixtures/wait-until'
+import { expect, onTestFinished, test, vi } from 'vitest'
+import type { Bitmap } from '../../api'
+import { createMacServices } from '.'
+
+const HALF_ORANGE: Bitmap = { width: 1, height: 1, scale: 1, pixels: Uint8Array.of(0, 64, 128, 128) }
+const MENU_BAR = `exec '${process.execPath}' '${join(projectDir, 'test/fixtures/desktop/mac-menu-bar.mjs')}' "$@"`
+const app = { name: 'Quorvel Desktop', getFolder: () => join(projectDir, 'resources') }
+
+test('the icon in the menu bar opens the menu of that moment, and hears of sleep', async () => {
+  installPrograms({ osascript: MENU_BAR }, { CHOICE: 'Réunion' })
+  const services = createMacServices(app)
+  onTestFinished(services.dispose)
+  const [choose, suspend] = [vi.fn(), vi.fn()]
+  const tray = services.tray.create(HALF_ORANGE)
+  tray.on('menu-will-show', () => {
+    tray.setMenu([
+      { label: 'Up next', enabled: false },
+      { type: 'separator' },
+      { label: 'More', submenu: [{ label: 'Réunion', click: choose }] },
+    ])
+  })
+  services.power.on('suspend', suspend)
+  await services.start({})
+  expect(services.supports('tray')).toBe(true)
+  await waitUntil('a choice', () => choose.mock.calls.length > 0 && suspend.mock.calls.length > 0)
+})
+
+test('the key for secrets is in the keychain, and never in the arguments of a program', async () => {
+  const folder = installPrograms({
+    security: `cd "$(dirname "$0")"
+      echo "$@" >> calls
+      if [ "$1" = -i ]; then sed 's/.*-w "\\(.*\\)"/\\1/' > key; else [ -f key ] && cat key; fi`,
+  })
+  const { text } = await (async () => {
+    const sealed = await createMacServices(app).secrets.encrypt('tökén')
+    return createMacServices(app).secrets.decrypt(sealed)
+  })()
+  expect(text).toBe('tökén')
+  const find = 'find-generic-password -s Quorvel Desktop -a storage-key -w'
+  expect(readFileSync(join(folder, 'calls'), 'utf8').trim().split('\n')).toEqual([find, '-i', find, find])
+})
+
+test('a notification keeps its text apart from the script', async () => {
+  const folder = installPrograms({ osascript: 'printf "%s\\n" "$@" | tail -2 > "$(dirname "$0")/shown"' })
+  await createMacServices(app).notifications.show({ title: 'Saved', body: '" & (do shell script "x")' })
+  expect(readFileSync(join(folder, 'shown'), 'utf8')).toBe('Saved\n" & (do shell script "x")\n')
+})

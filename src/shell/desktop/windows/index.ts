@@ -1,0 +1,195 @@
+/** What the desktop of Windows offers. It answers in a thread of its own. */
+import { AppError, errorMessage } from '@shared/errors'
+import { Emitter, type Unsubscribe } from '@shared/events'
+import type { Point } from '@shared/geometry'
+import type {
+  Bitmap,
+  KeyChord,
+  MenuItem,
+  NotificationOptions,
+  PowerEvents,
+  ShellDesktop,
+  ShellFeature,
+  ShellSecrets,
+  ShellTray,
+  SleepKind,
+} from '../../api'
+import type { SystemServices } from '..'
+import { parseAccelerator } from '../keys/accelerator'
+import type { DesktopThread } from './thread'
+import type { MenuEntry } from './tray-icon'
+
+const FEATURES: ShellFeature[] = ['tray', 'notifications', 'global-shortcuts']
+
+export function createWindowsServices(thread: DesktopThread, onSessionEnding = () => {}): SystemServices {
+  let hasDesktop = false
+  thread.on('session-ending', onSessionEnding)
+  return {
+    tray: { create: (image) => new Tray(thread, image) },
+    shortcuts: new Shortcuts(thread),
+    notifications: new Notifications(thread),
+    secrets: createSecrets(thread),
+    power: followPower(thread),
+    sleep: createSleepBlockers(thread),
+    async start({ headless = false }) {
+      if (headless) return
+      await thread.start().then(() => {
+        hasDesktop = true
+      }, warn)
+    },
+    // Windows seals secrets without a desktop too.
+    supports: (feature) => feature === 'secrets' || (hasDesktop && FEATURES.includes(feature)),
+    dispose: () => thread.dispose(),
+  }
+}
+
+class Tray extends Emitter<{ activate: []; 'menu-will-show': [] }> implements ShellTray {
+  #toolTip = ''
+  #items: MenuItem[] = []
+  readonly #stops: Unsubscribe[]
+
+  constructor(
+    private readonly thread: DesktopThread,
+    private image: Bitmap,
+  ) {
+    super()
+    this.#stops = [
+      thread.on('tray-activated', () => this.emit('activate')),
+      thread.on('tray-menu-requested', (at) => void this.#openMenu(at).catch(warn)),
+    ]
+    this.#show()
+  }
+
+  setImage(image: Bitmap): void {
+    this.image = image
+    this.#show()
+  }
+
+  setToolTip(text: string): void {
+    this.#toolTip = text
+    this.#show()
+  }
+
+  setMenu(items: MenuItem[]): void {
+    this.#items = items
+  }
+
+  destroy(): void {
+    for (const stop of this.#stops) stop()
+    this.thread.call('showTrayIcon', null).catch(warn)
+  }
+
+  #show(): void {
+    this.thread.call('showTrayIcon', { image: this.image, toolTip: this.#toolTip }).catch(warn)
+  }
+
+  /** The menu is sent each time it opens, so a click always belongs to the entries that the person saw. */
+  async #openMenu(at: Point): Promise<void> {
+    this.emit('menu-will-show')
+    const clicks: (() => void)[] = []
+    const chosen = await this.thread.call('openTrayMenu', toEntries(this.#items, clicks), at)
+    clicks[chosen - 1]?.()
+  }
+}
+
+function toEntries(items: MenuItem[], clicks: (() => void)[]): MenuEntry[] {
+  return items.map(({ type, label = '', enabled = true, submenu, click }) => ({
+    id: clicks.push(() => click?.()),
+    label: type === 'separator' ? null : label,
+    isEnabled: enabled,
+    ...(submenu && { submenu: toEntries(submenu, clicks) }),
+  }))
+}
+
+/** They belong to the tray icon, and so does a click: it counts for the latest one. */
+class Notifications {
+  #onClick: (() => void) | undefined
+
+  constructor(private readonly thread: DesktopThread) {
+    thread.on('notification-clicked', () => this.#onClick?.())
+  }
+
+  async show({ title, body, silent = false, onClick }: NotificationOptions): Promise<void> {
+    this.#onClick = onClick
+    await this.thread.call('showNotification', title, body, silent)
+  }
+}
+
+const MODIFIERS = { alt: 1, control: 2, shift: 4, meta: 8 }
+const F1_KEY = 0x70
+
+class Shortcuts {
+  readonly #listeners = new Map<number, () => void>()
+  #lastId = 0
+
+  constructor(private readonly thread: DesktopThread) {
+    thread.on('shortcut', (id) => this.#listeners.get(id)?.())
+  }
+
+  async register(accelerator: string, onPress: () => void): Promise<boolean> {
+    const chord = parseAccelerator(accelerator, 'win32')
+    const modifiers = Object.entries(MODIFIERS).reduce(
+      (all, [name, flag]) => (chord[name as keyof KeyChord] ? all | flag : all),
+      0,
+    )
+    const id = ++this.#lastId
+    const isOurs = await this.thread.call('registerShortcut', id, modifiers, keyCodeOf(chord.key))
+    if (isOurs) this.#listeners.set(id, onPress)
+    return isOurs
+  }
+
+  unregisterAll(): void {
+    for (const id of this.#listeners.keys()) this.thread.call('unregisterShortcut', id).catch(warn)
+    this.#listeners.clear()
+  }
+}
+
+/** Knows letters, digits and the function keys. */
+function keyCodeOf(key: string): number {
+  return /^F\d+$/.test(key) ? F1_KEY + Number(key.slice(1)) - 1 : key.toUpperCase().charCodeAt(0)
+}
+
+function createSecrets(thread: DesktopThread): ShellSecrets {
+  return {
+    isAvailable: () => thread.call('protect', Buffer.from('test')).then(Boolean, () => false),
+    encrypt: (text) => thread.call('protect', Buffer.from(text)),
+    async decrypt(bytes) {
+      try {
+        const text = Buffer.from(await thread.call('unprotect', bytes)).toString()
+        return { text, shouldReEncrypt: false }
+      } catch (error) {
+        throw new AppError('DECRYPTION_FAILED', errorMessage(error))
+      }
+    },
+  }
+}
+
+function followPower(thread: DesktopThread): Emitter<PowerEvents> {
+  const power = new Emitter<PowerEvents>()
+  for (const name of ['suspend', 'resume', 'lock-screen', 'unlock-screen'] as const) {
+    thread.on(name, () => power.emit(name))
+  }
+  return power
+}
+
+function createSleepBlockers(thread: DesktopThread): ShellDesktop['sleep'] {
+  const blockers = new Set<{ kind: SleepKind }>()
+  const update = () => {
+    const kinds = [...blockers].map(({ kind }) => kind)
+    thread.call('keepAwake', kinds).catch(warn)
+  }
+  return {
+    block(kind) {
+      const blocker = { kind }
+      blockers.add(blocker)
+      update()
+      return () => {
+        if (blockers.delete(blocker)) update()
+      }
+    },
+  }
+}
+
+function warn(error: unknown): void {
+  console.warn('[Desktop] Windows did not follow a request:', errorMessage(error))
+}
