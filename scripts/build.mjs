@@ -21,6 +21,16 @@ function fingerprintSources() {
   return hash.digest('hex')
 }
 
+/** Windows and macOS bring neither of them, so they come from npm. */
+function copyMediaPrograms() {
+  for (const name of ['ffmpeg', 'ffprobe']) {
+    const program = process.platform === 'win32' ? `${name}.exe` : name
+    const system = `${process.platform}-${process.arch}`
+    const source = join(projectDir, 'node_modules', `@${name}-installer`, system, program)
+    if (existsSync(source)) cpSync(source, join(buildDir, 'resources/bin', program))
+  }
+}
+
 const fingerprint = fingerprintSources()
 if (!existsSync(stampFile) || readFileSync(stampFile, 'utf8') !== fingerprint) {
   console.log('Building Quorvel …')
@@ -30,6 +40,7 @@ if (!existsSync(stampFile) || readFileSync(stampFile, 'utf8') !== fingerprint) {
   mkdirSync(buildDir, { recursive: true })
   for (const name of ['.sources', 'resources', 'engine']) rmSync(join(buildDir, name), { recursive: true, force: true })
   cpSync(join(projectDir, 'resources'), join(buildDir, 'resources'), { recursive: true })
+  copyMediaPrograms()
   // The cloud service hands these files out, so they travel with it.
   mkdirSync(join(buildDir, 'engine'))
   if (hasEngine) cpSync(join(engineDir, 'downloads'), join(buildDir, 'engine'), { recursive: true })

@@ -7,5 +7,6 @@ import { delimiter, resolve } from 'node:path'
  */
 export function findProgram(programs) {
   const folders = (process.env.PATH ?? '').split(delimiter).filter(Boolean)
-  return programs.flatMap((program) => folders.map((folder) => resolve(folder, program))).find(existsSync)
+  const ending = process.platform === 'win32' ? '.exe' : ''
+  return programs.flatMap((program) => folders.map((folder) => resolve(folder, program + ending))).find(existsSync)
 }

@@ -14,7 +14,7 @@ if (status !== 0) process.exit(1)
 
 // npm passes a signal on only to the shell between us, which ends without a word.
 const parentCheck = setInterval(() => {
-  if (process.ppid === parent) return
+  if (process.ppid === parent && isRunning(parent)) return
   clearInterval(parentCheck)
   process.kill(process.pid, 'SIGTERM')
 }, PARENT_CHECK_INTERVAL_MS).unref()
@@ -23,3 +23,15 @@ const parentCheck = setInterval(() => {
 process.chdir(process.env.INIT_CWD ?? '.')
 process.argv[1] = join(buildDir, 'main/index.js')
 await import(pathToFileURL(process.argv[1]).href)
+
+/**
+ * On Windows a process keeps the number of a parent that has ended.
+ * @param {number} pid
+ */
+function isRunning(pid) {
+  try {
+    return process.kill(pid, 0)
+  } catch (error) {
+    return /** @type {NodeJS.ErrnoException} */ (error).code === 'EPERM'
+  }
+}

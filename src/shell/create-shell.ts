@@ -32,7 +32,8 @@ export function createShell({
   const { platform: system } = process
   const platform: Platform = system === 'win32' || system === 'darwin' ? system : 'linux'
   const windowsThread = platform === 'win32' ? new DesktopThread() : null
-  const facts = { ...options, platform, environment, windowsThread }
+  const readMemory = windowsThread ? (pid: number) => windowsThread.call('readMemory', pid) : undefined
+  const facts = { ...options, platform, environment, windowsThread, readMemory }
   const supervisor = new BrowserSupervisor(facts)
   const { windows, displays } = supervisor
   const handleSignal = (signal: NodeJS.Signals) => (signal === 'SIGINT' ? app.quit() : app.terminate())

@@ -1,8 +1,9 @@
 /** Files that must survive a crash: written beside the target, flushed, then renamed over it. */
 import { randomBytes } from 'node:crypto'
-import { renameSync, rmSync, writeFileSync } from 'node:fs'
-import { open, rename, rm, writeFile } from 'node:fs/promises'
+import { rmSync, writeFileSync } from 'node:fs'
+import { open, rm, writeFile } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
+import { renameSyncWithRetry, renameWithRetry } from './rename-with-retry'
 
 export const OWNER_ONLY_FILE = 0o600
 export const OWNER_ONLY_FOLDER = 0o700
@@ -19,7 +20,7 @@ export async function writeWholeFile(
 ): Promise<void> {
   try {
     await writeFile(draft, content, { flag: 'wx', flush: true, mode })
-    await rename(draft, path)
+    await renameWithRetry(draft, path)
   } catch (error) {
     await rm(draft, { force: true }).catch(() => {})
     throw error
@@ -39,7 +40,7 @@ export function writeWholeFileSync(path: string, content: string | Uint8Array, {
   writeFileSync(draft, '', { flag: 'wx', mode })
   try {
     writeFileSync(draft, content, { flush: true })
-    renameSync(draft, path)
+    renameSyncWithRetry(draft, path)
   } catch (error) {
     rmSync(draft, { force: true })
     throw error

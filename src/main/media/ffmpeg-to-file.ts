@@ -1,5 +1,7 @@
 /** Files that ffmpeg makes where the person wants them. The chosen name never holds half a file. */
-import { rename, rm } from 'node:fs/promises'
+
+import { rm } from 'node:fs/promises'
+import { renameWithRetry } from '@main/files/rename-with-retry'
 import { flushFile } from '@main/files/whole-file'
 import { runFfmpeg } from '@main/programs/ffmpeg'
 import { AppError } from '@shared/errors'
@@ -61,7 +63,7 @@ async function runFfmpegVia(partPath: string, job: FfmpegToFile): Promise<void> 
     if (writtenSec === 0) throw new AppError(EMPTY_OUTPUT, job.emptyMessage)
     await flushFile(partPath)
     signal?.throwIfAborted()
-    await rename(partPath, outputPath)
+    await renameWithRetry(partPath, outputPath)
   } catch (error) {
     await rm(partPath, { force: true }).catch(() => {})
     throw error

@@ -1,5 +1,6 @@
 import { type ChildProcess, spawn } from 'node:child_process'
 import type { Readable, Writable } from 'node:stream'
+import { killChild } from '@node/processes/children'
 import { settlesWithin } from '@node/waiting'
 import { AppError } from '@shared/errors'
 import { SECOND } from '@shared/time/durations'
@@ -66,12 +67,7 @@ export class BrowserProcess {
 
   /** With its helper processes, which would go on writing into the profile for a while. */
   kill(): Promise<void> {
-    const { pid } = this.#child
-    try {
-      if (pid) process.kill(process.platform === 'win32' ? pid : -pid, 'SIGKILL')
-    } catch {
-      // They have all ended already.
-    }
+    killChild(this.#child, 'SIGKILL', process.platform !== 'win32')
     return this.exited
   }
 

@@ -1,5 +1,5 @@
 /** The one way to run our own code in a child process, where a native crash or hang can't reach the application. */
-import { type ChildProcess, fork } from 'node:child_process'
+import { type ChildProcess, spawn } from 'node:child_process'
 import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { AppError, errorMessage } from '@shared/errors'
@@ -78,13 +78,13 @@ export class WorkerProcess<Request, Reply> {
     private readonly protocol: WorkerProtocol<Request, Reply>,
     { path = workerPath(protocol.name), env, startupTimeoutMs = STARTUP_TIMEOUT_MS }: WorkerOptions,
   ) {
-    this.#child = fork(path, {
+    this.#child = spawn(process.execPath, [path], {
       env: { ...process.env, ...env },
-      execArgv: [],
       serialization: 'advanced',
       stdio: ['ignore', 'pipe', 'pipe', 'ipc'],
       // Out of reach of Ctrl+C in the terminal, which asks us to quit and may be answered with Cancel.
       detached: process.platform !== 'win32',
+      windowsHide: true,
     })
     this.#startupTimer = setTimeout(
       () => this.#fail('WORKER_START_FAILED', `did not start within ${startupTimeoutMs} ms`),

@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import { Emitter } from '@shared/events'
 import type { Platform } from '@shared/launch-values'
 import type { AppEvents, FolderName, GpuInfo, ProcessMetrics, ShellApp, StartOptions } from '../api'
-import { killAudioService, readGpuInfo, readProcessMetrics } from '../browser/diagnostics'
+import { killAudioService, type MemoryReader, readGpuInfo, readProcessMetrics } from '../browser/diagnostics'
 import type { BrowserSupervisor } from '../browser-supervisor'
 import { isAllowed } from '../cancellable'
 import { appDataFolder, downloadsFolder } from './folders'
@@ -18,6 +18,8 @@ export interface AppFacts {
   applicationFolder: string
   platform: Platform
   environment: NodeJS.ProcessEnv
+  /** Where the system answers only a thread of ours. */
+  readMemory?: MemoryReader
 }
 
 /** What starts and ends together with the application, beside the supervisor. */
@@ -137,7 +139,7 @@ export class DesktopApp extends Emitter<AppEvents> implements ShellApp {
   }
 
   async getProcessMetrics(): Promise<ProcessMetrics[]> {
-    return readProcessMetrics(await this.supervisor.devtools())
+    return readProcessMetrics(await this.supervisor.devtools(), this.facts.readMemory)
   }
 
   async reconnectSound(): Promise<boolean> {

@@ -1,6 +1,13 @@
 import { readFile } from 'node:fs/promises'
 import type { DevToolsSession } from '@node/browser/devtools'
+import { runProgram } from '@node/processes/run'
+import { SECOND } from '@shared/time/durations'
 import type { GpuInfo, ProcessMetrics } from '../api'
+
+const PS_TIMEOUT_MS = 5 * SECOND
+
+type Memory = Omit<ProcessMetrics, 'type' | 'pid'>
+export type MemoryReader = (pid: number) => Promise<Memory | null>
 
 interface GpuReport {
   featureStatus?: Record<string, string>
@@ -22,8 +29,11 @@ export async function readGpuInfo(browser: DevToolsSession): Promise<GpuInfo> {
   }
 }
 
-/** This process, of the type `main`, and those of the browser. Their memory is known on Linux only. */
-export async function readProcessMetrics(browser: DevToolsSession): Promise<ProcessMetrics[]> {
+/** This process, of the type `main`, and those of the browser. */
+export async function readProcessMetrics(
+  browser: DevToolsSession,
+  readMemory: MemoryReader = process.platform === 'darwin' ? readMemoryOfMac : readMemoryOfLinux,
+): Promise<ProcessMetrics[]> {
   const { processInfo } = await browser.send<{ processInfo: { type: string; id: number }[] }>(
     'SystemInfo.getProcessInfo',
   )
@@ -42,12 +52,17 @@ export async function killAudioService(browser: DevToolsSession): Promise<boolea
   return false
 }
 
-async function readMemory(pid: number): Promise<Omit<ProcessMetrics, 'type' | 'pid'>> {
+async function readMemoryOfLinux(pid: number): Promise<Memory | null> {
   const status = await readFile(`/proc/${pid}/status`, 'utf8').catch(() => null)
-  if (!status) return {}
+  if (!status) return null
   const bytes = (field: string) => {
     const kibibytes = status.match(new RegExp(`^${field}:\\s*(\\d+)`, 'm'))?.[1]
     return kibibytes ? Number(kibibytes) * 1024 : undefined
   }
   return { workingSetBytes: bytes('VmRSS'), peakWorkingSetBytes: bytes('VmHWM'), privateBytes: bytes('RssAnon') }
+}
+
+async function readMemoryOfMac(pid: number): Promise<Memory | null> {
+  const { stdout } = await runProgram('ps', ['-o', 'rss=', '-p', `${pid}`], { timeoutMs: PS_TIMEOUT_MS })
+  return { workingSetBytes: Number(stdout) * 1024 || undefined }
 }

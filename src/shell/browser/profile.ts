@@ -2,6 +2,7 @@ import { execFile } from 'node:child_process'
 import { mkdirSync, readFileSync, readlinkSync, renameSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { promisify } from 'node:util'
+import { psQuote } from '@node/processes/powershell'
 import { becomesTrueWithin } from '@node/waiting'
 import { isRecord, parseJson } from '@shared/json'
 import { SECOND } from '@shared/time/durations'
@@ -38,12 +39,31 @@ export async function prepareProfile(folder: string, languages: string[]): Promi
 
 /** The browser of a main process that was killed ends by itself. It gets time to write its storage, and no more. */
 async function endStaleBrowser(folder: string): Promise<void> {
+  if (process.platform === 'win32') return endStaleBrowserOfWindows(folder)
   const pid = Number(readOrEmpty(() => readlinkSync(join(folder, 'SingletonLock'))).match(/-(\d+)$/)?.[1])
   if (!pid) return
   const isGone = async () => !(await readCommandLine(pid)).includes(`--user-data-dir=${folder}`)
   if (await becomesTrueWithin(STALE_BROWSER_GRACE_MS, isGone)) return
   console.warn(`[Shell] ending the browser (process ${pid}) that an earlier run left behind`)
   process.kill(pid, 'SIGKILL')
+  await becomesTrueWithin(STALE_BROWSER_GRACE_MS, isGone)
+}
+
+/** It holds this file for as long as it runs. */
+async function endStaleBrowserOfWindows(folder: string): Promise<void> {
+  const isGone = async () => {
+    try {
+      rmSync(join(folder, 'lockfile'), { force: true })
+      return true
+    } catch {
+      return false
+    }
+  }
+  if (await becomesTrueWithin(STALE_BROWSER_GRACE_MS, isGone)) return
+  console.warn('[Shell] ending the browser that an earlier run left behind')
+  const isOurs = `$_.CommandLine -and $_.CommandLine.Contains(${psQuote(`--user-data-dir=${folder}`)})`
+  const script = `Get-CimInstance Win32_Process | Where-Object { ${isOurs} -and $_.ProcessId -ne $PID } | ForEach-Object { Stop-Process -Force $_.ProcessId }`
+  await promisify(execFile)('powershell.exe', ['-NoProfile', '-Command', script], { windowsHide: true }).catch(() => {})
   await becomesTrueWithin(STALE_BROWSER_GRACE_MS, isGone)
 }
 

@@ -35,8 +35,11 @@ test('the system hands links of our scheme to our command', async () => {
 
 /** Returns what each of these programs was called with. */
 function watchCalls(...programs: string[]): () => string[] {
-  const log = 'printf "%s" "$(basename "$0")" >> "$(dirname "$0")/calls"; printf " [%s]" "$@" >> "$(dirname "$0")/calls"'
-  const folder = installPrograms(Object.fromEntries(programs.map((name) => [name, `${log}; echo >> "$(dirname "$0")/calls"`])))
+  const log =
+    'printf "%s" "$(basename "$0")" >> "$(dirname "$0")/calls"; printf " [%s]" "$@" >> "$(dirname "$0")/calls"'
+  const folder = installPrograms(
+    Object.fromEntries(programs.map((name) => [name, `${log}; echo >> "$(dirname "$0")/calls"`])),
+  )
   return () => readFileSync(join(folder, 'calls'), 'utf8').trim().split('\n')
 }
 

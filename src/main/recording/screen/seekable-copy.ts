@@ -1,6 +1,7 @@
-import { readdir, rename, rm } from 'node:fs/promises'
+import { readdir, rm } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import { PassThrough } from 'node:stream'
+import { renameWithRetry } from '@main/files/rename-with-retry'
 import { flushFile } from '@main/files/whole-file'
 import { formatArgs } from '@main/media/film'
 import { runFfmpeg } from '@main/programs/ffmpeg'
@@ -66,7 +67,7 @@ export class SeekableCopy {
     if (!(await this.#copying) || this.#cancelling.signal.aborted || this.#seconds === 0) return null
     try {
       await flushFile(this.#copyPath)
-      await rename(this.#copyPath, this.path)
+      await renameWithRetry(this.#copyPath, this.path)
       return this.#seconds
     } catch (error) {
       log.warn('the seekable copy of a recording cannot be used:', error)

@@ -7,9 +7,11 @@
  *
  * A version appears by one rename and becomes current by another, so a crash at any point leaves a copy that starts.
  */
+
 import { existsSync, readFileSync } from 'node:fs'
-import { mkdir, mkdtemp, readdir, rename, rm, stat } from 'node:fs/promises'
+import { mkdir, mkdtemp, readdir, rm, stat } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
+import { renameWithRetry } from '@main/files/rename-with-retry'
 import { writeWholeFileSync } from '@main/files/whole-file'
 import { DAY } from '@shared/time/durations'
 import { refuseUpdate } from './refusal'
@@ -42,7 +44,7 @@ export class InstalledVersions {
       const isWhole = readRelease(folder)?.version === version && existsSync(join(folder, 'main', 'index.js'))
       if (!isWhole) throw refuseUpdate('UPDATE_DAMAGED')
       // Another profile that runs from this copy may have been quicker.
-      if (!this.has(version)) await rename(folder, join(this.#versionsFolder, version))
+      if (!this.has(version)) await renameWithRetry(folder, join(this.#versionsFolder, version))
     })
   }
 
@@ -58,7 +60,9 @@ export class InstalledVersions {
     const names = await readdir(this.#versionsFolder)
     const older = names.filter((name) => isVersion(name) && compareVersions(name, runningVersion) < 0)
     for (const version of older.sort(compareVersions).slice(0, -1)) {
-      await this.#withScratchFolder((scratch) => rename(join(this.#versionsFolder, version), join(scratch, version)))
+      await this.#withScratchFolder((scratch) =>
+        renameWithRetry(join(this.#versionsFolder, version), join(scratch, version)),
+      )
     }
     for (const name of names.filter((each) => each.startsWith(SCRATCH_PREFIX))) {
       const folder = join(this.#versionsFolder, name)

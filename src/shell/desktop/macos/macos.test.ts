@@ -1,9 +1,9 @@
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { projectDir } from '../../../../scripts/project.mjs'
 import { installPrograms } from '@test/fixtures/programs-on-path'
 import { waitUntil } from '@test/fixtures/wait-until'
 import { expect, onTestFinished, test, vi } from 'vitest'
+import { projectDir } from '../../../../scripts/project.mjs'
 import type { Bitmap } from '../../api'
 import { createMacServices } from '.'
 

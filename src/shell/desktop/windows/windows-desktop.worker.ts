@@ -8,7 +8,14 @@ import { messageWindow, onMessage, runMessageLoop } from './message-window'
 import { postQuitMessage } from './native'
 import { CALLS_WAITING, type Call, type FromThread } from './protocol'
 import { protect, unprotect } from './secrets'
-import { followSystem, keepAwake, registerShortcut, type SystemEvents, unregisterShortcut } from './system-events'
+import {
+  followSystem,
+  keepAwake,
+  readMemory,
+  registerShortcut,
+  type SystemEvents,
+  unregisterShortcut,
+} from './system-events'
 import { followTray, openTrayMenu, showNotification, showTrayIcon, type TrayEvents } from './tray-icon'
 
 const operations = {
@@ -19,6 +26,7 @@ const operations = {
   registerShortcut,
   unregisterShortcut,
   keepAwake,
+  readMemory,
   protect,
   unprotect,
   quit(hasEnded: Int32Array) {

@@ -1,10 +1,12 @@
 /** The two models of live speaker labels: one finds speech, the other one tells voices apart. */
+
 import { existsSync, statSync } from 'node:fs'
-import { mkdir, rename, rm } from 'node:fs/promises'
+import { mkdir, rm } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import { DownloadError, downloadFile } from '@main/cloud/download'
 import { readSetting } from '@main/database/settings'
 import type { Db } from '@main/database/statements'
+import { renameWithRetry } from '@main/files/rename-with-retry'
 import { getBinDir } from '@main/offline/engine/paths'
 import { getReadyModelPath } from '@main/offline/models/ready-models'
 import type { LiveSpeakerModels } from '@node/speakers/live/voice-worker'
@@ -62,7 +64,7 @@ async function download(): Promise<{ ok: true } | { ok: false; error: string }> 
   try {
     await mkdir(dirname(partPath), { recursive: true })
     await downloadFile(`${DOWNLOADS_PATH}/silero/${name}`, partPath, { sizeBytes, sha256 })
-    await rename(partPath, liveVadPath())
+    await renameWithRetry(partPath, liveVadPath())
     return { ok: true }
   } catch (error) {
     await rm(partPath, { force: true }).catch(() => {})
