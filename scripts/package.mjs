@@ -1,7 +1,7 @@
 /**
  * `npm run package -- --key=FILE [--out=DIR] [--version=1.2.3] [--apple-team=ID]` turns the build into
  *
- *     DIR/quorvel/     an installed copy: start it with `quorvel.mjs`
+ *     DIR/quorvel/     an installed copy: `quorvel.mjs` starts it, on Windows `Install.cmd`. On macOS it is `DIR/Quorvel.app`
  *     DIR/updates/     the same version as a signed update: publish it by copying it into the cloud service's data folder
  *
  * Installed copies accept only updates signed with the same key. Make it once, and keep it away from the repository and
@@ -13,6 +13,7 @@ import { cpSync, existsSync, mkdirSync, readFileSync, writeFileSync } from 'node
 import { join, resolve } from 'node:path'
 import { parseArgs } from 'node:util'
 import { copyRuntimePackages } from './packaging/runtime-packages.mjs'
+import { addStarter, installFolder } from './packaging/starter.mjs'
 import { buildDir, projectDir, version as projectVersion } from './project.mjs'
 
 const BUILT_FOLDERS = ['main', 'cloud', 'workers', 'engine', 'pages', 'preload', 'resources']
@@ -30,7 +31,7 @@ const { values: options } = parseArgs({
 const { version } = options
 const typedFrom = process.env.INIT_CWD ?? '.'
 const outDir = resolve(typedFrom, options.out ?? join(projectDir, 'dist-package', version))
-const installDir = join(outDir, 'quorvel')
+const installDir = join(outDir, installFolder(process.platform))
 const applicationDir = join(installDir, 'versions', version)
 const feedDir = join(outDir, 'updates', target)
 
@@ -41,8 +42,15 @@ const privateKey = createPrivateKey(readFileSync(resolve(typedFrom, options.key)
 if (privateKey.asymmetricKeyType !== 'ed25519') stop('The signing key must be an Ed25519 key.')
 
 assembleInstalledCopy()
+const starter = addStarter({
+  platform: process.platform,
+  installDir,
+  nodePath: process.execPath,
+  iconPath: join(projectDir, 'resources/icon.png'),
+  version,
+})
 makeSignedUpdate()
-console.log(`Installed copy: ${join(installDir, 'quorvel.mjs')}\nSigned update:  ${feedDir}`)
+console.log(`Installed copy: ${starter}\nSigned update:  ${feedDir}`)
 
 function assembleInstalledCopy() {
   for (const name of BUILT_FOLDERS) cpSync(join(buildDir, name), join(applicationDir, name), { recursive: true })

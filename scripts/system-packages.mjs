@@ -72,6 +72,11 @@ export const TO_TEST = [
   { what: 'the desktop’s opener', programs: ['xdg-open'], debian: ['xdg-utils'] },
   { what: 'pdftotext', programs: ['pdftotext'], debian: ['poppler-utils'] },
   { what: 'ps', programs: ['ps'], debian: ['procps'] },
+  {
+    what: 'a C# compiler',
+    programs: ['mcs'],
+    debian: ['mono-mcs', 'libmono-system-drawing4.0-cil', 'libmono-system-windows-forms4.0-cil'],
+  },
   YT_DLP,
   POCKETSPHINX,
   PACTL,

@@ -1,0 +1,112 @@
+/** What a person on Windows or macOS opens an installed copy with. Linux has a menu entry, which the application writes. */
+import { copyFileSync, cpSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+
+/**
+ * Where an installed copy lies below `outDir`.
+ * @param {NodeJS.Platform} platform
+ */
+export function installFolder(platform) {
+  return platform === 'darwin' ? 'Quorvel.app/Contents/Resources' : 'quorvel'
+}
+
+/**
+ * Returns what a person opens. `nodePath` is the Node.js that travels with it.
+ * @param {{ platform: NodeJS.Platform, installDir: string, nodePath: string, iconPath: string, version: string }} options
+ */
+export function addStarter({ platform, installDir, nodePath, iconPath, version }) {
+  if (platform === 'win32') return addForWindows(installDir, nodePath, iconPath)
+  if (platform === 'darwin') return addForMac(installDir, nodePath, iconPath, version)
+  return join(installDir, 'quorvel.mjs')
+}
+
+/**
+ * @param {string} installDir
+ * @param {string} nodePath
+ * @param {string} iconPath
+ */
+function addForWindows(installDir, nodePath, iconPath) {
+  writeFileSync(join(installDir, 'Quorvel.exe'), withoutConsole(readFileSync(nodePath)))
+  writeFileSync(join(installDir, 'quorvel.ico'), toIcon(readFileSync(iconPath)))
+  // PowerShell finds the folder by the variable, so that no path is ever read as a command.
+  const script = [
+    "$menu = [Environment]::GetFolderPath('Programs')",
+    "$entry = (New-Object -ComObject WScript.Shell).CreateShortcut((Join-Path $menu 'Quorvel.lnk'))",
+    "$entry.TargetPath = Join-Path $env:QUORVEL 'Quorvel.exe'",
+    `$entry.Arguments = '\\"' + (Join-Path $env:QUORVEL 'quorvel.mjs') + '\\"'`,
+    "$entry.IconLocation = Join-Path $env:QUORVEL 'quorvel.ico'",
+    '$entry.Save()',
+    'Start-Process $entry.FullName',
+  ]
+  const installer = join(installDir, 'Install.cmd')
+  const lines = ['@echo off', 'set "QUORVEL=%~dp0"', `powershell -NoProfile -Command "${script.join('; ')}"`]
+  writeFileSync(installer, `${lines.join('\r\n')}\r\n`)
+  return installer
+}
+
+/**
+ * Of a Windows program. Without this change each start opens a console window beside the application.
+ * @param {Buffer} program
+ */
+export function withoutConsole(program) {
+  const HEADER_POSITION = 0x3c
+  const SUBSYSTEM = 24 + 68
+  const WINDOWS = 2
+  const changed = Buffer.from(program)
+  changed.writeUInt16LE(WINDOWS, program.readUInt32LE(HEADER_POSITION) + SUBSYSTEM)
+  return changed
+}
+
+/**
+ * An icon file may hold a PNG as it is, of 256 pixels at most.
+ * @param {Buffer} png
+ */
+function toIcon(png) {
+  const HEADER_BYTES = 22
+  const header = Buffer.alloc(HEADER_BYTES)
+  header.writeUInt16LE(1, 2) // An icon,
+  header.writeUInt16LE(1, 4) // with one picture,
+  header.writeUInt8(png.readUInt32BE(16) % 256, 6) // where 0 stands for 256 pixels.
+  header.writeUInt8(png.readUInt32BE(20) % 256, 7)
+  header.writeUInt16LE(1, 10)
+  header.writeUInt16LE(32, 12)
+  header.writeUInt32LE(png.length, 14)
+  header.writeUInt32LE(HEADER_BYTES, 18)
+  return Buffer.concat([header, png])
+}
+
+/**
+ * @param {string} installDir
+ * @param {string} nodePath
+ * @param {string} iconPath
+ * @param {string} version
+ */
+function addForMac(installDir, nodePath, iconPath, version) {
+  const contents = join(installDir, '..')
+  const program = join(contents, 'MacOS/Quorvel')
+  mkdirSync(join(contents, 'MacOS'), { recursive: true })
+  cpSync(nodePath, join(installDir, 'node'))
+  copyFileSync(iconPath, join(installDir, 'icon.png'))
+  const script = ['#!/bin/sh', 'here=$(dirname "$0")/../Resources', 'exec "$here/node" "$here/quorvel.mjs" "$@"']
+  writeFileSync(program, `${script.join('\n')}\n`, { mode: 0o755 })
+  const facts = {
+    CFBundleExecutable: 'Quorvel',
+    CFBundleIconFile: 'icon.png',
+    CFBundleIdentifier: 'app.quorvel.desktop',
+    CFBundleName: 'Quorvel',
+    CFBundlePackageType: 'APPL',
+    CFBundleShortVersionString: version,
+    NSMicrophoneUsageDescription: 'Quorvel records what you say in a meeting.',
+  }
+  const lines = Object.entries(facts).map(([key, value]) => `  <key>${key}</key><string>${value}</string>`)
+  const plist = [
+    '<?xml version="1.0" encoding="UTF-8"?>',
+    '<plist version="1.0">',
+    '<dict>',
+    ...lines,
+    '</dict>',
+    '</plist>',
+  ]
+  writeFileSync(join(contents, 'Info.plist'), `${plist.join('\n')}\n`)
+  return join(contents, '..')
+}
