@@ -37,8 +37,18 @@ const HEADING = /^\s*#{1,6}\s/
 const RULE = /^\s*(?:[-*_=]\s*){3,}$/
 const LIST_OR_QUOTE_MARK = /^\s*(?:[-*+]\s+|\d+[.)]\s*|>\s*)/
 
-/** Null for a row without a readable date. */
+const ofRow = new WeakMap<Transcript, FlowRecording | null>()
+
+/** Null for a row without a readable date. Each row is read once, however often the list of 10,000 is shown. */
 export function recordingFromRow(row: Transcript): FlowRecording | null {
+  const known = ofRow.get(row)
+  if (known !== undefined) return known
+  const recording = readRow(row)
+  ofRow.set(row, recording)
+  return recording
+}
+
+function readRow(row: Transcript): FlowRecording | null {
   const start = parseDate(row.createdAt)
   if (!start) return null
   const durationSec = Math.max(0, Number(row.duration) || 0)
@@ -81,6 +91,7 @@ export function summaryPreview(oneLiner: unknown, markdown: unknown): string | u
 }
 
 function clip(text: string): string {
+  if (text.length <= SUMMARY_PREVIEW_CHARS) return text
   const characters = [...text]
   if (characters.length <= SUMMARY_PREVIEW_CHARS) return text
   return `${characters

@@ -42,7 +42,7 @@ import { Lock, Play, Sparkles, X } from 'lucide-react'
 import { Fragment, useMemo, useState } from 'react'
 import { Link } from 'react-router'
 import { callPlatform } from './MeetingCards'
-import { CardEdge, CardTitle, TickBox } from './ui'
+import { CardEdge, CardTitle, Name, TickBox } from './ui'
 import { type ActionItemTicks, keyOf } from './use-action-item-ticks'
 import { homeWords } from './words'
 
@@ -133,7 +133,7 @@ export function ActionItems({ items, me, ticks }: ActionItemsProps) {
                 onClick={() => ticks.toggle(item)}
               />
               <div className="wrap-anywhere min-w-0 flex-1">
-                <p dir="auto" className={cn('line-clamp-2', isDone && 'text-tx3 line-through')}>
+                <p dir="auto" className={cn('line-clamp-2 w-fit', isDone && 'text-tx3 line-through')}>
                   {item.action}
                 </p>
                 <Link
@@ -175,7 +175,8 @@ export function PickUp({ recordings, rows }: PickUpProps) {
   const started = useMemo(() => {
     const here = recentlyHeard(localStore, getCurrentUserId() ?? '', rows)
     const elsewhere = data?.filter(({ id }) => !here.some((heard) => heard.id === id)) ?? []
-    const known = new Map(recordings.map((recording) => [recording.id, recording]))
+    const ids = new Set([...here, ...elsewhere].map(({ id }) => id))
+    const known = new Map(recordings.filter(({ id }) => ids.has(id)).map((recording) => [recording.id, recording]))
     return [...here, ...elsewhere]
       .flatMap(({ id, positionSec }) => {
         const recording = known.get(id)
@@ -205,7 +206,7 @@ export function PickUp({ recordings, rows }: PickUpProps) {
                 <Play className="size-3.5 fill-current" />
               </span>
               <span className="min-w-0 flex-1">
-                <bdi className="block truncate">{recording.title}</bdi>
+                <Name>{recording.title}</Name>
                 <span className="block text-small text-tx2">
                   {t('homePlayedOf', {
                     position: clockPosition(positionSec),
@@ -246,7 +247,7 @@ export function OnThisComputer({ recordings, keptHere, now }: OnThisComputerProp
           <li key={id}>
             <Link to={recordingHref(id)} draggable={false} className="group flex items-center gap-3 rounded-control">
               <span className="min-w-0 flex-1">
-                <bdi className="block truncate group-hover:underline">{title}</bdi>
+                <Name className="group-hover:underline">{title}</Name>
                 <span className="block text-small text-tx2 first-letter:uppercase">{dayWord(start, now)}</span>
               </span>
               <span className="text-small text-tx2">{length(durationSec)}</span>
@@ -273,8 +274,11 @@ interface TodayProps {
 export function Today({ recordings, meetings, now }: TodayProps) {
   const { t, locale } = useT(homeWords)
   const length = useLength()
+  const midnight = startOfDay(new Date(now))
   const entries = todayTimeline(
-    recordings.map((recording) => ({ at: recording.start.getTime(), recording })),
+    recordings
+      .filter(({ start }) => start >= midnight)
+      .map((recording) => ({ at: recording.start.getTime(), recording })),
     meetings.map((meeting) => ({ at: meeting.startTime, endAt: meeting.endTime, meeting })),
     now,
   )
@@ -293,12 +297,12 @@ export function Today({ recordings, meetings, now }: TodayProps) {
               <time className="text-end text-small text-tx2 tabular-nums">{formatDate(entry.at, 'time', locale)}</time>
               {entry.kind === 'recording' ? (
                 <Link to={recordingHref(entry.recording.id)} draggable={false} className="group min-w-0 rounded-mark">
-                  <bdi className="block truncate group-hover:underline">{entry.recording.title}</bdi>
+                  <Name className="group-hover:underline">{entry.recording.title}</Name>
                   <span className="text-small text-tx2">{length(entry.recording.durationSec)}</span>
                 </Link>
               ) : (
                 <div className="min-w-0">
-                  <bdi className="block truncate font-label">{entry.meeting.title || t('homeUntitledMeeting')}</bdi>
+                  <Name className="font-label">{entry.meeting.title || t('homeUntitledMeeting')}</Name>
                   <span className="text-small text-tx2">
                     {callAppFor(callPlatform(entry.meeting.meetingUrl))?.name ??
                       t('homeUntil', { time: formatDate(entry.meeting.endTime, 'time', locale) })}
@@ -334,7 +338,8 @@ export function LastDays({ recordings, now }: { recordings: readonly FlowRecordi
   if (recent.length === 0) return null
 
   const sum = (list: readonly FlowRecording[]) => list.reduce((total, { durationSec }) => total + durationSec, 0)
-  const totals = days.map((day) => sum(recent.filter(({ start }) => start.toDateString() === day.toDateString())))
+  const ofDay = groupBy(recent, ({ start }) => start.toDateString())
+  const totals = days.map((day) => sum(ofDay.get(day.toDateString()) ?? []))
   const letter = new Intl.DateTimeFormat(locale, { weekday: 'narrow' })
   const recorded = t('homeRecorded', { count: recent.length })
   return (

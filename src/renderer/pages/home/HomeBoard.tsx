@@ -49,11 +49,11 @@ import { homeWords } from './words'
 export default function HomeBoard() {
   const stats = useHomeStats()
   const home = useHomeRecordings()
-  const { query, recordings, local, loaded } = home
+  const { query, recordings, local, loaded, failed } = home
   const face = decideFace(stats.libraryAll, loaded ? local.length : null, recordings.length)
 
   if (face === 'working') return <WorkingBoard home={home} hasStats={stats.libraryAll.state === 'ok'} />
-  if (face === 'firstRun') {
+  if (face === 'firstRun' && !failed) {
     return (
       <Welcome face={face}>
         <FirstRunHome />
@@ -62,7 +62,8 @@ export default function HomeBoard() {
       </Welcome>
     )
   }
-  if (face === 'loading') return <LoadingFace />
+  // Offline the statistics fail at once, before this computer has said what it has.
+  if (face === 'loading' || !loaded) return <LoadingFace />
   const retry = () => {
     void stats.query.refetch()
     void query.refetch()

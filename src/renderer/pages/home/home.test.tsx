@@ -56,6 +56,13 @@ test('somebody new gets four ways to begin, and the steps they have taken', asyn
   await expect.element(page.getByRole('button', { name: 'Do it: Connect your calendar' })).toBeVisible()
 })
 
+test('a list that could not be read is never taken for a first day', async () => {
+  const cloud = homeCloud({ all: 0 })
+  cloud.answer('GET /transcripts', json({ error: 'away' }, 400))
+  render(<HomeBoard />)
+  await expect.element(page.getByRole('alert')).toHaveTextContent('Your recordings could not be read')
+})
+
 test('a tone belongs to a person, whatever their name hashes to', () => {
   expect(toneOf('Ann')).toBe(toneOf('Ann'))
   expect(['', 'polygenelubricants', 'Zoë 🎙️', '王'].map(toneOf)).not.toContain(undefined)

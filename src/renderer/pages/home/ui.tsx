@@ -41,6 +41,11 @@ export function CardTitle({ id, collection, action, children }: CardTitleProps) 
   )
 }
 
+/** The name of a recording or a meeting, in its own direction and at the start of the line. */
+export function Name({ className, children }: { className?: string; children: string }) {
+  return <bdi className={cn('block w-fit max-w-full truncate', className)}>{children}</bdi>
+}
+
 const EDGE_CLASSES = {
   blue: 'from-ce-blue',
   amber: 'from-ce-amber',
