@@ -1,17 +1,22 @@
+import { delay } from './delay'
 import type { Milliseconds } from './durations'
 
-/** Runs `work` at once, and then at most once in each interval. The last call always gets a run. */
-export function throttle(work: () => void, intervalMs: Milliseconds): () => void {
-  let nextRun = 0
-  let timer: ReturnType<typeof setTimeout> | undefined
-  const run = () => {
-    timer = undefined
-    nextRun = performance.now() + intervalMs
-    work()
+/**
+ * Runs `work` at once, and then at most once in each interval, and never before its last run has ended. The last call
+ * always gets a run.
+ */
+export function throttle(work: () => unknown, intervalMs: Milliseconds): () => void {
+  let isResting = false
+  let isWanted = false
+  async function run() {
+    isResting = true
+    isWanted = false
+    await Promise.allSettled([work(), delay(intervalMs)])
+    isResting = false
+    if (isWanted) void run()
   }
   return () => {
-    const waitMs = nextRun - performance.now()
-    if (waitMs <= 0 && !timer) run()
-    else timer ??= setTimeout(run, waitMs)
+    if (isResting) isWanted = true
+    else void run()
   }
 }

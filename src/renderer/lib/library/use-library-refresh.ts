@@ -4,8 +4,10 @@ import { queryKeys } from '@renderer/lib/query-keys'
 import { useSyncQueueStore } from '@renderer/lib/sync/queue-store'
 import { useSubscription } from '@renderer/lib/use-subscription'
 import { copiesOf } from '@shared/recordings/copies'
+import { delay } from '@shared/time/delay'
 import { SECOND } from '@shared/time/durations'
 import { throttle } from '@shared/time/throttle'
+import type { QueryKey } from '@tanstack/react-query'
 import { useEffect } from 'react'
 import { followDeletions } from './delete'
 
@@ -29,6 +31,8 @@ export function useLibraryRefresh(): void {
 
 /** A run that sends a thousand recordings to the cloud changes the list many times a second. */
 const REFRESH_INTERVAL_MS = SECOND
+/** Reads that overlap only slow each other down. But a cloud that does not answer must not hide what is new here. */
+const LONGEST_READ_MS = 15 * SECOND
 
 let runsOfChanges = 0
 
@@ -43,21 +47,32 @@ export async function refreshOnceAfter<Result>(run: () => Promise<Result>): Prom
   }
 }
 
-const refreshRecordings = throttle(() => {
-  if (runsOfChanges > 0) return
-  void queryClient.invalidateQueries({ queryKey: queryKeys.transcripts })
-  // An open recording that has gone to the cloud is found under another id.
-  void queryClient.invalidateQueries({ queryKey: queryKeys.transcriptResolutions })
-  refreshDetails((id) => copiesOf({ id }).onlyHere !== null)
+function refreshRecordings(): void {
+  refreshList()
+  refreshOpenRecording()
+}
+
+function refreshLibrary(): void {
+  refreshList()
+  refreshCounts()
+}
+
+const refreshList = throttle(() => readAgain(queryKeys.transcripts), REFRESH_INTERVAL_MS)
+
+const refreshOpenRecording = throttle(() => {
+  if (runsOfChanges === 0) refreshDetails((id) => copiesOf({ id }).onlyHere !== null)
+  // One that has gone to the cloud is found under another id.
+  return readAgain(queryKeys.transcriptResolutions)
 }, REFRESH_INTERVAL_MS)
 
-const refreshLibrary = throttle(() => {
+/** What has reached the account is filed there once the collections are read again. */
+const refreshCounts = throttle(() => readAgain(queryKeys.collections, queryKeys.userStats), REFRESH_INTERVAL_MS)
+
+async function readAgain(...keys: QueryKey[]): Promise<void> {
   if (runsOfChanges > 0) return
-  void queryClient.invalidateQueries({ queryKey: queryKeys.transcripts })
-  // What has reached the account is filed there once the collections are read again.
-  void queryClient.invalidateQueries({ queryKey: queryKeys.collections })
-  void queryClient.invalidateQueries({ queryKey: queryKeys.userStats })
-}, REFRESH_INTERVAL_MS)
+  const reads = keys.map((queryKey) => queryClient.invalidateQueries({ queryKey }))
+  await Promise.race([Promise.all(reads), delay(LONGEST_READ_MS)])
+}
 
 /** With its spellings, and the address of the sound, which is another one after a trim. */
 function refreshDetails(isChanged: (id: string) => boolean): void {
