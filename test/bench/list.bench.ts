@@ -134,7 +134,7 @@ async function timeTrash(page: Page, name: string, count: number): Promise<numbe
   }, name)
   await page
     .locator('#page')
-    .getByText(`${count.toLocaleString('en')} of 8,800`, { exact: true })
+    .getByText(new RegExp(`^${count.toLocaleString('en')} of `))
     .waitFor()
   await page.getByRole('checkbox', { name: 'Select all recordings' }).click()
   await page.getByRole('button', { name: 'Move to trash' }).click()

@@ -8,7 +8,7 @@ import type { ReaderParams } from '@renderer/lib/navigation/open-recording'
 import { keepLast } from '@renderer/lib/session/keep-last'
 import { useNow } from '@renderer/lib/use-now'
 import { MINUTE } from '@shared/time/durations'
-import { type DragEvent, type KeyboardEvent, memo, useEffect, useEffectEvent, useMemo } from 'react'
+import { type DragEvent, type KeyboardEvent, memo, useEffect, useEffectEvent } from 'react'
 import { useLocation } from 'react-router'
 import { DayHeading } from './DayHeading'
 import {
@@ -354,11 +354,13 @@ export function groupChecked(keys: readonly string[], checked: ReadonlySet<strin
 /** What the reader gets to know of this list. */
 export function useReaderParams(items: readonly LibraryItem[], label: string): ReaderParams {
   const { pathname, search } = useLocation()
-  return useMemo(() => {
-    const readable = items.flatMap(({ transcriptId }) => (transcriptId ? [{ id: transcriptId }] : []))
-    return { readerList: { items: readable, backTo: pathname + search, label } }
-  }, [items, pathname, search, label])
+  return readerParamsOf(items, pathname + search, label)
 }
+
+const readerParamsOf = keepLast((items: readonly LibraryItem[], backTo: string, label: string): ReaderParams => {
+  const readable = items.flatMap(({ transcriptId }) => (transcriptId ? [{ id: transcriptId }] : []))
+  return { readerList: { items: readable, backTo, label } }
+})
 
 const linesOf = keepLast((items: readonly LibraryItem[], today: number): Line[] => {
   const lines: Line[] = []

@@ -50,6 +50,7 @@ export function useRowList<Line extends RowLine>({ lines, heightOf, hasBar, name
       [activeIndex],
     ),
     initialOffset: place.offset,
+    initialRect: lastSize,
     overscan: 6,
     paddingEnd: hasBar ? ROOM_FOR_BAR : ROOM_AT_END,
   })
@@ -60,6 +61,7 @@ export function useRowList<Line extends RowLine>({ lines, heightOf, hasBar, name
   )
 
   useLayoutEffect(() => {
+    lastSize = list.scrollRect ?? lastSize
     place.activeKey = active.key
     if (movingFocusTo.current) focusActiveRow(movingFocusTo.current, scroller.current ?? undefined)
     movingFocusTo.current = null
@@ -88,6 +90,9 @@ export function useRowList<Line extends RowLine>({ lines, heightOf, hasBar, name
     },
   }
 }
+
+/** Of the list shown last. The next one mostly has the same, and so draws its rows at once, not after it was measured. */
+let lastSize = { width: 0, height: 0 }
 
 type RowControl = 'title' | 'box'
 

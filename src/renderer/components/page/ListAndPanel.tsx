@@ -9,6 +9,7 @@ import { type ReactNode, type RefCallback, useEffect, useRef } from 'react'
 
 const TWO_COLUMNS_FROM = 940
 const THREE_COLUMNS_FROM = 1600
+const STEPS = [TWO_COLUMNS_FROM, THREE_COLUMNS_FROM]
 
 /** In a list that is one stop for Tab the row that was used last, in another the first. */
 const ROW_TO_FOCUS = 'tr a[tabindex="0"], li a, li button'
@@ -23,7 +24,7 @@ interface PageRoom {
 
 /** What fits beside each other in this page. */
 export function usePageRoom(): PageRoom {
-  const { width, ref } = useOwnWidth()
+  const { width, ref } = useOwnWidth(STEPS)
   return { isNarrow: width < TWO_COLUMNS_FROM, isWide: width >= THREE_COLUMNS_FROM, ref }
 }
 

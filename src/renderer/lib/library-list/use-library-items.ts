@@ -105,7 +105,7 @@ export function useLibraryNames(): LibraryNames {
 /** All sessions, and while some are at work the newest ones as they are now. */
 function useCurrentSessions(isSending: boolean): WorkSession[] {
   const all = useSessions().data ?? NO_SESSIONS
-  const isAtWork = useMemo(() => isSending || all.some(isWorking), [all, isSending])
+  const isAtWork = useMemo(() => isSending || workingOf(all).length > 0, [all, isSending])
   const newest = useQuery({
     queryKey: queryKeys.newestSessions,
     queryFn: async () => (await listSessions(null, NEWEST_SESSIONS)).sessions,
@@ -142,7 +142,7 @@ function useSettledLists(uploads: MirroredUpload[], sessions: WorkSession[], tra
     if (resolved.length > 0) forgetWindowUploads(resolved)
 
     const ahead = [...finishedSessions, ...sessionsAheadOfTranscripts(sessions, transcripts, atWork.current)]
-    for (const session of sessions) if (isWorking(session)) atWork.current.add(session.id)
+    for (const { id } of workingOf(sessions)) atWork.current.add(id)
     if (ahead.every((id) => readFor.current.has(id))) return
     for (const id of ahead) readFor.current.add(id)
     for (const queryKey of [queryKeys.transcripts, queryKeys.sessions, queryKeys.userStats]) {
@@ -151,6 +151,4 @@ function useSettledLists(uploads: MirroredUpload[], sessions: WorkSession[], tra
   }, [uploads, sessions, transcripts, queries])
 }
 
-function isWorking(session: WorkSession): boolean {
-  return workingStage(session) !== null
-}
+const workingOf = keepLast((sessions: WorkSession[]) => sessions.filter((session) => workingStage(session) !== null))

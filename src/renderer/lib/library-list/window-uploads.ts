@@ -76,6 +76,7 @@ export function settleWindowUploads(
   transcripts: readonly Transcript[],
   now: number,
 ): { resolved: string[]; finishedSessions: string[] } {
+  if (uploads.length === 0) return { resolved: [], finishedSessions: [] }
   const listedMedia = new Set(transcripts.map(({ mediaId }) => mediaId))
   const resolved: string[] = []
   const finishedSessions: string[] = []
@@ -102,6 +103,7 @@ export function sessionsAheadOfTranscripts(
   transcripts: readonly Transcript[],
   atWorkBefore: ReadonlySet<string>,
 ): string[] {
+  if (atWorkBefore.size === 0) return []
   const known = new Set(transcripts.flatMap(({ id, sessionId }) => [id, sessionId]))
   return sessions
     .filter((session) => atWorkBefore.has(session.id) && hasTranscript(session))

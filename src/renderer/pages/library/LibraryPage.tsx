@@ -72,6 +72,7 @@ const TYPING_PAUSE_MS = 300
 
 /** From this width of the page on, what is picked stands beside the list. */
 export const LIBRARY_PREVIEW_FROM = 1600
+const WIDTH_STEPS = [LIBRARY_PREVIEW_FROM]
 
 export function previewPaneShown(width: number, layout: LibraryLayout, view: LibraryViewName): boolean {
   return width >= LIBRARY_PREVIEW_FROM && layout !== 'week' && view !== 'trash' && view !== 'suggestions'
@@ -130,7 +131,7 @@ function Library({ state: address, change }: LibraryProps) {
   const company = useCompanyTranscripts(state.company)
   const slideLines = useSlideLines(typed)
   useEffect(() => foldAhead(library.items), [library.items])
-  const { width, ref } = useOwnWidth()
+  const { width, ref } = useOwnWidth(WIDTH_STEPS)
   const navigate = useNavigate()
   const [previewedKey, setPreviewedKey] = useState<string | null>(null)
 
@@ -147,7 +148,7 @@ function Library({ state: address, change }: LibraryProps) {
   const [toFile, setToFile] = useState<{ items: LibraryItem[]; anchor: HTMLElement } | null>(null)
   const [toRetry, setToRetry] = useState<LibraryItem | null>(null)
   const hasPane = previewPaneShown(width, state.layout, state.view)
-  const previewed = shown.find(({ key }) => key === previewedKey) ?? null
+  const previewed = (previewedKey && shown.find(({ key }) => key === previewedKey)) || null
 
   const actions = useMemo((): RowActions => {
     const onOpen: RowActions['onOpen'] = ({ transcriptId }, params) =>
@@ -309,14 +310,16 @@ function CountLine({ state, library, shown }: CountLineProps) {
   const counts = useLibraryCounts()
   const isNarrowed = Boolean(state.collectionScope || state.company)
   const total = isNarrowed ? null : headerTotal(state.view, counts)
-  const view = state.collectionScope ? 'all' : state.view
-  const inView = useMemo(() => library.items.filter((item) => matchesView(item, view)).length, [library.items, view])
-  const onlyHere = shown.filter(({ kept }) => kept === 'computer').length
 
   function line(): string {
     if (activeFilterCount(state) > 0) {
-      return t('v2LibraryFilteredCount', { shown: number(shown.length), total: number(total ?? inView) })
+      const view = state.collectionScope ? 'all' : state.view
+      const inView = library.items.filter((item) => matchesView(item, view)).length
+      // The account counts nothing that is only here, so that more could be shown than there are.
+      const all = Math.max(total ?? 0, inView)
+      return t('v2LibraryFilteredCount', { shown: number(shown.length), total: number(all) })
     }
+    const onlyHere = shown.filter(({ kept }) => kept === 'computer').length
     const recordings = t('v2LibraryRecordingCount', { count: total ?? shown.length })
     if (onlyHere === 0 || (total === null && onlyHere === shown.length)) return recordings
     const part = t(total === null ? 'v2LibraryOnlyHereCount' : 'v2LibraryOnlyHereExtra', { count: onlyHere })
