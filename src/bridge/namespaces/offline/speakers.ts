@@ -31,6 +31,8 @@ export const offlineSpeakers = {
       ) => { ok: true; people: LiveSpeakerPersonView[] } | { ok: false; code: 'NO_SAMPLE' | 'FULL' }
     >('offline:speakers:add-person'),
   removePerson: request<(personId: string) => LiveSpeakerPersonView[]>('offline:speakers:remove-person'),
+  /** The user is done with naming people. If an unknown voice goes on, an update asks whether it is somebody new. */
+  everybodyAdded: request<() => void>('offline:speakers:everybody-added'),
   answerLikely:
     request<(answer: { label: string; profileId: string; accept: boolean }) => { ok: boolean }>(
       'offline:speakers:likely',

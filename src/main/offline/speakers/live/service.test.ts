@@ -86,7 +86,7 @@ test('each voice has a letter of its own, also from before the models were loade
   expect(await service.stop('a')).toEqual({ names: {}, youLabel: null })
 })
 
-test('a person who gave a sample is named, and nobody is known after the end', async () => {
+test('a person who gave a sample is named, somebody else is asked about once, and nobody is known after the end', async () => {
   const { service, play, latest } = setUp()
   const sample = await service.measureSample(PCM.subarray(0, 10 * BYTES_PER_SECOND))
   if (!sample.ok) throw new Error(sample.code)
@@ -103,6 +103,15 @@ test('a person who gave a sample is named, and nobody is known after the end', a
   play(0, 26)
   const isNamed = () => latest()?.speakers.some(({ label, name }) => label === 'A' && name === 'Olivia')
   await waitUntil('the name', isNamed)
+  service.everybodyAdded()
+  play(11, 19)
+  play(11, 19)
+  await waitUntil('the question', () => latest()?.someoneNew === 'C')
+  service.everybodyAdded()
+  play(11, 19)
+  play(11, 19)
+  await waitUntil('all of it', () => service.decidedMs >= 57 * SECOND)
+  expect(latest()).toMatchObject({ someoneNew: null, closedSet: true })
   expect(await service.stop('a')).toMatchObject({ names: { A: 'Olivia' } })
   expect(service.listPeople()).toEqual([])
 })

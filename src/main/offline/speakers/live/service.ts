@@ -223,6 +223,16 @@ export class LiveSpeakerService extends Emitter<LiveSpeakerEvents> {
     return this.#people.map(({ vector: _, ...person }) => person)
   }
 
+  /** From now on, a voice that nobody knows is somebody new. Whoever only named themselves has not begun to name the others. */
+  everybodyAdded(): void {
+    if (!this.#session) return
+    const { tracker } = this.#session.voices
+    const { someoneNew } = tracker.snapshot()
+    if (someoneNew) tracker.ignoreNew(someoneNew)
+    tracker.setClosedSet(this.#people.some(({ you }) => !you))
+    this.#emitUpdate(this.#session)
+  }
+
   // Stored voices
 
   /** The person says whether an unnamed voice is who it sounds like. */

@@ -82,6 +82,7 @@ function serveLiveSpeakers(service: LiveSpeakerService): Unsubscribe {
       run: (_, sampleId, name, you) => service.addPerson(sampleId, name, you),
     },
     removePerson: { args: [id], run: (_, personId) => service.removePerson(personId) },
+    everybodyAdded: () => service.everybodyAdded(),
     answerLikely: {
       args: [schemas.likelyAnswer],
       run: (_, { label, profileId, accept }) => ({ ok: service.answerLikely(label, profileId, accept) }),

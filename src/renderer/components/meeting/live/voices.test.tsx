@@ -41,7 +41,11 @@ test('one likely name is asked about at a time, and each answer goes to the voic
   ])
 
   hear([speaker('A', { name: 'Tomás', stored: true })], { someoneNew: 'B' })
-  await expect.element(page.getByRole('button', { name: 'Someone new?' })).toBeVisible()
+  await page.getByRole('button', { name: 'Someone new?' }).click()
+  await expect.element(page.getByRole('dialog', { name: 'Who’s here?' })).toBeVisible()
+  expect(fakeDesktop.callsOf(offlineSpeakers.everybodyAdded)).toEqual([])
+  await userEvent.keyboard('{Escape}')
+  await expect.poll(() => fakeDesktop.callsOf(offlineSpeakers.everybodyAdded)).toHaveLength(1)
   const list = page.getByRole('button', { name: 'Voices' })
   await list.click()
   await expect.element(page.getByText('Tomás')).toBeVisible()

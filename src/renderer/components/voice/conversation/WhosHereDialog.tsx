@@ -55,15 +55,19 @@ interface WhosHereDialogProps extends WhosHereProps {
 /** Names a voice for as long as this conversation lasts. */
 export function WhosHereDialog({ open, onOpenChange, ...props }: WhosHereDialogProps) {
   const { t } = useT(conversationWords)
+  function change(isOpen: boolean): void {
+    if (!isOpen) desktop.offline.speakers.everybodyAdded().catch(logFailure('[WhosHere] end not told:'))
+    onOpenChange(isOpen)
+  }
   return (
-    <Dialog open={open} onOpenChange={onOpenChange}>
+    <Dialog open={open} onOpenChange={change}>
       <DialogContent>
         <DialogHeader>
           <DialogTitle>{t('whosHereTitle')}</DialogTitle>
           <DialogDescription>{t('whosHereForgotten')}</DialogDescription>
         </DialogHeader>
         <OnceReady>
-          <TakeSample {...props} onDone={() => onOpenChange(false)} />
+          <TakeSample {...props} onDone={() => change(false)} />
         </OnceReady>
       </DialogContent>
     </Dialog>
