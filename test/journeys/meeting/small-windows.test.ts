@@ -96,6 +96,12 @@ test('a call begins: it is offered and recorded, and its card and captions leave
   await sound.microphone.play(sentence('leader'))
   await captions.getByText('leader').waitFor(SLOW)
   for (const window of [card, captions]) {
+    await window.reload()
+    await window.getByText('leader').waitFor()
+  }
+  await sound.microphone.play(sentence('participant'))
+  for (const window of [card, captions]) {
+    await window.getByText('participant').waitFor(SLOW)
     const loaded = await window.evaluate(() => performance.getEntriesByType('resource').map(({ name }) => name))
     expect(loaded.filter((address) => !address.startsWith('http://app.localhost/'))).toEqual([])
   }

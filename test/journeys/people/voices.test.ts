@@ -1,5 +1,7 @@
+import { execFileSync } from 'node:child_process'
 import { join } from 'node:path'
 import { selectAll } from '@main/database/statements'
+import { VOICE_PROFILES_PATH } from '@shared/cloud/voices'
 import { storedFiles } from '@test/fixtures/cloud/stored-files'
 import { speak, speech, testModels } from '@test/fixtures/engines'
 import { startSoundServer } from '@test/fixtures/sound-server'
@@ -17,15 +19,25 @@ test('by keyboard somebody agrees, records their voice, hears it and deletes it'
   await page.getByRole('checkbox', { name: 'I agree' }).press('Space')
   expect(await sound.countCaptures()).toBe(0)
   await button('Agree and go on').press('Enter')
-  void sound.microphone.play(speech.people.path)
   await button('Start').press('Enter')
+  await page.getByText('0:01').waitFor()
+  await page.keyboard.press('Enter')
+  await page.getByText('That was too short').waitFor()
+  expect(await sound.countCaptures()).toBe(0)
+  expect(cloud.requestsTo(VOICE_PROFILES_PATH).filter(({ method }) => method !== 'GET')).toEqual([])
+  void sound.microphone.play(speech.people.path)
+  await page.keyboard.press('Enter')
   await page.getByText('0:12').waitFor()
   await page.keyboard.press('Enter')
   await button('Save').waitFor()
   await page.keyboard.press('Enter')
   await page.getByText('1 sample of your voice').waitFor()
   expect(await sound.countCaptures()).toBe(0)
-  expect(storedFiles(cloud)).toHaveLength(1)
+  const [sample = '', ...others] = storedFiles(cloud)
+  expect(others).toEqual([])
+  const question = ['-v', 'error', '-show_entries', 'stream=codec_name:format=format_name', '-of', 'default=nw=1:nk=1']
+  const kind = execFileSync('ffprobe', [...question, join(cloud.dataDir, 'objects', sample)], { encoding: 'utf8' })
+  expect(kind).toBe('opus\nmatroska,webm\n')
 
   await button('Play Computer').press('Enter')
   await button('Stop playing').waitFor()
