@@ -1,10 +1,12 @@
 /** Who speaks in a live meeting, from the microphone to the lines on screen. */
+import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { upsertModelState } from '@main/database/models/model-states'
 import { writeSetting } from '@main/database/settings'
-import { sliceWav } from '@node/speech/wav-file'
+import { readWavLayout, sliceWav } from '@node/speech/wav-file'
 import { LIVE_SPEAKER_MODEL_CAMPPLUS } from '@shared/live-speakers/params'
 import { speech, testModels } from '@test/fixtures/engines'
+import { writeModelsSource } from '@test/fixtures/models-source'
 import { startSoundServer } from '@test/fixtures/sound-server'
 import { temporaryFolder } from '@test/fixtures/temporary-folder'
 import { waitUntil } from '@test/fixtures/wait-until'
@@ -13,19 +15,27 @@ import { loadPageModules } from '../support/load-page-modules'
 import { startMeeting } from '../support/meeting-steps'
 import { launchReady } from '../support/transcription-steps'
 
-test('two voices get a letter each, a killed worker costs no word, and a short sample gives a voice its name', async () => {
-  const sound = await startSoundServer()
-  const { app, page, db } = await launchReady({ controlled: true, env: sound.env, models: { llm: null } })
-  writeSetting(db, 'local_live_preview', 'on')
-  const file_path = testModels.embeddingPeople
-  upsertModelState(db, { model_id: LIVE_SPEAKER_MODEL_CAMPPLUS, state: 'ready', file_path })
-  expect(await page.evaluate(() => desktopAPI.offline.speakers.download())).toEqual({ ok: true })
+const SLOW = { timeout: 90_000 }
 
-  const folder = temporaryFolder()
-  const play = async (from: number, to: number) => {
-    await sliceWav(speech.people.path, from, to, join(folder, 'speech.wav'))
-    await sound.microphone.play(join(folder, 'speech.wav'))
+/** A computer that tells voices apart. `play` has its microphone hear this stretch, in seconds. */
+async function launchWithVoices(options: Parameters<typeof launchReady>[0] = {}) {
+  const sound = await startSoundServer()
+  sound.microphone.addRoomNoise()
+  const launched = await launchReady({ env: sound.env, models: { llm: null }, ...options })
+  const file_path = testModels.embeddingPeople
+  upsertModelState(launched.db, { model_id: LIVE_SPEAKER_MODEL_CAMPPLUS, state: 'ready', file_path })
+  expect(await launched.page.evaluate(() => desktopAPI.offline.speakers.download())).toEqual({ ok: true })
+  const file = join(temporaryFolder(), 'speech.wav')
+  async function play(from: number, to: number): Promise<void> {
+    await sliceWav(speech.people.path, from, to, file)
+    await sound.microphone.play(file)
   }
+  return { ...launched, play }
+}
+
+test('two voices get a letter each, a killed worker costs no word, and a short sample gives a voice its name', async () => {
+  const { app, page, db, play } = await launchWithVoices({ controlled: true })
+  writeSetting(db, 'local_live_preview', 'on')
   await startMeeting(page, { engine: 'local' })
   await loadPageModules(page)
   const turnWith = (text: string) =>
@@ -64,4 +74,21 @@ test('two voices get a letter each, a killed worker costs no word, and a short s
   const nameOf = (label: string) =>
     page.evaluate((label) => pageModules.useMeetingStore.getState().speakerNames[label], label)
   expect(await nameOf(speaker)).toBe('John')
+})
+
+test('in a cloud meeting, a voice that is known here has its name beside its words', async () => {
+  const { page, play } = await launchWithVoices({ prepare: ({ cloud }) => writeModelsSource(cloud.modelsSource) })
+  const { dataOffset } = await readWavLayout(speech.people.path)
+  const sample = readFileSync(speech.people.path).subarray(dataOffset, dataOffset + 10 * 32_000)
+  const added = await page.evaluate(async (pcm) => {
+    const { speakers } = desktopAPI.offline
+    const measured = await speakers.sample({ pcm })
+    return measured.ok && speakers.addPerson(measured.sampleId, 'Robin')
+  }, new Uint8Array(sample))
+  expect(added).toMatchObject({ ok: true })
+  await startMeeting(page, { engine: 'cloud' })
+  await play(0, 19)
+  await page.getByRole('button', { name: /^Robin, .*participant/ }).waitFor(SLOW)
+  // The microphone heard somebody else, which is the user.
+  await page.getByRole('button', { name: /^Mara .*leisure/ }).waitFor(SLOW)
 })
