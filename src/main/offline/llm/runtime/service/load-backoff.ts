@@ -59,6 +59,11 @@ function backoffMs(consecutive: number): number {
   return Math.min(MAX_BACKOFF_MS, MINUTE * 2 ** (consecutive - 1))
 }
 
+/** A fault in native code, such as a driver's. */
+export function isNativeCrash(error: unknown): boolean {
+  return error instanceof WorkerExitError && !isOutOfMemoryExit(error)
+}
+
 /** A kill of our own is no `WorkerExitError`, so this SIGKILL came from the system. */
 function isOutOfMemoryExit(error: unknown): boolean {
   return error instanceof WorkerExitError && (error.exit.exitCode === 1 || error.exit.signal === 'SIGKILL')

@@ -31,6 +31,8 @@ export interface LoadEnvironment {
   /** Loads go to the NVIDIA bundle where one is installed. */
   cuda?: Pick<CudaRuntime, 'planLoad' | 'recordFailedLoad'>
   resolveTuning(model: ModelSize): Promise<LoadTuning>
+  /** A driver crashed during a load. Until the next start of Quorvel, the automatic choice is the processor. */
+  avoidsGraphics?: boolean
 }
 
 export interface LoadPlan {
@@ -42,7 +44,7 @@ export interface LoadPlan {
 
 export async function planLoad(
   modelPath: string,
-  { readers, resolveTuning, cuda }: LoadEnvironment,
+  { readers, resolveTuning, cuda, avoidsGraphics }: LoadEnvironment,
 ): Promise<LoadPlan> {
   const { physicalCores, ...tuning } = await resolveTuning({
     modelSizeMb: resolveLlmWeightsMb(readers, null, modelPath).weightsMb,
@@ -51,14 +53,15 @@ export async function planLoad(
   const { forceCpu } = await resolveLiveRecordingLlmRouteNow(readers, null, modelPath)
   const threadCap = forceCpu ? resolveCpuRouteThreadCap(physicalCores) : undefined
   const settingBackend = readBackendChoice(readers)
-  const staysOnCpu = forceCpu || settingBackend === 'cpu' || !isGpuOffloadEnabled(readers)
-  const cudaPlan = staysOnCpu ? undefined : await cuda?.planLoad(settingBackend)
+  const backend = avoidsGraphics && settingBackend === 'auto' ? 'cpu' : settingBackend
+  const staysOnCpu = forceCpu || backend === 'cpu' || !isGpuOffloadEnabled(readers)
+  const cudaPlan = staysOnCpu ? undefined : await cuda?.planLoad(backend)
   const size = resolveContextSizeOverride(readers.getSetting('qwen3_context_size'))
 
   const input: LlmLoadInput = {
     ...tuning,
     modelPath,
-    backend: settingBackend === 'cpu' ? processorBackend() : (cudaPlan?.workerBackend ?? settingBackend),
+    backend: backend === 'cpu' ? processorBackend() : (cudaPlan?.workerBackend ?? backend),
     cudaBundle: cudaPlan?.useBundle ? cudaPlan.bundle : undefined,
     gpuLayers: staysOnCpu ? { kind: 'cpu' } : tuning.gpuLayers,
     threadCount: Math.min(tuning.threadCount, threadCap ?? tuning.threadCount),

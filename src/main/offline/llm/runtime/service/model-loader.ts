@@ -1,7 +1,7 @@
 import type { LlmLoadedOutput } from '@node/llm/protocol'
 import { createLogger } from '@node/log'
 import type { EffectiveBackendSnapshot } from '@shared/models/language-model'
-import { LoadBackoff } from './load-backoff'
+import { isNativeCrash, LoadBackoff } from './load-backoff'
 import { type LoadEnvironment, type LoadPlan, loadSignature, planLoad } from './load-settings'
 import { disposedError, LlmWorkerClient } from './worker-client'
 
@@ -71,6 +71,15 @@ export class ModelLoader {
     return signature === loadSignature(this.deps.modelPath, readers)
   }
 
+  /** A model that crashes on the processor too is to blame itself. */
+  #blamesGraphics({ settingBackend, input }: LoadPlan, error: unknown): boolean {
+    if (settingBackend !== 'auto' || !isNativeCrash(error)) return false
+    const wasOnGraphics = input.gpuLayers.kind !== 'cpu'
+    this.environment.avoidsGraphics = wasOnGraphics
+    if (wasOnGraphics) log.warn('the load crashed; trying it on the processor')
+    return wasOnGraphics
+  }
+
   async #loadAnew(signal: AbortSignal): Promise<LlmWorkerClient> {
     const { modelPath, workerPath, loadTimeoutMs } = this.deps
     const signature = loadSignature(modelPath, this.environment.readers)
@@ -84,10 +93,11 @@ export class ModelLoader {
     const output = await client.load(plan.input, loadTimeoutMs).catch(async (error: unknown) => {
       await client.dispose()
       if (plan.input.cudaBundle && (await this.environment.cuda?.recordFailedLoad(error))) return null
+      if (this.#blamesGraphics(plan, error)) return null
       this.backoff.recordLoadFailure(error, signature)
       throw error
     })
-    // The next plan leaves the NVIDIA bundle out.
+    // The next plan leaves out what has failed.
     if (!output) return this.#loadAnew(signal)
     this.backoff.clear()
     this.#loaded = { client, signature, isRoutedToCpu: plan.isRoutedToCpu, deviceNames: output.deviceNames }

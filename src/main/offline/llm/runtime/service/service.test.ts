@@ -229,6 +229,16 @@ describe('with a scripted worker', () => {
     expect(slot.getLatestEffectiveBackend()).toMatchObject({ settingBackend: 'auto', effectiveBackend: 'vulkan' })
   })
 
+  test('a driver that crashes is left out until the next start', async () => {
+    const { slot } = createTestLlmRuntime()
+    for (const script of ['bad-driver', 'echo'] as const) {
+      const service = await slot.getOrSwitchOfflineLLMService(scripted(script))
+      await service.ensureLoaded()
+      expect(slot.getLatestEffectiveBackend()).toMatchObject({ settingBackend: 'auto' })
+      if (script === 'echo') expect(await service.complete('Hello')).toContain('"backend":"cpu"')
+    }
+  })
+
   test('a live decode tells a running generation to yield', async () => {
     const { slot, arbiter } = createTestLlmRuntime()
     const service = await slot.getOrSwitchOfflineLLMService(scripted('waits-for-yield'))
