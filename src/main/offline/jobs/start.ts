@@ -54,7 +54,8 @@ export function startTranscriptionJobs(needs: Needs): TranscriptionJobs {
   const diarizer = new SherpaOnnxDiarizer({ onFinished: recordDiarizePace })
   const speech = needs.autoEngine.createAutoEngineTranscriber(new WhisperCliTranscriber(hardware))
   const service = new OfflineTranscriptionService(speech, diarizer)
-  const makeRoomFor = (sttModelId: string) => makeRoomForSpeechModel(llm, llmJobs.handover, hardware, sttModelId)
+  const makeRoomFor = async (sttModelId: string) =>
+    makeRoomForSpeechModel(llm, llmJobs.handover, hardware, sttModelId, await needs.autoEngine.getVramMb())
   const transcriber = new FileTranscriber({ db, service, activity, makeRoomFor })
   const worker = makeQueueWorker({
     db,

@@ -18,13 +18,16 @@ export async function makeRoomForSpeechModel(
   handover: GpuHandover,
   hardware: Pick<Hardware, 'getFreeVramMbNow'>,
   sttModelId: string,
+  /** Of the automatic engine, which may get the file first. The two are never loaded together. */
+  autoEngineVramMb = 0,
 ): Promise<void> {
   // What a model that is still loading will leave free can't be read yet.
   if (slot.peekGlobalOfflineLLMService()?.isLoadInFlight()) return handover.handOffLocalAiForFileTranscription()
   if (!readers.getLoadedModelPath()) return
   const path = readers.getModelPath(sttModelId)
   const whisperVramMb = estimateWhisperVramMb(sttModelId, path ? readers.getFileBytes(path) : undefined)
-  const { keep, detail } = resolveKeepLoadedLlmForFileTranscription(await hardware.getFreeVramMbNow(), whisperVramMb)
+  const neededMb = Math.max(whisperVramMb, autoEngineVramMb)
+  const { keep, detail } = resolveKeepLoadedLlmForFileTranscription(await hardware.getFreeVramMbNow(), neededMb)
   log.info(`the language model ${keep ? 'stays loaded' : 'is unloaded'}: ${detail}`)
   if (!keep) await handover.handOffLocalAiForFileTranscription()
 }

@@ -52,7 +52,9 @@ const FLAG_TIMEOUT_MS = 5 * SECOND
 const MANIFEST_WAIT_MS = 5 * SECOND
 const MAX_THREADS = 8
 
-/** The larger model takes about 3.5 GB beside what the screen needs. */
+/** What a model takes on the graphics card, estimated by the size of its files. */
+const VRAM_MB: Record<AutoEngineTier, number> = { '0.6b': 1600, '1.7b': 3500 }
+/** The screen and other programs need the rest. */
 const LARGE_MODEL = { vramMb: 6000, appleMemoryGib: 15 }
 const GIB = 2 ** 30
 
@@ -93,6 +95,12 @@ export class AutoEngineSetup {
     const vramMb = variant === 'vulkan' ? await hardware.getReliableVramMb() : undefined
     const tier = chooseAutoTier({ appleSilicon: variant === 'metal', vramMb, memoryGib: totalmem() / GIB })
     return { variant, gpu, tier }
+  }
+
+  /** What the next file takes on the graphics card; 0 when whisper gets it. */
+  async getVramMb(): Promise<number> {
+    const resolved = (await this.isAutoEngineOn()) ? await this.resolveAutoHardware() : null
+    return resolved?.gpu ? VRAM_MB[resolved.tier] : 0
   }
 
   /** What a run needs, or null: then the missing parts are being downloaded, and whisper takes the file. */

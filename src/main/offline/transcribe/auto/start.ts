@@ -26,6 +26,8 @@ import { AutoEngineSetup } from './setup'
 export interface AutoEngine extends Service {
   /** Puts the automatic engine before `whisper`. */
   createAutoEngineTranscriber(whisper: WhisperTranscriber): WhisperTranscriber
+  /** What the next file takes on the graphics card; 0 when whisper gets it. */
+  getVramMb(): Promise<number>
 }
 
 interface Needs {
@@ -53,6 +55,7 @@ export function startAutoEngine({ hardware, models }: Needs): AutoEngine {
   })
   let stopResuming = () => {}
   return {
+    getVramMb: () => setup.getVramMb(),
     createAutoEngineTranscriber: (whisper) =>
       new AutoEngineTranscriber({
         whisper,
