@@ -82,6 +82,15 @@ export async function cancelJob(jobId: string): Promise<void> {
   if (body) notify('error', t('uploadCancelFailedTitle'), { body })
 }
 
+/** What is being transcribed goes on. */
+export async function cancelWaitingJobs(): Promise<void> {
+  const { t } = getT(importWords)
+  await desktop.offline.queue.cancelAll().catch((error: unknown) => {
+    console.warn('[Transcribe] the waiting jobs were not cancelled:', error)
+    notify('error', t('uploadCancelFailedTitle'), { body: t('uploadCancelErrorDescription') })
+  })
+}
+
 /** Returns what changes in the row of a job that can be retried. */
 export async function retryJob(jobId: string): Promise<Partial<Import>> {
   try {

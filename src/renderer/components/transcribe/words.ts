@@ -34,6 +34,7 @@ export const importWords = defineWords('desktop', {
 
   importStarting: 'Starting',
   importQueued: '{count, plural, =0 {Queued} other {Queued · # ahead}}',
+  importCancelWaiting: 'Cancel all that wait',
   importCancelling: 'Cancelling',
   importCancelled: 'Cancelled',
   importFailed: 'Failed',

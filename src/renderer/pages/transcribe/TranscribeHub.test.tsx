@@ -181,6 +181,20 @@ test.each(['upload', 'social'] as const)(
   },
 )
 
+test('what waits behind the file that is being transcribed is cancelled at once', async () => {
+  const job = { jobId: 'job', status: 'running', sourcePanel: 'upload', displayName: 'A talk' } as QueueJobView
+  const next: QueueJobView = { ...job, jobId: 'next', status: 'queued', displayName: 'A call' }
+  fakeDesktop.handle(offlineQueue.list, () => [job, next])
+  fakeDesktop.handle(offlineQueue.cancelAll, () => {
+    pushJob({ type: 'cancelled', jobId: 'next' } as QueueJobUpdate)
+    return { cancelled: 1 }
+  })
+  await open('upload')
+  await button('Cancel all that wait').click()
+  await shows('Cancelled')
+  await expect.element(button('Cancel all that wait')).not.toBeInTheDocument()
+})
+
 test('a link that was under way before a reload shows, and can be cancelled', async () => {
   const job = { jobId: 'job', status: 'running', sourcePanel: 'social', displayName: 'A talk' } as QueueJobView
   fakeDesktop.handle(offlineQueue.list, () => [{ ...job, jobId: 'other', sourcePanel: 'upload' as const }, job])

@@ -1,6 +1,7 @@
 import { Badge } from '@renderer/components/ui/Badge'
 import { Button } from '@renderer/components/ui/Button'
 import { Card } from '@renderer/components/ui/Card'
+import { cn } from '@renderer/components/ui/cn'
 import { formatDurationSec } from '@renderer/lib/dates'
 import { useT } from '@renderer/lib/i18n'
 import { PLACES } from '@renderer/lib/navigation/places'
@@ -14,6 +15,7 @@ import type { Ref } from 'react'
 import { Link } from 'react-router'
 import { ImportProgress } from '../ImportProgress'
 import { ImportRow } from '../ImportRow'
+import { cancelWaitingJobs } from '../imports'
 import { importWords } from '../words'
 import { cancelFileUpload } from './upload-file'
 import { canStart, isDuplicate, type UploadFile } from './upload-files'
@@ -30,6 +32,7 @@ interface UploadFileListProps {
 export function UploadFileList({ files, list, startButton, onStartUploads, onRetry, onRemove }: UploadFileListProps) {
   const { t } = useT(importWords)
   const count = files.filter(canStart).length
+  const hereCount = files.filter(({ status, offlineJobId }) => status === 'queued' && offlineJobId).length
   return (
     <Card className="py-2">
       <ul ref={list} tabIndex={-1} aria-label={t('uploadFiles')} className="outline-none">
@@ -39,8 +42,13 @@ export function UploadFileList({ files, list, startButton, onStartUploads, onRet
       </ul>
       <div className="flex flex-wrap items-center gap-3 pt-2 pb-3 empty:hidden">
         <UploadCompletedSummary files={files} />
+        {hereCount > 1 && (
+          <Button variant="ghost" className="ms-auto" onClick={cancelWaitingJobs}>
+            {t('importCancelWaiting')}
+          </Button>
+        )}
         {count > 0 && (
-          <Button ref={startButton} variant="main" className="ms-auto" onClick={onStartUploads}>
+          <Button ref={startButton} variant="main" className={cn(hereCount < 2 && 'ms-auto')} onClick={onStartUploads}>
             {t('uploadStart', { count })}
           </Button>
         )}
