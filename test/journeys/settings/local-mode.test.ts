@@ -44,7 +44,6 @@ test('Home leads to the picks and on to a first file; an engine that no longer s
   )
   expect(await page.getByRole('main').textContent()).not.toMatch(/whisper|qwen|pyannote|nemo/i)
 
-  await page.locator('[data-nav=home]').click()
   await page.getByRole('link', { name: 'Transcribe a file' }).click()
   await expectAt(page, '/upload')
 
