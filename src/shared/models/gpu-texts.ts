@@ -5,6 +5,9 @@ export const GPU_REASONS = {
   gpuCudaMac: 'CUDA is not available on macOS; Metal is used instead.',
   gpuCudaNoNvidia: 'CUDA needs an NVIDIA graphics card, and none was found.',
   gpuCudaBundle: 'NVIDIA acceleration is installed.',
+  gpuCudaNoBundle: 'CUDA needs NVIDIA acceleration, a separate download.',
+  gpuCudaNotIncluded:
+    'Quorvel has no CUDA build of the language model for this system. Vulkan reaches NVIDIA cards too.',
   gpuCudaNoToolkit: 'An NVIDIA graphics card was found, but the CUDA Toolkit is not installed.',
   gpuVulkanMac: 'Vulkan is not the recommended path on macOS; Metal is used instead.',
   gpuVulkanNoLoader:

@@ -34,6 +34,8 @@ export interface GpuActionItem {
   /** How many times faster the model is expected to run afterwards. */
   estimatedWinFactor: number
   link?: string
+  /** What its button does, where that is no link. */
+  run?: GpuSetupAction
 }
 
 export interface GpuCapabilityReport {

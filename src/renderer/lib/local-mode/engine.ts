@@ -2,7 +2,7 @@
 import { desktop, isUnserved, logFailure } from '@renderer/lib/desktop'
 import { explainError } from '@renderer/lib/errors'
 import { getT } from '@renderer/lib/i18n'
-import type { EngineProgress } from '@shared/models/engine'
+import type { EngineProgress, InstalledEngine } from '@shared/models/engine'
 import { create } from 'zustand'
 import { localModeWords } from './words'
 
@@ -19,7 +19,7 @@ const PHASES: EngineProgress['phase'][] = ['downloading', 'extracting', 'verifyi
 export const useEngineStore = create<EngineState>(() => ({ installed: false, loaded: false, installing: null }))
 
 let reading: Promise<void> | undefined
-let installation: Promise<void> | undefined
+let installation: Promise<InstalledEngine> | undefined
 
 /** Reads the status, and follows it from the first call on. Calls at the same time share one read. Never rejects. */
 export function refreshEngine(): Promise<void> {
@@ -31,7 +31,7 @@ export function refreshEngine(): Promise<void> {
 }
 
 /** Rejects with a sentence to show, also when the engine was installed but does not start. */
-export function installEngine(): Promise<void> {
+export function installEngine(): Promise<InstalledEngine> {
   installation ??= install().finally(() => {
     installation = undefined
     useEngineStore.setState({ installing: null })
@@ -39,18 +39,18 @@ export function installEngine(): Promise<void> {
   return installation
 }
 
-async function install(): Promise<void> {
+async function install(): Promise<InstalledEngine> {
   const { t } = getT(localModeWords)
   follow()
   useEngineStore.setState({ installing: { phase: 'downloading', percent: 0, receivedBytes: 0, totalBytes: 0 } })
-  try {
-    await desktop.engine.install()
-  } catch (error) {
-    throw new Error(isUnserved(error) ? t('localSetupNoBridge') : explainError(error, 'download'), { cause: error })
-  } finally {
-    await readAfterChange()
-  }
+  const engine = await desktop.engine
+    .install()
+    .catch((error) => {
+      throw new Error(isUnserved(error) ? t('localSetupNoBridge') : explainError(error, 'download'), { cause: error })
+    })
+    .finally(readAfterChange)
   if (!useEngineStore.getState().installed) throw new Error(t('engineSmokeFailed'))
+  return engine
 }
 
 async function read(): Promise<void> {

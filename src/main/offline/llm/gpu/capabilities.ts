@@ -22,8 +22,10 @@ import { findCudartLibrary, findVulkanLoader, type GpuSystem, vulkanEnv } from '
 interface CapabilityNeeds {
   system: GpuSystem
   hardware: Pick<Hardware, 'getReliableVramMb'>
-  /** The download for NVIDIA cards is installed. It brings the CUDA runtime. */
-  hasCudaBundle: boolean
+  /** The CUDA build of the language model. The downloaded one brings the CUDA runtime. */
+  cudaBuild: 'downloaded' | 'included' | null
+  /** Asks the language model's Vulkan build. Many Linux desktops have no `vulkaninfo`. */
+  listVulkanDevices(): Promise<string[]>
 }
 
 const LISTING_TIMEOUT_MS = 10 * SECOND
@@ -38,6 +40,8 @@ const CUDA_TOOLKIT_MB = 3000
 const VULKAN_RUNTIME_URL = 'https://vulkan.lunarg.com/sdk/home'
 const MACOS_UPGRADE_URL = 'https://support.apple.com/macos/upgrade'
 
+const DRIVER_VENDORS = ['nvidia', 'amd', 'intel'] as const
+
 const CLOUD_AND_SMALLER: GpuActionItem[] = [
   { action: 'use-cloud', label: GPU_ACTIONS['use-cloud'], estimatedWinFactor: 10 },
   { action: 'use-smaller-model', label: GPU_ACTIONS['use-smaller-model'], estimatedWinFactor: 2 },
@@ -50,13 +54,14 @@ const reportedFailures = new Set<string>()
 export async function probeGpuCapabilities({
   system,
   hardware,
-  hasCudaBundle,
+  cudaBuild,
+  listVulkanDevices,
 }: CapabilityNeeds): Promise<GpuCapabilityReport> {
   const adapters = await listAdapters(system)
   const gpus = await Promise.all(adapters.map((adapter) => withReliableVram(adapter, hardware)))
   const backends: GpuCapabilityReport['backends'] = {
-    cuda: probeCuda(system, gpus, hasCudaBundle),
-    vulkan: await probeVulkan(system),
+    cuda: probeCuda(system, gpus, cudaBuild),
+    vulkan: await probeVulkan(system, listVulkanDevices),
     metal: probeMetal(system, gpus),
     cpu: {
       available: true,
@@ -73,7 +78,7 @@ export async function probeGpuCapabilities({
     recommendedBackend,
     recommendation: GPU_RECOMMENDATIONS[recommendationId],
     recommendationId,
-    actionItems: recommendedBackend === 'cpu' ? listActions(backends, gpus) : [],
+    actionItems: recommendedBackend === 'cpu' ? listActions(system, backends, gpus) : [],
   }
 }
 
@@ -144,13 +149,17 @@ async function withReliableVram(adapter: GpuAdapter, hardware: CapabilityNeeds['
   return { ...adapter, vramMb: reliableMb > vramMb ? reliableMb : undefined }
 }
 
-function probeCuda(system: GpuSystem, gpus: GpuAdapter[], hasCudaBundle: boolean): BackendCapability {
+function probeCuda(system: GpuSystem, gpus: GpuAdapter[], cudaBuild: CapabilityNeeds['cudaBuild']): BackendCapability {
   const no = { available: false, installable: false }
   if (system.platform === 'darwin') return { ...no, reason: GPU_REASONS.gpuCudaMac }
   if (!gpus.some(({ vendor }) => vendor === 'nvidia')) {
     return { ...no, reason: GPU_REASONS.gpuCudaNoNvidia }
   }
-  if (hasCudaBundle) return { ...no, available: true, reason: GPU_REASONS.gpuCudaBundle }
+  if (cudaBuild === 'downloaded') return { ...no, available: true, reason: GPU_REASONS.gpuCudaBundle }
+  // The toolkit alone would not help.
+  if (!cudaBuild) {
+    return { ...no, reason: GPU_REASONS[system.platform === 'win32' ? 'gpuCudaNoBundle' : 'gpuCudaNotIncluded'] }
+  }
   const library = findCudartLibrary(system)
   if (library) return { ...no, available: true, reason: `CUDA Toolkit found at ${library}` }
   return {
@@ -162,7 +171,10 @@ function probeCuda(system: GpuSystem, gpus: GpuAdapter[], hasCudaBundle: boolean
   }
 }
 
-async function probeVulkan(system: GpuSystem): Promise<BackendCapability> {
+async function probeVulkan(
+  system: GpuSystem,
+  listVulkanDevices: CapabilityNeeds['listVulkanDevices'],
+): Promise<BackendCapability> {
   if (system.platform === 'darwin') {
     const reason = GPU_REASONS.gpuVulkanMac
     return { available: false, reason, installable: false }
@@ -177,7 +189,7 @@ async function probeVulkan(system: GpuSystem): Promise<BackendCapability> {
       estimatedDownloadMb: 5,
     }
   }
-  const count = await countVulkanDevices(system)
+  const count = (await countVulkanDevices(system)) ?? (await listVulkanDevices()).length
   if (count > 0) {
     const reason = `Vulkan runtime loaded at ${loader} with ${count} device(s) available.`
     return { available: true, reason, installable: false }
@@ -189,9 +201,15 @@ async function probeVulkan(system: GpuSystem): Promise<BackendCapability> {
   }
 }
 
-/** Without the device that many Linux desktops list although it computes on the processor. */
-async function countVulkanDevices(system: GpuSystem): Promise<number> {
-  const output = await system.run('vulkaninfo', ['--summary'], VULKANINFO_TIMEOUT_MS, vulkanEnv(system)).catch(() => '')
+/**
+ * Without the device that many Linux desktops list although it computes on the processor. Null where `vulkaninfo` is
+ * missing.
+ */
+async function countVulkanDevices(system: GpuSystem): Promise<number | null> {
+  const output = await system
+    .run('vulkaninfo', ['--summary'], VULKANINFO_TIMEOUT_MS, vulkanEnv(system))
+    .catch((error: unknown) => (errorCode(error) === 'ENOENT' ? null : ''))
+  if (output === null) return null
   const count = (pattern: RegExp) => output.match(pattern)?.length ?? 0
   return Math.max(0, count(/deviceName\s*=/g) - count(/deviceType\s*=\s*PHYSICAL_DEVICE_TYPE_CPU/g))
 }
@@ -227,29 +245,32 @@ function identifyRecommendation(backend: LlmBackend, gpus: GpuAdapter[]): GpuRec
   return has('intel') ? 'intel-no-devices' : 'cpu-only'
 }
 
-function listActions({ cuda, vulkan }: GpuCapabilityReport['backends'], gpus: GpuAdapter[]): GpuActionItem[] {
+function listActions(
+  { platform }: GpuSystem,
+  { cuda, vulkan }: GpuCapabilityReport['backends'],
+  gpus: GpuAdapter[],
+): GpuActionItem[] {
   const actions: GpuActionItem[] = []
   if (cuda.installable) {
-    actions.push({
-      action: 'install-runtime',
-      label: GPU_ACTIONS['install-cuda'],
-      estimatedWinFactor: 8,
-      link: cuda.downloadUrl,
-    })
+    const label = GPU_ACTIONS['install-cuda']
+    actions.push({ action: 'install-runtime', label, estimatedWinFactor: 8, link: cuda.downloadUrl })
   }
-  if (gpus.length > 0 && vulkan.installable) {
-    actions.push(
-      vulkan.downloadUrl
-        ? {
-            action: 'install-runtime',
-            label: GPU_ACTIONS['install-vulkan'],
-            estimatedWinFactor: 5,
-            link: vulkan.downloadUrl,
-          }
-        : { action: 'update-driver', label: GPU_ACTIONS['update-driver'], estimatedWinFactor: 5 },
-    )
-  }
+  if (gpus.length > 0 && vulkan.installable) actions.push(describeVulkanAction(platform, vulkan, gpus))
   return [...actions, ...CLOUD_AND_SMALLER]
+}
+
+function describeVulkanAction(
+  platform: NodeJS.Platform,
+  { downloadUrl }: BackendCapability,
+  gpus: GpuAdapter[],
+): GpuActionItem {
+  if (downloadUrl) {
+    const how = platform === 'win32' ? { run: { kind: 'install-vulkan-runtime' } as const } : { link: downloadUrl }
+    return { action: 'install-runtime', label: GPU_ACTIONS['install-vulkan'], estimatedWinFactor: 5, ...how }
+  }
+  const vendor = DRIVER_VENDORS.find((each) => gpus.some((gpu) => gpu.vendor === each))
+  const run = vendor && { kind: 'open-driver-url' as const, vendor }
+  return { action: 'update-driver', label: GPU_ACTIONS['update-driver'], estimatedWinFactor: 5, run }
 }
 
 /** Once for each program and reason. */

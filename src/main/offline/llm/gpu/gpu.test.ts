@@ -18,8 +18,8 @@ import { decideCudaSelectability, decideWhisperCuda, humanizeBackendLoadFailure 
 import { compareDottedVersions, isUsableCudartName, probeNvidiaDriverVersion } from './system'
 
 const hardware = { getReliableVramMb: async () => undefined }
-const probe = (system: ReturnType<typeof computerWith>, hasCudaBundle = false) =>
-  probeGpuCapabilities({ system, hardware, hasCudaBundle })
+const probe = (system: ReturnType<typeof computerWith>, cudaBuild: 'downloaded' | 'included' | null = 'included') =>
+  probeGpuCapabilities({ system, hardware, cudaBuild, listVulkanDevices: async () => [] })
 
 const RTX = 'Name=NVIDIA GeForce RTX 4070\r\r\nAdapterRAM=4294967295\r\r\nDriverVersion=546.33\r\r\n'
 const SYSTEM32 = 'C:\\Windows\\System32\\vulkan-1.dll'
@@ -106,9 +106,27 @@ test('the NVIDIA download stands in for the toolkit, and the person keeps their 
     files: [SYSTEM32],
     env: { VK_LOADER_LAYERS_DISABLE: '*' },
   })
-  expect(await probe(system, true)).toMatchObject({ recommendedBackend: 'cuda' })
+  expect(await probe(system, 'downloaded')).toMatchObject({ recommendedBackend: 'cuda' })
   const vulkaninfo = system.started.find(({ command }) => command === 'vulkaninfo')
   expect(vulkaninfo?.env).toMatchObject({ VK_LOADER_LAYERS_DISABLE: '*', VK_LOADER_DEBUG: 'none' })
+})
+
+test('where vulkaninfo is missing, the Vulkan build of the language model is asked', async () => {
+  const needs = { hardware, cudaBuild: null, listVulkanDevices: async () => ['RX 7900'] }
+  const report = (programs: Record<string, string>) =>
+    probeGpuCapabilities({ ...needs, system: computerWith('linux', { programs, files: [LINUX_LOADER] }) })
+  expect((await report({})).recommendedBackend).toBe('vulkan')
+  expect((await report({ vulkaninfo: '' })).recommendedBackend).toBe('cpu')
+})
+
+test('without a CUDA build the toolkit helps nobody, and each thing that helps has a button', async () => {
+  const toolkit = 'C:\\cuda\\bin\\cudart64_12.dll'
+  const card = { programs: { wmic: RTX }, env: { CUDA_PATH: 'C:\\cuda' } }
+  const withLoader = await probe(computerWith('win32', { ...card, files: [toolkit, SYSTEM32] }), null)
+  expect(withLoader.backends.cuda).toMatchObject({ available: false, installable: false })
+  expect(withLoader.actionItems[0]?.run).toEqual({ kind: 'open-driver-url', vendor: 'nvidia' })
+  const withoutLoader = await probe(computerWith('win32', { ...card, files: [toolkit] }), null)
+  expect(withoutLoader.actionItems[0]?.run).toEqual({ kind: 'install-vulkan-runtime' })
 })
 
 test('versions and library names', async () => {

@@ -2,6 +2,7 @@ import { offlineGpu } from '@bridge/namespaces/offline/gpu'
 import * as schemas from '@bridge/schemas/gpu'
 import { combineStops } from '@main/lifecycle'
 import type { Hardware } from '@main/offline/hardware/hardware'
+import { runBindingProbe } from '@main/offline/llm/gpu/backend-probe'
 import { probeGpuCapabilities } from '@main/offline/llm/gpu/capabilities'
 import { probeCudaSelectability } from '@main/offline/llm/gpu/selectability'
 import { probeCudaBundlePresence } from '@main/offline/llm/gpu/system'
@@ -11,6 +12,7 @@ import { createLogger } from '@node/log'
 import { errorMessage } from '@shared/errors'
 import type { Unsubscribe } from '@shared/events'
 import type { GpuSetupAction, SetupResult } from '@shared/models/gpu'
+import { SECOND } from '@shared/time/durations'
 import { type GpuSetupNeeds, runAction } from './actions'
 import { autoSetup } from './auto-setup'
 import { NvidiaAcceleration } from './nvidia-acceleration'
@@ -21,6 +23,9 @@ type Needs = Omit<GpuSetupNeeds, 'nvidia' | 'slot' | 'hardware'> & {
   slot: GpuSetupNeeds['slot'] & ConstructorParameters<typeof NvidiaAcceleration>[0]['slot']
 }
 
+/** The page waits ten seconds for the whole report. */
+const LISTING_TIMEOUT_MS = 6 * SECOND
+
 const log = createLogger('gpu-setup')
 
 export function startGpuSetup(needs: Needs): Unsubscribe {
@@ -29,11 +34,15 @@ export function startGpuSetup(needs: Needs): Unsubscribe {
   registerVulkanRuntimeOnPath(cuda.system.platform)
   const nvidia = new NvidiaAcceleration(needs)
   const setup = new GpuSetup({ ...needs, nvidia })
+  function findCudaBuild() {
+    if (cuda.getInstalledBundle()) return 'downloaded'
+    return probeCudaBundlePresence(cuda.system).bundlePresent ? 'included' : null
+  }
   return combineStops(
     nvidia.serve(),
     serve(offlineGpu, {
       probe: () =>
-        probeGpuCapabilities({ system: cuda.system, hardware, hasCudaBundle: cuda.getInstalledBundle() !== null }),
+        probeGpuCapabilities({ system: cuda.system, hardware, cudaBuild: findCudaBuild(), listVulkanDevices }),
       cudaSelectability: () => probeCudaSelectability(cuda.system, cuda.getInstalledBundle() !== null),
       cudaBundleAvailable: () => probeCudaBundlePresence(cuda.system),
       executeAction: { args: [schemas.setupAction], run: (_, action) => setup.execute(action) },
@@ -41,6 +50,11 @@ export function startGpuSetup(needs: Needs): Unsubscribe {
     }),
     () => void setup.cancel(),
   )
+}
+
+async function listVulkanDevices(): Promise<string[]> {
+  const { deviceNames } = await runBindingProbe({ backend: 'vulkan' }, { timeoutMs: LISTING_TIMEOUT_MS })
+  return deviceNames
 }
 
 /** Runs one action at a time: a new one ends the one before. */

@@ -3,11 +3,11 @@ import { SpeakerTimeline } from '@renderer/components/transcript/speakers/Speake
 import { measureTalk } from '@renderer/components/transcript/speakers/talk-figures'
 import { useSpeakerVoices } from '@renderer/components/transcript/speakers/use-speaker-voices'
 import { speakerFigureWords } from '@renderer/components/transcript/speakers/words'
+import { Disclosure } from '@renderer/components/ui/Disclosure'
 import { useT } from '@renderer/lib/i18n'
 import type { OpenRecording } from '@renderer/lib/reader/open-recording'
 import { useReaderPage } from '@renderer/lib/reader/page'
 import { layOutTranscript } from '@renderer/lib/reader/transcript-lines'
-import { Disclosure } from '../Disclosure'
 
 /** Figures about a conversation. One voice alone has none. */
 export function TalkDetails({ recording: { detail, duration } }: { recording: OpenRecording }) {

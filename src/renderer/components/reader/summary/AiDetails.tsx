@@ -1,10 +1,10 @@
 import { CopyButton } from '@renderer/components/markdown/CopyButton'
+import { Disclosure } from '@renderer/components/ui/Disclosure'
 import { useAuthStore } from '@renderer/lib/account/auth-store'
 import { calculateLLMCost, formatCost, speechCost } from '@renderer/lib/ai/cost'
 import { type MessageKey, useT } from '@renderer/lib/i18n'
 import type { OpenRecording } from '@renderer/lib/reader/open-recording'
 import { isStaffRole } from '@shared/cloud/account'
-import { Disclosure } from '../Disclosure'
 import { chaptersOf } from './chapters'
 import { summaryWords } from './words'
 

@@ -1,10 +1,10 @@
 import { MarkdownText } from '@renderer/components/markdown/MarkdownText'
+import { Disclosure } from '@renderer/components/ui/Disclosure'
 import { useT } from '@renderer/lib/i18n'
 import { boldRuns } from '@shared/summary/shown/inline-marks'
 import { localizeSentimentMarkdown, sentimentRating } from '@shared/summary/shown/localize'
 import { opensWithHeading, splitSummary } from '@shared/summary/shown/split-summary'
 import { type ReactNode, useMemo } from 'react'
-import { Disclosure } from '../Disclosure'
 import { type Topic, Topics } from './Topics'
 import { summaryWords } from './words'
 

@@ -1,11 +1,10 @@
 import { TranscriptionEngineCard } from '../models/TranscriptionEngineCard'
 import { LiveVoicesCard } from '../voice/LiveVoicesCard'
-import { ComputeCard } from './engines/ComputeCard'
+import { EngineCard } from './engines/EngineCard'
 import { LlmTestCard } from './engines/LlmTestCard'
 import { LocalOnlySyncSection } from './engines/LocalOnlySyncSection'
 import { SetupCard } from './engines/SetupCard'
 import { TuningCard } from './engines/TuningCard'
-import { EngineCard } from './graphics/EngineCard'
 import { GraphicsCard } from './graphics/GraphicsCard'
 import { NvidiaAccelerationCard } from './graphics/NvidiaAccelerationCard'
 
@@ -16,7 +15,6 @@ export function Advanced() {
       <SetupCard />
       <EngineCard />
       <TranscriptionEngineCard />
-      <ComputeCard />
       <GraphicsCard />
       <NvidiaAccelerationCard />
       <LlmTestCard />

@@ -9,12 +9,34 @@ import { errorMessage } from '@shared/errors'
 import { SECOND } from '@shared/time/durations'
 import { useState } from 'react'
 import { SettingsCard } from '../../SettingsCard'
+import { SetupOutcome } from './SetupOutcome'
+import { runSetupAction, useSetupStore } from './setup-action'
 import { engineWords } from './words'
 
-/** Draws nothing while no language model is here. */
 export function LlmTestCard() {
-  const [modelId] = readyLocalLlmIds(useModelStates().states)
-  return modelId ? <LlmTest modelId={modelId} /> : null
+  const { states, loaded } = useModelStates()
+  const [modelId] = readyLocalLlmIds(states)
+  if (modelId) return <LlmTest modelId={modelId} />
+  return loaded && <NoModel />
+}
+
+function NoModel() {
+  const { t } = useT(engineWords)
+  const { running } = useSetupStore()
+  const kind = 'install-recommended-model'
+  return (
+    <SettingsCard
+      title={t('localTabLlmTestTitle')}
+      note={t('localTabLlmMissing')}
+      control={
+        <Button loading={running === kind} disabled={running !== null} onClick={() => runSetupAction({ kind })}>
+          {t('localTabLlmGet')}
+        </Button>
+      }
+    >
+      <SetupOutcome kinds={[kind]} />
+    </SettingsCard>
+  )
 }
 
 function LlmTest({ modelId }: { modelId: string }) {

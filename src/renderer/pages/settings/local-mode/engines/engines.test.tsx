@@ -1,11 +1,12 @@
+import { engine } from '@bridge/namespaces/engine'
 import { offlineAutoEngine } from '@bridge/namespaces/offline/auto-engine'
 import { bulkSync } from '@bridge/namespaces/offline/cloud-requests'
 import { offlineGpu } from '@bridge/namespaces/offline/gpu'
 import { localRecordings, type OfflineSyncRow } from '@bridge/namespaces/offline/queue'
-import { llmQueue, llmRuntime } from '@bridge/namespaces/offline/transcribe'
+import { llmQueue } from '@bridge/namespaces/offline/transcribe'
 import { deferred } from '@shared/deferred'
 import type { AutoEngineStatus } from '@shared/models/auto-engine'
-import type { GpuProbeResult, SetupResult } from '@shared/models/gpu'
+import type { SetupResult } from '@shared/models/gpu'
 import { fakeDesktop } from '@test/pages/fake-desktop'
 import { fakeLocalMode, LLM } from '@test/pages/fake-local-mode'
 import { render } from '@test/pages/render'
@@ -13,7 +14,8 @@ import { Toaster, toast } from 'sonner'
 import { beforeEach, expect, test } from 'vitest'
 import { page } from 'vitest/browser'
 import { Advanced } from '../Advanced'
-import { formatSetupDetail } from './SetupCard'
+import { formatSetupDetail } from './SetupOutcome'
+import { useSetupStore } from './setup-action'
 
 const press = (name: string) => page.getByRole('button', { name }).click()
 const field = (name: string) => page.getByRole('textbox', { name })
@@ -28,7 +30,10 @@ function open() {
   )
 }
 
-beforeEach(() => void toast.dismiss())
+beforeEach(() => {
+  toast.dismiss()
+  useSetupStore.setState(useSetupStore.getInitialState())
+})
 
 test('a manual value is stored and warned of, and the reset brings back the automatic ones', async () => {
   fakeLocalMode()
@@ -120,25 +125,50 @@ test('the choice of the automatic engine starts its downloads and shows how far 
   await expectText('The newer model is on this computer.')
 })
 
-test('the set-up shows its progress, its result and what the graphics card does then', async () => {
+test('the set-up goes on while another page is open, and its result waits there', async () => {
   fakeLocalMode()
   const ended = deferred<SetupResult>()
   fakeDesktop.handle(offlineGpu.executeAction, () => ended.promise)
-  const result = { backend: 'cpu', deviceCount: 0, deviceNames: [], nvidiaPresent: false, nvidiaDetection: 'none' }
-  const runtimes = { vulkanRuntime: 'missing', cudaRuntime: 'missing', vendorHint: 'Install Vulkan.' }
-  fakeDesktop.handle(llmRuntime.llmGpuProbe, () => ({
-    ok: true as const,
-    result: { ...result, ...runtimes } as GpuProbeResult,
-  }))
-  open()
+  const first = open()
   await press('Set up this computer')
   const step = { phase: 'downloading', message: 'Getting the model', percent: 40 } as const
   fakeDesktop.push(offlineGpu.onInstallProgress, { actionKind: 'install-backend', ...step, message: 'Another action' })
   fakeDesktop.push(offlineGpu.onInstallProgress, { actionKind: 'auto-setup', ...step })
   await expectText('Getting the model')
+  first.unmount()
+  open()
+  await expect.element(page.getByRole('button', { name: 'Set up this computer' })).toBeDisabled()
   ended.resolve({ ok: true, code: 'auto_setup_complete', message: 'Everything is ready.', detail: { gpu: false } })
   await expectText('Everything is ready.')
-  await expectText('Install Vulkan.')
+  await press('Technical details')
+  await expectText('gpu: false')
+})
+
+test('the speech engine is installed again, and a build that fell back to the processor is not called a success', async () => {
+  const computer = fakeLocalMode({ hasEngine: false })
+  open()
+  await expectText('On this computer, but it does not start')
+  fakeDesktop.handle(engine.openInstallFolder, () => ({
+    ok: false as const,
+    code: 'open_failed' as const,
+    error: 'No file manager',
+  }))
+  await press('Show the folder')
+  await expectText('No file manager')
+
+  await press('Install again')
+  await expectText('It is installed and starts.')
+  const fallback = { binaryPath: '', version: '', variant: 'cpu', gpuFallbackReason: 'HTTP 404.' } as const
+  fakeDesktop.handle(engine.install, () => fallback)
+  await press('Install again')
+  await expectText('the one for the processor is in its place. HTTP 404.')
+  fakeDesktop.handle(engine.install, () => {
+    computer.hasEngine = false
+    return fallback
+  })
+  await press('Install again')
+  await expect.element(page.getByText('It is installed and starts.')).not.toBeInTheDocument()
+  await expectText('On this computer, but it does not start')
 })
 
 test.each([

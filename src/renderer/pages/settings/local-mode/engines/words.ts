@@ -9,21 +9,30 @@ export const engineWords = defineWords('desktop', {
   localTabSetupRunning: 'Setting up',
   localTabSetupUnexpected: 'The set-up ended unexpectedly. Try again.',
   localTabNoMessage: 'It ended without a message.',
-  localTabDiagnose: 'Check the graphics card',
-  localTabProbeFine: 'Nothing is wrong with the graphics card.',
-  localTabProbeFailed: 'The graphics card could not be checked.',
-  localTabProbeMissing: 'This needs a newer Quorvel. Update it, then try again.',
+  localTabOutcome:
+    '{code, select, cancelled {Stopped. What was already installed stays.} set {Chosen. The next summary or answer uses it.} other {}}',
+  localTabDetails: 'Technical details',
 
-  localTabComputeTitle: 'What the engines run on',
+  engineTitle: 'Speech engine',
+  engineVersion: 'Version {version}',
+  engineNotInstalled: 'Not installed',
+  engineDoesNotStart: 'On this computer, but it does not start',
+  engineInstall: 'Install',
+  engineReinstall: 'Install again',
+  engineUpdate: 'Update to {version}',
+  engineInstalled: 'It is installed and starts.',
+  engineFellBack:
+    'The build for the graphics card could not be installed, so the one for the processor is in its place. {reason}',
+  engineFolder: 'Show the folder',
+  engineFolderFailed: 'The folder could not be opened',
+  engineBusy:
+    '{phase, select, downloading {Downloading, {percent}%} extracting {Unpacking} other {Checking that it starts}}',
+
+  localTabRunsOn: 'Runs on',
   localTabBackendName:
     '{backend, select, auto {Automatic} cuda {CUDA (NVIDIA)} vulkan {Vulkan} other {Processor only}}',
-  localTabSpeechBackend: 'Speech engine',
   localTabSpeechBackendNote: 'A change counts once the speech engine is installed again.',
-  localTabLlmBackend: 'Language model',
-  localTabLlmBackendNote: 'A change counts the next time the model is loaded.',
-  localTabReinstall: 'Install again',
-  localTabPhase: '{phase, select, downloading {Downloading} extracting {Unpacking} other {Checking}}',
-  localTabReinstalled: 'The speech engine is installed and starts.',
+  localTabLlmBackendNote: 'Is tried first. What does not start on this computer is not kept.',
 
   localTabTuningTitle: 'Tuning',
   localTabTuningNote: 'An empty field means automatic, which suits almost every computer.',
@@ -53,6 +62,8 @@ export const engineWords = defineWords('desktop', {
   localTabLlmTestTitle: 'Test the language model',
   localTabLlmTestNote: 'Has {name} write one sentence on this computer.',
   localTabLlmTest: 'Run the test',
+  localTabLlmMissing: 'There is no language model on this computer yet.',
+  localTabLlmGet: 'Get one that suits it',
   localTabLlmTestFailed: 'The language model did not answer ({detail}).',
   localTabSecondsShort: '{seconds, number} s',
 

@@ -1,49 +1,50 @@
-import type { LlmEffectiveBackendResult } from '@bridge/namespaces/offline/transcribe'
+import type { LlmEffectiveBackendResult, LlmGpuProbeReply } from '@bridge/namespaces/offline/transcribe'
 import { Button } from '@renderer/components/ui/Button'
 import { cn } from '@renderer/components/ui/cn'
 import { IconButton } from '@renderer/components/ui/IconButton'
 import { Skeleton } from '@renderer/components/ui/Skeleton'
-import { useBusyAction } from '@renderer/components/ui/use-busy-action'
 import { desktop, isUnserved } from '@renderer/lib/desktop'
 import { explainError } from '@renderer/lib/errors'
 import { getT, useT } from '@renderer/lib/i18n'
 import { formatMegabytes } from '@renderer/lib/progress/sizes'
-import type { BackendCapability, GpuAdapter, GpuCapabilityReport, SetupResult } from '@shared/models/gpu'
+import { queryClient } from '@renderer/lib/query-client'
+import { useDesktopSetting } from '@renderer/lib/settings'
+import type { BackendCapability, GpuActionItem, GpuAdapter, GpuCapabilityReport } from '@shared/models/gpu'
 import { GPU_ACTIONS, GPU_REASONS } from '@shared/models/gpu-texts'
 import type { LlmBackend } from '@shared/models/language-model'
 import { SECOND } from '@shared/time/durations'
 import { useQuery } from '@tanstack/react-query'
 import { RotateCw } from 'lucide-react'
-import { type ReactNode, useState } from 'react'
-import { SettingsRows } from '../../rows'
+import type { ReactNode } from 'react'
+import { DesktopSelect, SettingsRows } from '../../rows'
 import { SettingsCard } from '../../SettingsCard'
+import { SetupOutcome } from '../engines/SetupOutcome'
+import { GRAPHICS_KEY, runSetupAction, useSetupStore } from '../engines/setup-action'
+import { engineWords } from '../engines/words'
+import { useLocalModePage } from '../pages'
+import { useCudaOption } from './cuda-option'
 import { graphicsWords } from './words'
 
 const PROBE_TIMEOUT_SECONDS = 10
 const BACKENDS: LlmBackend[] = ['cuda', 'vulkan', 'metal', 'cpu']
+const LLM_CHOICES = ['auto', 'cuda', 'vulkan', 'cpu'] as const
 
 /** What the graphics card of this computer does for the language model. */
 export function GraphicsCard() {
   const { t } = useT(graphicsWords)
-  const probe = useQuery({ queryKey: ['gpu-capabilities'], queryFn: probeGpu, retry: false, gcTime: 0 })
-  const lastLoad = useQuery({
-    queryKey: ['llm-effective-backend'],
-    queryFn: () => desktop.offline.transcribe.llmEffectiveBackend(),
-    retry: false,
-    gcTime: 0,
-  })
+  const probe = useQuery({ queryKey: [GRAPHICS_KEY, 'report'], queryFn: probeGpu, retry: false, gcTime: 0 })
   const report = probe.data
-  function refresh() {
-    void probe.refetch()
-    void lastLoad.refetch()
-  }
 
   return (
     <SettingsCard
       title={t('gpuTitle')}
       note={report && t(report.recommendationId)}
       control={
-        <IconButton label={t('gpuRefresh')} disabled={probe.isFetching} onClick={refresh}>
+        <IconButton
+          label={t('gpuRefresh')}
+          disabled={probe.isFetching}
+          onClick={() => queryClient.invalidateQueries({ queryKey: [GRAPHICS_KEY] })}
+        >
           <RotateCw className={cn(probe.isFetching && 'animate-spin')} />
         </IconButton>
       }
@@ -59,22 +60,26 @@ export function GraphicsCard() {
           <Fact label={t('gpuDetected')}>
             <DetectedGpuList gpus={report.gpus} />
           </Fact>
+          <BackendChoice />
           <Fact label={t('gpuLastLoad')}>
-            <LastLoad answer={lastLoad.data} hasFailed={lastLoad.isError} />
+            <LastLoad />
           </Fact>
           {report.actionItems.length > 0 && (
             <Fact label={t('gpuWhatHelps')}>
-              <ul>
-                {report.actionItems.map(({ label, link }) => (
-                  <li key={label}>{link ? <Link href={link}>{actionText(label)}</Link> : actionText(label)}</li>
+              <ul className="flex flex-col items-start gap-1">
+                {report.actionItems.map((item) => (
+                  <li key={item.label}>
+                    <HelpfulAction {...item} />
+                  </li>
                 ))}
               </ul>
+              <SetupOutcome kinds={['open-driver-url', 'install-vulkan-runtime']} />
             </Fact>
           )}
           {BACKENDS.map((backend) => (
             <BackendRow key={backend} backend={backend} report={report} />
           ))}
-          <Measurement />
+          <Trials hasNvidia={report.gpus.some(({ vendor }) => vendor === 'nvidia')} />
         </SettingsRows>
       )}
     </SettingsCard>
@@ -108,6 +113,50 @@ export function gpuReasonText(reason: string): string {
   if (toolkitPath) return t('gpuReasonCudaToolkitAt', { path: toolkitPath })
   const [, path, count] = /^Vulkan runtime loaded at (.+) with (\d+) device\(s\) available\.$/.exec(reason) ?? []
   return path ? t('gpuReasonVulkanLoaded', { path, count: Number(count) }) : reason
+}
+
+/** A way that can't start on this computer is not stored. */
+function BackendChoice() {
+  const { t } = useT(engineWords)
+  const stored = useDesktopSetting('qwen3_gpu_backend')
+  const { running } = useSetupStore()
+  const cuda = useCudaOption('llm')
+  return (
+    <div className="flex flex-col gap-2">
+      <DesktopSelect
+        id="llm-backend"
+        label={t('localTabRunsOn')}
+        description={
+          <>
+            <span className="block">{t('localTabLlmBackendNote')}</span>
+            {cuda.note && <span className="text-tx3">{cuda.note}</span>}
+          </>
+        }
+        disabled={running !== null}
+        value={LLM_CHOICES.find((backend) => backend === stored) ?? 'auto'}
+        options={LLM_CHOICES.map((value) =>
+          value === 'cuda' ? { value, ...cuda } : { value, label: t('localTabBackendName', { backend: value }) },
+        )}
+        onChange={(backend) => runSetupAction({ kind: 'install-backend', backend })}
+      />
+      <SetupOutcome kinds={['install-backend']} />
+    </div>
+  )
+}
+
+function HelpfulAction({ action, label, link, run }: GpuActionItem) {
+  const [, open] = useLocalModePage()
+  const text = actionText(label)
+  if (link) return <Link href={link}>{text}</Link>
+  const onClick = run
+    ? () => runSetupAction(run)
+    : { 'use-smaller-model': () => open('models'), 'use-cloud': () => open('overview') }[String(action)]
+  if (!onClick) return text
+  return (
+    <Button variant="link" className="text-small" onClick={onClick}>
+      {text}
+    </Button>
+  )
 }
 
 function BackendRow({ backend, report }: { backend: LlmBackend; report: GpuCapabilityReport }) {
@@ -145,44 +194,68 @@ function DownloadLink({ capability }: { capability: BackendCapability }) {
   )
 }
 
-function LastLoad({ answer, hasFailed }: { answer?: LlmEffectiveBackendResult; hasFailed: boolean }) {
+function LastLoad() {
   const { t } = useT(graphicsWords)
-  if (hasFailed) return t('gpuNoSnapshot')
-  if (!answer) return null
+  const { data: answer, isError } = useQuery({
+    queryKey: [GRAPHICS_KEY, 'last-load'],
+    queryFn: () => desktop.offline.transcribe.llmEffectiveBackend(),
+    retry: false,
+    gcTime: 0,
+  })
+  const { data: diagnosis } = useQuery({
+    queryKey: [GRAPHICS_KEY, 'diagnosis'],
+    queryFn: () => desktop.offline.transcribe.llmGpuProbe(),
+    retry: false,
+    gcTime: 0,
+  })
+  return (
+    <>
+      <p>{isError ? t('gpuNoSnapshot') : answer && <LastLoadText {...answer} />}</p>
+      {diagnosis?.ok && <p>{diagnosis.result.vendorHint}</p>}
+      {diagnosis && (
+        <code className="wrap-anywhere select-text font-mono text-small text-tx3">{describe(diagnosis)}</code>
+      )}
+    </>
+  )
+}
+
+function LastLoadText(answer: LlmEffectiveBackendResult) {
+  const { t } = useT(graphicsWords)
   if (!answer.ok) return t('gpuNotLoaded')
   const { settingBackend, effectiveBackend, deviceNames, gpuLayers, mismatchReason } = answer.snapshot
   const isProcessor = !['cuda', 'vulkan', 'metal'].includes(effectiveBackend)
   const wasChosen = settingBackend === 'auto' || settingBackend === effectiveBackend
   if (!wasChosen) return <Warning>{t('gpuMismatch', { reason: mismatchReason ?? effectiveBackend })}</Warning>
-  if (isProcessor) return t('gpuRanOnCpu')
+  if (isProcessor) return [t('gpuRanOnCpu'), mismatchReason].filter(Boolean).join(' ')
   if (gpuLayers === 0) return <Warning>{t('gpuRanWithoutLayers')}</Warning>
   return t('gpuRanOn', { backend: effectiveBackend, devices: deviceNames.join(', '), layers: gpuLayers })
 }
 
-/** One run at a time: two would load two models onto the card. */
-function Measurement() {
+/** For whoever reports a problem. */
+function describe(diagnosis: LlmGpuProbeReply): string {
+  if (!diagnosis.ok) return diagnosis.error
+  const { backend, deviceCount, vulkanRuntime, cudaRuntime, nvidiaPresent } = diagnosis.result
+  return `backend=${backend} devices=${deviceCount} vulkan=${vulkanRuntime} cuda=${cudaRuntime} nvidia=${nvidiaPresent}`
+}
+
+/** They change nothing. */
+function Trials({ hasNvidia }: { hasNvidia: boolean }) {
   const { t } = useT(graphicsWords)
-  const [result, setResult] = useState<Pick<SetupResult, 'ok' | 'message'> | null>(null)
-  const [measure, isBusy] = useBusyAction(async () => {
-    setResult(null)
-    const answer = await desktop.offline.gpu.executeAction({ kind: 'probe-backends' }).catch((error: unknown) => ({
-      ok: false,
-      message: isUnserved(error) ? t('gpuProbeUnavailable') : explainError(error),
-    }))
-    setResult(answer)
-  })
+  const { running } = useSetupStore()
+  const trial = (kind: 'probe-backends' | 'verify-cublas', text: string) => (
+    <Button size="sm" loading={running === kind} disabled={running !== null} onClick={() => runSetupAction({ kind })}>
+      {text}
+    </Button>
+  )
   return (
     <div className="flex flex-wrap items-center gap-x-6 gap-y-2">
       <div className="min-w-0 flex-1 basis-64">
         <p className="font-label">{t('gpuMeasure')}</p>
         <p className="text-pretty text-small text-tx2">{t('gpuMeasureNote')}</p>
-        <p aria-live="polite" className={cn('wrap-anywhere text-small', result?.ok ? 'text-ok' : 'text-warn')}>
-          {result?.message}
-        </p>
       </div>
-      <Button size="sm" loading={isBusy} onClick={measure}>
-        {t(isBusy ? 'gpuMeasuring' : 'gpuMeasureStart')}
-      </Button>
+      {hasNvidia && trial('verify-cublas', t('gpuCheckCuda'))}
+      {trial('probe-backends', t('gpuMeasureStart'))}
+      <SetupOutcome kinds={['probe-backends', 'verify-cublas']} />
     </div>
   )
 }

@@ -8,6 +8,7 @@ import { useSubscription } from '@renderer/lib/use-subscription'
 import type { NvidiaAccelerationStatus } from '@shared/models/gpu'
 import { useQuery, useQueryClient } from '@tanstack/react-query'
 import { SettingsCard } from '../../SettingsCard'
+import { GRAPHICS_KEY } from '../engines/setup-action'
 import { graphicsWords } from './words'
 
 const STATUS_KEY = ['nvidia-acceleration']
@@ -20,7 +21,11 @@ export function NvidiaAccelerationCard() {
   const cache = useQueryClient()
   const { data: status } = useQuery({ queryKey: STATUS_KEY, queryFn: () => nvidiaAcceleration.status(), retry: false })
   const show = (next: NvidiaAccelerationStatus | null) => next && cache.setQueryData(STATUS_KEY, next)
-  useSubscription(nvidiaAcceleration.onChanged, show)
+  useSubscription(nvidiaAcceleration.onChanged, (next) => {
+    show(next)
+    // It decides whether CUDA can be chosen.
+    if (ENDED.includes(next.install.phase)) void cache.invalidateQueries({ queryKey: [GRAPHICS_KEY] })
+  })
   const [run, isBusy] = useBusyAction(async (action: () => Promise<NvidiaAccelerationStatus>) => {
     show(await action().catch(logFailure('[NvidiaAcceleration]')))
   })

@@ -1,7 +1,10 @@
 /** Whether CUDA can be chosen, and what stands beside it. */
+import { desktop, logFailure } from '@renderer/lib/desktop'
 import { getT } from '@renderer/lib/i18n'
 import type { MessageKey } from '@renderer/lib/i18n/define'
-import type { CudaVerdict } from '@shared/models/gpu'
+import type { CudaSelectability, CudaVerdict } from '@shared/models/gpu'
+import { useQuery } from '@tanstack/react-query'
+import { GRAPHICS_KEY } from '../engines/setup-action'
 import { graphicsWords } from './words'
 
 interface CudaOptionState {
@@ -21,6 +24,19 @@ const UNAVAILABLE_WORDS: Partial<Record<string, [short: WordKey, reason: WordKey
   'llm-needs-runtime': ['mainCudaShortNeedsRuntime', 'mainCudaReasonLlmNeedsRuntime'],
   'whisper-not-offered': ['mainCudaShortNotOffered', 'mainCudaReasonWhisperNotOffered'],
   'whisper-no-nvidia': ['mainCudaShortNeedsNvidia', 'mainCudaReasonWhisperNoNvidia'],
+}
+
+const warnOfVerdicts = logFailure('[OfflineTab] CUDA selectability probe failed; leaving the CUDA options enabled:')
+
+export function useCudaOption(engine: keyof CudaSelectability): CudaOptionState {
+  const { data: verdicts } = useQuery({
+    queryKey: [GRAPHICS_KEY, 'cuda'],
+    // Null: every choice stays open.
+    queryFn: async () => (await desktop.offline.gpu.cudaSelectability().catch(warnOfVerdicts)) ?? null,
+    // A driver may have been installed meanwhile.
+    refetchOnWindowFocus: 'always',
+  })
+  return resolveCudaOptionState(getT(graphicsWords).t('mainCudaLabel'), verdicts?.[engine])
 }
 
 /** Only a clear no disables it: without an answer the engine's own check declines a card that it can't use. */

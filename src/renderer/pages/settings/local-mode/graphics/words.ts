@@ -5,6 +5,11 @@ export const graphicsWords = defineWords('desktop', {
   ...GPU_REASONS,
   ...GPU_RECOMMENDATIONS,
   ...GPU_ACTIONS,
+  // In place of the main process's own, which are for every system at once.
+  gpuCpuAlways: 'Always works, and is used where no graphics card can be.',
+  gpuVulkanNoDevices:
+    'Vulkan is installed, but no graphics card answers. If this computer has one, install its newest driver.',
+  gpuMetalOther: 'Only a Mac has it.',
   gpuReasonCudaToolkitAt: 'CUDA Toolkit found at {path}',
   gpuReasonVulkanLoaded:
     'Vulkan runtime loaded at {path} with {count, plural, one {# device} other {# devices}} available.',
@@ -40,8 +45,8 @@ export const graphicsWords = defineWords('desktop', {
   gpuMeasure: 'Measure the speed',
   gpuMeasureNote:
     'Runs the language model briefly in each way. It only measures and changes nothing. It has to wait while something is recorded or transcribed here.',
-  gpuMeasuring: 'Measuring',
   gpuMeasureStart: 'Measure',
+  gpuCheckCuda: 'Check CUDA',
 
   mainCudaLabel: 'CUDA (NVIDIA)',
   mainCudaShortMacos: 'not on a Mac',
@@ -74,14 +79,4 @@ export const graphicsWords = defineWords('desktop', {
     '{usage, select, in_use {In use} pending {Installed. The next summary or answer uses it.} choice {Installed, but another way was chosen for the language model.} other {Installed, but CUDA did not start. Vulkan is used instead.}}',
   nvidiaRemove: 'Remove',
   nvidiaSize: '{size} on the disk',
-
-  engineTitle: 'Speech engine',
-  engineVersion: 'Version {version}',
-  engineNotInstalled: 'Not installed',
-  engineDoesNotStart: 'On this computer, but it does not start',
-  engineInstall: 'Install',
-  engineUpdate: 'Update to {version}',
-  engineFolder: 'Show the folder',
-  engineBusy:
-    '{phase, select, downloading {Downloading, {percent}%} extracting {Unpacking} other {Checking that it starts}}',
 })

@@ -1,7 +1,7 @@
-import { Collapsible, CollapsibleContent, CollapsibleTrigger } from '@renderer/components/ui/Collapsible'
-import { cn } from '@renderer/components/ui/cn'
 import { ChevronRight } from 'lucide-react'
 import type { ComponentProps, ReactNode } from 'react'
+import { Collapsible, CollapsibleContent, CollapsibleTrigger } from './Collapsible'
+import { cn } from './cn'
 
 interface DisclosureProps extends Omit<ComponentProps<typeof Collapsible>, 'title'> {
   title: ReactNode
