@@ -1,0 +1,32 @@
+import { useAuthStore } from '@renderer/lib/account/auth-store'
+import { fakeCloud, json, storeSession } from '@test/pages/fake-cloud'
+import { render } from '@test/pages/render'
+import { expect, test } from 'vitest'
+import { page } from 'vitest/browser'
+import { PromptGate } from './NextMeetingPrompt'
+
+test('whoever has recorded a meeting is offered to connect a calendar, and then told what comes next', async () => {
+  const cloud = fakeCloud()
+  const { user } = await storeSession()
+  useAuthStore.setState({ user, isInitialized: true })
+  const connections = (connected: boolean) => json({ connections: [{ provider: 'google', connected }] })
+  cloud.answer('GET /calendar/connections', connections(false))
+  cloud.answer('GET /calendar/auth/google', json({ authUrl: 'https://calendar.test/consent' }))
+  cloud.answer('GET /calendar/events', json({ events: [] }))
+  cloud.answer('GET /onboarding/next-meeting-prompt?client=desktop&transcriptId=t-1', json({ show: true }))
+  cloud.answer('GET /onboarding/next-meeting-prompt', json({ show: 'yes' }))
+  const { rerender } = render(<PromptGate placement="desktop_home" />)
+  const question = () => cloud.requestsOf('GET /onboarding/next-meeting-prompt').length
+  await expect.poll(question).toBe(1)
+  const offer = page.getByRole('heading', { name: 'Record your next meeting' })
+  await expect.element(offer).not.toBeInTheDocument()
+
+  rerender(<PromptGate placement="desktop_reader" transcriptId="t-1" />)
+  await expect.element(offer).toBeVisible()
+  await page.getByRole('button', { name: 'Google Calendar' }).click()
+  cloud.answer('GET /calendar/connections', connections(true))
+  window.dispatchEvent(new Event('focus'))
+  await expect.element(page.getByRole('heading', { name: 'Your calendar is connected' })).toBeVisible()
+  await page.getByRole('button', { name: 'Done' }).click()
+  await expect.element(page.getByRole('heading')).not.toBeInTheDocument()
+})
