@@ -11,20 +11,24 @@ import { useT } from '@renderer/lib/i18n'
 import { decideLiveEngineNow } from '@renderer/lib/local-mode/live-engine'
 import { loadStartEngine } from '@renderer/lib/local-mode/start-engine'
 import { PLACES } from '@renderer/lib/navigation/places'
+import { notify } from '@renderer/lib/notify'
 import { markOnboardingItem } from '@renderer/lib/onboarding/record'
 import { postEvent } from '@renderer/lib/reports/events'
 import { onSignOutCleanup } from '@renderer/lib/session/user-keys'
-import { getDesktopSetting, loadDesktopSettings } from '@renderer/lib/settings'
+import { getDesktopSetting, loadDesktopSettings, setDesktopSetting } from '@renderer/lib/settings'
 import { settleLiveLanguage } from '@renderer/meeting/start/live-language'
 import type { NextMeetingPromptReply } from '@shared/cloud/calendar'
 import { MINUTE } from '@shared/time/durations'
-import { useQuery } from '@tanstack/react-query'
+import { useQuery, useQueryClient } from '@tanstack/react-query'
 import { Calendar } from 'lucide-react'
 import { useEffect } from 'react'
 import { Link } from 'react-router'
 import { create } from 'zustand'
 import { ConnectButtons } from './ConnectButtons'
 import { nextMeetingWords } from './words'
+
+const OFFER_QUERY_KEY = ['next-meeting-prompt', 'offer']
+const REMINDER_MINUTES = '5'
 
 type Placement = 'desktop_home' | 'desktop_reader'
 
@@ -99,7 +103,7 @@ async function findLocalEngine() {
 function NextMeetingPromptCard({ placement, isConnected }: { placement: Placement; isConnected: boolean }) {
   const { t } = useT(nextMeetingWords)
   const { data: offer } = useQuery({
-    queryKey: ['next-meeting-prompt', 'offer'],
+    queryKey: OFFER_QUERY_KEY,
     queryFn: readNextMeetingPromptOffer,
     retry: false,
   })
@@ -120,7 +124,9 @@ function NextMeetingPromptCard({ placement, isConnected }: { placement: Placemen
     <Card aria-label={t('nextMeetingTitle')} className="flex flex-col gap-3">
       <div>
         <h2 className="font-strong text-head">{t('nextMeetingTitle')}</h2>
-        <p className="mt-0.5 text-pretty text-tx2">{t(offer?.oneTap ? 'nextMeetingOneTap' : 'nextMeetingReady')}</p>
+        <p className="mt-0.5 text-pretty text-tx2">
+          {t('nextMeetingConnect')} <span>{t(offer?.oneTap ? 'nextMeetingOneTap' : 'nextMeetingReady')}</span>
+        </p>
       </div>
       <div className="flex flex-wrap gap-2">
         <ConnectButtons
@@ -140,8 +146,19 @@ function NextMeetingPromptCard({ placement, isConnected }: { placement: Placemen
 
 function WhatHappensNext({ oneTap, remindersOn }: { oneTap: boolean; remindersOn: boolean }) {
   const { t } = useT(nextMeetingWords)
+  const queries = useQueryClient()
   // Reading them also fills this computer's copy, from which the reminders work.
   const { events } = useUpcomingEvents()
+  async function remind(): Promise<void> {
+    try {
+      await setDesktopSetting('calendar_reminder_min', REMINDER_MINUTES)
+      await queries.invalidateQueries({ queryKey: OFFER_QUERY_KEY })
+    } catch (error) {
+      console.warn('[NextMeetingPromptCard] the reminder was not stored:', error)
+      notify('error', t('nextMeetingRemindFailed'))
+    }
+  }
+
   const next = oneTap ? 'nextMeetingAutoRecord' : remindersOn ? 'nextMeetingReminderOpens' : 'nextMeetingReminderOff'
   return (
     <Card aria-label={t('nextMeetingConnected')} className="flex flex-col gap-3">
@@ -152,6 +169,11 @@ function WhatHappensNext({ oneTap, remindersOn }: { oneTap: boolean; remindersOn
         </p>
       </div>
       <div className="flex flex-wrap gap-2">
+        {!remindersOn && (
+          <Button size="sm" onClick={() => void remind()}>
+            {t('nextMeetingRemind', { minutes: REMINDER_MINUTES })}
+          </Button>
+        )}
         <Button asChild size="sm">
           <Link to={PLACES.calendar.href} draggable={false}>
             <Calendar />

@@ -1,5 +1,6 @@
 import { useAuthStore } from '@renderer/lib/account/auth-store'
 import { fakeCloud, json, storeSession } from '@test/pages/fake-cloud'
+import { fakeDesktop } from '@test/pages/fake-desktop'
 import { render } from '@test/pages/render'
 import { expect, test } from 'vitest'
 import { page } from 'vitest/browser'
@@ -27,6 +28,11 @@ test('whoever has recorded a meeting is offered to connect a calendar, and then 
   cloud.answer('GET /calendar/connections', connections(true))
   window.dispatchEvent(new Event('focus'))
   await expect.element(page.getByRole('heading', { name: 'Your calendar is connected' })).toBeVisible()
+  await page.getByRole('button', { name: 'Remind me 5 minutes before' }).click()
+  await expect
+    .element(page.getByText('The reminder opens the meeting, ready to record.', { exact: true }))
+    .toBeVisible()
+  expect(fakeDesktop.settings.calendar_reminder_min).toBe('5')
   await page.getByRole('button', { name: 'Done' }).click()
   await expect.element(page.getByRole('heading')).not.toBeInTheDocument()
 })

@@ -5,6 +5,7 @@ export const nextMeetingWords = defineWords('desktop', {
   ...calendarWords.messages,
 
   nextMeetingTitle: 'Record your next meeting',
+  nextMeetingConnect: 'Connect your calendar to be reminded of it.',
   nextMeetingOneTap: 'Click the reminder to start recording on this computer.',
   nextMeetingReady: 'Click the reminder to open the meeting, ready to record.',
   nextMeetingNotNow: 'Not now',
@@ -12,7 +13,9 @@ export const nextMeetingWords = defineWords('desktop', {
   nextMeetingAutoRecord:
     'Meetings can also record themselves: pick one in the calendar and turn on “Record by itself”.',
   nextMeetingReminderOpens: 'The reminder opens the meeting, ready to record.',
-  nextMeetingReminderOff: 'Turn on reminders in the settings. Each one opens its meeting, ready to record.',
+  nextMeetingReminderOff: 'Quorvel can remind you of meetings. The reminder opens the meeting, ready to record.',
+  nextMeetingRemind: 'Remind me {minutes} minutes before',
+  nextMeetingRemindFailed: 'This computer could not store that. Try again.',
   nextMeetingOpenCalendar: 'Open calendar',
   nextMeetingDone: 'Done',
 })
