@@ -62,6 +62,7 @@ test.each([
   ['  It went well. ', '# No', 'It went well.'],
   [' ', '# Heading\n---\n1) **First** step\n\n> said `so`\nthird', 'First step said so'],
   [null, '## Only\n***\n', undefined],
+  [null, '2.5 million were sold.', '2.5 million were sold.'],
   ['x'.repeat(SUMMARY_PREVIEW_CHARS + 1), null, `${'x'.repeat(SUMMARY_PREVIEW_CHARS - 3)}...`],
 ])('of %j and %j the preview is %j', (oneLiner, markdown, preview) => {
   expect(summaryPreview(oneLiner, markdown)).toBe(preview)

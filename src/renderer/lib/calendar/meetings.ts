@@ -35,7 +35,7 @@ export const MATCH_WINDOW_MS = 20 * MINUTE
 
 const HEADING = /^\s*#{1,6}\s/
 const RULE = /^\s*(?:[-*_=]\s*){3,}$/
-const LIST_OR_QUOTE_MARK = /^\s*(?:[-*+]\s+|\d+[.)]\s*|>\s*)/
+const LIST_OR_QUOTE_MARK = /^\s*(?:[-*+]\s+|\d+[.)]\s+|>\s*)/
 
 const ofRow = new WeakMap<Transcript, FlowRecording | null>()
 
