@@ -175,10 +175,10 @@ export default function CalendarWeekPage() {
             aria-label={t('calendarPanel')}
             className={cn(
               ELEVATION[isPanelBeside ? 2 : 3],
-              'flex flex-col gap-5 overflow-y-auto rounded-card p-6',
+              'flex flex-col overflow-hidden rounded-card p-(--panel-edge)',
               isPanelBeside
-                ? 'relative mb-6 max-h-[calc(100%-24px)] w-85 shrink-0 self-start'
-                : 'absolute inset-x-0 bottom-3 z-sticky max-h-3/4 gap-3 p-4.5',
+                ? 'relative mb-6 max-h-[calc(100%-24px)] w-85 shrink-0 gap-5 self-start [--panel-edge:24px]'
+                : 'absolute inset-x-0 bottom-3 z-sticky max-h-3/4 gap-3 [--panel-edge:18px]',
             )}
           >
             {picked ? (
@@ -187,7 +187,7 @@ export default function CalendarWeekPage() {
                   <IconButton
                     size="sm"
                     label={t('calendarClosePanel')}
-                    className="absolute end-3 top-3"
+                    className="absolute end-3 top-3 z-sticky"
                     onClick={() => setPickedKey(null)}
                   >
                     <X />

@@ -87,37 +87,39 @@ function MeetingPanel({
 
   return (
     <>
-      <Heading item={item} now={now}>
-        {untilStart > 0 && untilStart < 12 * HOUR && <> · {formatIn(untilStart, locale)}</>}
-      </Heading>
-      <div className="flex flex-wrap items-center gap-x-3.5 gap-y-2 empty:hidden">
-        {filed.map((each) => (
-          <CollectionChip key={each.id} collection={each} />
-        ))}
-        {filed.length === 0 && found && (
-          <span className="text-tx2">{t('calendarGuessed', { collection: found.collection.name })}</span>
+      <Scroller>
+        <Heading item={item} now={now}>
+          {untilStart > 0 && untilStart < 12 * HOUR && <> · {formatIn(untilStart, locale)}</>}
+        </Heading>
+        <div className="flex flex-wrap items-center gap-x-3.5 gap-y-2 empty:hidden">
+          {filed.map((each) => (
+            <CollectionChip key={each.id} collection={each} />
+          ))}
+          {filed.length === 0 && found && (
+            <span className="text-tx2">{t('calendarGuessed', { collection: found.collection.name })}</span>
+          )}
+          {isWebAddress(meeting.meetingUrl) && !isOver && (
+            <a
+              href={meeting.meetingUrl}
+              target="_blank"
+              rel="noopener noreferrer"
+              className="flex items-center gap-1.5 text-tx2 hover:text-tx hover:underline"
+            >
+              <Video />
+              {t('calendarJoin')}
+            </a>
+          )}
+        </div>
+        {!isShort && (
+          <>
+            <Guests meeting={meeting} />
+            <LastTime meeting={meeting} recordings={recordings} now={now} />
+            {!isOver && !item.allDay && <PrepMe meeting={meeting} />}
+            {meeting.seriesId && series.readable && <SeriesCollection seriesId={meeting.seriesId} current={ruled} />}
+            {!item.allDay && (!isOver || meeting.seriesId) && <AutoRecordSwitch meeting={meeting} isOver={isOver} />}
+          </>
         )}
-        {isWebAddress(meeting.meetingUrl) && !isOver && (
-          <a
-            href={meeting.meetingUrl}
-            target="_blank"
-            rel="noopener noreferrer"
-            className="flex items-center gap-1.5 text-tx2 hover:text-tx hover:underline"
-          >
-            <Video />
-            {t('calendarJoin')}
-          </a>
-        )}
-      </div>
-      {!isShort && (
-        <>
-          <Guests meeting={meeting} />
-          <LastTime meeting={meeting} recordings={recordings} now={now} />
-          {!isOver && !item.allDay && <PrepMe meeting={meeting} />}
-          {meeting.seriesId && series.readable && <SeriesCollection seriesId={meeting.seriesId} current={ruled} />}
-          {!item.allDay && (!isOver || meeting.seriesId) && <AutoRecordSwitch meeting={meeting} isOver={isOver} />}
-        </>
-      )}
+      </Scroller>
       {recording ? (
         <OpenButton recording={recording} />
       ) : (
@@ -142,34 +144,45 @@ function RecordingPanel({ item, now, isShort }: Pick<ItemPanelProps, 'item' | 'n
   const minutes = length.minutes + (length.unit === 'h' ? length.hours * 60 : 0)
   return (
     <>
-      <Heading item={item} now={now}>
-        {minutes > 0 && <> · {t('calendarMinutes', { count: minutes })}</>}
-      </Heading>
-      <div className="flex flex-wrap items-center gap-2 empty:hidden">
-        {collections.map((each) => (
-          <CollectionChip key={each.id} collection={each} />
-        ))}
-        {local && (
-          <span className="flex items-center gap-1.5 text-small text-tx2">
-            <Laptop />
-            {t('calendarOnlyHere')}
-          </span>
+      <Scroller>
+        <Heading item={item} now={now}>
+          {minutes > 0 && <> · {t('calendarMinutes', { count: minutes })}</>}
+        </Heading>
+        <div className="flex flex-wrap items-center gap-2 empty:hidden">
+          {collections.map((each) => (
+            <CollectionChip key={each.id} collection={each} />
+          ))}
+          {local && (
+            <span className="flex items-center gap-1.5 text-small text-tx2">
+              <Laptop />
+              {t('calendarOnlyHere')}
+            </span>
+          )}
+        </div>
+        {!isShort && speakers.length > 0 && (
+          <Part title={t('calendarWhoSpoke')}>
+            <p className="text-tx2">
+              <bdi>{speakers.join(', ')}</bdi>
+            </p>
+          </Part>
         )}
-      </div>
-      {!isShort && speakers.length > 0 && (
-        <Part title={t('calendarWhoSpoke')}>
-          <p className="text-tx2">
-            <bdi>{speakers.join(', ')}</bdi>
+        {!isShort && summary && (
+          <p dir="auto" className="text-pretty text-read">
+            {summary}
           </p>
-        </Part>
-      )}
-      {!isShort && summary && (
-        <p dir="auto" className="text-pretty text-read">
-          {summary}
-        </p>
-      )}
+        )}
+      </Scroller>
       <OpenButton recording={recording} />
     </>
+  )
+}
+
+/** What the one action below it leaves of the panel's height. */
+function Scroller({ children }: { children: ReactNode }) {
+  return (
+    <div className="-mx-(--panel-edge) -mt-(--panel-edge) flex min-h-0 flex-col gap-[inherit] overflow-y-auto px-(--panel-edge) pt-(--panel-edge)">
+      {children}
+    </div>
   )
 }
 

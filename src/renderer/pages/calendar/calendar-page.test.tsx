@@ -39,14 +39,14 @@ function Address() {
   return <output data-state={JSON.stringify(state)}>{pathname}</output>
 }
 
-async function show(events: FlowMeeting[], connections = [{ provider: 'google', connected: true }]) {
+async function show(events: FlowMeeting[], transcripts = [TALK]) {
   const cloud = fakeCloud()
   await storeSession()
-  cloud.answer('GET /calendar/connections', json({ connections }))
+  cloud.answer('GET /calendar/connections', json({ connections: [{ provider: 'google', connected: true }] }))
   cloud.answer('GET /calendar/events', json({ events }))
   cloud.answer('GET /collection-rules', json({ rules: [] }))
   cloud.answer('GET /projects', json({ projects: [] }))
-  cloud.answer('GET /transcripts', json({ transcripts: [TALK], nextCursor: null, version: 'a' }))
+  cloud.answer('GET /transcripts', json({ transcripts, nextCursor: null, version: 'a' }))
   render(
     <main className="@container/page relative flex h-dvh flex-col">
       <CalendarWeekPage />
@@ -74,7 +74,7 @@ test('one press shows a recording beside the week, and a second at once opens it
 
 test('a meeting records itself when asked to, and Record hands it over', async () => {
   const start = Date.now() + 2 * HOUR
-  await show([meeting('Review', start, { seriesId: 's' })])
+  await show([meeting('Review', start, { seriesId: 's' })], [])
   // Late in the evening it is tomorrow's.
   await page.getByRole('radio', { name: 'Month' }).click()
   const review = item(/^Review/)
