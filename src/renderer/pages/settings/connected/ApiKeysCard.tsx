@@ -175,7 +175,7 @@ function NewKeyDialog({ plainKey, onClose }: { plainKey: string | null; onClose(
   return (
     <Dialog open={plainKey !== null} onOpenChange={(isOpen) => !isOpen && onClose()}>
       <DialogContent onInteractOutside={(event) => event.preventDefault()}>
-        <DialogTitle>{t('integrationsKeyCreated')}</DialogTitle>
+        <DialogTitle>{t('integrationsKeyNew')}</DialogTitle>
         <DialogDescription>{t('integrationsKeyOnce')}</DialogDescription>
         <div className="flex items-center gap-2">
           <code className="wrap-anywhere min-w-0 flex-1 rounded-chip bg-muted px-2.5 py-1.5 text-small">

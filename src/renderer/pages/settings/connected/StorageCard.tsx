@@ -1,5 +1,6 @@
 import { Badge } from '@renderer/components/ui/Badge'
 import { Button } from '@renderer/components/ui/Button'
+import { APIError } from '@renderer/lib/cloud/api-error'
 import { useT } from '@renderer/lib/i18n'
 import { notify } from '@renderer/lib/notify'
 import { disconnectStorage, startStorageConnect, useStorageStatus } from '@renderer/lib/storage-providers/requests'
@@ -22,7 +23,9 @@ export function StorageCard() {
       await (isConnected ? disconnectStorage(provider) : startStorageConnect(provider))
     } catch (error) {
       console.warn('[Integrations] Cloud connect error:', error)
-      notify('error', t(errorCode(error) === 'NO_AUTH_URL' ? 'integrationsNoAuthUrl' : 'integrationsConnectFailed'))
+      const isRefused = error instanceof APIError && error.status > 0
+      const reason = isRefused ? 'integrationsStartConnectionFailed' : 'integrationsConnectFailed'
+      notify('error', t(errorCode(error) === 'NO_AUTH_URL' ? 'integrationsNoAuthUrl' : reason))
     } finally {
       setBusy(null)
     }

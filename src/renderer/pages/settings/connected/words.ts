@@ -15,7 +15,8 @@ export const connectedWords = defineWords('desktop', {
   integrationsStorage: 'Cloud storage',
   integrationsStorageNote: 'Files that lie there can be transcribed without downloading them first.',
   integrationsNoAuthUrl: 'The page to connect could not be opened.',
-  integrationsConnectFailed: 'That did not work. Try again.',
+  integrationsStartConnectionFailed: 'The service refused that for now. Try again later.',
+  integrationsConnectFailed: 'That did not work. Check your connection, then try again.',
 
   integrationsKeys: 'API keys',
   integrationsKeysNote: 'With a key, another program can read the recordings in your account. It changes nothing.',
@@ -25,6 +26,7 @@ export const connectedWords = defineWords('desktop', {
   integrationsKeyNamePlaceholder: 'Such as the name of the program',
   integrationsKeyNameRequired: 'Give the key a name.',
   integrationsKeyCreated: 'The key is ready',
+  integrationsKeyNew: 'Your new key',
   integrationsKeyOnce: 'Copy it now. It is not shown again.',
   integrationsKeyDone: 'Done',
   integrationsKeyUnused: 'Created {date}, not used yet',
