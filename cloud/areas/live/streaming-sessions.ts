@@ -7,6 +7,7 @@ import { parseTexts } from '@cloud/store/stored-json'
 /** One live recording, from its start until it is saved or discarded. */
 export interface StreamingSession {
   id: string
+  userId: string
   /** Null: it is detected. */
   language: string | null
   projectIds: string[]
@@ -16,13 +17,14 @@ export interface StreamingSession {
   isDiscarded: boolean
 }
 
-interface NewStreamingSession extends Omit<StreamingSession, 'id' | 'translation' | 'isDiscarded'> {
+interface NewStreamingSession extends Omit<StreamingSession, 'id' | 'userId' | 'translation' | 'isDiscarded'> {
   authSessionId: string
   translationTarget: string
 }
 
 interface Row {
   id: string
+  user_id: string
   language: string | null
   project_ids_json: string
   calendar_event_id: string | null
@@ -99,6 +101,7 @@ export function discardStreamingSession(store: Store, userId: string, id: string
 function toSession(row: Row): StreamingSession {
   return {
     id: row.id,
+    userId: row.user_id,
     language: row.language,
     projectIds: parseTexts(row.project_ids_json),
     calendarEventId: row.calendar_event_id,

@@ -1,15 +1,17 @@
 import { readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { findInstalledModels } from '@cloud/areas/downloads/installed-models'
+import { joinWords } from '@node/speech/words/word-rules'
 import { WAV_HEADER_PROBE_BYTES } from '@shared/audio/wav'
 import type { AnnouncementsReply } from '@shared/cloud/announcements'
 import { INSTALLED_MODELS_FILE } from '@shared/cloud/local-service'
-import { startTestCloud } from '@test/fixtures/cloud'
+import { startTestCloud, type TestAccount } from '@test/fixtures/cloud'
 import { engine, speech as recordings, testModels } from '@test/fixtures/engines'
 import { temporaryFolder } from '@test/fixtures/temporary-folder'
 import { expect, onTestFinished, test } from 'vitest'
 import { chooseThreadCount, InstalledSpeech } from './installed-speech'
 import { SourceEngine } from './source-engine'
+import { withSpellingOf } from './spelling'
 
 const WHISPER = { whisperServer: engine.whisperServer, speechModel: testModels.whisperPeople }
 
@@ -80,4 +82,20 @@ test('the basic recognizer is announced for as long as it is in use', async () =
 
   writeFileSync(join(cloud.dataDir, INSTALLED_MODELS_FILE), JSON.stringify(WHISPER))
   expect((await active()).announcements).toEqual([])
+})
+
+test('what is heard live is spelled as in the dictionary of its owner', async () => {
+  const cloud = await startTestCloud()
+  const [mara, jonas] = await cloud.createTwoAccounts()
+  await cloud.call(mara, 'PUT', '/preferences/vocabulary', { terms: ['Supabase'] })
+  const words = ['Then', 'Superbase', 'it', 'is'].map((text, start) => ({ text, start, end: start + 1 }))
+  const recognizer = {
+    name: 'scripted',
+    canDecodeRepeatedly: true,
+    decode: async () => ({ words, language: 'en' }),
+    close: async () => {},
+  }
+  const hear = async ({ id }: TestAccount) =>
+    joinWords((await withSpellingOf(cloud.service.store, id, recognizer).decode(new Uint8Array())).words)
+  expect([await hear(mara), await hear(jonas)]).toEqual(['Then Supabase it is', 'Then Superbase it is'])
 })

@@ -6,11 +6,11 @@ import { requireMedia } from '@cloud/areas/media/media'
 import { setSessionDuration } from '@cloud/areas/sessions/work-sessions'
 import { forgetNameSuggestions } from '@cloud/areas/speakers/name-suggestions'
 import type { Speech } from '@cloud/areas/speech/recognizer'
+import { createSpellerOf } from '@cloud/areas/speech/spelling'
 import type { ObjectStorage } from '@cloud/areas/storage/object-storage'
 import { getTranscript } from '@cloud/areas/transcripts/transcripts'
 import { replaceText } from '@cloud/areas/transcripts/versions'
 import type { TranslationQueue } from '@cloud/areas/translations/translation-queue'
-import { listenedWords } from '@cloud/areas/vocabulary/term-packs'
 import type { Store } from '@cloud/store/store'
 import { FfmpegError, runFfmpegAt } from '@node/processes/ffmpeg'
 import { SherpaOnnxDiarizer } from '@node/speakers/diarize/sherpa-onnx-diarizer'
@@ -21,8 +21,6 @@ import { carryLiveSpeakerNames } from '@shared/speakers/carry-names'
 import { bareSpeakerLabel, speakerLabelText } from '@shared/speakers/labels'
 import { namesOfSpeakers, readSpeakerNames } from '@shared/speakers/names'
 import { effectiveSegmentSpeaker } from '@shared/speakers/segment-speakers'
-import { combineSpellingTerms } from '@shared/text/spelling/terms'
-import { createSpeller } from '@shared/text/spelling/timed-words'
 import { MINUTE, type Seconds } from '@shared/time/durations'
 import { clipSpans, gapsIn, lengthOf, type TimeSpan } from '@shared/time/spans'
 import type { TranscriptionJob } from './jobs'
@@ -181,9 +179,7 @@ async function transcribeSpans(work: Work, spans: TimeSpan[], live: CloudTranscr
   const segments: CloudTranscriptSegment[] = []
   if (spans.length === 0) return { segments, language: null, speechModel: null }
 
-  // No recognizer takes a list of words, so what it misheard is corrected by that list.
-  const { own, learned, packs } = listenedWords(store, job.userId)
-  const spell = createSpeller(combineSpellingTerms([...own, ...learned], packs))
+  const spell = createSpellerOf(store, job.userId)
   const recognizer = await speech.open(job.language)
   const close = () => void recognizer.close().catch(() => {})
   signal.addEventListener('abort', close)

@@ -131,7 +131,7 @@ function budgetOf({ own, learned, packs, waiting }: RecordingWords): TermPackBud
     freeChars,
     // Counted from the words in use, so that the meter is full exactly when no more fit.
     capacityWords: used.length + Math.floor(freeChars / UNIT_CHARS),
-    // The recognizers of live recordings take no words.
+    // Live recordings are corrected by all of these words, too.
     liveKeytermsMax: 0,
   }
 }

@@ -1,6 +1,7 @@
 import type { IncomingMessage } from 'node:http'
 import type { Duplex } from 'node:stream'
 import type { Speech } from '@cloud/areas/speech/recognizer'
+import { withSpellingOf } from '@cloud/areas/speech/spelling'
 import { isFromApplication } from '@cloud/http/callers'
 import type { Store } from '@cloud/store/store'
 import type { ConversationVoices } from '@node/speakers/live/conversation'
@@ -91,13 +92,13 @@ export class LiveRelay extends Emitter<RelayEvents> {
   }
 
   /** The page has given up any earlier stream, whether or not it names one to retire. */
-  #begin(socket: WebSocket, { id, language }: StreamingSession, query: URLSearchParams): void {
+  #begin(socket: WebSocket, { id, userId, language }: StreamingSession, query: URLSearchParams): void {
     for (const earlier of this.#streamsOf(id)) if (!earlier.isTerminating) earlier.end()
     const stream: RelayStream = new RelayStream(socket, {
       sessionId: id,
       parkMs: this.parkMs,
       now: this.store.now,
-      openRecognizer: async () => this.speech.open(language),
+      openRecognizer: async () => withSpellingOf(this.store, userId, await this.speech.open(language)),
       voices: query.get('speaker_labels') === 'false' ? null : this.#listen(id),
       translator: this.translator,
       getTranslationTarget: () => {

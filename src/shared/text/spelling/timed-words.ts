@@ -2,7 +2,7 @@
 import { createMatcher } from './matches'
 import type { SpellingTerm } from './terms'
 
-interface TimedWord {
+export interface TimedWord {
   text: string
   end: number
 }
