@@ -1,3 +1,4 @@
+import { OfflineDisabled } from '@renderer/components/local-mode/OfflineDisabled'
 import { MyAvatar } from '@renderer/components/session/MyAvatar'
 import { useSignOutGuard } from '@renderer/components/session/use-sign-out-guard'
 import { Button } from '@renderer/components/ui/Button'
@@ -83,9 +84,11 @@ function PictureRow() {
   return (
     <SettingsRow label={t('accountPicture')} description={t('accountPictureNote')}>
       <MyAvatar className="size-11 text-ui" />
-      <Button loading={isUploading} onClick={() => input.current?.click()}>
-        {t('accountPictureChoose')}
-      </Button>
+      <OfflineDisabled>
+        <Button loading={isUploading} onClick={() => input.current?.click()}>
+          {t('accountPictureChoose')}
+        </Button>
+      </OfflineDisabled>
       <input
         ref={input}
         type="file"
@@ -181,7 +184,9 @@ function PasswordRow() {
   const [isOpen, setOpen] = useState(false)
   return (
     <SettingsRow label={t('accountPassword')} description={t('accountPasswordNote')}>
-      <Button onClick={() => setOpen(true)}>{t('accountPasswordChange')}</Button>
+      <OfflineDisabled>
+        <Button onClick={() => setOpen(true)}>{t('accountPasswordChange')}</Button>
+      </OfflineDisabled>
       <Dialog open={isOpen} onOpenChange={setOpen}>
         <DialogContent aria-describedby={undefined}>
           <PasswordForm onDone={() => setOpen(false)} />
@@ -294,9 +299,11 @@ function DeleteRow() {
 
   return (
     <SettingsRow label={t('accountDelete')} description={t('accountDeleteNote')}>
-      <Button variant="danger" onClick={() => setOpen(true)}>
-        {t('accountDeleteButton')}
-      </Button>
+      <OfflineDisabled>
+        <Button variant="danger" onClick={() => setOpen(true)}>
+          {t('accountDeleteButton')}
+        </Button>
+      </OfflineDisabled>
       <Dialog open={isOpen} onOpenChange={setOpen}>
         <DialogContent role="alertdialog" hideClose>
           <DeletionForm onDelete={handleDeleteAccount} />
