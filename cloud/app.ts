@@ -186,7 +186,7 @@ function protectedRoutes({
       speakerSuggestionRoutes(languageModel, (id) => voices.recordings.isRecognising(id)),
     )
     .route('/', statsRoutes)
-    .route('/', storageProviderRoutes(storageStandIn, storage))
+    .route('/', storageProviderRoutes(storageStandIn, { storage, speech, queue: transcriptions }))
     .route('/', suggestionRoutes)
     .route('/', collectionPageRoutes)
     .route('/', supportRoutes(storage))

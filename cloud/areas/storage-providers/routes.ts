@@ -5,7 +5,10 @@ import { userRouter } from '@cloud/areas/account/user-router'
 import { addToCollections } from '@cloud/areas/collections/filing'
 import { findMediaByIdempotencyKey, setMediaFile } from '@cloud/areas/media/media'
 import { getSession, insertSession } from '@cloud/areas/sessions/work-sessions'
+import type { Speech } from '@cloud/areas/speech/recognizer'
 import type { ObjectStorage } from '@cloud/areas/storage/object-storage'
+import { transcriptionOptions } from '@cloud/areas/transcription/jobs'
+import type { TranscriptionQueue } from '@cloud/areas/transcription/queue'
 import { MAX_FILE_BYTES } from '@cloud/areas/uploads/target'
 import { readBody, text } from '@cloud/http/input'
 import { notFound, Refusal } from '@cloud/http/refusal'
@@ -26,7 +29,13 @@ import { connectPathOf } from './connect-page'
 import { disconnect, listConnected, startConnecting } from './connections'
 import { contentTypeOf, type StorageStandIn } from './stand-in'
 
-export function storageProviderRoutes(standIn: StorageStandIn, storage: ObjectStorage) {
+interface ImportNeeds {
+  storage: ObjectStorage
+  speech: Pick<Speech, 'nameFor'>
+  queue: Pick<TranscriptionQueue, 'add'>
+}
+
+export function storageProviderRoutes(standIn: StorageStandIn, needs: ImportNeeds) {
   return userRouter()
     .get('/cloud-storage/status', (c) => {
       const connected = listConnected(c.var.store, c.var.user.id)
@@ -63,24 +72,27 @@ export function storageProviderRoutes(standIn: StorageStandIn, storage: ObjectSt
         fileId: text(4000, 1),
         importId: text(100, 1),
         projectIds: z.array(text(200, 1)).optional(),
+        transcription: z.object({ ...transcriptionOptions, language: text(50).optional() }),
       })
       const path = await standIn.pathOf(user.id, provider, request.fileId)
-      return c.json(await importFile(store, storage, user.id, path, request))
+      return c.json(await importFile(store, needs, user.id, path, request))
     })
 }
 
 async function importFile(
   store: Store,
-  storage: ObjectStorage,
+  { storage, speech, queue }: ImportNeeds,
   userId: string,
   path: string,
-  { importId, projectIds = [] }: StorageImportRequest,
+  { importId, projectIds = [], transcription: { language, ...options } }: StorageImportRequest,
 ): Promise<ImportedStorageFile> {
   const idempotencyKey = `cloud-storage:${importId}`
   const earlier = findMediaByIdempotencyKey(store, userId, idempotencyKey)
   if (earlier && !earlier.deletedAt) {
     return { mediaId: earlier.id, name: getSession(store, userId, earlier.sessionId)?.name ?? basename(path) }
   }
+  // Throws when nothing can write down this language.
+  speech.nameFor(language ?? null)
   const stats = await stat(path)
   if (!stats.isFile()) throw notFound('File')
   if (stats.size === 0) throw new Refusal(422, 'EMPTY_FILE', 'This file is empty')
@@ -100,6 +112,8 @@ async function importFile(
     const contentType = contentTypeOf(path) ?? 'application/octet-stream'
     setMediaFile(store, mediaId, { key, contentType, sizeBytes: stats.size, uploadId: null }, idempotencyKey)
     addToCollections(store, userId, sessionId, projectIds)
+    // With the recording, so that none waits for a page that was closed.
+    queue.add({ mediaId, language: language ?? null, options })
     return { mediaId, name }
   })
 }

@@ -41,20 +41,25 @@ test('a file becomes one recording however often it is asked for, and no path le
   const { files } = (await list(talks?.id)).body
   expect(files).toMatchObject([{ name: 'Why bridges hum.mp3', mimeType: 'audio/mpeg', size: 10, isFolder: false }])
 
-  const request = { fileId: files[0]?.id, importId: 'once' }
+  const request = { fileId: files[0]?.id, importId: 'once', transcription: {} }
   const imported = () => cloud.call<ImportedStorageFile>(mara, 'POST', '/cloud-storage/import/dropbox', request)
   const { body } = await imported()
   expect((await imported()).body).toEqual(body)
   const { sessions } = (await cloud.call<SessionsReply>(mara, 'GET', '/sessions')).body
-  expect(sessions).toMatchObject([{ name: 'Why bridges hum', media_status: 'queued' }])
+  expect(sessions).toMatchObject([{ name: 'Why bridges hum' }])
   const media = (await cloud.call<Media>(mara, 'GET', `/media/${body.mediaId}`)).body
   expect(await (await fetch(media.downloadUrl ?? '')).text()).toBe('0123456789')
+  // No page has to ask for its transcription, which finds no sound here.
+  await expect
+    .poll(async () => (await cloud.call(mara, 'GET', `/transcribe/${body.mediaId}/status`)).body, { timeout: 30_000 })
+    .toMatchObject({ status: 'failed' })
 
   for (const path of ['outside/cloud.db', '../..', '/etc/hostname', '']) {
     const fileId = Buffer.from(path).toString('base64url') || '.'
     const refused = await cloud.call(mara, 'POST', '/cloud-storage/import/dropbox', {
       fileId,
       importId: path || 'none',
+      transcription: {},
     })
     expect(refused).toMatchObject({ status: 404 })
   }

@@ -1,4 +1,5 @@
 /** Storage of other companies, whose files can be brought in once the person has connected it. */
+import type { TranscriptionRequest } from './transcription'
 
 export const STORAGE_PROVIDERS = [
   { id: 'google_drive', name: 'Google Drive' },
@@ -38,9 +39,10 @@ export interface StorageImportRequest {
   /** The same for every try, so that a lost reply makes no second recording. */
   importId: string
   projectIds?: string[]
+  transcription: Omit<TranscriptionRequest, 'mediaId' | 'linkedMediaId'>
 }
 
-/** Its transcription is still to be started. */
+/** It is being transcribed. */
 export interface ImportedStorageFile {
   mediaId: string
   name: string

@@ -57,7 +57,7 @@ async function listStorageFiles(provider: StorageProviderId, folderId: string | 
   return (await readJsonWithLimit<StorageFilesReply>(path)).files
 }
 
-/** Has the cloud take the file in. Its transcription is still to be started. */
+/** Has the cloud take the file in and transcribe it. */
 export async function importStorageFile(
   provider: StorageProviderId,
   request: StorageImportRequest,

@@ -64,14 +64,15 @@ test('a storage is connected in the browser, and Google Drive is opened on the w
   opened.mockRestore()
 })
 
-test('the cloud takes a file in once, also when its transcription is started again', async () => {
-  cloud.answer('POST /cloud-storage/import/dropbox', json({ mediaId: 'm9', name: 'Why bridges hum' }))
-  cloud.answer('POST /transcribe', json({ error: 'No speech engine is installed.' }, 400), json({ mediaId: 'm9' }))
+test('the cloud knows a file again that it is asked for twice, and transcribes it by itself', async () => {
+  const refusal = json({ error: 'No speech engine is installed.' }, 400)
+  cloud.answer('POST /cloud-storage/import/dropbox', refusal, json({ mediaId: 'm9', name: 'Why bridges hum' }))
   open()
   await pickTalk()
   await button('Retry').click()
   await expect.element(page.getByText('Uploaded', { exact: true })).toBeVisible()
-  expect(cloud.requestsOf('POST /cloud-storage/import')).toHaveLength(1)
+  const requests = await Promise.all(cloud.requestsOf('POST').map((request) => request.json()))
+  expect(requests).toEqual([requests[1], expect.objectContaining({ fileId: 'talk', transcription: expect.anything() })])
 })
 
 test('a file for this computer is written to the disk in order, and a broken download leaves nothing', async () => {

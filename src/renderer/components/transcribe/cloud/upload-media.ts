@@ -85,7 +85,7 @@ export function uploadMedia(
   })
 }
 
-/** Resolves once it has started. Should it fail after all, the row with this `cloudMediaId` says so. */
+/** Resolves once it has started. */
 export async function transcribeMedia(
   mediaId: string,
   name: string,
@@ -94,6 +94,11 @@ export async function transcribeMedia(
 ): Promise<void> {
   useJobOutcomes.setState({ [mediaId]: undefined })
   await ensureTranscribing({ ...options, mediaId }, caller)
+  followMedia(mediaId, name)
+}
+
+/** Should its transcription fail, the row with this `cloudMediaId` says so. */
+export function followMedia(mediaId: string, name: string): void {
   void followTranscription(mediaId, name).then((error) => {
     if (error) useJobOutcomes.setState({ [mediaId]: { status: 'error', error } })
   })

@@ -10,7 +10,7 @@ import { deleteMedia } from '@renderer/lib/upload/requests'
 import type { StorageFile, StorageProviderId } from '@shared/cloud/storage-providers'
 import { create } from 'zustand'
 import { describeCloudFailure } from '../cloud/failure'
-import { type CloudRequest, notifyUploaded, transcribeMedia } from '../cloud/upload-media'
+import { type CloudRequest, followMedia, notifyUploaded, transcribeMedia } from '../cloud/upload-media'
 import { takeTurn } from '../files/take-turns'
 import {
   cancelJob,
@@ -70,7 +70,9 @@ export function transcribeInCloud(rows: readonly StorageImport[], request: Cloud
       try {
         signal.throwIfAborted()
         update(row.id, { cloudMediaId })
-        await transcribeMedia(cloudMediaId, row.name, request, { userId, signal })
+        // What was taken in just now is being transcribed already.
+        if (row.cloudMediaId) await transcribeMedia(cloudMediaId, row.name, request, { userId, signal })
+        else followMedia(cloudMediaId, row.name)
       } catch (error) {
         if (signal.aborted) void deleteMedia(cloudMediaId).catch(logFailure('[Cloud import] it stays in the cloud:'))
         throw error
@@ -84,11 +86,11 @@ export function transcribeInCloud(rows: readonly StorageImport[], request: Cloud
 /** It is not cut short by a cancel: nobody would know what the cloud has taken in by then. */
 async function importMedia(
   { id, source }: StorageImport,
-  { projectIds }: CloudRequest,
+  { projectIds, options }: CloudRequest,
   userId: string | null,
 ): Promise<string> {
   if (!source) throw new Error('This file is no longer known')
-  const request = { fileId: source.file.id, importId: id, projectIds }
+  const request = { fileId: source.file.id, importId: id, projectIds, transcription: options }
   return (await importStorageFile(source.provider, request, { userId })).mediaId
 }
 
