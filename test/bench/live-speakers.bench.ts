@@ -15,8 +15,8 @@ import { SECOND, type Seconds } from '@shared/time/durations'
 import { engine, type SpokenSegment, speech, testModels } from '@test/fixtures/engines'
 import { removeFolder } from '@test/fixtures/remove-folder'
 import sherpa from 'sherpa-onnx-node'
-import { compare, type Figure, median, time } from './figures'
-import { commitDelays, holdLiveMeeting, SPOKEN } from './live-meeting'
+import { compare, type Figure, median } from './figures'
+import { busySecondsBesideEngine, commitDelays, holdLiveMeeting, SPOKEN } from './live-meeting'
 
 const ROUNDS = 3
 const SAMPLE_RATE = 16_000
@@ -40,7 +40,10 @@ export default async function (): Promise<Figure[]> {
   }
 }
 
-/** The worker hears the speech as fast as it can. The bare engine measures the same windows, and nothing else. */
+/**
+ * The worker hears the speech as fast as it can. The bare engine measures the same windows, and nothing else. Both in
+ * processor time: by the clock, the worker would also pay for its place beside whatever else runs.
+ */
 async function measureWorker(): Promise<Figure> {
   const worker = startWorker(liveSpeakersWorker, { path: workerPath })
   const until = (isIt: (reply: LiveSpeakerWorkerOutbound) => boolean) =>
@@ -75,10 +78,12 @@ async function measureWorker(): Promise<Figure> {
 
   try {
     await hear()
+    const ofWorker = () => SECOND * sum([...busySecondsBesideEngine(worker.pid).values()])
+    const ofThisProcess = () => sum(Object.values(process.cpuUsage())) / 1000
     const { ours, baseline, ratio } = await compare(
       ROUNDS,
-      () => time(hear),
-      () => time(embedBare),
+      () => difference(ofWorker, hear),
+      () => difference(ofThisProcess, embedBare),
     )
     return {
       name: 'hearing the voices, against measuring them with the bare engine',
@@ -90,6 +95,17 @@ async function measureWorker(): Promise<Figure> {
   } finally {
     await worker.kill()
   }
+}
+
+/** How much `read` grows while `run` runs. */
+async function difference(read: () => number, run: () => Promise<void>): Promise<number> {
+  const before = read()
+  await run()
+  return read() - before
+}
+
+function sum(values: number[]): number {
+  return values.reduce((total, value) => total + value, 0)
 }
 
 /** In real time. The turns start when their sound reaches the main process. */
