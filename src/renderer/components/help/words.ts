@@ -67,7 +67,7 @@ export const helpWords = defineWords('desktop', {
   helpTranscriptsTipFolders: 'Drag a recording onto a collection in the sidebar to add it.',
   helpTranscriptsBannerTitle: 'Everything you recorded',
   helpTranscriptsBannerFindStrong: 'Search',
-  helpTranscriptsBannerFindText: 'finds what was said, not only the name.',
+  helpTranscriptsBannerFindText: 'at the top of the sidebar finds what was said, not only the name.',
   helpTranscriptsBannerKeptStrong: 'Kept',
   helpTranscriptsBannerKeptText: 'tells you what is only on this computer.',
   helpTranscriptsBannerTrashStrong: 'Deleted something?',

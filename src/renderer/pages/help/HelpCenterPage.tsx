@@ -46,6 +46,7 @@ export default function HelpCenterPage() {
   const slug = params.get('article')
   const category = params.get('category')
   const [search, setSearch] = useState('')
+  const isSearching = search.trim() !== ''
   const list = useArticles('')
   const article = slug && list.data ? findArticle(list.data, slug) : undefined
   const isAlone = Boolean(slug) && !isBeside
@@ -85,12 +86,17 @@ export default function HelpCenterPage() {
               <SearchBox value={search} onChange={setSearch} />
             </div>
             <BannerCard {...helpCenterHelp} content={helpCenterHelp.banner} className="mb-0" />
-            {search.trim() ? (
-              <FoundArticles search={search} hrefOf={openArticle} openId={article?.id} />
-            ) : (
-              <ArticleLists list={list} category={category} hrefOf={openArticle} openId={article?.id} />
-            )}
-            <AskSupport />
+            {!isSearching && list.data && <Categories articles={list.data} category={category} />}
+            <div className="flex flex-wrap gap-x-15 gap-y-6">
+              <div className="min-w-0 flex-[2_1_480px]">
+                {isSearching ? (
+                  <FoundArticles search={search} hrefOf={openArticle} openId={article?.id} />
+                ) : (
+                  <ListedArticles list={list} category={category} hrefOf={openArticle} openId={article?.id} />
+                )}
+              </div>
+              <AskSupport />
+            </div>
           </div>
         </div>
         {(isBeside || isAlone) && (
@@ -150,7 +156,7 @@ function FoundArticles({ search, ...links }: ArticleLinks & { search: string }) 
   )
 }
 
-function ArticleLists({
+function ListedArticles({
   list,
   category,
   ...links
@@ -158,25 +164,31 @@ function ArticleLists({
   const { t } = useT(helpCenterWords)
   if (!list.data && list.isError) return <ListFailed onRetry={list.refetch} />
   if (!list.data) return <Skeleton className="h-60" />
-  const inCategory = (key: CategoryKey) => list.data.filter((article) => resolveCategory(article.category) === key)
-  const shown = category ? inCategory(resolveCategory(category)) : CATEGORY_KEYS.flatMap(inCategory)
+  const keys = category ? [resolveCategory(category)] : CATEGORY_KEYS
   return (
-    <>
-      <ul className="grid grid-cols-[repeat(auto-fill,minmax(220px,1fr))] gap-3">
-        {CATEGORY_KEYS.map((key) => (
-          <li key={key}>
-            <CategoryCard category={key} count={inCategory(key).length} isOpen={key === category} />
-          </li>
-        ))}
-      </ul>
-      <section>
-        <h2 className="mb-1.5 font-strong text-head">
-          {t(category ? getCategoryConfig(category).labelKey : 'helpCenterAllArticles')}
-        </h2>
-        <ArticleRows articles={shown} {...links} />
-      </section>
-    </>
+    <section>
+      <h2 className="mb-1.5 font-strong text-head">
+        {t(category ? getCategoryConfig(category).labelKey : 'helpCenterAllArticles')}
+      </h2>
+      <ArticleRows articles={keys.flatMap((key) => articlesIn(key, list.data))} {...links} />
+    </section>
   )
+}
+
+function Categories({ articles, category }: { articles: KBArticle[]; category: string | null }) {
+  return (
+    <ul className="grid grid-cols-[repeat(auto-fill,minmax(220px,1fr))] gap-3">
+      {CATEGORY_KEYS.map((key) => (
+        <li key={key}>
+          <CategoryCard category={key} count={articlesIn(key, articles).length} isOpen={key === category} />
+        </li>
+      ))}
+    </ul>
+  )
+}
+
+function articlesIn(key: CategoryKey, articles: KBArticle[]): KBArticle[] {
+  return articles.filter(({ category }) => resolveCategory(category) === key)
 }
 
 /** A second click shows all articles again. */
@@ -225,7 +237,7 @@ function ArticleRows({ articles, hrefOf, openId }: ArticleLinks & { articles: KB
 function AskSupport() {
   const { t } = useT(helpCenterWords)
   return (
-    <section>
+    <section className="flex-[1_1_240px]">
       <h2 className="font-strong text-head">{t('helpCenterAskTitle')}</h2>
       <p className="mt-1 mb-3 text-tx2">{t('helpCenterAskBody')}</p>
       <Button asChild>
