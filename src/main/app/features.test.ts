@@ -17,6 +17,7 @@ test.each([
     name: 'without',
     hasDatabase: false,
     unavailable: [
+      'offline/transcribe/auto',
       'offline/llm/queue',
       'offline/enrich',
       'offline/jobs/local-work',
@@ -30,7 +31,7 @@ test.each([
       'cache/prompts',
     ],
   },
-])('a start $name a database serves every call of the contract that is not planned', async (start) => {
+])('a start $name a database serves every call of the contract', async (start) => {
   const { hasDatabase, unavailable } = start
   const shell = installFakeShell()
   if (!hasDatabase) mkdirSync(join(getUserDataDir(), DATABASE_FILE_NAME))
@@ -52,9 +53,7 @@ test.each([
   )
 
   // Only a copy that can update itself serves the updater's calls: that is how a page tells.
-  const promised = declaredCalls
-    .filter(({ isServed, channel }) => isServed && !channel.startsWith('update:'))
-    .map(({ channel }) => channel)
+  const promised = declaredCalls.map(({ channel }) => channel).filter((channel) => !channel.startsWith('update:'))
   expect([...shell.pages.handlers.keys()].sort()).toEqual(promised.sort())
   expect(shell.pages.launchValues).toMatchObject({ systemLanguages: shell.app.getPreferredLanguages() })
   expect(failures).toEqual(unavailable)
