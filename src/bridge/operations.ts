@@ -7,19 +7,17 @@ type AnyFunction = (...args: never[]) => unknown
 /** Carries a declaration's types; never present at run time. */
 declare const signature: unique symbol
 
-export interface Call<Signature extends AnyFunction = AnyFunction, IsServed extends boolean = boolean> {
+export interface Call<Signature extends AnyFunction = AnyFunction> {
   readonly kind: 'request' | 'one-way'
   readonly channel: string
-  /** False until the feature behind it is built: a request rejects with `NO_HANDLER`, a message is dropped. */
-  readonly isServed: IsServed
   readonly [signature]?: Signature
 }
 
-export type Request<Signature extends AnyFunction, IsServed extends boolean> = Call<Signature, IsServed> & {
+export type Request<Signature extends AnyFunction> = Call<Signature> & {
   readonly kind: 'request'
 }
 
-export type OneWay<Signature extends AnyFunction, IsServed extends boolean> = Call<Signature, IsServed> & {
+export type OneWay<Signature extends AnyFunction> = Call<Signature> & {
   readonly kind: 'one-way'
 }
 
@@ -71,22 +69,12 @@ export interface Namespace {
 }
 
 /** A request, declared by the signature of its handler: `request<(key: string) => boolean>('area:verb')`. */
-export function request<Signature extends AnyFunction>(channel: string): Request<Signature, true> {
-  return { kind: 'request', channel, isServed: true }
+export function request<Signature extends AnyFunction>(channel: string): Request<Signature> {
+  return { kind: 'request', channel }
 }
 
-export function oneWay<Signature extends (...args: never[]) => void>(channel: string): OneWay<Signature, true> {
-  return { kind: 'one-way', channel, isServed: true }
-}
-
-/** Calls whose feature is still to come. Whoever builds it drops the `planned.`, and the compiler asks for the handler. */
-export const planned = {
-  request<Signature extends AnyFunction = (...args: unknown[]) => unknown>(channel: string): Request<Signature, false> {
-    return { kind: 'request', channel, isServed: false }
-  },
-  oneWay<Signature extends AnyFunction = (...args: unknown[]) => void>(channel: string): OneWay<Signature, false> {
-    return { kind: 'one-way', channel, isServed: false }
-  },
+export function oneWay<Signature extends (...args: never[]) => void>(channel: string): OneWay<Signature> {
+  return { kind: 'one-way', channel }
 }
 
 function pushOfStyle<Style extends ListenerStyle>(style: Style) {
@@ -136,9 +124,9 @@ export function isOperation(entry: Operation | Namespace): entry is Operation {
 
 /** What a page sees of an operation or a namespace. */
 export type PageSide<Entry> =
-  Entry extends Request<infer Signature, boolean>
+  Entry extends Request<infer Signature>
     ? (...args: Parameters<Signature>) => Promise<ReturnType<Signature>>
-    : Entry extends OneWay<infer Signature, boolean>
+    : Entry extends OneWay<infer Signature>
       ? (...args: Parameters<Signature>) => void
       : Entry extends Push<infer Payload, infer Style>
         ? (listener: (...payload: Payload) => void) => Style extends 'disposer' | 'main-registered' ? Unsubscribe : void
@@ -153,9 +141,9 @@ export type ArgsOf<Entry> = CallOf<Entry> extends Call<infer Signature> ? Parame
 
 export type ReplyOf<Entry> = CallOf<Entry> extends Call<infer Signature> ? ReturnType<Signature> : never
 
-/** The names in a namespace that the main process must serve: every call that is not planned. */
+/** The names in a namespace that the main process must serve. */
 export type ServedName<Space> = {
-  [Name in keyof Space]: CallOf<Space[Name]> extends { isServed: true } ? Name : never
+  [Name in keyof Space]: CallOf<Space[Name]> extends Call ? Name : never
 }[keyof Space]
 
 export function callOf(entry: Operation | Namespace): Call | undefined {

@@ -1,4 +1,4 @@
-import { planned, request } from '@bridge/operations'
+import { request } from '@bridge/operations'
 import { forUser } from '@main/database/for-user'
 import type { IpcResult, IpcSuccessResult } from '@shared/results'
 import { ADA, BEN, openTestDatabase } from '@test/fixtures/database'
@@ -17,7 +17,6 @@ const shapes = {
   value: request<(row: Row) => Row | null>('value'),
   ok: request<(row: Row) => IpcResult<Row>>('ok'),
   success: request<(row: Row) => IpcSuccessResult<Row>>('success'),
-  later: planned.request('later'),
 }
 
 /** Calls the same work in each shape of reply. */

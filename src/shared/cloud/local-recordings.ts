@@ -97,14 +97,6 @@ export function soundKeyOf(stagingId: StagingId): string {
 /** The code of the refusal when `audioMediaId` names no upload that can be used. Send the sound again. */
 export const SOUND_NOT_FOUND = 'SOUND_NOT_FOUND'
 
-/** `PATCH /transcripts/:id/sync-scope` and `/chat-sessions/:id/sync-scope`. The last request wins, whatever its `oldScope`. */
-export interface SyncScopeChange {
-  resourceType: 'transcript' | 'chat_session'
-  resourceId: string
-  newScope: SyncScope
-  oldScope?: SyncScope
-}
-
 /** `POST /transcripts/:id/chapters` takes a list of these as `chapters`, in place of those that it has. */
 export interface LocalChapterUpload {
   start: Seconds

@@ -44,10 +44,6 @@ export function segmentWithParagraphSpeaker<Segment extends SegmentSpeaker>(segm
   return typedSegmentSpeakerName(segment) ? { ...folded, speakerOverride: segment.speakerOverride } : folded
 }
 
-export function segmentsWithParagraphSpeakers<Segment extends SegmentSpeaker>(segments: readonly Segment[]): Segment[] {
-  return segments.map(segmentWithParagraphSpeaker)
-}
-
 function pickedLabel({ speakerOverrideLabel }: SegmentSpeaker): string | undefined {
   const label = textOf(speakerOverrideLabel)
   return label?.trim() ? label : undefined

@@ -2,7 +2,7 @@ import { describe, expect, test } from 'vitest'
 import { friendlySpeakerLabel, isPlaceholderName, sameSpeakerLabel } from './labels'
 import { readSpeakerNames, SPEAKER_NAMES_MAX_ENTRIES, sameSpeakerName, withSpeakerName } from './names'
 import { combinedTranscribePercent, diarizePercentWithWindows, estimatedDiarizePercent } from './progress'
-import { type SegmentSpeaker, segmentsWithParagraphSpeakers, speakerDisplayName } from './segment-speakers'
+import { type SegmentSpeaker, segmentWithParagraphSpeaker, speakerDisplayName } from './segment-speakers'
 import { applySegmentSpeakerChangeToNestedWords, segmentSpeakerTargets } from './speaker-change'
 
 describe('labels and names', () => {
@@ -57,7 +57,7 @@ describe('the speaker that a line shows', () => {
   const names = { A: 'Epsilon', B: 'Zeta', DELTA: 'Other' }
 
   test('a picked speaker follows a later rename, and a typed name is never looked up', () => {
-    expect(segmentsWithParagraphSpeakers(lines)).toStrictEqual([
+    expect(lines.map(segmentWithParagraphSpeaker)).toStrictEqual([
       { speaker: 'A' },
       { speaker: 'B' },
       { speaker: 'Delta', speakerOverride: 'Delta' },

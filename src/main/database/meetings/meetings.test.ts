@@ -1,4 +1,3 @@
-import { asUserId } from '@shared/ids'
 import { ADA, BEN, memoryDatabase } from '@test/fixtures/database'
 import { expect, test } from 'vitest'
 import { getMeetingNotes, lineTimesForTranscript, saveMeetingNotes, saveSummaryWriteUp } from './meeting-notes'
@@ -10,7 +9,7 @@ import {
   resolveMeetingLocalModeHint,
   updateMeetingSession,
 } from './meeting-sessions'
-import { getSaveQueueItem, insertSaveQueueItem, purgeSaveQueueForOtherUsers } from './save-queue'
+import { insertSaveQueueItem } from './save-queue'
 
 const CALL = { title: 'Call', detectionMethod: 'calendar' } as const
 
@@ -72,11 +71,4 @@ test('where a crashed recording belongs is decided by its meeting, else by its s
   insertSaveQueueItem(db, ADA, { id: 'n', streaming_session_id: 'stream' })
   const hints = ['wav', 'a', 'stream', '%', null].map((id) => resolveMeetingLocalModeHint(db, ADA, id))
   expect(hints).toEqual(['local', 'local', 'cloud', 'unknown', 'unknown'])
-})
-
-test('the purge of the save queue needs a user, and keeps their rows', () => {
-  const db = memoryDatabase()
-  for (const userId of [ADA, BEN]) insertSaveQueueItem(db, userId, { id: userId })
-  expect([purgeSaveQueueForOtherUsers(db, asUserId('')), purgeSaveQueueForOtherUsers(db, ADA)]).toEqual([0, 1])
-  expect(getSaveQueueItem(db, ADA, ADA)).not.toBeNull()
 })

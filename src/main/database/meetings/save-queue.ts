@@ -152,11 +152,6 @@ export function markSaveQueueCompleted(
   return 'completed'
 }
 
-/** Not part of signing in: another account's row can be the only copy of its meeting. */
-export function purgeSaveQueueForOtherUsers(db: Db, userId: UserId): number {
-  return userId ? execute(db, 'DELETE FROM meeting_save_queue WHERE user_id IS NOT ?', userId) : 0
-}
-
 function assertCompletable({ id, status, transcript_id, media_id }: SaveQueueRow, allowFromUploading: boolean): void {
   const details = { id, status, transcript_id, media_id }
   if (!transcript_id || !media_id) {

@@ -25,10 +25,6 @@ export function markOptInToCloudSync(db: Db, userId: UserId, stagingId: StagingI
   return changeLevel(db, userId, stagingId, cloudBound(level), 'cloud_sync_opted_out = 1')
 }
 
-export function markOptOutOfCloudSync(db: Db, userId: UserId, stagingId: StagingId): boolean {
-  return setSyncScope(db, userId, stagingId, 'local')
-}
-
 /** Sends a recording to the cloud after all that was already settled as kept here. */
 export function reopenKeptLocalRowForCloudSync(
   db: Db,

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { type ContentFacts, isContentDerivedStagingId, resolveStagingIdentity } from './identity'
+import { type ContentFacts, resolveStagingIdentity } from './identity'
 
 const FILE: ContentFacts = {
   userId: 'user-abc',
@@ -18,7 +18,6 @@ test.each(['en', ''])('the same file always gets the same id (language %j)', (la
     contentDerived: true,
     degradedReason: null,
   })
-  expect(isContentDerivedStagingId(identity.clientStagingId)).toBe(true)
 })
 
 test.each<[Partial<ContentFacts>, string]>([
@@ -30,5 +29,5 @@ test.each<[Partial<ContentFacts>, string]>([
 ])('%j gives a random id', (facts, degradedReason) => {
   const identity = resolveStagingIdentity({ ...FILE, ...facts })
   expect(identity).toMatchObject({ contentKey: null, contentDerived: false, degradedReason })
-  expect(isContentDerivedStagingId(identity.clientStagingId)).toBe(false)
+  expect(identity.clientStagingId).not.toMatch(/^oc1-/)
 })

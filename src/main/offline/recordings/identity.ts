@@ -54,10 +54,6 @@ export function deriveClientStagingId(contentKey: string): StagingId {
   return asStagingId(CONTENT_STAGING_ID_PREFIX + createHash('sha256').update(contentKey).digest('hex').slice(0, 32))
 }
 
-export function isContentDerivedStagingId(id: string | null | undefined): boolean {
-  return /^oc1-[0-9a-f]{32}$/.test(id ?? '')
-}
-
 /** Why no content key can be made; null when one can. */
 export function classifyDegradation(facts: ContentFacts): StagingIdentity['degradedReason'] {
   const { userId, durationSeconds, sourceBytes } = facts

@@ -7,7 +7,6 @@ import { LanguageIcon } from './LanguageFlag'
 import { LanguageSelect } from './LanguageSelect'
 import { getLanguageCountryCode, getLanguageMeta, languageOptionLabel } from './labels'
 import { getQwen3TargetLanguageCode, getQwen3TargetLanguageLabel, LANGUAGES } from './languages'
-import { detectLanguageFromTimezone } from './time-zone'
 
 test.each([
   [null, 'Unknown', '??', ''],
@@ -35,11 +34,6 @@ test('names follow the UI language, but prompts keep the English ones', async ()
   expect(getLanguageMeta('fr')).toMatchObject({ label: 'Französisch', short: 'FR' })
   expect(languageOptionLabel({ value: 'en_uk', label: 'English (UK)' })).toContain('Vereinigtes Königreich')
   expect([getQwen3TargetLanguageLabel('nl'), getQwen3TargetLanguageCode('Dutch')]).toEqual(['Dutch', 'nl'])
-})
-
-test('a time zone suggests its English', () => {
-  const zones = [undefined, 'Australia/Perth', 'Europe/Dublin', 'America/Indiana/Knox', 'America/Sao_Paulo']
-  expect(zones.map(detectLanguageFromTimezone)).toEqual(['en', 'en_au', 'en_uk', 'en_us', 'en'])
 })
 
 test('the picker tells automatic detection from nothing chosen', async () => {

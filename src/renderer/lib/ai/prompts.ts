@@ -18,7 +18,6 @@ import {
   createPrompt,
   deletePrompt,
   exportPrompts,
-  getPrompt,
   importPrompts,
   type PromptFilter,
   recordPromptUsage,
@@ -50,10 +49,6 @@ export function usePrompts(filter?: PromptFilter, { enabled = true } = {}) {
     queryFn: () => fetchPromptsCacheFirst(filter),
     staleTime: MINUTE,
   })
-}
-
-export function usePrompt(id: string) {
-  return useQuery({ queryKey: promptKeys.detail(id), queryFn: () => getPrompt(id), enabled: id !== '' })
 }
 
 export async function fetchPromptsCacheFirst(filter?: PromptFilter): Promise<Prompt[]> {

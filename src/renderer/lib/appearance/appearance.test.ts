@@ -2,13 +2,11 @@ import { afterEach, expect, test, vi } from 'vitest'
 import {
   applyLook,
   ariaShortcut,
-  BRAND_ORANGE,
   cssColorToRgb,
   currentLook,
   formatEndClock,
   parseLooks,
   readStoredLooks,
-  readThemeColours,
   shortcutLabel,
   storedLooksKey,
 } from './index'
@@ -82,13 +80,7 @@ test('a window without a look has the colours of its theme, and a scope has its 
   scope.remove()
 })
 
-test('the aurora is orange unless the accent is another real colour', () => {
-  for (const look of ['paper', 'amber2'] as const) {
-    applyLook(look)
-    expect(readThemeColours().base).toEqual(BRAND_ORANGE)
-  }
-  applyLook('ocean')
-  expect(readThemeColours()).toEqual({ base: [14, 116, 144], light: true })
+test('a colour is read as the browser paints it', () => {
   expect(['no colour', '', '#010203'].map(cssColorToRgb)).toEqual([null, null, [1, 2, 3]])
 })
 

@@ -2,7 +2,7 @@ import { cache } from '@bridge/namespaces/cache'
 import { file } from '@bridge/namespaces/file'
 import { exportTranscriptNative } from '@renderer/lib/export/export-to-file'
 import { exportQuery } from '@renderer/lib/export/requests'
-import { moveSessionToFolder } from '@renderer/lib/library/session-requests'
+import { updateSession } from '@renderer/lib/library/session-requests'
 import { updateUserPreferences } from '@renderer/lib/preferences/requests'
 import { queryClient } from '@renderer/lib/query-client'
 import { queryKeys } from '@renderer/lib/query-keys'
@@ -102,7 +102,7 @@ describe('a request', () => {
     { name: 'a local id in a hand-made path', send: () => fetchWithAuthRaw(`${THINGS}/local%3A1`) },
     { name: 'a local id in the query', send: () => fetchWithAuthRaw(`${THINGS}?projectId=local:1`) },
     { name: 'a local id deep in a raw body', send: () => fetchWithAuthRaw(THINGS, post({ of: [{ id: 'local:1' }] })) },
-    { name: 'a local folder', send: () => moveSessionToFolder('1', 'local:2') },
+    { name: 'a local folder', send: () => updateSession('1', { project_id: 'local:2' }) },
     { name: 'the export of a local recording', send: () => exportTranscriptNative('local:1', 'Name', 'txt') },
   ])('never leaves with $name', async ({ send }) => {
     const cloud = await signedInCloud()

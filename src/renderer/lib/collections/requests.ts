@@ -37,10 +37,6 @@ export async function listCollections(): Promise<Collection[]> {
   return (await readList<CollectionsReply>(apiPath`/projects`, 'projects')).projects
 }
 
-export function listTrashedProjects(): Promise<CollectionsReply> {
-  return readList<CollectionsReply>(apiPath`/projects/trash`, 'projects')
-}
-
 export async function restoreProject(id: string): Promise<{ success: true }> {
   return confirmed(await sendJson<{ success: true }>('POST', apiPath`/projects/${id}/restore`), { success: true })
 }

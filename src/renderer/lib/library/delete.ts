@@ -8,18 +8,10 @@ import { AppError } from '@shared/errors'
 import type { Unsubscribe } from '@shared/events'
 import { copiesOf } from '@shared/recordings/copies'
 import { stagingIdOf } from '@shared/recordings/ids'
-import { useMutation } from '@tanstack/react-query'
 import type { Transcript } from './entries'
 import { writeThrough } from './write-through'
 
 const otherWindows = channelToOtherWindows<string[]>('quorvel-deleted-recordings')
-
-export function useDeleteTranscript() {
-  return useMutation({
-    mutationFn: deleteTranscriptUniversal,
-    onSuccess: (_, id) => forgetRecordings([id]),
-  })
-}
 
 export function followDeletions(): Unsubscribe {
   return otherWindows.listen(forgetHere)

@@ -13,11 +13,6 @@ export async function updateSession(id: string, changes: SessionChanges): Promis
   return confirmed(await sendJson<WorkSession>('PATCH', apiPath`/sessions/${id}`, sent), sent)
 }
 
-/** Null takes the session out of its folder. */
-export function moveSessionToFolder(id: string, folderId: string | null): Promise<WorkSession> {
-  return updateSession(id, { project_id: folderId })
-}
-
 export function listTrashedSessions(): Promise<SessionsReply> {
   return readList<SessionsReply>(apiPath`/sessions/trash`, 'sessions')
 }

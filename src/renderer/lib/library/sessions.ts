@@ -16,7 +16,3 @@ export function useSessions() {
     isEmpty: (sessions) => sessions.length === 0,
   })
 }
-
-export function isAwaitingTranscript({ has_transcript, media_status }: WorkSession): boolean {
-  return !has_transcript && (media_status === 'queued' || media_status === 'processing')
-}

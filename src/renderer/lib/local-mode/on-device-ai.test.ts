@@ -1,11 +1,6 @@
 import type { LocalLlmRunRequest, LocalLlmRunResult } from '@bridge/namespaces/offline/transcribe'
 import { expect, test } from 'vitest'
-import {
-  computeLocalLlmTimeoutMs,
-  LocalLlmTimeoutError,
-  resolveFlatLocalLlmTimeoutMs,
-  runLocalLlmWithBudget,
-} from './on-device-ai'
+import { computeLocalLlmTimeoutMs, LocalLlmTimeoutError, runLocalLlmWithBudget } from './on-device-ai'
 
 const QUESTION = { llmModelId: 'm', op: 'ask', jobId: 'my-own-job' } as const
 
@@ -30,7 +25,6 @@ test('the budget grows with the prompt and on the processor, up to a ceiling', (
     30_000, 30_000, 34_000, 90_000,
   ])
   expect([0, 1e9].map((size) => computeLocalLlmTimeoutMs(size, onProcessor))).toEqual([120_000, 300_000])
-  expect([resolveFlatLocalLlmTimeoutMs(), resolveFlatLocalLlmTimeoutMs(onProcessor)]).toEqual([60_000, 240_000])
 })
 
 test.each([

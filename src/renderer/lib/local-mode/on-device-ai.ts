@@ -35,11 +35,6 @@ export function computeLocalLlmTimeoutMs(promptLength: number, route: Route = {}
   return budgetOn(route, LOCAL_LLM_TIMEOUT_BASE_MS + Math.ceil(characters / 500) * LOCAL_LLM_TIMEOUT_PER_500_CHARS_MS)
 }
 
-/** For a request whose size is not counted. */
-export function resolveFlatLocalLlmTimeoutMs(route: Route = {}): number {
-  return budgetOn(route, DEFAULT_LOCAL_LLM_TIMEOUT_MS)
-}
-
 export function newLocalLlmJobId(): string {
   return crypto.randomUUID()
 }

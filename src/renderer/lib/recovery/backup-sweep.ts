@@ -26,14 +26,6 @@ interface BackstopReport {
   reason: string
 }
 
-/** Returns how many were deleted. */
-export async function cleanupOldBackups(): Promise<number> {
-  const stale = (await loadPendingUploads()).filter(isDisposable).filter(isStale)
-  const deleted = await deleteBackups(stale, '[Backup] Clean-up failed for')
-  if (deleted > 0) console.info(`[Backup] Cleaned up ${deleted} stale pending-deletion backups`)
-  return deleted
-}
-
 /** After each read of the cloud's list. Returns how many were deleted. */
 export async function reconcileBackupsAgainstVisibleList(visibleMediaIds: ReadonlySet<string>): Promise<number> {
   let deleted = 0

@@ -14,8 +14,6 @@ import {
   getBackupAudio,
   getBackupAudioBySessionId,
   getExistingBackupBlobIds,
-  hasRecoverableAudioForSession,
-  scanOrphanedBackups,
 } from '@renderer/lib/recovery/backups/find'
 import { changeRegistry, getPendingUploads, REGISTRY_KEY } from '@renderer/lib/recovery/backups/registry'
 import { STORAGE_CAP_BYTES, saveLocalBackup } from '@renderer/lib/recovery/backups/save'
@@ -26,7 +24,7 @@ import { DAY, HOUR } from '@shared/time/durations'
 import { fakeCloud, json, storeSession } from '@test/pages/fake-cloud'
 import { fakeDesktop } from '@test/pages/fake-desktop'
 import { afterEach, expect, test, vi } from 'vitest'
-import { cleanupOldBackups, reconcileBackupsAgainstVisibleList } from './backup-sweep'
+import { reconcileBackupsAgainstVisibleList } from './backup-sweep'
 import { releaseBackups } from './release-backups'
 import { isSessionStoredOnServer } from './stored-on-server'
 import { markSessionTranscriptOnly, TRANSCRIPT_ONLY_KEY } from './transcript-only'
@@ -84,7 +82,6 @@ test("a session's newest backup is found, and another account's never", async ()
   await saveLocalBackup(new Blob([]), 'empty', [])
   expect(await findBackupIdBySessionId('s', 'ada')).toBe(hers)
   expect([await getBackupAudioBySessionId('t', 'ada'), await getBackupAudioBySessionId('empty')]).toEqual([null, null])
-  expect(await scanOrphanedBackups(Date.now(), 'ada')).toMatchObject({ count: 1, earliestCreatedAt: 1 })
 
   expect([await deleteBackupsForSession('t', 'ada'), await deleteBackupsForSession('s', 'ada')]).toEqual([0, 2])
   expect(await kept()).toEqual(['', 't'])
@@ -121,14 +118,7 @@ test('a full disk is treated like the cap', async () => {
   expect([await kept(), getPendingUploads().length]).toEqual([['first'], 1])
 })
 
-test.each([
-  { sweep: cleanupOldBackups, left: ['legacy', 'listed', 'owed', 'pinned', 'waiting'], reports: 0 },
-  {
-    sweep: () => reconcileBackupsAgainstVisibleList(new Set(['m'])),
-    left: ['legacy', 'owed', 'pinned', 'waiting'],
-    reports: 1,
-  },
-])('a sweep deletes only what the cloud has: $left', async ({ sweep, left, reports }) => {
+test('a sweep deletes only what the cloud has', async () => {
   const report = vi.fn(json({ success: true }))
   fakeCloud().answer('POST /observability/backup-backstop-fired', report)
   await pushCurrentUserToMain((await storeSession()).user.id)
@@ -138,9 +128,9 @@ test.each([
   await backUp('waiting', { ...sent(71 * HOUR), createdAt: 1 })
   await backUp('listed', { ...sent(), mediaId: 'm' })
   await backUp('stale', sent(73 * HOUR))
-  await sweep()
-  expect(await kept()).toEqual(left)
-  await expect.poll(() => report.mock.calls.length).toBe(reports)
+  await reconcileBackupsAgainstVisibleList(new Set(['m']))
+  expect(await kept()).toEqual(['legacy', 'owed', 'pinned', 'waiting'])
+  await expect.poll(() => report.mock.calls.length).toBe(1)
 })
 
 test('signing out keeps what the cloud does not have, under the name of the user who leaves', async () => {
@@ -152,20 +142,9 @@ test('signing out keeps what the cloud does not have, under the name of the user
   expect(owners.sort()).toEqual(['his ben', 'unowned ada'])
 })
 
-test('sound counts as recoverable when any layer has it, or cannot tell', async () => {
-  fakeDesktop.handle(audio.recoverForSession, (id) =>
-    id === 'wav' ? { bytes: new Uint8Array(46), totalBytes: 46 } : null,
-  )
-  const backupId = await backUp('his', { userId: 'ben' })
-  const has = (recoveryKey: string) => hasRecoverableAudioForSession({ recoveryKey, currentUserId: 'ada' })
-  expect([await hasRecoverableAudioForSession({ backupId }), await has('wav'), await has('his')]).toEqual([
-    true,
-    true,
-    false,
-  ])
-
+test('a store that cannot be read is never taken for an empty one', async () => {
   vi.spyOn(IDBDatabase.prototype, 'transaction').mockThrow(new Error('damaged'))
-  expect([await has('nothing'), await getExistingBackupBlobIds()]).toEqual([true, null])
+  expect(await getExistingBackupBlobIds()).toBeNull()
   await expect(getBackupAudioBySessionId('nothing')).rejects.toThrow('damaged')
 })
 

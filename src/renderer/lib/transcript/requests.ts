@@ -38,30 +38,25 @@ export async function listTranscripts(): Promise<{ transcripts: TranscriptListIt
   const first = await readPage({ version: known?.version })
   if (first.isUnchanged && known) return { transcripts: known.transcripts }
 
-  const transcripts = await readFollowingPages(first, {})
+  const transcripts = await readFollowingPages(first)
   lastList = { userId, version: first.version ?? null, transcripts }
   return { transcripts }
 }
 
-/** Those in the cloud to which somebody with an address of that domain was invited. */
-export async function listTranscriptsOfCompany(company: string): Promise<{ transcripts: TranscriptListItem[] }> {
-  return { transcripts: await readFollowingPages(await readPage({ company }), { company }) }
-}
-
-async function readFollowingPages(first: TranscriptsPage, filter: { company?: string }): Promise<TranscriptListItem[]> {
+async function readFollowingPages(first: TranscriptsPage): Promise<TranscriptListItem[]> {
   const transcripts = [...first.transcripts]
   const cursors = new Set<string>()
   for (let cursor = first.nextCursor; cursor; ) {
     if (cursors.has(cursor)) throw badReply()
     cursors.add(cursor)
-    const page = await readPage({ ...filter, cursor })
+    const page = await readPage({ cursor })
     transcripts.push(...page.transcripts)
     cursor = page.nextCursor
   }
   return transcripts
 }
 
-function readPage(query: { cursor?: string; company?: string; version?: string | null }): Promise<TranscriptsPage> {
+function readPage(query: { cursor?: string; version?: string | null }): Promise<TranscriptsPage> {
   const endpoint = withQuery(apiPath`/transcripts`, { ...query, limit: TRANSCRIPTS_PAGE_SIZE })
   return readList<TranscriptsPage>(endpoint, 'transcripts')
 }

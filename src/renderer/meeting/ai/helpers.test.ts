@@ -8,7 +8,7 @@ import { fakeMeetingAi } from '@test/pages/fake-meeting-ai'
 import { toast } from 'sonner'
 import { describe, expect, test, vi } from 'vitest'
 import { fetchCritique, fetchWhyExtraction, polishNotes } from './helpers'
-import { hintSignature, likelySpeakerFor } from './likely-speaker'
+import { likelySpeakerFor } from './likely-speaker'
 import { readHelperModel, readRunOptions, readScanContext } from './meeting-context'
 import { applySpeakerHints, areSpeakerHintsDue } from './speaker-hints'
 import { SuggestionsService } from './suggestions-service'
@@ -179,6 +179,4 @@ test("the tracker's guess is offered for an unnamed voice only", () => {
   const snapshot = { speakers, cloud: { byCloud: { X: 'A' } } }
   expect([...'ABC'].map((label) => likelySpeakerFor(snapshot, label, false)?.name)).toEqual(['Ana', undefined, ''])
   expect([...'XA'].map((label) => likelySpeakerFor(snapshot, label, true)?.trackerLabel)).toEqual(['A', undefined])
-  expect(hintSignature({ speakers: [{ label: 'A', name: null, you: false, person: false }] })).toBe('')
-  expect(hintSignature(snapshot)).not.toBe(hintSignature({ ...snapshot, speakers: speakers.slice(1) }))
 })

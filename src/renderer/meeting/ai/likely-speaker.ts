@@ -25,12 +25,3 @@ export function likelySpeakerFor(
   const name = you ? '' : (speaker.likely.name?.trim() ?? '')
   return you || name ? { trackerLabel: speaker.label, profileId: speaker.likely.profileId, name, you } : null
 }
-
-/** Changes only when the guesses do. Empty when there are none. */
-export function hintSignature(snapshot: Snapshot): string {
-  if (!snapshot || snapshot.off) return ''
-  const guesses = snapshot.speakers.flatMap(({ label, name, you, person, likely }) =>
-    likely ? [[label, name, you, person, likely.profileId, likely.name, likely.kind]] : [],
-  )
-  return guesses.length > 0 ? JSON.stringify([guesses, snapshot.cloud?.byCloud ?? null]) : ''
-}

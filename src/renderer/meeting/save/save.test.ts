@@ -20,7 +20,6 @@ import { fakeDesktop } from '@test/pages/fake-desktop'
 import { ENHANCE, FINALIZE, fakeMeetingSave, MEETING, SAVED, streamOf } from '@test/pages/fake-meeting-save'
 import { watchToasts } from '@test/pages/toasts'
 import { describe, expect, onTestFinished, test, vi } from 'vitest'
-import { getMeetingSavePipelineSessionId } from './claim'
 import type { SavePipelineInput } from './input'
 import { AUDIO_DEMOTED_DISCARD } from './outcome'
 import { contentOfInput } from './row-input'
@@ -72,7 +71,6 @@ describe('a cloud meeting', () => {
       'pipeline-complete',
     ])
     expect(row()?.status).toBe('complete')
-    expect(getMeetingSavePipelineSessionId()).toBeNull()
     expect(cloud.requestsOf(FINALIZE)).toHaveLength(1)
     const form = await readFinalize()
     expect(form).toMatchObject({ sessionId: 's1', storagePath: 'whole' })

@@ -6,7 +6,6 @@ import { onSignOutCleanup } from '@renderer/lib/session/user-keys'
 import { isSessionDiscarded } from '@renderer/meeting/state/discard-signal'
 import { errorMessage } from '@shared/errors'
 import { confirmAudioDemotion } from './audio-questions'
-import { releaseSaveClaim, setMeetingSavePipelineSessionId } from './claim'
 import { type EnhanceResult, enhanceNotes } from './enhance'
 import { type SaveEventBody, saveEvents } from './events'
 import { recoveryKeyOf, type SavePipelineInput } from './input'
@@ -116,7 +115,6 @@ export class MeetingSaveService {
   /** Forgets a save that the person discarded, and cancels its job on the language model. */
   async abortSession(sessionId: string): Promise<void> {
     this.#runs.get(sessionId)?.controller.abort()
-    releaseSaveClaim(sessionId)
     await deleteRow(sessionId)
     if (!this.#unsaved.delete(sessionId)) return
     // Whoever still shows its failure would go on offering another try.
@@ -176,12 +174,10 @@ export class MeetingSaveService {
       if (event.type === 'upload-complete') this.#unsaved.delete(sessionId)
       saveEvents.emit('save-event', { ...event, sessionId })
     }
-    setMeetingSavePipelineSessionId(sessionId)
     markSaveRunning(sessionId, [recoveryKeyOf(input)], title)
     try {
       await work({ input, emit, signal })
     } finally {
-      releaseSaveClaim(sessionId)
       unregisterCurrentSession(recoveryKeyOf(input))
       markSaveFinished(sessionId, phase)
     }

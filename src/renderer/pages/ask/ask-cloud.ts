@@ -18,7 +18,7 @@ import type { ChatMessage, ChatSessionDetail } from '@shared/cloud/ai-chat'
 import type { AskModelProfile } from '@shared/cloud/meeting-chat'
 import { cutShort } from '@shared/live-ai/cited-moments'
 import { answerFromPassages, readTurns, requireModel } from './ask-computer'
-import type { AnswerOptions, AnswerQuestion, AskRun } from './runs'
+import type { AnswerOptions, AnswerQuestion } from './runs'
 import type { AskMessage } from './Thread'
 import { askWords } from './words'
 
@@ -46,12 +46,6 @@ export function engineOf(isPick: boolean) {
     defaultAiModel: getDesktopSetting('offline_default_ai_model'),
     mayFallBack: getDesktopSetting('local_recordings_ai') === 'cloud',
   })
-}
-
-export function whoAnswersIn(
-  chat: Pick<ChatSessionDetail, 'id' | 'scopeType' | 'sourceCount' | 'projectId'>,
-): AskRun['by'] {
-  return engineOf(chatPlace(chat).kind === 'recordings').engine
 }
 
 export function answerInCloudChat(chatId: string): AnswerQuestion {

@@ -44,10 +44,6 @@ let ownSession: OwnSession | null = null
 /** The main process goes on with it until the engine has finished. Whoever opens the card again must not listen there. */
 let endedSessionId: string | null = null
 
-export function cardEarRunning(): boolean {
-  return ownSession !== null
-}
-
 /**
  * Rejects when the microphone cannot be opened, and with the signal's reason. Either way nothing stays on. Whoever
  * listens ends it: the main process acts on no "forget my voice" while a card hears the words.

@@ -3,7 +3,6 @@ import { desktop, logFailure } from '@renderer/lib/desktop'
 import { statusOf } from '@renderer/lib/errors/friendly'
 import { getT } from '@renderer/lib/i18n'
 import { writeThrough } from '@renderer/lib/library/write-through'
-import type { NewChatSession } from '@shared/cloud/ai-chat'
 import { MINUTE } from '@shared/time/durations'
 import { useMutation, useQuery, useQueryClient } from '@tanstack/react-query'
 import { modelWords } from '../words'
@@ -14,7 +13,7 @@ import {
   listLocalChatSessions,
   mapLocalRowToSession,
 } from './local-chats'
-import { createChatSession, deleteCloudChatSession, listCloudChatSessions } from './requests'
+import { deleteCloudChatSession, listCloudChatSessions } from './requests'
 
 export const CHAT_SESSIONS_KEY = ['ai-chat-sessions']
 
@@ -48,15 +47,6 @@ export async function listMergedChatSessions(userId: string | null): Promise<Mer
   const onlyHere = local.filter(({ id }) => !inCloud.some((session) => session.id === id))
   const sessions = [...inCloud, ...onlyHere].sort((a, b) => b.updatedAt.localeCompare(a.updatedAt))
   return { sessions, nextCursor: cloud?.nextCursor, cloudFailed: !cloud }
-}
-
-export function useCreateChatSession() {
-  const queries = useQueryClient()
-  return useMutation({
-    mutationFn: (session: NewChatSession) => createChatSession(session),
-    onSuccess: () => queries.invalidateQueries({ queryKey: CHAT_SESSIONS_KEY }),
-    onError: logFailure('[useCreateChatSession] Failed to create chat session:'),
-  })
 }
 
 export function useDeleteChatSession() {
