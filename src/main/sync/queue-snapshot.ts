@@ -13,6 +13,7 @@ import { getCurrentUserId } from '@main/session'
 import { broadcast } from '@main/window/push'
 import { createLogger } from '@node/log'
 import type { UserId } from '@shared/ids'
+import { throttle } from '@shared/time/throttle'
 import type { CloudSyncTransfers } from './transfers/transfers'
 
 const log = createLogger('Sync')
@@ -42,12 +43,17 @@ export function getSyncQueueSnapshot(): SyncQueueSnapshot {
   }
 }
 
+/** Pages draw each of them, and a run that sends many recordings changes rows all the time. */
+const BROADCAST_INTERVAL_MS = 100
+
 /** To be called after every change of a pending-sync row. Never throws. */
-export function broadcastSyncQueueState(): void {
-  runInBackground('[Main] broadcastSyncQueueState', () =>
-    broadcast(offlineSync.onQueueStateChange, getSyncQueueSnapshot()),
-  )
-}
+export const broadcastSyncQueueState = throttle(
+  () =>
+    runInBackground('[Main] broadcastSyncQueueState', () =>
+      broadcast(offlineSync.onQueueStateChange, getSyncQueueSnapshot()),
+    ),
+  BROADCAST_INTERVAL_MS,
+)
 
 export function computeSyncQueueSnapshot(db: Db, userId: UserId | null, online: boolean): SyncQueueSnapshot {
   return deriveSnapshot(userId ? listUnsettled(db, userId) : [], online)

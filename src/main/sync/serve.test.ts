@@ -37,9 +37,9 @@ test('a failure goes before work, work before rest, and every window hears of an
 
   page.pushes.length = 0
   setCurrentUserId(BEN)
-  expect(page.pushed(offlineSync.onQueueStateChange.channel).at(-1)).toMatchObject([
-    { status: 'idle', displayCount: 0 },
-  ])
+  await expect
+    .poll(() => page.pushed(offlineSync.onQueueStateChange.channel).at(-1))
+    .toMatchObject([{ status: 'idle', displayCount: 0 }])
 })
 
 test("a job's outcome is known only to the owner of its recording", async () => {
