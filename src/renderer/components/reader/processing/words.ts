@@ -35,7 +35,7 @@ export const readerProcessingWords = defineWords('desktop', {
   redoSummaryRunning: 'Writing the summary again. You can read on meanwhile.',
   redoSpeakersRunning: 'Finding the speakers again. You can read on meanwhile.',
   uncheckedTitle: 'This transcript may lack sentences',
-  uncheckedBody: 'Your computer was too busy to listen to the whole recording a second time.',
+  uncheckedBody: 'Your computer did not get to listen to the whole recording a second time.',
   uncheckedRedo: 'Transcribe again…',
   redoTranscriptRunning: 'Transcribing again. You can read on meanwhile.',
   redoQueued: 'Waiting for other work on this computer to end.',
