@@ -29,7 +29,7 @@ export class MainControl {
     return this.#order({ type: 'push', channel: push.channel, payload })
   }
 
-  /** Serves a planned call with a function of the test. */
+  /** Serves a call with a function of the test. */
   standIn<Signature extends (...args: never[]) => unknown>(
     call: Call<Signature>,
     answer: (...args: Parameters<Signature>) => ReturnType<Signature> | Promise<ReturnType<Signature>>,
