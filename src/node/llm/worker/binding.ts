@@ -1,3 +1,4 @@
+import { existsSync } from 'node:fs'
 import { register } from 'node:module'
 import { delimiter } from 'node:path'
 import { pathToFileURL } from 'node:url'
@@ -23,7 +24,7 @@ export async function openBinding({ backend, cudaBundle, threadCount }: BindingR
   if (cudaBundle) activateCudaBundle(cudaBundle)
   try {
     return await getLlama({
-      gpu: backend === 'cpu' ? false : backend,
+      gpu: backend === 'cpu' || (backend === 'auto' && !mayHaveGraphicsCard()) ? false : backend,
       build: 'never',
       skipDownload: true,
       progressLogs: false,
@@ -38,6 +39,11 @@ export async function openBinding({ backend, cudaBundle, threadCount }: BindingR
       `The language model's "${backend}" back end is not available on this computer. Choose another one in the Local Mode settings.`,
     )
   }
+}
+
+/** To find out that there is no card, the binding takes two seconds of a core. On Linux every driver makes a device. */
+function mayHaveGraphicsCard(): boolean {
+  return process.platform !== 'linux' || ['/dev/dri', '/dev/nvidia0', '/dev/dxg'].some((path) => existsSync(path))
 }
 
 export async function listDevices(llama: Llama): Promise<string[]> {

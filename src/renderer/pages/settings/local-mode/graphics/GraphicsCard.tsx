@@ -21,7 +21,7 @@ import { SettingsCard } from '../../SettingsCard'
 import { SetupOutcome } from '../engines/SetupOutcome'
 import { GRAPHICS_KEY, runSetupAction, useSetupStore } from '../engines/setup-action'
 import { engineWords } from '../engines/words'
-import { useLocalModePage } from '../pages'
+import { type LocalModePage, useLocalModePage } from '../pages'
 import { useCudaOption } from './cuda-option'
 import { graphicsWords } from './words'
 
@@ -49,39 +49,38 @@ export function GraphicsCard() {
         </IconButton>
       }
     >
-      {probe.isPending && <Skeleton aria-label={t('gpuLooking')} className="h-48" />}
       {probe.error && (
         <p role="alert" className="wrap-anywhere text-bad">
           {probe.error.message}
         </p>
       )}
-      {report && (
-        <SettingsRows>
+      <SettingsRows>
+        {/* Stays while a driver hangs, which is when the processor is wanted. */}
+        <BackendChoice />
+        <Fact label={t('gpuLastLoad')}>
+          <LastLoad />
+        </Fact>
+        {probe.isPending && <Skeleton aria-label={t('gpuLooking')} className="h-48" />}
+        {report && (
           <Fact label={t('gpuDetected')}>
             <DetectedGpuList gpus={report.gpus} />
           </Fact>
-          <BackendChoice />
-          <Fact label={t('gpuLastLoad')}>
-            <LastLoad />
+        )}
+        {report && report.actionItems.length > 0 && (
+          <Fact label={t('gpuWhatHelps')}>
+            <ul className="flex flex-col items-start gap-1">
+              {report.actionItems.map((item) => (
+                <li key={item.label}>
+                  <HelpfulAction {...item} />
+                </li>
+              ))}
+            </ul>
+            <SetupOutcome kinds={['open-driver-url', 'install-vulkan-runtime']} />
           </Fact>
-          {report.actionItems.length > 0 && (
-            <Fact label={t('gpuWhatHelps')}>
-              <ul className="flex flex-col items-start gap-1">
-                {report.actionItems.map((item) => (
-                  <li key={item.label}>
-                    <HelpfulAction {...item} />
-                  </li>
-                ))}
-              </ul>
-              <SetupOutcome kinds={['open-driver-url', 'install-vulkan-runtime']} />
-            </Fact>
-          )}
-          {BACKENDS.map((backend) => (
-            <BackendRow key={backend} backend={backend} report={report} />
-          ))}
-          <Trials hasNvidia={report.gpus.some(({ vendor }) => vendor === 'nvidia')} />
-        </SettingsRows>
-      )}
+        )}
+        {report && BACKENDS.map((backend) => <BackendRow key={backend} backend={backend} report={report} />)}
+        {report && <Trials hasNvidia={report.gpus.some(({ vendor }) => vendor === 'nvidia')} />}
+      </SettingsRows>
     </SettingsCard>
   )
 }
@@ -144,16 +143,19 @@ function BackendChoice() {
   )
 }
 
+const ACTION_PAGES: Partial<Record<GpuActionItem['action'], LocalModePage>> = {
+  'use-smaller-model': 'models',
+  'use-cloud': 'overview',
+}
+
 function HelpfulAction({ action, label, link, run }: GpuActionItem) {
   const [, open] = useLocalModePage()
   const text = actionText(label)
+  const place = ACTION_PAGES[action]
   if (link) return <Link href={link}>{text}</Link>
-  const onClick = run
-    ? () => runSetupAction(run)
-    : { 'use-smaller-model': () => open('models'), 'use-cloud': () => open('overview') }[String(action)]
-  if (!onClick) return text
+  if (!run && !place) return text
   return (
-    <Button variant="link" className="text-small" onClick={onClick}>
+    <Button variant="link" className="text-small" onClick={() => (run ? runSetupAction(run) : place && open(place))}>
       {text}
     </Button>
   )

@@ -75,6 +75,17 @@ test.each<[string, Partial<EffectiveBackendSnapshot>]>([
   expect(page.getByRole('link').elements()).toEqual([])
 })
 
+test('a driver that does not answer leaves the choice of the processor', async () => {
+  fakeDesktop.handle(offlineGpu.probe, () => Promise.reject(new Error('The driver hangs.')))
+  fakeDesktop.handle(offlineGpu.executeAction, () => ({ ok: true, code: 'set', message: 'persisted' }))
+  render(<GraphicsCard />)
+  await expectText('The driver hangs.')
+  await page.getByRole('combobox', { name: 'Runs on' }).click()
+  await page.getByRole('option', { name: 'Processor only' }).click()
+  await expectText('The next summary or answer uses it.')
+  expect(fakeDesktop.callsOf(offlineGpu.executeAction)).toEqual([[{ kind: 'install-backend', backend: 'cpu' }]])
+})
+
 test('the NVIDIA card follows the install from the offer to the end', async () => {
   const offered: NvidiaAccelerationStatus = {
     platformSupported: true,
