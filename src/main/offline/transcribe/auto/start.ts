@@ -47,7 +47,15 @@ const log = createLogger('auto-engine')
 
 export function startAutoEngine({ hardware, models }: Needs): AutoEngine {
   const engine = new LlamaEngine(hardware)
-  const setup = new AutoEngineSetup({ db: getDatabase(), hardware, models, engine })
+  const setup = new AutoEngineSetup({
+    hardware,
+    models,
+    engine,
+    // Without a database, this area starts all the same.
+    get db() {
+      return getDatabase()
+    },
+  })
   const stopServing = serve(offlineAutoEngine, {
     status: () => setup.getAutoEngineStatus(),
     prepare: () => setup.prepareAutoEngine(),
