@@ -47,7 +47,7 @@ export async function autoSetup(needs: GpuSetupNeeds, run: ActionRun): Promise<S
   const { platform } = needs.cuda.system
   run.report({ phase: 'checking' })
   const hardware = await needs.hardware.detectHardware()
-  const backend = pickBackend(hardware, needs)
+  let backend = pickBackend(hardware, needs)
 
   if (platform === 'win32' && backend === 'vulkan') {
     const runtime = await installVulkanRuntime(needs, run, 'Preparing GPU acceleration...')
@@ -55,7 +55,10 @@ export async function autoSetup(needs: GpuSetupNeeds, run: ActionRun): Promise<S
   }
   if (backend !== 'cpu') {
     const chosen = await installLlmBackend(backend, needs, run)
-    if (!chosen.ok) return chosen
+    // Many Linux computers have the loader of Vulkan, but no driver behind it.
+    const lacksDriver = platform === 'linux' && chosen.code === 'load_failed'
+    if (!chosen.ok && !lacksDriver) return chosen
+    if (lacksDriver) backend = 'cpu'
   }
   const engine = await setUpSpeechEngine(needs, run)
   if (!engine.ok) return engine
@@ -211,10 +214,9 @@ function pickBackend({ hasAccelerator }: HardwareProfile, { cuda }: GpuSetupNeed
   return system.platform === 'win32' || findVulkanLoader(system) ? 'vulkan' : 'cpu'
 }
 
+/** Says nothing of speech models: those are chosen on the models page. */
 function complete(detail: { backend: string; hasGpu: boolean; nvidiaAcceleration?: object }): SetupResult {
-  const message =
-    detail.backend === 'cuda'
-      ? 'Local Mode is ready, with NVIDIA acceleration.'
-      : `Local Mode is ready${detail.backend === 'cpu' ? '' : ', and uses your graphics card'}.`
+  const runsOn = { cpu: 'the processor', cuda: 'your graphics card, with NVIDIA acceleration' }[detail.backend]
+  const message = `The speech engine and the language model are installed. The model runs on ${runsOn ?? 'your graphics card'}.`
   return { ok: true, code: 'auto_setup_complete', message, detail }
 }

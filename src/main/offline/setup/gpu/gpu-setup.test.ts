@@ -29,16 +29,23 @@ import {
 
 /** What is recommended for the card below. */
 const MODEL = 'qwen3.5-9b-ud-q4-k-xl'
-const LOADER = 'C:\\Windows\\System32\\vulkan-1.dll'
+const LOADERS = ['C:\\Windows\\System32\\vulkan-1.dll', '/usr/lib/x86_64-linux-gnu/libvulkan.so.1']
 
 interface Machine {
   platform?: NodeJS.Platform
   vendor?: 'nvidia' | 'amd'
   driver?: string
   cudaOutcome?: Partial<BackendProbeOutcome>
+  hasVulkanDriver?: boolean
 }
 
-async function setUp({ platform = 'win32', vendor = 'nvidia', driver = '581.2', cudaOutcome }: Machine = {}) {
+async function setUp({
+  platform = 'win32',
+  vendor = 'nvidia',
+  driver = '581.2',
+  cudaOutcome,
+  hasVulkanDriver = true,
+}: Machine = {}) {
   const shell = installFakeShell()
   const { page } = shell.openWindow()
   openTestDatabase()
@@ -48,14 +55,14 @@ async function setUp({ platform = 'win32', vendor = 'nvidia', driver = '581.2', 
   onTestFinished(() => models.stop())
 
   const activity = new LocalTranscriptionActivity()
-  const cuda = new CudaRuntime(computerWith(platform, { programs: { 'nvidia-smi': driver }, files: [LOADER] }))
+  const cuda = new CudaRuntime(computerWith(platform, { programs: { 'nvidia-smi': driver }, files: LOADERS }))
   const slot = {
     peekGlobalOfflineLLMService: () => null,
     getLatestEffectiveBackend: () => null,
     disposeGlobalOfflineLLMService: vi.fn(async () => false),
   }
   const probeBinding: NonNullable<GpuSetupNeeds['probeBinding']> = async ({ backend }) => ({
-    ok: true,
+    ok: hasVulkanDriver,
     backend,
     gpu: 'vulkan',
     deviceNames: ['Card'],
@@ -133,6 +140,16 @@ test.each<[string, Machine, object | undefined]>([
   })
   expect(getSetting('qwen3_gpu_backend')).toBe('vulkan')
   expect(bundles.ranges).toHaveLength(machine.cudaOutcome ? 1 : 0)
+})
+
+test('a Linux computer without a Vulkan driver is set up for the processor', async () => {
+  const { setup } = await setUp({ platform: 'linux', vendor: 'amd', hasVulkanDriver: false })
+  expect(await setup.execute({ kind: 'auto-setup' })).toMatchObject({
+    ok: true,
+    message: expect.stringContaining('runs on the processor'),
+    detail: { backend: 'cpu', hasGpu: true },
+  })
+  expect(getSetting('qwen3_gpu_backend')).toBeNull()
 })
 
 test('a busy card is left alone: nothing is downloaded, measured or recorded', async () => {

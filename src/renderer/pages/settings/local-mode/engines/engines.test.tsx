@@ -142,6 +142,7 @@ test('the set-up goes on while another page is open, and its result waits there'
   await expectText('Everything is ready.')
   await press('Technical details')
   await expectText('gpu: false')
+  await expectText('A speech model is still missing.')
 })
 
 test('the speech engine is installed again, and a build that fell back to the processor is not called a success', async () => {

@@ -1,11 +1,13 @@
 import { defineWords } from '@renderer/lib/i18n/define'
 
 export const engineWords = defineWords('desktop', {
-  localTabSetupTitle: 'Set up everything',
+  localTabSetupTitle: 'Set up the engines',
   localTabSetupNote:
     'Installs the speech engine, a language model that suits this computer, and what its graphics card needs.',
   localTabSetup: 'Set up this computer',
   localTabSetupStop: 'Stop',
+  localTabSetupNoSpeech: 'A speech model is still missing.',
+  localTabSetupChoose: 'Choose one',
   localTabSetupRunning: 'Setting up',
   localTabSetupUnexpected: 'The set-up ended unexpectedly. Try again.',
   localTabNoMessage: 'It ended without a message.',
