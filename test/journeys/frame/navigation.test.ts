@@ -192,7 +192,7 @@ test('by keyboard: the focus is always somewhere sensible', async () => {
   await page.keyboard.type('record')
   await press('ArrowDown', 'Enter')
   // The title of the meeting, after the page's own for a moment.
-  await page.locator('input:focus').waitFor()
+  await page.getByRole('main').locator('input:focus').waitFor()
 
   await page.locator('[data-user-menu]').press('Enter')
   await expectFocused(page).toBe('Account')

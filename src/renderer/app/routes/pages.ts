@@ -2,7 +2,7 @@ import { lazyPage } from './lazy-page'
 
 /** One module for each page, in the order in which they are loaded ahead. */
 export const pages = {
-  home: lazyPage(() => import('@renderer/pages/home/HomeBoard')),
+  home: lazyPage(() => import('@renderer/pages/home/HomePage')),
   signIn: lazyPage(() => import('@renderer/pages/sign-in/SignInPage')),
   library: lazyPage(() => import('@renderer/pages/library/LibraryPage')),
   record: lazyPage(() => import('@renderer/pages/record/RecordPage')),

@@ -183,4 +183,3 @@ export function homeFourColumns(boardWidth: number): boolean {
 
 /** Classes of the board. The column with the action items is a little wider than the others. */
 export const HOME_FOUR_COLUMN_GRID = 'grid-cols-[minmax(0,1fr)_minmax(0,1.15fr)_minmax(0,1fr)_minmax(0,1fr)]'
-export const HOME_FOUR_COLUMN_CAP = 'max-w-[2560px]'

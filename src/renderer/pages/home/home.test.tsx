@@ -4,7 +4,7 @@ import { render } from '@test/pages/render'
 import { watchToasts } from '@test/pages/toasts'
 import { beforeEach, expect, onTestFinished, test } from 'vitest'
 import { page } from 'vitest/browser'
-import HomeBoard from './HomeBoard'
+import HomePage from './HomePage'
 import { callPlatform } from './MeetingCards'
 import { toneOf } from './ui'
 
@@ -35,10 +35,11 @@ test('an action item is ticked at once, and stays as it was when the change is n
   const cloud = homeCloud()
   cloud.answer('PATCH /transcripts/t1/action-items/k1', json(SAVED))
   const toasts = watchToasts()
-  render(<HomeBoard />)
+  render(<HomePage />)
   await item.click()
   await expect.element(item).toBeChecked()
   await expect.poll(toasts).toEqual(['success: Done.'])
+  await expect.element(item).toHaveFocus()
 
   // The service answers "done" once more, which confirms nothing.
   await item.click()
@@ -48,7 +49,7 @@ test('an action item is ticked at once, and stays as it was when the change is n
 
 test('somebody new gets four ways to begin, and the steps they have taken', async () => {
   homeCloud({ all: 0 })
-  const { container } = render(<HomeBoard />)
+  const { container } = render(<HomePage />)
   await expect.element(page.getByText('1 of 6')).toBeVisible()
   expect([...container.querySelectorAll<HTMLElement>('[data-start]')].map(({ dataset }) => dataset.start)).toEqual([
     ...['captions', 'record', 'upload', 'link'],
@@ -59,7 +60,7 @@ test('somebody new gets four ways to begin, and the steps they have taken', asyn
 test('a list that could not be read is never taken for a first day', async () => {
   const cloud = homeCloud({ all: 0 })
   cloud.answer('GET /transcripts', json({ error: 'away' }, 400))
-  render(<HomeBoard />)
+  render(<HomePage />)
   await expect.element(page.getByRole('alert')).toHaveTextContent('Your recordings could not be read')
 })
 

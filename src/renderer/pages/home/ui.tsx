@@ -107,8 +107,9 @@ export function TickBox({ done, label, disabled, onClick }: TickBoxProps) {
       role="checkbox"
       aria-checked={done}
       aria-label={label}
-      disabled={disabled}
-      onClick={onClick}
+      // The attribute `disabled` would take the focus away from whoever ticks by keyboard.
+      aria-disabled={disabled}
+      onClick={disabled ? undefined : onClick}
       className={cn(
         'relative mt-0.5 grid size-4.5 shrink-0 place-items-center rounded-round transition-colors after:absolute after:-inset-1.75',
         done ? 'bg-ok text-card' : 'inset-ring-[1.5px] inset-ring-tx3 hover:inset-ring-ok',

@@ -46,7 +46,7 @@ import { useActionItemTicks } from './use-action-item-ticks'
 import { homeWords } from './words'
 
 /** Which face it shows depends on what is recorded anywhere. */
-export default function HomeBoard() {
+export default function HomePage() {
   const stats = useHomeStats()
   const home = useHomeRecordings()
   const { query, recordings, local, loaded, failed } = home
