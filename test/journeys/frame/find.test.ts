@@ -12,7 +12,7 @@ test('find in page counts what is on the page and never its own field', async ()
   failOnPageErrors(page)
   const count = () => expect.poll(() => page.getByRole('search').locator('output').getAttribute('data-count'))
   await page.keyboard.press('Control+2')
-  await page.getByText('Larch one').waitFor()
+  await page.locator('[data-recording-list]').getByText('Larch one').waitFor()
 
   await page.keyboard.press('Control+f')
   await page.keyboard.type('larch')

@@ -106,7 +106,7 @@ async function expectWholeMeeting(
   expect(readdirSync(folder)).toEqual([])
   await page.getByRole('button', { name: /to recover/ }).waitFor({ state: 'detached' })
   await page.locator('[data-nav=meetings]').click()
-  await page.getByRole('main').getByText(TITLE).click()
+  await page.locator('[data-recording-list]').getByText(TITLE).click()
   for (const line of LINES) await readNotes(page, TITLE, line)
   const widths = () =>
     page.locator('[role=tabpanel] img').evaluateAll((all) => all.map((img) => (img as HTMLImageElement).naturalWidth))

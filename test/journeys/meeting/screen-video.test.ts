@@ -79,7 +79,7 @@ test('a meeting that is killed comes back with its picture', async () => {
   await next.getByRole('button', { name: 'Recover', exact: true }).click()
   await next.getByRole('region', { name: /to recover/ }).waitFor({ state: 'detached', ...SLOW })
   await next.locator('[data-nav=all]').click()
-  await next.getByRole('main').getByText(TITLE).click()
+  await next.locator('[data-recording-list]').getByText(TITLE).click()
   await next.getByRole('button', { name: 'Play the video' }).waitFor(SLOW)
   expectInStep(findRecording()?.staging_audio_path ?? '')
 })

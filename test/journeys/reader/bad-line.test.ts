@@ -40,7 +40,7 @@ test('a bad line costs the reader no answer, no tick and not the way back', { ti
     },
   })
   await page.locator('[data-nav=all]').click()
-  await page.getByRole('link', { name: 'Brücke' }).click()
+  await page.locator('[data-recording-list]').getByRole('link', { name: 'Brücke' }).click()
 
   await page.getByRole('tab', { name: 'Chat' }).click()
   const messages = page.getByRole('region', { name: 'Questions and answers' })

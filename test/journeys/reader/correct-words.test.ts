@@ -34,7 +34,7 @@ test('a word is heard although the player cannot read the file, and a misheard n
     },
   })
   await page.locator('[data-nav=all]').click()
-  await page.getByRole('link', { name: 'Call' }).click()
+  await page.locator('[data-recording-list]').getByRole('link', { name: 'Call' }).click()
   await page.getByRole('tab', { name: 'Transcript' }).click()
   await page.getByText('left.', { exact: true }).click()
   const sound = () =>

@@ -83,7 +83,7 @@ test('a recording is cut, saved and translated where it lies: on this computer, 
   const [first = '', last = ''] = [segments[0]?.text, segments.at(-1)?.text]
   const open = async (name: string) => {
     await page.locator('[data-nav=all]').click()
-    await page.getByRole('link', { name }).click()
+    await page.locator('[data-recording-list]').getByRole('link', { name }).click()
     await page.getByRole('tab', { name: 'Transcript' }).click()
     await words.getByText(first.slice(0, 20)).first().waitFor()
   }

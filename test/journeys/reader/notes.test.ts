@@ -36,7 +36,7 @@ test('typed notes are commented on and written up on this computer, and no word 
     await desktopAPI.offline.models.startDownload({ modelId: 'qwen3.5-2b-ud-q2-k-xl' })
   })
   await page.locator('[data-nav=all]').click()
-  await page.getByRole('link', { name: 'Budget' }).click()
+  await page.locator('[data-recording-list]').getByRole('link', { name: 'Budget' }).click()
   await page.getByRole('tab', { name: 'Notes' }).click()
 
   const moment = page.getByRole('region', { name: 'Marked at 0:42' })

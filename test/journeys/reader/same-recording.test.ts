@@ -45,7 +45,7 @@ test('a recording stays one recording when its text reaches the account', async 
 
   await page.reload()
   await page.locator('[data-nav=all]').click()
-  await page.getByRole('link', { name: 'Budget' }).click()
+  await page.locator('[data-recording-list]').getByRole('link', { name: 'Budget' }).click()
   await page.getByRole('textbox', { name: 'Ask about this recording' }).click()
   await page.keyboard.type('When will Anna ')
   const picture = () => page.locator('video').evaluate((video: HTMLVideoElement) => [video.src, video.videoWidth])

@@ -40,7 +40,7 @@ test('a word on a slide is found in the search, which opens the recording at tha
   })
   failOnPageErrors(page)
   await page.keyboard.press('Control+2')
-  await page.getByRole('link', { name: 'Planning' }).waitFor()
+  await page.locator('[data-recording-list]').getByRole('link', { name: 'Planning' }).waitFor()
   await page.keyboard.press('Control+k')
   await page.keyboard.type('greenhouse')
   await page.getByRole('group', { name: 'Slides' }).getByRole('option').waitFor()

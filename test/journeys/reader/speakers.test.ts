@@ -86,7 +86,7 @@ test('a voice is named once for the whole recording, and a line is given to some
   const words = page.getByRole('tabpanel', { name: 'Transcript' })
   const open = async (name: string) => {
     await page.locator('[data-nav=all]').click()
-    await page.getByRole('link', { name }).click()
+    await page.locator('[data-recording-list]').getByRole('link', { name }).click()
     await page.getByRole('tab', { name: 'Transcript' }).click()
     await column.waitFor()
   }

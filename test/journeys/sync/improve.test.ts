@@ -25,7 +25,7 @@ const misheard = (page: Page) => page.locator('[data-reader-text-line]', { hasTe
 
 async function openTranscript(page: Page) {
   await page.locator('[data-nav=all]').click()
-  await page.getByRole('link', { name: 'Budget' }).click()
+  await page.locator('[data-recording-list]').getByRole('link', { name: 'Budget' }).click()
   await page.getByRole('tab', { name: 'Transcript' }).click()
 }
 

@@ -123,12 +123,6 @@ function ThisComputer() {
   const { showLocalMode } = useShowLocalMode()
   const { kind } = localModeHero(readiness)
   const { detail, action } = LOCAL_MODE[kind]
-  const presence =
-    microphone.present === null
-      ? 'homeMicrophoneUnknown'
-      : microphone.present
-        ? 'homeMicrophoneFound'
-        : 'homeMicrophoneNone'
   return (
     <Card aria-labelledby="home-computer">
       <h2 id="home-computer" className="mb-3 font-strong text-head">
@@ -137,9 +131,9 @@ function ThisComputer() {
       <ul className="flex flex-col gap-3">
         <SetupRow
           testId="microphone"
-          done={microphone.present === true}
+          done={microphone?.present === true}
           title={t('homeMicrophone')}
-          detail={microphone.name ?? t(presence)}
+          detail={microphone ? (microphone.name ?? t(presenceWord(microphone))) : NOT_KNOWN_YET}
         />
         {showLocalMode && readiness.loaded && (
           <SetupRow
@@ -163,6 +157,14 @@ function ThisComputer() {
       </ul>
     </Card>
   )
+}
+
+/** Keeps its line. */
+const NOT_KNOWN_YET = '\u00a0'
+
+function presenceWord({ present }: DefaultMicrophone) {
+  if (present === null) return 'homeMicrophoneUnknown'
+  return present ? 'homeMicrophoneFound' : 'homeMicrophoneNone'
 }
 
 interface SetupRowProps {
@@ -193,8 +195,9 @@ interface DefaultMicrophone {
   present: boolean | null
 }
 
-function useDefaultMicrophone(): DefaultMicrophone {
-  const [microphone, setMicrophone] = useState<DefaultMicrophone>({ name: null, present: null })
+/** Null until the devices have been listed. */
+function useDefaultMicrophone(): DefaultMicrophone | null {
+  const [microphone, setMicrophone] = useState<DefaultMicrophone | null>(null)
   useEffect(() => {
     const watching = new AbortController()
     const read = () =>
