@@ -191,8 +191,7 @@ test('by keyboard: the focus is always somewhere sensible', async () => {
   await expectFocused(page).toBe('Search')
   await page.keyboard.type('record')
   await press('ArrowDown', 'Enter')
-  // The title of the meeting, after the page's own for a moment.
-  await page.getByRole('main').locator('input:focus').waitFor()
+  await expectFocused(page).toBe('Record')
 
   await page.locator('[data-user-menu]').press('Enter')
   await expectFocused(page).toBe('Account')
