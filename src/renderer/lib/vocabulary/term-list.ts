@@ -38,6 +38,17 @@ export function csvCells(line: string): string[] {
   return [...cells, cell]
 }
 
+/** Spreadsheets also write UTF-16, and older programs the letters of Western Europe in one byte each. */
+export function decodeTermFile(bytes: ArrayBuffer): string {
+  const isUtf16 = new DataView(bytes).byteLength > 1 && new DataView(bytes).getUint16(0) === 0xfffe
+  if (isUtf16) return new TextDecoder('utf-16le').decode(bytes)
+  try {
+    return new TextDecoder('utf-8', { fatal: true }).decode(bytes)
+  } catch {
+    return new TextDecoder('windows-1252').decode(bytes)
+  }
+}
+
 export function downloadTerms(terms: readonly string[], fileName = 'quorvel-dictionary.txt'): void {
   triggerDownload(new Blob([`${terms.join('\n')}\n`], { type: 'text/plain;charset=utf-8' }), fileName)
 }

@@ -5,7 +5,7 @@ import { fakeCloud, json, storeSession } from '@test/pages/fake-cloud'
 import { fakeDesktop } from '@test/pages/fake-desktop'
 import { beforeEach, expect, test } from 'vitest'
 import { addLeftoverTerms, changeAccountVocabulary, syncAccountVocabulary } from './account-vocabulary'
-import { splitTermList } from './term-list'
+import { decodeTermFile, splitTermList } from './term-list'
 import { getTermPacks, parseTermPackDetail, parseTermPacksOverview, syncTermPackWords } from './term-packs'
 import { termPackMeter } from './word-budget'
 
@@ -68,6 +68,14 @@ test.each([
   { text: 'one;"a ""b"", c", "x"y\n,', isCsv: true, pieces: ['one', 'a "b", c', 'xy'] },
 ])('$text is the list $pieces', ({ text, isCsv, pieces }) => {
   expect(splitTermList(text, isCsv)).toEqual(pieces)
+})
+
+test.each([
+  { name: 'UTF-8', bytes: [0x4d, 0xc3, 0xbc, 0x6c] },
+  { name: 'UTF-16', bytes: [0xff, 0xfe, 0x4d, 0, 0xfc, 0, 0x6c, 0] },
+  { name: 'one byte for each letter', bytes: [0x4d, 0xfc, 0x6c] },
+])('a file of words in $name keeps its letters', ({ bytes }) => {
+  expect(decodeTermFile(new Uint8Array(bytes).buffer)).toBe('Mül')
 })
 
 test('what the service says of its packs is read as far as it can be used', async () => {

@@ -16,7 +16,7 @@ import {
   useAccountVocabulary,
   useLeftoverTerms,
 } from '@renderer/lib/vocabulary/account-vocabulary'
-import { downloadTerms, splitTermList } from '@renderer/lib/vocabulary/term-list'
+import { decodeTermFile, downloadTerms, splitTermList } from '@renderer/lib/vocabulary/term-list'
 import type { AccountVocabulary } from '@shared/cloud/vocabulary'
 import { Download, Upload } from 'lucide-react'
 import { type ChangeEvent, type ClipboardEvent, type FormEvent, useId, useRef, useState } from 'react'
@@ -116,9 +116,9 @@ function Dictionary({ vocabulary, variant }: { vocabulary: AccountVocabulary; va
     target.value = ''
     if (!file) return
     const isCsv = /\.csv$/i.test(file.name) || file.type === 'text/csv'
-    const text = await file.text().catch(() => null)
-    if (text === null) tellProblem(t('settingsDictReadFailed'))
-    else await addList(() => addListToAccountDictionary(splitTermList(text, isCsv)))
+    const bytes = await file.arrayBuffer().catch(() => null)
+    if (bytes) await addList(() => addListToAccountDictionary(splitTermList(decodeTermFile(bytes), isCsv)))
+    else tellProblem(t('settingsDictReadFailed'))
   }
 
   function remove(term: string) {
