@@ -80,7 +80,7 @@ export default function SettingsV2Page() {
 
   return (
     <PageTemplate title={t('title')}>
-      <div data-tab={section.id} className="@container">
+      <div data-tab={section.id} className="@container scroll-mt-1">
         <Tabs.Root
           orientation="vertical"
           value={section.id}
@@ -104,6 +104,7 @@ export default function SettingsV2Page() {
           </Tabs.List>
           <Tabs.Content
             key={section.id}
+            ref={scrollToTop}
             value={section.id}
             tabIndex={-1}
             className="flex min-w-0 max-w-225 flex-1 flex-col gap-4 rounded-card has-data-[settings-columns=two]:max-w-none"
@@ -114,4 +115,9 @@ export default function SettingsV2Page() {
       </div>
     </PageTemplate>
   )
+}
+
+/** For a section that opens, however far down the last one was read. */
+function scrollToTop(section: HTMLElement | null): void {
+  section?.closest('[data-tab]')?.scrollIntoView()
 }
