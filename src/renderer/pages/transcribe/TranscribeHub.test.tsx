@@ -49,7 +49,8 @@ function pushJob(update: QueueJobUpdate) {
 
 test('the keyboard leads into a panel and back to its tile, but Escape in a field stays', async () => {
   render(<TranscribeHub />)
-  await userEvent.keyboard('{Tab}{Tab}{Tab}{Enter}')
+  await button('Got it').click()
+  await userEvent.keyboard('{Tab}{Tab}{Enter}')
   await expect.element(page.getByRole('textbox')).toHaveFocus()
   // Tab has passed the help button, whose tooltip takes Escape for itself until it has faded out.
   await expect.poll(() => document.querySelector('[data-radix-popper-content-wrapper]')).toBeNull()
@@ -57,7 +58,6 @@ test('the keyboard leads into a panel and back to its tile, but Escape in a fiel
   await expect.element(button('Transcribe')).toHaveFocus()
   await userEvent.keyboard('{Escape}')
   await expect.element(page.getByRole('button', { name: 'Paste a link' })).toHaveFocus()
-  await userEvent.keyboard('{Tab}{Enter}')
   expect(useTranscribeHubStore.getState().view).toBe('hub')
 })
 

@@ -1,9 +1,13 @@
 import type { LlmLoadedOutput } from '@node/llm/protocol'
 import { createLogger } from '@node/log'
+import { errorMessage } from '@shared/errors'
 import type { EffectiveBackendSnapshot } from '@shared/models/language-model'
+import { addLlmBreadcrumb } from './breadcrumb'
 import { isNativeCrash, LoadBackoff } from './load-backoff'
 import { type LoadEnvironment, type LoadPlan, loadSignature, planLoad } from './load-settings'
 import { disposedError, LlmWorkerClient } from './worker-client'
+
+const DRIVER_CRASHED = 'The driver of the graphics card crashed. It is tried again after a restart of Quorvel.'
 
 const log = createLogger('llm-worker')
 
@@ -76,8 +80,10 @@ export class ModelLoader {
     if (settingBackend !== 'auto' || !isNativeCrash(error)) return false
     const wasOnGraphics = input.gpuLayers.kind !== 'cpu'
     this.environment.avoidsGraphics = wasOnGraphics
-    if (wasOnGraphics) log.warn('the load crashed; trying it on the processor')
-    return wasOnGraphics
+    if (!wasOnGraphics) return false
+    log.warn('the load crashed; trying it on the processor')
+    addLlmBreadcrumb('qwen3_load_crash_retried_on_cpu', 'warning', { error: errorMessage(error) })
+    return true
   }
 
   async #loadAnew(signal: AbortSignal): Promise<LlmWorkerClient> {
@@ -102,7 +108,9 @@ export class ModelLoader {
     this.backoff.clear()
     this.#loaded = { client, signature, isRoutedToCpu: plan.isRoutedToCpu, deviceNames: output.deviceNames }
     if (!this.#isCurrent(this.#loaded)) return this.#loadAnew(signal)
-    this.onLoaded(toSnapshot(plan, output))
+    const snapshot = toSnapshot(plan, output)
+    const wasAvoided = this.environment.avoidsGraphics && plan.settingBackend === 'auto'
+    this.onLoaded(wasAvoided ? { ...snapshot, mismatchReason: DRIVER_CRASHED } : snapshot)
     return client
   }
 }

@@ -234,7 +234,7 @@ describe('with a scripted worker', () => {
     for (const script of ['bad-driver', 'echo'] as const) {
       const service = await slot.getOrSwitchOfflineLLMService(scripted(script))
       await service.ensureLoaded()
-      expect(slot.getLatestEffectiveBackend()).toMatchObject({ settingBackend: 'auto' })
+      expect(slot.getLatestEffectiveBackend()?.mismatchReason).toContain('crashed')
       if (script === 'echo') expect(await service.complete('Hello')).toContain('"backend":"cpu"')
     }
   })
