@@ -11,7 +11,7 @@ import { useState } from 'react'
 import { DesktopSelect, SettingsRows } from '../../rows'
 import { SettingsCard } from '../../SettingsCard'
 import { updateDesktopSetting } from '../../save-setting'
-import { resolveComputeEngineOverride, useCudaOption } from '../graphics/cuda-option'
+import { resolveComputeEngineOverride, useCudaOption } from './cuda-option'
 import { engineWords } from './words'
 
 const BACKENDS = ['auto', 'cublas', 'vulkan', 'cpu'] as const

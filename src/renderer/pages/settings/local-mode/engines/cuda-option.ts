@@ -4,8 +4,8 @@ import { getT } from '@renderer/lib/i18n'
 import type { MessageKey } from '@renderer/lib/i18n/define'
 import type { CudaSelectability, CudaVerdict } from '@shared/models/gpu'
 import { useQuery } from '@tanstack/react-query'
-import { GRAPHICS_KEY } from '../engines/setup-action'
-import { graphicsWords } from './words'
+import { graphicsWords } from './graphics-words'
+import { GRAPHICS_KEY } from './setup-action'
 
 interface CudaOptionState {
   disabled: boolean

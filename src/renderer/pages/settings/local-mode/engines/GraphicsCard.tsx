@@ -18,12 +18,12 @@ import { RotateCw } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { DesktopSelect, SettingsRows } from '../../rows'
 import { SettingsCard } from '../../SettingsCard'
-import { SetupOutcome } from '../engines/SetupOutcome'
-import { GRAPHICS_KEY, runSetupAction, useSetupStore } from '../engines/setup-action'
-import { engineWords } from '../engines/words'
 import { type LocalModePage, useLocalModePage } from '../pages'
 import { useCudaOption } from './cuda-option'
-import { graphicsWords } from './words'
+import { graphicsWords } from './graphics-words'
+import { SetupOutcome } from './SetupOutcome'
+import { GRAPHICS_KEY, runSetupAction, useSetupStore } from './setup-action'
+import { engineWords } from './words'
 
 const PROBE_TIMEOUT_SECONDS = 10
 const BACKENDS: LlmBackend[] = ['cuda', 'vulkan', 'metal', 'cpu']

@@ -8,8 +8,8 @@ import { useSubscription } from '@renderer/lib/use-subscription'
 import type { NvidiaAccelerationStatus } from '@shared/models/gpu'
 import { useQuery, useQueryClient } from '@tanstack/react-query'
 import { SettingsCard } from '../../SettingsCard'
-import { GRAPHICS_KEY } from '../engines/setup-action'
-import { graphicsWords } from './words'
+import { graphicsWords } from './graphics-words'
+import { GRAPHICS_KEY } from './setup-action'
 
 const STATUS_KEY = ['nvidia-acceleration']
 const { nvidiaAcceleration } = desktop.offline.gpu
