@@ -4,6 +4,7 @@ import { Card } from '@renderer/components/ui/Card'
 import { cn } from '@renderer/components/ui/cn'
 import { LogoBars } from '@renderer/components/ui/LogoBars'
 import { ProgressBar } from '@renderer/components/ui/ProgressBar'
+import { Skeleton } from '@renderer/components/ui/Skeleton'
 import { useBusyAction } from '@renderer/components/ui/use-busy-action'
 import { desktop, launchValues } from '@renderer/lib/desktop'
 import { commonWords, useT } from '@renderer/lib/i18n'
@@ -105,7 +106,13 @@ function VersionFactsCard() {
     retry: false,
   })
   if (isError) return <SettingsCard title={t('details')} note={t('detailsUnavailable')} />
-  if (!facts) return null
+  if (!facts) {
+    return (
+      <SettingsCard title={t('details')}>
+        <Skeleton className="h-46" />
+      </SettingsCard>
+    )
+  }
 
   const rows = [
     [t('factVersion'), facts.app],

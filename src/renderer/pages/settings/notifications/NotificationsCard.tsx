@@ -1,4 +1,5 @@
 import type { NotificationPreferences } from '@bridge/namespaces/notifications'
+import { Skeleton } from '@renderer/components/ui/Skeleton'
 import { desktop } from '@renderer/lib/desktop'
 import { useT } from '@renderer/lib/i18n'
 import { notify } from '@renderer/lib/notify'
@@ -42,6 +43,7 @@ function NotificationsCard() {
 
   return (
     <SettingsCard title={t('notificationsTitle')} note={t(isError ? 'notificationsUnavailable' : 'notificationsNote')}>
+      {!data && !isError && <Skeleton className="h-41" />}
       {data && (
         <SettingsRows>
           {SWITCHES.map(([name, label]) => (
