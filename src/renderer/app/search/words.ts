@@ -27,5 +27,4 @@ export const searchWords = defineWords('desktop', {
   v2SearchNothing: 'No results for “{query}”',
   v2SearchNothingHint: 'Press Enter to look inside transcripts too.',
   v2SearchMomentsTimedOut: 'There may be more places than these.',
-  v2SearchResults: '{count, plural, one {# result} other {# results}}',
 })

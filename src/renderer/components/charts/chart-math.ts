@@ -73,10 +73,6 @@ export function seriesPoints(values: readonly unknown[], max: number, box: PlotB
   return values.map((value, index) => ({ x: slotX(index, slots, box), y: valueY(value, max, box) }))
 }
 
-export function linePath(points: readonly Point[]): string {
-  return points.map((point, index) => `${index ? 'L' : 'M'}${at(point)}`).join(' ')
-}
-
 /** A curve through the points that never rises above or falls below two neighbours. */
 export function smoothPath(points: readonly Point[]): string {
   const tangents = monotoneTangents(points)

@@ -46,7 +46,6 @@ export const collectionFormWords = defineWords('desktop', {
   v2ShellCollectionSaveFailed: '{name} was not changed. Please try again.',
   v2ShellCollectionCreateFailed: 'The collection was not created. Please try again.',
 
-  v2CollectionsField: 'Collections',
   v2CollectionsFieldAdd: 'Add to collection',
   v2CollectionsFieldRemove: 'Not into {name}',
 

@@ -8,7 +8,7 @@ import type { Collection, CollectionLabel } from '@shared/cloud/collections'
 import { AppError } from '@shared/errors'
 import { groupBy } from '@shared/group-by'
 import type { StagingId } from '@shared/ids'
-import { localIdOf, stagingIdOf } from '@shared/recordings/ids'
+import { stagingIdOf } from '@shared/recordings/ids'
 import type { IpcResult } from '@shared/results'
 
 export interface LocalMembership {
@@ -86,12 +86,6 @@ export function isStillLocal(membership: LocalMembership): boolean {
 export function cloudIdOf({ syncState, serverMediaId, serverTranscriptId, keptOnDevice }: LocalMembership) {
   if (syncState === 'synced' && serverMediaId && !keptOnDevice) return { mediaId: serverMediaId }
   return syncState === null && serverTranscriptId ? { transcriptId: serverTranscriptId } : null
-}
-
-/** The collections of each recording kept here, by its id in the library. */
-export function localCollectionIdsByRecordingId(memberships: readonly LocalMembership[]): Map<string, string[]> {
-  const groups = groupBy(memberships.filter(isStillLocal), ({ stagingId }) => localIdOf(stagingId))
-  return new Map([...groups].map(([id, own]) => [id, [...new Set(own.map(({ collectionId }) => collectionId))]]))
 }
 
 export function chipsByStagingId(

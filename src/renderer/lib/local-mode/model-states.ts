@@ -37,11 +37,6 @@ export function useModelStates() {
   return useModelStatesStore()
 }
 
-export function useReadyModelCount(): { readyCount: number; loaded: boolean } {
-  const { states, loaded } = useModelStates()
-  return { readyCount: readyModelIds(states).length, loaded }
-}
-
 /** Smallest first. */
 export function readyModelIds(states: ModelStates['states']): string[] {
   return Object.keys(states).filter((modelId) => states[modelId]?.state === 'ready')

@@ -11,10 +11,6 @@ export async function updateUserPreferences(changes: AiPreferences): Promise<AiP
   return confirmed(await sendJson<AiPreferences>('PATCH', apiPath`/ai/preferences`, changes), changes)
 }
 
-export function updateAiPreferences(providerId: string, model: string): Promise<AiPreferences> {
-  return updateUserPreferences({ providerId, model })
-}
-
 /** Shared by whoever shows the account's choices for summaries. */
 export const NOTIFICATION_PREFERENCES_KEY = ['notification-preferences']
 

@@ -32,7 +32,6 @@ export const askWords = defineWords('desktop', {
   v2AskRecordingCount: '{count, plural, one {# recording} other {# recordings}}',
   v2AskScopeChange: 'What the question is about',
   v2AskScopeSearch: 'Search',
-  v2AskScopeCollections: 'Collections',
   v2AskScopeOnlyHere: 'Only on this computer',
   v2AskScopePick: 'Pick recordings',
   v2AskScopeNothing: 'Nothing has this name.',

@@ -73,7 +73,6 @@ export const collectionsWords = defineWords('desktop', {
 
   v2CollectionsActionsNone: 'Nothing is open',
   v2CollectionsMarkDone: 'Mark as done: {item}',
-  v2CollectionsActionDone: 'Done',
   v2CollectionsUndo: 'Undo',
   v2CollectionsActionFailed: 'It was not saved. Please try again.',
   v2CollectionsActionsCutOf:

@@ -8,7 +8,6 @@ export const inboxWords = defineWords('desktop', {
   v2InboxEmpty: 'Nothing to tidy',
   v2InboxEmptyBody: 'Suggestions for names, titles and collections wait here for your yes or no.',
   v2InboxLoadFailed: 'The suggestions could not be loaded',
-  v2InboxJump: 'Go to {section}',
 
   v2InboxAccept: 'Accept',
   v2InboxNotThis: 'Not this',
