@@ -30,6 +30,8 @@ async function openScreenTab(page: Page): Promise<void> {
   await page.evaluate(() => {
     location.hash = '/record?tab=screen'
   })
+  // Home has a "Record" too, and stays on screen until the page has loaded.
+  await page.getByRole('heading', { level: 1, name: 'Record' }).waitFor()
 }
 
 /** Keeps what lies between seconds 5 and 20. */
