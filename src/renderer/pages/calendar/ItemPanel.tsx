@@ -347,6 +347,14 @@ function AutoRecordSwitch({ meeting, isOver }: { meeting: FlowMeeting; isOver: b
       <div>
         <h3 className="font-strong">{t('calendarAutoRecord')}</h3>
         <p className="text-small text-tx2">{t('calendarAutoRecordNote')}</p>
+        {isOn && loaded && overall !== 'ready' && (
+          <p role="status" className="text-pretty text-small text-warn">
+            {t('calendarAutoRecordUnready')}{' '}
+            <Link to={LOCAL_MODE_SETTINGS} className="font-label text-acctx hover:underline">
+              {t('calendarAutoRecordSetUp')}
+            </Link>
+          </p>
+        )}
       </div>
       {!isOver && (
         <SwitchRow
@@ -362,14 +370,6 @@ function AutoRecordSwitch({ meeting, isOver }: { meeting: FlowMeeting; isOver: b
           isOn={hasSeries}
           onChange={(isOn) => change((current) => setSeriesRule(current, seriesId, isOn))}
         />
-      )}
-      {isOn && loaded && overall !== 'ready' && (
-        <p role="status" className="text-pretty text-small text-warn">
-          {t('calendarAutoRecordUnready')}{' '}
-          <Link to={LOCAL_MODE_SETTINGS} className="font-label text-acctx hover:underline">
-            {t('calendarAutoRecordSetUp')}
-          </Link>
-        </p>
       )}
     </section>
   )

@@ -2,9 +2,10 @@ import { Button } from '@renderer/components/ui/Button'
 import { cn } from '@renderer/components/ui/cn'
 import { allDayItems, type FlowItem, itemsOfDay } from '@renderer/lib/calendar/grid'
 import { dayKey } from '@renderer/lib/dates'
-import { useMemo } from 'react'
+import { useMemo, useRef } from 'react'
 import { ItemButton, type ItemContext, useItemTitle } from './Block'
 import { useCalendarFormat } from './format'
+import { useBlockKeys } from './use-block-keys'
 
 const MOST_SHOWN = 3
 
@@ -20,6 +21,8 @@ interface MonthGridProps {
 export function MonthGrid({ days, month, items, context, onOpenDay }: MonthGridProps) {
   const { t, time, weekdayShort } = useCalendarFormat()
   const titleOf = useItemTitle()
+  const grid = useRef<HTMLDivElement>(null)
+  useBlockKeys(grid)
   const today = dayKey(new Date(context.now))
   const itemsOf = useMemo(
     () =>
@@ -32,7 +35,7 @@ export function MonthGrid({ days, month, items, context, onOpenDay }: MonthGridP
     [days, items],
   )
   return (
-    <div className="min-h-0 min-w-0 flex-1 overflow-y-auto pb-6 [scrollbar-gutter:stable]">
+    <div ref={grid} className="min-h-0 min-w-0 flex-1 scroll-pt-10 overflow-y-auto pb-6 [scrollbar-gutter:stable]">
       <div className="sticky top-0 z-sticky grid grid-cols-7 bg-bg">
         {days.slice(0, 7).map((day) => (
           <span key={day.getTime()} className="truncate px-2 py-2 text-small text-tx2">

@@ -16,6 +16,7 @@ import { useEffect, useEffectEvent, useMemo, useRef } from 'react'
 import { blockClasses, CollectionDot, ItemButton, type ItemContext, useItemTitle } from './Block'
 import { bareClock, useCalendarFormat } from './format'
 import { itemActions } from './items'
+import { useBlockKeys } from './use-block-keys'
 
 const HOUR_HEIGHT = 54
 /** A working day is on screen without scrolling, and more when something lies outside it. */
@@ -52,6 +53,7 @@ export function TimeGrid({ days, items, context, hasNoHeadings = false }: TimeGr
   const hasWholeDays = columns.some(({ wholeDay }) => wholeDay.length > 0)
 
   const scroller = useRef<HTMLDivElement>(null)
+  useBlockKeys(scroller)
   /** Somebody who once recorded at night still sees the morning first, unless the present would be out of sight. */
   const scrollToStart = useEffectEvent((morning: number) => {
     if (!scroller.current) return
@@ -66,7 +68,7 @@ export function TimeGrid({ days, items, context, hasNoHeadings = false }: TimeGr
     <div
       ref={scroller}
       data-calendar-week
-      className="min-h-0 min-w-0 flex-1 overflow-y-auto pb-6 [scrollbar-gutter:stable]"
+      className="min-h-0 min-w-0 flex-1 scroll-pt-20 overflow-y-auto pb-6 [scrollbar-gutter:stable]"
     >
       <div className="sticky top-0 z-sticky bg-bg">
         {!hasNoHeadings && (

@@ -72,6 +72,17 @@ test('one press shows a recording beside the week, and a second at once opens it
   await expect.poll(() => address()?.textContent).toBe('/transcripts/t1')
 })
 
+test('the blocks of a week are one stop for Tab, and the arrows lead through them', async () => {
+  await show([meeting('Early', NOON - 2 * HOUR, { seriesId: 's' }), meeting('Late', NOON + HOUR)], [])
+  await item(/^Early/).click()
+  await userEvent.keyboard('{ArrowDown}')
+  await expect.element(item(/^Late/)).toHaveFocus()
+  await userEvent.keyboard('{Tab}')
+  expect(document.activeElement?.closest('aside')?.textContent).toContain('Early')
+  await userEvent.tab({ shift: true })
+  await expect.element(item(/^Late/)).toHaveFocus()
+})
+
 test('a meeting records itself when asked to, and Record hands it over', async () => {
   const start = Date.now() + 2 * HOUR
   await show([meeting('Review', start, { seriesId: 's' })], [])
