@@ -12,13 +12,14 @@ import {
   placeDayItems,
 } from '@renderer/lib/calendar/grid'
 import { dayKey } from '@renderer/lib/dates'
-import { useEffect, useEffectEvent, useMemo, useRef } from 'react'
+import { type CSSProperties, useEffect, useEffectEvent, useMemo, useRef } from 'react'
 import { blockClasses, CollectionDot, ItemButton, type ItemContext, useItemTitle } from './Block'
 import { bareClock, useCalendarFormat } from './format'
 import { itemActions } from './items'
 import { useBlockKeys } from './use-block-keys'
 
 const HOUR_HEIGHT = 54
+const TITLE_LINE_HEIGHT = 15
 /** A working day is on screen without scrolling, and more when something lies outside it. */
 const FIRST_HOUR = 7
 const LAST_HOUR = 19
@@ -68,7 +69,7 @@ export function TimeGrid({ days, items, context, hasNoHeadings = false }: TimeGr
     <div
       ref={scroller}
       data-calendar-week
-      className="min-h-0 min-w-0 flex-1 scroll-pt-20 overflow-y-auto pb-6 [scrollbar-gutter:stable]"
+      className="min-h-0 min-w-0 flex-1 scroll-pt-20 overflow-y-auto bg-bg pb-6 [scrollbar-gutter:stable]"
     >
       <div className="sticky top-0 z-sticky bg-bg">
         {!hasNoHeadings && (
@@ -181,7 +182,7 @@ function Group({ block, context }: { block: Extract<Block, { kind: 'group' }>; c
       <PopoverTrigger
         className={cn(blockClasses(lead, context), 'size-full', hasPicked && 'inset-ring-2 inset-ring-acctx')}
       >
-        <bdi className="line-clamp-2 w-full">{titleOf(lead)}</bdi>
+        <bdi className="line-clamp-(--title-lines) w-full">{titleOf(lead)}</bdi>
         <span className="w-full truncate font-normal text-tx2">
           {t('calendarAndMore', { count: items.length - 1 })}
         </span>
@@ -269,12 +270,16 @@ function keyOf(block: Block): string {
   return block.kind === 'single' ? block.item.key : `group ${block.lead.key}`
 }
 
-function placeOf(block: Block, firstHour: number) {
+function placeOf(block: Block, firstHour: number): CSSProperties {
   const { lane, lanes } = block.kind === 'single' ? block : { lane: 0, lanes: 1 }
+  const height = (block.heightMin * HOUR_HEIGHT) / 60 - 2
+  // No line of a title is cut in half. A group has a line of its own below it.
+  const lines = Math.floor((height - 4) / TITLE_LINE_HEIGHT) - (block.kind === 'group' ? 1 : 0)
   return {
+    '--title-lines': Math.max(1, lines),
     top: ((block.topMin - firstHour * 60) * HOUR_HEIGHT) / 60 + 1,
-    height: (block.heightMin * HOUR_HEIGHT) / 60 - 2,
+    height,
     insetInlineStart: `${(lane / lanes) * 100}%`,
     width: `${100 / lanes}%`,
-  }
+  } as CSSProperties
 }
