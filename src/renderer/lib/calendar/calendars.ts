@@ -1,6 +1,8 @@
 import { readJsonWithLimit, sendJson } from '@renderer/lib/cloud/client'
 import { apiPath } from '@renderer/lib/cloud/path'
+import { queryClient } from '@renderer/lib/query-client'
 import { isRecord } from '@shared/json'
+import { CALENDAR_EVENTS_KEY } from './home-data'
 
 /** A calendar of a connected account. */
 export interface CalendarEntry {
@@ -34,4 +36,5 @@ export async function listCalendars(): Promise<CalendarList> {
 
 export async function setCalendarShown({ id, provider }: CalendarEntry, enabled: boolean): Promise<void> {
   await sendJson('POST', apiPath`/calendar/calendars/visibility`, { calendarId: id, provider, enabled })
+  void queryClient.invalidateQueries({ queryKey: CALENDAR_EVENTS_KEY })
 }

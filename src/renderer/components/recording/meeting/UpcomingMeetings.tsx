@@ -29,7 +29,13 @@ export function UpcomingMeetings({ onStartMeeting }: { onStartMeeting(): void })
     if (error) console.warn('[UpcomingMeetings] Failed to load calendar data:', error)
   }, [error])
 
-  const problem = error ? loadProblem(error) : events.data && calendarProblem(events.data)
+  // Without another calendar, no events are asked for.
+  const isExpired = !connected && connections.data?.some(({ expired }) => expired)
+  const problem = error
+    ? loadProblem(error)
+    : isExpired
+      ? ({ key: 'meetingUpcomingConnectionExpired' } as const)
+      : events.data && calendarProblem(events.data)
   const isRefreshing = connections.isFetching || events.isFetching
 
   function refresh() {
