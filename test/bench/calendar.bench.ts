@@ -1,13 +1,14 @@
 import { setConnection, storeEvent } from '@cloud/areas/calendar/events'
 import { DAY, HOUR, MINUTE } from '@shared/time/durations'
-import type { Page } from 'playwright-core'
-import { type Figure, median, percentile } from './figures'
+import type { Locator, Page } from 'playwright-core'
+import { type Figure, percentile } from './figures'
 import { timeScrolling } from './page-use'
 import { withLibraryOf } from './signed-in-library'
 
 const RECORDINGS = 1000
 const EVENTS = 200
-const FRAMES = 600
+const ROUNDS = 8
+const FRAMES = 100
 const PIXELS_A_FRAME = 20
 
 /** Spread over the hours of a fortnight, so that any week has its half. */
@@ -31,22 +32,31 @@ async function measure(page: Page): Promise<Figure[]> {
     .nth(EVENTS - 20)
     .waitFor()
   const week = page.locator('[data-calendar-week]')
-  const display = median(await timeScrolling(week, 0, FRAMES))
-  const frames = await timeScrolling(week, PIXELS_A_FRAME, FRAMES)
-  const detail = `a frame at rest takes ${display.toFixed(1)} ms`
+  const empty: number[] = []
+  const full: number[] = []
+  // In turns, so that a busy moment of the machine hits both alike.
+  for (let round = 0; round < ROUNDS; round++) {
+    empty.push(...(await scroll(week, false)))
+    full.push(...(await scroll(week, true)))
+  }
   return [
-    {
-      name: 'a frame while a week with 200 events scrolls, median',
-      value: median(frames) / display,
+    { name: 'median', share: 0.5, atMost: 1.05 },
+    { name: '19 of 20', share: 0.95, atMost: 1.2 },
+  ].map(({ name, share, atMost }) => {
+    const [ours, bare] = [percentile(full, share), percentile(empty, share)]
+    return {
+      name: `a frame while a week with 200 events scrolls, beside an empty one, ${name}`,
+      value: ours / bare,
       unit: '×',
-      atMost: 1.05,
-      detail,
-    },
-    {
-      name: 'a frame while a week with 200 events scrolls, 19 of 20',
-      value: percentile(frames, 0.95) / display,
-      unit: '×',
-      atMost: 1.2,
-    },
-  ]
+      atMost,
+      detail: `${ours.toFixed(1)} ms and ${bare.toFixed(1)} ms`,
+    }
+  })
+}
+
+async function scroll(week: Locator, hasEvents: boolean): Promise<number[]> {
+  await week.evaluate((grid, hasEvents) => {
+    for (const item of grid.querySelectorAll('li')) item.style.display = hasEvents ? '' : 'none'
+  }, hasEvents)
+  return timeScrolling(week, PIXELS_A_FRAME, FRAMES)
 }
