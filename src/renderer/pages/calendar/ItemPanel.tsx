@@ -180,7 +180,7 @@ function RecordingPanel({ item, now, isShort }: Pick<ItemPanelProps, 'item' | 'n
 /** What the one action below it leaves of the panel's height. */
 function Scroller({ children }: { children: ReactNode }) {
   return (
-    <div className="-mx-(--panel-edge) -mt-(--panel-edge) flex min-h-0 flex-col gap-[inherit] overflow-y-auto px-(--panel-edge) pt-(--panel-edge)">
+    <div className="-mx-(--panel-edge) -mt-(--panel-edge) -mb-2 flex min-h-0 flex-col gap-[inherit] overflow-y-auto px-(--panel-edge) pt-(--panel-edge) pb-2">
       {children}
     </div>
   )
