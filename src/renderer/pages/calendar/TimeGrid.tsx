@@ -69,7 +69,7 @@ export function TimeGrid({ days, items, context, hasNoHeadings = false }: TimeGr
     <div
       ref={scroller}
       data-calendar-week
-      className="min-h-0 min-w-0 flex-1 scroll-pt-20 overflow-y-auto bg-bg pb-6 [scrollbar-gutter:stable]"
+      className="min-h-0 min-w-0 flex-1 scroll-pt-20 overflow-y-auto bg-bg pb-6 will-change-scroll [scrollbar-gutter:stable]"
     >
       <div className="sticky top-0 z-sticky bg-bg">
         {!hasNoHeadings && (
