@@ -18,6 +18,20 @@ export function isLongEnough(password: string): boolean {
   return password.length >= MIN_PASSWORD_LENGTH
 }
 
+/** Of the passwords that are tried first, those that are long enough. */
+const WELL_KNOWN = new Set(
+  `0123456789 0987654321 1234567890 12345678910 1234567891 123456789a a123456789 1234512345 1q2w3e4r5t 1q2w3e4r5t6y
+  1qaz2wsx3edc abc1234567 abcd123456 administrator asdfghjkl1 basketball dragon1234 football123 iloveyou123 iloveyou12
+  letmein123 monkey12345 passw0rd123 password01 password10 password11 password12 password123 password1234 password12345
+  password123456 passwordpassword princess123 q1w2e3r4t5 qazwsxedcrfv qwerty1234 qwerty12345 qwerty123456 qwertyuiop
+  qwertyuiop123 starwars123 sunshine123 superman123 trustno1trustno1 welcome123 welcome1234 zxcvbnm123`.split(/\s+/),
+)
+
+/** Also one or two characters again and again. */
+export function isWellKnown(password: string): boolean {
+  return WELL_KNOWN.has(password.toLowerCase()) || /^(..?)\1+.?$/s.test(password)
+}
+
 export async function hashPassword(password: string, cost = COST): Promise<string> {
   const salt = randomBytes(16).toString('base64url')
   const key = await deriveKey(password, salt, cost)

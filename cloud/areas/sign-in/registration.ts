@@ -5,7 +5,7 @@ import type { Store } from '@cloud/store/store'
 import { MIN_PASSWORD_LENGTH } from '@shared/cloud/sign-in'
 import { isEmail } from '@shared/text/email'
 import { sendConfirmation } from './emails'
-import { hashPassword, isLongEnough, MAX_PASSWORD_LENGTH } from './passwords'
+import { hashPassword, isLongEnough, isWellKnown, MAX_PASSWORD_LENGTH } from './passwords'
 
 export const MAX_EMAIL_LENGTH = 254
 
@@ -30,6 +30,7 @@ export function emailProblem(typed: string): string | undefined {
 
 export function passwordProblem(password: string): string | undefined {
   if (!isLongEnough(password)) return `This one is too short. Use ${MIN_PASSWORD_LENGTH} characters or more.`
+  if (isWellKnown(password)) return 'Many people use this one, so it is guessed first. Choose another.'
   return password.length > MAX_PASSWORD_LENGTH ? `Use at most ${MAX_PASSWORD_LENGTH} characters.` : undefined
 }
 

@@ -14,7 +14,7 @@ import { sendConfirmation, sendPasswordReset } from './emails'
 import { authUserOf, type Grant, grantNewSession, grantRefresh } from './grants'
 import { clearPasswordAttempts, countPasswordAttempt } from './password-attempts'
 import { changePassword } from './password-change'
-import { hashPassword, isLongEnough, MAX_PASSWORD_LENGTH, verifyPassword } from './passwords'
+import { hashPassword, isLongEnough, isWellKnown, MAX_PASSWORD_LENGTH, verifyPassword } from './passwords'
 import { emailProblem, MAX_EMAIL_LENGTH } from './registration'
 import { authenticate, requireUser } from './require-user'
 
@@ -46,6 +46,9 @@ export const signInRoutes = openRouter()
     const { password } = await readBody(c, { password: text(MAX_PASSWORD_LENGTH) })
     if (!isLongEnough(password)) {
       throw new Refusal(422, 'weak_password', `Password should be at least ${MIN_PASSWORD_LENGTH} characters.`)
+    }
+    if (isWellKnown(password)) {
+      throw new Refusal(422, 'weak_password', 'Password is known to be weak and easy to guess.')
     }
     const passwordHash = await hashPassword(password)
     // Asked again: a thief could hold the body back until the owner has reset the password.

@@ -167,14 +167,16 @@ describe('passwords', () => {
     }
   })
 
-  test('changing it refuses a short one, and signs out the other devices only', async () => {
+  test('changing it refuses one that is easily guessed, and signs out the other devices only', async () => {
     const cloud = await startTestCloud()
     const mara = await cloud.createAccount()
     const other = cloud.signIn(mara)
     const client = device(cloud)
     await client.signInWithPassword(mara)
 
-    expect((await client.updateUser({ password: 'short' })).error).toMatchObject({ code: 'weak_password' })
+    for (const password of ['short', 'Password123', 'ababababab']) {
+      expect((await client.updateUser({ password })).error).toMatchObject({ code: 'weak_password' })
+    }
     expect((await client.updateUser({ password: 'caf\u00e9 au lait' })).error).toBeNull()
     expect((await client.getUser()).error).toBeNull()
     expect(await profileStatus(cloud, other.access_token)).toBe(401)
