@@ -15,6 +15,7 @@ import {
   comingUpMeetings,
   decideFace,
   HOME_FOUR_COLUMN_GRID,
+  type HomeFace,
   homeFourColumns,
   isMine,
   myNames,
@@ -35,7 +36,7 @@ import type { Transcript } from '@renderer/lib/library/entries'
 import { joinLine } from '@renderer/lib/progress/progress-line'
 import { useNow } from '@renderer/lib/use-now'
 import { MINUTE } from '@shared/time/durations'
-import { type ReactNode, useMemo } from 'react'
+import { type ReactNode, type Ref, useMemo } from 'react'
 import { Link } from 'react-router'
 import { ActionItems, LastDays, OnThisComputer, PickUp, Suggestion, Today } from './BoardCards'
 import { FirstRunHome } from './FirstRunHome'
@@ -55,7 +56,7 @@ export default function HomePage() {
   if (face === 'working') return <WorkingBoard home={home} hasStats={stats.libraryAll.state === 'ok'} />
   if (face === 'firstRun' && !failed) {
     return (
-      <Welcome face={face}>
+      <Welcome>
         <FirstRunHome />
         <LocalVoiceDefaultOnNotice />
         <LocalVoiceOptInPrompt />
@@ -71,12 +72,32 @@ export default function HomePage() {
   return <ErrorFace onRetry={retry} />
 }
 
-function Welcome({ face, children }: { face: string; children: ReactNode }) {
+interface FaceProps {
+  face: HomeFace
+  ref?: Ref<HTMLDivElement>
+  children: ReactNode
+}
+
+/** All have the same light behind them, so that one can take another's place without a flicker. */
+function Face({ face, ref, children }: FaceProps) {
+  return (
+    <div
+      ref={ref}
+      data-home-face={face}
+      aria-busy={face === 'loading' || undefined}
+      className="relative flex min-h-0 flex-1 flex-col"
+    >
+      <AuroraLights />
+      {children}
+    </div>
+  )
+}
+
+function Welcome({ children }: { children: ReactNode }) {
   const { t } = useT(homeWords)
   const firstName = useMyName()?.split(/\s+/)[0]
   return (
-    <div data-home-face={face} className="relative flex min-h-0 flex-1 flex-col">
-      <AuroraLights />
+    <Face face="firstRun">
       <PageTemplate
         title={firstName ? t('homeWelcome', { name: firstName }) : t('homeWelcomeNameless')}
         subtitle={t('homeNothingRecorded')}
@@ -85,7 +106,7 @@ function Welcome({ face, children }: { face: string; children: ReactNode }) {
           {children}
         </div>
       </PageTemplate>
-    </div>
+    </Face>
   )
 }
 
@@ -97,7 +118,7 @@ function useToday(now: number): string {
 function LoadingFace() {
   const { t } = useT(homeWords)
   return (
-    <div data-home-face="loading" aria-busy className="relative flex min-h-0 flex-1 flex-col">
+    <Face face="loading">
       <PageTemplate title={useToday(Date.now())} subtitle={t('homeLoading')}>
         <div aria-hidden className="grid @2xl/page:grid-cols-2 @5xl/page:grid-cols-3 gap-5">
           {['h-52', 'h-64', 'h-48'].map((height) => (
@@ -105,14 +126,14 @@ function LoadingFace() {
           ))}
         </div>
       </PageTemplate>
-    </div>
+    </Face>
   )
 }
 
 function ErrorFace({ onRetry }: { onRetry(): void }) {
   const { t } = useT(homeWords)
   return (
-    <div data-home-face="error" className="relative flex min-h-0 flex-1 flex-col">
+    <Face face="error">
       <PageTemplate title={useToday(Date.now())}>
         <Card>
           <EmptyState
@@ -123,7 +144,7 @@ function ErrorFace({ onRetry }: { onRetry(): void }) {
           />
         </Card>
       </PageTemplate>
-    </div>
+    </Face>
   )
 }
 
@@ -211,13 +232,12 @@ function WorkingBoard({ home, hasStats }: WorkingBoardProps) {
     mine > 0 && t('homeThingsToDo', { count: mine }),
   )
   return (
-    <div ref={ref} data-home-face="working" className="relative flex min-h-0 flex-1 flex-col">
-      <AuroraLights />
+    <Face ref={ref} face="working">
       <PageTemplate
         title={useToday(now)}
         subtitle={status}
         maxWidth={hasFourColumns ? 'board' : 'full'}
-        actions={<OtherStarts />}
+        actions={hasStats && <OtherStarts />}
       >
         <div
           className={cn(
@@ -243,7 +263,7 @@ function WorkingBoard({ home, hasStats }: WorkingBoardProps) {
           ))}
         </div>
       </PageTemplate>
-    </div>
+    </Face>
   )
 }
 

@@ -94,6 +94,17 @@ test('somebody new gets four ways to begin, and the steps they have taken', asyn
   await expect.element(page.getByRole('button', { name: 'Do it: Connect your calendar' })).toBeVisible()
 })
 
+test('without the service Home shows what is on this computer, and nothing that needs the statistics', async () => {
+  const cloud = homeCloud()
+  cloud.answer('GET /user/stats', json({ error: 'away' }, 400))
+  const transcripts = [{ id: 't1', fileName: 'Review', status: 'completed', createdAt: new Date().toISOString() }]
+  cloud.answer('GET /transcripts', json({ transcripts, nextCursor: null, version: 'a' }))
+  render(<HomePage />)
+  await expect.element(page.getByRole('link', { name: 'Review' })).toBeVisible()
+  await expect.element(page.getByRole('heading', { name: 'Last 7 days' })).not.toBeInTheDocument()
+  await expect.element(page.getByRole('button', { name: 'Captions' })).not.toBeInTheDocument()
+})
+
 test('a list that could not be read is never taken for a first day', async () => {
   const cloud = homeCloud({ all: 0 })
   cloud.answer('GET /transcripts', json({ error: 'away' }, 400))
