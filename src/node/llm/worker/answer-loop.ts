@@ -30,10 +30,6 @@ export class AnswerLoopDetector {
   }
 }
 
-export function findTrailingLineLoop(text: string): AnswerLoop | null {
-  return findLoop(text.trimEnd().split('\n'))
-}
-
 function findLoop(lines: string[]): AnswerLoop | null {
   return findCopies(lines, MIN_REPEATS, normalise) ?? findCopies(lines, MIN_NUMBERED_REPEATS, withoutNumber)
 }

@@ -6,7 +6,7 @@ import { temporaryFolder } from '@test/fixtures/temporary-folder'
 import { describe, expect, onTestFinished, test, vi } from 'vitest'
 import { type LlmLoadInput, type LlmWorkerInbound, llmWorker } from '../protocol'
 import { BYTES_PER_MIB as MIB } from '../vram'
-import { type AnswerLoop, AnswerLoopDetector, findTrailingLineLoop } from './answer-loop'
+import { type AnswerLoop, AnswerLoopDetector } from './answer-loop'
 import { type ContextFitInputs, planContextFit } from './context-fit-planner'
 import { shortenTranscript } from './fit-prompt'
 import { resolveGpuLayersOption, withUsableContextFloor } from './load-options'
@@ -65,13 +65,15 @@ test('a loop is found with the end of its eighth copy, and blank lines are none'
   const found = [...`# Notes\n${'a\nb\n'.repeat(8)}`].map((character) => detector.push(character))
   expect(found.filter(Boolean)).toEqual([{ periodLines: 2, repeats: 8, keptText: '# Notes\na\nb' }])
   expect(new AnswerLoopDetector().push(`Summary${'\n'.repeat(40)}`)).toBeNull()
-  expect([7, 8].map((copies) => findTrailingLineLoop('same\n'.repeat(copies))?.repeats)).toEqual([undefined, 8])
+  expect([7, 8].map((copies) => findLineLoop('same\n'.repeat(copies))?.repeats)).toEqual([undefined, 8])
 })
 
 test('items that differ in their number alone are a loop when there are many', () => {
-  const answers = (count: number) => Array.from({ length: count }, (_, index) => `${index + 1}. Yes`).join('\n')
-  expect([20, 30].map((count) => findTrailingLineLoop(answers(count))?.keptText)).toEqual([undefined, '1. Yes'])
+  const answers = (count: number) => Array.from({ length: count }, (_, index) => `${index + 1}. Yes\n`).join('')
+  expect([20, 30].map((count) => findLineLoop(answers(count))?.keptText)).toEqual([undefined, '1. Yes'])
 })
+
+const findLineLoop = (answer: string) => new AnswerLoopDetector().push(answer)
 
 function findPhraseLoop(pieces: string[]): AnswerLoop | null {
   const detector = new PhraseLoopDetector()

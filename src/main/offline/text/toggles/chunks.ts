@@ -52,10 +52,6 @@ export function splitTurns(text: string): string[] {
     .filter(Boolean)
 }
 
-export function splitTurn(turn: string, targetTokens: number): string[] {
-  return cutTurn(turn, targetTokens).map(({ text }) => text)
-}
-
 /** At white space; inside a word only where the word alone is too long, as a whole turn is in Chinese. */
 function cutTurn(turn: string, targetTokens: number) {
   const pieces: { text: string; isSpaced: boolean; isFirst: boolean }[] = []

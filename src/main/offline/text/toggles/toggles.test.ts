@@ -1,6 +1,6 @@
 import { resolveToggleSet } from '@shared/post-processing/toggles'
 import { describe, expect, test, vi } from 'vitest'
-import { chunkTranscriptByTurns, estimateTidyTokens, splitTurn } from './chunks'
+import { chunkTranscriptByTurns, estimateTidyTokens } from './chunks'
 import { createRewriteProgress } from './rewrite-progress'
 import {
   type AskTidy,
@@ -43,10 +43,6 @@ describe('a long transcript', () => {
     const chunks = chunkTranscriptByTurns(text, 12)
     for (const chunk of chunks) expect(estimateTidyTokens(chunk.text)).toBeLessThanOrEqual(12)
     expect(joinTidied(chunks.map((chunk) => ({ ...chunk, answer: chunk.text })))).toBe(joined)
-  })
-
-  test('a turn is cut at white space', () => {
-    expect(splitTurn('aaaa bbbb cccc dddd', 2)).toEqual(['aaaa', 'bbbb', 'cccc', 'dddd'])
   })
 })
 
