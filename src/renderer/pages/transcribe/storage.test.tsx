@@ -41,6 +41,7 @@ function open() {
 
 async function pickTalk() {
   await button('Open').nth(1).click()
+  await expect.element(page.getByRole('navigation', { name: 'Folder' })).toHaveFocus()
   await page.getByRole('checkbox', { name: 'Why bridges hum' }).click()
   await expect.element(page.getByText('notes', { exact: true })).not.toBeInTheDocument()
   await button('Transcribe 1 file').click()

@@ -4,6 +4,7 @@ import { Checkbox } from '@renderer/components/ui/Checkbox'
 import { EmptyState } from '@renderer/components/ui/EmptyState'
 import { NotificationBanner } from '@renderer/components/ui/NotificationBanner'
 import { Skeleton } from '@renderer/components/ui/Skeleton'
+import { takeLostFocus } from '@renderer/components/ui/take-lost-focus'
 import { useBusyAction } from '@renderer/components/ui/use-busy-action'
 import { launchValues } from '@renderer/lib/desktop'
 import { explainError, friendlyErrorMessage, logFriendlyError } from '@renderer/lib/errors'
@@ -164,7 +165,9 @@ function ProviderRow({ provider: { id, name }, isConnected, onOpen }: ProviderRo
         <p className="text-small text-tx2">{(isOnWeb || isConnected !== undefined) && describeState()}</p>
       </div>
       <Button
-        data-panel-start={isOnWeb ? undefined : ''}
+        // The first row can be used at once, while the others still wait for their state.
+        ref={isOnWeb ? takeLostFocus : undefined}
+        data-panel-start={isOnWeb ? '' : undefined}
         size="sm"
         aria-describedby={nameId}
         loading={isConnecting}
@@ -196,6 +199,7 @@ function Browser({ provider, onTranscribe, onClose }: BrowserProps) {
   const media = files?.filter(isMediaFile) ?? []
   const folders = files?.filter(({ isFolder }) => isFolder) ?? []
   const selected = media.filter(({ id }) => selectedIds.has(id))
+  useEffect(() => takeLostFocus(path.current), [])
 
   function openFolder(next: typeof breadcrumbs) {
     setBreadcrumbs(next)
