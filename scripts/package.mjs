@@ -65,7 +65,8 @@ function assembleInstalledCopy() {
 function makeSignedUpdate() {
   const archive = join(feedDir, `${version}.tar.gz`)
   mkdirSync(feedDir, { recursive: true })
-  execFileSync('tar', ['--format=ustar', '-czf', archive, '-C', applicationDir, '.'])
+  // Some of these programs take the colon of a Windows path for the name of another computer.
+  execFileSync('tar', ['--format=ustar', '-czf', `${version}.tar.gz`, '-C', applicationDir, '.'], { cwd: feedDir })
   const bytes = readFileSync(archive)
   const sha256 = createHash('sha256').update(bytes).digest('hex')
   const manifest = JSON.stringify({ version, target, releaseDate: new Date(), size: bytes.length, sha256 })

@@ -1,5 +1,5 @@
 /** What a person on Windows or macOS opens an installed copy with. Linux has a menu entry, which the application writes. */
-import { copyFileSync, cpSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { cpSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 
 /**
@@ -27,7 +27,7 @@ export function addStarter({ platform, installDir, nodePath, iconPath, version }
  */
 function addForWindows(installDir, nodePath, iconPath) {
   writeFileSync(join(installDir, 'Quorvel.exe'), withoutConsole(readFileSync(nodePath)))
-  writeFileSync(join(installDir, 'quorvel.ico'), toIcon(readFileSync(iconPath)))
+  writeFileSync(join(installDir, 'quorvel.ico'), toWindowsIcon(readFileSync(iconPath)))
   // PowerShell finds the folder by the variable, so that no path is ever read as a command.
   const script = [
     "$menu = [Environment]::GetFolderPath('Programs')",
@@ -36,10 +36,15 @@ function addForWindows(installDir, nodePath, iconPath) {
     `$entry.Arguments = '\\"' + (Join-Path $env:QUORVEL 'quorvel.mjs') + '\\"'`,
     "$entry.IconLocation = Join-Path $env:QUORVEL 'quorvel.ico'",
     '$entry.Save()',
-    'Start-Process $entry.FullName',
   ]
   const installer = join(installDir, 'Install.cmd')
-  const lines = ['@echo off', 'set "QUORVEL=%~dp0"', `powershell -NoProfile -Command "${script.join('; ')}"`]
+  const lines = [
+    '@echo off',
+    'set "QUORVEL=%~dp0"',
+    `powershell -NoProfile -Command "${script.join('; ')}"`,
+    // Also where a company does not let scripts add to the menu.
+    'start "" "%~dp0Quorvel.exe" "%~dp0quorvel.mjs"',
+  ]
   writeFileSync(installer, `${lines.join('\r\n')}\r\n`)
   return installer
 }
@@ -61,7 +66,7 @@ export function withoutConsole(program) {
  * An icon file may hold a PNG as it is, of 256 pixels at most.
  * @param {Buffer} png
  */
-function toIcon(png) {
+function toWindowsIcon(png) {
   const HEADER_BYTES = 22
   const header = Buffer.alloc(HEADER_BYTES)
   header.writeUInt16LE(1, 2) // An icon,
@@ -76,6 +81,25 @@ function toIcon(png) {
 }
 
 /**
+ * Also this kind holds a PNG as it is, here of 256 pixels.
+ * @param {Buffer} png
+ */
+function toMacIcon(png) {
+  const HEADER_BYTES = 8
+  /**
+   * @param {string} name
+   * @param {Buffer} content
+   */
+  const block = (name, content) => {
+    const header = Buffer.alloc(HEADER_BYTES)
+    header.write(name)
+    header.writeUInt32BE(HEADER_BYTES + content.length, 4)
+    return Buffer.concat([header, content])
+  }
+  return block('icns', block('ic08', png))
+}
+
+/**
  * @param {string} installDir
  * @param {string} nodePath
  * @param {string} iconPath
@@ -86,12 +110,12 @@ function addForMac(installDir, nodePath, iconPath, version) {
   const program = join(contents, 'MacOS/Quorvel')
   mkdirSync(join(contents, 'MacOS'), { recursive: true })
   cpSync(nodePath, join(installDir, 'node'))
-  copyFileSync(iconPath, join(installDir, 'icon.png'))
+  writeFileSync(join(installDir, 'icon.icns'), toMacIcon(readFileSync(iconPath)))
   const script = ['#!/bin/sh', 'here=$(dirname "$0")/../Resources', 'exec "$here/node" "$here/quorvel.mjs" "$@"']
   writeFileSync(program, `${script.join('\n')}\n`, { mode: 0o755 })
   const facts = {
     CFBundleExecutable: 'Quorvel',
-    CFBundleIconFile: 'icon.png',
+    CFBundleIconFile: 'icon.icns',
     CFBundleIdentifier: 'app.quorvel.desktop',
     CFBundleName: 'Quorvel',
     CFBundlePackageType: 'APPL',

@@ -1,10 +1,11 @@
-/** What runs only on Windows is compiled here all the same: nobody would notice before a person there does. */
-import { execFile } from 'node:child_process'
-import { readdirSync } from 'node:fs'
+/** What runs only on Windows or macOS is tried here as far as it can be: nobody would notice before a person there does. */
+import { execFile, execFileSync } from 'node:child_process'
+import { mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { promisify } from 'node:util'
 import { temporaryFolder } from '@test/fixtures/temporary-folder'
 import { expect, test } from 'vitest'
+import { addStarter, installFolder } from '../../scripts/packaging/starter.mjs'
 import { projectDir } from '../../scripts/project.mjs'
 
 const resources = join(projectDir, 'resources')
@@ -18,4 +19,19 @@ test.each(programs)('%s compiles on Windows', async (name) => {
   const references = ['-r:System.Drawing', '-r:System.Windows.Forms']
   const switches = ['-langversion:5', '-warnaserror', '-target:library', `-out:${output}`, ...references]
   await promisify(execFile)('mcs', [...switches, join(resources, name)])
+})
+
+test('a packaged Mac application starts from any folder and hands its arguments on', () => {
+  const folder = join(temporaryFolder(), "Ada's & Bo's")
+  const installDir = join(folder, installFolder('darwin'))
+  mkdirSync(installDir, { recursive: true })
+  const nodePath = join(folder, 'node')
+  writeFileSync(nodePath, '#!/bin/sh\nprintf "%s\\n" "$@"', { mode: 0o755 })
+  const iconPath = join(resources, 'icon.png')
+  const starter = addStarter({ platform: 'darwin', installDir, nodePath, iconPath, version: '1.2.3' })
+
+  const output = execFileSync(join(starter, 'Contents/MacOS/Quorvel'), ['quorvel://a b'], { encoding: 'utf8' })
+  expect(output.split('\n')).toEqual([expect.stringMatching(/Resources\/quorvel\.mjs$/), 'quorvel://a b', ''])
+  const icon = readFileSync(join(installDir, 'icon.icns'))
+  expect([icon.toString('latin1', 0, 4), icon.readUInt32BE(4)]).toEqual(['icns', icon.length])
 })
