@@ -6,7 +6,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { text } from 'node:stream/consumers'
 import { becomesTrueWithin } from '@node/waiting'
-import { AppError, errorCode } from '@shared/errors'
+import { AppError, errorCode, errorMessage } from '@shared/errors'
 import { parseJson } from '@shared/json'
 import { SECOND } from '@shared/time/durations'
 
@@ -16,6 +16,7 @@ const ABANDONED_GUARD_MS = 5 * SECOND
 /** A socket's address holds 103 bytes on macOS; we add a process id to ours. */
 const LONGEST_SOCKET_PATH = 94
 const TAKEN = 'taken'
+const ANY_PROCESS = 0xffffffff
 
 export interface InstanceLock {
   release(): void
@@ -79,12 +80,24 @@ async function claim(server: Server, address: string): Promise<boolean> {
 
 async function forwardCommandLine(address: string, argv: string[]): Promise<boolean> {
   const socket = connect(address).setTimeout(TIMEOUT_MS, () => socket.destroy())
-  socket.write(`${JSON.stringify(argv)}\n`)
   try {
+    await once(socket, 'connect')
+    if (process.platform === 'win32') await giveForegroundAway()
+    socket.write(`${JSON.stringify(argv)}\n`)
     return (await text(socket)) === TAKEN
   } catch (error) {
     if (errorCode(error) === 'ECONNREFUSED') await removeDeadSocket(address)
     return false
+  }
+}
+
+/** The other instance shows its window, and Windows lets only the program come to the front that the person has just started. */
+async function giveForegroundAway(): Promise<void> {
+  try {
+    const { default: koffi } = await import('koffi')
+    koffi.load('user32.dll').func('int AllowSetForegroundWindow(uint32)')(ANY_PROCESS)
+  } catch (error) {
+    console.warn('[Shell] the running instance may stay in the background:', errorMessage(error))
   }
 }
 

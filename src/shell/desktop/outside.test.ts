@@ -1,17 +1,21 @@
 import { existsSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
+import type { Platform } from '@shared/launch-values'
 import { temporaryFolder } from '@test/fixtures/temporary-folder'
 import { expect, test } from 'vitest'
 import { createOutside } from './outside'
 
 /** Programs that note their arguments and then do as `endings` says. */
-function setUp(endings: { 'xdg-open'?: string; browser?: string }) {
+function setUp(
+  endings: { [Program in 'xdg-open' | 'explorer.exe' | 'browser']?: string },
+  platform: Platform = 'linux',
+) {
   const folder = temporaryFolder()
   for (const [name, ending] of Object.entries(endings)) {
     writeFileSync(join(folder, name), `#!/bin/sh\nprintf '%s\\n' "$@" > "$0.args"\n${ending}\n`, { mode: 0o755 })
   }
   const outside = createOutside({
-    platform: 'linux',
+    platform,
     environment: { PATH: folder },
     sessionBus: Promise.resolve(null),
     getBrowserPath: () => join(folder, 'browser'),
@@ -31,6 +35,12 @@ test('the opener gets one argument that no shell has read and that is never a sw
   expect(argumentsOf('xdg-open')).toEqual([join(process.cwd(), '--my notes.txt')])
   await outside.showItemInFolder('/home/ada/My notes/plan.pdf')
   expect(argumentsOf('xdg-open')).toEqual(['/home/ada/My notes'])
+})
+
+test('Windows shows a file among the others of its folder, and its file manager reports a failure that is none', async () => {
+  const { outside, argumentsOf } = setUp({ 'explorer.exe': 'exit 1' }, 'win32')
+  await outside.showItemInFolder("/Ada's notes & more/plan.pdf")
+  expect(argumentsOf('explorer.exe')).toEqual([`/select,"/Ada's notes & more/plan.pdf"`])
 })
 
 test('an opener that stays is not waited for', async () => {

@@ -1,7 +1,7 @@
 import { spawn } from 'node:child_process'
 import { dirname, resolve } from 'node:path'
 import { pathToFileURL } from 'node:url'
-import { AppError } from '@shared/errors'
+import { AppError, errorCode } from '@shared/errors'
 import type { Platform } from '@shared/launch-values'
 import { SECOND } from '@shared/time/durations'
 import type { ShellDesktop } from '../api'
@@ -54,6 +54,12 @@ export function createOutside(options: OutsideOptions): ShellDesktop['outside'] 
     async showItemInFolder(path) {
       const file = resolve(path)
       if (platform === 'darwin') return launch(opener, ['-R', file], environment)
+      if (platform === 'win32') {
+        // It wants the quotes there, and reports a failure also when it has opened the folder.
+        return launch('explorer.exe', [`/select,"${file}"`], environment, true).catch((error) => {
+          if (errorCode(error) !== 'OPEN_FAILED') throw error
+        })
+      }
       const bus = await sessionBus
       const isSelected = await bus?.call(FILE_MANAGER, 'ShowItems', 'ass', [pathToFileURL(file).href], '').then(
         () => true,
@@ -64,10 +70,15 @@ export function createOutside(options: OutsideOptions): ShellDesktop['outside'] 
   }
 }
 
-/** The program lives on by itself, also after we have quit. */
-function launch(program: string, args: string[], env: NodeJS.ProcessEnv): Promise<void> {
+/** The program lives on by itself, also after we have quit. Only Windows cares whether arguments are quoted already. */
+function launch(program: string, args: string[], env: NodeJS.ProcessEnv, areQuoted = false): Promise<void> {
   return new Promise((resolve, reject) => {
-    const child = spawn(program, args, { env, detached: true, stdio: 'ignore' })
+    const child = spawn(program, args, {
+      env,
+      detached: true,
+      stdio: 'ignore',
+      windowsVerbatimArguments: areQuoted,
+    })
     const timer = setTimeout(resolve, FAILURE_WINDOW_MS)
     child.once('error', reject)
     child.once('close', (status) => {

@@ -5,11 +5,13 @@ import type { Platform } from '@shared/launch-values'
 import { installPrograms } from '@test/fixtures/programs-on-path'
 import { temporaryFolder } from '@test/fixtures/temporary-folder'
 import { expect, test } from 'vitest'
+import { createFakeShell } from '../fake'
 import { createRegistration } from './registration'
 
 function setUp(command: string[], platform: Platform = 'linux') {
   const env = { HOME: temporaryFolder(), PATH: process.env.PATH }
-  const app = { name: 'Quorvel Desktop', platform, command, getFolder: () => '/opt/resources' }
+  const { app } = createFakeShell()
+  Object.assign(app, { name: 'Quorvel Desktop', platform, command })
   return { env, registration: createRegistration(app, env) }
 }
 

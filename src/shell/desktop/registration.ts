@@ -109,7 +109,8 @@ end open location`
 const LAUNCH_SERVICES =
   '/System/Library/Frameworks/CoreServices.framework/Frameworks/LaunchServices.framework/Support/lsregister'
 
-function byPropertyLists({ name, command, getFolder }: App, env: NodeJS.ProcessEnv): Registration {
+function byPropertyLists(app: App, env: NodeJS.ProcessEnv): Registration {
+  const { name, command } = app
   const home = env.HOME || homedir()
   const label = `app.${toFileName(name)}`
   const loginItem = join(home, 'Library', 'LaunchAgents', `${label}.plist`)
@@ -136,7 +137,7 @@ function byPropertyLists({ name, command, getFolder }: App, env: NodeJS.ProcessE
     },
 
     async setAsHandlerOf(scheme) {
-      const program = join(getFolder('userData'), `${name} Links.app`)
+      const program = join(app.getFolder('userData'), `${name} Links.app`)
       const info = join(program, 'Contents', 'Info.plist')
       const types = JSON.stringify([{ CFBundleURLName: name, CFBundleURLSchemes: [scheme] }])
       const quotedCommand = command.map((argument) => `quoted form of ${quoteForScript(argument)}`).join(' & " " & ')

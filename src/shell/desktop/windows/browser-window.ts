@@ -64,7 +64,7 @@ class BrowserWindow extends Emitter<{ changed: [] }> implements SystemWindow {
   }
 
   activate(): void {
-    void this.thread.call('activateWindow', this.id)
+    this.thread.tell('activateWindow', this.id)
   }
 
   hasInputFocus(): Promise<boolean> {
@@ -72,11 +72,11 @@ class BrowserWindow extends Emitter<{ changed: [] }> implements SystemWindow {
   }
 
   setOnTop(on: boolean): void {
-    void this.thread.call('setOnTop', this.id, on)
+    this.thread.tell('setOnTop', this.id, on)
   }
 
   setOpacity(opacity: number): void {
-    void this.thread.call('setOpacity', this.id, opacity)
+    this.thread.tell('setOpacity', this.id, opacity)
   }
 
   /** The browser keeps to the smallest size of its own. */

@@ -23,19 +23,24 @@ const FEATURES: ShellFeature[] = ['tray', 'notifications', 'global-shortcuts']
 
 export function createWindowsServices(thread: DesktopThread, onSessionEnding = () => {}): SystemServices {
   let hasDesktop = false
+  let isHeadless = false
   thread.on('session-ending', onSessionEnding)
   return {
-    tray: { create: (image) => new Tray(thread, image) },
-    shortcuts: new Shortcuts(thread),
+    tray: { create: (image) => new Tray(thread, image, () => !isHeadless) },
+    shortcuts: new Shortcuts(thread, () => !isHeadless),
     notifications: new Notifications(thread),
     secrets: createSecrets(thread),
     power: followPower(thread),
     sleep: createSleepBlockers(thread),
     async start({ headless = false }) {
+      isHeadless = headless
       if (headless) return
-      await thread.start().then(() => {
-        hasDesktop = true
-      }, warn)
+      await thread.start().then(
+        () => {
+          hasDesktop = true
+        },
+        (error) => console.warn('[Desktop] Windows offers no tray and no shortcuts:', errorMessage(error)),
+      )
     },
     // Windows seals secrets without a desktop too.
     supports: (feature) => feature === 'secrets' || (hasDesktop && FEATURES.includes(feature)),
@@ -51,11 +56,12 @@ class Tray extends Emitter<{ activate: []; 'menu-will-show': [] }> implements Sh
   constructor(
     private readonly thread: DesktopThread,
     private image: Bitmap,
+    private readonly mayShow: () => boolean,
   ) {
     super()
     this.#stops = [
       thread.on('tray-activated', () => this.emit('activate')),
-      thread.on('tray-menu-requested', (at) => void this.#openMenu(at).catch(warn)),
+      thread.on('tray-menu-requested', (at) => this.#openMenu(at)),
     ]
     this.#show()
   }
@@ -76,19 +82,21 @@ class Tray extends Emitter<{ activate: []; 'menu-will-show': [] }> implements Sh
 
   destroy(): void {
     for (const stop of this.#stops) stop()
-    this.thread.call('showTrayIcon', null).catch(warn)
+    if (this.mayShow()) this.thread.tell('showTrayIcon', null)
   }
 
   #show(): void {
-    this.thread.call('showTrayIcon', { image: this.image, toolTip: this.#toolTip }).catch(warn)
+    if (this.mayShow()) this.thread.tell('showTrayIcon', { image: this.image, toolTip: this.#toolTip })
   }
 
   /** The menu is sent each time it opens, so a click always belongs to the entries that the person saw. */
-  async #openMenu(at: Point): Promise<void> {
+  #openMenu(at: Point): void {
     this.emit('menu-will-show')
     const clicks: (() => void)[] = []
-    const chosen = await this.thread.call('openTrayMenu', toEntries(this.#items, clicks), at)
-    clicks[chosen - 1]?.()
+    this.thread
+      .call('openTrayMenu', toEntries(this.#items, clicks), at)
+      .then((chosen) => clicks[chosen - 1]?.())
+      .catch((error) => console.warn('[Desktop] the tray menu failed:', errorMessage(error)))
   }
 }
 
@@ -122,11 +130,15 @@ class Shortcuts {
   readonly #listeners = new Map<number, () => void>()
   #lastId = 0
 
-  constructor(private readonly thread: DesktopThread) {
+  constructor(
+    private readonly thread: DesktopThread,
+    private readonly mayRegister: () => boolean,
+  ) {
     thread.on('shortcut', (id) => this.#listeners.get(id)?.())
   }
 
   async register(accelerator: string, onPress: () => void): Promise<boolean> {
+    if (!this.mayRegister()) return false
     const chord = parseAccelerator(accelerator, 'win32')
     const modifiers = Object.entries(MODIFIERS).reduce(
       (all, [name, flag]) => (chord[name as keyof KeyChord] ? all | flag : all),
@@ -139,7 +151,7 @@ class Shortcuts {
   }
 
   unregisterAll(): void {
-    for (const id of this.#listeners.keys()) this.thread.call('unregisterShortcut', id).catch(warn)
+    for (const id of this.#listeners.keys()) this.thread.tell('unregisterShortcut', id)
     this.#listeners.clear()
   }
 }
@@ -176,7 +188,7 @@ function createSleepBlockers(thread: DesktopThread): ShellDesktop['sleep'] {
   const blockers = new Set<{ kind: SleepKind }>()
   const update = () => {
     const kinds = [...blockers].map(({ kind }) => kind)
-    thread.call('keepAwake', kinds).catch(warn)
+    thread.tell('keepAwake', kinds)
   }
   return {
     block(kind) {
@@ -188,8 +200,4 @@ function createSleepBlockers(thread: DesktopThread): ShellDesktop['sleep'] {
       }
     },
   }
-}
-
-function warn(error: unknown): void {
-  console.warn('[Desktop] Windows did not follow a request:', errorMessage(error))
 }

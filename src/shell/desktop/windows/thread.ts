@@ -1,5 +1,6 @@
 import { Worker } from 'node:worker_threads'
 import { workerPath } from '@node/processes/worker'
+import { errorMessage } from '@shared/errors'
 import { Emitter } from '@shared/events'
 import { CALLS_WAITING, type Call, type FromThread, START } from './protocol'
 import type { Operations, ThreadEvents } from './windows-desktop.worker'
@@ -15,6 +16,7 @@ export class DesktopThread extends Emitter<ThreadEvents> {
   readonly #calls = new Map<number, { resolve(value: never): void; reject(error: unknown): void }>()
   readonly #quit = () => this.dispose()
   #lastId = 0
+  #hasEnded = false
   #worker: Worker | null = null
   #ready: Promise<void> | null = null
   /** The thread sleeps until its window gets a message. */
@@ -29,7 +31,7 @@ export class DesktopThread extends Emitter<ThreadEvents> {
     name: Name,
     ...args: Parameters<Operations[Name]>
   ): Promise<ReturnType<Operations[Name]>> {
-    await this.start()
+    if (!this.#hasEnded) await this.start()
     if (!this.#wake) throw new Error(ENDED)
     const id = ++this.#lastId
     return new Promise((resolve, reject) => {
@@ -38,8 +40,16 @@ export class DesktopThread extends Emitter<ThreadEvents> {
     })
   }
 
+  /** For what nobody waits for. After the thread has ended there is nothing left to tell. */
+  tell<Name extends keyof Operations>(name: Name, ...args: Parameters<Operations[Name]>): void {
+    this.call(name, ...args).catch((error) => {
+      if (!this.#hasEnded) console.warn('[Desktop] Windows did not follow a request:', errorMessage(error))
+    })
+  }
+
   /** Returns once the tray icon is gone: Windows would keep it until the mouse moves over it. */
   dispose(): void {
+    this.#hasEnded = true
     process.off('exit', this.#quit)
     if (!this.#wake) return
     const hasEnded = new Int32Array(new SharedArrayBuffer(4))
@@ -58,7 +68,7 @@ export class DesktopThread extends Emitter<ThreadEvents> {
         if ('window' in message) resolve(message.window)
         else this.#receive(message)
       })
-      worker.once('error', reject)
+      worker.once('error', reject).once('exit', () => reject(new Error(ENDED)))
     })
     const [window, { default: koffi }] = await Promise.all([opened, import('koffi')])
     const postMessage = koffi

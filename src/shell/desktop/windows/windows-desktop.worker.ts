@@ -3,9 +3,10 @@
  * the main thread wait in its port, and a message to its window has it read them.
  */
 import { parentPort, receiveMessageOnPort } from 'node:worker_threads'
+import { SECOND } from '@shared/time/durations'
 import * as browserWindows from './browser-windows'
 import { messageWindow, onMessage, runMessageLoop } from './message-window'
-import { postQuitMessage } from './native'
+import { endMenu, postQuitMessage } from './native'
 import { CALLS_WAITING, type Call, type FromThread } from './protocol'
 import { protect, unprotect } from './secrets'
 import {
@@ -17,6 +18,12 @@ import {
   unregisterShortcut,
 } from './system-events'
 import { followTray, openTrayMenu, showNotification, showTrayIcon, type TrayEvents } from './tray-icon'
+
+/** Handling the end of the session must not take longer, or Windows asks the person what to do about us. */
+const TIME_TO_END_MS = 4 * SECOND
+const CALL_INTERVAL_MS = 20
+
+let isQuitting = false
 
 const operations = {
   ...browserWindows,
@@ -30,7 +37,10 @@ const operations = {
   protect,
   unprotect,
   quit(hasEnded: Int32Array) {
+    isQuitting = true
     showTrayIcon(null)
+    // An open menu would keep the thread.
+    endMenu()
     postQuitMessage(0)
     Atomics.store(hasEnded, 0, 1)
     Atomics.notify(hasEnded, 0)
@@ -51,11 +61,23 @@ function answer({ id, name, args }: Call): void {
   }
 }
 
-onMessage(CALLS_WAITING, () => {
+function answerCalls(): void {
   if (!parentPort) return
   for (let next = receiveMessageOnPort(parentPort); next; next = receiveMessageOnPort(parentPort)) answer(next.message)
-})
+}
+
+/** Windows may end this process as soon as this returns. The main thread saves meanwhile, and may need us for it. */
+function answerUntilQuit(): void {
+  const sleep = new Int32Array(new SharedArrayBuffer(4))
+  const endsAt = performance.now() + TIME_TO_END_MS
+  while (!isQuitting && performance.now() < endsAt) {
+    answerCalls()
+    Atomics.wait(sleep, 0, 0, CALL_INTERVAL_MS)
+  }
+}
+
+onMessage(CALLS_WAITING, answerCalls)
 followTray(emit)
-followSystem(emit)
+followSystem(emit, answerUntilQuit)
 parentPort?.once('message', runMessageLoop)
 send({ window: messageWindow })
