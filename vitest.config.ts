@@ -3,6 +3,7 @@ import { join } from 'node:path'
 import tailwindcss from '@tailwindcss/vite'
 import react from '@vitejs/plugin-react'
 import { playwright } from '@vitest/browser-playwright'
+import type { Plugin } from 'vite'
 import { defineConfig } from 'vitest/config'
 import { findProgram } from './scripts/find-program.mjs'
 import { buildDir, commonViteOptions } from './scripts/project.mjs'
@@ -31,6 +32,19 @@ const withRealWindows = {
   sequence: { groupOrder: 2 },
 }
 
+/**
+ * Each file of page tests gets a page of its own, which loads the packages anew. Two thirds of those 20 MB would be
+ * source maps, and of packages nobody reads them. Our own code keeps its maps.
+ */
+const leaveOutMapsOfPackages: Plugin = {
+  name: 'leave-out-maps-of-packages',
+  transform: {
+    order: 'post',
+    filter: { id: /[\\/](node_modules|\.cache)[\\/]/ },
+    handler: (code) => ({ code, map: { mappings: '' } }),
+  },
+}
+
 export default defineConfig({
   test: {
     silent: 'passed-only',
@@ -54,9 +68,12 @@ export default defineConfig({
       },
       {
         ...common,
-        plugins: [react(), tailwindcss(), webAssembly],
+        plugins: [react(), tailwindcss(), webAssembly, leaveOutMapsOfPackages],
         // Found all at once, so that the browser is not reloaded in the middle of a test for a late one.
-        optimizeDeps: { entries: ['src/renderer/**/*.{ts,tsx}', '!**/*.as.ts', 'test/pages/*'] },
+        optimizeDeps: {
+          entries: ['src/renderer/**/*.{ts,tsx}', '!**/*.as.ts', 'test/pages/*'],
+          rolldownOptions: { output: { minify: { compress: true, mangle: false } } },
+        },
         test: {
           name: 'pages',
           include: ['src/renderer/**/*.test.{ts,tsx}'],
