@@ -58,5 +58,7 @@ async function scroll(week: Locator, hasEvents: boolean): Promise<number[]> {
   await week.evaluate((grid, hasEvents) => {
     for (const item of grid.querySelectorAll('li')) item.style.display = hasEvents ? '' : 'none'
   }, hasEvents)
+  // All of it is painted anew first.
+  await timeScrolling(week, PIXELS_A_FRAME, FRAMES)
   return timeScrolling(week, PIXELS_A_FRAME, FRAMES)
 }
