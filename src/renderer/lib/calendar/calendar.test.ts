@@ -75,6 +75,13 @@ test('a row without a date is left out, and a damaged length is none', () => {
   expect(recordingFromRow({ ...row, createdAt: 'soon' } as Transcript)).toBeNull()
 })
 
+test('a recorded hour belongs to the meeting in which it was recorded, not to the one that began at its end', () => {
+  const row = { id: 'a', sourceType: 'meeting', createdAt: new Date(at(11, 2)).toISOString(), duration: 3600 }
+  const recorded = recordingFromRow(row as Transcript)
+  const [ten, eleven] = [meeting('ten', at(10)), meeting('eleven', at(11))]
+  expect([...matchRecordings([ten, eleven], recorded ? [recorded] : []).keys()]).toEqual([meetingKey(ten)])
+})
+
 test.each([
   ['a day in UTC', Date.UTC(2026, 9, 14), DAY, true],
   ['two days here', at(0), at(0, 0, 16) - at(0), true],

@@ -1,7 +1,7 @@
 /** Meetings of the calendar and recordings, and how the two belong together. Home and the calendar page share it. */
 
-import { parseDate } from '@renderer/lib/dates'
 import type { Transcript } from '@renderer/lib/library/entries'
+import { startOfRow } from '@renderer/lib/library/recording-start'
 import type { CalendarGuest, CloudCalendarEvent } from '@shared/cloud/calendar'
 import type { CollectionLabel } from '@shared/cloud/collections'
 import { isLocalOnlyTranscriptId } from '@shared/recordings/ids'
@@ -49,7 +49,7 @@ export function recordingFromRow(row: Transcript): FlowRecording | null {
 }
 
 function readRow(row: Transcript): FlowRecording | null {
-  const start = parseDate(row.createdAt)
+  const start = startOfRow(row)
   if (!start) return null
   const durationSec = Math.max(0, Number(row.duration) || 0)
   const speakers = textsOf(row.speakerNames)

@@ -1,8 +1,8 @@
 /** The rows of the library. A recording is one row, whether a transcript, the cloud's work or this window's upload knows it. */
 
 import { parseDate } from '@renderer/lib/dates'
-import { localSourceTypeForSurface, type Transcript } from '@renderer/lib/library/entries'
-import { recordingStart, sourceGroupOf } from '@renderer/lib/reader/recording-start'
+import type { Transcript } from '@renderer/lib/library/entries'
+import { startOfRow } from '@renderer/lib/library/recording-start'
 import type { CollectionLabel } from '@shared/cloud/collections'
 import type { MediaStatus, WorkSession } from '@shared/cloud/sessions'
 import { stripMarkdown } from '@shared/export/text-files'
@@ -198,14 +198,13 @@ function madeOnce(row: Transcript, names: LibraryNames): LibraryItem {
 
 function itemFromTranscript(row: Transcript, names: LibraryNames): LibraryItem {
   const isLocal = copiesOf(row).onlyHere !== null
-  const group = sourceGroupOf(isLocal ? localSourceTypeForSurface(row.surface) : row.sourceType)
   return {
     key: row.id,
     transcriptId: row.id,
     mediaId: row.mediaId || null,
     sessionId: row.sessionId || null,
     name: names.transcript(row),
-    createdAt: recordingStart(row.createdAt, row.duration, group)?.toISOString() ?? '',
+    createdAt: startOfRow(row)?.toISOString() ?? '',
     duration: Number.isFinite(row.duration) ? row.duration : null,
     source: isLocal ? localSourceKind(row.surface) : sourceKind(row.sourceType, row.processingMode),
     collections: row.projects ?? [],

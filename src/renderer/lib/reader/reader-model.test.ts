@@ -1,9 +1,9 @@
+import { recordingStart, sourceGroupOf } from '@renderer/lib/library/recording-start'
 import type { ActionItem, CloudChapter, TranscriptSpeaker } from '@shared/cloud/transcripts'
 import { splitNoteFields, withNoteFields } from '@shared/summary/shown/note-fields'
 import { expect, test } from 'vitest'
 import { actionItemOwner, withItemDone, withItemEdited } from './action-items'
 import { activeChapter, readChapters } from './chapters'
-import { recordingStart, sourceGroupOf } from './recording-start'
 
 test('the chapters of a model go before those of the recognizer, whatever their unit', () => {
   const chaptersLlm: CloudChapter[] = [

@@ -1,5 +1,7 @@
 import { parseDate } from '@renderer/lib/dates'
+import { isLocalOnlyTranscriptId } from '@shared/recordings/ids'
 import { SECOND, type Seconds } from '@shared/time/durations'
+import { localSourceTypeForSurface, type Transcript } from './entries'
 
 export type SourceGroup = 'live' | 'meeting' | 'link' | 'upload'
 
@@ -25,4 +27,10 @@ export function recordingStart(savedAt: unknown, duration: Seconds, group: Sourc
   const saved = parseDate(savedAt)
   const wasRecorded = (group === 'live' || group === 'meeting') && Number.isFinite(duration) && duration > 0
   return saved && wasRecorded ? new Date(saved.getTime() - duration * SECOND) : saved
+}
+
+/** A row carries the date of its save. */
+export function startOfRow({ id, surface, sourceType, createdAt, duration }: Transcript): Date | null {
+  const source = isLocalOnlyTranscriptId(id) ? localSourceTypeForSurface(surface) : sourceType
+  return recordingStart(createdAt, duration, sourceGroupOf(source))
 }
