@@ -192,16 +192,18 @@ function useSpeakerChoices(recording: OpenRecording): SpeakerChoice[] {
   })
 }
 
-/** The menu would take letters and arrows for its own. */
+/** The menu would take letters and arrows for its own. Enter takes the first answer to what was typed. */
 function onFilterKeyDown(event: KeyboardEvent<HTMLInputElement>) {
   if (event.key === 'Escape' || event.key === 'Tab') return
   event.stopPropagation()
-  if (event.key !== 'ArrowDown' && event.key !== 'ArrowUp') return
+  const takesAnswer = event.key === 'Enter' && !event.nativeEvent.isComposing && event.currentTarget.value.trim() !== ''
+  if (!takesAnswer && event.key !== 'ArrowDown' && event.key !== 'ArrowUp') return
   event.preventDefault()
-  const side = event.key === 'ArrowDown' ? Node.DOCUMENT_POSITION_FOLLOWING : Node.DOCUMENT_POSITION_PRECEDING
+  const side = event.key === 'ArrowUp' ? Node.DOCUMENT_POSITION_PRECEDING : Node.DOCUMENT_POSITION_FOLLOWING
   const items = event.currentTarget.closest('[role=menu]')?.querySelectorAll<HTMLElement>('[role^=menuitem]') ?? []
   const onThatSide = [...items].filter(
     (item) => event.currentTarget.compareDocumentPosition(item) & side && !item.hasAttribute('data-disabled'),
   )
-  onThatSide.at(event.key === 'ArrowDown' ? 0 : -1)?.focus()
+  if (takesAnswer) onThatSide.find((item) => item.role === 'menuitem')?.click()
+  else onThatSide.at(event.key === 'ArrowDown' ? 0 : -1)?.focus()
 }

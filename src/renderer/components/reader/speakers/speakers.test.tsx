@@ -15,9 +15,10 @@ import { fakeDesktop } from '@test/pages/fake-desktop'
 import { inReader, openRecording } from '@test/pages/reader-page'
 import { render } from '@test/pages/render'
 import { watchToasts } from '@test/pages/toasts'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { OpenItems } from './OpenItems'
+import { ParagraphSpeakerMenu } from './ParagraphSpeakerMenu'
 import { WhoSpoke } from './WhoSpoke'
 
 function keep(recording: OpenRecording) {
@@ -179,6 +180,31 @@ test('many voices are named one after the other by keyboard, and one person keep
   await expect.poll(() => fakeDesktop.callsOf(offlineQueue.setSpeakerName).at(-1)).toEqual(['a', 'B', 'Ida Lind'])
   await page.getByRole('button', { name: 'Show all 6' }).click()
   await expect.poll(voices).toBe(6)
+})
+
+test('who said a paragraph is answered by a name and Enter', async () => {
+  const segments = ['A', 'B'].map((speaker, index) => ({ speaker, start: index * 9000, end: 9000, text: 'Yes.' }))
+  const recording = keep(openRecording({ segments }))
+  const onClose = vi.fn()
+  fakeDesktop.handle(offlineQueue.setSegmentSpeaker, () => ({ ok: true as const }))
+  render(
+    inReader(
+      <ParagraphSpeakerMenu
+        recording={recording}
+        index={1}
+        name="Speaker B"
+        onClose={onClose}
+        onReturnFocus={() => {}}
+      />,
+    ),
+  )
+  await userEvent.keyboard('{Enter}')
+  expect(onClose).not.toHaveBeenCalled()
+  await userEvent.keyboard('Sam{Enter}')
+  await expect.poll(() => onClose.mock.calls.length).toBe(1)
+  expect(fakeDesktop.callsOf(offlineQueue.setSegmentSpeaker)).toMatchObject([
+    [{ clientStagingId: 'a', change: { kind: 'name', name: 'Sam' } }],
+  ])
 })
 
 test('the side column shows five open items until all are wanted', async () => {
