@@ -1,6 +1,7 @@
 import type { HiddenPackWords, TermPackDetail, TermPacksOverview } from '@shared/cloud/term-packs'
 import { TERM_PACK_FAMILIES } from '@shared/cloud/term-packs'
 import { startTestCloud } from '@test/fixtures/cloud'
+import { seedTranscripts } from '@test/fixtures/cloud/seeds/transcripts'
 import { expect, test } from 'vitest'
 
 const PACKS = '/preferences/term-packs'
@@ -47,8 +48,10 @@ test('a hidden word leaves the recording, and other accounts do not notice', asy
 })
 
 test('a subject without a version in the language of the recordings says so', async () => {
-  const { call, read } = await setUp()
+  const { cloud, mara, call, read } = await setUp()
   await call('PUT', '/preferences/ui-language', { uiLanguage: 'de' })
+  // As many in one language as in the other.
+  seedTranscripts(cloud, mara, [{ language: 'nl' }, { language: 'de' }])
   const { language, families } = await read()
   expect(language).toBe('de')
   expect(families.flatMap(({ family, pack }) => (pack ? [family] : []))).toEqual(['technology-and-brands'])

@@ -194,15 +194,17 @@ function requirePack(packId: string): Pack {
   return pack
 }
 
-/** The one that most of the newest recordings are in; without recordings, that of the interface. */
+/** The one that most of the newest recordings are in; without recordings, or when two are even, that of the interface. */
 function recordingLanguageOf(store: Store, userId: string): string {
+  const ownLanguage = getPreferences(store, userId, 'uiLanguage').uiLanguage?.slice(0, 2) ?? 'en'
   const row = store.get<{ language: string }>(
     `SELECT language, count(*) AS recordings FROM (
        SELECT substr(language, 1, 2) AS language FROM transcripts
        JOIN work_sessions AS session ON session.id = session_id
        WHERE user_id = ? AND language IS NOT NULL ORDER BY created_at DESC LIMIT ${RECORDINGS_ASKED}
-     ) GROUP BY language ORDER BY recordings DESC LIMIT 1`,
+     ) GROUP BY language ORDER BY recordings DESC, language = ? DESC LIMIT 1`,
     userId,
+    ownLanguage,
   )
-  return row?.language ?? getPreferences(store, userId, 'uiLanguage').uiLanguage?.slice(0, 2) ?? 'en'
+  return row?.language ?? ownLanguage
 }
