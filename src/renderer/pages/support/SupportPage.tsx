@@ -77,7 +77,7 @@ export default function SupportPage() {
           ) : isNew ? (
             <NewTicketForm key={prefill?.subject} prefill={prefill} />
           ) : (
-            <Welcome />
+            <Welcome hasQuestions={Boolean(data?.tickets.length)} />
           )}
         </div>
       </div>
@@ -166,12 +166,12 @@ function TicketRow({ ticket, isOpen }: { ticket: SupportTicket; isOpen: boolean 
   )
 }
 
-function Welcome() {
+function Welcome({ hasQuestions }: { hasQuestions: boolean }) {
   const { t } = useT(supportWords)
   return (
     <div className="flex min-h-0 flex-1 flex-col overflow-y-auto px-gutter py-6">
       <BannerCard {...supportHelp} content={supportHelp.banner} />
-      <p className="m-auto text-tx2">{t('supportPick')}</p>
+      {hasQuestions && <p className="m-auto text-tx2">{t('supportPick')}</p>}
     </div>
   )
 }
