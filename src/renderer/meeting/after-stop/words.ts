@@ -25,5 +25,5 @@ export const afterStopWords = defineWords('desktop', {
   afterStopSkipFailed: 'The summary could not be skipped.',
   afterStopCloudInstead: 'Write it with cloud AI instead',
   afterStopSavedLocal: 'Saved',
-  afterStopSavedCloud: 'Saved in the cloud',
+  afterStopSavedCloud: 'Saved',
 })
