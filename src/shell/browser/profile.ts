@@ -78,8 +78,14 @@ function writePreferences(file: string, changes: Record<string, unknown>): void 
     (tree, [path, value]) => withValue(tree, path.split('.'), value),
     parseJson(readOrEmpty(() => readFileSync(file, 'utf8'))),
   )
-  writeFileSync(`${file}.new`, JSON.stringify(preferences))
-  renameSync(`${file}.new`, file)
+  const text = JSON.stringify(preferences)
+  writeFileSync(`${file}.new`, text)
+  try {
+    renameSync(`${file}.new`, file)
+  } catch {
+    // On Windows a virus scanner may hold the new file for a moment.
+    writeFileSync(file, text)
+  }
 }
 
 function withValue(tree: unknown, [name, ...below]: string[], value: unknown): unknown {

@@ -1,6 +1,7 @@
 /** Moves a database with its side files. Nothing here deletes a file. */
-import { existsSync, renameSync, statSync } from 'node:fs'
+import { existsSync, statSync } from 'node:fs'
 import { basename, dirname, join } from 'node:path'
+import { renameSyncWithRetry } from '@main/files/rename-with-retry'
 import { createLogger } from '@node/log'
 import { schemaCopyPathOf } from '@node/sqlite/schema-table'
 
@@ -23,7 +24,7 @@ export function quarantineCorruptDatabase(dbPath: string, now: Date): Quarantine
   const quarantine: Quarantine = { backupPath: backupPathOf(dbPath, now), moved: [] }
   try {
     for (const suffix of existing(dbPath, [...SIDE_SUFFIXES, ''])) {
-      renameSync(dbPath + suffix, quarantine.backupPath + suffix)
+      renameSyncWithRetry(dbPath + suffix, quarantine.backupPath + suffix)
       quarantine.moved.push(suffix)
     }
     return quarantine
@@ -37,7 +38,8 @@ export function quarantineCorruptDatabase(dbPath: string, now: Date): Quarantine
 export function restoreQuarantine(dbPath: string, quarantine: Quarantine, now: Date): void {
   const asidePath = stampedPath(dbPath, 'rebuild-failed', now)
   try {
-    for (const suffix of existing(dbPath, ['', ...SIDE_SUFFIXES])) renameSync(dbPath + suffix, asidePath + suffix)
+    for (const suffix of existing(dbPath, ['', ...SIDE_SUFFIXES]))
+      renameSyncWithRetry(dbPath + suffix, asidePath + suffix)
   } catch (error) {
     log.error('could not move the half-built database aside:', error)
     return
@@ -64,7 +66,7 @@ export function describeDatabaseFiles(dbPath: string): Record<string, number | s
 function putBack(dbPath: string, { backupPath, moved }: Quarantine): void {
   for (const suffix of moved.toReversed()) {
     try {
-      renameSync(backupPath + suffix, dbPath + suffix)
+      renameSyncWithRetry(backupPath + suffix, dbPath + suffix)
     } catch (error) {
       log.error('could not put the kept database back:', error)
     }

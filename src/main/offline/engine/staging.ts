@@ -1,8 +1,9 @@
 /** A new engine is unpacked beside the installed one, and replaces it only once it has been checked. */
-import { existsSync, mkdirSync, readdirSync, renameSync, statSync } from 'node:fs'
+import { existsSync, mkdirSync, readdirSync, statSync } from 'node:fs'
 import { mkdir, readFile, writeFile } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import { promisify } from 'node:util'
+import { renameSyncWithRetry } from '@main/files/rename-with-retry'
 import { createLogger } from '@node/log'
 import { errorMessage } from '@shared/errors'
 import { assertInsideBinDir, getBinDir, listFolder } from './paths'
@@ -58,7 +59,7 @@ export function promoteStaging(stagingDir: string, replacedDir: string): void {
   const move = (name: string, fromDir: string, toDir: string) => {
     const [from, to] = [join(fromDir, name), join(toDir, name)]
     mkdirSync(dirname(to), { recursive: true })
-    renameSync(from, to)
+    renameSyncWithRetry(from, to)
     moves.push([from, to])
   }
 
@@ -68,7 +69,7 @@ export function promoteStaging(stagingDir: string, replacedDir: string): void {
       move(name, stagingDir, binDir)
     }
   } catch (error) {
-    for (const [from, to] of moves.reverse()) renameSync(to, from)
+    for (const [from, to] of moves.reverse()) renameSyncWithRetry(to, from)
     throw error
   }
 

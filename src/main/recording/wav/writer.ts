@@ -7,13 +7,13 @@ import {
   mkdirSync,
   openSync,
   readSync,
-  renameSync,
   rmSync,
   writeSync,
 } from 'node:fs'
 import { open } from 'node:fs/promises'
 import { promisify } from 'node:util'
 import { isSafeId } from '@main/files/own-folders'
+import { renameSyncWithRetry } from '@main/files/rename-with-retry'
 import { OWNER_ONLY_FILE, OWNER_ONLY_FOLDER } from '@main/files/whole-file'
 import { WAV_HEADER_BYTES } from '@shared/audio/wav'
 import { AppError } from '@shared/errors'
@@ -70,7 +70,7 @@ export class WavWriter {
     return this.#end(() => {
       const completed = wavPathOf(this.folder, this.sessionId, 'completed')
       if (existsSync(completed)) return
-      renameSync(this.#path, completed)
+      renameSyncWithRetry(this.#path, completed)
       this.#path = completed
       this.#isNameFlushed = false
     })

@@ -4,7 +4,7 @@
  * the next start it is brought there. A finished trim renames the file to `.trim-undo`, and Undo makes a new one of that.
  */
 import { existsSync } from 'node:fs'
-import { link, readFile, rename, rm } from 'node:fs/promises'
+import { link, readFile, rm } from 'node:fs/promises'
 import { basename, extname } from 'node:path'
 import type { OfflineSyncRow } from '@bridge/namespaces/offline/queue'
 import { getLocalChaptersRow, restoreLocalChaptersRow } from '@main/database/local/chapters'
@@ -109,7 +109,7 @@ export async function replaceMedia(media: OwnPath, backup: OwnPath, cut: OwnPath
 /** From now on the state before the trim is only kept for Undo, which always leads to the very first one. */
 export async function commit(stagingId: StagingId, { backupFile }: TrimRecord, isFirstTrim: boolean): Promise<void> {
   const journal = getStagingPath(stagingId, '.trimming')
-  if (isFirstTrim) return rename(journal, getStagingPath(stagingId, '.trim-undo'))
+  if (isFirstTrim) return renameWithRetry(journal, getStagingPath(stagingId, '.trim-undo'))
   await rm(journal)
   await rm(pathOf(stagingId, backupFile), { force: true })
 }

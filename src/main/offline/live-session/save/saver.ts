@@ -1,9 +1,9 @@
-import { rename } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import type { PersistReply, PersistRequest } from '@bridge/namespaces/offline/streaming'
 import { listSyncedStagingIds } from '@main/database/local/audio-paths'
 import { readSetting } from '@main/database/settings'
 import { getRecordingOwnerId, getSyncRowByStagingId } from '@main/database/sync/pending-sync'
+import { renameWithRetry } from '@main/files/rename-with-retry'
 import { createTemporaryFolder, removeTemporaryFolder } from '@main/files/temporary'
 import type { LocalRecordingLedger } from '@main/offline/recordings/ledger'
 import { transcodeToWav } from '@main/offline/transcribe/audio/transcode'
@@ -128,7 +128,7 @@ export class LiveRecordingSaver {
     if (!wavPath || !this.needs.wavBackups.hasGaps(id)) return
     try {
       const audioPath = getSyncRowByStagingId(this.needs.db, userId, id)?.staging_audio_path
-      if (audioPath) await rename(await transcodeToWav(audioPath, dirname(wavPath), { signal }), wavPath)
+      if (audioPath) await renameWithRetry(await transcodeToWav(audioPath, dirname(wavPath), { signal }), wavPath)
     } catch (error) {
       log.warn(`the sound of ${id} can't be converted, so its backup is checked with its gaps: ${errorMessage(error)}`)
     }
