@@ -1,5 +1,6 @@
 import { randomBytes } from 'node:crypto'
 import type { CloudSyncLevel } from '@bridge/namespaces/offline/cloud-requests'
+import { saveLocalTitle } from '@main/database/local/titles'
 import { updateRows } from '@main/database/rows'
 import { writeSetting } from '@main/database/settings'
 import { listBulkItems } from '@main/database/sync/bulk-cloud-sync'
@@ -38,7 +39,10 @@ async function setUp() {
     bulk: async () => (await desktop.offline.sync.getQueueState()).bulk,
     itemsOf: () => listBulkItems(db, asUserId(ada.id)).map((item) => [item.client_staging_id, item.state]),
     enqueue: (ids: string[], level: CloudSyncLevel = 'text') =>
-      desktop.offline.queue.bulkSyncEnqueue({ items: ids.map((id) => ({ clientStagingId: asStagingId(id) })), level }),
+      desktop.offline.queue.bulkSyncEnqueue({
+        items: ids.map((id) => ({ clientStagingId: asStagingId(id), name: 'Local recording' })),
+        level,
+      }),
     /** Kept on this computer. */
     keep(id: string, row: Partial<NewSyncRow> = {}) {
       add(id, { sync_scope: 'local', source_filename: id, ...row }, {}, randomBytes(1000))
@@ -49,8 +53,9 @@ async function setUp() {
 }
 
 test('a run takes what is kept here, one by one, and can be paused, cancelled and repeated', async () => {
-  const { keep, ben, cloud, queue, enqueue, bulk, itemsOf, rowOf, listCloud } = await setUp()
+  const { db, keep, ben, cloud, queue, enqueue, bulk, itemsOf, rowOf, listCloud } = await setUp()
   for (const id of ['a', 'b', 'c', 'd']) keep(id)
+  saveLocalTitle(db, asStagingId('a'), 'Budget', 'v1')
   // Not sent yet, or it would take the answers that are meant for the others.
   keep('bound', { sync_scope: 'text', initial_state: 'enriching' })
   keep('theirs', { user_id: asUserId(ben.id) })
@@ -58,7 +63,7 @@ test('a run takes what is kept here, one by one, and can be paused, cancelled an
   const receipt = await enqueue(['a', 'b', 'bound', 'theirs', 'nowhere', 'a'], 'audio')
   expect(receipt).toEqual({ ok: true, queued: 2, alreadyQueued: 0, alreadyInCloud: 1, notFound: 2 })
   await expect.poll(() => cloud.requestsTo(RECOVER)).toHaveLength(1)
-  expect(await bulk()).toMatchObject({ total: 2, waiting: 1, paused: false, running: { name: 'a' } })
+  expect(await bulk()).toMatchObject({ total: 2, waiting: 1, paused: false, running: { name: 'Budget' } })
   expect(rowOf('b')).toMatchObject({ sync_scope: 'local', state: 'synced' })
 
   expect(await queue.bulkSyncControl('pause')).toEqual({ ok: true, changed: 1 })

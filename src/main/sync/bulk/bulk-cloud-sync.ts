@@ -130,7 +130,8 @@ export class BulkCloudSync extends Emitter<{ changed: [] }> implements Service {
     else if (!bindForCloud(db, userId, clientStagingId, level)) {
       finish('failed', { errorText: 'Could not mark the recording for cloud sync' })
     } else {
-      const shown = name ?? getLocalTitle(db, clientStagingId) ?? row.source_filename
+      // The list that it was ticked in may not have read its title yet.
+      const shown = getLocalTitle(db, clientStagingId) ?? name ?? row.source_filename
       items.markBulkRunning(db, userId, clientStagingId, shown)
       this.#announce()
       runInBackground('[BulkCloudSync] flush', () =>

@@ -10,7 +10,13 @@ import { type LucideIcon, Pause, Play, RotateCw, X } from 'lucide-react'
 import { type MouseEvent, memo, useId } from 'react'
 import { iconFor } from './icon-for'
 
-const ICON_TONES = { active: 'text-tx2', waiting: 'text-tx2', success: 'text-ok', failed: 'text-bad' }
+const ICON_TONES = {
+  active: 'text-tx2',
+  waiting: 'text-tx2',
+  success: 'text-ok',
+  stopped: 'text-tx2',
+  failed: 'text-bad',
+}
 
 /** No bar is drawn shorter, so that one at its very start can be seen. */
 const LEAST_FILL_CLASS = '*:min-w-[5%]'

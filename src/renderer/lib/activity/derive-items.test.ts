@@ -192,6 +192,12 @@ test.each<[Partial<ActivityInput>, Partial<ActivityItem>, string[]]>([
     ['bulkCloudSync retry-failed', 'bulkCloudSync clear'],
   ],
   [
+    bulk({ cancelled: 2, running: { clientStagingId: asStagingId('s'), name: 'Piers' } }),
+    { stage: '1 of 4 · 2 stay on this computer · Piers', status: 'active' },
+    [],
+  ],
+  [bulk({ cancelled: 3 }), { stage: '1 of 4 · 3 stay on this computer', status: 'stopped' }, ['bulkCloudSync clear']],
+  [
     { ...bulk({ failed: 3 }), sync: { status: 'failed', online: true, displayCount: 3, updatedAt: 7 } },
     { stage: '1 of 4 · 3 not synced' },
     ['bulkCloudSync retry-failed', 'bulkCloudSync clear', 'dismissItem sync:failed:7'],

@@ -25,7 +25,8 @@ export interface ActivityItem {
   stage?: string
   /** For work that still runs but needs a look. */
   warning?: string
-  status: 'active' | 'waiting' | 'success' | 'failed'
+  /** `stopped` by the person, with some of it not done. */
+  status: 'active' | 'waiting' | 'success' | 'stopped' | 'failed'
   progress?: number
   indeterminate?: boolean
   /** 0 for a source that keeps no time. */
@@ -60,7 +61,7 @@ export function action(
 }
 
 export function isFinished({ status }: ActivityItem): boolean {
-  return status === 'failed' || status === 'success'
+  return status === 'failed' || status === 'stopped' || status === 'success'
 }
 
 export function summaryLabel(items: readonly ActivityItem[]): string {

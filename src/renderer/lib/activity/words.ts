@@ -76,6 +76,7 @@ export const activityWords = defineWords('desktop', {
 
   activityBulkSync: 'Sync to cloud',
   activityBulkFailed: '{count, plural, other {# not synced}}',
+  activityBulkCancelled: '{count, plural, one {# stays on this computer} other {# stay on this computer}}',
 
   activityCloudCheckNext: 'Will be checked in the cloud',
   activityCloudCheck: 'Checking in the cloud',

@@ -56,6 +56,7 @@ export function bulkSyncRows({ bulkCloudSync: run, cloudSyncs, sync, actions }: 
     stage: joinLine(
       t('activityOf', { done: number(run.done), total: number(run.total) }),
       run.failed > 0 && t('activityBulkFailed', { count: run.failed }),
+      run.cancelled > 0 && t('activityBulkCancelled', { count: run.cancelled }),
       run.paused ? t('activityPaused') : run.running?.name,
       transfer && describeBytes(transfer),
     ),
@@ -66,7 +67,8 @@ export function bulkSyncRows({ bulkCloudSync: run, cloudSyncs, sync, actions }: 
     const ended = run.done + run.failed + run.skipped + run.cancelled
     const progress = (100 * ended + (transfer ? cloudSyncPercent(transfer) : 0)) / run.total
     const toggle = run.paused ? 'resume' : 'pause'
-    const buttons = [action(toggle, control(toggle)), action('cancel', control('cancel'))]
+    // The last one runs to its end.
+    const buttons = run.waiting > 0 ? [action(toggle, control(toggle)), action('cancel', control('cancel'))] : []
     return [{ ...row, status: run.paused ? 'waiting' : 'active', progress, actions: buttons }]
   }
   const clear = action('dismiss', () => {
@@ -74,6 +76,6 @@ export function bulkSyncRows({ bulkCloudSync: run, cloudSyncs, sync, actions }: 
     // Else the same failures would come back in a row of their own.
     if (sync.status === 'failed' && run.failed >= sync.displayCount) actions.dismissItem(failureIdOf(sync.updatedAt))
   })
-  if (run.failed === 0) return [{ ...row, status: 'success', actions: [clear] }]
-  return [{ ...row, status: 'failed', actions: [action('retry', control('retry-failed')), clear] }]
+  if (run.failed > 0) return [{ ...row, status: 'failed', actions: [action('retry', control('retry-failed')), clear] }]
+  return [{ ...row, status: run.cancelled > 0 ? 'stopped' : 'success', actions: [clear] }]
 }
