@@ -106,6 +106,37 @@ export function ActionItems({ items, me, ticks }: ActionItemsProps) {
 
   const mine = items.filter(({ owner }) => isMine(owner, me))
   const { own, others } = actionItemsShown(items, mine, scope)
+
+  const list = (shown: OpenActionItem[]) => (
+    <ul className="flex flex-col gap-3.5">
+      {shown.map((item) => {
+        const key = keyOf(item)
+        const isDone = ticks.ticked.has(key)
+        const owner = !mine.includes(item) && item.owner
+        return (
+          <li key={key} className="flex gap-3">
+            <TickBox
+              done={isDone}
+              label={item.action}
+              disabled={ticks.busy.has(key)}
+              onClick={() => ticks.toggle(item)}
+            />
+            <div className="wrap-anywhere min-w-0 flex-1">
+              <p dir="auto" className={cn('line-clamp-2 w-fit', isDone && 'text-tx3 line-through')}>
+                {item.action}
+              </p>
+              <Link
+                to={recordingHref(item.transcriptId)}
+                className="block truncate rounded-mark text-small text-tx2 hover:underline"
+              >
+                {joinLine(owner, item.due, item.recordingName)}
+              </Link>
+            </div>
+          </li>
+        )
+      })}
+    </ul>
+  )
   return (
     <Card aria-labelledby="home-items">
       <CardTitle
@@ -119,34 +150,13 @@ export function ActionItems({ items, me, ticks }: ActionItemsProps) {
       >
         {t('homeActionItems')}
       </CardTitle>
-      <ul className="flex flex-col gap-3.5">
-        {[...own, ...others].map((item) => {
-          const key = keyOf(item)
-          const isDone = ticks.ticked.has(key)
-          const owner = !mine.includes(item) && item.owner
-          return (
-            <li key={key} className="flex gap-3">
-              <TickBox
-                done={isDone}
-                label={item.action}
-                disabled={ticks.busy.has(key)}
-                onClick={() => ticks.toggle(item)}
-              />
-              <div className="wrap-anywhere min-w-0 flex-1">
-                <p dir="auto" className={cn('line-clamp-2 w-fit', isDone && 'text-tx3 line-through')}>
-                  {item.action}
-                </p>
-                <Link
-                  to={recordingHref(item.transcriptId)}
-                  className="block truncate rounded-mark text-small text-tx2 hover:underline"
-                >
-                  {joinLine(owner, item.due, item.recordingName)}
-                </Link>
-              </div>
-            </li>
-          )
-        })}
-      </ul>
+      {own.length > 0 && list(own)}
+      {others.length > 0 && (
+        <section className="not-first:mt-5 flex flex-col gap-3">
+          <h3 className="text-small text-tx2">{t('homeOfOthers')}</h3>
+          {list(others)}
+        </section>
+      )}
     </Card>
   )
 }

@@ -70,6 +70,7 @@ export const homeWords = defineWords('desktop', {
   homeWhose: 'Whose action items',
   homeMine: 'Mine',
   homeEveryone: 'Everyone',
+  homeOfOthers: 'Waiting for others',
   v2HomeActionDone: 'Done',
   v2HomeUndo: 'Undo',
   v2HomeActionSaveFailed: 'That was not saved. Check your connection, then try again.',
