@@ -14,6 +14,11 @@ export class OwnerSpeechTimeline {
   #frames: { posMs: Milliseconds; isOwner: boolean }[] = []
   #lastSystemSoundMs = Number.NEGATIVE_INFINITY
 
+  /** Whether the computer has played anything yet. Without it, everybody is in the room and heard by the microphone. */
+  get hasComputerSound(): boolean {
+    return Number.isFinite(this.#lastSystemSoundMs)
+  }
+
   /** One frame of 100 ms. The microphone counts only while the computer is quiet, so its echo is never the owner. */
   record(posMs: Milliseconds, micRms: number, systemRms: number): void {
     if (systemRms >= QUIET_RMS) this.#lastSystemSoundMs = posMs

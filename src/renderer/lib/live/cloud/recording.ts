@@ -68,6 +68,7 @@ export class CloudRecording {
       onChange: (changes) => this.#onStreamChange(changes),
       onFinalTurn: (segment) => this.#speakers.sendTurn(segment),
       isOwnerSpeaking: (startMs, endMs) => this.capture?.ownerSpeech.isOwnerSpeaking(startMs, endMs) ?? false,
+      isInRoom: () => this.capture?.ownerSpeech.hasComputerSound === false,
       onUnsentRanges: (ranges) => void storeLiveUnsentRanges(sessionId, ranges),
       onFatalClose: (message) => this.#fail(message),
       onTranslationChange,

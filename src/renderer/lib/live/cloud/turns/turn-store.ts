@@ -1,7 +1,7 @@
 import type { SpeakerRevisionFrame, TurnFrame, TurnWord } from '@shared/cloud/relay'
 import { isNonEmptyText, isRecord } from '@shared/json'
 import type { CloudLiveSegment } from '@shared/recordings/live-segment'
-import type { Milliseconds } from '@shared/time/durations'
+import { type Milliseconds, SECOND } from '@shared/time/durations'
 import type { LiveTranscriptState, SpeakerRelabel } from '../../capture-state'
 import type { StreamPosition } from '../relay/upstream'
 import { cutOpenTurn, mergeTurnWords, splitOpenTurn } from './open-turn'
@@ -9,6 +9,8 @@ import { isSpeakerSentinel, turnKey } from './speaker-keys'
 
 /** A shorter interjection is nearly always given to the wrong person. */
 const SHORT_UTTERANCE_MS = 500
+/** With less speech, a second label may be a slip. */
+const MIN_VOICE_MS = 3 * SECOND
 
 export type TranscriptChanges = Partial<LiveTranscriptState<Milliseconds>>
 
@@ -18,6 +20,8 @@ export interface TurnListener {
   onFinalTurn?(segment: CloudLiveSegment): void
   /** Whether the microphone shows that the person at this computer spoke in this stretch of the recording. */
   isOwnerSpeaking?(startMs: Milliseconds, endMs: Milliseconds): boolean
+  /** Whether everybody who was heard so far sits at the microphone. */
+  isInRoom?(): boolean
 }
 
 interface OpenTurn {
@@ -43,6 +47,7 @@ export class TurnStore {
   #open: OpenTurn | null = null
   readonly #revisedSpeakers = new Set<number>()
   #othersLabels: readonly string[] = []
+  #isOwnerUnclear = false
 
   constructor(private readonly listener: TurnListener) {}
 
@@ -89,19 +94,34 @@ export class TurnStore {
       this.#upsert({ ...segment, speaker: to })
     }
     if (speakerRelabels.length > 0) this.listener.onChange({ segments: this.#segments, speakerRelabels })
-    this.setOthersLabels(this.#othersLabels)
+    this.#takeOthersFromOwner()
   }
 
   /** The microphone hears everybody in the room. These labels are of voices that are known not to be the owner's. */
   setOthersLabels(labels: readonly string[]): void {
     this.#othersLabels = labels
+    this.#takeOthersFromOwner()
+  }
+
+  #takeOthersFromOwner(): void {
+    this.#isOwnerUnclear = this.listener.isInRoom?.() === true && this.#countUnknownVoices() > 1
     const mistaken = this.#segments.filter(({ ownerByMic, speaker }) => ownerByMic && this.#isOther(speaker))
     for (const { ownerByMic: _, ...segment } of mistaken) this.#upsert(segment)
     if (mistaken.length > 0) this.listener.onChange({ segments: this.#segments })
   }
 
+  /** Of several unknown voices in one room, any may be the owner's, so none gets the name. */
   #isOther(label: string | undefined): boolean {
-    return label !== undefined && this.#othersLabels.includes(label)
+    return label !== undefined && (this.#isOwnerUnclear || this.#othersLabels.includes(label))
+  }
+
+  #countUnknownVoices(): number {
+    const spoken = new Map<string, Milliseconds>()
+    for (const { speaker, start, end } of this.#segments) {
+      if (speaker && !this.#othersLabels.includes(speaker))
+        spoken.set(speaker, (spoken.get(speaker) ?? 0) + end - start)
+    }
+    return [...spoken.values()].filter((length) => length >= MIN_VOICE_MS).length
   }
 
   #showOpenTurn(turn: OpenTurn): void {
@@ -132,7 +152,10 @@ export class TurnStore {
   #commit(turn: OpenTurn): void {
     const wasOpen = this.#open?.key === turn.key
     if (wasOpen) this.#open = null
-    if (turn.frame.transcript.trim()) this.#upsert(this.#toSegment(turn))
+    if (turn.frame.transcript.trim()) {
+      this.#upsert(this.#toSegment(turn))
+      this.#takeOthersFromOwner()
+    }
     const transcript = this.#segments.map(({ text }) => text).join(' ')
     this.listener.onChange({ segments: this.#segments, transcript, ...(wasOpen && NO_OPEN_TEXT) })
   }

@@ -103,6 +103,23 @@ test("a voice that is known to be somebody else's is not the owner's, though the
   expect(owned()).toEqual(['B false', 'B false', 'B false'])
 })
 
+test('of two unknown voices in one room neither gets the name of the owner, while in a call the microphone tells', () => {
+  const owned = (isInRoom: boolean) => {
+    const state = createCaptureState()
+    const listener = { isOwnerSpeaking: () => true, isInRoom: () => isInRoom }
+    const store = new TurnStore({ onChange: (changes) => Object.assign(state, changes), ...listener })
+    const longTurn = 'one two three four five six seven eight nine ten'
+    return ['A', 'A', 'B'].map((speaker, order) => {
+      store.handleTurnMessage(turnFrame(order, longTurn, { speaker, at: order * 4000 }), { epoch: 0, offsetMs: 0 })
+      return state.segments.filter(({ ownerByMic }) => ownerByMic).length
+    })
+  }
+  expect([owned(true), owned(false)]).toEqual([
+    [1, 2, 0],
+    [1, 2, 3],
+  ])
+})
+
 test.each([
   [undefined, undefined, 6],
   [-1, undefined, 6],
