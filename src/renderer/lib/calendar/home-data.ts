@@ -3,11 +3,11 @@
 import { getUserStats } from '@renderer/lib/account/requests'
 import { dayKey, startOfDay } from '@renderer/lib/dates'
 import { readLibraryCounts, STATS_DAYS, USER_STATS_QUERY_KEY } from '@renderer/lib/library/counts'
+import type { Transcript } from '@renderer/lib/library/entries'
 import { useTranscripts } from '@renderer/lib/library/queries'
 import { DAY, MINUTE, type Milliseconds } from '@shared/time/durations'
 import { type UseQueryResult, useQuery } from '@tanstack/react-query'
-import { useMemo } from 'react'
-import { type FlowMeeting, recordingFromRow } from './meetings'
+import { type FlowMeeting, type FlowRecording, recordingFromRow } from './meetings'
 import {
   fetchCalendarConnections,
   fetchUpcomingCalendarEvents,
@@ -68,6 +68,25 @@ export function useHomeStats() {
   return { query, libraryAll: loadOf(query, (stats) => readLibraryCounts(stats)?.all ?? 0) }
 }
 
+interface ReadList {
+  recordings: FlowRecording[]
+  /** The newest first. */
+  local: FlowRecording[]
+}
+
+const NO_ROWS: Transcript[] = []
+const readLists = new WeakMap<readonly Transcript[], ReadList>()
+
+/** A list of 10,000 is gone through once, and not at each visit of a page. */
+function readList(rows: readonly Transcript[]): ReadList {
+  const known = readLists.get(rows)
+  if (known) return known
+  const recordings = rows.map(recordingFromRow).filter((recording) => recording !== null)
+  const local = recordings.filter((each) => each.local).sort((a, b) => b.start.getTime() - a.start.getTime())
+  readLists.set(rows, { recordings, local })
+  return { recordings, local }
+}
+
 /**
  * `loaded` also after a failure, once what this computer knows is there. A list that failed without any row says nothing
  * about the account: `failed`.
@@ -75,12 +94,12 @@ export function useHomeStats() {
 export function useHomeRecordings() {
   const query = useTranscripts()
   const { data, isError } = query
-  const recordings = useMemo(() => (data ?? []).flatMap((row) => recordingFromRow(row) ?? []), [data])
-  const local = useMemo(
-    () => recordings.filter((each) => each.local).sort((a, b) => b.start.getTime() - a.start.getTime()),
-    [recordings],
-  )
-  return { query, recordings, local, loaded: data !== undefined || isError, failed: isError && !data?.length }
+  return {
+    query,
+    ...readList(data ?? NO_ROWS),
+    loaded: data !== undefined || isError,
+    failed: isError && !data?.length,
+  }
 }
 
 export function useHomeActionItems(enabled: boolean) {

@@ -26,6 +26,7 @@ export function recentlyHeard<Row extends KnownRecording>(
   rows: readonly Row[],
 ): { id: string; positionSec: Seconds }[] {
   const positions = readAll(storage, userId)
+  if (Object.keys(positions).length === 0) return []
   return rows
     .flatMap((row) => {
       // The player knows a recording by its copy here, which keeps its id when the text arrives in the account.
