@@ -1,24 +1,41 @@
+import { seedCollection } from '@test/fixtures/cloud/seeds/collections'
+import { seedTranscripts } from '@test/fixtures/cloud/seeds/transcripts'
+import type { TestAccount, TestCloud } from '@test/fixtures/cloud/test-cloud'
 import { loadPageModules } from '@test/journeys/support/load-page-modules'
+import type { RunningApp } from '@test/journeys/support/running-app'
 import type { Page } from 'playwright-core'
 import { compare, type Figure, median, percentile, time } from './figures'
 import { timeScrolling } from './page-use'
 import { withLibraryOf } from './signed-in-library'
 
 const IN_ACCOUNT = 8800
-/** To be moved to the trash in one go. */
+/** To be filed, saved or moved to the trash in one go. */
 const FEW = 100
 const MANY = 1000
+const COLLECTION = 'Coast'
 const ONLY_HERE = [...Array(FEW).fill('Heron'), ...Array(MANY).fill('Kingfisher'), ...Array(100).fill('Magpie')]
 
 const VISITS = 7
 const TYPED = 'recording 12'
 const FRAMES = 600
+const LONG = { timeout: 300_000 }
 /** A brisk flick of the wheel: 7,000 pixels a second. */
 const PIXELS_A_FRAME = 120
 
-export default () => withLibraryOf(IN_ACCOUNT, measure, { onlyHere: ONLY_HERE, controlled: true })
+export default () =>
+  withLibraryOf(IN_ACCOUNT - FEW - MANY, measure, { seed: addWatched, onlyHere: ONLY_HERE, controlled: true })
 
-async function measure(page: Page): Promise<Figure[]> {
+function addWatched(cloud: TestCloud, account: TestAccount): void {
+  const names = [...Array(FEW).fill('Osprey'), ...Array(MANY).fill('Plover')]
+  seedTranscripts(
+    cloud,
+    account,
+    names.map((name) => ({ name })),
+  )
+  seedCollection(cloud, account, COLLECTION)
+}
+
+async function measure(page: Page, app: RunningApp): Promise<Figure[]> {
   await page.locator('[data-nav=all]').click()
   const count = page.locator('#page').getByText('8,800 recordings, plus 1,200 only on this computer', { exact: true })
   await count.waitFor({ timeout: 60_000 })
@@ -27,7 +44,7 @@ async function measure(page: Page): Promise<Figure[]> {
     await measureFirstRows(page),
     ...(await measureScrolling(page)),
     ...(await measureNarrowing(page)),
-    ...(await measureTrash(page)),
+    ...(await measureBulk(page, app)),
   ]
 }
 
@@ -103,32 +120,47 @@ async function timeUntilNarrowed(control: Element, text: string | null): Promise
 }
 
 /** Ten times as many may take ten times as long, and the page goes on answering. */
-async function measureTrash(page: Page): Promise<Figure[]> {
-  const few = await timeTrash(page, 'heron', FEW)
+async function measureBulk(page: Page, app: RunningApp): Promise<Figure[]> {
+  const inAccount = { few: 'osprey', many: 'plover' }
+  const here = { few: 'heron', many: 'kingfisher' }
+  const actions = [
+    { name: 'filed', ...inAccount, run: () => file(page) },
+    { name: 'saved in a file', ...inAccount, run: () => download(page, app) },
+    { name: 'moved to the trash', ...here, run: (count: number) => moveToTrash(page, count) },
+  ]
   await page.evaluate(() => {
-    Object.assign(globalThis, { longestTask: 0 })
     new PerformanceObserver((list) => {
       for (const { duration } of list.getEntries()) longestTask = Math.max(longestTask, duration)
     }).observe({ type: 'longtask' })
   })
-  const many = await timeTrash(page, 'kingfisher', MANY)
-  return [
-    {
-      name: 'a recording of 1,000 on its way to the trash, beside one of 100',
-      value: many / MANY / (few / FEW),
-      unit: '×',
-      atMost: 1.2,
-      detail: `${(many / MANY).toFixed(1)} ms and ${(few / FEW).toFixed(1)} ms`,
-    },
-    {
-      name: 'the longest that the page stood still meanwhile',
-      value: await page.evaluate(() => longestTask),
-      unit: 'ms',
-    },
-  ]
+  const figures: Figure[] = []
+  for (const { name, few, many, run } of actions) {
+    await tickAll(page, few, FEW)
+    const fewMs = (await run(FEW)) / FEW
+    await tickAll(page, many, MANY)
+    await page.evaluate(() => Object.assign(globalThis, { longestTask: 0 }))
+    const manyMs = (await run(MANY)) / MANY
+    figures.push(
+      {
+        name: `a recording of 1,000 that are ${name}, beside one of 100`,
+        value: manyMs / fewMs,
+        unit: '×',
+        atMost: 1.2,
+        detail: `${manyMs.toFixed(1)} ms and ${fewMs.toFixed(1)} ms`,
+      },
+      {
+        name: 'the longest that the page stood still meanwhile',
+        value: await page.evaluate(() => longestTask),
+        unit: 'ms',
+      },
+    )
+  }
+  return figures
 }
 
-async function timeTrash(page: Page, name: string, count: number): Promise<number> {
+async function tickAll(page: Page, name: string, count: number): Promise<void> {
+  const clear = page.getByRole('button', { name: 'Clear the selection' })
+  if (await clear.isVisible()) await clear.click()
   await page.evaluate((name) => {
     location.hash = `#/transcripts?layout=table&q=${name}`
   }, name)
@@ -137,10 +169,47 @@ async function timeTrash(page: Page, name: string, count: number): Promise<numbe
     .getByText(new RegExp(`^${count.toLocaleString('en')} of `))
     .waitFor()
   await page.getByRole('checkbox', { name: 'Select all recordings' }).click()
+  await page
+    .getByText(`${count.toLocaleString('en')} selected`)
+    .first()
+    .waitFor()
+}
+
+async function file(page: Page): Promise<number> {
+  await page.getByRole('button', { name: 'Add to collection', exact: true }).last().click()
+  const collection = page.getByRole('dialog').getByRole('button', { name: COLLECTION })
+  const ms = await time(async () => {
+    await collection.click()
+    await collection.and(page.locator('[aria-pressed=true]')).waitFor(LONG)
+  })
+  await page.keyboard.press('Escape')
+  return ms
+}
+
+/** Without the time in which the person picks a file. */
+async function download(page: Page, app: RunningApp): Promise<number> {
+  const collecting = page.getByText('Collecting the transcripts')
+  const saved = page.getByText(/^Saved [\d,]+ transcripts/)
+  const collectingMs = await time(async () => {
+    await page.getByRole('button', { name: 'Download', exact: true }).click()
+    await collecting.waitFor()
+    await collecting.waitFor({ state: 'detached', ...LONG })
+  })
+  const dialog = await app.findPage((url) => url.includes('picker'))
+  await dialog.getByRole('textbox').last().fill(`${Date.now()}.zip`)
+  const savingMs = await time(async () => {
+    const click = dialog.getByRole('button', { name: 'Save', exact: true }).click()
+    await Promise.all([saved.waitFor(LONG), click.catch(() => {})])
+  })
+  await saved.waitFor({ state: 'detached' })
+  return collectingMs + savingMs
+}
+
+async function moveToTrash(page: Page, count: number): Promise<number> {
   await page.getByRole('button', { name: 'Move to trash' }).click()
   return time(async () => {
     await page.getByRole('alertdialog').getByRole('button', { name: 'Move to trash' }).click()
-    await page.getByText(`${count.toLocaleString('en')} recordings are in Trash`).waitFor({ timeout: 300_000 })
+    await page.getByText(`${count.toLocaleString('en')} recordings are in Trash`).waitFor(LONG)
   })
 }
 

@@ -23,7 +23,7 @@ interface LibraryOptions extends Partial<AppOptions> {
 /** Measures in the real application, signed in to an account with this many recordings. */
 export async function withLibraryOf(
   recordings: number,
-  measure: (page: Page) => Promise<Figure[]>,
+  measure: (page: Page, app: RunningApp) => Promise<Figure[]>,
   { seed, onlyHere = [], ...options }: LibraryOptions = {},
 ): Promise<Figure[]> {
   const folder = mkdtempSync(join(tmpdir(), 'quorvel-bench-'))
@@ -36,7 +36,7 @@ export async function withLibraryOf(
   try {
     const page = await app.mainPage()
     await signIn(page, account)
-    return await measure(page)
+    return await measure(page, app)
   } finally {
     await app.dispose()
     await cloud.stop()
