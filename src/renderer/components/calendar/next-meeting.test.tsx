@@ -3,7 +3,7 @@ import { fakeCloud, json, storeSession } from '@test/pages/fake-cloud'
 import { fakeDesktop } from '@test/pages/fake-desktop'
 import { render } from '@test/pages/render'
 import { expect, test } from 'vitest'
-import { page } from 'vitest/browser'
+import { page, userEvent } from 'vitest/browser'
 import { PromptGate } from './NextMeetingPrompt'
 
 test('whoever has recorded a meeting is offered to connect a calendar, and then told what comes next', async () => {
@@ -16,6 +16,8 @@ test('whoever has recorded a meeting is offered to connect a calendar, and then 
   cloud.answer('GET /calendar/events', json({ events: [] }))
   cloud.answer('GET /onboarding/next-meeting-prompt?client=desktop&transcriptId=t-1', json({ show: true }))
   cloud.answer('GET /onboarding/next-meeting-prompt', json({ show: 'yes' }))
+  // The first press in a window also gives it the focus, and the connections would be read too early.
+  await userEvent.click(document.body)
   const { rerender } = render(<PromptGate placement="desktop_home" />)
   const question = () => cloud.requestsOf('GET /onboarding/next-meeting-prompt').length
   await expect.poll(question).toBe(1)
