@@ -17,6 +17,7 @@ import { stagingIdOf } from '@shared/recordings/ids'
 import { isEmail } from '@shared/text/email'
 
 const REQUESTS_AT_ONCE = 4
+const SLICE_MS = 8
 
 export interface Split {
   take: LibraryItem[]
@@ -201,10 +202,25 @@ export async function saveTranscripts(files: readonly TranscriptFile[], labels: 
   return { saved: true, filePath }
 }
 
+/** In slices: a thousand long transcripts take seconds to pack, in which the page must go on answering. */
 async function zipOf(files: readonly TranscriptFile[]): Promise<Uint8Array> {
-  const { strToU8, zip } = await import('fflate')
-  const entries = Object.fromEntries(files.map(({ name, content }) => [name, strToU8(content)]))
-  return new Promise((resolve, reject) => zip(entries, (error, data) => (error ? reject(error) : resolve(data))))
+  const { strToU8, Zip, ZipDeflate } = await import('fflate')
+  const packed: Uint8Array<ArrayBuffer>[] = []
+  const zip = new Zip((error, chunk) => {
+    if (error) throw error
+    packed.push(chunk)
+  })
+  let sliceEnd = performance.now() + SLICE_MS
+  for (const { name, content } of files) {
+    const entry = new ZipDeflate(name)
+    zip.add(entry)
+    entry.push(strToU8(content), true)
+    if (performance.now() < sliceEnd) continue
+    await new Promise((resolve) => setTimeout(resolve))
+    sliceEnd = performance.now() + SLICE_MS
+  }
+  zip.end()
+  return new Uint8Array(await new Blob(packed).arrayBuffer())
 }
 
 /** A few at once, since each waits for a reply. One that fails stops none of the others. Everything returned is in order. */
