@@ -26,6 +26,13 @@ const lockHash = createHash('sha256')
   .digest('hex')
 const arePackagesCurrent = existsSync(stampFile) && readFileSync(stampFile, 'utf8') === lockHash
 
+/** Only where the database library can't be downloaded ready-made. @type {Partial<Record<NodeJS.Platform, string>>} */
+const COMPILER_HINTS = {
+  win32:
+    'If a package could not be compiled, run the installer of Node.js again and tick its tools for native modules.',
+  darwin: 'If a package could not be compiled, run "xcode-select --install" first.',
+}
+
 const isForTests = process.argv.includes('--for-tests')
 // Elsewhere programs are not found by the search path, and the speech engine is not built by us.
 const isLinux = process.platform === 'linux'
@@ -60,7 +67,7 @@ async function ensurePackages() {
   if (arePackagesCurrent) return
   console.log('Installing packages. The first time takes a few minutes …')
   if (!(await run('npm', ['ci', '--include=dev', '--no-audit', '--no-fund']))) {
-    stop('"npm ci" failed; its output stands above.')
+    stop(`"npm ci" failed; its output stands above. ${COMPILER_HINTS[process.platform] ?? ''}`)
   }
   writeFileSync(stampFile, lockHash)
 }
