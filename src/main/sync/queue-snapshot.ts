@@ -4,7 +4,7 @@ import type { OfflineSyncRow } from '@bridge/namespaces/offline/queue'
 import { offlineSync, type SyncQueueSnapshot } from '@bridge/namespaces/offline/sync'
 import { runInBackground } from '@main/background'
 import { isCloudReachable } from '@main/cloud/reachability'
-import { getDatabase } from '@main/database/connection'
+import { getDatabase, isDatabaseClosed } from '@main/database/connection'
 import type { Db } from '@main/database/statements'
 import { getBulkSnapshot } from '@main/database/sync/bulk-cloud-sync'
 import { isCloudBound, listUnsettled } from '@main/database/sync/pending-sync'
@@ -49,9 +49,10 @@ const BROADCAST_INTERVAL_MS = 100
 /** To be called after every change of a pending-sync row. Never throws. */
 export const broadcastSyncQueueState = throttle(
   () =>
-    runInBackground('[Main] broadcastSyncQueueState', () =>
-      broadcast(offlineSync.onQueueStateChange, getSyncQueueSnapshot()),
-    ),
+    runInBackground('[Main] broadcastSyncQueueState', () => {
+      // The last change may have come just before the end, and reading would open the database again.
+      if (!isDatabaseClosed()) broadcast(offlineSync.onQueueStateChange, getSyncQueueSnapshot())
+    }),
   BROADCAST_INTERVAL_MS,
 )
 
