@@ -17,7 +17,6 @@ test.each([
     name: 'without',
     hasDatabase: false,
     unavailable: [
-      'offline/transcribe/auto',
       'offline/llm/queue',
       'offline/enrich',
       'offline/jobs/local-work',

@@ -1,5 +1,4 @@
 /** What pages hear from an area that could not start, as happens without a database. The reason is in each refusal. */
-import { offlineAutoEngine } from '@bridge/namespaces/offline/auto-engine'
 import { offlineChapters } from '@bridge/namespaces/offline/chapters'
 import { offlineCloudImprove } from '@bridge/namespaces/offline/cloud-improve'
 import { hubCloudSummary, hubJobs, hubSpool, hubSummary } from '@bridge/namespaces/offline/hub'
@@ -19,10 +18,6 @@ import { refusal } from '@shared/results'
 import * as z from 'zod'
 
 const SERVE_UNAVAILABLE: Record<string, (reason: string) => Stop> = {
-  'offline/transcribe/auto': (reason) => {
-    const set = rejecting(reason)
-    return serve(offlineAutoEngine, { status: set.run, prepare: set.run, set })
-  },
   'offline/llm/queue': (reason) =>
     serve(llmQueue, {
       llmRun: refusing(reason),
