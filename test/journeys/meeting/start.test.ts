@@ -32,7 +32,7 @@ test('a newcomer who has downloaded nothing records a cloud meeting with notes a
   const sound = await startSoundServer()
   const { app, page } = await launchApp({ controlled: true, env: sound.env })
   await signUp(app, MARA)
-  await page.getByRole('main').getByRole('link', { name: 'Record', exact: true }).click()
+  await page.getByRole('main').getByRole('button', { name: 'Record', exact: true }).click()
   await page.locator('input:focus').waitFor()
   await page.keyboard.type('Harbour bridge')
   await page.keyboard.press('Enter')
