@@ -3,7 +3,6 @@ import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { DATABASE_FILE_NAME } from '@main/database/connection'
 import { openAndMigrate } from '@main/database/open'
-import { writeSetting } from '@main/database/settings'
 import { asStagingId } from '@shared/ids'
 import type { StagingTranscript } from '@shared/recordings/transcript'
 import { addLocalRecording } from '@test/fixtures/local-recording'
@@ -22,7 +21,8 @@ const LINES = [
 test('a misheard name is found by the words around it, and replaced in one place and then everywhere; an earlier correction is undone', async () => {
   let jsonPath = ''
   const { page } = await launchSignedIn({
-    prepare({ userDataDir, account }) {
+    async prepare({ cloud, userDataDir, account }) {
+      await cloud.call(account, 'PUT', '/preferences/vocabulary', { terms: ['Supabase', 'Jonas'] })
       const db = openAndMigrate(join(userDataDir, DATABASE_FILE_NAME))
       const segments = LINES.map((text, index) => ({ text, start: index * 20, end: index * 20 + 15, speaker: 'A' }))
       const fixes = [{ from: 'green house', to: 'Greenhouse' }]
@@ -35,7 +35,6 @@ test('a misheard name is found by the words around it, and replaced in one place
         vocabularyAutoApplied: { segments: [corrected] },
       }
       jsonPath = addLocalRecording(db, userDataDir, account.id, talk, { sync_scope: 'local' }).jsonPath
-      writeSetting(db, 'custom_vocabulary', '["Supabase", "Jonas"]')
       db.close()
     },
   })

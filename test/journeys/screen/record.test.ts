@@ -32,6 +32,8 @@ test('a screen is recorded with a cropped screenshot, and opens in the editor', 
   await page.evaluate(() => {
     location.hash = '/record?tab=screen'
   })
+  // Home has a "Record" too, and stays on screen until the page has loaded.
+  await page.getByRole('heading', { level: 1, name: 'Record' }).waitFor()
   await button('Record').click()
   await button('Screen 1').click()
   await expectFocused(page).toBe('Record')
