@@ -32,6 +32,9 @@ const SNAPSHOT: FloatingRecorderSnapshot = {
   askDisabledReason: null,
 }
 
+/** The page follows the size of its window. */
+const CARD_SIZE: Size = { width: FLOATING_RECORDER_WIDTH, height: FLOATING_RECORDER_HEIGHT.first }
+
 async function openCard(changes: Partial<FloatingRecorderSnapshot> = {}, size: Size = FLOATING_RECORDER_COMPACT_SIZE) {
   await page.viewport(size.width, size.height)
   onTestFinished(async () => {
@@ -57,7 +60,7 @@ test('the pill counts on by itself, in the look of the window that records', asy
 })
 
 test('the card tells its height, and every button asks for its own thing', async () => {
-  await openCard({}, { width: FLOATING_RECORDER_WIDTH, height: FLOATING_RECORDER_HEIGHT.first })
+  await openCard({}, CARD_SIZE)
   await expect.element(page.getByRole('heading')).toHaveTextContent(SNAPSHOT.title)
   await expect.poll(() => fakeDesktop.callsOf(flowOverlays.setHeight).at(-1)?.[0]).toBeGreaterThan(150)
 
@@ -68,8 +71,7 @@ test('the card tells its height, and every button asks for its own thing', async
 })
 
 test('a question that would not be answered is not asked, and the button says why', async () => {
-  await openCard({ askDisabledReason: 'There are no words yet.' })
-  fakeDesktop.push(flowOverlays.onRecorderMode, 'expanded')
+  await openCard({ askDisabledReason: 'There are no words yet.' }, CARD_SIZE)
   const ask = page.getByRole('button', { name: 'Ask' })
   await expect.element(ask).toHaveAttribute('title', 'There are no words yet.')
   await ask.click({ force: true })
