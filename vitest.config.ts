@@ -45,6 +45,23 @@ const leaveOutMapsOfPackages: Plugin = {
   },
 }
 
+/** Nothing is edited during such a run, so the browser need not ask for each module again with each file. */
+const keepModules: Plugin = {
+  name: 'keep-modules',
+  enforce: 'pre',
+  configureServer({ config, middlewares }) {
+    if (config.server.watch !== null) return
+    middlewares.use((request, response, next) => {
+      if (request.headers['sec-fetch-dest'] === 'script') {
+        const setHeader = response.setHeader.bind(response)
+        response.setHeader = (name, value) =>
+          setHeader(name, name === 'Cache-Control' ? 'max-age=31536000, immutable' : value)
+      }
+      next()
+    })
+  },
+}
+
 export default defineConfig({
   test: {
     silent: 'passed-only',
@@ -68,7 +85,7 @@ export default defineConfig({
       },
       {
         ...common,
-        plugins: [react(), tailwindcss(), webAssembly, leaveOutMapsOfPackages],
+        plugins: [react(), tailwindcss(), webAssembly, leaveOutMapsOfPackages, keepModules],
         // Found all at once, so that the browser is not reloaded in the middle of a test for a late one.
         optimizeDeps: {
           entries: ['src/renderer/**/*.{ts,tsx}', '!**/*.as.ts', 'test/pages/*'],
