@@ -8,21 +8,13 @@ import { workerPath } from '@node/processes/worker'
 import { Emitter } from '@shared/events'
 import { isRecord, parseJson } from '@shared/json'
 import { SECOND } from '@shared/time/durations'
-import type {
-  Bitmap,
-  KeyChord,
-  MenuItem,
-  NotificationOptions,
-  PowerEvents,
-  ShellApp,
-  ShellFeature,
-  ShellTray,
-} from '../../api'
+import type { Bitmap, KeyChord, NotificationOptions, PowerEvents, ShellApp, ShellFeature } from '../../api'
 import type { SystemServices } from '..'
 import { parseAccelerator } from '../keys/accelerator'
 import { KEY_BYTES } from '../secrets/cipher'
 import { Secrets } from '../secrets/secrets'
 import { createSleepBlockers, type Release } from '../sleep-blockers'
+import { type MenuEntry, MenuTray, type TrayIcon } from '../tray/menu-tray'
 import { macKeyCode } from './key-codes'
 import { toTiff } from './tiff'
 
@@ -52,14 +44,6 @@ export function createMacServices(app: MacApp): SystemServices {
     supports: (feature) => feature === 'secrets' || (hasDesktop && FEATURES.includes(feature)),
     dispose: () => menuBar.stop(),
   }
-}
-
-interface MenuEntry {
-  id: number
-  /** Null for a separator. */
-  label: string | null
-  isEnabled: boolean
-  submenu?: MenuEntry[]
 }
 
 /** The program that is in the menu bar for us, `resources/MacDesktop.js`. It also hears of sleep and the lock screen. */
@@ -114,60 +98,21 @@ class MenuBar extends Emitter<{ 'menu-requested': []; chosen: [id: number] }> {
 }
 
 /** A click opens the menu, as everywhere in the menu bar. */
-class Tray extends Emitter<{ activate: []; 'menu-will-show': [] }> implements ShellTray {
-  #toolTip = ''
-  #items: MenuItem[] = []
-  #clicks: (() => void)[] = []
-  readonly #stops
-
+class Tray extends MenuTray {
   constructor(
     private readonly menuBar: MenuBar,
-    private image: Bitmap,
+    image: Bitmap,
   ) {
-    super()
-    this.#stops = [
-      menuBar.on('menu-requested', () => this.#openMenu()),
-      menuBar.on('chosen', (id) => this.#clicks[id]?.()),
+    super(image)
+    this.stops = [
+      menuBar.on('menu-requested', () => menuBar.openMenu(this.takeEntries())),
+      menuBar.on('chosen', (id) => this.choose(id)),
     ]
-    this.#show()
+    this.show()
   }
 
-  setImage(image: Bitmap): void {
-    this.image = image
-    this.#show()
-  }
-
-  setToolTip(text: string): void {
-    this.#toolTip = text
-    this.#show()
-  }
-
-  setMenu(items: MenuItem[]): void {
-    this.#items = items
-  }
-
-  destroy(): void {
-    for (const stop of this.#stops) stop()
-    this.menuBar.showIcon(null, '')
-  }
-
-  #show(): void {
-    this.menuBar.showIcon(this.image, this.#toolTip)
-  }
-
-  #openMenu(): void {
-    this.emit('menu-will-show')
-    this.#clicks = []
-    this.menuBar.openMenu(this.#toEntries(this.#items))
-  }
-
-  #toEntries(items: MenuItem[]): MenuEntry[] {
-    return items.map(({ type, label = '', enabled = true, submenu, click }) => ({
-      id: this.#clicks.push(() => click?.()) - 1,
-      label: type === 'separator' ? null : label,
-      isEnabled: enabled,
-      ...(submenu && { submenu: this.#toEntries(submenu) }),
-    }))
+  protected showIcon(icon: TrayIcon | null): void {
+    this.menuBar.showIcon(icon?.image ?? null, icon?.toolTip ?? '')
   }
 }
 

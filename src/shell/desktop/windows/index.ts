@@ -1,23 +1,21 @@
 /** What the desktop of Windows offers. It answers in a thread of its own. */
 import { AppError, errorMessage } from '@shared/errors'
-import { Emitter, type Unsubscribe } from '@shared/events'
+import { Emitter } from '@shared/events'
 import type { Point } from '@shared/geometry'
 import type {
   Bitmap,
   KeyChord,
-  MenuItem,
   NotificationOptions,
   PowerEvents,
   ShellDesktop,
   ShellFeature,
   ShellSecrets,
-  ShellTray,
   SleepKind,
 } from '../../api'
 import type { SystemServices } from '..'
 import { parseAccelerator } from '../keys/accelerator'
+import { MenuTray, type TrayIcon } from '../tray/menu-tray'
 import type { DesktopThread } from './thread'
-import type { MenuEntry } from './tray-icon'
 
 const FEATURES: ShellFeature[] = ['tray', 'notifications', 'global-shortcuts']
 
@@ -48,65 +46,30 @@ export function createWindowsServices(thread: DesktopThread, onSessionEnding = (
   }
 }
 
-class Tray extends Emitter<{ activate: []; 'menu-will-show': [] }> implements ShellTray {
-  #toolTip = ''
-  #items: MenuItem[] = []
-  readonly #stops: Unsubscribe[]
-
+class Tray extends MenuTray {
   constructor(
     private readonly thread: DesktopThread,
-    private image: Bitmap,
+    image: Bitmap,
     private readonly mayShow: () => boolean,
   ) {
-    super()
-    this.#stops = [
+    super(image)
+    this.stops = [
       thread.on('tray-activated', () => this.emit('activate')),
       thread.on('tray-menu-requested', (at) => this.#openMenu(at)),
     ]
-    this.#show()
+    this.show()
   }
 
-  setImage(image: Bitmap): void {
-    this.image = image
-    this.#show()
+  protected showIcon(icon: TrayIcon | null): void {
+    if (this.mayShow()) this.thread.tell('showTrayIcon', icon)
   }
 
-  setToolTip(text: string): void {
-    this.#toolTip = text
-    this.#show()
-  }
-
-  setMenu(items: MenuItem[]): void {
-    this.#items = items
-  }
-
-  destroy(): void {
-    for (const stop of this.#stops) stop()
-    if (this.mayShow()) this.thread.tell('showTrayIcon', null)
-  }
-
-  #show(): void {
-    if (this.mayShow()) this.thread.tell('showTrayIcon', { image: this.image, toolTip: this.#toolTip })
-  }
-
-  /** The menu is sent each time it opens, so a click always belongs to the entries that the person saw. */
   #openMenu(at: Point): void {
-    this.emit('menu-will-show')
-    const clicks: (() => void)[] = []
     this.thread
-      .call('openTrayMenu', toEntries(this.#items, clicks), at)
-      .then((chosen) => clicks[chosen - 1]?.())
+      .call('openTrayMenu', this.takeEntries(), at)
+      .then((chosen) => this.choose(chosen))
       .catch((error) => console.warn('[Desktop] the tray menu failed:', errorMessage(error)))
   }
-}
-
-function toEntries(items: MenuItem[], clicks: (() => void)[]): MenuEntry[] {
-  return items.map(({ type, label = '', enabled = true, submenu, click }) => ({
-    id: clicks.push(() => click?.()),
-    label: type === 'separator' ? null : label,
-    isEnabled: enabled,
-    ...(submenu && { submenu: toEntries(submenu, clicks) }),
-  }))
 }
 
 /** They belong to the tray icon, and so does a click: it counts for the latest one. */
