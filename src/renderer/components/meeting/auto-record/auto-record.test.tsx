@@ -93,8 +93,10 @@ test('a meeting that moves or is cancelled is not recorded at its old time, but 
   await expect.element(banner).toBeVisible()
 
   cloud.answer('GET /calendar/events', json({ events: [] }))
-  await vi.advanceTimersByTimeAsync(2 * MINUTE)
+  // One look at the calendar: time stands still until the page has drawn what it found.
+  await vi.advanceTimersByTimeAsync(10 * SECOND)
   await expect.element(banner).not.toBeInTheDocument()
+  await vi.advanceTimersByTimeAsync(2 * MINUTE)
   expect(takeCalendarRecord('weekly')).toBeNull()
   expect(toasts()).toEqual([expect.stringContaining('cancelled or moved')])
 })
