@@ -4,7 +4,7 @@ import { useEffect } from 'react'
 import { defineWords } from './define'
 import { useT } from './hooks'
 
-const mainProcessWords = defineWords('mainProcess', DEFAULT_MAIN_STRINGS)
+export const mainProcessWords = defineWords('mainProcess', DEFAULT_MAIN_STRINGS)
 
 /** Sends the texts of tray, menus and system dialogs to the main process. Mounted once, in the main window. */
 export function usePublishMainStrings(): void {
