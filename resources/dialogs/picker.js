@@ -1,20 +1,15 @@
-const PROBLEMS = {
-  unreadable: 'That folder cannot be opened.',
-  unwritable: 'Nothing can be saved there. Choose another folder.',
-  missing: 'That file cannot be opened. Choose another one.',
-}
-
-const BUTTON_LABELS = { save: 'Save', file: 'Open', folder: 'Choose folder' }
-
 const list = document.getElementById('entries')
 const nameField = document.getElementById('name')
 let nextAct = Promise.withResolvers()
 let suggestedName = ''
 let picksFolder = false
 
-export function draw({ kind, title, name }) {
+export function draw({ kind, title, name, words }) {
   picksFolder = kind === 'folder'
-  Object.assign(document.querySelector('.main'), { textContent: BUTTON_LABELS[kind], disabled: false })
+  Object.assign(document.querySelector('.main'), { textContent: words.choose, disabled: false })
+  document.getElementById('cancel').textContent = words.cancel
+  document.getElementById('name-label').textContent = words.fileName
+  Object.assign(document.getElementById('up'), { ariaLabel: words.goUp, title: words.goUp })
   document.title = document.getElementById('title').textContent = title
   nameField.disabled = false
   nameField.value = suggestedName = name
@@ -29,7 +24,7 @@ export function browse({ folder, isTop, entries, problem }) {
   if (hasMoved && (picksFolder || document.activeElement === nameField)) nameField.value = suggestedName
   shownFolder.textContent = folder
   document.getElementById('up').disabled = isTop
-  Object.assign(document.getElementById('problem'), { hidden: !problem, textContent: PROBLEMS[problem] ?? '' })
+  Object.assign(document.getElementById('problem'), { hidden: !problem, textContent: problem })
   list.replaceChildren()
   for (const { name, isFolder } of entries) {
     list.add(Object.assign(new Option(name, name), { className: isFolder ? 'folder' : '' }))

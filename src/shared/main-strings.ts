@@ -39,6 +39,22 @@ export const DEFAULT_MAIN_STRINGS = {
 
   dialogOk: 'OK',
   dialogCancel: 'Cancel',
+  dialogClose: 'Close',
+
+  pickerSave: 'Save',
+  pickerOpen: 'Open',
+  pickerChooseFolder: 'Choose folder',
+  pickerFileName: 'Name',
+  pickerGoUp: 'Go up one folder',
+  pickerUnreadable: 'That folder cannot be opened.',
+  pickerUnwritable: 'Nothing can be saved there. Choose another folder.',
+  pickerMissing: 'That file cannot be opened. Choose another one.',
+  replaceFileMessage: 'Replace {name}?',
+  replaceFileDetail: 'A file with this name is already in the folder. What it holds now cannot be brought back.',
+  replaceFile: 'Replace',
+  keepFile: 'Keep it',
+  downloadNotSaved: '{name} was not saved',
+  chooseMediaFile: 'Choose an audio or video file',
   modelsFolderPickerTitle: 'Choose a folder for the models',
 
   cloudRepairedMessage: 'Your account data was repaired',
@@ -160,6 +176,10 @@ export const MAIN_STRING_KEYS = Object.keys(DEFAULT_MAIN_STRINGS) as MainStringK
 export const COUNTED_MAIN_STRING_KEYS = ['splashRepairing', 'traySyncFailureOne', 'traySyncFailureOther'] as const
 
 export type CountedMainStringKey = (typeof COUNTED_MAIN_STRING_KEYS)[number]
+
+export type MainText = (key: MainStringKey, values?: MainStringValues) => string
+
+export const englishText: MainText = (key, values) => fillMainString(DEFAULT_MAIN_STRINGS[key], values)
 
 /** Fills in one pass, so a value that looks like a placeholder stays as it is. */
 export function fillMainString(template: string, values: MainStringValues = {}): string {

@@ -1,6 +1,7 @@
 import { join } from 'node:path'
 import { printToPdf } from '@node/browser/print-to-pdf'
 import type { Platform } from '@shared/launch-values'
+import { englishText, type MainText } from '@shared/main-strings'
 import type { Shell, ShellFeature } from './api'
 import { DesktopApp } from './app/desktop-app'
 import { BrowserSupervisor } from './browser-supervisor'
@@ -19,6 +20,8 @@ export interface ShellOptions {
   /** Holds `pages`, `preload` and `resources`. */
   applicationFolder: string
   environment?: NodeJS.ProcessEnv
+  /** For the dialogs that the shell draws itself. In English by default. */
+  text?: MainText
   /** The last step of quitting. */
   exit?(): void
 }
@@ -26,6 +29,7 @@ export interface ShellOptions {
 /** The real shell. Nothing runs until `app.start`. */
 export function createShell({
   environment = process.env,
+  text = englishText,
   exit = () => process.exit(),
   ...options
 }: ShellOptions): Shell {
@@ -56,10 +60,10 @@ export function createShell({
     getBrowserPath: () => supervisor.program?.path ?? null,
     onSessionEnding: () => app.terminate(),
   })
-  const dialogs = createDialogs({ app, supervisor, environment })
+  const dialogs = createDialogs({ app, supervisor, environment, text })
   supervisor.on('launched', (browser) => {
     const waitingFolder = join(app.getFolder('sessionData'), 'downloading')
-    handleDownloads(browser, dialogs, { waitingFolder, suggestedFolder: app.getFolder('downloads') })
+    handleDownloads(browser, dialogs, text, { waitingFolder, suggestedFolder: app.getFolder('downloads') })
   })
 
   // Each print starts a browser of its own, so they run one at a time.

@@ -4,6 +4,7 @@ import { startCloud } from '@main/cloud/start'
 import { MainLog } from '@main/diagnostics/main-log'
 import { guardQuit } from '@main/quit'
 import { getShell, installShell } from '@main/shell'
+import { mainText } from '@main/strings'
 import { printLine } from '@main/terminal'
 import { createSplashWindow } from '@main/window/splash'
 import { createLogger } from '@node/log'
@@ -21,7 +22,7 @@ const log = createLogger('Main')
 
 /** Resolves when start-up is complete. Ends the process when another instance runs, or no window can be had. */
 export async function runApplication(): Promise<void> {
-  installShell(createShell(readInstallation()))
+  installShell(createShell({ ...readInstallation(), text: mainText }))
   const switches = parseSwitches(getShell().app.argv)
   const areas = new Areas()
   const mainLog = new MainLog()

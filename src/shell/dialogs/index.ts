@@ -1,3 +1,4 @@
+import type { MainText } from '@shared/main-strings'
 import type { ShellApp, ShellDialogs } from '../api'
 import type { BrowserSupervisor } from '../browser-supervisor'
 import { showMessageBox } from './message-box'
@@ -8,6 +9,7 @@ export interface DialogHost {
   app: Pick<ShellApp, 'platform' | 'getFolder'>
   supervisor: BrowserSupervisor
   environment: NodeJS.ProcessEnv
+  text: MainText
 }
 
 export function createDialogs(host: DialogHost): ShellDialogs {

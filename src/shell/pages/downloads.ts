@@ -4,6 +4,7 @@ import { basename, extname, join } from 'node:path'
 import type { DevToolsSession } from '@node/browser/devtools'
 import { type Deferred, deferred } from '@shared/deferred'
 import { errorMessage } from '@shared/errors'
+import type { MainText } from '@shared/main-strings'
 import type { ShellDialogs } from '../api'
 
 interface DownloadPlaces {
@@ -13,7 +14,12 @@ interface DownloadPlaces {
 }
 
 /** Asks where each download of a page goes, as a desktop application does, while the browser is fetching it. */
-export function handleDownloads(browser: DevToolsSession, dialogs: ShellDialogs, places: DownloadPlaces): void {
+export function handleDownloads(
+  browser: DevToolsSession,
+  dialogs: ShellDialogs,
+  text: MainText,
+  places: DownloadPlaces,
+): void {
   const running = new Map<string, Deferred<boolean>>()
   rmSync(places.waitingFolder, { recursive: true, force: true })
   browser.post('Browser.setDownloadBehavior', {
@@ -39,13 +45,12 @@ export function handleDownloads(browser: DevToolsSession, dialogs: ShellDialogs,
     const end = deferred<boolean>()
     running.set(guid, end)
     await save(guid, name, end.promise).catch((error) => {
-      const message = `${name} was not saved`
       return dialogs.showMessageBox({
         type: 'error',
         title: name,
-        message,
+        message: text('downloadNotSaved', { name }),
         detail: errorMessage(error),
-        buttons: ['Close'],
+        buttons: [text('dialogClose')],
       })
     })
     await end.promise

@@ -13,5 +13,5 @@ export async function showOpenDialog(host: DialogHost, options: OpenDialogOption
     name: '',
   }
   const systemAnswer = await askSystem(host, request)
-  return systemAnswer === undefined ? askInOwnWindow(host.supervisor, request) : systemAnswer
+  return systemAnswer === undefined ? askInOwnWindow(host, request) : systemAnswer
 }

@@ -20,7 +20,7 @@ export async function showSaveDialog(host: DialogHost, options: SaveDialogOption
 
   for (;;) {
     const systemAnswer = await askSystem(host, request)
-    const chosen = systemAnswer === undefined ? await askInOwnWindow(host.supervisor, request) : systemAnswer
+    const chosen = systemAnswer === undefined ? await askInOwnWindow(host, request) : systemAnswer
     if (!chosen) return null
     const path = withExtension(chosen, options.filters)
     // A dialog of the system has asked about the name that it saw, but knows nothing of an extension that we add.
@@ -39,16 +39,16 @@ function withExtension(path: string, filters: SaveDialogOptions['filters']): str
 }
 
 async function mayReplace(
-  { supervisor }: DialogHost,
+  { supervisor, text }: DialogHost,
   { title, parent }: PickerRequest,
   path: string,
 ): Promise<boolean> {
   const answer = await showMessageBox(supervisor, {
     type: 'warning',
     title,
-    message: `Replace ${basename(path)}?`,
-    detail: 'A file with this name is already in the folder. What it holds now cannot be brought back.',
-    buttons: ['Replace', 'Keep it'],
+    message: text('replaceFileMessage', { name: basename(path) }),
+    detail: text('replaceFileDetail'),
+    buttons: [text('replaceFile'), text('keepFile')],
     defaultId: 1,
     cancelId: 1,
     parent,

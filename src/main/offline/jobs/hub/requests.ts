@@ -6,6 +6,7 @@ import type { Db } from '@main/database/statements'
 import { renameWithRetry } from '@main/files/rename-with-retry'
 import { requireUserId } from '@main/session'
 import { getShell } from '@main/shell'
+import { mainText } from '@main/strings'
 import { removeDownload } from '@main/ytdlp/download-files'
 import type { LinkDownloader } from '@main/ytdlp/downloader'
 import type { UserId } from '@shared/ids'
@@ -75,7 +76,7 @@ export class HubRequests {
     const userId = requireUserId()
     const { dialogs, windows } = getShell()
     const parent = windows.all().find((window) => window.page === page)
-    const audioPath = await dialogs.showOpenDialog({ title: 'Choose an audio or video file', kind: 'file', parent })
+    const audioPath = await dialogs.showOpenDialog({ title: mainText('chooseMediaFile'), kind: 'file', parent })
     if (!audioPath) return refusal('CANCELLED', 'No file was chosen.')
     return this.#enqueue({ userId, audioPath, opts, sourcePanel: 'offline-tab-file', displayName: basename(audioPath) })
   }
