@@ -1,6 +1,7 @@
 /** The four ways to begin. */
 
 import { WhatLeaves } from '@renderer/components/local-mode/WhatLeaves'
+import { useRunningRecording } from '@renderer/components/status/use-running-recording'
 import { Button } from '@renderer/components/ui/Button'
 import { Card } from '@renderer/components/ui/Card'
 import { type FirstStart, startOrder } from '@renderer/lib/calendar/home'
@@ -39,14 +40,16 @@ export function useOpenFirstStart(): (start: FirstStart) => void {
   }
 }
 
-/** The lead has the page's one filled button. */
+/** The lead has the page's one filled button. While something is recorded, that leads back to it. */
 export function FirstStarts({ lead }: { lead: FirstStart }) {
   const { t } = useT(homeWords)
   const openFirstStart = useOpenFirstStart()
-  const [, ...others] = startOrder(lead)
+  const running = useRunningRecording()
+  const first = running ? 'record' : lead
+  const [, ...others] = startOrder(first)
   return (
     <>
-      <LeadStart start={lead} />
+      <LeadStart start={first} />
       <div className="flex flex-col gap-3">
         {others.map((start) => (
           <button
@@ -82,18 +85,20 @@ export function LeadStart({ start, children }: { start: FirstStart; children?: R
   const { t } = useT(homeWords)
   const { engine } = useStartEngine()
   const openFirstStart = useOpenFirstStart()
+  const running = useRunningRecording()
   const { title, body, action, icon: Icon } = STARTS[start]
+  if (running && start === 'record') {
+    return (
+      <LeadCard start={start} title={running.text} body={t('homeRunningBody')}>
+        <Button variant="main" size="lg" className="mt-5" onClick={running.bringForward}>
+          {t('homeRunningOpen')}
+        </Button>
+        {children}
+      </LeadCard>
+    )
+  }
   return (
-    <Card
-      tier={3}
-      data-start={start}
-      data-lead
-      className="relative flex min-h-72 flex-col items-start rounded-window p-6 @4xl/page:min-h-81 @4xl/page:p-7.5"
-    >
-      <HeroGlow />
-      <Voices />
-      <h2 className="mt-auto pt-5 font-strong text-lead @4xl/page:text-[24px]/8">{t(title)}</h2>
-      <p className="mt-1 max-w-110 text-pretty text-tx2 @4xl/page:text-read/6">{t(body)}</p>
+    <LeadCard start={start} title={t(title)} body={t(body)}>
       <Button variant="main" size="lg" className="mt-5" onClick={() => openFirstStart(start)}>
         <Icon />
         {t(action)}
@@ -104,6 +109,30 @@ export function LeadStart({ start, children }: { start: FirstStart; children?: R
         isOnlyShown
         className="mt-4"
       />
+      {children}
+    </LeadCard>
+  )
+}
+
+interface LeadCardProps {
+  start: FirstStart
+  title: string
+  body: string
+  children: ReactNode
+}
+
+function LeadCard({ start, title, body, children }: LeadCardProps) {
+  return (
+    <Card
+      tier={3}
+      data-start={start}
+      data-lead
+      className="relative flex min-h-72 flex-col items-start rounded-window p-6 @4xl/page:min-h-81 @4xl/page:p-7.5"
+    >
+      <HeroGlow />
+      <Voices />
+      <h2 className="mt-auto pt-5 font-strong text-lead @4xl/page:text-[24px]/8">{title}</h2>
+      <p className="mt-1 max-w-110 text-pretty text-tx2 @4xl/page:text-read/6">{body}</p>
       {children}
     </Card>
   )

@@ -1,5 +1,6 @@
 import { PromptGate } from '@renderer/components/calendar/NextMeetingPrompt'
 import { PageTemplate } from '@renderer/components/page/PageTemplate'
+import { useRunningRecording } from '@renderer/components/status/use-running-recording'
 import { AuroraLights } from '@renderer/components/ui/AuroraLights'
 import { Button } from '@renderer/components/ui/Button'
 import { Card } from '@renderer/components/ui/Card'
@@ -96,11 +97,12 @@ function Face({ face, ref, children }: FaceProps) {
 function Welcome({ children }: { children: ReactNode }) {
   const { t } = useT(homeWords)
   const firstName = useMyName()?.split(/\s+/)[0]
+  const running = useRunningRecording()
   return (
     <Face face="firstRun">
       <PageTemplate
         title={firstName ? t('homeWelcome', { name: firstName }) : t('homeWelcomeNameless')}
-        subtitle={t('homeNothingRecorded')}
+        subtitle={t(running ? 'homeFirstRunning' : 'homeNothingRecorded')}
       >
         <div className="grid grid-cols-1 @2xl/page:grid-cols-[minmax(0,1.3fr)_minmax(0,1fr)] gap-4 @4xl/page:gap-5">
           {children}

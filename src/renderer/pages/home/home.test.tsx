@@ -1,4 +1,6 @@
 import { app } from '@bridge/namespaces/app'
+import { panelFocus } from '@bridge/namespaces/notes-panel'
+import { recording } from '@bridge/namespaces/recording'
 import { useAuthStore } from '@renderer/lib/account/auth-store'
 import { useRecordHubStore } from '@renderer/lib/navigation/hubs'
 import { HOUR, MINUTE } from '@shared/time/durations'
@@ -92,6 +94,18 @@ test('somebody new gets four ways to begin, and the steps they have taken', asyn
     ...['captions', 'record', 'upload', 'link'],
   ])
   await expect.element(page.getByRole('button', { name: 'Do it: Connect your calendar' })).toBeVisible()
+})
+
+test('while something is recorded, Home offers the way back in place of a new start', async () => {
+  homeCloud({ all: 0 })
+  render(<HomePage />)
+  await expect.element(page.getByText('Nothing recorded yet')).toBeVisible()
+  fakeDesktop.push(recording.subscribe, { kind: 'meeting', isOwner: true, interrupted: null })
+  await expect.element(page.getByRole('heading', { name: 'Recording a meeting' })).toBeVisible()
+  await expect.element(page.getByText('Nothing recorded yet')).not.toBeInTheDocument()
+  await expect.element(page.getByText('Record a meeting')).not.toBeInTheDocument()
+  await page.getByRole('button', { name: 'Go to the recording' }).click()
+  await expect.poll(() => fakeDesktop.callsOf(panelFocus.focusPanel)).toHaveLength(1)
 })
 
 test('without the service Home shows what is on this computer, and nothing that needs the statistics', async () => {

@@ -7,6 +7,7 @@ import { LibraryList } from '@renderer/components/library/LibraryList'
 import type { RowActions } from '@renderer/components/library/rows'
 import { useSelection } from '@renderer/components/library/selection'
 import { PageTemplate } from '@renderer/components/page/PageTemplate'
+import { useRunningRecording } from '@renderer/components/status/use-running-recording'
 import { Button } from '@renderer/components/ui/Button'
 import { ConfirmDialog } from '@renderer/components/ui/ConfirmDialog'
 import { cn } from '@renderer/components/ui/cn'
@@ -217,6 +218,7 @@ function ListBody(props: ListBodyProps) {
   const { title, state, change, library, company, shown, selection, actions, onDelete } = props
   const { t } = useT(libraryPageWords)
   const common = useT(commonWords)
+  const running = useRunningRecording()
   const centred = 'my-auto pb-[12%]'
   const failed = library.isError ? library : state.company && company.isLoadingError ? company : null
   if (failed) {
@@ -261,6 +263,10 @@ function ListBody(props: ListBodyProps) {
         className={centred}
       />
     )
+  }
+  if (running && state.view === 'all' && !state.collectionScope) {
+    const action = <Button onClick={running.bringForward}>{t('v2LibraryOpenRunning')}</Button>
+    return <EmptyState accent title={t('v2LibraryRunning')} action={action} className={centred} />
   }
   const record = (
     <Button asChild>

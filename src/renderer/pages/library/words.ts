@@ -30,6 +30,8 @@ export const libraryPageWords = defineWords('desktop', {
   v2LibraryLayout: '{layout, select, list {List} table {Table} other {Week}}',
 
   v2LibraryEmptyAll: 'Nothing recorded yet',
+  v2LibraryRunning: 'Your recording will be here once you stop it',
+  v2LibraryOpenRunning: 'Go to the recording',
   v2LibraryEmptyShared: 'Nobody has shared a recording with you',
   v2LibraryEmptyLocal: 'Nothing is kept only here',
   v2LibraryEmptyScope: 'Nothing here yet',
