@@ -84,6 +84,11 @@ test('moments are looked for only when they are asked for; each list has its lim
     { name: 'Launch', segments: [] },
     { name: 'Launch again', segments: [] },
   ])
+  expect((await search('launch')).recordings).toMatchObject([
+    { title: 'Launch' },
+    { title: 'Launch again' },
+    { title: 'Call', said: { atSec: 65, text: 'The launch is near.' } },
+  ])
   expect(await search('launch')).toMatchObject({
     terms: ['launch'],
     momentsStatus: 'not_requested',

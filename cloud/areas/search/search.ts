@@ -2,7 +2,14 @@ import { listCollections } from '@cloud/areas/collections/collections'
 import { readDirectory } from '@cloud/areas/people/directory'
 import { getTranscript } from '@cloud/areas/transcripts/transcripts'
 import type { Store } from '@cloud/store/store'
-import type { FoundCollection, FoundMoment, FoundPerson, FoundRecording, SearchReply } from '@shared/cloud/search'
+import type {
+  FoundCollection,
+  FoundMoment,
+  FoundPerson,
+  FoundRecording,
+  SearchReply,
+  TypedRecording,
+} from '@shared/cloud/search'
 import type { TranscriptDetail } from '@shared/cloud/transcripts'
 import { foldForSearch, searchTerms } from '@shared/text/search'
 import { spaceOut } from '@shared/text/unspaced'
@@ -12,6 +19,8 @@ import { indexRecordings } from './index-recordings'
 /** What changed since the last search is found by this one, unless that is very much. */
 const INDEXING_BUDGET = 250
 const MOMENTS_BUDGET = 3 * SECOND
+/** A search runs while somebody types. */
+const LINES_BUDGET = 100
 const MOMENTS_OF_A_RECORDING = 3
 
 /** To weigh every match takes long where a word is in all recordings. */
@@ -38,7 +47,7 @@ export function searchLibrary(store: Store, userId: string, query: string, optio
   if (terms.length === 0) return withMoments ? { ...reply, momentsStatus: 'ok' } : reply
 
   indexRecordings(store, INDEXING_BUDGET)
-  const recordings = findTyped(store, userId, terms, limit)
+  const recordings = withLines(store, userId, terms, findTyped(store, userId, terms, limit))
   return {
     ...reply,
     recordings,
@@ -69,6 +78,17 @@ function findTyped(store: Store, userId: string, terms: string[], limit: number)
   const ids = new Set(titled.map(({ id }) => id))
   const all = findRecordings(store, userId, matchOf(terms), limit + titled.length, NEWEST_FIRST)
   return [...titled, ...all.filter(({ id }) => !ids.has(id))].slice(0, limit)
+}
+
+/** Without it, somebody who remembers a word would have to look for it in each recording. */
+function withLines(store: Store, userId: string, terms: string[], recordings: FoundRecording[]): TypedRecording[] {
+  const end = performance.now() + LINES_BUDGET
+  return recordings.map((recording) => {
+    if (holdsAll(recording.title, terms) || performance.now() > end) return recording
+    const transcript = getTranscript(store, userId, recording.id)
+    const [moment] = transcript ? momentsIn(transcript, terms) : []
+    return moment ? { ...recording, said: { atSec: moment.atSec, text: moment.text } } : recording
+  })
 }
 
 /** Also in what others share with the user. `match` is an expression of the index. */
@@ -124,7 +144,7 @@ function findMoments(store: Store, userId: string, terms: string[], limit: numbe
 }
 
 /** The first lines that say most of the terms. */
-function momentsIn({ id, fileName, segments }: TranscriptDetail, terms: string[]): FoundMoment[] {
+function momentsIn({ id, fileName, createdAt, segments }: TranscriptDetail, terms: string[]): FoundMoment[] {
   const lines = segments.map((segment) => {
     const text = foldForSearch(segment.text)
     return { ...segment, said: terms.filter((term) => text.includes(term)).length }
@@ -133,7 +153,11 @@ function momentsIn({ id, fileName, segments }: TranscriptDetail, terms: string[]
   return lines
     .filter(({ said }) => said === most && said > 0)
     .slice(0, MOMENTS_OF_A_RECORDING)
-    .map(({ start, text }) => ({ recording: { id, title: fileName }, atSec: start / SECOND, text: text.trim() }))
+    .map(({ start, text }) => ({
+      recording: { id, title: fileName, createdAt },
+      atSec: start / SECOND,
+      text: text.trim(),
+    }))
 }
 
 /** Under any of their names, those with the most recordings first. */

@@ -6,7 +6,7 @@ import type { Db } from '@main/database/statements'
 import { getSession } from '@main/database/uploads/recording-sessions'
 import { mapInSlices } from '@main/map-in-slices'
 import type { UserId } from '@shared/ids'
-import { excerptAround, foldForSearch, searchTerms } from '@shared/text/search'
+import { excerptOf, foldForSearch, searchTerms } from '@shared/text/search'
 import { SECOND } from '@shared/time/durations'
 
 interface Recording {
@@ -41,19 +41,10 @@ export async function searchScreenshotText(db: Db, userId: UserId, query: string
     screenshotId: shot.transcript_id ? shot.screenshot_id : null,
     atSeconds: shot.timestamp_ms / SECOND,
     title,
-    excerpt: shotExcerpt(getShotText(db, userId, shot.shot_key), folded(db, userId, shot), terms),
+    excerpt: excerptOf(getShotText(db, userId, shot.shot_key), terms, folded(db, userId, shot)),
     target,
   }))
   return { hits, total: found.size }
-}
-
-/** The words around the term that comes first. */
-function shotExcerpt(text: string, foldedText: string, terms: string[]): string {
-  const [first = { start: 0, end: 0 }] = terms
-    .map((term) => ({ start: foldedText.indexOf(term), end: foldedText.indexOf(term) + term.length }))
-    .filter(({ start }) => start >= 0)
-    .sort((a, b) => a.start - b.start)
-  return excerptAround(text, first)
 }
 
 function folded(db: Db, userId: UserId, { shot_key: key, updated_at: updatedAt }: ReadShot): string {

@@ -12,9 +12,12 @@ export interface FoundRecording {
   duration: Seconds
 }
 
+/** With the place where the words are said first, when the title does not hold them. */
+export type TypedRecording = FoundRecording & { said?: Pick<FoundMoment, 'atSec' | 'text'> }
+
 /** Where the words are said. */
 export interface FoundMoment {
-  recording: Pick<FoundRecording, 'id' | 'title'>
+  recording: Pick<FoundRecording, 'id' | 'title' | 'createdAt'>
   atSec: Seconds
   /** The line. */
   text: string
@@ -32,7 +35,7 @@ export interface SearchReply {
   query: string
   /** What the texts were searched for, in lower case and without accents. */
   terms: string[]
-  recordings: FoundRecording[]
+  recordings: TypedRecording[]
   /** Moments take longest, and are looked for only when they are asked for. */
   momentsStatus: 'ok' | 'timed_out' | 'not_requested'
   moments: FoundMoment[]

@@ -33,6 +33,15 @@ export function excerptAround(text: string, match: { start: number; end: number 
   return `${start > 0 ? '...' : ''}${words}${end < line.length ? '...' : ''}`
 }
 
+/** The words around the term that comes first. `folded` is the text as `foldForSearch` gives it. */
+export function excerptOf(text: string, terms: readonly string[], folded = foldForSearch(text)): string {
+  const [first = { start: 0, end: 0 }] = terms
+    .map((term) => ({ start: folded.indexOf(term), end: folded.indexOf(term) + term.length }))
+    .filter(({ start }) => start >= 0)
+    .sort((a, b) => a.start - b.start)
+  return excerptAround(text, first)
+}
+
 /** A letter that would fold into several characters stays as it is. */
 function foldCharacter(character: string): string {
   const folded = foldAccents(character)

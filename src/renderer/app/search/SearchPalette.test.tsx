@@ -19,8 +19,13 @@ const NOTHING: SearchReply = {
   people: [],
   collections: [],
 }
-const RENEWAL = { id: 't1', title: 'Renewal of the lease', createdAt: '', duration: 60 }
-const hit = { clientStagingId: asStagingId('one'), createdAt: 1, durationSeconds: 60, atSeconds: 75 }
+const RENEWAL = { id: 't1', title: 'Renewal of the lease', createdAt: '2020-05-04T10:00:00Z', duration: 60 }
+const hit = {
+  clientStagingId: asStagingId('one'),
+  createdAt: Date.UTC(2020, 4, 4, 10),
+  durationSeconds: 60,
+  atSeconds: 75,
+}
 
 const place = { path: '', state: null as unknown }
 
@@ -69,14 +74,25 @@ test('finds what is in the account and what is here, each recording once, and En
   await userEvent.keyboard('{Enter}')
   await vi.waitFor(() => expect(onClose).toHaveBeenCalled())
   expect(shown).toEqual([
-    'Renewal of the leaseThe renewal is in May.01:15Enter',
-    'Only hereNo renewal.01:15',
+    'Renewal of the leaseMay 4, 2020The renewal is in May.01:15Enter',
+    'Only hereMay 4, 2020No renewal.01:15',
     'Ask AI across your recordings: “renewal”',
     expect.stringContaining('Search inside transcripts for “renewal”'),
   ])
   await expect.poll(() => place.path).toBe('/transcripts/t1?t=75')
   expect(searched()).toEqual(['?q=renewal&limit=5'])
   expect(fakeDesktop.callsOf(localSearch.searchLocal)).toEqual([['renewal', 5]])
+})
+
+test('a word that was only said shows its line, and Enter leads there', async () => {
+  const text = `${'Well, as I said before, and as everybody knows. '.repeat(9)}The cormorants are back.`
+  const { box } = await openPalette({
+    found: { recordings: [{ ...RENEWAL, said: { atSec: 108, text } }], terms: ['cormorants'] },
+  })
+  await box.fill('cormorants')
+  await expect.poll(selected).toMatch(/^Renewal of the leaseMay 4, 2020\.\.\..*The cormorants are back\.01:48Enter$/)
+  await userEvent.keyboard('{Enter}')
+  await expect.poll(() => place.path).toBe('/transcripts/t1?t=108')
 })
 
 test('Ctrl Enter looks inside the transcripts, first at a few places and then at all', async () => {

@@ -162,7 +162,7 @@ interface OptionProps {
 
 function Option({ id, row, terms, isSelected, onSelect, onChoose }: OptionProps) {
   const { t } = useT(searchWords)
-  const { icon: Icon, label, excerpt, detail, shortcut } = row
+  const { icon: Icon, label, detail, excerpt, place, shortcut } = row
   const isFound = row.id !== 'ask' && !shortcut
   return (
     <button
@@ -176,15 +176,18 @@ function Option({ id, row, terms, isSelected, onSelect, onChoose }: OptionProps)
       className="flex min-h-9.5 w-full items-center gap-3 rounded-control px-3 py-1.5 text-start aria-selected:bg-here"
     >
       <Icon aria-hidden className={row.id === 'ask' ? 'shrink-0 text-aitx' : 'shrink-0 text-tx3'} />
-      <span className="flex min-w-0 flex-1 flex-col items-start *:max-w-full">
+      <span className="grid min-w-0 flex-1 grid-cols-[minmax(0,1fr)_auto] items-baseline gap-x-3 [&>:nth-child(even)]:text-small [&>:nth-child(even)]:text-tx3">
         <bdi className="truncate">{isFound ? <Marked text={label} terms={terms} /> : label}</bdi>
+        <bdi className="tabular-nums">{detail}</bdi>
         {excerpt && (
-          <bdi className="truncate text-small text-tx2">
-            <Marked text={excerpt} terms={terms} />
-          </bdi>
+          <>
+            <bdi className="truncate text-small text-tx2">
+              <Marked text={excerpt} terms={terms} />
+            </bdi>
+            <bdi className="text-end tabular-nums">{place}</bdi>
+          </>
         )}
       </span>
-      {detail && <bdi className="max-w-1/3 shrink-0 truncate text-small text-tx3 tabular-nums">{detail}</bdi>}
       {(isSelected || shortcut) && <Kbd aria-hidden>{shortcut ?? t('v2SearchEnter')}</Kbd>}
     </button>
   )

@@ -1,5 +1,6 @@
 import { dispatchPaletteAsk } from '@renderer/lib/ai/palette-ask'
 import { shortcutLabel } from '@renderer/lib/appearance'
+import { dayLabel } from '@renderer/lib/dates'
 import { useT } from '@renderer/lib/i18n'
 import { useTranscripts } from '@renderer/lib/library/queries'
 import { recordingHref } from '@renderer/lib/navigation/open-recording'
@@ -12,8 +13,9 @@ import { looksLikeQuestion } from '@renderer/lib/search/question'
 import { useLocalSearch } from '@renderer/lib/search/use-local-search'
 import { useServerSearch } from '@renderer/lib/search/use-server-search'
 import { SEARCH_MIN_CHARS } from '@renderer/lib/search/use-typed-search'
+import type { TypedRecording } from '@shared/cloud/search'
 import { localIdOf } from '@shared/recordings/ids'
-import { searchTerms } from '@shared/text/search'
+import { excerptOf, searchTerms } from '@shared/text/search'
 import { fullClock } from '@shared/time/clock'
 import type { Seconds } from '@shared/time/durations'
 import {
@@ -48,10 +50,12 @@ export interface PaletteRow {
   id: string
   icon: LucideIcon
   label: string
+  /** When it was recorded, or how much it holds. */
+  detail?: string
   /** What was said, or read on a slide. */
   excerpt?: string
-  /** Where it is. */
-  detail?: string
+  /** Where that is. */
+  place?: string
   /** The key that chooses it from anywhere. */
   shortcut?: string
   /** Returns true to keep the palette open. */
@@ -79,7 +83,7 @@ export interface Palette {
 }
 
 export function usePalette(typed: string): Palette {
-  const { t } = useT(searchWords)
+  const { t, locale } = useT(searchWords)
   const goTo = useGoTo()
   const place = useLocation()
   const query = typed.trim()
@@ -123,22 +127,25 @@ export function usePalette(typed: string): Palette {
     }
   }
 
+  const terms = cloud.data?.terms.length ? cloud.data.terms : searchTerms(query)
   const hits = here.data?.hits ?? []
   const hitOf = new Map(hits.flatMap((hit) => (hit.transcriptId ? [[hit.transcriptId, hit] as const] : [])))
   // Without a connection, the titles that were loaded before.
-  const listed = cloud.failed
+  const listed: Omit<TypedRecording, 'duration'>[] = cloud.failed
     ? firstMatches(known, ({ fileName }) => fileName, query, MOST_OF_EACH)
         .filter(({ isDesktopOnly }) => !isDesktopOnly)
-        .map(({ id, fileName }) => ({ id, title: fileName }))
+        .map(({ id, fileName, createdAt }) => ({ id, title: fileName, createdAt }))
     : (cloud.data?.recordings ?? [])
-  const recordings = listed.map(({ id, title }): PaletteRow => {
+  const recordings = listed.map(({ id, title, createdAt, said }): PaletteRow => {
     const hit = hitOf.get(id)
+    const moment = hit?.excerpt ? hit : said && { excerpt: excerptOf(said.text, terms), atSeconds: said.atSec }
     return {
       id: `recording-${id}`,
       icon: AudioLines,
       label: titleOr(title),
-      ...momentOf(hit),
-      choose: leadTo(recordingHref(id, hit?.atSeconds ?? undefined)),
+      detail: dayLabel(createdAt, locale),
+      ...placeOf(moment),
+      choose: leadTo(recordingHref(id, moment?.atSeconds ?? undefined)),
     }
   })
 
@@ -152,7 +159,8 @@ export function usePalette(typed: string): Palette {
         id: `recording-${id}`,
         icon: TextQuote,
         label: titleOr(hit.title),
-        ...momentOf(hit),
+        detail: dayLabel(hit.createdAt, locale),
+        ...placeOf(hit),
         choose: leadTo(recordingHref(id, hit.atSeconds ?? undefined)),
       }
     })
@@ -182,7 +190,7 @@ export function usePalette(typed: string): Palette {
       icon: Presentation,
       label: titleOr(hit.title),
       excerpt: hit.excerpt,
-      detail: t('v2SearchOnSlide', { time: fullClock(hit.atSeconds) }),
+      place: t('v2SearchOnSlide', { time: fullClock(hit.atSeconds) }),
       choose: leadTo(href),
     }
   })
@@ -193,8 +201,9 @@ export function usePalette(typed: string): Palette {
       id: `moment-${recording.id}-${atSec}`,
       icon: TextQuote,
       label: titleOr(recording.title),
-      excerpt: text,
-      detail: fullClock(atSec),
+      detail: dayLabel(recording.createdAt, locale),
+      excerpt: excerptOf(text, terms),
+      place: fullClock(atSec),
       choose: leadTo(recordingHref(recording.id, atSec)),
     }),
   )
@@ -246,7 +255,7 @@ export function usePalette(typed: string): Palette {
   const ordered = isQuestion ? [ask, ...results] : [...results, ask]
   return {
     groups: [...ordered, { id: 'last', rows: last }].filter(({ rows }) => rows.length > 0),
-    terms: cloud.data?.terms.length ? cloud.data.terms : searchTerms(query),
+    terms,
     isFirstRowSure: isQuestion || places.length + actions.length > 0,
     pending: searches.some(({ pending }) => pending),
     slow: searches.some(({ slow }) => slow),
@@ -283,7 +292,7 @@ function startsAWord(label: string, query: string): boolean {
   return words(label).includes(words(query))
 }
 
-function momentOf(hit: { excerpt: string | null; atSeconds: Seconds | null } | undefined) {
-  if (!hit?.excerpt) return {}
-  return { excerpt: hit.excerpt, detail: hit.atSeconds === null ? undefined : fullClock(hit.atSeconds) }
+function placeOf(moment: { excerpt: string | null; atSeconds: Seconds | null } | undefined) {
+  if (!moment?.excerpt) return {}
+  return { excerpt: moment.excerpt, place: moment.atSeconds === null ? undefined : fullClock(moment.atSeconds) }
 }
