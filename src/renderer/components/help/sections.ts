@@ -317,7 +317,6 @@ export const calendarHelp: SectionContent = {
     'helpCalendarBannerTitle',
     ['helpCalendarBannerPickStrong', 'helpCalendarBannerPickText'],
     ['helpCalendarBannerAutoStrong', 'helpCalendarBannerAutoText'],
-    ['helpCalendarBannerConnectStrong', 'helpCalendarBannerConnectText'],
   ),
   panel: panel({
     whatItDoes: 'helpCalendarWhatItDoes',

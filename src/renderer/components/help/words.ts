@@ -146,8 +146,6 @@ export const helpWords = defineWords('desktop', {
   helpCalendarBannerPickText: 'to see its guests, or its recording.',
   helpCalendarBannerAutoStrong: 'Let it record itself:',
   helpCalendarBannerAutoText: 'there is a switch in each meeting.',
-  helpCalendarBannerConnectStrong: 'Connect a calendar',
-  helpCalendarBannerConnectText: 'in Settings, Connected apps.',
 
   helpIntegrationsWhatItDoes: 'Connected apps bring your calendar and your cloud storage into Quorvel.',
   helpIntegrationsFeatureCalendar: 'See your meetings in Quorvel.',

@@ -3,7 +3,16 @@ import type { CollectionLabel } from '@shared/cloud/collections'
 import { DAY, HOUR, MINUTE } from '@shared/time/durations'
 import { expect, onTestFinished, test } from 'vitest'
 import { cdp } from 'vitest/browser'
-import { allDayItems, buildFlowItems, collapseOverlaps, monthDays, movePeriod, placeDayItems, viewDays } from './grid'
+import {
+  allDayItems,
+  buildFlowItems,
+  collapseOverlaps,
+  monthDays,
+  movePeriod,
+  placeDayItems,
+  viewDays,
+  wholeDayBars,
+} from './grid'
 import {
   actionItemsShown,
   comingUpMeetings,
@@ -170,6 +179,19 @@ test('blocks stand side by side while they can be read, and become one when they
   const blocks = collapseOverlaps(placed)
   expect(blocks.map(({ kind }) => kind)).toEqual(['single', 'single', 'single', 'group', 'single'])
   expect(blocks[3]).toMatchObject({ topMin: 13 * 60, heightMin: 200, lead: { key: items[3]?.key } })
+})
+
+test('what covers several days is one bar of them, cut to the days shown', () => {
+  const day = (date: number, count: number) =>
+    meeting(`${date}`, at(0, 0, date), at(0, 0, date + count) - at(0, 0, date))
+  const items = buildFlowItems([day(14, 1), day(16, 9), day(13, 3), day(10, 3), meeting('hour', at(9))], [])
+  const bars = wholeDayBars(items, viewDays('week', new Date(2026, 9, 14), 1))
+  expect(bars.map(({ item, firstDay, dayCount, row }) => [item.meeting?.id, firstDay, dayCount, row])).toEqual([
+    ['10', 0, 1, 0],
+    ['13', 1, 3, 0],
+    ['14', 2, 1, 1],
+    ['16', 4, 3, 0],
+  ])
 })
 
 test('a month is shown in whole weeks, and a month on from the 31st is the next one', () => {

@@ -38,6 +38,14 @@ export interface PlacedItem {
   cluster: number
 }
 
+/** A bar over the days that it covers, each counted from the first one shown. */
+export interface WholeDayBar {
+  item: FlowItem
+  firstDay: number
+  dayCount: number
+  row: number
+}
+
 /** `items` of a group are in order of their start, `lead` first. */
 export type Block =
   | ({ kind: 'single' } & PlacedItem)
@@ -120,6 +128,25 @@ export function movePeriod(view: FlowView, date: Date, steps: number): Date {
 /** What covers a whole day, or many of them. */
 export function allDayItems(items: readonly FlowItem[], day: Date): FlowItem[] {
   return items.filter(({ allDay, start, end }) => allDay && start < startOfDay(day, 1) && end > day)
+}
+
+/** What goes on for several days is one bar, and bars that share a day lie below one another. */
+export function wholeDayBars(items: readonly FlowItem[], days: readonly Date[]): WholeDayBar[] {
+  const covered = days.map((day) => new Set(allDayItems(items, day)))
+  const bars = [...new Set(covered.flatMap((ofDay) => [...ofDay]))].map((item) => ({
+    item,
+    firstDay: covered.findIndex((ofDay) => ofDay.has(item)),
+    dayCount: covered.filter((ofDay) => ofDay.has(item)).length,
+  }))
+  const rowEnds: number[] = []
+  return bars
+    .sort((a, b) => a.firstDay - b.firstDay || b.dayCount - a.dayCount)
+    .map((bar) => {
+      const free = rowEnds.findIndex((end) => end <= bar.firstDay)
+      const row = free < 0 ? rowEnds.length : free
+      rowEnds[row] = bar.firstDay + bar.dayCount
+      return { ...bar, row }
+    })
 }
 
 export function itemsOfDay(items: readonly FlowItem[], day: Date): FlowItem[] {

@@ -68,6 +68,7 @@ export default function CalendarWeekPage() {
     showsHolidays,
   )
   const picked = items.find(({ key }) => key === pickedKey) ?? null
+  const isUnconnected = connections.isSuccess && !connected
   const isNarrow = width > 0 && width < WEEK_FROM
   const isPanelBeside = width >= PANEL_BESIDE_FROM
 
@@ -157,6 +158,14 @@ export default function CalendarWeekPage() {
       <div ref={ref} className="absolute inset-x-0 top-0" />
       <BannerCard {...calendarHelp} content={calendarHelp.banner} />
       <CalendarNotice calendar={calendar} connections={connections.data} />
+      {!isPanelBeside && isUnconnected && (
+        <NotificationBanner
+          intent="info"
+          className="mb-3"
+          title={t('calendarConnectBody')}
+          action={{ label: t('calendarConnectTitle'), onClick: () => void navigate('/settings?section=connected') }}
+        />
+      )}
       <div className="relative flex min-h-0 flex-1 gap-6">
         <div className="flex min-h-0 min-w-0 flex-1 flex-col">
           {view === 'month' ? (
@@ -206,7 +215,7 @@ export default function CalendarWeekPage() {
                   </Button>
                 )}
               </>
-            ) : connections.isSuccess && !connected ? (
+            ) : isUnconnected ? (
               <EmptyState
                 accent
                 title={t('calendarConnectTitle')}

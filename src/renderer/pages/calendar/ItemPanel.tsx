@@ -22,6 +22,7 @@ import { isWebAddress, RECORD_MEETING_PATH, recordMeetingState } from '@renderer
 import { type useSeriesCollections, useSeriesRuleActions } from '@renderer/lib/calendar/series'
 import { liveCollections, sortCollections } from '@renderer/lib/collections/lists'
 import { useCollections } from '@renderer/lib/collections/queries'
+import { startOfDay } from '@renderer/lib/dates'
 import { useOfflineReadiness } from '@renderer/lib/local-mode/readiness'
 import { recordingHref } from '@renderer/lib/navigation/open-recording'
 import { LOCAL_MODE_SETTINGS } from '@renderer/lib/navigation/paths'
@@ -192,15 +193,18 @@ function Heading({ item, now, children }: { item: FlowItem; now: number; childre
   const title = useItemTitle()(item)
   const { start, end, allDay, kind } = item
   const isToday = start.toDateString() === new Date(now).toDateString()
+  const lastDay = startOfDay(end, -1)
   const when = allDay
-    ? t('calendarAllDay')
+    ? lastDay > start
+      ? t('calendarTimes', { start: dayWord(start, now), end: dayWord(lastDay, now) })
+      : `${dayWord(start, now)}, ${t('calendarAllDay')}`
     : kind === 'recording'
       ? time(start)
       : t('calendarTimes', { start: time(start), end: endTime(start, end) })
   return (
     <header className="pe-8">
       <p className="text-tx2 tabular-nums first-letter:uppercase">
-        {!isToday && `${dayWord(start, now)}, `}
+        {!isToday && !allDay && `${dayWord(start, now)}, `}
         {when}
         {children}
       </p>
@@ -274,17 +278,17 @@ function LastTime({
   if (last.length === 0) return null
   return (
     <Part title={t('calendarLastTime')}>
-      <ul className="-mx-2">
+      <ul className="-mx-2 grid grid-cols-[auto_minmax(0,1fr)]">
         {last.map(({ id, start, title, summary }) => (
-          <li key={id}>
+          <li key={id} className="col-span-2 grid grid-cols-subgrid">
             <Link
               to={recordingHref(id)}
               draggable={false}
               title={title}
-              className="flex gap-2 rounded-control px-2 py-1.5 hover:bg-hover"
+              className="col-span-2 grid grid-cols-subgrid items-baseline gap-x-3 rounded-control px-2 py-1.5 hover:bg-hover"
             >
-              <span className="w-14 shrink-0 text-small text-tx2 first-letter:uppercase">{dayWord(start, now)}</span>
-              <bdi className="line-clamp-2 min-w-0 flex-1">{summary ?? title}</bdi>
+              <span className="text-small text-tx2 first-letter:uppercase">{dayWord(start, now)}</span>
+              <bdi className="line-clamp-2">{summary ?? title}</bdi>
             </Link>
           </li>
         ))}

@@ -2,12 +2,15 @@ import { Button } from '@renderer/components/ui/Button'
 import { cn } from '@renderer/components/ui/cn'
 import { allDayItems, type FlowItem, itemsOfDay } from '@renderer/lib/calendar/grid'
 import { dayKey } from '@renderer/lib/dates'
-import { useMemo, useRef } from 'react'
+import { useEffect, useMemo, useRef, useState } from 'react'
 import { ItemButton, type ItemContext, useItemTitle } from './Block'
 import { useCalendarFormat } from './format'
 import { useBlockKeys } from './use-block-keys'
 
-const MOST_SHOWN = 3
+const DAY_HEAD_HEIGHT = 34
+const ITEM_HEIGHT = 22
+/** Also in a low window, which then scrolls. */
+const FEWEST_SHOWN = 3
 
 interface MonthGridProps {
   days: readonly Date[]
@@ -23,6 +26,17 @@ export function MonthGrid({ days, month, items, context, onOpenDay }: MonthGridP
   const titleOf = useItemTitle()
   const grid = useRef<HTMLDivElement>(null)
   useBlockKeys(grid)
+  const weeks = useRef<HTMLUListElement>(null)
+  const [mostShown, setMostShown] = useState(FEWEST_SHOWN)
+  useEffect(() => {
+    if (!weeks.current) return
+    const observer = new ResizeObserver(([entry]) => {
+      const height = ((entry?.contentRect.height ?? 0) * 7) / days.length
+      setMostShown(Math.max(FEWEST_SHOWN, Math.floor((height - DAY_HEAD_HEIGHT) / ITEM_HEIGHT)))
+    })
+    observer.observe(weeks.current)
+    return () => observer.disconnect()
+  }, [days.length])
   const today = dayKey(new Date(context.now))
   const itemsOf = useMemo(
     () =>
@@ -35,7 +49,10 @@ export function MonthGrid({ days, month, items, context, onOpenDay }: MonthGridP
     [days, items],
   )
   return (
-    <div ref={grid} className="min-h-0 min-w-0 flex-1 scroll-pt-10 overflow-y-auto pb-6 [scrollbar-gutter:stable]">
+    <div
+      ref={grid}
+      className="flex min-h-0 min-w-0 flex-1 scroll-pt-10 flex-col overflow-y-auto pb-6 [scrollbar-gutter:stable]"
+    >
       <div className="sticky top-0 z-sticky grid grid-cols-7 bg-bg">
         {days.slice(0, 7).map((day) => (
           <span key={day.getTime()} className="truncate px-2 py-2 text-small text-tx2">
@@ -43,10 +60,13 @@ export function MonthGrid({ days, month, items, context, onOpenDay }: MonthGridP
           </span>
         ))}
       </div>
-      <ul className="grid grid-cols-7 gap-px overflow-hidden rounded-card bg-line inset-ring inset-ring-line">
+      <ul
+        ref={weeks}
+        className="grid flex-[1_0_auto] auto-rows-fr grid-cols-7 gap-px overflow-hidden rounded-card bg-line inset-ring inset-ring-line"
+      >
         {days.map((day) => {
           const ofDay = itemsOf.get(day) ?? []
-          const shown = ofDay.length > MOST_SHOWN ? ofDay.slice(0, MOST_SHOWN - 1) : ofDay
+          const shown = ofDay.length > mostShown ? ofDay.slice(0, mostShown - 1) : ofDay
           const isToday = dayKey(day) === today
           return (
             <li

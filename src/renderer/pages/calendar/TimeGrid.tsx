@@ -1,15 +1,18 @@
 import { Button } from '@renderer/components/ui/Button'
 import { cn } from '@renderer/components/ui/cn'
 import { Popover, PopoverContent, PopoverTrigger } from '@renderer/components/ui/Popover'
+import { useOwnWidth } from '@renderer/components/ui/use-own-width'
 import {
   allDayItems,
   type Block,
   collapseOverlaps,
   type FlowItem,
   itemsOfDay,
+  MAX_READABLE_LANES,
   minuteOfDay,
   type PlacedItem,
   placeDayItems,
+  wholeDayBars,
 } from '@renderer/lib/calendar/grid'
 import { dayKey } from '@renderer/lib/dates'
 import { type CSSProperties, useEffect, useEffectEvent, useMemo, useRef } from 'react'
@@ -19,7 +22,11 @@ import { itemActions } from './items'
 import { useBlockKeys } from './use-block-keys'
 
 const HOUR_HEIGHT = 54
+/** Beside the days, for the hours. */
+const GUTTER_WIDTH = 52
 const TITLE_LINE_HEIGHT = 15
+/** Of the narrowest block that can be read beside others. */
+const LANE_WIDTH = 50
 /** A working day is on screen without scrolling, and more when something lies outside it. */
 const FIRST_HOUR = 7
 const LAST_HOUR = 19
@@ -35,14 +42,17 @@ interface TimeGridProps {
 /** Days side by side, with the hours down the side and a line at the present. */
 export function TimeGrid({ days, items, context, hasNoHeadings = false }: TimeGridProps) {
   const { t, locale, hour } = useCalendarFormat()
+  const { width, ref } = useOwnWidth()
+  const mostLanes = Math.max(MAX_READABLE_LANES, Math.floor((width - GUTTER_WIDTH) / days.length / LANE_WIDTH))
   const columns = useMemo(
     () =>
       days.map((day) => {
         const placed = placeDayItems(items, day)
-        return { day, placed, blocks: collapseOverlaps(placed), wholeDay: allDayItems(items, day) }
+        return { day, placed, blocks: collapseOverlaps(placed, mostLanes) }
       }),
-    [days, items],
+    [days, items, mostLanes],
   )
+  const wholeDays = useMemo(() => wholeDayBars(items, days), [items, days])
   const now = new Date(context.now)
   const hasToday = days.some((day) => dayKey(day) === dayKey(now))
   const { first, last } = hourRange(
@@ -51,7 +61,6 @@ export function TimeGrid({ days, items, context, hasNoHeadings = false }: TimeGr
   )
   const hours = Array.from({ length: last - first }, (_, index) => first + index)
   const nowTop = ((minuteOfDay(now) - first * 60) * HOUR_HEIGHT) / 60
-  const hasWholeDays = columns.some(({ wholeDay }) => wholeDay.length > 0)
 
   const scroller = useRef<HTMLDivElement>(null)
   useBlockKeys(scroller)
@@ -64,14 +73,14 @@ export function TimeGrid({ days, items, context, hasNoHeadings = false }: TimeGr
   })
   useEffect(() => scrollToStart((FIRST_HOUR - first) * HOUR_HEIGHT), [first])
 
-  const gridTemplateColumns = `52px ${columns.map(({ day, placed }) => columnWidth(day, placed, days.length)).join(' ')}`
+  const gridTemplateColumns = `${GUTTER_WIDTH}px ${columns.map(({ day, placed }) => columnWidth(day, placed, days.length)).join(' ')}`
   return (
     <div
       ref={scroller}
       data-calendar-week
-      className="min-h-0 min-w-0 flex-1 scroll-pt-20 overflow-y-auto bg-bg pb-6 will-change-scroll [scrollbar-gutter:stable]"
+      className="min-h-0 min-w-0 flex-1 overflow-y-auto bg-bg pb-6 will-change-scroll [scrollbar-gutter:stable]"
     >
-      <div className="sticky top-0 z-sticky bg-bg">
+      <div ref={ref} className="sticky top-0 z-sticky bg-bg">
         {!hasNoHeadings && (
           <div className="grid" style={{ gridTemplateColumns }}>
             <span />
@@ -80,15 +89,17 @@ export function TimeGrid({ days, items, context, hasNoHeadings = false }: TimeGr
             ))}
           </div>
         )}
-        {hasWholeDays && (
-          <div className="grid pb-2" style={{ gridTemplateColumns }}>
+        {wholeDays.length > 0 && (
+          <div className="grid gap-y-0.5 pb-2" style={{ gridTemplateColumns }}>
             <span className="pe-2.5 pt-0.5 text-end text-note text-tx3">{t('calendarAllDay')}</span>
-            {columns.map(({ day, wholeDay }) => (
-              <div key={day.getTime()} className="flex min-w-0 flex-col gap-0.5 px-px">
-                {wholeDay.map((item) => (
-                  <ItemButton key={item.key} item={item} context={context} className="h-5 [&>bdi]:line-clamp-1" />
-                ))}
-              </div>
+            {wholeDays.map(({ item, firstDay, dayCount, row }) => (
+              <ItemButton
+                key={item.key}
+                item={item}
+                context={context}
+                className="mx-px h-5 [&>bdi]:line-clamp-1"
+                style={{ gridColumn: `${firstDay + 2} / span ${dayCount}`, gridRow: row + 1 }}
+              />
             ))}
           </div>
         )}
@@ -125,7 +136,8 @@ export function TimeGrid({ days, items, context, hasNoHeadings = false }: TimeGr
               aria-label={day.toLocaleDateString()}
               style={{ backgroundSize: `100% ${HOUR_HEIGHT}px` }}
               className={cn(
-                'relative bg-[linear-gradient(var(--qv-line)_1px,transparent_1px)]',
+                // What gets the focus is not left under the headings, which themselves are always in sight.
+                'relative **:scroll-mt-20 bg-[linear-gradient(var(--qv-line)_1px,transparent_1px)]',
                 isToday && days.length > 1 && 'bg-card',
               )}
             >

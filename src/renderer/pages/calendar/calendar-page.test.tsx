@@ -83,6 +83,17 @@ test('the blocks of a week are one stop for Tab, and the arrows lead through the
   await expect.element(item(/^Late/)).toHaveFocus()
 })
 
+test('a day has room for all that a week puts into one block, and a trip of three days is one entry', async () => {
+  const midnight = new Date(NOON).setHours(0)
+  const trip = { endTime: new Date(midnight).setDate(new Date(midnight).getDate() + 3) }
+  await show([meeting('Trip', midnight, trip), ...['Ann', 'Bo', 'Cy', 'Di'].map((id) => meeting(id, NOON))], [])
+  await expect.element(item(/and 3 more/)).toBeVisible()
+  await page.getByRole('radio', { name: 'Day' }).click()
+  for (const name of [/^Ann/, /^Bo/, /^Cy/, /^Di/]) await expect.element(item(name)).toBeVisible()
+  await item(/^Trip/).click()
+  await expect.element(page.getByText(/^today to /)).toBeVisible()
+})
+
 test('a meeting records itself when asked to, and Record hands it over', async () => {
   const start = Date.now() + 2 * HOUR
   await show([meeting('Review', start, { seriesId: 's' })], [])
