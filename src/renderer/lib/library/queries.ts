@@ -13,6 +13,7 @@ import { copiesOf } from '@shared/recordings/copies'
 import type { IpcResult } from '@shared/results'
 import { MINUTE } from '@shared/time/durations'
 import { useQuery } from '@tanstack/react-query'
+import { useCallback } from 'react'
 import {
   isListedLocally,
   localRowToTranscript,
@@ -55,6 +56,12 @@ export function useOnlyHereLine(): string | undefined {
     select: onlyHereLine,
   })
   return line.data ?? undefined
+}
+
+/** When it was made, which tells recordings of one name apart. It leaves the reading of the list to others. */
+export function useRecordedAt(id: string | null): string | undefined {
+  const select = useCallback((recordings: Transcript[]) => recordings.find((each) => each.id === id)?.createdAt, [id])
+  return useQuery({ queryKey: TRANSCRIPTS_KEY, queryFn: fetchTranscriptList, enabled: false, select }).data
 }
 
 function onlyHereLine(recordings: Transcript[]): string | null {

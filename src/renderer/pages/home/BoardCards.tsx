@@ -23,13 +23,14 @@ import {
 } from '@renderer/lib/calendar/home'
 import { type FlowMeeting, type FlowRecording, meetingKey } from '@renderer/lib/calendar/meetings'
 import { getRecentPlayback } from '@renderer/lib/calendar/requests'
-import { refreshCollections, useFilingSuggestions } from '@renderer/lib/collections/queries'
+import { refreshCollections, useCollectionActions, useFilingSuggestions } from '@renderer/lib/collections/queries'
 import { acceptFilingSuggestion } from '@renderer/lib/collections/requests'
 import { formatDate, startOfDay } from '@renderer/lib/dates'
 import { useT } from '@renderer/lib/i18n'
 import type { Transcript } from '@renderer/lib/library/entries'
 import { localStore } from '@renderer/lib/local-store'
 import { recordingHref } from '@renderer/lib/navigation/open-recording'
+import { PLACES } from '@renderer/lib/navigation/places'
 import { notify } from '@renderer/lib/notify'
 import { joinLine } from '@renderer/lib/progress/progress-line'
 import { recentlyHeard } from '@renderer/lib/reader/saved-positions'
@@ -59,6 +60,7 @@ function useLength(): (seconds: Seconds) => string {
 export function Suggestion() {
   const { t } = useT(homeWords)
   const queries = useQueryClient()
+  const { removeRecordings } = useCollectionActions()
   const { data = [] } = useFilingSuggestions()
   const [hidden, setHidden] = useState<readonly string[]>([])
   const groups = [...groupBy(data, ({ project }) => project.id).values()].filter(
@@ -68,21 +70,32 @@ export function Suggestion() {
   const collection = largest?.[0]?.project
 
   const [addAll, isAdding] = useBusyAction(async () => {
-    const answers = (largest ?? []).map(({ project, recording }) =>
-      acceptFilingSuggestion(project.id, recording.mediaId),
-    )
-    const failed = (await Promise.allSettled(answers)).filter(({ status }) => status === 'rejected')
+    if (!largest || !collection) return
+    const answers = largest.map(async ({ project, recording }) => {
+      await acceptFilingSuggestion(project.id, recording.mediaId)
+      return recording.mediaId
+    })
+    const settled = await Promise.allSettled(answers)
+    const added = settled.flatMap((answer) => (answer.status === 'fulfilled' ? [answer.value] : []))
     refreshCollections(queries)
-    if (failed.length > 0) notify('error', t('homeAddFailed'))
+    if (added.length < largest.length) return void notify('error', t('homeAddFailed'))
+    // The next ones for the same collection would look as if nothing had happened.
+    setHidden([...hidden, collection.id])
+    notify('success', t('homeAdded', { count: added.length, collection: collection.name }), {
+      action: { label: t('v2HomeUndo'), onClick: () => void takeOut(collection.id, added) },
+    })
   })
+  async function takeOut(collectionId: string, mediaIds: string[]) {
+    await removeRecordings(collectionId, mediaIds).catch(() => notify('error', t('v2HomeActionSaveFailed')))
+  }
 
   if (!largest || !collection) return null
   return (
     <section data-home-suggestion className="flex items-center gap-3 rounded-card bg-aibg py-2 ps-4 pe-2.5">
       <Sparkles className="text-aitx" />
-      <p className="wrap-anywhere min-w-0 flex-1">
+      <Link to={PLACES.suggestions.href} className="wrap-anywhere min-w-0 flex-1 hover:underline">
         {t('homeFits', { count: largest.length, collection: collection.name })}
-      </p>
+      </Link>
       <Button variant="ai" size="sm" loading={isAdding} onClick={addAll}>
         {t('homeAddAll', { count: largest.length })}
       </Button>

@@ -53,6 +53,21 @@ test('an action item is ticked at once, and stays as it was when the change is n
   await expect.element(item).toBeChecked()
 })
 
+test('what a suggestion has added is said, and can be taken out again', async () => {
+  const cloud = homeCloud()
+  const project = { id: 'p1', name: 'Budget', slug: 'budget', color: 'amber' }
+  const recording = (id: string) => ({ id, mediaId: `m-${id}`, fileName: id })
+  const suggestions = ['a', 'b'].map((id) => ({ key: id, project, recording: recording(id), confidence: 1 }))
+  cloud.answer('GET /projects/suggestions', json({ suggestions }))
+  for (const id of ['a', 'b']) cloud.answer(`POST /projects/p1/suggestions/m-${id}/accept`, json({ success: true }))
+  const toasts = watchToasts()
+  render(<HomePage />)
+  await page.getByRole('button', { name: 'Add all' }).click()
+  await expect.poll(toasts).toEqual(['success: 2 recordings are now in Budget.'])
+  // As many as before may follow for the same collection.
+  await expect.element(page.getByRole('link', { name: /fit Budget/ })).not.toBeInTheDocument()
+})
+
 test('the meeting that is next is recorded on the start screen of a meeting', async () => {
   const cloud = homeCloud()
   const startTime = Date.now()

@@ -66,6 +66,7 @@ export const homeWords = defineWords('desktop', {
 
   homeFits: '{count, plural, one {# recording fits} other {# recordings fit}} {collection}',
   homeAddAll: '{count, plural, one {Add it} other {Add all}}',
+  homeAdded: '{count, plural, one {# recording is} other {# recordings are}} now in {collection}',
   homeNotNow: 'Not now',
   homeAddFailed: 'Not all recordings were added. Check your connection, then try again.',
 

@@ -29,7 +29,7 @@ import { isNonEmptyText } from '@shared/json'
 import { fold } from '@shared/text/fold'
 import { useQueryClient } from '@tanstack/react-query'
 import { Volume2 } from 'lucide-react'
-import { useMemo, useState } from 'react'
+import { Fragment, useMemo, useState } from 'react'
 import {
   AnswerButton,
   BulkButton,
@@ -357,28 +357,30 @@ export function CollectionsSection({ cards, describeError }: SectionProps<Filing
   if (items.length === 0) return null
   return (
     <InboxSection id="collections" title={t('v2InboxCollections')} count={items.length}>
-      {[...byCollection.values()].map((own) => {
-        const [first] = own
-        const open = own.filter((item) => answers.isOpen(collectionSuggestionKey(item)))
-        const batch = first && answers.stateOf(`batch:${first.project.id}`)
-        if (!first || !batch || own.length < 2 || (open.length < 2 && !batch.busy && !batch.error)) return null
-        return (
-          <li key={first.project.id} className="flex flex-wrap items-center justify-end gap-2 py-1">
-            {batch.error && (
-              <span role="alert" className="text-bad text-small">
-                {batch.error.text}
-              </span>
-            )}
-            <BulkButton
-              count={open.length}
-              busy={batch.busy !== undefined}
-              onClick={() => void addAll(first.project.id)}
-            >
-              {t('v2InboxAddAll', { count: open.length, name: first.project.name })}
-            </BulkButton>
-          </li>
-        )
-      })}
+      <li className="mt-1 mb-2 flex flex-wrap items-center gap-2 empty:hidden">
+        {[...byCollection.values()].map((own) => {
+          const [first] = own
+          const open = own.filter((item) => answers.isOpen(collectionSuggestionKey(item)))
+          const batch = first && answers.stateOf(`batch:${first.project.id}`)
+          if (!first || !batch || own.length < 2 || (open.length < 2 && !batch.busy && !batch.error)) return null
+          return (
+            <Fragment key={first.project.id}>
+              <BulkButton
+                count={open.length}
+                busy={batch.busy !== undefined}
+                onClick={() => void addAll(first.project.id)}
+              >
+                {t('v2InboxAddAll', { count: open.length, name: first.project.name })}
+              </BulkButton>
+              {batch.error && (
+                <span role="alert" className="text-bad text-small">
+                  {batch.error.text}
+                </span>
+              )}
+            </Fragment>
+          )
+        })}
+      </li>
       {[...byRecording].map(([mediaId, own]) => (
         <li key={mediaId} data-triage-group="" className="flex flex-col py-1.5">
           {own[0] && <RecordingTitle title={own[0].recording.fileName} transcriptId={own[0].recording.id} />}
