@@ -193,7 +193,7 @@ function writeParts() {
   mkdirSync(folder, { recursive: true })
   for (const [index, lines] of parts.entries())
     writeFileSync(join(folder, `${String(index + 1).padStart(2, '0')}.txt`), `${lines.join('\n').trim()}\n`)
-  console.log(`${missing.length} texts in ${parts.length} parts. Translate 01.txt into 01.${language}.txt, and so on.`)
+  console.log(`${missing.length} texts, in ${parts.length} files. Translate 01.txt into 01.${language}.txt, and so on.`)
 }
 
 /** A translation is a line `NUMBER TEXT`, or `ID TEXT` to correct one that was taken before. */
@@ -228,7 +228,8 @@ function takeParts() {
     taken.add(entry.id)
     texts[entry.id] = text
     translatedFrom[entry.id] = entry.english
-    if (text === entry.english && /[a-z]{3}/i.test(text.replace(/\{.*\}/g, ''))) hints.push(`${entry.id} = ${text}`)
+    if (text === entry.english && (text.replace(/\{.*\}/g, '').match(/\p{L}+/gu) ?? []).length > 2)
+      hints.push(`${entry.id} = ${text}`)
   }
   catalogues.set(language, texts)
   writeCatalogue(language)
@@ -276,20 +277,21 @@ function findFault(english, text, language) {
         return `needs the cases ${cases.join(', ')} for {${name}}`
     }
     if (node.kind === 'plural') {
-      const fault = findPluralFault(node.cases, intlLocaleFor(language))
+      const countsApart = original.kind === 'plural' && original.cases.has('one')
+      const fault = findPluralFault(node.cases, intlLocaleFor(language), countsApart)
       if (fault) return `${fault} for {${name}}`
     }
   }
   return null
 }
 
-/** @param {Map<string, unknown>} cases @param {string} locale */
-function findPluralFault(cases, locale) {
+/** @param {Map<string, unknown>} cases @param {string} locale @param {boolean} needsAll */
+function findPluralFault(cases, locale, needsAll) {
   const rules = new Intl.PluralRules(locale)
   const known = rules.resolvedOptions().pluralCategories
   const unknown = [...cases.keys()].find((selector) => !/^=\d+$/.test(selector) && !known.some((it) => it === selector))
   if (unknown) return `this language has no plural case "${unknown}"`
-  for (let count = 0; count <= 200; count++)
+  for (let count = 0; needsAll && count <= 200; count++)
     if (!cases.has(`=${count}`) && !cases.has(rules.select(count)))
       return `needs a plural case "${rules.select(count)}"`
   return null

@@ -6,7 +6,6 @@ const DATE_STYLES = {
   time: { timeStyle: 'short' },
   /** For a column: each has two digits. */
   clock: { hour: '2-digit', minute: '2-digit' },
-  hour: { hour: 'numeric' },
   day: { day: 'numeric', month: 'short' },
   weekday: { weekday: 'short', day: 'numeric', month: 'short' },
   wholeDay: { weekday: 'long', day: 'numeric', month: 'long' },

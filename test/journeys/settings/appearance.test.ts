@@ -51,6 +51,9 @@ test('theme and look outlive a kill, and the next person on the computer gets a 
 
 test('a page that loads again draws no frame in another look, and comes back in the chosen language', async () => {
   const { page } = await arrive()
+  await page.evaluate(() => localStorage.setItem('quorvel_test_languages', '1'))
+  await page.reload()
+  await waitForSignedIn(page)
   await page.getByRole('tab', { name: 'General' }).click()
   await page.getByRole('combobox', { name: 'App language' }).click()
   const saved = page.waitForResponse(
@@ -58,9 +61,8 @@ test('a page that loads again draws no frame in another look, and comes back in 
   )
   await page.getByRole('option', { name: 'العربية' }).click()
   await saved
-  await rootOf(page).toEqual({ look: 'midnight', lang: 'en', dir: '' })
+  await rootOf(page).toEqual({ look: 'midnight', lang: 'ar', dir: 'rtl' })
 
-  await page.evaluate(() => localStorage.setItem('quorvel_test_languages', '1'))
   await page.addInitScript(() => {
     globalThis.paintedLooks = new Set()
     requestAnimationFrame(function note() {

@@ -35,7 +35,7 @@ export function SidebarPill({
     <>
       <span title={title} className="flex min-h-lh items-center gap-2 *:shrink-0">
         <StatusDot tone={tone} className="ms-1 me-1.5 rail:me-0" />
-        <bdi className="rail:sr-only shrink! truncate">{text}</bdi>
+        <bdi className="rail:sr-only line-clamp-2 min-w-0 shrink!">{text}</bdi>
         <span className="rail:sr-only ms-auto flex items-center gap-2 text-note text-tx3 tabular-nums empty:hidden">
           {others > 0 && <bdi dir="ltr">{t('statusOthers', { count: others })}</bdi>}
           {detail}

@@ -70,7 +70,7 @@ export function ArticleReader({ listed, backTo }: ArticleReaderProps) {
           ))}
         </nav>
       )}
-      <div ref={text} className="mt-5">
+      <div ref={text} lang="en" className="mt-5">
         <MarkdownText text={article.content} className="text-read" />
       </div>
       <Rating articleId={article.id} />

@@ -2,6 +2,7 @@ import { itemHref } from '@renderer/components/library/rows'
 import { Button } from '@renderer/components/ui/Button'
 import { cn } from '@renderer/components/ui/cn'
 import { IconButton } from '@renderer/components/ui/IconButton'
+import { formatGutterHour } from '@renderer/lib/calendar/home'
 import { dayKey, formatDate, startOfDay } from '@renderer/lib/dates'
 import { useT } from '@renderer/lib/i18n'
 import {
@@ -96,7 +97,7 @@ export function LibraryWeek({ items, state, change }: LibraryWeekProps) {
                 style={{ top: (hour - first) * HOUR_HEIGHT }}
                 className="absolute inset-e-2 whitespace-nowrap text-note text-tx3 tabular-nums"
               >
-                {formatDate(new Date(2000, 0, 1, hour), 'hour', locale)}
+                {formatGutterHour(hour, locale)}
               </span>
             ))}
           </div>

@@ -125,7 +125,7 @@ function SortHeader({ column, label, sort, className, onSort }: SortHeaderProps)
       <button
         type="button"
         onClick={() => onSort(sort === 'most' && isCurrent ? 'least' : FIRST_SORT_OF[column])}
-        className={cn('whitespace-nowrap rounded-mark hover:text-tx', isCurrent && 'font-label text-tx')}
+        className={cn('rounded-mark text-inherit leading-tight hover:text-tx', isCurrent && 'font-label text-tx')}
       >
         {label}
         {isCurrent && <Arrow aria-hidden className="ms-0.5 inline size-3 align-[-1px]" />}

@@ -150,7 +150,9 @@ function NewCollectionCard({ card, answers }: { card: InboxNewCollectionCard; an
   }
 
   const rest = card.recordings.length - RECORDINGS_SHOWN
-  const terms = new Intl.ListFormat(locale, { type: 'conjunction' }).format(card.terms.map((term) => `"${term}"`))
+  const terms = new Intl.ListFormat(locale, { type: 'conjunction' }).format(
+    card.terms.map((term) => t('v2InboxNewTerm', { term })),
+  )
   return (
     <TriageRow
       state={state}

@@ -49,6 +49,7 @@ export const inboxWords = defineWords('desktop', {
 
   v2InboxNewCollections: 'New collections',
   v2InboxNewQuestion: '{count, plural, other {# recordings in no collection}} mention {terms}. Make a collection?',
+  v2InboxNewTerm: '"{term}"',
   v2InboxNewName: 'Collection name',
   v2InboxNewMake: 'Make collection',
   v2InboxNewAddTo: 'Add to {name}',
