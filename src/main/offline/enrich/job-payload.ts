@@ -1,5 +1,6 @@
 import { detectTranscriptLanguage } from '@main/offline/llm/queue/output-language'
 import type { LlmJobPayload } from '@shared/models/llm-job'
+import { nameFromFile } from '@shared/recordings/file-name'
 import type { StagingTranscript } from '@shared/recordings/transcript'
 
 const ENRICHMENT_THOUGHT_TOKENS = 1024
@@ -12,7 +13,7 @@ export function enrichmentPayload(file: StagingTranscript, llmModelId: string, t
     transcript,
     thoughtTokens: ENRICHMENT_THOUGHT_TOKENS,
     clientStagingId: file.clientStagingId,
-    subject: file.title || file.sourceFilename,
+    subject: file.title || (nameFromFile(file.sourceFilename) ?? undefined),
     // The speech engine knows more languages than the queue does, but says English when it has no idea.
     outputLanguage: detectTranscriptLanguage(transcript) ?? (file.language === 'auto' ? undefined : file.language),
   }

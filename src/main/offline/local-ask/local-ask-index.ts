@@ -2,6 +2,7 @@
  * Keeps the passages of one person's recordings up to date. It runs in a worker process: an hour of speech takes some
  * 20 ms to read and to index, and somebody may have thousands.
  */
+
 import { createHash } from 'node:crypto'
 import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
@@ -20,6 +21,7 @@ import { cleanLocalTitle } from '@main/offline/recordings/names'
 import { cloudDetailPassages, type Passage, stagingPassages, textToPassages } from '@shared/ask/passages'
 import type { StagingId, UserId } from '@shared/ids'
 import { parseJson } from '@shared/json'
+import { nameFromFile } from '@shared/recordings/file-name'
 import { localIdOf } from '@shared/recordings/ids'
 import type { StagingTranscript } from '@shared/recordings/transcript'
 import { SECOND } from '@shared/time/durations'
@@ -107,7 +109,7 @@ async function planLocal(row: OfflineSyncRow, folder: string): Promise<SourcePla
     signature: signatureOf(await readFileVersion(pathOf(folder, stagingId)), fileName),
     async read() {
       const { title, passages } = await readTranscript(folder, stagingId)
-      return { title: title ?? cleanLocalTitle(fileName), passages }
+      return { title: title ?? cleanLocalTitle(nameFromFile(fileName)), passages }
     },
   }
 }

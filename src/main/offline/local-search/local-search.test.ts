@@ -36,7 +36,7 @@ test('words are found in titles and in what was said, with the moment at which i
   expect(await find('GREENHOUSE')).toMatchObject({
     total: 2,
     hits: [
-      { clientStagingId: 'flat', title: 'a.mp3', excerpt: 'Only the greenhouse.', atSeconds: null },
+      { clientStagingId: 'flat', title: 'a', excerpt: 'Only the greenhouse.', atSeconds: null },
       {
         clientStagingId: 'talk',
         atSeconds: 10,

@@ -2,6 +2,7 @@
  * Sends many recordings to the cloud, one after the other. The rows are the only state: after a restart the run goes on
  * with the recording that it was at.
  */
+
 import type { BulkSyncReceipt, CloudSyncLevel } from '@bridge/namespaces/offline/cloud-requests'
 import { runInBackground } from '@main/background'
 import { getDatabase, isDatabaseClosed, isDatabaseUnavailable } from '@main/database/connection'
@@ -21,6 +22,7 @@ import { onLocalRecordingsChanged } from '@main/offline/recordings/changes'
 import { getCurrentUserId, onUserChanged } from '@main/session'
 import { Emitter } from '@shared/events'
 import type { StagingId, UserId } from '@shared/ids'
+import { nameFromFile } from '@shared/recordings/file-name'
 import { broadcastSyncQueueState } from '../queue-snapshot'
 import type { OfflineSyncService } from '../recordings/service'
 import { findSyncStage } from '../recordings/stage'
@@ -131,7 +133,7 @@ export class BulkCloudSync extends Emitter<{ changed: [] }> implements Service {
       finish('failed', { errorText: 'Could not mark the recording for cloud sync' })
     } else {
       // The list that it was ticked in may not have read its title yet.
-      const shown = getLocalTitle(db, clientStagingId) ?? name ?? row.source_filename
+      const shown = getLocalTitle(db, clientStagingId) ?? name ?? nameFromFile(row.source_filename)
       items.markBulkRunning(db, userId, clientStagingId, shown)
       this.#announce()
       runInBackground('[BulkCloudSync] flush', () =>

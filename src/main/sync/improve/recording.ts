@@ -5,6 +5,7 @@ import type { OwnPath } from '@main/files/own-folders'
 import { findStagingMedia, findTranscriptMedia } from '@main/offline/recordings/audio/find-media'
 import { readStagingFile } from '@main/offline/recordings/staging-file'
 import type { StagingId, UserId } from '@shared/ids'
+import { nameFromFile } from '@shared/recordings/file-name'
 import type { StagingTranscript } from '@shared/recordings/transcript'
 import type { Seconds } from '@shared/time/durations'
 import { listSyncedRecordingsWithStaging } from '../recordings/speaker-names'
@@ -51,7 +52,7 @@ export async function resolveCloudImproveRecording(
     stagingJsonPath,
     audioPath: findStagingMedia(db, located) ?? kept,
     durationSec: durationOf(file, row?.duration_seconds),
-    name: file.title?.trim() || row?.source_filename || null,
+    name: file.title?.trim() || nameFromFile(row?.source_filename),
     cloudTranscriptId,
   }
 }

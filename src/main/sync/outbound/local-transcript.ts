@@ -1,5 +1,6 @@
 import type { LocalRecordingDetail, OfflineSyncRow } from '@bridge/namespaces/offline/queue'
 import type { LocalTranscriptUpload } from '@shared/cloud/local-recordings'
+import { nameFromFile } from '@shared/recordings/file-name'
 import { reconstructTranscriptFromSegments } from '@shared/summary/transcript-text'
 
 /** The words alone, in the form in which this computer keeps them. */
@@ -14,7 +15,7 @@ export function toLocalTranscript(row: OfflineSyncRow, recording: LocalRecording
     language: row.language,
     processingOrigin: 'local-desktop',
     syncScope: 'synced',
-    sourceFilename: title?.trim() || row.source_filename,
+    sourceFilename: title?.trim() || nameFromFile(row.source_filename),
     summaryMarkdown,
   }
 }

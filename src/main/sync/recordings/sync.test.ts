@@ -50,7 +50,7 @@ test('after an outage each recording arrives once, at its level, and still plays
 
   const listed = await listCloud()
   expect(listed.map(({ fileName, syncScope, processingMode }) => [fileName, syncScope, processingMode])).toEqual([
-    ['words.wav', 'text', 'offline'],
+    ['words', 'text', 'offline'],
     ['Weekly sync', 'everything', 'offline'],
   ])
   expect(await soundOf(listed[1]?.mediaId ?? '')).toBe(hashOf(sound))

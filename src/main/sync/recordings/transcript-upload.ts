@@ -1,7 +1,9 @@
 /** What the cloud gets of a recording's words, and of what was made of them on this computer. */
+
 import type { LocalRecordingDetail, OfflineSyncRow } from '@bridge/namespaces/offline/queue'
 import type { LocalRecordingUpload } from '@shared/cloud/local-recordings'
 import type { CloudTranscriptSegment } from '@shared/cloud/transcripts'
+import { nameFromFile } from '@shared/recordings/file-name'
 import type { SyncLevel } from '@shared/recordings/levels'
 import type { TranscriptSegment, TranscriptWord } from '@shared/recordings/transcript'
 import { UNKNOWN_SPEAKER } from '@shared/speakers/labels'
@@ -21,7 +23,7 @@ export function toCloudUpload(
   const { segments, attendees = [], topicLabels, oneLinerSummary, summaryMarkdown, suggestedName } = recording
   return {
     clientStagingId: row.client_staging_id,
-    sourceFilename: recording.title?.replace(/\s+/g, ' ').trim() || (row.source_filename ?? undefined),
+    sourceFilename: recording.title?.replace(/\s+/g, ' ').trim() || (nameFromFile(row.source_filename) ?? undefined),
     recordedAt: row.created_at ? new Date(row.created_at).toISOString() : undefined,
     sourceType: SOURCE_TYPES[row.surface ?? ''] ?? 'upload',
     language: row.language,

@@ -10,6 +10,7 @@ import { onLocalRecordingsChanged } from '@main/offline/recordings/changes'
 import type { LocalRecordings } from '@main/offline/recordings/start'
 import { okReply } from '@main/replies'
 import { serve } from '@main/serve'
+import { nameFromFile } from '@shared/recordings/file-name'
 import { refusal } from '@shared/results'
 import * as z from 'zod'
 import { broadcastSyncQueueState, showTransfers } from '../queue-snapshot'
@@ -39,7 +40,7 @@ export function startTransfers({
       const row = getSyncRowByStagingId(getDatabase(), userId, clientStagingId)
       return {
         // The screen video follows when the row is gone.
-        name: getLocalTitle(getDatabase(), clientStagingId) ?? row?.source_filename ?? null,
+        name: getLocalTitle(getDatabase(), clientStagingId) ?? nameFromFile(row?.source_filename),
         enriching: row?.state === 'enriching',
         stoppable: row !== null && isSyncStoppable(row),
       }

@@ -5,6 +5,7 @@ import { formatDate, parseDate } from '@renderer/lib/dates'
 import { getT } from '@renderer/lib/i18n'
 import type { TranscriptListItem } from '@shared/cloud/transcripts'
 import type { StagingId } from '@shared/ids'
+import { nameFromFile } from '@shared/recordings/file-name'
 import { localIdOf } from '@shared/recordings/ids'
 import { libraryWords } from './words'
 
@@ -47,7 +48,7 @@ export function localRowToTranscript(row: LocalRecordingRow, isOnline: boolean):
   const hasFailed = row.state === 'failed'
   return {
     ...blankLocalEntry(row.client_staging_id, row.created_at, row.updated_at),
-    fileName: row.title || row.source_filename || unnamedRecording(row.created_at),
+    fileName: row.title || nameFromFile(row.source_filename) || unnamedRecording(row.created_at),
     duration: row.duration_seconds ?? 0,
     status: hasFailed ? 'failed' : 'completed',
     language: row.language,

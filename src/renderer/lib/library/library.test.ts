@@ -49,7 +49,7 @@ test.each<[string, Partial<LocalRecordingRow>, boolean, object]>([
     'kept here',
     { cloud_sync_opted_out: 1, source_filename: 'X.wav' },
     true,
-    { fileName: 'X.wav', isDesktopOnly: true, syncTransient: undefined },
+    { fileName: 'X', isDesktopOnly: true, syncTransient: undefined },
   ],
   ['kept here, its usage reported', { cloud_sync_opted_out: 1, state: 'synced' }, true, { status: 'completed' }],
   [

@@ -4,6 +4,7 @@ import { describePendingWords } from '@renderer/lib/transcript/untranscribed-str
 import type { CloudTranscriptSegment, TranscriptDetail, TranscriptSpeaker } from '@shared/cloud/transcripts'
 import { AppError, errorCode } from '@shared/errors'
 import { asStagingId, type StagingId } from '@shared/ids'
+import { nameFromFile } from '@shared/recordings/file-name'
 import { stagingIdOf } from '@shared/recordings/ids'
 import type {
   Chapter,
@@ -54,7 +55,7 @@ export async function loadLocalStagingAsTranscriptDetail(id: string): Promise<Re
     ...blankLocalEntry(stagingId, local.createdAt, local.createdAt),
     id,
     sourceType: localSourceTypeForSurface(local.surface),
-    fileName: local.title || local.sourceFilename || unnamedRecording(local.createdAt),
+    fileName: local.title || nameFromFile(local.sourceFilename) || unnamedRecording(local.createdAt),
     suggestedTranscriptName: local.suggestedName,
     duration: local.durationSeconds ?? 0,
     language: local.language ?? null,

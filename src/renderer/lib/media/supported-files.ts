@@ -1,3 +1,5 @@
+import { MEDIA_EXTENSIONS } from '@shared/recordings/file-name'
+
 const AUDIO_TYPES = 'mpeg mp3 wav x-wav ogg flac x-flac aac m4a x-m4a webm mp4 aiff x-aiff amr opus wma x-ms-wma'.split(
   ' ',
 )
@@ -8,13 +10,8 @@ const MEDIA_TYPES = new Set([
   ...VIDEO_TYPES.map((type) => `video/${type}`),
 ])
 
-const EXTENSIONS = new Set([
-  ...'mp3 wav ogg opus flac aac m4a wma webm aiff aif amr'.split(' '),
-  ...'mp4 mov avi mkv wmv asf mpeg mpg'.split(' '),
-])
-
 /** For the `accept` of a file input. */
-export const ACCEPTED_FILES = [...MEDIA_TYPES, ...[...EXTENSIONS].map((extension) => `.${extension}`)].join(',')
+export const ACCEPTED_FILES = [...MEDIA_TYPES, ...[...MEDIA_EXTENSIONS].map((extension) => `.${extension}`)].join(',')
 
 export const COMMON_UPLOAD_FORMATS = 'MP3, M4A, WAV, MP4, MOV, WebM'
 
@@ -27,5 +24,5 @@ export function formatUploadFormats(locale: string): string {
 /** Whether a file can be transcribed. Systems often name no type, or a wrong one; then the extension decides. */
 export function isSupported(file: Pick<File, 'name' | 'type'>): boolean {
   const dot = file.name.lastIndexOf('.')
-  return MEDIA_TYPES.has(file.type) || (dot >= 0 && EXTENSIONS.has(file.name.slice(dot + 1).toLowerCase()))
+  return MEDIA_TYPES.has(file.type) || (dot >= 0 && MEDIA_EXTENSIONS.has(file.name.slice(dot + 1).toLowerCase()))
 }

@@ -15,6 +15,7 @@ import { PLACES } from '@renderer/lib/navigation/places'
 import { notify } from '@renderer/lib/notify'
 import type { WorkSession } from '@shared/cloud/sessions'
 import type { StagingId } from '@shared/ids'
+import { nameFromFile } from '@shared/recordings/file-name'
 import type { IpcResult } from '@shared/results'
 import { useQuery } from '@tanstack/react-query'
 import { useVirtualizer } from '@tanstack/react-virtual'
@@ -236,7 +237,7 @@ const localRow =
   (untitled: string) =>
   (local: TrashedLocalRow): TrashRow => ({
     key: `local:${local.clientStagingId}`,
-    name: local.title || local.suggestedName || local.sourceFilename || untitled,
+    name: local.title || local.suggestedName || nameFromFile(local.sourceFilename) || untitled,
     trashedAt: parseDate(local.trashedAt),
     local,
   })

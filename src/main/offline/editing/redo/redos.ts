@@ -26,6 +26,7 @@ import { createLogger } from '@node/log'
 import { engineLanguage } from '@node/speech/language'
 import { AppError, cancelledError, errorCode, errorMessage } from '@shared/errors'
 import type { StagingId } from '@shared/ids'
+import { nameFromFile } from '@shared/recordings/file-name'
 import type { StagingTranscript } from '@shared/recordings/transcript'
 import { refusal } from '@shared/results'
 import { speakersEstimateMs } from '@shared/speakers/progress'
@@ -265,5 +266,5 @@ export class LocalRedoRunner {
 }
 
 function subjectOf(row: RecordingHere, file: StagingTranscript): string | null {
-  return file.title ?? row.source_filename
+  return file.title ?? nameFromFile(row.source_filename)
 }

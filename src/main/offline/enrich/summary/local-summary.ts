@@ -12,6 +12,7 @@ import { cancelledError, errorMessage } from '@shared/errors'
 import { CANCELLED, EMPTY_OUTPUT, PAST_TIME_LIMIT, UNUSABLE_ANSWER } from '@shared/failure-texts'
 import type { LlmGenerationProgress } from '@shared/models/language-model'
 import type { LlmJobPayload } from '@shared/models/llm-job'
+import { nameFromFile } from '@shared/recordings/file-name'
 import type { StagingTranscript } from '@shared/recordings/transcript'
 import { withoutThoughts } from '@shared/summary/answer-text'
 import { type BuiltSummaryPrompt, buildSummaryPrompt } from '@shared/summary/build-prompt'
@@ -182,7 +183,7 @@ export function planRequestOf(request: SummaryRequest, file: StagingTranscript):
     userId: request.userId,
     clientStagingId: request.clientStagingId,
     transcriptText: reconstructTranscriptFromSegments(file.segments),
-    meetingTitle: request.meetingTitle || file.title || file.sourceFilename || '',
+    meetingTitle: request.meetingTitle || file.title || nameFromFile(file.sourceFilename) || '',
     templateId: request.templateId,
     notesInAccount: request.notesInAccount,
   }

@@ -1,4 +1,5 @@
 /** The list of what this computer is doing for a user. It names no model and holds no words of a transcript. */
+
 import { win32 } from 'node:path'
 import type { LocalWorkJob, LocalWorkSnapshot } from '@bridge/namespaces/offline/local-work'
 import { type LlmJobOutline, listFinishedLlmJobOutlines, listOpenLlmJobOutlines } from '@main/database/local/llm-queue'
@@ -7,6 +8,7 @@ import type { Db } from '@main/database/statements'
 import { findRecordingHere } from '@main/offline/recordings/here'
 import { createLogger } from '@node/log'
 import type { StagingId, UserId } from '@shared/ids'
+import { nameFromFile } from '@shared/recordings/file-name'
 import { LOCAL_ID_PREFIX, localIdOf } from '@shared/recordings/ids'
 import { estimateAiJobMs, type FinishedAiJob, localWorkTaskForJob } from './ai-jobs'
 import type { LocalWorkTracker } from './tracker'
@@ -129,5 +131,5 @@ function describeRecording({ db, userId }: Sources, stagingId: StagingId | null)
   const row = stagingId && findRecordingHere(db, userId, stagingId)
   if (!row) return { id: null, fileName: null }
   const id = cleanLocalWorkRecordingId(row.server_transcript_id) ?? cleanLocalWorkRecordingId(localIdOf(stagingId))
-  return { id, fileName: row.source_filename }
+  return { id, fileName: nameFromFile(row.source_filename) }
 }
