@@ -57,6 +57,23 @@ describe('the layout of a transcript', () => {
     ])
   })
 
+  test('a full paragraph ends with a sentence, also when the engine gave each line as one word', () => {
+    const sentence = `${'word '.repeat(49)}end.`
+    const segments = [0, 1000, 2000, 3000].map((start) => timed(start, sentence, sentence))
+    const { paragraphs, lines } = layOutTranscript({ segments, words: [] })
+    expect(paragraphs.map(({ lines }) => lines.map(({ first, last }) => [first, last]))).toEqual([
+      [
+        [0, 49],
+        [50, 99],
+      ],
+      [
+        [100, 149],
+        [150, 199],
+      ],
+    ])
+    expect(lines.map(({ index }) => index)).toEqual([0, 1, 2, 3])
+  })
+
   test('words that a service lists apart find their lines', () => {
     const words = [0, 500, 1000].map((start) => ({ text: `w${start}`, start, end: start + 100 }))
     const { lines } = layOutTranscript({ segments: [line(0, 'w0 w500'), line(1000, 'w1000')], words })

@@ -95,7 +95,9 @@ function segmentsWithWords({ segments, words }: Transcript) {
 function toSpokenWords(segment: CloudTranscriptSegment, index: number): SpokenWord[] {
   const { text, words = [] } = segment
   const speaker = effectiveSegmentSpeaker(segment) ?? null
-  if (words.length === 0) return spreadWords(segment, speaker, index)
+  // An engine without word times gives the whole text as one word.
+  const isWhole = words.length === 1 && words[0]?.text.trim() === text.trim() && /\S\s+\S/.test(text)
+  if (words.length === 0 || isWhole) return spreadWords(segment, speaker, index)
 
   const places = placeWords(text, words)
   const isChanged = hasSpeakerOverride(segment) || segment.originalSpeaker !== undefined

@@ -19,23 +19,40 @@ export interface Paragraph<Word extends TimedWord> {
   firstWord: number
 }
 
-/** A paragraph ends with its speaker, after a long silence, at a sentence with a pause, or when it is full. */
+/**
+ * A paragraph ends with its speaker, after a long silence, at a sentence with a pause, or when it is full. A full one
+ * gives the sentence that it would cut in two to the next.
+ */
 export function groupWordsIntoParagraphs<Word extends TimedWord>(words: readonly Word[]): Paragraph<Word>[] {
   const paragraphs: Paragraph<Word>[] = []
   words.forEach((word, index) => {
     const open = paragraphs.at(-1)
     const speaker = word.speaker ?? null
-    if (open && open.speaker === speaker && !isBreakDue(open.words, word)) open.words.push(word)
-    else paragraphs.push({ speaker, words: [word], firstWord: index })
+    if (!open || open.speaker !== speaker || hasPause(open.words, word)) {
+      paragraphs.push({ speaker, words: [word], firstWord: index })
+    } else if (open.words.length < MOST_WORDS) {
+      open.words.push(word)
+    } else {
+      const begun = open.words.splice(lastSentenceEnd(open.words))
+      paragraphs.push({ speaker, words: [...begun, word], firstWord: index - begun.length })
+    }
   })
   return paragraphs
 }
 
-function isBreakDue(spoken: TimedWord[], next: TimedWord): boolean {
+function hasPause(spoken: TimedWord[], next: TimedWord): boolean {
   const last = spoken.at(-1)
   if (!last) return false
   const gap = next.start - (last.end ?? last.start)
-  return (
-    spoken.length >= MOST_WORDS || gap > LONG_SILENCE || (gap >= SENTENCE_PAUSE && SENTENCE_END.test(last.text.trim()))
-  )
+  return gap > LONG_SILENCE || (gap >= SENTENCE_PAUSE && endsSentence(last))
+}
+
+/** How many words a full paragraph keeps: all of them when no sentence ends in its second half. */
+function lastSentenceEnd(words: TimedWord[]): number {
+  const last = words.findLastIndex(endsSentence) + 1
+  return last > MOST_WORDS / 2 ? last : words.length
+}
+
+function endsSentence({ text }: TimedWord): boolean {
+  return SENTENCE_END.test(text.trim())
 }
