@@ -15,7 +15,7 @@ const BROKEN_OFF: Seconds = 2
 export interface Lag {
   /** The picture is shown this much later, since an echo canceller has delayed the sound. */
   videoDelaySec?: Seconds | null
-  /** The picture began this much after the sound. */
+  /** The picture began this much after the sound, or earlier: a busy computer notices it only seconds later. */
   videoLagSec?: Seconds | null
   /** The sound began this much before the picture. */
   audioSeekSec?: Seconds | null
@@ -57,9 +57,12 @@ export function normaliseVideoDelaySec(value: unknown): Seconds | null {
 export async function joinVideoAndAudio(media: JoinedMedia): Promise<void> {
   const startedAt = performance.now()
   try {
-    const isWhole = await endTogether(media)
+    const pictureLength = await measureDuration(media.videoPath)
+    const soundEnd = (await measureDuration(media.audioPath)) - (media.audioSeekSec ?? 0)
+    const offset = pictureOffset(media, soundEnd - pictureLength)
+    const isWhole = Math.abs(pictureLength + offset - soundEnd) < BROKEN_OFF
     await runFfmpegToFile({
-      buildArgs: (partPath) => buildMuxArgs(media, partPath, isWhole),
+      buildArgs: (partPath) => buildMuxArgs(media, partPath, offset, isWhole),
       outputPath: media.outputPath,
       durationSec: null,
       emptyMessage: 'Neither file holds anything.',
@@ -70,18 +73,12 @@ export async function joinVideoAndAudio(media: JoinedMedia): Promise<void> {
   }
 }
 
-async function endTogether(media: JoinedMedia): Promise<boolean> {
-  const pictureEnd = (await measureDuration(media.videoPath)) + pictureOffset(media)
-  const soundEnd = (await measureDuration(media.audioPath)) - (media.audioSeekSec ?? 0)
-  return Math.abs(pictureEnd - soundEnd) < BROKEN_OFF
+/** Both stop at the same moment, so a picture that would outlast the sound began earlier than was noticed. */
+function pictureOffset({ videoDelaySec, videoLagSec }: Lag, latestLag: Seconds): Seconds {
+  return (normaliseVideoDelaySec(videoDelaySec) ?? 0) + Math.max(0, Math.min(videoLagSec ?? 0, latestLag))
 }
 
-function pictureOffset({ videoDelaySec, videoLagSec }: Lag): Seconds {
-  return (normaliseVideoDelaySec(videoDelaySec) ?? 0) + (videoLagSec ?? 0)
-}
-
-function buildMuxArgs(media: JoinedMedia, partPath: string, isWhole: boolean): string[] {
-  const offset = pictureOffset(media)
+function buildMuxArgs(media: JoinedMedia, partPath: string, offset: Seconds, isWhole: boolean): string[] {
   const seek = media.audioSeekSec ?? 0
   return [
     '-y',

@@ -265,13 +265,17 @@ test('a film that is made only after a crash has its picture and sound in step',
   expect(await row(sessionId)).toMatchObject(stored)
 
   const files = { 'recording.webm': silentFilm, 'recording-audio.webm': sound }
-  for (const id of ['delayed', 'late']) leaveBehind(id, files)
+  leaveBehind('late', files)
+  for (const id of ['delayed', 'noticed late']) leaveBehind(id, { ...files, 'recording.webm': shortPicture })
   updateSession(db, ADA, 'delayed', { video_delay_sec: 0.4, video_lag_sec: 3 })
+  updateSession(db, ADA, 'noticed late', { video_lag_sec: 11 })
   const nativePath = join((await row('late')).temp_dir ?? '', 'recording-native.mp4')
   execFileSync('ffmpeg', ['-v', 'error', '-i', '-', '-t', '8', '-c:v', 'libx264', nativePath], { input: silentFilm })
   updateSession(db, ADA, 'late', { temp_video_path: nativePath, audio_lead_sec: 4 })
   await recorder.getSessions()
   expect(pictureTimes((await row('delayed')).mp4_path ?? '').first).toBeCloseTo(3.4)
+  // Three seconds of picture end with the twelve of the sound.
+  expect(pictureTimes((await row('noticed late')).mp4_path ?? '').first).toBeCloseTo(9, 0)
   const late = await row('late')
   expect(probe(late.mp4_path).duration).toBeCloseTo(8, 0)
   // The words are heard in this file, and shown beside the film.
