@@ -81,6 +81,7 @@ export function formatRowTime(time: Date | null, now: Date, locale: string): str
   return formatDate(time, time.getFullYear() === now.getFullYear() ? 'day' : 'date', locale)
 }
 
+/** The length of a recording, the same on every page: to the nearest second. */
 export function formatClock(seconds: Seconds | null | undefined): string {
   return seconds && Number.isFinite(seconds) && seconds > 0 ? formatDurationSec(Math.round(seconds)) : ''
 }

@@ -315,7 +315,8 @@ function CountLine({ state, library, shown }: CountLineProps) {
   const { t, number } = useT(libraryPageWords)
   const counts = useLibraryCounts()
   const isNarrowed = Boolean(state.collectionScope || state.company)
-  const total = isNarrowed ? null : headerTotal(state.view, counts)
+  // For somebody who keeps all recordings here, "0 recordings, plus 12" would be an odd way to say 12.
+  const total = isNarrowed ? null : headerTotal(state.view, counts) || null
 
   function line(): string {
     if (activeFilterCount(state) > 0) {

@@ -1,5 +1,6 @@
 import { file as fileNamespace } from '@bridge/namespaces/file'
 import { type LocalRecordingRow, offlineQueue } from '@bridge/namespaces/offline/queue'
+import { recording } from '@bridge/namespaces/recording'
 import { screenshotText } from '@bridge/namespaces/screenshot-text'
 import { blankLocalEntry, type Transcript } from '@renderer/lib/library/entries'
 import { queryClient } from '@renderer/lib/query-client'
@@ -56,7 +57,7 @@ function Address() {
   return <output data-around={readReaderList(state)?.items.length}>{pathname + search}</output>
 }
 
-async function show({ rows = LIBRARY, route = '/transcripts' } = {}) {
+async function show({ rows = LIBRARY, route = '/transcripts', all = 3 } = {}) {
   const cloud = fakeCloud()
   await storeSession()
   await pushCurrentUserToMain('ada')
@@ -80,17 +81,17 @@ async function show({ rows = LIBRARY, route = '/transcripts' } = {}) {
     return { ok: true as const, online: true, rows: stored as LocalRecordingRow[] }
   })
   cloud.answer('GET /sessions', json({ sessions: [] }))
-  cloud.answer('GET /user/stats?days=7', json({ library: { all: 3 } }))
+  cloud.answer('GET /user/stats?days=7', json({ library: { all } }))
   cloud.answer('GET /projects', json({ projects: [] }))
   queryClient.setQueryData(queryKeys.transcripts, rows)
-  render(
+  const { unmount } = render(
     <main className="@container/page flex h-dvh flex-col">
       <LibraryPage />
       <Address />
     </main>,
     { route },
   )
-  return { cloud, toasts: watchToasts() }
+  return { cloud, unmount, toasts: watchToasts() }
 }
 
 const button = (name: string | RegExp) => page.getByRole('button', { name, exact: true })
@@ -113,6 +114,19 @@ test('rows are ticked one by one, by range and by day, and what a filter hides i
   await expect.poll(names).toEqual(['Talk d'])
   await expect.poll(address).toBe('/transcripts?q=ewa+nowak')
   await expect.element(page.getByText('1 selected')).toBeVisible()
+})
+
+test('somebody who keeps all recordings here is told their number, and where a first one is that still runs', async () => {
+  const { unmount } = await show({ rows: [kept('n', 1), kept('o', 2)], all: 0 })
+  await expect.element(page.getByText('2 recordings', { exact: true })).toBeVisible()
+  unmount()
+
+  await show({ rows: [], all: 0 })
+  await expect.element(page.getByText('Nothing recorded yet')).toBeVisible()
+  fakeDesktop.push(recording.subscribe, { kind: 'meeting', isOwner: true, interrupted: null })
+  await expect.element(page.getByText('Nothing recorded yet')).not.toBeInTheDocument()
+  await button('Go to the recording').click()
+  await expect.poll(address).toBe('/record?tab=meeting')
 })
 
 test('a recording is found by the words on its slides, and says where they are', async () => {

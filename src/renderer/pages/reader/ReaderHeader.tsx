@@ -10,11 +10,12 @@ import { useSuggestNames } from '@renderer/components/reader/frame/use-suggest-n
 import { useTranscriptVersionSwitch } from '@renderer/components/reader/frame/use-version-switch'
 import { readerFrameWords } from '@renderer/components/reader/frame/words'
 import { SavedFact } from '@renderer/components/reader/processing/AfterStopReaderStrip'
-import { formatDate, formatDurationSec } from '@renderer/lib/dates'
+import { formatDate } from '@renderer/lib/dates'
 import { useT } from '@renderer/lib/i18n'
 import { hasText } from '@renderer/lib/library/detail'
 import { useTranscripts } from '@renderer/lib/library/queries'
 import { recordingStart, sourceGroupOf } from '@renderer/lib/library/recording-start'
+import { formatClock } from '@renderer/lib/library-list/days'
 import { PLACES } from '@renderer/lib/navigation/places'
 import type { OpenRecording } from '@renderer/lib/reader/open-recording'
 import { type MoreMenuPart, useReaderPage } from '@renderer/lib/reader/page'
@@ -90,7 +91,7 @@ function Facts({ recording: { id, detail, duration, kept } }: { recording: OpenR
   return (
     <div className="flex flex-wrap items-center gap-x-4 gap-y-1 text-tx2">
       <span>{formatDate(start, 'full', locale)}</span>
-      {duration > 0 && <span className="tabular-nums">{formatDurationSec(keptLength(detail))}</span>}
+      {duration > 0 && <span className="tabular-nums">{formatClock(keptLength(detail))}</span>}
       <ReaderKeptChip kept={kept} transit={listed?.syncTransient} />
       {detail.projects?.map((collection) => (
         <Link

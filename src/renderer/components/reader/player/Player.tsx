@@ -2,6 +2,7 @@ import { ReaderPlayerBar } from '@renderer/components/playback/ReaderPlayerBar'
 import { Button } from '@renderer/components/ui/Button'
 import { Tooltip, TooltipContent, TooltipTrigger } from '@renderer/components/ui/Tooltip'
 import { useT } from '@renderer/lib/i18n'
+import { formatClock } from '@renderer/lib/library-list/days'
 import type { OpenRecording } from '@renderer/lib/reader/open-recording'
 import { useReaderPage } from '@renderer/lib/reader/page'
 import { useMediaState } from '@renderer/lib/reader/use-media-state'
@@ -73,7 +74,7 @@ function Controls({ recording, state, pins }: ControlsProps) {
             onSeek={seek}
           />
           <time className="min-w-9 text-tx2 tabular-nums">
-            {clockText(Math.abs(length - duration) < 1 ? length : duration)}
+            {formatClock(Math.abs(length - duration) < 1 ? length : duration) || clockText(0)}
           </time>
           <SpeedButton speed={media.speed} disabled={isDisabled} />
         </>

@@ -2,8 +2,8 @@ import { Badge } from '@renderer/components/ui/Badge'
 import { Button } from '@renderer/components/ui/Button'
 import { Card } from '@renderer/components/ui/Card'
 import { cn } from '@renderer/components/ui/cn'
-import { formatDurationSec } from '@renderer/lib/dates'
 import { useT } from '@renderer/lib/i18n'
+import { formatClock } from '@renderer/lib/library-list/days'
 import { PLACES } from '@renderer/lib/navigation/places'
 import { joinLine } from '@renderer/lib/progress/progress-line'
 import { formatBytes } from '@renderer/lib/progress/sizes'
@@ -82,9 +82,7 @@ function FileRow({ row, onRetry, onRemove }: { row: UploadFile; onRetry(): void;
   }
   return (
     <ImportRow {...shared} onRetry={canStart(row) ? onRetry : undefined}>
-      {status === 'pending' &&
-        file &&
-        joinLine(formatBytes(file.size), duration !== undefined && formatDurationSec(duration))}
+      {status === 'pending' && file && joinLine(formatBytes(file.size), formatClock(duration))}
     </ImportRow>
   )
 }
