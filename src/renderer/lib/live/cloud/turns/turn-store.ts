@@ -9,7 +9,7 @@ import { isSpeakerSentinel, turnKey } from './speaker-keys'
 
 /** A shorter interjection is nearly always given to the wrong person. */
 const SHORT_UTTERANCE_MS = 500
-/** With less speech, a second label may be a slip. */
+/** With less speech, another label may be a slip. */
 const MIN_VOICE_MS = 3 * SECOND
 
 export type TranscriptChanges = Partial<LiveTranscriptState<Milliseconds>>
@@ -186,7 +186,7 @@ export class TurnStore {
     return { start: time, end: time }
   }
 
-  /** Also mends the turn before this one, when its label was a flicker between two turns of one speaker. */
+  /** Also mends the turn before this one, when its label was a short flicker between two turns of one speaker. */
   #normalizeSpeaker({ key, frame }: OpenTurn, words: TurnWord[]): string | undefined {
     const label = knownLabel(frame.speaker_label)
     if (!label) return undefined
@@ -196,8 +196,8 @@ export class TurnStore {
 
     const [firstWord, lastWord] = [words[0], words.at(-1)]
     if (firstWord && lastWord && lastWord.end - firstWord.start < SHORT_UTTERANCE_MS) return last.speaker
-    const isFlicker = this.#segments[lastIndex - 1]?.speaker === label && !this.#revisedSpeakers.has(last.turnOrder)
-    if (isFlicker) this.#upsert({ ...last, speaker: label })
+    const isBetween = this.#segments[lastIndex - 1]?.speaker === label && !this.#revisedSpeakers.has(last.turnOrder)
+    if (isBetween && last.end - last.start < MIN_VOICE_MS) this.#upsert({ ...last, speaker: label })
     return label
   }
 
