@@ -52,14 +52,14 @@ test('cloud labels get the names of the voices that are known here', () => {
 
 /** A character is 100 ms, and `#` is speech. */
 test.each([
-  { who: 'the owner alone', mic: '.####.###.', system: '..........', isOwner: true },
-  { who: 'the other side, heard late in the microphone', mic: '....######', system: '######....', isOwner: false },
-  { who: 'a dead microphone', mic: '..........', system: '..........', isOwner: false },
-  { who: 'one key click', mic: '...#......', system: '..........', isOwner: false },
-  { who: 'a short yes before the other side', mic: '###.......', system: '....######', isOwner: false },
-])('$who', ({ mic, system, isOwner }) => {
+  { who: 'the owner alone', mic: '.####.###.', system: '..........', source: 'microphone' },
+  { who: 'the other side, heard late in the microphone', mic: '....######', system: '######....', source: 'computer' },
+  { who: 'a dead microphone', mic: '..........', system: '..........', source: null },
+  { who: 'one key click', mic: '...#......', system: '..........', source: null },
+  { who: 'a short yes before the other side', mic: '###.......', system: '....######', source: 'computer' },
+])('$who', ({ mic, system, source }) => {
   const timeline = new OwnerSpeechTimeline()
   const level = (frame?: string) => (frame === '#' ? 0.1 : 0)
   for (const [index, frame] of [...mic].entries()) timeline.record(index * 100, level(frame), level(system[index]))
-  expect(timeline.isOwnerSpeaking(0, 1000)).toBe(isOwner)
+  expect(timeline.sourceOf(0, 1000)).toBe(source)
 })

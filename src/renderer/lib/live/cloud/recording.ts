@@ -67,8 +67,7 @@ export class CloudRecording {
     this.stream = new LiveStream(session, streamOptions, {
       onChange: (changes) => this.#onStreamChange(changes),
       onFinalTurn: (segment) => this.#speakers.sendTurn(segment),
-      isOwnerSpeaking: (startMs, endMs) => this.capture?.ownerSpeech.isOwnerSpeaking(startMs, endMs) ?? false,
-      isInRoom: () => this.capture?.ownerSpeech.hasComputerSound === false,
+      findSource: (startMs, endMs) => this.capture?.ownerSpeech.sourceOf(startMs, endMs) ?? null,
       onUnsentRanges: (ranges) => void storeLiveUnsentRanges(sessionId, ranges),
       onFatalClose: (message) => this.#fail(message),
       onTranslationChange,

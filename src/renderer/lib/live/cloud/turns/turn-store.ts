@@ -3,6 +3,7 @@ import { isNonEmptyText, isRecord } from '@shared/json'
 import type { CloudLiveSegment } from '@shared/recordings/live-segment'
 import { type Milliseconds, SECOND } from '@shared/time/durations'
 import type { LiveTranscriptState, SpeakerRelabel } from '../../capture-state'
+import type { SpeechSource } from '../../owner-speech-timeline'
 import type { StreamPosition } from '../relay/upstream'
 import { cutOpenTurn, mergeTurnWords, splitOpenTurn } from './open-turn'
 import { isSpeakerSentinel, turnKey } from './speaker-keys'
@@ -18,10 +19,8 @@ export interface TurnListener {
   onChange(changes: TranscriptChanges): void
   /** A turn was committed, or a committed one changed. */
   onFinalTurn?(segment: CloudLiveSegment): void
-  /** Whether the microphone shows that the person at this computer spoke in this stretch of the recording. */
-  isOwnerSpeaking?(startMs: Milliseconds, endMs: Milliseconds): boolean
-  /** Whether everybody who was heard so far sits at the microphone. */
-  isInRoom?(): boolean
+  /** Whether this stretch of the recording was spoken into the microphone, or came out of the computer. */
+  findSource?(startMs: Milliseconds, endMs: Milliseconds): SpeechSource | null
 }
 
 interface OpenTurn {
@@ -46,6 +45,8 @@ export class TurnStore {
   #segments: CloudLiveSegment[] = []
   #open: OpenTurn | null = null
   readonly #revisedSpeakers = new Set<number>()
+  /** The turns that came out of the computer. */
+  readonly #playedTurns = new Set<number>()
   #othersLabels: readonly string[] = []
   #isOwnerUnclear = false
 
@@ -104,7 +105,7 @@ export class TurnStore {
   }
 
   #takeOthersFromOwner(): void {
-    this.#isOwnerUnclear = this.listener.isInRoom?.() === true && this.#countUnknownVoices() > 1
+    this.#isOwnerUnclear = this.#isEverybodyInRoom()
     const mistaken = this.#segments.filter(({ ownerByMic, speaker }) => ownerByMic && this.#isOther(speaker))
     for (const { ownerByMic: _, ...segment } of mistaken) this.#upsert(segment)
     if (mistaken.length > 0) this.listener.onChange({ segments: this.#segments })
@@ -115,13 +116,22 @@ export class TurnStore {
     return label !== undefined && (this.#isOwnerUnclear || this.#othersLabels.includes(label))
   }
 
-  #countUnknownVoices(): number {
-    const spoken = new Map<string, Milliseconds>()
-    for (const { speaker, start, end } of this.#segments) {
-      if (speaker && !this.#othersLabels.includes(speaker))
-        spoken.set(speaker, (spoken.get(speaker) ?? 0) + end - start)
+  /**
+   * Whether several unknown voices were heard, and none of them through the computer. A notification or a ringing phone
+   * may cover some turns of a voice in the room, but not most of what it says.
+   */
+  #isEverybodyInRoom(): boolean {
+    const spokenMs = new Map<string, { all: Milliseconds; played: Milliseconds }>()
+    for (const { turnOrder, speaker, start, end } of this.#segments) {
+      if (!speaker) continue
+      const voice = spokenMs.get(speaker) ?? { all: 0, played: 0 }
+      voice.all += end - start
+      if (this.#playedTurns.has(turnOrder)) voice.played += end - start
+      spokenMs.set(speaker, voice)
     }
-    return [...spoken.values()].filter((length) => length >= MIN_VOICE_MS).length
+    const voices = [...spokenMs].filter(([, { all }]) => all >= MIN_VOICE_MS)
+    const unknown = voices.filter(([label]) => !this.#othersLabels.includes(label))
+    return unknown.length > 1 && voices.every(([, { all, played }]) => played <= all / 2)
   }
 
   #showOpenTurn(turn: OpenTurn): void {
@@ -166,6 +176,8 @@ export class TurnStore {
     const known = this.#segments[this.#indexOf(key)]
     const { start, end } = known && words.length === 0 ? known : this.#timesOf(turn, words)
     const speaker = this.#revisedSpeakers.has(key) ? known?.speaker : this.#normalizeSpeaker(turn, words)
+    const source = this.listener.findSource?.(start, end)
+    if (source === 'computer') this.#playedTurns.add(key)
     return {
       turnOrder: key,
       lineId: lineIdOf(key),
@@ -174,7 +186,7 @@ export class TurnStore {
       text: frame.transcript,
       isFormatted: frame.turn_is_formatted,
       ...(speaker && { speaker }),
-      ...(!this.#isOther(speaker) && this.listener.isOwnerSpeaking?.(start, end) && { ownerByMic: true }),
+      ...(!this.#isOther(speaker) && source === 'microphone' && { ownerByMic: true }),
     }
   }
 

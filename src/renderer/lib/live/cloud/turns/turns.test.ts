@@ -92,7 +92,7 @@ test('a revision moves labels and nothing else, skips bad entries, and outlasts 
 
 test("a voice that is known to be somebody else's is not the owner's, though the microphone hears it", () => {
   const state = createCaptureState()
-  const store = new TurnStore({ onChange: (changes) => Object.assign(state, changes), isOwnerSpeaking: () => true })
+  const store = new TurnStore({ onChange: (changes) => Object.assign(state, changes), findSource: () => 'microphone' })
   const add = (frame: TurnFrame) => store.handleTurnMessage(frame, { epoch: 0, offsetMs: 0 })
   const owned = () => state.segments.map(({ speaker, ownerByMic = false }) => `${speaker} ${ownerByMic}`)
   spokenBy(['A', 'B']).forEach(add)
@@ -103,21 +103,27 @@ test("a voice that is known to be somebody else's is not the owner's, though the
   expect(owned()).toEqual(['B false', 'B false', 'B false'])
 })
 
-test('of two unknown voices in one room neither gets the name of the owner, while in a call the microphone tells', () => {
-  const owned = (isInRoom: boolean) => {
-    const state = createCaptureState()
-    const listener = { isOwnerSpeaking: () => true, isInRoom: () => isInRoom }
-    const store = new TurnStore({ onChange: (changes) => Object.assign(state, changes), ...listener })
-    const longTurn = 'one two three four five six seven eight nine ten'
-    return ['A', 'A', 'B'].map((speaker, order) => {
-      store.handleTurnMessage(turnFrame(order, longTurn, { speaker, at: order * 4000 }), { epoch: 0, offsetMs: 0 })
-      return state.segments.filter(({ ownerByMic }) => ownerByMic).length
+/** A letter is the voice of a turn of 4 s: a capital in `turns` was played by the computer, one in `named` is the owner. */
+test.each([
+  { where: 'of two people in one room', turns: 'aab', named: 'aab' },
+  { where: 'of two in one room, where the computer rings', turns: 'aaBbba', named: 'aabbba' },
+  { where: 'in a call', turns: 'aBa', named: 'AbA' },
+  { where: 'in a call, with two labels for them', turns: 'aBac', named: 'AbAC' },
+])('the lines that get the name of the owner, $where', ({ turns, named }) => {
+  const state = createCaptureState()
+  const store = new TurnStore({
+    onChange: (changes) => Object.assign(state, changes),
+    findSource: (startMs) => (/[A-Z]/.test(turns[Math.floor(startMs / 4000)] ?? '') ? 'computer' : 'microphone'),
+  })
+  for (const [order, letter] of [...turns].entries()) {
+    const frame = turnFrame(order, 'one two three four five six seven eight nine ten', {
+      speaker: letter.toLowerCase(),
+      at: order * 4000,
     })
+    store.handleTurnMessage(frame, { epoch: 0, offsetMs: 0 })
   }
-  expect([owned(true), owned(false)]).toEqual([
-    [1, 2, 0],
-    [1, 2, 3],
-  ])
+  const letters = state.segments.map(({ ownerByMic, speaker = '' }) => (ownerByMic ? speaker.toUpperCase() : speaker))
+  expect(letters.join('')).toBe(named)
 })
 
 test.each([
