@@ -4,6 +4,7 @@ import type { TranscriptCheck } from '@shared/recordings/transcript'
 import { expect, test, vi } from 'vitest'
 import { type PassInput, runFinalTranscriptPass } from './final-transcript-pass'
 import type { PassSegment } from './lines'
+import { mergeGapFill } from './merge'
 import { planFinalPass } from './plan'
 import { findGapWindows, findSeamWindows, segmentLooksSeamed } from './windows'
 
@@ -97,6 +98,38 @@ test('a slow computer decodes only gaps and seams, and a window that fails twice
     line(58.5, 60, '[2 seconds could not be transcribed]'),
   ])
   expect(result.states.at(-1)?.percent).toBe(100)
+})
+
+/** The window lasts from 10 to 14 s, and two seconds on each side of it are heard too. */
+test.each([
+  {
+    name: 'words that the live text has too',
+    live: ['The number that you', 'line. Please try again.'],
+    heard: [line(8.5, 12, 'Number that you have dialed.'), line(12, 15.8, 'It is not on this line. Please try')],
+    text: 'The number that you | have dialed. | It is not on this | line. Please try again.',
+  },
+  {
+    name: 'words that were cut in half',
+    live: ['There is curr', 'thing is terribly wrong.'],
+    heard: [line(8, 12, 'There is currently nobody here.'), line(12, 16, 'I am afraid something is terribly')],
+    text: 'There is | currently nobody here. | I am afraid something | is terribly wrong.',
+  },
+  {
+    name: 'a word that was said twice',
+    live: ['It is very', 'good. Yes.'],
+    heard: [line(9, 15, 'is very, very, very good.')],
+    text: 'It is very | very, very | good. Yes.',
+  },
+  {
+    name: 'live text that was misheard',
+    live: ['Foreign', 'You'],
+    heard: [line(8, 9, 'For Ann.'), line(10, 14, 'We meet on Friday.'), line(15, 16, 'Who?')],
+    text: 'Foreign | We meet on Friday. | You',
+  },
+])('a window joins the live lines around it: $name', ({ live: [before = '', after = ''], heard, text }) => {
+  const live = [line(5, 10, before), line(14, 18, after)]
+  const merged = mergeGapFill(live, [{ window: { start: 10, end: 14 }, lines: heard }], 60)
+  expect(merged.map((line) => line.text).join(' | ')).toBe(text)
 })
 
 test.each([

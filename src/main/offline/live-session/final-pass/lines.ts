@@ -34,12 +34,6 @@ export function normaliseSegments(segments: PassSegment[], durationSec: Seconds)
     .filter(isUsable)
 }
 
-export function clampToWindow(lines: PassSegment[], { start, end }: TimeSpan): PassSegment[] {
-  return lines
-    .map((line) => ({ ...line, start: Math.max(start, line.start), end: Math.min(end, line.end) }))
-    .filter(isUsable)
-}
-
 export function liesMostlyIn(line: TimeSpan, span: TimeSpan): boolean {
   if (lengthOf(line) === 0) return span.start <= line.start && line.start <= span.end
   return overlapOf(line, span) > lengthOf(line) / 2

@@ -2,8 +2,8 @@
 import { mapInSlices } from '@main/map-in-slices'
 import type { Seconds } from '@shared/time/durations'
 import { lengthOf, overlapOf, type TimeSpan } from '@shared/time/spans'
+import { joinWindow } from './joins'
 import {
-  clampToWindow,
   indexLines,
   isPlaceholder,
   liesMostlyIn,
@@ -75,7 +75,7 @@ export function repairLostSpeech(result: PassSegment[], runs: (LostStretch & Dec
   const keptLive = new Set<PassSegment>()
   let heard = 0
   for (const { window, words, live, lines } of runs) {
-    const again = clampToWindow(lines ?? [], window)
+    const again = joinWindow(lines ?? [], window, mergedLinesAt).heard
     const isHeard = wordsOf(again).length >= Math.max(1, words.length * HEARD_ENOUGH_SHARE)
     for (const line of mergedLinesAt(window)) {
       const isReplaced = isHeard

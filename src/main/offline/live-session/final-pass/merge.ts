@@ -1,8 +1,8 @@
 /** Puts what the final pass heard together with the live lines. */
 import type { Seconds } from '@shared/time/durations'
 import type { TimeSpan } from '@shared/time/spans'
+import { joinWindow } from './joins'
 import {
-  clampToWindow,
   indexLines,
   isPlaceholder,
   liesMostlyIn,
@@ -31,18 +31,20 @@ export function mergeFullPass(live: PassSegment[], pass: PassSegment[], duration
   return normaliseSegments([...final, ...uncovered.map(withoutSpeaker)], durationSec)
 }
 
-/** Lines outside every window stay the live ones, word for word. */
+/** Lines outside every window stay the live ones, but for a word that was cut in half where a window begins or ends. */
 export function mergeGapFill(live: PassSegment[], results: DecodedWindow[], durationSec: Seconds): PassSegment[] {
   const liveLines = normaliseSegments(live, durationSec)
   const liveLinesAt = indexLines(liveLines)
-  const kept = new Set(liveLines)
+  const kept = new Map(liveLines.map((line) => [line, line]))
+  const added: PassSegment[] = []
   for (const { window, lines } of results) {
     if (!lines) continue
-    const heard = clampToWindow(lines, window)
+    const { heard, mended } = joinWindow(lines, window, liveLinesAt)
     for (const line of liveLinesAt(window)) {
       if (liesMostlyIn(line, window) && (heard.length > 0 || isPlaceholder(line))) kept.delete(line)
     }
-    for (const line of heard) kept.add(line)
+    for (const [line, whole] of mended) if (kept.has(line)) kept.set(line, whole)
+    added.push(...heard)
   }
-  return normaliseSegments([...kept], durationSec)
+  return normaliseSegments([...added, ...kept.values()], durationSec)
 }

@@ -5,7 +5,8 @@ import type { WhisperTranscriber } from '@node/speech/transcriber'
 import { sliceWav } from '@node/speech/wav-file'
 import type { Milliseconds, Seconds } from '@shared/time/durations'
 import { lengthOf, type TimeSpan } from '@shared/time/spans'
-import type { PassSegment } from './lines'
+import { JOIN_CONTEXT_SEC } from './joins'
+import { type PassSegment, widen } from './lines'
 
 /** Whisper takes as long for a shorter window as for this much, so those say little about its speed. */
 const MIN_MEASURED_WINDOW_SEC = 30
@@ -34,24 +35,26 @@ export class WindowTranscriber {
     private readonly engine: Engine,
   ) {}
 
+  /** Also returns what is said shortly before and after the window. */
   async transcribe(window: TimeSpan, onProgress: (percent: number) => void): Promise<PassSegment[]> {
     const { wavPath, durationSec, language } = this.recording
     this.#running = new AbortController()
     const { signal } = this.#running
     await this.#activate()
-    const isWhole = window.start === 0 && window.end >= durationSec
+    const heard = widen(window, JOIN_CONTEXT_SEC)
+    const isWhole = heard.start === 0 && heard.end >= durationSec
     const startedAt = performance.now()
     const { segments } = await withTemporaryFolder(async (folder) => {
       const path = isWhole ? wavPath : join(folder, 'window.wav')
-      if (!isWhole) await sliceWav(wavPath, window.start, window.end, path)
+      if (!isWhole) await sliceWav(wavPath, heard.start, Math.min(heard.end, durationSec), path)
       signal.throwIfAborted()
       return this.engine.transcriber.transcribe(path, { language, onProgress })
     })
-    if (segments.length > 0 && (isWhole || lengthOf(window) >= MIN_MEASURED_WINDOW_SEC)) {
-      this.measured.audioSec += lengthOf(window)
+    if (segments.length > 0 && (isWhole || lengthOf(heard) >= MIN_MEASURED_WINDOW_SEC)) {
+      this.measured.audioSec += Math.min(lengthOf(heard), durationSec)
       this.measured.workMs += performance.now() - startedAt
     }
-    return segments.map(({ start, end, text }) => ({ start: window.start + start, end: window.start + end, text }))
+    return segments.map(({ start, end, text }) => ({ start: heard.start + start, end: heard.start + end, text }))
   }
 
   cancel(): void {
