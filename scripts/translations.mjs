@@ -191,6 +191,8 @@ function writeParts() {
     length += source.text.length
   }
   mkdirSync(folder, { recursive: true })
+  // New parts have new numbers, which the translations of earlier ones would be taken for.
+  if (readdirSync(folder).length > 0) throw new Error(`${folder} is not empty. Name a new folder.`)
   for (const [index, lines] of parts.entries())
     writeFileSync(join(folder, `${String(index + 1).padStart(2, '0')}.txt`), `${lines.join('\n').trim()}\n`)
   console.log(`${missing.length} texts, in ${parts.length} files. Translate 01.txt into 01.${language}.txt, and so on.`)
