@@ -165,8 +165,9 @@ describe('two accounts on one computer', () => {
     expect([getCachedSessionsStats(db), readSyncState(db, 'prompts_last_sync_at')]).toEqual([null, null])
   })
 
-  test("the next person's recordings are not spelled by the last one's dictionary", () => {
+  test("the next person's recordings are neither spelled by the last one's dictionary nor summarised in their style", () => {
     const { db } = setUpStoredData()
+    writeSetting(db, 'summary_style', 'interview')
     writeSetting(db, 'custom_vocabulary', '["Lindqvist"]')
     writeSetting(db, 'term_pack_vocabulary', '["lien"]')
     const stored = () => [readSetting(db, 'custom_vocabulary'), readSetting(db, 'term_pack_vocabulary')]
@@ -179,6 +180,7 @@ describe('two accounts on one computer', () => {
     expect(stored()[0]).toBe('["Lindqvist"]')
     setCurrentUserId(ADA)
     expect(stored()).toEqual(['[]', '[]'])
+    expect(readSetting(db, 'summary_style')).toBe('')
   })
 
   test('the next person finds nothing either when the caches could not be emptied for them', async () => {

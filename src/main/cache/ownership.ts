@@ -18,17 +18,21 @@ export function setCacheOwner(db: Db, userId: UserId): void {
     purgeCachedTranscriptsForOtherUsers(db, userId)
     if (readSyncState(db, 'cache_owner') === userId) return
     clearSharedCaches(db)
-    forgetDictionaryCopies(db)
+    forgetAccountCopies(db)
     // With the last person's cursors, this one would never receive what is older than them.
     forgetPullCursors(db)
     writeSyncState(db, 'cache_owner', userId)
   })
 }
 
-/** Otherwise the next person's recordings are spelled by them. Words that no account has yet belong to the computer. */
-function forgetDictionaryCopies(db: Db): void {
+/**
+ * Otherwise the next person's recordings are spelled and summarised by them. Words that no account has yet belong to the
+ * computer.
+ */
+function forgetAccountCopies(db: Db): void {
   if (readSetting(db, 'custom_vocabulary_account_synced')) writeSetting(db, 'custom_vocabulary', '[]')
   writeSetting(db, 'term_pack_vocabulary', '[]')
+  writeSetting(db, 'summary_style', '')
 }
 
 /**

@@ -28,6 +28,7 @@ test('an account is deleted only after its meeting is saved; its files stay here
     env: sound.env,
     async prepare({ cloud, account, userDataDir }) {
       await cloud.call(account, 'PUT', '/preferences/vocabulary', { terms: ['Lindqvist'] })
+      await cloud.call(account, 'PUT', '/notifications/preferences', { summary_style: 'interview' })
       cloud.fail({ kind: 'hang', path: '/transcripts/recover-offline' })
       const db = openAndMigrate(join(userDataDir, DATABASE_FILE_NAME))
       const add = (clientStagingId: string, sync_scope: 'local' | 'text') =>
@@ -39,6 +40,8 @@ test('an account is deleted only after its meeting is saved; its files stay here
       db.close()
     },
   })
+  const settings = () => page.evaluate(() => desktopAPI.settings.getAll())
+  await expect.poll(settings).toMatchObject({ custom_vocabulary: '["Lindqvist"]', summary_style: 'interview' })
   const readFiles = () => files.map((path) => readFileSync(path, 'utf8'))
   const before = readFiles()
   const deletions = () => cloud.requestsTo('/account').filter(({ method }) => method === 'DELETE')
@@ -60,8 +63,7 @@ test('an account is deleted only after its meeting is saved; its files stay here
   await signIn(page, await cloud.createAccount({ name: 'Jonas Weber' }))
   await page.locator('[data-nav=all]').click()
   await page.getByText('Nothing recorded yet').waitFor()
-  const { custom_vocabulary } = await page.evaluate(() => desktopAPI.settings.getAll())
-  expect(custom_vocabulary).toBe('[]')
+  await expect.poll(settings).toMatchObject({ custom_vocabulary: '[]', summary_style: 'auto' })
   expect(readFiles()).toEqual(before)
   expect(cloud.service.store.all('SELECT id FROM transcripts')).toEqual([])
 })

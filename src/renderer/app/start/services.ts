@@ -26,6 +26,8 @@ export function startPageServices(): void {
     if (IS_NOTES_PANEL_WINDOW) return
     const { keepVocabularyCopies } = await import('@renderer/lib/vocabulary/keep-copies')
     keepVocabularyCopies(userId)
+    const { refreshLocalCopy } = await import('@renderer/lib/ai/summary-style')
+    await refreshLocalCopy(userId)
   })
   onEachSignIn(() => import('@renderer/meeting/recovery/resume').then(({ resumeRecoveries }) => resumeRecoveries()))
   onEachSignIn(() => import('@renderer/components/transcribe/link/cloud-link').then((links) => links.resumeCloudLink()))
