@@ -4,7 +4,7 @@ import { notFound, Refusal } from '@cloud/http/refusal'
 import type { Store } from '@cloud/store/store'
 import type { GlossaryOutcome, ReplaceTextReply, ReplaceTextRequest } from '@shared/cloud/corrections'
 import { LEARNED } from '@shared/cloud/vocabulary'
-import { replaceInLine } from '@shared/recordings/replace-words'
+import { replaceInLine, replaceInLines } from '@shared/recordings/replace-words'
 import { findRanges } from '@shared/text/transcript-find'
 import { cleanTerm, termKey } from '@shared/text/vocabulary-terms'
 
@@ -22,17 +22,11 @@ export function replaceText(
     if (!transcript) throw notFound('Transcript')
     const { find, replace, occurrence } = request
 
-    let found = 0
-    let replacements = 0
-    const segments = transcript.segments.map((segment) => {
-      const ranges = findRanges(segment.text, find).filter(() => occurrence === undefined || occurrence === found++)
-      replacements += ranges.length
-      return ranges.length > 0 ? replaceInLine(segment, ranges, replace) : segment
-    })
+    const { lines, replacements } = replaceInLines(transcript.segments, request)
     if (occurrence !== undefined && replacements === 0) {
       throw new Refusal(409, 'OCCURRENCE_GONE', 'These words have changed meanwhile')
     }
-    if (replacements > 0) setSegments(store, transcriptId, segments)
+    if (replacements > 0) setSegments(store, transcriptId, lines)
 
     let summaryReplacements = 0
     const replaceIn = (text: string | null) => {

@@ -60,6 +60,16 @@ export const segmentSpeakerChange = z
   })
   .refine(({ from, through }) => from <= through)
 
+export const textCorrection = z.object({
+  clientStagingId,
+  find: z.string().trim().min(1),
+  replace: z.string(),
+  /** Counts the matches in all lines from 0, and names the only one to replace. */
+  occurrence: count.optional(),
+  /** Corrects the summary too. */
+  summary: z.boolean().optional(),
+})
+
 export const spelledRecording = z.object({ clientStagingId })
 
 export const spellingSuggestion = z.object({ clientStagingId, key: z.string().min(1) })

@@ -30,8 +30,14 @@ export interface Spellings {
 /** Only the transcript of a recording that is kept on this computer can be corrected here. */
 type SpellingResult<Data = unknown> = IpcResult<Data, 'NOT_LOCAL'>
 
-/** The part of `offline.queue` that corrects transcripts by the person's dictionary. */
+/** The part of `offline.queue` that corrects the words of transcripts: as the person says, or by their dictionary. */
 export const spelling = {
+  replaceText:
+    request<
+      (
+        correction: z.infer<typeof schemas.textCorrection>,
+      ) => IpcResult<{ replacements: number; summaryReplacements: number }, 'OCCURRENCE_GONE'>
+    >('offline:queue:replace-text'),
   spellingSuggestions: request<(recording: z.infer<typeof schemas.spelledRecording>) => SpellingResult<Spellings>>(
     'offline:queue:spelling-suggestions',
   ),

@@ -1,4 +1,5 @@
 import { readFileSync } from 'node:fs'
+import { getLocalEnrichment, saveLocalEnrichment } from '@main/database/local/enrichment'
 import { writeSetting } from '@main/database/settings'
 import { asStagingId } from '@shared/ids'
 import { ADA, BEN } from '@test/fixtures/database'
@@ -15,7 +16,7 @@ function setUp() {
   onTestFinished(startSpellings({ recordings }))
   writeSetting(db, 'custom_vocabulary', '["Supabase", "Jonas"]')
   const add = addLocalRecording.bind(null, db, userDataDir)
-  return { add, queue: desktop.offline.queue, busy: recordings.busy }
+  return { add, db, queue: desktop.offline.queue, busy: recordings.busy }
 }
 
 test('a suggestion is accepted in one place, then everywhere, and another one is dismissed for good', async () => {
@@ -56,6 +57,38 @@ test('what was corrected without asking is undone', async () => {
   })
   expect(await queue.undoAutoSpellings({ clientStagingId })).toEqual({ ok: true, restored: 1 })
   expect(await queue.spellingSuggestions({ clientStagingId })).toMatchObject({ autoApplied: [], suggestions: [{}] })
+})
+
+test('words are replaced in one place and then everywhere, with their times and in the summary', async () => {
+  const { add, db, queue } = setUp()
+  const words = ['Jon', ' said', ' hi.'].map((text, start) => ({ text, start, end: start + 1 }))
+  const segments = [
+    { start: 0, end: 3, text: 'Jon said hi.', words },
+    { start: 3, end: 4, text: 'Then Jon left.' },
+  ]
+  const { jsonPath } = add(ADA, { clientStagingId, segments, text: 'Jon said hi. Then Jon left.' })
+  saveLocalEnrichment(db, { stagingId: clientStagingId, oneLinerSummary: 'Jon left.', summaryMarkdown: '# Jonas' })
+  const stored = () => JSON.parse(readFileSync(jsonPath, 'utf8'))
+  const correction = { clientStagingId, find: 'jon', replace: 'Jo Ann' }
+  expect(await queue.replaceText({ ...correction, occurrence: 1 })).toMatchObject({ ok: true, replacements: 1 })
+  expect(await queue.replaceText({ ...correction, occurrence: 1 })).toMatchObject({ code: 'OCCURRENCE_GONE' })
+  expect(await queue.replaceText({ ...correction, summary: true })).toEqual({
+    ok: true,
+    replacements: 1,
+    summaryReplacements: 1,
+  })
+  expect(stored().segments).toMatchObject([
+    {
+      text: 'Jo Ann said hi.',
+      words: [{ text: 'Jo', start: 0 }, { text: ' Ann', end: 1 }, { text: ' said' }, { text: ' hi.' }],
+    },
+    { text: 'Then Jo Ann left.' },
+  ])
+  expect(stored()).not.toHaveProperty('text')
+  expect(getLocalEnrichment(db, clientStagingId)).toMatchObject({
+    oneLinerSummary: 'Jo Ann left.',
+    summaryMarkdown: '# Jonas',
+  })
 })
 
 test('a transcript is left alone while something else rewrites it, on its way to the cloud, and for others', async () => {

@@ -14,7 +14,7 @@ import { Label } from '@renderer/components/ui/Label'
 import { useBusyAction } from '@renderer/components/ui/use-busy-action'
 import { commonWords, useT } from '@renderer/lib/i18n'
 import { notify } from '@renderer/lib/notify'
-import { replaceInTranscript } from '@renderer/lib/transcript/corrections'
+import type { Replacement } from '@renderer/lib/transcript/corrections'
 import { cleanTerm, DEFAULT_VOCABULARY_LIMITS } from '@shared/text/vocabulary-terms'
 import { type FormEvent, useId, useState } from 'react'
 import { addTermAndTell } from './add-term'
@@ -23,8 +23,8 @@ import { dictionaryWords } from './words'
 interface AddToDictionaryDialogProps {
   /** The words as they were heard. */
   heard: string
-  /** A transcript in the cloud that holds them, to be corrected in the same step. */
-  fix?: { transcriptId: string; onApplied(): void }
+  /** Corrects the transcript that holds them, in the same step. */
+  fix?(term: string): Promise<Replacement>
   onClose(): void
 }
 
@@ -37,14 +37,13 @@ export function AddToDictionaryDialog({ heard, fix, onClose }: AddToDictionaryDi
   const term = cleanTerm(typed)
 
   const [save, isBusy] = useBusyAction(async () => {
-    const isAddedByFix = fix && fixesToo && term !== heard ? await correct(fix) : false
+    const isAddedByFix = fix && fixesToo && term !== heard ? await correct(fix(term)) : false
     if (await addTermAndTell(term, { isAddedByFix })) onClose()
   })
 
-  async function correct({ transcriptId, onApplied }: NonNullable<typeof fix>): Promise<boolean> {
+  async function correct(fixing: Promise<Replacement>): Promise<boolean> {
     try {
-      const { replacements, glossary } = await replaceInTranscript(transcriptId, heard, term, true)
-      onApplied()
+      const { replacements, glossary } = await fixing
       if (replacements > 0) notify('success', t('v2FixDone', { count: replacements }))
       return glossary?.action === 'added'
     } catch (error) {

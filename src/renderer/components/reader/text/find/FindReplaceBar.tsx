@@ -5,15 +5,17 @@ import { Checkbox } from '@renderer/components/ui/Checkbox'
 import { IconButton } from '@renderer/components/ui/IconButton'
 import { Input } from '@renderer/components/ui/Input'
 import { useBusyAction } from '@renderer/components/ui/use-busy-action'
-import { getT, useT } from '@renderer/lib/i18n'
+import { getT, type MessageKey, useT } from '@renderer/lib/i18n'
 import { isEnter } from '@renderer/lib/keys'
 import { notify } from '@renderer/lib/notify'
+import { correctWords } from '@renderer/lib/reader/correct-words'
 import { showLine, whenTranscriptDrawn } from '@renderer/lib/reader/follow-along'
 import type { OpenRecording } from '@renderer/lib/reader/open-recording'
 import { layOutTranscript, type TranscriptLayout } from '@renderer/lib/reader/transcript-lines'
-import { OccurrenceGoneError, type Replacement, replaceInTranscript } from '@renderer/lib/transcript/corrections'
+import { OccurrenceGoneError, type Replacement } from '@renderer/lib/transcript/corrections'
 import { answerLearnedTerm, refreshLocalDictionaryCopy } from '@renderer/lib/vocabulary/account-vocabulary'
 import { firstIndex } from '@shared/binary-search'
+import { errorCode } from '@shared/errors'
 import { countMatchesIn, countTranscriptMatches } from '@shared/text/transcript-find'
 import { ChevronDown, ChevronUp, X } from 'lucide-react'
 import { type KeyboardEvent, useEffect, useMemo, useState } from 'react'
@@ -26,7 +28,7 @@ interface FindReplaceBarProps {
   recording: OpenRecording
   /** Without it the bar only finds. */
   canCorrect: boolean
-  /** The transcript's lines as the service counts them. */
+  /** The transcript's lines as they are counted where the text is. */
   texts: string[]
   summaryText: string
   onApplied(): void
@@ -39,16 +41,13 @@ export function FindReplaceBar({ recording, canCorrect, texts, summaryText, onAp
   const [replace, setReplace] = useState('')
   const [position, setPosition] = useState(pick?.occurrence ?? 0)
   const [isInSummary, setInSummary] = useState(pick?.fromSummary ?? false)
-  const [problem, setProblem] = useState<'readerReplaceGone' | 'readerReplaceFailed' | null>(null)
+  const [problem, setProblem] = useState<MessageKey<typeof findWords> | null>(null)
 
   const layout = layOutTranscript(recording.detail)
   const matches = useMemo(() => findInLines(layout, find), [layout, find])
   const current = Math.min(position, matches.length - 1)
   const inSummary = canCorrect ? countMatchesIn(summaryText, find) : 0
-  const countOfService = useMemo(
-    () => (canCorrect ? countTranscriptMatches(texts, find) : 0),
-    [canCorrect, texts, find],
-  )
+  const countOfLines = useMemo(() => (canCorrect ? countTranscriptMatches(texts, find) : 0), [canCorrect, texts, find])
   useMatchHighlights(layout, matches, matches[current])
 
   const step = (by: number) => matches.length > 0 && setPosition((current + by + matches.length) % matches.length)
@@ -56,11 +55,13 @@ export function FindReplaceBar({ recording, canCorrect, texts, summaryText, onAp
   const [apply, isBusy] = useBusyAction(async (occurrence?: number) => {
     setProblem(null)
     try {
-      const options = { occurrence, summary: occurrence === undefined && isInSummary && inSummary > 0 }
-      tellReplaced(await replaceInTranscript(recording.id, find, replace, false, options))
+      const summary = occurrence === undefined && isInSummary && inSummary > 0
+      tellReplaced(await correctWords(recording, { find, replace, occurrence, summary }))
     } catch (error) {
       console.warn('[find-replace] not replaced:', error)
-      setProblem(error instanceof OccurrenceGoneError ? 'readerReplaceGone' : 'readerReplaceFailed')
+      if (error instanceof OccurrenceGoneError) setProblem('readerReplaceGone')
+      else if (errorCode(error) === 'BUSY') setProblem('readerReplaceBusy')
+      else setProblem(recording.onlyHere ? 'readerReplaceNotStored' : 'readerReplaceFailed')
     }
     onApplied()
   })
@@ -71,8 +72,8 @@ export function FindReplaceBar({ recording, canCorrect, texts, summaryText, onAp
     close()
   }
 
-  // One match can only be named where page and service count alike.
-  const canReplaceOne = matches.length > 0 && matches.length === countOfService
+  // One match can only be named where both count alike.
+  const canReplaceOne = matches.length > 0 && matches.length === countOfLines
   const count = { position: current + 1, count: matches.length }
   return (
     <search

@@ -2,6 +2,7 @@ import { AddToDictionaryDialog } from '@renderer/components/transcript/dictionar
 import { useT } from '@renderer/lib/i18n'
 import { queryClient } from '@renderer/lib/query-client'
 import { queryKeys } from '@renderer/lib/query-keys'
+import { correctWords } from '@renderer/lib/reader/correct-words'
 import type { OpenRecording } from '@renderer/lib/reader/open-recording'
 import { type MoreMenuPart, useReaderPage } from '@renderer/lib/reader/page'
 import { useWindowEvent } from '@renderer/lib/use-window-event'
@@ -14,7 +15,7 @@ import { useFindBar } from './find-bar-store'
 import { SelectionPopover } from './SelectionPopover'
 import { findWords } from './words'
 
-/** Finds words in the transcript, and corrects misheard ones where the recording lies in the cloud. */
+/** Finds words in the transcript, and corrects misheard ones. */
 export function TranscriptFindReplace({ recording }: { recording: OpenRecording }) {
   const { openTab } = useReaderPage()
   const { isOpen, openings, open, close } = useFindBar()
@@ -24,7 +25,7 @@ export function TranscriptFindReplace({ recording }: { recording: OpenRecording 
   const texts = useMemo(() => segments.map(({ text }) => text), [segments])
   const summaryText = [oneLinerSummary, summaryMarkdown].filter(Boolean).join('\n')
   const counted = { texts, summaryText }
-  const canCorrect = savesTo === 'cloud'
+  const canCorrect = savesTo !== null
   const hasSound = availableModes(useRecordingMedia(recording)).length > 0
 
   useEffect(() => close, [close])
@@ -57,7 +58,10 @@ export function TranscriptFindReplace({ recording }: { recording: OpenRecording 
       {heard && (
         <AddToDictionaryDialog
           heard={heard}
-          fix={{ transcriptId: id, onApplied: reload }}
+          fix={async (term) => {
+            const correction = { find: heard, replace: term, addToDictionary: true }
+            return correctWords(recording, correction).finally(reload)
+          }}
           onClose={() => setHeard(null)}
         />
       )}
@@ -68,6 +72,6 @@ export function TranscriptFindReplace({ recording }: { recording: OpenRecording 
 export function useFindMenu({ savesTo }: OpenRecording): MoreMenuPart {
   const { t } = useT(findWords)
   const open = useFindBar((bar) => bar.open)
-  const label = t(savesTo === 'cloud' ? 'readerFindMenu' : 'readerFindMenuReadOnly')
+  const label = t(savesTo ? 'readerFindMenu' : 'readerFindMenuReadOnly')
   return { items: [{ id: 'find', label, icon: Search, onSelect: () => open() }] }
 }

@@ -1,5 +1,8 @@
+import { spelling } from '@bridge/namespaces/offline/spelling'
 import { isFreeKey } from '@renderer/lib/media/player-keys'
+import { refusal } from '@shared/results'
 import { fakeCloud, json, storeSession } from '@test/pages/fake-cloud'
+import { fakeDesktop } from '@test/pages/fake-desktop'
 import { inReader, openRecording } from '@test/pages/reader-page'
 import { render } from '@test/pages/render'
 import { beforeEach, expect, onTestFinished, test } from 'vitest'
@@ -84,16 +87,28 @@ test('a word of the summary is replaced there and everywhere in the words', asyn
   expect(await cloud.requestsOf(REPLACE)[0]?.json()).toMatchObject({ summary: true })
 })
 
-test('in a recording kept here words are only found, and nothing is sent', async () => {
+test('in a recording kept here the words are replaced here, and nothing is sent', async () => {
   const cloud = fakeCloud()
+  const corrected = { ok: true, replacements: 2, summaryReplacements: 1 } as const
+  const answers = [refusal('BUSY', 'It is being changed'), corrected]
+  fakeDesktop.handle(spelling.replaceText, () => answers.shift() ?? corrected)
   open('local:a')
   select(document.querySelector('[data-reader-text-line]'), 0, 3)
   await userEvent.keyboard('{Control>}h{/Control}')
   await userEvent.keyboard('jon')
   await expect.element(page.getByRole('status')).toHaveTextContent('1 of 2')
   await expect.poll(() => CSS.highlights.get('reader-find')?.size).toBe(2)
-  await expect.element(button('Replace all')).not.toBeInTheDocument()
-  await expect.element(button('Correct')).not.toBeInTheDocument()
+  await page.getByRole('textbox', { name: 'Replace with' }).fill('John')
+  await button('Replace').click()
+  await expect.element(page.getByRole('alert')).toHaveTextContent('Try again in a moment')
+  await page.getByRole('checkbox').click()
+  await button('Replace all').click()
+  await expect.element(page.getByRole('alert')).not.toBeInTheDocument()
+  const correction = { clientStagingId: 'a', find: 'jon', replace: 'John' }
+  expect(fakeDesktop.callsOf(spelling.replaceText)).toEqual([
+    [{ ...correction, occurrence: 0, summary: false }],
+    [{ ...correction, occurrence: undefined, summary: true }],
+  ])
   await userEvent.keyboard('{Escape}')
   await expect.element(page.getByRole('search')).not.toBeInTheDocument()
   expect(cloud.requestsOf()).toEqual([])

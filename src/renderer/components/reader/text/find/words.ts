@@ -15,6 +15,8 @@ export const findWords = defineWords('desktop', {
   readerReplaceSummary: '{count, plural, one {Also in the summary (# match)} other {Also in the summary (# matches)}}',
   readerReplaceGone: 'These words have changed meanwhile, so nothing was replaced.',
   readerReplaceFailed: 'Nothing was replaced. You may be offline.',
+  readerReplaceBusy: 'This recording is being changed, so nothing was replaced. Try again in a moment.',
+  readerReplaceNotStored: 'Nothing was replaced: the change could not be stored. The disk may be full.',
   readerReplaced: '{count, plural, =0 {Nothing was replaced} one {# match replaced} other {# matches replaced}}',
   readerLearned: '“{term}” is now in your dictionary, as you have corrected it {count, number} times.',
   readerLearnedUndo: 'Take it out',
