@@ -75,7 +75,7 @@ export async function inPersonStatus(): Promise<InPersonStatus> {
       cardV3: newest >= 1,
       cardV4: newest >= 2,
       cardV5: newest >= 3,
-      // It belongs to a second consent text, which a save can't name yet.
+      // It belongs to a second consent text, which a save can't name.
       cardV6: false,
     }
   } catch (error) {

@@ -1,5 +1,5 @@
 /**
- * The page's error-report client. No build has a project key yet, so nothing leaves this computer: with the person's
+ * The page's error-report client. No build has a project key, so nothing leaves this computer: with the person's
  * consent, reports and their breadcrumbs are kept in memory.
  */
 
