@@ -2,6 +2,7 @@
 import { copyFileSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { TranscriptReply, TranscriptsPage } from '@shared/cloud/transcripts'
+import type { Media } from '@shared/cloud/uploads'
 import type { StagingId } from '@shared/ids'
 import { speech } from '@test/fixtures/engines'
 import { addLocalRecording } from '@test/fixtures/local-recording'
@@ -90,4 +91,16 @@ test('a recording stays one recording when its text reaches the account', async 
   const written = page.locator('[data-sonner-toast]', { hasText: 'The new summary is here' })
   await written.getByRole('button', { name: 'Undo' }).click()
   await page.getByText('The earlier version is back').waitFor()
+
+  // Its text went by itself; the film goes when the person says so.
+  const filmInAccount = async () => {
+    const { mediaId } = await summaryInAccount()
+    return (await cloud.call<Media>(account, 'GET', `/media/${mediaId}`)).body.originalVideoUrl
+  }
+  expect(await filmInAccount()).toBeFalsy()
+  await page.getByRole('button', { name: 'More actions' }).click()
+  await page.locator('[data-menu-item=media]').click()
+  await page.getByRole('menuitem', { name: 'Send the video to the cloud…' }).click()
+  await page.getByRole('button', { name: 'Send', exact: true }).click()
+  await expect.poll(filmInAccount, { timeout: 60_000 }).toBeTruthy()
 }, 180_000)

@@ -28,6 +28,8 @@ export interface AttachedScreenVideo {
   title: string | null
 }
 
+type Staged = Pick<OfflineSyncRow, 'staging_json_path' | 'staging_audio_path' | 'client_staging_id'>
+
 export function planLocalSyncLegs(level: SyncLevel, hasScreenVideo: boolean): SyncLegs {
   const sendsMedia = level === 'audio' || level === 'everything'
   const sendsVideo = level === 'everything' && hasScreenVideo
@@ -41,7 +43,7 @@ export function planLocalSyncLegs(level: SyncLevel, hasScreenVideo: boolean): Sy
 }
 
 /** Null also when the recording plays another file by now. Never rejects. */
-export async function attachedScreenVideoOf(row: OfflineSyncRow): Promise<AttachedScreenVideo | null> {
+export async function attachedScreenVideoOf(row: Staged): Promise<AttachedScreenVideo | null> {
   try {
     const file = await readStagingFile(row.staging_json_path, row.client_staging_id)
     return attachedScreenVideoFromStaging(file, row)
@@ -51,10 +53,7 @@ export async function attachedScreenVideoOf(row: OfflineSyncRow): Promise<Attach
   }
 }
 
-export function attachedScreenVideoFromStaging(
-  file: StagingTranscript,
-  row: Pick<OfflineSyncRow, 'staging_json_path' | 'staging_audio_path' | 'client_staging_id'>,
-): AttachedScreenVideo | null {
+export function attachedScreenVideoFromStaging(file: StagingTranscript, row: Staged): AttachedScreenVideo | null {
   const { staging_json_path, staging_audio_path, client_staging_id: stagingId } = row
   const video = readStagingScreenVideo(file)
   if (!video?.audioFile) return null

@@ -32,7 +32,11 @@ export function findSeparateAudioCandidate(db: Db, userId: UserId, stagedVideoPa
 }
 
 /** Null unless the sound is known to be as long as the recording. */
-export async function separateAudioFor(db: Db, row: OfflineSyncRow, videoPath: string): Promise<string | null> {
+export async function separateAudioFor(
+  db: Db,
+  row: Pick<OfflineSyncRow, 'user_id' | 'duration_seconds'>,
+  videoPath: string,
+): Promise<string | null> {
   const candidate = findSeparateAudioCandidate(db, row.user_id, videoPath)
   const duration = candidate && (await probes.probe(candidate))?.duration
   if (!duration || !row.duration_seconds) return null

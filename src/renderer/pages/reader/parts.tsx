@@ -7,6 +7,7 @@ import { readVideoLegState, VideoLegNotice } from '@renderer/components/reader/f
 import { readerFrameWords } from '@renderer/components/reader/frame/words'
 import { useTrimMenu } from '@renderer/components/reader/media/trim/use-trim-menu'
 import { useSaveMenu } from '@renderer/components/reader/media/use-save-menu'
+import { useSendMenu } from '@renderer/components/reader/media/use-send-menu'
 import { NotesTab } from '@renderer/components/reader/notes/NotesTab'
 import { AfterStopReaderStrip, SummaryComing } from '@renderer/components/reader/processing/AfterStopReaderStrip'
 import { useCloudImproveMenu } from '@renderer/components/reader/processing/cloud-improve/use-cloud-improve-menu'
@@ -83,7 +84,7 @@ export function useMoreMenu(recording: OpenRecording): MoreMenuPart[] {
   // Both have the cloud listen again. Only the first also sends sound that the cloud lacks.
   const improve = improveInCloud.items.length > 0 ? improveInCloud : improveAccuracy
   const transcript = [useCopyMenu(recording), useTranslateMenu(recording), improve]
-  const media = [useTrimMenu(recording), useSaveMenu(recording)]
+  const media = [useTrimMenu(recording), useSaveMenu(recording), useSendMenu(recording)]
   return [
     useFindMenu(recording),
     behind({ id: 'transcript', label: t('readerMoreTranscript'), icon: FileText }, transcript),

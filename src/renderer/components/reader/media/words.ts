@@ -13,6 +13,14 @@ export const mediaWords = defineWords('desktop', {
   readerSaved: 'Saved',
   readerSaveFailed: 'Nothing was saved',
 
+  readerSendAudio: 'Send the sound to the cloud…',
+  readerSendVideo: 'Send the video to the cloud…',
+  readerSendTitle: 'Send the {level, select, audio {sound} other {video}} to the cloud?',
+  readerSendBody: 'It then plays on your other devices too, and stays on this computer.',
+  readerSendSize: 'The upload has {size}.',
+  readerSendConfirm: 'Send',
+  readerSendFailed: 'Nothing was sent',
+
   v2ClipTitle: 'Save a clip',
   v2ClipBody: 'A part of the recording becomes a file of its own. The recording stays as it is.',
   v2ClipFrom: 'From',
