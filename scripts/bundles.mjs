@@ -159,6 +159,18 @@ function addEntry(id) {
 }
 
 /**
+ * What a page needs at once, and what several lazily loaded parts share. Left to itself the bundler makes hundreds of
+ * tiny files of the latter, and to ask for them takes a fifth of the work of a start.
+ * @type {import('vite').Rolldown.CodeSplittingOptions}
+ */
+const codeSplitting = {
+  groups: [
+    { name: 'start', tags: ['$initial'] },
+    { name: 'shared', minShareCount: 2 },
+  ],
+}
+
+/**
  * @param {string} [folder]
  * @param {string} [extraEntry] A module that the page does not load. It becomes `<folder>/NAME.js`.
  */
@@ -182,8 +194,9 @@ export function bundlePages(folder = 'pages', extraEntry) {
       emptyOutDir: true,
       assetsInlineLimit: 0,
       modulePreload: { polyfill: false },
-      chunkSizeWarningLimit: 1000,
+      chunkSizeWarningLimit: 1500,
       reportCompressedSize: false,
+      rolldownOptions: { output: { codeSplitting } },
     },
   })
 }
