@@ -25,7 +25,8 @@ let unread = ''
 
 function readInput() {
   const data = input.availableData
-  if (data.length === 0) return $.NSApp.terminate(null)
+  // The bridge may hand over a large integer as text.
+  if (Number(data.length) === 0) return $.NSApp.terminate(null)
   const lines = (unread + $.NSString.alloc.initWithDataEncoding(data, UTF8).js).split('\n')
   unread = lines.pop()
   for (const line of lines) carryOut(JSON.parse(line))

@@ -19,6 +19,7 @@ import { macKeyCode } from './key-codes'
 import { toTiff } from './tiff'
 
 const PROGRAM_TIMEOUT_MS = 10 * SECOND
+const MOST_RESTARTS = 5
 const FEATURES: ShellFeature[] = ['tray', 'notifications', 'global-shortcuts']
 
 const NOTIFICATION_SCRIPT = `on run {theTitle, theBody}
@@ -50,7 +51,8 @@ export function createMacServices(app: MacApp): SystemServices {
 class MenuBar extends Emitter<{ 'menu-requested': []; chosen: [id: number] }> {
   readonly power = new Emitter<PowerEvents>()
   #program: ChildProcess | null = null
-  #icon = '{"icon":null}'
+  #icon: unknown = { icon: null }
+  #restarts = 0
 
   constructor(private readonly scriptPath: string) {
     super()
@@ -59,14 +61,18 @@ class MenuBar extends Emitter<{ 'menu-requested': []; chosen: [id: number] }> {
   start(): void {
     const program = spawn('osascript', ['-l', 'JavaScript', this.scriptPath], { stdio: ['pipe', 'pipe', 'inherit'] })
     this.#program = program
-    trackChild(program, () => program.stdin.end())
+    trackChild(program, () => this.stop())
     program.stdin.on('error', () => {})
     program.on('error', (error) => console.warn('[Desktop] no icon in the menu bar:', error.message))
+    program.once('exit', () => {
+      // The icon may be all that the person sees of us.
+      if (this.#program === program && this.#restarts++ < MOST_RESTARTS) this.start()
+    })
     program.stdout.setEncoding('utf8').on(
       'data',
       byLine((line) => this.#receive(parseJson(line))),
     )
-    program.stdin.write(`${this.#icon}\n`)
+    this.#send(this.#icon)
   }
 
   stop(): void {
@@ -80,12 +86,18 @@ class MenuBar extends Emitter<{ 'menu-requested': []; chosen: [id: number] }> {
       width: image.width / image.scale,
       height: image.height / image.scale,
     }
-    this.#icon = JSON.stringify({ icon, toolTip })
-    this.#program?.stdin?.write(`${this.#icon}\n`)
+    this.#icon = { icon, toolTip }
+    this.#send(this.#icon)
   }
 
   openMenu(menu: MenuEntry[]): void {
-    this.#program?.stdin?.write(`${JSON.stringify({ menu })}\n`)
+    this.#send({ menu })
+  }
+
+  /** In ASCII: the program reads whatever has arrived, which may end in the middle of a character. */
+  #send(command: unknown): void {
+    const escape = (character: string) => `\\u${character.charCodeAt(0).toString(16).padStart(4, '0')}`
+    this.#program?.stdin?.write(`${JSON.stringify(command).replaceAll(/[\u0080-\uffff]/g, escape)}\n`)
   }
 
   #receive(message: unknown): void {
@@ -154,7 +166,7 @@ class Shortcuts {
     this.#program = null
     if (shortcuts.length === 0) return Promise.resolve(true)
     const program = spawn(process.execPath, [workerPath('mac-shortcuts'), ...shortcuts.map(({ keys }) => keys)], {
-      stdio: ['ignore', 'pipe', 'inherit'],
+      stdio: ['pipe', 'pipe', 'inherit'],
     })
     this.#program = program
     trackChild(program)

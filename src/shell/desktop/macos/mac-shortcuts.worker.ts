@@ -1,9 +1,10 @@
 /**
  * Waits for global shortcuts of macOS, which come only to a process whose main thread runs the system's event loop. Each
  * argument is KEY:MODIFIERS. It writes a line for each: "ours", or "taken" when another program has it; after that the
- * position of each shortcut that is pressed.
+ * position of each shortcut that is pressed. It ends with its input, so that after a crash no shortcut stays taken.
  */
 import { writeSync } from 'node:fs'
+import { Worker } from 'node:worker_threads'
 import koffi from 'koffi'
 
 const STANDARD_OUTPUT = 1
@@ -46,4 +47,6 @@ for (const [id, shortcut] of process.argv.slice(2).entries()) {
   const failure = registerHotKey(key, modifiers, { signature: code('Qrvl'), id }, target, ONLY_WHILE_WE_RUN, [null])
   say(failure ? 'taken' : 'ours')
 }
+// The main thread comes back from the event loop only for a shortcut.
+new Worker(`require('node:fs').readSync(0, Buffer.alloc(1)); process.kill(process.pid, 'SIGKILL')`, { eval: true })
 runEventLoop()

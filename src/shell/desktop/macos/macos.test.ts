@@ -11,8 +11,9 @@ const HALF_ORANGE: Bitmap = { width: 1, height: 1, scale: 1, pixels: Uint8Array.
 const MENU_BAR = `exec '${process.execPath}' '${join(projectDir, 'test/fixtures/desktop/mac-menu-bar.mjs')}' "$@"`
 const app = { name: 'Quorvel Desktop', getFolder: () => join(projectDir, 'resources') }
 
-test('the icon in the menu bar opens the menu of that moment, and hears of sleep', async () => {
-  installPrograms({ osascript: MENU_BAR }, { CHOICE: 'Réunion' })
+test('the icon in the menu bar opens the menu of that moment, and hears of sleep, also after its program died', async () => {
+  const diesOnce = 'died="$(dirname "$0")/died"; [ -f "$died" ] || { touch "$died"; exit 1; }'
+  installPrograms({ osascript: `${diesOnce}\n${MENU_BAR}` }, { CHOICE: 'Réunion' })
   const services = createMacServices(app)
   onTestFinished(services.dispose)
   const [choose, suspend] = [vi.fn(), vi.fn()]
