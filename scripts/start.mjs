@@ -16,7 +16,8 @@ if (status !== 0) process.exit(1)
 const parentCheck = setInterval(() => {
   if (process.ppid === parent && isRunning(parent)) return
   clearInterval(parentCheck)
-  process.kill(process.pid, 'SIGTERM')
+  // A real signal would end the process at once on Windows, which knows none.
+  if (!process.emit('SIGTERM', 'SIGTERM')) process.exit()
 }, PARENT_CHECK_INTERVAL_MS).unref()
 
 // Paths in the switches are meant from where the command was typed, and a restart needs no set-up.
