@@ -1,5 +1,8 @@
 /** Windows PowerShell, which is on every Windows and compiles C#. */
 
+/** At the start of a script that answers with names or paths. Else they come in the old character set of the console. */
+export const ANSWER_IN_UTF8 = '[Console]::OutputEncoding = [Text.Encoding]::UTF8; '
+
 interface SourceOptions {
   /** Windows of its own need a single-threaded one (STA). */
   apartment: 'MTA' | 'STA'

@@ -3,6 +3,7 @@ import { join } from 'node:path'
 import { addBreadcrumb } from '@main/diagnostics/breadcrumbs'
 import { getShell } from '@main/shell'
 import { createLogger } from '@node/log'
+import { ANSWER_IN_UTF8 } from '@node/processes/powershell'
 import { runProgram } from '@node/processes/run'
 import { AppError, errorCode, errorMessage } from '@shared/errors'
 import type { Platform } from '@shared/launch-values'
@@ -122,7 +123,7 @@ export class MeetingDetector {
   }
 
   #runPowerShell(script: string): Promise<string> {
-    const encoded = Buffer.from(script, 'utf16le').toString('base64')
+    const encoded = Buffer.from(ANSWER_IN_UTF8 + script, 'utf16le').toString('base64')
     return this.#read('powershell.exe', ['-NoProfile', '-EncodedCommand', encoded], POWERSHELL_TIMEOUT_MS)
   }
 

@@ -1,5 +1,6 @@
 /** The processes of this computer. Nothing here throws: what can't be read is empty. */
 import { readlink } from 'node:fs/promises'
+import { ANSWER_IN_UTF8 } from '@node/processes/powershell'
 import { runProgram } from '@node/processes/run'
 import type { Platform } from '@shared/launch-values'
 import { SECOND } from '@shared/time/durations'
@@ -68,7 +69,7 @@ async function fetchPpidsWindows(): Promise<Map<number, number>> {
 }
 
 function runPowerShell(command: string): Promise<string> {
-  return outputOf('powershell.exe', ['-NoProfile', '-Command', command])
+  return outputOf('powershell.exe', ['-NoProfile', '-Command', ANSWER_IN_UTF8 + command])
 }
 
 function outputOf(program: string, args: string[]): Promise<string> {

@@ -1,6 +1,7 @@
 import { execFile } from 'node:child_process'
 import { isAbsolute, join } from 'node:path'
 import { findProgram } from '@node/find-program'
+import { ANSWER_IN_UTF8 } from '@node/processes/powershell'
 import type { Platform } from '@shared/launch-values'
 import type { PickerAnswer, PickerRequest } from './request'
 
@@ -88,14 +89,14 @@ end run`
 
 function powerShellScript(kind: PickerRequest['kind']): string {
   const { type, fields, result } = WINDOWS_DIALOG[kind]
-  return [
+  const lines = [
     'Add-Type -AssemblyName System.Windows.Forms',
-    '[Console]::OutputEncoding = [Text.Encoding]::UTF8',
     `$dialog = New-Object System.Windows.Forms.${type}`,
     ...fields,
     '$owner = New-Object System.Windows.Forms.Form -Property @{ TopMost = $true }',
     `if ($dialog.ShowDialog($owner) -eq 'OK') { $dialog.${result} } else { exit 1 }`,
-  ].join('; ')
+  ]
+  return ANSWER_IN_UTF8 + lines.join('; ')
 }
 
 function run(program: string, args: string[], env: NodeJS.ProcessEnv): Promise<PickerAnswer> {
