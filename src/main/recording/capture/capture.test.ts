@@ -46,7 +46,13 @@ test.each([
     {},
     ['granted', 'granted', true],
   ],
-  ['Windows without one', 'win32', { reg: 'echo "    Value    REG_SZ    Deny"' }, {}, ['denied', 'granted', true]],
+  [
+    'Windows that keeps it from browsers',
+    'win32',
+    { reg: 'case "$2" in *NonPackaged) echo Deny;; *) echo Allow;; esac' },
+    {},
+    ['denied', 'granted', true],
+  ],
   [
     'a new macOS',
     'darwin',

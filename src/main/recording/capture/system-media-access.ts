@@ -5,8 +5,9 @@ import type { Platform } from '@shared/launch-values'
 import { MINUTE, SECOND } from '@shared/time/durations'
 import type { MediaAccessApi } from './media-access'
 
-const WINDOWS_CONSENT_KEY =
-  'HKCU\\Software\\Microsoft\\Windows\\CurrentVersion\\CapabilityAccessManager\\ConsentStore\\microphone'
+const CONSENT_STORE = 'Software\\Microsoft\\Windows\\CurrentVersion\\CapabilityAccessManager\\ConsentStore\\microphone'
+/** The three switches of Windows' privacy settings: for this computer, for this person, and for programs like a browser. */
+const WINDOWS_CONSENT_KEYS = [`HKLM\\${CONSENT_STORE}`, `HKCU\\${CONSENT_STORE}`, `HKCU\\${CONSENT_STORE}\\NonPackaged`]
 
 const MAC_IMPORTS = `
   ObjC.import('AVFoundation'); ObjC.import('CoreGraphics')
@@ -40,7 +41,9 @@ async function runMacScript(script: string, timeoutMs = 10 * SECOND): Promise<st
 }
 
 async function readWindowsConsent(): Promise<string> {
-  const { stdout } = await runProgram('reg', ['query', WINDOWS_CONSENT_KEY, '/v', 'Value'], { timeoutMs: 10 * SECOND })
-  if (/\bDeny\b/.test(stdout)) return 'denied'
-  return /\bAllow\b/.test(stdout) ? 'granted' : 'unknown'
+  const read = async (key: string) =>
+    (await runProgram('reg', ['query', key, '/v', 'Value'], { timeoutMs: 10 * SECOND })).stdout
+  const values = (await Promise.all(WINDOWS_CONSENT_KEYS.map(read))).join()
+  if (/\bDeny\b/.test(values)) return 'denied'
+  return /\bAllow\b/.test(values) ? 'granted' : 'unknown'
 }
