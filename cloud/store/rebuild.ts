@@ -1,5 +1,6 @@
-import { copyFileSync, existsSync, renameSync, rmSync } from 'node:fs'
+import { copyFileSync, existsSync, rmSync } from 'node:fs'
 import { dirname, join } from 'node:path'
+import { renameSyncWithRetry } from '@node/rename-with-retry'
 import { isWriteFailure } from '@node/sqlite/errors'
 import { salvageRows } from '@node/sqlite/salvage'
 import type { TableDefinition } from '@node/sqlite/salvage-source'
@@ -41,7 +42,7 @@ export function rebuildStore(path: string, migrations: Migration[], now: number)
 
   const keptPath = join(dirname(path), `cloud.corrupt-${now}.db`)
   for (const suffix of ['', '-wal']) if (existsSync(path + suffix)) copyFileSync(path + suffix, keptPath + suffix)
-  renameSync(draftPath, rebuiltPathOf(path))
+  renameSyncWithRetry(draftPath, rebuiltPathOf(path))
   finishRebuild(path)
   return { isComplete }
 }
@@ -53,7 +54,7 @@ export function finishRebuild(path: string): void {
   if (!existsSync(rebuiltPathOf(path))) return
   // The new store must not get the old one's log, nor the old one be opened without it.
   for (const suffix of ['-wal', '-shm']) rmSync(path + suffix, { force: true })
-  renameSync(rebuiltPathOf(path), path)
+  renameSyncWithRetry(rebuiltPathOf(path), path)
 }
 
 /** What the schema was, by the migrations that the damaged store has recorded; all of them when it can't say. */

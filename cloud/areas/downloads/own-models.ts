@@ -1,9 +1,10 @@
 import { createHash } from 'node:crypto'
 import { createWriteStream, existsSync } from 'node:fs'
-import { mkdir, rename, rm } from 'node:fs/promises'
+import { mkdir, rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import { pipeline } from 'node:stream/promises'
 import { SingleFlight } from '@cloud/http/single-flight'
+import { renameWithRetry } from '@node/rename-with-retry'
 import { errorMessage } from '@shared/errors'
 import { CATALOGUE, listSourceModels } from './manifest'
 import type { DownloadSources } from './sources'
@@ -54,7 +55,7 @@ async function download(url: string, sha256: string, path: string): Promise<void
     }
     await pipeline(reply.body, observe, createWriteStream(draft, { flush: true }))
     if (hash.digest('hex') !== sha256) throw new Error('the file has another digest')
-    await rename(draft, path)
+    await renameWithRetry(draft, path)
   } finally {
     await rm(draft, { force: true })
   }

@@ -1,10 +1,11 @@
 import { createHash, randomUUID } from 'node:crypto'
 import { createReadStream, createWriteStream } from 'node:fs'
-import { mkdir, readdir, rename, rm, stat } from 'node:fs/promises'
+import { mkdir, readdir, rm, stat } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import { pipeline } from 'node:stream/promises'
 import { notFound, Refusal } from '@cloud/http/refusal'
 import { SingleFlight } from '@cloud/http/single-flight'
+import { renameWithRetry } from '@node/rename-with-retry'
 import { errorCode } from '@shared/errors'
 
 type Bytes = AsyncIterable<Uint8Array>
@@ -50,7 +51,7 @@ export class ObjectStorage {
       await write(draft)
       if ((await this.sizeOf(key)) !== null) return
       await mkdir(dirname(this.pathOf(key)), { recursive: true })
-      await rename(draft, this.pathOf(key))
+      await renameWithRetry(draft, this.pathOf(key))
     })
   }
 
@@ -75,7 +76,7 @@ export class ObjectStorage {
       const isReplaced = (name: string) => name.startsWith(`${partNumber}.`) && name !== partName(part)
       const names = await readdir(this.#partsDir(uploadId)).catch(() => Promise.reject(notFound('Upload')))
       await Promise.all(names.filter(isReplaced).map((name) => rm(this.#partPath(uploadId, name), { force: true })))
-      await rename(draft, this.#partPath(uploadId, partName(part)))
+      await renameWithRetry(draft, this.#partPath(uploadId, partName(part)))
       return part.ETag
     })
   }

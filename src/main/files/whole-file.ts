@@ -3,7 +3,7 @@ import { randomBytes } from 'node:crypto'
 import { rmSync, writeFileSync } from 'node:fs'
 import { open, rm, writeFile } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
-import { renameSyncWithRetry, renameWithRetry } from './rename-with-retry'
+import { renameSyncWithRetry, renameWithRetry } from '@node/rename-with-retry'
 
 export const OWNER_ONLY_FILE = 0o600
 export const OWNER_ONLY_FOLDER = 0o700

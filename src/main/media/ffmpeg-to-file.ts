@@ -1,9 +1,9 @@
 /** Files that ffmpeg makes where the person wants them. The chosen name never holds half a file. */
 
 import { rm } from 'node:fs/promises'
-import { renameWithRetry } from '@main/files/rename-with-retry'
 import { flushFile } from '@main/files/whole-file'
 import { runFfmpeg } from '@main/programs/ffmpeg'
+import { renameWithRetry } from '@node/rename-with-retry'
 import { AppError } from '@shared/errors'
 import { MINUTE, type Seconds } from '@shared/time/durations'
 

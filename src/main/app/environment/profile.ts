@@ -1,15 +1,5 @@
 /** Which folder holds this run's data. It is settled before any file in it is opened. */
-import {
-  chmodSync,
-  existsSync,
-  mkdirSync,
-  mkdtempSync,
-  readdirSync,
-  renameSync,
-  rmdirSync,
-  statfsSync,
-  statSync,
-} from 'node:fs'
+import { chmodSync, existsSync, mkdirSync, mkdtempSync, readdirSync, rmdirSync, statfsSync, statSync } from 'node:fs'
 import { dirname, join, resolve } from 'node:path'
 import type { ProfileInfo } from '@bridge/namespaces/system'
 import { addBreadcrumb } from '@main/diagnostics/breadcrumbs'
@@ -17,6 +7,7 @@ import { OWNER_ONLY_FOLDER } from '@main/files/whole-file'
 import { getShell, getUserDataDir } from '@main/shell'
 import { mainText } from '@main/strings'
 import { createLogger } from '@node/log'
+import { renameSyncWithRetry } from '@node/rename-with-retry'
 import { AppError, errorCode, errorMessage, isDiskFull } from '@shared/errors'
 
 const log = createLogger('userdata-migration')
@@ -106,7 +97,7 @@ export function migrateUserDataFolder({ appDataDir, legacyDir, currentDir }: Mig
     const currentEntries = hasCurrent ? readdirSync(currentDir).length : 0
     if (currentEntries > 0) return { result: 'skipped_both_exist', legacyEntries, currentEntries }
     if (hasCurrent) rmdirSync(currentDir)
-    renameSync(legacyDir, currentDir)
+    renameSyncWithRetry(legacyDir, currentDir)
     return { result: 'moved', entriesMoved: legacyEntries }
   } catch (error) {
     return { result: 'error', error: errorMessage(error) }

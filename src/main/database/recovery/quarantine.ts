@@ -1,8 +1,8 @@
 /** Moves a database with its side files. Nothing here deletes a file. */
 import { existsSync, statSync } from 'node:fs'
 import { basename, dirname, join } from 'node:path'
-import { renameSyncWithRetry } from '@main/files/rename-with-retry'
 import { createLogger } from '@node/log'
+import { renameSyncWithRetry } from '@node/rename-with-retry'
 import { schemaCopyPathOf } from '@node/sqlite/schema-table'
 
 const log = createLogger('Database')

@@ -12,8 +12,8 @@ import {
   updateDownloadProgress,
   upsertModelState,
 } from '@main/database/models/model-states'
-import { renameWithRetry } from '@main/files/rename-with-retry'
 import { createLogger } from '@node/log'
+import { renameWithRetry } from '@node/rename-with-retry'
 import { AppError, errorMessage } from '@shared/errors'
 import type { OfflineModelEntry, OfflineModelKind } from '@shared/models/catalogue'
 import {
