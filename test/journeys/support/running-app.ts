@@ -55,7 +55,8 @@ export class RunningApp {
     this.#isInstalledCopy = entry !== undefined
     const program = entry ?? join(buildDir, controlled ? 'controlled/main' : 'main', 'index.js')
     const switches = [`--user-data-dir=${this.userDataDir}`, '--inspect-pages', ...(display ? [] : ['--headless'])]
-    this.process = spawn(process.execPath, [program, ...switches, ...args], {
+    // Another one runs the application as on Windows: see `test/wine/journeys.mjs`.
+    this.process = spawn(process.env.NODE_FOR_JOURNEYS ?? process.execPath, [program, ...switches, ...args], {
       stdio: ['ignore', 'pipe', 'pipe', ...(controlled ? (['ipc'] as const) : [])],
       serialization: 'advanced',
       env: {

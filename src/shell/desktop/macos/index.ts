@@ -96,8 +96,8 @@ class MenuBar extends Emitter<{ 'menu-requested': []; chosen: [id: number] }> {
 
   /** In ASCII: the program reads whatever has arrived, which may end in the middle of a character. */
   #send(command: unknown): void {
-    const escape = (character: string) => `\\u${character.charCodeAt(0).toString(16).padStart(4, '0')}`
-    this.#program?.stdin?.write(`${JSON.stringify(command).replaceAll(/[\u0080-\uffff]/g, escape)}\n`)
+    const toEscape = (character: string) => `\\u${character.charCodeAt(0).toString(16).padStart(4, '0')}`
+    this.#program?.stdin?.write(`${JSON.stringify(command).replaceAll(/[\u0080-\uffff]/g, toEscape)}\n`)
   }
 
   #receive(message: unknown): void {
