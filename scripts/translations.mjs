@@ -21,6 +21,8 @@ const NOTE = 'Written by scripts/translations.mjs. Do not edit by hand.'
 /** Seen by developers only. */
 const UNTRANSLATED_NAMESPACE = 'kitPage'
 const PART_LENGTH = 12_000
+/** Signs that some languages set apart, as in "50 %" and "« so »", stay on the line of their word. */
+const SPACE_WITHOUT_BREAK = / (?=[:;!?%…»])|(?<=«) /g
 
 /**
  * @typedef {import('../src/shared/messages/parse').MessageNode} MessageNode
@@ -213,7 +215,8 @@ function takeParts() {
   const hints = []
   const taken = new Set()
   for (const { place, text: line } of readLines(files.filter((file) => file.endsWith(`.${language}.txt`)))) {
-    const [, name = '', text = ''] = line.match(/^(\S+)\s+(.*)$/) ?? []
+    const [, name = '', written = ''] = line.match(/^(\S+)\s+(.*)$/) ?? []
+    const text = written.replace(SPACE_WITHOUT_BREAK, '\u00a0')
     const entry = asked.get(name)
     const source = entry && sources.get(entry.id)
     const fault = !entry
