@@ -24,10 +24,10 @@ export function LinkAccess({ transcriptId, sharing }: { transcriptId: string; sh
   const { link_enabled: isOn, link_require_auth: requiresAuth, link_url: url } = sharing
   const mode: AccessMode = requiresAuth ? 'restricted' : 'anyone'
 
-  const [switchLink, isSwitching] = useBusyAction(async (enabled: boolean, access: AccessMode) => {
+  const [switchLink, isSwitching] = useBusyAction(async (enabled: boolean, access: AccessMode, isForCopy = false) => {
     try {
       const reply = await setTranscriptLinkSharing(transcriptId, enabled, access === 'restricted')
-      announce(reply)
+      if (!isForCopy) announce(reply)
       await queries.invalidateQueries({ queryKey: transcriptSharingKey(transcriptId) })
       return reply
     } catch (error) {
@@ -42,7 +42,7 @@ export function LinkAccess({ transcriptId, sharing }: { transcriptId: string; sh
   }
 
   const [copy, isCopying] = useBusyAction(async () => {
-    const address = url ?? (await switchLink(true, 'restricted'))?.link_url
+    const address = url ?? (await switchLink(true, 'restricted', true))?.link_url
     if (!address) return
     try {
       await navigator.clipboard.writeText(address)

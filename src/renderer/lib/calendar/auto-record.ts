@@ -6,6 +6,7 @@ import { type AutoRecordRules, type CalendarRecordEvent, parseRules, pruneRules 
 import type { Unsubscribe } from '@shared/events'
 import { isRecord } from '@shared/json'
 import { DAY, type Milliseconds } from '@shared/time/durations'
+import { useEffect, useState } from 'react'
 
 export const RULES_CHANGED_EVENT = 'quorvel:auto-record-rules'
 
@@ -39,6 +40,12 @@ export function onRulesChanged(listener: () => void): Unsubscribe {
     window.removeEventListener(RULES_CHANGED_EVENT, listener)
     stopElsewhere()
   }
+}
+
+export function useAutoRecordRules(): AutoRecordRules {
+  const [rules, setRules] = useState(loadRules)
+  useEffect(() => onRulesChanged(() => setRules(loadRules())), [])
+  return rules
 }
 
 /** Events that were started or refused, also before a reload: nobody's recording begins again after its Stop. */

@@ -35,6 +35,7 @@ import {
   recordingFromRow,
   SUMMARY_PREVIEW_CHARS,
   summaryPreview,
+  unrecordedMeetings,
 } from './meetings'
 import { meetingOfRecordState, recordMeetingState, startCalendarRefFromState } from './record-meeting'
 import { eventTimeLabel, groupByDay, startEventTiming } from './upcoming'
@@ -125,6 +126,13 @@ test('the closest starts belong together, and each recording to one meeting', ()
   const matched = matchRecordings(meetings, [recording('a', at(10, 5))])
   expect([...matched]).toEqual([[meetingKey(meetings[0] as FlowMeeting), expect.objectContaining({ id: 'a' })]])
   expect(buildFlowItems(meetings, [recording('a', at(10, 5))])).toHaveLength(3)
+})
+
+test('a meeting that was recorded is done with, and a note that was spoken before it is not its recording', () => {
+  const meetings = [meeting('nine', at(9)), meeting('ten', at(10)), meeting('later', at(15))]
+  const length = (start: number, minutes: number) => ({ end: new Date(start + minutes * MINUTE) })
+  const recordings = [recording('a', at(9, 2), length(at(9, 2), 5)), recording('b', at(9, 50), length(at(9, 50), 2))]
+  expect(unrecordedMeetings(meetings, recordings).map(({ id }) => id)).toEqual(['ten', 'later'])
 })
 
 test('a series goes where its rule says, else it is guessed from earlier recordings of that name', () => {

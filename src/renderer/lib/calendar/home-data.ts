@@ -2,11 +2,13 @@
 
 import { getUserStats } from '@renderer/lib/account/requests'
 import { dayKey, startOfDay } from '@renderer/lib/dates'
+import { desktop } from '@renderer/lib/desktop'
 import { readLibraryCounts, STATS_DAYS, USER_STATS_QUERY_KEY } from '@renderer/lib/library/counts'
 import type { Transcript } from '@renderer/lib/library/entries'
 import { useTranscripts } from '@renderer/lib/library/queries'
+import type { CalendarConnection } from '@shared/cloud/calendar'
 import { DAY, MINUTE, type Milliseconds } from '@shared/time/durations'
-import { type UseQueryResult, useQuery } from '@tanstack/react-query'
+import { keepPreviousData, type UseQueryResult, useQuery } from '@tanstack/react-query'
 import { type FlowMeeting, type FlowRecording, recordingFromRow } from './meetings'
 import {
   fetchCalendarConnections,
@@ -55,6 +57,26 @@ export function useUpcomingEvents() {
     retry: false,
   })
   return { connections, connected, events }
+}
+
+/**
+ * The meetings of a time as they were read. Until then, and when the cloud does not answer, they are those that this
+ * computer has a copy of.
+ */
+export function useKnownMeetings(
+  connections: UseQueryResult<CalendarConnection[]>,
+  read: FlowMeeting[] | undefined,
+  { from, to }: { from: Date; to: Date },
+): FlowMeeting[] {
+  const isUnconnected = connections.data !== undefined && !isConnected(connections.data)
+  const [start, end] = [from.getTime(), to.getTime()]
+  const { data: copied = NO_MEETINGS } = useQuery({
+    queryKey: [...CALENDAR_EVENTS_KEY, 'copy', start, end],
+    queryFn: () => desktop.calendar.getEvents(start, end),
+    enabled: !read && !isUnconnected,
+    retry: false,
+  })
+  return isUnconnected ? NO_MEETINGS : (read ?? copied)
 }
 
 export function useHomeStats() {
@@ -125,9 +147,13 @@ export function useHomeCalendar(enabled: boolean, now: Milliseconds) {
     enabled: enabled && connected,
     staleTime: 5 * MINUTE,
     refetchOnWindowFocus: false,
+    // The next quarter of an hour asks anew, and the meetings stay meanwhile.
+    placeholderData: keepPreviousData,
     retry: false,
   })
-  const { events: meetings = NO_MEETINGS, error } = (connected && events.data) || {}
+  const { events: read, error } = (connected && events.data) || {}
+  const today = startOfDay(new Date(now))
+  const meetings = useKnownMeetings(connections, read, { from: today, to: startOfDay(today, 1) })
   return {
     connected,
     connectionsLoaded: connections.isSuccess,

@@ -144,6 +144,18 @@ export function matchRecordings(
   return matched
 }
 
+/** Without those that were recorded as they went on: whoever has pressed Stop looks to the next one. */
+export function unrecordedMeetings(
+  meetings: readonly FlowMeeting[],
+  recordings: readonly FlowRecording[],
+): FlowMeeting[] {
+  const matched = matchRecordings(meetings, recordings)
+  return meetings.filter((meeting) => {
+    const recording = matched.get(meetingKey(meeting))
+    return !recording || recording.end.getTime() <= meeting.startTime
+  })
+}
+
 /** Folding the titles and names of 10,000 recordings for every meeting of a week would take seconds. */
 const folded = new WeakMap<FlowRecording, { title: string; people: string[] }>()
 

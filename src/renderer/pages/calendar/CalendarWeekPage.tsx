@@ -63,10 +63,8 @@ export default function CalendarWeekPage() {
 
   const dayTime = startOfDay(date).getTime()
   const days = useMemo(() => viewDays(view, new Date(dayTime), regionWeekStart()), [view, dayTime])
-  const { items, collections, recordings, series, connections, connected, calendar } = useCalendarItems(
-    days,
-    showsHolidays,
-  )
+  const shown = useCalendarItems(days, showsHolidays)
+  const { items, collections, recordings, series, connections, connected, calendar } = shown
   const picked = items.find(({ key }) => key === pickedKey) ?? null
   const isUnconnected = connections.isSuccess && !connected
   const isNarrow = width > 0 && width < WEEK_FROM
@@ -157,7 +155,7 @@ export default function CalendarWeekPage() {
     >
       <div ref={ref} className="absolute inset-x-0 top-0" />
       <BannerCard {...calendarHelp} content={calendarHelp.banner} />
-      <CalendarNotice calendar={calendar} connections={connections.data} />
+      <CalendarNotice {...shown} />
       {!isPanelBeside && isUnconnected && (
         <NotificationBanner
           intent="info"
@@ -242,33 +240,31 @@ function countLeft(items: readonly FlowItem[], now: number): number {
 type Shown = ReturnType<typeof useCalendarItems>
 
 /** Why meetings may be missing, with the way out. */
-function CalendarNotice({
-  calendar,
-  connections = [],
-}: {
-  calendar: Shown['calendar']
-  connections: Shown['connections']['data']
-}) {
+function CalendarNotice({ calendar, connections, isCopy }: Pick<Shown, 'calendar' | 'connections' | 'isCopy'>) {
   const { t } = useCalendarFormat()
   const { connect, connecting } = useConnectCalendar()
   const { data, isError, isFetching, refetch } = calendar
   const expired = CALENDAR_PROVIDERS.find((provider) =>
-    connections.some((each) => each.provider === provider && each.expired),
+    connections.data?.some((each) => each.provider === provider && each.expired),
   )
   const reconnect = (provider: (typeof CALENDAR_PROVIDERS)[number]) => ({
     label: t('calendarConnectAgain'),
     loading: connecting === provider,
     onClick: () => void connect(provider),
   })
-  const retry = { label: t('calendarTryAgain'), loading: isFetching, onClick: () => void refetch() }
+  const retry = {
+    label: t('calendarTryAgain'),
+    loading: isFetching,
+    onClick: () => void Promise.all([connections.refetch(), refetch()]),
+  }
 
   const notice =
     expired || data?.error === 'token_expired'
       ? { title: data?.message ?? t('calendarExpired'), action: reconnect(expired ?? 'google') }
-      : isError
-        ? { title: t('calendarUnreadable'), action: retry }
-        : data?.isCopy
-          ? { title: t('calendarOffline'), action: retry }
+      : isCopy
+        ? { title: t('calendarOffline'), action: retry }
+        : isError
+          ? { title: t('calendarUnreadable'), action: retry }
           : data && hasWarning(data, 'google', 'calendar_permission_missing')
             ? { title: t('calendarGooglePermissionMissing'), action: reconnect('google') }
             : data && hasWarning(data, 'outlook', 'calendar_access_denied')

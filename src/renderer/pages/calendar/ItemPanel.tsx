@@ -6,7 +6,7 @@ import { Select, SelectContent, SelectItem, SelectTrigger } from '@renderer/comp
 import { Switch } from '@renderer/components/ui/Switch'
 import { useAuthStore } from '@renderer/lib/account/auth-store'
 import { useUserProfile } from '@renderer/lib/account/use-user-profile'
-import { loadRules, onRulesChanged, saveRules } from '@renderer/lib/calendar/auto-record'
+import { loadRules, saveRules, useAutoRecordRules } from '@renderer/lib/calendar/auto-record'
 import type { FlowItem } from '@renderer/lib/calendar/grid'
 import { lengthParts, myNames, useDayWord } from '@renderer/lib/calendar/home'
 import {
@@ -33,7 +33,7 @@ import { speakerColour } from '@shared/speakers/colours'
 import { foldWords } from '@shared/text/fold'
 import { HOUR, MINUTE } from '@shared/time/durations'
 import { Laptop, Mic, Video } from 'lucide-react'
-import { type ReactNode, useEffect, useId, useState } from 'react'
+import { type ReactNode, useId } from 'react'
 import { Link, useNavigate } from 'react-router'
 import { Part, useItemTitle } from './Block'
 import { useCalendarFormat } from './format'
@@ -336,8 +336,7 @@ function SeriesCollection({ seriesId, current }: { seriesId: string; current: { 
 /** For this meeting, and for the whole series that it belongs to. */
 function AutoRecordSwitch({ meeting, isOver }: { meeting: FlowMeeting; isOver: boolean }) {
   const { t } = useCalendarFormat()
-  const [rules, setRules] = useState(loadRules)
-  useEffect(() => onRulesChanged(() => setRules(loadRules())), [])
+  const rules = useAutoRecordRules()
   const { id, endTime } = meeting
   const seriesId = meeting.seriesId || null
   const hasSeries = seriesId !== null && rules.series.includes(seriesId)

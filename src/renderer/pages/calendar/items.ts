@@ -2,22 +2,21 @@
 
 import { buildFlowItems, type FlowItem, viewRange } from '@renderer/lib/calendar/grid'
 import { mainCollection } from '@renderer/lib/calendar/home'
-import { CALENDAR_EVENTS_KEY, useHomeRecordings, useUpcomingEvents } from '@renderer/lib/calendar/home-data'
+import {
+  CALENDAR_EVENTS_KEY,
+  useHomeRecordings,
+  useKnownMeetings,
+  useUpcomingEvents,
+} from '@renderer/lib/calendar/home-data'
 import { type FlowRecording, MATCH_WINDOW_MS, meetingCollection } from '@renderer/lib/calendar/meetings'
-import { type CalendarEvents, getCalendarRange } from '@renderer/lib/calendar/requests'
+import { getCalendarRange } from '@renderer/lib/calendar/requests'
 import { useSeriesCollections } from '@renderer/lib/calendar/series'
-import { desktop } from '@renderer/lib/desktop'
 import type { CollectionLabel } from '@shared/cloud/collections'
 import { MINUTE } from '@shared/time/durations'
 import { keepPreviousData, useQuery } from '@tanstack/react-query'
 import { type KeyboardEvent, useMemo } from 'react'
 
 const NO_RECORDINGS: FlowRecording[] = []
-
-interface ShownEvents extends CalendarEvents {
-  /** From this computer's copy, because the cloud did not answer. */
-  isCopy?: boolean
-}
 
 export function useCalendarItems(days: readonly Date[], showsHolidays: boolean) {
   const { connections, connected } = useUpcomingEvents()
@@ -27,7 +26,7 @@ export function useCalendarItems(days: readonly Date[], showsHolidays: boolean) 
   const [fromTime, toTime] = [from.getTime(), to.getTime()]
   const calendar = useQuery({
     queryKey: [...CALENDAR_EVENTS_KEY, 'range', fromTime, toTime],
-    queryFn: () => readRange(fromTime, toTime),
+    queryFn: () => getCalendarRange(fromTime, toTime),
     enabled: connected,
     staleTime: MINUTE,
     refetchInterval: 5 * MINUTE,
@@ -36,14 +35,16 @@ export function useCalendarItems(days: readonly Date[], showsHolidays: boolean) 
     placeholderData: keepPreviousData,
     retry: false,
   })
-  const events = connected ? calendar.data?.events : undefined
+  const events = useKnownMeetings(connections, connected ? calendar.data?.events : undefined, { from, to })
+  /** The cloud did not answer, and this computer has something. */
+  const isCopy = events.length > 0 && !calendar.data && (calendar.isError || connections.isError)
 
   const items = useMemo(() => {
     const near = recordings.filter(({ start }) => {
       const time = start.getTime()
       return time >= fromTime - MATCH_WINDOW_MS && time < toTime + MATCH_WINDOW_MS
     })
-    const shown = (events ?? []).filter((event) => showsHolidays || !isHoliday(event))
+    const shown = events.filter((event) => showsHolidays || !isHoliday(event))
     return buildFlowItems(shown, near.length > 0 ? near : NO_RECORDINGS)
   }, [events, recordings, fromTime, toTime, showsHolidays])
 
@@ -55,17 +56,7 @@ export function useCalendarItems(days: readonly Date[], showsHolidays: boolean) 
     return new Map(entries)
   }, [items, recordings, series.map])
 
-  return { items, collections, recordings, series, connections, connected, calendar }
-}
-
-async function readRange(from: number, to: number): Promise<ShownEvents> {
-  try {
-    return await getCalendarRange(from, to)
-  } catch (error) {
-    const events = await desktop.calendar.getEvents(from, to).catch(() => [])
-    if (events.length === 0) throw error
-    return { events, warnings: [], truncated: false, isCopy: true }
-  }
+  return { items, collections, recordings, series, connections, connected, calendar, isCopy }
 }
 
 /** Providers keep them in calendars of their own, whose address says so. */

@@ -29,6 +29,7 @@ import {
   useHomeRecordings,
   useHomeStats,
 } from '@renderer/lib/calendar/home-data'
+import { unrecordedMeetings } from '@renderer/lib/calendar/meetings'
 import { useSeriesCollections } from '@renderer/lib/calendar/series'
 import { calendarWords } from '@renderer/lib/calendar/words'
 import { formatDate } from '@renderer/lib/dates'
@@ -176,13 +177,15 @@ function WorkingBoard({ home, hasStats }: WorkingBoardProps) {
   const me = useMemo(() => myNames(profile, email), [profile, email])
   const context: MeetingContext = { now, recordings, seriesCollections, me }
 
+  const meetings = useMemo(() => unrecordedMeetings(calendar.meetings, recordings), [calendar.meetings, recordings])
+
   const { load } = useHomeActionItems(true)
   const items = load.state === 'ok' ? load.data.items : []
   const ticks = useActionItemTicks()
 
   const toCome = todayTimeline(
     [],
-    calendar.meetings.map((meeting) => ({ at: meeting.startTime, endAt: meeting.endTime, meeting })),
+    meetings.map((meeting) => ({ at: meeting.startTime, endAt: meeting.endTime, meeting })),
     now,
   ).flatMap((entry) => (entry.kind === 'meeting' ? entry.meeting : []))
   const isDayOver = calendar.eventsLoaded && toCome.length === 0
@@ -216,7 +219,7 @@ function WorkingBoard({ home, hasStats }: WorkingBoardProps) {
   )
   const thisWeek = (
     <>
-      <Today recordings={recordings} meetings={calendar.meetings} now={now} />
+      <Today recordings={recordings} meetings={meetings} now={now} />
       {hasStats && <LastDays recordings={recordings} now={now} />}
     </>
   )

@@ -1,4 +1,5 @@
 import { app } from '@bridge/namespaces/app'
+import { calendar } from '@bridge/namespaces/calendar'
 import { panelFocus } from '@bridge/namespaces/notes-panel'
 import { recording } from '@bridge/namespaces/recording'
 import { useAuthStore } from '@renderer/lib/account/auth-store'
@@ -66,6 +67,23 @@ test('what a suggestion has added is said, and can be taken out again', async ()
   await expect.poll(toasts).toEqual(['success: 2 recordings are now in Budget.'])
   // As many as before may follow for the same collection.
   await expect.element(page.getByRole('link', { name: /fit Budget/ })).not.toBeInTheDocument()
+})
+
+test('without an answer of the calendar, the meetings are those that this computer knows', async () => {
+  const cloud = homeCloud()
+  cloud.answer('GET /calendar/connections', json({ error: 'Down' }, 500))
+  const startTime = Date.now()
+  const review = {
+    id: 'ev',
+    externalId: 'ev',
+    provider: 'google',
+    title: 'Review',
+    startTime,
+    endTime: startTime + HOUR,
+  }
+  fakeDesktop.handle(calendar.getEvents, () => [{ ...review, attendees: [] }])
+  render(<HomePage />)
+  await expect.element(page.getByRole('heading', { name: 'Review' })).toBeVisible()
 })
 
 test('the meeting that is next is recorded on the start screen of a meeting', async () => {

@@ -59,6 +59,7 @@ export const homeWords = defineWords('desktop', {
   homeUntil: 'Until {time}',
   homeUntilOn: 'Until {time} on {app}',
   homeNoticesCall: 'Quorvel notices the call.',
+  homeRecordsItself: 'It records itself.',
   homeLastTime: 'Last time',
   homeComingUp: 'Coming up',
   homeRecordMeeting: 'Record {title}',
