@@ -5,7 +5,7 @@ import { startOfRow } from '@renderer/lib/library/recording-start'
 import type { CalendarGuest, CloudCalendarEvent } from '@shared/cloud/calendar'
 import type { CollectionLabel } from '@shared/cloud/collections'
 import { isLocalOnlyTranscriptId } from '@shared/recordings/ids'
-import { attendeeName, isRoomAttendee } from '@shared/speakers/attendees'
+import { attendeeAddress, attendeeName, isRoomAttendee } from '@shared/speakers/attendees'
 import { foldWords } from '@shared/text/fold'
 import { DAY, MINUTE, type Seconds, toMilliseconds } from '@shared/time/durations'
 
@@ -201,8 +201,11 @@ export function guestPeople({ attendeeDetails, attendees }: Partial<FlowMeeting>
   if (attendeeDetails?.length) {
     return attendeeDetails.map(({ name, email }: CalendarGuest) => ({ name: name ?? null, email: email ?? null }))
   }
+  // This computer's copy has "Ann Berg <ann@example.com>" in one text.
   return (attendees ?? []).map((text) =>
-    text.includes('@') ? { name: null, email: text } : { name: text, email: null },
+    text.includes('@')
+      ? { name: attendeeName(text), email: attendeeAddress(text) ?? text }
+      : { name: text, email: null },
   )
 }
 

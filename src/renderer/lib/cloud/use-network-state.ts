@@ -14,7 +14,12 @@ export interface NetworkState {
 const useLastKnown = create<NetworkState>(() => ({ isOnline: navigator.onLine, isReachable: true }))
 
 export function useNetworkState(): NetworkState {
-  useEffect(() => useLastKnown.setState({ isOnline: navigator.onLine }), [])
+  useEffect(() => {
+    useLastKnown.setState({ isOnline: navigator.onLine })
+    // Only changes are pushed.
+    const known = desktop.offline.sync.getState()
+    known.then(({ online }) => useLastKnown.setState({ isReachable: online })).catch(() => {})
+  }, [])
   useWindowEvent('online', () => useLastKnown.setState({ isOnline: true }))
   useWindowEvent('offline', () => useLastKnown.setState({ isOnline: false }))
   useSubscription(desktop.network.onReachabilityChanged, ({ isReachable }) => useLastKnown.setState({ isReachable }))
