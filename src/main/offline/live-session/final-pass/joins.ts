@@ -47,13 +47,16 @@ export function joinWindow(
   const isBefore = (line: PassSegment) => middleOf(line) < middleOf(window)
   const before = wordsIn(beside.filter(isBefore)).slice(-COMPARED_WORDS)
   const after = wordsIn(beside.filter((line) => !isBefore(line))).slice(0, COMPARED_WORDS)
-  const wordsOfLines = lines.map((line) => wordsIn([line]))
+  const isInside = ({ start, end }: PassSegment) =>
+    start > window.start + JOIN_CONTEXT_SEC && end < window.end - JOIN_CONTEXT_SEC
+  const wordsOfLines = lines.map((line) => (isInside(line) ? [] : wordsIn([line])))
   const words = wordsOfLines.flat()
   const first = findJoin(before, words, window.start)
   const last = findJoin(mirror(after), mirror(words), -window.end)
 
   let index = 0
   const heard = lines.flatMap((line, at) => {
+    if (isInside(line)) return line
     const own = wordsOfLines[at] ?? []
     const text = cutText(line.text, own, first.count - index, words.length - last.count - index)
     index += own.length
