@@ -121,6 +121,12 @@ test.each([
     text: 'It is very | very, very | good. Yes.',
   },
   {
+    name: 'a line that is said to begin in the pause before it',
+    live: ['That was all.', 'You first.'],
+    heard: [line(8, 13, 'When do we meet?')],
+    text: 'That was all. | When do we meet? | You first.',
+  },
+  {
     name: 'live text that was misheard',
     live: ['Foreign', 'You'],
     heard: [line(8, 9, 'For Ann.'), line(10, 14, 'We meet on Friday.'), line(15, 16, 'Who?')],

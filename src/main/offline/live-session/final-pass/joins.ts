@@ -13,9 +13,11 @@ export const JOIN_CONTEXT_SEC: Seconds = 2
 const COMPARED_WORDS = 12
 /** Where two texts join: a word in common counts 1, and these count against it. */
 const EXTRA_WORD_COST = 0.5
-const MISPLACED_SECOND_COST = 0.3
-/** A word this close to the window belongs to it, unless the live text has it. */
+const MISPLACED_SECOND_COST = 0.5
+/** A word this close to the window rather belongs to it. */
 const EDGE_SLACK_SEC: Seconds = 0.5
+/** How far a word's estimated time can be off. */
+const MAX_DRIFT_SEC: Seconds = 4
 /** A shorter piece begins or ends too many other words. */
 const MIN_PIECE_LENGTH = 3
 
@@ -38,7 +40,7 @@ interface JoinedWindow {
 
 /** `linesAt` finds the lines of the transcript so far. Those that lie mostly in the window are about to go. */
 export function joinWindow(
-  lines: PassSegment[],
+  decoded: PassSegment[],
   window: TimeSpan,
   linesAt: (span: TimeSpan) => PassSegment[],
 ): JoinedWindow {
@@ -47,6 +49,7 @@ export function joinWindow(
   const isBefore = (line: PassSegment) => middleOf(line) < middleOf(window)
   const before = wordsIn(beside.filter(isBefore)).slice(-COMPARED_WORDS)
   const after = wordsIn(beside.filter((line) => !isBefore(line))).slice(0, COMPARED_WORDS)
+  const lines = decoded.filter(({ start, end }) => start < window.end && end > window.start)
   const isInside = ({ start, end }: PassSegment) =>
     start > window.start + JOIN_CONTEXT_SEC && end < window.end - JOIN_CONTEXT_SEC
   const wordsOfLines = lines.map((line) => (isInside(line) ? [] : wordsIn([line])))
@@ -77,7 +80,8 @@ export function joinWindow(
 
 /**
  * How many of the heard words `live` has already, which ends where the window begins at `edge`. `isCut` when the last
- * live word is only the beginning of the next one heard.
+ * live word is only the beginning of the next one heard. Without a word in common, the engine has skipped the sound
+ * before the window: it often does with half a sentence.
  */
 function findJoin(live: LineWord[], heard: LineWord[], edge: Seconds): { count: number; isCut: boolean } {
   const lastKey = live.at(-1)?.key ?? ''
@@ -88,7 +92,7 @@ function findJoin(live: LineWord[], heard: LineWord[], edge: Seconds): { count: 
   let misplacedSec = 0
   let best = { count: 0, score: 0 }
   for (const [index, word] of heard.entries()) {
-    if (word.at > edge + JOIN_CONTEXT_SEC) break
+    if (word.at > edge + MAX_DRIFT_SEC) break
     const previous = scores
     scores = []
     for (const [at, { key }] of live.entries()) {
@@ -98,8 +102,9 @@ function findJoin(live: LineWord[], heard: LineWord[], edge: Seconds): { count: 
       scores.push(Math.max(0, extra, matched))
     }
     misplacedSec += word.at - edge + EDGE_SLACK_SEC
-    const score = (scores.at(-1) ?? 0) - misplacedSec * MISPLACED_SECOND_COST
-    if (score > best.score) best = { count: index + 1, score }
+    const inCommon = scores.at(-1) ?? 0
+    const score = inCommon - misplacedSec * MISPLACED_SECOND_COST
+    if (inCommon > 0 && score > best.score) best = { count: index + 1, score }
   }
   const next = heard[best.count - 1]
   return next && isPiece(next) ? { count: best.count - 1, isCut: true } : { count: best.count, isCut: false }
