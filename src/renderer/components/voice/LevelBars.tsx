@@ -8,9 +8,15 @@ const UNLIT_CLASSES = 'w-0.75 rounded-round bg-line2'
 export function LevelBars({ level, label }: { level: number; label: string }) {
   const litCount = Math.round(scaleLevelForDisplay(level) * BAR_HEIGHTS.length)
   return (
-    <span className="inline-flex h-5 shrink-0 items-center gap-0.5">
-      {/* Contained, or each new value would lay out the page. */}
-      <meter className="sr-only contain-strict" aria-label={label} max={BAR_HEIGHTS.length} value={litCount} />
+    // biome-ignore lint/a11y/useSemanticElements: a <meter> is laid out again for each value, ten times a second
+    <span
+      role="meter"
+      aria-label={label}
+      aria-valuemin={0}
+      aria-valuemax={BAR_HEIGHTS.length}
+      aria-valuenow={litCount}
+      className="inline-flex h-5 shrink-0 items-center gap-0.5"
+    >
       {BAR_HEIGHTS.map((height, index) => (
         <span
           // biome-ignore lint/suspicious/noArrayIndexKey: the bars never change places

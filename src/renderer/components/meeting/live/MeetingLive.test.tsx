@@ -118,7 +118,7 @@ test('the meters and the timer redraw nothing else', async () => {
   onRender.mockClear()
 
   useMeetingStore.getState().updateCapture({ micLevel: 0.1, systemLevel: 0.01, duration: 5 })
-  await expect.element(page.getByRole('meter', { name: 'Microphone level' })).toHaveAttribute('value', '9')
+  await expect.element(page.getByRole('meter', { name: 'Microphone level' })).toHaveAttribute('aria-valuenow', '9')
   expect(onRender).not.toHaveBeenCalled()
   expect(changed.filter((node) => !container.querySelector('header')?.contains(node))).toEqual([])
 })

@@ -64,7 +64,7 @@ test('the level check follows the chosen microphone, and gives way to a test', a
   await button('Check level').click()
   await expect.element(page.getByRole('alert')).toHaveTextContent('could not be opened')
   saveMeetingMicPref(null)
-  await expect.element(page.getByRole('meter')).toHaveAttribute('value', '9')
+  await expect.element(page.getByRole('meter')).toHaveAttribute('aria-valuenow', '9')
 
   await button('Record a test').click()
   await expect.poll(() => stream.active).toBe(false)
