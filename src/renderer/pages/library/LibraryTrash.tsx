@@ -16,13 +16,13 @@ import { notify } from '@renderer/lib/notify'
 import type { WorkSession } from '@shared/cloud/sessions'
 import type { StagingId } from '@shared/ids'
 import { nameFromFile } from '@shared/recordings/file-name'
-import type { IpcResult } from '@shared/results'
 import { useQuery } from '@tanstack/react-query'
 import { useVirtualizer } from '@tanstack/react-virtual'
 import { ArrowLeft, Laptop } from 'lucide-react'
 import { useMemo, useRef, useState } from 'react'
 import { Link } from 'react-router'
-import { refreshAfterTrash } from './use-bulk-actions'
+import { restoreLocalFromTrash } from './bulk'
+import { refreshAfterTrash, useRestoreAll } from './use-bulk-actions'
 import { libraryPageWords } from './words'
 
 export const LOCAL_TRASH_QUERY_KEY = ['local-trash']
@@ -53,6 +53,8 @@ export function LibraryTrash() {
     ].sort((a, b) => (b.trashedAt?.getTime() ?? 0) - (a.trashedAt?.getTime() ?? 0))
   }, [local.data, cloud.data, t])
   const { restoringKey, restore, deleteForever } = useTrashActions()
+  const [restoreAll, isRestoringAll] = useRestoreAll()
+  const [isAskingForAll, setAskingForAll] = useState(false)
   const [toDelete, setToDelete] = useState<TrashRow | null>(null)
 
   const failed = [local, cloud].find(({ error }) => error)
@@ -79,12 +81,19 @@ export function LibraryTrash() {
       title={t('v2LibraryTrash')}
       subtitle={rows.length > 0 ? t('v2LibraryRecordingCount', { count: rows.length }) : undefined}
       actions={
-        <Button asChild variant="ghost">
-          <Link to={PLACES.all.href}>
-            <ArrowLeft className="rtl:-scale-x-100" />
-            {t(PLACES.all.label)}
-          </Link>
-        </Button>
+        <>
+          <Button asChild variant="ghost">
+            <Link to={PLACES.all.href}>
+              <ArrowLeft className="rtl:-scale-x-100" />
+              {t(PLACES.all.label)}
+            </Link>
+          </Button>
+          {rows.length > 1 && (
+            <Button loading={isRestoringAll} onClick={() => setAskingForAll(true)}>
+              {t('v2LibraryRestoreAll')}
+            </Button>
+          )}
+        </>
       }
     >
       {failed && (
@@ -97,6 +106,19 @@ export function LibraryTrash() {
         </div>
       )}
       {content()}
+      <ConfirmDialog
+        open={isAskingForAll}
+        onOpenChange={setAskingForAll}
+        title={t('v2LibraryRestoreAllTitle', { count: rows.length })}
+        description={t('v2LibraryRestoreAllBody')}
+        confirmText={t('v2LibraryRestoreAll')}
+        onConfirm={() => {
+          void restoreAll({
+            sessionIds: rows.flatMap(({ session }) => session?.id ?? []),
+            stagingIds: rows.flatMap(({ local }) => local?.clientStagingId ?? []),
+          })
+        }}
+      />
       <ConfirmDialog
         open={toDelete !== null}
         onOpenChange={() => setToDelete(null)}
@@ -221,15 +243,8 @@ async function listLocalTrash(): Promise<TrashedLocalRow[]> {
   return (await answerOf(request, 'The Trash of this computer could not be read', { rows: [] })).rows
 }
 
-async function restoreLocalFromTrash(stagingId: StagingId): Promise<void> {
-  okOrThrow(await desktop.offline.queue.restoreLocalRow(stagingId))
-}
-
 async function deleteLocalForever(stagingId: StagingId): Promise<void> {
-  okOrThrow(await desktop.offline.queue.deleteLocalRowForever(stagingId))
-}
-
-function okOrThrow(reply: IpcResult<unknown, string>): void {
+  const reply = await desktop.offline.queue.deleteLocalRowForever(stagingId)
   if (!reply.ok) throw new Error(`${reply.code}: ${reply.error}`)
 }
 

@@ -194,6 +194,19 @@ test('the arrows go on from the row that was clicked, and Delete asks only about
   await expect.element(page.getByText('Move 1 recording to trash?')).toBeVisible()
 })
 
+test('everything in the trash is restored at once, and what could not be is counted', async () => {
+  const row = { title: null, suggestedName: null, sourceFilename: null, surface: null, durationSeconds: 60 }
+  const trashed = ['n', 'm'].map((id) => ({ ...row, clientStagingId: asStagingId(id), createdAt: 0, trashedAt: 1 }))
+  fakeDesktop.handle(offlineQueue.listTrashedLocal, () => ({ ok: true as const, rows: trashed }))
+  fakeDesktop.handle(offlineQueue.restoreLocalRow, (clientStagingId) =>
+    clientStagingId === 'n' ? { ok: true as const, clientStagingId } : refusal('NOT_FOUND', 'gone'),
+  )
+  const { toasts } = await show({ route: '/transcripts?in=trash' })
+  await button('Restore all').click()
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Restore all' }).click()
+  await expect.poll(toasts).toEqual([expect.stringContaining('1 recording could not be restored')])
+})
+
 test('the trash says until when it keeps a recording, and a refused deletion is no success', async () => {
   const clientStagingId = asStagingId('n')
   const names = { title: 'Note n', suggestedName: null, sourceFilename: null, surface: null, durationSeconds: 60 }

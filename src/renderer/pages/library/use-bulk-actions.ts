@@ -10,6 +10,7 @@ import type { LibraryItem } from '@renderer/lib/library-list/items'
 import { dismissNotify, notify } from '@renderer/lib/notify'
 import { queryClient } from '@renderer/lib/query-client'
 import type { Collection } from '@shared/cloud/collections'
+import type { StagingId } from '@shared/ids'
 import { stagingIdOf } from '@shared/recordings/ids'
 import { useNavigate } from 'react-router'
 import {
@@ -19,6 +20,8 @@ import {
   hasTranscript,
   isOwnInAccount,
   type OnProgress,
+  restoreLocalRecordings,
+  restoreSessions,
   retryTranscription,
   saveTranscripts,
   split,
@@ -46,19 +49,15 @@ function refresh(...keys: string[][]): void {
   for (const queryKey of keys) void queryClient.invalidateQueries({ queryKey })
 }
 
-/** Each says at its end what was done and what was not. None rejects. */
-export function useBulkActions(onUntick: (keys?: readonly string[]) => void) {
+function fail(title: string, error?: unknown): void {
+  if (error) console.warn('[library]', error)
+  notify('error', title)
+}
+
+/** Shows how far a long run is, in a toast that `end` takes away. */
+function useCounted() {
   const { t, number } = useT(libraryPageWords)
-  const navigate = useNavigate()
-  const { takeOutOf } = useMixedFiling()
-
-  const fail = (title: string, error?: unknown) => {
-    if (error) console.warn('[library]', error)
-    notify('error', title)
-  }
-
-  /** Shows how far a long run is, in a toast that `end` takes away. */
-  function counted(titleKey: 'v2LibraryBulkTrashing' | 'v2LibraryBulkCollecting') {
+  return (titleKey: 'v2LibraryBulkTrashing' | 'v2LibraryBulkRestoring' | 'v2LibraryBulkCollecting') => {
     let toast: string | number | undefined
     let shownAt = Number.NEGATIVE_INFINITY
     const onProgress: OnProgress = (done, total) => {
@@ -69,6 +68,39 @@ export function useBulkActions(onUntick: (keys?: readonly string[]) => void) {
     }
     return { onProgress, end: () => toast !== undefined && dismissNotify(toast) }
   }
+}
+
+interface Trashed {
+  sessionIds: readonly string[]
+  stagingIds: readonly StagingId[]
+}
+
+/** Takes many out of the trash at once. */
+export function useRestoreAll() {
+  const { t } = useT(libraryPageWords)
+  const counted = useCounted()
+  return useBusyAction(async ({ sessionIds, stagingIds }: Trashed) => {
+    const run = counted('v2LibraryBulkRestoring')
+    const total = sessionIds.length + stagingIds.length
+    const cloud = await restoreSessions(sessionIds, (done) => run.onProgress(done, total))
+    const local = await refreshOnceAfter(() =>
+      restoreLocalRecordings(stagingIds, (done) => run.onProgress(sessionIds.length + done, total)),
+    )
+    run.end()
+    const failed = cloud.failed.length + local.failed.length
+    if (failed > 0) fail(t('v2LibraryToastRestorePartial', { count: failed }))
+    else notify('success', t('v2LibraryToastRestored'), { body: t('v2LibraryToastRestoredMany', { count: total }) })
+    refreshAfterTrash()
+  })
+}
+
+/** Each says at its end what was done and what was not. None rejects. */
+export function useBulkActions(onUntick: (keys?: readonly string[]) => void) {
+  const { t } = useT(libraryPageWords)
+  const navigate = useNavigate()
+  const { takeOutOf } = useMixedFiling()
+  const counted = useCounted()
+  const [restoreAll] = useRestoreAll()
 
   const [ask, isAsking] = useBusyAction(async (items: LibraryItem[]) => {
     const { take, skipped } = split(items, isOwnInAccount)
@@ -168,7 +200,13 @@ export function useBulkActions(onUntick: (keys?: readonly string[]) => void) {
     const failed = cloud.failed.length + local.failed.length
     if (done === 0) fail(t('v2LibraryToastTrashFailed'))
     else if (failed > 0) fail(t('v2LibraryToastTrashPartial', { count: failed }))
-    else notify('success', t('v2LibraryToastTrashed'), { body: t('v2LibraryToastTrashedBody', { count: done }) })
+    else {
+      const undo = () => void restoreAll({ sessionIds: cloud.done, stagingIds: local.done })
+      notify('success', t('v2LibraryToastTrashed'), {
+        body: t('v2LibraryToastTrashedBody', { count: done }),
+        action: { label: t('v2LibraryUndo'), onClick: undo },
+      })
+    }
     const [sessions, stagings] = [new Set(cloud.done), new Set<string>(local.done)]
     const gone = take.filter((item) => hasGone(item, sessions, stagings))
     onUntick(gone.map(({ key }) => key))
