@@ -51,8 +51,8 @@ test('once cloud AI is blocked, an open chat sends no further question', async (
   expect(cloud.requestsTo(SEND).map(({ body }) => body)).toEqual([{ content: 'What did we promise Ewa?' }])
 })
 
-test('this computer answers without a network while it writes a summary, and keeps the answer for its person', async () => {
-  const { app, page, cloud, computer } = await launchReady({
+test('this computer answers without a network while it writes a summary, and keeps answer and hints for each person', async () => {
+  const { app, page, cloud, account, computer } = await launchReady({
     models: { llm: testModels.slow, speech: null, embedding: null },
     prepare({ account, userDataDir }) {
       const db = openAndMigrate(join(userDataDir, DATABASE_FILE_NAME))
@@ -68,6 +68,7 @@ test('this computer answers without a network while it writes a summary, and kee
   const other = await cloud.createAccount({ name: 'Jonas Weber' })
   await open(page, '/ask?on=computer')
   await page.getByText('Searches 2 recordings on this computer.').waitFor()
+  await page.getByRole('button', { name: 'Got it' }).click()
   await cloud.stop()
 
   // What the page shows as its answer while the summary is written.
@@ -105,6 +106,14 @@ test('this computer answers without a network while it writes a summary, and kee
   await open(restarted, '/ask?on=computer')
   await restarted.getByText('There are no recordings on this computer yet.').waitFor()
   await restarted.getByText('Your chats will be listed here.').waitFor()
+  await restarted.getByRole('button', { name: 'Got it' }).waitFor()
   await ask(restarted, 'When does the okapi move?')
   await restarted.getByText('Nothing in the recordings on this computer says anything about that.').waitFor()
+
+  await signOut(restarted)
+  await signIn(restarted, account)
+  await open(restarted, '/ask?on=computer')
+  await restarted.getByText('Searches 2 recordings on this computer.').waitFor()
+  await restarted.getByRole('link', { name: /When does the okapi move/ }).waitFor()
+  expect(await restarted.getByRole('button', { name: 'Got it' }).count()).toBe(0)
 })
