@@ -1,15 +1,27 @@
 import { clip } from '@bridge/namespaces/clip'
 import { file } from '@bridge/namespaces/file'
+import { cloudRequests } from '@bridge/namespaces/offline/cloud-requests'
+import { cloudSyncSizes, localRecordings } from '@bridge/namespaces/offline/queue'
+import { syncScope } from '@bridge/namespaces/sync-scope'
+import type { RecordingDetail } from '@renderer/lib/library/local-detail'
+import { queryClient } from '@renderer/lib/query-client'
+import type { OpenRecording } from '@renderer/lib/reader/open-recording'
+import { asStagingId } from '@shared/ids'
+import { refusal } from '@shared/results'
+import { fakeCloud, json, storeSession } from '@test/pages/fake-cloud'
 import { fakeDesktop } from '@test/pages/fake-desktop'
+import { openRecording } from '@test/pages/reader-page'
 import { render } from '@test/pages/render'
 import { watchToasts } from '@test/pages/toasts'
 import { unzipSync } from 'fflate'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
+import { MoreMenu } from '../frame/MoreMenu'
 import { ClipMomentDialog } from './ClipMomentDialog'
 import { clipFromSelection, defaultClipFileName, rangeFromPlayer } from './clip-range'
 import { formatClipTime, parseClipTime } from './clip-time'
 import { type DownloadPart, DownloadRefused, runMediaDownload } from './download'
+import { useSendMenu } from './use-send-menu'
 
 test.each<[string, number | null]>([
   ['1:05', 65],
@@ -145,4 +157,84 @@ test('a part that does not arrive is named, and the others are packed all the sa
       ['Words.txt', 'Hello'],
     ],
   ])
+})
+
+const ID = asStagingId('a')
+const SIZE = {
+  clientStagingId: ID,
+  transcriptBytes: 1,
+  audioBytes: 9 * 1024 ** 2,
+  recordingBytes: 9 * 1024 ** 2,
+  audioExact: true,
+  hasVideo: false,
+}
+const TEXT_ONLY = { id: 'm1', storage_path: 'transcript-only/m1', status: 'completed' }
+const SOUND = {
+  id: 'm1',
+  status: 'completed',
+  downloadUrl: 'https://cloud/sound',
+  audioDownloadUrl: 'https://cloud/sound',
+}
+
+function SendMenu({ recording }: { recording: OpenRecording }) {
+  return <MoreMenu parts={[useSendMenu(recording)]} />
+}
+
+function openInAccount({ media, isVideo, ...detail }: { media: object; isVideo: boolean } & Partial<RecordingDetail>) {
+  storeSession()
+  const cloud = fakeCloud()
+  cloud.answer('GET /media/m1', json(media))
+  fakeDesktop.handle(localRecordings.getAudioPath, () => ({ ok: true, fileUrl: '/a', isVideo }) as never)
+  render(<SendMenu recording={openRecording({ id: 't1', mediaId: 'm1', clientStagingId: ID, ...detail })} />)
+  return cloud
+}
+
+test.each([
+  { media: TEXT_ONLY, syncScope: 'text', isVideo: false, offered: ['Send the sound to the cloud…'] },
+  {
+    media: TEXT_ONLY,
+    syncScope: 'text',
+    isVideo: true,
+    offered: ['Send the sound to the cloud…', 'Send the video to the cloud…'],
+  },
+  { media: SOUND, syncScope: 'audio', isVideo: true, offered: ['Send the video to the cloud…'] },
+] as const)('what the account lacks can be sent: $offered', async ({ offered, ...recording }) => {
+  openInAccount(recording)
+  await page.getByRole('button', { name: 'More actions' }).click()
+  expect(
+    page
+      .getByRole('menuitem')
+      .elements()
+      .map((item) => item.textContent),
+  ).toEqual(offered)
+})
+
+test.each([
+  { case: 'the film is on its way', media: SOUND, syncScope: 'everything', isVideo: true },
+  { case: 'somebody else shared it', media: TEXT_ONLY, syncScope: 'text', isVideo: false, isOwner: false },
+  { case: 'it is private there', media: TEXT_ONLY, syncScope: 'local', isVideo: false },
+] as const)('nothing is offered to be sent when $case', async ({ case: _, ...recording }) => {
+  const cloud = openInAccount(recording)
+  await expect.poll(() => cloud.requestsOf('GET /media/m1')).toHaveLength(1)
+  await expect.poll(() => queryClient.isFetching()).toBe(0)
+  await expect.element(page.getByRole('button', { name: 'More actions' })).not.toBeInTheDocument()
+})
+
+test('the sound is sent once the person has seen how much it is, and a refusal is told', async () => {
+  const toasts = watchToasts()
+  const refused = refusal('WRITE_FAILED', 'ENOSPC: no space left')
+  const replies = [refused, { ok: true as const, queueRowId: 'q', localFlipped: false }]
+  fakeDesktop.handle(syncScope.flip, () => replies.shift() ?? refused)
+  fakeDesktop.handle(cloudSyncSizes.cloudSyncSizes, () => ({ ok: true as const, sizes: [SIZE] }))
+  fakeDesktop.handle(cloudRequests.syncToCloudNow, () => refusal('ALREADY_SYNCING', ''))
+  openInAccount({ media: TEXT_ONLY, syncScope: 'text', isVideo: false })
+  for (const calls of [1, 2]) {
+    await page.getByRole('button', { name: 'More actions' }).click()
+    await page.getByRole('menuitem').click()
+    await expect.element(page.getByRole('alertdialog')).toHaveTextContent('9 MB')
+    await page.getByRole('button', { name: 'Send', exact: true }).click()
+    await expect.poll(() => fakeDesktop.callsOf(syncScope.flip)).toHaveLength(calls)
+  }
+  await expect.poll(() => fakeDesktop.callsOf(cloudRequests.syncToCloudNow)).toEqual([[ID, 'Budget', 'audio']])
+  expect(toasts()[0]).toContain('Nothing was sent')
 })
