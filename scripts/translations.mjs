@@ -170,16 +170,27 @@ function showProgress() {
   }
 }
 
-/** A part has a line `NUMBER ID = ENGLISH` for each text, below a line with the file that shows it. */
+/**
+ * A part has a line `NUMBER ID = ENGLISH` for each text, below a line with the file that shows it. Texts that are
+ * the same in English and in every other language share a line, with an id each.
+ */
 function writeParts() {
   const texts = catalogues.get(language) ?? {}
-  const missing = [...sources].filter(([id]) => texts[id] === undefined || isOutdated(id))
-  missing.sort(([, a], [, b]) => (a.file < b.file ? -1 : a.file > b.file ? 1 : 0))
+  const lacking = [...sources].filter(([id]) => texts[id] === undefined || isOutdated(id))
+  lacking.sort(([, a], [, b]) => (a.file < b.file ? -1 : a.file > b.file ? 1 : 0))
+  /** @type {Map<string, { ids: string[], source: Source }>} */
+  const missing = new Map()
+  for (const [id, source] of lacking) {
+    const everywhere = JSON.stringify([source.text, ...[...catalogues.values()].map((catalogue) => catalogue[id])])
+    const same = missing.get(everywhere)
+    if (same) same.ids.push(id)
+    else missing.set(everywhere, { ids: [id], source })
+  }
   /** @type {string[][]} */
   const parts = []
   let length = PART_LENGTH
   let file = ''
-  for (const [index, [id, source]] of missing.entries()) {
+  for (const [index, { ids, source }] of [...missing.values()].entries()) {
     const startsFile = source.file !== file
     if (length >= PART_LENGTH * (startsFile ? 0.9 : 1)) {
       parts.push([])
@@ -188,7 +199,7 @@ function writeParts() {
     }
     const part = parts.at(-1) ?? []
     if (source.file !== file) part.push('', `# ${source.file}`)
-    part.push(`${index + 1} ${id} = ${source.text}`)
+    part.push(`${index + 1} ${ids.join(' ')} = ${source.text}`)
     file = source.file
     length += source.text.length
   }
@@ -197,18 +208,18 @@ function writeParts() {
   if (readdirSync(folder).length > 0) throw new Error(`${folder} is not empty. Name a new folder.`)
   for (const [index, lines] of parts.entries())
     writeFileSync(join(folder, `${String(index + 1).padStart(2, '0')}.txt`), `${lines.join('\n').trim()}\n`)
-  console.log(`${missing.length} texts, in ${parts.length} files. Translate 01.txt into 01.${language}.txt, and so on.`)
+  console.log(`${missing.size} texts, in ${parts.length} files. Translate 01.txt into 01.${language}.txt, and so on.`)
 }
 
 /** A translation is a line `NUMBER TEXT`, or `ID TEXT` to correct one that was taken before. */
 function takeParts() {
   const texts = catalogues.get(language) ?? {}
   const files = readdirSync(folder).sort()
-  /** @type {Map<string, { id: string, english: string }>} */
-  const asked = new Map([...sources].map(([id, { text }]) => [id, { id, english: text }]))
+  /** @type {Map<string, { ids: string[], english: string }>} */
+  const asked = new Map([...sources].map(([id, { text }]) => [id, { ids: [id], english: text }]))
   for (const line of readLines(files.filter((file) => /^\d+\.txt$/.test(file)))) {
-    const [, number, id, english] = line.text.match(/^(\d+) (\S+) = (.*)$/) ?? []
-    if (number && id) asked.set(number, { id, english: english ?? '' })
+    const [, number, ids, english = ''] = line.text.match(/^(\d+) (.*?) = (.*)$/) ?? []
+    if (number && ids) asked.set(number, { ids: ids.split(' '), english })
   }
 
   const refused = []
@@ -217,24 +228,26 @@ function takeParts() {
   for (const { place, text: line } of readLines(files.filter((file) => file.endsWith(`.${language}.txt`)))) {
     const [, name = '', written = ''] = line.match(/^(\S+)\s+(.*)$/) ?? []
     const text = written.replace(SPACE_WITHOUT_BREAK, '\u00a0')
-    const entry = asked.get(name)
-    const source = entry && sources.get(entry.id)
-    const fault = !entry
-      ? `no text has the number or id "${name || line}"`
-      : source?.text !== entry.english
-        ? 'the English text has changed since'
-        : taken.has(entry.id)
-          ? 'translated twice'
-          : findFault(source.text, text, language)
-    if (!entry || fault) {
-      refused.push(`${place}: ${entry?.id ?? ''} ${fault}\n    ${line}`)
-      continue
+    const { ids, english } = asked.get(name) ?? { ids: [name], english: '' }
+    for (const id of ids) {
+      const source = sources.get(id)
+      const fault = !source
+        ? 'no text has this number or id'
+        : source.text !== english
+          ? 'the English text has changed since'
+          : taken.has(id)
+            ? 'translated twice'
+            : findFault(english, text, language)
+      if (fault) {
+        refused.push(`${place}: ${id} ${fault}\n    ${line}`)
+        continue
+      }
+      taken.add(id)
+      texts[id] = text
+      translatedFrom[id] = english
+      if (text === english && (text.replace(/\{.*\}/g, '').match(/\p{L}+/gu) ?? []).length > 2)
+        hints.push(`${id} = ${text}`)
     }
-    taken.add(entry.id)
-    texts[entry.id] = text
-    translatedFrom[entry.id] = entry.english
-    if (text === entry.english && (text.replace(/\{.*\}/g, '').match(/\p{L}+/gu) ?? []).length > 2)
-      hints.push(`${entry.id} = ${text}`)
   }
   catalogues.set(language, texts)
   writeCatalogue(language)

@@ -9,7 +9,7 @@ import type { SidebarItemId } from './active-item'
 import { RailContext } from './use-rail'
 
 const LINE_CLASSES = [
-  'group/line flex h-8 w-full shrink-0 items-center gap-2.5 rounded-control px-2.5 text-start text-tx2 in-data-short:h-7.25',
+  'group/line flex min-h-8 w-full shrink-0 items-center gap-2.5 rounded-control px-2.5 py-1 text-start text-tx2 in-data-short:min-h-7.25',
   '-outline-offset-2! transition-colors not-in-data-hover-paused:hover:bg-hover',
 ]
 const HERE_CLASSES = 'bg-here! font-label text-tx'
@@ -93,7 +93,10 @@ function NavLineBody({ label, icon: Icon, lead, count, tone = 'muted', countLabe
   return (
     <>
       {lead ?? (Icon && <Icon className="text-tx3 group-aria-[current]/line:text-acctx" />)}
-      <bdi className="rail:sr-only truncate" onPointerEnter={showWholeTextIfCut}>
+      <bdi
+        className={cn('rail:sr-only', Icon ? 'wrap-anywhere line-clamp-2 leading-tight' : 'truncate')}
+        onPointerEnter={showWholeTextIfCut}
+      >
         {label}
       </bdi>
       {count ? (
@@ -106,7 +109,8 @@ function NavLineBody({ label, icon: Icon, lead, count, tone = 'muted', countLabe
         </span>
       ) : (
         hint && (
-          <span className="rail:sr-only min-w-0 flex-1 truncate text-end font-text text-note text-tx3 group-aria-[current]/line:text-tx2">
+          // One that does not fit wraps out of sight.
+          <span className="rail:sr-only flex h-[1lh] min-w-0 flex-1 flex-wrap justify-end overflow-hidden whitespace-nowrap font-text text-note text-tx3 before:h-full before:w-0 group-aria-[current]/line:text-tx2">
             {hint}
           </span>
         )
@@ -117,5 +121,6 @@ function NavLineBody({ label, icon: Icon, lead, count, tone = 'muted', countLabe
 }
 
 function showWholeTextIfCut({ currentTarget: label }: { currentTarget: HTMLElement }): void {
-  label.title = label.scrollWidth > label.clientWidth ? label.textContent : ''
+  label.title =
+    label.scrollWidth > label.clientWidth || label.scrollHeight > label.clientHeight ? label.textContent : ''
 }

@@ -29,7 +29,7 @@ const FIRST_SORT_OF: Record<Column, PeopleSort> = { lastMet: 'recent', meetings:
 const SORT_DIRECTION = { recent: 'descending', most: 'descending', least: 'ascending', az: 'ascending' } as const
 
 const MEETINGS_CLASSES = 'w-18 shrink-0 text-end text-small tabular-nums'
-const LAST_MET_CLASSES = 'w-20 shrink-0 text-end text-small tabular-nums'
+const LAST_MET_CLASSES = 'w-24 shrink-0 text-end text-small tabular-nums'
 const CHIPS_CLASSES = '@6xl/page:flex hidden w-44 shrink-0 items-center gap-2'
 
 interface PeopleListProps {
