@@ -5,7 +5,7 @@ import { flushFile } from '@main/files/whole-file'
 import { runFfmpeg } from '@main/programs/ffmpeg'
 import { renameWithRetry } from '@node/rename-with-retry'
 import { AppError } from '@shared/errors'
-import { MINUTE, type Seconds } from '@shared/time/durations'
+import { type Milliseconds, MINUTE, type Seconds } from '@shared/time/durations'
 
 const STALL_MS = 2 * MINUTE
 
@@ -17,6 +17,8 @@ interface FfmpegToFile {
   outputPath: string
   /** What the percent is measured by; null when it is not known. */
   durationSec: Seconds | null
+  /** How long it may write nothing. */
+  stallMs?: Milliseconds
   signal?: AbortSignal
   onStart?(pid: number): void
   onProgress?(percent: number): void
@@ -49,7 +51,7 @@ async function runFfmpegVia(partPath: string, job: FfmpegToFile): Promise<void> 
     await rm(partPath, { force: true })
     await runFfmpeg(job.buildArgs(partPath), {
       timeoutMs: null,
-      stallMs: STALL_MS,
+      stallMs: job.stallMs ?? STALL_MS,
       // What it has written so far is deleted.
       graceMs: 0,
       signal,

@@ -4,7 +4,7 @@ import { runFfmpegToFile } from '@main/media/ffmpeg-to-file'
 import { type FrameSize, ProbeCache } from '@main/media/probe'
 import { AppError } from '@shared/errors'
 import type { SyncVideoQuality } from '@shared/recordings/sync-video'
-import type { Seconds } from '@shared/time/durations'
+import { HOUR, type Seconds } from '@shared/time/durations'
 
 /** Text on a screen stays readable at these values; what they save is motion. */
 export const SYNC_VIDEO_PRESETS: Record<SyncVideoQuality, { video: string[]; audioBitrate: string }> = {
@@ -12,6 +12,9 @@ export const SYNC_VIDEO_PRESETS: Record<SyncVideoQuality, { video: string[]; aud
   smaller: { video: h264({ crf: 29, maxFrameRate: 15 }), audioBitrate: '64k' },
   smallest: { video: h264({ crf: 33, maxFrameRate: 8 }), audioBitrate: '48k' },
 }
+
+/** At the lowest priority it may get no time at all while the person works. */
+const STALL_MS = HOUR
 
 const LONG_SIDE = 1920
 const SHORT_SIDE = 1080
@@ -77,6 +80,7 @@ export async function compress({ videoPath, outputPath, quality, signal, onProgr
     buildArgs: (partPath) => buildCompressArgs(videoPath, partPath, probe, quality),
     outputPath,
     durationSec: probe.durationSec || null,
+    stallMs: STALL_MS,
     signal,
     onStart: yieldToOthers,
     onProgress: (percent) => onProgress?.(percent / 100),

@@ -14,6 +14,7 @@ import { join } from 'node:path'
 import { insertLlmJob } from '@main/database/local/llm-queue'
 import { writeSetting } from '@main/database/settings'
 import { getSyncRow } from '@main/database/sync/pending-sync'
+import { setSyncScope } from '@main/database/sync/pending-sync-levels'
 import { enqueuePrecompress, getPrecompress, setRow, type VideoCopyRow } from '@main/database/sync/video-copies'
 import { serveMeetingVideo } from '@main/meeting/screen-video/serve'
 import { setTrayRecordingFlag } from '@main/recording/is-recording'
@@ -44,7 +45,7 @@ function setUp() {
   onTestFinished(() => precompressor.stop())
   return {
     ...{ db, desktop, precompressor, events },
-    add: (id: string = ID) => add(db, userDataDir, ADA, id, { sync_scope: 'local' }).videoPath,
+    add: (id: string = ID) => add(db, userDataDir, ADA, id, { sync_scope: 'text' }).videoPath,
     queue(id: string = ID, isNew = true) {
       const row = getSyncRow(db, `row-${id}`)
       if (!row) throw new Error(`There is no ${id}`)
@@ -94,7 +95,7 @@ test('a meeting that gets its screen video has it queued', async () => {
   onTestFinished(serveMeetingVideo({ recordings }))
   const syncVideo = startSyncVideo({ recordings })
   onTestFinished(() => syncVideo.stop?.())
-  const { audioPath } = addLocalRecording(db, userDataDir, ADA, { clientStagingId: ID }, { sync_scope: 'local' })
+  const { audioPath } = addLocalRecording(db, userDataDir, ADA, { clientStagingId: ID }, { sync_scope: 'text' })
   execFileSync('ffmpeg', ['-v', 'error', '-y', '-f', 'lavfi', '-i', 'sine=duration=2', audioPath])
   addScreenRecording(db, userDataDir, { sessionId: 'screen-1', userId: ADA, duration: 2 })
   const video = { clientStagingId: ID, screenSessionId: 'screen-1' }
@@ -109,6 +110,10 @@ test('a copy is made once nothing else works here, and counts for that video and
   writeSetting(db, 'sync_video_precompress', 'false')
   expect(await queue()).toBe(false)
   writeSetting(db, 'sync_video_precompress', 'true')
+  // What is kept on this computer is not made ready for the cloud.
+  setSyncScope(db, ADA, ID, 'local')
+  expect(await queue()).toBe(false)
+  setSyncScope(db, ADA, ID, 'text')
   expect([await queue(), await queue(ID, false)]).toEqual([true, false])
 
   setTrayRecordingFlag(true)

@@ -17,6 +17,7 @@ import { isBusy } from '@main/recording/is-recording'
 import { createLogger } from '@node/log'
 import { errorMessage } from '@shared/errors'
 import type { StagingId, UserId } from '@shared/ids'
+import { normalizeSyncLevel } from '@shared/recordings/levels'
 import { normalizeSyncVideoQuality, type SyncVideoQuality } from '@shared/recordings/sync-video'
 import { HOUR, MINUTE, SECOND } from '@shared/time/durations'
 import { attachedScreenVideoOf } from '../recordings/legs'
@@ -77,10 +78,14 @@ export class SyncVideoPrecompressor {
     await this.#current?.done
   }
 
-  /** Queues the video that a recording has just got. Without `requeue` only one that never was. */
+  /**
+   * Queues the video that a recording has just got. Without `requeue` only one that never was. One that the person keeps
+   * on this computer gets no copy for the cloud: should they send it after all, it is made then.
+   */
   async queueAfterAttach(db: Db, row: OfflineSyncRow, requeue: boolean): Promise<boolean> {
     const { client_staging_id: clientStagingId, user_id: userId } = row
     try {
+      if (normalizeSyncLevel(row.sync_scope, 'local') === 'local') return false
       if (!isSwitchedOn(db) || (!requeue && getPrecompress(db, clientStagingId))) return false
       const video = await attachedScreenVideoOf(row)
       if (!video || !enqueuePrecompress(db, { clientStagingId, userId, videoPath: video.videoPath })) return false

@@ -44,7 +44,7 @@ test("the list has the user's running work, then what comes next, and no model o
     {
       task: 'summary',
       state: 'running',
-      subject: 'Call.mp3',
+      subject: 'Call',
       recordingId: 'local:call',
       percent: 43,
       estimateMs: 100_000,
