@@ -13,6 +13,7 @@ import {
   screenRecording,
   useScreenStartStore,
 } from '@renderer/lib/screen/session/screen-recording'
+import { meetingVideoLinkOfScreen } from '@renderer/meeting/screen/links'
 import type { ScreenCaptureSource } from '@shared/recordings/screen-session'
 import { AppWindow } from 'lucide-react'
 import { useRef, useState } from 'react'
@@ -34,6 +35,9 @@ export function ScreenSetup() {
   const sound = microphone && systemAudio ? 'both' : microphone ? 'microphone' : systemAudio ? 'system' : 'none'
 
   async function record() {
+    const { session } = useScreenRecordingStore.getState()
+    // A meeting's video was open in the editor. The meeting has it.
+    if (session && meetingVideoLinkOfScreen(session.sessionId)) forgetFinishedSession()
     const outcome = await screenRecording.start()
     if (outcome === 'no-source') setQuestion('source')
     if (outcome === 'unsaved') setQuestion('unsaved')

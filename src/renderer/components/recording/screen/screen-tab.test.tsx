@@ -7,6 +7,7 @@ import { screenRecording, useScreenStartStore } from '@renderer/lib/screen/sessi
 import { useScreenEngineStore } from '@renderer/lib/screen/session/start-options'
 import { resetUserStores } from '@renderer/lib/session/user-keys'
 import { loadDesktopSettings } from '@renderer/lib/settings'
+import { putMeetingVideoLink, removeMeetingVideoLink } from '@renderer/meeting/screen/links'
 import { AppError } from '@shared/errors'
 import { fakeCloud } from '@test/pages/fake-cloud'
 import { fakeDesktop } from '@test/pages/fake-desktop'
@@ -154,6 +155,22 @@ test('whoever has left the page is not taken away from it', async () => {
   location.hash = '#/transcripts'
   await screenRecording.stop()
   expect([location.hash, toasts()]).toEqual(['#/transcripts', ['success: Your screen recording is ready.']])
+})
+
+test('the video of a meeting, seen in the editor, is no recording that waits for an answer', async () => {
+  await open()
+  const session = { sessionId: 's0', tempWebmPath: '/s0.webm', mp4Path: null, duration: 754, mimeType: null }
+  const ids = {
+    meetingSessionId: 'm',
+    screenSessionId: 's0',
+    streamingSessionId: null,
+    mediaId: null,
+    transcriptId: null,
+  }
+  putMeetingVideoLink({ ...ids, engine: 'local', title: '', state: 'kept-local', createdAt: Date.now(), updatedAt: 0 })
+  onTestFinished(() => removeMeetingVideoLink('m'))
+  useScreenRecordingStore.setState({ session })
+  await record()
 })
 
 test('a last recording that is only here is kept, unless the person discards it', async () => {
