@@ -5,7 +5,7 @@ import { flushFile } from '@main/files/whole-file'
 import { runFfmpeg } from '@main/programs/ffmpeg'
 import { renameWithRetry } from '@node/rename-with-retry'
 import { AppError } from '@shared/errors'
-import { type Milliseconds, MINUTE, type Seconds } from '@shared/time/durations'
+import { MINUTE, type Milliseconds, type Seconds } from '@shared/time/durations'
 
 const STALL_MS = 2 * MINUTE
 
