@@ -1,5 +1,6 @@
 /** The one script of every window. Its kind decides what is started and drawn. */
 
+import { WindowErrorBoundary } from '@renderer/components/page/WindowErrorBoundary'
 import { paintStoredAppearance } from '@renderer/lib/appearance'
 import { initUiLanguage, UiDirection } from '@renderer/lib/i18n'
 import { queryClient } from '@renderer/lib/query-client'
@@ -28,9 +29,11 @@ function mount(): void {
     <StrictMode>
       <QueryClientProvider client={queryClient}>
         <UiDirection>
-          <Suspense>
-            <Root />
-          </Suspense>
+          <WindowErrorBoundary>
+            <Suspense>
+              <Root />
+            </Suspense>
+          </WindowErrorBoundary>
         </UiDirection>
       </QueryClientProvider>
     </StrictMode>,

@@ -1,4 +1,5 @@
 import { ErrorBoundary } from '@renderer/components/page/ErrorBoundary'
+import { pageWords } from '@renderer/components/page/words'
 import { AnnouncementBanner } from '@renderer/components/status/announcements/AnnouncementBanner'
 import { DropZone } from '@renderer/components/status/drop/DropZone'
 import { OnlineStatusBar } from '@renderer/components/status/OnlineStatusBar'
@@ -6,9 +7,11 @@ import { AuroraLights } from '@renderer/components/ui/AuroraLights'
 import { cn } from '@renderer/components/ui/cn'
 import { useAuthStore } from '@renderer/lib/account/auth-store'
 import { useFlowLooks } from '@renderer/lib/appearance'
+import { useT } from '@renderer/lib/i18n'
 import { useClosePanelsOnPageChange, useFramePanels } from '@renderer/lib/navigation/frame-panels'
 import { PAGE_ID, useFocusOnPageChange } from '@renderer/lib/navigation/page-focus'
-import { lazy, type ReactNode, Suspense, useLayoutEffect, useState } from 'react'
+import { notify } from '@renderer/lib/notify'
+import { lazy, type ReactNode, Suspense, useEffect, useLayoutEffect, useState } from 'react'
 import { useLocation } from 'react-router'
 import { FindInPageBar } from '../find/FindInPageBar'
 import { HistoryNavigation } from '../history/HistoryNavigation'
@@ -68,6 +71,16 @@ export function Frame({ banners, children }: { banners?: ReactNode; children: Re
   )
 }
 
+/** As when Quorvel was built anew under this window: what it has not loaded yet is gone. */
+function PanelFailed() {
+  const { t } = useT(pageWords)
+  useEffect(() => {
+    const action = { label: t('windowFailedReload'), onClick: () => location.reload() }
+    notify('error', t('panelFailed'), { id: 'panel-failed', action })
+  }, [t])
+  return null
+}
+
 function Overlays() {
   const { openPanel, open, close } = useFramePanels()
   const { pathname } = useLocation()
@@ -77,10 +90,14 @@ function Overlays() {
   useClosePanelsOnPageChange(pathname)
   return (
     <>
-      <Suspense>
-        <SearchPalette open={openPanel === 'search'} onClose={close} />
-      </Suspense>
-      <Suspense>{wasHelpOpened && <ShellHelp />}</Suspense>
+      <ErrorBoundary resetKey={openPanel} fallback={() => openPanel === 'search' && <PanelFailed />}>
+        <Suspense>
+          <SearchPalette open={openPanel === 'search'} onClose={close} />
+        </Suspense>
+      </ErrorBoundary>
+      <ErrorBoundary resetKey={openPanel} fallback={() => openPanel === 'help' && <PanelFailed />}>
+        <Suspense>{wasHelpOpened && <ShellHelp />}</Suspense>
+      </ErrorBoundary>
       <DropZone />
     </>
   )

@@ -3,6 +3,7 @@ import { Route, Routes } from 'react-router'
 import { expect, test } from 'vitest'
 import { page } from 'vitest/browser'
 import { PageErrorBoundary } from './PageErrorBoundary'
+import { WindowErrorBoundary } from './WindowErrorBoundary'
 
 function Broken({ fault }: { fault: { isThere: boolean } }) {
   if (fault.isThere) throw new Error('a page that throws')
@@ -33,4 +34,13 @@ test('a page that throws can be tried again', async () => {
   renderBrokenPage().isThere = false
   await page.getByRole('button', { name: 'Try again' }).click()
   await expect.element(page.getByText('Mended')).toBeVisible()
+})
+
+test('a failure outside the page leaves a window that can be loaded again', async () => {
+  render(
+    <WindowErrorBoundary>
+      <Broken fault={{ isThere: true }} />
+    </WindowErrorBoundary>,
+  )
+  await expect.element(page.getByRole('button', { name: 'Load it again' })).toBeVisible()
 })

@@ -5,6 +5,10 @@ export const pageWords = defineWords('desktop', {
   pageFailedTitle: 'This page could not be shown',
   pageFailedBody: 'Your recordings are safe, and the rest of Quorvel still works.',
   pageFailedRetry: 'Try again',
+  windowFailedTitle: 'This window could not be shown',
+  windowFailedBody: 'Your recordings are safe. Load it again to go on.',
+  windowFailedReload: 'Load it again',
+  panelFailed: 'This could not be opened. The window has to be loaded again first.',
   goHome: 'Go to Home',
   goToRecordings: 'See all recordings',
 })
