@@ -4,6 +4,7 @@ import { offlineModels } from '@bridge/namespaces/offline/models'
 import { settings } from '@bridge/namespaces/settings'
 import { useAuthStore } from '@renderer/lib/account/auth-store'
 import { pushCurrentUserToMain } from '@renderer/lib/session/current-user'
+import { setDesktopSetting } from '@renderer/lib/settings'
 import type { UserProfile } from '@shared/cloud/account'
 import { fakeDesktop } from '@test/pages/fake-desktop'
 import {
@@ -50,6 +51,16 @@ test('Overview: a choice is stored, and one that cannot be stored is taken back'
   await page.getByRole('option', { name: 'Nothing' }).click()
   await expectText('The change was not saved')
   await expectText('text goes to the cloud, audio stays here')
+})
+
+test('whoever has set up Local Mode is told where meetings are transcribed, and can have them here', async () => {
+  fakeLocalMode({ hasEngine: true, ready: [STANDARD, ...SPEAKERS, LLM.medium] })
+  await setDesktopSetting('show_local_mode', 'true')
+  open('local')
+  await expectText('Meetings are still transcribed in the cloud.')
+  await press('Transcribe them here')
+  await expectText('Meetings are transcribed here now.')
+  await expect.poll(() => fakeDesktop.settings.live_local_mode_default).toBe('true')
 })
 
 test('the keyboard keeps its place on the way from the Overview to a first file', async () => {

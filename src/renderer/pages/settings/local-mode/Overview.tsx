@@ -18,6 +18,7 @@ import { joinLine } from '@renderer/lib/progress/progress-line'
 import { useDesktopSetting } from '@renderer/lib/settings'
 import { normalizeSyncLevel, SYNC_LEVELS } from '@shared/recordings/levels'
 import { FirstFileButton } from '../models/FirstFileButton'
+import { MeetingsHere } from '../models/MeetingsHere'
 import { useLocalModelCatalog } from '../models/use-catalog'
 import { DesktopSegments, DesktopSelect, DesktopToggle, SettingsRows } from '../rows'
 import { SettingsCard } from '../SettingsCard'
@@ -220,6 +221,7 @@ function OverviewHero() {
         </h2>
         <p className="mt-0.5 text-pretty text-tx2">{t(body)}</p>
         <ComputerLine />
+        {hero.kind === 'ready' && <MeetingsHere />}
         {hero.kind === 'downloading' && (
           <ProgressBar tone="accent" label={t(title)} value={percent} className="mt-4 h-1.5" />
         )}

@@ -19,6 +19,7 @@ import { CurrentDownload } from './CurrentDownload'
 import { type LocalModelCatalog, listedOptions } from './catalog'
 import { FirstFileButton } from './FirstFileButton'
 import { setStreamingModelsShown, useStreamingModelAccess } from './live-model'
+import { MeetingsHere } from './MeetingsHere'
 import { ModelOptionCard } from './ModelOptionCard'
 import { ModelsFolderCard } from './ModelsFolderCard'
 import type { LocalModelOption } from './option'
@@ -127,6 +128,7 @@ function SmartPicksCard({ catalog, hardware }: SmartPicksCardProps) {
             {t('localPicksHardware', { card: hardware.gpu?.name ?? t('localPicksNoCard'), memory })}
           </p>
           {isComplete && <p className="mt-2 text-tx2">{t('localPicksReady')}</p>}
+          {isComplete && overall === 'ready' && <MeetingsHere />}
           {failed && !isUnderWay && (
             <p className="wrap-anywhere mt-2 text-bad">
               {t('localPicksFailed')} {failed.error}
