@@ -1,6 +1,7 @@
 import type { LocalChatMessageRow, LocalChatSessionRow } from '@bridge/namespaces/local-chat'
 import { localChat } from '@bridge/namespaces/local-chat'
 import { type AskAnswer, offlineAskAll } from '@bridge/namespaces/offline/ask-all'
+import { getAIConsentState } from '@renderer/lib/consent'
 import type { ChatSessionDetail, ChatStreamEvent } from '@shared/cloud/ai-chat'
 import { eventStream } from '@test/pages/event-streams'
 import { json } from '@test/pages/fake-cloud'
@@ -107,6 +108,17 @@ test('without a model the question stays, with the way to get one; without a pas
   await expect.element(page.getByRole('link', { name: 'Open Local Mode settings' })).toBeVisible()
   await page.getByRole('button', { name: 'Remove' }).click()
   await expect.element(page.getByRole('alert')).not.toBeInTheDocument()
+})
+
+test('whoever has declined cloud AI asks this computer, unless they pick the cloud', async () => {
+  await fakeMeetingAi({ hasConsent: false })
+  await getAIConsentState(true)
+  open('/ask')
+  await expect.element(page.getByRole('radio', { name: 'This computer' })).toBeChecked()
+  await page.getByRole('radio', { name: 'Cloud' }).click()
+  await expect.element(page.getByRole('radio', { name: 'Cloud' })).toBeChecked()
+  await page.getByRole('radio', { name: 'This computer' }).click()
+  await expect.poll(() => place.path).toBe('/ask')
 })
 
 const event = (sent: ChatStreamEvent) => `data: ${JSON.stringify(sent)}\n`

@@ -6,6 +6,7 @@ import { Button } from '@renderer/components/ui/Button'
 import { cn } from '@renderer/components/ui/cn'
 import { Segment, SegmentedControl } from '@renderer/components/ui/SegmentedControl'
 import { ASK_HREF } from '@renderer/lib/ai/ask-model'
+import { useAIConsentStatus } from '@renderer/lib/consent/use-consent'
 import { useT } from '@renderer/lib/i18n'
 import { ArrowLeft, Cloud, Laptop } from 'lucide-react'
 import { Link, useMatch, useParams, useSearchParams } from 'react-router'
@@ -20,7 +21,9 @@ export default function AskPage() {
   const { id } = useParams()
   const isPrompts = useMatch('/ask/prompts') !== null
   const [query, setQuery] = useSearchParams()
-  const isComputer = query.get('on') === 'computer'
+  // Whoever has declined cloud AI is answered by this computer, until they pick the cloud.
+  const usual = useAIConsentStatus() === 'denied' ? 'computer' : 'cloud'
+  const isComputer = (query.get('on') ?? usual) === 'computer'
   // Where there is no room for both.
   const isList = query.get('list') === 'chats'
 
@@ -40,7 +43,7 @@ export default function AskPage() {
             <SegmentedControl
               aria-label={t('v2AskWhoAnswers')}
               value={isComputer ? 'computer' : 'cloud'}
-              onValueChange={(where) => setQuery(where === 'computer' ? { on: where } : {}, { replace: true })}
+              onValueChange={(where) => setQuery(where === usual ? {} : { on: where }, { replace: true })}
               className="mb-2"
             >
               <Segment value="cloud">
