@@ -3,12 +3,13 @@ import { mkdirSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { getUserDataDir } from '@main/shell'
 import { createLogger } from '@node/log'
-import { type ProgramResult, type RunOptions, runProgram } from '@node/processes/run'
+import type { ProgramResult, RunOptions } from '@node/processes/run'
+import { runWhisper } from '@node/speech/run-whisper'
 import { listFolder } from './paths'
 
 const log = createLogger('whisper-engine')
 
-/** `runProgram` for `whisper-cli` and `whisper-server`. */
+/** `runWhisper` with a record. */
 export async function runEngineProgram(path: string, args: string[], options: RunOptions): Promise<ProgramResult> {
   let startedPid: number | undefined
   const onStart = (pid: number) => {
@@ -17,7 +18,7 @@ export async function runEngineProgram(path: string, args: string[], options: Ru
     options.onStart?.(pid)
   }
   try {
-    return await runProgram(path, args, { ...options, onStart })
+    return await runWhisper(path, args, { ...options, onStart })
   } finally {
     if (startedPid) forgetEngineChild(startedPid)
   }

@@ -1,9 +1,10 @@
 import { setTimeout as sleep } from 'node:timers/promises'
 import { createLogger } from '@node/log'
-import { runProgram } from '@node/processes/run'
+import type { runProgram } from '@node/processes/run'
 import { AppError, errorMessage } from '@shared/errors'
 import { SECOND, type Seconds } from '@shared/time/durations'
 import { parseWhisperBackendFromBanner, type WhisperBackend } from '../backend'
+import { runWhisper } from '../run-whisper'
 import { WarmServerRespawnBudgetExhaustedError, WarmServerStartError } from './errors'
 import { pickAddress, type ServerAddress } from './requests'
 import { describeExit, type ServerExit, ServerProcess } from './server-process'
@@ -116,7 +117,7 @@ export class ServerSupervisor {
   }
 
   async #spawn(): Promise<ServerProcess> {
-    const { run = runProgram, serverPath, onReady } = this.options
+    const { run = runWhisper, serverPath, onReady } = this.options
     const address = await pickAddress().catch((cause: unknown) => {
       throw new WarmServerStartError(errorMessage(cause), { cause })
     })
