@@ -120,6 +120,7 @@ function addForMac(installDir, nodePath, iconPath, version) {
     CFBundleName: 'Quorvel',
     CFBundlePackageType: 'APPL',
     CFBundleShortVersionString: version,
+    NSAudioCaptureUsageDescription: 'Quorvel records what the others say in a call.',
     NSMicrophoneUsageDescription: 'Quorvel records what you say in a meeting.',
   }
   const lines = Object.entries(facts).map(([key, value]) => `  <key>${key}</key><string>${value}</string>`)

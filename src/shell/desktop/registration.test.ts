@@ -75,4 +75,10 @@ test('macOS: a file opens it at log-in, and a small program hands links on', asy
   expect(done).toContain(String.raw`quoted form of "/Users/ada/\"my\" & quorvel.mjs"`)
   expect(done).toContain('"CFBundleURLSchemes":["quorvel"]')
   expect(done).toContain('codesign [--force] [--sign] [-]')
+
+  const packaged = setUp(['/Applications/Quorvel.app/Contents/Resources/node', 'quorvel.mjs'], 'darwin')
+  await packaged.registration.setOpenAtLogin(true)
+  const file = readFileSync(join(packaged.env.HOME, 'Library/LaunchAgents/app.quorvel-desktop.plist'), 'utf8')
+  const strings = [...file.matchAll(/^ +<string>(.*)<\/string>/gm)].map(([, text]) => text)
+  expect(strings).toEqual(['/usr/bin/open', '-n', '-a', '/Applications/Quorvel.app', '--args'])
 })

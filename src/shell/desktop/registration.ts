@@ -109,8 +109,18 @@ end open location`
 const LAUNCH_SERVICES =
   '/System/Library/Frameworks/CoreServices.framework/Frameworks/LaunchServices.framework/Support/lsregister'
 
+/**
+ * The microphone is allowed to a whole `.app`. Started by itself, the program inside one could not even ask for it. Without
+ * `-n`, macOS would bring the running one forward and drop the arguments.
+ */
+function throughItsBundle(command: string[]): string[] {
+  const bundle = command[0]?.match(/^(.*\.app)\/Contents\//)?.[1]
+  return bundle ? ['/usr/bin/open', '-n', '-a', bundle, '--args'] : command
+}
+
 function byPropertyLists(app: App, env: NodeJS.ProcessEnv): Registration {
-  const { name, command } = app
+  const { name } = app
+  const command = throughItsBundle(app.command)
   const home = env.HOME || homedir()
   const label = `app.${toFileName(name)}`
   const loginItem = join(home, 'Library', 'LaunchAgents', `${label}.plist`)
