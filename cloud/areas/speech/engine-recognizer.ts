@@ -62,7 +62,7 @@ export class EngineRecognizer implements Recognizer {
   async #close(): Promise<void> {
     await this.engine.stop()
     await this.#lastDecode
-    await rm(this.folder, { recursive: true, force: true })
+    await rm(this.folder, { recursive: true, force: true, maxRetries: 5 })
   }
 }
 

@@ -66,7 +66,7 @@ export function createJobRunner(needs: TranscriptionNeeds): RunJob {
     try {
       return await transcribeMedia({ ...needs, job, signal, wavPath: join(folder, 'sound.wav') })
     } finally {
-      await rm(folder, { recursive: true, force: true })
+      await rm(folder, { recursive: true, force: true, maxRetries: 5 })
     }
   }
 }

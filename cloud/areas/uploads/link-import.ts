@@ -117,7 +117,7 @@ export function createLinkImporter({ store, storage, workDir, findModels }: Impo
       const { filePath, title } = await download(folder, request)
       return await save(userId, filePath, request, title)
     } finally {
-      await rm(folder, { recursive: true, force: true })
+      await rm(folder, { recursive: true, force: true, maxRetries: 5 })
     }
   }
 }

@@ -139,7 +139,7 @@ export class RecordingVoices {
         vector ? [{ ...describeSpeaker(transcript, label, turns.get(label) ?? []), vector }] : [],
       )
     } finally {
-      await rm(folder, { recursive: true, force: true })
+      await rm(folder, { recursive: true, force: true, maxRetries: 5 })
     }
   }
 }

@@ -57,7 +57,7 @@ export class VoiceMeter {
       console.warn('[Cloud]', error.message)
       return { seconds: 0, speechSeconds: 0, vector: null }
     } finally {
-      await rm(folder, { recursive: true, force: true })
+      await rm(folder, { recursive: true, force: true, maxRetries: 5 })
     }
   }
 }

@@ -21,7 +21,7 @@ export function handleDownloads(
   places: DownloadPlaces,
 ): void {
   const running = new Map<string, Deferred<boolean>>()
-  rmSync(places.waitingFolder, { recursive: true, force: true })
+  rmSync(places.waitingFolder, { recursive: true, force: true, maxRetries: 3 })
   browser.post('Browser.setDownloadBehavior', {
     behavior: 'allowAndName',
     downloadPath: places.waitingFolder,

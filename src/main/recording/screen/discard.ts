@@ -21,5 +21,5 @@ export async function deleteSession(session: RecordingSessionRow): Promise<void>
 export async function removeSessionFolder({ session_id, temp_dir }: RecordingSessionRow): Promise<void> {
   await waitForFinish(session_id)
   const folder = ownedTempDir(temp_dir)
-  if (folder && existsSync(folder)) await rm(folder, { recursive: true, force: true })
+  if (folder && existsSync(folder)) await rm(folder, { recursive: true, force: true, maxRetries: 5 })
 }

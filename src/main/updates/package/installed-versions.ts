@@ -75,7 +75,7 @@ export class InstalledVersions {
     try {
       await work(scratch)
     } finally {
-      await rm(scratch, { recursive: true, force: true })
+      await rm(scratch, { recursive: true, force: true, maxRetries: 5 })
     }
   }
 }

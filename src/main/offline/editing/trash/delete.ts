@@ -27,6 +27,9 @@ import { refusal } from '@shared/results'
 
 const log = createLogger('local-trash')
 
+/** On Windows a virus scanner may hold a file for a moment. Only the recursive way waits for it. */
+const HELD_FOR_A_MOMENT = { recursive: true, force: true, maxRetries: 5 }
+
 export const SYNCING = refusal('SYNCING', 'This recording is syncing to the cloud')
 
 /** Whatever the library lists of this computer: a recording, in the Trash or not, or a meeting that was never saved. */
@@ -78,7 +81,7 @@ function deleteFilesAndRows(
       ...(await listFiles(getOwnFolder('offline-staging'), stagingId)),
       ...(await listFiles(getOwnFolder('sync-video'), stagingId)),
     ]
-    for (const path of files) await rm(path, { force: true })
+    for (const path of files) await rm(path, HELD_FOR_A_MOMENT)
     const row = getSyncRowByStagingId(db, userId, stagingId)
     // Its sync may have come to its end at this very moment.
     const transcriptId = findSyncedTranscriptIdForStagingId(db, userId, stagingId)
