@@ -68,7 +68,7 @@ async function buildEngine(output, scratch) {
  * @param {{ spec: string, sha512: string }} source
  * @param {string} folder
  */
-async function fetchPackage({ spec, sha512 }, folder) {
+export async function fetchPackage({ spec, sha512 }, folder) {
   mkdirSync(folder)
   await run('npm', ['pack', '--ignore-scripts', '--loglevel=error', '--pack-destination', folder, spec], projectDir)
   const archive = join(folder, readdirSync(folder)[0] ?? '')

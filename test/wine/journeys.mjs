@@ -19,7 +19,7 @@ const screen = spawn('Xvfb', ['-displayfd', '3'], { stdio: ['ignore', 'ignore', 
 process.on('exit', () => screen.kill())
 const [display] = await once(/** @type {import('node:stream').Readable} */ (screen.stdio[3]), 'data')
 process.env.DISPLAY = `:${Number(display)}`
-prepareFolder(wine)
+await prepareFolder(wine)
 buildApplication(wine, 'build-for-tests.mjs')
 const node = join(wine.folder, 'node-under-wine')
 const lines = [
