@@ -148,6 +148,13 @@ test.each([
   expect(summaryMinutesLeft(input)).toBe(summary)
 })
 
+test('a recording of a few words says why it gets no summary', () => {
+  const facts = { engine: 'local', audio: 'saved', chapters: null, cloudCheck: null, tooShort: true } as const
+  const input = { durationSec: 20, now: 0, speakersPending: false, transcriptCheck: null, speakersRun: null }
+  const steps = afterStopSteps({ ...facts, ...input, hasTranscript: true, summary: 'skipped' })
+  expect(steps.at(-1)).toMatchObject({ id: 'summary', state: 'skipped', note: 'too-short' })
+})
+
 test.each([
   { summary: 'writing', transcript: 'working', speakers: 'next' },
   { summary: 'skipped', transcript: 'skipped', speakers: 'skipped' },

@@ -50,6 +50,7 @@ export function afterStopSteps(input: StepsInput): AfterStopStep[] {
     id: 'summary',
     state,
     estimate: input.engine === 'cloud' && state === 'working' ? FEW_SECONDS : null,
+    ...(state === 'skipped' && input.tooShort && { note: 'too-short' }),
   }
   const transcript = transcriptStep(input)
   return [
