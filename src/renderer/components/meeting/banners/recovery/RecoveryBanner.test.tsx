@@ -79,6 +79,19 @@ test.each([
   expect(deletions()).toEqual([])
 })
 
+test('on the page of a meeting that was not saved, the way to recover it stays', async () => {
+  render(
+    <>
+      <p className="h-4">Elsewhere</p>
+      <RecoveryBanner isStaying />
+    </>,
+  )
+  await expect.element(banner).toBeVisible()
+  await page.getByText('Elsewhere').click()
+  await userEvent.keyboard('{Escape}')
+  await expect.element(button('Recover')).toBeVisible()
+})
+
 test('a press below the banner reaches what it was meant for', async () => {
   let presses = 0
   render(

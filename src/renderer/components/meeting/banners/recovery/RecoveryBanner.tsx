@@ -17,16 +17,18 @@ import { RecoveryActions } from './RecoveryActions'
 
 const COLLAPSED_ROWS = 5
 
-/** Offers what a crash or a failed save left behind. */
-export function RecoveryBanner() {
+/** Offers what a crash or a failed save left behind. With `isStaying` it is what the page is about, and can't be hidden. */
+export function RecoveryBanner({ isStaying = false }: { isStaying?: boolean }) {
   const rows = useRecoverables().rows ?? []
   const [isHidden, setHidden] = useState(false)
   return (
-    <div aria-live="polite">{rows.length > 0 && !isHidden && <Panel rows={rows} onHide={() => setHidden(true)} />}</div>
+    <div aria-live="polite">
+      {rows.length > 0 && !isHidden && <Panel rows={rows} onHide={isStaying ? undefined : () => setHidden(true)} />}
+    </div>
   )
 }
 
-function Panel({ rows, onHide }: { rows: Recoverable[]; onHide(): void }) {
+function Panel({ rows, onHide }: { rows: Recoverable[]; onHide?(): void }) {
   const { t } = useT(recoveryWords)
   const [isExpanded, setExpanded] = useState(false)
   const panel = useRef<HTMLElement>(null)
@@ -34,10 +36,11 @@ function Panel({ rows, onHide }: { rows: Recoverable[]; onHide(): void }) {
   const interrupted = rows.filter((row) => !isInLibrary(row)).length
 
   function hide() {
+    if (!onHide) return
     if (panel.current?.contains(document.activeElement)) focusPage()
     onHide()
   }
-  useDismissal(panel, hide)
+  useDismissal(panel, onHide && hide)
 
   return (
     <section
@@ -58,9 +61,11 @@ function Panel({ rows, onHide }: { rows: Recoverable[]; onHide(): void }) {
             {t(interrupted > 0 ? 'meetingRecoverySafe' : 'meetingRecoveryNotesSafe')}
           </p>
         </div>
-        <IconButton size="sm" label={t('meetingRecoveryHide')} className="-mt-1" onClick={hide}>
-          <X />
-        </IconButton>
+        {onHide && (
+          <IconButton size="sm" label={t('meetingRecoveryHide')} className="-mt-1" onClick={hide}>
+            <X />
+          </IconButton>
+        )}
       </header>
       <ul className="ps-11 pe-3">
         {(isExpanded ? rows : rows.slice(0, COLLAPSED_ROWS)).map((row) => (
@@ -87,14 +92,14 @@ function Panel({ rows, onHide }: { rows: Recoverable[]; onHide(): void }) {
  * On the document, which hears Escape before the page does on the window, and would go back. A press outside counts
  * when it is released: the page moves up, and would take from under the pointer what was meant.
  */
-function useDismissal(panel: { current: HTMLElement | null }, hide: () => void): void {
+function useDismissal(panel: { current: HTMLElement | null }, hide?: () => void): void {
   const onKeyDown = useEffectEvent((event: KeyboardEvent) => {
-    if (event.key !== 'Escape' || event.defaultPrevented || isTyping(event) || isFocusInOverlay()) return
+    if (!hide || event.key !== 'Escape' || event.defaultPrevented || isTyping(event) || isFocusInOverlay()) return
     event.preventDefault()
     hide()
   })
   const onClick = useEffectEvent(({ target }: MouseEvent) => {
-    if (target instanceof Node && !panel.current?.contains(target) && !isFocusInOverlay()) hide()
+    if (target instanceof Node && !panel.current?.contains(target) && !isFocusInOverlay()) hide?.()
   })
   useEffect(() => {
     const listening = new AbortController()

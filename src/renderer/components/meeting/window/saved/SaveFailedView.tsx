@@ -31,7 +31,7 @@ export function SaveFailedView() {
           action={canRetry ? { label: t('meetingAppTryAgain'), onClick: retrySave } : undefined}
         />
         {/* A sound in which no words were heard can be transcribed anew. */}
-        {!canRetry && <RecoveryBanner />}
+        {!canRetry && <RecoveryBanner isStaying />}
       </div>
       {notes.trim() && (
         <Card>
