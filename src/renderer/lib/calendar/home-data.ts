@@ -90,9 +90,9 @@ export function useHomeStats() {
   return { query, libraryAll: loadOf(query, (stats) => readLibraryCounts(stats)?.all ?? 0) }
 }
 
+/** The newest first. */
 interface ReadList {
   recordings: FlowRecording[]
-  /** The newest first. */
   local: FlowRecording[]
 }
 
@@ -103,8 +103,11 @@ const readLists = new WeakMap<readonly Transcript[], ReadList>()
 function readList(rows: readonly Transcript[]): ReadList {
   const known = readLists.get(rows)
   if (known) return known
-  const recordings = rows.map(recordingFromRow).filter((recording) => recording !== null)
-  const local = recordings.filter((each) => each.local).sort((a, b) => b.start.getTime() - a.start.getTime())
+  const recordings = rows
+    .map(recordingFromRow)
+    .filter((recording) => recording !== null)
+    .sort((a, b) => b.start.getTime() - a.start.getTime())
+  const local = recordings.filter((each) => each.local)
   readLists.set(rows, { recordings, local })
   return { recordings, local }
 }

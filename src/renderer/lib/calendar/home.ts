@@ -7,7 +7,7 @@ import type { CollectionLabel } from '@shared/cloud/collections'
 import { DAY, type Milliseconds, type Seconds } from '@shared/time/durations'
 import { useCallback } from 'react'
 import type { Load } from './home-data'
-import { type FlowMeeting, isAllDayMeeting } from './meetings'
+import { type FlowMeeting, type FlowRecording, isAllDayMeeting } from './meetings'
 import { calendarWords } from './words'
 
 export type HomeFace = 'loading' | 'error' | 'firstRun' | 'working'
@@ -29,6 +29,12 @@ export function decideFace(
 }
 
 export type TimelineEntry<Recording, Meeting> = ({ kind: 'recording' } & Recording) | ({ kind: 'meeting' } & Meeting)
+
+/** The recordings come newest first, so that only those are looked at and not all 10,000. */
+export function recordedSince(recordings: readonly FlowRecording[], time: Date): FlowRecording[] {
+  const older = recordings.findIndex(({ start }) => start < time)
+  return recordings.slice(0, older < 0 ? undefined : older)
+}
 
 /** Today's recordings, and the meetings that are not over yet. */
 export function todayTimeline<

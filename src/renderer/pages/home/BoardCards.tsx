@@ -18,6 +18,7 @@ import {
   lengthParts,
   mainCollection,
   playedShare,
+  recordedSince,
   todayTimeline,
   useDayWord,
 } from '@renderer/lib/calendar/home'
@@ -289,6 +290,7 @@ export function OnThisComputer({ recordings, keptHere, now }: OnThisComputerProp
 }
 
 interface TodayProps {
+  /** The newest first. */
   recordings: readonly FlowRecording[]
   meetings: readonly FlowMeeting[]
   now: Milliseconds
@@ -299,9 +301,7 @@ export function Today({ recordings, meetings, now }: TodayProps) {
   const length = useLength()
   const midnight = startOfDay(new Date(now))
   const entries = todayTimeline(
-    recordings
-      .filter(({ start }) => start >= midnight)
-      .map((recording) => ({ at: recording.start.getTime(), recording })),
+    recordedSince(recordings, midnight).map((recording) => ({ at: recording.start.getTime(), recording })),
     meetings.map((meeting) => ({ at: meeting.startTime, endAt: meeting.endTime, meeting })),
     now,
   )
@@ -357,7 +357,7 @@ export function LastDays({ recordings, now }: { recordings: readonly FlowRecordi
   const { t, locale } = useT(homeWords)
   const length = useLength()
   const days = Array.from({ length: DAYS }, (_, index) => startOfDay(new Date(now), index - DAYS + 1))
-  const recent = recordings.filter(({ start }) => start >= (days[0] ?? start) && start.getTime() <= now)
+  const recent = recordedSince(recordings, days[0] ?? new Date(now)).filter(({ start }) => start.getTime() <= now)
   if (recent.length === 0) return null
 
   const sum = (list: readonly FlowRecording[]) => list.reduce((total, { durationSec }) => total + durationSec, 0)

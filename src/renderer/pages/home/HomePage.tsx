@@ -16,6 +16,7 @@ import {
   comingUpMeetings,
   decideFace,
   HOME_FOUR_COLUMN_GRID,
+  HOME_FOUR_COLUMNS_FROM,
   type HomeFace,
   homeFourColumns,
   isMine,
@@ -53,9 +54,12 @@ export default function HomePage() {
   const stats = useHomeStats()
   const home = useHomeRecordings()
   const { query, recordings, local, loaded, failed } = home
-  const face = decideFace(stats.libraryAll, loaded ? local.length : null, recordings.length)
+  // Recordings that are listed show at once, before the account has counted them.
+  const isCounted = stats.libraryAll.state !== 'loading' || recordings.length === 0
+  const libraryAll = isCounted ? stats.libraryAll : { state: 'ok' as const, data: recordings.length }
+  const face = decideFace(libraryAll, loaded ? local.length : null, recordings.length)
 
-  if (face === 'working') return <WorkingBoard home={home} hasStats={stats.libraryAll.state === 'ok'} />
+  if (face === 'working') return <WorkingBoard home={home} hasStats={stats.libraryAll.state !== 'error'} />
   if (face === 'firstRun' && !failed) {
     return (
       <Welcome>
@@ -154,17 +158,18 @@ function ErrorFace({ onRetry }: { onRetry(): void }) {
 /** Two clocks stand on it: the time until the next meeting, and the line of the present. */
 const TICK = MINUTE / 2
 const NO_ROWS: Transcript[] = []
+const WIDTH_STEPS = [HOME_FOUR_COLUMNS_FROM]
 
 interface WorkingBoardProps {
   home: ReturnType<typeof useHomeRecordings>
-  /** The account's statistics could be read. */
+  /** False once the account's statistics could not be read. */
   hasStats: boolean
 }
 
 function WorkingBoard({ home, hasStats }: WorkingBoardProps) {
   const { t } = useT(homeWords)
   const now = useNow(TICK)
-  const { width, ref } = useOwnWidth()
+  const { width, ref } = useOwnWidth(WIDTH_STEPS)
   const hasFourColumns = homeFourColumns(width)
 
   const { recordings, local } = home

@@ -152,6 +152,22 @@ test('without the service Home shows what is on this computer, and nothing that 
   await expect.element(page.getByRole('button', { name: 'Captions' })).not.toBeInTheDocument()
 })
 
+test('recordings that are known show at once, while the account still counts them', async () => {
+  const cloud = homeCloud()
+  cloud.answer('GET /user/stats', () => new Promise(() => {}))
+  const createdAt = new Date().toISOString()
+  const row = { status: 'completed', duration: 60 }
+  const transcripts = [
+    { ...row, id: 't1', fileName: 'Long ago', createdAt: '2020-01-02T03:04:05Z' },
+    { ...row, id: 't2', fileName: 'Review', createdAt },
+  ]
+  cloud.answer('GET /transcripts', json({ transcripts, nextCursor: null, version: 'a' }))
+  render(<HomePage />)
+  await expect.element(page.getByRole('link', { name: 'Review' })).toBeVisible()
+  await expect.element(page.getByText('1 recording', { exact: false })).toBeVisible()
+  await expect.element(page.getByRole('link', { name: 'Long ago' })).not.toBeInTheDocument()
+})
+
 test('a list that could not be read is never taken for a first day', async () => {
   const cloud = homeCloud({ all: 0 })
   cloud.answer('GET /transcripts', json({ error: 'away' }, 400))
