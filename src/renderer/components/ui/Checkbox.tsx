@@ -1,30 +1,44 @@
 import { Check, Minus } from 'lucide-react'
-import { Checkbox as Primitive } from 'radix-ui'
 import type { ComponentProps, KeyboardEvent } from 'react'
 import { cn } from './cn'
 
-/** `checked="indeterminate"` shows it part-ticked. */
-export function Checkbox({ className, ...props }: ComponentProps<typeof Primitive.Root>) {
+interface CheckboxProps extends ComponentProps<'button'> {
+  /** `indeterminate` shows it part-ticked. */
+  checked: boolean | 'indeterminate'
+  onCheckedChange?(isOn: boolean): void
+}
+
+/** Has no state of its own: a list draws one in each row, and would draw each row twice. */
+export function Checkbox({ checked, onCheckedChange, onClick, className, ...props }: CheckboxProps) {
+  const isMixed = checked === 'indeterminate'
+  const Mark = isMixed ? Minus : Check
   return (
-    <Primitive.Root
+    // biome-ignore lint/a11y/useSemanticElements: a native box can't be drawn with a mark of ours
+    <button
+      type="button"
+      role="checkbox"
+      aria-checked={isMixed ? 'mixed' : checked}
       className={cn(
-        'peer relative inline-grid size-4.5 shrink-0 place-items-center rounded-[5px] bg-acc text-onacc transition-colors',
-        'data-[state=unchecked]:inset-ring-[1.5px] data-[state=unchecked]:inset-ring-tx3 data-[state=unchecked]:bg-transparent',
+        'peer relative inline-grid size-4.5 shrink-0 place-items-center rounded-[5px] transition-colors',
+        checked ? 'bg-acc text-onacc' : 'inset-ring-[1.5px] inset-ring-tx3',
         'after:absolute after:-inset-1.75 disabled:cursor-not-allowed disabled:opacity-50',
         className,
       )}
       onKeyDown={submitFormOnEnter}
+      onClick={(event) => {
+        onClick?.(event)
+        if (!event.defaultPrevented) onCheckedChange?.(checked !== true)
+      }}
       {...props}
     >
-      <Primitive.Indicator className="group/box">
-        <Check className="size-3 stroke-[3.2] group-data-[state=indeterminate]/box:hidden" />
-        <Minus className="size-3 stroke-[3.2] group-data-[state=checked]/box:hidden" />
-      </Primitive.Indicator>
-    </Primitive.Root>
+      {checked && <Mark className="size-3 stroke-[3.2]" />}
+    </button>
   )
 }
 
-/** As a native checkbox does. This one is a button, which would swallow the key. */
-function submitFormOnEnter({ key, currentTarget }: KeyboardEvent<HTMLButtonElement>): void {
-  if (key === 'Enter') currentTarget.form?.querySelector<HTMLElement>('[type=submit]')?.click()
+/** As in a native checkbox, where Enter ticks nothing. */
+function submitFormOnEnter(event: KeyboardEvent<HTMLButtonElement>): void {
+  if (event.key !== 'Enter') return
+  event.preventDefault()
+  event.currentTarget.form?.querySelector<HTMLElement>('[type=submit]')?.click()
 }

@@ -43,18 +43,19 @@ test('a click on a tab opens it without the ring of the keyboard, which then sta
   await expect.element(ask).toHaveFocus()
 })
 
-test('Enter on a checkbox submits its form', async () => {
+test('Enter on a checkbox submits its form, and ticks nothing', async () => {
   const submit = vi.fn((event: FormEvent) => event.preventDefault())
+  const tick = vi.fn()
   render(
     <form onSubmit={submit}>
-      <Checkbox />
+      <Checkbox checked="indeterminate" onCheckedChange={tick} />
       <Button type="submit">Sign in</Button>
     </form>,
   )
   await page.getByRole('checkbox').click()
   await userEvent.keyboard('{Enter}')
   expect(submit).toHaveBeenCalledOnce()
-  await expect.element(page.getByRole('checkbox')).toBeChecked()
+  expect(tick.mock.calls).toEqual([[true]])
 })
 
 describe('a busy button', () => {

@@ -46,7 +46,7 @@ export function ActionItemRow({ item, actions, voices, compact = false }: Action
         <Checkbox
           checked={done}
           aria-label={t(done ? 'v2ReaderMarkNotDone' : 'v2ReaderMarkDone', { action })}
-          className="mt-0.5 rounded-round data-[state=checked]:bg-ok"
+          className="mt-0.5 rounded-round aria-checked:bg-ok"
           onCheckedChange={(next) => void actions.tick(item, next === true)}
         />
       ) : (

@@ -18,6 +18,7 @@ export function FieldSamples() {
   const [note, setNote] = useState('')
   const [language, setLanguage] = useState('en_uk')
   const [place, setPlace] = useState('computer')
+  const [isTicked, setTicked] = useState(false)
 
   return (
     <>
@@ -44,10 +45,10 @@ export function FieldSamples() {
         <Switch aria-label={t('showSpeakers')} />
         <Switch aria-label={t('showSpeakers')} defaultChecked />
         <Switch aria-label={t('showSpeakers')} defaultChecked disabled className="me-4" />
-        <Checkbox aria-label={t('showSpeakers')} />
-        <Checkbox aria-label={t('showSpeakers')} defaultChecked />
-        <Checkbox aria-label={t('showSpeakers')} defaultChecked="indeterminate" />
-        <Checkbox aria-label={t('showSpeakers')} defaultChecked disabled className="me-4" />
+        <Checkbox aria-label={t('showSpeakers')} checked={isTicked} onCheckedChange={setTicked} />
+        <Checkbox aria-label={t('showSpeakers')} checked={!isTicked} onCheckedChange={(isOn) => setTicked(!isOn)} />
+        <Checkbox aria-label={t('showSpeakers')} checked="indeterminate" />
+        <Checkbox aria-label={t('showSpeakers')} checked disabled className="me-4" />
         <RadioGroup aria-label={t('kept')} value={place} onValueChange={setPlace} className="flex gap-2">
           <Radio aria-label={t('thisComputer')} value="computer" />
           <Radio aria-label={t('cloud')} value="cloud" />
