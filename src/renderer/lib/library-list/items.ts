@@ -281,8 +281,15 @@ function working(stage: WorkingStage, progress: number | null = null): LibrarySt
 }
 
 /** When it was made; none for a row whose date can't be read. */
-export function dateOf({ createdAt }: Pick<LibraryItem, 'createdAt'>): Date | null {
-  return parseDate(createdAt)
+/** Filters, sorting and days each ask 10,000 items for it. */
+const dates = new WeakMap<object, Date | null>()
+
+export function dateOf(item: Pick<LibraryItem, 'createdAt'>): Date | null {
+  const known = dates.get(item)
+  if (known !== undefined) return known
+  const date = parseDate(item.createdAt)
+  dates.set(item, date)
+  return date
 }
 
 function textsOf(names: readonly unknown[] | null | undefined): string[] {
