@@ -149,18 +149,22 @@ interface ChatPrompt {
 function promptOf(c: Context<UserEnv>, chat: ChatSession, asked: string): ChatPrompt {
   const { store, user } = c.var
   const chatHistory = listChatMessages(store, chat.id).map(({ role, content }) => ({ role, text: content }))
+  const previousQuestion = chatHistory.findLast(({ role }) => role === 'user')?.text
   const [source, ...others] = chat.sources
-  if (source && others.length === 0) {
-    const recording = requireTranscript(c, source.sourceId)
-    if (!mayBeRead(recording)) throw new Refusal(403, 'PRIVATE', 'This recording is private.')
+  const recording = source && others.length === 0 ? requireTranscript(c, source.sourceId) : null
+  if (recording && !mayBeRead(recording)) throw new Refusal(403, 'PRIVATE', 'This recording is private.')
+  const found =
+    recording && chat.modelProfile === 'thorough'
+      ? null
+      : findPassages(store, user.id, chat, { question: asked, previousQuestion })
+  if (source && recording && !found?.arePlaces) {
     const transcriptText = timedTranscriptText(recording)
     if (!transcriptText.trim()) throw noWords()
     const { system, transcript, question } = meetingQuestionPrompt({ question: asked, transcriptText, chatHistory })
     const cited = { id: source.sourceId, title: source.sourceTitle }
     return { system, transcript, prompt: askPrompt(transcript, question), cite: (answer) => citeMoments(answer, cited) }
   }
-  const previousQuestion = chatHistory.findLast(({ role }) => role === 'user')?.text
-  const passages = findPassages(store, user.id, chat, { question: asked, previousQuestion })
+  const passages = found?.passages ?? []
   if (passages.length === 0) throw noWords()
   const { system, transcript, question } = passagesPrompt(asked, passages, chatHistory)
   return {

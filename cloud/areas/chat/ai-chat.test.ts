@@ -60,9 +60,11 @@ test('a question about a collection or about everything is answered from the pas
   const cloud = await startTestCloud()
   const [mara, jonas] = await cloud.createTwoAccounts()
   const say = (text: string, start = 0) => ({ text, start, end: start + 1000, speaker: 'A' })
-  const [railing, lunch] = seedTranscripts(cloud, mara, [
+  const hours = Array.from({ length: 300 }, (_, at) => say(`Now to point ${at} of the budget, as agreed.`, at * 20_000))
+  const [railing, lunch, workshop] = seedTranscripts(cloud, mara, [
     { name: 'Railing', segments: [say('Hello.'), say('We promised the railing by May.', 95_000)] },
     { name: 'Lunch', segments: [say('Soup again.')] },
+    { name: 'Workshop', segments: [...hours, say('The railing was promised for June.', 6_100_000)] },
     {
       name: 'Promise about the railing',
       syncScope: 'private',
@@ -105,6 +107,11 @@ test('a question about a collection or about everything is answered from the pas
   expect((await cloud.call<ChatSessionsPage>(mara, 'GET', '/ai-chat/sessions')).body.sessions).toMatchObject([
     { title: 'What did we promise about the railing?', scopeType: 'cross_meeting', sourceCount: 0, hasNotes: true },
   ])
+
+  // From start to end it would take minutes, and its moments would be cited by their times.
+  const long = await create({ transcriptIds: [workshop?.id], modelProfile: 'fast' })
+  const fast = JSON.parse((await ask(`/ai-chat/sessions/${long.body.chatSessionId}`))?.data ?? '')
+  expect(fast.assistantMessage.usage.citations[0]?.startMs).toBeGreaterThan(5_500_000)
 
   const picked = await create({ transcriptIds: [railing?.id, lunch?.id], modelProfile: 'fast' })
   await cloud.call(mara, 'DELETE', `/sessions/${railing?.sessionId}`)

@@ -3,7 +3,14 @@ import { indexRecordings } from '@cloud/areas/search/index-recordings'
 import { findRecordings } from '@cloud/areas/search/search'
 import { getListedTranscript, getTranscript, listTranscripts } from '@cloud/areas/transcripts/transcripts'
 import type { Store } from '@cloud/store/store'
-import { type AskPassage, choosePassages, contextBudget } from '@shared/ask/choose'
+import {
+  type AskPassage,
+  choosePassages,
+  contextBudget,
+  DEFAULT_BUDGET_TOKENS,
+  MIN_BUDGET_TOKENS,
+  rankPassages,
+} from '@shared/ask/choose'
 import { cloudDetailPassages, textToPassages } from '@shared/ask/passages'
 import { type AskTerms, askTerms, cjkMatchExpression, ftsMatchExpression, hasTerms } from '@shared/ask/terms'
 import type { ChatSession } from '@shared/cloud/ai-chat'
@@ -18,12 +25,22 @@ const MOST_SEARCHED = 20
 /** For a question such as "What happened this week?", which names nothing that was said. */
 const NEWEST = 5
 
+interface FoundPassages {
+  passages: AskPassage[]
+  /** They are the places that fit the question, and not all that was asked about. */
+  arePlaces: boolean
+}
+
+/**
+ * The time to the first word is the time that reading takes. So a fast answer reads only the places that fit the question,
+ * unless there is little to read or none fits. A thorough one reads what was picked from start to end, if the model can.
+ */
 export function findPassages(
   store: Store,
   userId: string,
   chat: ChatSession,
   { question, previousQuestion = '' }: { question: string; previousQuestion?: string },
-): AskPassage[] {
+): FoundPassages {
   const own = askTerms(question)
   const terms = hasTerms(own) ? own : askTerms(previousQuestion)
   const ids =
@@ -34,9 +51,11 @@ export function findPassages(
     .flatMap((id) => getTranscript(store, userId, id) ?? [])
     .filter(mayBeRead)
   const passages = transcripts.map(passagesOf)
-  const isReadWhole = chat.sources.length > 0 && contextBudget(transcripts).canUseFullStuffing
-  if (isReadWhole) return passages.flat()
-  return choosePassages(passages, terms)
+  const { canUseFullStuffing, estimated } = contextBudget(transcripts)
+  const isFast = chat.modelProfile === 'fast' && estimated > DEFAULT_BUDGET_TOKENS
+  const arePlaces = (isFast || !canUseFullStuffing) && rankPassages(passages.flat(), terms).length > 0
+  if (chat.sources.length > 0 && canUseFullStuffing && !arePlaces) return { passages: passages.flat(), arePlaces }
+  return { passages: choosePassages(passages, terms, isFast ? MIN_BUDGET_TOKENS : DEFAULT_BUDGET_TOKENS), arePlaces }
 }
 
 /** No model of the service reads a private recording, not even for its owner. */

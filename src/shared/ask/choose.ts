@@ -22,7 +22,7 @@ const MAX_PER_RECORDING = 5
 const PASSAGE_HEADER_TOKENS = 30
 
 export const DEFAULT_BUDGET_TOKENS = 2500
-const MIN_BUDGET_TOKENS = 1000
+export const MIN_BUDGET_TOKENS = 1000
 /** A processor reads some fifty tokens a second, and the first word comes after all of them. */
 const MAX_BUDGET_TOKENS = 4000
 /** For the instructions, the conversation so far and the answer. */
@@ -71,9 +71,13 @@ export function selectPassages<Found extends Pick<AskPassage, 'recordingId' | 't
 }
 
 /** What to read of these recordings. "Summarise these" names nothing that was said: then their beginnings. */
-export function choosePassages(recordings: readonly AskPassage[][], terms: AskTerms): AskPassage[] {
+export function choosePassages(
+  recordings: readonly AskPassage[][],
+  terms: AskTerms,
+  budgetTokens = DEFAULT_BUDGET_TOKENS,
+): AskPassage[] {
   const ranked = rankPassages(recordings.flat(), terms)
-  return selectPassages(ranked.length > 0 ? ranked : inTurn(recordings), DEFAULT_BUDGET_TOKENS)
+  return selectPassages(ranked.length > 0 ? ranked : inTurn(recordings), budgetTokens)
 }
 
 /** The first passage of each recording, then the second of each. */
