@@ -8,10 +8,13 @@ const UNSPACED_CHARACTER = /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana
 /** With a duration of 0, which is unknown, only the words decide. Without a text, words are still to come. */
 export function isTooShortToSummarize(text: string | null, durationSec: number): boolean {
   if (durationSec > 0 && durationSec < MIN_DURATION_SEC) return true
-  if (text === null) return false
+  return text !== null && countWords(text) < MIN_WORDS
+}
+
+export function countWords(text: string): number {
   const spacedWords = text.match(/\S+/g)?.length ?? 0
   const unspacedWords = Math.round((text.match(UNSPACED_CHARACTER)?.length ?? 0) / 2)
-  return Math.max(spacedWords, unspacedWords) < MIN_WORDS
+  return Math.max(spacedWords, unspacedWords)
 }
 
 export function stagingTooShortToSummarize(staging: { segments?: unknown; durationSeconds?: unknown }): boolean {

@@ -74,6 +74,13 @@ describe('the layout of a transcript', () => {
     expect(lines.map(({ index }) => index)).toEqual([0, 1, 2, 3])
   })
 
+  test('a language without spaces gets paragraphs as long as any other', () => {
+    const sentence = '明日の会議では新しい橋の予算と日程について話し合います。'
+    const segments = Array.from({ length: 30 }, (_, index) => timed(index * 1000, sentence, sentence))
+    const { paragraphs } = layOutTranscript({ segments, words: [] })
+    expect(paragraphs.map(({ lines }) => lines.length)).toEqual([9, 9, 9, 3])
+  })
+
   test('words that a service lists apart find their lines', () => {
     const words = [0, 500, 1000].map((start) => ({ text: `w${start}`, start, end: start + 100 }))
     const { lines } = layOutTranscript({ segments: [line(0, 'w0 w500'), line(1000, 'w1000')], words })

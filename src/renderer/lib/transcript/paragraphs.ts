@@ -1,8 +1,10 @@
+import { countWords } from '@shared/recordings/too-short'
 import { type Milliseconds, SECOND } from '@shared/time/durations'
 
 const SENTENCE_PAUSE = 1.5 * SECOND
 const LONG_SILENCE = 5 * SECOND
 const MOST_WORDS = 120
+const LONGEST_WORD = 10
 const SENTENCE_END = /[.!?…。！？؟]["”’)]*$/
 
 export interface TimedWord {
@@ -25,17 +27,19 @@ export interface Paragraph<Word extends TimedWord> {
  */
 export function groupWordsIntoParagraphs<Word extends TimedWord>(words: readonly Word[]): Paragraph<Word>[] {
   const paragraphs: Paragraph<Word>[] = []
+  let length = 0
   words.forEach((word, index) => {
     const open = paragraphs.at(-1)
     const speaker = word.speaker ?? null
-    if (!open || open.speaker !== speaker || hasPause(open.words, word)) {
-      paragraphs.push({ speaker, words: [word], firstWord: index })
-    } else if (open.words.length < MOST_WORDS) {
+    const goesOn = open && open.speaker === speaker && !hasPause(open.words, word)
+    if (goesOn && length < MOST_WORDS) {
       open.words.push(word)
-    } else {
-      const begun = open.words.splice(lastSentenceEnd(open.words))
-      paragraphs.push({ speaker, words: [...begun, word], firstWord: index - begun.length })
+      length += lengthOf(word)
+      return
     }
+    const begun = goesOn ? open.words.splice(lastSentenceEnd(open.words)) : []
+    paragraphs.push({ speaker, words: [...begun, word], firstWord: index - begun.length })
+    length = begun.length + lengthOf(word)
   })
   return paragraphs
 }
@@ -45,6 +49,11 @@ function hasPause(spoken: TimedWord[], next: TimedWord): boolean {
   if (!last) return false
   const gap = next.start - (last.end ?? last.start)
   return gap > LONG_SILENCE || (gap >= SENTENCE_PAUSE && endsSentence(last))
+}
+
+/** Without spaces, as in Chinese, what an engine gives as one word can be a whole sentence. */
+function lengthOf({ text }: TimedWord): number {
+  return text.length > LONGEST_WORD ? countWords(text) : 1
 }
 
 /** How many words a full paragraph keeps: all of them when no sentence ends in its second half. */
