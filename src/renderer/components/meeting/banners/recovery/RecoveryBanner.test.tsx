@@ -90,6 +90,7 @@ test('on the page of a meeting that was not saved, the way to recover it stays',
   await page.getByText('Elsewhere').click()
   await userEvent.keyboard('{Escape}')
   await expect.element(button('Recover')).toBeVisible()
+  await expect.element(banner).not.toHaveTextContent('interrupted')
 })
 
 test('a press below the banner reaches what it was meant for', async () => {

@@ -1,4 +1,5 @@
 import { Button } from '@renderer/components/ui/Button'
+import { cn } from '@renderer/components/ui/cn'
 import { IconButton } from '@renderer/components/ui/IconButton'
 import { formatDate } from '@renderer/lib/dates'
 import { useT } from '@renderer/lib/i18n'
@@ -52,12 +53,15 @@ function Panel({ rows, onHide }: { rows: Recoverable[]; onHide?(): void }) {
       <header className="flex items-start gap-3 ps-3.5 pe-3 pt-3.5 pb-1">
         <CircleAlert aria-hidden className="mt-0.5 shrink-0 text-warn" />
         <div className="min-w-0 flex-1">
-          <h2 className="font-strong">
-            {interrupted > 0
-              ? t('meetingRecoveryHeader', { count: interrupted })
-              : t('meetingRecoveryNotesHeader', { count })}
-          </h2>
-          <p className="text-small text-tx2">
+          {/* Nothing interrupted the meeting that the page is about. */}
+          {onHide && (
+            <h2 className="font-strong">
+              {interrupted > 0
+                ? t('meetingRecoveryHeader', { count: interrupted })
+                : t('meetingRecoveryNotesHeader', { count })}
+            </h2>
+          )}
+          <p className={cn(onHide ? 'text-small text-tx2' : 'font-strong')}>
             {t(interrupted > 0 ? 'meetingRecoverySafe' : 'meetingRecoveryNotesSafe')}
           </p>
         </div>
