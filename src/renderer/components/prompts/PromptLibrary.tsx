@@ -11,6 +11,7 @@ import { useMenuItems } from '@renderer/components/ui/menu-items'
 import { SearchField } from '@renderer/components/ui/SearchField'
 import { Segment, SegmentedControl } from '@renderer/components/ui/SegmentedControl'
 import { Skeleton } from '@renderer/components/ui/Skeleton'
+import { useBusyAction } from '@renderer/components/ui/use-busy-action'
 import {
   listPrompts,
   promptCategoryLabel,
@@ -121,13 +122,10 @@ export function PromptLibrary() {
   )
 }
 
-function LibraryMenu({ hasPrompts, onOpen }: { hasPrompts: boolean; onOpen(kind: 'wizard' | 'import'): void }) {
+function useAddStarters() {
   const { t } = useT(promptWords)
-  const menu = useMenuItems()
-  const exportAll = useExportPrompts()
   const seed = useSeedStarterPrompts()
-
-  async function addStarters() {
+  return useBusyAction(async () => {
     try {
       const { created } = await seed.mutateAsync(undefined)
       const count = Number(created) || 0
@@ -136,7 +134,14 @@ function LibraryMenu({ hasPrompts, onOpen }: { hasPrompts: boolean; onOpen(kind:
     } catch {
       notify('error', t('v2AskPromptsTemplatesFailed'))
     }
-  }
+  })
+}
+
+function LibraryMenu({ hasPrompts, onOpen }: { hasPrompts: boolean; onOpen(kind: 'wizard' | 'import'): void }) {
+  const { t } = useT(promptWords)
+  const menu = useMenuItems()
+  const exportAll = useExportPrompts()
+  const [addStarters] = useAddStarters()
   const exportFile = () => exportAll.mutate(undefined, { onError: () => notify('error', t('promptsExportFailed')) })
 
   return (
@@ -222,6 +227,7 @@ interface PromptRowsProps {
 function PromptRows({ query, shown, openId, onNew }: PromptRowsProps) {
   const { t } = useT(promptWords)
   const common = useT(commonWords)
+  const [addStarters, isAdding] = useAddStarters()
   const centred = 'my-auto pb-[12%]'
   if (query.isPending) {
     return (
@@ -244,7 +250,14 @@ function PromptRows({ query, shown, openId, onNew }: PromptRowsProps) {
     )
   }
   if (query.data.length === 0) {
-    const action = <Button onClick={onNew}>{t('promptsNew')}</Button>
+    const action = (
+      <>
+        <Button onClick={onNew}>{t('promptsNew')}</Button>
+        <Button variant="ghost" loading={isAdding} onClick={addStarters}>
+          {t('promptsStarters')}
+        </Button>
+      </>
+    )
     return (
       <EmptyState
         accent
