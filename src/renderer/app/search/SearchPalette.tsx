@@ -176,7 +176,7 @@ function Option({ id, row, terms, isSelected, onSelect, onChoose }: OptionProps)
       className="flex min-h-9.5 w-full items-center gap-3 rounded-control px-3 py-1.5 text-start aria-selected:bg-here"
     >
       <Icon aria-hidden className={row.id === 'ask' ? 'shrink-0 text-aitx' : 'shrink-0 text-tx3'} />
-      <span className="grid min-w-0 flex-1 grid-cols-[minmax(0,1fr)_auto] items-baseline gap-x-3 [&>:nth-child(even)]:text-small [&>:nth-child(even)]:text-tx3">
+      <span className="grid min-w-0 flex-1 grid-cols-[minmax(0,1fr)_auto] items-baseline justify-items-start gap-x-3 *:max-w-full [&>:nth-child(even)]:justify-self-end [&>:nth-child(even)]:text-small [&>:nth-child(even)]:text-tx3">
         <bdi className="truncate">{isFound ? <Marked text={label} terms={terms} /> : label}</bdi>
         <bdi className="tabular-nums">{detail}</bdi>
         {excerpt && (
@@ -184,7 +184,7 @@ function Option({ id, row, terms, isSelected, onSelect, onChoose }: OptionProps)
             <bdi className="truncate text-small text-tx2">
               <Marked text={excerpt} terms={terms} />
             </bdi>
-            <bdi className="text-end tabular-nums">{place}</bdi>
+            <bdi className="tabular-nums">{place}</bdi>
           </>
         )}
       </span>
