@@ -7,7 +7,10 @@ import { MemoryRouter } from 'react-router'
 import { onTestFinished } from 'vitest'
 
 /** Draws into the real document for the rest of this test, inside the query cache and a router. */
-export function render(content: ReactNode, { route = '/' } = {}) {
+export function render(
+  content: ReactNode,
+  { route = '/' }: { route?: string | { pathname: string; state: unknown } } = {},
+) {
   const container = document.body.appendChild(document.createElement('div'))
   const root = createRoot(container)
   const rerender = (next: ReactNode) =>

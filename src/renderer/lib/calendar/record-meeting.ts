@@ -1,9 +1,9 @@
-/** How Home and the calendar hand a meeting to the Record page. */
+/** How Home and the calendar hand a meeting to the Record page, and Home one to the calendar. */
 
 import { asRecordEvent, type CalendarRecordEvent } from '@shared/calendar/auto-record'
 import type { CollectionLabel } from '@shared/cloud/collections'
 import { isNonEmptyText, isRecord } from '@shared/json'
-import { type FlowMeeting, guestLabel, guestPeople } from './meetings'
+import { type FlowMeeting, guestLabel, guestPeople, meetingKey } from './meetings'
 
 export const RECORD_MEETING_PATH = '/record'
 
@@ -35,6 +35,17 @@ export function recordMeetingState(meeting: FlowMeeting, collection: CollectionL
 
 export function isWebAddress(address: string | undefined): address is string {
   return ['http:', 'https:'].includes(URL.parse(address ?? '')?.protocol ?? '')
+}
+
+/** The navigation state with which the calendar opens at this meeting. */
+export function shownMeetingState(meeting: FlowMeeting) {
+  return { shownMeeting: { key: meetingKey(meeting), startTime: meeting.startTime } }
+}
+
+export function shownMeetingOf(state: unknown): { key: string; startTime: number } | null {
+  const shown = isRecord(state) ? state.shownMeeting : null
+  if (!isRecord(shown) || typeof shown.key !== 'string' || typeof shown.startTime !== 'number') return null
+  return { key: shown.key, startTime: shown.startTime }
 }
 
 /** What ties the recording to its event. Nothing for a state that names none. */

@@ -27,6 +27,7 @@ import {
   viewDays,
 } from '@renderer/lib/calendar/grid'
 import { todayTimeline } from '@renderer/lib/calendar/home'
+import { shownMeetingOf } from '@renderer/lib/calendar/record-meeting'
 import { hasWarning } from '@renderer/lib/calendar/requests'
 import { useConnectCalendar } from '@renderer/lib/calendar/use-connect-calendar'
 import { dayKey, startOfDay } from '@renderer/lib/dates'
@@ -37,7 +38,7 @@ import { CALENDAR_PROVIDERS } from '@shared/cloud/calendar'
 import { MINUTE } from '@shared/time/durations'
 import { ChevronLeft, ChevronRight, Ellipsis, X } from 'lucide-react'
 import { useMemo, useState } from 'react'
-import { useNavigate } from 'react-router'
+import { useLocation, useNavigate } from 'react-router'
 import { periodTitle, useCalendarFormat } from './format'
 import { ItemPanel, PickHint } from './ItemPanel'
 import { useCalendarItems } from './items'
@@ -56,8 +57,9 @@ export default function CalendarWeekPage() {
   const { width, ref } = useOwnWidth()
   const help = useSectionHelp(calendarHelp)
   const [view, setView] = useState<FlowView>('week')
-  const [date, setDate] = useState(() => new Date())
-  const [pickedKey, setPickedKey] = useState<string | null>(null)
+  const opened = shownMeetingOf(useLocation().state)
+  const [date, setDate] = useState(() => new Date(opened?.startTime ?? Date.now()))
+  const [pickedKey, setPickedKey] = useState<string | null>(opened?.key ?? null)
   const [isPanelFull, setPanelFull] = useState(false)
   const [showsHolidays, setShowsHolidays] = useState(() => localStore.read(SHOW_HOLIDAYS_KEY) === 'true')
 

@@ -23,6 +23,7 @@ import {
   useDayWord,
 } from '@renderer/lib/calendar/home'
 import { type FlowMeeting, type FlowRecording, meetingKey } from '@renderer/lib/calendar/meetings'
+import { shownMeetingState } from '@renderer/lib/calendar/record-meeting'
 import { getRecentPlayback } from '@renderer/lib/calendar/requests'
 import { refreshCollections, useCollectionActions, useFilingSuggestions } from '@renderer/lib/collections/queries'
 import { acceptFilingSuggestion } from '@renderer/lib/collections/requests'
@@ -324,13 +325,20 @@ export function Today({ recordings, meetings, now }: TodayProps) {
                   <span className="text-small text-tx2">{length(entry.recording.durationSec)}</span>
                 </Link>
               ) : (
-                <div className="min-w-0">
-                  <Name className="font-label">{entry.meeting.title || t('homeUntitledMeeting')}</Name>
+                <Link
+                  to={PLACES.calendar.href}
+                  state={shownMeetingState(entry.meeting)}
+                  draggable={false}
+                  className="group min-w-0 rounded-mark"
+                >
+                  <Name className="font-label group-hover:underline">
+                    {entry.meeting.title || t('homeUntitledMeeting')}
+                  </Name>
                   <span className="text-small text-tx2">
                     {callAppFor(callPlatform(entry.meeting.meetingUrl))?.name ??
                       t('homeUntil', { time: formatDate(entry.meeting.endTime, 'time', locale) })}
                   </span>
-                </div>
+                </Link>
               )}
             </li>
           </Fragment>

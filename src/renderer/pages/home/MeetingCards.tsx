@@ -16,10 +16,11 @@ import {
   meetingCollection,
   meetingKey,
 } from '@renderer/lib/calendar/meetings'
-import { RECORD_MEETING_PATH, recordMeetingState } from '@renderer/lib/calendar/record-meeting'
+import { RECORD_MEETING_PATH, recordMeetingState, shownMeetingState } from '@renderer/lib/calendar/record-meeting'
 import { formatDate } from '@renderer/lib/dates'
 import { useT } from '@renderer/lib/i18n'
 import { recordingHref } from '@renderer/lib/navigation/open-recording'
+import { PLACES } from '@renderer/lib/navigation/places'
 import { useDesktopSetting } from '@renderer/lib/settings'
 import { openMeetingStart } from '@renderer/meeting/start/open-start'
 import { eventIsAutoRecorded } from '@shared/calendar/auto-record'
@@ -129,12 +130,17 @@ export function ComingUp({ meetings, context }: { meetings: readonly FlowMeeting
           const title = meeting.title || t('homeUntitledMeeting')
           return (
             <li key={meetingKey(meeting)} className="flex items-center gap-3">
-              <div className="min-w-0 flex-1">
-                <Name>{title}</Name>
+              <Link
+                to={PLACES.calendar.href}
+                state={shownMeetingState(meeting)}
+                draggable={false}
+                className="group min-w-0 flex-1 rounded-mark"
+              >
+                <Name className="group-hover:underline">{title}</Name>
                 <p className="text-small text-tx2 first-letter:uppercase">
                   {dayWord(meeting.startTime, context.now)}, {formatDate(meeting.startTime, 'time', locale)}
                 </p>
-              </div>
+              </Link>
               <IconButton label={t('homeRecordMeeting', { title })} size="sm" onClick={() => record(meeting)}>
                 <Mic />
               </IconButton>
