@@ -214,6 +214,17 @@ export function guestLabel({ name, email }: Guest): string {
   return name?.trim() || (email && attendeeName(email)) || email?.trim() || ''
 }
 
+/** Those of the guests whom a recording knows, and who so have an entry in People. */
+export function knownGuests(meeting: FlowMeeting, recordings: readonly FlowRecording[]): Set<string> {
+  const labels = guestPeople(meeting).map(guestLabel)
+  return new Set(
+    labels.filter((label) => {
+      const name = foldWords(label)
+      return name !== '' && recordings.some((recording) => foldedOf(recording).people.includes(name))
+    }),
+  )
+}
+
 /** Earlier recordings with somebody who is invited. `me` has the names of the user, who is in all of them. */
 export function lastMeetingsWith(
   meeting: FlowMeeting,

@@ -15,6 +15,7 @@ import {
   guestLabel,
   guestPeople,
   initials,
+  knownGuests,
   lastMeetingsWith,
   meetingCollection,
 } from '@renderer/lib/calendar/meetings'
@@ -25,7 +26,7 @@ import { useCollections } from '@renderer/lib/collections/queries'
 import { startOfDay } from '@renderer/lib/dates'
 import { useOfflineReadiness } from '@renderer/lib/local-mode/readiness'
 import { recordingHref } from '@renderer/lib/navigation/open-recording'
-import { LOCAL_MODE_SETTINGS } from '@renderer/lib/navigation/paths'
+import { LOCAL_MODE_SETTINGS, personHref } from '@renderer/lib/navigation/paths'
 import { openMeetingStart } from '@renderer/meeting/start/open-start'
 import { type AutoRecordRules, eventIsAutoRecorded, setEventRule, setSeriesRule } from '@shared/calendar/auto-record'
 import { isRoomAttendee } from '@shared/speakers/attendees'
@@ -33,7 +34,7 @@ import { speakerColour } from '@shared/speakers/colours'
 import { foldWords } from '@shared/text/fold'
 import { HOUR, MINUTE } from '@shared/time/durations'
 import { Laptop, Mic, Video } from 'lucide-react'
-import { type ReactNode, useId } from 'react'
+import { type ReactNode, useId, useMemo } from 'react'
 import { Link, useNavigate } from 'react-router'
 import { Part, useItemTitle } from './Block'
 import { useCalendarFormat } from './format'
@@ -113,7 +114,7 @@ function MeetingPanel({
         </div>
         {!isShort && (
           <>
-            <Guests meeting={meeting} />
+            <Guests meeting={meeting} recordings={recordings} />
             <LastTime meeting={meeting} recordings={recordings} now={now} />
             {!isOver && !item.allDay && <PrepMe meeting={meeting} />}
             {meeting.seriesId && series.readable && <SeriesCollection seriesId={meeting.seriesId} current={ruled} />}
@@ -226,8 +227,9 @@ function OpenButton({ recording }: { recording: FlowRecording }) {
   )
 }
 
-function Guests({ meeting }: { meeting: FlowMeeting }) {
+function Guests({ meeting, recordings }: { meeting: FlowMeeting; recordings: readonly FlowRecording[] }) {
   const { t } = useCalendarFormat()
+  const known = useMemo(() => knownGuests(meeting, recordings), [meeting, recordings])
   const guests = guestPeople(meeting).filter((guest) => guestLabel(guest) && !isRoomAttendee(guestLabel(guest)))
   if (guests.length === 0) return null
   const shown = guests.length > MOST_GUESTS ? guests.slice(0, MOST_GUESTS - 1) : guests
@@ -248,7 +250,13 @@ function Guests({ meeting }: { meeting: FlowMeeting }) {
                 style={{ color: speakerColour(foldWords(label)) }}
                 className="size-6"
               />
-              <bdi className="truncate">{label}</bdi>
+              {known.has(label) ? (
+                <Link to={personHref(label)} className="truncate hover:underline">
+                  <bdi>{label}</bdi>
+                </Link>
+              ) : (
+                <bdi className="truncate">{label}</bdi>
+              )}
             </li>
           )
         })}

@@ -102,6 +102,15 @@ test('Home opens the calendar at the meeting that was pressed there, also in ano
   await expect.element(page.getByRole('heading', { name: 'Review' })).toBeVisible()
 })
 
+test('a guest who was recorded before leads to their page', async () => {
+  await show([meeting('Review', NOON, { attendees: ['Ann Berg', 'Bo Lind'] })])
+  await item(/^Review/).click()
+  await expect.element(page.getByText('Bo Lind')).toBeVisible()
+  expect(page.getByRole('link', { name: 'Bo Lind' }).elements()).toEqual([])
+  await page.getByRole('link', { name: 'Ann Berg' }).click()
+  await expect.poll(() => address()?.textContent).toBe('/people')
+})
+
 test('a meeting records itself when asked to, and Record hands it over', async () => {
   const start = Date.now() + 2 * HOUR
   await show([meeting('Review', start, { seriesId: 's' })], [])
