@@ -1,8 +1,10 @@
+import type { LanguageModel } from '@cloud/areas/ai/language-model'
 import type { TranscriptDetail, TranscriptReply } from '@shared/cloud/transcripts'
 import { startTestCloud } from '@test/fixtures/cloud'
 import { seedTranscripts } from '@test/fixtures/cloud/seeds/transcripts'
 import { writeModelsSource } from '@test/fixtures/models-source'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
+import { writeAnalysis } from './write-analysis'
 
 const ITEM = { key: 'k1', action: 'Order the signs', owner: 'A', due: null, done: false }
 
@@ -35,6 +37,23 @@ test('a summary and chapters are written for real, or refused with the way to a 
 
   expect((await cloud.call(mara, 'POST', `${path}/generate-chapters`)).status).toBe(200)
   expect((await read()).chaptersLlm).toMatchObject([{ start: 0, headline: expect.any(String) }])
+})
+
+test('the summary is asked for as the account has chosen', async () => {
+  const { cloud, mara, read } = await setUp()
+  const promptFor = async (choice: Parameters<typeof writeAnalysis>[4] = {}) => {
+    const write = vi.fn().mockRejectedValue(new Error('Only the prompt is looked at'))
+    const model = { write } as unknown as LanguageModel
+    const { signal } = new AbortController()
+    await writeAnalysis(cloud.service.store, mara.id, model, await read(), choice, signal).catch(() => {})
+    return write.mock.calls[0]?.[0].prompt
+  }
+  expect(await promptFor()).not.toMatch(/interview|Be thorough|\*\*bold\*\*/i)
+  const choices = { summary_style: 'interview', summary_detail: 'detailed', summary_bold_keywords: true }
+  await cloud.call(mara, 'PUT', '/notifications/preferences', choices)
+  const prompt = await promptFor()
+  for (const part of [/interview/i, 'Be thorough', '**bold**']) expect(prompt).toMatch(part)
+  expect(await promptFor({ detail: 'standard' })).not.toContain('Be thorough')
 })
 
 test('an action item is ticked and edited by its key, by the owner alone', async () => {

@@ -40,6 +40,7 @@ export async function writeAnalysis(
     transcript: text,
     meetingTitle: transcript.fileName,
     isDetailed: (choice.detail ?? preferences.summary_detail) === 'detailed',
+    hasBoldKeywords: preferences.summary_bold_keywords,
   })
   const answer = await model.write({ prompt, transcript: text }, signal)
   const problem = localSummaryProblem(answer, 'write-up')

@@ -66,23 +66,30 @@ Write one bullet for each task that somebody took on or was given. If there is n
 const DETAILED_INSTRUCTION =
   '- Be thorough: in the Detailed Summary, give each topic all of its points, with the reasons and figures that were named.'
 
+const BOLD_INSTRUCTION =
+  '- In the Summary, put the few words of each point that matter most, such as names, figures and decisions, in **bold**.'
+
 export interface SummaryPromptValues {
   transcript: string
   meetingTitle?: string | null
   notes?: string
   /** Asks for more than the usual length. */
   isDetailed?: boolean
+  /** Asks for key words that a reader finds at a glance. */
+  hasBoldKeywords?: boolean
 }
 
 export function fillSummaryPrompt(
   template: string,
-  { transcript, meetingTitle, notes = '', isDetailed = false }: SummaryPromptValues,
+  { transcript, meetingTitle, notes = '', isDetailed, hasBoldKeywords }: SummaryPromptValues,
 ): string {
   return fillTemplate(template, {
     '{{transcript}}': transcript,
     '{{user_notes}}': notes,
     '{{meeting_title}}': meetingTitle?.trim() || 'Local recording',
     '{{attendees}}': '',
-    '{{VERBOSITY_INSTRUCTIONS}}': isDetailed ? DETAILED_INSTRUCTION : '',
+    '{{VERBOSITY_INSTRUCTIONS}}': [isDetailed && DETAILED_INSTRUCTION, hasBoldKeywords && BOLD_INSTRUCTION]
+      .filter(Boolean)
+      .join('\n'),
   })
 }
