@@ -149,7 +149,10 @@ function watchCommittedText() {
   return additions
 }
 
-/** By the script, not by the engine's stamps. A sentence's words count as spread evenly over it. */
+/**
+ * By the script, not by the engine's stamps. A sentence's words count as spread evenly over it. Infinity for a word that
+ * a very busy computer was too slow for: only the check after Stop hears it.
+ */
 export function commitDelays(commits: TimedText[]): Seconds[] {
   const waiting = commits.flatMap((commit) => wordsOf([commit]).map((text) => ({ text, at: commit.at })))
   return SPOKEN.flatMap((sentence) =>

@@ -141,16 +141,19 @@ async function measureLetters(): Promise<Figure> {
 async function measureWords(home: string): Promise<Figure> {
   const measure = async (name: string, options = {}) => {
     mkdirSync(join(home, name))
-    return median(commitDelays((await holdLiveMeeting(join(home, name), options)).commits))
+    const delays = commitDelays((await holdLiveMeeting(join(home, name), options)).commits)
+    const late = delays.filter((delay) => delay === Infinity).length
+    const seconds = `${median(delays.filter(Number.isFinite)).toFixed(2)} s`
+    return { delay: median(delays), text: late ? `${seconds} and ${late} words only after Stop` : seconds }
   }
   const without = await measure('without')
-  const delay = await measure('with', { voiceModel })
+  const letters = await measure('with', { voiceModel })
   return {
     name: 'from a spoken word to its commit, against a meeting without letters',
-    value: delay / without,
+    value: letters.delay / without.delay,
     unit: '×',
     atMost: 1.1,
-    detail: `${delay.toFixed(2)} s against ${without.toFixed(2)} s`,
+    detail: `${letters.text} against ${without.text}`,
   }
 }
 
