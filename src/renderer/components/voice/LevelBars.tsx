@@ -8,7 +8,7 @@ const UNLIT_CLASSES = 'w-0.75 rounded-round bg-line2'
 export function LevelBars({ level, label }: { level: number; label: string }) {
   const litCount = Math.round(scaleLevelForDisplay(level) * BAR_HEIGHTS.length)
   return (
-    // biome-ignore lint/a11y/useSemanticElements: a <meter> is laid out again for each value, ten times a second
+    // biome-ignore lint/a11y/useSemanticElements: a <meter> is laid out again for each value, several times a second
     <span
       role="meter"
       aria-label={label}
