@@ -46,7 +46,7 @@ test('what was transcribed offline goes to the cloud once, past a kill, and stil
   await expect.poll(rows, SLOWLY).toEqual([])
 
   const { transcripts } = (await cloud.call<TranscriptsPage>(account, 'GET', '/transcripts')).body
-  expect(transcripts).toMatchObject([{ fileName: 'harbour.wav', syncScope: 'everything' }])
+  expect(transcripts).toMatchObject([{ fileName: 'harbour', syncScope: 'everything' }])
   const [{ id = '', mediaId = '' } = {}] = transcripts
   const media = (await cloud.call<Media>(account, 'GET', `/media/${mediaId}`)).body
   expect(hashOf(await (await fetch(media.downloadUrl ?? '')).bytes())).toBe(hashOf(readFileSync(source)))
