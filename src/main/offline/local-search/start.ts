@@ -51,7 +51,8 @@ export function startLocalSearch(options?: WorkerOptions): Service {
     onLocalRecordingsChanged(follow),
     onStagingFileWritten(follow),
     onCloudRecordingDeleted(follow),
-    onUserChanged(follow),
+    // Whoever is signed in is known only once the first window loads.
+    onUserChanged(() => passages.refreshSoon(START_DELAY_MS)),
   )
   return {
     afterStartUp: () => passages.refreshSoon(START_DELAY_MS),
