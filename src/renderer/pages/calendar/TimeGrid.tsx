@@ -71,7 +71,10 @@ export function TimeGrid({ days, items, context, hasNoHeadings = false }: TimeGr
     const isInSight = nowTop >= morning && nowTop < morning + clientHeight - 2 * HOUR_HEIGHT
     scroller.current.scrollTo({ top: !hasToday || isInSight ? morning : nowTop - clientHeight / 2 })
   })
-  useEffect(() => scrollToStart((FIRST_HOUR - first) * HOUR_HEIGHT), [first])
+  const hasWholeDays = wholeDays.length > 0
+  // Before their row is there, the hours may not reach far enough to be scrolled that far.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: see above
+  useEffect(() => scrollToStart((FIRST_HOUR - first) * HOUR_HEIGHT), [first, hasWholeDays])
 
   const gridTemplateColumns = `${GUTTER_WIDTH}px ${columns.map(({ day, placed }) => columnWidth(day, placed, days.length)).join(' ')}`
   return (
@@ -89,7 +92,7 @@ export function TimeGrid({ days, items, context, hasNoHeadings = false }: TimeGr
             ))}
           </div>
         )}
-        {wholeDays.length > 0 && (
+        {hasWholeDays && (
           <div className="grid gap-y-0.5 pb-2" style={{ gridTemplateColumns }}>
             <span className="pe-2.5 pt-0.5 text-end text-note text-tx3">{t('calendarAllDay')}</span>
             {wholeDays.map(({ item, firstDay, dayCount, row }) => (

@@ -1,5 +1,6 @@
 /** What comes next in the calendar. */
 
+import { useRunningRecording } from '@renderer/components/status/use-running-recording'
 import { Button } from '@renderer/components/ui/Button'
 import { Card } from '@renderer/components/ui/Card'
 import { IconButton } from '@renderer/components/ui/IconButton'
@@ -47,6 +48,7 @@ export function UpNext({ meeting, context }: { meeting: FlowMeeting; context: Me
   const { t, locale } = useT(homeWords)
   const { now, recordings, seriesCollections, me } = context
   const record = useRecordMeeting(seriesCollections)
+  const running = useRunningRecording()
   // Looks through all recordings, and the board is drawn anew twice a minute.
   const { collection, lastTime } = useMemo(
     () => ({
@@ -73,10 +75,16 @@ export function UpNext({ meeting, context }: { meeting: FlowMeeting; context: Me
       </h2>
       <MeetingEnd meeting={meeting} />
       <div className="mt-5 flex flex-wrap items-center gap-3">
-        <Button variant="main" onClick={() => record(meeting)}>
-          <Mic />
-          {t('sidebarRecord')}
-        </Button>
+        {running ? (
+          <Button variant="main" title={running.text} onClick={running.bringForward}>
+            {t('homeRunningOpen')}
+          </Button>
+        ) : (
+          <Button variant="main" onClick={() => record(meeting)}>
+            <Mic />
+            {t('sidebarRecord')}
+          </Button>
+        )}
         {lastTime && (
           <Button asChild variant="ghost">
             <Link to={recordingHref(lastTime.id)} title={lastTime.title}>
