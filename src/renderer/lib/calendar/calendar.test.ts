@@ -126,6 +126,9 @@ test('the closest starts belong together, and each recording to one meeting', ()
   const matched = matchRecordings(meetings, [recording('a', at(10, 5))])
   expect([...matched]).toEqual([[meetingKey(meetings[0] as FlowMeeting), expect.objectContaining({ id: 'a' })]])
   expect(buildFlowItems(meetings, [recording('a', at(10, 5))])).toHaveLength(3)
+
+  const late = matchRecordings(meetings, [recording('ten', at(10, 12))])
+  expect([...late.keys()]).toEqual([meetingKey(meetings[0] as FlowMeeting)])
 })
 
 test('a meeting that was recorded is done with, and a note that was spoken before it is not its recording', () => {

@@ -120,7 +120,10 @@ export function meetingKey({ id, startTime }: Pick<FlowMeeting, 'id' | 'startTim
   return `${id} ${startTime}`
 }
 
-/** The recording of each meeting. Where several would do, the closest starts belong together. */
+/**
+ * The recording of each meeting. Where several would do, it is the one of its name: whoever joins late begins nearer to
+ * the next meeting. Else the closest starts belong together.
+ */
 export function matchRecordings(
   meetings: readonly FlowMeeting[],
   recordings: readonly FlowRecording[],
@@ -130,10 +133,16 @@ export function matchRecordings(
     .flatMap((meeting) =>
       recordings.flatMap((recording) => {
         const gap = Math.abs(recording.start.getTime() - meeting.startTime)
-        return gap <= MATCH_WINDOW_MS ? { key: meetingKey(meeting), recording, gap } : []
+        if (gap > MATCH_WINDOW_MS) return []
+        return {
+          key: meetingKey(meeting),
+          recording,
+          gap,
+          isNamed: foldedOf(recording).title === foldWords(meeting.title),
+        }
       }),
     )
-    .sort((a, b) => a.gap - b.gap)
+    .sort((a, b) => Number(b.isNamed) - Number(a.isNamed) || a.gap - b.gap)
   const matched = new Map<string, FlowRecording>()
   const used = new Set<FlowRecording>()
   for (const { key, recording } of pairs) {

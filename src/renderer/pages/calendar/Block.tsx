@@ -54,7 +54,7 @@ export function ItemButton({ item, context, children, className, style }: BlockP
       )}
       {...itemActions(item, isPicked, context)}
     >
-      {children ?? <bdi className="wrap-anywhere line-clamp-(--title-lines) max-w-full">{title}</bdi>}
+      {children ?? <bdi className="line-clamp-(--title-lines) max-w-full">{title}</bdi>}
     </button>
   )
 }

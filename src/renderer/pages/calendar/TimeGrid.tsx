@@ -197,7 +197,7 @@ function Group({ block, context }: { block: Extract<Block, { kind: 'group' }>; c
       <PopoverTrigger
         className={cn(blockClasses(lead, context), 'size-full', hasPicked && 'inset-ring-2 inset-ring-acctx')}
       >
-        <bdi className="wrap-anywhere line-clamp-(--title-lines) max-w-full">{titleOf(lead)}</bdi>
+        <bdi className="line-clamp-(--title-lines) max-w-full">{titleOf(lead)}</bdi>
         <span className="max-w-full truncate font-normal text-tx2">
           {t('calendarAndMore', { count: items.length - 1 })}
         </span>
