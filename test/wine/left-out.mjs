@@ -41,6 +41,7 @@ export const LEFT_OUT = {
   },
   'transcribe/hub.test.ts': { 'a link becomes a transcript': PROGRAMS },
   'transcribe/job-faults.test.ts': PROCESSES,
+  'transcribe/jobs.test.ts': 'Windows allows no quotes in the name of a file.',
   'transcribe/media-bridge.test.ts': PROGRAMS,
   'updates/updates.test.ts': 'It installs a copy that was packed for Linux.',
 }

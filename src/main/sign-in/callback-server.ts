@@ -55,7 +55,8 @@ function listen(server: Server): Promise<string> {
     return origin
   }
   return listenOn(CALLBACK_PORT, 'Listening on').catch((error: unknown) => {
-    if (errorCode(error) !== 'EADDRINUSE') throw error
+    // Windows reserves ports for its virtual machines, and refuses those in the second way.
+    if (!['EADDRINUSE', 'EACCES'].includes(errorCode(error) ?? '')) throw error
     log.info(`Port ${CALLBACK_PORT} in use, trying random port as fallback`)
     return listenOn(0, 'Fallback listening on')
   })

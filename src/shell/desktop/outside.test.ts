@@ -37,10 +37,12 @@ test('the opener gets one argument that no shell has read and that is never a sw
   expect(argumentsOf('xdg-open')).toEqual(['/home/ada/My notes'])
 })
 
-test('Windows shows a file among the others of its folder, and its file manager reports a failure that is none', async () => {
+test('Windows opens files by its file manager, which reports a failure that is none', async () => {
   const { outside, argumentsOf } = setUp({ 'explorer.exe': 'exit 1' }, 'win32')
   await outside.showItemInFolder("/Ada's notes & more/plan.pdf")
   expect(argumentsOf('explorer.exe')).toEqual([`/select,"/Ada's notes & more/plan.pdf"`])
+  await outside.openPath('/Łukasz & more')
+  expect(argumentsOf('explorer.exe')).toEqual(['"/Łukasz & more"'])
 })
 
 test('an opener that stays is not waited for', async () => {

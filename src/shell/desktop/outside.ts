@@ -34,6 +34,11 @@ export function createOutside(options: OutsideOptions): ShellDesktop['outside'] 
   const { platform, environment, sessionBus, getBrowserPath } = options
   const [opener, ...openerArgs] = OPENERS[platform]
   const open = (target: string) => launch(opener, [...openerArgs, target], environment)
+  /** The file manager of Windows reports a failure also when it has opened something. */
+  const explore = (quoted: string) =>
+    launch('explorer.exe', [quoted], environment, true).catch((error) => {
+      if (errorCode(error) !== 'OPEN_FAILED') throw error
+    })
 
   return {
     async openUrl(url) {
@@ -49,17 +54,14 @@ export function createOutside(options: OutsideOptions): ShellDesktop['outside'] 
       }
     },
 
-    openPath: (path) => open(resolve(path)),
+    // The opener of Windows is for addresses: of a path it reads only the letters of the system's language.
+    openPath: (path) => (platform === 'win32' ? explore(`"${resolve(path)}"`) : open(resolve(path))),
 
     async showItemInFolder(path) {
       const file = resolve(path)
       if (platform === 'darwin') return launch(opener, ['-R', file], environment)
-      if (platform === 'win32') {
-        // It wants the quotes there, and reports a failure also when it has opened the folder.
-        return launch('explorer.exe', [`/select,"${file}"`], environment, true).catch((error) => {
-          if (errorCode(error) !== 'OPEN_FAILED') throw error
-        })
-      }
+      // It wants the quotes there.
+      if (platform === 'win32') return explore(`/select,"${file}"`)
       const bus = await sessionBus
       const isSelected = await bus?.call(FILE_MANAGER, 'ShowItems', 'ass', [pathToFileURL(file).href], '').then(
         () => true,
