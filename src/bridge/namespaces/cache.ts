@@ -19,7 +19,9 @@ export const cache = {
   getChatSessions: request<(userId: string) => CachedObject[]>('cache:get-chat-sessions'),
   getProjects: request<(userId: string) => CachedObject[]>('cache:get-projects'),
   clearAllUserData: request<(userId: string | null) => IpcSuccessResult>('cache:clear-all-user-data'),
-  setTranscripts: request<(transcripts: CachedObject[]) => IpcSuccessResult>('cache:set-transcripts'),
+  /** `listedIds` names the whole list when `transcripts` are only a part of it. All others are removed, unless it is empty. */
+  setTranscripts:
+    request<(transcripts: CachedObject[], listedIds?: string[]) => IpcSuccessResult>('cache:set-transcripts'),
   setTranscriptDetail: request<(id: string, detail: CachedObject) => IpcSuccessResult>('cache:set-transcript-detail'),
   setUserProfile: request<(userId: string, profile: CachedObject) => IpcSuccessResult>('cache:set-user-profile'),
   setChatSessions: request<(userId: string, sessions: CachedObject[]) => IpcSuccessResult>('cache:set-chat-sessions'),

@@ -105,6 +105,13 @@ describe.each([
   })
 })
 
+test('a part of the list keeps the rest of it', async () => {
+  const { cache } = setUpStoredData().desktop
+  await cache.setTranscripts(listOf(3))
+  await cache.setTranscripts([{ id: 'new' }], ['new', 't0', 't1'])
+  expect((await cache.getTranscripts()).map((row) => 'id' in row && row.id).sort()).toEqual(['new', 't0', 't1'])
+})
+
 test('a private recording is known by each of its ids', async () => {
   const { cache } = setUpStoredData().desktop
   await cache.setTranscripts(

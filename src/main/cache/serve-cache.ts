@@ -51,10 +51,10 @@ export function serveCache(): void {
       run: valueOr(false, forUser(transcripts.namesPrivateRecording)),
     },
     setTranscripts: {
-      args: [cachedList],
+      args: [cachedList, z.array(z.string()).optional()],
       run: successReply(
-        forUser((db, userId, list) => {
-          transcripts.upsertAndPruneTranscripts(db, userId, list)
+        forUser((db, userId, list, listedIds) => {
+          transcripts.upsertAndPruneTranscripts(db, userId, list, listedIds)
           setLastSyncTime(db, Date.now())
         }),
         describeFailure,

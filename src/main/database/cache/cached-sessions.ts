@@ -4,7 +4,7 @@ import { isRecord } from '@shared/json'
 import { limitOrAll } from '../rows'
 import { type Db, execute, selectValue, selectValues, transaction } from '../statements'
 import { firstText, parseRecord } from '../stored-json'
-import { identifiedObjects, idsAsJson, mayPrune } from './cloud-list'
+import { identifiedObjects, mayPrune } from './cloud-list'
 
 const UPSERT = `
   INSERT OR REPLACE INTO cached_sessions (id, data, name, status, created_at, updated_at, cached_at)
@@ -27,7 +27,8 @@ export function upsertAndPruneSessions(db: Db, list: CachedObject[]): void {
       })
     }
     if (mayPrune('session', sessions.length, existingCount)) {
-      execute(db, 'DELETE FROM cached_sessions WHERE id NOT IN (SELECT value FROM json_each(?))', idsAsJson(sessions))
+      const ids = JSON.stringify(sessions.map(({ id }) => id))
+      execute(db, 'DELETE FROM cached_sessions WHERE id NOT IN (SELECT value FROM json_each(?))', ids)
     }
   })
 }

@@ -10,7 +10,7 @@ import { limitOrAll } from '../rows'
 import { type Db, execute, selectAll, selectRow, selectValue, selectValues, transaction } from '../statements'
 import { firstText, parseRecord } from '../stored-json'
 import { listIdsToBePrivate, listUnlistedPrivateIds, rememberPrivateRecordings } from '../sync/cloud-sync-queue'
-import { type CloudObject, identifiedObjects, idsAsJson, mayPrune } from './cloud-list'
+import { type CloudObject, identifiedObjects, mayPrune } from './cloud-list'
 import { indexTranscript, searchTitleOf } from './transcript-search'
 
 const log = createLogger('CacheDB')
@@ -21,7 +21,8 @@ const UPSERT = `
   ON CONFLICT (id) DO UPDATE SET
     data = @data, media_id = @mediaId, file_name = @fileName, created_at = @createdAt, cached_at = @now`
 
-export function upsertAndPruneTranscripts(db: Db, userId: UserId, list: CachedObject[]): void {
+/** `listedIds` are those of the whole list, of which `list` may be only a part. */
+export function upsertAndPruneTranscripts(db: Db, userId: UserId, list: CachedObject[], listedIds?: string[]): void {
   if (!userId) {
     log.warn('upsertAndPruneTranscripts called without userId — refusing to write unowned rows')
     return
@@ -31,9 +32,10 @@ export function upsertAndPruneTranscripts(db: Db, userId: UserId, list: CachedOb
     const existingCount = selectValue<number>(db, 'SELECT count(*) FROM cached_transcripts WHERE user_id = ?', userId)
     const toIndex = transcripts.filter((transcript) => upsertTranscript(db, userId, transcript))
     for (const { id } of toIndex) indexTranscript(db, id)
-    if (mayPrune('transcript', transcripts.length, existingCount ?? 0)) {
+    const staying = listedIds ?? transcripts.map(({ id }) => id)
+    if (mayPrune('transcript', staying.length, existingCount ?? 0)) {
       const sql = 'DELETE FROM cached_transcripts WHERE user_id = ? AND id NOT IN (SELECT value FROM json_each(?))'
-      execute(db, sql, userId, idsAsJson(transcripts))
+      execute(db, sql, userId, JSON.stringify(staying))
     }
   })
 }

@@ -17,8 +17,3 @@ export function mayPrune(kind: 'session' | 'transcript', listed: number, cached:
   log.warn(`Skipping ${kind} prune: server returned ${listed} but cache has ${cached} - possible partial response`)
   return false
 }
-
-/** One bound value for `json_each`, however long the list is. */
-export function idsAsJson(objects: CloudObject[]): string {
-  return JSON.stringify(objects.map(({ id }) => id))
-}

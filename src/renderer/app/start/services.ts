@@ -18,6 +18,7 @@ export function startPageServices(): void {
   // Without this the browser may delete our storage, and the backups in it, when the disk runs low.
   navigator.storage.persist().catch(logFailure('[Backup] The storage could not be made persistent:'))
   releaseBackupsAfterEachRead()
+  void import('@renderer/lib/library-list/use-library-items').then(({ makeItemsAhead }) => makeItemsAhead())
   void prefetchWhenSignedIn()
   onEachSignIn(() =>
     import('@renderer/lib/upload/live-discard').then((discards) => discards.flushPendingLiveDiscards()),

@@ -188,12 +188,27 @@ export function hasFailed({ media_status, status }: WorkSession): boolean {
 /** A read of the list keeps the rows that have not changed, and so their items: with 10,000 of them that is most of the work. */
 const itemsByNames = new WeakMap<LibraryNames, WeakMap<Transcript, LibraryItem>>()
 
-function madeOnce(row: Transcript, names: LibraryNames): LibraryItem {
+export function madeOnce(row: Transcript, names: LibraryNames): LibraryItem {
   const items = itemsByNames.get(names) ?? new WeakMap<Transcript, LibraryItem>()
   itemsByNames.set(names, items)
   const item = items.get(row) ?? itemFromTranscript(row, names)
   items.set(row, item)
   return item
+}
+
+/** Returns what stops it. */
+export function eachWhenIdle<Item>(items: readonly Item[], work: (item: Item) => unknown): () => void {
+  const left = items.values()
+  let request = requestIdleCallback(workOnSome)
+  function workOnSome(idle: IdleDeadline) {
+    while (idle.timeRemaining() > 1) {
+      const { done, value } = left.next()
+      if (done) return
+      work(value)
+    }
+    request = requestIdleCallback(workOnSome)
+  }
+  return () => cancelIdleCallback(request)
 }
 
 function itemFromTranscript(row: Transcript, names: LibraryNames): LibraryItem {

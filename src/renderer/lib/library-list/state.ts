@@ -9,7 +9,7 @@ import { foldForSearch, searchTerms } from '@shared/text/search'
 import { MINUTE } from '@shared/time/durations'
 import { useQuery } from '@tanstack/react-query'
 import { parseDayKey } from './days'
-import { dateOf, type LibraryItem, personKey, type SourceKind } from './items'
+import { dateOf, eachWhenIdle, type LibraryItem, personKey, type SourceKind } from './items'
 
 export const LIBRARY_VIEWS = [
   'all',
@@ -304,11 +304,5 @@ function foldedText(item: LibraryItem): string {
 
 /** While the page has nothing else to do, so that the first letter of a search does not wait for 10,000 of them. */
 export function foldAhead(items: readonly LibraryItem[]): () => void {
-  let place = 0
-  let request = requestIdleCallback(foldSome)
-  function foldSome(idle: IdleDeadline) {
-    for (; place < items.length && idle.timeRemaining() > 1; place += 1) foldedText(items[place] as LibraryItem)
-    if (place < items.length) request = requestIdleCallback(foldSome)
-  }
-  return () => cancelIdleCallback(request)
+  return eachWhenIdle(items, foldedText)
 }

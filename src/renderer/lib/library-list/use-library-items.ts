@@ -1,20 +1,30 @@
 import { withLocalCollections } from '@renderer/lib/collections/memberships'
 import { useCollections, useLocalMemberships } from '@renderer/lib/collections/queries'
-import { useT } from '@renderer/lib/i18n'
+import { getT, type Translator, useT } from '@renderer/lib/i18n'
 import type { Transcript } from '@renderer/lib/library/entries'
 import { isProvisional, useTranscripts } from '@renderer/lib/library/queries'
 import { listSessions } from '@renderer/lib/library/session-requests'
 import { useSessions } from '@renderer/lib/library/sessions'
 import { libraryWords } from '@renderer/lib/library/words'
+import { queryClient } from '@renderer/lib/query-client'
 import { queryKeys } from '@renderer/lib/query-keys'
 import { pickDisplayTranscriptName } from '@renderer/lib/reader/display-name'
 import { keepLast } from '@renderer/lib/session/keep-last'
 import { useUploadStore } from '@renderer/lib/upload/store'
 import type { WorkSession } from '@shared/cloud/sessions'
+import type { Unsubscribe } from '@shared/events'
 import { SECOND } from '@shared/time/durations'
-import { useQuery, useQueryClient } from '@tanstack/react-query'
+import { hashKey, useQuery, useQueryClient } from '@tanstack/react-query'
 import { useEffect, useMemo, useRef } from 'react'
-import { buildLibraryItems, type LibraryItem, type LibraryNames, mediaOf, workingStage } from './items'
+import {
+  buildLibraryItems,
+  eachWhenIdle,
+  type LibraryItem,
+  type LibraryNames,
+  madeOnce,
+  mediaOf,
+  workingStage,
+} from './items'
 import {
   apply,
   forgetWindowUploads,
@@ -86,11 +96,31 @@ const itemsOf = keepLast(
   },
 )
 
+/** After each read of the list, so that the library does not open with the work for 10,000 recordings. */
+export function makeItemsAhead(): Unsubscribe {
+  const listHash = hashKey(queryKeys.transcripts)
+  let stop = () => {}
+  const start = () => {
+    stop()
+    const names = namesIn(getT(libraryWords))
+    stop = eachWhenIdle(queryClient.getQueryData<Transcript[]>(queryKeys.transcripts) ?? NO_ROWS, (row) =>
+      madeOnce(row, names),
+    )
+  }
+  start()
+  return queryClient.getQueryCache().subscribe(({ type, query }) => {
+    if (type === 'updated' && query.queryHash === listHash && query.state.fetchStatus === 'idle') start()
+  })
+}
+
 const namesByLanguage = new Map<string, LibraryNames>()
 
 /** The same on every visit of a page: the items of a library are kept for the names that they were made with. */
 export function useLibraryNames(): LibraryNames {
-  const { t, locale } = useT(libraryWords)
+  return namesIn(useT(libraryWords))
+}
+
+function namesIn({ t, locale }: Translator<typeof libraryWords>): LibraryNames {
   const untitled = t('libraryUntitled')
   const language = `${locale} ${untitled}`
   const names = namesByLanguage.get(language) ?? {

@@ -16,6 +16,7 @@ import { expect, onTestFinished, test } from 'vitest'
 import { readLibraryCounts } from './counts'
 import { deleteTranscriptUniversal } from './delete'
 import { fetchTranscriptDetail, shouldRetryDetail, transcriptDetailPollInterval, useTranscript } from './detail'
+import type { Transcript } from './entries'
 import type { RecordingDetail } from './local-detail'
 import { fetchTranscriptList } from './queries'
 import { useSessions } from './sessions'
@@ -63,7 +64,7 @@ test.each<[string, Partial<LocalRecordingRow>, boolean, object]>([
   ['failed', { state: 'failed' }, true, { status: 'failed', syncTransient: 'failed' }],
 ])('a local recording that is %s stands before the rows of the cloud', async (_, row, online, entry) => {
   expect(await listWith(row, online)).toMatchObject([{ id: 'local:s', ...entry }, CLOUD_ROW])
-  expect(fakeDesktop.callsOf(cache.setTranscripts)).toEqual([[[CLOUD_ROW]]])
+  expect(fakeDesktop.callsOf(cache.setTranscripts)).toEqual([[[CLOUD_ROW], ['t1']]])
 })
 
 test.each<[string, Partial<LocalRecordingRow> | Error]>([
@@ -93,6 +94,29 @@ test('a recording that reaches the account is one row at every moment', async ()
     return { ok: true as const, online: true, rows: [row as unknown as LocalRecordingRow] }
   })
   expect((await fetchTranscriptList()).map(({ id }) => id)).toEqual(['t1', 't2'])
+})
+
+test('a new recording leaves the other rows as they were, and only it is written', async () => {
+  const cloud = await signedIn()
+  const pageOf = (version: string, ...ids: string[]) =>
+    json({ transcripts: ids.map((id) => ({ ...CLOUD_ROW, id })), nextCursor: null, version })
+  const unchanged = json({ transcripts: [], nextCursor: null, version: '2', isUnchanged: true })
+  cloud.answer('GET /transcripts', pageOf('1', 't1'), pageOf('2', 't2', 't1'), unchanged)
+  fakeDesktop.handle(cache.setTranscripts, () => ({ success: true as const }))
+  const read = async () =>
+    queryClient.setQueryData<Transcript[]>(queryKeys.transcripts, await fetchTranscriptList()) ?? []
+
+  const [first] = await read()
+  const [, second] = await read()
+  expect([second?.id, second === first]).toEqual(['t1', true])
+  await read()
+  const written = fakeDesktop
+    .callsOf(cache.setTranscripts)
+    .map(([rows, ids]) => [rows.map((row) => 'id' in row && row.id), ids])
+  expect(written).toEqual([
+    [['t1'], ['t1']],
+    [['t2'], ['t2', 't1']],
+  ])
 })
 
 test('a detail is kept with its local translation, and the copy answers only when the cloud does not', async () => {

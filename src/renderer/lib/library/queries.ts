@@ -6,7 +6,8 @@ import { desktop, isUnserved } from '@renderer/lib/desktop'
 import { queryClient } from '@renderer/lib/query-client'
 import { queryKeys } from '@renderer/lib/query-keys'
 import { getCurrentUserId } from '@renderer/lib/session/current-user'
-import { listTranscripts } from '@renderer/lib/transcript/requests'
+import { onSignOutCleanup } from '@renderer/lib/session/user-keys'
+import { keepKnownRows, listTranscripts } from '@renderer/lib/transcript/requests'
 import { Emitter, type Unsubscribe } from '@shared/events'
 import { isNonEmptyText, isRecord } from '@shared/json'
 import { copiesOf } from '@shared/recordings/copies'
@@ -29,6 +30,10 @@ export const TRANSCRIPTS_KEY = queryKeys.transcripts
 
 /** Enough for a first screen of the densest list, and a bound on the work before it however large the library is. */
 export const STARTUP_SEED_LIMIT = 200
+
+queryClient.setQueryDefaults(TRANSCRIPTS_KEY, {
+  structuralSharing: (before, now) => (Array.isArray(before) && Array.isArray(now) ? keepKnownRows(before, now) : now),
+})
 
 const cloudList = new Emitter<{ read: [rows: Transcript[]] }>()
 
@@ -98,12 +103,40 @@ export async function fetchTranscriptList(): Promise<Transcript[]> {
     throw cloud.error
   }
   if (isSameUser()) {
-    void writeThrough('transcripts', desktop.cache.setTranscripts(cloud.rows))
+    void keepCloudRows(cloud.rows)
     cloudList.emit('read', cloud.rows)
   }
   // What was on its way when the account was asked may have arrived before it answered.
   const isSending = here.local.some(({ syncTransient }) => syncTransient)
   return merge(cloud.rows, isSending ? await readLocalEntries() : here)
+}
+
+/** To pack 10,000 rows at once would stop the page for a moment. */
+const ROWS_A_WRITE = 500
+const writtenRows = new WeakSet<Transcript>()
+let listToKeep: Transcript[] | null = null
+// The parts that are left must not reach the next user's copy.
+onSignOutCleanup(() => {
+  listToKeep = null
+})
+
+/** Writes the rows that have changed since the last time. A newer list takes the place of one that is still being written. */
+async function keepCloudRows(rows: Transcript[]): Promise<void> {
+  if (rows === listToKeep) return
+  listToKeep = rows
+  const ids = rows.map(({ id }) => id)
+  const changed = rows.filter((row) => !writtenRows.has(row))
+  do {
+    const part = changed.splice(0, ROWS_A_WRITE)
+    // What is no longer listed goes with the last part.
+    const isWritten = await writeThrough(
+      'transcripts',
+      desktop.cache.setTranscripts(part, changed.length > 0 ? [] : ids),
+    )
+    if (isWritten) for (const row of part) writtenRows.add(row)
+    if (listToKeep !== rows) return
+    if (!isWritten) listToKeep = null
+  } while (listToKeep && changed.length > 0)
 }
 
 interface EntriesHere {

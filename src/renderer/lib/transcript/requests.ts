@@ -16,6 +16,7 @@ import {
 } from '@shared/cloud/transcripts'
 import { isRecord } from '@shared/json'
 import { SUMMARY_STYLES, type SummaryStyle } from '@shared/summary/styles'
+import { replaceEqualDeep } from '@tanstack/react-query'
 import { jsonWithPictures } from './notes-body'
 
 interface CloudList {
@@ -38,9 +39,21 @@ export async function listTranscripts(): Promise<{ transcripts: TranscriptListIt
   const first = await readPage({ version: known?.version })
   if (first.isUnchanged && known) return { transcripts: known.transcripts }
 
-  const transcripts = await readFollowingPages(first)
+  const transcripts = keepKnownRows(known?.transcripts ?? [], await readFollowingPages(first))
   lastList = { userId, version: first.version ?? null, transcripts }
   return { transcripts }
+}
+
+/** What has not changed stays the same object, and so need not be written, read or drawn anew. New rows move the others. */
+export function keepKnownRows<Row extends { id: string }>(before: Row[], now: Row[]): Row[] {
+  const known = new Map(before.map((row) => [row.id, row]))
+  let isSame = before.length === now.length
+  const rows = now.map((row, index) => {
+    const kept = replaceEqualDeep(known.get(row.id), row)
+    isSame &&= kept === before[index]
+    return kept
+  })
+  return isSame ? before : rows
 }
 
 async function readFollowingPages(first: TranscriptsPage): Promise<TranscriptListItem[]> {
