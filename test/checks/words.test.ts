@@ -4,8 +4,8 @@ import { DEFAULT_MAIN_STRINGS } from '@shared/main-strings'
 import { type MessageNode, parseMessage } from '@shared/messages/parse'
 import { expect, test } from 'vitest'
 
-/** Without the code whose names end alike. */
-const WORD_FILES = import.meta.glob(['../../src/renderer/**/{words,*-words}.ts', '!**/{use,correct}-*.ts'], {
+/** Without the hooks whose names end alike. */
+const WORD_FILES = import.meta.glob(['../../src/renderer/**/{words,*-words}.ts', '!**/use-*.ts'], {
   eager: true,
 }) as Record<string, Record<string, Words>>
 
