@@ -217,5 +217,7 @@ async function findDefaultMicrophone(): Promise<DefaultMicrophone> {
   const inputs = devices.filter(({ kind, label }) => kind === 'audioinput' && !label.includes(LOOPBACK_LABEL))
   const named = inputs.filter(({ label }) => label)
   const chosen = named.find(({ deviceId }) => deviceId === 'default') ?? named[0]
-  return { name: chosen ? withoutAliasPrefix(chosen.label) : null, present: inputs.length > 0 }
+  const name = chosen ? withoutAliasPrefix(chosen.label) : null
+  // On Linux the default microphone has no name but this.
+  return { name: name === 'Default' ? null : name, present: inputs.length > 0 }
 }
