@@ -138,6 +138,12 @@ test.each([
   expect(merged.map((line) => line.text).join(' | ')).toBe(text)
 })
 
+test('a short word stays when the only longer one that was heard stands in the live text already', () => {
+  const live = [line(5, 10, 'We went to the'), line(12, 18, 'there. Good.')]
+  const results = [{ window: { start: 10, end: 12 }, lines: [line(10.5, 11.5, 'There.')] }]
+  expect(mergeGapFill(live, results, 60).map(({ text }) => text)).toEqual(['We went to the', 'there. Good.'])
+})
+
 test.each([
   {
     second: 'hears it',

@@ -67,11 +67,13 @@ export function joinWindow(
   })
   const mended = new Map<PassSegment, PassSegment>()
   const [lastBefore, firstAfter] = [before.at(-1), after[0]]
-  if (first.isCut && lastBefore) {
+  // When the lines after it have all the rest, no word is left that could be the whole of a half.
+  const isWordLeft = first.count + last.count < words.length
+  if (first.isCut && isWordLeft && lastBefore) {
     const { line, start } = lastBefore
     mended.set(line, { ...line, text: line.text.slice(0, start).trimEnd() })
   }
-  if (last.isCut && firstAfter) {
+  if (last.isCut && isWordLeft && firstAfter) {
     const { line, end } = firstAfter
     mended.set(line, { ...line, text: line.text.slice(end).trimStart() })
   }
