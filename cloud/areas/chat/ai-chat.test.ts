@@ -80,11 +80,11 @@ test('a question about a collection or about everything is answered from the pas
   expect((await create({ projectId, modelProfile: 'fast' }, jonas)).status).toBe(404)
   const { chatSessionId } = (await create({ scopeType: 'cross_meeting', modelProfile: 'thorough' })).body
   const path = `/ai-chat/sessions/${chatSessionId}`
-  const ask = async (path: string) => {
+  const ask = async (path: string, content = 'What did we promise about the railing?') => {
     const reply = await fetch(`${cloud.url}/api/v1/protected${path}/messages/stream`, {
       method: 'POST',
       headers: { Authorization: `Bearer ${cloud.signIn(mara).access_token}` },
-      body: JSON.stringify({ content: 'What did we promise about the railing?' }),
+      body: JSON.stringify({ content }),
     })
     return parseSseBlocks(await reply.text()).events.at(-1)
   }
@@ -112,6 +112,8 @@ test('a question about a collection or about everything is answered from the pas
   const long = await create({ transcriptIds: [workshop?.id], modelProfile: 'fast' })
   const fast = JSON.parse((await ask(`/ai-chat/sessions/${long.body.chatSessionId}`))?.data ?? '')
   expect(fast.assistantMessage.usage.citations[0]?.startMs).toBeGreaterThan(5_500_000)
+  const whole = await ask(`/ai-chat/sessions/${long.body.chatSessionId}`, 'Summarise the workshop on the budget')
+  expect(JSON.parse(whole?.data ?? '').assistantMessage.content).toBe('By May [1]. And [7].')
 
   const picked = await create({ transcriptIds: [railing?.id, lunch?.id], modelProfile: 'fast' })
   await cloud.call(mara, 'DELETE', `/sessions/${railing?.sessionId}`)

@@ -24,6 +24,15 @@ const MOST_LISTED = 1000
 const MOST_SEARCHED = 20
 /** For a question such as "What happened this week?", which names nothing that was said. */
 const NEWEST = 5
+/** "Summarise this meeting" in the application's languages. The places where somebody says "meeting" would not do. */
+const ASKS_FOR_ALL = new RegExp(
+  [
+    'summar|overview|recap|takeaway|(?:main|key) (?:point|topic)|zusammen|überblick|résum|\\bresum|synth|síntes|riass|sintes',
+    'samenvat|sammanfat|sammenfat|oppsummer|opsummer|yhteenve|tiivist|podsum|streś|streszcz|özet|ringkas|rangkum',
+    'резюм|итог|кратко|总结|總結|摘要|概括|概要|要約|まとめ|요약|لخص|ملخص|सारांश',
+  ].join('|'),
+  'iu',
+)
 
 interface FoundPassages {
   passages: AskPassage[]
@@ -53,7 +62,8 @@ export function findPassages(
   const passages = transcripts.map(passagesOf)
   const { canUseFullStuffing, estimated } = contextBudget(transcripts)
   const isFast = chat.modelProfile === 'fast' && estimated > DEFAULT_BUDGET_TOKENS
-  const arePlaces = (isFast || !canUseFullStuffing) && rankPassages(passages.flat(), terms).length > 0
+  const arePlaces =
+    (isFast || !canUseFullStuffing) && !ASKS_FOR_ALL.test(question) && rankPassages(passages.flat(), terms).length > 0
   if (chat.sources.length > 0 && canUseFullStuffing && !arePlaces) return { passages: passages.flat(), arePlaces }
   return { passages: choosePassages(passages, terms, isFast ? MIN_BUDGET_TOKENS : DEFAULT_BUDGET_TOKENS), arePlaces }
 }
