@@ -73,9 +73,14 @@ export async function joinVideoAndAudio(media: JoinedMedia): Promise<void> {
   }
 }
 
-/** Both stop at the same moment, so a picture that would outlast the sound began earlier than was noticed. */
+/**
+ * Both stop at the same moment, so a picture that would outlast the sound began earlier than was noticed. When it is much
+ * longer than the sound, that has broken off and says nothing of the beginning.
+ */
 function pictureOffset({ videoDelaySec, videoLagSec }: Lag, latestLag: Seconds): Seconds {
-  return (normaliseVideoDelaySec(videoDelaySec) ?? 0) + Math.max(0, Math.min(videoLagSec ?? 0, latestLag))
+  const noticed = videoLagSec ?? 0
+  const lag = latestLag < -BROKEN_OFF ? noticed : Math.max(0, Math.min(noticed, latestLag))
+  return (normaliseVideoDelaySec(videoDelaySec) ?? 0) + lag
 }
 
 function buildMuxArgs(media: JoinedMedia, partPath: string, offset: Seconds, isWhole: boolean): string[] {

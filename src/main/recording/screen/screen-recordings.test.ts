@@ -269,6 +269,8 @@ test('a film that is made only after a crash has its picture and sound in step',
   for (const id of ['delayed', 'noticed late']) leaveBehind(id, { ...files, 'recording.webm': shortPicture })
   updateSession(db, ADA, 'delayed', { video_delay_sec: 0.4, video_lag_sec: 3 })
   updateSession(db, ADA, 'noticed late', { video_lag_sec: 11 })
+  leaveBehind('half the sound', { ...files, 'recording-audio.webm': sound.subarray(0, sound.length / 2) })
+  updateSession(db, ADA, 'half the sound', { video_lag_sec: 1 })
   const nativePath = join((await row('late')).temp_dir ?? '', 'recording-native.mp4')
   execFileSync('ffmpeg', ['-v', 'error', '-i', '-', '-t', '8', '-c:v', 'libx264', nativePath], { input: silentFilm })
   updateSession(db, ADA, 'late', { temp_video_path: nativePath, audio_lead_sec: 4 })
@@ -276,6 +278,7 @@ test('a film that is made only after a crash has its picture and sound in step',
   expect(pictureTimes((await row('delayed')).mp4_path ?? '').first).toBeCloseTo(3.4)
   // Three seconds of picture end with the twelve of the sound.
   expect(pictureTimes((await row('noticed late')).mp4_path ?? '').first).toBeCloseTo(9, 0)
+  expect(pictureTimes((await row('half the sound')).mp4_path ?? '').first).toBeCloseTo(1)
   const late = await row('late')
   expect(probe(late.mp4_path).duration).toBeCloseTo(8, 0)
   // The words are heard in this file, and shown beside the film.
