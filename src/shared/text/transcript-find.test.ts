@@ -29,6 +29,7 @@ describe('the occurrence at a place', () => {
     ['where nothing matches', WORDS, 1, 0, 'Jon', null],
     ['beyond the last word', WORDS, 9, 0, 'Jon', null],
     ['in a script without blanks', ['予', '算', 'OK', '予', '算'], 3, 0, '予算', 1],
+    ['after a wide sign', ['本当？', '予算'], 1, 0, '？予算', 0],
   ])('%s', (_, units, unit, offset, find, expected) => {
     expect(occurrenceAt(units, unit, offset, find)).toBe(expected)
   })

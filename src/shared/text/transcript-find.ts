@@ -2,7 +2,8 @@
 
 import { UNSPACED } from './unspaced'
 
-const NO_BOUNDARY_CHAR_RE = new RegExp(`[${UNSPACED}]`, 'u')
+/** Chinese and Japanese signs such as ？ are wide, and have their blank in themselves. */
+const NO_BOUNDARY_CHAR_RE = new RegExp(`[${UNSPACED}\\uff01-\\uff0f\\uff1a-\\uff20]`, 'u')
 const WORD_CHAR = `(?![${UNSPACED}])[\\p{L}\\p{M}\\p{N}_]`
 const STARTS_WITH_WORD_CHAR = new RegExp(`^${WORD_CHAR}`, 'u')
 

@@ -7,6 +7,7 @@ import { Sheet, SheetContent, SheetDescription, SheetTitle } from '@renderer/com
 import { commonWords, useT } from '@renderer/lib/i18n'
 import { useFramePanels } from '@renderer/lib/navigation/frame-panels'
 import { usePageFocusAfter } from '@renderer/lib/navigation/page-focus'
+import { separatorBetween } from '@shared/text/transcript-find'
 import { BookOpen, CircleQuestionMark, type LucideIcon, X } from 'lucide-react'
 import type { MouseEvent, ReactNode } from 'react'
 import { Link } from 'react-router'
@@ -62,7 +63,9 @@ export function BannerCard({ sectionKey, content, icon, accent, scope, className
         <ul className="mt-1.5 flex flex-col gap-1 text-pretty text-tx2">
           {bullets.map(({ strong, text }) => (
             <li key={strong}>
-              <strong className="font-label text-tx">{strong}</strong> {text}
+              <strong className="font-label text-tx">{strong}</strong>
+              {separatorBetween(strong, text)}
+              {text}
             </li>
           ))}
         </ul>
