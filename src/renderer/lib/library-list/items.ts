@@ -295,10 +295,10 @@ function working(stage: WorkingStage, progress: number | null = null): LibrarySt
   return { tone: 'working', stage, progress }
 }
 
-/** When it was made; none for a row whose date can't be read. */
 /** Filters, sorting and days each ask 10,000 items for it. */
 const dates = new WeakMap<object, Date | null>()
 
+/** When it was made; none for a row whose date can't be read. */
 export function dateOf(item: Pick<LibraryItem, 'createdAt'>): Date | null {
   const known = dates.get(item)
   if (known !== undefined) return known
