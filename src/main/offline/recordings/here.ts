@@ -27,6 +27,7 @@ export type RecordingHere = Pick<
   | 'client_staging_id'
   | 'staging_json_path'
   | 'staging_audio_path'
+  | 'duration_seconds'
   | 'state'
   | 'server_transcript_id'
   | 'source_filename'
@@ -67,6 +68,7 @@ function findArrived(db: Db, userId: UserId, stagingId: StagingId): RecordingHer
     client_staging_id: stagingId,
     staging_json_path: jsonPath,
     staging_audio_path: getLocalAudioPath(db, userId, transcriptId),
+    duration_seconds: null,
     state: 'synced',
     server_transcript_id: transcriptId,
     source_filename: null,

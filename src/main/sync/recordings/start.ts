@@ -1,27 +1,25 @@
 import { stat } from 'node:fs/promises'
-import { type CloudSyncSize, cloudSyncSizes, type OfflineSyncRow } from '@bridge/namespaces/offline/queue'
+import { type CloudSyncSize, cloudSyncSizes } from '@bridge/namespaces/offline/queue'
 import { cloudCopy, type RestoredRecording } from '@bridge/namespaces/transcript'
 import { id } from '@bridge/schemas/common'
 import { CloudError, requestCloud } from '@main/cloud/client'
 import { forUser } from '@main/database/for-user'
 import {
   deleteLocalAudioPath,
-  findSyncedTranscriptIdForStagingId,
   listLocalAudioPaths,
   stagingIdFromLocalAudioPath,
 } from '@main/database/local/audio-paths'
 import { carryRecordingId } from '@main/database/local/carry-recording-id'
 import { type Db, transaction } from '@main/database/statements'
-import { getSyncRowByStagingId } from '@main/database/sync/pending-sync'
 import { ProbeCache } from '@main/media/probe'
 import { findStagingMedia } from '@main/offline/recordings/audio/find-media'
 import { isVideoRecording } from '@main/offline/recordings/audio/media-type'
 import { emitLocalRecordingsChanged } from '@main/offline/recordings/changes'
-import { getStagingPath } from '@main/offline/recordings/staging-file'
+import { findRecordingHere, type RecordingHere } from '@main/offline/recordings/here'
 import type { LocalRecordings } from '@main/offline/recordings/start'
 import { okReply, valueOr } from '@main/replies'
 import { serve } from '@main/serve'
-import { asStagingId, type StagingId, type UserId } from '@shared/ids'
+import { asStagingId, type UserId } from '@shared/ids'
 import { localStagingIdOf } from '@shared/recordings/ids'
 import { lenientArray } from '@shared/schemas'
 import { MINUTE, SECOND, type Seconds } from '@shared/time/durations'
@@ -33,11 +31,6 @@ import { OfflineSyncService } from './service'
 const MAX_RECORDINGS = 500
 
 const stagingIds = lenientArray(id).transform((ids) => ids.slice(0, MAX_RECORDINGS).map(asStagingId))
-
-type Measured = Pick<
-  OfflineSyncRow,
-  'user_id' | 'client_staging_id' | 'staging_json_path' | 'staging_audio_path' | 'duration_seconds'
->
 
 const NOBODY: RestoredRecording = { outcome: 'no-user', stagingId: null }
 
@@ -66,8 +59,8 @@ export function serveLocalCopies(): void {
         forUser(async (db, userId, ids) => {
           const sizes = []
           for (const stagingId of ids) {
-            const row = getSyncRowByStagingId(db, userId, stagingId) ?? arrivedRecording(db, userId, stagingId)
-            if (row) sizes.push(await measureCloudSyncSize(db, row))
+            const recording = findRecordingHere(db, userId, stagingId)
+            if (recording) sizes.push(await measureCloudSyncSize(db, recording))
           }
           return { sizes }
         }),
@@ -104,20 +97,8 @@ async function cloudTranscriptStatus(owner: UserId, transcriptId: string): Promi
   )
 }
 
-/** Once its text is in the account, a recording has no row any more. More of it may be sent all the same. */
-function arrivedRecording(db: Db, userId: UserId, stagingId: StagingId): Measured | null {
-  if (!findSyncedTranscriptIdForStagingId(db, userId, stagingId)) return null
-  return {
-    user_id: userId,
-    client_staging_id: stagingId,
-    staging_json_path: getStagingPath(stagingId, '.json'),
-    staging_audio_path: null,
-    duration_seconds: null,
-  }
-}
-
 /** How much a recording would send at each level, for the person to choose by. */
-async function measureCloudSyncSize(db: Db, row: Measured): Promise<CloudSyncSize> {
+async function measureCloudSyncSize(db: Db, row: RecordingHere): Promise<CloudSyncSize> {
   const staged = findStagingMedia(db, row)
   const recordingBytes = await sizeOf(staged)
   const size = {
@@ -137,7 +118,7 @@ async function measureCloudSyncSize(db: Db, row: Measured): Promise<CloudSyncSiz
 async function estimateSoundBytes(filmPath: string, known: Seconds | null): Promise<number> {
   const film = await probes.probe(filmPath)
   const bitRate = film?.audioBitRate ?? USUAL_BITS_PER_SECOND
-  return Math.round(((known ?? film?.duration ?? 0) * bitRate) / 8)
+  return Math.round(((known || film?.duration || 0) * bitRate) / 8)
 }
 
 async function sizeOf(path: string | null): Promise<number> {
