@@ -111,9 +111,9 @@ export class TurnStore {
     if (mistaken.length > 0) this.listener.onChange({ segments: this.#segments })
   }
 
-  /** Of several unknown voices in one room, any may be the owner's, so none gets the name. */
+  /** Of several unknown voices in one room, any may be the owner's, so none gets the name, nor does a turn without a label. */
   #isOther(label: string | undefined): boolean {
-    return label !== undefined && (this.#isOwnerUnclear || this.#othersLabels.includes(label))
+    return this.#isOwnerUnclear || (label !== undefined && this.#othersLabels.includes(label))
   }
 
   /**

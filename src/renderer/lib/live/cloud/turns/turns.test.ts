@@ -103,11 +103,15 @@ test("a voice that is known to be somebody else's is not the owner's, though the
   expect(owned()).toEqual(['B false', 'B false', 'B false'])
 })
 
-/** A letter is the voice of a turn of 4 s: a capital in `turns` was played by the computer, one in `named` is the owner. */
+/**
+ * A letter is the voice of a turn of 4 s, and x has no label. A capital in `turns` was played by the computer, one in `named`
+ * is the owner.
+ */
 test.each([
   { where: 'of two people in one room', turns: 'aab', named: 'aab' },
   { where: 'of two in one room, where the computer rings', turns: 'aaBbba', named: 'aabbba' },
-  { where: 'in a call', turns: 'aBa', named: 'AbA' },
+  { where: 'of two people in one room, when one turn has no label', turns: 'aabx', named: 'aabx' },
+  { where: 'in a call', turns: 'aBax', named: 'AbAX' },
   { where: 'in a call, with two labels for them', turns: 'aBac', named: 'AbAC' },
 ])('the lines that get the name of the owner, $where', ({ turns, named }) => {
   const state = createCaptureState()
@@ -117,12 +121,12 @@ test.each([
   })
   for (const [order, letter] of [...turns].entries()) {
     const frame = turnFrame(order, 'one two three four five six seven eight nine ten', {
-      speaker: letter.toLowerCase(),
+      speaker: letter === 'x' ? 'UNKNOWN' : letter.toLowerCase(),
       at: order * 4000,
     })
     store.handleTurnMessage(frame, { epoch: 0, offsetMs: 0 })
   }
-  const letters = state.segments.map(({ ownerByMic, speaker = '' }) => (ownerByMic ? speaker.toUpperCase() : speaker))
+  const letters = state.segments.map(({ ownerByMic, speaker = 'x' }) => (ownerByMic ? speaker.toUpperCase() : speaker))
   expect(letters.join('')).toBe(named)
 })
 
