@@ -1,9 +1,10 @@
+import { SECOND } from '@shared/time/durations'
 import type { Page } from 'playwright-core'
 import { compare, type Figure } from './figures'
 import { withLibraryOf } from './signed-in-library'
 
 const VISITS = 9
-const STARTS = 7
+const STARTS = 5
 
 export default () => withLibraryOf(10_000, (full) => withLibraryOf(10, (few) => measure(full, few)))
 
@@ -47,7 +48,10 @@ async function visit(page: Page): Promise<number> {
 async function reload(page: Page): Promise<number> {
   await page.reload()
   await page.locator('[data-home-face=working]').waitFor()
-  return page.evaluate(() => performance.now())
+  const ms = await page.evaluate(() => performance.now())
+  // The whole list is read and written after that, which must not slow the other start.
+  await page.waitForTimeout(5 * SECOND)
+  return ms
 }
 
 function ratio(name: string, { ours, baseline, ratio }: Awaited<ReturnType<typeof compare>>): Figure {

@@ -196,12 +196,16 @@ export function madeOnce(row: Transcript, names: LibraryNames): LibraryItem {
   return item
 }
 
+/** An idle moment may last 50 ms, and a key that is pressed meanwhile would wait for its end. */
+const LONGEST_WORK_MS = 5
+
 /** Returns what stops it. */
 export function eachWhenIdle<Item>(items: readonly Item[], work: (item: Item) => unknown): () => void {
   const left = items.values()
   let request = requestIdleCallback(workOnSome)
   function workOnSome(idle: IdleDeadline) {
-    while (idle.timeRemaining() > 1) {
+    const end = Math.max(1, idle.timeRemaining() - LONGEST_WORK_MS)
+    while (idle.timeRemaining() > end) {
       const { done, value } = left.next()
       if (done) return
       work(value)
