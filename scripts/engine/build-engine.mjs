@@ -80,8 +80,8 @@ export async function fetchPackage({ spec, sha512 }, folder) {
 }
 
 /** @param {string} sources */
-function applyPatches(sources) {
-  for (const { file, from, to } of PATCHES) {
+export function applyPatches(sources, patches = PATCHES) {
+  for (const { file, from, to } of patches) {
     const text = readFileSync(join(sources, file), 'utf8')
     if (!text.includes(from)) throw new Error(`The patch of ${file} no longer applies.`)
     writeFileSync(join(sources, file), text.replace(from, to))

@@ -63,8 +63,9 @@ export function windowSwitches(options: WindowSwitchOptions): string[] {
   ]
   if (options.headless) switches.push('--headless=new', `--screen-info={${width}x${height}}`)
   else if (options.platform === 'linux') switches.push(`--ozone-platform=${options.usesX11 ? 'x11' : 'wayland'}`)
-  else switches.push(...ENGLISH_SWITCHES[options.platform])
-  if (options.usesX11 || (options.platform !== 'linux' && !options.headless)) {
+  if (options.platform !== 'linux') switches.push(...ENGLISH_SWITCHES[options.platform])
+  // Elsewhere than on Linux the computer's sound is captured in this way too. Without a screen nobody could answer the picker.
+  if (options.usesX11 || options.platform !== 'linux') {
     switches.push(
       `--auto-select-desktop-capture-source=${CAPTURED_SCREEN_NAME}`,
       `--auto-select-window-capture-source-by-title=${options.captureMark}`,
