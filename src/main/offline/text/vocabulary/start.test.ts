@@ -1,11 +1,12 @@
 import { readFileSync } from 'node:fs'
 import { getLocalEnrichment, saveLocalEnrichment } from '@main/database/local/enrichment'
 import { writeSetting } from '@main/database/settings'
+import { onLocalRecordingsChanged } from '@main/offline/recordings/changes'
 import { asStagingId } from '@shared/ids'
 import { ADA, BEN } from '@test/fixtures/database'
 import { addLocalRecording } from '@test/fixtures/local-recording'
 import { setUpStoredData } from '@test/fixtures/stored-data'
-import { expect, onTestFinished, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { startSpellings } from './start'
 
 const clientStagingId = asStagingId('a')
@@ -69,6 +70,8 @@ test('words are replaced in one place and then everywhere, with their times and 
   const { jsonPath } = add(ADA, { clientStagingId, segments, text: 'Jon said hi. Then Jon left.' })
   saveLocalEnrichment(db, { stagingId: clientStagingId, oneLinerSummary: 'Jon left.', summaryMarkdown: '# Jonas' })
   const stored = () => JSON.parse(readFileSync(jsonPath, 'utf8'))
+  const refreshLists = vi.fn()
+  onTestFinished(onLocalRecordingsChanged(refreshLists))
   const correction = { clientStagingId, find: 'jon', replace: 'Jo Ann' }
   expect(await queue.replaceText({ ...correction, occurrence: 1 })).toMatchObject({ ok: true, replacements: 1 })
   expect(await queue.replaceText({ ...correction, occurrence: 1 })).toMatchObject({ code: 'OCCURRENCE_GONE' })
@@ -89,6 +92,7 @@ test('words are replaced in one place and then everywhere, with their times and 
     oneLinerSummary: 'Jo Ann left.',
     summaryMarkdown: '# Jonas',
   })
+  expect(refreshLists).toHaveBeenCalled()
 })
 
 test('a transcript is left alone while something else rewrites it, on its way to the cloud, and for others', async () => {

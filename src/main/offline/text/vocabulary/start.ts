@@ -5,6 +5,7 @@ import { getLocalEnrichment, saveLocalEnrichment } from '@main/database/local/en
 import type { Db } from '@main/database/statements'
 import type { Stop } from '@main/lifecycle'
 import { RECORDING_BUSY } from '@main/offline/recordings/busy'
+import { emitLocalRecordingsChanged } from '@main/offline/recordings/changes'
 import { forRecording } from '@main/offline/recordings/for-recording'
 import { changeStagingFile, readStagingFile } from '@main/offline/recordings/staging-file'
 import type { LocalRecordings } from '@main/offline/recordings/start'
@@ -135,5 +136,7 @@ function replaceInSummary(db: Db, stagingId: StagingId, correction: TextCorrecti
   if (replacements === 0) return 0
   const [oneLinerSummary, summaryMarkdown] = lines.map(({ text }) => text || null)
   saveLocalEnrichment(db, { ...summary, oneLinerSummary, summaryMarkdown, syncedToCloudAt: null })
+  // Lists show its first line.
+  emitLocalRecordingsChanged()
   return replacements
 }
