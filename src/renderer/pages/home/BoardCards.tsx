@@ -65,6 +65,7 @@ export function Suggestion() {
   const { removeRecordings } = useCollectionActions()
   const { data = [] } = useFilingSuggestions()
   const [hidden, setHidden] = useState<readonly string[]>([])
+  const hide = (collectionId: string) => setHidden((before) => [...before, collectionId])
   const groups = [...groupBy(data, ({ project }) => project.id).values()].filter(
     ([first]) => first && !hidden.includes(first.project.id),
   )
@@ -82,7 +83,7 @@ export function Suggestion() {
     refreshCollections(queries)
     if (added.length < largest.length) return void notify('error', t('homeAddFailed'))
     // The next ones for the same collection would look as if nothing had happened.
-    setHidden([...hidden, collection.id])
+    hide(collection.id)
     notify('success', t('homeAdded', { count: added.length, collection: collection.name }), {
       action: { label: t('v2HomeUndo'), onClick: () => void takeOut(collection.id, added) },
     })
@@ -101,7 +102,7 @@ export function Suggestion() {
       <Button variant="ai" size="sm" loading={isAdding} onClick={addAll}>
         {t('homeAddAll', { count: largest.length })}
       </Button>
-      <IconButton label={t('homeNotNow')} size="sm" onClick={() => setHidden([...hidden, collection.id])}>
+      <IconButton label={t('homeNotNow')} size="sm" onClick={() => hide(collection.id)}>
         <X />
       </IconButton>
     </section>
