@@ -138,6 +138,21 @@ test.each([
   expect(merged.map((line) => line.text).join(' | ')).toBe(text)
 })
 
+test('a line between two windows loses the half words at both of its ends', () => {
+  const live = [line(0, 5, 'Is there any'), line(9, 12, 'ently a good mach'), line(16, 20, 'over there.')]
+  const results = [
+    { window: { start: 5, end: 9 }, lines: [line(4, 10, 'any kind of thing that is presently a good')] },
+    { window: { start: 12, end: 16 }, lines: [line(10.5, 17, 'a good machine that we can use over there.')] },
+  ]
+  expect(mergeGapFill(live, results, 60).map(({ text }) => text)).toEqual([
+    'Is there any',
+    'kind of thing that is presently',
+    'a good',
+    'machine that we can use',
+    'over there.',
+  ])
+})
+
 test('a short word stays when the only longer one that was heard stands in the live text already', () => {
   const live = [line(5, 10, 'We went to the'), line(12, 18, 'there. Good.')]
   const results = [{ window: { start: 10, end: 12 }, lines: [line(10.5, 11.5, 'There.')] }]

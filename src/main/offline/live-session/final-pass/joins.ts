@@ -34,8 +34,8 @@ interface LineWord {
 interface JoinedWindow {
   /** What was heard, without the words that the lines beside it have. */
   heard: PassSegment[]
-  /** Lines beside it that lose half a word, since all of it was heard. */
-  mended: Map<PassSegment, PassSegment>
+  /** The new texts of lines beside it that lose half a word, since all of it was heard. */
+  mended: Map<PassSegment, string>
 }
 
 /** `linesAt` finds the lines of the transcript so far. Those that lie mostly in the window are about to go. */
@@ -65,17 +65,17 @@ export function joinWindow(
     index += own.length
     return text ? { ...line, start: clampTo(window, line.start), end: clampTo(window, line.end), text } : []
   })
-  const mended = new Map<PassSegment, PassSegment>()
+  const mended = new Map<PassSegment, string>()
   const [lastBefore, firstAfter] = [before.at(-1), after[0]]
   // When the lines after it have all the rest, no word is left that could be the whole of a half.
   const isWordLeft = first.count + last.count < words.length
   if (first.isCut && isWordLeft && lastBefore) {
     const { line, start } = lastBefore
-    mended.set(line, { ...line, text: line.text.slice(0, start).trimEnd() })
+    mended.set(line, line.text.slice(0, start).trimEnd())
   }
   if (last.isCut && isWordLeft && firstAfter) {
     const { line, end } = firstAfter
-    mended.set(line, { ...line, text: line.text.slice(end).trimStart() })
+    mended.set(line, line.text.slice(end).trimStart())
   }
   return { heard, mended }
 }

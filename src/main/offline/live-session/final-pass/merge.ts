@@ -35,7 +35,7 @@ export function mergeFullPass(live: PassSegment[], pass: PassSegment[], duration
 export function mergeGapFill(live: PassSegment[], results: DecodedWindow[], durationSec: Seconds): PassSegment[] {
   const liveLines = normaliseSegments(live, durationSec)
   const liveLinesAt = indexLines(liveLines)
-  const kept = new Map(liveLines.map((line) => [line, line]))
+  const kept = new Set(liveLines)
   const added: PassSegment[] = []
   for (const { window, lines } of results) {
     if (!lines) continue
@@ -43,8 +43,9 @@ export function mergeGapFill(live: PassSegment[], results: DecodedWindow[], dura
     for (const line of liveLinesAt(window)) {
       if (liesMostlyIn(line, window) && (heard.length > 0 || isPlaceholder(line))) kept.delete(line)
     }
-    for (const [line, whole] of mended) if (kept.has(line)) kept.set(line, whole)
+    // In place, because the next window may join the same line at its other end.
+    for (const [line, text] of mended) line.text = text
     added.push(...heard)
   }
-  return normaliseSegments([...added, ...kept.values()], durationSec)
+  return normaliseSegments([...added, ...kept], durationSec)
 }
