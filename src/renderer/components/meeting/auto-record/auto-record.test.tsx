@@ -11,6 +11,8 @@ import { expect, onTestFinished, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
 import CalendarAutoRecord from './CalendarAutoRecord'
 
+const realSetTimeout = window.setTimeout.bind(window)
+
 /** The meeting "Weekly" has just begun, and records itself. */
 function beginMeeting(running: Partial<MainStatePayload> = { kind: 'none' }, startsIn: Milliseconds = 0) {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'setInterval', 'clearInterval', 'Date'] })
@@ -31,6 +33,14 @@ function beginMeeting(running: Partial<MainStatePayload> = { kind: 'none' }, sta
   fakeDesktop.handle(recording.getState, () => running as MainStatePayload)
   saveRules({ events: { weekly: endTime }, series: [] })
   return { ...render(<CalendarAutoRecord />), cloud, event }
+}
+
+/** The calendar answers in real time, which may not be outrun while its answer matters. */
+async function passSlowly(time: Milliseconds) {
+  for (let passed = 0; passed < time; passed += SECOND) {
+    await vi.advanceTimersByTimeAsync(SECOND)
+    await new Promise((resolve) => realSetTimeout(resolve, 100))
+  }
 }
 
 const banner = page.getByText('“Weekly” is about to be recorded on this computer')
@@ -87,14 +97,15 @@ test('a meeting that moves or is cancelled is not recorded at its old time, but 
   await vi.advanceTimersByTimeAsync(MINUTE)
   // The calendar was read a minute ago, and has changed since.
   moveTo(event.startTime + 3 * MINUTE)
-  await vi.advanceTimersByTimeAsync(2 * MINUTE)
+  await vi.advanceTimersByTimeAsync(25 * SECOND)
+  await passSlowly(20 * SECOND)
+  await vi.advanceTimersByTimeAsync(75 * SECOND)
   await expect.element(banner).not.toBeInTheDocument()
   await vi.advanceTimersByTimeAsync(2 * MINUTE - 15 * SECOND)
   await expect.element(banner).toBeVisible()
 
   cloud.answer('GET /calendar/events', json({ events: [] }))
-  // One look at the calendar: time stands still until the page has drawn what it found.
-  await vi.advanceTimersByTimeAsync(10 * SECOND)
+  await passSlowly(12 * SECOND)
   await expect.element(banner).not.toBeInTheDocument()
   await vi.advanceTimersByTimeAsync(2 * MINUTE)
   expect(takeCalendarRecord('weekly')).toBeNull()
