@@ -12,7 +12,7 @@ import { Emitter, type Unsubscribe } from '@shared/events'
 import { isNonEmptyText, isRecord } from '@shared/json'
 import { copiesOf } from '@shared/recordings/copies'
 import type { IpcResult } from '@shared/results'
-import { MINUTE } from '@shared/time/durations'
+import { MINUTE, SECOND } from '@shared/time/durations'
 import { useQuery } from '@tanstack/react-query'
 import { useCallback } from 'react'
 import {
@@ -134,6 +134,8 @@ async function keepCloudRows(rows: Transcript[]): Promise<void> {
       desktop.cache.setTranscripts(part, changed.length > 0 ? [] : ids),
     )
     if (isWritten) for (const row of part) writtenRows.add(row)
+    // A page that is being opened goes first.
+    if (changed.length > 0) await new Promise((resolve) => requestIdleCallback(resolve, { timeout: SECOND }))
     if (listToKeep !== rows) return
     if (!isWritten) listToKeep = null
   } while (listToKeep && changed.length > 0)
