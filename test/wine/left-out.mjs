@@ -19,7 +19,8 @@ export const LEFT_OUT = {
   'language-model/jobs.test.ts': { 'also after its worker was killed': PROCESSES },
   'live/local-session.test.ts': PROCESSES,
   'live/speakers.test.ts': { 'a killed worker costs no word': PROCESSES },
-  'meeting/full-disk.test.ts': 'Linux limits the size of files for one process, and Wine has a second one that writes.',
+  'meeting/full-disk.test.ts':
+    'It limits the files of the process that it has started, and here another one writes them.',
   'meeting/screen-video.test.ts': SCREEN,
   'meeting/small-windows.test.ts': SCREEN,
   'people/forget-voice.test.ts': SCREEN,
@@ -27,6 +28,7 @@ export const LEFT_OUT = {
   'recording/capture-graph.test.ts': COMPUTER_SOUND,
   'recording/on-device.test.ts': PROGRAMS,
   'recording/page-crash.test.ts': SCREEN,
+  'recording/recover.test.ts': 'Its last step writes a path of Linux into the database. All before it works.',
   'screen/record.test.ts': SCREEN,
   'screen/recorder.test.ts': SCREEN,
   'screen/survival.test.ts': SCREEN,
@@ -34,6 +36,9 @@ export const LEFT_OUT = {
   'sign-in/damaged-service.test.ts': { 'the data folder is made private': 'Windows has no such permissions.' },
   'sign-in/first-run.test.ts': { 'on a desktop: an account': SCREEN },
   'sign-in/session.test.ts': { 'a refusal while offline is bridged by the grace': 'It needs the keyring of Linux.' },
+  'transcribe/accuracy.test.ts': {
+    'a conversation with a quiet voice': 'Windows allows no quotes in the name of a file.',
+  },
   'transcribe/cloud.test.ts': {
     'a link is downloaded here, and its upload goes on': PROGRAMS,
     'a link that is cancelled late leaves nothing here': PROGRAMS,
