@@ -64,12 +64,18 @@ export function TimeGrid({ days, items, context, hasNoHeadings = false }: TimeGr
 
   const scroller = useRef<HTMLDivElement>(null)
   useBlockKeys(scroller)
-  /** Somebody who once recorded at night still sees the morning first, unless the present would be out of sight. */
+  const ownScrollTop = useRef(0)
+  /**
+   * Somebody who once recorded at night still sees the morning first, unless the present would be out of sight. Whoever
+   * has scrolled by then stays where they are.
+   */
   const scrollToStart = useEffectEvent((morning: number) => {
     if (!scroller.current) return
-    const { clientHeight } = scroller.current
+    const { clientHeight, scrollHeight, scrollTop } = scroller.current
+    if (scrollTop !== Math.min(ownScrollTop.current, scrollHeight - clientHeight)) return
     const isInSight = nowTop >= morning && nowTop < morning + clientHeight - 2 * HOUR_HEIGHT
     scroller.current.scrollTo({ top: !hasToday || isInSight ? morning : nowTop - clientHeight / 2 })
+    ownScrollTop.current = scroller.current.scrollTop
   })
   const hasWholeDays = wholeDays.length > 0
   // Before their row is there, the hours may not reach far enough to be scrolled that far.
