@@ -6,6 +6,7 @@ import { applyLook } from '@renderer/lib/appearance'
 import { desktop } from '@renderer/lib/desktop'
 import { useT } from '@renderer/lib/i18n'
 import { initUpdateListeners, useUpdateStore } from '@renderer/lib/updates/store'
+import { joinSentences } from '@shared/text/sentences'
 import { CircleCheck, RotateCw } from 'lucide-react'
 import { useEffect, useLayoutEffect } from 'react'
 import { TitleBar } from '../title-bar/TitleBar'
@@ -46,7 +47,7 @@ function Advice() {
   const { t } = useT(databaseWords)
   const { status, supported } = useUpdateStore()
   if (status === 'available' || status === 'downloading' || status === 'ready') return t('dbUnavailableBody')
-  return supported ? `${t('dbUnavailableCheck')} ${t('dbUnavailableIfOurs')}` : t('dbUnavailableCheck')
+  return joinSentences(t('dbUnavailableCheck'), supported && t('dbUnavailableIfOurs'))
 }
 
 function FixStatus() {

@@ -3,6 +3,7 @@ import { Checkbox } from '@renderer/components/ui/Checkbox'
 import { slot, useT, withNodes } from '@renderer/lib/i18n'
 import { VOICE_PRIVACY_URL } from '@renderer/lib/voice/requests'
 import { VOICE_CONSENT_V3_VERSION } from '@shared/cloud/voices'
+import { joinSentences } from '@shared/text/sentences'
 import { type LucideIcon, Mic, Trash2, UserRound, UsersRound } from 'lucide-react'
 import { type ReactNode, useId, useState } from 'react'
 import { voiceDesktopWords, voiceWords } from './words'
@@ -44,16 +45,14 @@ export function VoiceConsent({ consentVersion, onAgree, onCancel }: VoiceConsent
       </div>
       <ul className="flex flex-col gap-3">
         <Point icon={Mic}>{isRecordingKept ? desktop.t('voiceConsentWhatBodyKept') : t('consentWhatBody')}</Point>
-        <Point icon={UserRound}>
-          {t('consentUseSelf')} {t('consentNeverBody')}
-        </Point>
+        <Point icon={UserRound}>{joinSentences(t('consentUseSelf'), t('consentNeverBody'))}</Point>
         <Point icon={UsersRound}>{t('consentOthersBody')}</Point>
-        <Point icon={Trash2}>
-          {t('consentKeepSelf')} {t('consentDeleteSelf')}
-        </Point>
+        <Point icon={Trash2}>{joinSentences(t('consentKeepSelf'), t('consentDeleteSelf'))}</Point>
       </ul>
       <p className="text-pretty text-small text-tx2">
-        {t('consentVoluntarySelf')} {withNodes(t('consentPolicy', { link: slot('link') }), { link: policyLink })}
+        {withNodes(joinSentences(t('consentVoluntarySelf'), t('consentPolicy', { link: slot('link') })), {
+          link: policyLink,
+        })}
       </p>
       <div className="flex items-start gap-2.5">
         <Checkbox

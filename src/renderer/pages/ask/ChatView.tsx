@@ -27,6 +27,7 @@ import { asUserId } from '@shared/ids'
 import { isNonEmptyText } from '@shared/json'
 import { localIdOf } from '@shared/recordings/ids'
 import { stagingIdOfChat } from '@shared/recordings/transcript-chat-id'
+import { joinSentences } from '@shared/text/sentences'
 import { useQuery, useQueryClient } from '@tanstack/react-query'
 import { Trash2 } from 'lucide-react'
 import { type ReactNode, useMemo, useState } from 'react'
@@ -248,7 +249,7 @@ function Chat({ id, title, messages, by, answer, bar, privacy, onSaveNote }: Cha
       composer={
         <Composer
           isBusy={run !== null}
-          privacy={privacy.map((key) => t(key)).join(' ')}
+          privacy={joinSentences(...privacy.map((key) => t(key)))}
           onAsk={(question) => {
             ask(question)
             return true

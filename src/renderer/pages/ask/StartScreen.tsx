@@ -13,6 +13,7 @@ import { useDesktopSetting } from '@renderer/lib/settings'
 import type { AskModelProfile } from '@shared/cloud/meeting-chat'
 import { isNonEmptyText } from '@shared/json'
 import { localChatIdOf } from '@shared/recordings/transcript-chat-id'
+import { joinSentences } from '@shared/text/sentences'
 import { useQuery } from '@tanstack/react-query'
 import { Laptop } from 'lucide-react'
 import { useState } from 'react'
@@ -114,9 +115,7 @@ export function StartScreen({ isComputer }: { isComputer: boolean }) {
           privacy={
             engine.engine === 'cloud'
               ? t('v2AskPrivacyCloudShort')
-              : privacyKeys(engine, isLocalChat)
-                  .map((key) => t(key))
-                  .join(' ')
+              : joinSentences(...privacyKeys(engine, isLocalChat).map((key) => t(key)))
           }
           onAsk={ask}
         />

@@ -16,6 +16,7 @@ import { notify } from '@renderer/lib/notify'
 import type { WorkSession } from '@shared/cloud/sessions'
 import type { StagingId } from '@shared/ids'
 import { nameFromFile } from '@shared/recordings/file-name'
+import { joinSentences } from '@shared/text/sentences'
 import { useQuery } from '@tanstack/react-query'
 import { useVirtualizer } from '@tanstack/react-virtual'
 import { ArrowLeft, Laptop } from 'lucide-react'
@@ -98,8 +99,10 @@ export function LibraryTrash() {
     >
       {failed && (
         <div role="alert" className="flex items-center gap-3 pb-2 text-small text-tx2">
-          {t(failed === local ? 'v2LibraryTrashLocalFailed' : 'v2LibraryTrashCloudFailed')}{' '}
-          {friendlyErrorMessage(failed.error)}
+          {joinSentences(
+            t(failed === local ? 'v2LibraryTrashLocalFailed' : 'v2LibraryTrashCloudFailed'),
+            friendlyErrorMessage(failed.error),
+          )}
           <Button size="sm" onClick={tryAgain}>
             {common.t('tryAgain')}
           </Button>

@@ -12,6 +12,7 @@ import { queryClient } from '@renderer/lib/query-client'
 import type { Collection } from '@shared/cloud/collections'
 import type { StagingId } from '@shared/ids'
 import { stagingIdOf } from '@shared/recordings/ids'
+import { joinSentences } from '@shared/text/sentences'
 import { useNavigate } from 'react-router'
 import {
   collectTranscripts,
@@ -171,7 +172,7 @@ export function useBulkActions(onUntick: (keys?: readonly string[]) => void) {
     }
     const leftOut = left > 0 ? t('v2LibraryBulkSyncSkipped', { count: left }) : ''
     if (started === 0) return void notify('info', t('v2LibraryBulkSyncNothing'), { body: leftOut })
-    const body = [t('v2LibraryBulkSyncQueuedBody'), leftOut].filter(Boolean).join(' ')
+    const body = joinSentences(t('v2LibraryBulkSyncQueuedBody'), leftOut)
     notify('success', t('v2LibraryBulkSyncQueued', { count: started }), { body })
     onUntick()
   })

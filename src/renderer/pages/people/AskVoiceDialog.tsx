@@ -20,6 +20,7 @@ import { useVoiceProfiles } from '@renderer/lib/voice/queries'
 import { askForVoice, VoiceAskError } from '@renderer/lib/voice/requests'
 import type { PersonRef } from '@shared/cloud/people'
 import type { PersonVoice, VoiceAsk, VoiceAskProblem, VoiceAskResult, VoiceProfiles } from '@shared/cloud/voices'
+import { joinSentences } from '@shared/text/sentences'
 import { useId, useState } from 'react'
 import { voiceAskWords } from './voice-words'
 
@@ -97,9 +98,7 @@ export function AskVoiceDialog({ person, newPerson, onCreated, onOpenYou, onClos
       const { code, retryAfter } = failure instanceof VoiceAskError ? failure : { code: undefined, retryAfter: null }
       const again = code === 'EMAIL_RECENTLY_SENT' && formatDate(retryAfter, 'date', locale)
       setIsYou(code === 'IS_YOU' && onOpenYou !== undefined)
-      setError(
-        [t(askErrorKey(code), { name }), again && t('emailAgainFrom', { name, date: again })].filter(Boolean).join(' '),
-      )
+      setError(joinSentences(t(askErrorKey(code), { name }), again && t('emailAgainFrom', { name, date: again })))
     }
   }
   const [copyLink, isCopying] = useBusyAction(() => ask('link'))

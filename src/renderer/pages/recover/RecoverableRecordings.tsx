@@ -9,6 +9,7 @@ import { formatBytes } from '@renderer/lib/progress/sizes'
 import { countPresentDiskWavs, type VanishedRecord } from '@renderer/lib/recovery/presence'
 import { isInLibrary } from '@renderer/lib/recovery/scan'
 import { useRecoverables } from '@renderer/meeting/recovery/use-recoverables'
+import { joinSentences } from '@shared/text/sentences'
 import { LifeBuoy, RefreshCw } from 'lucide-react'
 import { RecoverList } from './RecoverList'
 import { shortSessionId } from './row-texts'
@@ -83,14 +84,14 @@ function NothingToRecover() {
           {t('recoverEmptyTitle')}
         </span>
       }
-      description={
-        <>
-          {t('recoverEmptyBody')} {t('recoverEmptyHint')}{' '}
-          {withNodes(t('recoverSupportPageHint', { supportLink: slot('supportLink') }), {
-            supportLink: <SupportLink sessionIds={[]}>{t('recoverSupportPage')}</SupportLink>,
-          })}
-        </>
-      }
+      description={withNodes(
+        joinSentences(
+          t('recoverEmptyBody'),
+          t('recoverEmptyHint'),
+          t('recoverSupportPageHint', { supportLink: slot('supportLink') }),
+        ),
+        { supportLink: <SupportLink sessionIds={[]}>{t('recoverSupportPage')}</SupportLink> },
+      )}
     />
   )
 }

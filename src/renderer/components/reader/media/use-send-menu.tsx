@@ -13,6 +13,7 @@ import { syncToCloud } from '@renderer/lib/sync/requests'
 import { formatTransferBytes } from '@renderer/lib/sync/transfers'
 import type { StagingId } from '@shared/ids'
 import { atLeast, normalizeSyncLevel } from '@shared/recordings/levels'
+import { joinSentences } from '@shared/text/sentences'
 import { useQuery } from '@tanstack/react-query'
 import { CloudUpload } from 'lucide-react'
 import { useState } from 'react'
@@ -77,9 +78,10 @@ function SendQuestion({ here, level, onClose, onConfirm }: SendQuestionProps) {
       open
       onOpenChange={(isOpen) => !isOpen && onClose()}
       title={t('readerSendTitle', { level })}
-      description={[t('readerSendBody'), bytes > 0 && t('readerSendSize', { size: formatTransferBytes(bytes) })]
-        .filter(Boolean)
-        .join(' ')}
+      description={joinSentences(
+        t('readerSendBody'),
+        bytes > 0 && t('readerSendSize', { size: formatTransferBytes(bytes) }),
+      )}
       confirmText={t('readerSendConfirm')}
       onConfirm={() => {
         onClose()

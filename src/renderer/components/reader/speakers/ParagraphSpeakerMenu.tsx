@@ -114,7 +114,7 @@ export function ParagraphSpeakerMenu(props: ParagraphSpeakerMenuProps) {
         )}
         {heard && (
           <DropdownMenuItem onSelect={() => change({ kind: 'revert' })}>
-            <Undo2 />
+            <Undo2 className="rtl:-scale-x-100" />
             <span className="truncate">
               {t('readerBackToSpeaker', { name: getSpeakerDisplayName(heard.originalSpeaker, detail.speakers) })}
             </span>

@@ -9,6 +9,7 @@ import type { OpenRecording } from '@renderer/lib/reader/open-recording'
 import { type AfterStopReaderData, isSummaryFailure, showAfterStop } from '@renderer/meeting/after-stop/summary-state'
 import type { StagingId } from '@shared/ids'
 import { isTooShortToSummarize } from '@shared/recordings/too-short'
+import { joinSentences } from '@shared/text/sentences'
 import { Sparkles } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { Link } from 'react-router'
@@ -144,7 +145,7 @@ function MissingLocalSummary({ stagingId, data, earlierFailure, cloudOffer }: Mi
   return (
     <Notice
       role={hasFailed ? 'alert' : 'status'}
-      text={hasFailed ? [t('readerSummaryFailed'), failure.reason].join(' ').trim() : t(text)}
+      text={hasFailed ? joinSentences(t('readerSummaryFailed'), failure.reason) : t(text)}
       detail={hasFailed ? failure.detail : undefined}
     >
       {isModelReady && (

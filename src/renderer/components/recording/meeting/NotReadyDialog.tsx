@@ -3,6 +3,7 @@ import { DialogClose } from '@renderer/components/ui/Dialog'
 import { QuestionDialog } from '@renderer/components/ui/QuestionDialog'
 import { commonWords, useT } from '@renderer/lib/i18n'
 import { useStartScreenStore } from '@renderer/meeting/start/start-screen-store'
+import { joinSentences } from '@shared/text/sentences'
 import { startScreenWords } from './start-words'
 
 const REASONS = {
@@ -22,7 +23,7 @@ export function NotReadyDialog({ onStartOnCloud, onSetUp }: { onStartOnCloud(): 
   return (
     <QuestionDialog
       title={t('startNotReadyTitle')}
-      description={`${t(REASONS[reason])} ${t('startNotReadyCloud')}`}
+      description={joinSentences(t(REASONS[reason]), t('startNotReadyCloud'))}
       onOpenChange={() => useStartScreenStore.setState({ notReady: null })}
     >
       <DialogClose asChild>

@@ -5,6 +5,7 @@ import { useT } from '@renderer/lib/i18n'
 import { installSet } from '@renderer/lib/local-mode/install-set'
 import { joinLine } from '@renderer/lib/progress/progress-line'
 import { formatModelSize } from '@renderer/lib/progress/sizes'
+import { joinSentences } from '@shared/text/sentences'
 import { chooseLiveModel } from './live-model'
 import { OptionAction } from './OptionAction'
 import type { LocalModelOption } from './option'
@@ -91,7 +92,7 @@ function DanishModelNote() {
   const { t } = useT(modelWords)
   return (
     <>
-      {t('v2LocalDanishModelHint')} {t('v2LocalDanishModelLicence')}
+      {joinSentences(t('v2LocalDanishModelHint'), t('v2LocalDanishModelLicence'))}
       <span className="flex flex-wrap gap-x-4">
         {LINKS.map(({ href, label }) => (
           <a

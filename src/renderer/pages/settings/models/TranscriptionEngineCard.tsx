@@ -7,6 +7,7 @@ import { commonWords, useT } from '@renderer/lib/i18n'
 import { formatModelSize } from '@renderer/lib/progress/sizes'
 import { queryClient } from '@renderer/lib/query-client'
 import { type AutoEngineStatus, summariseAutoEngineParts } from '@shared/models/auto-engine'
+import { joinSentences } from '@shared/text/sentences'
 import { SECOND } from '@shared/time/durations'
 import { useQuery } from '@tanstack/react-query'
 import { SettingsCard } from '../SettingsCard'
@@ -60,8 +61,10 @@ function Parts({ parts }: Pick<AutoEngineStatus, 'parts'>) {
   return (
     <div data-auto-engine={state} className="flex flex-wrap items-center gap-x-6 gap-y-3">
       <p role="status" className="min-w-0 flex-1 basis-56 text-pretty text-tx2 tabular-nums">
-        {t('localAutoEngineState', { state, percent })}{' '}
-        {isStopped && t('localAutoEngineSize', { size: formatModelSize(sizeBytes) })}
+        {joinSentences(
+          t('localAutoEngineState', { state, percent }),
+          isStopped && t('localAutoEngineSize', { size: formatModelSize(sizeBytes) }),
+        )}
       </p>
       {isStopped && <Button onClick={prepare}>{state === 'failed' ? common.t('tryAgain') : t('localDownload')}</Button>}
       {state === 'working' && (

@@ -11,6 +11,7 @@ import { useDesktopSetting } from '@renderer/lib/settings'
 import { useTermPacks } from '@renderer/lib/vocabulary/term-packs'
 import { normalizeSyncVideoQuality, SYNC_VIDEO_QUALITIES } from '@shared/recordings/sync-video'
 import { LIVE_LANGUAGE_COUNT } from '@shared/text/live-languages'
+import { joinSentences } from '@shared/text/sentences'
 import { useState } from 'react'
 import { DesktopSelect, DesktopToggle, SettingsRows } from '../rows'
 import { SettingsCard } from '../SettingsCard'
@@ -97,7 +98,7 @@ function SpokenLanguageCard() {
       }
     >
       <p data-testid="recording-language-note" className="text-pretty text-small text-tx2">
-        {t('recordingLanguageNote')} {t('settingsDefaultLanguageNote', { count: LIVE_LANGUAGE_COUNT })}
+        {joinSentences(t('recordingLanguageNote'), t('settingsDefaultLanguageNote', { count: LIVE_LANGUAGE_COUNT }))}
       </p>
     </SettingsCard>
   )

@@ -18,6 +18,7 @@ import {
 } from '@renderer/lib/vocabulary/account-vocabulary'
 import { decodeTermFile, downloadTerms, splitTermList } from '@renderer/lib/vocabulary/term-list'
 import type { AccountVocabulary } from '@shared/cloud/vocabulary'
+import { joinSentences } from '@shared/text/sentences'
 import { Download, Upload } from 'lucide-react'
 import { type ChangeEvent, type ClipboardEvent, type FormEvent, useId, useRef, useState } from 'react'
 import { SettingsCard } from '../SettingsCard'
@@ -86,11 +87,12 @@ function Dictionary({ vocabulary, variant }: { vocabulary: AccountVocabulary; va
     const outcome = await save(add)
     if (!outcome) return false
     const { added, skipped } = outcome
-    const texts = [
-      t('settingsDictAdded', { count: added }),
-      skipped > 0 && t('settingsDictSkipped', { count: skipped }),
-    ]
-    setTold({ text: texts.filter(Boolean).join(' ') })
+    setTold({
+      text: joinSentences(
+        t('settingsDictAdded', { count: added }),
+        skipped > 0 && t('settingsDictSkipped', { count: skipped }),
+      ),
+    })
     return true
   }
 

@@ -1,6 +1,7 @@
 import { useT } from '@renderer/lib/i18n'
 import type { StartPhase } from '@renderer/lib/live/capture-state'
 import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
+import { joinSentences } from '@shared/text/sentences'
 import { type Milliseconds, SECOND } from '@shared/time/durations'
 import { useEffect, useState } from 'react'
 import { liveWords } from '../words'
@@ -35,5 +36,5 @@ export function useStartPhaseLine(waiting: boolean): string {
   }, [since])
 
   const { key, stillWorking } = startPhaseLineKeys(step, since !== null && since === slowSince)
-  return stillWorking ? `${t(key)} ${t('meetingStartPhaseStillWorking')}` : t(key)
+  return joinSentences(t(key), stillWorking && t('meetingStartPhaseStillWorking'))
 }

@@ -12,6 +12,7 @@ import { useDesktopSetting } from '@renderer/lib/settings'
 import type { BackendCapability, GpuActionItem, GpuAdapter, GpuCapabilityReport } from '@shared/models/gpu'
 import { GPU_ACTIONS, GPU_REASONS } from '@shared/models/gpu-texts'
 import type { LlmBackend } from '@shared/models/language-model'
+import { joinSentences } from '@shared/text/sentences'
 import { SECOND } from '@shared/time/durations'
 import { useQuery } from '@tanstack/react-query'
 import { RotateCw } from 'lucide-react'
@@ -228,7 +229,7 @@ function LastLoadText(answer: LlmEffectiveBackendResult) {
   const isProcessor = !['cuda', 'vulkan', 'metal'].includes(effectiveBackend)
   const wasChosen = settingBackend === 'auto' || settingBackend === effectiveBackend
   if (!wasChosen) return <Warning>{t('gpuMismatch', { reason: mismatchReason ?? effectiveBackend })}</Warning>
-  if (isProcessor) return [t('gpuRanOnCpu'), mismatchReason].filter(Boolean).join(' ')
+  if (isProcessor) return joinSentences(t('gpuRanOnCpu'), mismatchReason)
   if (gpuLayers === 0) return <Warning>{t('gpuRanWithoutLayers')}</Warning>
   return t('gpuRanOn', { backend: effectiveBackend, devices: deviceNames.join(', '), layers: gpuLayers })
 }
