@@ -59,6 +59,12 @@ export function dayLabel(value: unknown, locale: string, now: Date = new Date())
   return formatDate(date, date.getFullYear() === now.getFullYear() ? 'day' : 'date', locale)
 }
 
+/** "October 13 – 19, 2025" */
+export function formatDays(first: Date, last: Date, locale: string): string {
+  const month = first.getMonth() === last.getMonth() ? 'long' : 'short'
+  return new Intl.DateTimeFormat(locale, { day: 'numeric', month, year: 'numeric' }).formatRange(first, last)
+}
+
 export function startOfDay(time: Date, daysLater = 0): Date {
   return new Date(time.getFullYear(), time.getMonth(), time.getDate() + daysLater)
 }

@@ -1,7 +1,7 @@
 import { formatEndClock } from '@renderer/lib/appearance'
 import type { FlowView } from '@renderer/lib/calendar/grid'
 import { formatGutterHour } from '@renderer/lib/calendar/home'
-import { formatDate } from '@renderer/lib/dates'
+import { formatDate, formatDays } from '@renderer/lib/dates'
 import { safeLocale, useT } from '@renderer/lib/i18n'
 import { useMemo } from 'react'
 import { calendarWords } from './words'
@@ -33,14 +33,12 @@ export function bareClock(time: Date, locale: string): string {
 /** Such as "13 - 19 October 2025". */
 export function periodTitle(view: FlowView, date: Date, days: readonly Date[], locale: string): string {
   const year = { year: 'numeric' } as const
-  const day = { ...year, day: 'numeric' } as const
   try {
-    if (view === 'day') return date.toLocaleDateString(locale, { ...day, weekday: 'long', month: 'long' })
+    if (view === 'day')
+      return date.toLocaleDateString(locale, { ...year, day: 'numeric', weekday: 'long', month: 'long' })
     if (view === 'month') return date.toLocaleDateString(locale, { ...year, month: 'long' })
     const [first = date, last = date] = [days[0], days.at(-1)]
-    const month = first.getMonth() === last.getMonth() ? 'long' : 'short'
-    const range = new Intl.DateTimeFormat(locale, { ...day, month }).formatRange(first, last)
-    return range.replaceAll(/\s*[–—]\s*/g, ' - ')
+    return formatDays(first, last, locale).replaceAll(/\s*[–—]\s*/g, ' - ')
   } catch {
     return date.toLocaleDateString()
   }

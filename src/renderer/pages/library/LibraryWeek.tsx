@@ -3,7 +3,7 @@ import { Button } from '@renderer/components/ui/Button'
 import { cn } from '@renderer/components/ui/cn'
 import { IconButton } from '@renderer/components/ui/IconButton'
 import { formatGutterHour } from '@renderer/lib/calendar/home'
-import { dayKey, formatDate, startOfDay } from '@renderer/lib/dates'
+import { dayKey, formatDate, formatDays, startOfDay } from '@renderer/lib/dates'
 import { useT } from '@renderer/lib/i18n'
 import {
   drawnEnd,
@@ -57,9 +57,7 @@ export function LibraryWeek({ items, state, change }: LibraryWeekProps) {
   return (
     <section aria-label={t('v2LibraryLayout', { layout: 'week' })} className="flex min-h-0 flex-1 flex-col">
       <header className="flex items-center gap-1.5 py-1.5">
-        <h2 className="me-2 font-strong">
-          {formatDate(monday, 'day', locale)} – {formatDate(startOfDay(monday, 6), 'date', locale)}
-        </h2>
+        <h2 className="me-2 font-strong">{formatDays(monday, startOfDay(monday, 6), locale)}</h2>
         <IconButton size="sm" label={t('v2LibraryWeekBefore')} onClick={() => goTo(startOfDay(monday, -7))}>
           <ChevronLeft className="rtl:-scale-x-100" />
         </IconButton>
