@@ -1,5 +1,6 @@
 /** Dates and lengths of time as people read them. What cannot be read gives an empty text, never an error. */
 
+import { capitalize } from '@shared/speakers/introductions'
 import { DAY, HOUR, MINUTE, type Milliseconds } from '@shared/time/durations'
 
 const DATE_STYLES = {
@@ -53,7 +54,7 @@ export function dayLabel(value: unknown, locale: string, now: Date = new Date())
   const age = daysBetween(date, now)
   if (age === 0 || age === 1) {
     const word = new Intl.RelativeTimeFormat(locale, { numeric: 'auto' }).format(-age, 'day')
-    return word.charAt(0).toLocaleUpperCase(locale) + word.slice(1)
+    return capitalize(word, locale)
   }
   if (age > 1 && age < 7) return formatDate(date, 'weekdayShort', locale)
   return formatDate(date, date.getFullYear() === now.getFullYear() ? 'day' : 'date', locale)

@@ -38,6 +38,7 @@ import { useT } from '@renderer/lib/i18n'
 import type { Transcript } from '@renderer/lib/library/entries'
 import { joinLine } from '@renderer/lib/progress/progress-line'
 import { useNow } from '@renderer/lib/use-now'
+import { capitalize } from '@shared/speakers/introductions'
 import { MINUTE } from '@shared/time/durations'
 import { type ReactNode, type Ref, useMemo } from 'react'
 import { Link } from 'react-router'
@@ -119,7 +120,7 @@ function Welcome({ children }: { children: ReactNode }) {
 
 function useToday(now: number): string {
   const { locale } = useT(homeWords)
-  return formatDate(now, 'wholeDay', locale)
+  return capitalize(formatDate(now, 'wholeDay', locale), locale)
 }
 
 function LoadingFace() {
