@@ -116,7 +116,7 @@ function addForMac(installDir, nodePath, iconPath, version) {
   const facts = {
     CFBundleExecutable: 'Quorvel',
     CFBundleIconFile: 'icon.icns',
-    CFBundleIdentifier: 'app.quorvel.desktop',
+    CFBundleIdentifier: 'com.quorvel.desktop',
     CFBundleName: 'Quorvel',
     CFBundlePackageType: 'APPL',
     CFBundleShortVersionString: version,

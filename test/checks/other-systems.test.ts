@@ -3,6 +3,7 @@ import { execFile, execFileSync } from 'node:child_process'
 import { mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { promisify } from 'node:util'
+import { WEBSITE_BUNDLE_ID } from '@main/updates/installed-bundle'
 import { temporaryFolder } from '@test/fixtures/temporary-folder'
 import { expect, test } from 'vitest'
 import { addStarter, installFolder } from '../../scripts/packaging/starter.mjs'
@@ -34,4 +35,7 @@ test('a packaged Mac application starts from any folder and hands its arguments 
   expect(output.split('\n')).toEqual([expect.stringMatching(/Resources\/quorvel\.mjs$/), 'quorvel://a b', ''])
   const icon = readFileSync(join(installDir, 'icon.icns'))
   expect([icon.toString('latin1', 0, 4), icon.readUInt32BE(4)]).toEqual(['icns', icon.length])
+  // Under another name it would take itself for somebody else's copy, and refuse every update.
+  const facts = readFileSync(join(starter, 'Contents/Info.plist'), 'utf8')
+  expect(facts).toContain(`<key>CFBundleIdentifier</key><string>${WEBSITE_BUNDLE_ID}</string>`)
 })
