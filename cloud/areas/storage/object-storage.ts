@@ -106,7 +106,7 @@ export class ObjectStorage {
   }
 
   removeUpload(uploadId: string): Promise<void> {
-    return rm(this.#partsDir(uploadId), { recursive: true, force: true })
+    return rm(this.#partsDir(uploadId), { recursive: true, force: true, maxRetries: 5 })
   }
 
   /** When its last part came. Null without parts. */

@@ -50,7 +50,7 @@ function temporaryRoot(): string {
 
 /** Never throws. */
 export async function removeTemporaryFolder(folder: string): Promise<void> {
-  await rm(folder, { recursive: true, force: true }).catch((error: unknown) => {
+  await rm(folder, { recursive: true, force: true, maxRetries: 5 }).catch((error: unknown) => {
     log.warn('could not delete a temporary folder:', error)
   })
 }

@@ -72,7 +72,7 @@ export async function cleanupTranscodedWav(path: string | null | undefined): Pro
   if (!isTemporaryFolder(folder, FOLDER_LABEL)) {
     return log.warn(`refusing to cleanup path outside canonical temp dir: ${path}`)
   }
-  await rm(folder, { recursive: true, force: true }).catch((error: unknown) => {
+  await rm(folder, { recursive: true, force: true, maxRetries: 5 }).catch((error: unknown) => {
     log.warn(`failed to delete temp WAV (${path}): ${errorMessage(error)}`)
   })
 }
