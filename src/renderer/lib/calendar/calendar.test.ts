@@ -129,6 +129,10 @@ test('the closest starts belong together, and each recording to one meeting', ()
 
   const late = matchRecordings(meetings, [recording('ten', at(10, 12))])
   expect([...late.keys()]).toEqual([meetingKey(meetings[0] as FlowMeeting)])
+
+  const nameless = meeting('later', at(10, 15), HOUR, { title: '' })
+  const matchedFirst = matchRecordings([meeting('ten', at(10)), nameless], [recording('a', at(10, 1), { title: '' })])
+  expect([...matchedFirst.keys()]).toEqual([meetingKey(meetings[0] as FlowMeeting)])
 })
 
 test('a meeting that was recorded is done with, and a note that was spoken before it is not its recording', () => {

@@ -130,18 +130,14 @@ export function matchRecordings(
 ): Map<string, FlowRecording> {
   const pairs = meetings
     .filter((meeting) => !isAllDayMeeting(meeting))
-    .flatMap((meeting) =>
-      recordings.flatMap((recording) => {
+    .flatMap((meeting) => {
+      const name = foldWords(meeting.title)
+      return recordings.flatMap((recording) => {
         const gap = Math.abs(recording.start.getTime() - meeting.startTime)
         if (gap > MATCH_WINDOW_MS) return []
-        return {
-          key: meetingKey(meeting),
-          recording,
-          gap,
-          isNamed: foldedOf(recording).title === foldWords(meeting.title),
-        }
-      }),
-    )
+        return { key: meetingKey(meeting), recording, gap, isNamed: name !== '' && foldedOf(recording).title === name }
+      })
+    })
     .sort((a, b) => Number(b.isNamed) - Number(a.isNamed) || a.gap - b.gap)
   const matched = new Map<string, FlowRecording>()
   const used = new Set<FlowRecording>()
