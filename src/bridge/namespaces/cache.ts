@@ -19,7 +19,10 @@ export const cache = {
   getChatSessions: request<(userId: string) => CachedObject[]>('cache:get-chat-sessions'),
   getProjects: request<(userId: string) => CachedObject[]>('cache:get-projects'),
   clearAllUserData: request<(userId: string | null) => IpcSuccessResult>('cache:clear-all-user-data'),
-  /** `listedIds` names the whole list when `transcripts` are only a part of it. All others are removed, unless it is empty. */
+  /**
+   * A long list comes in parts. The first names the whole list in `listedIds`, and all others are removed. The rest come
+   * with an empty one.
+   */
   setTranscripts:
     request<(transcripts: CachedObject[], listedIds?: string[]) => IpcSuccessResult>('cache:set-transcripts'),
   setTranscriptDetail: request<(id: string, detail: CachedObject) => IpcSuccessResult>('cache:set-transcript-detail'),

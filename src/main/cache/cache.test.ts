@@ -105,11 +105,17 @@ describe.each([
   })
 })
 
-test('a part of the list keeps the rest of it', async () => {
+test('a list that comes in parts keeps the rest of it, and does not refill what a sign-out has emptied', async () => {
   const { cache } = setUpStoredData().desktop
+  const ids = async () => (await cache.getTranscripts()).map((row) => 'id' in row && row.id).sort()
   await cache.setTranscripts(listOf(3))
-  await cache.setTranscripts([{ id: 'new' }], ['new', 't0', 't1'])
-  expect((await cache.getTranscripts()).map((row) => 'id' in row && row.id).sort()).toEqual(['new', 't0', 't1'])
+  await cache.setTranscripts([{ id: 'new' }], ['last', 'new', 't0', 't1'])
+  expect(await ids()).toEqual(['new', 't0', 't1'])
+  await cache.setTranscripts([{ id: 'last' }], [])
+  expect(await ids()).toEqual(['last', 'new', 't0', 't1'])
+  await cache.clearAllUserData(ADA)
+  await cache.setTranscripts([{ id: 't0' }], [])
+  expect(await ids()).toEqual([])
 })
 
 test('a private recording is known by each of its ids', async () => {

@@ -21,7 +21,7 @@ const UPSERT = `
   ON CONFLICT (id) DO UPDATE SET
     data = @data, media_id = @mediaId, file_name = @fileName, created_at = @createdAt, cached_at = @now`
 
-/** `listedIds` are those of the whole list, of which `list` may be only a part. */
+/** `listedIds` are those of the whole list, of which `list` is the first part. They are empty for the parts that follow. */
 export function upsertAndPruneTranscripts(db: Db, userId: UserId, list: CachedObject[], listedIds?: string[]): void {
   if (!userId) {
     log.warn('upsertAndPruneTranscripts called without userId — refusing to write unowned rows')
@@ -30,6 +30,8 @@ export function upsertAndPruneTranscripts(db: Db, userId: UserId, list: CachedOb
   const transcripts = identifiedObjects(list)
   transaction(db, () => {
     const existingCount = selectValue<number>(db, 'SELECT count(*) FROM cached_transcripts WHERE user_id = ?', userId)
+    // The user has signed out since the first part.
+    if (listedIds?.length === 0 && !existingCount) return
     const toIndex = transcripts.filter((transcript) => upsertTranscript(db, userId, transcript))
     for (const { id } of toIndex) indexTranscript(db, id)
     const staying = listedIds ?? transcripts.map(({ id }) => id)

@@ -5,6 +5,7 @@ import { type LocalFallbackSummary, transcript } from '@bridge/namespaces/transc
 import { APIError } from '@renderer/lib/cloud/api-error'
 import { queryClient } from '@renderer/lib/query-client'
 import { queryKeys } from '@renderer/lib/query-keys'
+import { pushCurrentUserToMain } from '@renderer/lib/session/current-user'
 import { asStagingId } from '@shared/ids'
 import { untranscribedMarker } from '@shared/recordings/untranscribed-marker'
 import { refusal } from '@shared/results'
@@ -96,18 +97,18 @@ test('a recording that reaches the account is one row at every moment', async ()
   expect((await fetchTranscriptList()).map(({ id }) => id)).toEqual(['t1', 't2'])
 })
 
-test('a new recording leaves the other rows as they were, and only it is written', async () => {
+test('a new recording leaves the other rows as they were; it is written first, and each read writes them all', async () => {
   const cloud = await signedIn()
   const pageOf = (version: string, ...ids: string[]) =>
     json({ transcripts: ids.map((id) => ({ ...CLOUD_ROW, id })), nextCursor: null, version })
   const unchanged = json({ transcripts: [], nextCursor: null, version: '2', isUnchanged: true })
-  cloud.answer('GET /transcripts', pageOf('1', 't1'), pageOf('2', 't2', 't1'), unchanged)
+  cloud.answer('GET /transcripts', pageOf('1', 't1'), pageOf('2', 't1', 't2'), unchanged)
   fakeDesktop.handle(cache.setTranscripts, () => ({ success: true as const }))
   const read = async () =>
     queryClient.setQueryData<Transcript[]>(queryKeys.transcripts, await fetchTranscriptList()) ?? []
 
   const [first] = await read()
-  const [, second] = await read()
+  const [second] = await read()
   expect([second?.id, second === first]).toEqual(['t1', true])
   await read()
   const written = fakeDesktop
@@ -115,8 +116,36 @@ test('a new recording leaves the other rows as they were, and only it is written
     .map(([rows, ids]) => [rows.map((row) => 'id' in row && row.id), ids])
   expect(written).toEqual([
     [['t1'], ['t1']],
-    [['t2'], ['t2', 't1']],
+    [
+      ['t2', 't1'],
+      ['t1', 't2'],
+    ],
+    [
+      ['t1', 't2'],
+      ['t1', 't2'],
+    ],
   ])
+})
+
+test('a long list is written in parts, and those that are left do not reach the next user', async () => {
+  const cloud = await signedIn()
+  const transcripts = Array.from({ length: 501 }, (_, index) => ({ ...CLOUD_ROW, id: `t${index}` }))
+  const list = json({ transcripts, nextCursor: null })
+  cloud.answer('GET /transcripts', list, list)
+  fakeDesktop.handle(cache.setTranscripts, () => ({ success: true as const }))
+  const written = () => fakeDesktop.callsOf(cache.setTranscripts).map(([rows, ids]) => [rows.length, ids?.length])
+  await pushCurrentUserToMain('mara')
+  onTestFinished(() => pushCurrentUserToMain(null))
+
+  await fetchTranscriptList()
+  await expect.poll(written).toEqual([
+    [500, 501],
+    [1, 0],
+  ])
+  await fetchTranscriptList()
+  await pushCurrentUserToMain('tomas')
+  await new Promise((resolve) => requestIdleCallback(resolve))
+  expect(written()).toHaveLength(3)
 })
 
 test('a detail is kept with its local translation, and the copy answers only when the cloud does not', async () => {

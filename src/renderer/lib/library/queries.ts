@@ -6,7 +6,6 @@ import { desktop, isUnserved } from '@renderer/lib/desktop'
 import { queryClient } from '@renderer/lib/query-client'
 import { queryKeys } from '@renderer/lib/query-keys'
 import { getCurrentUserId } from '@renderer/lib/session/current-user'
-import { onSignOutCleanup } from '@renderer/lib/session/user-keys'
 import { keepKnownRows, listTranscripts } from '@renderer/lib/transcript/requests'
 import { Emitter, type Unsubscribe } from '@shared/events'
 import { isNonEmptyText, isRecord } from '@shared/json'
@@ -115,30 +114,28 @@ export async function fetchTranscriptList(): Promise<Transcript[]> {
 const ROWS_A_WRITE = 500
 const writtenRows = new WeakSet<Transcript>()
 let listToKeep: Transcript[] | null = null
-// The parts that are left must not reach the next user's copy.
-onSignOutCleanup(() => {
-  listToKeep = null
-})
 
-/** Writes the rows that have changed since the last time. A newer list takes the place of one that is still being written. */
+/**
+ * Writes every row, because another window or the main process may have changed or removed it since, and what is new
+ * goes first. A newer list takes the place of one that is still being written.
+ */
 async function keepCloudRows(rows: Transcript[]): Promise<void> {
   if (rows === listToKeep) return
   listToKeep = rows
-  const ids = rows.map(({ id }) => id)
-  const changed = rows.filter((row) => !writtenRows.has(row))
-  do {
-    const part = changed.splice(0, ROWS_A_WRITE)
-    // What is no longer listed goes with the last part.
-    const isWritten = await writeThrough(
-      'transcripts',
-      desktop.cache.setTranscripts(part, changed.length > 0 ? [] : ids),
-    )
+  const userId = getCurrentUserId()
+  const left = rows.toSorted((a, b) => Number(writtenRows.has(a)) - Number(writtenRows.has(b)))
+  let listedIds = rows.map(({ id }) => id)
+  // The parts that are left must not reach the next user's copy.
+  while (listToKeep === rows && getCurrentUserId() === userId) {
+    const part = left.splice(0, ROWS_A_WRITE)
+    const isWritten = await writeThrough('transcripts', desktop.cache.setTranscripts(part, listedIds))
     if (isWritten) for (const row of part) writtenRows.add(row)
+    if (!isWritten || left.length === 0) break
+    listedIds = []
     // A page that is being opened goes first.
-    if (changed.length > 0) await new Promise((resolve) => requestIdleCallback(resolve, { timeout: SECOND }))
-    if (listToKeep !== rows) return
-    if (!isWritten) listToKeep = null
-  } while (listToKeep && changed.length > 0)
+    await new Promise((resolve) => requestIdleCallback(resolve, { timeout: SECOND }))
+  }
+  if (listToKeep === rows) listToKeep = null
 }
 
 interface EntriesHere {
