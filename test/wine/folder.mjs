@@ -67,6 +67,8 @@ export async function prepareFolder({ folder, packages, node, native, engine, en
     cpSync(join(native, 'better_sqlite3.node'), binding)
   }
   if (!existsSync(engine)) {
+    // A build that failed has left it behind.
+    rmSync(join(folder, 'whisper'), { recursive: true, force: true })
     const sources = join(await fetchPackage(SOURCES.whisper, join(folder, 'whisper')), 'cpp/whisper.cpp')
     // The others are for Linux.
     applyPatches(
