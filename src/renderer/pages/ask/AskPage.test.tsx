@@ -1,7 +1,7 @@
 import type { LocalChatMessageRow, LocalChatSessionRow } from '@bridge/namespaces/local-chat'
 import { localChat } from '@bridge/namespaces/local-chat'
 import { type AskAnswer, offlineAskAll } from '@bridge/namespaces/offline/ask-all'
-import { getAIConsentState } from '@renderer/lib/consent'
+import { getAIConsentState, resetAIConsent } from '@renderer/lib/consent'
 import type { ChatSessionDetail, ChatStreamEvent } from '@shared/cloud/ai-chat'
 import { eventStream } from '@test/pages/event-streams'
 import { json } from '@test/pages/fake-cloud'
@@ -10,7 +10,7 @@ import { fakeLocalMode } from '@test/pages/fake-local-mode'
 import { fakeMeetingAi } from '@test/pages/fake-meeting-ai'
 import { render } from '@test/pages/render'
 import { Link, Route, Routes, useLocation } from 'react-router'
-import { beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, onTestFinished, test } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import AskPage from './AskPage'
 
@@ -113,6 +113,7 @@ test('without a model the question stays, with the way to get one; without a pas
 test('whoever has declined cloud AI asks this computer, unless they pick the cloud', async () => {
   await fakeMeetingAi({ hasConsent: false })
   await getAIConsentState(true)
+  onTestFinished(resetAIConsent)
   open('/ask')
   await expect.element(page.getByRole('radio', { name: 'This computer' })).toBeChecked()
   await page.getByRole('radio', { name: 'Cloud' }).click()
