@@ -18,6 +18,7 @@ import { onSignOutCleanup } from '@renderer/lib/session/user-keys'
 import { getDesktopSetting, loadDesktopSettings, setDesktopSetting } from '@renderer/lib/settings'
 import { settleLiveLanguage } from '@renderer/meeting/start/live-language'
 import type { NextMeetingPromptReply } from '@shared/cloud/calendar'
+import { joinSentences } from '@shared/text/sentences'
 import { MINUTE } from '@shared/time/durations'
 import { useQuery, useQueryClient } from '@tanstack/react-query'
 import { Calendar } from 'lucide-react'
@@ -125,7 +126,7 @@ function NextMeetingPromptCard({ placement, isConnected }: { placement: Placemen
       <div>
         <h2 className="font-strong text-head">{t('nextMeetingTitle')}</h2>
         <p className="mt-0.5 text-pretty text-tx2">
-          {t('nextMeetingConnect')} <span>{t(offer?.oneTap ? 'nextMeetingOneTap' : 'nextMeetingReady')}</span>
+          {joinSentences(t('nextMeetingConnect'), t(offer?.oneTap ? 'nextMeetingOneTap' : 'nextMeetingReady'))}
         </p>
       </div>
       <div className="flex flex-wrap gap-2">

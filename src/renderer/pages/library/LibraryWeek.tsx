@@ -84,7 +84,8 @@ export function LibraryWeek({ items, state, change }: LibraryWeekProps) {
                   dayKey(date) === dayKey(today) && 'font-strong text-acctx',
                 )}
               >
-                {formatDate(date, 'weekday', locale)}
+                <span className="block truncate">{formatDate(date, 'weekdayShort', locale)}</span>{' '}
+                <span className="block truncate">{formatDate(date, 'day', locale)}</span>
               </h3>
             )
           })}

@@ -3,7 +3,7 @@ import { Card } from '@renderer/components/ui/Card'
 import { cn } from '@renderer/components/ui/cn'
 import { NotificationBanner } from '@renderer/components/ui/NotificationBanner'
 import { Switch } from '@renderer/components/ui/Switch'
-import { commonWords, useT } from '@renderer/lib/i18n'
+import { commonWords, slot, useT, withNodes } from '@renderer/lib/i18n'
 import { useEngineStore } from '@renderer/lib/local-mode/engine'
 import { installedMemoryGB } from '@renderer/lib/local-mode/hardware'
 import { installSet, SMART_PICKS_ENGINE_ID } from '@renderer/lib/local-mode/install-set'
@@ -11,6 +11,7 @@ import { useOfflineReadiness } from '@renderer/lib/local-mode/readiness'
 import { formatModelSize } from '@renderer/lib/progress/sizes'
 import type { OfflineModelKind } from '@shared/models/catalogue'
 import type { HardwareProfile } from '@shared/models/hardware'
+import { joinSentences } from '@shared/text/sentences'
 import { Download, RotateCw } from 'lucide-react'
 import { useId } from 'react'
 import { SettingsCard } from '../SettingsCard'
@@ -157,8 +158,9 @@ function Offer({ pending, withLlm }: { pending: LocalModelOption[]; withLlm: boo
   const bytes = pending.reduce((sum, { sizeBytes }) => sum + sizeBytes, 0)
   return (
     <p className="mt-2 text-tx2">
-      {t('localPicksOffer', { withLlm: `${withLlm}` })}{' '}
-      {bytes > 0 && <span className="inline-block">{t('localPicksSize', { size: formatModelSize(bytes) })}</span>}
+      {withNodes(joinSentences(t('localPicksOffer', { withLlm: `${withLlm}` }), bytes > 0 && slot('size')), {
+        size: <span className="inline-block">{t('localPicksSize', { size: formatModelSize(bytes) })}</span>,
+      })}
     </p>
   )
 }

@@ -6,6 +6,7 @@ import { installSet } from '@renderer/lib/local-mode/install-set'
 import { joinLine } from '@renderer/lib/progress/progress-line'
 import { formatModelSize } from '@renderer/lib/progress/sizes'
 import { joinSentences } from '@shared/text/sentences'
+import { separatorBetween } from '@shared/text/transcript-find'
 import { chooseLiveModel } from './live-model'
 import { OptionAction } from './OptionAction'
 import type { LocalModelOption } from './option'
@@ -62,9 +63,13 @@ function Purpose({ option: { kind, purpose, speed, language } }: { option: Local
   if (kind === 'diarization') return t('localSpeakersNote')
   if (kind === 'llm') return t('localLlmNote', { speed: speed ?? '' })
   if (!purpose) return null
+  const name = t('localPurpose', { purpose })
+  const note = t('localPurposeNote', { purpose })
   return (
     <>
-      <span className="text-tx">{t('localPurpose', { purpose })}.</span> {t('localPurposeNote', { purpose })}
+      <span className="text-tx">{name}</span>
+      {separatorBetween(name, note)}
+      {note}
     </>
   )
 }

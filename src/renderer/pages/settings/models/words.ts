@@ -43,7 +43,7 @@ export const modelWords = defineWords('desktop', {
   localLanguages: '{count, plural, one {# language} other {# languages}}',
   localMemory: '{memory, number} GB memory',
   localPick: 'Smart pick',
-  localPurpose: '{purpose, select, quick {Small and quick} everyday {Everyday pick} other {Most accurate}}',
+  localPurpose: '{purpose, select, quick {Small and quick.} everyday {Everyday pick.} other {Most accurate.}}',
   localPurposeNote:
     '{purpose, select, quick {For older computers. Less accurate with accents and crosstalk.} everyday {Fast enough for live meetings on this computer. The one to use day to day.} other {For difficult sound and many voices. It takes the longest.}}',
   localSpeakersNote: 'Tells voices apart, so that you read who said what.',
