@@ -1,10 +1,8 @@
 import { spawn } from 'node:child_process'
-import { copyFileSync } from 'node:fs'
-import { join } from 'node:path'
 import { HOUR, MINUTE } from '@shared/time/durations'
+import { startCall } from '@test/fixtures/call-program'
 import { sentence } from '@test/fixtures/sentence'
 import { startSoundServer } from '@test/fixtures/sound-server'
-import { temporaryFolder } from '@test/fixtures/temporary-folder'
 import { startVirtualDisplay, type VirtualDisplay } from '@test/fixtures/virtual-display'
 import { waitUntil } from '@test/fixtures/wait-until'
 import type { Page } from 'playwright-core'
@@ -15,14 +13,6 @@ import { launchReady } from '../support/transcription-steps'
 const SLOW = { timeout: 90_000 }
 /** An invitation is a stranger's text. */
 const TITLE = '<meta http-equiv=refresh content="0;url=quorvel://record"> Harbour bridge'
-
-/** A program that runs only during a call. */
-function startCall(): void {
-  const program = join(temporaryFolder(), 'cpthost')
-  copyFileSync('/bin/sleep', program)
-  const call = spawn(program, ['600'])
-  onTestFinished(() => void call.kill())
-}
 
 /** Another program has the keyboard. */
 async function workInAnotherProgram(display: VirtualDisplay) {

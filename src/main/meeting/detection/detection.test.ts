@@ -10,6 +10,7 @@ import { AppError } from '@shared/errors'
 import type { Platform } from '@shared/launch-values'
 import { MINUTE, SECOND } from '@shared/time/durations'
 import type { FakePage, FakeWindow } from '@shell/fake'
+import { startCall } from '@test/fixtures/call-program'
 import { openTestDatabase } from '@test/fixtures/database'
 import { overlayConfig } from '@test/fixtures/overlay-config'
 import { installFakeShell } from '@test/fixtures/shell'
@@ -117,8 +118,11 @@ describe('looking', () => {
       isPaused: () => false,
     })
     expect(await detector.detectRunningMeetingApps()).toEqual([{ platform: 'zoom', processName: 'cpthost' }])
+    startCall()
     const real = new MeetingDetector({ platform: 'linux', isPaused: () => false })
-    expect(await real.detectRunningMeetingApps()).toEqual([])
+    await expect
+      .poll(() => real.detectRunningMeetingApps())
+      .toContainEqual({ platform: 'zoom', processName: 'cpthost' })
   })
 
   test('starts programs at most every ten seconds, and none during heavy work', async () => {
