@@ -35,7 +35,7 @@ export const helpWords = defineWords('desktop', {
   helpMeetingBannerStopText: 'when it is over. The recording and your notes are saved together.',
 
   helpRecordV2WhatItDoes: 'Record takes down a meeting, your screen or your own voice, and writes along.',
-  helpRecordFeatureMeeting: 'A meeting records you and everybody else in the call. Nobody has to join it.',
+  helpRecordFeatureMeeting: 'A meeting records you and everybody else in the call, and no bot has to join it.',
   helpRecordFeatureScreen: 'A screen recording keeps a window or a whole screen, with its sound.',
   helpRecordV2FeatureMic: 'For your own voice alone, choose “Microphone only” under Options.',
   helpRecordFeatureLoopback: 'The others are recorded with headphones on, too.',

@@ -87,7 +87,7 @@ export const screenEditorWords = defineWords('desktop', {
   screenSendAgainConfirm: 'Transcribe again',
 
   meetingVideoTitle: 'Video of the meeting',
-  meetingVideoHint: 'Trim it or save it before it joins the meeting.',
+  meetingVideoHint: 'Trim it or save it before it is added to the meeting.',
   meetingVideoHintAttached: 'The meeting already has this video. What you change here is for the files that you save.',
   meetingVideoDiscarded: 'The meeting goes without the video',
   meetingVideoDiscardedBody: 'It is still among your screen recordings.',

@@ -101,7 +101,7 @@ describe('the place of a summary that is missing', () => {
     useDesktopSettingsStore.setState({ values: { offline_default_ai_model: 'cloud-default' } })
     onTestFinished(() => useDesktopSettingsStore.setState({ values: {} }))
     const { container } = render(inReader(<SummaryTab recording={openRecording({ ...WORDS, local: local() })} />))
-    await expect.element(container).toHaveTextContent(/default AI model is Cloud, and it may not read this recording/)
+    await expect.element(container).toHaveTextContent(/default AI model is Cloud, and it is not allowed to read/)
     await expect.element(button('Write the summary')).not.toBeInTheDocument()
     const link = page.getByRole('link', { name: 'Change the default AI model' })
     await expect.element(link).toHaveAttribute('href', '/settings?section=offline&setting=default-ai')

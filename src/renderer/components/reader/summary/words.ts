@@ -47,7 +47,7 @@ export const summaryWords = defineWords('desktop', {
     'The summary will be written on this computer when the speakers are done, in about {count} min.',
   v2SummaryInCloud: 'In the cloud',
   readerSummaryNoModel: 'There is no summary, because no language model is ready on this computer.',
-  readerSummaryLeftToCloud: 'Your default AI model is Cloud, and it may not read this recording.',
+  readerSummaryLeftToCloud: 'Your default AI model is Cloud, and it is not allowed to read this recording.',
   readerSummaryChangeModel: 'Change the default AI model',
   readerOpenLocalMode: 'Open Local Mode settings',
   readerSummaryFailed: 'The summary was not written.',
