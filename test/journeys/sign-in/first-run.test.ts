@@ -35,8 +35,8 @@ async function comeBack(computer: AppOptions): Promise<RunningApp> {
   await waitForSignedIn(page)
   await page.locator('[data-user-menu]').getByText(MARA.name).waitFor()
   await expect.poll(() => page.locator('html').getAttribute('data-look')).toBe('midnight')
-  await page.getByRole('link', { name: 'Settings' }).click()
-  await expect.poll(() => page.getByRole('combobox', { name: 'App language' }).textContent()).toContain('Svenska')
+  await page.getByRole('link', { name: 'Inställningar' }).click()
+  await expect.poll(() => page.getByRole('combobox', { name: 'Appens språk' }).textContent()).toContain('Svenska')
   return app
 }
 
@@ -54,12 +54,12 @@ test('on a desktop: an account, a look and a language, to the tray and back, qui
   await expect.poll(places).toEqual([expect.stringMatching(/ 1600 \d+$/)])
   const placesBefore = await places()
   const tray = await findTrayIcon(session)
-  await page.getByRole('button', { name: 'Close the window' }).click()
+  await page.getByRole('button', { name: 'Stäng fönstret' }).click()
   await expect.poll(windows).toEqual([])
 
   expect(await spawnApp(computer).exited).toBe(0)
   await expect.poll(places).toEqual(placesBefore)
-  await tray.click('Quit')
+  await tray.click('Avsluta')
   expect(await app.exited).toBe(0)
 
   await comeBack(computer)
