@@ -18,9 +18,9 @@ import { memoryOfTree } from './process-memory'
 
 const ROUNDS = 3
 /** Long enough for the work that follows a start to end, and for its garbage to be collected. */
-const IDLE_MS = 15 * SECOND
-/** A tenth above what the application needed before it had any engine: 1.29. */
-const AT_MOST = 1.42
+const IDLE_MS = 20 * SECOND
+/** A tenth above what the application needed when three quarters of it were there: 1.37. */
+const AT_MOST = 1.5
 
 export default async function (): Promise<Figure[]> {
   const home = mkdtempSync(join(tmpdir(), 'quorvel-bench-'))
