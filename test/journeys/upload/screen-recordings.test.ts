@@ -72,6 +72,8 @@ test('a recording whose page dies after any one of its requests arrives once', {
 test('another window can cancel and retry, and goes on when the one that sends is gone', async () => {
   const { app, page, cloud } = await launchWithRecordings(['rec-1'])
   const other = await app.openWindow('/transcripts')
+  // Nobody can send before the window knows who they are.
+  await other.locator('[data-user-menu]').waitFor()
   const release = cloud.fail({ kind: 'hang', path: '/storage/uploads' })
   await send(other, 'rec-1')
   await expect.poll(() => cloud.requestsTo('/storage/uploads').length).toBeGreaterThan(0)
