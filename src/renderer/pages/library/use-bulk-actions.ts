@@ -76,21 +76,31 @@ interface Trashed {
   stagingIds: readonly StagingId[]
 }
 
+/** Moves recordings into the trash or out of it, those in the account first. */
+async function move(
+  { sessionIds, stagingIds }: Trashed,
+  moveSessions: typeof trashSessions,
+  moveLocalRecordings: typeof trashLocalRecordings,
+  { onProgress, end }: ReturnType<ReturnType<typeof useCounted>>,
+) {
+  const total = sessionIds.length + stagingIds.length
+  const cloud = await moveSessions(sessionIds, (done) => onProgress(done, total))
+  const local = await refreshOnceAfter(() =>
+    moveLocalRecordings(stagingIds, (done) => onProgress(sessionIds.length + done, total)),
+  )
+  end()
+  return { cloud, local, failed: cloud.failed.length + local.failed.length }
+}
+
 /** Takes many out of the trash at once. */
 export function useRestoreAll() {
   const { t } = useT(libraryPageWords)
   const counted = useCounted()
-  return useBusyAction(async ({ sessionIds, stagingIds }: Trashed) => {
-    const run = counted('v2LibraryBulkRestoring')
-    const total = sessionIds.length + stagingIds.length
-    const cloud = await restoreSessions(sessionIds, (done) => run.onProgress(done, total))
-    const local = await refreshOnceAfter(() =>
-      restoreLocalRecordings(stagingIds, (done) => run.onProgress(sessionIds.length + done, total)),
-    )
-    run.end()
-    const failed = cloud.failed.length + local.failed.length
+  return useBusyAction(async (trashed: Trashed) => {
+    const { failed } = await move(trashed, restoreSessions, restoreLocalRecordings, counted('v2LibraryBulkRestoring'))
+    const count = trashed.sessionIds.length + trashed.stagingIds.length
     if (failed > 0) fail(t('v2LibraryToastRestorePartial', { count: failed }))
-    else notify('success', t('v2LibraryToastRestored'), { body: t('v2LibraryToastRestoredMany', { count: total }) })
+    else notify('success', t('v2LibraryToastRestored'), { body: t('v2LibraryToastRestoredMany', { count }) })
     refreshAfterTrash()
   })
 }
@@ -189,16 +199,10 @@ export function useBulkActions(onUntick: (keys?: readonly string[]) => void) {
   })
 
   const [trash, isTrashing] = useBusyAction(async (items: LibraryItem[]) => {
-    const { take, sessionIds, stagingIds } = forTrash(items)
-    const run = counted('v2LibraryBulkTrashing')
-    const total = sessionIds.length + stagingIds.length
-    const cloud = await trashSessions(sessionIds, (done) => run.onProgress(done, total))
-    const local = await refreshOnceAfter(() =>
-      trashLocalRecordings(stagingIds, (done) => run.onProgress(sessionIds.length + done, total)),
-    )
-    run.end()
+    const { take, ...ids } = forTrash(items)
+    const counter = counted('v2LibraryBulkTrashing')
+    const { cloud, local, failed } = await move(ids, trashSessions, trashLocalRecordings, counter)
     const done = cloud.done.length + local.done.length
-    const failed = cloud.failed.length + local.failed.length
     if (done === 0) fail(t('v2LibraryToastTrashFailed'))
     else if (failed > 0) fail(t('v2LibraryToastTrashPartial', { count: failed }))
     else {
