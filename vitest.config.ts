@@ -32,6 +32,21 @@ const withRealWindows = {
   sequence: { groupOrder: 2 },
 }
 
+/** Made anew for each project: Vitest takes the definitions out of the object that it gets. */
+const unitTests = () => ({
+  ...common,
+  define: { ...common.define, __WORKERS_DIR__: JSON.stringify(join(buildDir, 'test-workers')) },
+  test: {
+    globalSetup: 'test/fixtures/build-workers.ts',
+    env,
+    testTimeout: 120_000,
+    hookTimeout: 60_000,
+    expect: { poll: { timeout: 45_000 } },
+    maxWorkers,
+    sequence: { groupOrder: 0 },
+  },
+})
+
 /**
  * Each file of page tests gets a page of its own, which loads the packages anew. Two thirds of those 20 MB would be
  * source maps, and of packages nobody reads them. Our own code keeps its maps.
@@ -68,19 +83,15 @@ export default defineConfig({
     // On a busy machine the browser alone may take longer than the usual minute. Only here is this read, not in a project.
     browser: { connectTimeout: 240_000 },
     projects: [
+      { ...unitTests(), test: { ...unitTests().test, name: 'node', include: ['{src/main,test/checks}/**/*.test.ts'] } },
       {
-        ...common,
-        define: { ...common.define, __WORKERS_DIR__: JSON.stringify(join(buildDir, 'test-workers')) },
+        ...unitTests(),
         test: {
-          name: 'node',
-          globalSetup: 'test/fixtures/build-workers.ts',
-          include: ['{src/shared,src/bridge,src/node,src/main,cloud,test/checks}/**/*.test.ts'],
-          env,
-          testTimeout: 120_000,
-          hookTimeout: 60_000,
-          expect: { poll: { timeout: 45_000 } },
-          maxWorkers,
-          sequence: { groupOrder: 0 },
+          ...unitTests().test,
+          name: 'services',
+          include: ['{src/shared,src/bridge,src/node,cloud}/**/*.test.ts'],
+          // They keep nothing in their modules, so the files of a worker can share what it has loaded.
+          isolate: false,
         },
       },
       {

@@ -1,14 +1,16 @@
 import { rmSync } from 'node:fs'
 import { join } from 'node:path'
 import { LanguageModel, type LanguageModelOptions } from '@cloud/areas/ai/language-model'
-import { findInstalledModels, findLiveSpeakerModels } from '@cloud/areas/downloads/installed-models'
+import { findInstalledModels, findLiveSpeakerModels, listLanguageModels } from '@cloud/areas/downloads/installed-models'
 import { OwnModels } from '@cloud/areas/downloads/own-models'
 import type { DownloadSources } from '@cloud/areas/downloads/sources'
 import { Finalizer } from '@cloud/areas/finalize/finalizer'
 import { LiveRelay } from '@cloud/areas/live/relay/relay'
 import { findMedia } from '@cloud/areas/media/media'
 import { AudioPreparer } from '@cloud/areas/playback/playable-audio'
+import { getPreferences } from '@cloud/areas/preferences/preferences'
 import { createSearchIndexer } from '@cloud/areas/search/index-recordings'
+import { keepEmptyingTrash } from '@cloud/areas/sessions/trash'
 import { InstalledSpeech, type SpeechOptions } from '@cloud/areas/speech/installed-speech'
 import { SourceEngine } from '@cloud/areas/speech/source-engine'
 import { removeAbandonedParts, removeGarbage } from '@cloud/areas/storage/garbage'
@@ -44,7 +46,11 @@ export function startBackends(store: Store, { dataDir, downloads = {}, ...option
 
   const storage = new ObjectStorage(dataDir, workDir)
   void removeAbandonedParts(store, storage)
-  const languageModel = new LanguageModel(() => findModels().languageModel, options.languageModel)
+  const languageModel = new LanguageModel(
+    () => listLanguageModels(findModels()),
+    options.languageModel,
+    (userId) => getPreferences(store, userId, 'ai').model,
+  )
   const speech = new InstalledSpeech({ ...options.speech, workDir, sourceEngine, findModels })
   const relay = new LiveRelay(store, speech, languageModel, () => findLiveSpeakerModels(findModels(), downloads))
   const pace = new TranscriptionPace()
@@ -69,6 +75,14 @@ export function startBackends(store: Store, { dataDir, downloads = {}, ...option
   const searchIndexer = createSearchIndexer(store)
   searchIndexer.resume()
 
+  /** Ends the work on recordings whose rows are gone, and removes their files. */
+  async function cleanUpDeleted(): Promise<void> {
+    transcriptions.cancelIfDeleted()
+    translations.cancelIfDeleted()
+    await removeGarbage(store, storage)
+  }
+  const stopEmptyingTrash = keepEmptyingTrash(store, cleanUpDeleted)
+
   return {
     storage,
     languageModel,
@@ -85,13 +99,9 @@ export function startBackends(store: Store, { dataDir, downloads = {}, ...option
     importLink: createLinkImporter(needs),
     storageStandIn: new StorageStandIn(dataDir),
     indexChanges: () => searchIndexer.resume(),
-    /** Ends the work on recordings whose rows are gone, and removes their files. */
-    async cleanUpDeleted(): Promise<void> {
-      transcriptions.cancelIfDeleted()
-      translations.cancelIfDeleted()
-      await removeGarbage(store, storage)
-    },
+    cleanUpDeleted,
     async stop(): Promise<void> {
+      stopEmptyingTrash()
       await Promise.all([
         audioPreparer.stop(),
         searchIndexer.stop(),

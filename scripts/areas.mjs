@@ -278,6 +278,6 @@ export const LAYERS = [
 /** The UI kit is stricter than its place in the order: it knows no store, query or bridge. */
 export const KIT = {
   root: 'src/renderer/components/ui/',
-  mayImport: /^(src\/shared\/|src\/renderer\/(components\/ui\/|lib\/(i18n\/|keys\.ts)))/,
+  mayImport: /^(src\/shared\/|src\/renderer\/(components\/ui\/|lib\/(i18n\/|keys\.ts|navigation\/page-focus\.ts)))/,
   forbiddenPackages: ['@tanstack/react-query', 'zustand', 'react-router'],
 }

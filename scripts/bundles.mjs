@@ -8,15 +8,10 @@ import { buildDir, commonViteOptions, projectDir } from './project.mjs'
 import { webAssembly } from './wasm/plugin.mjs'
 
 /** Loaded from `node_modules` at run time: they hold native code, or read files of their own. */
-export const EXTERNAL_PACKAGES = [
-  'better-sqlite3',
-  'koffi',
-  'x11',
-  '@jellybrick/dbus-next',
-  'msgpackr',
-  'node-llama-cpp',
-  'sherpa-onnx-node',
-]
+const LOADED_PACKAGES = ['better-sqlite3', 'koffi', 'x11', '@jellybrick/dbus-next', 'msgpackr', 'sherpa-onnx-node']
+
+/** What a packaged copy has in `node_modules`. The last one's modules are bundled, but look for their files there. */
+export const EXTERNAL_PACKAGES = [...LOADED_PACKAGES, 'node-llama-cpp']
 
 /** @type {import('vite').InlineConfig} */
 const base = { ...commonViteOptions, configFile: false, root: projectDir, logLevel: 'warn', mode: 'production' }
@@ -37,6 +32,35 @@ const loadSchemasLate = {
         else loadedFirst.add(imported)
       }
     }
+  },
+}
+
+/**
+ * By itself node-llama-cpp takes two seconds of a core before it reads a model: it consists of hundreds of modules, and
+ * first tries its native code in another process. Our worker is such a process already, so only the code for graphics
+ * cards is still tried, whose failure makes way for the next back end.
+ * @type {import('vite').Plugin}
+ */
+const loadLlamaFast = {
+  name: 'load-llama-fast',
+  enforce: 'pre',
+  resolveId: {
+    // The native code, and a downloader that nothing uses.
+    filter: { id: /^(@node-llama-cpp\/|ipull$)/ },
+    handler: (id) => ({ id, external: true, moduleSideEffects: false }),
+  },
+  transform: {
+    filter: { id: /\/node-llama-cpp\/dist\// },
+    handler(code, id) {
+      const ownUrl = `new URL('${id.split('/node-llama-cpp/dist/')[1]}', import.meta.resolve('node-llama-cpp')).href`
+      return {
+        code: code
+          .replaceAll('import.meta.url', ownUrl)
+          .replaceAll('await testBindingBinary(', '!buildOptions.gpu || await testBindingBinary('),
+        map: null,
+        moduleSideEffects: false,
+      }
+    },
   },
 }
 
@@ -75,8 +99,8 @@ export async function bundleWorkers(sourceFolders, folder) {
 function bundleForNode(input, folder, external = []) {
   return build({
     ...base,
-    plugins: [loadSchemasLate],
-    ssr: { noExternal: true, external: [...EXTERNAL_PACKAGES, ...external] },
+    plugins: [loadSchemasLate, loadLlamaFast],
+    ssr: { noExternal: true, external: [...LOADED_PACKAGES, ...external] },
     build: {
       ssr: true,
       target: 'node20',

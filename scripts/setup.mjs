@@ -1,5 +1,5 @@
 /** Brings a fresh clone to where it can be built. Runs before any package is there, so it uses Node.js alone. */
-import { spawn } from 'node:child_process'
+import { spawn, spawnSync } from 'node:child_process'
 import { createHash } from 'node:crypto'
 import { existsSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
@@ -57,10 +57,20 @@ const [engineProblem] = await Promise.all([
 if (engineProblem && isForTests) stop(`The tests need the speech engine, which could not be built. ${engineProblem}`)
 if (engineProblem) console.warn(`Quorvel starts without its speech engine, which could not be built. ${engineProblem}`)
 
+if (process.platform === 'darwin') await ensureMicHelperBuilt()
+
 if (isLinux && isForTests) {
   const { ensureTestData } = await import('../test/data/scripts/prepare.mjs')
   await ensureTestData()
   await ensureMdfBuilt()
+}
+
+/** It tells which program uses the microphone. Without Apple's compiler, calls that begin go unnoticed. */
+async function ensureMicHelperBuilt() {
+  const isBuilt = existsSync(join(projectDir, 'resources/mic-activity/quorvel-mic-activity'))
+  // Starting a compiler that is not there would open a question on the screen.
+  if (isBuilt || spawnSync('xcode-select', ['-p']).status !== 0) return
+  if (!(await run('native/mac-mic-activity/build.sh', []))) console.warn('Quorvel will not notice calls that begin.')
 }
 
 async function ensurePackages() {

@@ -15,6 +15,10 @@ import { commonViteOptions, projectDir } from './project.mjs'
 
 const rendererDir = join(projectDir, 'src/renderer')
 const cataloguesDir = join(rendererDir, 'generated/app-language')
+const cloudDir = join(projectDir, 'cloud')
+/** The cloud service has the texts of its pages, e-mails, templates and help articles. */
+const serviceCataloguesDir = join(cloudDir, 'generated/language')
+const SERVICE_ID = /^(service|mail|template|article)\./
 /** The English texts that the catalogues were translated from, by id. */
 const sourcesFile = join(rendererDir, 'generated/translated-texts.json')
 const NOTE = 'Written by scripts/translations.mjs. Do not edit by hand.'
@@ -32,7 +36,15 @@ const SPACE_WITHOUT_BREAK = / (?=[:;!?%…»])|(?<=«) /g
 
 const { sources, parseMessage, intlLocaleFor, languages } = await loadSources()
 const translatedFrom = readTexts(sourcesFile)
-const catalogues = new Map(languages.map((language) => [language, readTexts(join(cataloguesDir, `${language}.json`))]))
+const catalogues = new Map(
+  languages.map((language) => [
+    language,
+    {
+      ...readTexts(join(cataloguesDir, `${language}.json`)),
+      ...readTexts(join(serviceCataloguesDir, `${language}.json`)),
+    },
+  ]),
+)
 
 const [command, language = '', folder = ''] = process.argv.slice(2)
 if (command === '--check') check()
@@ -44,9 +56,10 @@ else showProgress()
 /** Runs every `defineWords`, because areas reuse each other's words. */
 async function loadSources() {
   const entry = 'all-words'
-  const files = readdirSync(rendererDir, { recursive: true, encoding: 'utf8' })
+  const files = [rendererDir, cloudDir]
+    .flatMap((dir) => readdirSync(dir, { recursive: true, encoding: 'utf8' }).map((file) => join(dir, file)))
     .filter((file) => /(?<!\.test)\.tsx?$/.test(file))
-    .map((file) => ({ file: join(rendererDir, file), code: readFileSync(join(rendererDir, file), 'utf8') }))
+    .map((file) => ({ file, code: readFileSync(file, 'utf8') }))
   const areas = files.flatMap(({ file, code }) =>
     [...code.matchAll(/export const (\w+) = defineWords\(/g)].map(([, name]) => ({ name, file, code })),
   )
@@ -116,10 +129,13 @@ function writeTexts(file, texts) {
 
 /** @param {string} language */
 function writeCatalogue(language) {
-  const texts = catalogues.get(language) ?? {}
-  const file = join(cataloguesDir, `${language}.json`)
-  mkdirSync(cataloguesDir, { recursive: true })
-  if (existsSync(file) || Object.keys(texts).length > 0) writeTexts(file, texts)
+  const texts = Object.entries(catalogues.get(language) ?? {})
+  for (const dir of [cataloguesDir, serviceCataloguesDir]) {
+    const own = texts.filter(([id]) => SERVICE_ID.test(id) === (dir === serviceCataloguesDir))
+    const file = join(dir, `${language}.json`)
+    mkdirSync(dir, { recursive: true })
+    if (existsSync(file) || own.length > 0) writeTexts(file, Object.fromEntries(own))
+  }
 
   const ids = new Set([...catalogues.values()].flatMap((catalogue) => Object.keys(catalogue)))
   writeTexts(sourcesFile, Object.fromEntries(Object.entries(translatedFrom).filter(([id]) => ids.has(id))))

@@ -5,6 +5,7 @@ import { isFromAnotherUser } from '@node/peer-user'
 import { HOUR, MINUTE } from '@shared/time/durations'
 import type { Context, MiddlewareHandler } from 'hono'
 import { renderEnding } from './reply'
+import { getWords, LANGUAGE_PARAMETER } from './words'
 
 const TICKET_LIFETIME_MS = 5 * MINUTE
 const KEY_LIFETIME_MS = HOUR
@@ -40,8 +41,8 @@ export class PageAccess {
     if (!this.#secret || this.#isValid(this.#keys, key)) return next()
     // Whoever watches the process list can be quicker than the browser.
     if (!this.#isValid(this.#tickets, ticket) || isFromAnotherUser(c.env.incoming.socket)) {
-      const text = 'It opens only from there, so that others who use this computer cannot get into your account.'
-      return renderEnding(c, { title: 'Open this page from Quorvel', text, isQuiet: true }, 403)
+      const { t } = getWords(c)
+      return renderEnding(c, { title: t('notFromAppTitle'), text: t('notFromAppText'), isQuiet: true }, 403)
     }
     this.#tickets.delete(ticket)
     const url = new URL(c.req.url)
@@ -62,8 +63,12 @@ export class PageAccess {
   }
 }
 
-/** Adds this request's key to a path of the service, for a link or a redirect. */
+/** Adds this request's key and language to a path of the service, for a link or a redirect. */
 export function withPageKey(c: Context, path: string): string {
-  const key = c.req.query('key')
-  return key ? `${path}${path.includes('?') ? '&' : '?'}${new URLSearchParams({ key })}` : path
+  const kept = new URLSearchParams()
+  for (const name of ['key', LANGUAGE_PARAMETER]) {
+    const value = c.req.query(name)
+    if (value) kept.set(name, value)
+  }
+  return kept.size > 0 ? `${path}${path.includes('?') ? '&' : '?'}${kept}` : path
 }

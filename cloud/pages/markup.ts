@@ -1,4 +1,5 @@
 import { html } from 'hono/html'
+import type { PageText } from './words'
 
 /** Made by the `html` tag, which escapes every value that is put into it. */
 export type Markup = ReturnType<typeof html>
@@ -31,26 +32,30 @@ export interface Field {
 }
 
 /** The focus starts in the first field with a problem; while there is none, in the first field. */
-export function fields(list: Field[], { takesFocus = true } = {}): Markup[] {
+export function fields(list: Field[], t: PageText, { takesFocus = true } = {}): Markup[] {
   const focused = list.find(({ problem }) => problem) ?? (takesFocus ? list[0] : undefined)
-  return list.map((entry) => field(entry, entry === focused))
+  return list.map((entry) => field(entry, t, entry === focused))
 }
 
-function field({ name, label, type, autocomplete, value, hint, problem }: Field, hasFocus: boolean): Markup {
+function field(
+  { name, label, type, autocomplete, value, hint, problem }: Field,
+  t: PageText,
+  hasFocus: boolean,
+): Markup {
   const note = problem ?? hint
   return html`<div class="field">
     <label for="${name}">${label}</label>
     <input id="${name}" name="${name}" type="${type}" autocomplete="${autocomplete}" value="${value}" dir="auto"
       spellcheck="false" aria-invalid="${String(Boolean(problem))}"
       ${note && html`aria-describedby="${name}-note"`} ${hasFocus && 'autofocus'} />
-    ${type === 'password' && revealButton(name)}
+    ${type === 'password' && revealButton(name, t('passwordShow'))}
     ${note && html`<p id="${name}-note" class="note ${problem && 'problem'}">${note}</p>`}
   </div>`
 }
 
-function revealButton(inputId: string): Markup {
+function revealButton(inputId: string, label: string): Markup {
   return html`<button type="button" class="reveal" data-reveals="${inputId}" aria-pressed="false"
-    aria-label="Show the password" title="Show the password" hidden>${EYE}</button>`
+    aria-label="${label}" title="${label}" hidden>${EYE}</button>`
 }
 
 export interface Ending {

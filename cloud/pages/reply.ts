@@ -3,6 +3,7 @@ import type { Context, MiddlewareHandler } from 'hono'
 import { html } from 'hono/html'
 import type { ContentfulStatusCode } from 'hono/utils/http-status'
 import { BARS, type Ending, ending, type Markup } from './markup'
+import { getWords } from './words'
 
 /** Browsers hold the redirect that answers a form to `form-action` too, so it names the application's callbacks. */
 const CONTENT_POLICY = [
@@ -32,7 +33,7 @@ export function renderPage(
   title: string,
   content: Markup,
   status: ContentfulStatusCode = 200,
-  language = 'en',
+  language = getWords(c).language,
 ) {
   return c.html(
     html`<!doctype html>
@@ -59,6 +60,6 @@ export function renderEnding(c: Context, content: Ending, status?: ContentfulSta
 }
 
 export function renderMissingPage(c: Context) {
-  const text = 'This service only has pages for signing in. Everything else is in Quorvel.'
-  return renderEnding(c, { title: 'There is no page here', text, isQuiet: true }, 404)
+  const { t } = getWords(c)
+  return renderEnding(c, { title: t('missingTitle'), text: t('missingText'), isQuiet: true }, 404)
 }

@@ -47,5 +47,5 @@ export function isStoreDamaged(path: string): boolean {
 function isFullCheckDue(path: string, size: number): boolean {
   if (size <= ALWAYS_CHECK_UP_TO_BYTES || existsSync(markerOf(path))) return true
   const checkedAt = statSync(lastCheckOf(path), { throwIfNoEntry: false })?.mtimeMs ?? 0
-  return size <= FULL_CHECK_UP_TO_BYTES && Date.now() - checkedAt > DAY
+  return size <= FULL_CHECK_UP_TO_BYTES && Math.abs(Date.now() - checkedAt) > DAY
 }

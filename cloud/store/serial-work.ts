@@ -1,9 +1,14 @@
 import { setImmediate } from 'node:timers/promises'
+import { SECOND } from '@shared/time/durations'
+
+/** After a fault such as a full disk. The piece that it hit starts over, which may cost much. */
+const RETRY_MS = 30 * SECOND
 
 /** Does what waits in the store, one piece after the other. What a restart interrupts is still in the store. */
 export class SerialWork {
   readonly #stopped = new AbortController()
   #draining: Promise<void> = Promise.resolve()
+  #retry: NodeJS.Timeout | undefined
 
   /** `name` is for the log. `doNext` returns false when nothing waits. */
   constructor(
@@ -15,7 +20,11 @@ export class SerialWork {
   resume(): void {
     this.#draining = this.#draining
       .then(() => this.#drain())
-      .catch((error: unknown) => console.error(`[Cloud] the ${this.name} have stopped:`, error))
+      .catch((error: unknown) => {
+        console.error(`[Cloud] the ${this.name} have stopped for a while:`, error)
+        clearTimeout(this.#retry)
+        this.#retry = setTimeout(() => this.resume(), RETRY_MS).unref()
+      })
   }
 
   async stop(): Promise<void> {

@@ -15,37 +15,23 @@ export function installFolder(platform) {
  * @param {{ platform: NodeJS.Platform, installDir: string, nodePath: string, iconPath: string, version: string }} options
  */
 export function addStarter({ platform, installDir, nodePath, iconPath, version }) {
-  if (platform === 'win32') return addForWindows(installDir, nodePath, iconPath)
+  if (platform === 'win32') return addForWindows(installDir, nodePath, iconPath, version)
   if (platform === 'darwin') return addForMac(installDir, nodePath, iconPath, version)
   return join(installDir, 'quorvel.mjs')
 }
 
 /**
+ * The application itself adds its entry to the Start menu.
  * @param {string} installDir
  * @param {string} nodePath
  * @param {string} iconPath
+ * @param {string} version
  */
-function addForWindows(installDir, nodePath, iconPath) {
+function addForWindows(installDir, nodePath, iconPath, version) {
   writeFileSync(join(installDir, 'Quorvel.exe'), withoutConsole(readFileSync(nodePath)))
-  writeFileSync(join(installDir, 'quorvel.ico'), toWindowsIcon(readFileSync(iconPath)))
-  // PowerShell finds the folder by the variable, so that no path is ever read as a command.
-  const script = [
-    "$menu = [Environment]::GetFolderPath('Programs')",
-    "$entry = (New-Object -ComObject WScript.Shell).CreateShortcut((Join-Path $menu 'Quorvel.lnk'))",
-    "$entry.TargetPath = Join-Path $env:QUORVEL 'Quorvel.exe'",
-    `$entry.Arguments = '\\"' + (Join-Path $env:QUORVEL 'quorvel.mjs') + '\\"'`,
-    "$entry.IconLocation = Join-Path $env:QUORVEL 'quorvel.ico'",
-    '$entry.Save()',
-  ]
+  writeFileSync(join(installDir, 'versions', version, 'resources/icon.ico'), toWindowsIcon(readFileSync(iconPath)))
   const installer = join(installDir, 'Install.cmd')
-  const lines = [
-    '@echo off',
-    'set "QUORVEL=%~dp0"',
-    `powershell -NoProfile -Command "${script.join('; ')}"`,
-    // Also where a company does not let scripts add to the menu.
-    'start "" "%~dp0Quorvel.exe" "%~dp0quorvel.mjs"',
-  ]
-  writeFileSync(installer, `${lines.join('\r\n')}\r\n`)
+  writeFileSync(installer, '@echo off\r\nstart "" "%~dp0Quorvel.exe" "%~dp0quorvel.mjs"\r\n')
   return installer
 }
 

@@ -28,7 +28,7 @@ export class JobLoop {
 
   /** Call it when something was queued, or may go on. Of several wakes ahead, the earliest counts. */
   wake(delayMs: Milliseconds = 0): void {
-    const at = Date.now() + delayMs
+    const at = performance.now() + delayMs
     if (this.#isStopped || (this.#nextLook && this.#nextLook.at <= at)) return
     clearTimeout(this.#nextLook?.timer)
     const look = () => {

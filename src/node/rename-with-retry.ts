@@ -1,5 +1,5 @@
 import { existsSync, renameSync } from 'node:fs'
-import { rename } from 'node:fs/promises'
+import { rename, rm } from 'node:fs/promises'
 import { setTimeout as delay } from 'node:timers/promises'
 import { errorCode } from '@shared/errors'
 
@@ -17,6 +17,31 @@ export async function renameWithRetry(source: string, target: string, attempts =
       if (!isWorthARetry(error) || attempt >= attempts) throw error
       await delay(baseDelayMs * 2 ** (attempt - 1))
     }
+  }
+}
+
+/**
+ * Windows replaces neither a program that runs nor a file that a player has open, but lets them be moved away, to `aside`.
+ * After a crash in between, the caller must be able to go on without a file at `target`.
+ */
+export async function replaceFileInUse(source: string, target: string, aside: string): Promise<void> {
+  const isReplaced = await renameWithRetry(source, target, 1).then(
+    () => true,
+    () => false,
+  )
+  if (!isReplaced) await replaceViaAside(source, target, aside)
+  await rm(aside, { force: true }).catch(() => {})
+}
+
+async function replaceViaAside(source: string, target: string, aside: string): Promise<void> {
+  // Then it is the new file that somebody holds.
+  if (!existsSync(target)) return renameWithRetry(source, target)
+  await renameWithRetry(target, aside)
+  try {
+    await renameWithRetry(source, target)
+  } catch (error) {
+    await renameWithRetry(aside, target)
+    throw error
   }
 }
 

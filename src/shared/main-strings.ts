@@ -31,6 +31,7 @@ export const DEFAULT_MAIN_STRINGS = {
   trayShow: 'Open Quorvel',
   trayRecord: 'Record a meeting',
   trayStop: 'Stop recording',
+  trayQuickNote: 'Quick note',
   trayUpNext: 'Up next',
   trayNoUpcoming: 'No meetings coming up',
   traySettings: 'Settings',
@@ -54,6 +55,7 @@ export const DEFAULT_MAIN_STRINGS = {
   replaceFile: 'Replace',
   keepFile: 'Keep it',
   downloadNotSaved: '{name} was not saved',
+  downloadBrokeOff: 'The download broke off. Check your connection and that the disk has room, then try again.',
   chooseMediaFile: 'Choose an audio or video file',
   modelsFolderPickerTitle: 'Choose a folder for the models',
 

@@ -8,7 +8,7 @@ import type { Rectangle, Size } from '@shared/geometry'
 import type { Platform } from '@shared/launch-values'
 import { MINUTE, SECOND } from '@shared/time/durations'
 import type { Bitmap, CaptureBorder, CaptureSource, ShellFeature, StartOptions } from './api'
-import { preferredLanguages } from './app/languages'
+import { preferredLanguages, withInstalledLocale } from './app/languages'
 import { prepareProfile } from './browser/profile'
 import { windowSwitches } from './browser/switches'
 import { CaptureGrants } from './capture/grants'
@@ -121,10 +121,14 @@ export class BrowserSupervisor extends Emitter<SupervisorEvents> {
     this.#isHeadless = options.headless ?? false
     const needsScreen = platform === 'linux' && !this.#isHeadless
     if (needsScreen && !environment.DISPLAY && !environment.WAYLAND_DISPLAY) throw noScreen('DISPLAY is not set')
+    const path = findBrowser(platform, environment)
+    const [serverPort, withLocale] = await Promise.all([
+      this.server.listen(),
+      platform === 'linux' ? withInstalledLocale(environment) : environment,
+    ])
     // The browser's own texts are hardly ever seen, and `CAPTURED_SCREEN_NAME` is one of them.
-    const program = { path: findBrowser(platform, environment), environment: { ...environment, LANGUAGE: 'en' } }
+    const program = { path, environment: { ...withLocale, LANGUAGE: 'en' } }
     this.program = program
-    const serverPort = await this.server.listen()
     const profile = join(dataFolder, 'browser')
     const usesX11 = needsScreen && Boolean(environment.DISPLAY)
 

@@ -11,6 +11,7 @@ import { sliceWav } from '@node/speech/wav-file'
 import { LIVE_SPEAKER_MODEL_CAMPPLUS } from '@shared/live-speakers/params'
 import { SILERO_ONNX } from '@shared/models/engine-files'
 import { SECOND, type Seconds } from '@shared/time/durations'
+import { childrenOf } from '@test/fixtures/child-processes'
 import { TestCloud } from '@test/fixtures/cloud/test-cloud'
 import { engine, speech, testModels } from '@test/fixtures/engines'
 import { runPulseAudio, type SoundServer } from '@test/fixtures/pulseaudio'
@@ -22,7 +23,6 @@ import { loadPageModules } from '@test/journeys/support/load-page-modules'
 import { startMeeting } from '@test/journeys/support/meeting-steps'
 import { RunningApp, userDataDirOf } from '@test/journeys/support/running-app'
 import { type Figure, median, time } from './figures'
-import { childrenOf } from './process-memory'
 
 /** Ends between two sentences. */
 const PLAYED_SEC = 42.6
@@ -30,6 +30,11 @@ export const SPOKEN = speech.people.truth.segments.filter(({ end }) => end < PLA
 const TYPICAL_WINDOW_SEC = 10
 const THREADS = 2
 const CLOCK_TICKS_PER_SECOND = 100
+
+declare global {
+  /** In the page. */
+  var committedText: { text: string; epochMs: number }[]
+}
 
 /** `at` counts from the start of the playback. */
 interface TimedText {
@@ -120,7 +125,9 @@ async function recordMeeting(app: RunningApp, sound: SoundServer, wavFile: strin
   await loadPageModules(page)
   const readStatus = () => page.evaluate(() => pageModules.offlineRecordingManager.getState().status)
   await waitUntil('the devices and the engine', async () => (await readStatus()) === 'recording')
-  const seen = await page.evaluateHandle(watchCommittedText)
+  await page.evaluate(watchCommittedText)
+  // While the driver is connected, the browser gives it a copy of all the sound that the page sends.
+  await page.context().browser()?.close()
 
   const [startedAt, busyBefore] = [Date.now(), busySecondsBesideEngine(app.process.pid)]
   await sound.microphone.play(wavFile)
@@ -130,23 +137,26 @@ async function recordMeeting(app: RunningApp, sound: SoundServer, wavFile: strin
     cores: (busy - (busyBefore.get(kind) ?? 0)) / playedSec,
   }))
 
-  await page.getByRole('button', { name: /^Stop/ }).first().click()
+  const driven = await app.mainPage()
+  await driven.getByRole('button', { name: /^Stop/ }).first().click()
   await waitUntil('the last words', () => app.log.includes(' dropped: '), 60_000)
-  const commits = (await seen.jsonValue()).map(({ text, epochMs }) => ({ text, at: (epochMs - startedAt) / SECOND }))
+  const commits = (await driven.evaluate(() => committedText)).map(({ text, epochMs }) => ({
+    text,
+    at: (epochMs - startedAt) / SECOND,
+  }))
   return { commits, coresByKind }
 }
 
 /** Runs in the page. */
 function watchCommittedText() {
-  const additions: { text: string; epochMs: number }[] = []
+  globalThis.committedText = []
   let shownLength = 0
   pageModules.useMeetingStore.subscribe(({ transcriptTurns }) => {
     const text = transcriptTurns.map((turn) => turn.text).join(' ')
     if (text.length <= shownLength) return
-    additions.push({ text: text.slice(shownLength), epochMs: Date.now() })
+    committedText.push({ text: text.slice(shownLength), epochMs: Date.now() })
     shownLength = text.length
   })
-  return additions
 }
 
 /**

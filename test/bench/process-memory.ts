@@ -1,4 +1,5 @@
-import { readdirSync, readFileSync } from 'node:fs'
+import { readFileSync } from 'node:fs'
+import { childrenOf } from '@test/fixtures/child-processes'
 
 /** Megabytes of a process and all its descendants. Pages that several of them share count once (Linux's PSS). */
 export function memoryOfTree(pid: number | undefined): number {
@@ -9,11 +10,4 @@ export function memoryOfTree(pid: number | undefined): number {
     // It has ended meanwhile.
     return 0
   }
-}
-
-export function childrenOf(pid: number | undefined): number[] {
-  return readdirSync(`/proc/${pid}/task`)
-    .flatMap((thread) => readFileSync(`/proc/${pid}/task/${thread}/children`, 'utf8').split(' '))
-    .filter(Boolean)
-    .map(Number)
 }

@@ -5,6 +5,7 @@ import { monitorEventLoopDelay } from 'node:perf_hooks'
 import type { AskAnswer, SearchedRecordings } from '@bridge/namespaces/offline/ask-all'
 import type { LocalSearchHits } from '@bridge/namespaces/offline/local-search'
 import { closeDatabase, getDatabase } from '@main/database/connection'
+import { writeSetting } from '@main/database/settings'
 import { transaction } from '@main/database/statements'
 import { startLocalSearch } from '@main/offline/local-search/start'
 import { emitLocalRecordingsChanged } from '@main/offline/recordings/changes'
@@ -48,7 +49,11 @@ export default async function (): Promise<Figure[]> {
     addHours(userDataDir, 0, HOURS_FOR_QUESTIONS)
     while ((await count()) < HOURS_FOR_QUESTIONS) await delay(SECOND)
     const askMs: number[] = []
-    for (let round = 0; round < 15; round++) askMs.push(await time(ask))
+    for (let round = 0; round < 15; round++) {
+      // As the answer before was: every change of the database makes the recordings be looked through anew.
+      writeSetting(getDatabase(), 'cpu_threads_manual', `${round}`)
+      askMs.push(await time(ask))
+    }
 
     addHours(userDataDir, HOURS_FOR_QUESTIONS, HOURS - 1)
     // Writing so many files leaves much to tidy up, which is not the search's.

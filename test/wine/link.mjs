@@ -14,7 +14,9 @@ export function exchange(socket, receive) {
   return (/** @type {unknown} */ message) => socket.write(`${serialize(message).toString('base64')}\n`)
 }
 
-const { LINK_PORT, LINK_HAS_MESSAGES } = process.env
+const { LINK_PORT, LINK_HAS_MESSAGES, LINK_HOME } = process.env
+// Wine takes the home folder of the account, and files would be saved there.
+if (LINK_HOME) process.env.USERPROFILE = LINK_HOME
 if (LINK_PORT) {
   // Not for its children.
   delete process.env.LINK_PORT

@@ -32,18 +32,16 @@ const wine = openFolder(folder)
 const translate = (/** @type {string} */ text) =>
   text.replace(/^(--[\w-]+=)?(\/.*)/, (_, name = '', path) => name + onWindows(path))
 const { PATH, HOME, ...given } = process.env
-const { NODE_CHANNEL_FD: channel, ...env } = Object.fromEntries(
-  Object.entries(given).map(([name, value = '']) => [name, translate(value)]),
-)
+const env = Object.fromEntries(Object.entries(given).map(([name, value = '']) => [name, translate(value)]))
 installEngine()
 
 const link = createServer((socket) => {
   const send = exchange(socket, (message) => process.send?.(message))
   for (const signal of /** @type {const} */ (['SIGINT', 'SIGTERM', 'SIGHUP']))
     process.on(signal, () => send({ signal }))
-  if (channel) process.on('message', (message) => send({ message }))
+  if (process.connected) process.on('message', (message) => send({ message }))
 }).listen(0, '127.0.0.1')
-const host = startBrowserHost()
+const host = startBrowserHost(join(wine.env.WINEPREFIX, 'drive_c'))
 await Promise.all([once(link, 'listening'), once(host, 'listening')])
 
 // Node.js for Windows can't write to a pipe of this system.
@@ -82,7 +80,8 @@ const child = spawn(
       QUORVEL_BROWSER: onWindows(join(wine.native, 'browser.exe')),
       BROWSER_HOST_PORT: portOf(host),
       LINK_PORT: portOf(link),
-      LINK_HAS_MESSAGES: channel ? '1' : '',
+      ...(HOME && { LINK_HOME: onWindows(HOME) }),
+      LINK_HAS_MESSAGES: process.connected ? '1' : '',
     },
   },
 )

@@ -36,20 +36,22 @@ test('summarises a transcript of any length with the model of its source, unless
 
 test('after a model that crashes, jobs share one worker, which goes when it is idle', async () => {
   const paths = [testModels.crashes]
-  const model = new LanguageModel(() => paths.pop() ?? testModels.answers, { threadCount: 1, idleMs: 50 })
+  const model = new LanguageModel(() => [paths.pop() ?? testModels.answers], { threadCount: 1, idleMs: 50 })
   onTestFinished(() => model.stop())
-  const crashed = model.write(JOB, NEVER)
-  const answers = Promise.all([model.write(JOB, NEVER), model.write(JOB, NEVER)])
+  const { write } = model.of('mara')
+  const crashed = write(JOB, NEVER)
+  const answers = Promise.all([write(JOB, NEVER), write(JOB, NEVER)])
   await expect(crashed).rejects.toMatchObject({ status: 502 })
   expect(await answers).toEqual([MODEL_ANSWER, MODEL_ANSWER])
   expect(countWorkers()).toBe(1)
-  await expect.poll(countWorkers, { timeout: 20_000 }).toBe(0)
+  await expect.poll(countWorkers).toBe(0)
 })
 
 test('a job that is given up while it waits leaves the model loaded', async () => {
-  const model = new LanguageModel(() => testModels.answers, { threadCount: 1 })
+  const model = new LanguageModel(() => [testModels.answers], { threadCount: 1 })
   onTestFinished(() => model.stop())
-  const [first, second] = [model.write(JOB, NEVER), model.write(JOB, AbortSignal.abort())]
+  const { write } = model.of('mara')
+  const [first, second] = [write(JOB, NEVER), write(JOB, AbortSignal.abort())]
   await expect(second).rejects.toMatchObject({ status: 502 })
   expect([await first, countWorkers()]).toEqual([MODEL_ANSWER, 1])
 })

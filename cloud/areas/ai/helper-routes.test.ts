@@ -32,3 +32,27 @@ test('the helpers pass on what the model found, and refuse plainly when it found
   }
   expect((await ask('polish', { style: 'louder' })).status).toBe(400)
 })
+
+test('each account is answered by the model that it has chosen, for as long as that one is installed', async () => {
+  const cloud = await startTestCloud()
+  const [mara, jonas] = await cloud.createTwoAccounts()
+  const [large, small] = ['large', 'small'].map((name) => writeLanguageModel(name, join(cloud.dataDir, `${name}.gguf`)))
+  const install = (languageModel?: string, ...otherLanguageModels: (string | undefined)[]) =>
+    writeFileSync(join(cloud.dataDir, INSTALLED_MODELS_FILE), JSON.stringify({ languageModel, otherLanguageModels }))
+  const polish = async (account: typeof mara) =>
+    (await cloud.call(account, 'POST', '/meetings/polish', { notes: 'Larch', style: 'formal' })).body
+  const readProviders = async () => (await cloud.call(mara, 'GET', '/ai/providers')).body
+
+  install(large, small)
+  expect(await readProviders()).toMatchObject({
+    providers: [{ availableModels: ['large', 'small'] }],
+    defaultProviderId: 'quorvel',
+    defaultModel: 'large',
+  })
+  await cloud.call(mara, 'PATCH', '/ai/preferences', { providerId: 'quorvel', model: 'small' })
+  expect(await readProviders()).toMatchObject({ defaultModel: 'small' })
+  expect([await polish(mara), await polish(jonas)]).toEqual([{ markdown: 'small' }, { markdown: 'large' }])
+
+  install(large)
+  expect([await readProviders(), await polish(mara)]).toMatchObject([{ defaultModel: 'large' }, { markdown: 'large' }])
+})

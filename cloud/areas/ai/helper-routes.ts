@@ -1,8 +1,9 @@
 /** The AI helpers of the meeting window and the reader. They get text and no id, and the service keeps nothing of it. */
-import { userRouter } from '@cloud/areas/account/user-router'
+import { type UserEnv, userRouter } from '@cloud/areas/account/user-router'
 import { readBody, text } from '@cloud/http/input'
 import { Refusal } from '@cloud/http/refusal'
 import type { AiProvidersReply, SkippedScanReply } from '@shared/cloud/ai'
+import { FAILURE_SENTENCES } from '@shared/failure-sentences'
 import { coverageMapHelper } from '@shared/live-ai/coverage-map'
 import { critiqueHelper } from '@shared/live-ai/critique'
 import type { AiHelper } from '@shared/live-ai/helper'
@@ -16,6 +17,7 @@ import type { Context } from 'hono'
 import * as z from 'zod'
 import type { LanguageModel } from './language-model'
 
+const PROVIDER_ID = 'quorvel'
 const BUSY: SkippedScanReply = { skipped: 'busy', retryAfter: 30 }
 
 const notes = text(1_000_000)
@@ -33,16 +35,20 @@ const bodies = {
 }
 
 export function helperRoutes(model: LanguageModel) {
-  async function answer<Request, Answer>(c: Context, helper: AiHelper<Request, Answer>, request: NoInfer<Request>) {
+  async function answer<Request, Answer>(
+    c: Context<UserEnv>,
+    helper: AiHelper<Request, Answer>,
+    request: NoInfer<Request>,
+  ) {
     const { system, transcript, question } = helper.prompt(request)
     const job = { system, transcript, prompt: askPrompt(transcript, question) }
-    const found = helper.read(await model.write(job, c.req.raw.signal), request)
-    if (!found) throw new Refusal(502, 'LANGUAGE_MODEL_FAILED', 'The language model gave no usable answer.')
+    const found = helper.read(await model.of(c.var.user.id).write(job, c.req.raw.signal), request)
+    if (!found) throw new Refusal(502, 'LANGUAGE_MODEL_FAILED', FAILURE_SENTENCES.cloudModelUnusable)
     return c.json(found)
   }
 
   return userRouter()
-    .get('/ai/providers', (c) => c.json(describeProviders(model)))
+    .get('/ai/providers', (c) => c.json(describeProviders(model, c.var.user.id)))
     .post('/meetings/coverage-map', async (c) => {
       const request = await readBody(c, bodies.coverageMap)
       // Nobody waits for a scan, so it never gets in line before a question or a summary.
@@ -56,11 +62,14 @@ export function helperRoutes(model: LanguageModel) {
     .post('/meetings/polish', async (c) => answer(c, polishHelper, await readBody(c, bodies.polish)))
 }
 
-function describeProviders(model: LanguageModel): AiProvidersReply {
-  if (!model.isAvailable) return { providers: [] }
-  const modelName = model.requireName()
+function describeProviders(model: LanguageModel, userId: string): AiProvidersReply {
+  const availableModels = model.names
+  if (availableModels.length === 0) return { providers: [] }
+  const defaultModel = model.of(userId).requireName()
   return {
-    providers: [{ providerId: 'quorvel', availableModels: [modelName], defaultModel: modelName }],
-    chatTierModels: { fast: modelName, thorough: modelName },
+    providers: [{ providerId: PROVIDER_ID, availableModels, defaultModel: availableModels[0] }],
+    defaultProviderId: PROVIDER_ID,
+    defaultModel,
+    chatTierModels: { fast: defaultModel, thorough: defaultModel },
   }
 }

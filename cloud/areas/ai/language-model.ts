@@ -6,8 +6,9 @@ import { LocalContextTooSmallError } from '@node/llm/context-usage'
 import { type LongInputCall, runLongInputEnhance } from '@node/llm/long-input/run-long-input'
 import { type LlmPromptInput, type LlmWorkerOutbound, llmWorker } from '@node/llm/protocol'
 import { startWorker } from '@node/processes/worker'
-import { NO_LANGUAGE_MODEL } from '@shared/cloud/ai'
+import { GATEWAY_MODEL_PREFIX, NO_LANGUAGE_MODEL } from '@shared/cloud/ai'
 import { errorMessage } from '@shared/errors'
+import { FAILURE_SENTENCES } from '@shared/failure-sentences'
 import { withoutThoughts } from '@shared/summary/answer-text'
 import { MINUTE } from '@shared/time/durations'
 
@@ -34,7 +35,15 @@ const THOUGHT_TAG_BEGINNING = /<(t(h(i(nk?)?)?)?)?$/i
 const LOAD_TIMEOUT_MS = 5 * MINUTE
 const CONTEXT_TOKENS = 16_384
 
-/** The service's language model. It runs one job at a time, and is loaded only while there is work. */
+/** What one user's requests are answered with. */
+export interface UserLanguageModel {
+  /** Throws the `Refusal` of a service without a model. */
+  requireName(): string
+  /** Rejects with a `Refusal`. */
+  write(job: LanguageJob, signal: AbortSignal): Promise<string>
+}
+
+/** The service's language models. They run one job at a time, and one of them is loaded only while there is work. */
 export class LanguageModel {
   #loaded: LoadedModel | null = null
   #lastJob: Promise<unknown> = Promise.resolve()
@@ -42,18 +51,29 @@ export class LanguageModel {
   #idleTimer: NodeJS.Timeout | undefined
   readonly #stopped = new AbortController()
 
+  /** `findModels` returns paths. The first is for users who have chosen none, or one that is gone. */
   constructor(
-    private readonly findModel: () => string | null,
+    private readonly findModels: () => string[],
     private readonly options: LanguageModelOptions = {},
+    private readonly getChoice: (userId: string) => string | undefined = () => undefined,
   ) {}
 
-  get isAvailable(): boolean {
-    return this.findModel() !== null
+  /** The names of the models' files. */
+  get names(): string[] {
+    return this.findModels().map(nameOf)
   }
 
-  /** The name of the model's file. Throws the `Refusal` of a service without a model. */
-  requireName(): string {
-    return basename(this.#requirePath(), '.gguf')
+  get isAvailable(): boolean {
+    return this.findModels().length > 0
+  }
+
+  /** `picked` is what the person has picked for this one request, with the application's prefix. */
+  of(userId: string, picked?: string): UserLanguageModel {
+    const findPath = () => this.#requirePath([picked?.replace(GATEWAY_MODEL_PREFIX, ''), this.getChoice(userId)])
+    return {
+      requireName: () => nameOf(findPath()),
+      write: (job, signal) => this.#write(job, findPath, signal),
+    }
   }
 
   /** A new job would have to wait. */
@@ -61,11 +81,10 @@ export class LanguageModel {
     return this.#openJobs > 0
   }
 
-  /** Rejects with a `Refusal`. */
-  write(job: LanguageJob, signal: AbortSignal): Promise<string> {
+  #write(job: LanguageJob, findPath: () => string, signal: AbortSignal): Promise<string> {
     this.#openJobs++
     const result = this.#lastJob
-      .then(() => this.#run(job, AbortSignal.any([signal, this.#stopped.signal])))
+      .then(() => this.#run(job, findPath, AbortSignal.any([signal, this.#stopped.signal])))
       .finally(() => this.#openJobs--)
     this.#lastJob = result.catch(() => {})
     return result
@@ -77,12 +96,12 @@ export class LanguageModel {
     await this.#unload()
   }
 
-  async #run(job: LanguageJob, signal: AbortSignal): Promise<string> {
+  async #run(job: LanguageJob, findPath: () => string, signal: AbortSignal): Promise<string> {
     // Given up while it waited. The model stays for the next job.
     if (signal.aborted) throw toRefusal(signal.reason)
     clearTimeout(this.#idleTimer)
     try {
-      const answer = await generate(await this.#load(signal), job, signal)
+      const answer = await generate(await this.#load(findPath(), signal), job, signal)
       this.#idleTimer = setTimeout(() => void this.#unload(), this.options.idleMs ?? MINUTE).unref()
       return answer
     } catch (error) {
@@ -92,15 +111,16 @@ export class LanguageModel {
     }
   }
 
-  #requirePath(): string {
-    const modelPath = this.findModel()
+  #requirePath(wanted: (string | undefined)[]): string {
+    const installed = this.findModels()
+    const chosen = wanted.flatMap((name) => installed.find((path) => nameOf(path) === name) ?? [])
+    const modelPath = chosen[0] ?? installed[0]
     if (modelPath) return modelPath
-    const sentence = 'Cloud AI runs on this computer and has no language model. Download one in Settings, Local Mode.'
+    const sentence = FAILURE_SENTENCES.cloudModelMissing
     throw new Refusal(409, NO_LANGUAGE_MODEL, sentence)
   }
 
-  async #load(signal: AbortSignal): Promise<LoadedModel> {
-    const modelPath = this.#requirePath()
+  async #load(modelPath: string, signal: AbortSignal): Promise<LoadedModel> {
     if (this.#loaded?.isRunning && this.#loaded.modelPath === modelPath) return this.#loaded
     await this.#unload()
     const model = new LoadedModel(modelPath)
@@ -116,6 +136,10 @@ export class LanguageModel {
     this.#loaded = null
     await model?.unload()
   }
+}
+
+function nameOf(modelPath: string): string {
+  return basename(modelPath, '.gguf')
 }
 
 async function generate(model: LoadedModel, job: LanguageJob, signal: AbortSignal): Promise<string> {
@@ -134,8 +158,7 @@ async function generate(model: LoadedModel, job: LanguageJob, signal: AbortSigna
 function toRefusal(error: unknown): Refusal {
   if (error instanceof Refusal) return error
   if (error instanceof LocalContextTooSmallError) {
-    const sentence =
-      'The language model has too little memory for this text. Choose a smaller one in Settings, Local Mode.'
+    const sentence = FAILURE_SENTENCES.cloudModelTooSmall
     return new Refusal(413, 'TOO_LARGE', sentence)
   }
   return new Refusal(502, 'LANGUAGE_MODEL_FAILED', `The language model failed: ${errorMessage(error)}`)

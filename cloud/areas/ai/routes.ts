@@ -34,7 +34,7 @@ export function aiRoutes(model: LanguageModel) {
     )
     const prompt = fillSummaryPrompt(template, { transcript, meetingTitle })
     const answer = await runs.join(`${user.id}\n${prompt}`, c.req.raw.signal, (signal) =>
-      model.write({ prompt, transcript }, signal),
+      model.of(user.id).write({ prompt, transcript }, signal),
     )
     // The check of a write-up asks for no headings: the application keeps an answer without them whole.
     const problem = localSummaryProblem(answer, 'write-up')

@@ -1,4 +1,4 @@
-import type { LanguageModel } from '@cloud/areas/ai/language-model'
+import type { UserLanguageModel } from '@cloud/areas/ai/language-model'
 import type { TranscriptDetail, TranscriptReply } from '@shared/cloud/transcripts'
 import { startTestCloud } from '@test/fixtures/cloud'
 import { seedTranscripts } from '@test/fixtures/cloud/seeds/transcripts'
@@ -43,7 +43,7 @@ test('the summary is asked for as the account has chosen', async () => {
   const { cloud, mara, read } = await setUp()
   const promptFor = async (choice: Parameters<typeof writeAnalysis>[4] = {}) => {
     const write = vi.fn().mockRejectedValue(new Error('Only the prompt is looked at'))
-    const model = { write } as unknown as LanguageModel
+    const model = { write } as unknown as UserLanguageModel
     const { signal } = new AbortController()
     await writeAnalysis(cloud.service.store, mara.id, model, await read(), choice, signal).catch(() => {})
     return write.mock.calls[0]?.[0].prompt

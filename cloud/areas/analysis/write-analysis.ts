@@ -1,4 +1,4 @@
-import type { LanguageModel } from '@cloud/areas/ai/language-model'
+import type { UserLanguageModel } from '@cloud/areas/ai/language-model'
 import { getPreferences } from '@cloud/areas/preferences/preferences'
 import { Refusal } from '@cloud/http/refusal'
 import type { Store } from '@cloud/store/store'
@@ -27,7 +27,7 @@ interface RegenerateChoice {
 export async function writeAnalysis(
   store: Store,
   userId: string,
-  model: LanguageModel,
+  model: UserLanguageModel,
   transcript: TranscriptDetail,
   choice: RegenerateChoice,
   signal: AbortSignal,
@@ -66,7 +66,7 @@ function readAnalysis(answer: string, earlierItems: readonly ActionItem[]): Anal
 
 /** Rejects with a `Refusal`; the chapters that there are stay. */
 export async function writeChapters(
-  model: LanguageModel,
+  model: UserLanguageModel,
   { segments, speakers, duration, fileName }: TranscriptDetail,
   signal: AbortSignal,
 ): Promise<CloudChapter[]> {

@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto'
 import { userRouter } from '@cloud/areas/account/user-router'
 import type { InstalledSpeech } from '@cloud/areas/speech/installed-speech'
 import { notFound } from '@cloud/http/refusal'
+import { getWords, pageWords } from '@cloud/pages/words'
 import type { Store } from '@cloud/store/store'
 import type { Announcement, AnnouncementsReply } from '@shared/cloud/announcements'
 
@@ -9,9 +10,8 @@ const BASIC_RECOGNIZER_ID = 'basic-recognizer'
 
 /** Shown for as long as pocketsphinx does the service's transcriptions. */
 const BASIC_RECOGNIZER: NewAnnouncement = {
-  title: 'Cloud transcription is using a basic recognizer',
-  content:
-    'It knows only English and gets many words wrong. [Download a speech model](/settings?section=offline) for better transcripts.',
+  title: pageWords.messages.basicRecognizerTitle,
+  content: pageWords.messages.basicRecognizerText,
   category: 'update',
   display_mode: 'persistent',
   ends_at: null,
@@ -27,10 +27,13 @@ export function announcementRoutes(speech: Pick<InstalledSpeech, 'usesPocketsphi
       const { store, user } = c.var
       const isBasic = speech.usesPocketsphinx()
       if (isBasic) insertAnnouncement(store, BASIC_RECOGNIZER, BASIC_RECOGNIZER_ID)
-      const stored = listActiveAnnouncements(store, user.id)
-      return c.json<AnnouncementsReply>({
-        announcements: stored.filter(({ id }) => isBasic || id !== BASIC_RECOGNIZER_ID),
+      const { t } = getWords(c)
+      const translated = { title: t('basicRecognizerTitle'), content: t('basicRecognizerText') }
+      const announcements = listActiveAnnouncements(store, user.id).flatMap((announcement) => {
+        if (announcement.id !== BASIC_RECOGNIZER_ID) return announcement
+        return isBasic ? { ...announcement, ...translated } : []
       })
+      return c.json<AnnouncementsReply>({ announcements })
     })
 
     .post('/announcements/:id/read', (c) => {

@@ -44,10 +44,9 @@ export class MeetingBriefs {
     if (kept) return { ...kept.reply, openItems, cached: true }
 
     const question = `Prepare me for the meeting “${event.title}”.`
-    const answer = await this.model.write(
-      { system: SYSTEM, transcript, prompt: askPrompt(transcript, question) },
-      signal,
-    )
+    const answer = await this.model
+      .of(userId)
+      .write({ system: SYSTEM, transcript, prompt: askPrompt(transcript, question) }, signal)
     const written: CalendarPrepReply = { ...reply, brief: polishLocalSummaryOutput(answer) || null }
     if (written.brief) this.#kept.set(key, { reply: written, until: store.now() + KEPT_MS })
     return written

@@ -3,13 +3,18 @@ import type {
   CalendarAuthReply,
   CalendarConnectionsReply,
   CalendarEventsReply,
+  CalendarMatchAnswer,
+  CalendarMatchDecided,
+  CalendarMatchReview,
   CalendarPrepReply,
   NextMeetingPromptReply,
 } from '@shared/cloud/calendar'
+import type { PeoplePage, RecordingPeople } from '@shared/cloud/people'
 import { DAY, HOUR, MINUTE } from '@shared/time/durations'
 import { startTestCloud, type TestAccount } from '@test/fixtures/cloud'
-import { seedTranscripts } from '@test/fixtures/cloud/seeds/transcripts'
+import { seedTranscripts, type TranscriptSeed } from '@test/fixtures/cloud/seeds/transcripts'
 import { expect, test } from 'vitest'
+import { listStoredEvents, setConnection, storeEvent } from './events'
 
 async function calendars() {
   const cloud = await startTestCloud()
@@ -142,6 +147,120 @@ test('a brief names the earlier meetings of a series, and what is still open in 
   const prep = await call<CalendarPrepReply>('POST', `/calendar/events/${review?.id}/prep`, {})
   // There is no summary to write it from, so no language model is asked.
   expect(prep).toMatchObject({ brief: null, sources: [{ title: 'Review' }], openItems: [{ action: 'Order larch' }] })
+})
+
+/** A calendar with meetings of yesterday, each an hour long, and recordings that ended so many minutes after its ten o'clock. */
+async function recordedYesterday(meetings: Record<string, number>, recordings: Record<string, Wanted>) {
+  const calendar = await calendars()
+  const { cloud, mara, call } = calendar
+  const ten = new Date(Date.now() - DAY).setHours(10, 0, 0, 0)
+  const store = cloud.service.store
+  const put = (title: string, minutes: number, attendees = [`${title} <${title}@guest.example>`, mara.email]) =>
+    storeEvent(store, mara.id, 'google', {
+      ...{ id: title, title, attendees, isAllDay: false, isWeekly: false, meetingUrl: null },
+      ...{ startsAt: ten + minutes * MINUTE, endsAt: ten + minutes * MINUTE + HOUR },
+    })
+  setConnection(store, mara.id, { provider: 'google', isValid: true, mayRead: true })
+  for (const [title, minutes] of Object.entries(meetings)) put(title, minutes)
+  const rows = Object.entries(recordings).map(([name, { endsAt, ...seed }]) => {
+    const createdAt = new Date(ten + endsAt * MINUTE).toISOString()
+    return { name, durationSec: 45 * 60, speakers: [], createdAt, ...seed }
+  })
+  const seeded = seedTranscripts(cloud, mara, rows)
+  const idsOf = (name: string) => seeded.find((each) => each.name === name) ?? { id: '', mediaId: '' }
+  const review = async () => {
+    const { recordings } = await call<CalendarMatchReview>('GET', '/calendar-matches')
+    return recordings.map(({ name, events }) => [name, ...events.map(({ title, state }) => `${title} ${state}`)])
+  }
+  const decide = (name: string, decision: CalendarMatchAnswer['decision'], eventId?: string) =>
+    cloud.call<CalendarMatchDecided>(mara, 'POST', '/calendar-matches/decide', {
+      ...{ mediaId: idsOf(name).mediaId, decision },
+      ...(eventId && { provider: 'google', eventId }),
+    })
+  return { ...calendar, put, idsOf, review, decide }
+}
+
+type Wanted = { endsAt: number } & Partial<TranscriptSeed>
+
+test('a recording may have been a meeting of its time, unless it is private, imported or known already', async () => {
+  const { put, review, call, jonas } = await recordedYesterday(
+    { Ann: 0, Bo: 60 },
+    {
+      'Joined late, talked on': { endsAt: 75 },
+      'Begun late, long': { endsAt: 120, durationSec: 90 * 60 },
+      'Between the two': { endsAt: 62, durationSec: 4 * 60 },
+      'A minute of it': { endsAt: 20, durationSec: 60 },
+      'In the evening': { endsAt: 600 },
+      'From the calendar': { endsAt: 50, attendeeNames: ['Ann'] },
+      'A file': { endsAt: 50, sourceType: 'upload' },
+      Private: { endsAt: 50, syncScope: 'private' },
+    },
+  )
+  put('Focus', 0, [])
+  put('Room', 0, ['Meeting room'])
+  expect(await review()).toEqual([
+    ['Begun late, long', 'Ann open', 'Bo open'],
+    ['Joined late, talked on', 'Ann open'],
+    ['Between the two', 'Ann open', 'Bo open'],
+    ['A minute of it', 'Ann open'],
+  ])
+  expect(await call('POST', '/calendar-matches/run', {}, jonas)).toEqual({ recordings: [] })
+})
+
+test('a recording of two meetings in a row has the guests of both, and a meeting in two calendars is asked about once', async () => {
+  const { cloud, mara, call, review, decide } = await recordedYesterday(
+    { Ann: 0, Bo: 60 },
+    { Talk: { endsAt: 120, durationSec: 120 * 60 } },
+  )
+  const { store } = cloud.service
+  setConnection(store, mara.id, { provider: 'outlook', isValid: true, mayRead: true })
+  for (const { id: _, ...event } of listStoredEvents(store, mara.id, 'google')) {
+    storeEvent(store, mara.id, 'outlook', event)
+  }
+  const people = async () => (await call<PeoplePage>('GET', '/people?sort=az')).people.map(({ name }) => name)
+  await decide('Talk', 'confirm', 'Ann')
+  expect(await review()).toEqual([['Talk', 'Ann confirmed', 'Bo open']])
+  await decide('Talk', 'confirm', 'Bo')
+  expect([await review(), await people()]).toEqual([[['Talk', 'Ann confirmed', 'Bo confirmed']], ['Ann', 'Bo']])
+  await decide('Talk', 'reject', 'Ann')
+  expect(await people()).toEqual(['Bo'])
+})
+
+test('the guests of a confirmed meeting are people of the recording, until the answer is withdrawn', async () => {
+  const { cloud, mara, jonas, call, put, idsOf, review, decide } = await recordedYesterday(
+    { Ann: 0, Bo: 0 },
+    { Talk: { endsAt: 50 } },
+  )
+  const people = async () => (await call<PeoplePage>('GET', '/people')).people.map(({ name, email }) => [name, email])
+  const invited = () => call<RecordingPeople>('GET', `/people/in-recording/${idsOf('Talk').id}`)
+  expect((await decide('Talk', 'confirm')).status).toBe(404)
+  const { body } = await decide('Talk', 'reject', 'Bo')
+  const states = [
+    { provider: 'google', eventId: 'Ann', state: 'open' },
+    { provider: 'google', eventId: 'Bo', state: 'rejected' },
+  ]
+  expect(body).toEqual({ mediaId: idsOf('Talk').mediaId, decision: 'reject', states })
+  expect(await people()).toEqual([])
+
+  // Of two answers the later one counts.
+  await decide('Talk', 'confirm', 'Bo')
+  await decide('Talk', 'confirm', 'Ann')
+  expect(await review()).toEqual([['Talk', 'Ann confirmed', 'Bo open']])
+  expect(await people()).toEqual([['Ann', 'ann@guest.example']])
+  expect(await invited()).toMatchObject({ people: [{ name: 'Ann' }, { email: mara.email }] })
+
+  // What was said holds, whatever becomes of the meeting and its calendar.
+  put('Ann', 600, [])
+  expect(await review()).toEqual([['Talk', 'Ann confirmed', 'Bo open']])
+  await call('POST', '/calendar/disconnect/google')
+  expect(await review()).toEqual([['Talk', 'Ann confirmed']])
+  cloud.advanceClock(60 * DAY)
+  expect(await review()).toEqual([['Talk', 'Ann confirmed']])
+  const answer = { mediaId: idsOf('Talk').mediaId, decision: 'reset' }
+  expect((await cloud.call(jonas, 'POST', '/calendar-matches/decide', answer)).status).toBe(404)
+
+  expect((await decide('Talk', 'reset')).body).toMatchObject({ decision: 'reset', states: [] })
+  expect([await people(), (await invited()).people, await review()]).toEqual([[], [], []])
 })
 
 test('a key reads recordings for other programs and AI apps, changes nothing, and ends at once', async () => {

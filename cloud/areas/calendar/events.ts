@@ -9,6 +9,8 @@ import {
   type CalendarProvider,
   type CloudCalendarEvent,
 } from '@shared/cloud/calendar'
+import { FAILURE_SENTENCES } from '@shared/failure-sentences'
+import { fillMainString } from '@shared/main-strings'
 import { attendeeAddress, attendeeName } from '@shared/speakers/attendees'
 import { DAY, type Milliseconds } from '@shared/time/durations'
 
@@ -88,7 +90,7 @@ export function readCalendars(store: Store, userId: string, from: Milliseconds, 
     events: events.slice(0, MOST_EVENTS),
     ...(expired && {
       error: 'token_expired',
-      message: `${PROVIDER_NAMES[expired.provider]} no longer shows your meetings. Connect the calendar again.`,
+      message: fillMainString(FAILURE_SENTENCES.calendarExpired, { provider: PROVIDER_NAMES[expired.provider] }),
     }),
     warnings: permissionWarnings(connections),
     truncated: events.length > MOST_EVENTS,

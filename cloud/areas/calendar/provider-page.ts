@@ -7,6 +7,7 @@ import { readForm } from '@cloud/http/input'
 import { openRouter, type ServiceEnv } from '@cloud/http/router'
 import { type Field, fields, intro } from '@cloud/pages/markup'
 import { renderEnding, renderPage } from '@cloud/pages/reply'
+import { getWords, type PageText } from '@cloud/pages/words'
 import { webUrlOf } from '@cloud/store/service-values'
 import type { CalendarProvider } from '@shared/cloud/calendar'
 import { DAY } from '@shared/time/durations'
@@ -51,11 +52,11 @@ export const calendarProviderPage = openRouter()
     const visit = readVisit(c)
     if (!visit) return renderBadVisit(c)
     const { store } = c.var
+    const { t } = getWords(c)
     const { provider, userId } = visit
     const { action, mayRead, event: id, ...typed } = await readForm(c, 'action', 'mayRead', 'event', ...EVENT_FIELDS)
     if (action === 'refuse') {
-      const text = 'Quorvel does not see your calendar. You can close this page.'
-      return renderEnding(c, { title: 'Nothing was connected', text, isQuiet: true })
+      return renderEnding(c, { title: t('calendarRefusedTitle'), text: t('calendarRefusedText'), isQuiet: true })
     }
     if (action === 'allow') {
       setConnection(store, userId, { provider, isValid: true, mayRead: mayRead !== '' })
@@ -63,12 +64,11 @@ export const calendarProviderPage = openRouter()
       return renderConsent(c, visit)
     } else if (action === 'end') {
       setConnection(store, userId, { provider, isValid: false, mayRead: true })
-      const text = 'Quorvel no longer sees your calendar, and will say so. You can close this page.'
-      return renderEnding(c, { title: 'The access has ended', text, isQuiet: true })
+      return renderEnding(c, { title: t('calendarEndedTitle'), text: t('calendarEndedText'), isQuiet: true })
     } else if (action === 'delete') {
       deleteEvent(store, userId, id)
     } else {
-      const event = eventOf(typed)
+      const event = eventOf(typed, t)
       if ('problems' in event) return renderCalendar(c, visit, { id, typed, problems: event.problems })
       storeEvent(store, userId, provider, { ...event, id })
     }
@@ -88,25 +88,25 @@ function isConnected(c: Context<ServiceEnv>, { provider, userId }: Visit): boole
 }
 
 function renderBadVisit(c: Context) {
-  const text = 'Connect the calendar again, under Connected apps in the settings of Quorvel.'
-  return renderEnding(c, { title: 'This address does not lead to a calendar', text, isQuiet: true }, 400)
+  const { t } = getWords(c)
+  return renderEnding(c, { title: t('calendarBadTitle'), text: t('calendarBadText'), isQuiet: true }, 400)
 }
 
 function renderConsent(c: Context, { provider }: Visit) {
-  const name = PROVIDER_NAMES[provider]
-  const title = `Connect your ${name} calendar`
-  const lead = `This page is not ${name}’s. It stands in for it on this computer, with a calendar of its own.`
+  const { t } = getWords(c)
+  const names = { provider: PROVIDER_NAMES[provider] }
+  const title = t('calendarAskTitle', names)
   return renderPage(
     c,
     title,
-    html`${intro(title, lead)}
+    html`${intro(title, t('calendarAskLead', names))}
       <form method="post">
         <label class="tick">
           <input type="checkbox" name="mayRead" value="yes" checked />
-          <span>Quorvel may see the meetings in this calendar, and who is invited.</span>
+          <span>${t('calendarAskRead')}</span>
         </label>
-        <button class="button main" name="action" value="allow">Allow</button>
-        <button class="button ghost" name="action" value="refuse">Cancel</button>
+        <button class="button main" name="action" value="allow">${t('allow')}</button>
+        <button class="button ghost" name="action" value="refuse">${t('cancel')}</button>
       </form>`,
   )
 }
@@ -121,15 +121,15 @@ function renderCalendar(c: Context<ServiceEnv>, { provider, userId }: Visit, ref
   const events = listStoredEvents(c.var.store, userId, provider)
   const changed = events.find(({ id }) => id === (refused?.id ?? c.req.query('event')))
   const typed = refused?.typed ?? (changed ? typedOf(changed) : newEvent(c.var.store.now()))
-  const title = `Your ${PROVIDER_NAMES[provider]} calendar`
-  const lead = 'It is connected, and you can go back to Quorvel. Meetings that you write down here appear there.'
+  const { t, locale } = getWords(c)
+  const title = t('calendarTitle', { provider: PROVIDER_NAMES[provider] })
   const list: Field[] = [
-    { name: 'title', label: 'Title', type: 'text' },
-    { name: 'date', label: 'Day', type: 'date' },
-    { name: 'from', label: 'From', type: 'time' },
-    { name: 'to', label: 'To', type: 'time' },
-    { name: 'attendees', label: 'Who is invited', type: 'text', hint: 'Names or addresses, with commas between them' },
-    { name: 'meetingUrl', label: 'Link to the call', type: 'text' },
+    { name: 'title', label: t('eventTitle'), type: 'text' },
+    { name: 'date', label: t('eventDay'), type: 'date' },
+    { name: 'from', label: t('eventFrom'), type: 'time' },
+    { name: 'to', label: t('eventTo'), type: 'time' },
+    { name: 'attendees', label: t('eventInvited'), type: 'text', hint: t('eventInvitedHint') },
+    { name: 'meetingUrl', label: t('eventLink'), type: 'text' },
   ].map((field) => {
     const name = field.name as keyof TypedEvent
     return { ...field, autocomplete: 'off', value: typed[name], problem: refused?.problems[name] } as Field
@@ -137,26 +137,26 @@ function renderCalendar(c: Context<ServiceEnv>, { provider, userId }: Visit, ref
   return renderPage(
     c,
     title,
-    html`${intro(title, lead)}
+    html`${intro(title, t('calendarLead'))}
       <form method="post" novalidate>
         <input type="hidden" name="event" value="${changed?.id ?? ''}" />
-        ${fields(list, { takesFocus: events.length === 0 || changed !== undefined })}
-        ${tick('isAllDay', 'All day', typed.isAllDay)} ${tick('isWeekly', 'Every week', typed.isWeekly)}
-        <button class="button main">${changed ? 'Save the meeting' : 'Add the meeting'}</button>
+        ${fields(list, t, { takesFocus: events.length === 0 || changed !== undefined })}
+        ${tick('isAllDay', t('eventAllDay'), typed.isAllDay)} ${tick('isWeekly', t('eventWeekly'), typed.isWeekly)}
+        <button class="button main">${t(changed ? 'eventSave' : 'eventAdd')}</button>
       </form>
       ${events.map(
         (event) => html`<article class="letter">
-          <header class="note"><span>${whenOf(event)}</span></header>
+          <header class="note"><span>${whenOf(event, t, locale)}</span></header>
           <h2><bdi>${event.title}</bdi></h2>
           ${event.attendees.length > 0 && html`<p class="lead"><bdi>${event.attendees.join(', ')}</bdi></p>`}
           <form class="row" method="post">
             <input type="hidden" name="event" value="${event.id}" />
-            <a class="button" href="${pathWithout(c, 'event')}&event=${event.id}">Change</a>
-            <button class="button" name="action" value="delete">Cancel the meeting</button>
+            <a class="button" href="${pathWithout(c, 'event')}&event=${event.id}">${t('eventChange')}</a>
+            <button class="button" name="action" value="delete">${t('eventCancel')}</button>
           </form>
         </article>`,
       )}
-      <form method="post"><button class="button ghost" name="action" value="end">End Quorvel’s access</button></form>`,
+      <form method="post"><button class="button ghost" name="action" value="end">${t('calendarEnd')}</button></form>`,
     refused ? 422 : 200,
   )
 }
@@ -167,12 +167,13 @@ function tick(name: string, label: string, value: string) {
   </label>`
 }
 
-function whenOf({ startsAt, endsAt, isAllDay, isWeekly }: StoredEvent): string {
+function whenOf({ startsAt, endsAt, isAllDay, isWeekly }: StoredEvent, t: PageText, locale: string): string {
   const timeZone = isAllDay ? 'UTC' : undefined
-  const day = new Date(startsAt).toLocaleDateString('en-GB', { dateStyle: 'full', timeZone })
-  const clock = (time: number) => new Date(time).toLocaleTimeString('en-GB', { timeStyle: 'short' })
-  const time = isAllDay ? 'all day' : `${clock(startsAt)} to ${clock(endsAt)}`
-  return [day, time, isWeekly && 'every week'].filter(Boolean).join(', ')
+  const day = new Date(startsAt).toLocaleDateString(locale, { dateStyle: 'full', timeZone })
+  const time = isAllDay
+    ? t('whenAllDay')
+    : new Intl.DateTimeFormat(locale, { timeStyle: 'short' }).formatRange(startsAt, endsAt)
+  return [day, time, isWeekly && t('whenWeekly')].filter(Boolean).join(' · ')
 }
 
 /** The next full hour. */
@@ -199,17 +200,17 @@ function typedOf({ title, startsAt, endsAt, isAllDay, isWeekly, attendees, meeti
   }
 }
 
-function eventOf(typed: TypedEvent): Omit<StoredEvent, 'id'> | { problems: Partial<TypedEvent> } {
+function eventOf(typed: TypedEvent, t: PageText): Omit<StoredEvent, 'id'> | { problems: Partial<TypedEvent> } {
   const { title, date, from, to, attendees, meetingUrl } = typed
   const isAllDay = typed.isAllDay !== ''
   const startsAt = isAllDay ? Date.parse(date) : Date.parse(`${date}T${from}`)
   const sameDayEnd = isAllDay ? startsAt + DAY : Date.parse(`${date}T${to}`)
   const problems = {
-    ...(!title.trim() && { title: 'Give the meeting a title.' }),
-    ...(Number.isNaN(Date.parse(date)) && { date: 'Choose a day.' }),
-    ...(!isAllDay && !from && { from: 'Choose when it begins.' }),
-    ...(!isAllDay && !to && { to: 'Choose when it ends.' }),
-    ...(meetingUrl && !/^https?:/.test(URL.parse(meetingUrl)?.protocol ?? '') && { meetingUrl: 'Paste a whole link.' }),
+    ...(!title.trim() && { title: t('eventNoTitle') }),
+    ...(Number.isNaN(Date.parse(date)) && { date: t('eventNoDay') }),
+    ...(!isAllDay && !from && { from: t('eventNoStart') }),
+    ...(!isAllDay && !to && { to: t('eventNoEnd') }),
+    ...(meetingUrl && !/^https?:/.test(URL.parse(meetingUrl)?.protocol ?? '') && { meetingUrl: t('eventBadLink') }),
   }
   if (Object.keys(problems).length > 0 || Number.isNaN(startsAt) || Number.isNaN(sameDayEnd)) return { problems }
   return {

@@ -1,4 +1,4 @@
-import { userRouter } from '@cloud/areas/account/user-router'
+import { type UserEnv, userRouter } from '@cloud/areas/account/user-router'
 import type { LanguageModel } from '@cloud/areas/ai/language-model'
 import { readBody, readCount, readQuery, text } from '@cloud/http/input'
 import { invalid, notFound } from '@cloud/http/refusal'
@@ -8,10 +8,13 @@ import {
   type CalendarAuthReply,
   type CalendarConnectionsReply,
   type CalendarEventsReply,
+  type CalendarMatchDecided,
+  type CalendarMatchReview,
   type CalendarPrepReply,
   type NextMeetingPromptReply,
 } from '@shared/cloud/calendar'
 import { DAY, MINUTE } from '@shared/time/durations'
+import type { Context } from 'hono'
 import * as z from 'zod'
 import { MeetingBriefs } from './brief'
 import {
@@ -24,6 +27,7 @@ import {
   removeConnection,
   showCalendar,
 } from './events'
+import { decideMatch, listMatches } from './matches'
 import { providerUrlOf } from './provider-page'
 
 /** A month as the calendar page shows it, and some more. */
@@ -32,6 +36,14 @@ const LONGEST_RANGE = 100 * DAY
 const BRIEFED_AHEAD = 60 * DAY
 
 const time = z.iso.datetime({ offset: true })
+const id = text(2000, 1)
+
+const matchAnswer = {
+  mediaId: id,
+  decision: z.enum(['confirm', 'reject', 'reset']),
+  provider: z.enum(CALENDAR_PROVIDERS).optional(),
+  eventId: id.optional(),
+}
 
 export function calendarRoutes(model: LanguageModel) {
   const briefs = new MeetingBriefs(model)
@@ -98,10 +110,22 @@ export function calendarRoutes(model: LanguageModel) {
       return c.json({ success: true, calendarId, enabled })
     })
 
+    .get('/calendar-matches', reviewMatches)
+    .post('/calendar-matches/run', reviewMatches)
+
+    .post('/calendar-matches/decide', async (c) =>
+      c.json<CalendarMatchDecided>(decideMatch(c.var.store, c.var.user, await readBody(c, matchAnswer))),
+    )
+
     .get('/onboarding/next-meeting-prompt', (c) => {
       const reason = reasonToConnect(c.var.store, c.var.user.id, c.req.query('transcriptId'))
       return c.json<NextMeetingPromptReply>({ show: reason !== null, reason: reason ?? '' })
     })
+}
+
+/** Each review matches anew, so `run` has nothing of its own to do. */
+function reviewMatches(c: Context<UserEnv>) {
+  return c.json<CalendarMatchReview>({ recordings: listMatches(c.var.store, c.var.user) })
 }
 
 /** For somebody who has recorded a meeting and has no calendar here. Null after "Not now". */

@@ -17,6 +17,7 @@ import type {
   CreatedChatSession,
   RecordingChat,
 } from '@shared/cloud/ai-chat'
+import { FAILURE_SENTENCES } from '@shared/failure-sentences'
 import { meetingQuestionPrompt } from '@shared/live-ai/ask'
 import { citeMoments, cutShort } from '@shared/live-ai/cited-moments'
 import { askPrompt } from '@shared/summary/ask-prompt'
@@ -49,7 +50,7 @@ const newSession = {
 const notes = { contentMarkdown: text(1_000_000) }
 const question = { content: text(100_000, 1).regex(/\S/) }
 
-/** The service has one model, so a profile changes nothing but what the application shows as chosen. */
+/** A chat's profile decides how much of a recording is read for an answer, not which model writes it. */
 export function aiChatRoutes(model: LanguageModel) {
   return userRouter()
     .get('/ai-chat/sessions', (c) =>
@@ -97,7 +98,8 @@ export function aiChatRoutes(model: LanguageModel) {
     .post('/ai-chat/sessions/:id/messages/stream', async (c) => {
       const { content } = await readBody(c, question)
       const session = requireChat(c, c.req.param('id'))
-      model.requireName()
+      const own = model.of(c.var.user.id)
+      own.requireName()
       const { cite, ...prompt } = promptOf(c, session, content)
       return streamEvents<ChatStreamEvent>(c, async (send, signal) => {
         const userMessage = appendChatMessage(c.var.store, session.id, { role: 'user', content })
@@ -106,12 +108,12 @@ export function aiChatRoutes(model: LanguageModel) {
           written += piece
           if (piece) send({ type: 'content', content: piece })
         }
-        const answer = await model.write({ ...prompt, onChunk }, signal).catch((error: unknown) => {
+        const answer = await own.write({ ...prompt, onChunk }, signal).catch((error: unknown) => {
           // Whoever stopped the answer has read this much of it.
           if (signal.aborted && written.trim()) return cutShort(written)
           throw error
         })
-        if (!answer.trim()) throw new Refusal(502, 'LANGUAGE_MODEL_FAILED', 'The language model gave no answer.')
+        if (!answer.trim()) throw new Refusal(502, 'LANGUAGE_MODEL_FAILED', FAILURE_SENTENCES.cloudModelSilent)
         // It may have been deleted while the model wrote.
         requireChat(c, session.id)
         const assistantMessage = appendChatMessage(c.var.store, session.id, { role: 'assistant', ...cite(answer) })
@@ -152,7 +154,7 @@ function promptOf(c: Context<UserEnv>, chat: ChatSession, asked: string): ChatPr
   const previousQuestion = chatHistory.findLast(({ role }) => role === 'user')?.text
   const [source, ...others] = chat.sources
   const recording = source && others.length === 0 ? requireTranscript(c, source.sourceId) : null
-  if (recording && !mayBeRead(recording)) throw new Refusal(403, 'PRIVATE', 'This recording is private.')
+  if (recording && !mayBeRead(recording)) throw new Refusal(403, 'PRIVATE', FAILURE_SENTENCES.recordingPrivate)
   const found =
     recording && chat.modelProfile === 'thorough'
       ? null
@@ -166,7 +168,7 @@ function promptOf(c: Context<UserEnv>, chat: ChatSession, asked: string): ChatPr
   }
   const passages = found?.passages ?? []
   if (passages.length === 0) throw noWords()
-  const { system, transcript, question } = passagesPrompt(asked, passages, chatHistory)
+  const { system, transcript, question } = passagesPrompt(asked, passages, { history: chatHistory })
   return {
     system,
     transcript,
@@ -176,5 +178,5 @@ function promptOf(c: Context<UserEnv>, chat: ChatSession, asked: string): ChatPr
 }
 
 function noWords(): Refusal {
-  return new Refusal(409, 'NO_TRANSCRIPT', 'There are no words to answer from.')
+  return new Refusal(409, 'NO_TRANSCRIPT', FAILURE_SENTENCES.recordingWithoutWords)
 }

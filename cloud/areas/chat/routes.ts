@@ -4,6 +4,7 @@ import { requireStreamingSession } from '@cloud/areas/live/streaming-sessions'
 import { streamText } from '@cloud/http/event-stream'
 import { readBody, text } from '@cloud/http/input'
 import { Refusal } from '@cloud/http/refusal'
+import { FAILURE_SENTENCES } from '@shared/failure-sentences'
 import { meetingQuestionPrompt } from '@shared/live-ai/ask'
 import { askPrompt } from '@shared/summary/ask-prompt'
 import * as z from 'zod'
@@ -13,13 +14,13 @@ const role = z.enum(['user', 'assistant'])
 const words = text(1_000_000, 1).regex(/\S/)
 const charCount = z.int().nonnegative().optional()
 
-/** The service has one model, so it reads neither `model` nor `modelProfile`. */
 const meetingQuestion = {
   question: words,
   transcriptText: text(4_000_000),
   chatHistory: z.array(z.object({ role, text: z.string() })).optional(),
   language: text(35).optional(),
   purpose: z.string().optional(),
+  model: text(200).optional(),
 }
 
 const chatMessage = {
@@ -34,14 +35,16 @@ const chatMessage = {
 export function chatRoutes(model: LanguageModel) {
   return userRouter()
     .post('/meetings/ask-stream', async (c) => {
-      const { system, transcript, question } = meetingQuestionPrompt(await readBody(c, meetingQuestion))
-      const name = model.requireName()
+      const { model: picked, ...request } = await readBody(c, meetingQuestion)
+      const { system, transcript, question } = meetingQuestionPrompt(request)
+      const chosen = model.of(c.var.user.id, picked)
+      const name = chosen.requireName()
       return streamText(c, async (onChunk, signal) => {
-        const answer = await model.write(
+        const answer = await chosen.write(
           { system, transcript, prompt: askPrompt(transcript, question), onChunk },
           signal,
         )
-        if (!answer.trim()) throw new Refusal(502, 'LANGUAGE_MODEL_FAILED', 'The language model gave no answer.')
+        if (!answer.trim()) throw new Refusal(502, 'LANGUAGE_MODEL_FAILED', FAILURE_SENTENCES.cloudModelSilent)
         return { model: name }
       })
     })

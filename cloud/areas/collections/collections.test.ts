@@ -114,19 +114,26 @@ test('a merge leaves everything in one collection, and the other in the trash', 
 })
 
 test('titles with a tag, and those that a rule matches, are filed by themselves', async () => {
-  const { cloud, mara, call, namesIn } = await filing()
+  const { cloud, mara, call, list, namesIn } = await filing()
   const [acme, café] = [seedCollection(cloud, mara, 'Acme'), seedCollection(cloud, mara, 'Café')]
   const [old, other] = seedTranscripts(cloud, mara, [{ name: 'Design Review 1' }, { name: 'Lunch' }])
   const rule = { kind: 'title_contains', value: 'design review', projectId: acme }
   const setRule = () => cloud.call<CollectionRuleReply>(mara, 'PUT', '/collection-rules', rule)
   expect((await setRule()).body).toEqual({ rule, filed: 1 })
   expect((await setRule()).body).toEqual({ rule, filed: 0 })
+  const { projectId: _, ...told } = rule
+  expect((await list()).map(({ rules }) => rules)).toEqual([[told], []])
 
   seedTranscripts(cloud, mara, [{ name: 'Design review 2' }])
   await cloud.call(mara, 'PATCH', `/sessions/${other?.sessionId}`, { name: 'Lunch #CAFÉ, #acmes' })
   expect((await namesIn(acme)).sort()).toEqual([old?.name, 'Design review 2'])
   expect(await namesIn(café)).toEqual(['Lunch #CAFÉ, #acmes'])
   expect((await call<CollectionPageReply>('GET', `/${acme}`)).body.addedByHand).toBe(0)
+
+  for (const change of [{ project_id: null }, { name: 'Design Review of May' }]) {
+    await cloud.call(mara, 'PATCH', `/sessions/${old?.sessionId}`, change)
+  }
+  expect(await namesIn(acme)).toEqual(['Design review 2'])
 
   expect((await cloud.call(mara, 'DELETE', '/collection-rules?kind=title_contains&value=design%20review')).status).toBe(
     200,

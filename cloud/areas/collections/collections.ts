@@ -25,13 +25,15 @@ export const COLLECTION_LABELS_SQL = `(
 /** Only finished recordings count: the collection's page lists no others. */
 const SELECT_COLLECTIONS = `
   SELECT c.id, c.name, slug, color, kind, brief, aliases_json, archived_at, c.deleted_at,
-         count(transcripts.id) AS memberCount, coalesce(max(session.created_at), c.created_at) AS lastActivityAt
+         count(transcripts.id) AS memberCount, coalesce(max(session.created_at), c.created_at) AS lastActivityAt,
+         (SELECT json_group_array(json_object('kind', rule.kind, 'value', value))
+          FROM collection_rules AS rule WHERE collection_id = c.id) AS rules_json
   FROM collections AS c
   LEFT JOIN collection_members AS member ON member.collection_id = c.id
   LEFT JOIN work_sessions AS session ON session.id = member.session_id AND session.deleted_at IS NULL
   LEFT JOIN transcripts ON transcripts.session_id = session.id`
 
-type CollectionRow = Omit<Collection, 'aliases'> & { aliases_json: string }
+type CollectionRow = Omit<Collection, 'aliases' | 'rules'> & { aliases_json: string; rules_json: string }
 
 /** All of them, also the archived ones and those in the trash: to the application, a missing one is gone for good. */
 export function listCollections(store: Store, userId: string): Collection[] {
@@ -148,8 +150,8 @@ function freeSlug(store: Store, userId: string, id: string, name: string): strin
   }
 }
 
-function collectionOf({ aliases_json, ...row }: CollectionRow): Collection {
-  return { ...row, aliases: parseTexts(aliases_json) }
+function collectionOf({ aliases_json, rules_json, ...row }: CollectionRow): Collection {
+  return { ...row, aliases: parseTexts(aliases_json), rules: JSON.parse(rules_json) }
 }
 
 export function labelOf({ id, name, slug, color }: Collection): CollectionLabel {

@@ -1,8 +1,8 @@
 /** Which recordings are in which collections, and what puts them there. */
 import { notFound, Refusal } from '@cloud/http/refusal'
 import type { Store } from '@cloud/store/store'
-import type { CollectionRule, MergeReply, RecordingsToFile } from '@shared/cloud/collections'
-import { fold, foldAccents } from '@shared/text/fold'
+import type { CollectionRule, FilingRule, MergeReply, RecordingsToFile } from '@shared/cloud/collections'
+import { matchesRule, tagsIn } from '@shared/recordings/filing-rules'
 import { hasCollection, requireCollection } from './collections'
 
 type AddedBy = 'hand' | 'tag' | 'rule' | 'suggestion'
@@ -104,48 +104,31 @@ export function setRule(store: Store, userId: string, rule: CollectionRule): num
   })
 }
 
-export function removeRule(store: Store, userId: string, { kind, value }: Omit<CollectionRule, 'projectId'>): void {
+export function removeRule(store: Store, userId: string, { kind, value }: FilingRule): void {
   const sql = 'DELETE FROM collection_rules WHERE user_id = ? AND kind = ? AND value = ?'
   if (store.run(sql, userId, kind, value) === 0) throw notFound('Rule')
 }
 
-export interface TitledSession {
+interface TitledSession {
   id: string
   name: string
   /** Of the calendar, for a meeting that was recorded from it. */
   seriesId: string | null
 }
 
-/** For a session that is new or has another name. */
-export function fileByTitle(store: Store, userId: string, sessionId: string): void {
+/** Goes by the tags in its name and by the rules. For a session that is new, or had `earlierName`. */
+export function fileByRules(store: Store, userId: string, sessionId: string, earlierName?: string): void {
   const session = listTitled(store, userId, sessionId)[0]
   if (!session) return
-  const tags = new Set(tagsIn(session.name))
+  const tags = tagsIn(session.name)
   if (tags.size > 0) {
     const sql = 'SELECT id, slug FROM collections WHERE user_id = ? AND deleted_at IS NULL'
     const tagged = store.all<{ id: string; slug: string }>(sql, userId).filter(({ slug }) => tags.has(slug))
     for (const { id } of tagged) addMembers(store, id, [sessionId], 'tag')
   }
   for (const rule of listRules(store, userId)) {
-    if (matchesRule(session, rule)) addMembers(store, rule.projectId, [sessionId], 'rule')
+    if (matchesRule({ ...session, earlierName }, rule)) addMembers(store, rule.projectId, [sessionId], 'rule')
   }
-}
-
-export function matchesRule(
-  { name, seriesId }: TitledSession,
-  { kind, value }: Omit<CollectionRule, 'projectId'>,
-): boolean {
-  if (kind === 'calendar_series') return seriesId === value
-  const wanted = fold(foldAccents(value))
-  return wanted !== '' && fold(foldAccents(name)).includes(wanted)
-}
-
-function tagsIn(title: string): string[] {
-  const tags = title
-    .normalize('NFKC')
-    .toLowerCase()
-    .matchAll(/#([\p{L}\p{M}\p{N}]+(?:-[\p{L}\p{M}\p{N}]+)*)/gu)
-  return Array.from(tags, ([, tag = '']) => tag)
 }
 
 function listTitled(store: Store, userId: string, id: string | null = null): TitledSession[] {

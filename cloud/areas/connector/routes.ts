@@ -6,6 +6,7 @@ import { getTranscript, listTranscripts } from '@cloud/areas/transcripts/transcr
 import { openRouter } from '@cloud/http/router'
 import { intro } from '@cloud/pages/markup'
 import { renderPage } from '@cloud/pages/reply'
+import { getWords } from '@cloud/pages/words'
 import type { Store } from '@cloud/store/store'
 import { MCP_PATH } from '@shared/cloud/api-keys'
 import { SEARCH_MAX_LENGTH } from '@shared/cloud/search'
@@ -72,18 +73,18 @@ export const connectorRoutes = openRouter()
 
 /** Where the settings lead whoever does not know how to add a connector. */
 export const connectorHelpPage = openRouter().get('/integrations/claude/', (c) => {
-  const title = 'Read your recordings in an AI app'
+  const { t } = getWords(c)
+  const title = t('connectorTitle')
   return renderPage(
     c,
     title,
-    html`${intro(title, 'Claude, ChatGPT and others take a “remote MCP server”, also called a custom connector.')}
+    html`${intro(title, t('connectorLead'))}
       <ol>
-        <li>In Quorvel, open Settings and then Connected apps. Create an API key, and copy it.</li>
-        <li>Copy the address under AI apps there.</li>
-        <li>In the AI app, add a connector with that address. Where it asks for a token, paste the key.</li>
+        <li>${t('connectorKey')}</li>
+        <li>${t('connectorAddress')}</li>
+        <li>${t('connectorAdd')}</li>
       </ol>
-      <p class="note">This service runs on your computer, so only apps on this computer reach it. They must trust the
-        certificate that it has made for itself.</p>`,
+      <p class="note">${t('connectorNote')}</p>`,
   )
 })
 

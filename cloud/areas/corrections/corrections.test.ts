@@ -1,4 +1,4 @@
-import type { ReplaceTextReply } from '@shared/cloud/corrections'
+import type { ReplaceTextReply, RestoreTextReply } from '@shared/cloud/corrections'
 import type { TranscriptReply } from '@shared/cloud/transcripts'
 import type { AccountVocabulary } from '@shared/cloud/vocabulary'
 import { startTestCloud } from '@test/fixtures/cloud'
@@ -50,6 +50,22 @@ test('a word is replaced everywhere as it was typed, with its times, and in the 
   ])
   expect(summaryMarkdown).toBe('Jon left.')
   expect((await replace({ summary: true })).body).toMatchObject({ replacements: 0, summaryReplacements: 1 })
+})
+
+test('an undone correction leaves no trace, also in what the dictionary learns from', async () => {
+  const { cloud, mara, ids, replace, read } = await setUp(2)
+  const before = await read()
+  const correction = { find: 'jon', replace: 'Jonas' }
+  const { replaced } = (await replace({ ...correction, summary: true })).body
+  await replace({ find: 'left', replace: 'stayed', occurrence: 0 })
+  const restore = () =>
+    cloud.call<RestoreTextReply>(mara, 'POST', `/transcripts/${ids[0]}/text/restore`, { ...correction, ...replaced })
+  // The line that was corrected again stays so.
+  expect((await restore()).body.restored).toBe(2)
+  const { segments, summaryMarkdown } = await read()
+  expect(segments).toMatchObject([before.segments[0], { text: 'Then Jonas stayed, Jonas too.' }])
+  expect(summaryMarkdown).toBe('Jon left.')
+  expect((await replace(correction, { id: ids[1] })).body.glossary).toMatchObject({ corrections: 1 })
 })
 
 test('one occurrence is replaced alone, and refused once it is gone', async () => {

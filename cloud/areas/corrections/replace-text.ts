@@ -2,10 +2,15 @@ import { getOwnTranscript, setSegments, setSummary } from '@cloud/areas/transcri
 import { addTerm, isNewTerm } from '@cloud/areas/vocabulary/vocabulary'
 import { notFound, Refusal } from '@cloud/http/refusal'
 import type { Store } from '@cloud/store/store'
-import type { GlossaryOutcome, ReplaceTextReply, ReplaceTextRequest } from '@shared/cloud/corrections'
+import type {
+  GlossaryOutcome,
+  ReplaceTextReply,
+  ReplaceTextRequest,
+  RestoreTextRequest,
+} from '@shared/cloud/corrections'
+import type { TranscriptDetail } from '@shared/cloud/transcripts'
 import { LEARNED } from '@shared/cloud/vocabulary'
-import { replaceInLine, replaceInLines } from '@shared/recordings/replace-words'
-import { findRanges } from '@shared/text/transcript-find'
+import { replaceInLines, restoreLines } from '@shared/recordings/replace-words'
 import { cleanTerm, termKey } from '@shared/text/vocabulary-terms'
 
 /** The same correction in so many transcripts teaches the dictionary a term. */
@@ -22,26 +27,53 @@ export function replaceText(
     if (!transcript) throw notFound('Transcript')
     const { find, replace, occurrence } = request
 
-    const { lines, replacements } = replaceInLines(transcript.segments, request)
+    const { lines, replacements, replaced } = replaceInLines(transcript.segments, request)
     if (occurrence !== undefined && replacements === 0) {
       throw new Refusal(409, 'OCCURRENCE_GONE', 'These words have changed meanwhile')
     }
     if (replacements > 0) setSegments(store, transcriptId, lines)
 
-    let summaryReplacements = 0
-    const replaceIn = (text: string | null) => {
-      const ranges = findRanges(text ?? '', find)
-      summaryReplacements += ranges.length
-      return text && replaceInLine({ text }, ranges, replace).text
-    }
-    if (request.summary) {
-      const { oneLinerSummary, summaryMarkdown } = transcript
-      setSummary(store, transcriptId, { oneLiner: replaceIn(oneLinerSummary), markdown: replaceIn(summaryMarkdown) })
-    }
-    const hasReplaced = replacements + summaryReplacements > 0
+    const summary = replaceInLines(request.summary ? summaryLines(transcript) : [], { find, replace })
+    if (summary.replacements > 0) setSummaryLines(store, transcriptId, summary.lines)
+    const hasReplaced = replacements + summary.replacements > 0
     const glossary = hasReplaced ? learn(store, userId, transcriptId, request) : null
-    return { success: true, transcriptId, replacements, summaryReplacements, glossary }
+    return {
+      success: true,
+      transcriptId,
+      replacements,
+      summaryReplacements: summary.replacements,
+      glossary,
+      replaced: { lines: replaced, summary: summary.replaced },
+    }
   })
+}
+
+/** Undoes a correction, which then counts no longer for the dictionary. Returns how many lines it restored. */
+export function restoreText(store: Store, userId: string, transcriptId: string, request: RestoreTextRequest): number {
+  return store.transaction(() => {
+    const transcript = getOwnTranscript(store, userId, transcriptId)
+    if (!transcript) throw notFound('Transcript')
+    const text = restoreLines(transcript.segments, request.lines)
+    if (text.restored > 0) setSegments(store, transcriptId, text.lines)
+    const summary = restoreLines(summaryLines(transcript), request.summary)
+    if (summary.restored > 0) setSummaryLines(store, transcriptId, summary.lines)
+    store.run(
+      'DELETE FROM corrections WHERE user_id = ? AND transcript_id = ? AND heard = ? AND meant = ?',
+      userId,
+      transcriptId,
+      termKey(request.find),
+      cleanTerm(request.replace),
+    )
+    return text.restored + summary.restored
+  })
+}
+
+function summaryLines({ oneLinerSummary, summaryMarkdown }: TranscriptDetail): { text: string }[] {
+  return [{ text: oneLinerSummary ?? '' }, { text: summaryMarkdown ?? '' }]
+}
+
+function setSummaryLines(store: Store, transcriptId: string, [oneLiner, markdown]: { text: string }[]): void {
+  setSummary(store, transcriptId, { oneLiner: oneLiner?.text || null, markdown: markdown?.text || null })
 }
 
 function learn(

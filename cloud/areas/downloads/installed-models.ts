@@ -20,6 +20,7 @@ const fileOrNull = file.nullable().catch(null)
 
 const installedModels = z.object({
   languageModel: fileOrNull,
+  otherLanguageModels: z.array(z.string()).catch([]),
   speechModel: fileOrNull,
   whisperServer: fileOrNull,
   speakerModels: z.object({ segmentation: file, embedding: file }).nullable().catch(null),
@@ -40,6 +41,11 @@ export function findInstalledModels(
   return modelsSource ? { ...none, ...findInSource(modelsSource), whisperServer: sourceWhisperServer } : none
 }
 
+/** The one for everybody who has chosen none comes first. */
+export function listLanguageModels({ languageModel, otherLanguageModels }: InstalledModels): string[] {
+  return [...(languageModel ? [languageModel] : []), ...otherLanguageModels.filter(existsSync)]
+}
+
 /** Null unless both are there. Set-up has built the one that finds speech. */
 export function findLiveSpeakerModels(
   { voiceModel: embeddingModel }: InstalledModels,
@@ -56,8 +62,11 @@ function findInSource(modelsSource: string) {
   const speechModels = models.filter(({ kind, id }) => kind === 'transcription' && !isLanguageWhisperModelId(id))
   const segmentation = pathOfId(SPEAKER_SEGMENTATION_MODEL_ID)
   const embedding = pathOfId(resolveSpeakerEmbeddingId(null, (id) => pathOfId(id) !== null))
+  const languageModels = models.filter(({ kind }) => kind === 'llm')
+  const languageModel = largestThatFits(languageModels)
   return {
-    languageModel: pathOf(largestThatFits(models.filter(({ kind }) => kind === 'llm'))),
+    languageModel: pathOf(languageModel),
+    otherLanguageModels: languageModels.flatMap((model) => (model === languageModel ? [] : (pathOf(model) ?? []))),
     speechModel: pathOf(largestThatFits(speechModels)),
     speakerModels: segmentation && embedding ? { segmentation, embedding } : null,
     voiceModel: pathOfId(VOICEPRINT_MODEL_ID),

@@ -8,6 +8,7 @@ import type { TranscriptReply, TranscriptsPage } from '@shared/cloud/transcripts
 import type { Media } from '@shared/cloud/uploads'
 import { DAY, MINUTE } from '@shared/time/durations'
 import { startTestCloud } from '@test/fixtures/cloud'
+import { seedCollection } from '@test/fixtures/cloud/seeds/collections'
 import { putBytes, storedFiles } from '@test/fixtures/cloud/stored-files'
 import { speech } from '@test/fixtures/engines'
 import { writeModelsSource } from '@test/fixtures/models-source'
@@ -69,8 +70,13 @@ async function setUp() {
   return { cloud, mara, jonas, id, path, post, get, sendParts, finalizeForm, finished }
 }
 
-test('a finalize that is repeated makes one recording, whose sound has a length', async () => {
-  const { cloud, jonas, path, post, get, sendParts, finished } = await setUp()
+test('a finalize that is repeated makes one recording, filed as was last said, whose sound has a length', async () => {
+  const { cloud, mara, jonas, path, post, get, sendParts, finished } = await setUp()
+  const [bridge, hiring] = ['Bridge', 'Hiring'].map((name) => seedCollection(cloud, mara, name, 'sky'))
+  const file = (projectId: string | undefined, on: boolean) =>
+    cloud.call(mara, 'POST', `${path}/collections`, { projectId, on })
+  for (const id of [hiring, bridge]) await file(id, true)
+  await file(hiring, false)
   await sendParts(WEBM.subarray(0, 10))
   const upload = await sendParts(WEBM.subarray(0, 5000), WEBM.subarray(5000))
   const request = { uploads: [upload], segments: LINES, duration: SECONDS, recordingName: 'Call.webm' }
@@ -85,14 +91,14 @@ test('a finalize that is repeated makes one recording, whose sound has a length'
     speechModel: 'pocketsphinx',
   })
   expect((await get<TranscriptsPage>('/transcripts')).transcripts).toMatchObject([
-    { id: ids.transcriptId, fileName: 'Call', sourceType: 'live', status: 'completed' },
+    { id: ids.transcriptId, fileName: 'Call', sourceType: 'live', status: 'completed', projects: [{ id: bridge }] },
   ])
   expect(storedFiles(cloud)).toHaveLength(1)
 
-  const file = join(temporaryFolder(), 'sound')
+  const sound = join(temporaryFolder(), 'sound')
   const { audioDownloadUrl = '' } = await get<Media>(`/media/${ids.mediaId}`)
-  writeFileSync(file, Buffer.from(await (await fetch(audioDownloadUrl)).arrayBuffer()))
-  const length = execFileSync('ffprobe', ['-v', 'error', '-show_entries', 'format=duration', '-of', 'csv=p=0', file])
+  writeFileSync(sound, Buffer.from(await (await fetch(audioDownloadUrl)).arrayBuffer()))
+  const length = execFileSync('ffprobe', ['-v', 'error', '-show_entries', 'format=duration', '-of', 'csv=p=0', sound])
   expect(Number(length)).toBeCloseTo(SECONDS, 1)
 })
 

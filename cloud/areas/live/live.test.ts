@@ -99,8 +99,8 @@ test.each([
 
 test('each voice has a letter of its own, without a pause too, and keeps it in the next stream', SLOWLY, async () => {
   const { session } = await startSession({ withModels: true })
-  async function speak(sound: Buffer) {
-    const live = connect(session.relayUrl)
+  async function speak(sound: Buffer, relayUrl = session.relayUrl) {
+    const live = connect(relayUrl)
     await live.firstFrame()
     live.sendSound(sound)
     live.send('Terminate')
@@ -122,6 +122,10 @@ test('each voice has a letter of its own, without a pause too, and keeps it in t
   expect(['participant', 'leisure', 'sorry', 'folder'].map(letterOf)).toEqual(['A', 'B', 'A', 'A'])
   const laterLetterOf = await speak(soundOf(10.9, 26))
   expect(['leisure', 'folder'].map(laterLetterOf)).toEqual(['B', 'A'])
+
+  const { session: withOneVoice } = await startSession({ withModels: true })
+  const onlyLetterOf = await speak(soundOf(10.9, 26), `${withOneVoice.relayUrl}&max_speakers=1`)
+  expect(['leisure', 'folder'].map(onlyLetterOf)).toEqual(['A', 'A'])
 })
 
 test('a rejoin takes over from a stale socket, and is refused once the stream is retired, replaced or expired', async () => {

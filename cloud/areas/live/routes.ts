@@ -1,4 +1,5 @@
 import { userRouter } from '@cloud/areas/account/user-router'
+import type { LanguageModel } from '@cloud/areas/ai/language-model'
 import type { Speech } from '@cloud/areas/speech/recognizer'
 import { readBody, text } from '@cloud/http/input'
 import { notFound, Refusal } from '@cloud/http/refusal'
@@ -8,6 +9,7 @@ import {
   LANGUAGE_NOT_LIVE,
   type LiveExtrasReply,
   type LiveLanguagesReply,
+  type LiveReadinessReply,
   type StreamingSessionReply,
   TRANSLATION_NOT_AVAILABLE,
   type TranslationToggleReply,
@@ -15,11 +17,11 @@ import {
 import { AUTO_LANGUAGE, findLiveLanguage, LIVE_LANGUAGES, normalizeLiveLanguageCode } from '@shared/text/live-languages'
 import * as z from 'zod'
 import { type LiveRelay, RELAY_PATH } from './relay/relay'
-import type { Translator } from './relay/turn-translator'
 import {
   discardStreamingSession,
   insertStreamingSession,
   requireStreamingSession,
+  setCollections,
   setTranslation,
 } from './streaming-sessions'
 
@@ -38,11 +40,13 @@ const newSession = {
 /** Some callers compare `error` itself with the code. */
 const labelled = (code: string, message: string): ApiErrorBody => ({ error: code, code, message })
 
-export function liveRoutes(relay: LiveRelay, speech: Speech, translator: Translator) {
+export function liveRoutes(relay: LiveRelay, speech: Speech, translator: Pick<LanguageModel, 'isAvailable'>) {
   return userRouter()
     .get('/streaming/languages', (c) => c.json<LiveLanguagesReply>({ version: 1, languages: LIVE_LANGUAGES }))
 
     .get('/streaming/live-extras', (c) => c.json<LiveExtrasReply>({ languages: [] }))
+
+    .get('/streaming/readiness', (c) => c.json<LiveReadinessReply>({ isReady: whyNotLive(speech, null) === null }))
 
     .post('/streaming/session', async (c) => {
       const { store, user, authSessionId } = c.var
@@ -91,6 +95,15 @@ export function liveRoutes(relay: LiveRelay, speech: Speech, translator: Transla
       const translation = { on: request.on, target: request.target ?? session.translation.target }
       setTranslation(store, user.id, session.id, translation)
       return c.json<TranslationToggleReply>({ success: true, ...translation })
+    })
+
+    .post('/streaming/session/:id/collections', async (c) => {
+      const { store, user } = c.var
+      const { projectId, on } = await readBody(c, { projectId: text(100, 1), on: z.boolean() })
+      const { id, projectIds } = requireStreamingSession(store, user.id, c.req.param('id'))
+      const others = projectIds.filter((other) => other !== projectId)
+      setCollections(store, user.id, id, on ? [...others, projectId] : others)
+      return c.json({ success: true })
     })
 
     .post('/streaming/session/:id/discard', (c) => {

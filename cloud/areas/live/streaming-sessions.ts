@@ -92,6 +92,12 @@ export function setTranslation(
   )
 }
 
+/** Where the recording will be filed. */
+export function setCollections(store: Store, userId: string, id: string, projectIds: readonly string[]): void {
+  const sql = 'UPDATE streaming_sessions SET project_ids_json = ? WHERE id = ? AND user_id = ?'
+  store.run(sql, JSON.stringify(projectIds), id, userId)
+}
+
 /** Returns false when the user has no such session. It may be repeated. */
 export function discardStreamingSession(store: Store, userId: string, id: string): boolean {
   const sql = 'UPDATE streaming_sessions SET discarded_at = coalesce(discarded_at, now()) WHERE id = ? AND user_id = ?'

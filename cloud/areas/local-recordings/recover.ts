@@ -2,7 +2,8 @@
 
 import { randomUUID } from 'node:crypto'
 import { deleteMedia, findMedia, requireMedia, type StoredMedia, setMediaStatus } from '@cloud/areas/media/media'
-import { describeSession, insertSession, setSessionTrashed } from '@cloud/areas/sessions/work-sessions'
+import { setSessionTrashed } from '@cloud/areas/sessions/trash'
+import { describeSession, insertSession } from '@cloud/areas/sessions/work-sessions'
 import { storeNameSuggestions } from '@cloud/areas/speakers/name-suggestions'
 import { hasJob } from '@cloud/areas/transcription/jobs'
 import { listSpeakerLabels } from '@cloud/areas/transcription/segments'
@@ -68,12 +69,14 @@ function replaceWords(
     SELECT 1 FROM local_recordings JOIN work_sessions ON work_sessions.id = ?
     WHERE transcript_id = ? AND words_at = updated_at`
   if (!store.get(sql, sessionId, transcriptId)) return
-  const { speakers = [] } = getOwnTranscript(store, userId, transcriptId) ?? {}
+  const { speakers = [], attendeeNames: guests = [] } = getOwnTranscript(store, userId, transcriptId) ?? {}
+  // The user may have named the meeting of their calendar since, which brought its guests.
+  const attendeeNames = recording.attendeeNames.length > 0 ? recording.attendeeNames : guests
   describeSession(store, sessionId, factsOf(store, recording))
-  describeTranscript(store, transcriptId, recording)
+  describeTranscript(store, transcriptId, { ...recording, attendeeNames })
   storeText(store, transcriptId, recording)
   const speakerNames = Object.fromEntries(speakers.map(({ label, displayName }) => [label, displayName ?? '']))
-  setTranscriptPeople(store, transcriptId, { attendeeNames: recording.attendeeNames, speakerNames })
+  setTranscriptPeople(store, transcriptId, { attendeeNames, speakerNames })
 }
 
 export function findRecovered(store: Store, userId: string, stagingId: StagingId): KnownRecording | undefined {

@@ -1,6 +1,7 @@
 import { userRouter } from '@cloud/areas/account/user-router'
-import type { LanguageModel } from '@cloud/areas/ai/language-model'
+import type { LanguageModel, UserLanguageModel } from '@cloud/areas/ai/language-model'
 import { setActionItems, toActionItems } from '@cloud/areas/analysis/analysis'
+import { templateWords } from '@cloud/areas/templates/built-in'
 import { findTemplate } from '@cloud/areas/templates/templates'
 import type { TranscriptionQueue } from '@cloud/areas/transcription/queue'
 import { requireOwnTranscript, requireTranscript } from '@cloud/areas/transcripts/access'
@@ -8,6 +9,7 @@ import { setSummaryIfMissing } from '@cloud/areas/transcripts/transcripts'
 import { streamText } from '@cloud/http/event-stream'
 import { readBody, text } from '@cloud/http/input'
 import { notFound, Refusal } from '@cloud/http/refusal'
+import { getWords } from '@cloud/pages/words'
 import type { Store } from '@cloud/store/store'
 import type { EnhanceRequest, FilledInNotes } from '@shared/cloud/meetings'
 import type { TranscriptDetail } from '@shared/cloud/transcripts'
@@ -30,6 +32,7 @@ const enhanceRequest = {
   notes: z.string(),
   transcriptText: text(4_000_000, 1).regex(/\S/),
   blueprint: z.object({ name: z.string(), meetingContext: z.string(), sections: z.array(section) }).nullable(),
+  model: text(200).optional(),
   transcriptId: id.optional(),
 }
 
@@ -67,9 +70,10 @@ export function meetingNotesRoutes(
       // The person's own headings are the page to fill in.
       const sections = extractHeadings(notes).map((heading) => ({ heading }))
       const blueprint = { name: transcript.fileName, meetingContext: '', sections }
-      model.requireName()
+      const own = model.of(c.var.user.id)
+      own.requireName()
       return streamText<FilledInNotes>(c, async (_sendChunk, signal) => {
-        const writeUp = await writeUpOf(model, { ...request, blueprint }, signal)
+        const writeUp = await writeUpOf(own, { ...request, blueprint }, signal)
         return { notes: { enhancedContent: mergeWriteUp(notes, writeUp) } }
       })
     })
@@ -77,7 +81,8 @@ export function meetingNotesRoutes(
     .post('/meetings/enhance-stream', async (c) => {
       const request: EnhanceRequest = await readBody(c, enhanceRequest)
       const transcript = request.transcriptId ? requireOwnTranscript(c, request.transcriptId) : null
-      const name = model.requireName()
+      const chosen = model.of(c.var.user.id, request.model)
+      const name = chosen.requireName()
       return streamText(c, async (sendChunk, signal) => {
         if (transcript) {
           // The page knows only the words that came live.
@@ -86,7 +91,7 @@ export function meetingNotesRoutes(
           request.transcriptText = namedTranscriptText(requireOwnTranscript(c, transcript.id)) || request.transcriptText
         }
         // In one piece, because only the whole answer shows whether it is of use.
-        const writeUp = await writeUpOf(model, request, signal)
+        const writeUp = await writeUpOf(chosen, request, signal)
         if (transcript) storeAsSummary(c.var.store, transcript.id, mergeWriteUp(request.notes, writeUp))
         sendChunk(writeUp)
         return { model: name }
@@ -97,11 +102,11 @@ export function meetingNotesRoutes(
       const { store, user } = c.var
       const { transcriptId, templateId } = await readBody(c, { transcriptId: id, templateId: id.nullish() })
       const transcript = requireOwnTranscript(c, transcriptId)
-      const template = templateId ? findTemplate(store, user.id, templateId) : null
+      const template = templateId ? findTemplate(store, user.id, templateId, getWords(c, templateWords).t) : null
       if (template === undefined) throw notFound('Template')
       const { notes: notesThen, request } = notesRequestOf(store, transcript)
       const blueprint = template && blueprintOf(template)
-      const writeUp = await writeUpOf(model, { ...request, blueprint }, c.req.raw.signal)
+      const writeUp = await writeUpOf(model.of(user.id), { ...request, blueprint }, c.req.raw.signal)
       // Whoever stopped waiting keeps the notes that they have.
       c.req.raw.signal.throwIfAborted()
       // It may have been deleted, or its notes edited, while the model wrote.
@@ -127,7 +132,7 @@ function notesRequestOf(store: Store, transcript: TranscriptDetail) {
   return { notes, request: { title: transcript.fileName, notes, transcriptText } }
 }
 
-async function writeUpOf(model: LanguageModel, request: NotesRequest, signal: AbortSignal): Promise<string> {
+async function writeUpOf(model: UserLanguageModel, request: NotesRequest, signal: AbortSignal): Promise<string> {
   const { prompt, transcript } = buildNotesPrompt(request)
   const answer = await model.write({ prompt, transcript }, signal)
   try {

@@ -18,8 +18,37 @@ export function insertAlias(store: Store, userId: string, from: PersonRef, into:
   )
 }
 
-/** Undefined when the name is no alias. */
-export function deleteAlias(store: Store, userId: string, key: string): Omit<PersonAlias, 'createdAt'> | undefined {
+interface MergedSpeaker {
+  transcriptId: string
+  label: string
+  name: string
+  givenName: string
+}
+
+/** Speakers who have got the other's name in their recordings get their own back. Undefined when the name is no alias. */
+export function undoMerge(store: Store, userId: string, key: string): Omit<PersonAlias, 'createdAt'> | undefined {
+  return store.transaction(() => {
+    const merged = store.all<MergedSpeaker>(
+      `SELECT transcript_id AS transcriptId, label, name, given_name AS givenName
+       FROM person_merged_speakers WHERE user_id = ? AND alias_key = ?`,
+      userId,
+      key,
+    )
+    for (const { transcriptId, label, name, givenName } of merged) {
+      const speakers = readSpeakers(store, transcriptId)
+      const isMerged = (speaker: (typeof speakers)[number]) =>
+        speaker.label === label && speaker.displayName === givenName
+      setSpeakers(
+        store,
+        transcriptId,
+        speakers.map((speaker) => (isMerged(speaker) ? { ...speaker, displayName: name } : speaker)),
+      )
+    }
+    return deleteAlias(store, userId, key)
+  })
+}
+
+function deleteAlias(store: Store, userId: string, key: string): Omit<PersonAlias, 'createdAt'> | undefined {
   const sql = 'DELETE FROM person_aliases WHERE user_id = ? AND key = ? RETURNING key, name, person_key AS personKey'
   return store.get(sql, userId, key)
 }
@@ -38,19 +67,18 @@ export function setGivenName(store: Store, userId: string, key: string, name: st
 /** Renames the speaker in every recording. Returns the person's key, which follows from the name. */
 export function renameInTranscripts(store: Store, userId: string, person: Person, name: string) {
   return store.transaction(() => {
-    const counts = renameSpeakers(store, person, name)
+    const counts = renameSpeakers(store, userId, person, name)
     const personKey = moveToKey(store, userId, person, { key: foldWords(name), name })
     setGivenName(store, userId, personKey, name)
     return { personKey, ...counts }
   })
 }
 
-function renameSpeakers(store: Store, person: Person, name: string) {
+function renameSpeakers(store: Store, userId: string, person: Person, name: string) {
   const keys = new Set([person.key, ...person.aliases.map(({ key }) => key)])
   const counts = { renamedSpeakers: 0, recordings: 0 }
   for (const { id } of person.meetings) {
-    const sql = 'SELECT speakers_json AS speakers FROM transcripts WHERE id = ?'
-    const speakers = parseSpeakers(store.one<{ speakers: string }>(sql, id).speakers)
+    const speakers = readSpeakers(store, id)
     const renamed = speakers.filter(
       ({ displayName, label }) =>
         displayName !== null &&
@@ -62,10 +90,32 @@ function renameSpeakers(store: Store, person: Person, name: string) {
     const rename = (speaker: (typeof speakers)[number]) =>
       renamed.includes(speaker) ? { ...speaker, displayName: name } : speaker
     setSpeakers(store, id, speakers.map(rename))
+    for (const { label, displayName } of renamed) {
+      const alias = person.aliases.find(({ key }) => key === foldWords(displayName ?? ''))
+      const speaker = { id, label, displayName, name }
+      if (alias) {
+        store.run(
+          `INSERT OR REPLACE INTO person_merged_speakers (user_id, alias_key, transcript_id, label, name, given_name)
+           VALUES (:userId, :alias, :id, :label, :displayName, :name)`,
+          { ...speaker, userId, alias: alias.key },
+        )
+      } else {
+        store.run(
+          `UPDATE person_merged_speakers SET given_name = :name
+           WHERE transcript_id = :id AND label = :label AND given_name = :displayName`,
+          speaker,
+        )
+      }
+    }
     counts.renamedSpeakers += renamed.length
     counts.recordings += 1
   }
   return counts
+}
+
+function readSpeakers(store: Store, transcriptId: string) {
+  const sql = 'SELECT speakers_json AS speakers FROM transcripts WHERE id = ?'
+  return parseSpeakers(store.one<{ speakers: string }>(sql, transcriptId).speakers)
 }
 
 /** What was said about the person goes along. Somebody who has that name already keeps what was said about them. */

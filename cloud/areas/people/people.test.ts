@@ -96,6 +96,33 @@ test('merges can be undone, also one that was merged further', async () => {
   expect((await call('DELETE', '/people/aliases/p%20nair')).status).toBe(404)
 })
 
+test('undoing a merge gives the speakers back the names that they had in their recordings', async () => {
+  const { cloud, mara, ids, call, list } = await startWithMeetings([
+    { speakers: ['Anna', 'Bo'] },
+    { speakers: ['Anna Berg', 'Anna'] },
+  ])
+  await call('POST', '/people/merge', { from: 'anna', into: 'anna berg' })
+  await call('PUT', '/people/anna%20berg/name', { name: 'Anna Berg', alsoInTranscripts: true })
+  const names = () =>
+    Promise.all(
+      ids.map(async (id) => {
+        const reply = await cloud.call<TranscriptReply>(mara, 'GET', `/transcripts/${id}`)
+        return reply.body.transcript.speakers.map(({ displayName }) => displayName)
+      }),
+    )
+  expect(await names()).toEqual([
+    ['Anna Berg', 'Bo'],
+    ['Anna Berg', 'Anna Berg'],
+  ])
+  await call('PUT', '/people/anna%20berg/name', { name: 'Anna Lind', alsoInTranscripts: true })
+  await call('DELETE', '/people/aliases/anna')
+  expect(await names()).toEqual([
+    ['Anna', 'Bo'],
+    ['Anna Lind', 'Anna'],
+  ])
+  expect(await list('sort=az')).toMatchObject([{ name: 'Anna' }, { name: 'Anna Lind' }, { name: 'Bo' }])
+})
+
 test('a rename reaches the transcripts when asked to, and everything said about the person goes along', async () => {
   const { cloud, mara, ids, call, list, person } = await startWithMeetings([
     { speakers: ['Tomas F.', 'Ann'], attendeeNames: ['Tomas F. <tomas@steel.example>'] },
@@ -184,7 +211,7 @@ test('open promises are told apart by who made them, and first names that may be
 test('the list is tidied by fixed rules, and an answered suggestion does not return', async () => {
   const { call } = await startWithMeetings([
     { speakers: ['Priya N.', 'Nair, Priya', 'Board Room', 'Mara Lindqvist', 'Weber, Jonas'] },
-    { speakers: ['Priya Nair'] },
+    { speakers: ['Priya Nair'], attendeeNames: ['Mara <mara.lindqvist@example.com>'] },
   ])
   const suggest = async () =>
     (await call<{ suggestions: TidySuggestion[] }>('GET', '/people/tidy/suggestions')).body.suggestions.map(
@@ -196,12 +223,13 @@ test('the list is tidied by fixed rules, and an answered suggestion does not ret
     'turn_round Weber, Jonas: Jonas Weber',
     'variant Priya N.: Priya Nair',
     'you Mara Lindqvist: ',
+    'you Mara: ',
   ])
   await call('POST', '/people/tidy/dismissals', { kind: 'variant', key: 'priya n', other: 'priya nair' })
   await call('POST', '/people/tidy/dismissals', { kind: 'you', key: 'mara lindqvist' })
-  expect(await suggest()).toHaveLength(3)
-  await call('POST', '/people/tidy/dismissals', { kind: 'you', key: 'mara lindqvist', dismissed: false })
   expect(await suggest()).toHaveLength(4)
+  await call('POST', '/people/tidy/dismissals', { kind: 'you', key: 'mara lindqvist', dismissed: false })
+  expect(await suggest()).toHaveLength(5)
 })
 
 type Seeds = Exclude<Parameters<typeof seedTranscripts>[2], number>[number]

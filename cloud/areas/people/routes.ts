@@ -21,7 +21,6 @@ import type { Context } from 'hono'
 import * as z from 'zod'
 import {
   decideEmail,
-  deleteAlias,
   insertAlias,
   refuseSuggestion,
   renameCompany,
@@ -29,6 +28,7 @@ import {
   setCompany,
   setGivenName,
   setVisibility,
+  undoMerge,
   withdrawRefusals,
 } from './changes'
 import { createGuestNamer, listCompanies, listEmailOptions, suggestRecipients } from './contacts'
@@ -83,7 +83,7 @@ export const peopleRoutes = userRouter()
   })
 
   .delete('/people/aliases/:key', (c) => {
-    const removed = deleteAlias(c.var.store, c.var.user.id, c.req.param('key'))
+    const removed = undoMerge(c.var.store, c.var.user.id, c.req.param('key'))
     if (!removed) throw notFound('Alias')
     return c.json<{ removed: Omit<PersonAlias, 'createdAt'> }>({ removed })
   })

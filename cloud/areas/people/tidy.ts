@@ -19,8 +19,9 @@ export function suggestTidying({ people, notSame, dismissed }: Directory, user: 
   return shown.flatMap((person) => suggestFor(person) ?? [])
 
   function suggestFor(person: Person): TidySuggestion | null {
-    const { key, name } = person
-    if (ownNames.includes(foldWords(name))) return single({ kind: 'you', person: refOf(person) })
+    const { key, name, invitedAs } = person
+    const isUser = ownNames.includes(foldWords(name)) || invitedAs.has(user.email)
+    if (isUser) return single({ kind: 'you', person: refOf(person) })
     if (isRoomAttendee(name) || GROUP.test(name)) return single({ kind: 'not_person', person: refOf(person) })
 
     const turned = turnedRound(name)

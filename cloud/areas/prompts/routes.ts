@@ -97,7 +97,7 @@ export function promptRoutes(model: LanguageModel) {
 
     .post('/prompts/wizard', async (c) => {
       const { prompt: rough } = await readBody(c, { prompt: text(50_000, 1), model: text(100).optional() })
-      return c.json<PromptWizardReply>(await structurePrompt(model, rough, c.req.raw.signal))
+      return c.json<PromptWizardReply>(await structurePrompt(model.of(c.var.user.id), rough, c.req.raw.signal))
     })
 
     .get('/prompts/:id', (c) => replyWith(c, c.req.param('id')))

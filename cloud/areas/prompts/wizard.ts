@@ -1,4 +1,4 @@
-import type { LanguageModel } from '@cloud/areas/ai/language-model'
+import type { UserLanguageModel } from '@cloud/areas/ai/language-model'
 import { Refusal } from '@cloud/http/refusal'
 import type { PromptWizardReply } from '@shared/cloud/prompts'
 import { withoutCodeFence } from '@shared/summary/answer-text'
@@ -31,7 +31,7 @@ Up to three short bullets with what could be said more clearly.`
 
 /** Has the language model turn a rough request into the parts of a prompt. */
 export async function structurePrompt(
-  model: LanguageModel,
+  model: UserLanguageModel,
   request: string,
   signal: AbortSignal,
 ): Promise<PromptWizardReply> {

@@ -34,6 +34,7 @@ test('finds words in titles, summaries, names and lines, in any script, by their
     ['予算', '企画会議'],
     ['会議', '企画会議'],
     ['бюдж', 'Встреча'],
+    ['Утверждён', 'Встреча'],
     ['الميزانية', 'اجتماع'],
     ['"fine*" (budget', 'Said'],
     ['su', 'Summary'],

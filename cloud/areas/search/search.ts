@@ -11,7 +11,7 @@ import type {
   TypedRecording,
 } from '@shared/cloud/search'
 import type { TranscriptDetail } from '@shared/cloud/transcripts'
-import { foldForSearch, searchTerms } from '@shared/text/search'
+import { foldForSearch, searchTerms, typedWords } from '@shared/text/search'
 import { spaceOut } from '@shared/text/unspaced'
 import { SECOND } from '@shared/time/durations'
 import { indexRecordings } from './index-recordings'
@@ -27,6 +27,9 @@ const MOMENTS_OF_A_RECORDING = 3
 const NEWEST_FIRST = 'created_at DESC'
 const BEST_FIRST = 'bm25(search_index, 20, 4, 8, 1), created_at DESC'
 
+/** Signs alone are in no index. */
+const hasLetter = (word: string) => /[\p{L}\p{N}]/u.test(word)
+
 export interface SearchOptions {
   limit: number
   withMoments: boolean
@@ -34,7 +37,7 @@ export interface SearchOptions {
 
 export function searchLibrary(store: Store, userId: string, query: string, options: SearchOptions): SearchReply {
   const { limit, withMoments } = options
-  const terms = searchTerms(query).filter((term) => /[\p{L}\p{N}]/u.test(term))
+  const terms = searchTerms(query).filter(hasLetter)
   const reply: SearchReply = {
     query,
     terms,
@@ -47,13 +50,14 @@ export function searchLibrary(store: Store, userId: string, query: string, optio
   if (terms.length === 0) return withMoments ? { ...reply, momentsStatus: 'ok' } : reply
 
   indexRecordings(store, INDEXING_BUDGET)
-  const recordings = withLines(store, userId, terms, findTyped(store, userId, terms, limit))
+  const match = matchOf(query)
+  const recordings = withLines(store, userId, terms, findTyped(store, userId, match, limit))
   return {
     ...reply,
     recordings,
     people: findPeople(store, userId, terms).slice(0, limit),
     collections: findCollections(store, userId, terms).slice(0, limit),
-    ...(withMoments && findMoments(store, userId, terms, limit)),
+    ...(withMoments && findMoments(store, userId, { terms, match }, limit)),
   }
 }
 
@@ -61,22 +65,23 @@ export function searchLibrary(store: Store, userId: string, query: string, optio
  * Every term must be there, whole or as the beginning of a word. One or two letters are the beginning of something in
  * every text, so they only count as such in titles and names.
  */
-function matchOf(terms: string[]): string {
-  return terms
-    .map((term) => {
-      const phrase = `"${spaceOut(term).trim().replaceAll('"', ' ')}"`
-      const isShort = term.length <= 2 && !phrase.includes(' ')
+function matchOf(query: string): string {
+  return typedWords(query)
+    .filter(hasLetter)
+    .map((word) => {
+      const phrase = `"${spaceOut(word).trim().replaceAll('"', ' ')}"`
+      const isShort = word.length <= 2 && !phrase.includes(' ')
       return isShort ? `(${phrase} OR {title people} : ${phrase}*)` : `${phrase}*`
     })
     .join(' AND ')
 }
 
 /** Those that have it in their title come first, each group from new to old. */
-function findTyped(store: Store, userId: string, terms: string[], limit: number): FoundRecording[] {
-  const titled = findRecordings(store, userId, `{title} : (${matchOf(terms)})`, limit, NEWEST_FIRST)
+function findTyped(store: Store, userId: string, match: string, limit: number): FoundRecording[] {
+  const titled = findRecordings(store, userId, `{title} : (${match})`, limit, NEWEST_FIRST)
   if (titled.length === limit) return titled
   const ids = new Set(titled.map(({ id }) => id))
-  const all = findRecordings(store, userId, matchOf(terms), limit + titled.length, NEWEST_FIRST)
+  const all = findRecordings(store, userId, match, limit + titled.length, NEWEST_FIRST)
   return [...titled, ...all.filter(({ id }) => !ids.has(id))].slice(0, limit)
 }
 
@@ -114,8 +119,8 @@ export function findRecordings(
 
 /** The user's own recordings that hold a text somewhere, whatever its case and accents. */
 export function findTranscriptsWith(store: Store, userId: string, text: string): string[] {
-  const terms = searchTerms(text)
-  if (terms.length === 0) return []
+  const match = matchOf(text)
+  if (!match) return []
   indexRecordings(store, INDEXING_BUDGET)
   return store
     .all<{ id: string }>(
@@ -124,17 +129,22 @@ export function findTranscriptsWith(store: Store, userId: string, text: string):
        JOIN work_sessions AS session ON session.id = document.session_id
        JOIN transcripts ON transcripts.session_id = session.id
        WHERE search_index MATCH ? AND user_id = ? AND deleted_at IS NULL`,
-      matchOf(terms),
+      match,
       userId,
     )
     .map(({ id }) => id)
 }
 
 /** Reads the words of the recordings that say them, one after the other, until there are enough or it takes too long. */
-function findMoments(store: Store, userId: string, terms: string[], limit: number) {
+function findMoments(
+  store: Store,
+  userId: string,
+  { terms, match }: { terms: string[]; match: string },
+  limit: number,
+) {
   const end = performance.now() + MOMENTS_BUDGET
   const moments: FoundMoment[] = []
-  for (const { id } of findRecordings(store, userId, `{words} : (${matchOf(terms)})`, limit, NEWEST_FIRST)) {
+  for (const { id } of findRecordings(store, userId, `{words} : (${match})`, limit, NEWEST_FIRST)) {
     if (performance.now() > end) return { momentsStatus: 'timed_out', moments } as const
     const transcript = getTranscript(store, userId, id)
     if (transcript) moments.push(...momentsIn(transcript, terms))

@@ -3,15 +3,9 @@ import { hasCollection } from '@cloud/areas/collections/collections'
 import { moveToCollection } from '@cloud/areas/collections/filing'
 import { readBody, readCount, text } from '@cloud/http/input'
 import { notFound } from '@cloud/http/refusal'
-import type { SessionChanges, SessionsReply } from '@shared/cloud/sessions'
-import {
-  getSession,
-  getSessionsStats,
-  listSessions,
-  listTrashedSessions,
-  renameSession,
-  setSessionTrashed,
-} from './work-sessions'
+import type { EmptiedRecordings, SessionChanges, SessionsReply } from '@shared/cloud/sessions'
+import { listEmptied, setSessionTrashed } from './trash'
+import { getSession, getSessionsStats, listSessions, listTrashedSessions, renameSession } from './work-sessions'
 
 const MAX_TITLE_LENGTH = 10_000
 
@@ -24,6 +18,10 @@ export const sessionRoutes = userRouter()
   .get('/sessions/stats', (c) => c.json(getSessionsStats(c.var.store, c.var.user.id)))
 
   .get('/sessions/trash', (c) => c.json<SessionsReply>({ sessions: listTrashedSessions(c.var.store, c.var.user.id) }))
+
+  .get('/sessions/emptied', (c) => {
+    return c.json<EmptiedRecordings>({ transcriptIds: listEmptied(c.var.store, c.var.user.id, c.req.query('after')) })
+  })
 
   .patch('/sessions/:id', async (c) => {
     const { store, user } = c.var

@@ -1,9 +1,10 @@
 import { randomUUID } from 'node:crypto'
 import { COLLECTION_LABELS_SQL } from '@cloud/areas/collections/collections'
-import { fileByTitle } from '@cloud/areas/collections/filing'
+import { fileByRules } from '@cloud/areas/collections/filing'
 import type { Store } from '@cloud/store/store'
 import type { MediaStatus, SessionsStats, WorkSession } from '@shared/cloud/sessions'
 import { DAY, type Seconds } from '@shared/time/durations'
+import { endOfTrashTime } from './trash'
 
 export interface NewSession {
   name: string
@@ -15,11 +16,14 @@ export interface NewSession {
   createdAt: string
 }
 
-type SessionRow = Omit<WorkSession, 'status' | 'has_transcript' | 'settings'> & { streaming_session_id: string | null }
+type SessionRow = Omit<WorkSession, 'status' | 'has_transcript' | 'settings'> & {
+  streaming_session_id: string | null
+  trashed_ms: number | null
+}
 
 const SELECT_SESSIONS = `
   SELECT session.id, name, source_type, duration_sec, iif(is_partial, NULL, streaming_session_id) AS streaming_session_id,
-         created_at, updated_at, deleted_at,
+         created_at, updated_at, deleted_at, trashed_ms,
          audio.id AS audio_media_id, video.id AS video_media_id, coalesce(audio.status, video.status) AS media_status,
          transcripts.id AS transcript_id, ${COLLECTION_LABELS_SQL} ->> '$[0].id' AS project_id
   FROM work_sessions AS session
@@ -41,7 +45,7 @@ export function insertSession(store: Store, userId: string, session: NewSession)
       `INSERT INTO media (id, session_id, kind, status) VALUES (:mediaId, :sessionId, :mediaKind, :mediaStatus)`,
       values,
     )
-    fileByTitle(store, userId, ids.sessionId)
+    fileByRules(store, userId, ids.sessionId)
   })
   return ids
 }
@@ -62,7 +66,7 @@ export function listSessions(store: Store, userId: string, filter: { collectionI
 export function listTrashedSessions(store: Store, userId: string): WorkSession[] {
   return store
     .all<SessionRow>(`${SELECT_SESSIONS} WHERE user_id = ? AND deleted_at IS NOT NULL ORDER BY deleted_at DESC`, userId)
-    .map(sessionOf)
+    .map((row) => ({ ...sessionOf(row), kept_until: endOfTrashTime(store, row.trashed_ms) }))
 }
 
 export function getSession(store: Store, userId: string, id: string): WorkSession | undefined {
@@ -87,9 +91,15 @@ export function countTrashedSessions(store: Store, userId: string): number {
 
 /** The person has chosen this name. */
 export function renameSession(store: Store, userId: string, id: string, name: string): void {
-  const sql = 'UPDATE work_sessions SET name = ?, is_renamed = 1, updated_at = now() WHERE user_id = ? AND id = ?'
   store.transaction(() => {
-    if (store.run(sql, name, userId, id) > 0) fileByTitle(store, userId, id)
+    const before = store.get<{ name: string }>(
+      'SELECT name FROM work_sessions WHERE user_id = ? AND id = ?',
+      userId,
+      id,
+    )
+    if (!before) return
+    store.run('UPDATE work_sessions SET name = ?, is_renamed = 1, updated_at = now() WHERE id = ?', name, id)
+    fileByRules(store, userId, id, before.name)
   })
 }
 
@@ -108,21 +118,14 @@ export function describeSession(
      WHERE id = :id`,
     { ...facts, id },
   )
-  if (facts.name !== before.name) fileByTitle(store, before.user_id, id)
+  if (facts.name !== before.name) fileByRules(store, before.user_id, id, before.name)
 }
 
 export function setSessionDuration(store: Store, id: string, duration: Seconds): void {
   store.run('UPDATE work_sessions SET duration_sec = ? WHERE id = ?', duration, id)
 }
 
-/** False when the user has no such session. */
-export function setSessionTrashed(store: Store, userId: string, id: string, isTrashed: boolean): boolean {
-  const sql = `UPDATE work_sessions SET deleted_at = iif(?, coalesce(deleted_at, now()), NULL)
-               WHERE user_id = ? AND id = ?`
-  return store.run(sql, Number(isTrashed), userId, id) > 0
-}
-
-function sessionOf({ streaming_session_id, ...row }: SessionRow): WorkSession {
+function sessionOf({ streaming_session_id, trashed_ms: _, ...row }: SessionRow): WorkSession {
   return {
     ...row,
     status: row.media_status === 'completed' || row.media_status === 'failed' ? row.media_status : 'active',

@@ -2,6 +2,7 @@ import { type UserEnv, userRouter } from '@cloud/areas/account/user-router'
 import { findUserByEmail } from '@cloud/areas/account/users'
 import { normalizeEmail } from '@cloud/areas/mail/address'
 import { deliverMail } from '@cloud/areas/mail/mail'
+import { mailWords } from '@cloud/areas/mail/words'
 import { requireOwnTranscript, requireTranscript } from '@cloud/areas/transcripts/access'
 import { readBody, text } from '@cloud/http/input'
 import { notFound, Refusal } from '@cloud/http/refusal'
@@ -9,6 +10,8 @@ import { webUrlOf } from '@cloud/store/service-values'
 import type { Store } from '@cloud/store/store'
 import type { InviteReply, InviteStatus, LinkReply, SharingState } from '@shared/cloud/sharing'
 import type { TranscriptDetail } from '@shared/cloud/transcripts'
+import { FAILURE_SENTENCES } from '@shared/failure-sentences'
+import { fillMainString } from '@shared/main-strings'
 import { isEmail } from '@shared/text/email'
 import type { Context } from 'hono'
 import * as z from 'zod'
@@ -80,13 +83,14 @@ function invite(c: Context<UserEnv>, { id, fileName }: TranscriptDetail, email: 
   const { store, user } = c.var
   if (email === user.email) return 'already_invited'
   if (!addRecipient(store, id, email)) return 'already_invited'
+  const mail = mailWords.messages
   const hasAccount = Boolean(findUserByEmail(store, email)?.confirmed_at)
   deliverMail(store, {
     to: email,
     kind: `invitation:${id}`,
-    subject: `${user.display_name ?? user.full_name ?? user.email} shared a recording with you`,
-    text: `“${fileName}” is among your recordings in Quorvel${hasAccount ? '' : ', once you have an account with this address'}.`,
-    linkLabel: hasAccount ? 'Look at your mailbox' : 'Create an account',
+    subject: fillMainString(mail.invitedSubject, { name: user.display_name ?? user.full_name ?? user.email }),
+    text: fillMainString(hasAccount ? mail.invitedText : mail.invitedNewText, { title: fileName }),
+    linkLabel: hasAccount ? mail.lookAtMailbox : mail.createAccount,
     linkPath: hasAccount ? '/mailbox' : '/login?mode=signup',
   })
   return hasAccount ? 'auto_accepted' : 'invited'
@@ -94,5 +98,5 @@ function invite(c: Context<UserEnv>, { id, fileName }: TranscriptDetail, email: 
 
 function requireShareable(transcript: TranscriptDetail): TranscriptDetail {
   if (!['private', 'local'].includes(transcript.syncScope)) return transcript
-  throw new Refusal(403, 'PRIVATE', 'This recording is private. Change where it is kept before you share it.')
+  throw new Refusal(403, 'PRIVATE', FAILURE_SENTENCES.recordingPrivateToShare)
 }

@@ -1,9 +1,12 @@
 import { findUserByEmail, type User } from '@cloud/areas/account/users'
 import { deliverMail } from '@cloud/areas/mail/mail'
+import { mailWords } from '@cloud/areas/mail/words'
 import type { Store } from '@cloud/store/store'
 import { ACCOUNT_PATH, SIGN_UP_PATH } from '@shared/cloud/sign-in'
 import { DAY, HOUR } from '@shared/time/durations'
 import { createEmailLink } from './email-links'
+
+const mail = mailWords.messages
 
 export const CONFIRMATION_PATH = '/confirm'
 
@@ -13,9 +16,9 @@ export function sendConfirmation(store: Store, user: User): void {
     deliverMail(store, {
       to: user.email,
       kind: 'confirmation',
-      subject: 'Confirm your e-mail',
-      text: 'One step is left before you can sign in to Quorvel. The link works for a day.',
-      linkLabel: 'Confirm e-mail',
+      subject: mail.confirmSubject,
+      text: mail.confirmText,
+      linkLabel: mail.confirmLink,
       linkPath: `${CONFIRMATION_PATH}?token=${token}`,
     })
   })
@@ -27,15 +30,15 @@ export function sendPasswordReset(store: Store, email: string): void {
   store.transaction(() => {
     const message = user
       ? {
-          subject: 'Choose a new password',
-          text: 'The link works once, for an hour. If you did not ask for it, do nothing: your password stays as it is.',
-          linkLabel: 'Choose a new password',
+          subject: mail.resetSubject,
+          text: mail.resetText,
+          linkLabel: mail.resetSubject,
           linkPath: `${ACCOUNT_PATH}?token=${createEmailLink(store, user.id, 'reset', HOUR)}`,
         }
       : {
-          subject: 'No account has this address',
-          text: 'Somebody asked for a new password for it. Check the spelling in Quorvel, or create an account.',
-          linkLabel: 'Create an account',
+          subject: mail.unknownSubject,
+          text: mail.unknownText,
+          linkLabel: mail.createAccount,
           linkPath: SIGN_UP_PATH,
         }
     deliverMail(store, { to: email, kind: 'reset', ...message })

@@ -1,6 +1,7 @@
 import { deleteUser, findUserByEmail, insertUser, MAX_NAME_LENGTH, type User } from '@cloud/areas/account/users'
 import { normalizeEmail } from '@cloud/areas/mail/address'
 import { deleteMailTo } from '@cloud/areas/mail/mail'
+import type { PageText } from '@cloud/pages/words'
 import type { Store } from '@cloud/store/store'
 import { MIN_PASSWORD_LENGTH } from '@shared/cloud/sign-in'
 import { isEmail } from '@shared/text/email'
@@ -18,20 +19,23 @@ export interface Registration {
 /** What is wrong with each field, in words for the person. */
 export type Problems = Partial<Record<keyof Registration, string>>
 
-export function nameProblem(name: string): string | undefined {
-  return name.length > MAX_NAME_LENGTH ? `Use at most ${MAX_NAME_LENGTH} characters.` : undefined
+export function nameProblem(name: string, t: PageText): string | undefined {
+  return name.length > MAX_NAME_LENGTH ? t('problemTooLong', { count: MAX_NAME_LENGTH }) : undefined
 }
 
-export function emailProblem(typed: string): string | undefined {
+export function isEmailAddress(typed: string): boolean {
   const email = normalizeEmail(typed)
-  const isAddress = email.length <= MAX_EMAIL_LENGTH && isEmail(email)
-  return isAddress ? undefined : 'Enter an address like name@example.com.'
+  return email.length <= MAX_EMAIL_LENGTH && isEmail(email)
 }
 
-export function passwordProblem(password: string): string | undefined {
-  if (!isLongEnough(password)) return `This one is too short. Use ${MIN_PASSWORD_LENGTH} characters or more.`
-  if (isWellKnown(password)) return 'Many people use this one, so it is guessed first. Choose another.'
-  return password.length > MAX_PASSWORD_LENGTH ? `Use at most ${MAX_PASSWORD_LENGTH} characters.` : undefined
+export function emailProblem(typed: string, t: PageText): string | undefined {
+  return isEmailAddress(typed) ? undefined : t('problemEmail')
+}
+
+export function passwordProblem(password: string, t: PageText): string | undefined {
+  if (!isLongEnough(password)) return t('problemPasswordShort', { count: MIN_PASSWORD_LENGTH })
+  if (isWellKnown(password)) return t('problemPasswordKnown')
+  return password.length > MAX_PASSWORD_LENGTH ? t('problemTooLong', { count: MAX_PASSWORD_LENGTH }) : undefined
 }
 
 export function hasProblems(problems: Problems): boolean {

@@ -15,7 +15,7 @@ import { authUserOf, type Grant, grantNewSession, grantRefresh } from './grants'
 import { clearPasswordAttempts, countPasswordAttempt } from './password-attempts'
 import { changePassword } from './password-change'
 import { hashPassword, isLongEnough, isWellKnown, MAX_PASSWORD_LENGTH, verifyPassword } from './passwords'
-import { emailProblem, MAX_EMAIL_LENGTH } from './registration'
+import { isEmailAddress, MAX_EMAIL_LENGTH } from './registration'
 import { authenticate, requireUser } from './require-user'
 
 /** Throws its own refusal, because the sign-in client knows this code. */
@@ -23,7 +23,7 @@ const emailAddress = z
   .string()
   .catch('')
   .transform((typed) => {
-    if (emailProblem(typed)) throw new Refusal(400, 'email_address_invalid', 'This is not an e-mail address')
+    if (!isEmailAddress(typed)) throw new Refusal(400, 'email_address_invalid', 'This is not an e-mail address')
     return normalizeEmail(typed)
   })
 

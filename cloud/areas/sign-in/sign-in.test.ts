@@ -78,6 +78,17 @@ describe('creating an account', () => {
     expect(data.user).toMatchObject({ email: MARA.email, user_metadata: { full_name: MARA.name } })
   })
 
+  test('speaks the language of the browser, in the e-mail too', async () => {
+    const cloud = await startTestCloud()
+    const headers = { 'Accept-Language': 'de-AT,en;q=0.5' }
+    const form = await (await fetch(cloud.url + SIGN_UP_PATH, { headers })).text()
+    expect(form).toMatch(/<html lang="de".*<h1>Erstelle dein Konto</s)
+
+    await submit(cloud.url + SIGN_UP_PATH, MARA)
+    const mailbox = await (await fetch(`${cloud.url}/mailbox?to=${MARA.email}`, { headers })).text()
+    expect(mailbox).toContain('Bestätige deine E-Mail')
+  })
+
   test.each([
     { typed: { email: 'mara' }, field: 'email' },
     { typed: { email: 'taken@example.com' }, field: 'email' },

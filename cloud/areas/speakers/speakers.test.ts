@@ -1,4 +1,5 @@
 import { join } from 'node:path'
+import { getOwnTranscript, setTranscriptPeople } from '@cloud/areas/transcripts/transcripts'
 import type { LocalRecordingUpload, RecoveredRecording } from '@shared/cloud/local-recordings'
 import type { StoredSpeakerSuggestions } from '@shared/cloud/speakers'
 import type { TranscriptReply } from '@shared/cloud/transcripts'
@@ -90,7 +91,7 @@ test('names are suggested by a language model, and an answered suggestion is not
   expect((await suggest(mara)).body).toEqual({ suggestions: [], asked: 0 })
 })
 
-test('a recording made on a computer brings along whom its speakers sound like', async () => {
+test('a recording made on a computer brings along whom its speakers sound like, and keeps its guests when it comes again', async () => {
   const cloud = await startTestCloud()
   const mara = await cloud.createAccount()
   const upload: LocalRecordingUpload = {
@@ -113,4 +114,10 @@ test('a recording made on a computer brings along whom its speakers sound like',
   const path = `/transcripts/${body.transcriptId}/speakers/suggestions`
   const { suggestions } = (await cloud.call<StoredSpeakerSuggestions>(mara, 'GET', path)).body
   expect(suggestions).toMatchObject([{ label: 'Speaker A', name: 'Tomás Ferreira', confidence: 'medium' }])
+
+  // Its guests became known in the account, and the reply to the first attempt was lost.
+  const { store } = cloud.service
+  setTranscriptPeople(store, body.transcriptId, { attendeeNames: ['Ann'], speakerNames: {} })
+  await cloud.call(mara, 'POST', '/transcripts/recover-offline', upload)
+  expect(getOwnTranscript(store, mara.id, body.transcriptId)?.attendeeNames).toEqual(['Ann'])
 })

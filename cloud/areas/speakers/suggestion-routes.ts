@@ -6,6 +6,7 @@ import { listRecognised } from '@cloud/areas/voices/store/recognised'
 import { readBody } from '@cloud/http/input'
 import { notFound, Refusal } from '@cloud/http/refusal'
 import type { StoredSpeakerSuggestions, SuggestedSpeakers } from '@shared/cloud/speakers'
+import { FAILURE_SENTENCES } from '@shared/failure-sentences'
 import { buildLocalSuggestRequest, nameSpeakersHelper } from '@shared/live-ai/name-speakers'
 import { askPrompt } from '@shared/summary/ask-prompt'
 import * as z from 'zod'
@@ -28,7 +29,7 @@ export function speakerSuggestionRoutes(model: LanguageModel, isRecognising: (tr
       const { id, isOwner, syncScope, segments, speakers, attendeeNames } = transcript
       if (!isOwner) throw new Refusal(403, 'FORBIDDEN', 'Only the owner can have the speakers named.')
       if (syncScope === 'private' || syncScope === 'local') {
-        throw new Refusal(403, 'NOT_ALLOWED_PRIVATE', 'This recording is private.')
+        throw new Refusal(403, 'NOT_ALLOWED_PRIVATE', FAILURE_SENTENCES.recordingPrivate)
       }
       const owner = user.display_name || user.full_name
       const request = buildLocalSuggestRequest({ segments, speakers, attendees: attendeeNames, owner })
@@ -36,8 +37,8 @@ export function speakerSuggestionRoutes(model: LanguageModel, isRecognising: (tr
 
       const { system, transcript: shown, question } = nameSpeakersHelper.prompt(request)
       const job = { system, transcript: shown, prompt: askPrompt(shown, question) }
-      const answer = nameSpeakersHelper.read(await model.write(job, c.req.raw.signal), request)
-      if (!answer) throw new Refusal(502, 'LANGUAGE_MODEL_FAILED', 'The language model gave no usable answer.')
+      const answer = nameSpeakersHelper.read(await model.of(user.id).write(job, c.req.raw.signal), request)
+      if (!answer) throw new Refusal(502, 'LANGUAGE_MODEL_FAILED', FAILURE_SENTENCES.cloudModelUnusable)
       // It may have been deleted, or have got names, while the model wrote.
       const now = requireOwnTranscript(c, id)
       storeNameSuggestions(store, id, answer.suggestions)

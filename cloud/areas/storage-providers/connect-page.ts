@@ -2,6 +2,7 @@
 import { readForm } from '@cloud/http/input'
 import { openRouter } from '@cloud/http/router'
 import { renderEnding } from '@cloud/pages/reply'
+import { getWords } from '@cloud/pages/words'
 import { STORAGE_PROVIDERS } from '@shared/cloud/storage-providers'
 import type { Context } from 'hono'
 import { html } from 'hono/html'
@@ -19,15 +20,15 @@ export function storagePages(standIn: StorageStandIn) {
     .get(`${CONNECT_PATH}:token`, async (c) => {
       const request = findConnectRequest(c.var.store, c.req.param('token'))
       if (!request) return renderExpired(c)
-      const name = nameOf(request)
+      const { t } = getWords(c)
+      const names = { provider: nameOf(request) }
       const folder = await standIn.folderOf(request.userId, request.provider)
       return renderEnding(c, {
-        title: `Connect ${name}`,
-        text: html`This page is not ${name}’s. It stands in for it on this computer. Quorvel will read the files that you
-          put into this folder, and change none of them:<br /><code>${folder}</code>`,
+        title: t('storageTitle', names),
+        text: html`${t('storageLead', names)}<br /><code>${folder}</code>`,
         action: html`<form method="post">
-          <button class="button main" name="answer" value="yes">Allow</button>
-          <button class="button ghost" name="answer" value="no">Cancel</button>
+          <button class="button main" name="answer" value="yes">${t('allow')}</button>
+          <button class="button ghost" name="answer" value="no">${t('cancel')}</button>
         </form>`,
       })
     })
@@ -37,24 +38,22 @@ export function storagePages(standIn: StorageStandIn) {
       if (!request) return renderExpired(c)
       const isAllowed = (await readForm(c, 'answer')).answer === 'yes'
       answerConnectRequest(c.var.store, c.req.param('token'), isAllowed)
-      const name = nameOf(request)
+      const { t } = getWords(c)
+      const names = { provider: nameOf(request) }
       return isAllowed
-        ? renderEnding(c, { title: `${name} is connected`, text: 'You can close this page and go back to Quorvel.' })
-        : renderEnding(c, { title: `${name} is not connected`, text: 'Nothing was changed.', isQuiet: true })
+        ? renderEnding(c, { title: t('storageDoneTitle', names), text: t('storageDoneText') })
+        : renderEnding(c, { title: t('storageRefusedTitle', names), text: t('storageRefusedText'), isQuiet: true })
     })
 
-    .get('/files', (c) =>
-      renderEnding(c, {
-        title: 'Your recordings are in Quorvel',
-        text: 'This service has no page of its own for them. To transcribe a file from Google Drive, download it there. Then open Transcribe in Quorvel and choose “Upload a file”.',
-        isQuiet: true,
-      }),
-    )
+    .get('/files', (c) => {
+      const { t } = getWords(c)
+      return renderEnding(c, { title: t('filesTitle'), text: t('filesText'), isQuiet: true })
+    })
 }
 
 function renderExpired(c: Context) {
-  const text = 'It was used already, or it is too old. Start again in Quorvel.'
-  return renderEnding(c, { title: 'This page no longer works', text, isQuiet: true }, 410)
+  const { t } = getWords(c)
+  return renderEnding(c, { title: t('spentTitle'), text: t('spentText'), isQuiet: true }, 410)
 }
 
 function nameOf({ provider }: ConnectRequest): string {

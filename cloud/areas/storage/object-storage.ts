@@ -7,6 +7,7 @@ import { notFound, Refusal } from '@cloud/http/refusal'
 import { SingleFlight } from '@cloud/http/single-flight'
 import { renameWithRetry } from '@node/rename-with-retry'
 import { errorCode } from '@shared/errors'
+import { FAILURE_SENTENCES } from '@shared/failure-sentences'
 
 type Bytes = AsyncIterable<Uint8Array>
 
@@ -129,7 +130,7 @@ export class ObjectStorage {
       return await work(draft)
     } catch (error) {
       if (errorCode(error) !== 'ENOSPC') throw error
-      throw new Refusal(507, 'STORAGE_FULL', 'The disk of the cloud service is full. Free some space and try again.')
+      throw new Refusal(507, 'STORAGE_FULL', FAILURE_SENTENCES.cloudStorageFull)
     } finally {
       await rm(draft, { force: true })
     }

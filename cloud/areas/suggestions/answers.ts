@@ -21,6 +21,7 @@ import {
   type SuggestionDismissal,
   type TitleAnswer,
 } from '@shared/cloud/suggestions'
+import type { TranscriptDetail } from '@shared/cloud/transcripts'
 import { findRanges } from '@shared/text/transcript-find'
 import { listFacts } from './facts'
 import { decisionOf, readInbox, setDecision } from './inbox'
@@ -110,9 +111,10 @@ export async function answerDictionary(store: Store, userId: string, answer: Dic
       throw new Refusal(409, DICTIONARY_FULL, 'The dictionary is full')
     }
   }
-  setDecision(store, userId, 'dictionary', key, decision)
   const isToFix = decision === 'accepted' && fixTranscripts
-  return { key, decision, fixed: isToFix ? await fixSpelling(store, userId, others, spelling) : null }
+  const fixed = isToFix ? await fixSpelling(store, userId, others, spelling) : null
+  setDecision(store, userId, 'dictionary', key, decision)
+  return { key, decision, fixed }
 }
 
 function isFull(store: Store, userId: string): boolean {
@@ -120,27 +122,40 @@ function isFull(store: Store, userId: string): boolean {
   return terms.length >= maxTerms
 }
 
-/** In the words, the summary and the names of speakers. Returns how many recordings were changed. */
+/**
+ * Returns how many recordings were changed. The names of speakers come last: if the service ends before, the suggestion is
+ * made again because of them.
+ */
 async function fixSpelling(store: Store, userId: string, wrong: string[], right: string): Promise<number> {
   const fixed = new Set<string>()
-  for (const find of wrong) {
-    for (const id of findTranscriptsWith(store, userId, find)) {
-      // Other requests go on meanwhile: there may be hundreds of recordings.
-      await setImmediate()
-      const transcript = getOwnTranscript(store, userId, id)
-      if (!transcript) continue
-      const request = { find, replace: right, addToDictionary: false, summary: true } as const
-      const { replacements, summaryReplacements } = replaceText(store, userId, id, request)
-      const renames = transcript.speakers.flatMap(({ id, displayName }) => {
-        const [place] = findRanges(displayName ?? '', find)
-        if (!displayName || !place) return []
-        return { id, displayName: displayName.slice(0, place.start) + right + displayName.slice(place.end) }
-      })
-      if (renames.length > 0) renameSpeakers(store, userId, id, renames)
-      if (replacements + summaryReplacements + renames.length > 0) fixed.add(id)
+  for (const fix of [fixText, fixSpeakers]) {
+    for (const find of wrong) {
+      for (const id of findTranscriptsWith(store, userId, find)) {
+        // Other requests go on meanwhile: there may be hundreds of recordings.
+        await setImmediate()
+        const transcript = getOwnTranscript(store, userId, id)
+        if (transcript && fix(store, userId, transcript, find, right)) fixed.add(id)
+      }
     }
   }
   return fixed.size
+}
+
+/** In the words and the summary. Returns whether anything was changed. */
+function fixText(store: Store, userId: string, { id }: TranscriptDetail, find: string, right: string): boolean {
+  const request = { find, replace: right, addToDictionary: false, summary: true } as const
+  const { replacements, summaryReplacements } = replaceText(store, userId, id, request)
+  return replacements + summaryReplacements > 0
+}
+
+function fixSpeakers(store: Store, userId: string, transcript: TranscriptDetail, find: string, right: string): boolean {
+  const renames = transcript.speakers.flatMap(({ id, displayName }) => {
+    const [place] = findRanges(displayName ?? '', find)
+    if (!displayName || !place) return []
+    return { id, displayName: displayName.slice(0, place.start) + right + displayName.slice(place.end) }
+  })
+  if (renames.length > 0) renameSpeakers(store, userId, transcript.id, renames)
+  return renames.length > 0
 }
 
 export function answerMerge(store: Store, userId: string, answer: CardAnswer) {

@@ -1,16 +1,39 @@
+import { createHash } from 'node:crypto'
 import type { Store } from '@cloud/store/store'
 import type { KBArticle } from '@shared/cloud/support'
+import { defineWords } from '@shared/messages/define'
 import { foldAccents } from '@shared/text/fold'
 
 const files = import.meta.glob<string>('./articles/*/*.md', { query: '?raw', import: 'default', eager: true })
 
+/** What an article says in two braces is typed like that, and is no value of a message. */
+const BRACES = { input: '{{INPUT}}' }
+
+const toMessage = (line: string) => line.replaceAll(BRACES.input, '{input}')
+
+/** A line keeps its translation when others change. */
+const keyOf = (line: string) => createHash('sha256').update(line).digest('hex').slice(0, 10)
+
+const linesWithWords = Object.values(files).flatMap((text) => text.split('\n').filter((line) => /\w/.test(line)))
+
+export const articleWords = defineWords(
+  'article',
+  Object.fromEntries(linesWithWords.map((line) => [keyOf(line), toMessage(line)])),
+)
+
+export type ArticleText = (key: string, values: typeof BRACES) => string
+
 /** The folder of an article is its category, its file name the slug, and its first line the title. */
-const ARTICLES: KBArticle[] = Object.entries(files).map(([path, text]) => {
-  const [, , category = '', file = ''] = path.split('/')
-  const slug = file.replace(/\.md$/, '')
-  const [heading = '', ...lines] = text.split('\n')
-  return { id: slug, slug, title: heading.replace(/^# /, ''), category, content: lines.join('\n').trim() }
-})
+function listArticles(t: ArticleText): KBArticle[] {
+  return Object.entries(files).map(([path, text]) => {
+    const [, , category = '', file = ''] = path.split('/')
+    const slug = file.replace(/\.md$/, '')
+    const [heading = '', ...lines] = text
+      .split('\n')
+      .map((line) => (keyOf(line) in articleWords.messages ? t(keyOf(line), BRACES) : line))
+    return { id: slug, slug, title: heading.replace(/^# /, ''), category, content: lines.join('\n').trim() }
+  })
+}
 
 interface ArticleFilter {
   search?: string
@@ -18,16 +41,17 @@ interface ArticleFilter {
 }
 
 /** A search finds the articles that have each of its words, those first that have most of them in their title. */
-export function findArticles({ search = '', category }: ArticleFilter): KBArticle[] {
+export function findArticles(t: ArticleText, { search = '', category }: ArticleFilter): KBArticle[] {
   const words = foldAccents(search).split(/\s+/).filter(Boolean)
   const wordsIn = (text: string) => words.filter((word) => foldAccents(text).includes(word)).length
-  return ARTICLES.filter((article) => !category || article.category === category)
+  return listArticles(t)
+    .filter((article) => !category || article.category === category)
     .filter(({ title, content }) => wordsIn(`${title} ${content}`) === words.length)
     .sort((a, b) => wordsIn(b.title) - wordsIn(a.title))
 }
 
-export function getArticle(id: string): KBArticle | undefined {
-  return ARTICLES.find((article) => article.id === id)
+export function getArticle(t: ArticleText, id: string): KBArticle | undefined {
+  return listArticles(t).find((article) => article.id === id)
 }
 
 /** Only a person's latest answer is kept. */

@@ -3,6 +3,7 @@ import { objectReadUrl, objectWriteUrl } from '@cloud/areas/storage/addresses'
 import type { ObjectStorage } from '@cloud/areas/storage/object-storage'
 import { readBody, readCount, readQuery, text } from '@cloud/http/input'
 import { invalid, notFound } from '@cloud/http/refusal'
+import { getWords } from '@cloud/pages/words'
 import {
   type AttachmentUpload,
   type KBArticle,
@@ -17,7 +18,7 @@ import {
 } from '@shared/cloud/support'
 import type { Context } from 'hono'
 import * as z from 'zod'
-import { findArticles, getArticle, rateArticle } from './articles'
+import { articleWords, findArticles, getArticle, rateArticle } from './articles'
 import {
   countUnreadReplies,
   getAttachment,
@@ -110,16 +111,16 @@ export function supportRoutes(storage: ObjectStorage) {
 
     .get('/support/knowledge-base', (c) => {
       const { search, category } = c.req.query()
-      const found = findArticles({ search, category })
+      const found = findArticles(getWords(c, articleWords).t, { search, category })
       const [page, limit] = [readCount(c, 'page') ?? 1, readCount(c, 'limit') ?? found.length]
       return c.json<KBArticlesReply>({ articles: found.slice((page - 1) * limit, page * limit), total: found.length })
     })
 
-    .get('/support/knowledge-base/:id', (c) => c.json({ article: requireArticle(c.req.param('id')) }))
+    .get('/support/knowledge-base/:id', (c) => c.json({ article: requireArticle(c, c.req.param('id')) }))
 
     .post('/support/knowledge-base/:id/rate', async (c) => {
       const { helpful } = await readBody(c, { helpful: z.boolean() })
-      rateArticle(c.var.store, c.var.user.id, requireArticle(c.req.param('id')).id, helpful)
+      rateArticle(c.var.store, c.var.user.id, requireArticle(c, c.req.param('id')).id, helpful)
       return c.json({ success: true })
     })
 }
@@ -130,8 +131,8 @@ function requireTicket(c: SupportContext, id: string) {
   return ticket
 }
 
-function requireArticle(id: string): KBArticle {
-  const article = getArticle(id)
+function requireArticle(c: SupportContext, id: string): KBArticle {
+  const article = getArticle(getWords(c, articleWords).t, id)
   if (!article) throw notFound('Article')
   return article
 }

@@ -77,6 +77,8 @@ test('the help of every page has its article, and every link in an article leads
     0,
     'screen-recording-guide',
   ])
+  const [german] = (await read('?lang=de&search=Bildschirm%20aufnehmen')).articles
+  expect(german).toMatchObject({ slug: 'screen-recording-guide', title: 'Deinen Bildschirm aufnehmen' })
   const rated = await cloud.call(mara, 'POST', '/support/knowledge-base/support/rate', { helpful: false })
   expect(rated.status).toBe(200)
 })

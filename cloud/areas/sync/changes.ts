@@ -75,11 +75,14 @@ const TABLES: Record<SyncedEntity, SyncedTable> = {
 export function applyOperation(store: Store, userId: string, operation: SyncOperation): PushResult | null {
   const { opId, entityType, entityId: id, opType, payload } = operation
   const { table, list, save, delete: remove } = TABLES[entityType]
-  const changedAt = Math.min(operation.changedAt, store.now())
+  const now = store.now()
+  const changedAt = Math.min(operation.changedAt, now)
   const find = (): SyncedRow => list(store, userId, JSON.stringify([id]))[0] ?? { id, deleted: true }
 
   const stored = find()
-  if (lastChangeOf(store, userId, entityType, stored) > changedAt) return { opId, status: 'conflict', value: stored }
+  const lastChange = lastChangeOf(store, userId, entityType, stored)
+  // One that lies ahead was stored before the clock was set back.
+  if (lastChange > changedAt && lastChange <= now) return { opId, status: 'conflict', value: stored }
   if (opType === 'delete') {
     remove(store, userId, id)
     return { opId, status: 'ok', value: { id, deleted: true } }

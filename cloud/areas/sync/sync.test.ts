@@ -1,4 +1,5 @@
 import type { PullReply, PushReply, SyncOperation } from '@shared/cloud/synced-changes'
+import { MINUTE } from '@shared/time/durations'
 import { startTestCloud, type TestAccount } from '@test/fixtures/cloud'
 import { seedTranscripts } from '@test/fixtures/cloud/seeds/transcripts'
 import { expect, test } from 'vitest'
@@ -22,7 +23,7 @@ async function setUp() {
 }
 
 test('of two changes the later one stays, in whatever order they arrive', async () => {
-  const { mara, jonas, push, pull } = await setUp()
+  const { cloud, mara, jonas, push, pull } = await setUp()
   const now = Date.now()
   const prompt = (title: string, changedAt: number) =>
     ({ entityType: 'prompt', entityId: 'p', payload: { title, body: 'Do it', tags: ['x'] }, changedAt }) as const
@@ -31,9 +32,14 @@ test('of two changes the later one stays, in whatever order they arrive', async 
   expect(body.results).toMatchObject([{ status: 'conflict', value: { title: 'Café notes' } }])
   expect((await push('prompts', [prompt('His', now)], jonas)).status).toBe(409)
 
+  cloud.advanceClock(MINUTE)
+  await push('prompts', [prompt('By a clock that is ahead', now + MINUTE)])
+  cloud.advanceClock(-MINUTE)
+  await push('prompts', [prompt('Café notes', Date.now())])
+
   const { items, serverNow } = await pull('prompts')
   expect(items).toMatchObject([{ id: 'p', title: 'Café notes', body: 'Do it', tags: ['x'], is_favorite: false }])
-  const remove = { ...prompt('', now), opType: 'delete' } as const
+  const remove = { ...prompt('', Date.now()), opType: 'delete' } as const
   expect((await push('prompts', [remove], mara)).body.results).toMatchObject([{ value: { deleted: true } }])
   expect((await pull('prompts', serverNow)).items).toEqual([{ id: 'p', deleted: true }])
   expect((await push('prompts', [prompt('Too late', now - 10)])).body.results).toMatchObject([{ status: 'conflict' }])

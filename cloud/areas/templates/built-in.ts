@@ -1,106 +1,152 @@
 import type { MeetingTemplate } from '@shared/cloud/templates'
+import { defineWords, type MessageKey } from '@shared/messages/define'
 
-const ACTION_ITEMS = { 'Action items': 'Who does what, and by when.' }
+/** Each name is followed by what the meeting is about, and each heading by what belongs below it. */
+export const templateWords = defineWords('template', {
+  actionItems: 'Action items',
+  actionItemsText: 'Who does what, and by when.',
+  decisions: 'Decisions',
+  decisionsText: 'What was agreed, and why.',
 
-/** Saved meetings name their template by its id, so the ids never change. */
-const OUTLINES = [
+  teamMeeting: 'Team meeting',
+  teamMeetingText: 'A regular meeting in which a team shares news, discusses open questions and decides what is next.',
+  updates: 'Updates',
+  updatesText: 'What has happened since the last meeting.',
+  discussion: 'Discussion',
+  discussionText: 'The questions that were raised, and the arguments.',
+
+  oneToOne: 'One-to-one',
+  oneToOneText: 'A private conversation between two colleagues about work, obstacles and growth.',
+  howThingsAre: 'How things are',
+  howThingsAreText: 'What goes well, and what weighs on either person.',
+  priorities: 'Priorities',
+  prioritiesText: 'What matters most until the next conversation.',
+  feedback: 'Feedback',
+  feedbackText: 'What each said about the work of the other.',
+
+  standUp: 'Stand-up',
+  standUpText: 'A short daily round in which each person reports progress and obstacles.',
+  done: 'Done',
+  doneText: 'What each person finished.',
+  next: 'Next',
+  nextText: 'What each person works on now.',
+  blockers: 'Blockers',
+  blockersText: 'What holds somebody up, and who can help.',
+
+  projectReview: 'Project review',
+  projectReviewText: 'A review of how a project stands against its plan.',
+  whereWeStand: 'Where we stand',
+  whereWeStandText: 'Progress, dates and budget.',
+  risks: 'Risks',
+  risksText: 'What could go wrong, and what is done about it.',
+
+  customerCall: 'Customer call',
+  customerCallText: 'A call with a customer, or with somebody who may become one, about what they need.',
+  background: 'Background',
+  backgroundText: 'Who they are, and how they work today.',
+  needs: 'Needs',
+  needsText: 'Their problems and goals, in their own words.',
+  concerns: 'Concerns',
+  concernsText: 'Their questions and objections, with the answers given.',
+  customerNext: 'Next steps',
+  customerNextText: 'What each side promised, and by when.',
+
+  interview: 'Job interview',
+  interviewText: 'An interview with a candidate. Report what was said, without judging the person.',
+  experience: 'Experience',
+  experienceText: 'Earlier roles, and the examples that the candidate gave.',
+  motivation: 'Motivation',
+  motivationText: 'What the candidate is looking for.',
+  theirQuestions: 'Their questions',
+  theirQuestionsText: 'What the candidate asked, with the answers given.',
+  interviewNext: 'Next steps',
+  interviewNextText: 'What happens next, and when.',
+
+  retrospective: 'Retrospective',
+  retrospectiveText: 'A team looks back on a stretch of work in order to improve the next one.',
+  wentWell: 'What went well',
+  wentWellText: 'What the team wants to keep.',
+  wasHard: 'What was hard',
+  wasHardText: 'Problems, and their causes.',
+  weChange: 'What we change',
+  weChangeText: 'The agreed changes, and who sees to each.',
+})
+
+type Word = MessageKey<typeof templateWords>
+/** A text that has another one to explain it. */
+type Explained = { [Key in Word]: `${Key}Text` extends Word ? Key : never }[Word]
+export type TemplateText = (key: Word) => string
+
+interface Outline {
+  /** Saved meetings name their template by it, so it never changes. */
+  id: string
+  name: Explained
+  emoji: string
+  category: string
+  sections: Explained[]
+}
+
+const OUTLINES: Outline[] = [
   {
     id: 'builtin-team-meeting',
-    name: 'Team meeting',
+    name: 'teamMeeting',
     emoji: 'Users',
     category: 'team',
-    meeting_context:
-      'A regular meeting in which a team shares news, discusses open questions and decides what is next.',
-    sections: {
-      Updates: 'What has happened since the last meeting.',
-      Discussion: 'The questions that were raised, and the arguments.',
-      Decisions: 'What was agreed, and why.',
-      ...ACTION_ITEMS,
-    },
+    sections: ['updates', 'discussion', 'decisions', 'actionItems'],
   },
   {
     id: 'builtin-one-to-one',
-    name: 'One-to-one',
+    name: 'oneToOne',
     emoji: 'Coffee',
     category: 'people',
-    meeting_context: 'A private conversation between two colleagues about work, obstacles and growth.',
-    sections: {
-      'How things are': 'What goes well, and what weighs on either person.',
-      Priorities: 'What matters most until the next conversation.',
-      Feedback: 'What each said about the work of the other.',
-      ...ACTION_ITEMS,
-    },
+    sections: ['howThingsAre', 'priorities', 'feedback', 'actionItems'],
   },
   {
     id: 'builtin-stand-up',
-    name: 'Stand-up',
+    name: 'standUp',
     emoji: 'Sunrise',
     category: 'team',
-    meeting_context: 'A short daily round in which each person reports progress and obstacles.',
-    sections: {
-      Done: 'What each person finished.',
-      Next: 'What each person works on now.',
-      Blockers: 'What holds somebody up, and who can help.',
-    },
+    sections: ['done', 'next', 'blockers'],
   },
   {
     id: 'builtin-project-review',
-    name: 'Project review',
+    name: 'projectReview',
     emoji: 'Target',
     category: 'planning',
-    meeting_context: 'A review of how a project stands against its plan.',
-    sections: {
-      'Where we stand': 'Progress, dates and budget.',
-      Risks: 'What could go wrong, and what is done about it.',
-      Decisions: 'What was agreed, and why.',
-      ...ACTION_ITEMS,
-    },
+    sections: ['whereWeStand', 'risks', 'decisions', 'actionItems'],
   },
   {
     id: 'builtin-customer-call',
-    name: 'Customer call',
+    name: 'customerCall',
     emoji: 'Handshake',
     category: 'sales',
-    meeting_context: 'A call with a customer, or with somebody who may become one, about what they need.',
-    sections: {
-      Background: 'Who they are, and how they work today.',
-      Needs: 'Their problems and goals, in their own words.',
-      Concerns: 'Their questions and objections, with the answers given.',
-      'Next steps': 'What each side promised, and by when.',
-    },
+    sections: ['background', 'needs', 'concerns', 'customerNext'],
   },
   {
     id: 'builtin-interview',
-    name: 'Job interview',
+    name: 'interview',
     emoji: 'UserCheck',
     category: 'people',
-    meeting_context: 'An interview with a candidate. Report what was said, without judging the person.',
-    sections: {
-      Experience: 'Earlier roles, and the examples that the candidate gave.',
-      Motivation: 'What the candidate is looking for.',
-      'Their questions': 'What the candidate asked, with the answers given.',
-      'Next steps': 'What happens next, and when.',
-    },
+    sections: ['experience', 'motivation', 'theirQuestions', 'interviewNext'],
   },
   {
     id: 'builtin-retrospective',
-    name: 'Retrospective',
+    name: 'retrospective',
     emoji: 'RefreshCw',
     category: 'team',
-    meeting_context: 'A team looks back on a stretch of work in order to improve the next one.',
-    sections: {
-      'What went well': 'What the team wants to keep.',
-      'What was hard': 'Problems, and their causes.',
-      'What we change': 'The agreed changes, and who sees to each.',
-    },
+    sections: ['wentWell', 'wasHard', 'weChange'],
   },
 ]
 
-export const BUILT_IN_TEMPLATES: MeetingTemplate[] = OUTLINES.map(({ sections, ...fields }) => ({
-  ...fields,
-  sections_json: Object.entries(sections).map(([heading, description]) => ({ heading, description })),
-  user_id: null,
-  is_builtin: true,
-  is_public: true,
-  usage_count: 0,
-}))
+export function builtInTemplates(t: TemplateText): MeetingTemplate[] {
+  return OUTLINES.map(({ name, sections, ...fields }) => ({
+    ...fields,
+    name: t(name),
+    meeting_context: t(`${name}Text`),
+    sections_json: sections.map((heading) => ({ heading: t(heading), description: t(`${heading}Text`) })),
+    user_id: null,
+    is_builtin: true,
+    is_public: true,
+    usage_count: 0,
+  }))
+}

@@ -1,8 +1,10 @@
 import { userRouter } from '@cloud/areas/account/user-router'
 import { readBody, text } from '@cloud/http/input'
 import { notFound } from '@cloud/http/refusal'
+import { getWords } from '@cloud/pages/words'
 import { TEMPLATE_LIMITS as LIMITS, type TemplateReply, type TemplatesReply } from '@shared/cloud/templates'
 import * as z from 'zod'
+import { templateWords } from './built-in'
 import { findTemplate, insertTemplate, listTemplates, updateTemplate } from './templates'
 
 const COPY_SUFFIX = ' (copy)'
@@ -16,7 +18,10 @@ const fields = {
 }
 
 export const templateRoutes = userRouter()
-  .get('/meeting-templates', (c) => c.json<TemplatesReply>({ templates: listTemplates(c.var.store, c.var.user.id) }))
+  .get('/meeting-templates', (c) => {
+    const { t } = getWords(c, templateWords)
+    return c.json<TemplatesReply>({ templates: listTemplates(c.var.store, c.var.user.id, t) })
+  })
 
   .post('/meeting-templates', async (c) =>
     c.json<TemplateReply>({ template: insertTemplate(c.var.store, c.var.user.id, await readBody(c, fields)) }),
@@ -29,7 +34,7 @@ export const templateRoutes = userRouter()
   })
 
   .post('/meeting-templates/:id/clone', (c) => {
-    const original = findTemplate(c.var.store, c.var.user.id, c.req.param('id'))
+    const original = findTemplate(c.var.store, c.var.user.id, c.req.param('id'), getWords(c, templateWords).t)
     if (!original) throw notFound('Template')
     const name = original.name.slice(0, LIMITS.name - COPY_SUFFIX.length) + COPY_SUFFIX
     return c.json<TemplateReply>({ template: insertTemplate(c.var.store, c.var.user.id, { ...original, name }) })

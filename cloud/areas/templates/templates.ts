@@ -3,24 +3,24 @@ import type { Store } from '@cloud/store/store'
 import { storedListOf } from '@cloud/store/stored-json'
 import type { MeetingTemplate, TemplateFields } from '@shared/cloud/templates'
 import * as z from 'zod'
-import { BUILT_IN_TEMPLATES } from './built-in'
+import { builtInTemplates, type TemplateText } from './built-in'
 
 type TemplateRow = Omit<TemplateFields, 'sections_json'> & { id: string; user_id: string; sections_json: string }
 
 const COLUMNS = 'id, user_id, name, emoji, category, meeting_context, sections_json'
 const parseSections = storedListOf(z.object({ heading: z.string(), description: z.string() }))
 
-/** The user's own, the newest first, and then those that come with the service. */
-export function listTemplates(store: Store, userId: string): MeetingTemplate[] {
+/** The user's own, the newest first, and then those that come with the service, in the language of `t`. */
+export function listTemplates(store: Store, userId: string, t: TemplateText): MeetingTemplate[] {
   const own = store.all<TemplateRow>(
     `SELECT ${COLUMNS} FROM meeting_templates WHERE user_id = ? ORDER BY rowid DESC`,
     userId,
   )
-  return [...own.map(templateOf), ...BUILT_IN_TEMPLATES]
+  return [...own.map(templateOf), ...builtInTemplates(t)]
 }
 
-export function findTemplate(store: Store, userId: string, id: string): MeetingTemplate | undefined {
-  return listTemplates(store, userId).find((template) => template.id === id)
+export function findTemplate(store: Store, userId: string, id: string, t: TemplateText): MeetingTemplate | undefined {
+  return listTemplates(store, userId, t).find((template) => template.id === id)
 }
 
 export function insertTemplate(store: Store, userId: string, fields: TemplateFields): MeetingTemplate {

@@ -8,6 +8,7 @@ import { showVersion } from '@cloud/areas/transcripts/versions'
 import { readBody, text } from '@cloud/http/input'
 import { notFound, Refusal } from '@cloud/http/refusal'
 import type { ImproveAccuracyQuote, TranscriptDetail, TranscriptVersionReply } from '@shared/cloud/transcripts'
+import { FAILURE_SENTENCES } from '@shared/failure-sentences'
 import type { Context } from 'hono'
 import * as z from 'zod'
 import { hasJob } from './jobs'
@@ -50,7 +51,7 @@ export function repeatRoutes({ storage, speech, transcriptions, pace, canFindSpe
     if (!media.transcriptId) throw new Refusal(409, 'NO_TRANSCRIPT', 'This recording has no transcript.')
     const { syncScope } = requireOwnTranscript(c, media.transcriptId)
     if (syncScope === 'local' || syncScope === 'private') {
-      throw new Refusal(403, 'PRIVATE', 'This recording is private.')
+      throw new Refusal(403, 'PRIVATE', FAILURE_SENTENCES.recordingPrivate)
     }
     if (media.status === 'completed' && !media.file) {
       throw new Refusal(409, 'TRANSCRIPT_ONLY', 'The cloud has only the words of this recording.')

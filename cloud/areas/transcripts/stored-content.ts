@@ -3,13 +3,13 @@ import * as z from 'zod'
 
 const spoken = z.object({ text: z.string(), start: z.number(), end: z.number(), speaker: z.string().nullish() })
 
-const word = spoken.extend({ confidence: z.number().optional(), originalSpeaker: z.string().nullish() })
+export const storedWord = spoken.extend({ confidence: z.number().optional(), originalSpeaker: z.string().nullish() })
 
 export const parseSegments = storedListOf(
   spoken.extend({
     speakerOverride: z.string().optional(),
     speakerOverrideLabel: z.string().optional(),
-    words: z.array(word).optional(),
+    words: z.array(storedWord).optional(),
   }),
 )
 

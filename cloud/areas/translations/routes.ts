@@ -49,7 +49,7 @@ export function translationRoutes(model: LanguageModel, queue: TranslationQueue)
       const existing = findTranslation(store, id, language)
       const goesOn = existing?.status === 'failed' && body.mode === 'retry'
       if (!existing || goesOn) {
-        model.requireName()
+        model.of(c.var.user.id).requireName()
         if (status !== 'completed') throw new Refusal(409, 'NOT_COMPLETED', 'This recording is not finished yet.')
         const turns = existing?.turns ?? turnsOf(store, id)
         if (turns.length === 0) throw new Refusal(409, 'NO_TRANSCRIPT', 'This recording has no words to translate.')

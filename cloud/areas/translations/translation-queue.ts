@@ -25,7 +25,7 @@ export class TranslationQueue {
 
   constructor(
     private readonly store: Store,
-    private readonly model: Pick<LanguageModel, 'write'>,
+    private readonly model: Pick<LanguageModel, 'of'>,
   ) {}
 
   /** May be called inside a transaction. A recording without words, or in a language that is unknown, gets none. */
@@ -55,7 +55,7 @@ export class TranslationQueue {
 
   async #translate(translation: StoredTranslation, stopped: AbortSignal): Promise<void> {
     const { store } = this
-    const { id, transcriptId, language } = translation
+    const { id, userId, transcriptId, language } = translation
     const removed = new AbortController()
     this.#current = { translation, removed }
     const signal = AbortSignal.any([removed.signal, stopped])
@@ -75,7 +75,8 @@ export class TranslationQueue {
       sourceLanguage: translation.sourceLanguage,
       translateTo: language,
       signal,
-      runBatch: ({ system, prompt, signal }) => this.model.write({ system, prompt, transcript: prompt }, signal),
+      runBatch: ({ system, prompt, signal }) =>
+        this.model.of(userId).write({ system, prompt, transcript: prompt }, signal),
       onTranslated(segment, text) {
         const turn = open.get(segment)
         if (turn) turn.text = text

@@ -21,6 +21,8 @@ export type StoredTurn = z.infer<typeof storedTurn>
 
 export interface StoredTranslation {
   id: string
+  /** The recording's owner. */
+  userId: string
   transcriptId: string
   language: string
   sourceLanguage: string | null
@@ -37,6 +39,7 @@ const parseTurns = storedListOf(storedTurn)
 
 const SELECT = `
   SELECT translation.id, transcript_id AS transcriptId, translation.language, transcripts.language AS sourceLanguage,
+         (SELECT user_id FROM work_sessions WHERE id = session_id) AS userId,
          translation.status, turns_json AS turns, whole_text AS text, updated_at AS updatedAt
   FROM turn_translations AS translation JOIN transcripts ON transcripts.id = transcript_id`
 

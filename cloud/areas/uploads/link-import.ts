@@ -1,6 +1,6 @@
 /** Fetches the sound of a link, for a person whose own computer could not. */
 import { randomUUID } from 'node:crypto'
-import { mkdir, rename, rm, stat } from 'node:fs/promises'
+import { mkdir, rm, stat } from 'node:fs/promises'
 import { join } from 'node:path'
 import { userRouter } from '@cloud/areas/account/user-router'
 import { addToCollections } from '@cloud/areas/collections/filing'
@@ -12,6 +12,7 @@ import { readBody, text } from '@cloud/http/input'
 import { Refusal } from '@cloud/http/refusal'
 import type { Store } from '@cloud/store/store'
 import { downloadPublicLinkSound } from '@node/processes/yt-dlp'
+import { renameWithRetry } from '@node/rename-with-retry'
 import type { ImportedLink, LinkImportEvent, LinkImportProgress } from '@shared/cloud/link-import'
 import type { InstalledModels } from '@shared/cloud/local-service'
 import { errorCode, errorMessage } from '@shared/errors'
@@ -89,7 +90,7 @@ export function createLinkImporter({ store, storage, workDir, findModels }: Impo
     const name = title ?? new URL(url).hostname
     const { size: sizeBytes } = await stat(filePath)
     const key = storage.newKey(filePath)
-    await storage.create(key, (draft) => rename(filePath, draft))
+    await storage.create(key, (draft) => renameWithRetry(filePath, draft))
     if (signal.aborted) {
       await storage.remove(key)
       signal.throwIfAborted()

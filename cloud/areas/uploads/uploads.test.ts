@@ -222,7 +222,7 @@ test('an upload gets words and speakers across a restart, and its delete removes
 })
 
 test('a transcription that cannot be made says why, and keeps the sound', async () => {
-  const { cloud, post, media, upload } = await setUp()
+  const { cloud, mara, post, media, upload } = await setUp()
   await cloud.stop()
   cloud.speech = { pocketsphinxPrefix: '/nowhere' }
   await cloud.start()
@@ -240,4 +240,5 @@ test('a transcription that cannot be made says why, and keeps the sound', async 
     status: 409,
     body: { code: 'NO_SPEECH_RECOGNIZER' },
   })
+  expect((await cloud.call(mara, 'GET', '/streaming/readiness')).body).toEqual({ isReady: false })
 })

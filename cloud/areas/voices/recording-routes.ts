@@ -20,6 +20,7 @@ import {
   type UnnamedVoiceNamed,
   type UnnamedVoices,
 } from '@shared/cloud/voices'
+import { FAILURE_SENTENCES } from '@shared/failure-sentences'
 import { cleanSpeakerName, isOwnSpeakerName } from '@shared/speakers/names'
 import { cosineSimilarity, weightedCentroid } from '@shared/speakers/vectors'
 import { foldWords } from '@shared/text/fold'
@@ -268,7 +269,7 @@ function listTranscriptIds(store: Store, userId: string): string[] {
 }
 
 function requireSound(c: Context<UserEnv>, { mediaId, syncScope }: TranscriptDetail): void {
-  if (syncScope === 'private' || syncScope === 'local') throw refusal('PRIVATE', 'This recording is private.')
+  if (syncScope === 'private' || syncScope === 'local') throw refusal('PRIVATE', FAILURE_SENTENCES.recordingPrivate)
   const hasSound =
     syncScope !== 'text' && syncScope !== 'synced' && findMedia(c.var.store, c.var.user.id, mediaId)?.file
   if (!hasSound) throw refusal('NO_AUDIO', 'The account has no sound of this recording.')

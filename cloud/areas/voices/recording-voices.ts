@@ -17,6 +17,7 @@ import { SAMPLE_RATE } from '@node/speech/wav-file'
 import type { TranscriptDetail } from '@shared/cloud/transcripts'
 import { ACCOUNT_VOICE_THRESHOLDS, voiceMatchRule } from '@shared/live-speakers/stored-voices'
 import { isPlaceholderName, sameSpeakerLabel, speakerLabelText } from '@shared/speakers/labels'
+import { namesOfSpeakers, speakerNameFor } from '@shared/speakers/names'
 import { effectiveSegmentSpeaker } from '@shared/speakers/segment-speakers'
 import { cosineSimilarity } from '@shared/speakers/vectors'
 import { MINUTE, SECOND, type Seconds } from '@shared/time/durations'
@@ -99,14 +100,15 @@ export class RecordingVoices {
 
   async #recognise(userId: string, transcriptId: string): Promise<void> {
     const { store } = this.needs
-    const samples = listVoices(store, userId)
     const transcript = getOwnTranscript(store, userId, transcriptId)
     const user = getUser(store, userId)
-    if (!transcript || !user || samples.length === 0 || this.#stopped.signal.aborted) return
+    if (!transcript || !user || listVoices(store, userId).length === 0 || this.#stopped.signal.aborted) return
     const speakers = await this.measure(userId, transcript)
-    const named = new Set(speakers.map(({ name }) => name))
-    const unnamed = speakers.filter(({ name }) => name === null)
-    for (const { speaker, sample } of matchVoices(unnamed, samples, transcript.language)) {
+    // That takes a while, in which the user may have named a speaker or forgotten a voice.
+    const names = namesOfSpeakers(getOwnTranscript(store, userId, transcriptId)?.speakers ?? [])
+    const named = new Set(speakers.map(({ label }) => speakerNameFor(names, label)))
+    const unnamed = speakers.filter(({ label }) => !speakerNameFor(names, label))
+    for (const { speaker, sample } of matchVoices(unnamed, listVoices(store, userId), transcript.language)) {
       const isUser = sample.personKey === null
       const name = isUser ? nameOfUser(user) : sample.name
       if (named.has(name)) continue

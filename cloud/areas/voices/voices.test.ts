@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import { buildSilenceWav, buildWindowWav } from '@node/speech/window-wav'
 import { WAV_HEADER_BYTES } from '@shared/audio/wav'
 import type { PersonDetail } from '@shared/cloud/people'
-import type { StoredSpeakerSuggestions } from '@shared/cloud/speakers'
+import type { SpeakersReply, StoredSpeakerSuggestions } from '@shared/cloud/speakers'
 import {
   type ForgottenVoice,
   IN_PERSON_CARD_VERSIONS,
@@ -283,6 +283,20 @@ test('speakers without a name are found by their voices, and named in every reco
     .poll(async () => (await suggestions()).body.autoNamed)
     .toMatchObject([{ label: 'A', name: 'Mara Lindqvist', kind: 'self' }])
   await expect.poll(async () => (await suggestions()).body.isRecognising).toBe(false)
+
+  const rename = (names: Record<string, string>) => {
+    const speakers = Object.entries(names).map(([id, displayName]) => ({ id, displayName }))
+    return cloud.call(mara, 'PATCH', `/transcripts/${other}/speakers`, { speakers })
+  }
+  await rename({ A: '', C: 'Cleo Roth' })
+  await call(mara, 'POST', '/rematch', { transcriptId: other })
+  await rename({ A: 'Typed Meanwhile' })
+  await expect.poll(async () => (await suggestions()).body.isRecognising).toBe(false)
+  expect((await cloud.call<SpeakersReply>(mara, 'GET', `/transcripts/${other}/speakers`)).body.speakers).toMatchObject([
+    { label: 'A', displayName: 'Typed Meanwhile' },
+    { label: 'B' },
+    { label: 'C', displayName: 'Cleo Roth' },
+  ])
 
   const fromRecording = (transcriptId: string, speakerId: string) =>
     call(mara, 'POST', '/self/from-recording', { transcriptId, speakerId })

@@ -11,10 +11,10 @@ export type SaveMediaErrorCode =
 
 export type SaveMediaFailure = IpcFailure<SaveMediaErrorCode>
 
-/** A remote recording is downloaded first. Each phase counts from 0 to 100. */
+/** A remote recording is downloaded first; a `scan` looks for pauses. Each phase counts from 0 to 100. */
 export interface SaveMediaProgress {
   jobId: string
-  phase: 'download' | 'cut'
+  phase: 'download' | 'scan' | 'cut'
   percent: number
 }
 

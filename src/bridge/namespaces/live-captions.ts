@@ -19,12 +19,15 @@ export const liveCaptions = {
   setSettings: oneWay<(settings: CaptionSettings) => void>('live-captions:set-settings'),
   /** Another window has changed them. */
   onSettings: push.disposer<[settings: CaptionSettings]>('live-captions:settings'),
+  /** To the window that records: it comes forward, and asks somebody whether their voice may be kept. */
+  onRememberVoice: push.disposer<[]>('live-captions:remember-voice-asked'),
 
   // The captions window's own
   getFrame: request<() => LiveCaptionFrame | null>('live-captions:get-frame'),
   /** Down and to the right, or with `fromEdge` away from the nearest edge of the screen, so that there is room. */
   resize: oneWay<(size: { width: number; height: number; fromEdge?: boolean }) => void>('live-captions:resize'),
   close: oneWay<() => void>('live-captions:close'),
+  rememberVoice: oneWay<() => void>('live-captions:remember-voice'),
   onFrame: push.disposer<[frame: LiveCaptionFrame | null]>('live-captions:frame'),
   /** Whether the pointer is over the window. */
   onHover: push.disposer<[isOver: boolean]>('live-captions:hover'),

@@ -12,6 +12,7 @@ export interface LocalMembershipRow {
   /** Only once the recording has gone to the cloud and has no pending-sync row any more. */
   server_transcript_id: string | null
   kept_on_device: 0 | 1
+  in_trash: 0 | 1
 }
 
 /** For whom and when the cloud was asked for its collections. */

@@ -69,7 +69,8 @@ export const screenSessions = {
     request<(sessionId: string, start: Seconds, end: Seconds) => { mp4Path: string; duration: Seconds }>(
       'recorder:trim',
     ),
-  onEncodingProgress: push.disposer<[percent: number]>('recorder:encoding-progress'),
+  /** Of a trim. Another one may run in the same page. */
+  onEncodingProgress: push.disposer<[percent: number, sessionId: string]>('recorder:encoding-progress'),
   getSessions: request<(limit?: number) => RecordingSessionRow[]>('recorder:get-sessions'),
   /** Finishes a recording that was cut short first, which can take a few seconds. */
   getSession: request<(sessionId: string) => RecordingSessionRow | null>('recorder:get-session'),

@@ -16,4 +16,6 @@ export const event = z.object({
   attendees: lenientArray(z.string()).catch([]),
   meetingUrl: optionalText,
   organizer: optionalText,
+  /** Of a meeting that repeats. */
+  seriesId: z.string().nullish().catch(null),
 })

@@ -1,8 +1,10 @@
 /** What a page asks of a recording that lies on this computer: a trim, a redo, a map of its silences. */
+import { sortedByStart } from '@shared/time/spans'
 import * as z from 'zod'
 import { id, stagingId } from './common'
 
 const SPEAKERS_MAX = 20
+const CUT_RANGES_MAX = 20_000
 
 export const trim = z
   .object({ clientStagingId: stagingId, startSec: z.number().nonnegative(), endSec: z.number() })
@@ -30,3 +32,10 @@ export const transcriptRedo = z.object({
 
 /** By its staging id, or by the id of the cloud transcript whose sound was kept here. The staging id goes first. */
 export const mediaReference = z.object({ stagingId: stagingId.optional(), transcriptId: id.optional() })
+
+/** The parts of a recording that a cut keeps, in seconds. One that makes no sense refuses the whole cut. */
+export const keptRanges = z
+  .array(z.object({ start: z.number().nonnegative(), end: z.number() }).refine(({ start, end }) => end > start))
+  .min(1)
+  .max(CUT_RANGES_MAX)
+  .transform(sortedByStart)

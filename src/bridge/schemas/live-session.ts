@@ -40,6 +40,8 @@ export const persistRequest = z.object({
   surface: z.enum(['meeting-live', 'live-record']).optional(),
   title: z.string().nullish(),
   attendees: z.array(z.string()).optional(),
+  /** Also when no words were heard, for its notes or its video. */
+  isKeptWithoutWords: z.boolean().optional(),
   /** By the bare letter of the live speaker. */
   liveSpeakerNames: z.record(z.string(), z.string()).optional(),
 })

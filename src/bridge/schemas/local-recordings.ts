@@ -70,6 +70,35 @@ export const textCorrection = z.object({
   summary: z.boolean().optional(),
 })
 
+const replacedLine = z.object({
+  index: count,
+  text: z.string(),
+  words: z
+    .array(
+      z.object({
+        text: z.string(),
+        start: z.number(),
+        end: z.number(),
+        // The account has null for nobody.
+        speaker: z
+          .string()
+          .nullable()
+          .transform((speaker) => speaker ?? undefined)
+          .optional(),
+        originalSpeaker: z.string().nullable().optional(),
+      }),
+    )
+    .optional(),
+  replacedBy: z.string(),
+})
+
+/** What `replaceText` has returned. */
+export const replacedText = z.object({
+  clientStagingId,
+  lines: z.array(replacedLine),
+  summary: z.array(replacedLine),
+})
+
 export const spelledRecording = z.object({ clientStagingId })
 
 export const spellingSuggestion = z.object({ clientStagingId, key: z.string().min(1) })

@@ -2,6 +2,7 @@ import { lenientPartial } from '@shared/schemas'
 import * as z from 'zod'
 import { remoteMedia } from './clip'
 import { id, stagingId } from './common'
+import { keptRanges, mediaReference } from './editing'
 
 export const kind = z.enum(['none', 'meeting', 'live', 'screen'])
 
@@ -28,6 +29,8 @@ export const saveRequest = z.object({
   source: z.union([
     z.object({ stagingId, durationSec: z.number().nullish(), keepRange: keepRange.nullish() }),
     z.object({ remote: remoteMedia, keepRange }),
+    /** Joined end to end. Only for a recording whose file is on this computer. */
+    z.object({ media: mediaReference, ranges: keptRanges }),
   ]),
   jobId: id.optional(),
 })

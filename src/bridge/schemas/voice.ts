@@ -16,4 +16,7 @@ export const inPersonVoice = z.object({
   allDevices: z.boolean(),
 })
 
+/** Of People. */
+export const personRef = z.object({ key: text(300), name: text(200) })
+
 export const withdrawEmail = z.object({ id: text(200), email: text(320), language: text(35) })

@@ -59,6 +59,7 @@ import { startScreenshotText } from '@main/screenshot-text/start'
 import { startSignIn } from '@main/sign-in/serve'
 import { startStrings } from '@main/strings/published'
 import { startBulkSync } from '@main/sync/bulk/start'
+import { startEmptiedTrash } from '@main/sync/emptied-trash'
 import { startInstalledModels } from '@main/sync/extras/installed-models'
 import { startCloudSummary } from '@main/sync/extras/start'
 import { startCloudImprove } from '@main/sync/improve/start'
@@ -138,8 +139,13 @@ function startAreas(areas: Areas, facts: LaunchFacts): void {
   areas.start('offline/jobs', startTranscriptionJobs, { ...localNeeds, autoEngine, ytdlp, completeRecording })
   areas.start('offline/post-processing', startPostProcessing, { llmJobs, recordings, localWork })
   const liveSpeakers = areas.start('offline/speakers/live', startLiveSpeakers)
-  areas.start('voice', startVoices, { liveSpeakers, voiceMatching, models })
-  const liveSession = areas.start('offline/live-session', startLiveSession, { ...localNeeds, wavBackups, liveSpeakers })
+  const voices = areas.start('voice', startVoices, { liveSpeakers, voiceMatching, models })
+  const liveSession = areas.start('offline/live-session', startLiveSession, {
+    ...localNeeds,
+    wavBackups,
+    liveSpeakers,
+    voices,
+  })
   areas.start('offline/setup', startSetup, { activity, hardware, models, engine, llm })
   areas.start('offline/editing', startEditing, { recordings })
   areas.start('offline/editing/redo', startRedo, localNeeds)
@@ -159,6 +165,7 @@ function startAreas(areas: Areas, facts: LaunchFacts): void {
   areas.start('sync/improve', startCloudImprove, { recordings, sync, liveSession })
   areas.start('sync/video', startSyncVideo, { recordings })
   const outbound = areas.start('sync/outbound', startOutbound, { recordings, enrichment, sync })
+  areas.start('sync/emptied-trash', startEmptiedTrash)
   areas.start('sync/extras/installed-models', startInstalledModels, { models })
   areas.start('sync/extras', startCloudSummary, { enrichment })
 

@@ -35,7 +35,7 @@ async function explainInDialog(detail: string): Promise<void> {
   app.setFolder('userData', folder)
   // The browser makes temporary folders too.
   process.env.TMPDIR = folder
-  app.on('will-quit', () => rmSync(folder, { recursive: true, force: true }))
+  app.on('will-quit', () => rmSync(folder, { recursive: true, force: true, maxRetries: 5 }))
   // Whoever clicks the icon again has made room. The new process waits until this one is gone.
   app.on('second-instance', () => app.quit())
   await app.start({})

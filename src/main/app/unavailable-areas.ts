@@ -14,6 +14,8 @@ import { registerHubTranscribeUnavailableIPC } from '@main/offline/jobs/hub/serv
 import { EMPTY_LOCAL_WORK } from '@main/offline/jobs/local-work/snapshot'
 import { serveSample } from '@main/offline/jobs/sample'
 import { serve } from '@main/serve'
+import { FAILURE_SENTENCES } from '@shared/failure-sentences'
+import { fillMainString } from '@shared/main-strings'
 import { refusal } from '@shared/results'
 import * as z from 'zod'
 
@@ -114,5 +116,5 @@ function rejecting(reason: string) {
 }
 
 function describe(reason: string): string {
-  return `Local Mode could not start on this computer. Restart Quorvel to try again. Details: ${reason}`
+  return fillMainString(FAILURE_SENTENCES.localModeNotStarted, { reason })
 }

@@ -249,7 +249,7 @@ test('a coming event that no delivery has named for a day is dropped; past ones 
   const { db, desktop } = setUpStoredData()
   const now = Date.now()
   cacheCalendarEvents(db, [eventAt('past', now - DAY), eventAt('cancelled', now + DAY)], now - 2 * DAY)
-  const fresh = eventAt('fresh', now + 2 * DAY)
+  const fresh = { ...eventAt('fresh', now + 2 * DAY), seriesId: 'weekly' }
   expect(await desktop.calendar.cacheEvents([{ ...fresh, description: '' }])).toEqual({ cached: 1 })
   expect(await desktop.calendar.cacheEvents([eventAt('half', now), { id: 'broken' } as never])).toEqual({ cached: 0 })
   expect(await desktop.calendar.getEvents(now - DAY, now + 2 * DAY)).toEqual([eventAt('past', now - DAY), fresh])

@@ -8,6 +8,7 @@ import { getDatabase } from '@main/database/connection'
 import { forUser } from '@main/database/for-user'
 import type { Db } from '@main/database/statements'
 import { getLastSyncTime, setLastSyncTime } from '@main/database/sync/sync-state'
+import { keepCollections } from '@main/offline/recordings/file-by-rules'
 import { isNoUser, successReply, valueOr } from '@main/replies'
 import { serve } from '@main/serve'
 import { getCurrentUserId } from '@main/session'
@@ -95,7 +96,7 @@ export function serveCache(): void {
     },
     setProjects: {
       args: [id, cachedList],
-      run: successReply(forNamedUser(entries.setCachedProjects), describeFailure),
+      run: successReply(forNamedUser(keepCollections), describeFailure),
     },
     setChatMessages: {
       args: [id, id, cachedList],

@@ -27,7 +27,7 @@ test('the prompt library is fetched at sign-in, survives bad responses, and neve
   expect(await promptCache.triggerSync()).toEqual({ ok: false, error: 'No user signed in' })
 
   setCurrentAccessToken('token')
-  await expect.poll(promptCache.listCached, { timeout: 10_000 }).toMatchObject([
+  await expect.poll(promptCache.listCached).toMatchObject([
     { id: 'favourite', isFavorite: true },
     { id: 'used', tags: ['a'], outputFormat: 'list' },
     { id: 'plain', inputPlaceholder: '{{INPUT}}' },

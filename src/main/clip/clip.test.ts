@@ -1,8 +1,10 @@
 import { execFileSync } from 'node:child_process'
-import { existsSync, readdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs'
+import { existsSync, readdirSync, readFileSync, renameSync, utimesSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { type ClipRequest, clip as clipSpace } from '@bridge/namespaces/clip'
+import type { MediaReference } from '@bridge/namespaces/offline/media'
 import { setCloudLocation } from '@main/cloud/addresses'
+import { upsertLocalAudioPath } from '@main/database/local/audio-paths'
 import { setCurrentAccessToken, setCurrentUserId } from '@main/session'
 import { startUserFiles } from '@main/user-files/serve'
 import { setMainWindow } from '@main/window/main-window'
@@ -14,7 +16,7 @@ import { installFfmpeg } from '@test/fixtures/scripted-ffmpeg'
 import { setUpStoredData } from '@test/fixtures/stored-data'
 import { temporaryFolder } from '@test/fixtures/temporary-folder'
 import { startWebServer } from '@test/fixtures/web-server'
-import { expect, onTestFinished, test, vi } from 'vitest'
+import { expect, onTestFinished, test } from 'vitest'
 import { readKeepRange, validateClipRange } from './arguments'
 import { safeRecordingFileName } from './save-recording'
 import { startClips } from './start'
@@ -149,7 +151,7 @@ test('what cannot be cut is refused, and a file of that name stays as it was', a
 test('a cancel leaves nothing behind', async () => {
   const { desktop, folder, save } = await setUp(film)
   const saving = save({ name: 'a.mp4', mode: 'video', startSec: 0, endSec: 40 })
-  await vi.waitUntil(() => existsSync(join(folder, 'a.mp4.part')), 10_000)
+  await expect.poll(() => existsSync(join(folder, 'a.mp4.part'))).toBe(true)
   expect(await desktop.clip.cancel('clip-1')).toBe(true)
   expect(await saving).toMatchObject({ ok: false, code: 'cancelled' })
   expect(readdirSync(folder)).toEqual([])
@@ -158,7 +160,7 @@ test('a cancel leaves nothing behind', async () => {
 test('a second clip of the same name does not write into the first', async () => {
   const { folder, save } = await setUp(film)
   const first = save({ name: 'a.mp4', mode: 'video', startSec: 0, endSec: 40 })
-  await vi.waitUntil(() => existsSync(join(folder, 'a.mp4.part')), 10_000)
+  await expect.poll(() => existsSync(join(folder, 'a.mp4.part'))).toBe(true)
   expect(await save({ name: 'a.mp4', mode: 'video', jobId: 'clip-2' })).toMatchObject({ ok: false, code: 'failed' })
   expect(await first).toEqual({ ok: true })
   expect(probe(join(folder, 'a.mp4')).video?.duration).toBeCloseTo(40, 0)
@@ -212,7 +214,51 @@ test('a whole recording is saved: its film as it is, its sound as M4A, and only 
   expect(probe(join(folder, 'sound.m4a')).audio?.duration).toBeCloseTo(40, 0)
   shell.dialogs.answerSaveDialog(null)
   expect(await desktop.recording.save({ mode: 'audio', defaultName: '', source })).toMatchObject({ code: 'cancelled' })
-  expect(readdirSync(folder)).toEqual(['Q3 plan.mkv', 'sound.m4a'])
+
+  shell.dialogs.answerSaveDialog(join(folder, 'parts.mp4'))
+  const parts = {
+    media: { stagingId: asStagingId('talk') },
+    ranges: [
+      { start: 24, end: 25 },
+      { start: 19, end: 21 },
+    ],
+  }
+  expect(await desktop.recording.save({ mode: 'video', defaultName: '', source: parts })).toMatchObject({ ok: true })
+  expect(probe(join(folder, 'parts.mp4')).video?.duration).toBeCloseTo(3, 0)
+  expect(readdirSync(folder)).toEqual(['Q3 plan.mkv', 'parts.mp4', 'sound.m4a'])
+})
+
+test('the pauses of a recording are looked for once until its sound changes, and only for its owner', async () => {
+  const { db, desktop, mediaPath, folder, progress } = await setUp(sound)
+  const map = (media: MediaReference) => desktop.offline.media.silenceMap(media, 'scan')
+  const talk = { stagingId: asStagingId('talk') }
+  upsertLocalAudioPath(db, ADA, 'in-cloud', mediaPath)
+  utimesSync(mediaPath, 1, 1)
+
+  const begun = join(folder, 'begun')
+  const removeFfmpeg = installFfmpeg(`touch '${begun}'; exec sleep 60`)
+  const cancelled = map(talk)
+  await expect.poll(() => existsSync(begun)).toBe(true)
+  expect(await desktop.clip.cancel('scan')).toBe(true)
+  expect(await cancelled).toMatchObject({ ok: false, code: 'cancelled' })
+  removeFfmpeg()
+
+  const near = (time: number) => expect.closeTo(time, 1)
+  const silences = [
+    { start: near(0), end: near(20) },
+    { start: near(25), end: near(40) },
+  ]
+  expect(await map(talk)).toEqual({ ok: true, silences })
+  expect(progress().at(-1)).toEqual({ jobId: 'scan', phase: 'scan', percent: 100 })
+  writeFileSync(mediaPath, Buffer.alloc(sound.length))
+  utimesSync(mediaPath, 1, 1)
+  expect(await map({ transcriptId: 'in-cloud' })).toEqual({ ok: true, silences })
+  utimesSync(mediaPath, 2, 2)
+  expect(await map(talk)).toMatchObject({ code: 'failed' })
+
+  expect(await map({ stagingId: asStagingId('gone'), transcriptId: 'in-cloud' })).toMatchObject({ code: 'no_source' })
+  setCurrentUserId(BEN)
+  expect(await map(talk)).toMatchObject({ code: 'no_source' })
 })
 
 test.each([

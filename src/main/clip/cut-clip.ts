@@ -2,11 +2,9 @@ import { existsSync } from 'node:fs'
 import { extname } from 'node:path'
 import type { ClipRequest } from '@bridge/namespaces/clip'
 import { runFfmpegToFile } from '@main/media/ffmpeg-to-file'
-import { ProbeCache } from '@main/media/probe'
+import { probes } from '@main/media/probe'
 import { buildClipArgs, type ClipMode, type ClipRange, clipExtension, validateClipRange } from './arguments'
 import { SaveMediaError } from './error'
-
-const probes = new ProbeCache()
 
 interface CutJob {
   signal: AbortSignal

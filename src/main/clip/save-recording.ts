@@ -4,19 +4,23 @@ import { rm, stat } from 'node:fs/promises'
 import { extname } from 'node:path'
 import type { SaveRecordingRequest } from '@bridge/namespaces/recording'
 import type { Db } from '@main/database/statements'
+import type { OwnPath } from '@main/files/own-folders'
 import { withTemporaryFolder } from '@main/files/temporary'
 import { writeWholeFile } from '@main/files/whole-file'
 import { runFfmpegToFile, withPartFile } from '@main/media/ffmpeg-to-file'
+import { exportCut } from '@main/offline/editing/media/export-cut'
+import { findReferencedMedia } from '@main/offline/recordings/audio/find-media'
 import { isVideoRecording } from '@main/offline/recordings/audio/media-type'
 import { getShell } from '@main/shell'
 import { mainText } from '@main/strings'
 import { getMainWindow } from '@main/window/main-window'
 import type { UserId } from '@shared/ids'
+import type { TimeSpan } from '@shared/time/spans'
 import { buildM4aArgs, clipExtension, readKeepRange } from './arguments'
 import { cutRange } from './cut-clip'
 import { SaveMediaError } from './error'
 import type { SaveMediaJob } from './jobs'
-import { downloadRemoteMedia, resolveLocalClipSource } from './sources'
+import { downloadRemoteMedia } from './sources'
 
 const READ_BYTES = 1024 * 1024
 
@@ -30,24 +34,35 @@ export function saveRecording(
   { source, ...request }: SaveRecordingRequest,
   job: SaveMediaJob,
 ): Promise<string> {
-  return 'remote' in source ? saveTrimmed(source, request, job) : saveLocal(db, userId, source, request, job)
+  if ('remote' in source) return saveTrimmed(source, request, job)
+  if ('ranges' in source) return saveParts(findReferencedMedia(db, userId, source.media), source.ranges, request, job)
+  return saveLocal(db, userId, source, request, job)
 }
 
 type Named = Pick<SaveRecordingRequest, 'mode' | 'defaultName'>
 type Source = SaveRecordingRequest['source']
 
-async function saveLocal(
-  db: Db,
-  userId: UserId,
-  { stagingId, durationSec, keepRange }: Exclude<Source, { remote: unknown }>,
+async function saveParts(
+  media: OwnPath | null,
+  ranges: TimeSpan[],
   { mode, defaultName }: Named,
   { signal, report }: SaveMediaJob,
 ): Promise<string> {
-  const input = resolveLocalClipSource(db, userId, { kind: 'staging', id: stagingId })
-  if (!input) throw new SaveMediaError('no_source', 'The recording file is not on this computer.')
-  if (mode === 'video' && !(await isVideoRecording(input))) {
-    throw new SaveMediaError('no_source', 'The recording has no picture.')
-  }
+  const input = await requireMedia(media, mode)
+  const outputPath = await askForPlace(mode, defaultName, clipExtension(mode))
+  const hasVideo = mode === 'video'
+  await exportCut(input, ranges, outputPath, { hasVideo, signal, onProgress: (percent) => report('cut', percent) })
+  return outputPath
+}
+
+async function saveLocal(
+  db: Db,
+  userId: UserId,
+  { stagingId, durationSec, keepRange }: Extract<Source, { stagingId: unknown }>,
+  { mode, defaultName }: Named,
+  { signal, report }: SaveMediaJob,
+): Promise<string> {
+  const input = await requireMedia(findReferencedMedia(db, userId, { stagingId }), mode)
   const range = readKeepRange(keepRange)
   if (range) {
     const outputPath = await askForPlace(mode, defaultName, clipExtension(mode))
@@ -83,6 +98,14 @@ async function saveTrimmed(
     await cutRange(input, range, { mode, outputPath }, { signal, onProgress: (percent) => report('cut', percent) })
   })
   return outputPath
+}
+
+async function requireMedia(media: OwnPath | null, mode: Named['mode']): Promise<OwnPath> {
+  if (!media) throw new SaveMediaError('no_source', 'The recording file is not on this computer.')
+  if (mode === 'video' && !(await isVideoRecording(media))) {
+    throw new SaveMediaError('no_source', 'The recording has no picture.')
+  }
+  return media
 }
 
 /** The dialog adds a missing extension before it asks about replacing a file. */

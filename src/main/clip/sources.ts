@@ -5,8 +5,7 @@ import { getCloudAddresses } from '@main/cloud/addresses'
 import { downloadFile } from '@main/cloud/download'
 import type { Db } from '@main/database/statements'
 import type { OwnPath } from '@main/files/own-folders'
-import { findStagingMedia, findTranscriptMedia } from '@main/offline/recordings/audio/find-media'
-import { findRecordingHere } from '@main/offline/recordings/here'
+import { findReferencedMedia } from '@main/offline/recordings/audio/find-media'
 import type { UserId } from '@shared/ids'
 import { SaveMediaError } from './error'
 
@@ -15,10 +14,8 @@ type ClipSource = ClipRequest['source']
 type LocalClipSource = Exclude<ClipSource, { kind: 'remote' }>
 
 /** Null when the user has no such recording, or its file is not on this computer. */
-export function resolveLocalClipSource(db: Db, userId: UserId, source: LocalClipSource): OwnPath | null {
-  if (source.kind === 'transcript') return findTranscriptMedia(db, userId, source.id)
-  const row = findRecordingHere(db, userId, source.id)
-  return row && findStagingMedia(db, row)
+export function resolveLocalClipSource(db: Db, userId: UserId, { kind, id }: LocalClipSource): OwnPath | null {
+  return findReferencedMedia(db, userId, kind === 'staging' ? { stagingId: id } : { transcriptId: id })
 }
 
 /** Only from the cloud service: a page must not reach other hosts through the main process. Returns the path. */

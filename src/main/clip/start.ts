@@ -2,13 +2,18 @@ import { randomUUID } from 'node:crypto'
 import { stat } from 'node:fs/promises'
 import { basename } from 'node:path'
 import { type ClipRequest, clip } from '@bridge/namespaces/clip'
+import { offlineMedia } from '@bridge/namespaces/offline/media'
 import { savedRecordings } from '@bridge/namespaces/recording'
 import * as schemas from '@bridge/schemas/clip'
+import { id } from '@bridge/schemas/common'
+import { mediaReference } from '@bridge/schemas/editing'
 import { saveRequest } from '@bridge/schemas/recording'
 import { getDatabase } from '@main/database/connection'
 import { parseGrantedPath } from '@main/files/granted-paths'
 import { withTemporaryFolder } from '@main/files/temporary'
 import { combineStops, type Service } from '@main/lifecycle'
+import { getSilences } from '@main/offline/editing/media/silences'
+import { findReferencedMedia } from '@main/offline/recordings/audio/find-media'
 import { serve } from '@main/serve'
 import { requireUserId } from '@main/session'
 import { getShell } from '@main/shell'
@@ -54,6 +59,18 @@ export function startClips(): Service {
           if (path) await getShell().outside.showItemInFolder(path)
           return path !== undefined
         },
+      },
+    }),
+    serve(offlineMedia, {
+      silenceMap: {
+        args: [mediaReference, id],
+        run: (page, reference, jobId) =>
+          jobs.run(page, jobId, async ({ signal, report }) => {
+            const media = findReferencedMedia(getDatabase(), requireUserId(), reference)
+            if (!media) throw new SaveMediaError('no_source', 'The recording file is not on this computer.')
+            const onProgress = (percent: number) => report('scan', percent)
+            return { ok: true, silences: await getSilences(media, { signal, onProgress }) }
+          }),
       },
     }),
   )

@@ -153,7 +153,7 @@ test('only a ping that the service answers counts as having been online', async 
   await setUpService((_request, response) => response.writeHead(reply[0], { Location: '/login' }).end(reply[1]))
 
   onTestFinished(watchReachability())
-  await expect.poll(verdicts, { timeout: 10_000 }).toEqual([{ isReachable: false }])
+  await expect.poll(verdicts).toEqual([{ isReachable: false }])
   // So does a hotel's network, until somebody has signed in to it.
   for (reply of [
     [200, '<h1>Welcome</h1>'],
@@ -165,7 +165,7 @@ test('only a ping that the service answers counts as having been online', async 
 
   reply = [200, '{}']
   setCurrentUserId(BEN)
-  await expect.poll(isCloudReachable, { timeout: 10_000 }).toBe(true)
+  await expect.poll(isCloudReachable).toBe(true)
   expect(verdicts().at(-1)).toEqual({ isReachable: true })
   expect([getLastOnlineAt(), page.pushed('auth:online-confirmed')]).toEqual([expect.any(Number), [[]]])
 })

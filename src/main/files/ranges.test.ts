@@ -1,8 +1,8 @@
 import { writeFileSync } from 'node:fs'
-import { join } from 'node:path'
+import { dirname, join } from 'node:path'
 import { temporaryFolder } from '@test/fixtures/temporary-folder'
 import { expect, test } from 'vitest'
-import { fileRangeResponse, readFileRange } from './ranges'
+import { fileRangeResponse, readFileRange, stopStreamsFrom } from './ranges'
 
 const DIGITS = '0123456789'
 
@@ -38,4 +38,17 @@ test('a range is read exactly, or not at all', async () => {
   const path = fileOf(DIGITS)
   expect(String(await readFileRange(path, 2, 5))).toBe('234')
   await expect(readFileRange(path, 8, 12)).rejects.toThrow('UPLOAD_RANGE_SHORT: read 2 of 4 bytes at 8')
+})
+
+test('a player that has read a part gets no more once the folder is to be deleted', async () => {
+  const path = fileOf(DIGITS.repeat(100_000))
+  const responses = [await fileRangeResponse(null, path), await fileRangeResponse(null, fileOf(DIGITS))]
+  const readers = responses.map(({ body }) => (body as ReadableStream<Uint8Array>).getReader())
+  const readAll = async (reader = readers[0]) => {
+    while (!(await reader?.read())?.done);
+  }
+  await readers[0]?.read()
+  stopStreamsFrom(dirname(path))
+  await expect(readAll()).rejects.toThrow()
+  await readAll(readers[1])
 })

@@ -1,5 +1,6 @@
-import { createReadStream } from 'node:fs'
+import { createReadStream, type ReadStream } from 'node:fs'
 import { open, stat } from 'node:fs/promises'
+import { sep } from 'node:path'
 import { Readable } from 'node:stream'
 import { AppError } from '@shared/errors'
 
@@ -8,6 +9,8 @@ interface ByteRange {
   start: number
   end: number
 }
+
+const streams = new Set<ReadStream>()
 
 /** Returns the streamed response to a media element's request for a file. Rejects when the file is missing. */
 export async function fileRangeResponse(
@@ -63,6 +66,17 @@ function parseRange(header: string | null, size: number): ByteRange | 'whole' | 
   return start <= end ? { start, end } : 'unsatisfiable'
 }
 
+/**
+ * Call it before the folder is deleted. A player keeps its request for a long film open, also while it is paused, and until
+ * that ends Windows deletes no folder and other systems don't get the room back.
+ */
+export function stopStreamsFrom(folder: string): void {
+  for (const stream of streams) if (String(stream.path).startsWith(folder + sep)) stream.destroy()
+}
+
 function streamOf(filePath: string, range: ByteRange): ReadableStream {
-  return Readable.toWeb(createReadStream(filePath, range)) as ReadableStream
+  const stream = createReadStream(filePath, range)
+  streams.add(stream)
+  stream.once('close', () => streams.delete(stream))
+  return Readable.toWeb(stream) as ReadableStream
 }

@@ -56,8 +56,10 @@ export class ProbeCache {
   async probe(path: string, signal?: AbortSignal): Promise<AudioProbe | null> {
     const cached = await this.getCachedProbe(path)
     if (cached) return cached
+    const mtimeMs = await modifiedAt(path)
     const metadata = await runFfprobe(path, signal)
-    if (metadata) await this.setCachedProbe(path, metadata)
+    // A file that still grows would be remembered as it was.
+    if (metadata && mtimeMs === (await modifiedAt(path))) await this.setCachedProbe(path, metadata)
     return metadata
   }
 
@@ -79,6 +81,9 @@ export class ProbeCache {
     this.entries.set(path, { mtimeMs, metadata })
   }
 }
+
+/** For everybody: to start ffprobe takes longer than its work, and one recording is asked about in several places. */
+export const probes = new ProbeCache()
 
 async function runFfprobe(path: string, signal?: AbortSignal): Promise<AudioProbe | null> {
   const entries =

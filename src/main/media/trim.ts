@@ -16,7 +16,7 @@ import { MINUTE, type Seconds } from '@shared/time/durations'
 import { lengthOf, type TimeSpan } from '@shared/time/spans'
 import { runFfmpegToFile } from './ffmpeg-to-file'
 import { formatArgs, formatOf } from './film'
-import { ProbeCache } from './probe'
+import { probes } from './probe'
 
 const log = createLogger('trim')
 
@@ -65,8 +65,6 @@ const OTHER_SOUND_ENCODER = ['aac', '-b:a', '160k']
 const VP9 = ['libvpx-vp9', '-deadline', 'realtime', '-cpu-used', '8', '-row-mt', '1', '-crf', '32', '-b:v', '0']
 const H264 = ['libx264', '-preset', 'veryfast', '-crf', '20', '-pix_fmt', 'yuv420p']
 const EVEN_SIZE = ['-vf', 'scale=trunc(iw/2)*2:trunc(ih/2)*2']
-
-const probes = new ProbeCache()
 
 /** The cut keeps the container. Returns where it begins. After a failure there is no `outputPath`. */
 export async function trimMedia(

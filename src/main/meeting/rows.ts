@@ -14,6 +14,7 @@ import {
 } from '@main/database/meetings/meeting-sessions'
 import { deleteMeetingWithSave } from '@main/database/meetings/save-queue'
 import { type Db, transaction } from '@main/database/statements'
+import { deleteFilesOfCloudRecording } from '@main/offline/editing/trash/delete'
 import { emitCloudRecordingDeleted } from '@main/offline/recordings/changes'
 import { getRecordingOwner, getRecordingState, setRecordingState } from '@main/recording/state'
 import { getCurrentUserId } from '@main/session'
@@ -64,18 +65,23 @@ export function discardMeeting(db: Db, userId: UserId, id: string): void {
 
 /**
  * Deletes what this computer holds of a recording that was deleted from the cloud. Notes are stored under the meeting's id,
- * and after its save also under the recording's.
+ * and after its save also under the recording's. Rejects when a file could not be deleted: call it again.
  */
-export function forgetCloudMeeting(db: Db, userId: UserId, transcriptId: string): void {
+export async function forgetCloudMeeting(db: Db, userId: UserId, transcriptId: string): Promise<void> {
   if (isLocalOnlyTranscriptId(transcriptId)) return
-  const ids = [transcriptId, ...listMeetingsOfTranscript(db, transcriptId).map(({ id }) => id)]
   emitCloudRecordingDeleted(userId, transcriptId)
-  transaction(db, () => {
-    for (const id of ids) if (!isMeetingOfAnotherUser(db, userId, id)) deleteMeetingWithSave(db, id)
-    forgetCloudRecording(db, userId, transcriptId)
-    dropTextsOfUnlinkedLlmJobs(db, userId)
-  })
-  eraseDeletedRows(db)
+  try {
+    // First: the person may just have opened it, and what was written about it then belongs to the copy here.
+    await deleteFilesOfCloudRecording(db, userId, transcriptId)
+  } finally {
+    const ids = [transcriptId, ...listMeetingsOfTranscript(db, transcriptId).map(({ id }) => id)]
+    transaction(db, () => {
+      for (const id of ids) if (!isMeetingOfAnotherUser(db, userId, id)) deleteMeetingWithSave(db, id)
+      forgetCloudRecording(db, userId, transcriptId)
+      dropTextsOfUnlinkedLlmJobs(db, userId)
+    })
+    eraseDeletedRows(db)
+  }
 }
 
 function closeRow(db: Db, id: string, status: Status): MeetingStopReason {

@@ -18,7 +18,7 @@ import {
   buildMinimalMenuTemplate,
 } from './template'
 
-const ABOUT_ROUTE = '/settings?section=about'
+export const ABOUT_ROUTE = '/settings?section=about'
 
 const log = createLogger('Main')
 

@@ -74,5 +74,5 @@ test('the global shortcut shows the window before it toggles, and one that is ta
   const warn = vi.spyOn(console, 'warn')
   shell.setSupported('global-shortcuts', false)
   registerRecordingShortcut()
-  await vi.waitFor(() => expect(warn).toHaveBeenCalledWith(expect.stringContaining('could not be registered')))
+  await expect.poll(() => warn).toHaveBeenCalledWith(expect.stringContaining('could not be registered'))
 })

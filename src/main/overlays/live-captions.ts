@@ -6,6 +6,7 @@ import { combineStops, type Stop } from '@main/lifecycle'
 import { changeSetting } from '@main/settings'
 import { getShell } from '@main/shell'
 import { watchDocument } from '@main/window/document-loss'
+import { bringForward } from '@main/window/overlays'
 import { broadcast, safeSend } from '@main/window/push'
 import { createLogger } from '@node/log'
 import type { CaptionSettings, LiveCaptionFrame } from '@shared/captions/frame'
@@ -106,6 +107,13 @@ export class LiveCaptions {
 
   close(): void {
     this.#window?.destroy()
+  }
+
+  rememberVoice(): void {
+    const recording = this.#sources.at(-1)?.page
+    if (!recording) return
+    bringForward(recording.window)
+    safeSend(recording, liveCaptions.onRememberVoice)
   }
 
   /** Changed in the captions window or in Settings. The page that did so shows them already. */

@@ -57,6 +57,9 @@ export function startOverlays(): Stop {
     close: (page) => {
       if (captions.isWindowOf(page)) captions.close()
     },
+    rememberVoice: (page) => {
+      if (captions.isWindowOf(page)) captions.rememberVoice()
+    },
   })
   return combineStops(recorder.start(), captions.start())
 }

@@ -18,7 +18,7 @@ test.each([
       },
     },
   ).catch((error: unknown) => error)
-  await expect.poll(() => pid, { timeout: 20_000 }).toBeGreaterThan(0)
+  await expect.poll(() => pid).toBeGreaterThan(0)
 
   await endChildren(50)
   expect(() => process.kill(pid, 0)).toThrow('ESRCH')

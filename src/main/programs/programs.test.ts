@@ -42,7 +42,7 @@ describe('a program', () => {
     }
     const run = runScript('sleep 600 & echo $! >&2; wait', { stallMs: 500, hasChildren: true, onErrorOutput })
     await expect(run).rejects.toMatchObject({ code: 'STALLED' })
-    await expect.poll(() => isRunning(pid), { timeout: 20_000 }).toBe(false)
+    await expect.poll(() => isRunning(pid)).toBe(false)
   })
 })
 

@@ -88,7 +88,7 @@ test('a huge body is cut off and ends nothing; after the sign-in the server clos
   await expect(post(redirect, `${FIELDS}&${'x'.repeat(1_000_000)}`)).rejects.toThrow()
   expect(await (await post(redirect, FIELDS)).text()).toContain('You can close this tab and return to Quorvel.')
   expect(outcomes()).toEqual([TOKENS])
-  await expect.poll(() => fetch(redirect).catch(() => 'closed'), { timeout: 10_000 }).toBe('closed')
+  await expect.poll(() => fetch(redirect).catch(() => 'closed')).toBe('closed')
 })
 
 test.each([

@@ -27,8 +27,6 @@ let latest: Server | null = null
 
 type CallbackPage = { kind: 'relay'; to: string } | { kind: 'signed-in' | 'failed' | 'stale' }
 
-const FONT_FILE = 'fonts/onest-latin-wght-normal.woff2'
-
 export async function startOAuthCallbackServer(): Promise<Attempt> {
   if (latest) close(latest)
   const server = createServer((request, response) => {
@@ -158,8 +156,11 @@ fetch('${path}' + search, { method: 'POST', body: new URLSearchParams(hash.slice
 async function readStyles(): Promise<string> {
   const read = (file: string) => readFile(join(getShell().app.getFolder('resources'), file))
   try {
-    const [styles, font] = await Promise.all([read('plain-pages.css'), read(FONT_FILE)])
-    return styles.toString().replace(FONT_FILE, `data:font/woff2;base64,${font.toString('base64')}`)
+    let styles = Buffer.concat([await read('fonts.css'), await read('plain-pages.css')]).toString()
+    for (const [file] of styles.matchAll(/fonts\/[\w-]+\.woff2/g)) {
+      styles = styles.replace(file, `data:font/woff2;base64,${(await read(file)).toString('base64')}`)
+    }
+    return styles
   } catch {
     return ''
   }

@@ -51,7 +51,10 @@ test("a job's outcome is known only to the owner of its recording", async () => 
     INSERT INTO offline_transcribe_queue (job_id, user_id, audio_path, status, enqueued_at, source_panel, client_staging_id)
     VALUES ('job', ?, '', 'completed', 1, 'upload', 'a')`
   execute(db, sql, ADA)
-  expect(await getJobOutcome('job')).toMatchObject({ known: true, state: 'failed', errorText: 'HTTP_413: too large' })
+  const failed = { known: true, state: 'failed', errorText: 'HTTP_413: too large' }
+  expect(await getJobOutcome('job')).toMatchObject({ ...failed, isTrashed: false })
+  markLocalRowTrashed(db, ADA, asStagingId('a'))
+  expect(await getJobOutcome('job')).toMatchObject({ ...failed, isTrashed: true })
   expect(await getJobOutcome('%')).toEqual({ known: false })
   setCurrentUserId(BEN)
   expect(await getJobOutcome('job')).toEqual({ known: false })

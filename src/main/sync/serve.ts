@@ -59,6 +59,7 @@ function outcomeOfJob(db: Db, userId: UserId, jobId: string): JobSyncOutcome {
     errorText: row.error_text,
     retryCount: row.retry_count,
     cloudSyncOptedOut: row.cloud_sync_opted_out === 1,
+    isTrashed: row.trashed_at !== null,
   }
 }
 

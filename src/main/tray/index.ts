@@ -35,7 +35,7 @@ import { SECOND } from '@shared/time/durations'
 import type { Shell } from '@shell/api'
 import * as z from 'zod'
 import { stillTrayIcon } from './icon'
-import { buildTrayMenu } from './menu'
+import { buildTrayMenu, LIVE_MEETING_ROUTE } from './menu'
 import { MovingBars } from './moving-bars'
 
 interface TrayStatus {
@@ -50,9 +50,6 @@ const log = createLogger('Main')
 /** Lets the database and the sign-in settle. */
 const FIRST_POLL_MS = 3 * SECOND
 const POLL_INTERVAL_MS = 10 * SECOND
-
-/** Opens the running meeting again; it never starts a new one. */
-const LIVE_MEETING_ROUTE = '/record?tab=meeting&reattach=1'
 
 export function startTray(): () => void {
   const { app, dock, tray: trayArea } = getShell()

@@ -3,6 +3,7 @@ import { holdsCachesOfAnotherUser } from '@main/cache/ownership'
 import { getUpcomingCalendarEvents } from '@main/database/cache/calendar-events'
 import { getDatabase } from '@main/database/connection'
 import { getSetting } from '@main/database/settings'
+import { ABOUT_ROUTE } from '@main/menu'
 import { getOverlayTrayLabel } from '@main/overlays/config'
 import { getPausedTime, getRecordingState } from '@main/recording/state'
 import { getCurrentUserId } from '@main/session'
@@ -21,12 +22,17 @@ const WORDS = {
   show: 'trayShow',
   record: 'trayRecord',
   stop: 'trayStop',
+  quickNote: 'trayQuickNote',
   upNext: 'trayUpNext',
   noUpcoming: 'trayNoUpcoming',
   settings: 'traySettings',
   checkUpdates: 'trayCheckUpdates',
+  about: 'menuAbout',
   quit: 'trayQuit',
 } satisfies Record<string, MainStringKey>
+
+/** Opens the running meeting again; it never starts a new one. */
+export const LIVE_MEETING_ROUTE = '/record?tab=meeting&reattach=1'
 
 const SEPARATOR: MenuItem = { type: 'separator' }
 const MAX_TITLE_LENGTH = 40
@@ -44,10 +50,15 @@ export function buildTrayMenu(isRecording: boolean): MenuItem[] {
   return [
     { label: word('show'), click: () => showMainWindowAt() },
     { label: isRecording ? stopLabel() : word('record'), click: toggleRecording },
+    // Without a meeting it would be the line above: each meeting begins with its notes.
+    ...(getRecordingState().kind === 'meeting'
+      ? [{ label: word('quickNote'), click: () => showMainWindowAt(LIVE_MEETING_ROUTE) }]
+      : []),
     SEPARATOR,
     ...calendarItems(),
     { label: word('settings'), click: () => showMainWindowAt('/settings') },
     { label: word('checkUpdates'), click: runTrayUpdateCheck },
+    { label: word('about'), click: () => showMainWindowAt(ABOUT_ROUTE) },
     SEPARATOR,
     { label: word('quit'), click: () => getShell().app.quit() },
   ]

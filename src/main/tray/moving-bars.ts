@@ -1,5 +1,5 @@
 import { createLogger } from '@node/log'
-import type { ShellTray } from '@shell/api'
+import type { Bitmap, ShellTray } from '@shell/api'
 import { TRAY_BAR_FRAMES, trayBarsBitmap } from './icon'
 
 const log = createLogger('Main')
@@ -10,6 +10,8 @@ export const TRAY_BARS_FRAME_MS = 300
 export class MovingBars {
   #timer: NodeJS.Timeout | null = null
   #frame = 0
+  /** Each is drawn once: a recording may run for hours. */
+  readonly #images: Bitmap[] = []
   #isBroken = false
 
   constructor(
@@ -36,7 +38,9 @@ export class MovingBars {
 
   #paint(): void {
     try {
-      this.tray.setImage(trayBarsBitmap(this.#frame))
+      const image = this.#images[this.#frame] ?? trayBarsBitmap(this.#frame)
+      this.#images[this.#frame] = image
+      this.tray.setImage(image)
       this.#frame = (this.#frame + 1) % TRAY_BAR_FRAMES.length
     } catch (error) {
       log.warn('tray bars frame failed (non-fatal):', error)

@@ -74,17 +74,21 @@ test('the menu opens the window and toggles the recording, in the words that the
     'No meetings coming up',
     'Settings',
     'Check for updates',
+    'About Quorvel',
     'Beenden',
   ])
   expect(tray.toolTip).toMatch(/ Desktop - Aufnahme$/)
 })
 
 test('Quit asks while something records, and then waits until its page has ended the recording', async () => {
-  const { shell, tray } = setUpTray()
+  const { shell, page, tray, labels } = setUpTray()
   guardQuit()
   startRecordingArea()
   const recorder = shell.openWindow().page
   setRecordingState({ kind: 'meeting' }, recorder)
+  expect(labels()).toContain('Quick note')
+  tray.menu.click('Quick note')
+  expect(page.pushed(nav.onNavigateTo.channel)).toEqual([['/record?tab=meeting&reattach=1']])
 
   tray.menu.click('Quit')
   expect(shell.dialogs.messageBoxes).toMatchObject([{ message: 'Quit while recording?' }])
@@ -158,7 +162,7 @@ describe('the calendar part', () => {
     setMainStrings({ locale: 'en-GB', strings: {} })
     cacheCalendarEvents(db, [event(1), event(2, `Plan\n${'x'.repeat(5000)}`)])
     vi.setSystemTime(NOW + HOUR)
-    expect(labels().slice(2, -3)).toEqual(['Up next', `10:00  Plan ${'x'.repeat(34)}…`])
+    expect(labels().slice(2, -4)).toEqual(['Up next', `10:00  Plan ${'x'.repeat(34)}…`])
 
     setCurrentUserId(null)
     expect(JSON.stringify(tray.menu.items)).not.toContain('Plan')

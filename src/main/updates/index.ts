@@ -5,6 +5,7 @@ import { runInBackground } from '@main/background'
 import type { Stop } from '@main/lifecycle'
 import { getShell } from '@main/shell'
 import { isMainWindowInView } from '@main/window/main-window'
+import { FAILURE_SENTENCES } from '@shared/failure-sentences'
 import { showCheckResult } from './dialogs'
 import { checkInstalledBundle } from './installed-bundle'
 import { OtherCopyGuard } from './other-copy'
@@ -55,7 +56,7 @@ export function installUpdateOnReopen({ hasDeepLink }: { hasDeepLink: boolean })
 async function checkForUpdatesManual(): Promise<UpdateCheckResult> {
   const { app } = getShell()
   const refusal = (error: string) => ({ updateAvailable: false, error })
-  if (app.isMacAppStore) return refusal('Updates are handled by the Mac App Store.')
-  if (app.isWindowsStore) return refusal('Updates are handled by the Microsoft Store.')
-  return service?.checkManually() ?? refusal('This copy does not update itself.')
+  if (app.isMacAppStore) return refusal(FAILURE_SENTENCES.updateByMacStore)
+  if (app.isWindowsStore) return refusal(FAILURE_SENTENCES.updateByMicrosoftStore)
+  return service?.checkManually() ?? refusal(FAILURE_SENTENCES.updateElsewhere)
 }

@@ -239,9 +239,7 @@ test('a start deletes what crashes and old versions left, but not the last versi
     mkdirSync(join(copy.versions, name))
   utimesSync(join(copy.versions, '.scratch-crashed'), 0, 0)
   await copy.start()
-  await expect
-    .poll(() => readdirSync(copy.versions).sort(), { timeout: 15_000 })
-    .toEqual(['.scratch-running', NEWER, '1.8.0', RUNNING])
+  await expect.poll(() => readdirSync(copy.versions).sort()).toEqual(['.scratch-running', NEWER, '1.8.0', RUNNING])
 })
 
 test.each([

@@ -1,6 +1,7 @@
 /** Voices met in person that are kept only on this computer. Nothing of them is ever sent. */
 import { randomUUID } from 'node:crypto'
 import type { DeviceOnlyVoice, InPersonVoice } from '@bridge/namespaces/offline/voice-in-person'
+import { eraseDeletedRows } from '@main/database/erase'
 import {
   deleteInPersonVoice,
   type InPersonVoiceRow,
@@ -132,6 +133,7 @@ async function loadOtherVoices(db: Db, userId: UserId): Promise<Omit<DeviceVoice
 /** Returns whether there was one. It also stops being named in a conversation that is under way. */
 export function removeDeviceOnly(db: Db, userId: UserId, id: string): boolean {
   if (!deleteInPersonVoice(db, userId, id)) return false
+  eraseDeletedRows(db)
   voiceEvents.emit('forgotten', id)
   return true
 }

@@ -7,10 +7,14 @@ import { listInPersonVoices, markInPersonVoicesSeen } from '@main/database/local
 import { combineStops, type Stop } from '@main/lifecycle'
 import { getCurrentUserId } from '@main/session'
 import { broadcast } from '@main/window/push'
+import { createLogger } from '@node/log'
+import { readWavSlice } from '@node/speech/wav-file'
+import { WAV_HEADER_BYTES } from '@shared/audio/wav'
 import type { Listenable } from '@shared/events'
 import type { UserId } from '@shared/ids'
-import { detectForgetPhrase } from '@shared/speakers/spoken-consent'
+import { detectForgetPhrase, ForgetWishes, type SpokenLine } from '@shared/speakers/spoken-consent'
 import { SECOND, type Seconds } from '@shared/time/durations'
+import type { TimeSpan } from '@shared/time/spans'
 import { type EmbedClip, findDeviceVoice, isDeviceVoiceId, removeDeviceOnly } from './device-voices'
 import { forgetHere, inPersonStatus, type SpokenRequest, sendForget, sendSeen } from './in-person'
 import { resyncVoiceprints, voiceEvents } from './voiceprint-sync'
@@ -42,6 +46,11 @@ const FAILED = { kind: 'failed' } as const
 /** Whose words they were is decided a moment after they were written down. */
 const DECISION_WAIT_MS = 6 * SECOND
 const DECISION_POLL_MS = 250
+const SHORTEST_WISH_SEC: Seconds = 2
+/** The two times at which one wish was heard, live and afterwards, differ by less. */
+const SAME_WISH_SEC: Seconds = 10
+
+const log = createLogger('Voices')
 
 export function followConversations(conversation: Conversation): Stop {
   return combineStops(
@@ -68,15 +77,66 @@ export async function hearForget(conversation: Conversation, line: CommittedLine
   const request = detectForgetPhrase(line.text, line.language)
   const userId = getCurrentUserId()
   if (!request || !userId) return null
-  const { sessionId, start, end } = line
-  // Taken at once: the conversation keeps its sound for half a minute only.
-  const pcm = conversation.heard.clipPcm(sessionId, start, end)
-  const speaker =
-    (await waitForSpeaker(conversation, line)) ??
-    (pcm &&
-      (await findDeviceVoice(getDatabase(), userId, { ...request, pcm }, conversation.embedClip.bind(conversation))))
-  if (speaker && isDeviceVoiceId(speaker)) return forgetDeviceVoice(userId, speaker)
-  return forgetAccountVoice(userId, speaker, pcm && { ...request, pcm, language: line.language })
+  const { start, end } = soundOfWish(line)
+  // Taken at once: it is gone when the conversation ends.
+  const pcm = conversation.heard.clipPcm(line.sessionId, start, end)
+  const speaker = await waitForSpeaker(conversation, line)
+  return forgetWhoAsked(conversation, userId, speaker, pcm && { ...request, pcm, language: line.language })
+}
+
+/** A recording whose words were found again after its end. */
+export interface CheckedRecording {
+  userId: UserId
+  language: string
+  wavPath: string
+  /** The lines as they were heard live. */
+  segments: readonly SpokenLine[]
+}
+
+/** While it records, a slow computer may miss the words. Never rejects. */
+export async function hearForgetAfterwards(
+  conversation: Conversation,
+  { userId, language, wavPath, segments }: CheckedRecording,
+  checked: readonly SpokenLine[],
+): Promise<void> {
+  const heardLive = findWishes(segments, language)
+  const missed = findWishes(checked, language).filter(
+    ({ end }) => !heardLive.some((wish) => Math.abs(wish.end - end) < SAME_WISH_SEC),
+  )
+  for (const wish of missed) {
+    try {
+      const request = detectForgetPhrase(wish.text, language)
+      if (!request || getCurrentUserId() !== userId) return
+      const { start, end } = soundOfWish(wish)
+      const pcm = (await readWavSlice(wavPath, start, end)).subarray(WAV_HEADER_BYTES)
+      const outcome = await forgetWhoAsked(conversation, userId, null, { ...request, pcm, language })
+      broadcast(offlineVoiceInPerson.onNotice, outcome)
+    } catch (error) {
+      log.warn('a request to forget a voice was not read:', error)
+    }
+  }
+}
+
+function findWishes(lines: readonly SpokenLine[], language: string): SpokenLine[] {
+  const wishes = new ForgetWishes()
+  return lines.flatMap((line) => wishes.hear(line, language) ?? [])
+}
+
+/** A busy engine may give all its words the time of the last one. */
+function soundOfWish({ start, end }: TimeSpan): TimeSpan {
+  return { start: Math.max(0, Math.min(start, end - SHORTEST_WISH_SEC)), end }
+}
+
+/** `speaker` is null for somebody whom the conversation has not recognised, `request` when its sound is gone. */
+async function forgetWhoAsked(
+  conversation: Conversation,
+  userId: UserId,
+  speaker: string | null,
+  request: SpokenRequest | null,
+): Promise<VoiceNotice> {
+  const embedClip = conversation.embedClip.bind(conversation)
+  const voice = speaker ?? (request && (await findDeviceVoice(getDatabase(), userId, request, embedClip)))
+  return voice && isDeviceVoiceId(voice) ? forgetDeviceVoice(userId, voice) : forgetAccountVoice(userId, voice, request)
 }
 
 /** Nothing is sent unless the account knows the speaker, or at least somebody whom the user has met. */
@@ -104,8 +164,15 @@ async function waitForSpeaker(conversation: Conversation, { sessionId, start, en
   }
 }
 
+/** With every other voice of the same person: two may have become one on People. */
 function forgetDeviceVoice(userId: UserId, id: string): VoiceNotice {
   const db = getDatabase()
-  const name = listInPersonVoices(db, userId).find((voice) => voice.id === id)?.name
-  return name !== undefined && removeDeviceOnly(db, userId, id) ? { kind: 'forgotten', name } : NOT_SURE
+  const voices = listInPersonVoices(db, userId)
+  const asked = voices.find((voice) => voice.id === id)
+  if (!asked) return NOT_SURE
+  const ofPerson = voices.filter(
+    (voice) => voice === asked || (asked.person_key && voice.person_key === asked.person_key),
+  )
+  for (const voice of ofPerson) removeDeviceOnly(db, userId, voice.id)
+  return { kind: 'forgotten', name: asked.name }
 }

@@ -7,6 +7,7 @@ import {
   type WithdrawEmailAnswer,
 } from '@bridge/namespaces/offline/voice-in-person'
 import { CloudError, requestCloud } from '@main/cloud/client'
+import { eraseDeletedRows } from '@main/database/erase'
 import { deleteVoiceprint } from '@main/database/local/voiceprints'
 import type { Db } from '@main/database/statements'
 import { createLogger } from '@node/log'
@@ -135,6 +136,7 @@ export async function undoInPersonVoice(db: Db, userId: UserId, id: string) {
 /** The account has forgotten a voice: the copy here goes too, and so does the name in a conversation that is under way. */
 export function forgetHere(db: Db, userId: UserId, id: string): void {
   deleteVoiceprint(db, userId, id)
+  eraseDeletedRows(db)
   voiceEvents.emit('forgotten', id)
 }
 

@@ -5,6 +5,7 @@ import * as common from '@bridge/schemas/common'
 import * as schemas from '@bridge/schemas/voice'
 import { runInBackground } from '@main/background'
 import { forUser } from '@main/database/for-user'
+import { assignInPersonVoices } from '@main/database/local/in-person-voices'
 import { markDefaultOnNoticeShown, readLocalVoiceSettings, setLocalVoiceOptIn } from '@main/database/local/voiceprints'
 import { combineStops, type Service } from '@main/lifecycle'
 import type { ModelDownloadService } from '@main/offline/models/download-service'
@@ -12,9 +13,10 @@ import { valueOr } from '@main/replies'
 import { serve } from '@main/serve'
 import type { StagingId, UserId } from '@shared/ids'
 import { VOICEPRINT_MODEL_ID } from '@shared/live-speakers/params'
+import type { SpokenLine } from '@shared/speakers/spoken-consent'
 import * as z from 'zod'
 import { type EmbedClip, listDeviceOnly, removeDeviceOnly, saveDeviceOnlyVoice } from './device-voices'
-import { type Conversation, followConversations } from './forget-watcher'
+import { type CheckedRecording, type Conversation, followConversations, hearForgetAfterwards } from './forget-watcher'
 import { inPersonStatus, saveInPersonVoice, sendWithdrawLinkEmail, undoInPersonVoice } from './in-person'
 import { resyncVoiceprints, startVoiceprintRefresher } from './voiceprint-sync'
 
@@ -30,7 +32,12 @@ interface RecordingMatcher {
   refuse(userId: UserId, stagingId: StagingId, label: string, name: string): Promise<void>
 }
 
-export function startVoices(needs: VoiceNeeds): Service {
+export interface Voices extends Service {
+  /** Never rejects. */
+  hearForgetAfterwards(recording: CheckedRecording, checked: readonly SpokenLine[]): Promise<void>
+}
+
+export function startVoices(needs: VoiceNeeds): Voices {
   const stopRefresher = startVoiceprintRefresher()
   const unsubscribe = combineStops(
     followConversations(needs.liveSpeakers.service),
@@ -38,6 +45,7 @@ export function startVoices(needs: VoiceNeeds): Service {
     serveInPerson(needs),
   )
   return {
+    hearForgetAfterwards: (...heard) => hearForgetAfterwards(needs.liveSpeakers.service, ...heard),
     async stop() {
       unsubscribe()
       await stopRefresher()
@@ -115,6 +123,17 @@ function serveInPerson({ liveSpeakers, models }: VoiceNeeds) {
       run: valueOr({ ok: false, code: 'FAILED' }, (_, request) => sendWithdrawLinkEmail(request)),
     },
     deviceOnlyList: valueOr([], forUser(listDeviceOnly)),
+    deviceOnlyAssign: {
+      args: [z.array(z.string()), schemas.personRef],
+      run: valueOr(
+        { ok: false },
+        forUser((db, userId, ids, person) => {
+          assignInPersonVoices(db, userId, ids, person)
+          runInBackground('[Voices] the new name in this conversation', () => conversation.refreshKnownVoices())
+          return { ok: true }
+        }),
+      ),
+    },
     deviceOnlyRemove: {
       args: [z.string()],
       run: valueOr(

@@ -7,7 +7,7 @@ import { writeWholeFile } from '@main/files/whole-file'
 import { getShell, getUserDataDir } from '@main/shell'
 import { createLogger } from '@node/log'
 import { runProgram } from '@node/processes/run'
-import { renameWithRetry } from '@node/rename-with-retry'
+import { replaceFileInUse } from '@node/rename-with-retry'
 import { AppError, errorCode, errorMessage } from '@shared/errors'
 import { YTDLP_VERSION } from '@shared/models/engine-files'
 import { parseJsonAs } from '@shared/schemas'
@@ -66,7 +66,7 @@ export class YtdlpManager {
     if (!meta) return this.install(pickTarget(undefined, await resolveServerVersion()))
 
     const { installedVersion } = meta
-    const wasCheckedLately = Date.now() - Date.parse(meta.lastUpdateCheck) <= UPDATE_INTERVAL_MS
+    const wasCheckedLately = Math.abs(Date.now() - Date.parse(meta.lastUpdateCheck)) <= UPDATE_INTERVAL_MS
     if (installedVersion === YTDLP_VERSION && wasCheckedLately) return
 
     const target = pickTarget(installedVersion, await resolveServerVersion())
@@ -88,7 +88,8 @@ export class YtdlpManager {
     try {
       await downloadFile(this.getDownloadUrl(version, asset), partial, { sha256 })
       if (platform !== 'win32') await chmod(partial, 0o755)
-      await renameWithRetry(partial, path)
+      // It may be downloading for somebody. That copy goes with the next update.
+      await replaceFileInUse(partial, path, `${path}.old`)
     } finally {
       await rm(partial, { force: true })
     }

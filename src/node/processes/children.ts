@@ -40,7 +40,9 @@ export function killChild(child: ChildProcess, signal: 'SIGTERM' | 'SIGKILL', is
     else if (process.platform !== 'win32') child.kill(signal)
     // Windows has no polite stop, and only this command also ends the child's children.
     else if (child.exitCode === null) {
-      spawn('taskkill', ['/F', '/T', '/PID', String(child.pid)], { windowsHide: true }).on('error', () => child.kill())
+      spawn('taskkill', ['/F', '/T', '/PID', String(child.pid)], { windowsHide: true })
+        .on('error', () => child.kill())
+        .on('exit', (exitCode) => exitCode && child.kill())
     }
   } catch {
     // It has ended already.

@@ -34,8 +34,14 @@ const MEDIA_FORMATS =
 export const LOCAL_MEDIA_ONLY = ['-protocol_whitelist', 'file', '-format_whitelist', MEDIA_FORMATS]
 
 /**
+ * While the first picture is not encoded yet, the sound waits. The ffmpeg that Windows and macOS get would give up after 128
+ * packets of it.
+ */
+const LET_SOUND_WAIT = ['-max_muxing_queue_size', '10000']
+
+/**
  * Runs ffmpeg over local files: an input can be no address and no playlist. An input whose format is named with `-f`
- * may be of any format. Rejects with an `FfmpegError`, or as `runProgram` does.
+ * may be of any format. The last argument is the output. Rejects with an `FfmpegError`, or as `runProgram` does.
  */
 export async function runFfmpegAt(
   path: string,
@@ -46,7 +52,7 @@ export async function runFfmpegAt(
   const common = ['-nostdin', '-hide_banner', '-nostats', '-loglevel', logLevel, '-progress', 'pipe:1']
   const { exitCode, stderr } = await runProgram(
     path,
-    [...common, ...withLocalInputs(args, options.input !== undefined)],
+    [...common, ...withLocalInputs(args.toSpliced(-1, 0, ...LET_SOUND_WAIT), options.input !== undefined)],
     {
       ...options,
       maxOutputLength: ERROR_TAIL_LENGTH,

@@ -63,5 +63,5 @@ test('a blocked worker ends when its parent is killed', async () => {
   )
   expect(isRunning(pid)).toBe(true)
   await parent.kill()
-  await expect.poll(() => isRunning(pid), { timeout: 20_000 }).toBe(false)
+  await expect.poll(() => isRunning(pid)).toBe(false)
 })

@@ -49,4 +49,13 @@ describe('cutting long lines', () => {
       { start: 9, end: 20, text: 'four', words: words.slice(3) },
     ])
   })
+
+  test.each([
+    { text, pieces: ['one two', 'three four'] },
+    { text: '我们开会。好的，走吧', pieces: ['我们开会。', '好的，走吧'] },
+  ])('$text is cut too when the engine gave it as one word', ({ text, pieces }) => {
+    const line = { start: 0, end: 20, text, words: [{ start: 0, end: 20, text }] }
+    const cut = splitSegmentsAtSpeakerTurns([line], spans('0-10:X 10-20:Y'))
+    expect(cut.map(({ text, words }) => [text, words])).toEqual(pieces.map((piece) => [piece, []]))
+  })
 })

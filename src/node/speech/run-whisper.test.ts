@@ -1,9 +1,12 @@
 import { expect, test } from 'vitest'
 import { fromFolderOf } from './run-whisper'
 
-test('on Windows the name of the person is in no path that the engine gets', () => {
+test('on Windows neither the name of the person nor that of a chosen folder is in what the engine gets', () => {
   const data = 'C:\\Users\\Łukasz\\AppData\\Roaming\\Quorvel Desktop'
-  const args = ['-m', `${data}\\models\\small.bin`, '--prompt', 'C: and D:', '-f', 'D:\\Sounds\\a.wav']
-  const plain = ['-m', '..\\models\\small.bin', '--prompt', 'C: and D:', '-f', 'D:\\Sounds\\a.wav']
-  expect(fromFolderOf(`${data}\\bin\\whisper-cli.exe`, args)).toEqual(plain)
+  const sound = `${data}\\sound\\a.wav`
+  const args = ['-m', 'd:\\Głos\\small.bin', '--vad-model', 'D:\\Głos\\vad.bin', '--prompt', 'C: and D:', '-f', sound]
+  expect(fromFolderOf(`${data}\\bin\\whisper-cli.exe`, args)).toEqual({
+    ways: ['-m', 'D:small.bin', '--vad-model', 'D:vad.bin', '--prompt', 'C: and D:', '-f', '..\\sound\\a.wav'],
+    folders: { '=C:': `${data}\\bin`, '=D:': 'd:\\Głos' },
+  })
 })

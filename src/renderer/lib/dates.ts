@@ -5,9 +5,8 @@ import { DAY, HOUR, MINUTE, type Milliseconds } from '@shared/time/durations'
 
 const DATE_STYLES = {
   time: { timeStyle: 'short' },
-  /** For a column: each has two digits. */
-  clock: { hour: '2-digit', minute: '2-digit' },
   day: { day: 'numeric', month: 'short' },
+  dayAndTime: { day: 'numeric', month: 'short', hour: 'numeric', minute: '2-digit' },
   weekday: { weekday: 'short', day: 'numeric', month: 'short' },
   wholeDay: { weekday: 'long', day: 'numeric', month: 'long' },
   weekdayName: { weekday: 'long' },

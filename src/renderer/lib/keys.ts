@@ -23,3 +23,8 @@ export function isTyping(event: KeyboardEvent): boolean {
 export function isEnter(event: KeyboardEvent): boolean {
   return event.key === 'Enter' && !isComposing(event)
 }
+
+/** An Escape that closes or takes back, unlike the one that only closes the list of an input method. */
+export function isEscape(event: KeyboardEvent): boolean {
+  return event.key === 'Escape' && !isComposing(event)
+}

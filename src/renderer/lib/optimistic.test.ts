@@ -2,21 +2,22 @@ import { expect, test } from 'vitest'
 import { writeOptimistically } from './optimistic'
 
 test.each([
-  { meanwhile: null, shown: 'old' },
-  { meanwhile: 'newer', shown: 'newer' },
-])('after a failed save the field shows "$shown"', async ({ meanwhile, shown }) => {
-  let field = 'old'
+  { meanwhile: null, shown: ['old'] },
+  { meanwhile: ['newer'], shown: ['newer'] },
+])('after a failed save the field shows $shown', async ({ meanwhile, shown }) => {
+  let field = ['old']
   const write = writeOptimistically({
     read: () => field,
     show: (value) => {
-      field = value
+      // As the query cache does.
+      field = [...value]
     },
-    value: 'new',
+    value: ['new'],
     save: () => Promise.reject(new Error('offline')),
   })
-  expect(field).toBe('new')
+  expect(field).toEqual(['new'])
   field = meanwhile ?? field
 
   await expect(write).rejects.toThrow('offline')
-  expect(field).toBe(shown)
+  expect(field).toEqual(shown)
 })

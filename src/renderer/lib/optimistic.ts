@@ -15,10 +15,12 @@ export interface OptimisticWrite<Value, Result> {
 export async function writeOptimistically<Value, Result>(write: OptimisticWrite<Value, Result>): Promise<Result> {
   const before = write.read()
   write.show(write.value)
+  // A cache keeps a copy of a list.
+  const shown = write.read()
   try {
     return await write.save()
   } catch (error) {
-    if (Object.is(write.read(), write.value)) write.show(before)
+    if (Object.is(write.read(), shown)) write.show(before)
     write.reread?.()
     throw error
   }

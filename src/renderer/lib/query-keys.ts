@@ -28,6 +28,9 @@ export const queryKeys = {
   people: ['people'],
   /** All about collections, also what is filed in them on this computer. */
   collections: ['projects'],
+  localMembers: ['projects', 'local-members'],
+  /** What files recordings in them by itself. */
+  collectionRules: ['collection-rules'],
   /** Shared with the statistics of Home. */
   userStats: ['stats', 'user'],
 }

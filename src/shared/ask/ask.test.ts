@@ -1,9 +1,10 @@
 import { expect, test } from 'vitest'
 import { asStagingId } from '../ids'
+import { readAskedTime } from './asked-time'
 import { type AskPassage, contextBudget, passageBudget, rankPassages, selectPassages } from './choose'
 import { normalizeInlineCitations } from './markers'
 import { linesToPassages, stagingPassages, textToPassages } from './passages'
-import { citePassages, passagesPrompt } from './prompt'
+import { citePassages, passagesPrompt, withForgottenMarkers } from './prompt'
 import {
   askTerms,
   cjkMatchExpression,
@@ -12,6 +13,7 @@ import {
   passageCoverage,
   termVariants,
 } from './terms'
+import { isFormOf } from './word-forms'
 
 test('only the telling words of a question are looked up, each with its stems', () => {
   expect(askTerms('What did we promise Ewa about the budgets?')).toEqual({
@@ -21,6 +23,7 @@ test('only the telling words of a question are looked up, each with its stems', 
   expect(askTerms('Was haben wir beschlossen? Und wann?')).toEqual({ words: ['beschlossen'], cjk: [] })
   expect(askTerms('最后的价格是多少')).toMatchObject({ words: [], cjk: expect.arrayContaining(['价格']) })
   expect(askTerms('スケジュールはいつですか')).toEqual({ words: [], cjk: ['スケジュール'] })
+  expect(askTerms('ราคาประตูเท่าไหร่')).toMatchObject({ words: [], cjk: expect.arrayContaining(['ราคา', 'ประตู']) })
   expect(askTerms('What did we?')).toEqual({ words: [], cjk: [] })
   expect(termVariants('pricing')).toEqual(['pricing', 'pric'])
   expect(termVariants('meetings')).toEqual(['meetings', 'meeting', 'meetin'])
@@ -35,6 +38,62 @@ test('a passage covers a word by its beginning, and a pair of characters anywher
   expect(passageCoverage('Nothing of it.', terms)).toBe(0)
   expect(passageCoverage('我们最后确定了价格。', askTerms('价格'))).toBe(1)
   expect([estimateTokens('价格价格'), estimateTokens('a'.repeat(35))]).toEqual([4, 10])
+})
+
+test.each([
+  ['griffen', 'griffe', true],
+  ['livree', 'livraison', false],
+  ['аптечку', 'аптечка', true],
+  ['company', 'compare', false],
+  ['contact', 'contract', false],
+])('%s and %s', (word, other, isForm) => {
+  expect(isFormOf(word, other)).toBe(isForm)
+})
+
+test('a question says when something was recorded, in any language', () => {
+  const now = new Date(2026, 11, 29, 12).getTime()
+  const read = (question: string) => {
+    const time = readAskedTime(question, now)
+    const dayOf = (date: number) => new Date(date).toLocaleDateString('sv')
+    return time && [dayOf(time.from), dayOf(time.to), time.rest]
+  }
+  expect([
+    read('What did Tom say last week?'),
+    read('Was haben wir gestern besprochen?'),
+    read('Was ist hier passiert?'),
+    read('Qu’est-ce qu’on a dit hier ?'),
+    read('Co ustaliliśmy w zeszłym miesiącu?'),
+    read('What did we say on 12 May?'),
+    read('What did we say in May 2025?'),
+    read('What may we do?'),
+    read('What did Marco say in April?'),
+    read('¿Qué marca elegimos?'),
+    read('O que gravei em março?'),
+    read('Who called on Friday?'),
+    read('昨天我们决定了什么？'),
+    read('13天前说了什么？'),
+    read('¿Qué se decidió en todas las reuniones?'),
+    read('O que foi dito na segunda parte?'),
+    read('O que foi dito na segunda-feira?'),
+  ]).toEqual([
+    ['2026-12-21', '2026-12-28', 'what did tom say'],
+    ['2026-12-28', '2026-12-29', 'was haben wir besprochen'],
+    null,
+    ['2026-12-28', '2026-12-29', 'qu est ce qu on a dit'],
+    ['2026-11-01', '2026-12-01', 'co ustalilismy'],
+    ['2026-05-12', '2026-05-13', 'What did we say on 12 May?'],
+    ['2025-05-01', '2025-06-01', 'What did we say in May 2025?'],
+    null,
+    ['2026-04-01', '2026-05-01', 'What did Marco say in April?'],
+    null,
+    ['2026-03-01', '2026-04-01', 'O que gravei em março?'],
+    ['2026-12-25', '2026-12-26', 'Who called on Friday?'],
+    ['2026-12-28', '2026-12-29', ' 我们决定了什么？'],
+    ['2026-12-16', '2026-12-17', ' 说了什么？'],
+    null,
+    null,
+    ['2026-12-28', '2026-12-29', 'O que foi dito na segunda-feira?'],
+  ])
 })
 
 test('a transcript is cut between its lines, and every passage tells who speaks', () => {
@@ -97,11 +156,14 @@ test('the passages that hold most of the question come first, a few of each reco
 
 test('a model gets numbered passages, and only their numbers count in its answer', () => {
   const passages = [passage(), passage({ title: 'Board call', recordedAt: null, kind: 'summary', startMs: null })]
-  const { system, transcript, question } = passagesPrompt('And the price?', passages, [
-    { role: 'user', text: 'What about Indonesia?' },
-    { role: 'assistant', text: 'They stay [1].' },
-  ])
-  expect(system).toContain('do not guess')
+  const { system, transcript, question } = passagesPrompt('And the price?', passages, {
+    history: [
+      { role: 'user', text: 'What about Indonesia?' },
+      { role: 'assistant', text: 'They stay [1].' },
+    ],
+    askedBy: 'Ada Berg',
+  })
+  expect(system).toMatch(/do not guess[\s\S]*The person who asks is Ada Berg\.$/)
   expect(transcript).toContain('[1] "Pricing review" (2026-10-12), at 1:35\nEwa: Packs stay at one dollar.')
   expect(transcript).toContain('[2] "Board call" (date unknown), summary\n')
   expect(question).toBe(
@@ -113,6 +175,17 @@ test('a model gets numbered passages, and only their numbers count in its answer
     { refNumber: 1, transcriptId: 'local:price', startMs: 95_000, quoteSnippet: 'Ewa: Packs stay at one dollar.' },
     { refNumber: 2, startMs: 0 },
   ])
+})
+
+test('an answer without markers gets those of the passages that say the same', () => {
+  const passages = [passage(), passage({ text: 'Tom: The battery costs 6.20, and lasts for eleven years.' })]
+  expect(withForgottenMarkers('The battery costs 6.20. It is blue.\n- Packs stay at one dollar', passages)).toBe(
+    'The battery costs 6.20 [2]. It is blue.\n- Packs stay at one dollar [1]',
+  )
+  expect(withForgottenMarkers('[7] The battery costs 6.20.', passages)).toBe('[7] The battery costs 6.20 [2].')
+  expect(withForgottenMarkers('The battery costs 6.20. Packs stay at one dollar [1].', passages)).toBe(
+    'The battery costs 6.20. Packs stay at one dollar [1].',
+  )
 })
 
 test.each([

@@ -7,7 +7,7 @@ import type { Milliseconds } from '../time/durations'
 import { segmentMsPerUnit } from '../time/transcript-units'
 
 export interface Passage {
-  kind: 'transcript' | 'summary'
+  kind: 'transcript' | 'summary' | 'notes'
   startMs: Milliseconds | null
   /** Its lines, each after its speaker where that changes. */
   text: string
@@ -84,6 +84,16 @@ export function linesToPassages(lines: readonly Line[]): Passage[] {
     }
   }
   return passages
+}
+
+/** The lines of a passage as they stand in its text, with who speaks where that changes. */
+export function readPassageLines({ text, lines }: Pick<Passage, 'text' | 'lines'>) {
+  const starts = lines.map(([from]) => (from === 0 ? 0 : text.lastIndexOf('\n', from - 1) + 1))
+  return lines.map(([from, startMs], index) => ({
+    text: text.slice(starts[index], starts[index + 1]).trimEnd(),
+    startMs,
+    speaker: text.slice(starts[index], from).replace(/: $/, ''),
+  }))
 }
 
 /** For summaries, and for transcripts without lines. */

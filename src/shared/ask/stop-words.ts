@@ -4,12 +4,13 @@ const STOP_WORDS = [
   `a about all also am an and any are as at be because been but by can could did do does for from get had has have he her
   him his how i if in into is it its just know like me might my no not of on one or our out said say says she should so
   some tell than that the their them then there these they this those to told too up us was we were what when where
-  which who whom whose why will with would you your yes please find show give talk talked discuss discussed anything`,
+  which who whom whose why will with would you your yes please find show give talk talked discuss discussed anything
+  record recorded much many go goes going want wants let`,
   // German
   `aber alle als am an auch auf aus bei bin bis das dass dem den der des die diese dieser doch du ein eine einen einem
-  einer er es für gab gibt haben hat hatte hatten ich ihr im ist ja kann man mein mir mit nach nicht noch nun nur ob oder
+  einer er es für gab gibt habe haben hat hatte hatten ich ihr im ist ja kann man mein mir mit nach nicht noch nun nur ob oder
   sagte sagen sich sie sind so über um und uns von vor war waren warum was wann welche welcher wem wen wer werden wie wir
-  wird wo worden wurde wurden zu zum zur haben`,
+  wird wo worden wurde wurden zu zum zur viel viele wieviel`,
   // French
   `au aux avec ce ces cette comment combien dans de des dit dire du elle en est et eu il ils je la le les leur lui ma
   mais me mes moi mon ne nos notre nous on ont ou où par pas pour pourquoi qu quand que quel quelle quels quelles qui quoi
@@ -21,7 +22,7 @@ const STOP_WORDS = [
   foi isso isto já mais mas meu minha na nas não nem no nós o os ou pela pelo qual quais quando quem são sua suas seu seus
   também tem uma você che chi ci come cosa cui da dai dal dalla dei del della delle detto di dove è erano ha hanno ho i il
   in io la le lei li lo loro lui ma mi mio ne nel nella noi non o per perché più quale quali quando quanto questa questo
-  se si sia sono su sul sulla suo ti tra tu un voi abbiamo`,
+  se si sia sono su sul sulla suo ti tra tu un voi abbiamo cuánta cuántos cuántas quanti quante quanta quanto quantos quantas`,
   // Dutch, Danish, Norwegian, Swedish, Finnish
   `aan al als bij dan dat de deze die dit door een en er had hebben heeft het hij hoe hun ik in is je kan maar me met
   mijn naar niet nog of om onze ook op over te toen tot uit van veel voor waar waarom was wat we wel werd wie wij wordt ze
@@ -29,7 +30,7 @@ const STOP_WORDS = [
   hvad hvem hvilken hvor hvordan hvorfor hvornår ikke jeg kan man med men mig min mit når og også om op os på sagde sig
   skal som til ud var vi vil være att av blev de dem den det du där efter ett från för han hans har hon hur hvis i inte
   jag kan man med men mig mot ni när nu och om oss på sa sade sin ska som så till under upp ut vad var varför vem vi
-  vilken vilka är över hva hvilke noe når ble ja että en ei hän he ja jos joka kun kuka kuin mikä miksi milloin missä
+  vilken vilka är över hva hvilke noe når ble ja että en ei hän he ja jos joka kun kuka kuin mikä kuinka paljonko hoeveel veel mange mycket många miksi milloin missä
   mitä me minä mutta ne niin nyt oli olivat on ovat se sekä sinä tai te tämä vai`,
   // Polish, Turkish, Indonesian
   `ale co czy czemu dla do gdzie go i ich ile jak jaka jaki jakie jako je jego jej jest już kiedy kto która które który

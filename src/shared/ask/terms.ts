@@ -4,23 +4,25 @@ import { stopWords } from './stop-words'
 
 export interface AskTerms {
   words: string[]
-  /** Pairs of Han characters and runs of Katakana: these scripts are written without spaces. */
+  /** Pairs of Han characters, runs of Katakana and the words of Thai: these scripts are written without spaces. */
   cjk: string[]
 }
 
 const MAX_WORD_TERMS = 12
 const MAX_CJK_TERMS = 12
 const MIN_STEM_CHARS = 3
-/** A shorter word would be the beginning of too many others. */
-const MIN_PREFIX_CHARS = 4
 
 export const CHARS_PER_TOKEN = 3.5
 
 const BETWEEN_WORDS = /[^\p{L}\p{N}\p{M}]+/u
+const IS_ASCII = /^\p{ASCII}*$/u
 const HAN = /\p{Script=Han}/u
 const KATAKANA = /[\p{Script=Katakana}ー]/u
 const HIRAGANA = /\p{Script=Hiragana}/u
 const HANGUL = /\p{Script=Hangul}/u
+/** Only a dictionary tells their words. */
+const THAI_AND_ALIKE = /[\p{Script=Thai}\p{Script=Lao}\p{Script=Khmer}\p{Script=Myanmar}]/u
+const dictionary = new Intl.Segmenter(undefined, { granularity: 'word' })
 const WIDE = /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\p{Script=Hangul}\u3000-\u303f\uff00-\uff60]/gu
 const HANGUL_PARTICLE = /(?<=.{2})(?:에서|에게|으로|까지|부터|하고|이랑|[은는이가을를에의와과도로만])$/u
 
@@ -28,10 +30,16 @@ const foldedStopWords = new Set([...stopWords].map(foldText))
 
 /** As the index folds its words: only Latin letters lose their accents, which elsewhere make another letter. */
 export function foldText(text: string): string {
+  if (IS_ASCII.test(text)) return text.toLowerCase()
   return text
     .normalize('NFC')
     .replace(/(?!\p{ASCII})\p{Script=Latin}/gu, (letter) => letter.normalize('NFD').replace(/\p{M}/gu, ''))
     .toLowerCase()
+}
+
+/** As the index has them. */
+export function wordsOf(text: string): string[] {
+  return foldText(text).split(BETWEEN_WORDS).filter(Boolean)
 }
 
 export function askTerms(question: string): AskTerms {
@@ -39,10 +47,11 @@ export function askTerms(question: string): AskTerms {
   const cjk = new Set<string>()
   for (const token of foldText(question).split(BETWEEN_WORDS)) {
     const { han, katakana, rest } = cjkRuns(token)
-    for (const term of [...han.flatMap(hanTerms), ...katakana.filter((run) => run.length > 1)]) {
+    const thai = THAI_AND_ALIKE.test(rest) ? Array.from(dictionary.segment(rest), ({ segment }) => segment) : []
+    for (const term of [...han.flatMap(hanTerms), ...[...katakana, ...thai].filter((run) => run.length > 1)]) {
       if (cjk.size < MAX_CJK_TERMS) cjk.add(term)
     }
-    for (const each of rest.split(' ')) {
+    for (const each of thai.length > 0 ? [] : rest.split(' ')) {
       const word = HANGUL.test(each) ? each.replace(HANGUL_PARTICLE, '') : each
       const isTelling = word.length > 1 && !foldedStopWords.has(each) && !foldedStopWords.has(word)
       if (isTelling && words.size < MAX_WORD_TERMS) words.add(word)
@@ -69,12 +78,17 @@ export function termVariants(word: string): string[] {
   return [...new Set(stems)].filter((stem) => stem === word || stem.length >= MIN_STEM_CHARS)
 }
 
+/** A shorter word would be the beginning of too many others. In Korean a word is two letters, and its particle follows. */
+export function isBeginning(word: string): boolean {
+  return word.length >= (HANGUL.test(word) ? 2 : 4)
+}
+
 /** Empty when no word can be looked up. */
 export function ftsMatchExpression(words: readonly string[]): string {
   return words
     .filter((word) => !word.includes('"'))
     .flatMap(termVariants)
-    .map((variant) => `"${variant}"${variant.length >= MIN_PREFIX_CHARS ? '*' : ''}`)
+    .map((variant) => `"${variant}"${isBeginning(variant) ? '*' : ''}`)
     .join(' OR ')
 }
 

@@ -9,6 +9,10 @@ export interface Citation {
   endMs: Milliseconds
   refNumber: number
   quoteSnippet?: string
+  /** The quote of older answers. */
+  text?: string
+  /** Set where nobody said it: it is read there. */
+  tab?: 'summary' | 'notes'
 }
 
 export interface ChatMessage {

@@ -18,6 +18,9 @@ export const CLOUD_MODEL_ID = 'cloud'
 /** The code of the refusal by a service that has no language model. */
 export const NO_LANGUAGE_MODEL = 'NO_LANGUAGE_MODEL'
 
+/** Comes before a model's name where a page lists it beside the models of the computer. */
+export const GATEWAY_MODEL_PREFIX = 'qv-'
+
 export interface AiProvider {
   providerId?: string
   id?: string
@@ -28,6 +31,9 @@ export interface AiProvider {
 /** `GET /ai/providers` */
 export interface AiProvidersReply {
   providers?: AiProvider[]
+  /** What the account has chosen with `PATCH /ai/preferences`, or else the service's own choice. */
+  defaultProviderId?: string
+  defaultModel?: string
   chatTierModels?: { fast?: string; thorough?: string }
 }
 

@@ -105,3 +105,47 @@ export interface NextMeetingPromptReply {
   show: boolean
   reason: string
 }
+
+/** `GET /calendar-matches`: which meetings the user's recordings may have been, the newest first. */
+export interface CalendarMatchReview {
+  recordings: CalendarMatchRecording[]
+}
+
+export interface CalendarMatchRecording {
+  mediaId: string
+  transcriptId: string
+  name: string
+  startTime: Milliseconds
+  /** In the order of the day. Several are confirmed when one was recorded after the other. */
+  events: CalendarMatchEvent[]
+}
+
+export interface CalendarMatchEvent {
+  provider: CalendarProvider
+  eventId: string
+  title: string
+  startTime: Milliseconds
+  endTime: Milliseconds
+  /** Without rooms and the user. */
+  guests: CalendarGuest[]
+  state: CalendarMatchState
+}
+
+export type CalendarMatchState = 'open' | 'confirmed' | 'rejected'
+
+/** `reset` withdraws every answer about the recording. */
+export type CalendarMatchDecision = 'confirm' | 'reject' | 'reset'
+
+/** `POST /calendar-matches/decide`. Without an event, the answer is about all that are still open. */
+export interface CalendarMatchAnswer {
+  mediaId: string
+  decision: CalendarMatchDecision
+  provider?: CalendarProvider
+  eventId?: string
+}
+
+export interface CalendarMatchDecided {
+  mediaId: string
+  decision: CalendarMatchDecision
+  states: Pick<CalendarMatchEvent, 'provider' | 'eventId' | 'state'>[]
+}

@@ -20,6 +20,8 @@ export interface Collection {
   lastActivityAt: string | null
   archived_at: string | null
   deleted_at: string | null
+  /** What files recordings in it by itself. An older service leaves them out. */
+  rules?: FilingRule[]
 }
 
 /** As much of a collection as a recording's row shows. */
@@ -111,6 +113,8 @@ export interface CollectionRule {
   value: string
   projectId: string
 }
+
+export type FilingRule = Omit<CollectionRule, 'projectId'>
 
 /** `GET /collection-rules?kind` */
 export interface CollectionRulesReply {

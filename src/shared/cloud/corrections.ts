@@ -1,3 +1,5 @@
+import type { ReplacedText } from '../recordings/replace-words'
+
 /** `POST /transcripts/:id/text/replace` */
 export interface ReplaceTextRequest {
   find: string
@@ -14,6 +16,17 @@ export interface ReplaceTextReply {
   replacements: number
   summaryReplacements: number
   glossary: GlossaryOutcome | null
+  /** For a request that undoes it. */
+  replaced: ReplacedText
+}
+
+/** `POST /transcripts/:id/text/restore`, with the words of the correction that it undoes. */
+export interface RestoreTextRequest extends ReplacedText, Pick<ReplaceTextRequest, 'find' | 'replace'> {}
+
+export interface RestoreTextReply {
+  success: true
+  /** How many lines have their earlier words again. */
+  restored: number
 }
 
 /** What a correction means for the account's dictionary. */

@@ -87,6 +87,12 @@ export interface LiveLanguagesReply {
   languages: readonly LiveLanguage[]
 }
 
+/** `GET /streaming/readiness` */
+export interface LiveReadinessReply {
+  /** False while the service has no speech recognizer. */
+  isReady: boolean
+}
+
 /** `GET /streaming/live-extras`: languages that are live for this account only. */
 export interface LiveExtrasReply {
   languages: string[]

@@ -10,6 +10,8 @@ export const INSTALLED_MODELS_FILE = 'installed-models.json'
 /** Paths of files. The service takes one that does not exist as not installed. */
 export interface InstalledModels {
   languageModel: string | null
+  /** What a person can choose in its place. */
+  otherLanguageModels: string[]
   /** The best one. */
   speechModel: string | null
   whisperServer: string | null

@@ -1,3 +1,6 @@
+/** So long the trash keeps a recording, in the account and on a computer alike. */
+export const TRASH_RETENTION_DAYS = 30
+
 export type MediaStatus = 'uploading' | 'uploaded' | 'queued' | 'processing' | 'completed' | 'failed'
 
 export function isTranscribing(status: MediaStatus | null | undefined): boolean {
@@ -24,11 +27,21 @@ export interface WorkSession {
   updated_at: string
   /** When it was moved to the trash. */
   deleted_at: string | null
+  /** In the trash: after that it is deleted for good. */
+  kept_until?: string
 }
 
 /** `GET /sessions?projectId&limit` and `GET /sessions/trash`, newest first. */
 export interface SessionsReply {
   sessions: WorkSession[]
+}
+
+/**
+ * `GET /sessions/emptied?after=ID`: the transcripts that the trash has deleted for good after that one, in this order. No
+ * other answer says that a recording is gone for good.
+ */
+export interface EmptiedRecordings {
+  transcriptIds: string[]
 }
 
 /** `PATCH /sessions/:id`, which returns the session. A null `project_id` takes it out of its collection. */

@@ -191,6 +191,16 @@ test('action items without an action are left out', () => {
   expect(actionItemsArrayToMarkdown([])).toBeUndefined()
 })
 
+test('of an action item only the named fields are cut off, not what follows a bar in its text', () => {
+  const actions = `- **Ann**: Compare A | B, see x.example | https://y.example | Due: Friday | High
+- Run \`a || b\` | **Priority:** Low
+- Call | Fecha límite: lunes |`
+  const text = buildLocalExport({ ...MEETING, actions }, 'md', { includeActions: true, includeTranscript: false })
+  expect(text).toContain(`- **Ann**: Compare A | B, see x.example | https://y.example (Friday)
+- Run \`a || b\`
+- Call\n`)
+})
+
 test.each([
   [20, '1 min'],
   [2700, '45 min'],

@@ -1,4 +1,5 @@
 /** Finds the few lines that matter in what a model or a person wrote, for an e-mail, a slide or a document. */
+import { splitActionItem } from '../summary/action-items'
 
 export interface NoteLine {
   text: string
@@ -30,7 +31,7 @@ export function extractTakeaways(summary: string | null | undefined, maximum = M
 export function extractActionItems(actionItems: string | null | undefined): string[] {
   return topLevelBullets(linesOf(actionItems)).flatMap((bullet) => {
     if (/^(?:↳|context\s*:)/i.test(bullet)) return []
-    const [text = '', ...fields] = bullet.split('|').map((field) => field.trim())
+    const { text, fields } = splitActionItem(bullet)
     const due = fields.find((field) => /^due\s*:/i.test(field))?.replace(/^due\s*:\s*/i, '') ?? ''
     return text ? (NO_DATE.test(due) ? text : `${text} (${due})`) : []
   })

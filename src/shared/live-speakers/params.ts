@@ -19,6 +19,8 @@ export interface LiveSpeakerParams {
   joinCos: number
   /** From here on, two voices are one. */
   mergeCos: number
+  /** Further ones count as the nearest of them. */
+  maxVoices: number
 
   // People added with a sample
   maxPeople: number
@@ -79,6 +81,7 @@ export const LIVE_SPEAKER_DEFAULTS: LiveSpeakerParams = {
   hopMs: 500,
   joinCos: 0.62,
   mergeCos: 0.78,
+  maxVoices: Infinity,
   maxPeople: 12,
   nameCos: 0.68,
   nameMargin: 0.03,

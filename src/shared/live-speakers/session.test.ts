@@ -56,6 +56,12 @@ test('each voice has one letter, and what is settled keeps it', () => {
   expect([session.isEmpty, session.snapshot().speakers, session.timeline()]).toEqual([true, [], []])
 })
 
+test('with as many voices as were expected, another one takes the letter of the nearest', () => {
+  const { say, letters } = conversation({ maxVoices: 2 })
+  for (const one of [ME, ANA, near(ANA, 0.4, 4), ME]) say(one, 5)
+  expect(letters()).toEqual(['A', 'B', 'A'])
+})
+
 test('who speaks now stays for a moment of silence', () => {
   const { session, hear } = conversation()
   session.addPerson({ id: 'ana', name: ' Ana ', vector: ANA })

@@ -119,6 +119,7 @@ export class LiveSpeakerSession {
     this.params = { ...LIVE_SPEAKER_DEFAULTS, ...params }
     this.names = new Tracker(this.params)
     this.colour = new Tracker(this.params, {
+      maxVoices: this.params.maxVoices,
       mayMerge: (one, other) => {
         const [person, otherPerson] = [this.bound.get(one), this.bound.get(other)]
         return !person || !otherPerson || person === otherPerson
@@ -239,6 +240,11 @@ export class LiveSpeakerSession {
     this.stored.set(id, { name: name.trim(), you, named, label: this.removedLabels.get(id) ?? null })
     this.names.addPerson(id, vector, { rule, own: you, adminNamed: named, person: person || null })
     return true
+  }
+
+  renameStored(id: string, name: string): void {
+    const stored = this.stored.get(id)
+    if (stored) stored.name = name.trim()
   }
 
   /** The person's lines keep their colour, without the name. */

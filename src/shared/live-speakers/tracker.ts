@@ -102,6 +102,7 @@ export class Tracker {
   constructor(
     private readonly params: LiveSpeakerParams,
     private readonly options: {
+      maxVoices?: number
       mayMerge?: (kept: number, dropped: number) => boolean
       onMerged?: (kept: number, dropped: number) => void
     } = {},
@@ -441,8 +442,11 @@ export class Tracker {
       if (cluster.person === null && !cluster.visible && cluster.age > FORGET_HIDDEN_AFTER) this.drop(cluster)
     }
     if (voice.person !== null) return { kind: 'nobody' }
-    const isFirst = !this.clusters.some(({ visible }) => visible)
-    if (voice.n >= (isFirst ? FIRST_SHOWN_FROM_WINDOWS : SHOWN_FROM_WINDOWS)) voice.visible = true
+    const shown = scored.filter(({ cluster }) => cluster.visible && cluster.alive)
+    if (!voice.visible && shown.length >= (this.options.maxVoices ?? Infinity)) {
+      return { kind: 'voice', uid: bestFirst(shown)[0]?.cluster.uid ?? voice.uid }
+    }
+    if (voice.n >= (shown.length === 0 ? FIRST_SHOWN_FROM_WINDOWS : SHOWN_FROM_WINDOWS)) voice.visible = true
     return { kind: 'voice', uid: voice.uid }
   }
 

@@ -109,7 +109,8 @@ export interface GpuSetupProgress {
   totalBytes?: number
   percent?: number
   code?: string
-  step?: 'nvidia-download' | 'nvidia-test'
+  /** What is being done, for a page to say in the person's language. */
+  step?: 'runtime' | 'backend' | 'engine' | 'model' | 'measure' | 'nvidia-download' | 'nvidia-test'
 }
 
 export type NvidiaOfferRefusal =

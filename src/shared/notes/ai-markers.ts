@@ -41,7 +41,7 @@ export function stripAiMarkers(text: string): string {
 }
 
 /** The text round the first complete block, and inside it. Null when there is none. */
-export function cutAtAiBlock(text: string): { before: string; inside: string; after: string } | null {
+function cutAtAiBlock(text: string): { before: string; inside: string; after: string } | null {
   const start = text.indexOf(AI_START)
   const end = start < 0 ? -1 : text.indexOf(AI_END, start)
   if (end < 0) return null

@@ -11,11 +11,6 @@ export function extractHeadings(markdown: string): string[] {
   return markdown.split('\n').flatMap((line) => readHeadingLine(line)?.heading ?? [])
 }
 
-/** Empty for a heading without Latin letters or digits: compare headings with `isSameHeading`. */
-export function slug(text: string): string {
-  return text.toLowerCase().replace(/[^a-z0-9]/g, '')
-}
-
 /** Whatever the case, the spaces and the punctuation, in any script. */
 export function isSameHeading(a: string, b: string): boolean {
   return (fold(a) || a.trim()) === (fold(b) || b.trim())

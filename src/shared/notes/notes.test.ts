@@ -4,7 +4,6 @@ import { parseAiMarkers, stripAiMarkers, stripAllAiBlocks } from './ai-markers'
 import { buildScaffold, fixHeadingShorthand, smartMergeHeadings } from './headings'
 import { reinjectImages, stripBase64ImagesForLLM } from './pictures'
 import { enhancedNotesSaveKeys } from './save-keys'
-import { parseSections } from './sections'
 import { parseTimestamp, TIMESTAMP } from './timestamps'
 
 const ai = (text: string) => `<!--ai-start-->\n${text}\n<!--ai-end-->`
@@ -21,14 +20,6 @@ test('AI blocks are found, unwrapped and removed', () => {
   })
   expect(stripAiMarkers(notes)).toBe('# A\n\none\n\nai-start\n-\ntwo')
   expect(stripAllAiBlocks(`${notes}\n<!--ai-start-->`)).toBe('# A\n\nai-start\n-\n\n<!--ai-start-->')
-})
-
-test("a section has the person's text and one AI block", () => {
-  const notes = `above\n## Q3 Budget \nmine\n${ai('old')}\n# Risks`
-  expect(parseSections(notes)).toEqual([
-    { heading: 'Q3 Budget', slug: 'q3budget', level: 2, headingLine: 1, userContent: 'mine', aiContent: 'old' },
-    { heading: 'Risks', slug: 'risks', level: 1, headingLine: 6, userContent: '', aiContent: null },
-  ])
 })
 
 test.each([

@@ -15,19 +15,78 @@ export interface TextCorrection {
   occurrence?: number
 }
 
+/** A line as it was, and the text by which it is known since words in it were replaced. */
+export interface ReplacedLine<LineWord extends Word = Word> {
+  index: number
+  text: string
+  words?: LineWord[]
+  replacedBy: string
+}
+
+/** What it takes to undo a correction. Of the summary, the lines are its first one and the rest. */
+export interface ReplacedText<LineWord extends Word = Word> {
+  lines: ReplacedLine<LineWord>[]
+  summary: ReplacedLine[]
+}
+
 /** Returns unchanged lines as they are. */
 export function replaceInLines<LineWord extends Word, Line extends { text: string; words?: LineWord[] }>(
   lines: readonly Line[],
   { find, replace, occurrence }: TextCorrection,
-): { lines: Line[]; replacements: number } {
+): { lines: Line[]; replacements: number; replaced: ReplacedLine<LineWord>[] } {
   let found = 0
   let replacements = 0
-  const corrected = lines.map((line) => {
+  const replaced: ReplacedLine<LineWord>[] = []
+  const corrected = lines.map((line, index) => {
     const ranges = findRanges(line.text, find).filter(() => occurrence === undefined || occurrence === found++)
     replacements += ranges.length
-    return ranges.length > 0 ? replaceInLine<LineWord, Line>(line, ranges, replace) : line
+    if (ranges.length === 0) return line
+    const after = replaceInLine<LineWord, Line>(line, ranges, replace)
+    replaced.push({ index, text: line.text, words: line.words, replacedBy: after.text })
+    return after
   })
-  return { lines: corrected, replacements }
+  return { lines: corrected, replacements, replaced }
+}
+
+/** Leaves a line as it is that has changed again. */
+export function restoreLines<LineWord extends Word, Line extends { text: string; words?: LineWord[] }>(
+  lines: readonly Line[],
+  replaced: readonly ReplacedLine<LineWord>[],
+): { lines: Line[]; restored: number } {
+  const restored = [...lines]
+  const unchanged = replaced.filter(({ index, replacedBy }) => lines[index]?.text === replacedBy)
+  for (const { index, text, words } of unchanged) {
+    const line = lines[index]
+    if (line) restored[index] = { ...line, text, words }
+  }
+  return { lines: restored, restored: unchanged.length }
+}
+
+/**
+ * The words that were corrected wherever they stood, between two versions of one transcript. Null when its lines are no
+ * longer the same ones.
+ */
+export function findCorrections(before: readonly Word[], after: readonly Word[]): TextCorrection[] | null {
+  const isSameLine = ({ start, end }: Word, index: number) => start === after[index]?.start && end === after[index]?.end
+  if (before.length !== after.length || !before.every(isSameLine)) return null
+  const text = after.map((line) => line.text).join('\n')
+  const changes = before.flatMap((line, index) => changedWords(line.text, after[index]?.text ?? ''))
+  const corrections = new Map(changes.map((change) => [change.find.toLowerCase(), change]))
+  return [...corrections.values()].filter(({ find }) => findRanges(text, find).length === 0)
+}
+
+function changedWords(before: string, after: string): TextCorrection[] {
+  if (before === after) return []
+  const [old = [], now = []] = [before, after].map((text) => text.match(/[\p{L}\p{M}\p{N}'’-]+/gu) ?? [])
+  const first = old.findIndex((word, index) => word !== now[index])
+  const fromEnd = old.toReversed().findIndex((word, index) => word !== now[now.length - 1 - index])
+  if (first < 0 || fromEnd < 0) return []
+  // As many words as before: each stands for itself.
+  if (old.length === now.length) {
+    return old.flatMap((find, index) => (find === now[index] ? [] : { find, replace: now[index] ?? '' }))
+  }
+  const [find, replace] = [old, now].map((words) => words.slice(first, words.length - fromEnd).join(' '))
+  return find && replace ? [{ find, replace }] : []
 }
 
 /**

@@ -7,9 +7,13 @@ export function localChatIdOf(recordingId: string, userId: string | null): strin
   return `${LOCAL_ID_PREFIX}transcript-chat:${stagingId ? localIdOf(stagingId) : recordingId}:${userId}`
 }
 
-/** The staging id of the recording that such a chat is about, while the chat is named by it. */
-export function stagingIdOfChat(chatId: string, userId: string): StagingId | null {
+/** The recording that such a chat is about, by the id that it had when the chat was named. */
+export function recordingIdOfChat(chatId: string, userId: string): string | null {
   const [prefix, suffix] = [`${LOCAL_ID_PREFIX}transcript-chat:`, `:${userId}`]
   const isOwn = chatId.startsWith(prefix) && chatId.endsWith(suffix)
-  return isOwn ? stagingIdOf(chatId.slice(prefix.length, -suffix.length)) : null
+  return isOwn ? chatId.slice(prefix.length, -suffix.length) : null
+}
+
+export function stagingIdOfChat(chatId: string, userId: string): StagingId | null {
+  return stagingIdOf(recordingIdOfChat(chatId, userId))
 }

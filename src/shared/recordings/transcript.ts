@@ -97,6 +97,8 @@ export interface StagingTranscript {
   trimmedFrom?: Seconds
   /** How much was cut off at the end. The recording is still dated by its uncut end. */
   trimmedTail?: Seconds
+  /** Until the final pass has ended: the lines with what was heard where the person has corrected them live. */
+  liveLines?: (TranscriptSegment & { recognizedText?: string })[]
   /** The final pass over a meeting's transcript, while it waits or runs. */
   transcriptCheck?: TranscriptCheck | null
   /** Much of the text is as it was heard live: the final pass had no time for it, failed, or was cut short. */

@@ -22,7 +22,6 @@ export interface EngineSettings {
   final_transcript_pass_speed: JsonText
   cpu_threads_auto: Flag
   cpu_threads_manual: NumberText
-  nvidia_present: Flag
   whisper_backend_active: 'cpu' | 'metal' | 'cuda' | 'vulkan' | 'unknown'
   whisper_engine_variant: 'auto' | 'cpu' | 'openblas' | 'cublas' | 'vulkan'
   whisper_force_cuda: Flag

@@ -154,7 +154,8 @@ export const FORGET: Record<InPersonLanguage, string[]> = {
   en: ['(?:forget|delete|erase|remove) (?:about )?my voice(?:print)?'],
   es: ['(?:olvid[ae]n?|olvidad|olvidar|borr[ae]n?|borrar|elimin[ae]n?|eliminar) mi voz'],
   fi: ['(?:unohda|unohtakaa|poista|poistakaa) (?:minun |mun )?ääneni'],
-  fr: ['(?:oubli(?:e|er|ez)|effac(?:e|er|ez)|supprim(?:e|er|ez)) ma voix'],
+  // "Voie" sounds the same, and engines write either.
+  fr: ['(?:oubli(?:e|er|ez)|effac(?:e|er|ez)|supprim(?:e|er|ez)) ma voi[xe]'],
   hi: ['मेरी आवाज़? (?:को )?(?:भूल|हटा|मिटा|डिलीट)(?:ओ|एं|एँ|इए|इये)?(?! मत)'],
   id: ['(?:lupakan|hapus|hapuskan) (?:suara saya|suara aku|suaraku)'],
   it: ['(?:dimentic(?:a|hi|ate)|cancell(?:a|i|ate)|elimin(?:a|i|ate)) la mia voce'],

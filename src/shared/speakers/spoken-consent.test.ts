@@ -86,7 +86,7 @@ const FORGET_MY_VOICE = {
   en: ['Please forget my voice.', 'Robin, forget my voice.', 'Robin'],
   es: ['Por favor, olvida mi voz.', 'Ana, borra mi voz.', 'Ana'],
   fi: ['Unohda ääneni.', 'Päivi, unohda ääneni.', 'Päivi'],
-  fr: ['S’il te plaît, oublie ma voix.', 'Zoé, oubliez ma voix.', 'Zoé'],
+  fr: ['S’il te plaît, oublie ma voie.', 'Zoé, oubliez ma voix.', 'Zoé'],
   hi: ['मेरी आवाज़ भूल जाओ', 'राहुल, मेरी आवाज़ हटा दो', undefined],
   id: ['Tolong lupakan suara saya.', 'Dewi, hapus suaraku.', 'Dewi'],
   it: ['Per favore, dimentica la mia voce.', 'Chiara, cancella la mia voce.', 'Chiara'],

@@ -1,6 +1,8 @@
 /** Reads what somebody says who is asked whether their voice may be kept, or who wants it forgotten. */
 
 import type { InPersonProblem } from '../cloud/voices'
+import type { Seconds } from '../time/durations'
+import type { TimeSpan } from '../time/spans'
 import {
   FORGET,
   GREETINGS,
@@ -95,6 +97,29 @@ export function detectForgetPhrase(heard: string, spoken: string | null): Forget
     return { phrase: heard.trim().slice(0, LONGEST_PHRASE), ...(spokenName && { spokenName }) }
   }
   return null
+}
+
+/** How long somebody may take to say that a voice is to be forgotten. */
+const WISH_MAX_SEC: Seconds = 4
+
+export type SpokenLine = TimeSpan & { text: string }
+
+/** Hears the lines of one conversation in their order: "forget my" may come before "voice". */
+export class ForgetWishes {
+  #latest: SpokenLine[] = []
+
+  /** Returns the whole wish, once the line completes it. */
+  hear<Line extends SpokenLine>(line: Line, spoken: string | null): Line | null {
+    this.#latest = [...this.#latest.filter(({ end }) => line.start - end <= WISH_MAX_SEC), line]
+    for (let from = this.#latest.length - 1; from >= 0; from--) {
+      const lines = this.#latest.slice(from)
+      const text = lines.map((each) => each.text).join(' ')
+      if (!detectForgetPhrase(text, spoken)) continue
+      this.#latest = []
+      return { ...line, start: lines[0]?.start ?? line.start, text }
+    }
+    return null
+  }
 }
 
 /** "Don't forget my voice", but not "No, forget my voice". */

@@ -16,12 +16,14 @@ const NO_ITEMS_RE = /^\W*(?:(?:there (?:are|were) )?no (?:\w+ )?action items?\b.
 const NO_OWNER = /^(?:unassigned|not (?:specified|assigned)|unspecified|unknown|nobody|no one|none|n\/a|tbd)$/i
 const GENERIC_SPEAKER_OWNER = /^(?:[Ss]peaker|SPEAKER)[ _]?(?:[A-Z]{1,2}|\d+)?$/
 const OWNER_PLACEHOLDER = /^(?:<.*|owner|name|owner name|person|assignee)$/i
+/** A bar and a name of one or two words, in the language of the model. An address such as `https://…` is no name. */
+const FIELD_START = /\|\s*\**[\p{L}\p{M}]+(?: [\p{L}\p{M}]+)?\**\s*[:：](?!\/)/u
 const NO_DUE = /^(?:not specified|unspecified|unknown|none|n\/a|tbd|<.*>)$/i
 
 /** Reads `- **Owner**: action | Due: … | Priority: …`. Everything but the action may be missing. */
 export function parseActionItems(section: string): ParsedActionItem[] {
   return section.split('\n').flatMap((line) => {
-    const [head = '', ...fields] = BULLET_RE.exec(line)?.[1]?.split('|') ?? []
+    const { text: head, fields } = splitActionItem(BULLET_RE.exec(line)?.[1] ?? '')
     const [, owner = '', action = head] = OWNER_RE.exec(head) ?? []
     if (!action.trim() || NO_ITEMS_RE.test(action) || /^<.*>$/.test(action.trim())) return []
     const priority = readField(fields, 'Priority').toLowerCase()
@@ -34,6 +36,14 @@ export function parseActionItems(section: string): ParsedActionItem[] {
       ...(context && { context }),
     }
   })
+}
+
+/** `Compare A | B | Due: Friday` gives `Compare A | B` and `Due: Friday`: a bar may also stand in the text. */
+export function splitActionItem(item: string): { text: string; fields: string[] } {
+  const start = item.search(FIELD_START)
+  const text = start < 0 ? item : item.slice(0, start)
+  const fields = start < 0 ? [] : item.slice(start + 1).split('|')
+  return { text: text.replace(/[\s|]+$/, ''), fields: fields.map((field) => field.trim()) }
 }
 
 /** Also true of an empty section. Expects no heading. */

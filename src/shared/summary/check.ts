@@ -1,5 +1,6 @@
 import { NO_ANSWER } from '../failure-texts'
 import { withoutThoughts } from './answer-text'
+import { NOTES_LABEL } from './blueprint'
 import { parseLocalChapters } from './chapters-answer'
 import { parseQuorvelLLMOutput } from './parse'
 import { polishLocalSummaryOutput } from './polish'
@@ -16,6 +17,7 @@ export function localSummaryProblem(answer: string, check: AnswerCheck): string 
   if (!text) return NO_ANSWER
   if (check === 'chapters') return parseLocalChapters(text).length > 0 ? null : 'the answer has no chapters'
   if (looksLikeAcknowledgement(text)) return 'the model replied to the instructions instead of summarising the meeting'
+  if (text.includes(NOTES_LABEL)) return 'the model repeated its instructions'
   if (check === 'write-up') return null
   const { summaryMarkdown } = parseQuorvelLLMOutput(polishLocalSummaryOutput(text))
   return summaryMarkdown.replace(/^#.*/gm, '').trim() ? null : 'the answer has no Summary section'

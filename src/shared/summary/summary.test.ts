@@ -135,6 +135,7 @@ test.each([
   ['Sure, happy to help!', 'write-up', 'the model replied to the instructions instead of summarising the meeting'],
   ['I understand and will adhere to these guidelines.', 'chapters', 'the answer has no chapters'],
   ['Some prose.', 'write-up', null],
+  ["- Ship on Friday\n\nTHE PERSON'S NOTES:\n- Ship", 'write-up', 'the model repeated its instructions'],
   ['# Summary\n## Key Takeaways', 'combined-summary', 'the answer has no Summary section'],
   ['Sure, here it is:\n# Summary\n- A', 'combined-summary', null],
 ] as const)('the check of %j as %s', (answer, check, problem) => {

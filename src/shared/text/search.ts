@@ -12,8 +12,12 @@ export function foldForSearch(text: string): string {
 
 /** The words that a text must hold, each folded as the text is. */
 export function searchTerms(query: string): string[] {
-  const words = foldForSearch(query.normalize('NFC')).split(/\s+/)
-  return [...new Set(words)].filter(Boolean)
+  return [...new Set(typedWords(query).map(foldForSearch))]
+}
+
+/** For a full-text index, which folds them itself: it keeps the accents of all letters but Latin ones, as in "ёлка". */
+export function typedWords(query: string): string[] {
+  return query.normalize('NFC').split(/\s+/).filter(Boolean)
 }
 
 /** The whole words around a match, on one line. */

@@ -50,6 +50,20 @@ export interface PowerEvents {
 /** `display` keeps the screen on, `system` keeps the computer from suspending. */
 export type SleepKind = 'display' | 'system'
 
+export interface MicrophoneUser {
+  program: string
+  /** In the system's own count; 0 while it listens. */
+  stoppedAt: bigint
+}
+
+/** What other programs of this person do. Asking starts no program. */
+export interface OtherPrograms {
+  /** Of their windows. */
+  listTitles(): Promise<string[]>
+  /** Every program that has ever used the microphone. */
+  listMicrophoneUsers(): Promise<MicrophoneUser[]>
+}
+
 /** What the desktop around the windows offers. */
 export interface ShellDesktop {
   readonly tray: { create(image: Bitmap): ShellTray }
@@ -72,6 +86,8 @@ export interface ShellDesktop {
     openPath(path: string): Promise<void>
     showItemInFolder(path: string): Promise<void>
   }
+  /** Only Windows tells. */
+  readonly otherPrograms?: OtherPrograms
   readonly registration: {
     setOpenAtLogin(on: boolean): Promise<void>
     setAsHandlerOf(scheme: string): Promise<void>

@@ -7,6 +7,7 @@ import type { AppEvents, FolderName, GpuInfo, ProcessMetrics, ShellApp, StartOpt
 import { killAudioService, type MemoryReader, readGpuInfo, readProcessMetrics } from '../browser/diagnostics'
 import type { BrowserSupervisor } from '../browser-supervisor'
 import { isAllowed } from '../cancellable'
+import { throughItsBundle } from '../desktop/registration'
 import { appDataFolder, downloadsFolder } from './folders'
 import { preferredLanguages } from './languages'
 import { type InstanceLock, takeInstanceLock } from './single-instance'
@@ -163,7 +164,9 @@ export class DesktopApp extends Emitter<AppEvents> implements ShellApp {
   }
 
   #relaunch(): void {
-    const [program, ...args] = this.#relaunchCommand ?? []
-    if (program) spawn(program, args, { env: this.facts.environment, detached: true, stdio: 'ignore' }).unref()
+    if (!this.#relaunchCommand) return
+    const command = this.#relaunchCommand
+    const [program = '', ...args] = this.platform === 'darwin' ? throughItsBundle(command) : command
+    spawn(program, args, { env: this.facts.environment, detached: true, stdio: 'ignore' }).unref()
   }
 }

@@ -108,7 +108,7 @@ async function removeDeadSocket(address: string): Promise<void> {
     mkdirSync(guard)
   } catch {
     const takenAt = statSync(guard, { throwIfNoEntry: false })?.mtimeMs ?? Date.now()
-    if (Date.now() - takenAt > ABANDONED_GUARD_MS) rmSync(guard, { recursive: true, force: true })
+    if (Math.abs(Date.now() - takenAt) > ABANDONED_GUARD_MS) rmSync(guard, { recursive: true, force: true })
     return
   }
   const probe = connect(address)

@@ -30,9 +30,8 @@ const PREFERENCES: Record<string, unknown> = {
 export async function prepareProfile(folder: string, languages: string[]): Promise<void> {
   mkdirSync(join(folder, 'Default'), { recursive: true, mode: 0o700 })
   await endStaleBrowser(folder)
-  for (const name of ['SingletonLock', 'SingletonSocket', 'SingletonCookie', 'DevToolsActivePort']) {
-    rmSync(join(folder, name), { force: true })
-  }
+  const locks = process.platform === 'win32' ? [] : ['SingletonLock', 'SingletonSocket', 'SingletonCookie']
+  for (const name of [...locks, 'DevToolsActivePort']) rmSync(join(folder, name), { force: true })
   const preferences = { ...PREFERENCES, 'intl.selected_languages': languages.join() }
   writePreferences(join(folder, 'Default', 'Preferences'), preferences)
 }

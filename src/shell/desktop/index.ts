@@ -25,7 +25,7 @@ export interface DesktopHost {
 
 /** What each system offers in a way of its own. Everything may be called at once. */
 export interface SystemServices
-  extends Pick<ShellDesktop, 'tray' | 'notifications' | 'secrets' | 'shortcuts' | 'power' | 'sleep'> {
+  extends Pick<ShellDesktop, 'tray' | 'notifications' | 'secrets' | 'shortcuts' | 'power' | 'sleep' | 'otherPrograms'> {
   /** Finds the services, unless the run is headless. Never rejects. */
   start(options: { headless?: boolean }): Promise<unknown>
   supports(feature: ShellFeature): boolean
@@ -46,7 +46,7 @@ export interface Desktop extends ShellDesktop {
 const START_LIMIT_MS = SECOND
 
 export function createDesktop(host: DesktopHost): Desktop {
-  const { app, windows, getBrowserPath, environment = process.env } = host
+  const { app, windows, getBrowserPath, windowsThread, environment = process.env } = host
   const { start, sessionBus = Promise.resolve(null), ...services } = createSystemServices(host, environment)
   return {
     ...services,
@@ -54,7 +54,7 @@ export function createDesktop(host: DesktopHost): Desktop {
     // The Dock icon of macOS belongs to the browser, which takes no badge from us.
     dock: { setBadge() {} },
     outside: createOutside({ platform: app.platform, environment, sessionBus, getBrowserPath }),
-    registration: createRegistration(app, environment),
+    registration: createRegistration(app, environment, (entry) => windowsThread?.call('writeStartMenuEntry', entry)),
     async start(options) {
       await settlesWithin(START_LIMIT_MS, start(options))
     },

@@ -4,15 +4,15 @@ import { join } from 'node:path'
 import type { Platform } from '@shared/launch-values'
 import { installPrograms } from '@test/fixtures/programs-on-path'
 import { temporaryFolder } from '@test/fixtures/temporary-folder'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { createFakeShell } from '../fake'
-import { createRegistration } from './registration'
+import { createRegistration, throughItsBundle } from './registration'
 
-function setUp(command: string[], platform: Platform = 'linux') {
+function setUp(command: string[], platform: Platform = 'linux', addToStartMenu = vi.fn()) {
   const env = { HOME: temporaryFolder(), PATH: process.env.PATH }
   const { app } = createFakeShell()
   Object.assign(app, { name: 'Quorvel Desktop', platform, command })
-  return { env, registration: createRegistration(app, env) }
+  return { env, addToStartMenu, registration: createRegistration(app, env, addToStartMenu) }
 }
 
 test('opening at log-in is an entry that quotes its command, and goes again', async () => {
@@ -45,9 +45,9 @@ function watchCalls(...programs: string[]): () => string[] {
   return () => readFileSync(join(folder, 'calls'), 'utf8').trim().split('\n')
 }
 
-test('Windows: both are entries in the person’s own part of the registry', async () => {
+test('Windows: both are entries in the person’s own part of the registry, and we are in the Start menu', async () => {
   const calls = watchCalls('reg.exe')
-  const { registration } = setUp(['C:\\Program Files\\node.exe', 'C:\\quorvel.mjs'], 'win32')
+  const { registration, addToStartMenu } = setUp(['C:\\Program Files\\node.exe', 'C:\\quorvel.mjs'], 'win32')
   await registration.setOpenAtLogin(true)
   await registration.setAsHandlerOf('quorvel')
   const command = '"C:\\Program Files\\node.exe" "C:\\quorvel.mjs"'
@@ -58,6 +58,8 @@ test('Windows: both are entries in the person’s own part of the registry', asy
     `reg.exe [add] [${classes}] [/v] [URL Protocol] [/f]`,
     `reg.exe [add] [${classes}\\shell\\open\\command] [/ve] [/d] [${command} "%1"] [/f]`,
   ])
+  const [program, args] = ['C:\\Program Files\\node.exe', '"C:\\quorvel.mjs"']
+  expect(addToStartMenu).toHaveBeenCalledWith(expect.objectContaining({ name: 'Quorvel Desktop', program, args }))
 })
 
 test('macOS: a file opens it at log-in, and a small program hands links on', async () => {
@@ -80,5 +82,9 @@ test('macOS: a file opens it at log-in, and a small program hands links on', asy
   await packaged.registration.setOpenAtLogin(true)
   const file = readFileSync(join(packaged.env.HOME, 'Library/LaunchAgents/app.quorvel-desktop.plist'), 'utf8')
   const strings = [...file.matchAll(/^ +<string>(.*)<\/string>/gm)].map(([, text]) => text)
-  expect(strings).toEqual(['/usr/bin/open', '-n', '-a', '/Applications/Quorvel.app', '--args'])
+  const opener = ['/usr/bin/open', '-n', '-a', '/Applications/Quorvel.app', '--args']
+  expect(strings).toEqual(opener)
+  // As the restart after an update does.
+  const restart = ['/Applications/Quorvel.app/Contents/Resources/node', 'quorvel.mjs', '--hidden']
+  expect(throughItsBundle(restart)).toEqual([...opener, '--hidden'])
 })

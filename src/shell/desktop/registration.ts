@@ -8,14 +8,20 @@ import { AppError } from '@shared/errors'
 import { escapeHtml } from '@shared/text/escape-html'
 import { SECOND } from '@shared/time/durations'
 import type { ShellApp, ShellDesktop } from '../api'
+import type { StartMenuEntry } from './windows/start-menu'
 
 type App = Pick<ShellApp, 'name' | 'platform' | 'command' | 'getFolder'>
 type Registration = ShellDesktop['registration']
 
 const TIMEOUT_MS = 10 * SECOND
 
-export function createRegistration(app: App, env: NodeJS.ProcessEnv): Registration {
-  if (app.platform === 'win32') return byRegistry(app, env)
+/** `addToStartMenu` is called on Windows. */
+export function createRegistration(
+  app: App,
+  env: NodeJS.ProcessEnv,
+  addToStartMenu: (entry: StartMenuEntry) => unknown = () => {},
+): Registration {
+  if (app.platform === 'win32') return byRegistry(app, env, addToStartMenu)
   return app.platform === 'darwin' ? byPropertyLists(app, env) : byDesktopEntries(app, env)
 }
 
@@ -76,10 +82,16 @@ function quoteForEntry(command: string[]): string {
 const LOGIN_ITEMS = 'HKCU\\Software\\Microsoft\\Windows\\CurrentVersion\\Run'
 const CLASSES = 'HKCU\\Software\\Classes'
 
-function byRegistry({ name, command }: App, env: NodeJS.ProcessEnv): Registration {
+function byRegistry(
+  app: App,
+  env: NodeJS.ProcessEnv,
+  addToStartMenu: (entry: StartMenuEntry) => unknown,
+): Registration {
   const reg = (...args: string[]) => run(env, 'reg.exe', ...args)
+  const { name, command } = app
   // A path has no quotes here.
-  const commandLine = command.map((argument) => `"${argument}"`).join(' ')
+  const quote = (argument: string) => `"${argument}"`
+  const commandLine = command.map(quote).join(' ')
   return {
     async setOpenAtLogin(on) {
       const item = [LOGIN_ITEMS, '/v', name]
@@ -97,6 +109,11 @@ function byRegistry({ name, command }: App, env: NodeJS.ProcessEnv): Registratio
       await reg('add', key, '/ve', '/d', `URL:${name}`, '/f')
       await reg('add', key, '/v', 'URL Protocol', '/f')
       await reg('add', `${key}\\shell\\open\\command`, '/ve', '/d', `${commandLine} "%1"`, '/f')
+
+      // Last, because a company may not let programs add to the menu.
+      const [program = '', ...args] = command
+      const iconPath = join(app.getFolder('resources'), 'icon.ico')
+      await addToStartMenu({ name, program, args: args.map(quote).join(' '), iconPath })
     },
   }
 }
@@ -113,9 +130,10 @@ const LAUNCH_SERVICES =
  * The microphone is allowed to a whole `.app`. Started by itself, the program inside one could not even ask for it. Without
  * `-n`, macOS would bring the running one forward and drop the arguments.
  */
-function throughItsBundle(command: string[]): string[] {
+export function throughItsBundle(command: string[]): string[] {
   const bundle = command[0]?.match(/^(.*\.app)\/Contents\//)?.[1]
-  return bundle ? ['/usr/bin/open', '-n', '-a', bundle, '--args'] : command
+  // The bundle knows its program and our script by itself.
+  return bundle ? ['/usr/bin/open', '-n', '-a', bundle, '--args', ...command.slice(2)] : command
 }
 
 function byPropertyLists(app: App, env: NodeJS.ProcessEnv): Registration {

@@ -1,11 +1,13 @@
-import { mkdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { mkdirSync, mkdtempSync, readFileSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
 import { delimiter, join } from 'node:path'
 import { startDesktopSession } from '@test/fixtures/desktop/session'
 import { inPage, type RealShell, startRealShell } from '@test/fixtures/real-shell'
+import { removeFolder } from '@test/fixtures/remove-folder'
 import { temporaryFolder } from '@test/fixtures/temporary-folder'
 import { startVirtualDisplay, type VirtualDisplay } from '@test/fixtures/virtual-display'
 import { waitUntil } from '@test/fixtures/wait-until'
-import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest'
+import { afterAll, afterEach, beforeAll, describe, expect, onTestFinished, test } from 'vitest'
 import type { MessageBoxOptions, ShellWindow } from '../api'
 
 const SAVE = { title: 'Save the notes', filters: [{ name: 'Text', extensions: ['txt'] }] }
@@ -17,17 +19,11 @@ beforeAll(async () => {
 afterAll(() => display.stop())
 
 /** On a desktop whose only program for a save dialog, if any, is this script. */
-async function start(zenity = 'exit 127', variables = {}): Promise<RealShell & { home: string }> {
-  const home = temporaryFolder()
+async function start(home: string, zenity = 'exit 127', variables = {}): Promise<RealShell> {
   writeFileSync(join(home, 'zenity'), `#!/bin/sh\n${zenity}\n`, { mode: 0o755 })
   writeFileSync(join(home, 'kdialog'), '#!/bin/sh\nexit 127\n', { mode: 0o755 })
-  const real = await startRealShell({
-    home,
-    display,
-    environment: { PATH: home + delimiter + process.env.PATH, ...variables },
-  })
-  onTestFinished(real.stop)
-  return { ...real, home }
+  const environment = { PATH: home + delimiter + process.env.PATH, ...variables }
+  return startRealShell({ home, display, environment })
 }
 
 function dialogShowing({ shell }: RealShell, text: string): Promise<ShellWindow> {
@@ -40,87 +36,112 @@ function dialogShowing({ shell }: RealShell, text: string): Promise<ShellWindow>
 
 const press = (...keys: string[]) => display.run('xdotool', 'key', ...keys)
 
-test('a message box shows its texts as text, fits them, and is answered by keyboard or by closing it', async () => {
-  const real = await start()
-  const message = '<img src=x> & </script>'
-  const options: MessageBoxOptions = {
-    type: 'warning',
-    title: 'Careful',
-    message,
-    detail: 'A long story. '.repeat(40),
-    buttons: ['Quit', 'Stay', 'Later'],
-    defaultId: 1,
-    cancelId: 2,
-  }
-  for (const [keys, expected] of [
-    ['Return', 1],
-    ['Tab space', 0],
-    ['Escape', 2],
-    ['alt+F4', 2],
-  ] as const) {
-    const answer = real.shell.dialogs.showMessageBox(options)
-    const box = await dialogShowing(real, message)
-    const hiddenHeight = () => [...document.querySelectorAll('html, p')].map((it) => it.scrollHeight - it.clientHeight)
-    await expect.poll(() => inPage(box, hiddenHeight)).toEqual([0, 0])
-    await press(...keys.split(' '))
-    expect(await answer).toBe(expected)
-  }
-  expect(real.shell.windows.all()).toEqual([])
-})
+describe('without any program for dialogs', () => {
+  let home: string
+  let real: RealShell
+  beforeAll(async () => {
+    home = mkdtempSync(join(tmpdir(), 'quorvel-test-'))
+    real = await start(home)
+  })
+  afterEach(() => {
+    for (const window of real.shell.windows.all()) window.destroy()
+  })
+  afterAll(async () => {
+    await real.stop()
+    await removeFolder(home)
+  })
 
-test('our own save dialog walks through folders, adds the extension, and asks before it replaces', async () => {
-  const real = await start()
-  const folder = join(real.home, 'papers')
-  mkdirSync(join(folder, 'minutes'), { recursive: true })
-  writeFileSync(join(folder, 'minutes', 'a.txt'), '')
-  const path = real.shell.dialogs.showSaveDialog({ ...SAVE, defaultPath: join(folder, 'notes.txt') })
+  test('a message box shows its texts as text, fits them, and is answered by keyboard or by closing it', async () => {
+    const message = '<img src=x> & </script>'
+    const options: MessageBoxOptions = {
+      type: 'warning',
+      title: 'Careful',
+      message,
+      detail: 'A long story. '.repeat(40),
+      buttons: ['Quit', 'Stay', 'Later'],
+      defaultId: 1,
+      cancelId: 2,
+    }
+    for (const [keys, expected] of [
+      ['Return', 1],
+      ['Tab space', 0],
+      ['Escape', 2],
+      ['alt+F4', 2],
+    ] as const) {
+      const answer = real.shell.dialogs.showMessageBox(options)
+      const box = await dialogShowing(real, message)
+      const hiddenHeight = () =>
+        [...document.querySelectorAll('html, p')].map((it) => it.scrollHeight - it.clientHeight)
+      await expect.poll(() => inPage(box, hiddenHeight)).toEqual([0, 0])
+      await press(...keys.split(' '))
+      expect(await answer).toBe(expected)
+    }
+    expect(real.shell.windows.all()).toEqual([])
+  })
 
-  await dialogShowing(real, 'minutes')
-  await press('x', 'slash', 'y', 'Return')
-  await dialogShowing(real, 'Nothing can be saved there')
-  await press('shift+Tab', 'Down', 'Return')
-  await dialogShowing(real, 'a.txt')
-  await press('Tab', 'a', 'Return')
-  await dialogShowing(real, 'Replace a.txt?')
-  await press('Return')
-  await dialogShowing(real, join(folder, 'minutes'))
-  await press('b', 'Return')
-  expect(await path).toBe(join(folder, 'minutes', 'b.txt'))
-})
+  test('our own save dialog walks through folders, adds the extension, and asks before it replaces', async () => {
+    const folder = join(home, 'papers')
+    mkdirSync(join(folder, 'minutes'), { recursive: true })
+    writeFileSync(join(folder, 'minutes', 'a.txt'), '')
+    const path = real.shell.dialogs.showSaveDialog({ ...SAVE, defaultPath: join(folder, 'notes.txt') })
 
-test('our own open dialog takes only a file that exists, and as a folder the one that it shows', async () => {
-  const real = await start()
-  const talk = join(real.home, 'talk.wav')
-  writeFileSync(talk, '')
-  const enter = (text: string) => display.run('xdotool', 'type', `${text}\n`)
+    await dialogShowing(real, 'minutes')
+    await press('x', 'slash', 'y', 'Return')
+    await dialogShowing(real, 'Nothing can be saved there')
+    await press('shift+Tab', 'Down', 'Return')
+    await dialogShowing(real, 'a.txt')
+    await press('Tab', 'a', 'Return')
+    await dialogShowing(real, 'Replace a.txt?')
+    await press('Return')
+    await dialogShowing(real, join(folder, 'minutes'))
+    await press('b', 'Return')
+    expect(await path).toBe(join(folder, 'minutes', 'b.txt'))
+  })
 
-  const file = real.shell.dialogs.showOpenDialog({ title: 'Choose a recording', kind: 'file' })
-  await dialogShowing(real, 'Choose a recording')
-  await enter(talk.slice(0, -1))
-  await dialogShowing(real, 'That file cannot be opened')
-  await enter('v')
-  expect(await file).toBe(talk)
+  test('our own open dialog takes only a file that exists, and as a folder the one that it shows', async () => {
+    const talk = join(home, 'talk.wav')
+    writeFileSync(talk, '')
+    const enter = (text: string) => display.run('xdotool', 'type', `${text}\n`)
 
-  const folder = real.shell.dialogs.showOpenDialog({ title: 'Keep models in', kind: 'folder' })
-  await dialogShowing(real, 'Choose folder')
-  await press('Return')
-  expect(await folder).toBe(real.home)
+    const file = real.shell.dialogs.showOpenDialog({ title: 'Choose a recording', kind: 'file' })
+    await dialogShowing(real, 'Choose a recording')
+    await enter(talk.slice(0, -1))
+    await dialogShowing(real, 'That file cannot be opened')
+    await enter('v')
+    expect(await file).toBe(talk)
+
+    const folder = real.shell.dialogs.showOpenDialog({ title: 'Keep models in', kind: 'folder' })
+    await dialogShowing(real, 'Choose folder')
+    await press('Return')
+    expect(await folder).toBe(home)
+  })
+
+  test("a message box takes the colours of the application's look", async () => {
+    const { page } = await real.open({ bridge: true })
+    await page.evaluate(`document.documentElement.style.cssText = 'color-scheme: dark; --qv-pop: rgb(1, 2, 3)'`)
+    void real.shell.dialogs.showMessageBox({ type: 'info', title: 'Note', message: 'In the dark', buttons: ['OK'] })
+    const dialog = await dialogShowing(real, 'In the dark')
+    await expect.poll(() => inPage(dialog, () => getComputedStyle(document.body).backgroundColor)).toBe('rgb(1, 2, 3)')
+  })
 })
 
 test("the system's save dialog goes first, and its cancel is no reason to try another", async () => {
-  const real = await start('printf "%s\\n" "$@" > "$HOME/asked"; cat "$HOME/answer"')
+  const home = temporaryFolder()
+  const real = await start(home, 'printf "%s\\n" "$@" > "$HOME/asked"; cat "$HOME/answer"')
+  onTestFinished(real.stop)
   const ask = () => real.shell.dialogs.showSaveDialog({ ...SAVE, defaultPath: '--notes.txt' })
   expect(await ask()).toBeNull()
-  writeFileSync(join(real.home, 'answer'), `${join(real.home, 'v1.2')}\n`)
-  expect(await ask()).toBe(join(real.home, 'v1.2.txt'))
-  expect(readFileSync(join(real.home, 'asked'), 'utf8')).toMatch(
+  writeFileSync(join(home, 'answer'), `${join(home, 'v1.2')}\n`)
+  expect(await ask()).toBe(join(home, 'v1.2.txt'))
+  expect(readFileSync(join(home, 'asked'), 'utf8')).toMatch(
     /--filename=\/.*--notes\.txt\n--file-filter=Text \| \*\.txt/,
   )
 })
 
 test("the desktop's portal goes before any program, even when it answers at once", async () => {
   const { bus, env } = await startDesktopSession()
-  const real = await start('echo /wrong.txt', env)
+  const real = await start(temporaryFolder(), 'echo /wrong.txt', env)
+  onTestFinished(real.stop)
   const portal = { service: 'org.freedesktop.portal.Desktop', path: '/org/freedesktop/portal/desktop' }
   const daemon = { service: 'org.freedesktop.DBus', path: '/org/freedesktop/DBus', interface: 'org.freedesktop.DBus' }
   async function run(_parent: string, _title: string, options: Record<string, { value: string }>) {
@@ -138,13 +159,4 @@ test("the desktop's portal goes before any program, even when it answers at once
   )
   await bus.takeName(portal.service)
   expect(await real.shell.dialogs.showSaveDialog({ ...SAVE, defaultPath: 'notes.txt' })).toBe('/tmp/my notes.txt')
-})
-
-test("a message box takes the colours of the application's look", async () => {
-  const real = await start()
-  const { page } = await real.open({ bridge: true })
-  await page.evaluate(`document.documentElement.style.cssText = 'color-scheme: dark; --qv-pop: rgb(1, 2, 3)'`)
-  void real.shell.dialogs.showMessageBox({ type: 'info', title: 'Note', message: 'In the dark', buttons: ['OK'] })
-  const dialog = await dialogShowing(real, 'In the dark')
-  await expect.poll(() => inPage(dialog, () => getComputedStyle(document.body).backgroundColor)).toBe('rgb(1, 2, 3)')
 })

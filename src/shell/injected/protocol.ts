@@ -89,15 +89,19 @@ export const PACK_OPTIONS = {
   },
 }
 
+export const LARGEST_MESSAGE_BYTES = 512 * 1024 * 1024
+
 /** A one-way message has this id and gets no reply. */
 export const NO_REPLY = 0
 
-/** On this channel a document confirms how many pushes it has received. The others are repeated if it connects anew. */
-export const PUSHES_RECEIVED = 'shell:pushes-received'
+/** On this channel a document confirms how many messages it has received. The others are repeated if it connects anew. */
+export const MESSAGES_RECEIVED = 'shell:messages-received'
 
 export type CallMessage = [id: number, channel: string, args: unknown[]]
 
 export type MainMessage =
+  /** Comes first on each connection, and is not counted: the last request of this document that has arrived, or 0. */
+  | [kind: 'connected', lastRequestId: number]
   | [kind: 'reply', id: number, value: unknown]
   | [kind: 'error', id: number, error: { message: string; code?: string }]
   | [kind: 'push', channel: string, args: unknown[]]

@@ -1,9 +1,10 @@
 import { rmSync } from 'node:fs'
 import { copyFile, rm } from 'node:fs/promises'
-import { basename, extname, join } from 'node:path'
+import { basename, dirname, extname, join } from 'node:path'
 import type { DevToolsSession } from '@node/browser/devtools'
+import { renameWithRetry } from '@node/rename-with-retry'
 import { type Deferred, deferred } from '@shared/deferred'
-import { errorMessage } from '@shared/errors'
+import { errorMessage, isDiskFull } from '@shared/errors'
 import type { MainText } from '@shared/main-strings'
 import type { ShellDialogs } from '../api'
 
@@ -28,31 +29,40 @@ export function handleDownloads(
     eventsEnabled: true,
   })
 
+  const tellNotSaved = (name: string, detail: string) =>
+    dialogs.showMessageBox({
+      type: 'error',
+      title: name,
+      message: text('downloadNotSaved', { name }),
+      detail,
+      buttons: [text('dialogClose')],
+    })
+
+  /** Asks again where it goes when it could not be saved there: nobody has to download it twice. */
   async function save(guid: string, name: string, isComplete: Promise<boolean>): Promise<void> {
     const extension = extname(name).slice(1)
-    const target = await dialogs.showSaveDialog({
-      title: name,
-      defaultPath: join(places.suggestedFolder, name),
-      filters: extension ? [{ name: extension.toUpperCase(), extensions: [extension] }] : [],
-    })
-    if (!target) return browser.post('Browser.cancelDownload', { guid })
-    if (!(await isComplete)) throw new Error('The download broke off.')
-    await copyFile(join(places.waitingFolder, guid), target)
+    const filters = extension ? [{ name: extension.toUpperCase(), extensions: [extension] }] : []
+    let defaultPath = join(places.suggestedFolder, name)
+    for (;;) {
+      const target = await dialogs.showSaveDialog({ title: name, defaultPath, filters })
+      if (!target) return browser.post('Browser.cancelDownload', { guid })
+      if (!(await isComplete)) return void (await tellNotSaved(name, text('downloadBrokeOff')))
+      try {
+        return await copyWhole(join(places.waitingFolder, guid), target)
+      } catch (error) {
+        console.warn(`[Shell] a download was not saved: ${errorMessage(error)}`)
+        const folder = dirname(target)
+        await tellNotSaved(name, isDiskFull(error) ? text('diskFullDetail', { folder }) : text('pickerUnwritable'))
+        defaultPath = target
+      }
+    }
   }
 
   browser.on('Browser.downloadWillBegin', async ({ guid, suggestedFilename }) => {
     const name = basename(suggestedFilename)
     const end = deferred<boolean>()
     running.set(guid, end)
-    await save(guid, name, end.promise).catch((error) => {
-      return dialogs.showMessageBox({
-        type: 'error',
-        title: name,
-        message: text('downloadNotSaved', { name }),
-        detail: errorMessage(error),
-        buttons: [text('dialogClose')],
-      })
-    })
+    await save(guid, name, end.promise).catch((error) => console.warn(`[Shell] a download: ${errorMessage(error)}`))
     await end.promise
     running.delete(guid)
     await rm(join(places.waitingFolder, guid), { force: true }).catch(() => {})
@@ -60,4 +70,16 @@ export function handleDownloads(
   browser.on('Browser.downloadProgress', ({ guid, state }) => {
     if (state !== 'inProgress') running.get(guid)?.resolve(state === 'completed')
   })
+}
+
+/** What the person replaces stays until the new file is whole. */
+async function copyWhole(source: string, target: string): Promise<void> {
+  const draft = join(dirname(target), `.${basename(source)}.tmp`)
+  try {
+    await copyFile(source, draft)
+    await renameWithRetry(draft, target)
+  } catch (error) {
+    await rm(draft, { force: true }).catch(() => {})
+    throw error
+  }
 }

@@ -305,9 +305,13 @@ describe('services', () => {
     expect(Math.abs(pitch - 440)).toBeLessThan(50)
   })
 
-  test('a download of the page goes where the person says', async () => {
+  test('a download of the page goes where the person says, who is asked again when it cannot', async () => {
     const target = join(home, 'saved.txt')
-    const asking = vi.spyOn(real.shell.dialogs, 'showSaveDialog').mockResolvedValueOnce(target)
+    const asking = vi
+      .spyOn(real.shell.dialogs, 'showSaveDialog')
+      .mockResolvedValueOnce(join(home, 'unplugged', 'notes.txt'))
+      .mockResolvedValueOnce(target)
+    const telling = vi.spyOn(real.shell.dialogs, 'showMessageBox').mockResolvedValueOnce(0)
     const window = await real.open()
     const closing = vi.fn()
     window.on('close', closing)
@@ -317,6 +321,10 @@ describe('services', () => {
     })
     await expect.poll(() => readFileSync(target, 'utf8')).toBe('minutes')
     expect(asking.mock.calls[0]?.[0].defaultPath).toBe(join(home, 'Downloads', 'notes.txt'))
+    expect(telling.mock.lastCall?.[0]).toMatchObject({
+      message: 'notes.txt was not saved',
+      detail: 'Nothing can be saved there. Choose another folder.',
+    })
     expect(closing).not.toHaveBeenCalled()
   })
 

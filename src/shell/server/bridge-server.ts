@@ -8,15 +8,14 @@ import type { WebSocket, WebSocketServer } from 'ws'
 import type { ShellPage } from '../api'
 import {
   type CallMessage,
+  LARGEST_MESSAGE_BYTES,
   type MainMessage,
+  MESSAGES_RECEIVED,
   NO_REPLY,
   PACK_OPTIONS,
   PAGE_ORIGIN,
-  PUSHES_RECEIVED,
 } from '../injected/protocol'
 import { createSecret } from './page-server'
-
-const LARGEST_MESSAGE_BYTES = 512 * 1024 * 1024
 
 type Handler = (caller: ShellPage, ...args: unknown[]) => unknown
 
@@ -63,24 +62,32 @@ export class BridgeServer {
     if (!connection) return void socket.destroy()
     const { searchParams } = new URL(request.url ?? '', PAGE_ORIGIN)
     const documentId = searchParams.get('document') ?? ''
-    const receivedPushes = Number(searchParams.get('received'))
+    const receivedMessages = Number(searchParams.get('received'))
     this.#loaded?.sockets.handleUpgrade(request, socket, head, (webSocket) =>
-      connection.connect(webSocket, documentId, receivedPushes),
+      connection.connect(webSocket, documentId, receivedMessages),
     )
   }
 }
 
+interface HeldMessage {
+  message: Buffer
+  /** Of a reply. A push is for whichever document connects next. */
+  documentId?: string
+}
+
 /**
  * The connection of one window. Each document in it connects anew, and knows the token from its script. So does a
- * document whose connection the browser has cut, and it then gets the pushes that were lost.
+ * document whose connection the browser has cut: it then gets the pushes and replies that were lost, and repeats the
+ * requests that never arrived.
  */
 export class BridgeConnection {
   readonly token = createSecret()
   #socket: WebSocket | null = null
-  /** Pushes for a document that runs but has not connected yet; null when there is no such document. */
-  #held: Buffer[] | null = null
+  /** For a document that runs and is not connected; null when there is no such document. */
+  #held: HeldMessage[] | null = null
   #documentId = ''
-  #receivedPushes = 0
+  #lastRequestId = NO_REPLY
+  #receivedMessages = 0
   /** Sent to the document after those: for a moment a connection that the browser has cut still looks open here. */
   #unconfirmed: Buffer[] = []
 
@@ -89,21 +96,24 @@ export class BridgeConnection {
     private readonly call: (channel: string, args: unknown[]) => unknown,
   ) {}
 
-  connect(socket: WebSocket, documentId: string, receivedPushes: number): void {
+  connect(socket: WebSocket, documentId: string, receivedMessages: number): void {
     this.#socket?.terminate()
     this.#socket = socket
-    socket.on('message', (data: Buffer) => this.#receive(socket, data))
+    socket.on('message', (data: Buffer) => this.#receive(socket, documentId, data))
     socket.on('error', (error) => console.warn('[Shell] the connection of a page broke:', error.message))
     socket.on('close', () => {
       if (this.#socket === socket) this.#socket = null
     })
     if (documentId !== this.#documentId) {
       this.#documentId = documentId
-      this.#receivedPushes = 0
+      this.#lastRequestId = NO_REPLY
+      this.#receivedMessages = 0
       this.#unconfirmed = []
     }
-    this.#confirm(receivedPushes)
-    this.#unconfirmed.push(...(this.#held?.splice(0) ?? []))
+    this.#confirm(receivedMessages)
+    const held = this.#held?.splice(0).filter((each) => (each.documentId ?? documentId) === documentId) ?? []
+    this.#unconfirmed.push(...held.map(({ message }) => message))
+    socket.send(this.#pack(['connected', this.#lastRequestId]))
     for (const message of this.#unconfirmed) socket.send(message)
   }
 
@@ -121,40 +131,57 @@ export class BridgeConnection {
   }
 
   push(channel: string, args: unknown[]): boolean {
-    const message = this.#pack(['push', channel, args])
+    return this.#deliver({ message: this.#pack(['push', channel, args]) })
+  }
+
+  #deliver(held: HeldMessage): boolean {
     const socket = this.#socket
     if (socket && socket.readyState === socket.OPEN) {
-      this.#unconfirmed.push(message)
-      socket.send(message)
-    } else if (this.#held) this.#held.push(message)
+      this.#unconfirmed.push(held.message)
+      socket.send(held.message)
+    } else if (this.#held) this.#held.push(held)
     else return false
     return true
   }
 
   /** A confirmation that was still under way when the connection broke comes again, after a newer one. */
-  #confirm(receivedPushes: number): void {
-    if (receivedPushes <= this.#receivedPushes) return
-    this.#unconfirmed.splice(0, receivedPushes - this.#receivedPushes)
-    this.#receivedPushes = receivedPushes
+  #confirm(receivedMessages: number): void {
+    if (receivedMessages <= this.#receivedMessages) return
+    this.#unconfirmed.splice(0, receivedMessages - this.#receivedMessages)
+    this.#receivedMessages = receivedMessages
   }
 
-  #receive(socket: WebSocket, data: Buffer): void {
+  #receive(socket: WebSocket, documentId: string, data: Buffer): void {
     const call = this.#unpack(data)
-    if (!call) socket.terminate()
-    else if (call[1] !== PUSHES_RECEIVED) void this.#answer(socket, call)
-    else if (socket === this.#socket) this.#confirm(Number(call[2][0]))
+    if (!call) return void socket.terminate()
+    const [id, channel, args] = call
+    if (channel === MESSAGES_RECEIVED) {
+      if (socket === this.#socket) this.#confirm(Number(args[0]))
+      return
+    }
+    if (id !== NO_REPLY && documentId === this.#documentId) {
+      // What a connection that was cut still brings in, the document has repeated on the next one.
+      if (this.#socket && this.#socket !== socket) return
+      this.#lastRequestId = id
+    }
+    void this.#answer(documentId, call)
   }
 
-  /** The reply goes to the socket that asked, never to the document that came after it. */
-  async #answer(socket: WebSocket, [id, channel, args]: CallMessage): Promise<void> {
+  async #answer(documentId: string, [id, channel, args]: CallMessage): Promise<void> {
     try {
       const value = await this.call(channel, args)
-      if (id !== NO_REPLY) socket.send(this.#pack(['reply', id, value]))
+      if (id !== NO_REPLY) this.#reply(documentId, ['reply', id, value])
     } catch (error) {
       const code = errorCode(error)
       if (code !== NO_HANDLER) console.error(`[Bridge] ${channel} failed:`, error)
-      if (id !== NO_REPLY) socket.send(this.#pack(['error', id, { message: errorMessage(error), code }]))
+      if (id !== NO_REPLY) this.#reply(documentId, ['error', id, { message: errorMessage(error), code }])
     }
+  }
+
+  /** Goes to the document that asked, never to the one that came after it. */
+  #reply(documentId: string, message: MainMessage): void {
+    const packed = this.#pack(message)
+    if (documentId === this.#documentId) this.#deliver({ message: packed, documentId })
   }
 
   #pack(message: MainMessage): Buffer {

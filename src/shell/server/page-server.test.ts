@@ -3,11 +3,12 @@ import { mkdirSync, writeFileSync } from 'node:fs'
 import { type IncomingMessage, request } from 'node:http'
 import { dirname, join } from 'node:path'
 import { text } from 'node:stream/consumers'
+import { deferred } from '@shared/deferred'
 import { temporaryFolder } from '@test/fixtures/temporary-folder'
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { WebSocket } from 'ws'
 import { createFakeShell } from '../fake'
-import { NO_REPLY, PUSHES_RECEIVED } from '../injected/protocol'
+import { MESSAGES_RECEIVED, NO_REPLY } from '../injected/protocol'
 import { BridgeServer } from './bridge-server'
 import { PageServer } from './page-server'
 
@@ -100,34 +101,43 @@ test('the bridge takes a socket only with cookie, origin and token, and drops on
   await once(socket, 'close')
 })
 
-test('a document whose connection broke gets the pushes that it lacks, each once, and the next document gets none', async () => {
+test('a document whose connection broke gets what it lacks, each once, and the next document gets none of it', async () => {
+  const slow = deferred<string>()
   onTestFinished(bridge.handle('ping', () => {}))
+  onTestFinished(bridge.handle('work', () => slow.promise))
   const connection = bridge.openConnection(createFakeShell().openWindow().page)
+  connection.expectDocument()
   const connect = async (state: string) => {
     const socket = new WebSocket(`ws://127.0.0.1:${port}/_shell/bridge?${state}`, connection.token, {
       headers: { ...ours, origin: 'http://app.localhost' },
     })
     const heard: unknown[] = []
-    socket.on('message', (data: Buffer) => heard.push(bridge.packr.unpack(data)[1]))
+    socket.on('message', (data: Buffer) => heard.push(bridge.packr.unpack(data).slice(0, 2).join(' ')))
     await once(socket, 'open')
-    return { heard, say: (...call: unknown[]) => socket.send(bridge.packr.pack(call)) }
+    const say = (...call: unknown[]) => socket.send(bridge.packr.pack(call))
+    return { heard, say, cut: () => once(socket, 'close', void socket.close()) }
   }
 
   const first = await connect('document=a&received=0')
   for (const channel of ['one', 'two', 'three']) connection.push(channel, [])
-  first.say(NO_REPLY, PUSHES_RECEIVED, [1])
-  first.say(7, 'ping', [])
-  await expect.poll(() => first.heard).toEqual(['one', 'two', 'three', 7])
+  first.say(NO_REPLY, MESSAGES_RECEIVED, [1])
+  first.say(7, 'work', [])
+  first.say(8, 'ping', [])
+  await expect.poll(() => first.heard).toEqual(['connected 0', 'push one', 'push two', 'push three', 'reply 8'])
+  await first.cut()
+  slow.resolve('done')
 
+  // The document knows from the first message that request 8 has arrived, and repeats those after it.
   const second = await connect('document=a&received=2')
-  for (const received of [1, 2]) second.say(NO_REPLY, PUSHES_RECEIVED, [received])
-  second.say(8, 'ping', [])
-  await expect.poll(() => second.heard).toEqual(['three', 8])
-  const third = await connect('document=a&received=2')
+  for (const received of [1, 2]) second.say(NO_REPLY, MESSAGES_RECEIVED, [received])
+  second.say(9, 'ping', [])
+  await expect.poll(() => second.heard).toEqual(['connected 8', 'push three', 'reply 8', 'reply 7', 'reply 9'])
+  const third = await connect('document=a&received=6')
   connection.push('four', [])
-  await expect.poll(() => third.heard).toEqual(['three', 'four'])
+  third.say(10, 'work', [])
+  await expect.poll(() => third.heard).toEqual(['connected 9', 'push four', 'reply 10'])
 
   const next = await connect('document=b&received=0')
   connection.push('five', [])
-  await expect.poll(() => next.heard).toEqual(['five'])
+  await expect.poll(() => next.heard).toEqual(['connected 0', 'push five'])
 })

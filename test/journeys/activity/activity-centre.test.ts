@@ -15,7 +15,7 @@ const row = (page: Page, id: string) => page.locator(`[data-activity^="${id}"] >
 const rowText = (page: Page, id: string) => expect.poll(() => row(page, id).textContent())
 const press = (page: Page, id: string, name: string) => row(page, id).getByRole('button', { name, exact: true }).click()
 
-test('a transcription is followed from the queue to its end, in two windows, and can be cancelled', async () => {
+test('a transcription, a recording, its save, a download and an update are followed, in all windows and by keyboard', async () => {
   const { app, page, account } = await launchSignedIn({ controlled: true })
   const job = { jobId: 'j1', userId: account.id, sourcePanel: 'social', displayName: 'Old piers' } as const
   const next = { ...job, jobId: 'j2', displayName: 'Notes' }
@@ -54,6 +54,42 @@ test('a transcription is followed from the queue to its end, in two windows, and
     app.control.push(offlineHub.onJobUpdate, { ...job, type: 'completed' }),
   ])
   for (const window of [page, other]) await summary(window).toBe('Activity')
+  await other.close()
+
+  // A recording, its save, a download and an update each show, too, and the panel works by keyboard.
+  await page.evaluate(() =>
+    desktopAPI.recording.setState({ kind: 'meeting', sessionId: 's', startedAt: Date.now() - 65_000 }),
+  )
+  await summaryLine(page).press('Enter')
+  await rowText(page, 'recording:meeting').toMatch(/^Meeting[1-9]:\d\d$/)
+  await press(page, 'recording:meeting', 'Meeting')
+  await page.getByRole('tab', { name: 'Meeting', selected: true }).waitFor()
+
+  await page.evaluate(async () => {
+    await desktopAPI.recording.setState({ kind: 'none' })
+    await desktopAPI.saveQueue.insert({ id: 's', status: 'failed', error_message: 'Network error' })
+  })
+  await page.reload()
+  await summaryLine(page).press('Enter')
+  await rowText(page, 'recovery').toContain('1 recording to recover')
+
+  const progress = { modelId: 'm', downloadedBytes: 38 * 2 ** 20, totalBytes: 1.5 * 2 ** 30, percent: 2 }
+  await app.control.push(offlineModels.onProgress, progress)
+  await rowText(page, 'download:m').toContain('38 MB of 1.5 GB')
+  await app.control.standIn(offlineModels.cancelDownload, () => Promise.reject(new Error('refused')))
+  await press(page, 'download:m', 'Cancel')
+  await page.getByText('That did not work').waitFor()
+
+  await app.control.push(update.onDownloaded, { version: '2.6.1', releaseDate: '' })
+  await rowText(page, 'update').toContain('v2.6.1 ready')
+  await page.keyboard.press('Escape')
+  await page.locator('[data-activity-summary][aria-expanded=false]:focus').waitFor()
+
+  const offer = page.getByText('Version 2.6.1 is ready')
+  await app.control.push(update.onOfferAfterMeeting, { version: '2.6.1' })
+  await offer.waitFor()
+  await app.control.push(update.onOfferAfterMeetingWithdrawn)
+  await offer.waitFor({ state: 'detached' })
 })
 
 test('failed uploads are retried, cancelled and hidden in the stored queue, for all windows and for one user', async () => {
@@ -88,41 +124,4 @@ test('failed uploads are retried, cancelled and hidden in the stored queue, for 
   await signOut(other)
   await signIn(other, await cloud.createAccount({ name: 'Jonas Weber' }))
   await summary(other).toBe('Activity')
-})
-
-test('a recording, its save, a download and an update each show, and the panel works by keyboard', async () => {
-  const { app, page } = await launchSignedIn({ controlled: true })
-  await page.evaluate(() =>
-    desktopAPI.recording.setState({ kind: 'meeting', sessionId: 's', startedAt: Date.now() - 65_000 }),
-  )
-  await summaryLine(page).press('Enter')
-  await rowText(page, 'recording:meeting').toMatch(/^Meeting[1-9]:\d\d$/)
-  await press(page, 'recording:meeting', 'Meeting')
-  await page.getByRole('tab', { name: 'Meeting', selected: true }).waitFor()
-
-  await page.evaluate(async () => {
-    await desktopAPI.recording.setState({ kind: 'none' })
-    await desktopAPI.saveQueue.insert({ id: 's', status: 'failed', error_message: 'Network error' })
-  })
-  await page.reload()
-  await summaryLine(page).press('Enter')
-  await rowText(page, 'recovery').toContain('1 recording to recover')
-
-  const progress = { modelId: 'm', downloadedBytes: 38 * 2 ** 20, totalBytes: 1.5 * 2 ** 30, percent: 2 }
-  await app.control.push(offlineModels.onProgress, progress)
-  await rowText(page, 'download:m').toContain('38 MB of 1.5 GB')
-  await app.control.standIn(offlineModels.cancelDownload, () => Promise.reject(new Error('refused')))
-  await press(page, 'download:m', 'Cancel')
-  await page.getByText('That did not work').waitFor()
-
-  await app.control.push(update.onDownloaded, { version: '2.6.1', releaseDate: '' })
-  await rowText(page, 'update').toContain('v2.6.1 ready')
-  await page.keyboard.press('Escape')
-  await page.locator('[data-activity-summary][aria-expanded=false]:focus').waitFor()
-
-  const offer = page.getByText('Version 2.6.1 is ready')
-  await app.control.push(update.onOfferAfterMeeting, { version: '2.6.1' })
-  await offer.waitFor()
-  await app.control.push(update.onOfferAfterMeetingWithdrawn)
-  await offer.waitFor({ state: 'detached' })
 })

@@ -15,6 +15,7 @@ import { answerDialog } from '../support/message-box'
 
 declare global {
   var heard: string[]
+  var asked: Promise<unknown>[]
 }
 
 test('a day in the tray: the icon, its menu, a notification, the shortcut, sleep, and Quit while recording', async () => {
@@ -64,6 +65,10 @@ test('a day in the tray: the icon, its menu, a notification, the shortcut, sleep
 
   // The browser gets the sleep event too and cuts every connection: the page's to the main process, and ours.
   // Here it is the first to hear of it, so the main process writes to a connection that is cut already.
+  await page.evaluate(() => {
+    globalThis.asked = []
+    setInterval(() => globalThis.asked.push(desktopAPI.app.getSystemLanguages()), 50)
+  })
   app.process.kill('SIGSTOP')
   loginManager.setSleeping(true)
   await expect.poll(() => page.isClosed()).toBe(true)
@@ -72,6 +77,8 @@ test('a day in the tray: the icon, its menu, a notification, the shortcut, sleep
   await expect.poll(async () => (await heard()).slice(2)).toEqual(['suspend', 'resume'])
 
   const awake = await app.mainPage()
+  // What was asked for just before the sleep is answered after it.
+  await awake.evaluate(() => Promise.all(globalThis.asked))
   await awake.evaluate(() => {
     desktopAPI.tray.updateRecordingState(true)
     desktopAPI.recording.onTerminateForQuit(() => desktopAPI.recording.ackTerminate())

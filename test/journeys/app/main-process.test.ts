@@ -1,11 +1,11 @@
 /** What can go wrong around the main process, in the real application. */
-import { execFileSync } from 'node:child_process'
-import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { DATABASE_FILE_NAME } from '@main/database/connection'
 import { openAndMigrate } from '@main/database/open'
 import { readSetting } from '@main/database/settings'
 import { startTestCloud } from '@test/fixtures/cloud'
+import { isRunning } from '@test/fixtures/is-running'
 import { temporaryFolder } from '@test/fixtures/temporary-folder'
 import { startVirtualDisplay } from '@test/fixtures/virtual-display'
 import { waitUntil } from '@test/fixtures/wait-until'
@@ -24,20 +24,7 @@ const startRecording = (page: Page) => page.evaluate(() => desktopAPI.recording.
 
 const recordingState = (page: Page) => page.evaluate(() => desktopAPI.recording.getState())
 
-function childOf(app: RunningApp, command: string): number {
-  const children = execFileSync('ps', ['--ppid', String(app.process.pid), '-ww', '-o', 'pid=,args='], {
-    encoding: 'utf8',
-  })
-  return Number.parseInt(children.split('\n').find((line) => line.includes(command)) ?? '', 10)
-}
-
-function isAlive(pid: number): boolean {
-  try {
-    return !/^\d+ \(.*\) Z/.test(readFileSync(`/proc/${pid}/stat`, 'utf8'))
-  } catch {
-    return false
-  }
-}
+const childOf = (app: RunningApp, command: RegExp) => app.childPids(command)[0] ?? expect.unreachable()
 
 test('a link opens its page, whether it starts the application, comes during start-up or later', async () => {
   const { app, page, computer } = await launchSignedIn()
@@ -55,8 +42,10 @@ test('a link opens its page, whether it starts the application, comes during sta
   await (await byLink.mainPage()).waitForURL(/#\/record$/)
   await byLink.quit()
 
+  const countStarts = () => app.log.split(' starts on ').length
+  const startsBefore = countStarts()
   const starting = spawnApp(computer)
-  await waitUntil('the lock', () => existsSync(join(starting.userDataDir, 'instance.sock')))
+  await waitUntil('the lock', () => countStarts() > startsBefore)
   expect(await openLink('quorvel://record').exited).toBe(0)
   await (await starting.mainPage()).waitForURL(/#\/record$/)
 })
@@ -90,21 +79,21 @@ test('the cloud service comes back when it dies, and nothing outlives kill -9', 
   const ping = () => page.evaluate(async () => (await fetch(`${desktopLaunchValues.cloud.apiUrl}/api/v1`)).ok)
   expect(await ping()).toBe(true)
 
-  const first = childOf(app, 'cloud/index.js')
+  const first = childOf(app, /cloud\/index\.js/)
   process.kill(first, 'SIGKILL')
-  await expect.poll(() => isAlive(first)).toBe(false)
+  await expect.poll(() => isRunning(first)).toBe(false)
   await expect.poll(ping).toBe(true)
 
-  const children = [childOf(app, 'cloud/index.js'), childOf(app, '--remote-debugging-pipe')]
-  expect(children.map(isAlive)).toEqual([true, true])
+  const children = [childOf(app, /cloud\/index\.js/), childOf(app, /remote-debugging-pipe/)]
+  expect(children.map(isRunning)).toEqual([true, true])
   await app.kill()
-  await expect.poll(() => children.map(isAlive)).toEqual([false, false])
+  await expect.poll(() => children.map(isRunning)).toEqual([false, false])
 })
 
-test.each([
+const FAULTS = [
   {
-    fault: 'a page that crashes',
     reason: 'renderer-process-gone',
+    logged: /\[Main\] the process of page \d+ is gone/,
     async cause(_app: RunningApp, page: Page) {
       const session = await page.context().newCDPSession(page)
       session.send('Page.crash').catch(() => {})
@@ -112,8 +101,8 @@ test.each([
     },
   },
   {
-    fault: 'a page that hangs',
     reason: 'renderer-navigated',
+    logged: /\[Main\] page \d+ does not respond/,
     async cause(app: RunningApp, page: Page) {
       await page.evaluate('void setTimeout(() => { for (;;); })')
       await Promise.all([
@@ -123,23 +112,29 @@ test.each([
     },
   },
   {
-    fault: 'a killed browser',
     reason: 'renderer-destroyed',
+    logged: /\[Main\] the browser process died and was started again/,
     async cause(app: RunningApp, page: Page) {
-      process.kill(childOf(app, '--remote-debugging-pipe'), 'SIGKILL')
+      process.kill(childOf(app, /remote-debugging-pipe/), 'SIGKILL')
       await page.waitForEvent('close')
     },
   },
-])('after $fault the window is back, signed in, and knows that its recording was cut', async ({ reason, cause }) => {
-  const { app, page } = await launchSignedIn()
-  await startRecording(page)
-  await cause(app, page)
+]
 
-  const revived = await app.reconnect()
-  await waitForSignedIn(revived)
-  expect(await recordingState(revived)).toMatchObject({ kind: 'none', interrupted: { kind: 'meeting', reason } })
-  expect(readFileSync(join(app.userDataDir, 'logs', 'recording.log'), 'utf8')).toContain('[Main]')
-  expect(await app.quit()).toBe(0)
+test('after a page that crashes or hangs, and a killed browser, the window is back and knows that its recording was cut; SIGHUP ends one in order', async () => {
+  let { app, page } = await launchSignedIn()
+  for (const { reason, logged, cause } of FAULTS) {
+    await startRecording(page)
+    await cause(app, page)
+    page = await app.reconnect()
+    await waitForSignedIn(page)
+    expect(await recordingState(page)).toMatchObject({ kind: 'none', interrupted: { kind: 'meeting', reason } })
+    await expect.poll(() => readFileSync(join(app.userDataDir, 'logs', 'recording.log'), 'utf8')).toMatch(logged)
+  }
+
+  await recordUntilTerminated(page)
+  app.process.kill('SIGHUP')
+  await expectEndedInOrder(app)
 })
 
 /** Starts a recording whose page stores something before it acknowledges its end. */
@@ -172,10 +167,10 @@ test('while recording, no key reloads the page, and Quit asks first and waits fo
   await expectEndedInOrder(app)
 })
 
-test.each(['SIGTERM', 'SIGHUP'] as const)('%s ends a recording in order, without a question', async (signal) => {
+test('SIGTERM ends a recording in order, without a question', async () => {
   const { app, page } = await launchSignedIn()
   await recordUntilTerminated(page)
-  app.process.kill(signal)
+  app.process.kill('SIGTERM')
   await expectEndedInOrder(app)
 })
 

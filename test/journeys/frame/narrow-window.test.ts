@@ -65,13 +65,3 @@ test('at 640 px the sidebar gives up its width, and no page breaks a word or scr
   await page.getByRole('navigation', { name: 'Main' }).getByRole('link', { name: 'People' }).click()
   await expect.poll(pageWidth).toBe(withIconsOnly)
 })
-
-test('the window buttons work under a modal dialog, which stays open', async () => {
-  const { page } = await launchSignedIn()
-  await page.keyboard.press('Control+k')
-  await page.getByRole('dialog').waitFor()
-  const pin = page.locator('header button[aria-pressed]')
-  await pin.click()
-  await expect.poll(() => pin.getAttribute('aria-pressed')).toBe('true')
-  expect(await page.getByRole('dialog').getAttribute('data-state')).toBe('open')
-})

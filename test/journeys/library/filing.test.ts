@@ -74,4 +74,4 @@ test('a mixed selection is filed, merged and sent, and nothing of what is kept h
 
   const told = cloud.requests.filter((request) => JSON.stringify(request).includes('okapi'))
   expect(told).toEqual([])
-}, 240_000)
+})

@@ -1,45 +1,51 @@
 /** The list of recordings in the real application, with the real cloud service and the real database. */
 
 import { existsSync } from 'node:fs'
-import { startTestCloud, type TestAccount, type TestCloud } from '@test/fixtures/cloud'
+import { join } from 'node:path'
+import { DATABASE_FILE_NAME } from '@main/database/connection'
+import { openAndMigrate } from '@main/database/open'
+import type { TestAccount, TestCloud } from '@test/fixtures/cloud'
 import { seedSessions } from '@test/fixtures/cloud/seeds/sessions'
 import { seedTranscripts } from '@test/fixtures/cloud/seeds/transcripts'
 import { addLocalRecording } from '@test/fixtures/local-recording'
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { signIn } from '../support/account-steps'
-import { launchApp } from '../support/launch-app'
-import { preparedComputer } from '../support/prepared-computer'
+import { launchSignedIn } from '../support/launch-app'
 
 const LIST = /\/transcripts\?/
 
-/** Signed in and in the library of a computer that holds one recording of its own, "Notes to self". */
-async function arrive(prepare: (cloud: TestCloud, account: TestAccount) => unknown) {
-  const cloud = await startTestCloud()
-  const account = await cloud.createAccount()
-  prepare(cloud, account)
+/** In the library of a computer that holds one recording of its own, "Notes to self". */
+async function arrive(seed: (cloud: TestCloud, account: TestAccount) => unknown) {
   let audioPath = ''
-  const home = preparedComputer((db, folder) => {
-    const notes = { clientStagingId: 'mine', title: 'Notes to self' }
-    audioPath = addLocalRecording(db, folder, account.id, notes, { sync_scope: 'local' }).audioPath
-    addLocalRecording(db, folder, 'somebody-else', { clientStagingId: 'theirs', title: 'Not yours' })
+  const launched = await launchSignedIn({
+    controlled: true,
+    prepare({ cloud, account, userDataDir }) {
+      seed(cloud, account)
+      const db = openAndMigrate(join(userDataDir, DATABASE_FILE_NAME))
+      const notes = { clientStagingId: 'mine', title: 'Notes to self' }
+      audioPath = addLocalRecording(db, userDataDir, account.id, notes, { sync_scope: 'local' }).audioPath
+      addLocalRecording(db, userDataDir, 'somebody-else', { clientStagingId: 'theirs', title: 'Not yours' })
+      db.close()
+    },
   })
-  const { app, page } = await launchApp({ home, apiUrl: cloud.url, controlled: true })
-  await signIn(page, account)
-  await page.locator('[data-nav=all]').click()
-  return { app, page, cloud, account, audioPath }
+  await launched.page.locator('[data-nav=all]').click()
+  return { ...launched, audioPath }
 }
 
 const rows = (page: Page) => page.locator('[data-recording-list] [data-row-title]')
 const names = (page: Page) => expect.poll(() => rows(page).allTextContents())
 const focusedName = (page: Page) => expect.poll(() => page.locator('[data-row-title]:focus').allTextContents())
 
-test('cloud and computer make one list, whose views, counts and recordings are true', async () => {
+test('cloud and computer make one list that is true in every view, and stays when the cloud is slow or away', async () => {
   const title = `<img src=x onerror="document.title='owned'"> <b>${'long '.repeat(1000)}</b>`
+  let release = () => {}
   const { page, cloud } = await arrive((cloud, account) => {
     seedTranscripts(cloud, account, [{ name: 'Stand-up' }, { name: title, sourceType: 'upload' }])
     seedSessions(cloud, account, 1)
+    release = cloud.fail({ kind: 'hang', path: LIST })
   })
+  await names(page).toEqual(['Notes to self'])
+  release()
   await names(page).toEqual(['Notes to self', 'Stand-up', title.slice(0, 300)])
   await page.getByRole('main').getByText('2 recordings, plus 1 only on this computer').waitFor()
   await page.locator('[data-library-row^="session:"]').getByText('Being transcribed').waitFor()
@@ -51,12 +57,33 @@ test('cloud and computer make one list, whose views, counts and recordings are t
   await names(page).toEqual(['Notes to self', 'Stand-up'])
   await rows(page).getByText('Stand-up').click()
   await page.getByText('Shall we move the launch?').waitFor()
+  const reader = page.url()
 
   await page.locator('[data-nav=local]').click()
   await names(page).toEqual(['Notes to self'])
   await rows(page).click()
   await page.getByText('Hello there.').waitFor()
   expect(cloud.requestsTo('mine')).toEqual([])
+
+  // A cloud that talks nonsense or is away hides nothing that this computer knows.
+  const known = ['Notes to self', 'Stand-up', title.slice(0, 300)]
+  await page.locator('[data-nav=all]').click()
+  const notice = page.getByText('The cloud did not answer.')
+  cloud.fail({ kind: 'nonsense', path: LIST, body: '{"transcripts":[{"id":7}],"nextCursor":null}' })
+  await page.reload()
+  await notice.waitFor()
+  await names(page).toEqual(known)
+  expect(await page.locator('[data-online-status]').count(), 'no "Online" beside the notice').toBe(0)
+  cloud.clearFaults()
+  await page.getByRole('button', { name: 'Try again' }).click()
+  await notice.waitFor({ state: 'detached' })
+
+  await cloud.stop()
+  await page.reload()
+  await notice.waitFor()
+  await names(page).toEqual(known)
+  await page.goto(reader)
+  await page.getByText('Shall we move the launch?').waitFor()
 })
 
 test('a long list is walked by keyboard, and Back returns to the same place', async () => {
@@ -79,6 +106,7 @@ test('a long list is walked by keyboard, and Back returns to the same place', as
   await page.getByRole('heading', { name: 'Recording 449' }).waitFor()
   await page.goBack()
   await names(page).toContain('Recording 445')
+  await focusedName(page).toEqual(['Recording 449'])
 })
 
 test('recordings go to the trash where they live, come back, and one kept here can go for good', async () => {
@@ -118,44 +146,14 @@ test('recordings go to the trash where they live, come back, and one kept here c
   await page.getByText('The trash is empty').waitFor()
   expect(existsSync(audioPath)).toBe(false)
   await names(other).toEqual(['Recording 1', 'Recording 2'])
-})
-
-test('a cloud that is slow, talks nonsense or is away hides nothing that this computer knows', async () => {
-  let release = () => {}
-  const { page, cloud } = await arrive((cloud, account) => {
-    seedTranscripts(cloud, account, 1)
-    release = cloud.fail({ kind: 'hang', path: LIST })
-  })
-  await names(page).toEqual(['Notes to self'])
-  release()
-  await rows(page).filter({ hasText: 'Recording 1' }).click()
-  await page.getByText('March works for me.', { exact: true }).waitFor()
-  const reader = page.url()
-  await page.goBack()
-
-  const notice = page.getByText('The cloud did not answer.')
-  cloud.fail({ kind: 'nonsense', path: LIST, body: '{"transcripts":[{"id":7}],"nextCursor":null}' })
-  await page.reload()
-  await notice.waitFor()
-  await names(page).toEqual(['Notes to self', 'Recording 1'])
-  expect(await page.locator('[data-online-status]').count(), 'no "Online" beside the notice').toBe(0)
-  cloud.clearFaults()
-  await page.getByRole('button', { name: 'Try again' }).click()
-  await notice.waitFor({ state: 'detached' })
-
-  await cloud.stop()
-  await page.reload()
-  await notice.waitFor()
-  await names(page).toEqual(['Notes to self', 'Recording 1'])
-  await page.goto(reader)
-  await page.getByText('March works for me.', { exact: true }).waitFor()
+  // What the trash of the account has deleted for good would have gone here too.
+  await expect.poll(() => cloud.requestsTo('/sessions/emptied')).not.toEqual([])
 })
 
 test('with nothing to show, a failure is told as one and an empty library as empty', async () => {
-  const cloud = await startTestCloud()
-  cloud.fail({ kind: 'status', status: 503, path: LIST })
-  const { page } = await launchApp({ apiUrl: cloud.url })
-  await signIn(page, await cloud.createAccount())
+  const { page, cloud } = await launchSignedIn({
+    prepare: ({ cloud }) => void cloud.fail({ kind: 'status', status: 503, path: LIST }),
+  })
   await page.locator('[data-nav=all]').click()
   await page.getByRole('heading', { name: "Couldn't load your recordings" }).waitFor()
   cloud.clearFaults()

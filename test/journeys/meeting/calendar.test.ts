@@ -1,8 +1,9 @@
 import { listStoredEvents, setConnection, storeEvent } from '@cloud/areas/calendar/events'
-import { HOUR, type Milliseconds, SECOND } from '@shared/time/durations'
+import { DAY, HOUR, MINUTE, type Milliseconds, SECOND } from '@shared/time/durations'
 import { seedTranscripts } from '@test/fixtures/cloud/seeds/transcripts'
 import { startSoundServer } from '@test/fixtures/sound-server'
 import { expect, test } from 'vitest'
+import { launchSignedIn } from '../support/launch-app'
 import { expectCapturing, stopButton } from '../support/meeting-steps'
 import { follow } from '../support/own-browser'
 import { launchReady } from '../support/transcription-steps'
@@ -63,4 +64,44 @@ test('a calendar is connected in the browser, and a meeting of it that moves rec
   await page.getByRole('button', { name: 'Connect again' }).waitFor()
   expect(await page.getByText('No more meetings today').count()).toBe(0)
   expect(await meetingRows()).toHaveLength(1)
+})
+
+test('a meeting that was recorded without its calendar gets its guests, who are then people and names for its voices', async () => {
+  const ten = new Date(Date.now() - DAY).setHours(10, 0, 0, 0)
+  const createdAt = new Date(ten + 50 * MINUTE).toISOString()
+  const { app, page } = await launchSignedIn({
+    prepare: ({ cloud, account }) => void seedTranscripts(cloud, account, [{ name: 'Talk', createdAt }]),
+  })
+  await page.locator('[data-nav=calendar]').click()
+  const provider = await follow(app, 'button', 'Google Calendar')
+  await provider.getByRole('button', { name: 'Allow' }).click()
+  await provider.getByLabel('Title').fill('Harbour bridge')
+  await provider.getByLabel('Day', { exact: true }).fill(new Date(ten).toLocaleDateString('sv'))
+  await provider.getByLabel('From').fill('10:00')
+  await provider.getByLabel('To', { exact: true }).fill('11:00')
+  await provider.getByLabel('Who is invited').fill('Ann Berg <ann@berg.example>')
+  await provider.getByRole('button', { name: 'Add the meeting' }).click()
+  await provider.getByRole('heading', { name: 'Harbour bridge' }).waitFor()
+
+  await page.locator('[data-nav=people]').click()
+  await page.getByRole('link', { name: /^Which meeting was it/ }).click()
+  const yes = page.getByRole('dialog').getByRole('button', { name: 'Yes Harbour bridge' })
+  const ann = page.getByRole('link', { name: 'Ann Berg', exact: true })
+  await yes.click()
+  // The toast lies outside the dialog, which stays open.
+  await page.getByRole('button', { name: 'Undo', exact: true }).click()
+  await expect.poll(() => yes.getAttribute('aria-pressed')).toBe('false')
+  await yes.click()
+  await page.getByRole('button', { name: 'Done' }).click()
+  await ann.click()
+  await page.getByText('ann@berg.example').waitFor()
+
+  await page.getByRole('link', { name: 'Talk', exact: true }).click()
+  await page.getByRole('region', { name: 'Who spoke' }).getByRole('button', { name: 'Ann Berg' }).waitFor()
+
+  await page.locator('[data-nav=people]').click()
+  await page.getByRole('link', { name: 'Matched meetings' }).click()
+  await page.getByRole('button', { name: 'Undo Talk' }).click()
+  await page.getByRole('button', { name: 'Done' }).click()
+  await ann.waitFor({ state: 'detached' })
 })

@@ -13,7 +13,7 @@ import { startSoundServer } from '@test/fixtures/sound-server'
 import { waitUntil } from '@test/fixtures/wait-until'
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { launchApp, launchSignedIn } from '../support/launch-app'
+import { launchApp } from '../support/launch-app'
 import {
   expectCapturing,
   heardWords,
@@ -30,6 +30,7 @@ import { launchReady, watchJobs } from '../support/transcription-steps'
 const SLOW = { timeout: 120_000 }
 
 const TITLE = 'Zebra review'
+const NEXT_TITLE = 'Harbour walk'
 const LINES = ['Order the larch', 'Ask the carpenter']
 const LEADER = /when the leader arrives/i
 /** Typed into the live transcript. */
@@ -88,10 +89,10 @@ async function crashDuringMeeting(engine: 'local' | 'cloud') {
   await waitUntil('the picture on the disk', isPictureStored, SLOW.timeout)
   await app.kill()
 
-  const { page: next } = await launchApp(launched.computer)
+  const { app: nextApp, page: next } = await launchApp(launched.computer)
   await next.getByRole('button', { name: '1 to recover' }).click()
   await banner(next).getByText(TITLE).waitFor()
-  return { ...launched, page: next, folder, wav, recordedSec }
+  return { ...launched, app: nextApp, page: next, folder, wav, recordedSec }
 }
 
 async function expectWholeMeeting(
@@ -136,11 +137,38 @@ test('a meeting on this computer comes back with title, name, notes and sound, a
   expect(JSON.stringify(cloud.requests.map(({ query, body }) => [query, body]))).not.toMatch(/Zebra|larch|Robin|leader/)
 })
 
-test('a cloud meeting comes back as one recording in the cloud', async () => {
-  const { page, db, cloud, account, folder } = await crashDuringMeeting('cloud')
+test('a cloud meeting comes back as one recording in the cloud, and notes typed before a meeting ran are kept for the next', async () => {
+  const { app, page, db, cloud, account, computer, folder } = await crashDuringMeeting('cloud')
   await banner(page).getByRole('button', { name: 'Recover' }).click()
   await expectWholeMeeting(page, folder)
   expect([cloud.requestsTo('finalizeMeetingNotes').length, listAllForUser(db, asUserId(account.id))]).toEqual([1, []])
+
+  // What is typed while a meeting still connects goes on in the next one.
+  const readTitles = () => desktopAPI.meetingSessions.list().then((all) => all.map(({ title }) => title))
+  const before = await page.evaluate(readTitles)
+  const answerAgain = cloud.fail({ kind: 'hang', path: '/streaming/session' })
+  await openStartScreen(page)
+  await startButton(page).click()
+  await page.getByLabel('Meeting title').fill(NEXT_TITLE)
+  await typeNote(page, LINES.join('\n'))
+  const readStored = async () => {
+    const { meetingSessionId = '' } = await desktopAPI.recording.getState()
+    const title = (await desktopAPI.meeting.getRecoverContext(meetingSessionId))?.title
+    return `${title} ${(await desktopAPI.notes.load(meetingSessionId))?.raw_content}`
+  }
+  await expect.poll(() => page.evaluate(readStored), SLOW).toMatch(new RegExp(`^${NEXT_TITLE} ${LINES.join('[^]*')}`))
+  await app.kill()
+  answerAgain()
+
+  const { page: next } = await launchApp(computer)
+  await openStartScreen(next)
+  await next.getByText('The notes you typed are kept for the next start.').waitFor()
+  expect(await next.getByLabel('Title').inputValue()).toBe(NEXT_TITLE)
+  expect(await next.evaluate(readTitles)).toEqual(before)
+  await startButton(next).click()
+  await expectCapturing(next)
+  for (const line of LINES) await ownNotes(next).getByText(line).waitFor()
+  expect(await next.evaluate(readTitles)).toEqual([NEXT_TITLE, ...before])
 })
 
 test('a recording of which the browser alone has the sound, and one of unknown origin, reach the cloud when asked for', async () => {
@@ -177,35 +205,4 @@ test('a recording of which the browser alone has the sound, and one of unknown o
     return (await Promise.all(details)).map(({ body }) => body.transcript.fullText).sort()
   }
   await expect.poll(readTexts, SLOW).toEqual([expect.stringMatching(LEADER), expect.stringMatching(/which folder/i)])
-})
-
-test('what was typed while a meeting still connected goes on in the next one', async () => {
-  const sound = await startSoundServer()
-  sound.microphone.addRoomNoise()
-  const { app, page, cloud, computer } = await launchSignedIn({ env: sound.env })
-  const answerAgain = cloud.fail({ kind: 'hang', path: '/streaming/session' })
-  await openStartScreen(page)
-  await startButton(page).click()
-  await page.getByLabel('Meeting title').fill(TITLE)
-  await typeNote(page, LINES.join('\n'))
-  const readStored = async () => {
-    const { meetingSessionId = '' } = await desktopAPI.recording.getState()
-    const title = (await desktopAPI.meeting.getRecoverContext(meetingSessionId))?.title
-    return `${title} ${(await desktopAPI.notes.load(meetingSessionId))?.raw_content}`
-  }
-  await expect.poll(() => page.evaluate(readStored), SLOW).toMatch(new RegExp(`^${TITLE} ${LINES.join('[^]*')}`))
-  await app.kill()
-  answerAgain()
-
-  const { page: next } = await launchApp(computer)
-  await openStartScreen(next)
-  await next.getByText('The notes you typed are kept for the next start.').waitFor()
-  expect(await next.getByLabel('Title').inputValue()).toBe(TITLE)
-  const listTitles = () =>
-    next.evaluate(async () => (await desktopAPI.meetingSessions.list()).map(({ title }) => title))
-  expect(await listTitles()).toEqual([])
-  await startButton(next).click()
-  await expectCapturing(next)
-  for (const line of LINES) await ownNotes(next).getByText(line).waitFor()
-  expect(await listTitles()).toEqual([TITLE])
 })

@@ -103,8 +103,11 @@ test('a newcomer sets up this computer for a meeting with notes; then the shortc
 
   await page.locator('[data-nav=home]').click()
   await app.control.push(hotkeyToggleRecording)
+  await page.locator('textarea:focus').waitFor()
+  await page.keyboard.type(NOTE)
   await expectCapturing(page)
   await stopButton(page).waitFor()
+  await expect.poll(() => ownNotes(page).innerText()).toBe(NOTE)
   await expectAt(page, '/record')
   // Before its first sound is stored, a meeting counts as one that never started.
   await expect.poll(async () => (await meetingRows(page))[0]?.recording_session_id).toBeTruthy()

@@ -48,19 +48,22 @@ function pressUndoWhenOffered(page: Page): Promise<unknown> {
   return page.waitForFunction(press, null, SLOW)
 }
 
-/** A cloud meeting that runs in the notes panel. */
-async function launchWithPanel() {
+async function launchWithSound() {
   const sound = await startSoundServer()
   sound.microphone.addRoomNoise()
-  const launched = await launchReady({ controlled: true, env: sound.env })
-  grantAiConsent(launched.db, launched.account.id)
-  await launched.app.control.openNotesPanel()
-  const panel = await launched.app.findPage((url) => url.includes('#/meeting-notes'))
+  return { ...(await launchReady({ controlled: true, env: sound.env })), sound }
+}
+
+/** Starts a cloud meeting in the notes panel. */
+async function startInPanel({ app, db, account }: Awaited<ReturnType<typeof launchWithSound>>): Promise<Page> {
+  grantAiConsent(db, account.id)
+  await app.control.openNotesPanel()
+  const panel = await app.findPage((url) => url.includes('#/meeting-notes'))
   await panel.getByRole('link', { name: 'Record a meeting' }).click()
   await startButton(panel).click()
   await expectCapturing(panel)
   await panel.waitForURL(/#\/meeting-notes/, SLOW)
-  return { ...launched, sound, panel }
+  return panel
 }
 
 /** Types them as a person does, and pastes a picture after them. */
@@ -120,10 +123,9 @@ test('a meeting on this computer is noted, left, stopped and enhanced, and an ed
   expect(cloud.requests.filter(({ path }) => /\/meetings\/(fin|enh)|\/streaming\/session/.test(path))).toEqual([])
 })
 
-test('in the main window the notes have a page too: the writing goes on there, and its Stop can do without AI', async () => {
-  const sound = await startSoundServer()
-  sound.microphone.addRoomNoise()
-  const { page, cloud } = await launchReady({ env: sound.env })
+test('in the main window and in the panel the notes have a page, which the meeting keeps; its Stop can do without AI', async () => {
+  const launched = await launchWithSound()
+  const { page, cloud, sound } = launched
   const box = page.getByRole('textbox', { name: 'Ask about this meeting' })
   await startMeeting(page, { engine: 'cloud' })
   await page.getByRole('tab', { name: 'Ask' }).click()
@@ -157,10 +159,37 @@ test('in the main window the notes have a page too: the writing goes on there, a
   await page.getByRole('button', { name: 'Enhance again' }).waitFor()
   await page.evaluate(() => location.assign('#/record'))
   await startButton(page).waitFor()
+
+  // The notes panel has its meeting, too, after a look at the transcript, with what was changed in the notes there.
+  const panel = await startInPanel(launched)
+  await typeNote(panel, NOTE)
+  await sound.microphone.play(sentence('leader'))
+  await heardWords(panel).first().waitFor(SLOW)
+  await chooseExit(panel, 'Stop & Enhance')
+  const question = panel.getByRole('button', { name: 'Enhance anyway' })
+  const notes = panel.getByRole('textbox', { name: 'Enhanced notes' })
+  // Only a short recording has it, and a busy machine may have made a longer one.
+  await question
+    .or(panel.getByRole('button', { name: 'New meeting' }))
+    .first()
+    .waitFor(SLOW)
+  if (await question.isVisible()) await question.click()
+
+  await notes.getByText(NOTE).waitFor(SLOW)
+  await panel.getByRole('button', { name: 'Open the transcript' }).click()
+  await openReaderTab(panel, 'notes')
+  await notes.getByText(NOTE).click()
+  await panel.keyboard.press('End')
+  await panel.keyboard.type(', 40 m')
+  await panel.goBack()
+  await panel.getByRole('button', { name: 'New meeting' }).waitFor()
+  await notes.getByText(`${NOTE}, 40 m`).waitFor()
 })
 
 test('a discard in the notes panel can be undone, and otherwise leaves nothing of that meeting alone', async () => {
-  const { app, page, panel, sound, db, cloud, computer } = await launchWithPanel()
+  const launched = await launchWithSound()
+  const { app, page, sound, db, cloud, computer } = launched
+  const panel = await startInPanel(launched)
   await loadPageModules(page)
   const { meetingSessionId = '', sessionId = '' } = await page.evaluate(() => desktopAPI.recording.getState())
   await page.evaluate(async (sessionId) => {
@@ -197,30 +226,4 @@ test('a discard in the notes panel can be undone, and otherwise leaves nothing o
   expect(await next.evaluate(() => desktopAPI.audio.scanOrphans())).toMatchObject([{ sessionId: 'second' }])
   await loadPageModules(next)
   expect(await next.evaluate(() => pageModules.loadPendingUploads())).toMatchObject([{ userId: 'another-user' }])
-})
-
-test('the notes panel still has its meeting after a look at the transcript, with what was changed in the notes there', async () => {
-  const { panel, sound } = await launchWithPanel()
-  await typeNote(panel, NOTE)
-  await sound.microphone.play(sentence('leader'))
-  await heardWords(panel).first().waitFor(SLOW)
-  await chooseExit(panel, 'Stop & Enhance')
-  const question = panel.getByRole('button', { name: 'Enhance anyway' })
-  const notes = panel.getByRole('textbox', { name: 'Enhanced notes' })
-  // Only a short recording has it, and a busy machine may have made a longer one.
-  await question
-    .or(panel.getByRole('button', { name: 'New meeting' }))
-    .first()
-    .waitFor(SLOW)
-  if (await question.isVisible()) await question.click()
-
-  await notes.getByText(NOTE).waitFor(SLOW)
-  await panel.getByRole('button', { name: 'Open the transcript' }).click()
-  await openReaderTab(panel, 'notes')
-  await notes.getByText(NOTE).click()
-  await panel.keyboard.press('End')
-  await panel.keyboard.type(', 40 m')
-  await panel.goBack()
-  await panel.getByRole('button', { name: 'New meeting' }).waitFor()
-  await notes.getByText(`${NOTE}, 40 m`).waitFor()
 })

@@ -19,7 +19,7 @@ const ANSWER = 'Jürgen zahlt 3 € für die Brücke 桥.'
 const HALF = 'data: {"type":"content","content":"Half an answer"}\n\n'
 const CUT_OFF = 'The connection broke before the answer was complete.'
 
-test('a bad line costs the reader no answer, no tick and not the way back', { timeout: 300_000 }, async () => {
+test('a bad line costs the reader no answer, no tick and not the way back', async () => {
   let [shownId, otherId, mediaId] = ['', '', '']
   const { page, cloud, account } = await launchSignedIn({
     prepare({ cloud, account, userDataDir }) {

@@ -75,7 +75,7 @@ test('a trim that is killed at any moment leaves a recording that plays and fits
     expect(readdirSync(folder)).toEqual(['talk.json', 'talk.wav'])
   }
   expect(outcomes).toEqual(new Set(['whole', 'trimmed']))
-}, 240_000)
+})
 
 test('the recording plays on through a trim, then its speakers and its words are found again', async () => {
   const { app, page } = await launchReady({
@@ -130,10 +130,10 @@ test('the recording plays on through a trim, then its speakers and its words are
       .segments.map(({ text }) => text)
       .join(' '),
   ).toContain('budget')
-  const silences = await page.evaluate((stagingId) => desktopAPI.offline.media.silenceMap({ stagingId }), ID)
+  const silences = await page.evaluate((stagingId) => desktopAPI.offline.media.silenceMap({ stagingId }, 'scan'), ID)
   expect(silences).toMatchObject({ ok: true, silences: expect.any(Array) })
 
   expect(await page.evaluate((id) => desktopAPI.offline.trim.undo(id), ID)).toEqual({ ok: true })
   const after = read()
   expect([after.segments, after.durationSeconds]).toEqual([before.segments, before.durationSeconds])
-}, 240_000)
+})

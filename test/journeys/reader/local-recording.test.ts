@@ -59,7 +59,8 @@ test('a local recording is read, follows its changes, plays, and leaves no word 
       addRecordings(userDataDir, account.id)
     },
   })
-  failOnPageErrors(page, /404.*media.staging.theirs/)
+  // A player may still be reading the recording when it is deleted.
+  failOnPageErrors(page, /404.*media.staging/)
   await page.locator('[data-nav=all]').click()
   await page.locator('[data-recording-list]').getByRole('link', { name: 'Harbour bridge' }).click()
   await page.getByRole('tabpanel', { name: 'Summary' }).getByText(RECAP).waitFor()
@@ -82,7 +83,11 @@ test('a local recording is read, follows its changes, plays, and leaves no word 
   await page.getByRole('alertdialog').getByRole('button', { name: 'Delete' }).click()
   await expectAt(page, '/transcripts', 'All recordings')
   await page.getByRole('link', { name: 'Weekly review' }).waitFor({ state: 'detached' })
-  await page.getByRole('button', { name: 'Undo' }).click()
+  await page
+    .getByRole('listitem')
+    .filter({ hasText: 'Recording deleted' })
+    .getByRole('button', { name: 'Undo' })
+    .click()
   await page.getByRole('link', { name: 'Weekly review' }).click()
 
   const heard = await page.evaluate(async (id) => {
@@ -141,4 +146,4 @@ test('the reader leads from no language model to a summary, of which nothing sta
   await expect.poll(() => filesHolding(computer.home, said)).toEqual([])
   // The test's language model holds its own answer.
   await expect.poll(() => filesHolding(computer.home, recap).filter((path) => !path.endsWith('.gguf'))).toEqual([])
-}, 240_000)
+})

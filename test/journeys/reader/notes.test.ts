@@ -14,9 +14,7 @@ const REVIEW = asStagingId('review')
 const KEY = 'local-staging:review'
 const TYPED = '- Ask Robin about the zeppelins\n\n[~00:42] B: “We will send it.”'
 
-test('typed notes are commented on and written up on this computer, and no word of them leaves it', {
-  timeout: 240_000,
-}, async () => {
+test('typed notes are commented on and written up on this computer, and no word of them leaves it', async () => {
   let database = ''
   const { page, cloud } = await launchSignedIn({
     prepare: ({ userDataDir, account }) => {

@@ -19,9 +19,7 @@ const QUESTION = 'Who pays for the propeller?'
 /** A picture with such an address would carry the words away. */
 const ANSWER = 'Robin pays for the zeppelin ![](https://pictures.invalid/?zeppelin).'
 
-test('nothing of a recording that is kept here leaves this computer, whatever is done with it', {
-  timeout: 300_000,
-}, async () => {
+test('nothing of a recording that is kept here leaves this computer, whatever is done with it', async () => {
   let privateId = ''
   const llm = writeLanguageModel(ANSWER, join(temporaryFolder(), 'answer.gguf'))
   const { app, page, cloud, account, db } = await launchReady({

@@ -53,7 +53,7 @@ test('a misheard recording is transcribed again on this computer, and the earlie
 
   await choose(page, 'redo', 'redo-undo')
   await misheard(page).waitFor()
-}, 240_000)
+})
 
 test('a live recording of the cloud gets a better transcript while it is open', async () => {
   const { page, cloud, account } = await launchSignedIn({
@@ -97,4 +97,4 @@ test('a live recording of the cloud gets a better transcript while it is open', 
 
   await page.getByRole('tab', { name: 'Notes' }).click()
   await page.getByRole('button', { name: 'Fill in from the meeting' }).waitFor()
-}, 300_000)
+})

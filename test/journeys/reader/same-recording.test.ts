@@ -103,4 +103,4 @@ test('a recording stays one recording when its text reaches the account', async 
   await page.getByRole('menuitem', { name: 'Send the video to the cloud…' }).click()
   await page.getByRole('button', { name: 'Send', exact: true }).click()
   await expect.poll(filmInAccount, { timeout: 60_000 }).toBeTruthy()
-}, 180_000)
+})

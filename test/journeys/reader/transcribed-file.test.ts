@@ -54,4 +54,4 @@ test('a transcribed file is translated, is listed as waiting to sync, and leaves
   expect(readdirSync(join(app.userDataDir, 'offline-staging'))).toEqual([])
   expect(existsSync(source)).toBe(true)
   await expect.poll(traces).toEqual([])
-}, 240_000)
+})

@@ -20,9 +20,7 @@ const WORDS = 45_000
 const SEGMENTS = longTranscript({ words: WORDS, duration: DURATION })
 const CLICKS = 20
 
-test('every word leads to its moment, and the files are the same, wherever the recording is kept', {
-  timeout: 300_000,
-}, async () => {
+test('every word leads to its moment, and the files are the same, wherever the recording is kept', async () => {
   let cloudId = ''
   const { page } = await launchSignedIn({
     controlled: true,

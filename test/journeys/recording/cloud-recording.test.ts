@@ -85,8 +85,9 @@ test('a recording with a pause is transcribed live and saved, and all copies of 
   expect(JSON.stringify(transcript.body)).toMatch(/leader.*folder/i)
 })
 
-test('words spoken while the line is cut arrive after it, and a quit keeps the recording', async () => {
-  const { app, computer, sound, relay, sessionId, readState, readWavPcm } = await startRecording('microphone')
+test('words spoken while the line is cut arrive after it; a quit keeps the recording, and a kill ends no discard', async () => {
+  const { app, computer, cloud, account, sound, relay, sessionId, readState, readWavPcm } =
+    await startRecording('microphone')
   await expect.poll(async () => (await readState()).duration).toBeGreaterThan(0)
 
   const mendLine = relay.cut()
@@ -99,7 +100,7 @@ test('words spoken while the line is cut arrive after it, and a quit keeps the r
 
   expect(await app.quit()).toBe(0)
   await expect.poll(sound.countCaptures).toBe(0)
-  const { page } = await launchApp(computer)
+  const { app: restarted, page } = await launchApp(computer)
   await page.locator('[data-user-menu]').waitFor()
   await loadPageModules(page)
   expect(await page.evaluate(() => pageModules.loadPendingUploads())).toMatchObject([
@@ -108,18 +109,20 @@ test('words spoken while the line is cut arrive after it, and a quit keeps the r
   expect(await page.evaluate(() => desktopAPI.audio.scanOrphans())).toMatchObject([
     { sessionId, state: 'completed', fileSizeBytes: WAV_HEADER_BYTES + readWavPcm().length },
   ])
-})
 
-test('a discard that a kill cuts short is finished at the next launch', async () => {
-  const { app, page, cloud, account, computer, sessionId, readState } = await startRecording('microphone')
-  await expect.poll(async () => (await readState()).duration).toBeGreaterThan(0)
-  await page.evaluate((id) => desktopAPI.liveDiscard.record(id), sessionId)
-  await app.kill()
+  // A discard that a kill cuts short is finished at the next launch.
+  await page.evaluate(() => pageModules.recordingManager.start('microphone', { language: 'en' }))
+  const discarded = await page.evaluate(() => pageModules.recordingManager.getSessionId())
+  await expect
+    .poll(() => page.evaluate(() => pageModules.recordingManager.getState().duration), SLOWLY)
+    .toBeGreaterThan(0)
+  await page.evaluate((id) => desktopAPI.liveDiscard.record(id ?? ''), discarded)
+  await restarted.kill()
 
   const again = await launchApp(computer)
   await again.page.locator('[data-user-menu]').waitFor()
   await expect.poll(() => again.page.evaluate(() => desktopAPI.liveDiscard.unconfirmed())).toEqual([])
-  expect(await again.page.evaluate(() => desktopAPI.audio.scanOrphans())).toEqual([])
+  expect(await again.page.evaluate(() => desktopAPI.audio.scanOrphans())).toMatchObject([{ sessionId }])
   const start = { fileType: 'audio', contentType: 'audio/webm', recordingName: 'late.webm' }
-  expect((await cloud.call(account, 'POST', `/streaming/session/${sessionId}/multipart/start`, start)).status).toBe(410)
+  expect((await cloud.call(account, 'POST', `/streaming/session/${discarded}/multipart/start`, start)).status).toBe(410)
 })

@@ -11,15 +11,15 @@ import { launchReady } from '../support/transcription-steps'
 
 const SLOWLY = { timeout: 60_000 }
 
-declare const recorded: { recorder: MediaRecorder; chunks: Blob[] }
+declare const recorded: { recorder: MediaRecorder; onData: MediaRecorder['ondataavailable']; chunks: Blob[] }
 
-/** Notes what the page's next recorder delivers. */
-function watchRecorder(page: Page): Promise<void> {
+/** Keeps what the page's next recorder delivers from the page, which gets only what the test delivers. */
+function takeOverRecorder(page: Page): Promise<void> {
   return page.evaluate(() => {
     const { start } = MediaRecorder.prototype
     MediaRecorder.prototype.start = function (sliceMs) {
-      Object.assign(globalThis, { recorded: { recorder: this, chunks: [] } })
-      this.addEventListener('dataavailable', ({ data }) => recorded.chunks.push(data))
+      Object.assign(globalThis, { recorded: { recorder: this, onData: this.ondataavailable, chunks: [] } })
+      this.ondataavailable = null
       start.call(this, sliceMs)
     }
   })
@@ -29,7 +29,9 @@ function watchRecorder(page: Page): Promise<void> {
 function deliver(page: Page, megabytes: number): Promise<void> {
   return page.evaluate((count) => {
     const pieces = Array.from({ length: count * 16 }, () => crypto.getRandomValues(new Uint8Array(65_536)))
-    recorded.recorder.dispatchEvent(new BlobEvent('dataavailable', { data: new Blob(pieces, { type: 'audio/webm' }) }))
+    const data = new Blob(pieces, { type: 'audio/webm' })
+    recorded.chunks.push(data)
+    recorded.onData?.call(recorded.recorder, new BlobEvent('dataavailable', { data }))
   }, megabytes)
 }
 
@@ -46,7 +48,7 @@ test('a long meeting is uploaded while it runs, also past a refused part, and St
   const get = async <Reply>(path: string) => (await cloud.call<Reply>(account, 'GET', path)).body
   const readRows = () =>
     selectAll(db, 'SELECT status, json_array_length(r2_parts_json) AS parts FROM meeting_save_queue')
-  await watchRecorder(page)
+  await takeOverRecorder(page)
   await startMeeting(page, { engine: 'cloud', title: 'Zebra' })
   await page.waitForFunction(() => 'recorded' in globalThis)
 

@@ -42,7 +42,7 @@ async function crash(page: Page): Promise<void> {
   await page.waitForEvent('crash')
 }
 
-test('when a page crashes, every window learns it, the computer may sleep, and its recordings are whole', async () => {
+test('when a page crashes, every window learns it and its recordings are whole; a failed save ends none', async () => {
   const { app, page, inhibitors } = await launchWithSound()
   const other = await app.openWindow('/transcripts')
   await startCloudRecording(page)
@@ -76,13 +76,11 @@ test('when a page crashes, every window learns it, the computer may sleep, and i
   const readSession = () => last.evaluate(async () => (await desktopAPI.recorder.getSessions(1))[0])
   await expect.poll(readSession).toMatchObject({ status: 'stopped', mp4_path: expect.any(String) })
   expect((await readSession())?.duration_sec).toBeGreaterThan(4)
-})
 
-test('a save that looks for its lost sound leaves the recording alone that runs meanwhile', async () => {
-  const { page } = await launchWithSound()
-  await startCloudRecording(page)
-  const before = await readState(page)
-  const outcome = await page.evaluate(async () => {
+  // A save that looks for its lost sound leaves the recording alone that runs meanwhile.
+  await startCloudRecording(last)
+  const before = await readState(last)
+  const outcome = await last.evaluate(async () => {
     const { id } = await desktopAPI.meeting.start({ title: 'Last week', processingScope: 'cloud' })
     const { sessionId } = await pageModules.createStreamingSession({ language: 'en' })
     const ended = new Promise<string>((resolve) => {
@@ -93,7 +91,7 @@ test('a save that looks for its lost sound leaves the recording alone that runs 
       title: 'Last week',
       attendees: [],
       notes: '',
-      transcriptTurns: [],
+      transcriptTurns: [{ text: 'The zebra needs a budget.', startMs: 0, endMs: 2000 }],
       transcriptText: 'The zebra needs a budget.',
       speakerNames: {},
       templateId: null,
@@ -106,8 +104,8 @@ test('a save that looks for its lost sound leaves the recording alone that runs 
     return ended
   })
   expect(outcome).toBe('audio-demoted')
-  expect(await readState(page)).toEqual(before)
-  const recorded = await recordedSec(page)
-  await expect.poll(() => recordedSec(page)).toBeGreaterThan(recorded + 1)
-  expect(await page.evaluate(() => pageModules.recordingManager.getState().status)).toBe('recording')
+  expect(await readState(last)).toEqual(before)
+  const secondsBefore = await recordedSec(last)
+  await expect.poll(() => recordedSec(last)).toBeGreaterThan(secondsBefore + 1)
+  expect(await last.evaluate(() => pageModules.recordingManager.getState().status)).toBe('recording')
 })

@@ -42,9 +42,7 @@ function record(page: Page, sessionId: string, wav: Buffer): Promise<void> {
   )
 }
 
-test('starts delete nothing that can be recovered, and what is recovered becomes one recording', {
-  timeout: 480_000,
-}, async () => {
+test('starts delete nothing that can be recovered, and what is recovered becomes one recording', async () => {
   let folder = ''
   const wavOf = (name: string) => join(folder, `${name}.wav`)
   const { app, page, db, account, computer } = await launchReady({
@@ -103,6 +101,8 @@ test('starts delete nothing that can be recovered, and what is recovered becomes
   const files = ['active-wav-cut', 'completed-wav-finished', 'completed-wav-old', 'active-wav-clip']
   expect(files.map((name) => existsSync(wavOf(name)))).toEqual([false, true, true, true])
 
+  const stored = await after.evaluate(() => desktopAPI.audio.scanOrphans())
+  const clipPath = stored.find(({ sessionId }) => sessionId === 'wav-clip')?.filePath ?? ''
   await last.quit()
   const options = { surface: 'pick-file', ...READY_MODELS, cloudSyncOptedOut: false }
   const waiting = {
@@ -111,9 +111,9 @@ test('starts delete nothing that can be recovered, and what is recovered becomes
     source_panel: 'screen-recording',
     display_name: null,
   } as const
-  insertTranscribeJob(db, { ...waiting, audio_path: wavOf('active-wav-clip'), opts: JSON.stringify(options) })
+  insertTranscribeJob(db, { ...waiting, audio_path: clipPath, opts: JSON.stringify(options) })
   // It goes on by itself, and its file goes although nobody opens a page that lists it.
   const { page: home } = await launchApp(computer)
   await home.getByRole('button', { name: '2 to recover' }).waitFor(SLOW)
-  expect([recordings().length, existsSync(wavOf('active-wav-clip'))]).toEqual([2, false])
+  await expect.poll(() => [recordings().length, existsSync(wavOf('active-wav-clip'))], SLOW).toEqual([2, false])
 })

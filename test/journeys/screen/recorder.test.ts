@@ -69,8 +69,8 @@ function readSound(path: string): Int16Array {
   return new Int16Array(pcm.buffer, pcm.byteOffset, pcm.length / 2)
 }
 
-test('picture and sound of a screen are in step, also after a pause', async () => {
-  const { page } = await startApplication()
+test('picture and sound of a screen are in step, also after a pause, and outlast the microphone and the window', async () => {
+  const { app, page, sound } = await startApplication()
   await flashAndBeep(page)
   await startRecording(page, 'screen:0:0')
   await recordFor(page, 4)
@@ -89,6 +89,35 @@ test('picture and sound of a screen are in step, also after a pause', async () =
   // It goes on for as long as a busy computer takes to stop it, but the pause was longer.
   expect(duration).toBeLessThan(recorded + (Date.now() - finishedAt) / SECOND + 1)
   expectInStep(film)
+
+  // A recording outlives its microphone, and can be finished after its window was closed.
+  await page.reload()
+  const listWindows = async () => {
+    const ids = await page.evaluate(async () => (await desktopAPI.recorder.getSources()).map(({ id }) => id))
+    return ids.filter((id) => id.startsWith('window:'))
+  }
+  await expect.poll(listWindows).toHaveLength(1)
+  const [main] = await listWindows()
+  const window = await app.openWindow('/transcripts')
+  await expect.poll(listWindows).toHaveLength(2)
+  const source = (await listWindows()).find((id) => id !== main)
+  await startRecording(page, source ?? '')
+  await recordFor(page, 2)
+
+  await sound.microphone.unplug()
+  const headset = await sound.addMicrophone('Headset')
+  await headset.makeDefault()
+  void headset.play(writeTone(VOICE_HZ))
+  const hearsAgain = () => page.evaluate(() => recording.screen.getAudioLevel())
+  await expect.poll(hearsAgain).toBeGreaterThan(0.02)
+  const heardAt = await page.evaluate(() => recording.screen.getElapsedSeconds())
+  await recordFor(page, heardAt + 2)
+
+  await window.close({ runBeforeUnload: true })
+  await expect.poll(() => page.evaluate(() => recording.problems)).toEqual([expect.stringContaining('no longer there')])
+  const last = await finish(page)
+  expect(last.duration).toBeGreaterThan(heardAt + 1)
+  expect(measureTone(readSound(last.film).slice(-16_000), VOICE_HZ)).toBeGreaterThan(0.02)
 })
 
 test('the picture that the main process records is in step too, returns when it breaks off, and outlasts the sound', async () => {
@@ -119,34 +148,4 @@ test('the picture that the main process records is in step too, returns when it 
   await page.evaluate(() => recording.screen.getAudioStream()?.getTracks()[0]?.stop())
   await recordFor(page, 7)
   expect((await finish(page)).duration).toBeGreaterThan(6)
-})
-
-test('a recording outlives its microphone, and can be finished after its window was closed', async () => {
-  const { page, app, sound } = await startApplication()
-  const listWindows = async () => {
-    const ids = await page.evaluate(async () => (await desktopAPI.recorder.getSources()).map(({ id }) => id))
-    return ids.filter((id) => id.startsWith('window:'))
-  }
-  await expect.poll(listWindows).toHaveLength(1)
-  const [main] = await listWindows()
-  const recorded = await app.openWindow('/transcripts')
-  await expect.poll(listWindows).toHaveLength(2)
-  const source = (await listWindows()).find((id) => id !== main)
-  await startRecording(page, source ?? '')
-  await recordFor(page, 2)
-
-  await sound.microphone.unplug()
-  const headset = await sound.addMicrophone('Headset')
-  await headset.makeDefault()
-  void headset.play(writeTone(VOICE_HZ))
-  const hearsAgain = () => page.evaluate(() => recording.screen.getAudioLevel())
-  await expect.poll(hearsAgain).toBeGreaterThan(0.02)
-  const heardAt = await page.evaluate(() => recording.screen.getElapsedSeconds())
-  await recordFor(page, heardAt + 2)
-
-  await recorded.close({ runBeforeUnload: true })
-  await expect.poll(() => page.evaluate(() => recording.problems)).toEqual([expect.stringContaining('no longer there')])
-  const { film, duration } = await finish(page)
-  expect(duration).toBeGreaterThan(heardAt + 1)
-  expect(measureTone(readSound(film).slice(-16_000), VOICE_HZ)).toBeGreaterThan(0.02)
 })

@@ -14,7 +14,7 @@ async function signedInAs(page: Page, name: string): Promise<void> {
   await page.locator('[data-user-menu]').getByText(name).waitFor()
 }
 
-test('a newcomer creates an account and is signed in; later they choose a new password', async () => {
+test('a newcomer creates an account and chooses a new password, and neither a provider nor another user of the computer gets in', async () => {
   const { app, page } = await launchApp()
   await signUp(app, MARA)
   await signedInAs(page, MARA.name)
@@ -29,6 +29,17 @@ test('a newcomer creates an account and is signed in; later they choose a new pa
   await heading(tab, 'Your password is changed')
 
   await page.getByRole('button', { name: 'Back to sign in' }).click()
+  await signIn(page, { ...MARA, password: 'a brand new sentence' })
+  await signOut(page)
+
+  const provider = await follow(app, 'button', 'Sign in with Google')
+  // Every user of the computer can read it in the list of processes.
+  const address = app.openedOutside().at(-1) ?? ''
+  for (const url of [address, new URL('/mailbox', address)]) expect((await fetch(url)).status).toBe(403)
+  await submit(provider, { 'E-mail': MARA.email })
+  await provider.getByText('This account has a password.').waitFor()
+  await provider.getByRole('button', { name: 'Cancel' }).click()
+  await page.getByText('You cancelled in the browser').waitFor()
   await signIn(page, { ...MARA, password: 'a brand new sentence' })
 })
 
@@ -64,25 +75,4 @@ test('each provider signs in through the callback, and knows its account the nex
   const tab = await follow(app, 'button', 'Sign in with Google')
   await tab.getByRole('button', { name: 'Continue as Mara of Google' }).click()
   await signedInAs(page, 'Mara of Google')
-})
-
-test('a provider does not open a password account, and cancelling there ends the wait in the application', async () => {
-  const { app, page } = await launchApp()
-  await signUp(app, MARA)
-  await signOut(page)
-
-  const tab = await follow(app, 'button', 'Sign in with Google')
-  await submit(tab, { 'E-mail': MARA.email })
-  await tab.getByText('This account has a password.').waitFor()
-  await tab.getByRole('button', { name: 'Cancel' }).click()
-
-  await page.getByText('You cancelled in the browser').waitFor()
-  await signIn(page, MARA)
-})
-
-test('another user of the computer gets into no page, not even with the address from the process list', async () => {
-  const { app } = await launchApp()
-  await follow(app, 'button', 'Sign in with Google')
-  const [address = ''] = app.openedOutside()
-  for (const url of [address, new URL('/mailbox', address)]) expect((await fetch(url)).status).toBe(403)
 })

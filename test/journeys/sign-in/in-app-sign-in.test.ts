@@ -17,7 +17,7 @@ async function openSignInWindow(app: RunningApp, provider: SignInProvider) {
   return { reply, window, closed: window.waitForEvent('close') }
 }
 
-test('it brings the tokens of a redirect and of a form post, has no bridge, and closes by itself', async () => {
+test('it brings the tokens of a redirect and of a form post, has no bridge, and closes by itself; closing it cancels', async () => {
   const { app } = await launchApp()
   for (const provider of ['google', 'apple'] as const) {
     const { reply, window, closed } = await openSignInWindow(app, provider)
@@ -27,12 +27,9 @@ test('it brings the tokens of a redirect and of a form post, has no bridge, and 
     expect(await reply).toEqual({ success: true, accessToken: expect.any(String), refreshToken: expect.any(String) })
     await closed
   }
-  expect(app.openedOutside()).toEqual([])
-})
 
-test('closing it cancels the sign-in', async () => {
-  const { app } = await launchApp()
   const { reply, window } = await openSignInWindow(app, 'google')
   await window.close()
   expect(await reply).toEqual({ success: false, cancelled: true })
+  expect(app.openedOutside()).toEqual([])
 })

@@ -55,7 +55,7 @@ function expireStoredToken(page: Page) {
 }
 
 describe('the sign-in page', () => {
-  test('a wrong password is said at its field, and a link for a new one is sent', async () => {
+  test('a wrong password, a service in trouble, and then the question for the AI consent, which is asked once', async () => {
     const { cloud, account, page } = await start()
     await submitSignIn(page, { ...account, password: 'not the password' })
     await page.getByRole('alert').getByText('E-mail and password do not match.').waitFor()
@@ -66,26 +66,6 @@ describe('the sign-in page', () => {
     expect(cloud.mailTo(account.email)).toHaveLength(1)
 
     await button(page, 'Back to sign in').click()
-    await signIn(page, account)
-  })
-
-  test('an unconfirmed address gets its e-mail again, and gets in once the link was used', async () => {
-    const { cloud, account, page } = await start({ account: { isConfirmed: false } })
-    await submitSignIn(page, account)
-    await button(page, 'Done, sign in').click()
-    await page.getByText('It is not confirmed yet.').waitFor()
-
-    await button(page, 'Send again').click()
-    await page.getByText('A new link is on its way.').waitFor()
-    expect(await button(page, /^Send again in \d+ s$/).isDisabled()).toBe(true)
-
-    await fetch(cloud.mailTo(account.email)[0]?.link ?? '')
-    await button(page, 'Done, sign in').click()
-    await waitForSignedIn(page)
-  })
-
-  test('a service that fails, talks nonsense or is away is told in plain words', async () => {
-    const { cloud, account, page } = await start()
     const troubles = [
       { begin: () => cloud.fail({ kind: 'status', status: 503 }), words: 'went wrong on our end' },
       { begin: () => cloud.fail({ kind: 'nonsense' }), words: 'Signing in did not work' },
@@ -98,11 +78,38 @@ describe('the sign-in page', () => {
       await page.getByRole('alert').getByText(words).waitFor()
     }
     await cloud.start()
-    await signIn(page, account)
+    await submitSignIn(page, account)
+
+    // The AI consent is asked for after signing in, kept, and told to the account once.
+    await button(page, 'Allow').click()
+    const settings = () => page.evaluate(() => desktopAPI.settings.getAll())
+    await expect
+      .poll(async () => (await settings()).ai_data_sharing_consent_reported)
+      .toContain(`${account.id}:granted`)
+    await page.reload()
+    await expect
+      .poll(() => cloud.eventsOf(account).filter(({ name }) => name === 'desktop_session_started'))
+      .toHaveLength(2)
+    expect(await page.getByRole('dialog').count()).toBe(0)
+    expect(cloud.requestsTo('/ai-consent')).toMatchObject([{ body: { status: 'granted' }, status: 200 }])
   })
 
-  test('waiting for the browser has a way back, and ends when the browser answers', async () => {
-    const { app, page } = await start()
+  test('an unconfirmed address gets in once the link of its e-mail was used, or through the browser', async () => {
+    const { app, cloud, account, page } = await start({ account: { isConfirmed: false } })
+    await submitSignIn(page, account)
+    await button(page, 'Done, sign in').click()
+    await page.getByText('It is not confirmed yet.').waitFor()
+
+    await button(page, 'Send again').click()
+    await page.getByText('A new link is on its way.').waitFor()
+    expect(await button(page, /^Send again in \d+ s$/).isDisabled()).toBe(true)
+
+    await fetch(cloud.mailTo(account.email)[0]?.link ?? '')
+    await button(page, 'Done, sign in').click()
+    await waitForSignedIn(page)
+    await signOut(page)
+
+    // Waiting for the browser has a way back, and ends when the browser answers.
     const answerInBrowser = async (attempt: number, fields: Record<string, string>) => {
       const address = await waitUntil('the browser', () => app.openedOutside()[attempt])
       const form = await fetch(address, { method: 'POST', body: new URLSearchParams(fields) }).then((reply) =>
@@ -223,8 +230,8 @@ describe('the session', () => {
     await signInForm(page).waitFor()
   })
 
-  test('a 401 in the middle of a recording keeps user and data until it has ended', async () => {
-    const { cloud, account, page } = await start()
+  test('a 401 and a sign-out both wait for the end of a recording; signing out needs no service', async () => {
+    const { cloud, account, launch, app, page } = await start()
     seedTranscripts(cloud, account, [{ name: 'Budget talk' }])
     await submitSignIn(page, account)
     await expect.poll(() => cachedRecordings(page)).toContain('Budget talk')
@@ -238,10 +245,7 @@ describe('the session', () => {
     await setRecording(page, 'none')
     await page.getByText('Your session expired').waitFor()
     expect(await cachedRecordings(page)).not.toContain('Budget talk')
-  })
 
-  test('signing out waits for a recording, and needs no service', async () => {
-    const { cloud, account, launch, app, page } = await start()
     await signIn(page, account)
     await setRecording(page, 'meeting')
     await page.locator('[data-user-menu]').click()
@@ -256,47 +260,35 @@ describe('the session', () => {
     await signInForm((await launch()).page).waitFor()
   })
 
-  test.each(['signed out', 'thrown out'])('nothing of somebody who was %s reaches the next person', async (how) => {
+  test('nothing of somebody who was signed out or thrown out reaches the next person', async () => {
     const { cloud, account: mara, page } = await start()
     const jonas = await cloud.createAccount({ name: 'Jonas Weber' })
     seedTranscripts(cloud, mara, [{ name: 'Salary review' }])
     seedTranscripts(cloud, jonas, [{ name: 'Harbour walk' }])
     cloud.setAccessTokenLifetime(SHORT_LIFE_SECONDS)
-    await signIn(page, mara)
-    await openLibrary(page)
-    await page.getByText('Salary review').waitFor()
+    for (const how of ['signed out', 'thrown out']) {
+      await signIn(page, mara)
+      await openLibrary(page)
+      await page.getByText('Salary review').waitFor()
 
-    if (how === 'signed out') await signOut(page)
-    else {
-      cloud.revokeSessions(mara)
-      await page.reload()
-      await signInForm(page).waitFor()
+      if (how === 'signed out') await signOut(page)
+      else {
+        cloud.revokeSessions(mara)
+        await page.reload()
+        await signInForm(page).waitFor()
+      }
+
+      // While the service keeps silent, all that can show is what this computer has kept.
+      const answer = cloud.fail({ kind: 'hang', path: '/api/v1/protected' })
+      await signIn(page, jonas)
+      await openLibrary(page)
+      await page.waitForURL(/#\/transcripts/)
+      const kept = await page.evaluate(() => document.body.textContent + JSON.stringify([localStorage, sessionStorage]))
+      expect(kept + (await cachedRecordings(page)), how).not.toMatch(/Salary review|mara/i)
+
+      answer()
+      await page.getByText('Harbour walk').waitFor()
+      await signOut(page)
     }
-
-    // While the service keeps silent, all that can show is what this computer has kept.
-    const answer = cloud.fail({ kind: 'hang', path: '/api/v1/protected' })
-    await signIn(page, jonas)
-    await openLibrary(page)
-    await page.waitForURL(/#\/transcripts/)
-    const kept = await page.evaluate(() => document.body.textContent + JSON.stringify([localStorage, sessionStorage]))
-    expect(kept + (await cachedRecordings(page))).not.toMatch(/Salary review|mara/i)
-
-    answer()
-    await page.getByText('Harbour walk').waitFor()
   })
-})
-
-test('the AI consent is asked for after signing in, kept, and told to the account once', async () => {
-  const { cloud, account, page } = await start()
-  await submitSignIn(page, account)
-  await button(page, 'Allow').click()
-  const settings = () => page.evaluate(() => desktopAPI.settings.getAll())
-  await expect.poll(async () => (await settings()).ai_data_sharing_consent_reported).toContain(`${account.id}:granted`)
-
-  await page.reload()
-  await expect
-    .poll(() => cloud.eventsOf(account).filter(({ name }) => name === 'desktop_session_started'))
-    .toHaveLength(2)
-  expect(await page.getByRole('dialog').count()).toBe(0)
-  expect(cloud.requestsTo('/ai-consent')).toMatchObject([{ body: { status: 'granted' }, status: 200 }])
 })

@@ -2,6 +2,7 @@ import { type ChildProcess, spawn, spawnSync } from 'node:child_process'
 import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { delimiter, join, resolve } from 'node:path'
 import type { BridgeGlobals } from '@bridge/install'
+import { childrenOf, commandOf } from '@test/fixtures/child-processes'
 import { waitUntil } from '@test/fixtures/wait-until'
 import { type Browser, chromium, type Page } from 'playwright-core'
 import { installInspectableBrowser, readInspectAddress } from './inspectable-browser'
@@ -145,10 +146,7 @@ export class RunningApp {
 
   /** The children of the main process whose command line matches. */
   childPids(command: RegExp, parent = this.process.pid): number[] {
-    const { stdout } = spawnSync('ps', ['--ppid', `${parent}`, '-ww', '-o', 'pid=,args='], {
-      encoding: 'utf8',
-    })
-    return stdout.split('\n').flatMap((line) => (command.test(line) ? Number.parseInt(line, 10) : []))
+    return childrenOf(parent).filter((pid) => command.test(commandOf(pid)))
   }
 
   /** `kill -9`. */
@@ -159,15 +157,7 @@ export class RunningApp {
 
   /** `kill -9` of every process at once, as when the computer loses its power. */
   async killAll(): Promise<void> {
-    const { stdout } = spawnSync('ps', ['-e', '-o', 'pid=,ppid='], { encoding: 'utf8' })
-    const processes = stdout
-      .trim()
-      .split('\n')
-      .map((line) => line.trim().split(/\s+/).map(Number))
-    const familyOf = (pid: number | undefined): (number | undefined)[] => [
-      pid,
-      ...processes.flatMap(([child, parent]) => (parent === pid ? familyOf(child) : [])),
-    ]
+    const familyOf = (pid: number | undefined): (number | undefined)[] => [pid, ...childrenOf(pid).flatMap(familyOf)]
     spawnSync('kill', ['-9', ...familyOf(this.process.pid).map(String)])
     await this.exited
   }

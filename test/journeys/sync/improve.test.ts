@@ -71,7 +71,7 @@ test('the cloud hears a recording again that was kept here, and the earlier word
   await choose(restarted.page, 'cloud-improve-undo')
   await misheard(restarted.page).waitFor()
   expect(readFileSync(jsonPath, 'utf8')).toBe(before)
-}, 240_000)
+})
 
 test('a meeting of this computer is checked in the cloud once its steps here have ended', async () => {
   const models = { speech: testModels.whisperNotes }
@@ -99,4 +99,4 @@ test('a meeting of this computer is checked in the cloud once its steps here hav
     fullText: expect.stringContaining('The next topic is the budget'),
     versions: { showing: 'latest' },
   })
-}, 240_000)
+})

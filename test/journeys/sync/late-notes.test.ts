@@ -65,4 +65,4 @@ test('notes that were written up after their meeting had gone to the cloud reach
   await other.locator('[data-nav=all]').click()
   await other.locator('[data-recording-list] a').getByText('Zebra').click()
   await readNotes(other, 'Zebra', 'budget')
-}, 300_000)
+})

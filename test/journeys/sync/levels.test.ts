@@ -92,4 +92,4 @@ test('after an outage and a kill the cloud has what each level allows, and every
   await cloud.stop()
   await restarted.evaluate(() => desktopAPI.offline.queue.restoreLocalRow('trashed' as never))
   await playsFromHere(restarted, 'trashed')
-}, 300_000)
+})

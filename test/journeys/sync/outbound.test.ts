@@ -43,7 +43,7 @@ test("the level in the cloud ends as the person's last choice, past an outage an
   await launchApp(computer)
   await expect.poll(levelInCloud, SLOWLY).toBe('local')
   expect(cloud.requestsTo('/sync-scope').at(-1)?.body).toMatchObject({ newScope: 'local' })
-}, 240_000)
+})
 
 test('a chat and a prompt that were changed offline arrive once, and what another computer changes comes back', async () => {
   const { page, cloud, account } = await launchSignedIn()
@@ -73,4 +73,4 @@ test('a chat and a prompt that were changed offline arrive once, and what anothe
   // A change of its own has this computer look at once.
   await page.evaluate((user_id) => desktopAPI.offline.folders.upsert({ id: 'f', user_id, name: 'Work' }), userId)
   await expect.poll(() => cached({ page }), SLOWLY).toMatchObject([{ displayName: 'From the laptop' }])
-}, 240_000)
+})

@@ -73,4 +73,4 @@ test('recordings made private in the middle of their sync stay private, whoever 
   }
   await expect.poll(levels, SLOWLY).toEqual({ Talk: 'local', Launch: 'local' })
   expect(JSON.stringify(cloud.requests)).not.toContain('Nobody may read this')
-}, 240_000)
+})

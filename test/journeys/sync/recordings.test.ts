@@ -59,4 +59,4 @@ test('what was transcribed offline goes to the cloud once, past a kill, and stil
   await restarted.page.getByRole('button', { name: 'Play', exact: true }).click()
   await restarted.page.getByRole('button', { name: 'Pause', exact: true }).waitFor()
   expect(await playsFromHere(restarted.page, id)).toMatchObject({ hasLocal: true })
-}, 240_000)
+})

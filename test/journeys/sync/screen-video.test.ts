@@ -45,4 +45,4 @@ test("a meeting's screen video and screenshots arrive once, past a kill, and pla
   await page.getByRole('button', { name: 'Play the video' }).click()
   const hasPicture = () => page.locator('video').evaluate((video: HTMLVideoElement) => video.videoWidth)
   await expect.poll(hasPicture, SLOWLY).toBe(320)
-}, 240_000)
+})

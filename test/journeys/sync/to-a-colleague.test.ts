@@ -74,4 +74,4 @@ test('a recording goes to the cloud with its notes and to a colleague, who remov
   expect(await read('/notes')).toMatchObject({ notes })
   const stored = [getMeetingNotes(db, KEY), getMeetingNotes(db, id)]
   expect(stored.find((row) => row)).toMatchObject({ raw_content: TYPED, line_times_json: LINE_TIMES })
-}, 240_000)
+})

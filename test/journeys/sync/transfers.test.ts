@@ -41,8 +41,9 @@ async function listCloud(cloud: TestCloud, account: TestAccount) {
   return transcripts.map(({ fileName, syncScope }) => `${fileName}: ${syncScope}`).sort()
 }
 
-test('one recording goes to the cloud now, and the sync of another is stopped before anything is sent', async () => {
-  const { page, cloud, account, db } = await launchWith(['Harbour', 'Diary'])
+test('recordings go to the cloud now, alone or in a run that outlasts a kill, and can be stopped before anything is sent', async () => {
+  const names = ['Anna', 'Ben', 'Clara', 'David', 'Emma']
+  const { app, page, cloud, account, computer, db } = await launchWith(['Harbour', 'Diary', ...names])
   await page.locator('[data-activity-summary]').click()
   const syncNow = (id: string) =>
     page.evaluate((id) => desktopAPI.offline.queue.syncToCloudNow(id as never, id, 'audio'), id)
@@ -61,17 +62,13 @@ test('one recording goes to the cloud now, and the sync of another is stopped be
   expect(await stopped).toMatchObject({ code: 'STOPPED' })
   await activity(page, 'transfer:Diary').waitFor({ state: 'detached' })
   expect(await listCloud(cloud, account)).toEqual(['Harbour: audio'])
-})
 
-test('many recordings go up in a run that can be paused, and that a kill does not end', async () => {
-  const names = ['Anna', 'Ben', 'Clara', 'David', 'Emma']
-  const { app, page, cloud, account, computer } = await launchWith(names)
-  await page.locator('[data-activity-summary]').click()
+  // Many go up in a run that can be paused, and that a kill does not end.
   cloud.fail({ kind: 'hang', afterWork: true, path: RECOVER })
   const items = names.map((id) => ({ clientStagingId: id as never }))
   await page.evaluate((items) => desktopAPI.offline.queue.bulkSyncEnqueue({ items, level: 'text' }), items)
   await activity(page, 'bulk-sync').getByText('0 of 5').waitFor()
-  await expect.poll(() => cloud.requestsTo(RECOVER)).toHaveLength(1)
+  await expect.poll(() => cloud.requestsTo(RECOVER)).toHaveLength(2)
   await press(page, 'bulk-sync', 'Pause')
   await activity(page, 'bulk-sync').getByText('Paused').waitFor()
   await app.kill()
@@ -80,14 +77,14 @@ test('many recordings go up in a run that can be paused, and that a kill does no
   const { page: restarted } = await launchApp(computer)
   await restarted.locator('[data-activity-summary]').click()
   await activity(restarted, 'bulk-sync').getByText('1 of 5').waitFor(SLOWLY)
-  expect(await listCloud(cloud, account)).toEqual(['Anna: text'])
-  const answer = cloud.fail({ kind: 'hang', afterWork: true, path: RECOVER, skip: 1 })
+  expect(await listCloud(cloud, account)).toEqual(['Anna: text', 'Harbour: audio'])
+  const next = cloud.fail({ kind: 'hang', afterWork: true, path: RECOVER, skip: 1 })
   await press(restarted, 'bulk-sync', 'Resume')
   await activity(restarted, 'bulk-sync').getByText('2 of 5').waitFor()
   await press(restarted, 'bulk-sync', 'Cancel')
-  answer()
+  next()
   await activity(restarted, 'bulk-sync').getByText('3 of 5').waitFor()
   await press(restarted, 'bulk-sync', 'Dismiss')
   await activity(restarted, 'bulk-sync').waitFor({ state: 'detached' })
-  expect(await listCloud(cloud, account)).toEqual(['Anna: text', 'Ben: text', 'Clara: text'])
+  expect(await listCloud(cloud, account)).toEqual(['Anna: text', 'Ben: text', 'Clara: text', 'Harbour: audio'])
 })

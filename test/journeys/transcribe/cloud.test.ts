@@ -38,20 +38,33 @@ async function waitForTranscript(cloud: TestCloud, account: TestAccount, name: s
 const row = (page: Page, name: string) =>
   page.getByRole('list', { name: 'Files' }).getByRole('listitem').filter({ hasText: name })
 
-test('a file is transcribed in the cloud, and asks before it goes there again', { timeout: 360_000 }, async () => {
-  const interview = join(temporaryFolder(), 'Interview.wav')
-  copyFileSync(speech.people.path, interview)
+test('a file that vanishes while it is sent is chosen again, transcribed, and asks before it goes there once more', async () => {
+  const path = join(temporaryFolder(), 'Interview.wav')
+  copyFileSync(speech.people.path, path)
+  // Much more than the connection holds by itself.
+  truncateSync(path, 60 * MIB)
   const { page, cloud, account } = await launchSignedIn()
-  failOnPageErrors(page)
-
-  await dropFiles(page, interview)
+  const release = cloud.fail({ kind: 'hang', path: '/storage/', times: 1 })
+  await dropFiles(page, path)
   await expectFocused(page).toBe('Transcribe 1 file')
+  await page.keyboard.press('Enter')
+  await row(page, 'Interview.wav').getByText('Uploading audio').waitFor()
+  await expect.poll(() => cloud.requestsTo('/storage/').length).toBeGreaterThan(0)
+  rmSync(path)
+  release()
+  await page.getByText('This file was changed, moved or deleted.').waitFor(TRANSCRIBED)
+
+  failOnPageErrors(page)
+  copyFileSync(speech.people.path, path)
+  await dropFiles(page, path)
+  await expectFocused(page).toBe('Transcribe 1 file')
+  await expect.poll(() => row(page, 'Interview.wav').count()).toBe(1)
   await page.keyboard.press('Enter')
   await page.getByText('1 file is uploaded').waitFor()
   const { transcript_id } = await waitForTranscript(cloud, account, 'Interview')
   const { length: sent } = cloud.requestsTo('/storage/')
 
-  await dropFiles(page, interview)
+  await dropFiles(page, path)
   await expectFocused(page).toBe('Transcribe 1 file')
   await page.keyboard.press('Enter')
   await page.getByRole('alertdialog', { name: 'Upload this file again?' }).waitFor()
@@ -63,11 +76,23 @@ test('a file is transcribed in the cloud, and asks before it goes there again', 
   await page.keyboard.press('Enter')
   await expect.poll(() => page.url()).toContain(transcript_id ?? '?')
   await page.getByRole('heading', { level: 1, name: 'Interview' }).waitFor()
+
+  // One that the cloud cannot transcribe is named, also after a reload. The first one ends the question above.
+  await page.reload()
+  await page.getByRole('heading', { level: 1, name: 'Interview' }).waitFor()
+  const letter = join(temporaryFolder(), 'Letter.mp3')
+  writeFileSync(letter, 'Dear Mara')
+  const answer = cloud.fail({ kind: 'hang', path: '/status', times: 99 })
+  await dropFiles(page, letter)
+  await expectFocused(page).toBe('Transcribe 1 file')
+  await page.keyboard.press('Enter')
+  await page.getByText('1 file is uploaded').waitFor()
+  await page.reload()
+  answer()
+  await page.getByText('Letter.mp3 was not transcribed').waitFor(TRANSCRIBED)
 })
 
-test('of a large video the words come first, another try sends only the picture, and the same file asks', {
-  timeout: 360_000,
-}, async () => {
+test('of a large video the words come first, another try sends only the picture, and the same file asks', async () => {
   const path = join(temporaryFolder(), 'Demo.mp4')
   makeVideo(path, 250 * MIB)
   const { app, page, cloud, account } = await launchReady({ models: { llm: null, embedding: null } })
@@ -116,46 +141,6 @@ test('of a large video the words come first, another try sends only the picture,
   expect(readdirSync(join(app.userDataDir, 'temporary'))).toEqual([])
 })
 
-test('a file that vanishes while it is sent has to be chosen again, and then takes the place of its row', {
-  timeout: 360_000,
-}, async () => {
-  const path = join(temporaryFolder(), 'Interview.wav')
-  copyFileSync(speech.people.path, path)
-  // Much more than the connection holds by itself.
-  truncateSync(path, 60 * MIB)
-  const { page, cloud, account } = await launchSignedIn()
-  const release = cloud.fail({ kind: 'hang', path: '/storage/', times: 1 })
-  await dropFiles(page, path)
-  await expectFocused(page).toBe('Transcribe 1 file')
-  await page.keyboard.press('Enter')
-  await row(page, 'Interview.wav').getByText('Uploading audio').waitFor()
-  await expect.poll(() => cloud.requestsTo('/storage/').length).toBeGreaterThan(0)
-  rmSync(path)
-  release()
-  await page.getByText('This file was changed, moved or deleted.').waitFor(TRANSCRIBED)
-
-  copyFileSync(speech.people.path, path)
-  await dropFiles(page, path)
-  await expectFocused(page).toBe('Transcribe 1 file')
-  await expect.poll(() => row(page, 'Interview.wav').count()).toBe(1)
-  await page.keyboard.press('Enter')
-  await waitForTranscript(cloud, account, 'Interview')
-})
-
-test('a file that the cloud cannot transcribe is named, also after a reload', { timeout: 360_000 }, async () => {
-  const path = join(temporaryFolder(), 'Letter.mp3')
-  writeFileSync(path, 'Dear Mara')
-  const { page, cloud } = await launchSignedIn()
-  const release = cloud.fail({ kind: 'hang', path: '/status', times: 99 })
-  await dropFiles(page, path)
-  await expectFocused(page).toBe('Transcribe 1 file')
-  await page.keyboard.press('Enter')
-  await page.getByText('1 file is uploaded').waitFor()
-  await page.reload()
-  release()
-  await page.getByText('Letter.mp3 was not transcribed').waitFor(TRANSCRIBED)
-})
-
 /** Stands in for yt-dlp, which would need the network. */
 const DOWNLOADER = `
 for word; do case "$word" in dl-* | link-*) name=$(echo "$word" | sed 's/%.*/Why bridges hum/') ;; esac; done
@@ -163,68 +148,58 @@ echo "[download] Destination: $name.webm"
 echo "[download]  50.0% of 1.00MiB at 1.00MiB/s ETA 00:01"
 exec ffmpeg -v error -i '${speech.people.path}' "$name.mp3"`
 
-test('a link is downloaded here, and its upload goes on after a reload of another page', {
-  timeout: 360_000,
-}, async () => {
-  const { app, page, cloud } = await launchSignedIn({
-    prepare: ({ userDataDir }) => installYtdlp(userDataDir, DOWNLOADER),
-  })
-  const main = page.getByRole('main')
-  await page.locator('[data-new-menu-trigger]').click()
-  await page.getByRole('menuitem', { name: 'Paste a link' }).click()
-  const release = cloud.fail({ kind: 'hang', path: '/storage/', times: 1 })
-  await main.getByRole('textbox').fill('https://talks.example/bridges')
-  await page.keyboard.press('Enter')
-  await main.getByText('Uploading to Quorvel').waitFor(TRANSCRIBED)
-  // A reload before the page knows the upload's id would begin another.
-  await expect.poll(() => cloud.requestsTo('/storage/')).not.toHaveLength(0)
-  await page.evaluate(() => location.assign('#/transcripts'))
-  await page.reload()
-  await page.getByRole('heading', { level: 1, name: 'All recordings' }).waitFor()
-  release()
-  await main.getByText('Why bridges hum').waitFor(TRANSCRIBED)
-  await page.evaluate(() => location.assign('#/upload'))
-  await main.getByText('Uploaded', { exact: true }).waitFor(TRANSCRIBED)
-  expect(cloud.requestsTo('/upload/start')).toHaveLength(1)
-  await expect.poll(() => readdirSync(join(app.userDataDir, 'temporary'))).toEqual([])
-})
+const REFUSED = `case "$*" in *youtube*) echo "ERROR: HTTP Error 403" >&2; exit 1 ;; esac`
 
-test('a link that is cancelled late leaves nothing here or in the library', { timeout: 360_000 }, async () => {
-  const { app, page, cloud, account } = await launchSignedIn({
-    prepare: ({ userDataDir }) => installYtdlp(userDataDir, DOWNLOADER),
-  })
-  const main = page.getByRole('main')
-  await page.locator('[data-new-menu-trigger]').click()
-  await page.getByRole('menuitem', { name: 'Paste a link' }).click()
-  const release = cloud.fail({ kind: 'hang', path: '/transcribe', times: 1 })
-  await main.getByRole('textbox').fill('https://talks.example/bridges')
-  await page.keyboard.press('Enter')
-  await main.getByText('Starting transcription').waitFor(TRANSCRIBED)
-  await main.getByRole('button', { name: 'Cancel' }).click()
-  const listSessions = async () => (await cloud.call<SessionsReply>(account, 'GET', '/sessions')).body.sessions
-  await expect.poll(listSessions).toEqual([])
-  release()
-  await expect.poll(() => readdirSync(join(app.userDataDir, 'temporary'))).toEqual([])
-})
-
-test('a link that this computer cannot download is imported and transcribed by the cloud', {
-  timeout: 360_000,
-}, async () => {
+test('a link is downloaded here, or by the cloud where this computer cannot; a late cancel leaves nothing of it', async () => {
   const programs = temporaryFolder()
   writeFileSync(join(programs, 'yt-dlp'), `#!/bin/sh\n${DOWNLOADER}\n`, { mode: 0o755 })
   // The cloud service of a test runs in this process.
   vi.stubEnv('PATH', `${programs}:${process.env.PATH}`)
   onTestFinished(() => void vi.unstubAllEnvs())
-  const { page, cloud, account } = await launchSignedIn({
-    prepare: ({ userDataDir }) => installYtdlp(userDataDir, 'echo "ERROR: HTTP Error 403" >&2; exit 1'),
+  const { app, page, cloud, account } = await launchSignedIn({
+    prepare: ({ userDataDir }) => installYtdlp(userDataDir, `${REFUSED}${DOWNLOADER}`),
   })
-  failOnPageErrors(page)
-  await page.locator('[data-new-menu-trigger]').click()
-  await page.getByRole('menuitem', { name: 'Paste a link' }).click()
-  await page.getByRole('main').getByRole('textbox').fill('https://youtube.com.example/bridges')
-  await page.keyboard.press('Enter')
+  // The service refuses to complete the upload that was cancelled.
+  failOnPageErrors(page, /\/upload\/complete$/)
+  const main = page.getByRole('main')
+  const openLink = async (link: string) => {
+    await page.locator('[data-new-menu-trigger]').click()
+    await page.getByRole('menuitem', { name: 'Paste a link' }).click()
+    await main.getByRole('textbox').fill(link)
+    await page.keyboard.press('Enter')
+  }
+  const listTemporary = () => readdirSync(join(app.userDataDir, 'temporary'))
+
+  await openLink('https://youtube.com.example/bridges')
   await page.getByRole('button', { name: 'Import in the cloud' }).click(TRANSCRIBED)
   await page.getByRole('dialog').waitFor({ state: 'detached', ...TRANSCRIBED })
-  await waitForTranscript(cloud, account, 'Why bridges hum')
+  const { id } = await waitForTranscript(cloud, account, 'Why bridges hum')
   expect(cloud.requestsTo('/upload/start')).toEqual([])
+
+  const transcribe = cloud.fail({ kind: 'hang', method: 'POST', path: '/transcribe', times: 1 })
+  await openLink('https://talks.example/bridges')
+  await main.getByText('Starting transcription').waitFor(TRANSCRIBED)
+  await main.getByRole('button', { name: 'Cancel' }).click()
+  const listSessions = async () =>
+    (await cloud.call<SessionsReply>(account, 'GET', '/sessions')).body.sessions.map(({ id }) => id)
+  await expect.poll(listSessions).toEqual([id])
+  transcribe()
+  await expect.poll(listTemporary).toEqual([])
+  expect(cloud.requestsTo('/upload/start')).toHaveLength(1)
+
+  const store = cloud.fail({ kind: 'hang', path: '/storage/', times: 1 })
+  const { length: stored } = cloud.requestsTo('/storage/')
+  await openLink('https://talks.example/tunnels')
+  await main.getByText('Uploading to Quorvel').waitFor(TRANSCRIBED)
+  // A reload before the page knows the upload's id would begin another.
+  await expect.poll(() => cloud.requestsTo('/storage/').length).toBeGreaterThan(stored)
+  await page.evaluate(() => location.assign('#/transcripts'))
+  await page.reload()
+  await page.getByRole('heading', { level: 1, name: 'All recordings' }).waitFor()
+  store()
+  await expect.poll(() => main.getByText('Why bridges hum').count(), TRANSCRIBED).toBe(2)
+  await page.evaluate(() => location.assign('#/upload'))
+  await main.getByText('Uploaded', { exact: true }).waitFor(TRANSCRIBED)
+  expect(cloud.requestsTo('/upload/start')).toHaveLength(2)
+  await expect.poll(listTemporary).toEqual([])
 })

@@ -16,6 +16,13 @@ test('dropped sound and video go to Transcribe, anything else is refused in word
       { type, names },
     )
 
+  // What the files entered first may be replaced meanwhile, and then never reports that they have left it.
+  await drag('dragenter', 'minutes.pdf')
+  await drag('dragenter', 'minutes.pdf')
+  await page.getByText('Drop to transcribe').waitFor()
+  await drag('dragleave', 'minutes.pdf')
+  await page.getByText('Drop to transcribe').waitFor({ state: 'detached' })
+
   await drag('dragenter', 'minutes.pdf')
   await page.getByText('Drop to transcribe').waitFor()
   await drag('drop', 'minutes.pdf')

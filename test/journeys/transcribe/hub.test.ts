@@ -48,7 +48,7 @@ test('a dropped file is started, cancelled, retried and read with the keyboard; 
   await page.keyboard.press('Enter')
   await expectTranscript(page, 'Interview')
   await page.getByRole('region', { name: 'Who spoke' }).waitFor()
-}, 360_000)
+})
 
 test('a link becomes a transcript; one without media says so, and a download can be cancelled', async () => {
   const site = await startMediaSite('Why bridges hum')
@@ -80,4 +80,4 @@ test('a link becomes a transcript; one without media says so, and a download can
   await main.getByRole('button', { name: 'Open transcript' }).click(TRANSCRIBED)
   await expectTranscript(page, /^Why bridges hum$/)
   expect(leftovers()).toEqual([])
-}, 360_000)
+})

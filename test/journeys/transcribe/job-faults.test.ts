@@ -65,18 +65,18 @@ test('kill -9 during recognition and during the summary loses no transcript and 
   expect(filesHolding(app.userDataDir, SENTENCE)).toContainEqual(expect.stringMatching(/^offline-staging.*\.json$/))
   await waitUntil('the media', () => existsSync(media))
   await expect.poll(() => listTemporaryFiles(app.userDataDir)).toEqual([])
-}, 240_000)
+})
 
-test('the activity centre cancels a waiting file and the work list the running one, whose engine ends', async () => {
-  const { app, page } = await launchReady({ models })
+test('a waiting and a running file can be cancelled, and what is worked on stays unknown to the next person', async () => {
+  const { app, page, db, cloud, account } = await launchReady({ models })
   const jobs = await watchJobs(page)
   await transcribeFile(page, speech.longMeeting.path)
-  const waiting = await transcribeFile(page, SAMPLE_CLIP)
+  const second = await transcribeFile(page, SAMPLE_CLIP)
   const engine = await pauseEngine(app, DECODER)
 
   await page.locator('[data-activity-summary]').click()
-  const row = page.locator(`[data-activity^="transcription:${waiting.ok && waiting.jobId}"]`)
-  await row.getByRole('button', { name: 'Cancel', exact: true }).click()
+  const activity = page.locator(`[data-activity^="transcription:${second.ok && second.jobId}"]`)
+  await activity.getByRole('button', { name: 'Cancel', exact: true }).click()
   expect(await jobs.ending()).toMatchObject({ type: 'cancelled', displayName: 'sample-en.wav' })
   await page.keyboard.press('Escape')
 
@@ -87,10 +87,8 @@ test('the activity centre cancels a waiting file and the work list the running o
     ({ type, displayName }) => type === 'cancelled' && displayName === 'long-meeting.wav',
   )
   await expect.poll(() => [isRunning(engine), listTemporaryFiles(app.userDataDir)]).toEqual([false, []])
-})
 
-test("somebody who signs in during another person's summary learns nothing of the recording", async () => {
-  const { app, page, db, cloud, account } = await launchReady({ models })
+  // Somebody who signs in during another person's summary learns nothing of the recording.
   const other = await cloud.createAccount({ name: 'Jonas Weber' })
   const queued = await transcribeFile(page, SAMPLE_CLIP)
   const model = await pauseEngine(app, /llm\.worker/)
@@ -191,4 +189,4 @@ test("somebody who signs in during another person's summary learns nothing of th
   expect(detail).toMatchObject({ ok: true, oneLinerSummary: expect.stringContaining('The team will send') })
   await page.evaluate((id) => desktopAPI.offline.queue.deleteLocalRow(id), id)
   await expect.poll(() => filesHolding(app.userDataDir, SENTENCE)).toEqual([])
-}, 240_000)
+})

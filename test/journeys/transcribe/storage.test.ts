@@ -56,4 +56,4 @@ test('a storage is connected in the browser, and its files are transcribed; one 
   await main.getByRole('button', { name: 'Open transcript' }).click(TRANSCRIBED)
   await page.getByRole('heading', { level: 1, name: 'Why bridges hum' }).waitFor()
   expect(readdirSync(join(app.userDataDir, 'quorvel-hub-capture'))).toEqual([])
-}, 360_000)
+})

@@ -15,6 +15,9 @@ import { beforeAll, expect, onTestFinished, test } from 'vitest'
 import { signIn } from '../support/account-steps'
 import { launchApp, spawnApp } from '../support/launch-app'
 
+/** An update has thousands of files, which a busy disk takes its time to write. */
+const UNPACKED = { timeout: 240_000 }
+
 const releases = mkdtempSync(join(tmpdir(), 'quorvel-releases-'))
 const releaseOf = (version: string) => join(releases, version)
 
@@ -24,7 +27,9 @@ beforeAll(async () => {
   writeFileSync(key, generateKeyPairSync('ed25519').privateKey.export({ type: 'pkcs8', format: 'pem' }))
   const makePackage = (version: string) => {
     const options = [`--key=${key}`, `--out=${releaseOf(version)}`, `--version=${version}`]
-    return promisify(execFile)(process.execPath, ['scripts/package.mjs', ...options])
+    // Quickly packed: the usual compression takes three times as long.
+    const env = { ...process.env, GZIP: '-1' }
+    return promisify(execFile)(process.execPath, ['scripts/package.mjs', ...options], { env })
   }
   await Promise.all(['0.9.0', '1.0.0', '1.1.0'].map(makePackage))
   return () => removeFolder(releases)
@@ -116,7 +121,7 @@ test('an installed copy refuses bad updates and runs on, then restarts into a so
 
   publish('1.1.0')
   await checkFromTray(found, 'Escape')
-  await expect.poll(() => app.log, { timeout: 60_000 }).toContain('Update downloaded: v1.1.0')
+  await expect.poll(() => app.log, UNPACKED).toContain('Update downloaded: v1.1.0')
   await checkFromTray(found, 'Return')
   expect(await app.exited).toBe(0)
 
@@ -158,7 +163,7 @@ test('a person follows an update in the window, is not interrupted in a meeting,
   await sees('Version 1.1.0 is on its way.')
   await sees('Getting an update')
   release()
-  await page.getByText('Version 1.1.0 is ready.').waitFor({ timeout: 60_000 })
+  await page.getByText('Version 1.1.0 is ready.').waitFor(UNPACKED)
   await sees('Update ready')
 
   await page.evaluate(() => desktopAPI.tray.updateRecordingState(true))

@@ -49,9 +49,9 @@ async function expectUploaded(page: Page, sessionId: string): Promise<void> {
   await expect.poll(() => readStatus(page, sessionId), { timeout: 60_000 }).toBe('uploaded')
 }
 
-test('a recording whose page dies after any one of its requests arrives once', { timeout: 300_000 }, async () => {
+test('a recording whose page dies after any one of its requests arrives once, and other windows can cancel and retry it', async () => {
   const names = Array.from({ length: 9 }, (_, index) => `rec-${index}`)
-  const { page, cloud, account } = await launchWithRecordings(names)
+  const { app, page, cloud, account } = await launchWithRecordings([...names, 'last'])
   for (const [skip, sessionId] of names.entries()) {
     const onHang = vi.fn()
     const release = cloud.fail({ kind: 'hang', afterWork: true, onHang, path: UPLOADS, skip, times: 1 })
@@ -67,21 +67,20 @@ test('a recording whose page dies after any one of its requests arrives once', {
   expect(sessions.map(({ name }) => name).sort()).toEqual([...names].sort())
   const started = cloud.requestsTo('/transcribe').filter(({ method, status }) => method === 'POST' && status === 200)
   expect(new Set(started.map(({ body }) => (body as { mediaId: string }).mediaId)).size).toBe(started.length)
-})
 
-test('another window can cancel and retry, and goes on when the one that sends is gone', async () => {
-  const { app, page, cloud } = await launchWithRecordings(['rec-1'])
+  // Another window can cancel and retry, and goes on when the one that sends is gone.
+  cloud.requests.length = 0
   const other = await app.openWindow('/transcripts')
   // Nobody can send before the window knows who they are.
   await other.locator('[data-user-menu]').waitFor()
   const release = cloud.fail({ kind: 'hang', path: '/storage/uploads' })
-  await send(other, 'rec-1')
+  await send(other, 'last')
   await expect.poll(() => cloud.requestsTo('/storage/uploads').length).toBeGreaterThan(0)
 
   await other.getByRole('button', { name: /running/ }).click()
   await other.getByRole('button', { name: 'Cancel' }).click()
   await other.getByText('You cancelled this upload.').waitFor()
-  const mediaId = (await readRow(page))?.video_pending_media_id
+  const mediaId = (await readRows(page)).find(({ session_id }) => session_id === 'last')?.video_pending_media_id
   await expect.poll(() => cloud.requestsTo('/upload/failed')).toMatchObject([{ body: { mediaId } }])
   release()
   const { length: sentBefore } = cloud.requestsTo('/storage/')
@@ -92,7 +91,7 @@ test('another window can cancel and retry, and goes on when the one that sends i
   await expect.poll(() => cloud.requestsTo('/storage/').length).toBeGreaterThan(sentBefore)
   await page.goto('about:blank')
   hold()
-  await expectUploaded(other, 'rec-1')
+  await expectUploaded(other, 'last')
   expect(sentAgain(cloud)).toEqual([])
   expect(cloud.requestsTo('/upload/start')).toHaveLength(2)
 })

@@ -30,9 +30,7 @@ async function saveWithoutText(page: Page, save: 'saveLiveRecording' | 'multipar
   return read()
 }
 
-test("the application's own service transcribes at once, and with whisper when that is installed", {
-  timeout: 240_000,
-}, async () => {
+test("the application's own service transcribes at once, and with whisper when that is installed", async () => {
   const home = temporaryFolder()
   writeModelsSource(join(home, 'models-source'))
   const { app, page } = await launchApp({ home, controlled: true })

@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto'
+import type { UserLanguageModel } from '@cloud/areas/ai/language-model'
 import type { Recognizer } from '@cloud/areas/speech/recognizer'
 import { randomToken } from '@cloud/http/tokens'
 import type { ConversationVoices } from '@node/speakers/live/conversation'
@@ -9,7 +10,7 @@ import { type Milliseconds, SECOND } from '@shared/time/durations'
 import type { WebSocket } from 'ws'
 import { StreamSpeakers } from './stream-speakers'
 import { StreamTranscriber } from './stream-transcriber'
-import { type Translator, TurnTranslator } from './turn-translator'
+import { TurnTranslator } from './turn-translator'
 
 const MAX_REPLAY_FRAMES = 500
 const STALE_AFTER_MS = 20 * SECOND
@@ -21,7 +22,7 @@ interface RelayStreamOptions {
   openRecognizer(): Promise<Recognizer>
   /** Null: the speakers stay unknown. */
   voices: ConversationVoices | null
-  translator: Translator
+  translator: Pick<UserLanguageModel, 'write'>
   getTranslationTarget(): string | null
   /** `closed` resolves when its recognizer has ended. */
   onEnded(closed: Promise<void>): void

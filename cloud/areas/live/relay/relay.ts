@@ -1,5 +1,6 @@
 import type { IncomingMessage } from 'node:http'
 import type { Duplex } from 'node:stream'
+import type { LanguageModel } from '@cloud/areas/ai/language-model'
 import type { Speech } from '@cloud/areas/speech/recognizer'
 import { withSpellingOf } from '@cloud/areas/speech/spelling'
 import { isFromApplication } from '@cloud/http/callers'
@@ -12,7 +13,6 @@ import { type WebSocket, WebSocketServer } from 'ws'
 import { getStreamingSessionByKey, type StreamingSession } from '../streaming-sessions'
 import { RelayStream, sendFrame } from './relay-stream'
 import { SessionVoices } from './stream-speakers'
-import type { Translator } from './turn-translator'
 
 export const RELAY_PATH = '/api/v1/relay'
 const MAX_FRAME_BYTES = 1024 * 1024
@@ -36,7 +36,7 @@ export class LiveRelay extends Emitter<RelayEvents> {
   constructor(
     private readonly store: Store,
     private readonly speech: Speech,
-    private readonly translator: Translator,
+    private readonly languageModel: Pick<LanguageModel, 'of'>,
     private readonly findSpeakerModels: () => LiveSpeakerModels | null,
   ) {
     super()
@@ -99,8 +99,8 @@ export class LiveRelay extends Emitter<RelayEvents> {
       parkMs: this.parkMs,
       now: this.store.now,
       openRecognizer: async () => withSpellingOf(this.store, userId, await this.speech.open(language)),
-      voices: query.get('speaker_labels') === 'false' ? null : this.#listen(id),
-      translator: this.translator,
+      voices: query.get('speaker_labels') === 'false' ? null : this.#listen(id, Number(query.get('max_speakers'))),
+      translator: this.languageModel.of(userId),
       getTranslationTarget: () => {
         const translation = getStreamingSessionByKey(this.store, query.get('key') ?? '')?.translation
         return translation?.on ? translation.target : null
@@ -114,12 +114,12 @@ export class LiveRelay extends Emitter<RelayEvents> {
     this.#streams.add(stream)
   }
 
-  #listen(sessionId: string): ConversationVoices | null {
+  #listen(sessionId: string, maxSpeakers: number): ConversationVoices | null {
     const models = this.findSpeakerModels()
     if (!models) return null
     const voices = this.#voices.get(sessionId) ?? new SessionVoices()
     this.#voices.set(sessionId, voices)
-    return voices.listen(models)
+    return voices.listen(models, maxSpeakers >= 1 ? maxSpeakers : undefined)
   }
 
   #rejoin(socket: WebSocket, session: StreamingSession, query: URLSearchParams): void {

@@ -22,9 +22,9 @@ export class SessionVoices {
   #conversation: ConversationVoices | null = null
 
   /** For a stream that begins. */
-  listen(models: LiveSpeakerModels): ConversationVoices {
+  listen(models: LiveSpeakerModels, maxVoices?: number): ConversationVoices {
     if (!this.#conversation || this.#conversation.isOff) {
-      this.#conversation = new ConversationVoices(this.#worker, models)
+      this.#conversation = new ConversationVoices(this.#worker, models, { maxVoices })
       this.#conversation.on('off', () => this.#worker.stop())
     }
     void this.#conversation.start()

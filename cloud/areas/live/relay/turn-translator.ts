@@ -1,4 +1,4 @@
-import type { LanguageModel } from '@cloud/areas/ai/language-model'
+import type { UserLanguageModel } from '@cloud/areas/ai/language-model'
 import type { TranslationFrame, TurnFrame } from '@shared/cloud/relay'
 import { errorMessage } from '@shared/errors'
 import { MINUTE } from '@shared/time/durations'
@@ -8,8 +8,6 @@ import { buildBatchPrompt, buildSystemPrompt } from '@shared/translation/prompt'
 /** A caption that comes minutes late helps nobody, so a slow model skips the older turns. */
 const MAX_WAITING_TURNS = 3
 
-export type Translator = Pick<LanguageModel, 'write' | 'isAvailable'>
-
 /** Translates the final turns of one stream, one at a time. */
 export class TurnTranslator {
   #waiting: { turn: TurnFrame; language: string | null }[] = []
@@ -18,7 +16,7 @@ export class TurnTranslator {
 
   /** `getTarget` returns null while translation is off. */
   constructor(
-    private readonly model: Translator,
+    private readonly model: Pick<UserLanguageModel, 'write'>,
     private readonly getTarget: () => string | null,
     private readonly send: (frame: TranslationFrame) => void,
   ) {}

@@ -2,6 +2,7 @@ import { confirmUser } from '@cloud/areas/account/users'
 import { deleteMail } from '@cloud/areas/mail/mail'
 import { openRouter } from '@cloud/http/router'
 import { renderEnding } from '@cloud/pages/reply'
+import { getWords } from '@cloud/pages/words'
 import { findUserByEmailLink } from '../email-links'
 import { CONFIRMATION_PATH } from '../emails'
 import { renderSpentLink } from './spent-link'
@@ -16,5 +17,6 @@ export const confirmationPage = openRouter().get(CONFIRMATION_PATH, (c) => {
     confirmUser(store, user.id)
     deleteMail(store, user.email, 'confirmation')
   })
-  return renderEnding(c, { title: 'Your e-mail is confirmed', text: 'Return to Quorvel and sign in.' })
+  const { t } = getWords(c)
+  return renderEnding(c, { title: t('confirmedTitle'), text: t('returnAndSignIn') })
 })

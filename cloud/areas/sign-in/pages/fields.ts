@@ -1,14 +1,25 @@
 import type { Field } from '@cloud/pages/markup'
+import type { PageText } from '@cloud/pages/words'
 import { MIN_PASSWORD_LENGTH } from '@shared/cloud/sign-in'
 
-export const NAME_FIELD: Field = { name: 'name', label: 'Your name', type: 'text', autocomplete: 'name' }
+export const nameField = (t: PageText): Field => ({
+  name: 'name',
+  label: t('fieldName'),
+  type: 'text',
+  autocomplete: 'name',
+})
 
-export const EMAIL_FIELD: Field = { name: 'email', label: 'E-mail', type: 'email', autocomplete: 'email' }
+export const emailField = (t: PageText): Field => ({
+  name: 'email',
+  label: t('fieldEmail'),
+  type: 'email',
+  autocomplete: 'email',
+})
 
-export const PASSWORD_FIELD: Field = {
+export const passwordField = (t: PageText): Field => ({
   name: 'password',
-  label: 'Password',
+  label: t('fieldPassword'),
   type: 'password',
   autocomplete: 'new-password',
-  hint: `${MIN_PASSWORD_LENGTH} characters or more. A sentence works well.`,
-}
+  hint: t('passwordHint', { count: MIN_PASSWORD_LENGTH }),
+})

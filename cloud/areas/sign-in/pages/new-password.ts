@@ -3,6 +3,7 @@ import { readForm } from '@cloud/http/input'
 import { openRouter, type ServiceEnv } from '@cloud/http/router'
 import { fields, intro } from '@cloud/pages/markup'
 import { renderEnding, renderPage } from '@cloud/pages/reply'
+import { getWords } from '@cloud/pages/words'
 import { ACCOUNT_PATH } from '@shared/cloud/sign-in'
 import type { Context } from 'hono'
 import { html } from 'hono/html'
@@ -10,7 +11,7 @@ import { findUserByEmailLink } from '../email-links'
 import { changePassword } from '../password-change'
 import { hashPassword } from '../passwords'
 import { passwordProblem } from '../registration'
-import { PASSWORD_FIELD } from './fields'
+import { passwordField } from './fields'
 import { renderSpentLink } from './spent-link'
 
 const CHANGED_PATH = `${ACCOUNT_PATH}/password-changed`
@@ -24,7 +25,7 @@ export const newPasswordPage = openRouter()
   .post(ACCOUNT_PATH, async (c) => {
     const { store } = c.var
     const { password } = await readForm(c, 'password')
-    const problem = passwordProblem(password)
+    const problem = passwordProblem(password, getWords(c).t)
     // Hashed first: nothing may be awaited between finding the link and spending it.
     const passwordHash = problem ? undefined : await hashPassword(password)
     const user = userOfLink(c)
@@ -39,26 +40,28 @@ export const newPasswordPage = openRouter()
     return c.redirect(CHANGED_PATH, 303)
   })
 
-  .get(CHANGED_PATH, (c) =>
-    renderEnding(c, { title: 'Your password is changed', text: 'Return to Quorvel and sign in.' }),
-  )
+  .get(CHANGED_PATH, (c) => {
+    const { t } = getWords(c)
+    return renderEnding(c, { title: t('newPasswordDone'), text: t('returnAndSignIn') })
+  })
 
 function userOfLink(c: Context<ServiceEnv>): User | undefined {
   return findUserByEmailLink(c.var.store, 'reset', c.req.query('token') ?? '')
 }
 
 function renderForm(c: Context, user: User, problem?: string) {
-  const title = 'Choose a new password'
+  const { t } = getWords(c)
+  const title = t('newPasswordTitle')
   return renderPage(
     c,
     title,
-    html`${intro(title, html`For <bdi>${user.email}</bdi>`)}
+    html`${intro(title, t('newPasswordFor', { email: user.email }))}
       <form method="post" novalidate>
         <input type="email" autocomplete="username" value="${user.email}" readonly hidden />
-        ${fields([{ ...PASSWORD_FIELD, label: 'New password', problem }])}
-        <button class="button main">Change password</button>
+        ${fields([{ ...passwordField(t), label: t('newPasswordField'), problem }], t)}
+        <button class="button main">${t('newPasswordButton')}</button>
       </form>
-      <p class="note">This signs you out wherever you are signed in.</p>`,
+      <p class="note">${t('newPasswordNote')}</p>`,
     problem ? 422 : 200,
   )
 }

@@ -3,13 +3,14 @@ import { readForm } from '@cloud/http/input'
 import { openRouter, type ServiceEnv } from '@cloud/http/router'
 import { fields, intro, type Markup } from '@cloud/pages/markup'
 import { renderEnding, renderPage } from '@cloud/pages/reply'
+import { getWords, type PageText } from '@cloud/pages/words'
 import { AUTHORIZE_PATH, SIGN_IN_PROVIDERS, type SignInProvider } from '@shared/cloud/sign-in'
 import type { Context } from 'hono'
 import { html } from 'hono/html'
 import { grantNewSession } from '../grants'
 import { callbackFieldsOf, parseCallback } from '../redirects'
 import { emailProblem, hasProblems, nameProblem, type Problems } from '../registration'
-import { EMAIL_FIELD, NAME_FIELD } from './fields'
+import { emailField, nameField } from './fields'
 
 const PROVIDER_NAMES: Record<SignInProvider, string> = { google: 'Google', azure: 'Microsoft', apple: 'Apple' }
 
@@ -34,7 +35,11 @@ export const providerPage = openRouter()
 
     const { provider } = attempt
     const known = findUserByEmail(c.var.store, email)
-    const problems = { name: nameProblem(name), email: known ? ownerProblem(known, provider) : emailProblem(email) }
+    const { t } = getWords(c)
+    const problems = {
+      name: nameProblem(name, t),
+      email: known ? ownerProblem(known, provider, t) : emailProblem(email, t),
+    }
     if (hasProblems(problems)) return renderForm(c, attempt, { name, email }, problems)
 
     const user = known ?? insertUser(c.var.store, { email, name, provider, passwordHash: null, isConfirmed: true })
@@ -47,12 +52,10 @@ function readAttempt(c: Context): Attempt | undefined {
   return provider && callback && { provider, callback }
 }
 
-function ownerProblem(user: User, provider: SignInProvider): string | undefined {
-  if (user.provider === 'email' || user.password_hash) {
-    return 'This account has a password. Return to Quorvel and sign in with it.'
-  }
+function ownerProblem(user: User, provider: SignInProvider, t: PageText): string | undefined {
+  if (user.provider === 'email' || user.password_hash) return t('providerHasPassword')
   if (user.provider === provider) return undefined
-  return `This account signs in with ${PROVIDER_NAMES[user.provider]}. Return to Quorvel and choose that.`
+  return t('providerIsAnother', { provider: PROVIDER_NAMES[user.provider] })
 }
 
 /** Apple posts the result as a form, the others put it into the fragment. A deep link can take no form. */
@@ -60,16 +63,17 @@ function returnToApp(c: Context, { provider, callback }: Attempt, result: Record
   if (provider !== 'apple' || callback.protocol !== 'http:') {
     return c.redirect(`${callback.href}#${new URLSearchParams(result)}`, 303)
   }
+  const { t } = getWords(c)
   const action = html`<form method="post" action="${callback.href}" data-submits-itself>
     ${Object.entries(result).map(([name, value]) => html`<input type="hidden" name="${name}" value="${value}" />`)}
-    <button class="button">Return to Quorvel</button>
+    <button class="button">${t('providerReturn')}</button>
   </form>`
-  return renderEnding(c, { title: 'Returning to Quorvel', text: 'This takes a moment.', action })
+  return renderEnding(c, { title: t('providerReturning'), text: t('providerMoment'), action })
 }
 
 function renderBadAttempt(c: Context) {
-  const text = 'It does not lead back to Quorvel, so nobody was signed in. Start again from the sign-in page there.'
-  return renderEnding(c, { title: 'This sign-in cannot go on', text, isQuiet: true }, 400)
+  const { t } = getWords(c)
+  return renderEnding(c, { title: t('providerBadTitle'), text: t('providerBadText'), isQuiet: true }, 400)
 }
 
 function renderForm(
@@ -78,39 +82,40 @@ function renderForm(
   typed?: { name: string; email: string },
   problems: Problems = {},
 ) {
-  const providerName = PROVIDER_NAMES[provider]
-  const title = `Sign in with ${providerName}`
-  const lead = `This page is not ${providerName}’s. It stands in for it on this computer, and asks for no password.`
+  const { t } = getWords(c)
+  const names = { provider: PROVIDER_NAMES[provider] }
+  const title = t('providerTitle', names)
   const accounts = listUsersWithoutPassword(c.var.store, provider)
   return renderPage(
     c,
     title,
-    html`${intro(title, lead)}
-      ${accounts.length > 0 && accountChoice(accounts)}
+    html`${intro(title, t('providerLead', names))}
+      ${accounts.length > 0 && accountChoice(accounts, t)}
       <form method="post" novalidate>
         ${fields(
           [
-            { ...NAME_FIELD, value: typed?.name, problem: problems.name },
-            { ...EMAIL_FIELD, value: typed?.email, problem: problems.email },
+            { ...nameField(t), value: typed?.name, problem: problems.name },
+            { ...emailField(t), value: typed?.email, problem: problems.email },
           ],
+          t,
           { takesFocus: accounts.length === 0 },
         )}
-        <button class="button main">Continue</button>
-        <button class="button ghost" name="cancel" value="yes">Cancel</button>
+        <button class="button main">${t('continue')}</button>
+        <button class="button ghost" name="cancel" value="yes">${t('cancel')}</button>
       </form>
-      <p class="note">Anyone who can use your Quorvel window can open an account that was made this way.</p>`,
+      <p class="note">${t('providerNote')}</p>`,
     typed ? 422 : 200,
   )
 }
 
-function accountChoice(accounts: User[]): Markup {
-  return html`<form class="accounts" method="post" aria-label="Accounts on this computer">
+function accountChoice(accounts: User[], t: PageText): Markup {
+  return html`<form class="accounts" method="post" aria-label="${t('providerAccounts')}">
       ${accounts.map(
         ({ email, full_name }) => html`<button class="account" name="email" value="${email}">
-          <span>Continue as <bdi>${full_name ?? email}</bdi></span>
+          <span>${t('providerContinueAs', { name: full_name ?? email })}</span>
           ${full_name && html`<span class="note"><bdi>${email}</bdi></span>`}
         </button>`,
       )}
     </form>
-    <p class="divider note">or with another address</p>`
+    <p class="divider note">${t('providerOther')}</p>`
 }

@@ -4,6 +4,7 @@ import { openRouter } from '@cloud/http/router'
 import { withPageKey } from '@cloud/pages/access'
 import { fields, intro } from '@cloud/pages/markup'
 import { renderPage } from '@cloud/pages/reply'
+import { getWords } from '@cloud/pages/words'
 import { SIGN_UP_PATH } from '@shared/cloud/sign-in'
 import type { Context } from 'hono'
 import { html } from 'hono/html'
@@ -18,11 +19,9 @@ import {
   type Registration,
   register,
 } from '../registration'
-import { EMAIL_FIELD, NAME_FIELD, PASSWORD_FIELD } from './fields'
+import { emailField, nameField, passwordField } from './fields'
 
 export const SIGN_UP_FORM_PATH = '/login'
-
-const ADDRESS_TAKEN = 'An account has this address already. Return to Quorvel and sign in.'
 
 export const signUpPage = openRouter()
   .get('/', (c) => c.redirect(SIGN_UP_PATH))
@@ -31,36 +30,41 @@ export const signUpPage = openRouter()
 
   .post(SIGN_UP_FORM_PATH, async (c) => {
     const typed = await readForm(c, 'name', 'email', 'password')
+    const { t } = getWords(c)
     const problems = {
-      name: nameProblem(typed.name),
-      email: emailProblem(typed.email),
-      password: passwordProblem(typed.password),
+      name: nameProblem(typed.name, t),
+      email: emailProblem(typed.email, t),
+      password: passwordProblem(typed.password, t),
     }
     if (hasProblems(problems)) return renderForm(c, typed, problems)
 
     // Whoever can open this page can open the mailbox too, so the e-mail would prove nothing more to the application.
     const callback = parseCallback(c.req.query('redirect_to'))
     const user = await register(c.var.store, typed, { isConfirmed: callback !== undefined })
-    if (!user) return renderForm(c, typed, { email: ADDRESS_TAKEN })
+    if (!user) return renderForm(c, typed, { email: t('signUpTaken') })
     if (!callback) return c.redirect(withPageKey(c, mailboxPathOf(user.email)), 303)
     return c.redirect(`${callback.href}#${new URLSearchParams(callbackFieldsOf(grantNewSession(c.var, user)))}`, 303)
   })
 
 function renderForm(c: Context, typed?: Registration, problems: Problems = {}) {
-  const title = 'Create your account'
+  const { t } = getWords(c)
+  const title = t('signUpTitle')
   return renderPage(
     c,
     title,
-    html`${intro(title, 'Already have one? Return to Quorvel and sign in.')}
+    html`${intro(title, t('signUpLead'))}
       <form method="post" novalidate>
-        ${fields([
-          { ...NAME_FIELD, value: typed?.name, problem: problems.name },
-          { ...EMAIL_FIELD, value: typed?.email, problem: problems.email },
-          { ...PASSWORD_FIELD, problem: problems.password },
-        ])}
-        <button class="button main">Create account</button>
+        ${fields(
+          [
+            { ...nameField(t), value: typed?.name, problem: problems.name },
+            { ...emailField(t), value: typed?.email, problem: problems.email },
+            { ...passwordField(t), problem: problems.password },
+          ],
+          t,
+        )}
+        <button class="button main">${t('signUpButton')}</button>
       </form>
-      <p class="note">The account is kept on this computer. Any address will do: no e-mail leaves it.</p>`,
+      <p class="note">${t('signUpNote')}</p>`,
     typed ? 422 : 200,
   )
 }

@@ -1,13 +1,18 @@
-import type { IpcResult } from '@shared/results'
 import type { TimeSpan } from '@shared/time/spans'
 import type * as z from 'zod'
 import { request } from '../../operations'
 import type * as schemas from '../../schemas/editing'
+import type { SaveMediaFailure } from '../clip'
+
+export type MediaReference = z.infer<typeof schemas.mediaReference>
 
 export const offlineMedia = {
-  /** The silent stretches of a recording whose sound lies on this computer, in seconds. */
+  /**
+   * The silent stretches of a recording whose sound lies on this computer, in seconds. `clip.onProgress` reports the
+   * job and `clip.cancel` ends it.
+   */
   silenceMap:
-    request<
-      (media: z.infer<typeof schemas.mediaReference>) => IpcResult<{ silences: TimeSpan[] }, 'NO_MEDIA' | 'FAILED'>
-    >('offline:media:silence-map'),
+    request<(media: MediaReference, jobId: string) => { ok: true; silences: TimeSpan[] } | SaveMediaFailure>(
+      'offline:media:silence-map',
+    ),
 }

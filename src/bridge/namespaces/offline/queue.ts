@@ -1,3 +1,4 @@
+import { TRASH_RETENTION_DAYS } from '@shared/cloud/sessions'
 import type { StagingId, UserId } from '@shared/ids'
 import type { SyncLevel } from '@shared/recordings/levels'
 import type { Chapter, StagingTranscript } from '@shared/recordings/transcript'
@@ -82,7 +83,7 @@ export interface LocalRecordingDetail extends StagingTranscript {
 }
 
 /** After that, what lies in the Trash of this computer is deleted for good. */
-export const LOCAL_TRASH_RETENTION_DAYS = 30
+export const LOCAL_TRASH_RETENTION_DAYS = TRASH_RETENTION_DAYS
 
 export interface TrashedLocalRow {
   clientStagingId: StagingId

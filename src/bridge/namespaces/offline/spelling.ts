@@ -1,3 +1,5 @@
+import type { ReplacedText } from '@shared/recordings/replace-words'
+import type { TranscriptWord } from '@shared/recordings/transcript'
 import type { IpcResult } from '@shared/results'
 import type { Seconds } from '@shared/time/durations'
 import type * as z from 'zod'
@@ -36,8 +38,16 @@ export const spelling = {
     request<
       (
         correction: z.infer<typeof schemas.textCorrection>,
-      ) => IpcResult<{ replacements: number; summaryReplacements: number }, 'OCCURRENCE_GONE'>
+      ) => IpcResult<
+        { replacements: number; summaryReplacements: number; replaced: ReplacedText<TranscriptWord> },
+        'OCCURRENCE_GONE'
+      >
     >('offline:queue:replace-text'),
+  /** Undoes such a correction, and returns how many lines have their earlier words again. */
+  restoreText:
+    request<(replaced: z.infer<typeof schemas.replacedText>) => IpcResult<{ restored: number }>>(
+      'offline:queue:restore-text',
+    ),
   spellingSuggestions: request<(recording: z.infer<typeof schemas.spelledRecording>) => SpellingResult<Spellings>>(
     'offline:queue:spelling-suggestions',
   ),

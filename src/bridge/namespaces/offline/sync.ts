@@ -58,6 +58,7 @@ export type JobSyncOutcome =
       errorText: string | null
       retryCount: number
       cloudSyncOptedOut: boolean
+      isTrashed: boolean
     }
 
 export const offlineSync = {

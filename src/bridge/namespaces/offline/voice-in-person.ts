@@ -1,3 +1,4 @@
+import type { PersonRef } from '@shared/cloud/people'
 import type { InPersonProblem } from '@shared/cloud/voices'
 import { push, request } from '../../operations'
 
@@ -78,5 +79,9 @@ export const offlineVoiceInPerson = {
   ),
   deviceOnlyList: request<() => DeviceOnlyVoice[]>('voice:in-person:device-only:list'),
   deviceOnlyRemove: request<(id: string) => { ok: boolean }>('voice:in-person:device-only:remove'),
+  /** For voices whose owner has another name on People now. */
+  deviceOnlyAssign: request<(ids: string[], person: PersonRef) => { ok: boolean }>(
+    'voice:in-person:device-only:assign',
+  ),
   onNotice: push.disposer<[notice: VoiceNotice]>('voice:in-person:notice'),
 }

@@ -1,6 +1,8 @@
 /** The one downloader of large files: engines, yt-dlp, models and updates. */
 import type { IncomingMessage } from 'node:http'
 import { setTimeout as delay } from 'node:timers/promises'
+import { FAILURE_SENTENCES } from '@shared/failure-sentences'
+import { fillMainString } from '@shared/main-strings'
 import { SECOND } from '@shared/time/durations'
 import { DownloadError } from './error'
 import { PartialFile } from './partial-file'
@@ -51,7 +53,7 @@ export async function downloadFile(
     if (file.length !== (options.sizeBytes ?? file.length)) throw sizeMismatch(sizeBytes, file.length)
     const sha256 = await file.finish()
     if (sha256 !== (options.sha256 ?? sha256)) {
-      throw new DownloadError('sha256_mismatch', 'The download is damaged (sha256 mismatch). Try again.')
+      throw new DownloadError('sha256_mismatch', FAILURE_SENTENCES.downloadDamaged)
     }
     return { sizeBytes: file.length, sha256 }
   } finally {
@@ -147,12 +149,12 @@ class Transfer {
 }
 
 function cutOff(cause: unknown): DownloadError {
-  return new DownloadError('network', 'The connection keeps breaking. Check your network, then try again.', { cause })
+  return new DownloadError('network', FAILURE_SENTENCES.downloadBreaksOff, { cause })
 }
 
 function sizeMismatch(expected: number, received: number | 'more'): DownloadError {
   const detail = `size mismatch: expected ${expected} bytes, got ${received}`
-  return new DownloadError('size_mismatch', `The download is not the expected file (${detail}). Try again.`, {
+  return new DownloadError('size_mismatch', fillMainString(FAILURE_SENTENCES.downloadUnexpected, { reason: detail }), {
     isCutShort: received !== 'more',
   })
 }

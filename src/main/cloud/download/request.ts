@@ -3,7 +3,9 @@ import { type IncomingMessage, request as requestHttp } from 'node:http'
 import { request as requestHttps } from 'node:https'
 import { getCurrentAccessToken } from '@main/session'
 import { AppError } from '@shared/errors'
+import { FAILURE_SENTENCES } from '@shared/failure-sentences'
 import { isRecord, parseJson } from '@shared/json'
+import { fillMainString } from '@shared/main-strings'
 import { findCloudLocation, getCloudLocation, isLoopback } from '../addresses'
 import { findProxyAgent } from '../proxy-agent'
 import { DownloadError } from './error'
@@ -63,14 +65,14 @@ export function cancelled(): AppError {
 
 export function unreachable(address: DownloadAddress, cause: unknown): DownloadError {
   const host = URL.parse(address)?.hostname
-  const source = host ? `The server ${host}` : 'The cloud service'
-  return new DownloadError('network', `${source} could not be reached. Check your connection, then try again.`, {
-    cause,
-  })
+  const sentence = host
+    ? fillMainString(FAILURE_SENTENCES.downloadServerUnreachable, { host })
+    : FAILURE_SENTENCES.downloadCloudUnreachable
+  return new DownloadError('network', sentence, { cause })
 }
 
 export function stalled(): DownloadError {
-  return new DownloadError('stalled', 'The download stopped responding. Check your connection, then try again.')
+  return new DownloadError('stalled', FAILURE_SENTENCES.downloadStalled)
 }
 
 /** Not `fetch`, which cannot be told to trust the one certificate of our own service. */
@@ -100,8 +102,7 @@ async function acceptReply(reply: IncomingMessage, url: URL): Promise<IncomingMe
   }
   if (/^text\/html\b/i.test(reply.headers['content-type'] ?? '')) {
     reply.destroy()
-    const advice = 'If this network asks you to sign in, do that in your browser, then try again.'
-    throw new DownloadError('web_page', `A web page came instead of the file. ${advice}`)
+    throw new DownloadError('web_page', FAILURE_SENTENCES.downloadIsWebPage)
   }
   return reply
 }

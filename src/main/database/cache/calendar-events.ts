@@ -2,7 +2,7 @@
 import type { CalendarEvent } from '@bridge/namespaces/calendar'
 import { Emitter, type Unsubscribe } from '@shared/events'
 import { DAY } from '@shared/time/durations'
-import { type Db, execute, selectAll, transaction } from '../statements'
+import { type Db, execute, selectAll, selectValue, transaction } from '../statements'
 import { parseList, textsOf } from '../stored-json'
 
 interface CalendarEventRow {
@@ -16,13 +16,14 @@ interface CalendarEventRow {
   attendees: string | null
   meeting_url: string | null
   organizer: string | null
+  series_id: string | null
 }
 
 const UPSERT = `
   INSERT OR REPLACE INTO calendar_events
-    (id, provider, external_id, title, description, start_time, end_time, attendees, meeting_url, organizer, cached_at)
+    (id, provider, external_id, title, description, start_time, end_time, attendees, meeting_url, organizer, series_id, cached_at)
   VALUES
-    (@id, @provider, @externalId, @title, @description, @startTime, @endTime, @attendees, @meetingUrl, @organizer, @now)`
+    (@id, @provider, @externalId, @title, @description, @startTime, @endTime, @attendees, @meetingUrl, @organizer, @seriesId, @now)`
 
 const DELETE_CANCELLED = `
   DELETE FROM calendar_events
@@ -47,6 +48,7 @@ export function cacheCalendarEvents(db: Db, events: CalendarEvent[], now = Date.
         attendees: JSON.stringify(event.attendees),
         meetingUrl: event.meetingUrl || null,
         organizer: event.organizer || null,
+        seriesId: event.seriesId || null,
         now,
       })
     }
@@ -72,6 +74,10 @@ export function getUpcomingCalendarEvents(db: Db, limit: number, now = Date.now(
   return selectAll<CalendarEventRow>(db, sql, now, limit).map(toEvent)
 }
 
+export function getSeriesOfEvent(db: Db, id: string): string | null {
+  return selectValue(db, 'SELECT series_id FROM calendar_events WHERE id = ?', id)
+}
+
 export function clearCalendarEvents(db: Db): void {
   if (execute(db, 'DELETE FROM calendar_events') > 0) changes.emit('calendar-events-updated')
 }
@@ -88,5 +94,6 @@ function toEvent(row: CalendarEventRow): CalendarEvent {
     ...(row.description && { description: row.description }),
     ...(row.meeting_url && { meetingUrl: row.meeting_url }),
     ...(row.organizer && { organizer: row.organizer }),
+    ...(row.series_id && { seriesId: row.series_id }),
   }
 }

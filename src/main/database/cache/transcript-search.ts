@@ -1,15 +1,17 @@
 /** Full-text search over the cached transcripts: every title, and the text of those that were opened. */
 
+import { setImmediate } from 'node:timers/promises'
 import type { TranscriptSearchHit } from '@bridge/namespaces/offline/fts'
 import { createLogger } from '@node/log'
 import type { UserId } from '@shared/ids'
 import { isRecord } from '@shared/json'
-import { type Db, execute, selectAll, selectRow, selectValues, transaction } from '../statements'
+import { type Db, execute, selectAll, selectRow, selectValue, selectValues, transaction } from '../statements'
 import { firstText, parseRecord } from '../stored-json'
 
 const log = createLogger('CacheDB')
 
 const MAX_TERMS = 32
+const PAGES_PER_STEP = 16
 const TRANSCRIPTS_PER_COMMIT = 200
 
 // Ordered by the index's own `rank` (bm25), SQLite cuts snippets only for the rows that are returned.
@@ -58,6 +60,25 @@ export function refillSearchIndex(db: Db, onProgress: (indexed: number, total: n
       for (const id of portion) indexTranscript(db, id)
     })
     onProgress(start + portion.length, ids.length)
+  }
+}
+
+/**
+ * A deleted entry only marks its words as gone. They leave the file once the parts of the index are merged, which is done
+ * here in short steps.
+ */
+export async function eraseDeletedWords(db: Db, signal: AbortSignal): Promise<void> {
+  const changes = () => selectValue<number>(db, 'SELECT total_changes()') ?? 0
+  function merge(pages: number): number {
+    const before = changes()
+    execute(db, "INSERT INTO transcripts_fts (transcripts_fts, rank) VALUES ('merge', ?)", pages)
+    return changes() - before
+  }
+  // A negative number has all parts merged, also those that are not due yet.
+  merge(-PAGES_PER_STEP)
+  while (merge(PAGES_PER_STEP) > 1) {
+    await setImmediate()
+    if (signal.aborted) return
   }
 }
 

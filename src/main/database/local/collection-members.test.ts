@@ -2,6 +2,7 @@ import { asStagingId } from '@shared/ids'
 import { ADA, BEN, memoryDatabase } from '@test/fixtures/database'
 import { addSyncRow } from '@test/fixtures/local-recording'
 import { expect, test } from 'vitest'
+import { markLocalRowTrashed } from '../sync/pending-sync'
 import { upsertLocalAudioPath } from './audio-paths'
 import {
   addLocalCollectionMembers,
@@ -16,13 +17,14 @@ test("a recording is filed once, and listed with what the user's own rows say of
   const db = memoryDatabase()
   addSyncRow(db, ADA, 'kept', { sync_scope: 'local' })
   addSyncRow(db, BEN, 'his')
+  markLocalRowTrashed(db, ADA, asStagingId('kept'))
   upsertLocalAudioPath(db, ADA, 'transcript', '/staging/synced.wav')
   expect(addLocalCollectionMembers(db, ADA, 'c', ids('his', 'kept', 'kept', ' ', 'x'.repeat(500), 'synced'))).toBe(3)
   expect(addLocalCollectionMembers(db, ADA, '', ids('kept'))).toBe(0)
   expect(listLocalCollectionMembers(db, ADA)).toMatchObject([
     { client_staging_id: 'his', sync_state: null, kept_on_device: 0, server_transcript_id: null },
-    { client_staging_id: 'kept', sync_state: 'pending', kept_on_device: 1 },
-    { client_staging_id: 'synced', sync_state: null, server_transcript_id: 'transcript' },
+    { client_staging_id: 'kept', sync_state: 'pending', kept_on_device: 1, in_trash: 1 },
+    { client_staging_id: 'synced', sync_state: null, server_transcript_id: 'transcript', in_trash: 0 },
   ])
   expect(removeLocalCollectionMembers(db, BEN, 'c', ids('kept'))).toBe(0)
   expect(removeLocalCollectionMembers(db, ADA, 'c', ids('kept', 'unknown'))).toBe(1)

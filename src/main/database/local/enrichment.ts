@@ -3,7 +3,7 @@ import type { ContextUsage, LocalEnrichment } from '@bridge/namespaces/offline/e
 import { columnsOf } from '@node/sqlite/tables'
 import type { StagingId } from '@shared/ids'
 import { insertRow, replacing } from '../rows'
-import { type Db, execute, selectRow, transaction } from '../statements'
+import { type Db, execute, selectAll, selectRow, transaction } from '../statements'
 import { parseList } from '../stored-json'
 import { type ContextUsageColumns, contextUsageColumns, decodeContextUsage } from './context-usage'
 
@@ -72,6 +72,13 @@ export function getLocalEnrichment(db: Db, stagingId: StagingId): LocalEnrichmen
     syncedToCloudAt: row.synced_to_cloud_at,
     contextUsage: decodeContextUsage(row),
   }
+}
+
+/** They change with every summary, and with every change of an action item. */
+export function listEnrichmentVersions(db: Db): Map<StagingId, string> {
+  const sql = `
+    SELECT staging_id AS id, concat_ws(' ', generated_at, parsed_action_items) AS version FROM local_transcript_enrichment`
+  return new Map(selectAll<{ id: StagingId; version: string }>(db, sql).map(({ id, version }) => [id, version]))
 }
 
 /** Puts a saved row back, which may be older than some of the table's columns. Without one there is none afterwards. */

@@ -2,7 +2,8 @@
 import type { UserId } from '@shared/ids'
 import { DAY } from '@shared/time/durations'
 import { insertRow } from '../rows'
-import { type Db, execute, selectAll } from '../statements'
+import { type Db, execute, selectAll, selectValues } from '../statements'
+import { deleteMatchesOfDeletedVoices } from './voice-matches'
 
 /** A voice that has not been heard for so long is forgotten. */
 const KEPT_MS = 365 * DAY
@@ -29,8 +30,10 @@ export interface InPersonVoiceRow {
 
 /** Those that have expired are deleted first. */
 export function listInPersonVoices(db: Db, userId: UserId): InPersonVoiceRow[] {
-  const expired = Date.now() - KEPT_MS
-  execute(db, 'DELETE FROM local_in_person_voices WHERE max(coalesce(last_seen_at, 0), consented_at) < ?', expired)
+  const isExpired = 'max(coalesce(last_seen_at, 0), consented_at) < ?'
+  const forget = `DELETE FROM local_in_person_voices WHERE ${isExpired} RETURNING user_id`
+  const owners = selectValues<UserId>(db, forget, Date.now() - KEPT_MS)
+  for (const owner of new Set(owners)) deleteMatchesOfDeletedVoices(db, owner)
   return selectAll(db, 'SELECT * FROM local_in_person_voices WHERE user_id = ? ORDER BY consented_at, id', userId)
 }
 
@@ -40,7 +43,19 @@ export function insertInPersonVoice(db: Db, row: InPersonVoiceRow): void {
 
 /** Returns whether there was one. */
 export function deleteInPersonVoice(db: Db, userId: UserId, id: string): boolean {
-  return execute(db, 'DELETE FROM local_in_person_voices WHERE user_id = ? AND id = ?', userId, id) > 0
+  const isDeleted = execute(db, 'DELETE FROM local_in_person_voices WHERE user_id = ? AND id = ?', userId, id) > 0
+  if (isDeleted) deleteMatchesOfDeletedVoices(db, userId)
+  return isDeleted
+}
+
+/** Gives voices another owner, or their owner another name. */
+export function assignInPersonVoices(db: Db, userId: UserId, ids: string[], person: { key: string; name: string }) {
+  execute(
+    db,
+    `UPDATE local_in_person_voices SET person_key = :key, name = :name
+     WHERE user_id = :userId AND id IN (SELECT value FROM json_each(:ids))`,
+    { ...person, userId, ids: JSON.stringify(ids) },
+  )
 }
 
 export function markInPersonVoicesSeen(db: Db, userId: UserId, ids: string[]): void {

@@ -5,11 +5,7 @@ import { readLocalActionItems, updateLocalActionItem } from './action-items'
 import { findSyncedTranscriptIdForStagingId, stagingIdFromLocalAudioPath, upsertLocalAudioPath } from './audio-paths'
 import { getLocalChaptersRow, readLocalChaptersForReader, restoreLocalChaptersRow, saveLocalChapters } from './chapters'
 import { getLocalEnrichment, saveLocalEnrichment } from './enrichment'
-import {
-  deleteLocalTranslationOverlay,
-  getLocalTranslationOverlay,
-  upsertLocalTranslationOverlay,
-} from './translation-overlays'
+import { getLocalTranslationOverlay, upsertLocalTranslationOverlay } from './translation-overlays'
 import {
   keepLegacyTranslation,
   listLocalTranslationRawRows,
@@ -95,11 +91,8 @@ test('two accounts that share a transcript each keep their own overlay and audio
     originalText: null,
     translatedTo: 'de',
   }
-  for (const userId of [ADA, BEN]) {
-    upsertLocalTranslationOverlay(db, userId, 't', overlay)
-    upsertLocalAudioPath(db, userId, 't', `/staging/${userId}.wav`)
-  }
-  deleteLocalTranslationOverlay(db, BEN, 't')
+  upsertLocalTranslationOverlay(db, ADA, 't', overlay)
+  for (const userId of [ADA, BEN]) upsertLocalAudioPath(db, userId, 't', `/staging/${userId}.wav`)
   expect([ADA, BEN].map((userId) => getLocalTranslationOverlay(db, userId, 't'))).toEqual([overlay, null])
   expect([ADA, BEN, 'user'].map((id) => findSyncedTranscriptIdForStagingId(db, ADA, asStagingId(id)))).toEqual([
     't',

@@ -5,7 +5,7 @@ import { createLogger } from '@node/log'
 import { errorMessage } from '@shared/errors'
 import type { UserId } from '@shared/ids'
 import { insertRow, replacing } from '../rows'
-import { type Db, execute, selectRow } from '../statements'
+import { type Db, selectRow } from '../statements'
 
 const log = createLogger('local-translation-overlays-db')
 
@@ -50,11 +50,6 @@ export function getLocalTranslationOverlay(
   const row = selectRow<Row>(db, sql, serverTranscriptId, userId)
   const translatedSegments = row && parseSegments(serverTranscriptId, row.translatedSegments)
   return row && translatedSegments && { ...row, translatedSegments }
-}
-
-export function deleteLocalTranslationOverlay(db: Db, userId: UserId, serverTranscriptId: string): void {
-  const sql = 'DELETE FROM local_translation_overlays WHERE server_transcript_id = ? AND user_id = ?'
-  execute(db, sql, serverTranscriptId, userId)
 }
 
 function parseSegments(id: string, json: string): TranslationOverlay['translatedSegments'] | null {

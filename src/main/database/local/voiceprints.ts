@@ -7,6 +7,7 @@ import { decodeVector, encodeVector, weightedCentroid } from '@shared/speakers/v
 import * as z from 'zod'
 import { insertRow } from '../rows'
 import { type Db, execute, selectAll, selectRow, transaction } from '../statements'
+import { deleteMatchesOfDeletedVoices } from './voice-matches'
 
 const KINDS = ['self', 'named', 'invitee'] as const
 
@@ -118,7 +119,6 @@ export function ownVoiceprint(db: Db, userId: UserId): Voiceprint | null {
   return own[0] && vector ? { ...own[0], vector } : null
 }
 
-/** With an empty list, what was worked out from the earlier ones goes too. */
 export function replaceVoiceprints(db: Db, userId: UserId, voiceprints: Voiceprint[]): void {
   const syncedAt = Date.now()
   transaction(db, () => {
@@ -135,7 +135,7 @@ export function replaceVoiceprints(db: Db, userId: UserId, voiceprints: Voicepri
         person: person || null,
       })
     }
-    if (voiceprints.length === 0) execute(db, 'DELETE FROM local_voice_matches WHERE user_id = ?', userId)
+    deleteMatchesOfDeletedVoices(db, userId)
   })
 }
 
@@ -148,9 +148,7 @@ export function deleteVoiceprint(db: Db, userId: UserId, profileId: string): voi
   const person = 'SELECT person FROM local_voiceprints WHERE user_id = :userId AND profile_id = :profileId'
   const sql = `DELETE FROM local_voiceprints
                WHERE user_id = :userId AND (profile_id = :profileId OR person = (${person}))`
-  if (execute(db, sql, { userId, profileId }) > 0 && listVoiceprints(db, userId).length === 0) {
-    deleteVoiceprints(db, userId)
-  }
+  if (execute(db, sql, { userId, profileId }) > 0) deleteMatchesOfDeletedVoices(db, userId)
 }
 
 function ensureSettingsRow(db: Db, userId: UserId): void {

@@ -3,11 +3,11 @@ import type { NotesRow } from '@bridge/namespaces/notes'
 import type { StagingId, UserId } from '@shared/ids'
 import { localStagingIdOf } from '@shared/recordings/ids'
 import { insertRow, pickColumns, replacing, updateRows } from '../rows'
-import { type Db, execute, selectRow, selectValues, transaction } from '../statements'
+import { type Db, execute, selectAll, selectRow, selectValues, transaction } from '../statements'
 import {
   ensureMeetingSessionExists,
   isMeetingOfAnotherUser,
-  listMeetingsOfStagingId,
+  listMeetingsOfTranscript,
   meetingKeyOf,
 } from './meeting-sessions'
 import { withPictures } from './note-pictures'
@@ -57,14 +57,40 @@ export function getMeetingNotes(db: Db, meetingId: string): NotesRow | null {
 
 /** Everything written about a recording made here: beside itself, and in the user's meetings that became it. */
 export function listNotesOfRecording(db: Db, userId: UserId, stagingId: StagingId): NotesRow[] {
-  const meetingIds = [localStagingIdOf(stagingId), ...listMeetingsOfStagingId(db, stagingId).map(({ id }) => id)]
+  return listNotesOfTranscript(db, userId, localStagingIdOf(stagingId))
+}
+
+export function listNotesOfTranscript(db: Db, userId: UserId, transcriptId: string): NotesRow[] {
+  const meetingIds = [transcriptId, ...listMeetingsOfTranscript(db, transcriptId).map(({ id }) => id)]
   return meetingIds.flatMap((id) => (!isMeetingOfAnotherUser(db, userId, id) && getMeetingNotes(db, id)) || [])
+}
+
+/** By the recording's id, as its notes have it. They change with the notes. */
+export function listNotesVersions(db: Db): Map<string, string> {
+  const sql = `
+    SELECT coalesce(transcript_id, meeting_sessions.id) AS id,
+      group_concat(concat_ws(' ', meeting_notes.id, version, meeting_notes.updated_at, length(raw_content))) AS version
+    FROM meeting_notes JOIN meeting_sessions ON meeting_sessions.id = meeting_session_id GROUP BY 1`
+  return new Map(selectAll<{ id: string; version: string }>(db, sql).map(({ id, version }) => [id, version]))
 }
 
 /** For a change that the person did not type, so it is no new version. */
 export function changeNotesTexts(db: Db, meetingId: string, texts: Partial<NotesRow>): void {
   const changes = pickColumns(texts, ['raw_content', 'enhanced_content', 'line_times_json', 'template_id'])
   updateRows(db, 'meeting_notes', changes, 'meeting_session_id = ?', meetingId)
+}
+
+/** For a recording that has another id again. What was written under the last one is the later text. */
+export function carryNotes(db: Db, fromId: string, toId: string): void {
+  const later = getMeetingNotes(db, fromId)
+  if (!later) return
+  const earlier = getMeetingNotes(db, toId)
+  saveMeetingNotes(db, toId, {
+    rawContent: later.raw_content || earlier?.raw_content || '',
+    enhancedContent: later.enhanced_content,
+    sectionsJson: later.sections_json,
+    templateId: later.template_id ?? earlier?.template_id,
+  })
 }
 
 export function deleteMeetingNotes(db: Db, meetingId: string): boolean {

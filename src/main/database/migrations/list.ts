@@ -80,6 +80,7 @@ import v124 from './versions/124-screen-start-choices'
 import v125 from './versions/125-screen-trims'
 import v126 from './versions/126-chapters-in-cloud'
 import v127 from './versions/127-passages-beside'
+import v128 from './versions/128-calendar-series'
 
 // biome-ignore format: rows of numbers are easier to check than a column
 const BEFORE_REPAIR: Migration[] = [
@@ -110,4 +111,5 @@ export const MIGRATIONS: readonly Migration[] = [
   v125,
   v126,
   v127,
+  v128,
 ]

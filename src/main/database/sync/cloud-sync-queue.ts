@@ -13,6 +13,7 @@ type CloudSyncJobType =
   | 'local_transcript_create'
   | 'local_transcript_summary_update'
   | 'local_chapters_update'
+  | 'local_translation_update'
   | 'scope_flip'
   | 'local_transcript_trash'
   | 'meeting_chat_delete'

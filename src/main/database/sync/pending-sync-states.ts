@@ -1,9 +1,10 @@
 /** The writers of a recording's way to the cloud. Those of the upload take the id of a row that was listed for its owner. */
 
+import type { OfflineSyncRow } from '@bridge/namespaces/offline/queue'
 import { NETWORK_UNREACHABLE } from '@shared/failure-texts'
 import type { StagingId, UserId } from '@shared/ids'
 import { updateRows } from '../rows'
-import { type Db, execute } from '../statements'
+import { type Db, execute, selectAll } from '../statements'
 import { changeRecording, getSyncRowByStagingId } from './pending-sync'
 
 const NETWORK_SIGNATURE =
@@ -18,11 +19,14 @@ export function markReadyForSync(db: Db, userId: UserId, stagingId: StagingId): 
 }
 
 /**
- * Releases the recordings, of all users, whose follow-up work an earlier run has not finished. Returns how many. No time is
+ * Releases the recordings, of all users, whose follow-up work an earlier run has not finished, and returns them. No time is
  * compared: the clock may have been set back since.
  */
-export function sweepStuckEnrichingRows(db: Db): number {
-  return updateRows(db, 'offline_pending_sync', { state: 'pending' }, "state = 'enriching'")
+export function sweepStuckEnrichingRows(db: Db): OfflineSyncRow[] {
+  const isStuck = "state = 'enriching'"
+  const rows = selectAll<OfflineSyncRow>(db, `SELECT * FROM offline_pending_sync WHERE ${isStuck}`)
+  if (rows.length > 0) updateRows(db, 'offline_pending_sync', { state: 'pending' }, isStuck)
+  return rows
 }
 
 /** Also a recording that was settled as kept here: it is unfinished again. */
@@ -38,10 +42,14 @@ export function markUploading(db: Db, id: string): boolean {
   return set(db, "state = 'uploading'", { id }, "state IN ('pending', 'failed')")
 }
 
-/** Without cloud ids it settles a recording that stays on this computer. */
+/**
+ * Without cloud ids it settles a recording that stays on this computer. Failed tries at the words don't delay the sound that
+ * follows them.
+ */
 export function markSynced(db: Db, id: string, transcriptId: string | null, mediaId: string | null): void {
-  const changes =
-    "state = 'synced', server_transcript_id = @transcriptId, server_media_id = @mediaId, error_text = NULL"
+  const changes = `
+    state = 'synced', server_transcript_id = @transcriptId, server_media_id = @mediaId, error_text = NULL,
+    retry_count = iif(server_transcript_id IS NULL, 0, retry_count)`
   set(db, changes, { id, transcriptId, mediaId })
 }
 

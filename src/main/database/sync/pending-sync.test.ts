@@ -40,11 +40,15 @@ test('on the way up each writer starts only from its own states, and being offli
   expect(rowOf(db)).toMatchObject({ state: 'pending', retry_count: 2, error_text: 'NETWORK_UNREACHABLE: fetch failed' })
 
   states.markFailed(db, 'row-a', 'given up')
+  expect(rows.listLocalAndPendingSync(db, ADA)).toHaveLength(1)
   expect([1, 2].map(() => states.resetNetworkFailedRowToPending(db, 'row-a'))).toEqual([true, false])
   states.markSynced(db, 'row-a', 't', 'media')
   states.markMediaUploadPending(db, 'row-a')
   states.markRedriveRetry(db, 'row-a', 'slow')
   expect(rows.listMediaUploadPending(db, ADA)).toMatchObject([{ server_transcript_id: 't', retry_count: 1 }])
+  // The account has its words, maybe in its Trash.
+  states.markFailed(db, 'row-a', 'the sound is too large')
+  expect(rows.listLocalAndPendingSync(db, ADA)).toEqual([])
 })
 
 test.each<[string, (db: Db) => unknown, boolean]>([

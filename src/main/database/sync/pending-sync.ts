@@ -82,10 +82,14 @@ export function listPending(db: Db, userId: UserId): OfflineSyncRow[] {
   return listWhere(db, userId, "state = 'pending' AND (trashed_at IS NULL OR cloud_sync_opted_out = 1)")
 }
 
-/** What the library shows of this computer, newest first. */
+/**
+ * What the library shows of this computer, newest first. Of a recording whose words are in the account, the copy there is
+ * shown, also when its sound was refused.
+ */
 export function listLocalAndPendingSync(db: Db, userId: UserId): OfflineSyncRow[] {
-  const isOnlyHere = "state <> 'synced' OR (cloud_sync_opted_out = 1 AND server_transcript_id IS NULL)"
-  return listWhere(db, userId, `trashed_at IS NULL AND (${isOnlyHere})`).reverse()
+  const isUnderWay = "state NOT IN ('synced', 'failed')"
+  const isOnlyHere = "server_transcript_id IS NULL AND (state = 'failed' OR cloud_sync_opted_out = 1)"
+  return listWhere(db, userId, `trashed_at IS NULL AND (${isUnderWay} OR (${isOnlyHere}))`).reverse()
 }
 
 /** Everything outside the Trash that is still on its way, or failed on it. */
@@ -145,6 +149,17 @@ export function markLocalRowTrashed(db: Db, userId: UserId, stagingId: StagingId
 export function clearLocalRowTrashed(db: Db, userId: UserId, stagingId: StagingId): boolean {
   const sql = 'UPDATE offline_pending_sync SET trashed_at = NULL WHERE client_staging_id = ? AND user_id = ?'
   return execute(db, sql, stagingId, userId) > 0
+}
+
+/** What is in the Trash counts as moved there now; or only what a clock that was ahead has put there later than that. */
+export function restartTrashTimes(
+  db: Db,
+  userId: UserId,
+  { now, onlyLater }: { now: number; onlyLater: boolean },
+): void {
+  const isWrong = onlyLater ? 'trashed_at > @now' : 'trashed_at IS NOT NULL'
+  const sql = `UPDATE offline_pending_sync SET trashed_at = @now WHERE user_id = @userId AND ${isWrong}`
+  execute(db, sql, { now, userId })
 }
 
 export function backfillStagingAudioPath(db: Db, userId: UserId, stagingId: StagingId, path: string): boolean {

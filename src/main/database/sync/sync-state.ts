@@ -6,12 +6,15 @@ const PULL_CURSOR_KEYS = ['ai_chat_last_sync_at', 'prompts_last_sync_at', 'folde
 
 export type PullCursorKey = (typeof PULL_CURSOR_KEYS)[number]
 
-type SyncStateKey =
+export type SyncStateKey =
   | 'last_sync_time'
   | 'cache_owner'
   | 'integrity_checked_at'
   | 'validation_error_redrive_done'
   | `staging_reconciled:${UserId}`
+  | `emptied_trash_read:${UserId}`
+  | `local_trash_purged_at:${UserId}`
+  | 'trims_swept_at'
   | PullCursorKey
 
 export function readSyncState(db: Db, key: SyncStateKey): string | null {

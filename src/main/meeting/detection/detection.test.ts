@@ -106,7 +106,14 @@ describe('looking', () => {
       if (output instanceof Error) throw output
       return { exitCode: 0, stdout: output, stderr: '' }
     }
-    const detector = new MeetingDetector({ platform, run, isPaused: () => state.isPaused })
+    const otherPrograms = {
+      listTitles: async () => ['Inbox', 'Meet - abc-defg-hij - Google Chrome'],
+      listMicrophoneUsers: async () => [
+        { program: 'C:#Zoom#bin#Zoom.exe', stoppedAt: 133n },
+        { program: 'MSTeams_8wekyb3d8bbwe', stoppedAt: 0n },
+      ],
+    }
+    const detector = new MeetingDetector({ platform, run, otherPrograms, isPaused: () => state.isPaused })
     const look = async () => (await detector.detectRunningMeetingApps()).map((meeting) => meeting.platform)
     return { detector, look, started, state, programs }
   }
@@ -125,25 +132,24 @@ describe('looking', () => {
       .toContainEqual({ platform: 'zoom', processName: 'cpthost' })
   })
 
-  test('starts programs at most every ten seconds, and none during heavy work', async () => {
+  test('on Windows starts one program every ten seconds, and none during heavy work', async () => {
     const { look, started, state } = detectorOn('win32', { tasklist: WEBEX_LINE })
     for (let second = 0; second < 9; second++) {
-      expect(await look()).toEqual(['webex'])
+      expect(await look()).toEqual(['webex', 'meet', 'teams'])
       vi.advanceTimersByTime(SECOND)
     }
-    expect(started.toSorted()).toEqual(['powershell.exe', 'powershell.exe', 'tasklist'])
     state.isPaused = true
     vi.advanceTimersByTime(MINUTE)
-    expect(await look()).toEqual(['webex'])
-    expect(started).toHaveLength(3)
+    expect(await look()).toEqual(['webex', 'meet', 'teams'])
+    expect(started).toEqual(['tasklist'])
   })
 
   test('goes on with PowerShell where tasklist fails, and never again tries one that is missing', async () => {
     const missing = new AppError('ENOENT', 'spawn tasklist ENOENT')
     const { look, started } = detectorOn('win32', { tasklist: missing, 'powershell.exe': 'ciscowebex' })
-    expect(await look()).toEqual(['webex'])
+    expect(await look()).toEqual(['webex', 'meet', 'teams'])
     vi.advanceTimersByTime(11 * SECOND)
-    expect(await look()).toEqual(['webex'])
+    expect(await look()).toEqual(['webex', 'meet', 'teams'])
     expect(started.filter((command) => command === 'tasklist')).toHaveLength(1)
     const left = getBreadcrumbs().filter(({ category }) => category === 'process_monitor')
     expect(left).toMatchObject([{ data: { command: 'tasklist', args: '/FO CSV /NH', errorCode: 'ENOENT' } }])
@@ -156,11 +162,11 @@ describe('looking', () => {
     vi.advanceTimersByTime(11 * SECOND)
     const late = look()
     await vi.advanceTimersByTimeAsync(10 * SECOND)
-    expect(await late).toEqual(['webex'])
+    expect(await late).toEqual(['webex', 'meet', 'teams'])
     vi.advanceTimersByTime(SECOND)
     const next = look()
     await vi.advanceTimersByTimeAsync(10 * SECOND)
-    expect(await next).toEqual([])
+    expect(await next).toEqual(['meet', 'teams'])
   })
 })
 

@@ -3,11 +3,11 @@ import { join } from 'node:path'
 import { addBreadcrumb } from '@main/diagnostics/breadcrumbs'
 import { getShell } from '@main/shell'
 import { createLogger } from '@node/log'
-import { ANSWER_IN_UTF8 } from '@node/processes/powershell'
 import { runProgram } from '@node/processes/run'
 import { AppError, errorCode, errorMessage } from '@shared/errors'
 import type { Platform } from '@shared/launch-values'
 import { MINUTE, type Milliseconds, SECOND } from '@shared/time/durations'
+import type { OtherPrograms } from '@shell/api'
 import {
   type DetectedMeeting,
   firstOfEachPlatform,
@@ -30,19 +30,14 @@ const MAC_TIMEOUT_MS = 4 * SECOND
 const MAX_ERROR_LENGTH = 500
 
 const LIST_PROCESSES = 'Get-Process | Select-Object -ExpandProperty ProcessName'
-const LIST_TITLES =
-  "Get-Process | Where-Object {$_.MainWindowTitle -ne ''} | Select-Object -ExpandProperty MainWindowTitle"
-/** One of the two lists may not be there. Asking for it all the same would fail the whole script. */
-const LIST_MICROPHONE_USERS = `
-$store = 'HKCU:\\Software\\Microsoft\\Windows\\CurrentVersion\\CapabilityAccessManager\\ConsentStore\\microphone'
-$store, "$store\\NonPackaged" | Where-Object { Test-Path $_ } | Get-ChildItem |
-  ForEach-Object { $_.PSChildName + "\`t" + $_.GetValue('LastUsedTimeStop') }`
 
 export interface DetectorNeeds {
   platform: Platform
   run?: typeof runProgram
   /** The names of the running programs, one to a line, where the kernel lists them. */
   readProcessNames?(): string
+  /** Given on Windows. */
+  otherPrograms?: OtherPrograms
   /** Heavy work goes on: no program is started, and what was found last still counts. */
   isPaused(): boolean
 }
@@ -56,7 +51,13 @@ export class MeetingDetector {
   /** Failures that an error report would already show, until the next success. */
   readonly #reported = new Set<string>()
 
-  constructor({ platform, run = runProgram, readProcessNames = readKernelProcessNames, isPaused }: DetectorNeeds) {
+  constructor({
+    platform,
+    run = runProgram,
+    readProcessNames = readKernelProcessNames,
+    otherPrograms,
+    isPaused,
+  }: DetectorNeeds) {
     this.isPaused = isPaused
     this.#run = run
     const probes: Record<Platform, Probe[]> = {
@@ -64,11 +65,12 @@ export class MeetingDetector {
       win32: [
         new Probe('list processes', () => this.#listWindowsProcesses()),
         new Probe('detect browser meetings', async () =>
-          parseBrowserMeetingTitles(await this.#runPowerShell(LIST_TITLES)),
+          parseBrowserMeetingTitles((await otherPrograms?.listTitles())?.join('\n') ?? ''),
         ),
-        new Probe('detect microphone activity', async () =>
-          parseMicConsentSubkeys(await this.#runPowerShell(LIST_MICROPHONE_USERS)),
-        ),
+        new Probe('detect microphone activity', async () => {
+          const users = (await otherPrograms?.listMicrophoneUsers()) ?? []
+          return parseMicConsentSubkeys(users.map(({ program, stoppedAt }) => `${program}\t${stoppedAt}`).join('\n'))
+        }),
       ],
       darwin: [new Probe('detect microphone activity', () => this.#readMacMicrophone())],
     }
@@ -120,11 +122,6 @@ export class MeetingDetector {
         errorMessage: errorMessage(error).slice(0, MAX_ERROR_LENGTH),
       },
     })
-  }
-
-  #runPowerShell(script: string): Promise<string> {
-    const encoded = Buffer.from(ANSWER_IN_UTF8 + script, 'utf16le').toString('base64')
-    return this.#read('powershell.exe', ['-NoProfile', '-EncodedCommand', encoded], POWERSHELL_TIMEOUT_MS)
   }
 
   async #readMacMicrophone(): Promise<DetectedMeeting[]> {

@@ -55,8 +55,9 @@ export function startMeetingDetection(
 
 /** On Linux a look starts no program, so it need not wait: the end of a call shows while its words are transcribed here. */
 function createDetector(isBusy: () => boolean): MeetingDetector {
-  const { platform } = getShell().app
-  return new MeetingDetector({ platform, isPaused: () => platform !== 'linux' && isBusy() })
+  const { app, otherPrograms } = getShell()
+  const { platform } = app
+  return new MeetingDetector({ platform, otherPrograms, isPaused: () => platform !== 'linux' && isBusy() })
 }
 
 function noteCalls(): void {

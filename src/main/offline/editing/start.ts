@@ -3,16 +3,15 @@ import { runInBackground } from '@main/background'
 import { getDatabase } from '@main/database/connection'
 import { forUser } from '@main/database/for-user'
 import { combineStops, type Service } from '@main/lifecycle'
-import { onCloudRecordingDeleted } from '@main/offline/recordings/changes'
 import { BY_STAGING_ID, forRecording } from '@main/offline/recordings/for-recording'
 import type { LocalRecordings } from '@main/offline/recordings/start'
 import { okReply } from '@main/replies'
 import { serve } from '@main/serve'
 import { getCurrentUserId, onUserChanged } from '@main/session'
 import { HOUR } from '@shared/time/durations'
-import { serveSilences } from './media/serve'
-import { deleteFilesOfCloudRecording, deleteListedRecording, deleteTrashedLocalRecordingForever } from './trash/delete'
+import { deleteListedRecording, deleteTrashedLocalRecordingForever } from './trash/delete'
 import { purgeExpiredLocalTrash } from './trash/purge'
+import { keepReserve } from './trash/reserve'
 import { listLocalTrash, restoreLocalRecording, trashLocalRecording } from './trash/trash'
 import { serveTrims } from './trim/serve'
 import { RecordingTrims } from './trim/trims'
@@ -29,21 +28,14 @@ export function startEditing({ recordings }: { recordings: LocalRecordings }): S
       const userId = getCurrentUserId()
       return userId && purgeExpiredLocalTrash(recordings, getDatabase(), userId)
     })
-  const sweepTrims = () => runInBackground('[trim-recording] sweep', () => trims.sweepExpiredTrimBackups())
+  const sweepTrims = () => runInBackground('[trim-recording] sweep', () => trims.sweepExpiredTrimBackups(getDatabase()))
   const timers = [purge, sweepTrims].map((work) => setInterval(work, PURGE_INTERVAL_MS).unref())
-  const stopServing = combineStops(
-    serveTrims(trims),
-    serveSilences(),
-    onUserChanged(purge),
-    onCloudRecordingDeleted((userId, transcriptId) =>
-      runInBackground('[local-trash] the files of a deleted cloud recording', () =>
-        deleteFilesOfCloudRecording(getDatabase(), userId, transcriptId),
-      ),
-    ),
-    () => timers.forEach(clearInterval),
-  )
+  const stopServing = combineStops(serveTrims(trims), onUserChanged(purge), () => timers.forEach(clearInterval))
   return {
-    afterStartUp: sweepTrims,
+    afterStartUp() {
+      sweepTrims()
+      runInBackground('[local-trash] reserve', keepReserve)
+    },
     async stop() {
       stopServing()
       await trims.stop()

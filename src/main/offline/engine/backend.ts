@@ -26,10 +26,11 @@ export function recordWhisperBackendActive(backend: WhisperBackend, source: stri
   })
 }
 
-/** After an install, so that the next run records the back end of the new build. Never throws. */
+/** After an install: how the build before it ran says nothing about the new one. Never throws. */
 export function clearWhisperBackendActive(): void {
   try {
     deleteSetting('whisper_backend_active')
+    deleteSetting('whisper_live_decode_mode')
   } catch (error) {
     log.warn('failed to clear whisper_backend_active:', error)
   }

@@ -4,6 +4,7 @@ import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { runProgram } from '@node/processes/run'
 import { errorCode, errorMessage } from '@shared/errors'
+import { FAILURE_SENTENCES } from '@shared/failure-sentences'
 import { SECOND } from '@shared/time/durations'
 import { getPinnedEngineVersion } from './builds'
 import { getInstalledEngineVersion } from './meta'
@@ -45,7 +46,7 @@ export async function verifyStagedBinary(stagingDir: string): Promise<void> {
 export async function assertProcessorSupported(): Promise<void> {
   const flags = (await readFile('/proc/cpuinfo', 'utf8').catch(() => '')).match(/^flags\s*:.*$/m)?.[0]
   if (flags && !/\bavx2\b/.test(flags)) {
-    throw new Error('The speech engine needs a processor with AVX2, and this computer has none.')
+    throw new Error(FAILURE_SENTENCES.speechEngineNeedsAvx2)
   }
 }
 

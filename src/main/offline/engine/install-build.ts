@@ -6,6 +6,8 @@ import { getShell } from '@main/shell'
 import { createLogger } from '@node/log'
 import { DOWNLOADS_PATH } from '@shared/cloud/downloads'
 import { errorCode } from '@shared/errors'
+import { FAILURE_SENTENCES } from '@shared/failure-sentences'
+import { fillMainString } from '@shared/main-strings'
 import type { EngineProgress, EngineVariant } from '@shared/models/engine'
 import { SILERO_GGML } from '@shared/models/engine-files'
 import { clearWhisperBackendActive } from './backend'
@@ -100,17 +102,17 @@ async function stageSileroModel(stagingDir: string, signal: AbortSignal): Promis
 
 async function downloadDigest(address: string, signal: AbortSignal): Promise<string> {
   const digest = (await downloadText(`${address}.sha256`, { signal })).match(/^[0-9a-f]{64}\b/)?.[0]
-  if (!digest) throw new Error('The speech engine was not installed, because its checksum could not be read.')
+  if (!digest) throw new Error(FAILURE_SENTENCES.speechEngineUnchecked)
   return digest
 }
 
 function explain(cause: unknown): unknown {
   if (cause instanceof DownloadError && cause.code === 'http_error') {
-    const fallback = `The speech engine could not be downloaded (HTTP ${cause.status}). Try again later.`
+    const fallback = fillMainString(FAILURE_SENTENCES.speechEngineNotDownloaded, { status: cause.status ?? '' })
     return new Error(cause.status === 404 ? (cause.explanation ?? fallback) : fallback, { cause })
   }
   if (errorCode(cause) === 'ENOSPC') {
-    return new Error('The disk is full. Free some space, then install the speech engine again.', { cause })
+    return new Error(FAILURE_SENTENCES.speechEngineNoRoom, { cause })
   }
   return cause
 }

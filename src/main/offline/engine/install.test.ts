@@ -111,7 +111,7 @@ test('after start-up an older engine is updated, but only when no transcription 
   publish({ 'Release/whisper-cli': STARTS })
 
   const update = service.afterStartUp?.()
-  await expect.poll(() => waitsForIdle, { timeout: 20_000 }).toHaveBeenCalled()
+  await expect.poll(() => waitsForIdle).toHaveBeenCalled()
   expect(await getEngineStatus()).toMatchObject({ installed: true, version: 'v1.8.6', updateAvailable: true })
   activity.endLocalTranscription()
   await update

@@ -23,7 +23,7 @@ async function startElsewhere(program: string, { isRecorded }: { isRecorded: boo
   const parent = spawn('sh', ['-c', '"$0" 600 & echo $!; wait', program], { detached: true })
   onTestFinished(() => void (parent.exitCode ?? process.kill(-Number(parent.pid), 'SIGKILL')))
   const pid = Number(await once(parent.stdout, 'data'))
-  await expect.poll(() => readFileSync(`/proc/${pid}/comm`, 'utf8'), { timeout: 20_000 }).toBe('whisper-cli\n')
+  await expect.poll(() => readFileSync(`/proc/${pid}/comm`, 'utf8')).toBe('whisper-cli\n')
   mkdirSync(join(getUserDataDir(), 'running-engines'), { recursive: true })
   if (isRecorded) writeFileSync(join(getUserDataDir(), 'running-engines', String(pid)), '')
   return pid
@@ -44,7 +44,7 @@ test('the sweep ends what an earlier run left, and spares a running job and the 
 
   await sweepOrphanOfflineEngines()
 
-  await expect.poll(() => isRunning(orphan), { timeout: 20_000 }).toBe(false)
+  await expect.poll(() => isRunning(orphan)).toBe(false)
   expect([...others, ...jobPids].map(isRunning)).toEqual([true, true, true])
   expect(listRecordedEngineChildren()).toEqual(jobPids)
   cancel.abort()

@@ -3,6 +3,7 @@ import { copyFile, mkdir } from 'node:fs/promises'
 import { join } from 'node:path'
 import { getShell } from '@main/shell'
 import { AppError } from '@shared/errors'
+import { FAILURE_SENTENCES } from '@shared/failure-sentences'
 import type { EngineProgress } from '@shared/models/engine'
 import { BUNDLED_MAC_ENGINE_VERSION, getPinnedEngineVersion } from './builds'
 import { verifyStagedBinary } from './health'
@@ -20,7 +21,7 @@ class BundledEngineMissingError extends AppError {
   override name = 'BundledEngineMissingError'
 
   constructor() {
-    super('ENGINE_MISSING', 'The speech engine is missing from the application. Reinstall Quorvel, then try again.')
+    super('ENGINE_MISSING', FAILURE_SENTENCES.speechEngineNotIncluded)
   }
 }
 

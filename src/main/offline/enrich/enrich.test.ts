@@ -143,6 +143,25 @@ describe('the automatic summary', () => {
     expect(getLocalEnrichment(db, ID)).toEqual(before)
   })
 
+  test.each([{ notes: '' }, { notes: '## Money' }])(
+    'has the words that the person corrected while the model read the others, with the notes "$notes"',
+    async ({ notes }) => {
+      const { db, nextJob, summaries, recording } = setUp()
+      saveMeetingNotes(db, 'local-staging:talk', { rawContent: notes })
+      const decision = summaries.maybeAutoEnrich(recording)
+      const job = await nextJob()
+      await changeStagingFile(recording.stagingJsonPath, ID, (file) => ({
+        ...file,
+        segments: file.segments.map((line) => ({ ...line, text: line.text.replace('budget', 'bridge') })),
+      }))
+      job.answer(notes ? `${notes}\n- The budget` : MODEL_ANSWER)
+      if (notes) (await nextJob()).answer(MODEL_ANSWER)
+      expect(await decision).toMatchObject({ success: true })
+      const { summaryMarkdown } = getLocalEnrichment(db, ID) ?? {}
+      expect(summaryMarkdown).toContain('The bridge is almost done')
+    },
+  )
+
   test('starts over when the transcript changed while the model read it', async () => {
     const { db, nextJob, summaries, recording } = setUp()
     const decision = summaries.maybeAutoEnrich(recording)

@@ -32,9 +32,14 @@ export function pickLocalChaptersModel(db: Db, preferred?: string | null): strin
 }
 
 export function largestReadyLlm(db: Db): string | null {
+  return listReadyLlms(db).at(-1) ?? null
+}
+
+/** Smallest first. */
+export function listReadyLlms(db: Db): string[] {
   const ids = listReadyModels(db).map((model) => model.model_id)
   const llmIds = ids.filter((id) => id.toLowerCase().startsWith('qwen3'))
-  return llmIds.sort((a, b) => sizeRank(a) - sizeRank(b)).at(-1) ?? null
+  return llmIds.sort((a, b) => sizeRank(a) - sizeRank(b))
 }
 
 function ifReady(db: Db, modelId?: string | null): string | null {

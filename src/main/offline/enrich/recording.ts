@@ -8,6 +8,7 @@ import { broadcast } from '@main/window/push'
 import { createLogger } from '@node/log'
 import { AppError, errorCode, errorMessage } from '@shared/errors'
 import type { StagingId, UserId } from '@shared/ids'
+import { findCorrections, replaceInLines } from '@shared/recordings/replace-words'
 import type { StagingTranscript } from '@shared/recordings/transcript'
 import { reconstructTranscriptFromSegments } from '@shared/summary/transcript-text'
 
@@ -39,6 +40,19 @@ export function throwIfDeleted(db: Db, { userId, clientStagingId }: EnrichedReco
 
 export function wasDeleted(error: unknown): boolean {
   return errorCode(error) === 'NOT_FOUND'
+}
+
+/**
+ * For an answer about `read`: the recording as it is by now, and how to put into the answer what the person has corrected
+ * meanwhile. `read` itself when it is no longer the same recording.
+ */
+export async function catchUpWithCorrections(recording: EnrichedRecording, read: StagingTranscript) {
+  const current = await readRecording(recording)
+  const corrections = findCorrections(read.segments, current.segments)
+  const correct = (text: string) =>
+    (corrections ?? []).reduce((lines, correction) => replaceInLines(lines, correction).lines, [{ text }])[0]?.text ??
+    ''
+  return { file: corrections ? current : read, correct }
 }
 
 type StoredFields = Partial<StagingTranscript> | null

@@ -13,6 +13,7 @@ import type { RecordingHere } from '@main/offline/recordings/here'
 import { okReply, valueOr } from '@main/replies'
 import { serve } from '@main/serve'
 import type { Unsubscribe } from '@shared/events'
+import { FAILURE_SENTENCES } from '@shared/failure-sentences'
 import type { StagingId, UserId } from '@shared/ids'
 import { refusal } from '@shared/results'
 import type { LocalChapters } from './chapters/local-chapters'
@@ -60,7 +61,7 @@ export function serveEnrichment(summaries: AutoEnrich, chapters: LocalChapters):
 }
 
 function rerun(db: Db, summaries: AutoEnrich, row: RecordingHere, templateId?: string | null) {
-  if (summaries.isWritingSummary(row.client_staging_id)) return refusal('BUSY', 'The summary is already being written.')
+  if (summaries.isWritingSummary(row.client_staging_id)) return refusal('BUSY', FAILURE_SENTENCES.recordingSummaryBusy)
   summaries.clearSummarySkip(row.client_staging_id)
   runInBackground('[offline-auto-enrich] rerun', async () => {
     const [notesInAccount] = await Promise.all([readOwnNotesInAccount(row), catchUpWithAccount(db, row)])

@@ -1,3 +1,4 @@
+import type { OfflineSyncRow } from '@bridge/namespaces/offline/queue'
 import { getDatabase } from '@main/database/connection'
 import { sweepStuckEnrichingRows } from '@main/database/sync/pending-sync-states'
 import { combineStops, type Service } from '@main/lifecycle'
@@ -14,6 +15,8 @@ const log = createLogger('offline-auto-enrich')
 export interface Enrichment extends Service {
   summaries: AutoEnrich
   chapters: LocalChapters
+  /** The recordings whose follow-up work an earlier run has not finished. */
+  unfinished: OfflineSyncRow[]
   stop(): void
 }
 
@@ -23,9 +26,9 @@ export function startEnrichment(needs: {
 }): Enrichment {
   const db = getDatabase()
   // Not after start-up: by then a job of this process may have made such a row.
-  const swept = sweepStuckEnrichingRows(db)
-  if (swept > 0) {
-    log.info(`swept ${swept} stuck 'enriching' rows to 'pending'`)
+  const unfinished = sweepStuckEnrichingRows(db)
+  if (unfinished.length > 0) {
+    log.info(`swept ${unfinished.length} stuck 'enriching' rows to 'pending'`)
     emitLocalRecordingsChanged()
   }
 
@@ -43,5 +46,5 @@ export function startEnrichment(needs: {
       summaries.stopSummary(row.client_staging_id)
     }),
   )
-  return { summaries, chapters, stop }
+  return { summaries, chapters, unfinished, stop }
 }

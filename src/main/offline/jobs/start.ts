@@ -5,6 +5,7 @@ import { combineStops, type Service } from '@main/lifecycle'
 import type { LocalTranscriptionActivity } from '@main/offline/activity/activity'
 import type { Enrichment } from '@main/offline/enrich/start'
 import type { Hardware } from '@main/offline/hardware/hardware'
+import type { JobPatience } from '@main/offline/llm/queue/job'
 import type { LlmJobs } from '@main/offline/llm/queue/start'
 import type { LlmRuntime } from '@main/offline/llm/runtime/runtime'
 import { removeLeftDrafts } from '@main/offline/recordings/staging-file'
@@ -54,8 +55,10 @@ export function startTranscriptionJobs(needs: Needs): TranscriptionJobs {
   const diarizer = new SherpaOnnxDiarizer({ onFinished: recordDiarizePace })
   const speech = needs.autoEngine.createAutoEngineTranscriber(new WhisperCliTranscriber(hardware))
   const service = new OfflineTranscriptionService(speech, diarizer)
-  const makeRoomFor = async (sttModelId: string) =>
-    makeRoomForSpeechModel(llm, llmJobs.handover, hardware, sttModelId, await needs.autoEngine.getVramMb())
+  const makeRoomFor = async (sttModelId: string, patience: JobPatience) => {
+    const autoEngineVramMb = await needs.autoEngine.getVramMb()
+    return makeRoomForSpeechModel(llm, llmJobs.handover, hardware, sttModelId, { autoEngineVramMb, patience })
+  }
   const transcriber = new FileTranscriber({ db, service, activity, makeRoomFor })
   const worker = makeQueueWorker({
     db,

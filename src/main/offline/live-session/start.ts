@@ -1,4 +1,6 @@
 /** Live transcription on this computer: the operations for pages, the save, and the steps after it. */
+import type { OfflineSyncRow } from '@bridge/namespaces/offline/queue'
+import { runInBackground } from '@main/background'
 import { getDatabase } from '@main/database/connection'
 import { combineStops, type Service } from '@main/lifecycle'
 import type { LocalTranscriptionActivity } from '@main/offline/activity/activity'
@@ -17,6 +19,7 @@ import { KrokoStreamingService } from '@main/offline/transcribe/live/kroko/servi
 import { WhisperStreamingService } from '@main/offline/transcribe/live/session/whisper-streaming-service'
 import { WhisperCliTranscriber } from '@main/offline/transcribe/whisper/whisper-cli-transcriber'
 import type { WavBackups } from '@main/recording/wav-backups'
+import type { Voices } from '@main/voice/start'
 import { resolveDecodeTimeoutMs } from '@node/speech/decode-timeout'
 import { LiveEngines } from './engines'
 import { LiveSessions } from './live-sessions'
@@ -40,6 +43,7 @@ interface Needs {
   localWork: LocalWork
   liveSpeakers?: { service: LiveSpeakerLabels }
   voiceMatching?: VoiceMatching
+  voices?: Voices
 }
 
 export function startLiveSession(needs: Needs): LiveSession {
@@ -55,14 +59,23 @@ export function startLiveSession(needs: Needs): LiveSession {
   const engines = new LiveEngines({ db: getDatabase(), whisper, kroko, hardware, handover: llmJobs.handover })
   const sessions = new LiveSessions(engines, speakers)
   const saver = createSaver(needs)
+  const resume = (row: OfflineSyncRow) => runInBackground('[live-session] going on', () => saver.resume(row))
   const stopServing = combineStops(
     registerWhisperStreamingIPC(sessions, engines, saver),
     pushLiveEvents(whisper, sessions, speakers),
     pushLiveEvents(kroko, sessions, speakers),
     recordings.events.on('deleting', (row) => saver.cancelSteps(row.client_staging_id)),
+    recordings.events.on('trashed', (row) => saver.pauseSteps(row.client_staging_id)),
+    recordings.events.on('restored', (row) => {
+      if (isLiveRecording(row)) resume(row)
+    }),
   )
+  const unfinished = needs.enrichment.unfinished.filter(isLiveRecording).filter((row) => saver.claimUnfinished(row))
   return {
     saver,
+    afterStartUp() {
+      for (const row of unfinished) resume(row)
+    },
     async stop() {
       stopServing()
       engines.cancelPrewarm()
@@ -71,13 +84,19 @@ export function startLiveSession(needs: Needs): LiveSession {
   }
 }
 
+/** Jobs that make a recording of a file go on by themselves. */
+function isLiveRecording({ surface }: OfflineSyncRow): boolean {
+  return surface === 'meeting-live' || surface === 'live-record'
+}
+
 function createSaver(needs: Needs): LiveRecordingSaver {
-  const { activity, hardware, wavBackups, llm, llmJobs, voiceMatching } = needs
+  const { activity, hardware, wavBackups, llm, llmJobs, voiceMatching, voices } = needs
   return new LiveRecordingSaver({
     db: getDatabase(),
     activity,
     wavBackups,
     matchVoices: voiceMatching?.matchVoices,
+    hearForgetAfterwards: voices?.hearForgetAfterwards,
     ledger: needs.recordings.ledger,
     tracker: needs.localWork.tracker,
     summaries: needs.enrichment.summaries,

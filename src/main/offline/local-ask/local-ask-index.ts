@@ -7,37 +7,50 @@ import { createHash } from 'node:crypto'
 import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { setImmediate } from 'node:timers/promises'
-import type { OfflineSyncRow } from '@bridge/namespaces/offline/queue'
+import type { NotesRow } from '@bridge/namespaces/notes'
+import type { LocalActionItem, OfflineSyncRow } from '@bridge/namespaces/offline/queue'
 import {
   type CachedTranscriptFacts,
   getCachedTranscriptDetail,
   listCachedTranscriptFacts,
 } from '@main/database/cache/cached-transcripts'
+import { readLocalActionItems } from '@main/database/local/action-items'
+import { getLocalEnrichment, listEnrichmentVersions } from '@main/database/local/enrichment'
+import { listNotesOfTranscript, listNotesVersions } from '@main/database/meetings/meeting-notes'
 import type { Db } from '@main/database/statements'
 import { listLocalAndPendingSync } from '@main/database/sync/pending-sync'
 import { readFileVersion } from '@main/offline/recordings/file-version'
 import { listArrivedRecordings } from '@main/offline/recordings/here'
 import { cleanLocalTitle } from '@main/offline/recordings/names'
-import { cloudDetailPassages, type Passage, stagingPassages, textToPassages } from '@shared/ask/passages'
+import {
+  cloudDetailPassages,
+  type Passage,
+  readPassageLines,
+  stagingPassages,
+  textToPassages,
+} from '@shared/ask/passages'
 import type { StagingId, UserId } from '@shared/ids'
 import { parseJson } from '@shared/json'
+import { stripAiMarkers } from '@shared/notes/ai-markers'
 import { nameFromFile } from '@shared/recordings/file-name'
-import { localIdOf } from '@shared/recordings/ids'
+import { localIdOf, localStagingIdOf } from '@shared/recordings/ids'
 import type { StagingTranscript } from '@shared/recordings/transcript'
+import { ownNotesForSummary } from '@shared/summary/write-up'
 import { SECOND } from '@shared/time/durations'
 import { deleteForeignCloudSources, deleteSource, listSignatures, type Source, storeSource } from './passage-store'
 
 /** Another way of cutting makes all passages anew. */
-const VERSION = 'v1'
+const VERSION = 'v2'
 /** A recording that comes while thousands are being read has its turn after so long. */
 const ROUND_MS = 3 * SECOND
 
-interface SourcePlan extends Omit<Source, 'title'> {
+interface SourcePlan extends Omit<Source, 'title' | 'people'> {
   read(): Promise<Contents>
 }
 
 interface Contents {
   title: string | null
+  people: string[]
   /** Null when they can't be read. */
   passages: Passage[] | null
 }
@@ -69,8 +82,8 @@ export async function refreshLocalAskIndex(
     outdated.sort((a, b) => (b.recordedAt ?? 0) - (a.recordedAt ?? 0))
     while (outdated.length > 0 && performance.now() < roundEnd && !signal?.aborted) {
       const [{ read, ...source }] = outdated.splice(0, 1) as [SourcePlan]
-      const { title, passages } = await read()
-      storeSource(db, userId, { ...source, title }, passages)
+      const { title, people, passages } = await read()
+      storeSource(db, userId, { ...source, title, people }, passages)
       // A search that came meanwhile goes first.
       await setImmediate()
     }
@@ -91,25 +104,55 @@ async function planSources(db: Db, userId: UserId, folder: string): Promise<Sour
   }
   const inAccount = new Set([...listed.keys()].map((id) => arrived.get(id)))
   const onlyHere = rows.filter(({ client_staging_id: stagingId }) => !inAccount.has(stagingId))
+  const summaries = listEnrichmentVersions(db)
+  const notes = listNotesVersions(db)
+  const library: Library = {
+    db,
+    userId,
+    folder,
+    writtenAbout: (stagingId, transcriptId) => [
+      stagingId && summaries.get(stagingId),
+      stagingId && notes.get(localStagingIdOf(stagingId)),
+      transcriptId && notes.get(transcriptId),
+    ],
+  }
   const plans = await Promise.all([
-    ...onlyHere.map((row) => planLocal(row, folder)),
-    ...[...listed.values()].map((facts) => planCloud(facts, arrived.get(facts.id) ?? null, { db, userId, folder })),
+    ...onlyHere.map((row) => planLocal(row, library)),
+    ...[...listed.values()].map((facts) => planCloud(facts, arrived.get(facts.id) ?? null, library)),
   ])
   return plans.filter((plan) => plan !== null)
 }
 
-async function planLocal(row: OfflineSyncRow, folder: string): Promise<SourcePlan> {
+interface Library {
+  db: Db
+  userId: UserId
+  folder: string
+  /** Changes with the summary and the notes that are here. */
+  writtenAbout(stagingId: StagingId | null, transcriptId?: string): (string | null | undefined)[]
+}
+
+async function planLocal(row: OfflineSyncRow, library: Library): Promise<SourcePlan> {
   const { client_staging_id: stagingId, source_filename: fileName, created_at, duration_seconds } = row
+  const { db, userId, folder, writtenAbout } = library
   return {
     recordingId: localIdOf(stagingId),
     stagingId,
     origin: 'local',
     recordedAt: created_at,
     durationSeconds: duration_seconds,
-    signature: signatureOf(await readFileVersion(pathOf(folder, stagingId)), fileName),
+    signature: signatureOf(await readFileVersion(pathOf(folder, stagingId)), fileName, writtenAbout(stagingId)),
     async read() {
-      const { title, passages } = await readTranscript(folder, stagingId)
-      return { title: title ?? cleanLocalTitle(nameFromFile(fileName)), passages }
+      const { title, people, passages } = await readTranscript(folder, stagingId)
+      const summary = getLocalEnrichment(db, stagingId)
+      const written = [
+        ...summaryPassages(summary?.summaryMarkdown, readLocalActionItems(summary?.parsedActionItems)),
+        ...notesPassages(listNotesOfTranscript(db, userId, localStagingIdOf(stagingId))),
+      ]
+      return {
+        title: title ?? cleanLocalTitle(nameFromFile(fileName)),
+        people,
+        passages: passages && [...passages, ...written],
+      }
     },
   }
 }
@@ -118,7 +161,7 @@ async function planLocal(row: OfflineSyncRow, folder: string): Promise<SourcePla
 async function planCloud(
   facts: CachedTranscriptFacts,
   stagingId: StagingId | null,
-  { db, userId, folder }: { db: Db; userId: UserId; folder: string },
+  { db, userId, folder, writtenAbout }: Library,
 ): Promise<SourcePlan | null> {
   const { id, title, summaryMarkdown, createdAt, duration, detailCachedAt } = facts
   if (detailCachedAt === null && !stagingId) return null
@@ -129,17 +172,39 @@ async function planCloud(
     origin: 'cloud-cache',
     recordedAt: Date.parse(createdAt ?? '') || null,
     durationSeconds: duration,
-    signature: signatureOf(version, stagingId, title, summaryMarkdown),
+    signature: signatureOf(version, stagingId, title, summaryMarkdown, writtenAbout(stagingId, id)),
     async read() {
       const detail = detailCachedAt === null ? null : getCachedTranscriptDetail(db, userId, id)
       const loaded = detail ? cloudDetailPassages(detail) : []
-      const said = loaded.length === 0 && stagingId ? (await readTranscript(folder, stagingId)).passages : loaded
-      return { title, passages: said && [...said, ...textToPassages(summaryMarkdown ?? '', 'summary')] }
+      const here = loaded.length === 0 && stagingId ? await readTranscript(folder, stagingId) : null
+      const said = here ? here.passages : loaded
+      const notes = [id, ...(stagingId ? [localStagingIdOf(stagingId)] : [])]
+      const written = [
+        ...summaryPassages(summaryMarkdown, readLocalActionItems(detail?.actionItems)),
+        ...notesPassages(notes.flatMap((key) => listNotesOfTranscript(db, userId, key))),
+      ]
+      return { title, people: here?.people ?? speakersOf(loaded), passages: said && [...said, ...written] }
     },
   }
 }
 
-function signatureOf(...facts: (string | number | null)[]): string {
+function summaryPassages(markdown: string | null | undefined, actionItems: LocalActionItem[]): Passage[] {
+  const items = actionItems.map(
+    ({ action, owner, due }) => `- ${owner ? `${owner}: ` : ''}${action}${due ? ` (${due})` : ''}`,
+  )
+  const texts = [markdown ?? '', items.length > 0 ? ['Action items:', ...items].join('\n') : '']
+  return texts.flatMap((text) => textToPassages(text, 'summary'))
+}
+
+/** What the person typed, then what else stands in the notes that a model has worked out. */
+function notesPassages(rows: NotesRow[]): Passage[] {
+  const lines = rows
+    .flatMap(({ raw_content: own, enhanced_content: enhanced }) => [own, stripAiMarkers(enhanced ?? '')])
+    .flatMap((text) => ownNotesForSummary(text).split('\n'))
+  return textToPassages([...new Set(lines)].join('\n'), 'notes')
+}
+
+function signatureOf(...facts: unknown[]): string {
   return createHash('sha1')
     .update(JSON.stringify([VERSION, ...facts]))
     .digest('base64')
@@ -148,7 +213,13 @@ function signatureOf(...facts: (string | number | null)[]): string {
 async function readTranscript(folder: string, stagingId: StagingId): Promise<Contents> {
   const text = await readFile(pathOf(folder, stagingId), 'utf8').catch(() => null)
   const file = parseJson(text) as StagingTranscript | undefined
-  return { title: cleanLocalTitle(file?.title), passages: Array.isArray(file?.segments) ? stagingPassages(file) : null }
+  const passages = Array.isArray(file?.segments) ? stagingPassages(file) : null
+  const invited = Array.isArray(file?.attendees) ? file.attendees : []
+  return { title: cleanLocalTitle(file?.title), people: [...speakersOf(passages ?? []), ...invited], passages }
+}
+
+function speakersOf(passages: readonly Passage[]): string[] {
+  return [...new Set(passages.flatMap(readPassageLines).map(({ speaker }) => speaker))]
 }
 
 function pathOf(folder: string, stagingId: StagingId): string {

@@ -14,8 +14,10 @@ import {
   selectValues,
   transaction,
 } from '@main/database/statements'
+import { isCorruptDatabaseError } from '@node/sqlite/errors'
 import type { AskPassage } from '@shared/ask/choose'
 import type { Passage } from '@shared/ask/passages'
+import { wordsOf } from '@shared/ask/terms'
 import type { StagingId, UserId } from '@shared/ids'
 import { foldForSearch } from '@shared/text/search'
 import { spaceOut } from '@shared/text/unspaced'
@@ -29,27 +31,32 @@ export interface Source {
   stagingId: StagingId | null
   origin: 'local' | 'cloud-cache'
   title: string | null
+  /** Who spoke, or was invited. */
+  people: string[]
   recordedAt: number | null
   durationSeconds: Seconds | null
   /** Changes whenever its passages must be made anew. */
   signature: string
 }
 
-export type FoundSource = Omit<Source, 'signature'>
+export type FoundSource = Omit<Source, 'signature' | 'people'>
 
 export interface FoundPassage extends AskPassage {
+  /** Passages that follow one another in a recording have numbers that do. */
   id: number
-  /** The lower, the better. */
-  score: number
+  sourceId: number
 }
 
-/** A file with another schema is made anew. */
-const SCHEMA_VERSION = 1
+/** A file with another schema is made anew, and so is a damaged one. */
+const SCHEMA_VERSION = 3
 /** A passage's number is that of its recording, shifted by so many bits, and its place: the index alone then tells the recording. */
 const PLACE_BITS = 16
 const MAX_PASSAGES = 2 ** PLACE_BITS
 
-/** Text without spaces between its words is indexed character by character, as `indexed_body` has it. */
+/**
+ * Text without spaces between its words is indexed character by character, as `indexed_body` has it. Marks are part of a
+ * word: in Hindi most vowels are, and without them each word would fall apart.
+ */
 const SCHEMA = `
   CREATE TABLE sources (
     id INTEGER PRIMARY KEY,
@@ -59,6 +66,7 @@ const SCHEMA = `
     origin TEXT NOT NULL,
     title TEXT,
     folded_title TEXT NOT NULL,
+    names TEXT NOT NULL,
     recorded_at INTEGER,
     duration_seconds REAL,
     signature TEXT NOT NULL,
@@ -75,7 +83,8 @@ const SCHEMA = `
     indexed_body TEXT
   );
   CREATE VIRTUAL TABLE words USING fts5 (
-    title, body, content = 'passages', content_rowid = 'id', tokenize = 'unicode61 remove_diacritics 2'
+    title, body, content = 'passages', content_rowid = 'id',
+    tokenize = "unicode61 remove_diacritics 2 categories 'L* N* Co M*'"
   );
   -- Otherwise the words of a deleted recording stay in the index until some later merge.
   INSERT INTO words (words, rank) VALUES ('secure-delete', 1);
@@ -88,21 +97,35 @@ const SCHEMA = `
   END;
   PRAGMA user_version = ${SCHEMA_VERSION};`
 
+/** The words that the index has, with the number of passages that have each. */
+const VOCABULARY = 'CREATE VIRTUAL TABLE temp.vocabulary USING fts5vocab(main, words, row)'
+
 const FOUND_SOURCE = `recording_id AS recordingId, staging_id AS stagingId, origin, title, recorded_at AS recordedAt,
   duration_seconds AS durationSeconds`
 
 export function openPassageStore(path: string): Db {
   newestFirst = null
   const db = new Sqlite(path)
+  try {
+    if (prepare(db)) return db
+  } catch (error) {
+    if (!isCorruptDatabaseError(error)) throw error
+  }
+  db.close()
+  deletePassageStore(path)
+  return openPassageStore(path)
+}
+
+/** Returns false for a file with another schema. */
+function prepare(db: Db): boolean {
   db.pragma('journal_mode = WAL')
   db.pragma('synchronous = NORMAL')
   db.pragma('secure_delete = ON')
   const version = db.pragma('user_version', { simple: true })
-  if (version === SCHEMA_VERSION) return db
-  if (version === 0) return db.exec(SCHEMA)
-  db.close()
-  deletePassageStore(path)
-  return openPassageStore(path)
+  if (version === 0) transaction(db, () => db.exec(SCHEMA))
+  else if (version !== SCHEMA_VERSION) return false
+  db.exec(VOCABULARY)
+  return true
 }
 
 export function deletePassageStore(path: string): void {
@@ -118,10 +141,10 @@ export function listSignatures(db: Db, userId: UserId): Map<string, string> {
 /** In place of what was stored of the recording. Null for one that can't be read: it still has its title. */
 export function storeSource(db: Db, userId: UserId, source: Source, passages: readonly Passage[] | null): void {
   const insertSource = `
-    INSERT INTO sources (user_id, recording_id, staging_id, origin, title, folded_title, recorded_at, duration_seconds,
-      signature, is_unreadable)
-    VALUES (@userId, @recordingId, @stagingId, @origin, @title, @foldedTitle, @recordedAt, @durationSeconds,
-      @signature, @isUnreadable)
+    INSERT INTO sources (user_id, recording_id, staging_id, origin, title, folded_title, names, recorded_at,
+      duration_seconds, signature, is_unreadable)
+    VALUES (@userId, @recordingId, @stagingId, @origin, @title, @foldedTitle, @names, @recordedAt,
+      @durationSeconds, @signature, @isUnreadable)
     RETURNING id`
   const insertPassage = `
     INSERT INTO passages (id, kind, start_ms, title, body, lines_json, indexed_body) VALUES (?, ?, ?, ?, ?, ?, ?)`
@@ -129,7 +152,9 @@ export function storeSource(db: Db, userId: UserId, source: Source, passages: re
   transaction(db, () => {
     deleteSource(db, userId, source.recordingId)
     const foldedTitle = foldForSearch(source.title ?? '')
-    const values = { userId, ...source, foldedTitle, isUnreadable: Number(passages === null) }
+    const { people, ...facts } = source
+    const names = ` ${wordsOf([source.title ?? '', ...people].join(' ')).join(' ')} `
+    const values = { userId, ...facts, foldedTitle, names, isUnreadable: Number(passages === null) }
     const firstId = (selectValue<number>(db, insertSource, values) ?? 0) * MAX_PASSAGES
     const title = spaceOut(source.title ?? '')
     for (const [place, { kind, startMs, text, lines }] of (passages ?? []).slice(0, MAX_PASSAGES).entries()) {
@@ -212,20 +237,64 @@ export function getPassage(db: Db, id: number): Pick<Passage, 'text' | 'lines'> 
   return row && { text: row.text, lines: JSON.parse(row.lines) as Passage['lines'] }
 }
 
-/** The passages that match best. A word in the title counts twice. */
-export function findPassages(db: Db, userId: UserId, match: string, limit: number): FoundPassage[] {
+/** The words of all recordings that begin so, with the number of passages that have each. */
+export function listWordsFrom(db: Db, beginning: string): { word: string; passages: number }[] {
+  const sql = 'SELECT term AS word, doc AS passages FROM vocabulary WHERE term >= ? AND term < ?'
+  return selectAll(db, sql, beginning, `${beginning}\u{10ffff}`)
+}
+
+export function countPassages(db: Db): number {
+  return selectValue<number>(db, 'SELECT count(*) FROM words_docsize') ?? 0
+}
+
+export function countMatches(db: Db, match: string): number {
+  return selectValue<number>(db, 'SELECT count(*) FROM words WHERE words MATCH ?', match) ?? 0
+}
+
+/** The numbers of the recordings with one of the words in their title, or among their people. */
+export function findNamed(db: Db, userId: UserId, words: readonly string[]): number[] {
   const sql = `
-    SELECT passages.id, recording_id AS recordingId, origin, sources.title, recorded_at AS recordedAt,
-      kind, start_ms AS startMs, body AS text, score
+    SELECT id FROM sources
+    WHERE user_id = ? AND EXISTS (SELECT 1 FROM json_each(?) WHERE instr(names, ' ' || value || ' '))`
+  return selectValues(db, sql, userId, JSON.stringify(words))
+}
+
+/** The numbers of the recordings of that time, newest first. */
+export function findRecorded(db: Db, userId: UserId, from: number, to: number): number[] {
+  const sql =
+    'SELECT id FROM sources WHERE user_id = ? AND recorded_at >= ? AND recorded_at < ? ORDER BY recorded_at DESC'
+  return selectValues(db, sql, userId, from, to)
+}
+
+const FOUND_PASSAGE = `
+  passages.id, sources.id AS sourceId, recording_id AS recordingId, origin, sources.title, recorded_at AS recordedAt, kind,
+  start_ms AS startMs, body AS text`
+
+/** The passages that match best, in any order. A word in the title counts twice, and preferred recordings come first. */
+export function findPassages(
+  db: Db,
+  userId: UserId,
+  match: string,
+  { limit, preferred }: { limit: number; preferred: readonly number[] },
+): FoundPassage[] {
+  const sql = `
+    SELECT ${FOUND_PASSAGE}
     FROM (
       SELECT rowid, bm25(words, 2.0, 1.0) AS score FROM words
       WHERE words MATCH ? AND rowid >> ${PLACE_BITS} IN (SELECT id FROM sources WHERE user_id = ?)
-      ORDER BY score LIMIT ?
+      ORDER BY score * iif(rowid >> ${PLACE_BITS} IN (SELECT value FROM json_each(?)), 3, 1) LIMIT ?
     ) found
       CROSS JOIN passages ON passages.id = found.rowid
-      CROSS JOIN sources ON sources.id = found.rowid >> ${PLACE_BITS}
-    ORDER BY score, passages.id`
-  return selectAll(db, sql, match, userId, limit)
+      CROSS JOIN sources ON sources.id = found.rowid >> ${PLACE_BITS}`
+  return selectAll(db, sql, match, userId, JSON.stringify(preferred), limit)
+}
+
+/** What was written about a recording, then how it begins. */
+export function listFirstPassages(db: Db, sourceId: number, limit: number): FoundPassage[] {
+  const sql = `
+    SELECT ${FOUND_PASSAGE} FROM passages CROSS JOIN sources ON sources.id = passages.id >> ${PLACE_BITS}
+    WHERE passages.id BETWEEN ? AND ? ORDER BY kind = 'transcript', passages.id LIMIT ?`
+  return selectAll(db, sql, ...passagesOf(sourceId), limit)
 }
 
 function passagesOf(sourceId: number): [first: number, last: number] {

@@ -44,14 +44,14 @@ export class PassagesProcess {
     } finally {
       this.#running--
       const idleMs = isRefresh ? IDLE_AFTER_REFRESH_MS : IDLE_AFTER_SEARCH_MS
-      this.#keptUntil = Math.max(this.#keptUntil, Date.now() + idleMs)
+      this.#keptUntil = Math.max(this.#keptUntil, performance.now() + idleMs)
       if (this.#running === 0) this.#endWhenIdle()
     }
   }
 
   /** Of several calls the earliest counts. */
   refreshSoon(delayMs: Milliseconds): void {
-    const at = Date.now() + delayMs
+    const at = performance.now() + delayMs
     if (this.#isStopped || (this.#refresh && this.#refresh.at <= at)) return
     clearTimeout(this.#refresh?.timer)
     const refresh = () => {
@@ -81,7 +81,7 @@ export class PassagesProcess {
       void this.#worker?.stop()
       this.#worker = null
     }
-    this.#idleTimer = setTimeout(end, this.#keptUntil - Date.now()).unref()
+    this.#idleTimer = setTimeout(end, this.#keptUntil - performance.now()).unref()
   }
 }
 

@@ -8,10 +8,10 @@ import {
   getSource,
   listNewestFirst,
 } from '@main/offline/local-ask/passage-store'
-import type { Passage } from '@shared/ask/passages'
+import { type Passage, readPassageLines } from '@shared/ask/passages'
 import type { UserId } from '@shared/ids'
 import { isLocalOnlyTranscriptId } from '@shared/recordings/ids'
-import { excerptAround, foldForSearch, searchTerms } from '@shared/text/search'
+import { excerptAround, foldForSearch, typedWords } from '@shared/text/search'
 import { spaceOut } from '@shared/text/unspaced'
 import { SECOND, type Seconds } from '@shared/time/durations'
 
@@ -22,6 +22,7 @@ const MAX_WORDS = 16
 const MIN_PREFIX_CHARS = 3
 
 interface SearchedWord {
+  /** Folded. */
   text: string
   /** For the index. Empty for a text without a letter. */
   match: string
@@ -32,10 +33,10 @@ interface SearchedWord {
 
 /** Finds the recordings with files here whose title and words together hold every word of the query, newest first. */
 export function searchLocalRecordings(db: Db, userId: UserId, query: string, limit = 5): LocalSearchHits {
-  const terms = searchTerms(query).slice(0, MAX_WORDS)
-  if (query.trim().length < LOCAL_SEARCH_MIN_CHARS || terms.length === 0) return { hits: [], total: 0 }
-  const words = terms.map((text): SearchedWord => {
-    const match = matchOf(text)
+  const terms = new Map(typedWords(query).map((typed) => [foldForSearch(typed), typed]))
+  if (query.trim().length < LOCAL_SEARCH_MIN_CHARS || terms.size === 0) return { hits: [], total: 0 }
+  const words = [...terms].slice(0, MAX_WORDS).map(([text, typed]): SearchedWord => {
+    const match = matchOf(typed)
     return { text, match, said: match ? findSaid(db, match) : new Map(), titled: findTitled(db, userId, text) }
   })
   const found = listNewestFirst(db, userId).filter((id) =>
@@ -46,8 +47,8 @@ export function searchLocalRecordings(db: Db, userId: UserId, query: string, lim
 }
 
 /** Only letters and digits reach the index, in quotes, so nothing a person types is an operator. */
-function matchOf(term: string): string {
-  const letters = spaceOut(term.replace(/[^\p{L}\p{N}\p{M}]+/gu, ' ')).trim()
+function matchOf(typed: string): string {
+  const letters = spaceOut(typed.replace(/[^\p{L}\p{N}\p{M}]+/gu, ' ')).trim()
   return letters && `"${letters}"${letters.length >= MIN_PREFIX_CHARS ? '*' : ''}`
 }
 
@@ -67,24 +68,23 @@ function toHit(db: Db, id: number, words: readonly SearchedWord[]): LocalSearchH
 }
 
 function momentIn(
-  { text, lines }: Pick<Passage, 'text' | 'lines'>,
+  passage: Pick<Passage, 'text' | 'lines'>,
   word: string,
 ): Pick<LocalSearchHit, 'excerpt' | 'atSeconds'> {
-  const spoken = lines.map(([from]) => text.slice(from, endOfLine(text, from)))
-  const all = spoken.join(' ')
+  const lines = readPassageLines(passage)
+  const spoken = lines.map(({ text, speaker }) => (speaker ? text.slice(speaker.length + 2) : text))
+  // The word may be the name of whoever speaks.
+  const isSaid = findWord(foldForSearch(spoken.join(' ')), word) !== -1
+  const texts = isSaid ? spoken : lines.map(({ text }) => text)
+  const all = texts.join(' ')
   const start = Math.max(0, findWord(foldForSearch(all), word))
   let lineEnd = -1
-  const line = spoken.findIndex((each) => {
+  const line = texts.findIndex((each) => {
     lineEnd += each.length + 1
     return start < lineEnd
   })
-  const startMs = lines[line]?.[1] ?? null
+  const startMs = lines[line]?.startMs ?? null
   return { excerpt: excerptAround(all, { start, end: start + word.length }), atSeconds: toSeconds(startMs) }
-}
-
-function endOfLine(text: string, from: number): number {
-  const end = text.indexOf('\n', from)
-  return end === -1 ? text.length : end
 }
 
 /** At the beginning of a word if there is one, as the index found it: "art" stands in "start" too. */

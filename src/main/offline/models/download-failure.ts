@@ -1,5 +1,7 @@
 import { DownloadError } from '@main/cloud/download'
 import { AppError, errorCode, errorMessage, isDiskFull } from '@shared/errors'
+import { FAILURE_SENTENCES } from '@shared/failure-sentences'
+import { fillMainString } from '@shared/main-strings'
 
 const HEADROOM = 1.2
 const SECOND_WINDOW = 'Another Quorvel window may be downloading this model -- close other windows and retry.'
@@ -7,8 +9,8 @@ const SECOND_WINDOW = 'Another Quorvel window may be downloading this model -- c
 /** The check is skipped when the free space is unknown. */
 export function assertDiskSpace(neededBytes: number, freeBytes: number | null): void {
   if (freeBytes === null || freeBytes >= neededBytes * HEADROOM) return
-  const figures = `need ${sizeText(neededBytes)} + 20% headroom, have ${sizeText(freeBytes)}`
-  throw new AppError('disk_space', `There is insufficient disk space (${figures}). Free some space, then try again.`)
+  const sizes = { needed: sizeText(neededBytes), free: sizeText(freeBytes) }
+  throw new AppError('disk_space', fillMainString(FAILURE_SENTENCES.downloadNeedsRoom, sizes))
 }
 
 /** Gives any error of a download a stable code and a sentence with the way out. */
@@ -16,14 +18,16 @@ export function toDownloadFailure(error: unknown): AppError {
   const code = errorCode(error) ?? ''
   const message = errorMessage(error)
   if (code === 'file_locked') return new AppError(code, `${message} ${SECOND_WINDOW}`)
-  if (code === 'http_error') return new AppError(code, `The server refused (${message}). Try again later.`)
+  if (code === 'http_error') {
+    return new AppError(code, fillMainString(FAILURE_SENTENCES.downloadRefused, { reason: message }))
+  }
   if (error instanceof AppError) return error
   if (isDiskFull(error)) {
-    return new AppError('disk_space', 'The disk is full. Free some space, then try again.', { cause: error })
+    return new AppError('disk_space', FAILURE_SENTENCES.downloadNoRoom, { cause: error })
   }
   if (/^E[A-Z]+$/.test(code)) {
-    const advice = 'Check that the models folder can be written to, then try again.'
-    return new AppError('write_failed', `The model could not be saved (${message}). ${advice}`, { cause: error })
+    const sentence = fillMainString(FAILURE_SENTENCES.downloadNotWritten, { reason: message })
+    return new AppError('write_failed', sentence, { cause: error })
   }
   return new AppError('unknown', message, { cause: error })
 }

@@ -8,6 +8,7 @@ import { getUserDataDir } from '@main/shell'
 import { createLogger } from '@node/log'
 import { AppError, errorMessage } from '@shared/errors'
 import { Emitter } from '@shared/events'
+import { FAILURE_SENTENCES } from '@shared/failure-sentences'
 import type { OfflineModelManifest } from '@shared/models/catalogue'
 import {
   MODEL_FOLDER_UNAVAILABLE_ERROR_TEXT,
@@ -123,7 +124,7 @@ export class ModelDownloadService extends Emitter<Events> {
     const filePath = getModelState(getDatabase(), modelId)?.file_path
     if (filePath) {
       if ((await this.#releaseModel?.(modelId, filePath)) === false) {
-        throw new AppError('MODEL_IN_USE', 'This model is in use. Remove it when the work on this computer is done.')
+        throw new AppError('MODEL_IN_USE', FAILURE_SENTENCES.modelInUse)
       }
       // The row of a model on an absent drive keeps its path while a new download goes to the current folder.
       const inCurrentFolder = join(this.getModelsDir(), basename(filePath))

@@ -4,6 +4,8 @@ import { writeWholeFile } from '@main/files/whole-file'
 import { createLogger } from '@node/log'
 import { MODEL_MANIFEST_NAME, MODELS_PATH } from '@shared/cloud/downloads'
 import { AppError, errorMessage } from '@shared/errors'
+import { FAILURE_SENTENCES } from '@shared/failure-sentences'
+import { fillMainString } from '@shared/main-strings'
 import { type OfflineModelManifest, offlineModelManifestSchema } from '@shared/models/catalogue'
 import { parseJsonAs } from '@shared/schemas'
 
@@ -52,5 +54,5 @@ async function fetchOne(address: string, signal?: AbortSignal): Promise<OfflineM
 }
 
 function unreadable(reason: string): AppError {
-  return new AppError('bad_manifest', `The list of models could not be loaded (${reason}). Try again later.`)
+  return new AppError('bad_manifest', fillMainString(FAILURE_SENTENCES.modelListUnreadable, { reason }))
 }

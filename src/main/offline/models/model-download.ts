@@ -15,6 +15,8 @@ import {
 import { createLogger } from '@node/log'
 import { renameWithRetry } from '@node/rename-with-retry'
 import { AppError, errorMessage } from '@shared/errors'
+import { FAILURE_SENTENCES } from '@shared/failure-sentences'
+import { fillMainString } from '@shared/main-strings'
 import type { OfflineModelEntry, OfflineModelKind } from '@shared/models/catalogue'
 import {
   MODEL_FOLDER_UNAVAILABLE_ERROR_TEXT,
@@ -154,8 +156,8 @@ export class ModelDownload {
     const { entry, signal } = this.request
     if (!this.#replacesWorkingModel) markModelChecking(getDatabase(), entry.id, 'smoke_testing')
     await this.deps.smokeTest(partPathOf(this.filePath), entry.kind, signal).catch((cause: unknown) => {
-      const detail = `smoke-test load failed: ${errorMessage(cause)}`
-      const message = `This computer could not open the model (${detail}). Try again, or choose another model.`
+      const reason = `smoke-test load failed: ${errorMessage(cause)}`
+      const message = fillMainString(FAILURE_SENTENCES.modelDoesNotOpen, { reason })
       throw new AppError('smoke_test_failed', message, { cause })
     })
   }

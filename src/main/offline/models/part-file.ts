@@ -1,6 +1,7 @@
 /** A download arrives in `<file>.part`. Its sidecar holds the digest that is expected, so only that file is resumed. */
 import { open, readFile, rm, stat, writeFile } from 'node:fs/promises'
 import { AppError } from '@shared/errors'
+import { FAILURE_SENTENCES } from '@shared/failure-sentences'
 
 /** Whisper models are named `.gguf` too, and carry the GGML magic: 0x67676d6c, little-endian. */
 const MODEL_MAGICS = ['GGUF', 'lmgg']
@@ -32,7 +33,7 @@ export async function assertModelMagic(filePath: string): Promise<void> {
   const file = await open(partPathOf(filePath))
   const { buffer } = await file.read(Buffer.alloc(4), 0, 4, 0).finally(() => file.close())
   if (MODEL_MAGICS.includes(buffer.toString('latin1'))) return
-  throw new AppError('bad_magic', 'The download is not a model (no GGUF or GGML model magic). Try again later.')
+  throw new AppError('bad_magic', FAILURE_SENTENCES.modelNotAModel)
 }
 
 function sidecarOf(filePath: string): string {

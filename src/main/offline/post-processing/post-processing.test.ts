@@ -2,6 +2,7 @@ import { readFileSync } from 'node:fs'
 import { postProcessing } from '@bridge/namespaces/post-processing'
 import type { ToggleRequest } from '@bridge/namespaces/transcript'
 import { upsertLocalAudioPath } from '@main/database/local/audio-paths'
+import { saveLocalTitle } from '@main/database/local/titles'
 import { listLocalTranslations, upsertLocalTranslation } from '@main/database/local/translations'
 import { upsertModelState } from '@main/database/models/model-states'
 import { execute, selectValue, selectValues } from '@main/database/statements'
@@ -53,7 +54,7 @@ function setUp({ before = (_db: ReturnType<typeof setUpStoredData>['db']) => {} 
     vi.waitUntil(() => {
       const endings = statuses().filter(({ status }) => status !== 'pending' && status !== 'running')
       return endings[count - 1]
-    }, 10_000)
+    }, 45_000)
   const stored = () => JSON.parse(readFileSync(jsonPath, 'utf8'))
   const jobs = desktop.postProcessing
   return {
@@ -296,11 +297,13 @@ test('a crash fails the running job; waiting jobs, and one that a quit cut off, 
 })
 
 test('several transcripts are estimated and queued at once, and wrong requests are answered', async () => {
-  const { jobs } = setUp()
+  const { db, jobs } = setUp()
+  saveLocalTitle(db, asStagingId('talk'), 'Budget', '1')
   const bulk = { transcriptIds: ['local:talk', 'x'], togglesJson: '["translation"]', targetLanguage: 'fr' }
   expect(await jobs.estimateBulk(bulk)).toEqual({ etaSeconds: 75 })
   const reply = await jobs.enqueueBulk({ ...bulk, userId: ADA, displayName: null })
   expect(isRecord(reply) && reply.jobIds).toHaveLength(2)
+  expect(await jobs.getQueue({ userId: ADA })).toMatchObject([{ displayName: 'Budget' }, { displayName: null }])
   expect(await jobs.enqueueBulk({ ...bulk, userId: ADA, transcriptIds: [] })).toEqual({
     code: 'BAD_INPUT',
     error: 'transcriptIds must be a non-empty array',

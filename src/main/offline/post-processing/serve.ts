@@ -1,14 +1,17 @@
 import { type BulkJobsRefusal, postProcessing } from '@bridge/namespaces/post-processing'
 import * as schemas from '@bridge/schemas/post-processing'
-import { getCachedTranscriptDetail } from '@main/database/cache/cached-transcripts'
+import { getCachedTranscript, getCachedTranscriptDetail } from '@main/database/cache/cached-transcripts'
 import { forUser } from '@main/database/for-user'
+import { getLocalTitle } from '@main/database/local/titles'
 import type { Db } from '@main/database/statements'
 import { firstText } from '@main/database/stored-json'
+import { findRecordingHere } from '@main/offline/recordings/here'
 import { okReply, valueOr } from '@main/replies'
 import { type Run, serve, withFailureReply } from '@main/serve'
 import { AppError, errorCode, errorMessage } from '@shared/errors'
 import type { Unsubscribe } from '@shared/events'
 import type { UserId } from '@shared/ids'
+import { stagingIdOf } from '@shared/recordings/ids'
 import { NO_USER, refusal } from '@shared/results'
 import { computeEtaSeconds, resolveAudioDurationSeconds } from './estimate'
 import type { PostProcessingQueue } from './queue'
@@ -37,7 +40,8 @@ export function servePostProcessing(queue: PostProcessingQueue): Unsubscribe {
           return {
             jobIds: transcriptIds.map((transcriptId) => {
               const sourceText = resolveSourceTextFromCache(db, userId, transcriptId)
-              return queue.enqueue({ ...job, userId, transcriptId, sourceText })
+              const displayName = job.displayName ?? nameOf(db, userId, transcriptId)
+              return queue.enqueue({ ...job, userId, transcriptId, sourceText, displayName })
             }),
           }
         }),
@@ -104,6 +108,13 @@ function refusedAsValue<Args extends unknown[], Reply>(
 function resolveSourceTextFromCache(db: Db, userId: UserId, transcriptId: string): string {
   const detail = getCachedTranscriptDetail(db, userId, transcriptId)
   return firstText(detail?.text, detail?.fullText) ?? ''
+}
+
+function nameOf(db: Db, userId: UserId, transcriptId: string): string | null {
+  const stagingId = stagingIdOf(transcriptId)
+  if (stagingId) return findRecordingHere(db, userId, stagingId) && getLocalTitle(db, stagingId)
+  const listed = getCachedTranscript(db, userId, transcriptId)
+  return firstText(listed?.fileName, listed?.suggestedTranscriptName)
 }
 
 /** A page that names another user has not yet heard that its own signed out. */

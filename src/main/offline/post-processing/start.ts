@@ -18,6 +18,7 @@ import { getShell } from '@main/shell'
 import { mainText } from '@main/strings'
 import { bringForward, pickWindowToBringForward } from '@main/window/overlays'
 import { broadcast, safeSend } from '@main/window/push'
+import { FAILURE_SENTENCES } from '@shared/failure-sentences'
 import { localIdsOf } from '@shared/recordings/ids'
 import { refusal } from '@shared/results'
 import { resolveAudioDurationSeconds } from './estimate'
@@ -25,7 +26,7 @@ import { PostProcessingQueue } from './queue'
 import { servePostProcessing } from './serve'
 import { readToggleRequest } from './toggles-json'
 
-const NO_MODEL = refusal('LLM_FAILED', 'No language model is ready on this computer. Download one in Settings.')
+const NO_MODEL = refusal('LLM_FAILED', FAILURE_SENTENCES.languageModelMissing)
 const UNREADABLE = refusal('BAD_INPUT', 'The changes that were asked for are not known')
 
 export function startPostProcessing(needs: {

@@ -1,9 +1,10 @@
+import { FAILURE_SENTENCES } from '@shared/failure-sentences'
 import type { StagingId } from '@shared/ids'
 import { type IpcFailure, refusal } from '@shared/results'
 
 type BusyReason = 'transcribe' | 'trim' | 'redo' | 'undo' | 'attach' | 'spelling' | 'sync' | 'delete'
 
-export const RECORDING_BUSY = refusal('BUSY', 'This recording is being changed. Try again in a moment.')
+export const RECORDING_BUSY = refusal('BUSY', FAILURE_SENTENCES.recordingBusy)
 
 interface Claim {
   reason: BusyReason
@@ -51,6 +52,8 @@ export class BusyRecordings {
       present.giveWay()
       await present.ended
     }
+    // Whoever corrects one word after another need not wait for the last one.
+    while (reason === 'spelling' && this.reasonFor(stagingId) === reason) await this.#claims.get(stagingId)?.ended
     const release = this.claim(stagingId, reason)
     if (!release) return RECORDING_BUSY
     try {

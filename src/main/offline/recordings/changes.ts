@@ -7,10 +7,18 @@ export interface WrittenStagingFile {
   version: string | null
 }
 
+export interface StoredTranslation {
+  userId: UserId
+  /** A staging id, or that of a transcript in the account. */
+  recordingId: string
+  language: string
+}
+
 const events = new Emitter<{
   changed: []
   written: [WrittenStagingFile]
   'cloud-deleted': [userId: UserId, transcriptId: string]
+  translated: [StoredTranslation]
 }>()
 
 /** Call it after every change of a pending-sync row: the sync indicator and the pages' lists follow it. */
@@ -37,4 +45,13 @@ export function emitCloudRecordingDeleted(userId: UserId, transcriptId: string):
 
 export function onCloudRecordingDeleted(listener: (userId: UserId, transcriptId: string) => void): Unsubscribe {
   return events.on('cloud-deleted', listener)
+}
+
+/** A model on this computer has translated a recording. */
+export function emitTranslationStored(translation: StoredTranslation): void {
+  events.emit('translated', translation)
+}
+
+export function onTranslationStored(listener: (translation: StoredTranslation) => void): Unsubscribe {
+  return events.on('translated', listener)
 }

@@ -5,7 +5,7 @@ import { readLocalChaptersForReader } from '@main/database/local/chapters'
 import { getLocalEnrichment } from '@main/database/local/enrichment'
 import { latestSummaryJobFailure } from '@main/database/local/llm-queue'
 import type { Db } from '@main/database/statements'
-import { getSyncRowByStagingId } from '@main/database/sync/pending-sync'
+import { getSyncRowByStagingId, isTrashedSyncRow } from '@main/database/sync/pending-sync'
 import { createLogger } from '@node/log'
 import type { StagingId, UserId } from '@shared/ids'
 import { isNonEmptyText } from '@shared/json'
@@ -37,7 +37,9 @@ export async function readLocalRecording(db: Db, userId: UserId, stagingId: Stag
   const row = getSyncRowByStagingId(db, userId, stagingId)
   if (row) {
     const file = await readStagingFile(row.staging_json_path, stagingId)
-    return toDetail(db, userId, file, { isEnriching: row.state === 'enriching', createdAt: row.created_at })
+    // In the Trash, the work on it stands still: nobody should wait for its end.
+    const isEnriching = row.state === 'enriching' && !isTrashedSyncRow(row)
+    return toDetail(db, userId, file, { isEnriching, createdAt: row.created_at })
   }
   const stranded = await readStrandedRecording(db, userId, stagingId)
   if (stranded) return toDetail(db, userId, stranded.file, { isEnriching: false, createdAt: stranded.startedAt })

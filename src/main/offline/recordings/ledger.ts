@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto'
+import { getLocalTitle } from '@main/database/local/titles'
 import { readSetting } from '@main/database/settings'
 import type { Db } from '@main/database/statements'
 import { enqueueSyncRow, getSyncRowByStagingId } from '@main/database/sync/pending-sync'
@@ -6,6 +7,7 @@ import { setSyncScope } from '@main/database/sync/pending-sync-levels'
 import { createLogger } from '@node/log'
 import { Emitter } from '@shared/events'
 import type { StagingId, UserId } from '@shared/ids'
+import { nameFromFile } from '@shared/recordings/file-name'
 import {
   chooseNarrowedSyncLevel,
   DEFAULT_SYNC_LEVEL,
@@ -14,6 +16,7 @@ import {
 } from '@shared/recordings/levels'
 import type { Seconds } from '@shared/time/durations'
 import { emitLocalRecordingsChanged } from './changes'
+import { fileByRules } from './file-by-rules'
 
 const log = createLogger('local-recordings')
 
@@ -66,6 +69,7 @@ export class LocalRecordingLedger extends Emitter<{ 'ask-about-keeping-text': [S
       translated_to: input.translatedTo ?? null,
       sync_scope: level,
     })
+    if (isNew) this.#fileByRules(input)
     if (!isNew) this.#applyNarrowedSyncScope(input, level)
     else if (level === 'local' && !input.cloudSyncOptedOut) this.#askOnceAboutKeepingText(input.clientStagingId)
     emitLocalRecordingsChanged()
@@ -78,6 +82,11 @@ export class LocalRecordingLedger extends Emitter<{ 'ask-about-keeping-text': [S
     } catch {
       return DEFAULT_SYNC_LEVEL
     }
+  }
+
+  #fileByRules({ userId, clientStagingId, sourceFilename = null }: FinishedTranscription): void {
+    const title = getLocalTitle(this.getDb(), clientStagingId) ?? nameFromFile(sourceFilename)
+    fileByRules(this.getDb(), userId, clientStagingId, { name: title ?? '' })
   }
 
   #applyNarrowedSyncScope({ userId, clientStagingId }: FinishedTranscription, requested: SyncLevel): void {

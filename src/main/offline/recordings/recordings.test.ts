@@ -1,10 +1,15 @@
 import { existsSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
+import { cacheCalendarEvents } from '@main/database/cache/calendar-events'
 import { upsertLocalAudioPath } from '@main/database/local/audio-paths'
 import { saveLocalEnrichment } from '@main/database/local/enrichment'
 import { insertLlmJob, setJobStatus } from '@main/database/local/llm-queue'
 import { saveMeetingNotes } from '@main/database/meetings/meeting-notes'
-import { ensureMeetingSessionExists, getMeetingSession } from '@main/database/meetings/meeting-sessions'
+import {
+  createMeetingSession,
+  ensureMeetingSessionExists,
+  getMeetingSession,
+} from '@main/database/meetings/meeting-sessions'
 import { insertSaveQueueItem } from '@main/database/meetings/save-queue'
 import { execute } from '@main/database/statements'
 import { markLocalRowTrashed } from '@main/database/sync/pending-sync'
@@ -185,4 +190,71 @@ test('a path that leads out of the staging folder is neither read nor deleted', 
   expect(await queue.renameLocalRow(STAGING_ID, 'New')).toMatchObject({ error: 'The recording file is missing' })
   expect(await queue.deleteLocalRow(STAGING_ID)).toMatchObject({ ok: true, filesDeleted: 0 })
   expect(existsSync(outside)).toBe(true)
+})
+
+test('a recording is filed in the collections that its title names, until the person takes it out', async () => {
+  const { desktop, recordings } = setUpStoredData()
+  await desktop.cache.setProjects(ADA, [
+    { id: 'nowak', slug: 'nowak-interiors' },
+    { id: 'old', slug: 'old', deleted_at: '2026-01-01' },
+  ])
+  const filed = async () => {
+    const reply = await desktop.localCollections.list()
+    return reply.ok && reply.rows.map(({ project_id, client_staging_id }) => `${client_staging_id} in ${project_id}`)
+  }
+  const clientStagingId = STAGING_ID
+  const stagingJsonPath = await writeStagingFile({ clientStagingId, title: 'Call #Nowak-Interiors #old', segments: [] })
+  recordings.ledger.recordLocalTranscription({
+    userId: ADA,
+    clientStagingId,
+    stagingJsonPath,
+    durationSeconds: 1,
+    language: 'en',
+    sttModelId: 'whisper-small',
+    cloudSyncOptedOut: true,
+  })
+  expect(await filed()).toEqual(['a in nowak'])
+
+  await desktop.localCollections.remove('nowak', [clientStagingId])
+  await changeStagingFile(stagingJsonPath, clientStagingId, (file) => ({ ...file, language: 'en' }))
+  expect(await filed()).toEqual([])
+  await desktop.offline.queue.renameLocalRow(clientStagingId, 'Call about #nowak-interiors')
+  expect(await filed()).toEqual(['a in nowak'])
+})
+
+test('what files recordings in the account files those that are only here too, and a new rule also the earlier ones', async () => {
+  const { db, desktop, recordings } = setUpStoredData()
+  const title = (value: string) => ({ kind: 'title_contains', value })
+  const collections = [
+    { id: 'design', rules: [title('review')] },
+    { id: 'weekly', rules: [{ kind: 'calendar_series', value: 'series' }] },
+    { id: 'talks', rules: [] as object[] },
+  ]
+  const filed = async () => {
+    const reply = await desktop.localCollections.list()
+    return reply.ok && reply.rows.map(({ project_id }) => project_id)
+  }
+  await desktop.cache.setProjects(ADA, collections)
+  const event = { id: 'event', provider: 'google', externalId: 'event', title: 'Weekly', attendees: [] }
+  cacheCalendarEvents(db, [{ ...event, startTime: Date.now(), endTime: Date.now(), seriesId: 'series' }])
+  createMeetingSession(db, { id: STAGING_ID, title: '', detectionMethod: 'calendar', calendarEventId: 'event' })
+  const stagingJsonPath = await writeStagingFile({ clientStagingId: STAGING_ID, title: 'Design Réview', segments: [] })
+  recordings.ledger.recordLocalTranscription({
+    userId: ADA,
+    clientStagingId: STAGING_ID,
+    stagingJsonPath,
+    durationSeconds: 1,
+    language: 'en',
+    sttModelId: 'whisper-small',
+  })
+  expect(await filed()).toEqual(['design', 'weekly'])
+
+  await desktop.localCollections.remove('design', [STAGING_ID])
+  collections[2]?.rules.push(title('design'))
+  await desktop.cache.setProjects(ADA, collections)
+  expect(await filed()).toEqual(['weekly', 'talks'])
+
+  await desktop.localCollections.remove('weekly', [STAGING_ID])
+  await desktop.offline.queue.renameLocalRow(STAGING_ID, 'Design review of May')
+  expect(await filed()).toEqual(['talks'])
 })

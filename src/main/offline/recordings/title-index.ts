@@ -1,9 +1,11 @@
 import type { OfflineSyncRow } from '@bridge/namespaces/offline/queue'
 import { runInBackground } from '@main/background'
-import { listStoredNames, type StoredNames, saveLocalTitle } from '@main/database/local/titles'
+import { getLocalTitle, listStoredNames, type StoredNames, saveLocalTitle } from '@main/database/local/titles'
 import type { Db } from '@main/database/statements'
+import { getRecordingOwnerId } from '@main/database/sync/pending-sync'
 import type { StagingId, UserId } from '@shared/ids'
 import { emitLocalRecordingsChanged, type WrittenStagingFile } from './changes'
+import { fileByRules } from './file-by-rules'
 import { readFileVersion } from './file-version'
 import { cleanLocalTitle, cleanSuggestedName } from './names'
 import { readStagingFile } from './staging-file'
@@ -25,7 +27,14 @@ export class TitleIndex {
   constructor(private readonly getDb: () => Db) {}
 
   store({ stagingId, title, version }: WrittenStagingFile): void {
-    if (version && !this.#isStopped) saveLocalTitle(this.getDb(), stagingId, cleanLocalTitle(title), version)
+    if (!version || this.#isStopped) return
+    const db = this.getDb()
+    const name = cleanLocalTitle(title)
+    const earlierName = getLocalTitle(db, stagingId) ?? ''
+    saveLocalTitle(db, stagingId, name, version)
+    // A new recording has no owner yet: the ledger files it.
+    const userId = name && name !== earlierName ? getRecordingOwnerId(db, stagingId) : null
+    if (name && userId) fileByRules(db, userId, stagingId, { name, earlierName })
   }
 
   /** Of many outdated titles only the first few are read at once. The rest follow, and then the lists are told. */

@@ -2,11 +2,15 @@
 
 import type { DiarizationInterval } from '@node/speakers/diarization-provider'
 import { TurnIndex } from '@node/speakers/turn-index'
+import { UNSPACED } from '@shared/text/unspaced'
 import type { Seconds } from '@shared/time/durations'
 import { lengthOf, middleOf, roundToMillisecond, type TimeSpan } from '@shared/time/spans'
 
 export const SPLIT_MIN_SEGMENT_SEC = 6
 export const SPLIT_MIN_TURN_SEC = 1
+
+/** Before each word, and before each letter of a script without spaces. */
+const WORD_START = new RegExp(`(?<=\\s)(?=\\S)|(?=[${UNSPACED}])(?=\\p{L})`, 'u')
 
 interface Word extends TimeSpan {
   text: string
@@ -41,9 +45,11 @@ function speakerChanges(turns: DiarizationInterval[]): Seconds[] {
 
 function cutLine<Segment extends Line>(line: Segment, cuts: Seconds[]): Segment[] {
   if (cuts.length === 0) return [line]
-  const texts = line.text.split(/\s+/).filter(Boolean)
+  const texts = line.text.trim().split(WORD_START)
   // The text is what must survive: it may have been corrected since the words were timed.
   const timedWords = line.words?.length === texts.length ? line.words : undefined
+  // An engine without word times gives the whole line as one word, which no piece holds.
+  const otherWords = line.words?.length === 1 ? [] : line.words
   const times = texts.map((_, index) => {
     const word = timedWords?.[index]
     return word ? middleOf(word) : line.start + (lengthOf(line) * (index + 0.5)) / texts.length
@@ -56,8 +62,9 @@ function cutLine<Segment extends Line>(line: Segment, cuts: Seconds[]): Segment[
     const span = { start: time, end: next?.time ?? line.end }
     const [from, until] = [index === 0 ? -Infinity : time, next?.time ?? Infinity]
     const words =
-      timedWords?.slice(word, next?.word) ?? line.words?.filter((at) => from <= middleOf(at) && middleOf(at) < until)
-    return { ...line, ...span, text: texts.slice(word, next?.word).join(' '), ...(words && { words }) }
+      timedWords?.slice(word, next?.word) ?? otherWords?.filter((at) => from <= middleOf(at) && middleOf(at) < until)
+    const text = texts.slice(word, next?.word).join('').trimEnd()
+    return { ...line, ...span, text, ...(words && { words }) }
   })
 }
 

@@ -17,6 +17,7 @@ const STALLED_MS = 30 * SECOND
 const LOOK_EVERY_MS = SECOND
 const KILL_WAIT_MS = 2 * SECOND
 const ERROR_TAIL_LENGTH = 4000
+const NOTICEABLE_CLOCK_CHANGE_MS = SECOND
 
 /** One recording of a display by ffmpeg. It is never started again. */
 export class FfmpegScreenCapture {
@@ -31,6 +32,7 @@ export class FfmpegScreenCapture {
   #errorTail = ''
   #isRunning = false
   #isEnding = false
+  readonly #clockAtStart = readClockSetting()
 
   constructor(private readonly line: CaptureLine) {
     this.#child = spawn(resolveFfmpegPath(), ['-hide_banner', ...buildFfmpegCaptureArgs(line)], { windowsHide: true })
@@ -118,5 +120,12 @@ export class FfmpegScreenCapture {
       this.#running.resolve(true)
     }
     if ((parseFfmpegFrameCount(text) ?? 0) > 0) this.#firstFrame.resolve(true)
+    // ffmpeg times its frames by the computer's clock: set back, it drops all of them until that has caught up.
+    if (Math.abs(readClockSetting() - this.#clockAtStart) > NOTICEABLE_CLOCK_CHANGE_MS) this.#child.stdin?.end('q')
   }
+}
+
+/** Stays the same until somebody sets the clock of the computer. */
+function readClockSetting(): Milliseconds {
+  return Date.now() - performance.now()
 }

@@ -6,6 +6,7 @@ import { getShell } from '@main/shell'
 import { mainText } from '@main/strings'
 import { createLogger } from '@node/log'
 import { AppError, errorMessage } from '@shared/errors'
+import { FAILURE_SENTENCES } from '@shared/failure-sentences'
 import type { Rectangle } from '@shared/geometry'
 import type { NativeChangeFrame, StartedVideoCapture, StartVideoCapture } from '@shared/recordings/screen-session'
 import { type Milliseconds, SECOND, type Seconds } from '@shared/time/durations'
@@ -72,7 +73,7 @@ export class NativeCaptures {
     const target = windowFallback
       ? await this.#findWindowDisplay(windowFallback.sourceId)
       : findDisplay(options.displayId)
-    if (!target) return { ok: false, error: 'This screen is no longer there.' }
+    if (!target) return { ok: false, error: FAILURE_SENTENCES.screenGone }
     const line = { size: target.region, frameRate, resolution: resolutionPreset, cursor }
     const encoder = await this.#resolveEncoder()
     let captureBackend = ''

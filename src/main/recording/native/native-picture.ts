@@ -56,8 +56,9 @@ export class NativePicture {
 
   /** Rejects when there is no picture. The sound would have begun at `soundStartedAt`, had it never been paused. */
   record(soundStartedAt: Milliseconds): Promise<void> {
+    const steadyStart = toSteadyTime(soundStartedAt)
     return this.#step(() => {
-      this.#soundStartedAt = soundStartedAt
+      this.#soundStartedAt = steadyStart
       return this.#beginPart()
     })
   }
@@ -83,7 +84,7 @@ export class NativePicture {
     }
     this.#capture = capture
     void capture.lost.then(() => this.#replace(capture))
-    const startsAt = (capture.startedAt - this.#soundStartedAt) / SECOND
+    const startsAt = (toSteadyTime(capture.startedAt) - this.#soundStartedAt) / SECOND
     // A part that began only after the pause was asked for has no sound beside it.
     this.#parts = this.#parts.filter((part) => part.startsAt < startsAt)
     this.#parts.push({ fileName: basename(path), startsAt })
@@ -125,4 +126,9 @@ export class NativePicture {
     this.videoPath = path
     this.events.onMoved?.()
   }
+}
+
+/** For a time just past. The computer's clock may be set before the next part begins. */
+function toSteadyTime(epochMs: Milliseconds): Milliseconds {
+  return performance.now() - (Date.now() - epochMs)
 }

@@ -3,8 +3,9 @@ import { join } from 'node:path'
 import { measureDuration } from '@main/media/duration'
 import { joinFilms } from '@main/media/film'
 import type { ProgramResult, runProgram } from '@node/processes/run'
+import { deferred } from '@shared/deferred'
 import { AppError } from '@shared/errors'
-import { SECOND } from '@shared/time/durations'
+import { HOUR, SECOND } from '@shared/time/durations'
 import { installFakeShell } from '@test/fixtures/shell'
 import { temporaryFolder } from '@test/fixtures/temporary-folder'
 import { startVirtualDisplay } from '@test/fixtures/virtual-display'
@@ -235,6 +236,12 @@ test('ffmpeg records a real display, and its film plays also when it never came 
   expect(await capture.stop()).toBe(outputPath)
   expect(statSync(outputPath).size).toBeGreaterThan(1000)
   expect(await measureDuration(outputPath)).toBeGreaterThan(0.3)
+
+  const later = new FfmpegScreenCapture({ input: { backend: 'other', args }, size, outputPath, frameRate: 30 })
+  expect(await later.waitForCaptureEvidence(20 * SECOND)).toBe(true)
+  vi.useFakeTimers({ now: Date.now() - HOUR, toFake: ['Date'] })
+  onTestFinished(() => void vi.useRealTimers())
+  await later.lost
 })
 
 test('a picture that breaks off and is paused is one film, in which only the pause is missing', async () => {
@@ -290,6 +297,7 @@ test('a picture that does not come back at once is told, and tried again', async
 })
 
 test('a part that begins only after its pause is left out', async () => {
+  stopClocks()
   const beginnings = [1000, 6000, 9000]
   const picture = new NativePicture(temporaryFolder(), async () => fakeCapture(beginnings.shift() ?? 0))
   await picture.record(0)
@@ -304,6 +312,25 @@ test('a part that begins only after its pause is left out', async () => {
     'file recording-native-3.mp4',
   ])
 })
+
+test('when the clock is set back while the picture breaks off, all of it is kept', async () => {
+  stopClocks()
+  const [lost, moved] = [deferred(), deferred()]
+  const captures = [Object.assign(fakeCapture(1000), { lost: lost.promise }), fakeCapture(3500)]
+  const begin = async () => captures.shift() ?? fakeCapture(0)
+  const picture = new NativePicture(temporaryFolder(), begin, { onMoved: moved.resolve })
+  await picture.record(0)
+  vi.setSystemTime(4000)
+  lost.resolve()
+  await moved.promise
+  expect(readFileSync(picture.videoPath, 'utf8')).toContain('file recording-native.mp4\noutpoint 8.500\n')
+})
+
+/** At ten seconds. Setting the time of day then changes that alone. */
+function stopClocks(): void {
+  vi.useFakeTimers({ now: 10 * SECOND, toFake: ['Date', 'performance'] })
+  onTestFinished(() => void vi.useRealTimers())
+}
 
 test('a screenshot fails with what went wrong, and never shows another part of the screen', async () => {
   installFakeShell()

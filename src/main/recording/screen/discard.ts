@@ -2,6 +2,7 @@ import { existsSync } from 'node:fs'
 import { rm } from 'node:fs/promises'
 import { getDatabase } from '@main/database/connection'
 import { deleteSessionRow, updateSession } from '@main/database/uploads/recording-sessions'
+import { stopStreamsFrom } from '@main/files/ranges'
 import type { RecordingSessionRow } from '@shared/recordings/session-row'
 import { waitForFinish } from './finish'
 import { ownedTempDir } from './session-files'
@@ -21,5 +22,7 @@ export async function deleteSession(session: RecordingSessionRow): Promise<void>
 export async function removeSessionFolder({ session_id, temp_dir }: RecordingSessionRow): Promise<void> {
   await waitForFinish(session_id)
   const folder = ownedTempDir(temp_dir)
-  if (folder && existsSync(folder)) await rm(folder, { recursive: true, force: true, maxRetries: 5 })
+  if (!folder || !existsSync(folder)) return
+  stopStreamsFrom(folder)
+  await rm(folder, { recursive: true, force: true, maxRetries: 5 })
 }

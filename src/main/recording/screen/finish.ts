@@ -10,7 +10,7 @@ import { isQuitting } from '@main/lifecycle'
 import { measureDuration } from '@main/media/duration'
 import { isMp4, joinFilms, makeSeekable } from '@main/media/film'
 import { endsEarly, joinVideoAndAudio, type Lag, MuxError } from '@main/media/join'
-import { ProbeCache } from '@main/media/probe'
+import { probes } from '@main/media/probe'
 import { createLogger } from '@node/log'
 import { errorCode } from '@shared/errors'
 import type { RecordingSessionRow } from '@shared/recordings/session-row'
@@ -32,7 +32,6 @@ export interface RecordedSession {
 /** A recorder names the tracks of its file within so many bytes. */
 const TRACKS_END = 4096
 
-const probes = new ProbeCache()
 const underWay = new Map<string, Promise<RecordingSessionRow>>()
 
 /**
@@ -142,7 +141,7 @@ async function makeFilm(row: RecordingSessionRow, lag: Lag): Promise<string | nu
   if (joined) return joined
   await tidy(videoPath, lag.videoDelaySec ?? 0)
   if (picture?.hasAudio && audioPath) {
-    const [soundLength, filmLength] = await Promise.all([audioPath, videoPath].map(measureDuration))
+    const [soundLength, filmLength] = await Promise.all([audioPath, videoPath].map((path) => measureDuration(path)))
     // It is taken out of the film again when somebody wants to send it.
     if (endsEarly(soundLength ?? 0, filmLength ?? 0)) await rm(audioPath)
   }

@@ -45,6 +45,7 @@ export interface ActiveSession {
   readonly page: ShellPage
   readonly folder: string
   readonly mimeType: string
+  /** By `performance.now()`: the computer's clock may be set meanwhile. */
   readonly startedAt: Milliseconds
   readonly video: RecordedFile
   readonly sound: RecordedFile
@@ -240,12 +241,12 @@ function openSession(page: ShellPage, { mimeType, nativeVideo, canvasVideo }: St
     temp_video_path: video.path,
     temp_audio_path: sound.path,
   })
-  const identity = { sessionId, userId, page, folder, mimeType, startedAt: Date.now() }
+  const identity = { sessionId, userId, page, folder, mimeType, startedAt: performance.now() }
   return { ...identity, video, sound, nativeCapture: null, ended: null }
 }
 
 async function endCapture(session: ActiveSession): Promise<RecordedSession> {
-  const elapsedSec = Math.floor((Date.now() - session.startedAt) / SECOND)
+  const elapsedSec = Math.floor((performance.now() - session.startedAt) / SECOND)
   session.stopWatchingPage?.()
   await Promise.all([stopNative(session), session.video.close(), session.sound.close()])
   try {

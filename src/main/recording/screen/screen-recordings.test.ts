@@ -363,7 +363,7 @@ test('a trim cuts the film, and its sound and screenshots with it', async () => 
   const opened = recorder.getSession(sessionId)
   const { mp4Path, duration } = await trimming
   expect(await opened).toMatchObject({ mp4_path: mp4Path, duration_sec: duration })
-  expect(page.pushed('recorder:encoding-progress').at(-1)).toEqual([100])
+  expect(page.pushed('recorder:encoding-progress').at(-1)).toEqual([100, sessionId])
   expect([duration, probe(mp4Path).duration]).toEqual([expect.closeTo(5, 1), expect.closeTo(5, 1)])
   expect(pictureTimes(mp4Path)).toEqual({ first: expect.closeTo(0, 1), last: expect.closeTo(4.9, 1) })
   expect(brightnessAt(mp4Path, 0)).toBeCloseTo(brightness, -1)

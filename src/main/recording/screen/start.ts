@@ -140,7 +140,7 @@ function serveSessions(
         trimSession(
           manager.resolveStoppedSession(id, 'trim'),
           { start, end },
-          { findReader, onProgress: (percent) => safeSend(page, screenSessions.onEncodingProgress, percent) },
+          { findReader, onProgress: (percent) => safeSend(page, screenSessions.onEncodingProgress, percent, id) },
         ),
     },
     openUploadFile: { args: [sessionId, schemas.uploadKind], run: openUploadFile },

@@ -79,7 +79,12 @@ test('a crop can be undone, also after a second one', async () => {
 
 test('screenshots are saved where the person wants them, and a deleted one is gone', async () => {
   const { desktop, shell, recorder, sessionId, save, stored } = await setUp()
-  const [first, second, gone] = [await save({ timestamp: 61_500 }), await save({ timestamp: 3_600_000 }), await save()]
+  const [first, second, third, gone] = [
+    await save({ timestamp: 61_500 }),
+    await save({ timestamp: 61_900 }),
+    await save({ timestamp: 3_600_000 }),
+    await save(),
+  ]
   const folder = temporaryFolder()
   const target = join(folder, 'one.png')
   await expect(recorder.saveScreenshotTo(sessionId, first.id, target)).rejects.toThrow('not chosen')
@@ -90,12 +95,12 @@ test('screenshots are saved where the person wants them, and a deleted one is go
 
   rmSync(gone.filePath)
   shell.dialogs.answerOpenDialog(folder)
-  expect(await recorder.saveAllScreenshots(sessionId)).toEqual({ saved: true, count: 2, folder })
-  const name = /^Quorvel Screenshot - \d{4}-\d\d-\d\d - \d\d\.\d\d - (1m01s|60m00s)\.png$/
-  expect(readdirSync(folder).filter((each) => name.test(each))).toHaveLength(2)
+  expect(await recorder.saveAllScreenshots(sessionId)).toEqual({ saved: true, count: 3, folder })
+  const name = /^Quorvel Screenshot - \d{4}-\d\d-\d\d - \d\d\.\d\d - (1m01s|1m01s \(2\)|60m00s)\.png$/
+  expect(readdirSync(folder).filter((each) => name.test(each))).toHaveLength(3)
 
   await recorder.updateScreenshotCrop(sessionId, first.id, png('half'), 800, 900)
-  for (const { id } of [first, second, gone]) await recorder.deleteScreenshot(sessionId, id)
+  for (const { id } of [first, second, third, gone]) await recorder.deleteScreenshot(sessionId, id)
   await recorder.deleteScreenshot(sessionId, 'unknown')
   expect([await stored(), readdirSync(join(first.filePath, '..'))]).toEqual([[], []])
   expect(await recorder.saveAllScreenshots(sessionId)).toEqual({ saved: false, count: 0 })

@@ -107,11 +107,18 @@ export async function exportScreenshots(list: ScreenshotMeta[], folder: string):
   for (const { filePath, timestamp } of list) {
     if (!existsSync(filePath)) continue
     const seconds = String(Math.floor((timestamp % MINUTE) / SECOND)).padStart(2, '0')
-    const name = `Quorvel Screenshot - ${stamp.date} - ${stamp.time} - ${Math.floor(timestamp / MINUTE)}m${seconds}s.png`
-    await copyOut(filePath, join(folder, name))
+    const name = `Quorvel Screenshot - ${stamp.date} - ${stamp.time} - ${Math.floor(timestamp / MINUTE)}m${seconds}s`
+    await copyOut(filePath, freePath(folder, name, '.png'))
     count++
   }
   return count
+}
+
+/** Two pictures can be of the same second. */
+function freePath(folder: string, name: string, extension: string): string {
+  let path = join(folder, name + extension)
+  for (let number = 2; existsSync(path); number++) path = join(folder, `${name} (${number})${extension}`)
+  return path
 }
 
 function copyOut(source: string, target: string): Promise<void> {

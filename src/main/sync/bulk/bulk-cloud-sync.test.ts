@@ -109,13 +109,10 @@ test('a cancelled run leaves the waiting recordings here, and a restart goes on 
   await expect.poll(() => rowOf('c')?.state).toBe('uploading')
   expect(await queue.bulkSyncControl('cancel')).toEqual({ ok: true, changed: 1 })
   await expect
-    .poll(
-      async () => {
-        await sync.flushOnce()
-        return bulk()
-      },
-      { timeout: 20_000 },
-    )
+    .poll(async () => {
+      await sync.flushOnce()
+      return bulk()
+    })
     .toMatchObject({ done: 1, cancelled: 1, running: null })
   expect(rowOf('d')).toMatchObject({ sync_scope: 'local', state: 'synced' })
   expect(await listCloud()).toHaveLength(3)

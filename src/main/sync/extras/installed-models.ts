@@ -6,7 +6,7 @@ import { getDatabase } from '@main/database/connection'
 import type { Db } from '@main/database/statements'
 import { combineStops, type Stop } from '@main/lifecycle'
 import { getServerBinaryPath } from '@main/offline/engine/paths'
-import { pickLocalChaptersModel } from '@main/offline/enrich/model-choice'
+import { listReadyLlms, pickLocalChaptersModel } from '@main/offline/enrich/model-choice'
 import type { ModelDownloadService } from '@main/offline/models/download-service'
 import { getReadyModelPath, listReadyModels } from '@main/offline/models/ready-models'
 import { speakerEmbeddingRow } from '@main/offline/speakers/model-paths'
@@ -37,6 +37,9 @@ export function describeModels(db: Db): InstalledModels {
   const embedding = speakerEmbeddingRow(db)?.file_path
   return {
     languageModel: languageModelId && getReadyModelPath(db, languageModelId),
+    otherLanguageModels: listReadyLlms(db)
+      .toReversed()
+      .flatMap((id) => (id === languageModelId ? [] : (getReadyModelPath(db, id) ?? []))),
     speechModel: listReadyModels(db).findLast(({ model_id }) => isGeneralWhisper(model_id))?.file_path ?? null,
     whisperServer: getServerBinaryPath(),
     speakerModels: segmentation && embedding ? { segmentation, embedding } : null,

@@ -27,7 +27,7 @@ export async function waitForCloud(
   { signal, pollMs }: Patience,
 ): Promise<TranscriptDetail> {
   // Counted from here: while the application was closed, the service on this computer was too.
-  const deadline = Date.now() + HOUR + 4 * toMilliseconds(recording.durationSec)
+  const deadline = performance.now() + HOUR + 4 * toMilliseconds(recording.durationSec)
   for (;;) {
     await delay(pollMs, signal)
     signal.throwIfAborted()
@@ -47,7 +47,7 @@ export async function waitForCloud(
         throw new ImproveStop('CLOUD_FAILED', 'The cloud could not transcribe the recording')
       }
     }
-    if (Date.now() > deadline) {
+    if (performance.now() > deadline) {
       const sentence = 'The cloud is taking longer than expected; the cloud copy updates when it finishes'
       throw new ImproveStop('TIMED_OUT', sentence)
     }

@@ -4,6 +4,7 @@ import { randomUUID } from 'node:crypto'
 import { notifyOutboundEnqueued } from '@main/cloud/enqueued'
 import { getLocalEnrichment } from '@main/database/local/enrichment'
 import { readLateWriting, summaryExtrasOf } from '@main/database/local/late-writing'
+import { listLocalTranslations } from '@main/database/local/translations'
 import type { Db } from '@main/database/statements'
 import * as queue from '@main/database/sync/cloud-sync-queue'
 import { getSyncRowByStagingId, isCloudBound } from '@main/database/sync/pending-sync'
@@ -89,12 +90,21 @@ export function sendChapters(db: Db, userId: UserId, serverTranscriptId: string)
   notifyOutboundEnqueued()
 }
 
+/** A translation that was made here of a recording in the account. It is read when it is sent. */
+export function sendTranslation(db: Db, userId: UserId, serverTranscriptId: string, language: string): void {
+  const id = `cloud-sync-translation-${randomUUID()}`
+  queue.enqueueRow(db, id, userId, 'local_translation_update', JSON.stringify({ serverTranscriptId, language }))
+  notifyOutboundEnqueued()
+}
+
 /** What was written while the recording was private. */
 export function sendLateWriting(db: Db, userId: UserId, serverTranscriptId: string): void {
   const late = readLateWriting(db, userId, serverTranscriptId)
   // Not under the id of the job that was not sent.
   if (late?.summary) sendSummary(db, userId, serverTranscriptId, readWrittenSummary(db, late.clientStagingId), '-again')
   if (late?.chapters) sendChapters(db, userId, serverTranscriptId)
+  for (const { language } of listLocalTranslations(db, userId, [serverTranscriptId]))
+    sendTranslation(db, userId, serverTranscriptId, language)
 }
 
 export function readWrittenSummary(db: Db, stagingId: StagingId): WrittenSummary {

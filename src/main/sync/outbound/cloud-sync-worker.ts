@@ -12,18 +12,20 @@ import { getSyncRowByStagingId, isCloudBound, isTrashedSyncRow } from '@main/dat
 import type { Service } from '@main/lifecycle'
 import type { BusyRecordings } from '@main/offline/recordings/busy'
 import { emitLocalRecordingsChanged } from '@main/offline/recordings/changes'
+import { findStoredTranslation, languageCodeOf, readTranscriptSource } from '@main/offline/text/toggles/source'
 import { stagingIdForTranscript } from '@main/offline/transcripts/resolve-id'
 import { getCurrentAccessToken } from '@main/session'
 import { createLogger } from '@node/log'
 import { LOCAL_TRANSCRIPTS_PATH, type RecoveredRecording } from '@shared/cloud/local-recordings'
+import type { LocalTranslationUpload } from '@shared/cloud/translations'
 import { errorMessage } from '@shared/errors'
-import { asStagingId } from '@shared/ids'
+import { asStagingId, type UserId } from '@shared/ids'
 import { normalizeSyncLevel } from '@shared/recordings/levels'
 import { parseJsonAs } from '@shared/schemas'
 import { MINUTE } from '@shared/time/durations'
 import * as z from 'zod'
 import { pushLateWriteUp } from '../recordings/companions'
-import { chaptersForCloud } from '../recordings/extras'
+import { chaptersForCloud, translationTurns } from '../recordings/extras'
 import { classifyFailure, failureText, statusOf } from '../recordings/failures'
 import { isPrivateByNow } from '../recordings/level-in-cloud'
 import { readWords } from '../recordings/read-words'
@@ -36,6 +38,9 @@ import { planRetry } from './retry'
 
 const log = createLogger('CloudSyncWorker')
 
+/** What the account calls the model of a translation that a computer made. */
+const LOCAL_MODEL = 'quorvel-local'
+
 /** A whole day's words over a slow line. */
 const TRANSCRIPT_TIMEOUT_MS = 5 * MINUTE
 
@@ -45,6 +50,7 @@ const scope = z.string().optional()
 const transcriptJob = z.object({ clientStagingId: z.string().min(1).transform(asStagingId) })
 const chatMessage = z.object({ messageId: z.string().min(1) })
 const summaryUpdate = z.looseObject({ serverTranscriptId: z.string().min(1), generatedAt: z.number().catch(0) })
+const translationUpdate = z.object({ serverTranscriptId: z.string().min(1), language: z.string().min(1) })
 const scopeFlip = z
   .object({ ...resource, newScope: scope, oldScope: scope, toScope: scope, fromScope: scope })
   .transform(({ toScope, fromScope, newScope = toScope, oldScope = fromScope, ...flip }) => ({
@@ -211,6 +217,12 @@ async function sendChange(
     await requestCloud(path, { ...request, method: 'DELETE' })
     return null
   }
+  if (type === 'local_translation_update') {
+    const { serverTranscriptId: id, language } = readPayload(translationUpdate, payload_json)
+    if (!(await isPrivateByNow(db, userId, id, signal)))
+      await saveLocalTranslation(db, { userId, transcriptId: id, language }, signal)
+    return id
+  }
   const sentAt = Date.now()
   const body = readPayload(summaryUpdate, payload_json)
   const { serverTranscriptId: id } = body
@@ -233,6 +245,28 @@ async function sendChange(
     })
   }
   return id
+}
+
+interface TranslationInAccount {
+  userId: UserId
+  transcriptId: string
+  language: string
+}
+
+/** Whoever a recording is shared with keeps their translation here. */
+async function saveLocalTranslation(
+  db: Db,
+  { userId, transcriptId: id, language }: TranslationInAccount,
+  signal: AbortSignal,
+): Promise<void> {
+  const source = await readTranscriptSource(db, userId, id)
+  const code = languageCodeOf(language)
+  const translation = code && findStoredTranslation(db, source, code)
+  if (!translation || source.detail?.isOwner === false) return
+  const turns = translationTurns(translation, source.segments ?? [])
+  const body: LocalTranslationUpload = turns ? { turns } : { text: translation.translatedText, model: LOCAL_MODEL }
+  const path = `/api/v1/protected/transcripts/${encodeURIComponent(id)}/turn-translations/${code}/local` as const
+  await requestCloud(path, { method: 'PUT', owner: userId, signal, body })
 }
 
 function readPayload<Payload>(schema: z.ZodType<Payload>, json: string): Payload {

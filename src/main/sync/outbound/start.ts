@@ -7,9 +7,10 @@ import { markWordsArrived } from '@main/database/sync/pending-sync-states'
 import { combineStops, type Service } from '@main/lifecycle'
 import type { EnrichedRecording } from '@main/offline/enrich/recording'
 import type { BusyRecordings } from '@main/offline/recordings/busy'
-import { emitLocalRecordingsChanged } from '@main/offline/recordings/changes'
+import { emitLocalRecordingsChanged, onTranslationStored } from '@main/offline/recordings/changes'
 import { broadcast } from '@main/window/push'
 import type { Listenable } from '@shared/events'
+import { asStagingId } from '@shared/ids'
 import { tellLevel } from '../recordings/level-in-cloud'
 import type { SyncEvents } from '../recordings/service'
 import {
@@ -17,6 +18,7 @@ import {
   enqueueCloudSyncForCompletedAutoEnrich,
   readWrittenSummary,
   sendChapters,
+  sendTranslation,
 } from './cloud-copy'
 import { CloudSyncWorker } from './cloud-sync-worker'
 import { OutboundQueueWorker } from './outbound-queue-worker'
@@ -75,6 +77,15 @@ export function startOutbound({ recordings, enrichment, sync }: Needs): Outbound
     enrichment.chapters.on('stored', ({ userId, clientStagingId }) => {
       const transcriptId = findSyncedTranscriptIdForStagingId(db, userId, clientStagingId)
       if (transcriptId) sendChapters(db, userId, transcriptId)
+    }),
+    onTranslationStored(({ userId, recordingId, language }) => {
+      const stagingId = asStagingId(recordingId)
+      const row = getSyncRowByStagingId(db, userId, stagingId)
+      const transcriptId = row
+        ? row.server_transcript_id
+        : (findSyncedTranscriptIdForStagingId(db, userId, stagingId) ?? recordingId)
+      // Of a recording that is only here, the translation goes with its words.
+      if (transcriptId) sendTranslation(db, userId, transcriptId, language)
     }),
   )
   const services = [jobs, changes, scheduler]

@@ -4,7 +4,7 @@ import type { OfflineSyncRow } from '@bridge/namespaces/offline/queue'
 import type { Db } from '@main/database/statements'
 import { createTemporaryFolder, removeTemporaryFolder } from '@main/files/temporary'
 import { runFfmpegToFile } from '@main/media/ffmpeg-to-file'
-import { ProbeCache } from '@main/media/probe'
+import { probes } from '@main/media/probe'
 import { findStagingMedia } from '@main/offline/recordings/audio/find-media'
 import { isVideoRecording } from '@main/offline/recordings/audio/media-type'
 import { createLogger } from '@node/log'
@@ -14,8 +14,6 @@ import { attachedScreenVideoOf, planLocalSyncLegs } from './legs'
 import { separateAudioFor } from './separate-audio'
 
 const log = createLogger('cloud-audio-copy')
-
-const probes = new ProbeCache()
 
 export interface CloudMedia {
   filePath: string

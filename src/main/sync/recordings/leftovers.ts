@@ -15,7 +15,7 @@ export async function findCloudCopy(row: OwnedRow, requests: RecordingRequests):
   }
 }
 
-/** In the cloud's Trash nothing is lost for good. */
+/** From the cloud's Trash it can be restored for a month. */
 export async function trashCloudCopy(db: Db, row: OfflineSyncRow, requests: RecordingRequests): Promise<void> {
   await requests.ask(pathOf(row), { method: 'DELETE' })
   clearTraces(db, row.id)

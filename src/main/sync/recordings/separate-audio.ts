@@ -5,15 +5,13 @@ import type { OfflineSyncRow } from '@bridge/namespaces/offline/queue'
 import type { Db } from '@main/database/statements'
 import { getRecentSessions } from '@main/database/uploads/recording-sessions'
 import { parseOwnPath } from '@main/files/own-folders'
-import { ProbeCache } from '@main/media/probe'
+import { probes } from '@main/media/probe'
 import type { UserId } from '@shared/ids'
 import type { Seconds } from '@shared/time/durations'
 
 const FILE_NAME = 'recording-audio.webm'
 const MAX_SESSIONS = 500
 const SIDECAR_DURATION_TOLERANCE_SEC: Seconds = 1.5
-
-const probes = new ProbeCache()
 
 /** Of the newest of the user's screen recordings whose film is as large as this one, to the byte. */
 export function findSeparateAudioCandidate(db: Db, userId: UserId, stagedVideoPath: string): string | null {

@@ -33,7 +33,7 @@ import { MEDIA_NOT_SENT, NETWORK_UNREACHABLE } from '@shared/failure-texts'
 import type { StagingId, UserId } from '@shared/ids'
 import { normalizeSyncLevel } from '@shared/recordings/levels'
 import { delay } from '@shared/time/delay'
-import { type Milliseconds, SECOND } from '@shared/time/durations'
+import { HOUR, MINUTE, type Milliseconds, SECOND } from '@shared/time/durations'
 import { classifyFailure, failureText, statusOf } from './failures'
 import { finishRecording, storeArrival } from './finish-recording'
 import { findCloudCopy, trashCloudCopy, withdrawSound } from './leftovers'
@@ -52,6 +52,8 @@ const log = createLogger('OfflineSyncService')
 
 const MAX_RETRY_ATTEMPTS = 5
 const BACKOFF_MS: readonly Milliseconds[] = [2 * SECOND, 5 * SECOND, 15 * SECOND, 30 * SECOND]
+/** The account may have no room for days, and each try can send much. */
+const OWED_SOUND_BACKOFF_MS: readonly Milliseconds[] = [0, MINUTE, 5 * MINUTE, 15 * MINUTE, HOUR]
 
 interface About {
   id: string
@@ -159,7 +161,7 @@ export class OfflineSyncService extends Emitter<SyncEvents> implements Service {
 
     const work: [rows: OfflineSyncRow[], run: (id: string) => Promise<void>][] = [
       [listPending(db, userId).filter(isCloudBound), (id) => this.#upload(sender, id)],
-      [listMediaUploadPending(db, userId), (id) => this.#redrive(sender, id)],
+      [listMediaUploadPending(db, userId).filter(isSoundDue), (id) => this.#redrive(sender, id)],
       [listKeptWithTraces(db, userId), (id) => this.#lookForCopy(sender, id)],
       [listArrived(db, userId), (id) => this.#finish(sender, id)],
       [listTrashedWithTraces(db, userId), (id) => this.#trashCopy(sender, id)],
@@ -382,18 +384,23 @@ export class OfflineSyncService extends Emitter<SyncEvents> implements Service {
     }
   }
 
+  /** Sound that is owed is never given up: the person was told that it follows by itself. */
   #handleTransientFailure(db: Db, row: OfflineSyncRow, mode: Mode, failure: Failure): boolean {
     const attempt = row.retry_count + 1
+    if (mode === 'redrive') {
+      states.markRedriveRetry(db, row.id, failure.error)
+      this.emit('progress', { ...aboutOf(row), phase: 'media-pending', attempt })
+      return false
+    }
     if (attempt >= MAX_RETRY_ATTEMPTS) {
       const error = `RETRY_BUDGET_EXHAUSTED after ${MAX_RETRY_ATTEMPTS} attempts: ${failure.error}`
       states.markFailed(db, row.id, error)
       this.emit('error', { ...failure, error, code: 'RETRY_BUDGET_EXHAUSTED', terminal: true })
       return false
     }
-    if (mode === 'upload') states.markPendingRetry(db, row.id, failure.error)
-    else states.markRedriveRetry(db, row.id, failure.error)
-    this.emit('progress', { ...aboutOf(row), phase: mode === 'upload' ? 'retrying' : 'media-pending', attempt })
-    return mode === 'upload'
+    states.markPendingRetry(db, row.id, failure.error)
+    this.emit('progress', { ...aboutOf(row), phase: 'retrying', attempt })
+    return true
   }
 
   #reportOwedSound(row: OfflineSyncRow, problem: unknown): void {
@@ -412,6 +419,12 @@ export class OfflineSyncService extends Emitter<SyncEvents> implements Service {
     return (sentBytes: number, totalBytes: number) =>
       this.emit('media-progress', { clientStagingId, userId, sentBytes, totalBytes })
   }
+}
+
+function isSoundDue({ retry_count: tries, updated_at: triedAt }: OfflineSyncRow): boolean {
+  const passedMs = Date.now() - triedAt
+  // A try that lies ahead was made before the clock was set back.
+  return passedMs < 0 || passedMs >= pauseBefore(tries, OWED_SOUND_BACKOFF_MS)
 }
 
 function aboutOf({ id, client_staging_id: clientStagingId }: OfflineSyncRow): About {

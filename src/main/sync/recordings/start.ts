@@ -10,12 +10,14 @@ import {
   stagingIdFromLocalAudioPath,
 } from '@main/database/local/audio-paths'
 import { carryRecordingId } from '@main/database/local/carry-recording-id'
+import { carryNotes } from '@main/database/meetings/meeting-notes'
 import { type Db, transaction } from '@main/database/statements'
-import { ProbeCache } from '@main/media/probe'
+import { probes } from '@main/media/probe'
 import { findStagingMedia } from '@main/offline/recordings/audio/find-media'
 import { isVideoRecording } from '@main/offline/recordings/audio/media-type'
 import { emitLocalRecordingsChanged } from '@main/offline/recordings/changes'
 import { findRecordingHere, type RecordingHere } from '@main/offline/recordings/here'
+import { withStagingLock } from '@main/offline/recordings/staging-lock'
 import type { LocalRecordings } from '@main/offline/recordings/start'
 import { okReply, valueOr } from '@main/replies'
 import { serve } from '@main/serve'
@@ -40,8 +42,6 @@ const STATUS_TIMEOUT_MS = 15 * SECOND
 
 /** When the film does not tell its own. */
 const USUAL_BITS_PER_SECOND = 96_000
-
-const probes = new ProbeCache()
 
 export function startOfflineSync({ recordings }: { recordings: LocalRecordings }): OfflineSyncService {
   serveLocalCopies()
@@ -78,14 +78,18 @@ async function restoreLocalCopyIfCloudGone(db: Db, userId: UserId, transcriptId:
   const status = isFresh ? 'unknown' : await cloudTranscriptStatus(userId, transcriptId)
   if (status !== 'gone') return { outcome: status === 'present' ? 'cloud-still-there' : 'unknown', stagingId }
 
-  const { restored, alreadyPresent } = await reconcileOfflinePendingSyncFromStaging(db, userId, stagingId)
-  if (restored + alreadyPresent === 0) return { outcome: 'unknown', stagingId }
-  transaction(db, () => {
-    deleteLocalAudioPath(db, userId, transcriptId)
-    carryRecordingId(db, userId, [transcriptId], localStagingIdOf(stagingId))
+  // The account's Trash may have deleted it, and its files are then about to go too.
+  return withStagingLock(stagingId, async () => {
+    const { restored, alreadyPresent } = await reconcileOfflinePendingSyncFromStaging(db, userId, stagingId)
+    if (restored + alreadyPresent === 0) return { outcome: 'unknown', stagingId }
+    transaction(db, () => {
+      deleteLocalAudioPath(db, userId, transcriptId)
+      carryRecordingId(db, userId, [transcriptId], localStagingIdOf(stagingId))
+      carryNotes(db, transcriptId, localStagingIdOf(stagingId))
+    })
+    emitLocalRecordingsChanged()
+    return { outcome: 'restored', stagingId }
   })
-  emitLocalRecordingsChanged()
-  return { outcome: 'restored', stagingId }
 }
 
 /** Only the service itself can say that a recording is gone. */

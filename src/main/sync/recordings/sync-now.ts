@@ -7,6 +7,7 @@ import { combineStops } from '@main/lifecycle'
 import { onLocalRecordingsChanged } from '@main/offline/recordings/changes'
 import { recordingNotFound } from '@main/offline/recordings/for-recording'
 import { onUserChanged } from '@main/session'
+import { FAILURE_SENTENCES } from '@shared/failure-sentences'
 import { NETWORK_UNREACHABLE } from '@shared/failure-texts'
 import type { StagingId, UserId } from '@shared/ids'
 import { refusal } from '@shared/results'
@@ -71,6 +72,6 @@ export async function syncNow(
 }
 
 const OFFLINE: SyncNowFailure = {
-  ...refusal('SYNC_FAILED', 'The cloud cannot be reached. The recording follows as soon as it can be.'),
+  ...refusal('SYNC_FAILED', FAILURE_SENTENCES.recordingSyncWaits),
   syncErrorCode: NETWORK_UNREACHABLE,
 }

@@ -16,6 +16,7 @@ import { findTranscriptMedia } from '@main/offline/recordings/audio/find-media'
 import { emitLocalRecordingsChanged } from '@main/offline/recordings/changes'
 import { asStagingId, asUserId } from '@shared/ids'
 import { localChatIdOf } from '@shared/recordings/transcript-chat-id'
+import { HOUR } from '@shared/time/durations'
 import type { TestAccount } from '@test/fixtures/cloud'
 import { storedFiles } from '@test/fixtures/cloud/stored-files'
 import { hashOf, setUpSync, signIn } from '@test/fixtures/sync'
@@ -132,8 +133,11 @@ test('sound that could not be sent follows its words, and gets into the same rec
   const { cloud, events, service, add, rowOf, listCloud, soundOf } = await setUpSync()
   const sound = randomBytes(MEGABYTE)
   add('talk', { sync_scope: 'audio' }, {}, sound)
-  cloud.fail({ kind: 'status', status: 403, path: '/storage/', times: 1 })
+  const makeRoom = cloud.fail({ kind: 'status', status: 403, path: '/storage/' })
+  // However often the words were tried, the sound is tried at once.
+  cloud.fail({ kind: 'status', status: 500, path: RECOVER, times: 3 })
   await service.flushOnce()
+  makeRoom()
   expect(await listCloud()).toHaveLength(1)
   expect(events.complete).toMatchObject([{ mediaPending: true }])
   await service.flushOnce()
@@ -141,6 +145,26 @@ test('sound that could not be sent follows its words, and gets into the same rec
   const [recording, ...others] = await listCloud()
   expect([await soundOf(recording?.mediaId ?? ''), others]).toEqual([hashOf(sound), []])
   expect(storedFiles(cloud)).toHaveLength(1)
+})
+
+test('sound that the cloud refuses for long is tried less often, never given up, and arrives in the end', async () => {
+  const { db, cloud, events, service, add, rowOf, listCloud, soundOf } = await setUpSync()
+  const sound = randomBytes(1000)
+  add('talk', { sync_scope: 'audio' }, {}, sound)
+  const makeRoom = cloud.fail({ kind: 'status', status: 403, path: '/storage/' })
+  for (let drains = 0; drains < 4; drains++) await service.flushOnce()
+  expect(rowOf('talk')).toMatchObject({ state: 'synced', retry_count: 1 })
+  const anHourLater = async () => {
+    execute(db, 'UPDATE offline_pending_sync SET updated_at = updated_at - ?', HOUR)
+    await service.flushOnce()
+  }
+  for (let hours = 0; hours < 6; hours++) await anHourLater()
+  expect(rowOf('talk')).toMatchObject({ state: 'synced', retry_count: 7 })
+  expect(events.error.filter(({ terminal }) => terminal)).toEqual([])
+  makeRoom()
+  await anHourLater()
+  const [recording] = await listCloud()
+  expect([await soundOf(recording?.mediaId ?? ''), rowOf('talk')]).toEqual([hashOf(sound), null])
 })
 
 test.each(['local', 'text'] as const)('a level lowered to %s stops the sound at once', async (level) => {

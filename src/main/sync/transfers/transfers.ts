@@ -222,7 +222,8 @@ export class CloudSyncTransfers {
     const hasNewPhase = entry.phase !== changes.phase
     Object.assign(entry, changes, { updatedAt: Date.now() })
     if (hasNewPhase) this.#push()
-    else this.#pushAt(this.#lastPush + PROGRESS_THROTTLE_MS)
+    // The clock may have been set back since the last push.
+    else this.#pushAt(Math.min(this.#lastPush, Date.now()) + PROGRESS_THROTTLE_MS)
   }
 
   #finish(entry: Entry): void {

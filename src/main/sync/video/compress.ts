@@ -1,16 +1,16 @@
 /** The smaller copy of a screen video: an MP4 that plays everywhere and starts at once. */
 import { constants, setPriority } from 'node:os'
 import { runFfmpegToFile } from '@main/media/ffmpeg-to-file'
-import { type FrameSize, ProbeCache } from '@main/media/probe'
+import { type FrameSize, probes } from '@main/media/probe'
 import { AppError } from '@shared/errors'
 import type { SyncVideoQuality } from '@shared/recordings/sync-video'
 import { HOUR, type Seconds } from '@shared/time/durations'
 
 /** Text on a screen stays readable at these values; what they save is motion. */
 export const SYNC_VIDEO_PRESETS: Record<SyncVideoQuality, { video: string[]; audioBitrate: string }> = {
-  recommended: { video: h264({ crf: 26, maxFrameRate: 30 }), audioBitrate: '96k' },
-  smaller: { video: h264({ crf: 29, maxFrameRate: 15 }), audioBitrate: '64k' },
-  smallest: { video: h264({ crf: 33, maxFrameRate: 8 }), audioBitrate: '48k' },
+  recommended: { video: h264({ crf: 26, frameRate: 30 }), audioBitrate: '96k' },
+  smaller: { video: h264({ crf: 29, frameRate: 15 }), audioBitrate: '64k' },
+  smallest: { video: h264({ crf: 33, frameRate: 8 }), audioBitrate: '48k' },
 }
 
 /** At the lowest priority it may get no time at all while the person works. */
@@ -18,8 +18,6 @@ const STALL_MS = HOUR
 
 const LONG_SIDE = 1920
 const SHORT_SIDE = 1080
-
-const probes = new ProbeCache()
 
 export interface VideoProbe extends FrameSize {
   /** 0 when the file does not tell. */
@@ -97,6 +95,7 @@ function yieldToOthers(pid: number): void {
   }
 }
 
-function h264({ crf, maxFrameRate }: { crf: number; maxFrameRate: number }): string[] {
-  return ['-c:v', 'libx264', '-preset', 'veryfast', '-crf', `${crf}`, '-fpsmax', `${maxFrameRate}`]
+/** The ffmpeg that Windows and macOS get knows no upper limit for the frame rate. */
+function h264({ crf, frameRate }: { crf: number; frameRate: number }): string[] {
+  return ['-c:v', 'libx264', '-preset', 'veryfast', '-crf', `${crf}`, '-r', `${frameRate}`]
 }

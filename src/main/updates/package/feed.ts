@@ -2,6 +2,7 @@
 import { CloudError, requestCloudAnonymously } from '@main/cloud/client'
 import { DownloadError, downloadFile } from '@main/cloud/download'
 import { AppError } from '@shared/errors'
+import { FAILURE_SENTENCES } from '@shared/failure-sentences'
 import type { UpdateManifest } from './manifest'
 import { refuseUpdate } from './refusal'
 
@@ -50,6 +51,6 @@ function describeDownloadFailure(error: DownloadError): AppError {
 /** The message is shown to the person; the code tells a feed that can't be reached from one that failed. */
 function describeFeedFailure(cause: CloudError | DownloadError): AppError {
   return [0, 403, 404].includes(cause.status ?? 0)
-    ? new AppError('UPDATE_FEED_UNAVAILABLE', 'The update service cannot be reached. Try again later.', { cause })
-    : new AppError(cause.code, 'The update service has a problem. Try again later.', { cause })
+    ? new AppError('UPDATE_FEED_UNAVAILABLE', FAILURE_SENTENCES.updateServiceUnreachable, { cause })
+    : new AppError(cause.code, FAILURE_SENTENCES.updateServiceFailed, { cause })
 }

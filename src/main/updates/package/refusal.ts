@@ -1,13 +1,14 @@
 import { AppError } from '@shared/errors'
+import { FAILURE_SENTENCES } from '@shared/failure-sentences'
 
 /** No figures or names in these texts: whether an error is harmless is decided by what its text contains. */
 const REASONS = {
-  UPDATE_UNSIGNED: 'The update is not signed by Quorvel, so it was not installed.',
-  UPDATE_OLDER: 'The update is older than this version, so it was not installed.',
-  UPDATE_WRONG_SYSTEM: 'The update is made for another kind of computer, so it was not installed.',
-  UPDATE_TRUNCATED: 'The update did not arrive whole, so it was not installed.',
-  UPDATE_DAMAGED: 'The update is damaged, so it was not installed.',
-  UPDATE_UNSAFE: 'The update would write outside its own folder, so it was not installed.',
+  UPDATE_UNSIGNED: FAILURE_SENTENCES.updateUnsigned,
+  UPDATE_OLDER: FAILURE_SENTENCES.updateOlder,
+  UPDATE_WRONG_SYSTEM: FAILURE_SENTENCES.updateWrongSystem,
+  UPDATE_TRUNCATED: FAILURE_SENTENCES.updateTruncated,
+  UPDATE_DAMAGED: FAILURE_SENTENCES.updateDamaged,
+  UPDATE_UNSAFE: FAILURE_SENTENCES.updateUnsafe,
 }
 
 export function refuseUpdate(code: keyof typeof REASONS, cause?: unknown): AppError {

@@ -62,10 +62,11 @@ export class ConversationVoices extends Emitter<ConversationEvents> {
   constructor(
     private readonly worker: Pick<VoiceWorker, 'load' | 'post' | 'kill' | 'on'>,
     readonly models: LiveSpeakerModels,
-    private readonly restartDelayMs: Milliseconds = RESTART_DELAY_MS,
+    private readonly options: { restartDelayMs?: Milliseconds; maxVoices?: number } = {},
   ) {
     super()
-    this.tracker = new LiveSpeakerSession(resolveLiveSpeakerParams(models.embeddingId))
+    const params = resolveLiveSpeakerParams(models.embeddingId)
+    this.tracker = new LiveSpeakerSession({ ...params, maxVoices: options.maxVoices ?? params.maxVoices })
     this.#unsubscribe = [worker.on('hop', (hop) => this.#hearHop(hop)), worker.on('exit', () => this.#restart())]
   }
 
@@ -191,7 +192,7 @@ export class ConversationVoices extends Emitter<ConversationEvents> {
     if (this.#isOff) return
     this.#isLive = false
     if (this.#hasRestarted) this.#turnOff()
-    else setTimeout(() => !this.#isOff && void this.start(), this.restartDelayMs).unref()
+    else setTimeout(() => !this.#isOff && void this.start(), this.options.restartDelayMs ?? RESTART_DELAY_MS).unref()
     this.#hasRestarted = true
   }
 

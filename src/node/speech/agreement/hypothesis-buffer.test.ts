@@ -25,6 +25,7 @@ test.each([
   ['a phrase said again', 'i 10-10.2 think 10.2-10.6', 'i 11.5-11.7 think 11.7-12.1', 'i think', { dedupTextMatchKept: 1 }],
   ['a rapid repeat', 'yeah 10.3-10.6', 'yeah 10.75-11.05', 'yeah', { dedupDropped: 0 }],
   ['a word stamped a little early', 'hello 1-1.5', 'world 1.45-2', 'world', { freezeDropped: 0 }],
+  ['a word that differs in its vowel', 'ही 5-5.2', 'है 5.2-5.5', 'है', { dedupDropped: 0 }],
   ['the last word again', 'hello 5-5.2 world 5.2-5.5', 'world 5.45-5.75 next 5.8-6.1', 'next', { dedupDropped: 1 }],
   ['the last words reworded', 'we 0-1 can 1-2 go 2-3', 'we 0-1 could 3-3.5 go 3.5-4 now 4-5', 'now', { fuzzySeamDropped: 2 }],
   ['committed audio', 'alpha 0-0.4 beta 0.4-0.8', 'gamma 0.3-0.5 beta 0.45-0.8 delta 0.9-1.3', 'delta', { freezeDropped: 2, freezeDroppedSuspicious: 0 }],

@@ -31,9 +31,9 @@ export interface SeamNgramMeasure {
   gapAfterCommittedSec: Seconds
 }
 
-/** Two words are the same when this is. */
+/** Two words are the same when this is. With marks: in Indic scripts most vowels are, as in "ही है". */
 export function normalizeSeamText(text: string): string {
-  return text.toLowerCase().replace(/^[^\p{L}\p{N}]+|[^\p{L}\p{N}]+$/gu, '')
+  return text.toLowerCase().replace(/^[^\p{L}\p{M}\p{N}]+|[^\p{L}\p{M}\p{N}]+$/gu, '')
 }
 
 export function isPunctuationOnlyToken(text: string): boolean {

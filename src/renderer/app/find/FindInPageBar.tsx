@@ -1,8 +1,9 @@
 import { Button } from '@renderer/components/ui/Button'
 import { cn } from '@renderer/components/ui/cn'
+import { isFocusLost } from '@renderer/components/ui/take-lost-focus'
 import { isMacPlatform } from '@renderer/lib/appearance'
 import { useT } from '@renderer/lib/i18n'
-import { isComposing, isEnter } from '@renderer/lib/keys'
+import { isEnter, isEscape } from '@renderer/lib/keys'
 import { isFocusInOverlay } from '@renderer/lib/navigation/page-focus'
 import { SHORTCUTS } from '@renderer/lib/navigation/shortcuts'
 import { useWindowEvent } from '@renderer/lib/use-window-event'
@@ -47,9 +48,9 @@ function Bar({ onClose }: { onClose(): void }) {
   useWindowEvent('keydown', onKeyDown, { capture: true })
 
   function onKeyDown(event: KeyboardEvent) {
-    const isForBar = event.target === document.body || bar.current?.contains(event.target as Node)
+    const isForBar = isFocusLost() || bar.current?.contains(event.target as Node)
     if (isFindKey(event)) box.current?.select()
-    else if (event.key === 'Escape' && isForBar && !isComposing(event)) onClose()
+    else if (isEscape(event) && isForBar) onClose()
     else if (isEnter(event) && event.target === box.current) void step(!event.shiftKey)
     else return
     event.preventDefault()

@@ -9,7 +9,7 @@ import { useAuthStore } from '@renderer/lib/account/auth-store'
 import { useFlowLooks } from '@renderer/lib/appearance'
 import { useT } from '@renderer/lib/i18n'
 import { useClosePanelsOnPageChange, useFramePanels } from '@renderer/lib/navigation/frame-panels'
-import { PAGE_ID, useFocusOnPageChange } from '@renderer/lib/navigation/page-focus'
+import { holdLostFocus, PAGE_ID, useFocusOnPageChange } from '@renderer/lib/navigation/page-focus'
 import { notify } from '@renderer/lib/notify'
 import { lazy, type ReactNode, Suspense, useEffect, useLayoutEffect, useState } from 'react'
 import { useLocation } from 'react-router'
@@ -34,7 +34,7 @@ export function Frame({ banners, children }: { banners?: ReactNode; children: Re
 
   useFlowLooks()
   useLayoutEffect(() => publishSidebarWidth(pathname), [pathname])
-  useFocusOnPageChange()
+  useFocusOnPageChange(pathname)
 
   return (
     <div
@@ -56,6 +56,7 @@ export function Frame({ banners, children }: { banners?: ReactNode; children: Re
           {banners}
           <ErrorBoundary resetKey={hasSidebar}>{hasSidebar && <AnnouncementBanner />}</ErrorBoundary>
           <main
+            ref={holdLostFocus}
             id={PAGE_ID}
             tabIndex={-1}
             className="@container/page relative flex min-h-0 flex-1 flex-col outline-none"

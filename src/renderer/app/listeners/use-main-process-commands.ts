@@ -4,6 +4,8 @@ import { desktop } from '@renderer/lib/desktop'
 import { useGoTo } from '@renderer/lib/navigation/use-go-to'
 import { getCurrentUserId } from '@renderer/lib/session/current-user'
 import { useSubscription } from '@renderer/lib/use-subscription'
+import { readLocalCaptureKind } from '@renderer/meeting/state/active-meeting'
+import { catchEarlyNotes, endEarlyNotes } from '@renderer/meeting/state/early-notes'
 import { runLiveCommand } from '@renderer/meeting/state/live-commands'
 import { useEffect, useEffectEvent } from 'react'
 
@@ -12,10 +14,14 @@ export function useMainProcessCommands(): void {
   const goTo = useGoTo()
 
   const toggleRecording = useEffectEvent(async () => {
-    const { kind, isOwner } = await desktop.recording.getState()
-    const openMeetingPage = () => goTo(resolveRecordingReopen(kind).navTarget)
     // The sign-in page returns to the address that was asked for, and minutes later nobody expects a recording.
-    if (kind === 'none') goTo(getCurrentUserId() ? '/record?tab=meeting&quicknote=true' : '/record?tab=meeting')
+    const mayStart = getCurrentUserId() !== null
+    // Whoever starts a meeting this way may type at once.
+    if (mayStart && readLocalCaptureKind() === 'none') catchEarlyNotes()
+    const { kind, isOwner } = await desktop.recording.getState()
+    if (kind !== 'none') endEarlyNotes()
+    const openMeetingPage = () => goTo(resolveRecordingReopen(kind).navTarget)
+    if (kind === 'none') goTo(mayStart ? '/record?tab=meeting&quicknote=true' : '/record?tab=meeting')
     else if (isOwner) runLiveCommand('stop', { openMeetingPage, addBookmark() {} })
     else await desktop.recording.focusOwner()
   })
@@ -27,7 +33,10 @@ export function useMainProcessCommands(): void {
   useEffect(() => {
     // The next listener replaces this one, so there is nothing to remove.
     desktop.tray.onToggleRecording(() => {
-      toggleRecording().catch((error) => console.warn('[App] the recording toggle failed:', error))
+      toggleRecording().catch((error) => {
+        endEarlyNotes()
+        console.warn('[App] the recording toggle failed:', error)
+      })
     })
   }, [])
 }

@@ -1,4 +1,5 @@
 import { localSearch } from '@bridge/namespaces/offline/local-search'
+import { useFramePanels } from '@renderer/lib/navigation/frame-panels'
 import { pushCurrentUserToMain } from '@renderer/lib/session/current-user'
 import type { SearchReply } from '@shared/cloud/search'
 import { asStagingId } from '@shared/ids'
@@ -6,7 +7,7 @@ import { fakeCloud, json, storeSession } from '@test/pages/fake-cloud'
 import { fakeDesktop } from '@test/pages/fake-desktop'
 import { render } from '@test/pages/render'
 import { useLocation } from 'react-router'
-import { expect, test, vi } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import SearchPalette from './SearchPalette'
 
@@ -58,6 +59,15 @@ test('before anything is typed it offers places and things to do, and asks nobod
   expect([searched(), fakeDesktop.callsOf(localSearch.searchLocal)]).toEqual([[], []])
 })
 
+test('begins with the text that it was opened for', async () => {
+  useFramePanels.getState().open('search', 'renewal')
+  onTestFinished(useFramePanels.getState().close)
+  const { box } = await openPalette()
+  await expect.element(box).toHaveValue('renewal')
+  useFramePanels.getState().open('search')
+  expect(useFramePanels.getState().searchText).toBe('')
+})
+
 test('finds what is in the account and what is here, each recording once, and Enter opens the first', async () => {
   const { onClose, searched, box } = await openPalette({ found: { recordings: [RENEWAL], terms: ['renewal'] } })
   const hits = [
@@ -72,10 +82,10 @@ test('finds what is in the account and what is here, each recording once, and En
   })
   await box.fill('renewal')
   await userEvent.keyboard('{Enter}')
-  await vi.waitFor(() => expect(onClose).toHaveBeenCalled())
+  await expect.poll(() => onClose).toHaveBeenCalled()
   expect(shown).toEqual([
-    'Renewal of the leaseMay 4, 2020The renewal is in May.01:15Enter',
-    'Only hereMay 4, 2020No renewal.01:15',
+    'Renewal of the leaseMay 4, 2020The renewal is in May.1:15Enter',
+    'Only hereMay 4, 2020No renewal.1:15',
     'Ask AI across your recordings: “renewal”',
     expect.stringContaining('Search inside transcripts for “renewal”'),
   ])
@@ -90,7 +100,7 @@ test('a word that was only said shows its line, and Enter leads there', async ()
     found: { recordings: [{ ...RENEWAL, said: { atSec: 108, text } }], terms: ['cormorants'] },
   })
   await box.fill('cormorants')
-  await expect.poll(selected).toMatch(/^Renewal of the leaseMay 4, 2020\.\.\..*The cormorants are back\.01:48Enter$/)
+  await expect.poll(selected).toMatch(/^Renewal of the leaseMay 4, 2020\.\.\..*The cormorants are back\.1:48Enter$/)
   await userEvent.keyboard('{Enter}')
   await expect.poll(() => place.path).toBe('/transcripts/t1?t=108')
 })
@@ -117,7 +127,7 @@ test.each([
   const { onClose, box } = await openPalette({ route })
   await box.fill('what was agreed?')
   await userEvent.keyboard('{Enter}')
-  await vi.waitFor(() => expect(onClose).toHaveBeenCalled())
+  await expect.poll(() => onClose).toHaveBeenCalled()
   await expect.poll(() => place).toEqual({ path, state })
 })
 

@@ -3,6 +3,7 @@ import { Dialog, DialogContent, DialogTitle } from '@renderer/components/ui/Dial
 import { Kbd } from '@renderer/components/ui/Kbd'
 import { useT } from '@renderer/lib/i18n'
 import { isComposing } from '@renderer/lib/keys'
+import { useFramePanels } from '@renderer/lib/navigation/frame-panels'
 import { usePageFocusAfter } from '@renderer/lib/navigation/page-focus'
 import { Marked } from '@renderer/lib/search/Marked'
 import { SEARCH_MIN_CHARS } from '@renderer/lib/search/use-typed-search'
@@ -41,7 +42,7 @@ export default function SearchPalette({ open, onClose }: { open: boolean; onClos
 function Palette({ onChoose }: { onChoose(row: PaletteRow): void }) {
   const { t } = useT(searchWords)
   const listId = useId()
-  const [query, setQuery] = useState('')
+  const [query, setQuery] = useState(() => useFramePanels.getState().searchText)
   const { groups, terms, isFirstRowSure, pending, slow, failed, hasResults, isCutShort } = usePalette(query)
   /** Moved there by the person. What arrives later leaves it where it is. */
   const [selectedId, setSelectedId] = useState<string | null>(null)

@@ -1,12 +1,13 @@
 import { dispatchPaletteAsk } from '@renderer/lib/ai/palette-ask'
 import { shortcutLabel } from '@renderer/lib/appearance'
 import { dayLabel } from '@renderer/lib/dates'
-import { useT } from '@renderer/lib/i18n'
+import { commonWords, getT, useT } from '@renderer/lib/i18n'
 import { useTranscripts } from '@renderer/lib/library/queries'
 import { recordingHref } from '@renderer/lib/navigation/open-recording'
 import { collectionHref, LOCAL_MODE_SETTINGS, personHref } from '@renderer/lib/navigation/paths'
 import { PLACES } from '@renderer/lib/navigation/places'
 import { useGoTo } from '@renderer/lib/navigation/use-go-to'
+import { nameInList } from '@renderer/lib/reader/display-name'
 import { slideHitHref } from '@renderer/lib/screen/slides/hits'
 import { useSlideSearch } from '@renderer/lib/screen/slides/use-slide-search'
 import { looksLikeQuestion } from '@renderer/lib/search/question'
@@ -16,7 +17,7 @@ import { SEARCH_MIN_CHARS } from '@renderer/lib/search/use-typed-search'
 import type { TypedRecording } from '@shared/cloud/search'
 import { localIdOf } from '@shared/recordings/ids'
 import { excerptOf, searchTerms } from '@shared/text/search'
-import { fullClock } from '@shared/time/clock'
+import { clockText } from '@shared/time/clock'
 import type { Seconds } from '@shared/time/durations'
 import {
   AudioLines,
@@ -96,7 +97,10 @@ export function usePalette(typed: string): Palette {
   const slides = useSlideSearch(query, { limit: MOST_OF_EACH })
 
   const leadTo = (href: string) => () => void goTo(href)
-  const titleOr = (title: string | null) => title || t('v2SearchUntitled')
+  const titleOf = (title: string | null, id: string | null) => {
+    const row = title ? known.find((each) => each.id === id && each.fileName === title) : undefined
+    return row ? nameInList(row) : title || t('v2SearchUntitled')
+  }
 
   const places = placesOf(t)
     .filter(({ label }) => !query || startsAWord(label, query))
@@ -142,7 +146,7 @@ export function usePalette(typed: string): Palette {
     return {
       id: `recording-${id}`,
       icon: AudioLines,
-      label: titleOr(title),
+      label: titleOf(title, id),
       detail: dayLabel(createdAt, locale),
       ...placeOf(moment),
       choose: leadTo(recordingHref(id, moment?.atSeconds ?? undefined)),
@@ -158,7 +162,7 @@ export function usePalette(typed: string): Palette {
       return {
         id: `recording-${id}`,
         icon: TextQuote,
-        label: titleOr(hit.title),
+        label: titleOf(hit.title, id),
         detail: dayLabel(hit.createdAt, locale),
         ...placeOf(hit),
         choose: leadTo(recordingHref(id, hit.atSeconds ?? undefined)),
@@ -188,9 +192,9 @@ export function usePalette(typed: string): Palette {
     return {
       id: `slide-${href}`,
       icon: Presentation,
-      label: titleOr(hit.title),
+      label: hit.title || t('v2SearchUntitled'),
       excerpt: hit.excerpt,
-      place: t('v2SearchOnSlide', { time: fullClock(hit.atSeconds) }),
+      place: t('v2SearchOnSlide', { time: clockText(hit.atSeconds) }),
       choose: leadTo(href),
     }
   })
@@ -200,10 +204,10 @@ export function usePalette(typed: string): Palette {
     ({ recording, atSec, text }): PaletteRow => ({
       id: `moment-${recording.id}-${atSec}`,
       icon: TextQuote,
-      label: titleOr(recording.title),
+      label: recording.title || t('v2SearchUntitled'),
       detail: dayLabel(recording.createdAt, locale),
       excerpt: excerptOf(text, terms),
-      place: fullClock(atSec),
+      place: clockText(atSec),
       choose: leadTo(recordingHref(recording.id, atSec)),
     }),
   )
@@ -277,7 +281,7 @@ type Translate = ReturnType<typeof useT<typeof searchWords>>['t']
 
 function placesOf(t: Translate): { href: string; icon: LucideIcon; label: string }[] {
   const { home, calendar, ask, all, local, people, settings } = PLACES
-  const inSettings = (section: string) => `${t(settings.label)}: ${section}`
+  const inSettings = (section: string) => getT(commonWords).t('labelled', { label: t(settings.label), value: section })
   return [
     ...[home, calendar, ask, all, local, people, settings].map((place) => ({ ...place, label: t(place.label) })),
     { href: LOCAL_MODE_SETTINGS, icon: settings.icon, label: inSettings(t('v2SearchGoLocalMode')) },
@@ -294,5 +298,5 @@ function startsAWord(label: string, query: string): boolean {
 
 function placeOf(moment: { excerpt: string | null; atSeconds: Seconds | null } | undefined) {
   if (!moment?.excerpt) return {}
-  return { excerpt: moment.excerpt, place: moment.atSeconds === null ? undefined : fullClock(moment.atSeconds) }
+  return { excerpt: moment.excerpt, place: moment.atSeconds === null ? undefined : clockText(moment.atSeconds) }
 }

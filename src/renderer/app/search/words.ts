@@ -1,10 +1,12 @@
 import { defineWords } from '@renderer/lib/i18n/define'
 import { slideWords } from '@renderer/lib/screen/slides/words'
+import { searchInsideWords } from '@renderer/lib/search/words'
 import { frameWords } from '../words'
 
 export const searchWords = defineWords('desktop', {
   ...frameWords.messages,
   ...slideWords.messages,
+  ...searchInsideWords.messages,
 
   v2SearchGoLocalMode: 'Local Mode',
   v2SearchGoShortcuts: 'Shortcuts',
@@ -17,7 +19,6 @@ export const searchWords = defineWords('desktop', {
   v2SearchMoments: 'Inside transcripts',
   v2SearchAskLibrary: 'Ask AI across your recordings: “{query}”',
   v2SearchAskRecording: 'Ask AI about this recording: “{query}”',
-  v2SearchInside: 'Search inside transcripts for “{query}”',
   v2SearchAllMoments: 'Show all {count} matches inside transcripts',
   v2SearchUntitled: 'Untitled recording',
   v2SearchRecordingCount: '{count, plural, one {# recording} other {# recordings}}',

@@ -15,6 +15,7 @@ import { useGoTo } from '@renderer/lib/navigation/use-go-to'
 import { useWindowEvent } from '@renderer/lib/use-window-event'
 import { Cloud, Link2, Mic, Monitor, Plus, Upload } from 'lucide-react'
 import { useState } from 'react'
+import { flushSync } from 'react-dom'
 import { frameWords } from '../words'
 import { pauseSidebarHover } from './hover-pause'
 import { type NewAction, OPEN_NEW_MENU_EVENT, openNewAction } from './new-actions'
@@ -30,6 +31,8 @@ export function NewMenu() {
     'data-new-action': action,
     onSelect() {
       focus.leaveForPage()
+      // First, or the menu takes the focus back from the field that the page begins with.
+      flushSync(() => setIsOpen(false))
       openNewAction(action, goTo)
       pauseSidebarHover()
     },

@@ -6,33 +6,49 @@ import {
 import { cn } from '@renderer/components/ui/cn'
 import { collectionSwatch, SWATCH_CLASS } from '@renderer/lib/collections/colors'
 import { liveCollections } from '@renderer/lib/collections/lists'
-import { useCollectionActions, useCollections, useLocalCollectionActions } from '@renderer/lib/collections/queries'
+import { notifyFiled, useMixedFiling } from '@renderer/lib/collections/mixed-filing'
+import { useCollections } from '@renderer/lib/collections/queries'
 import { useT } from '@renderer/lib/i18n'
+import { useHasRecordings } from '@renderer/lib/library/queries'
 import { collectionHref } from '@renderer/lib/navigation/paths'
 import { PLACES } from '@renderer/lib/navigation/places'
 import { notify } from '@renderer/lib/notify'
 import type { Collection } from '@shared/cloud/collections'
-import { type DragEvent, useState } from 'react'
+import { localIdOf } from '@shared/recordings/ids'
+import { type DragEvent, use, useState } from 'react'
 import { Link } from 'react-router'
 import { frameWords } from '../words'
 import type { SidebarItemId } from './active-item'
 import { NavLine } from './NavLine'
+import { RailContext } from './use-rail'
 
 export function SidebarCollections({ active }: { active: SidebarItemId | null }) {
   const { t } = useT(frameWords)
   const collections = liveCollections(useCollections().collections)
-  if (collections.length === 0) return null
+  const hasRecordings = useHasRecordings()
+  const isRail = use(RailContext)
+  const { href, icon } = PLACES.collections
+  const isCurrent = active === 'collections'
+  const line = (
+    <NavLine id="collections" href={href} icon={icon} label={t('v2ShellCollections')} isCurrent={isCurrent} />
+  )
+  // The first one is made there.
+  if (collections.length === 0) return hasRecordings && line
 
   return (
     <>
-      <Link
-        to={PLACES.collections.href}
-        data-nav="collections"
-        aria-current={active === 'collections' ? 'page' : undefined}
-        className="-outline-offset-2! mt-2 flex rail:hidden h-7 shrink-0 items-center rounded-control px-2.5 text-note text-tx3 hover:text-tx aria-[current]:bg-here aria-[current]:text-tx"
-      >
-        {t('v2ShellCollections')}
-      </Link>
+      {isRail ? (
+        line
+      ) : (
+        <Link
+          to={href}
+          data-nav="collections"
+          aria-current={isCurrent ? 'page' : undefined}
+          className="-outline-offset-2! mt-2 flex h-7 shrink-0 items-center rounded-control px-2.5 text-note text-tx3 hover:text-tx aria-[current]:bg-here aria-[current]:text-tx"
+        >
+          {t('v2ShellCollections')}
+        </Link>
+      )}
       {collections.map((collection) => (
         <CollectionLine
           key={collection.id}
@@ -66,20 +82,17 @@ function CollectionLine({ collection, isCurrent }: { collection: Collection; isC
 
 function useRecordingsDrop({ id, name }: Collection) {
   const { t } = useT(frameWords)
-  const { addRecordings } = useCollectionActions()
-  const local = useLocalCollectionActions()
+  const { addTo } = useMixedFiling()
   const [isOver, setIsOver] = useState(false)
 
   async function file({ fromId, mediaIds, stagingIds }: RecordingsDrag) {
     if (fromId === id) return
-    const results = await Promise.allSettled([
-      mediaIds.length > 0 && addRecordings(id, mediaIds),
-      stagingIds.length > 0 && local.add(id, stagingIds),
+    const outcome = await addTo(id, [
+      ...mediaIds.map((mediaId) => ({ transcriptId: null, mediaId, isShared: false })),
+      ...stagingIds.map((stagingId) => ({ transcriptId: localIdOf(stagingId), mediaId: null, isShared: false })),
     ])
-    const failure = results.find((result) => result.status === 'rejected')
-    if (!failure)
-      return void notify('success', t('sidebarDropped', { count: mediaIds.length + stagingIds.length, name }))
-    console.warn('[sidebar] not all recordings were filed:', failure.reason)
+    if (!outcome.error) return notifyFiled(t('sidebarDropped', { count: outcome.done, name }), outcome)
+    console.warn('[sidebar] not all recordings were filed:', outcome.error)
     notify('error', t('sidebarDropFailed', { name }))
   }
 

@@ -59,8 +59,8 @@ export function UserMenu() {
           className="min-w-62 max-w-90"
           onCloseAutoFocus={focus.onCloseAutoFocus}
         >
-          <DropdownMenuLabel className="truncate">
-            <bdi>{user?.email}</bdi>
+          <DropdownMenuLabel className="flex">
+            <bdi className="truncate">{user?.email}</bdi>
           </DropdownMenuLabel>
           <DropdownMenuItem onSelect={openAccount}>
             <CircleUserRound />

@@ -29,6 +29,8 @@ export function startPageServices(): void {
     keepVocabularyCopies(userId)
     const { refreshLocalCopy } = await import('@renderer/lib/ai/summary-style')
     await refreshLocalCopy(userId)
+    const { offerLlmUpgrade } = await import('@renderer/lib/local-mode/llm-upgrade-notice')
+    await offerLlmUpgrade().catch(logFailure('[Models] no newer version could be looked for:'))
   })
   onEachSignIn(() => import('@renderer/meeting/recovery/resume').then(({ resumeRecoveries }) => resumeRecoveries()))
   onEachSignIn(() => import('@renderer/components/transcribe/link/cloud-link').then((links) => links.resumeCloudLink()))

@@ -4,7 +4,7 @@ import { ProgressBar } from '@renderer/components/ui/ProgressBar'
 import { Spinner } from '@renderer/components/ui/Spinner'
 import { type ActivityItem, summaryLabel } from '@renderer/lib/activity/items'
 import { useActivityItems } from '@renderer/lib/activity/use-activity-items'
-import { useT } from '@renderer/lib/i18n'
+import { commonWords, useT } from '@renderer/lib/i18n'
 import { Activity, ChevronUp, Clock, Minus, TriangleAlert } from 'lucide-react'
 import { useCallback, useState } from 'react'
 import { ActivityRow } from './ActivityRow'
@@ -13,6 +13,7 @@ import { activityCenterWords } from './words'
 /** One line at the sidebar's foot that sums up the work in the background, and the list that opens from it. */
 export function ActivityCenter() {
   const { t } = useT(activityCenterWords)
+  const common = useT(commonWords)
   const { items } = useActivityItems()
   const [isOpen, setIsOpen] = useState(false)
   const close = useCallback(() => setIsOpen(false), [])
@@ -23,7 +24,9 @@ export function ActivityCenter() {
       <PopoverTrigger
         data-activity-summary
         aria-label={
-          items.length > 0 && summary !== t('activitySummary') ? `${t('activitySummary')}: ${summary}` : summary
+          items.length > 0 && summary !== t('activitySummary')
+            ? common.t('labelled', { label: t('activitySummary'), value: summary })
+            : summary
         }
         className="group/summary -outline-offset-2! flex h-8 shrink-0 items-center gap-2.5 rounded-control px-2.5 text-small text-tx2 transition-colors hover:bg-hover in-data-short:h-7.25 aria-expanded:bg-here"
       >

@@ -1,3 +1,4 @@
+import { SPACE_BELOW_TOASTS } from '@renderer/components/page/keep-toasts-above'
 import { Spinner } from '@renderer/components/ui/Spinner'
 import { directionOf, useT } from '@renderer/lib/i18n'
 import { onSignOutCleanup } from '@renderer/lib/session/user-keys'
@@ -31,20 +32,6 @@ const CLASS_NAMES = {
 
 const STYLE = { '--width': '380px', fontFamily: 'inherit', zIndex: 'var(--qv-z-toast)' } as CSSProperties
 
-const SPACE_BELOW = '--toasts-above'
-
-/** For the `ref` of a bar at the page's foot, which the toasts would cover. */
-export function keepToastsAbove(bar: HTMLElement | null): (() => void) | undefined {
-  if (!bar) return
-  const { style } = document.documentElement
-  const observer = new ResizeObserver(() => style.setProperty(SPACE_BELOW, `${bar.offsetHeight}px`))
-  observer.observe(bar)
-  return () => {
-    observer.disconnect()
-    style.removeProperty(SPACE_BELOW)
-  }
-}
-
 /** In the corner across from the sidebar. */
 export function Toasts() {
   const { t, lang } = useT(activityCenterWords)
@@ -62,7 +49,7 @@ export function Toasts() {
         dir={dir}
         position={dir === 'rtl' ? 'bottom-left' : 'bottom-right'}
         gap={10}
-        offset={{ bottom: `calc(24px + var(${SPACE_BELOW}, 0px))` }}
+        offset={{ bottom: `calc(24px + var(${SPACE_BELOW_TOASTS}, 0px))` }}
         icons={ICONS}
         style={STYLE}
         containerAriaLabel={t('toastsLabel')}

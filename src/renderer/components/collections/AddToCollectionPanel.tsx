@@ -1,5 +1,6 @@
 import { Button } from '@renderer/components/ui/Button'
 import { Popover, PopoverAnchor, PopoverContent } from '@renderer/components/ui/Popover'
+import { takeLostFocus } from '@renderer/components/ui/take-lost-focus'
 import { useBusyAction } from '@renderer/components/ui/use-busy-action'
 import { type FileableItem, stagingIdOfRow } from '@renderer/lib/collections/memberships'
 import { useMixedFiling } from '@renderer/lib/collections/mixed-filing'
@@ -8,7 +9,7 @@ import { useT } from '@renderer/lib/i18n'
 import type { CollectionLabel } from '@shared/cloud/collections'
 import type { FilingSuggestion } from '@shared/cloud/suggestions'
 import { Sparkles } from 'lucide-react'
-import { useState } from 'react'
+import { useMemo, useRef, useState } from 'react'
 import { CollectionPicker } from './CollectionPicker'
 import { collectionFormWords } from './words'
 
@@ -18,21 +19,37 @@ interface AddToCollectionPanelProps {
   items: readonly FiledItem[]
   /** What opened it, and what it hangs from. */
   anchor: HTMLElement
+  /** Where the focus goes when the anchor is gone: in a list, the collection may stand in its place. */
+  focusNext?(): void
   onClose(): void
 }
 
 /** Files one recording, or a whole selection, and takes it out again. */
-export function AddToCollectionPanel({ items, anchor, onClose }: AddToCollectionPanelProps) {
+export function AddToCollectionPanel({ items, anchor, focusNext, onClose }: AddToCollectionPanelProps) {
   const { t } = useT(collectionFormWords)
   const { addTo, takeOutOf } = useMixedFiling()
+  const place = useMemo(() => ({ current: placeOf(anchor) }), [anchor])
   const [chosenIds, setChosenIds] = useState(() => collectionsOfAll(items))
   const markChosen = (id: string, isOn: boolean) =>
     setChosenIds((ids) => [...ids.filter((each) => each !== id), ...(isOn ? [id] : [])])
 
+  /**
+   * By collection: what takes out only those that were not in it when the panel opened. The first change decides, since
+   * after it the lists are still being read again.
+   */
+  const undos = useRef(new Map<string, () => Promise<{ error: unknown }>>())
+
   async function toggle({ id }: CollectionLabel, isOn: boolean) {
-    const outcome = await (isOn ? addTo : takeOutOf)(id, items)
-    if (outcome.error) throw outcome.error
-    if (outcome.done === 0) throw new Error('no media id')
+    const undo = undos.current.get(id)
+    if (!isOn && undo) {
+      const { error } = await undo()
+      if (error) throw error
+    } else {
+      const outcome = await (isOn ? addTo : takeOutOf)(id, items)
+      if (outcome.error) throw outcome.error
+      if (outcome.done === 0) throw new Error('no media id')
+      if (!undo) undos.current.set(id, isOn ? outcome.undo : () => takeOutOf(id, items))
+    }
     markChosen(id, isOn)
   }
 
@@ -40,13 +57,15 @@ export function AddToCollectionPanel({ items, anchor, onClose }: AddToCollection
   const isOneInCloud = items.length === 1 && only && stagingIdOfRow(only) === null && only.mediaId !== null
   return (
     <Popover open onOpenChange={(isOpen) => !isOpen && onClose()}>
-      <PopoverAnchor virtualRef={{ current: anchor }} />
+      <PopoverAnchor virtualRef={place} />
       <PopoverContent
         align="start"
         aria-label={t('v2CollectionsPanelLabel')}
+        // A click there is answered by what opened it.
+        onInteractOutside={(event) => anchor.contains(event.target as Node) && event.preventDefault()}
         onCloseAutoFocus={(event) => {
           event.preventDefault()
-          anchor.focus()
+          takeLostFocus(anchor.isConnected ? anchor : { focus: () => focusNext?.() })
         }}
         className="flex flex-col gap-2 p-2.5"
       >
@@ -57,6 +76,18 @@ export function AddToCollectionPanel({ items, anchor, onClose }: AddToCollection
       </PopoverContent>
     </Popover>
   )
+}
+
+/** The place of an element, and where it was last once it is gone. */
+function placeOf(contextElement: HTMLElement) {
+  let last = contextElement.getBoundingClientRect()
+  return {
+    contextElement,
+    getBoundingClientRect() {
+      if (contextElement.isConnected) last = contextElement.getBoundingClientRect()
+      return last
+    },
+  }
 }
 
 interface SuggestedProps {

@@ -6,6 +6,7 @@ import { Label } from '@renderer/components/ui/Label'
 import { RadioGroup } from '@renderer/components/ui/RadioGroup'
 import { Textarea } from '@renderer/components/ui/Textarea'
 import { useBusyAction } from '@renderer/components/ui/use-busy-action'
+import { useLeaveQuestion } from '@renderer/components/ui/use-leave-question'
 import {
   COLOR_KEY,
   type CollectionSwatch,
@@ -17,7 +18,7 @@ import {
 import { findCollectionNamed } from '@renderer/lib/collections/lists'
 import { useCollectionActions } from '@renderer/lib/collections/queries'
 import { collectionNameTaken } from '@renderer/lib/collections/requests'
-import { useT } from '@renderer/lib/i18n'
+import { useT, withElementAfter } from '@renderer/lib/i18n'
 import { collectionHref } from '@renderer/lib/navigation/paths'
 import { COLLECTION_LIMITS, type Collection, type ExistingCollection } from '@shared/cloud/collections'
 import { Check } from 'lucide-react'
@@ -39,22 +40,34 @@ interface CollectionFormDialogProps {
 
 export function CollectionFormDialog({ open, onOpenChange, ...form }: CollectionFormDialogProps) {
   const { t } = useT(collectionFormWords)
+  const [isChanged, setChanged] = useState(false)
+  const { leave, question, keepOpen } = useLeaveQuestion(isChanged, close)
+
+  function close() {
+    setChanged(false)
+    onOpenChange(false)
+  }
+
   return (
-    <Dialog open={open} onOpenChange={onOpenChange}>
-      <DialogContent aria-describedby={undefined} className="max-w-135">
+    <Dialog open={open} onOpenChange={leave}>
+      <DialogContent aria-describedby={undefined} className="max-w-135" onInteractOutside={keepOpen}>
         <DialogHeader>
           <DialogTitle>{t(form.collection ? 'v2CollectionsEdit' : 'v2CollectionsNew')}</DialogTitle>
         </DialogHeader>
-        <CollectionForm {...form} onClose={() => onOpenChange(false)} />
+        <CollectionForm {...form} onChanged={() => setChanged(true)} onClose={close} />
+        {question}
       </DialogContent>
     </Dialog>
   )
 }
 
-type CollectionFormProps = Omit<CollectionFormDialogProps, 'open' | 'onOpenChange'> & { onClose(): void }
+interface CollectionFormProps extends Omit<CollectionFormDialogProps, 'open' | 'onOpenChange'> {
+  onChanged(): void
+  onClose(): void
+}
 
 /** Keeps what was typed, also when a newer copy of the collection arrives meanwhile. */
-function CollectionForm({ collection, collections, onSaved, onClose }: CollectionFormProps) {
+function CollectionForm({ collection, collections, onSaved, onChanged, onClose }: CollectionFormProps) {
   const { t } = useT(collectionFormWords)
   const actions = useCollectionActions()
   const ids = { name: useId(), brief: useId(), aliases: useId() }
@@ -114,7 +127,7 @@ function CollectionForm({ collection, collections, onSaved, onClose }: Collectio
   }
 
   return (
-    <form onSubmit={submit} className="flex flex-col gap-4">
+    <form onSubmit={submit} onChange={onChanged} className="flex flex-col gap-4">
       <Field id={ids.name} label={t('v2CollectionsName')} problem={isTouched && problems.name}>
         <Input
           id={ids.name}
@@ -127,10 +140,12 @@ function CollectionForm({ collection, collections, onSaved, onClose }: Collectio
         />
         {taken && (
           <p role="alert" className="text-bad text-small">
-            {t('v2CollectionsNameTaken', { name: taken.name })}{' '}
-            <Link to={collectionHref(taken.id)} onClick={onClose} className="text-acctx underline">
-              {t('v2CollectionsOpenExisting')}
-            </Link>
+            {withElementAfter(
+              t('v2CollectionsNameTaken', { name: taken.name }),
+              <Link to={collectionHref(taken.id)} onClick={onClose} className="text-acctx underline">
+                {t('v2CollectionsOpenExisting')}
+              </Link>,
+            )}
           </p>
         )}
       </Field>

@@ -1,5 +1,4 @@
-import { CHIP_CLASSES, CollectionChip } from '@renderer/components/page/CollectionChip'
-import { cn } from '@renderer/components/ui/cn'
+import { ADD_CHIP_CLASSES, CollectionChip } from '@renderer/components/page/CollectionChip'
 import { Popover, PopoverContent, PopoverTrigger } from '@renderer/components/ui/Popover'
 import { useT } from '@renderer/lib/i18n'
 import type { CollectionLabel } from '@shared/cloud/collections'
@@ -36,9 +35,7 @@ export function CollectionsField({ value, onChange }: CollectionsFieldProps) {
         </button>
       ))}
       <Popover>
-        <PopoverTrigger
-          className={cn(CHIP_CLASSES, 'border border-line2 border-dashed text-tx2 hover:text-tx aria-expanded:text-tx')}
-        >
+        <PopoverTrigger className={ADD_CHIP_CLASSES}>
           <Plus className="size-3.5" />
           {t('v2CollectionsFieldAdd')}
         </PopoverTrigger>

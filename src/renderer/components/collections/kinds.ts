@@ -20,7 +20,8 @@ export const TEMPLATES: readonly Template[] = [
   { kind: 'custom', titleKey: 'v2CollectionsKindCustom', hintKey: 'v2CollectionsKindCustomHint' },
 ]
 
-/** The word for the template that a collection was made from. */
-export function kindKey(kind: string): Key {
-  return TEMPLATES.find((template) => template.kind === kind)?.titleKey ?? 'v2CollectionsKindCustom'
+/** The word for the template that a collection was made from; null where that says nothing. */
+export function kindKey(kind: string): Key | null {
+  const template = TEMPLATES.find((each) => each.kind === kind && kind !== 'custom')
+  return template?.titleKey ?? null
 }

@@ -54,8 +54,8 @@ export function ExportPreviewSheet({ open, onOpenChange, ...recording }: ExportP
       <SheetContent className="w-270 gap-0 overflow-hidden p-0">
         <header className="flex flex-col gap-1 ps-6.5 pe-14 pt-6 pb-4">
           <SheetTitle>{t('exportTitle')}</SheetTitle>
-          <SheetDescription className="truncate">
-            <bdi>{recording.transcriptName}</bdi>
+          <SheetDescription className="flex">
+            <bdi className="truncate">{recording.transcriptName}</bdi>
           </SheetDescription>
         </header>
         <Choices {...recording} onDone={() => onOpenChange(false)} />

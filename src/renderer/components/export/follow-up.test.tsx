@@ -12,7 +12,7 @@ afterEach(() => vi.restoreAllMocks())
 async function draft(props: Partial<Parameters<typeof FollowUpEmailCard>[0]>, actionItems = [ITEM]) {
   const open = vi.spyOn(window, 'open').mockReturnValue(null)
   render(<FollowUpEmailCard online emailData={() => ({ title: 'Plan', actionItems })} {...props} />)
-  await page.getByRole('button', { name: 'Draft follow-up e-mail' }).click()
+  await page.getByRole('button', { name: 'Draft follow-up email' }).click()
   await expect.poll(() => open.mock.calls).toHaveLength(1)
   return new URL(String(open.mock.lastCall?.[0]))
 }

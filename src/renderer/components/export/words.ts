@@ -37,7 +37,7 @@ export const exportSheetWords = defineWords('desktop', {
   exportCopyEmail: 'Copy for e-mail',
   exportContentFailed: 'The recording could not be read.',
 
-  followUpDraft: 'Draft follow-up e-mail',
+  followUpDraft: 'Draft follow-up email',
   followUpBodyCopied: 'The text is on the clipboard',
   followUpBodyCopiedHint: 'It is too long for a link. Paste it into the draft.',
   followUpFailed: 'The draft could not be opened',

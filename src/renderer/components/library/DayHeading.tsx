@@ -22,7 +22,7 @@ export function DayHeading({ id, title, sub, first, checked = false, onToggle, v
   const { t } = useT(libraryRowWords)
   const group = sub ? `${title} ${sub}` : title
   return (
-    <div className={cn('group/row flex h-full items-end gap-2.5 px-3 pb-1.5', first ? 'pt-1' : 'pt-4.5')}>
+    <div className={cn('group/row flex h-full items-center gap-3 px-3 pb-1.5', first ? 'pt-1' : 'pt-4.5')}>
       {onToggle && (
         <Checkbox
           checked={checked}
@@ -30,10 +30,7 @@ export function DayHeading({ id, title, sub, first, checked = false, onToggle, v
           aria-label={t('v2LibrarySelectGroup', { group })}
           // A day that is ticked in part gets fully ticked.
           onCheckedChange={() => onToggle(checked !== true)}
-          className={cn(
-            'self-center',
-            !checked && !visible && 'opacity-0 focus-visible:opacity-100 group-hover/row:opacity-100',
-          )}
+          className={cn(!checked && !visible && 'opacity-0 focus-visible:opacity-100 group-hover/row:opacity-100')}
         />
       )}
       <h2 id={id} className="flex min-w-0 items-baseline gap-2.5 font-strong">

@@ -1,13 +1,15 @@
 import { Checkbox } from '@renderer/components/ui/Checkbox'
 import { cn } from '@renderer/components/ui/cn'
+import { NotificationBanner } from '@renderer/components/ui/NotificationBanner'
 import { formatDate } from '@renderer/lib/dates'
-import { type Translator, useT } from '@renderer/lib/i18n'
+import { commonWords, type Translator, useT } from '@renderer/lib/i18n'
 import { type DayGroup, formatClock, formatRowTime, groupByDay } from '@renderer/lib/library-list/days'
 import { dateOf, type LibraryItem } from '@renderer/lib/library-list/items'
 import type { ReaderParams } from '@renderer/lib/navigation/open-recording'
 import { keepLast } from '@renderer/lib/session/keep-last'
 import { useNow } from '@renderer/lib/use-now'
 import { MINUTE } from '@shared/time/durations'
+import { CloudOff } from 'lucide-react'
 import { type DragEvent, type KeyboardEvent, memo, useEffect, useEffectEvent } from 'react'
 import { useLocation } from 'react-router'
 import { DayHeading } from './DayHeading'
@@ -86,6 +88,14 @@ export function LibraryList(props: LibraryListProps) {
   })
 
   function onKeyDown(event: KeyboardEvent<HTMLElement>) {
+    if (event.key.toLowerCase() === 'a' && (event.ctrlKey || event.metaKey) && !event.altKey && !event.shiftKey) {
+      if (!onToggleAll) return
+      event.preventDefault()
+      return onToggleAll(
+        items.map(({ key }) => key),
+        true,
+      )
+    }
     if (event.altKey || event.ctrlKey || event.metaKey) return
     const line = lines[activeIndex]
     const isTitle = event.target instanceof Element && event.target.closest('[data-row-title]') !== null
@@ -180,6 +190,14 @@ export function LibraryList(props: LibraryListProps) {
   )
 }
 
+/** Above rows that the account was asked for in vain. */
+export function StaleNotice({ refetch, isFetching }: { refetch(): void; isFetching: boolean }) {
+  const { t } = useT(libraryRowWords)
+  const common = useT(commonWords)
+  const action = { label: common.t('tryAgain'), onClick: refetch, loading: isFetching }
+  return <NotificationBanner intent="info" icon={CloudOff} title={t('libraryStale')} action={action} className="mb-2" />
+}
+
 interface ItemRowProps extends Omit<RowProps, 'tabIndex'> {
   now: number
   selection?: RowSelection
@@ -201,10 +219,11 @@ const ListRow = memo(function ListRow(props: ItemRowProps) {
         <RowName {...row} state={rowState} />
         {item.status.tone === 'ready' ? <SubLine item={item} /> : <StatusLine {...row} />}
       </span>
-      <span className="@xl/page:flex hidden shrink-0 gap-1.5">
+      {/* In a narrow window, a second one would leave no place for the name. */}
+      <span className="@xl/page:flex hidden shrink-0 gap-1.5 @max-3xl/page:[&_a+a]:hidden">
         <Collections {...row} canFile={canFile} most={2} />
       </span>
-      <KeptChip kept={item.kept} />
+      <KeptChip item={item} />
       <span className={cn(FIGURE_CLASSES, '@3xl/page:block hidden w-22')}>{sourceLabel(item.source)}</span>
       <span className={cn(FIGURE_CLASSES, 'w-15')}>{formatClock(item.duration)}</span>
       <RowTime item={item} now={now} locale={locale} />
@@ -239,7 +258,7 @@ const TableRow = memo(function TableRow(props: ItemRowProps) {
         <RowTime item={item} now={now} locale={locale} />
       </Cell>
       <Cell className={FROM_WIDE}>
-        <KeptChip kept={item.kept} />
+        <KeptChip item={item} />
       </Cell>
     </div>
   )

@@ -1,16 +1,17 @@
 /** The pieces of a row of the library. What is ticked, what is previewed and what opening does, the page decides. */
 
-import { CHIP_CLASSES, CollectionChip } from '@renderer/components/page/CollectionChip'
+import { ADD_CHIP_CLASSES, CHIP_CLASSES, CollectionChip } from '@renderer/components/page/CollectionChip'
 import { Button } from '@renderer/components/ui/Button'
 import { Checkbox } from '@renderer/components/ui/Checkbox'
 import { cn } from '@renderer/components/ui/cn'
 import { type MessageKey, useT } from '@renderer/lib/i18n'
-import type { KeptWhere, LibraryItem, SourceKind, WorkingStage } from '@renderer/lib/library-list/items'
+import type { LibraryItem, SourceKind, WorkingStage } from '@renderer/lib/library-list/items'
 import { type ReaderParams, recordingHref } from '@renderer/lib/navigation/open-recording'
 import { collectionHref } from '@renderer/lib/navigation/paths'
-import { Laptop, Plus, Quote } from 'lucide-react'
+import { HardDrive, Laptop, Plus, Quote } from 'lucide-react'
 import type { MouseEvent } from 'react'
 import { Link } from 'react-router'
+import { ROW_TITLE_CLASSES } from './use-row-list'
 import { libraryRowWords } from './words'
 
 export interface RowSelection {
@@ -62,9 +63,10 @@ export function titleClickOpens(isSelected: boolean, clickDetail: number): boole
   return isSelected && clickDetail === 0
 }
 
-export function KeptChip({ kept }: { kept: KeptWhere }) {
+/** Where a recording is kept, if not all of it is in the account. For the others, that this computer wrote the words. */
+export function KeptChip({ item: { kept, isTranscribedHere } }: { item: LibraryItem }) {
   const { t } = useT(libraryRowWords)
-  if (kept === 'cloud') return null
+  if (kept === 'cloud') return isTranscribedHere && <OfflineBadge />
   const isHere = kept === 'computer'
   const Icon = isHere ? Laptop : Quote
   return (
@@ -74,6 +76,21 @@ export function KeptChip({ kept }: { kept: KeptWhere }) {
     >
       <Icon className="size-3.5 shrink-0" />
       <span className="truncate">{t(isHere ? 'v2LibraryKeptComputer' : 'v2LibraryKeptText')}</span>
+    </span>
+  )
+}
+
+function OfflineBadge() {
+  const { t } = useT(libraryRowWords)
+  return (
+    <span
+      role="img"
+      aria-label={t('offlineBadgeAriaLabel')}
+      title={t('offlineBadgeTitle')}
+      className={cn(CHIP_CLASSES, 'bg-muted text-tx2')}
+    >
+      <HardDrive className="size-3.5 shrink-0" />
+      {t('offlineBadgeLabel')}
     </span>
   )
 }
@@ -127,7 +144,7 @@ export function StatusLine({ item, actions, tabIndex }: RowProps) {
 }
 
 function StatusText({ children }: { children: string }) {
-  return <span className="truncate text-small text-tx2">{children}</span>
+  return <span className="block truncate text-small text-tx2">{children}</span>
 }
 
 /** The row's name, whose link or button covers the row: a click anywhere on it is a click on the name. */
@@ -142,7 +159,7 @@ export function RowName({ item, actions, tabIndex, state }: RowProps & { state?:
     tabIndex,
     'data-row-title': '',
     onDoubleClick: preview && href ? () => onOpen(item, state) : undefined,
-    className: 'flex max-w-full font-label after:absolute after:inset-0 after:rounded-row -outline-offset-2!',
+    className: cn('flex max-w-full', ROW_TITLE_CLASSES),
   }
   if (!href) {
     return preview ? (
@@ -219,15 +236,19 @@ export function Collections({ item, actions, canFile, wrap = false, tabIndex, mo
         type="button"
         tabIndex={tabIndex}
         aria-label={t('v2LibraryAddCollectionLabel', { name: item.name })}
+        title={t('v2LibraryAddCollection')}
         onClick={({ currentTarget }) => onAddToCollection(item, currentTarget)}
         className={cn(
-          CHIP_CLASSES,
+          ADD_CHIP_CLASSES,
           ABOVE_NAME,
-          'hidden border border-line2 border-dashed text-tx2 hover:text-tx group-hover/row:flex group-has-focus-visible/row:flex',
+          'max-w-full',
+          // It keeps its place: there it takes the focus, and its panel stays beside it.
+          'opacity-0 focus-visible:opacity-100 group-hover/row:opacity-100',
         )}
       >
         <Plus className="size-3.5" />
-        {t('v2LibraryAddCollection')}
+        {/* In a narrow window, it would take the place of the name. */}
+        <span className="@max-3xl/page:hidden truncate">{t('v2LibraryAddCollection')}</span>
       </button>
     )
   }

@@ -1,4 +1,4 @@
-import { focusPage } from '@renderer/lib/navigation/page-focus'
+import { focusPage, isFocusUnplaced } from '@renderer/lib/navigation/page-focus'
 import { onSignOutCleanup } from '@renderer/lib/session/user-keys'
 import { defaultRangeExtractor, useVirtualizer } from '@tanstack/react-virtual'
 import { type KeyboardEvent, useCallback, useLayoutEffect, useMemo, useRef, useState } from 'react'
@@ -8,6 +8,10 @@ const ROWS_OF_A_PAGE = 8
 /** So that the bar of a selection covers no row for good. */
 const ROOM_FOR_BAR = 88
 const ROOM_AT_END = 24
+
+/** Of the link with a row's name: it covers the row, which is `relative` and gets the ring when the link has the focus. */
+export const ROW_TITLE_CLASSES =
+  'font-label outline-none after:absolute after:inset-0 after:rounded-row focus-visible:after:outline-2 focus-visible:after:outline-acctx focus-visible:after:-outline-offset-2'
 
 export interface RowLine {
   key: string
@@ -67,6 +71,11 @@ export function useRowList<Line extends RowLine>({ lines, heightOf, hasBar, name
     movingFocusTo.current = null
   })
 
+  // Whoever comes back from a row goes on from it. The page's title has the focus after any other arrival.
+  useLayoutEffect(() => {
+    if (place.activeKey && isFocusUnplaced()) activeTitleIn(scroller.current)?.focus({ preventScroll: true })
+  }, [place])
+
   function onKeyDown(event: KeyboardEvent) {
     const to = lineAfterKey(event.key, lines, activeIndex)
     if (!to || event.altKey || event.ctrlKey || event.metaKey) return
@@ -96,10 +105,14 @@ let lastSize = { width: 0, height: 0 }
 
 type RowControl = 'title' | 'box'
 
+function activeTitleIn(list: ParentNode | null): HTMLElement | null {
+  return list?.querySelector<HTMLElement>('[data-row-title][tabindex="0"]') ?? null
+}
+
 /** Also for whoever has closed a question about a row that is gone. */
 export function focusActiveRow(control: RowControl = 'title', within: ParentNode = document): void {
-  const find = (selector: string) => within.querySelector<HTMLElement>(`${selector}[tabindex="0"]`)
-  const [title, box] = [find('[data-row-title]'), find('[role=checkbox]')]
+  const title = activeTitleIn(within)
+  const box = within.querySelector<HTMLElement>('[role=checkbox][tabindex="0"]')
   const wanted = control === 'title' ? (title ?? box) : (box ?? title)
   if (wanted) wanted.focus()
   else focusPage()

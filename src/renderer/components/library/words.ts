@@ -4,10 +4,15 @@ import { libraryWords } from '@renderer/lib/library/words'
 export const libraryRowWords = defineWords('desktop', {
   ...libraryWords.messages,
 
+  libraryStale: 'The cloud did not answer. This is what this computer knows.',
+
   v2LibraryKeptComputer: 'This computer',
   v2LibraryKeptComputerHint: 'It was never sent to the cloud.',
   v2LibraryKeptText: 'Text only',
   v2LibraryKeptTextHint: 'The text is in the cloud. The sound stays on this computer.',
+  offlineBadgeLabel: 'Local',
+  offlineBadgeTitle: 'Transcribed locally on this device',
+  offlineBadgeAriaLabel: 'Transcribed in Local mode',
   v2LibraryLocalNeverUploaded: 'Never sent to the cloud',
   v2LibraryLocalTextSynced: 'Only its text is in the cloud',
   v2LibrarySharedBy: 'Shared by {name}',

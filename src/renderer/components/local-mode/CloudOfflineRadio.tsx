@@ -3,9 +3,11 @@ import { cn } from '@renderer/components/ui/cn'
 import { RadioCard, RadioGroup } from '@renderer/components/ui/RadioGroup'
 import { Spinner } from '@renderer/components/ui/Spinner'
 import { useT } from '@renderer/lib/i18n'
+import { useCloudCanTranscribe } from '@renderer/lib/live/cloud/readiness'
 import { useLocalMinutesPerHour } from '@renderer/lib/local-mode/speed'
 import { Cloud, Laptop, type LucideIcon } from 'lucide-react'
 import type { ComponentProps } from 'react'
+import { engineWords } from './engine-words'
 import {
   OFFLINE_LOCK_COPY,
   type OfflineVisualState,
@@ -29,6 +31,8 @@ export interface CloudOfflineRadioProps extends RoutingInputs {
 export function CloudOfflineRadio(props: CloudOfflineRadioProps) {
   const { value, onChange, onSetupClick, onDownloadingClick, variant = 'compact', cloudNote, localNote } = props
   const { t } = useT(localModeViewWords)
+  const engine = useT(engineWords)
+  const canCloudTranscribe = useCloudCanTranscribe()
   const state = resolveVisualState(props)
   const isUsable = state.kind === 'ready' || state.kind === 'selectable'
   const lockReason = state.kind === 'locked-other' ? state.reason : undefined
@@ -49,8 +53,19 @@ export function CloudOfflineRadio(props: CloudOfflineRadioProps) {
       onValueChange={choose}
       className={cn('grid grid-cols-2', variant === 'cards' ? 'gap-3' : 'gap-2 *:py-2')}
     >
-      <Option value="cloud" icon={Cloud} name={t('routingCloud')} disabled={props.cloudDisabled}>
-        {cloudNote ?? t('routingCloudNote')}
+      <Option
+        value="cloud"
+        icon={Cloud}
+        name={t('routingCloud')}
+        disabled={props.cloudDisabled}
+        onClick={canCloudTranscribe ? undefined : onSetupClick}
+      >
+        {cloudNote ??
+          (canCloudTranscribe ? (
+            t('routingCloudNote')
+          ) : (
+            <span className="font-label text-acctx">{engine.t('startEngineSetUp')}</span>
+          ))}
       </Option>
       <Option
         value="offline"

@@ -1,5 +1,6 @@
 import { useNetworkState } from '@renderer/lib/cloud/use-network-state'
 import { useT } from '@renderer/lib/i18n'
+import { useCloudCanTranscribe } from '@renderer/lib/live/cloud/readiness'
 import type { LiveEngineDecision } from '@renderer/lib/local-mode/live-engine'
 import { useOfflineReadiness } from '@renderer/lib/local-mode/readiness'
 import type { StartEngine } from '@renderer/lib/local-mode/start-engine'
@@ -11,7 +12,7 @@ interface StartEngineChoiceProps {
   /** Null while it is not known. */
   decision: LiveEngineDecision | null
   onChange(engine: StartEngine): void
-  /** This computer was picked, and has something to install first. */
+  /** What was picked needs something that this computer has to install first. */
   onSetUp(): void
   size?: 'large' | 'compact'
 }
@@ -19,12 +20,16 @@ interface StartEngineChoiceProps {
 /** The engine cards, each saying whether it could start now. */
 export function StartEngineChoice({ value, decision, onChange, onSetUp, size }: StartEngineChoiceProps) {
   const { t } = useT(engineWords)
-  const { isReachable } = useNetworkState()
+  const cloud = useCloudCard()
   const localStatus = useLocalCardStatus(decision)
+  const needsSetUp = {
+    cloud: cloud.needsSetUp,
+    local: decision?.engine === 'not-ready' && decision.reason !== 'redownload',
+  }
 
   function pick(engine: StartEngine) {
     onChange(engine)
-    if (engine === 'local' && decision?.engine === 'not-ready' && decision.reason !== 'redownload') onSetUp()
+    if (needsSetUp[engine]) onSetUp()
   }
 
   return (
@@ -34,15 +39,19 @@ export function StartEngineChoice({ value, decision, onChange, onSetUp, size }: 
       legend={t('startEngineLegend')}
       size={size}
       localOffered
-      cloud={{
-        description: t('startEngineCloudNote'),
-        status: isReachable
-          ? { tone: 'ok', text: t('startEngineReady') }
-          : { tone: 'warn', text: t('startEngineNoConnection') },
-      }}
+      cloud={{ description: t('startEngineCloudNote'), status: cloud.status }}
       local={{ description: t('startEngineLocalNote'), status: localStatus }}
     />
   )
+}
+
+function useCloudCard(): { status: EngineSide['status']; needsSetUp: boolean } {
+  const { t } = useT(engineWords)
+  const { isReachable } = useNetworkState()
+  const canTranscribe = useCloudCanTranscribe()
+  if (!isReachable) return { status: { tone: 'warn', text: t('startEngineNoConnection') }, needsSetUp: false }
+  if (!canTranscribe) return { status: { tone: 'accent', text: t('startEngineSetUp') }, needsSetUp: true }
+  return { status: { tone: 'ok', text: t('startEngineReady') }, needsSetUp: false }
 }
 
 function useLocalCardStatus(decision: LiveEngineDecision | null): EngineSide['status'] {

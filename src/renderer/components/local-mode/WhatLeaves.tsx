@@ -1,7 +1,7 @@
 /** The one place that says what of a recording leaves this computer. Every start shows it, before there is anything to send. */
 import { cn } from '@renderer/components/ui/cn'
 import { useAIConsentStatus } from '@renderer/lib/consent/use-consent'
-import { useT } from '@renderer/lib/i18n'
+import { useT, withElementAfter } from '@renderer/lib/i18n'
 import { useShowLocalMode } from '@renderer/lib/local-mode/show-local-mode'
 import { rememberWhatLeavesSeen, type StartEngine } from '@renderer/lib/local-mode/start-engine'
 import { LOCAL_MODE_SETTINGS, localModeSetting } from '@renderer/lib/navigation/paths'
@@ -44,11 +44,13 @@ export function WhatLeaves({ start, engine, hasFilm, isKeptHere = false, isOnlyS
     <p data-what-leaves={isLocal ? what : 'cloud'} className={cn('flex gap-2 text-small text-tx2', className)}>
       <Icon className="mt-px size-4 text-tx3" />
       <span className="text-pretty">
-        {isLocal ? t('whatLeavesHere', { what }) : t('whatLeavesCloud', { start: hasFilm ? 'film' : start })}{' '}
-        {href && (
-          <Link to={href} className="rounded-mark font-label text-acctx underline-offset-3 hover:underline">
-            {t('whatLeavesChange')}
-          </Link>
+        {withElementAfter(
+          isLocal ? t('whatLeavesHere', { what }) : t('whatLeavesCloud', { start: hasFilm ? 'film' : start }),
+          href && (
+            <Link to={href} className="rounded-mark font-label text-acctx underline-offset-3 hover:underline">
+              {t('whatLeavesChange')}
+            </Link>
+          ),
         )}
       </span>
     </p>

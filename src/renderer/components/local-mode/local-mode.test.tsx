@@ -7,6 +7,7 @@ import { pushCurrentUserToMain } from '@renderer/lib/session/current-user'
 import { useDesktopSettingsStore } from '@renderer/lib/settings'
 import type { StagingId } from '@shared/ids'
 import type { StoredSettings } from '@shared/settings'
+import { fakeCloud, json, storeSession } from '@test/pages/fake-cloud'
 import { fakeDesktop } from '@test/pages/fake-desktop'
 import { fakeLocalMode, STANDARD } from '@test/pages/fake-local-mode'
 import { render } from '@test/pages/render'
@@ -39,6 +40,23 @@ test.each([
   )
   await page.getByRole('radio', { name: text }).click()
   expect(heard).toEqual([outcome])
+})
+
+test('a cloud without a speech recognizer leads to the set-up', async () => {
+  fakeCloud().answer('GET /streaming/readiness', json({ isReady: false }))
+  await storeSession()
+  const setUp = vi.fn()
+  render(
+    <CloudOfflineRadio
+      value="cloud"
+      gate={{ ok: false, reason: 'no_models_installed' }}
+      setupState="setup-needed"
+      onChange={() => {}}
+      onSetupClick={setUp}
+    />,
+  )
+  await page.getByRole('radio', { name: 'Set up with one download' }).click()
+  expect(setUp).toHaveBeenCalledOnce()
 })
 
 // biome-ignore format: a table

@@ -1,4 +1,5 @@
 import { notes as notesBridge } from '@bridge/namespaces/notes'
+import { getT, loadUiLanguage, previewUiLanguage } from '@renderer/lib/i18n'
 import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
 import { awaitPictures, getMeetingNotes, setMeetingNotes } from '@renderer/meeting/state/notes'
 import { parseNoteLineTimes } from '@shared/notes/line-times'
@@ -9,6 +10,7 @@ import { describe, expect, type Mock, onTestFinished, test, vi } from 'vitest'
 import { cdp, page, userEvent } from 'vitest/browser'
 import type { EnhancedNotesEditorProps, MeetingNotesEditorProps, NotesEditorHandle } from './contract'
 import { EnhancedNotesEditor, loadEditors, MeetingNotesEditor } from './editors'
+import { notesWords } from './words'
 
 // On a busy machine that takes longer than a test may.
 await loadEditors()
@@ -85,6 +87,20 @@ describe('own notes', () => {
     await handleOf(onReady)
     await userEvent.keyboard('Budget')
     await expect.element(page.getByLabelText('Title')).toHaveValue('Budget')
+  })
+
+  test('an open editor follows a change of language, and the person writes on', async () => {
+    await openOwnNotes()
+    await loadUiLanguage('de')
+    onTestFinished(() => previewUiLanguage(null))
+    previewUiLanguage('de')
+    const { lang, t } = getT(notesWords)
+    expect(lang).toBe('de')
+    const editor = page.getByRole('textbox', { name: t('notesOwn') })
+    await expect.element(editor).toHaveFocus()
+    await expect.poll(() => editor.element().querySelector('p')?.dataset.placeholder).toBe(t('notesPlaceholder'))
+    await userEvent.keyboard('Hallo')
+    await expect.element(editor).toHaveTextContent('Hallo')
   })
 
   test('each line keeps the time at which it was started, and closing saves it all', async () => {

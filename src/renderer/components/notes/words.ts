@@ -1,11 +1,12 @@
 import { defineWords } from '@renderer/lib/i18n/define'
+import { earlyNotesWords } from '@renderer/meeting/state/words'
 
 export const notesWords = defineWords('desktop', {
+  ...earlyNotesWords.messages,
   notesResize: 'Height of the notes',
   notesOwn: 'My notes',
   notesEnhanced: 'Enhanced notes',
   notesLeaveByKey: 'Press Escape, then Tab, to leave the notes',
-  notesPlaceholder: 'Write what matters to you',
   notesTaskDone: 'Done: {task}',
   meetingEditorTimestampJump: 'Go to {time} in the transcript',
 

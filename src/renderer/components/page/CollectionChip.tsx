@@ -13,6 +13,12 @@ const TINT_CLASS: Record<CollectionSwatch, string> = {
 
 export const CHIP_CLASSES = 'flex h-6 max-w-40 shrink-0 items-center gap-1.5 rounded-chip px-2 text-small'
 
+/** Of a button that looks like a chip still to come. */
+export const ADD_CHIP_CLASSES = cn(
+  CHIP_CLASSES,
+  'max-w-none border border-line2 border-dashed text-tx2 hover:text-tx aria-expanded:text-tx',
+)
+
 export function CollectionChip({ collection }: { collection: Omit<CollectionLabel, 'slug'> }) {
   const swatch = collectionSwatch(collection)
   return (

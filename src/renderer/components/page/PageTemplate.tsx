@@ -60,11 +60,16 @@ type PageHeaderProps = Pick<PageTemplateProps, 'title' | 'subtitle' | 'actions' 
 
 function PageHeader({ title, subtitle, actions, icon, accent = 'orange', className }: PageHeaderProps) {
   return (
-    <header className={cn(className, 'flex items-center gap-4 pt-7 pb-5 max-[1100px]:pt-5 max-[1100px]:pb-3.5')}>
+    <header
+      className={cn(
+        className,
+        'flex flex-wrap items-center gap-x-4 gap-y-2 pt-7 pb-5 max-[1100px]:pt-5 max-[1100px]:pb-3.5',
+      )}
+    >
       {icon && <PageIcon icon={icon} accent={accent} />}
-      <div className="min-w-0">
+      <div className="min-w-0 flex-1 basis-40">
         {/* The padding keeps the clamp from cutting off Arabic letters, which reach below the line. */}
-        <h1 tabIndex={-1} className="wrap-anywhere -mb-1 line-clamp-2 pb-1 font-strong text-title outline-none">
+        <h1 tabIndex={-1} className="wrap-anywhere -mb-1 line-clamp-3 pb-1 font-strong text-title outline-none">
           <bdi>{title}</bdi>
         </h1>
         {subtitle && <p className="mt-0.75 text-tx2">{subtitle}</p>}

@@ -15,7 +15,10 @@ export function useGeneralShortcuts(isMac = isMacPlatform()): { actions: Shortcu
   const label = (key: string) => shortcutLabel(key, isMac)
   return {
     actions: [
-      [t('helpShortcutRecordAnywhere'), isMac ? RECORDING_HOTKEY_MAC_LABEL : RECORDING_HOTKEY_LABEL],
+      [
+        t('helpShortcutRecordAnywhere'),
+        isMac ? RECORDING_HOTKEY_MAC_LABEL : RECORDING_HOTKEY_LABEL.replaceAll('+', ' '),
+      ],
       [t('helpShortcutNew'), label(SHORTCUTS.newMenu)],
       [t('shortcutUpload'), label(SHORTCUTS.upload)],
       [t('helpShortcutSearch'), label(SHORTCUTS.search)],

@@ -50,7 +50,11 @@ export function BlueprintLibrary() {
               {clone.isError && <Alert variant="destructive">{t('mtgTemplateCloneFailed')}</Alert>}
               <div className="flex gap-2">
                 {!shown.is_builtin && <Button onClick={() => openDraft(shown)}>{t('mtgTemplateEdit')}</Button>}
-                <Button variant="ghost" loading={clone.isPending} onClick={() => clone.mutate(shown.id)}>
+                <Button
+                  variant={shown.is_builtin ? 'soft' : 'ghost'}
+                  loading={clone.isPending}
+                  onClick={() => clone.mutate(shown.id)}
+                >
                   {t('mtgTemplateClone')}
                 </Button>
               </div>

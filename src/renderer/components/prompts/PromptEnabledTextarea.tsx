@@ -136,7 +136,9 @@ function PromptAutocomplete({ listId, prompts, highlighted, onSelect }: PromptAu
             className={cn(ENTRY_CLASSES, 'w-full text-start hover:bg-hover aria-selected:bg-here')}
           >
             <bdi className="min-w-0 flex-1 truncate">{prompt.displayName}</bdi>
-            <span className="shrink-0 text-small text-tx3">/{prompt.name}</span>
+            <span dir="ltr" className="shrink-0 text-small text-tx3">
+              /{prompt.name}
+            </span>
           </button>
         ))}
       </div>

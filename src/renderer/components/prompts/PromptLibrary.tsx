@@ -1,5 +1,6 @@
 import { BannerCard } from '@renderer/components/help/SectionHelp'
 import { promptsHelp } from '@renderer/components/help/sections'
+import { ROW_TITLE_CLASSES } from '@renderer/components/library/use-row-list'
 import { ListAndPanel, usePageRoom } from '@renderer/components/page/ListAndPanel'
 import { PageTemplate } from '@renderer/components/page/PageTemplate'
 import { Button } from '@renderer/components/ui/Button'
@@ -228,7 +229,7 @@ function PromptRows({ query, shown, openId, onNew }: PromptRowsProps) {
   const { t } = useT(promptWords)
   const common = useT(commonWords)
   const [addStarters, isAdding] = useAddStarters()
-  const centred = 'my-auto pb-[12%]'
+  const centred = 'my-auto min-h-0 overflow-y-auto pb-[12%]'
   if (query.isPending) {
     return (
       <div role="status" aria-label={common.t('loading')} className="flex flex-col gap-9 pt-6">
@@ -302,14 +303,12 @@ function PromptRow({ prompt, isOpen }: { prompt: Prompt; isOpen: boolean }) {
       </Button>
       <div className="min-w-0 flex-1">
         <div className="flex items-baseline gap-2.5">
-          <Link
-            to={hrefOf(id)}
-            aria-current={isOpen || undefined}
-            className="min-w-0 truncate font-label after:absolute after:inset-0 after:rounded-row"
-          >
-            <bdi>{displayName}</bdi>
+          <Link to={hrefOf(id)} aria-current={isOpen || undefined} className={cn('flex min-w-0', ROW_TITLE_CLASSES)}>
+            <bdi className="truncate">{displayName}</bdi>
           </Link>
-          <span className="shrink-0 text-small text-tx2">/{name}</span>
+          <span dir="ltr" className="shrink-0 text-small text-tx2">
+            /{name}
+          </span>
         </div>
         <p dir="auto" className="truncate text-small text-tx2">
           {description}
@@ -355,7 +354,9 @@ function PromptDetails({ prompt, onEdit, onDelete }: PromptDetailsProps) {
         <h2 className="wrap-anywhere font-strong text-lead">
           <bdi>{prompt.displayName}</bdi>
         </h2>
-        <p className="text-tx2">/{prompt.name}</p>
+        <p className="text-tx2">
+          <bdi dir="ltr">/{prompt.name}</bdi>
+        </p>
       </header>
       {(shown.length > 0 ? shown : [{ label: t('promptPartTemplate'), text: template }]).map(({ label, text }) => (
         <div key={label}>

@@ -71,7 +71,7 @@ test('a slash offers the prompts, and a command is sent as the message that it s
   expect(sent).toHaveBeenCalledWith('List $& 100 %.')
   expect(passedOn).not.toHaveBeenCalledWith('Enter')
   await expect.element(box).toHaveValue('')
-  await vi.waitFor(() => expect(cloud.requestsOf('POST /prompts/risks/use')).toHaveLength(1))
+  await expect.poll(() => cloud.requestsOf('POST /prompts/risks/use')).toHaveLength(1)
 
   // Nothing is offered for it, so the key is not the menu's.
   await userEvent.type(box, '/nothing{Enter}')
@@ -96,7 +96,7 @@ test('an edited prompt sends what was emptied, and the half of the other mode as
   await userEvent.clear(page.getByRole('textbox', { name: 'Description' }))
   await userEvent.clear(page.getByRole('textbox', { name: 'Tags, with commas between them' }))
   await page.getByRole('button', { name: 'Save' }).click()
-  await vi.waitFor(() => expect(closed).toHaveBeenCalled())
+  await expect.poll(() => closed).toHaveBeenCalled()
   const [request] = cloud.requestsOf('PATCH')
   expect(await request?.json()).toMatchObject({
     description: '',
@@ -118,7 +118,7 @@ test('a prompt whose one text says more than its parts keeps that text, and edit
     <PromptEditor prompt={prompt('risks', { task: 'List them', templateRaw: text })} onClose={closed} />,
   )
   await page.getByRole('button', { name: 'Save' }).click()
-  await vi.waitFor(() => expect(closed).toHaveBeenCalled())
+  await expect.poll(() => closed).toHaveBeenCalled()
   expect(await cloud.requestsOf('PATCH')[0]?.json()).toMatchObject({ templateRaw: text })
   unmount()
 
@@ -145,7 +145,7 @@ test('a prompt that is written after its dialog was closed opens nothing', async
   const { unmount } = render(<PromptWizard onWritten={written} onClose={vi.fn()} />)
   await userEvent.fill(page.getByRole('textbox'), 'risks pls')
   await page.getByRole('button', { name: getT(promptWords).t('promptWizardRun') }).click()
-  await vi.waitFor(() => expect(cloud.requestsOf('POST /prompts/wizard')).toHaveLength(1))
+  await expect.poll(() => cloud.requestsOf('POST /prompts/wizard')).toHaveLength(1)
   unmount()
   reply.resolve(Response.json({ structured: { name: 'risks', displayName: 'Risks' }, suggestions: [] }))
   await new Promise((resolve) => setTimeout(resolve, 50))

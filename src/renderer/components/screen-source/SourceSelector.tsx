@@ -7,6 +7,7 @@ import { Input } from '@renderer/components/ui/Input'
 import { Skeleton } from '@renderer/components/ui/Skeleton'
 import { desktop } from '@renderer/lib/desktop'
 import { useT } from '@renderer/lib/i18n'
+import { isEnter } from '@renderer/lib/keys'
 import { useScreenRecordingStore } from '@renderer/lib/recording/screen-recording-store'
 import type { ScreenCaptureSource } from '@shared/recordings/screen-session'
 import { foldAccents } from '@shared/text/fold'
@@ -60,7 +61,7 @@ function SourceList({ onSelect, selectedSourceId, footer }: SourceListProps) {
       onKeyDown={(event) => {
         const isSearching = event.target instanceof HTMLInputElement
         if (!isSearching || event.key === 'ArrowDown') moveFocusInGrid(event, '[data-source-id]')
-        else if (event.key === 'Enter' && search && shown[0]) onSelect(shown[0])
+        else if (isEnter(event.nativeEvent) && search && shown[0]) onSelect(shown[0])
       }}
     >
       <div className="flex gap-2 px-6 pt-4 pb-3">

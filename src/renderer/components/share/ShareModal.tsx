@@ -8,6 +8,7 @@ import { PhotoAvatar } from '@renderer/components/ui/PhotoAvatar'
 import { Skeleton } from '@renderer/components/ui/Skeleton'
 import { Tooltip, TooltipContent, TooltipTrigger } from '@renderer/components/ui/Tooltip'
 import { useBusyAction } from '@renderer/components/ui/use-busy-action'
+import { useLeaveQuestion } from '@renderer/components/ui/use-leave-question'
 import { useT } from '@renderer/lib/i18n'
 import { notify } from '@renderer/lib/notify'
 import { useRecordingPeople } from '@renderer/lib/people/queries'
@@ -24,7 +25,7 @@ import { useQuery, useQueryClient } from '@tanstack/react-query'
 import { Plus, X } from 'lucide-react'
 import { AddressField } from './AddressField'
 import { LinkAccess } from './LinkAccess'
-import { useAddresses } from './use-addresses'
+import { type Addresses, useAddresses } from './use-addresses'
 import { shareWords } from './words'
 
 interface ShareModalProps {
@@ -37,16 +38,31 @@ interface ShareModalProps {
 
 export function ShareModal({ open, onOpenChange, transcriptId, transcriptTitle }: ShareModalProps) {
   const { t } = useT(shareWords)
+  const addresses = useAddresses()
+  const isTyped = addresses.chips.length > 0 || addresses.typed.trim() !== ''
+  const { leave, question, keepOpen } = useLeaveQuestion(isTyped, close)
+
+  function close() {
+    addresses.clear()
+    onOpenChange(false)
+  }
+
   return (
-    <Dialog open={open} onOpenChange={onOpenChange}>
-      <DialogContent aria-describedby={undefined} onEscapeKeyDown={keepOpenForList} className="gap-5">
+    <Dialog open={open} onOpenChange={leave}>
+      <DialogContent
+        aria-describedby={undefined}
+        onEscapeKeyDown={keepOpenForList}
+        onInteractOutside={keepOpen}
+        className="gap-5"
+      >
         <DialogHeader>
           <DialogTitle>
             {transcriptTitle ? t('shareModalTitleOf', { title: transcriptTitle }) : t('shareModalTitle')}
           </DialogTitle>
         </DialogHeader>
-        <Invitation transcriptId={transcriptId} />
+        <Invitation transcriptId={transcriptId} addresses={addresses} />
         <Access transcriptId={transcriptId} />
+        {question}
       </DialogContent>
     </Dialog>
   )
@@ -57,10 +73,9 @@ function keepOpenForList(event: Event) {
   if (document.activeElement?.getAttribute('aria-expanded') === 'true') event.preventDefault()
 }
 
-function Invitation({ transcriptId }: { transcriptId: string }) {
+function Invitation({ transcriptId, addresses }: { transcriptId: string; addresses: Addresses }) {
   const { t } = useT(shareWords)
   const queries = useQueryClient()
-  const addresses = useAddresses()
   const people = useRecordingPeople(transcriptId)
 
   const [invite, isInviting] = useBusyAction(async () => {

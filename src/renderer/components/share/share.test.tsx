@@ -34,8 +34,9 @@ async function open(...sharing: CloudAnswer[]) {
     json({ people: [{ name: null, email: 'aiko@example.com' }, { name: 'A room' }] }),
   )
   const bodies = (route: string) => Promise.all(cloud.requestsOf(route).map((request) => request.clone().json()))
-  render(<ShareModal open onOpenChange={() => {}} transcriptId="t1" transcriptTitle="Weekly" />)
-  return { cloud, bodies, toasts: watchToasts() }
+  const onOpenChange = vi.fn()
+  render(<ShareModal open onOpenChange={onOpenChange} transcriptId="t1" transcriptTitle="Weekly" />)
+  return { cloud, bodies, toasts: watchToasts(), onOpenChange }
 }
 
 test('an invitation goes to the addresses that were typed, suggested or in the meeting, each once', async () => {
@@ -82,6 +83,19 @@ test('an invitation goes to the addresses that were typed, suggested or in the m
   await expect.element(button('Remove jose@example.com')).not.toBeInTheDocument()
 })
 
+test('addresses that were typed are dropped only after a question', async () => {
+  const { onOpenChange } = await open(state())
+  await userEvent.type(field(), 'bo@example.com ')
+  await page.elementLocator(document.body).click({ position: { x: 2, y: 60 }, force: true })
+  await userEvent.keyboard('{Escape}')
+  await button('Go on writing').click()
+  await expect.element(button('Remove bo@example.com')).toBeVisible()
+  expect(onOpenChange).not.toHaveBeenCalled()
+  await button('Remove bo@example.com').click()
+  await userEvent.keyboard('{Escape}')
+  expect(onOpenChange).toHaveBeenCalledWith(false)
+})
+
 test('a link is copied only when its state is known, and made for invited people when there is none', async () => {
   const { cloud, bodies } = await open(json({}, 403), state(), state({ link_enabled: true, link_url: LINK }))
   const copied = vi.spyOn(navigator.clipboard, 'writeText').mockResolvedValue()
@@ -98,7 +112,7 @@ test('a link is copied only when its state is known, and made for invited people
   expect(copied).toHaveBeenCalledWith(LINK)
 
   await page.getByRole('radio', { name: 'Anyone' }).click()
-  await vi.waitFor(async () => expect((await bodies('POST'))[1]).toEqual({ enabled: true, requireAuth: false }))
+  await expect.poll(async () => (await bodies('POST'))[1]).toEqual({ enabled: true, requireAuth: false })
 })
 
 test('suggestions leave out who is taken, and find names without their accents', () => {

@@ -52,6 +52,7 @@ export function useAddresses() {
     clear() {
       setChips([])
       setTyped('')
+      setError(null)
     },
   }
 }

@@ -7,7 +7,7 @@ import { useSyncQueueStore } from '@renderer/lib/sync/queue-store'
 import { useSubscription } from '@renderer/lib/use-subscription'
 import { SECOND } from '@shared/time/durations'
 import { notifyManager, useQuery, useQueryClient } from '@tanstack/react-query'
-import { useSyncExternalStore } from 'react'
+import { useEffect, useRef, useSyncExternalStore } from 'react'
 import { StatusDot } from './StatusDot'
 import { statusWords } from './words'
 
@@ -24,6 +24,7 @@ export function OnlineStatusBar({ className }: { className?: string }) {
     retry: false,
   })
   useSubscription(useSyncQueueStore.subscribe, () => void refetch())
+  useReadAgainOnReturn(sync?.online)
   const libraryFailed = useLibraryFailed()
   const { isOnline: hasNetwork } = useNetworkState()
   // Other lines then say that the cloud did not answer or that there is no network; "Online" would contradict them.
@@ -40,6 +41,18 @@ export function OnlineStatusBar({ className }: { className?: string }) {
       {t(sync.online ? 'onlineStatusOnline' : 'onlineStatusOffline', { count: sync.pendingCount })}
     </div>
   )
+}
+
+/** What could not be read while the cloud service was away. The cache itself only hears of the network's return. */
+function useReadAgainOnReturn(isOnline: boolean | undefined): void {
+  const client = useQueryClient()
+  const wasAway = useRef(false)
+  useEffect(() => {
+    if (isOnline === false) wasAway.current = true
+    if (!isOnline || !wasAway.current) return
+    wasAway.current = false
+    void client.refetchQueries({ type: 'active', predicate: ({ state }) => state.status === 'error' })
+  }, [isOnline, client])
 }
 
 function useLibraryFailed(): boolean {

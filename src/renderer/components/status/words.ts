@@ -1,5 +1,5 @@
 import { defineWords } from '@renderer/lib/i18n/define'
-import { localModeWords } from '@renderer/lib/local-mode/words'
+import { localWorkWords } from '@renderer/lib/local-mode/words'
 
 export const statusWords = defineWords('desktop', {
   localModeReady: 'Local Mode ready',
@@ -10,11 +10,11 @@ export const statusWords = defineWords('desktop', {
   localModeWorking: 'Local Mode working',
   localModeWorkingLabel: 'Local Mode working, {count, plural, one {# job} other {# jobs}}',
   localWorkList: 'Local Mode jobs',
-  localWorkTask: localModeWords.messages.localWorkTask,
-  localWorkJobName: localModeWords.messages.localWorkJobName,
+  localWorkTask: localWorkWords.messages.localWorkTask,
+  localWorkJobName: localWorkWords.messages.localWorkJobName,
   localWorkRunning: 'Running',
   localWorkWaiting: 'Waiting',
-  localWorkWaitingForMeeting: 'The rest waits until your meeting ends.',
+  localWorkWaitingForMeeting: localWorkWords.messages.localWorkWaitingForMeeting,
   localWorkAlmostDone: 'Almost done',
   localWorkMinutesLeft: 'About {minutes} min left',
   localWorkOpenRecording: 'Open {name}',

@@ -5,7 +5,7 @@ export const importWords = defineWords('desktop', {
   importCloudOffline: 'The cloud cannot be reached right now.',
   importCollections: 'Collections',
   importNotFiled: 'Not added to every collection',
-  importNotFiledBody: 'Add it to the missing collections from All recordings.',
+  importNotFiledBody: 'Go to All recordings to add it to the missing collections.',
   importKeepHere: 'Keep it only on this computer',
   importKeepHereAlways: 'New recordings stay only on this computer.',
   uploadPipeDiarizationHint: 'To see who said what, this computer needs two more models.',

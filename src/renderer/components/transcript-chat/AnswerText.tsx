@@ -14,6 +14,8 @@ interface AnswerTextProps {
   citeLabel?(refNumber: number): string
 }
 
+const LEADING_PUNCTUATION = /^\p{P}*/u
+
 /** An answer whose "[1]" are buttons. */
 export function AnswerText({ content, cited, onCite, citeLabel }: AnswerTextProps) {
   const drawText = useCallback(
@@ -23,21 +25,26 @@ export function AnswerText({ content, cited, onCite, citeLabel }: AnswerTextProp
       return parts.map((part, index) => {
         const refNumber = Number(part)
         const isNumber = index % 2 === 1
+        const text = index > 0 ? part.replace(LEADING_PUNCTUATION, '') : part
         // biome-ignore lint/suspicious/noArrayIndexKey: the parts of one text never move
-        if (!isNumber) return <Fragment key={index}>{part}</Fragment>
-        if (!cited.has(refNumber)) return `[${part}]`
+        if (!isNumber) return <Fragment key={index}>{text}</Fragment>
+        const end = LEADING_PUNCTUATION.exec(parts[index + 1] ?? '')?.[0]
+        if (!cited.has(refNumber)) return `[${part}]${end}`
         return (
-          <button
-            // biome-ignore lint/suspicious/noArrayIndexKey: see above
-            key={index}
-            type="button"
-            data-cite={refNumber}
-            aria-label={citeLabel?.(refNumber)}
-            className={cn(CITATION_CLASSES, 'mx-0.5 align-baseline hover:inset-ring hover:inset-ring-ailine')}
-            onClick={() => onCite(refNumber)}
-          >
-            {refNumber}
-          </button>
+          // A full stop stays in the line of its citation.
+          // biome-ignore lint/suspicious/noArrayIndexKey: see above
+          <span key={index} className="whitespace-nowrap">
+            <button
+              type="button"
+              data-cite={refNumber}
+              aria-label={citeLabel?.(refNumber)}
+              className={cn(CITATION_CLASSES, 'ms-0.5 align-baseline hover:inset-ring hover:inset-ring-ailine')}
+              onClick={() => onCite(refNumber)}
+            >
+              {refNumber}
+            </button>
+            {end}
+          </span>
         )
       })
     },

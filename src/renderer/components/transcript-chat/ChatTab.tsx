@@ -4,18 +4,20 @@ import { Button } from '@renderer/components/ui/Button'
 import { IconButton } from '@renderer/components/ui/IconButton'
 import { LogoBars } from '@renderer/components/ui/LogoBars'
 import { Segment, SegmentedControl } from '@renderer/components/ui/SegmentedControl'
+import { askChatHref } from '@renderer/lib/ai/ask-model'
 import { type MessageKey, useT } from '@renderer/lib/i18n'
 import { isEnter } from '@renderer/lib/keys'
 import { LOCAL_MODE_SETTINGS } from '@renderer/lib/navigation/paths'
 import type { OpenRecording } from '@renderer/lib/reader/open-recording'
 import { useReaderPage } from '@renderer/lib/reader/page'
 import { ArrowUp, Sparkles, Square } from 'lucide-react'
-import { type KeyboardEvent, useEffect, useEffectEvent, useRef, useState } from 'react'
+import { type KeyboardEvent, useEffect, useEffectEvent, useState } from 'react'
 import { Link } from 'react-router'
 import { AnswerText } from './AnswerText'
 import type { ChatChoice } from './choice'
 import { LocalWorkingNote } from './LocalWorkingNote'
 import { Answer, Question } from './Message'
+import { useFollowAnswer } from './use-follow-answer'
 import { type TranscriptChat, useRecordingChat } from './use-recording-chat'
 import { recordingChatWords } from './words'
 
@@ -30,12 +32,18 @@ const STARTERS: [label: Word, question: Word][] = [
 
 const NOTHING_CITED: ReadonlySet<number> = new Set()
 
+interface ChatTabProps {
+  recording: OpenRecording
+  isOnAskPage?: boolean
+}
+
 /** Questions about the open recording, and their answers. */
-export function ChatTab({ recording }: { recording: OpenRecording }) {
+export function ChatTab({ recording, isOnAskPage = false }: ChatTabProps) {
   const { t } = useT(recordingChatWords)
   const chat = useRecordingChat(recording)
   const { question, takeQuestion } = useReaderPage()
-  const lastQuestion = useFollowAnswer(chat)
+  const questions = chat.messages.filter(({ role }) => role === 'user')
+  const lastQuestion = useFollowAnswer(questions.length, chat.pending?.text)
 
   // What nobody can answer yet goes on waiting.
   const isReady = !chat.pending && chat.isLoaded && !chat.disabledReason
@@ -48,11 +56,17 @@ export function ChatTab({ recording }: { recording: OpenRecording }) {
     if (question && isReady) askWaiting()
   }, [question, isReady])
 
-  const lastAsked = chat.messages.findLast(({ role }) => role === 'user')
-
   return (
     <section aria-label={t('txChatMessages')} className="flex max-w-195 flex-col gap-6">
-      {!chat.disabledReason && <EngineChoice chat={chat} />}
+      <div className="flex flex-wrap items-center gap-x-4 gap-y-2 empty:hidden">
+        {!chat.disabledReason && <EngineChoice chat={chat} />}
+        {/* Leaving the page would stop an answer. */}
+        {chat.chatId && !chat.pending && !isOnAskPage && (
+          <Button asChild size="sm" variant="ghost" className="ms-auto">
+            <Link to={askChatHref(chat.chatId)}>{t('txChatOpenInAsk')}</Link>
+          </Button>
+        )}
+      </div>
       {chat.notice && (
         <p data-testid="transcript-chat-notice" className="text-small text-tx2">
           {chat.notice}
@@ -72,7 +86,7 @@ export function ChatTab({ recording }: { recording: OpenRecording }) {
           <Question
             key={`${message.createdAt} user`}
             message={message}
-            ref={message === lastAsked ? lastQuestion : undefined}
+            ref={message === questions.at(-1) ? lastQuestion : undefined}
           />
         ) : (
           <Answer key={`${message.createdAt} assistant`} message={message} recording={recording} />
@@ -90,30 +104,10 @@ export function ChatTab({ recording }: { recording: OpenRecording }) {
   )
 }
 
-/**
- * Follows a growing answer until its question has reached the top: an answer is read from its beginning. Somebody who
- * scrolls meanwhile is left alone.
- */
-function useFollowAnswer({ messages, pending }: TranscriptChat) {
-  const question = useRef<HTMLDivElement>(null)
-  const followed = useRef({ asked: 0, top: 0 })
-  const asked = messages.filter(({ role }) => role === 'user').length
-  const text = pending?.text
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the text is what grows
-  useEffect(() => {
-    const topOf = () => question.current?.getBoundingClientRect().top ?? 0
-    const isNew = followed.current.asked !== asked
-    if (!isNew && Math.abs(topOf() - followed.current.top) > 1) return
-    question.current?.scrollIntoView({ block: 'start' })
-    followed.current = { asked, top: topOf() }
-  }, [asked, text])
-  return question
-}
-
 function EngineChoice({ chat: { models, selectedModel, setModel } }: { chat: TranscriptChat }) {
   const { t } = useT(recordingChatWords)
   return (
-    <div className="flex flex-wrap items-center gap-x-4 gap-y-2 empty:hidden">
+    <>
       {models.length > 1 && (
         <SegmentedControl<ChatChoice> aria-label={t('txChatEngine')} value={selectedModel} onValueChange={setModel}>
           {models.map(({ value, label }) => (
@@ -128,7 +122,7 @@ function EngineChoice({ chat: { models, selectedModel, setModel } }: { chat: Tra
           {t('txChatSourceHint')}
         </p>
       )}
-    </div>
+    </>
   )
 }
 

@@ -1,5 +1,5 @@
 import { useT } from '@renderer/lib/i18n'
-import { useLocalWork } from '@renderer/lib/local-mode/use-local-work'
+import { useQuestionWait } from '@renderer/lib/local-mode/use-question-wait'
 import { useNow } from '@renderer/lib/use-now'
 import { clockText } from '@shared/time/clock'
 import { SECOND } from '@shared/time/durations'
@@ -12,7 +12,7 @@ export function LocalWorkingNote({ isOnCpu }: { isOnCpu?: boolean }) {
   const { t } = useT(recordingChatWords)
   const now = useNow(SECOND)
   const [startedAt] = useState(now)
-  const waitingText = useWaitingText()
+  const waitingText = useQuestionWait()
   return (
     <div role="status" data-testid="chat-local-working" className="flex items-start gap-2 text-small text-tx2">
       <Cpu aria-hidden className="mt-0.5 size-4 shrink-0" />
@@ -24,20 +24,4 @@ export function LocalWorkingNote({ isOnCpu }: { isOnCpu?: boolean }) {
       </p>
     </div>
   )
-}
-
-/** Null once the model works on a question. It does one job at a time. */
-function useWaitingText(): string | null {
-  const { t } = useT(recordingChatWords)
-  const { jobs, waitingForMeeting } = useLocalWork().snapshot
-  const questions = jobs.filter(({ task }) => task === 'question')
-  if (questions.length === 0 || questions.some(({ state }) => state === 'running')) return null
-  if (waitingForMeeting) return t('txChatWaitingForMeeting')
-  const running = jobs.filter(({ state }) => state === 'running')
-  const ahead = running.find(({ kind }) => kind === 'ai') ?? running[0]
-  if (!ahead) return null
-  const task = t('localWorkTask', { task: ahead.task })
-  return t('txChatWaitingForWork', {
-    name: ahead.subject ? t('localWorkJobName', { task, subject: ahead.subject }) : task,
-  })
 }

@@ -1,7 +1,7 @@
 import { CopyFormatMenu } from '@renderer/components/markdown/CopyFormatMenu'
 import { IconButton } from '@renderer/components/ui/IconButton'
 import { useRecentPress } from '@renderer/components/ui/use-recent-press'
-import { citedMoments, stripInlineCitations } from '@renderer/lib/ai/answers'
+import { citedAnswer, stripInlineCitations } from '@renderer/lib/ai/answers'
 import { getTextForCopyMode } from '@renderer/lib/ai/copy-text'
 import { useT } from '@renderer/lib/i18n'
 import type { CopyFormat } from '@renderer/lib/markdown/copy'
@@ -39,8 +39,7 @@ interface AnswerProps {
 export function Answer({ message: { content, citations }, recording }: AnswerProps) {
   const { t } = useT(recordingChatWords)
   const { showMoment, play } = useReaderPage()
-  const moments = useMemo(() => citedMoments(citations), [citations])
-  const numbers = useMemo(() => new Set(moments.map(({ refNumber }) => refNumber)), [moments])
+  const { moments, numbers, text } = useMemo(() => citedAnswer(content, citations), [content, citations])
   const onCite = useCallback(
     (refNumber: number) => {
       const moment = moments.find((each) => each.refNumber === refNumber)
@@ -59,7 +58,7 @@ export function Answer({ message: { content, citations }, recording }: AnswerPro
   )
   return (
     <div className="group/message flex flex-col gap-3">
-      <AnswerText content={content} cited={numbers} onCite={onCite} citeLabel={citeLabel} />
+      <AnswerText content={text} cited={numbers} onCite={onCite} citeLabel={citeLabel} />
       {moments.length > 0 && (
         <ul className="flex flex-col gap-1">
           {moments.map(({ refNumber, startMs }) => {
@@ -85,7 +84,7 @@ export function Answer({ message: { content, citations }, recording }: AnswerPro
           })}
         </ul>
       )}
-      <CopyMessage content={content} isAnswer />
+      <CopyMessage content={text} isAnswer />
     </div>
   )
 }

@@ -29,6 +29,7 @@ const ASK = 'POST /ai-chat/sessions/c1/messages/stream'
 const chat = page.getByRole('region', { name: 'Questions and answers' })
 const field = page.getByRole('textbox', { name: 'Your question' })
 const ask = (question: string) => userEvent.type(field, `${question}{Enter}`)
+const inAsk = () => page.getByRole('link', { name: 'Open in Ask' }).query()?.getAttribute('href')
 const events = (...sent: ChatStreamEvent[]) => sent.map((event) => `data: ${JSON.stringify(event)}\n`).join('')
 const content = (text: string): ChatStreamEvent => ({ type: 'content', content: text })
 
@@ -67,6 +68,7 @@ test('a recording that is kept here is asked about on this computer alone, and i
   expect(ai.jobs()).toMatchObject([
     { op: 'ask', clientStagingId: 'a', transcript: expect.stringContaining('[0:05] A: At 5.') },
   ])
+  expect(inAsk()).toMatch(/^\/ask\/local%3Atranscript-chat%3Alocal%3Aa%3A/)
   await page.getByRole('button', { name: 'Play 0:05', exact: true }).click()
   expect(reader.showMoment).toHaveBeenCalledWith(5)
   expect(reader.play).toHaveBeenCalled()
@@ -105,6 +107,7 @@ test('a cloud answer arrives letter by letter, is kept by the service, and its c
   await ask('When?')
   await expect.element(chat).toHaveTextContent(/When\?Día tras día 1/)
   expect(await cloud.requestsOf(CREATE)[0]?.json()).toEqual({ transcriptIds: ['t1'], modelProfile: 'thorough' })
+  await expect.poll(inAsk).toBe('/ask/c1')
   await page.getByRole('button', { name: 'Source 1: play 0:20' }).click()
   expect(reader.showMoment).toHaveBeenCalledWith(20)
 })

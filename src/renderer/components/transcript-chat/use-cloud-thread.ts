@@ -1,4 +1,5 @@
 import { createChatSession, getTranscriptChatHistory, setChatModelProfile } from '@renderer/lib/ai/chats/requests'
+import { CHAT_SESSIONS_KEY } from '@renderer/lib/ai/chats/sessions'
 import { assertNotPrivate } from '@renderer/lib/cloud/may-leave'
 import { ensureAIConsent } from '@renderer/lib/consent'
 import { statusOf } from '@renderer/lib/errors/friendly'
@@ -60,6 +61,7 @@ export function useCloudThread({ id, kept, detail, title }: OpenRecording) {
       }
       add(await readAnswer(chatSessionId, question, follow, signal))
       void queries.invalidateQueries({ queryKey: history.queryKey })
+      void queries.invalidateQueries({ queryKey: CHAT_SESSIONS_KEY })
     } catch (error) {
       // The service keeps as much of it.
       if (signal.aborted && written.trim()) {
@@ -82,6 +84,7 @@ export function useCloudThread({ id, kept, detail, title }: OpenRecording) {
 
   return {
     messages: data?.messages.map(toShown) ?? [],
+    chatId: data?.session?.id ?? null,
     modelProfile: data?.session?.modelProfile ?? null,
     isAvailable: mediaId !== '',
     isLoading,

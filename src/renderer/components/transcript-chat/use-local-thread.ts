@@ -1,4 +1,5 @@
 import { appendLocalChatMessage, getLocalChatOfRecording } from '@renderer/lib/ai/chats/local-chats'
+import { CHAT_SESSIONS_KEY } from '@renderer/lib/ai/chats/sessions'
 import { getEffectiveUiLanguage } from '@renderer/lib/i18n'
 import { queryKeys } from '@renderer/lib/query-keys'
 import { presentIdOf } from '@renderer/lib/reader/moved'
@@ -12,7 +13,7 @@ import { timedTranscriptText } from '@shared/summary/transcript-text'
 import { useQuery, useQueryClient } from '@tanstack/react-query'
 import { type AskOptions, nextTime, type ShownMessage } from './thread'
 
-type Said = Omit<ShownMessage, 'citations'> & { id?: string }
+type Said = Omit<ShownMessage, 'citations'> & { id?: string; chatId?: string }
 
 interface LocalAskOptions extends AskOptions {
   pickerValue: string
@@ -28,7 +29,13 @@ export function useLocalThread({ id, here, title, detail }: OpenRecording) {
     queryKey: [...queryKeys.chatsHere, localChatIdOf(id, userId)],
     queryFn: async (): Promise<Said[]> => {
       const rows = await getLocalChatOfRecording(id, userId)
-      return rows.map(({ id, role, content, created_at }) => ({ id, role, content, createdAt: created_at }))
+      return rows.map(({ id, session_id, role, content, created_at }) => ({
+        id,
+        chatId: session_id,
+        role,
+        content,
+        createdAt: created_at,
+      }))
     },
   })
   const history = historyOf(id)
@@ -45,6 +52,7 @@ export function useLocalThread({ id, here, title, detail }: OpenRecording) {
     queries.setQueryData<Said[]>(queryKey, (said = []) => [...said, { role, content, createdAt: nextTime(said) }])
     const session = userId && modelUsed ? { userId, title, sourceTranscriptId, modelUsed } : undefined
     await appendLocalChatMessage({ role, content, sessionId: localChatIdOf(sourceTranscriptId, userId), session })
+    void queries.invalidateQueries({ queryKey: CHAT_SESSIONS_KEY })
   }
 
   async function ask(
@@ -75,8 +83,11 @@ export function useLocalThread({ id, here, title, detail }: OpenRecording) {
       ...(message.role === 'assistant' ? citeMoments(message.content, { id, title }) : { citations: [] }),
     }),
   )
+  const last = data.at(-1)
   return {
     messages,
+    /** In which the last message stands: the recording's own chat, or that of its live meeting. */
+    chatId: last ? (last.chatId ?? localChatIdOf(presentIdOf(id), userId)) : null,
     /** Given while the last question, from the live meeting, is still being answered. */
     stopLate,
     ask,

@@ -1,6 +1,7 @@
 import { useNetworkState } from '@renderer/lib/cloud/use-network-state'
 import { useAIConsentStatus } from '@renderer/lib/consent/use-consent'
 import { desktop, logFailure } from '@renderer/lib/desktop'
+import { inOwnLanguage } from '@renderer/lib/errors'
 import { friendlyErrorMessage } from '@renderer/lib/errors/friendly'
 import { addBreadcrumb } from '@renderer/lib/errors/reporting'
 import { getT, type MessageKey, useT } from '@renderer/lib/i18n'
@@ -22,6 +23,8 @@ import { recordingChatWords } from './words'
 
 export interface TranscriptChat {
   messages: ShownMessage[]
+  /** The same conversation on the Ask page. Null while nothing has been asked. */
+  chatId: string | null
   /** It is known who can answer. */
   isLoaded: boolean
   /** Asks the service again for what was said before. Null unless that failed. */
@@ -137,7 +140,7 @@ export function useRecordingChat(recording: OpenRecording): TranscriptChat {
         if (controller.signal.aborted) return
         console.warn('[TranscriptChat] answer failed:', error.message)
         const isUnreachable = errorCode(error) === 'NETWORK_ERROR'
-        const reason = isUnreachable ? friendlyErrorMessage(error, 'chat') : error.message
+        const reason = isUnreachable ? friendlyErrorMessage(error, 'chat') : inOwnLanguage(error.message)
         setFailure({ question, reason: reason || getT(recordingChatWords).t('txChatAnswerFailed') })
       })
       .finally(() => setPending(null))
@@ -155,6 +158,8 @@ export function useRecordingChat(recording: OpenRecording): TranscriptChat {
   const isLocalInstead = selected === 'local' && kept === 'cloud' && !(cloudAvailable && isReachable)
   return {
     messages,
+    // What this computer answered is shown there together with what the cloud did.
+    chatId: here.chatId ?? (cloud.messages.length > 0 ? cloud.chatId : null),
     isLoaded: areModelsKnown && !cloud.isLoading,
     retryHistory: cloud.hasFailed ? cloud.retry : null,
     models: [

@@ -13,6 +13,7 @@ export const recordingChatWords = defineWords('desktop', {
   txChatAskDecisions: 'Which decisions were made, and why?',
   txChatAskOpenQuestions: 'Which questions are still open?',
 
+  txChatOpenInAsk: 'Open in Ask',
   txChatEngine: 'Who answers',
   txChatModelLocal: 'This computer',
   txChatModelFast: 'Fast',
@@ -26,10 +27,6 @@ export const recordingChatWords = defineWords('desktop', {
   txChatThinking: 'Thinking...',
   txChatLocalWorking:
     'The answer is being worked out on this computer. For a long recording this can take a few minutes.',
-  txChatWaitingForWork: 'Your question waits until this computer has finished “{name}”.',
-  txChatWaitingForMeeting: 'Your question waits until your meeting ends.',
-  localWorkTask: localModeWords.messages.localWorkTask,
-  localWorkJobName: localModeWords.messages.localWorkJobName,
   localAiOnCpu: localModeWords.messages.localAiOnCpu,
   txChatSourceHint: 'What you ask here is answered on this computer, and stays on it.',
   txChatMoment: 'Play {time}',

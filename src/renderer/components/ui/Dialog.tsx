@@ -4,6 +4,7 @@ import { Dialog as Primitive } from 'radix-ui'
 import type { ComponentProps } from 'react'
 import { Button } from './Button'
 import { cn } from './cn'
+import { unlessComposing } from './floating'
 import { useReturnFocus } from './use-return-focus'
 
 export const Dialog = Primitive.Root
@@ -37,7 +38,13 @@ interface DialogContentProps extends ComponentProps<typeof Primitive.Content> {
   hideClose?: boolean
 }
 
-export function DialogContent({ hideClose = false, className, children, ...props }: DialogContentProps) {
+export function DialogContent({
+  hideClose = false,
+  className,
+  children,
+  onInteractOutside,
+  ...props
+}: DialogContentProps) {
   const focusHandlers = useReturnFocus(props)
   return (
     <Primitive.Portal>
@@ -45,12 +52,21 @@ export function DialogContent({ hideClose = false, className, children, ...props
       <Primitive.Content
         className={cn(
           'fixed inset-0 z-dialog m-auto flex h-fit max-h-[calc(100%-48px)] w-[calc(100%-48px)] max-w-115 flex-col gap-4',
+          // Below the title bar also when it needs the whole height.
+          'in-[body:has([data-title-bar])]:top-titlebar',
+          'in-[body:has([data-title-bar])]:max-h-[calc(100%-var(--qv-titlebar)-32px)]',
           'overflow-y-auto rounded-window bg-pop p-6.5 pb-5.5 text-tx shadow-pop outline-none',
           'animate-panel-in [--from-y:8px] data-[state=closed]:animate-pop-out',
           className,
         )}
         {...props}
         {...focusHandlers}
+        onEscapeKeyDown={unlessComposing(props.onEscapeKeyDown)}
+        onInteractOutside={(event) => {
+          onInteractOutside?.(event)
+          // Undo in a toast about the dialog leaves it open.
+          if (event.target instanceof Element && event.target.closest('[data-sonner-toast]')) event.preventDefault()
+        }}
       >
         {children}
         {!hideClose && <DialogCornerClose />}

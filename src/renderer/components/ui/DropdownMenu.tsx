@@ -83,7 +83,7 @@ export function DropdownMenuRadioItem({ className, children, ...props }: Compone
   return (
     <Primitive.RadioItem className={cn(ENTRY_CLASSES, INSET_CLASSES, className)} {...props}>
       <Primitive.ItemIndicator className={MARK_CLASSES}>
-        <span className="size-1.5 rounded-round bg-current" />
+        <Check />
       </Primitive.ItemIndicator>
       {children}
     </Primitive.RadioItem>

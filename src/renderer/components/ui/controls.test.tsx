@@ -6,6 +6,7 @@ import { page, userEvent } from 'vitest/browser'
 import { Button } from './Button'
 import { Checkbox } from './Checkbox'
 import { cn } from './cn'
+import { Input } from './Input'
 import { PhotoAvatar } from './PhotoAvatar'
 import { ProgressBar } from './ProgressBar'
 import { Segment, SegmentedControl } from './SegmentedControl'
@@ -90,6 +91,22 @@ describe('a busy button', () => {
     if (hasMovedOn) page.getByRole('button', { name: 'Next' }).element().focus()
     rerender(<Button>Save</Button>)
     await expect.element(page.getByRole('button', { name: endsOn })).toHaveFocus()
+  })
+
+  test('gives the focus back to the field from which its form was sent', async () => {
+    const form = (isBusy: boolean) => (
+      <>
+        <Input aria-label="From" disabled={isBusy} />
+        <Button loading={isBusy}>Save</Button>
+      </>
+    )
+    const { rerender } = render(form(false))
+    const field = page.getByRole('textbox', { name: 'From' })
+    field.element().focus()
+    rerender(form(true))
+    await expect.poll(() => document.activeElement).toBe(document.body)
+    rerender(form(false))
+    await expect.element(field).toHaveFocus()
   })
 
   test('starts its action once for a double click, and again after a failure', async () => {

@@ -1,9 +1,13 @@
+import { isComposing } from '@renderer/lib/keys'
+
 /** Whatever floats beside a trigger fades and grows in from the trigger's side. */
-export const FLOATING_MOTION_CLASSES = [
-  'origin-(--radix-popper-transform-origin) animate-pop-in data-[state=closed]:animate-pop-out',
+export const FLOATING_ENTRY_CLASSES = [
+  'origin-(--radix-popper-transform-origin) animate-pop-in',
   'data-[side=bottom]:[--from-y:-4px] data-[side=top]:[--from-y:4px]',
   'data-[side=left]:[--from-x:4px] data-[side=right]:[--from-x:-4px]',
 ]
+
+export const FLOATING_MOTION_CLASSES = [FLOATING_ENTRY_CLASSES, 'data-[state=closed]:animate-pop-out']
 
 export const FLOATING_PANEL_CLASSES = [
   'z-menu max-h-(--radix-popper-available-height) max-w-(--radix-popper-available-width) overflow-y-auto',
@@ -19,3 +23,11 @@ export const ENTRY_CLASSES = [
 
 /** How near a floating panel may come to the window's edge, in pixels. */
 export const WINDOW_MARGIN = 8
+
+/** For the `onEscapeKeyDown` of whatever may hold a field: an Escape that closes the list of an input method is not for it. */
+export function unlessComposing(onEscapeKeyDown?: (event: KeyboardEvent) => void): (event: KeyboardEvent) => void {
+  return (event) => {
+    if (isComposing(event)) event.preventDefault()
+    else onEscapeKeyDown?.(event)
+  }
+}

@@ -1,6 +1,9 @@
+import { PAGE_ID } from '@renderer/lib/navigation/page-focus'
 import { render } from '@test/pages/render'
+import { useState } from 'react'
 import { expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
+import { Button } from './Button'
 import { ConfirmDialog } from './ConfirmDialog'
 import { Dialog, DialogContent, DialogTitle, DialogTrigger } from './Dialog'
 import { DropdownMenu, DropdownMenuContent, DropdownMenuItem, DropdownMenuTrigger } from './DropdownMenu'
@@ -102,4 +105,28 @@ test('a question that says where the focus goes takes it from nobody', async () 
   await new Promise((resolve) => setTimeout(resolve))
   expect(place).not.toHaveBeenCalled()
   expect(document.activeElement).toBe(field)
+})
+
+function PageWithOffer() {
+  const [step, setStep] = useState<'offered' | 'asking' | 'done'>('offered')
+  return (
+    <main id={PAGE_ID}>
+      <h1 tabIndex={-1}>Recording</h1>
+      {step !== 'done' && <Button onClick={() => setStep('asking')}>Offer</Button>}
+      <ConfirmDialog
+        open={step === 'asking'}
+        onOpenChange={() => {}}
+        description=""
+        confirmText="Start"
+        onConfirm={() => setStep('done')}
+      />
+    </main>
+  )
+}
+
+test('a dialog whose opener is gone leaves the focus at the top of the page', async () => {
+  render(<PageWithOffer />)
+  await page.getByRole('button', { name: 'Offer' }).click()
+  await page.getByRole('button', { name: 'Start' }).click()
+  await expect.element(page.getByRole('heading', { name: 'Recording' })).toHaveFocus()
 })

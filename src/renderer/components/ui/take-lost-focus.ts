@@ -1,3 +1,5 @@
+import { isOnStandIn } from '@renderer/lib/navigation/page-focus'
+
 /** For a control that takes the place of the one that was used, such as "Done" of "Edit". Give it as `ref`. */
 export function takeLostFocus(next: { focus(): void } | null): void {
   // A dialog has the focus itself once the control that had it is gone.
@@ -8,7 +10,7 @@ export function takeLostFocus(next: { focus(): void } | null): void {
 export function isFocusLost(): boolean {
   const held = document.activeElement
   // From what was hidden the browser takes the focus only later, on a busy computer several frames later.
-  return held === document.body || held?.checkVisibility() === false
+  return held === document.body || held?.checkVisibility() === false || isOnStandIn()
 }
 
 /** For the `onCloseAutoFocus` of whatever floats: whoever moves on while it fades out keeps the focus. */

@@ -7,6 +7,8 @@ import { kitWords } from './words'
 export function useLeaveQuestion(isChanged: boolean, onClose: () => void) {
   const { t } = useT(kitWords)
   const [isAsking, setAsking] = useState(false)
+  // It has been saved meanwhile.
+  if (isAsking && !isChanged) setAsking(false)
   const question = (
     <ConfirmDialog
       open={isAsking}
@@ -19,5 +21,12 @@ export function useLeaveQuestion(isChanged: boolean, onClose: () => void) {
       onConfirm={onClose}
     />
   )
-  return { leave: () => (isChanged ? setAsking(true) : onClose()), question }
+  return {
+    leave: () => (isChanged ? setAsking(true) : onClose()),
+    question,
+    /** For `onInteractOutside`: a click beside the dialog must not throw away what was typed. */
+    keepOpen(event: Event) {
+      if (isChanged) event.preventDefault()
+    },
+  }
 }

@@ -1,3 +1,4 @@
+import { focusPage } from '@renderer/lib/navigation/page-focus'
 import { useRef } from 'react'
 import { returnLostFocus } from './take-lost-focus'
 
@@ -26,9 +27,11 @@ export function useReturnFocus({ onOpenAutoFocus, onCloseAutoFocus }: FocusHandl
     },
     onCloseAutoFocus(event) {
       returnLostFocus(onCloseAutoFocus)(event)
-      if (event.defaultPrevented || !(opener.current instanceof HTMLElement) || !opener.current.isConnected) return
+      if (event.defaultPrevented || !(opener.current instanceof HTMLElement)) return
       event.preventDefault()
-      opener.current.focus()
+      if (opener.current.isConnected) opener.current.focus()
+      // It went with what was done there: Tab then goes on from the top of the page.
+      else focusPage()
     },
   }
 }

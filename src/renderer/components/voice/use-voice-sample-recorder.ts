@@ -92,7 +92,7 @@ async function recordStream(stream: MediaStream, { stopped, left, show }: Run): 
   if (left.aborted) return recorder.discardCompressedRecorder()
 
   const seconds = elapsed()
-  const sample = await recorder.finalizeRecorder(seconds * SECOND)
+  const sample = await recorder.finalizeRecorder()
   if (seconds < SHORTEST_VOICE_SAMPLE) return show({ phase: 'tooShort' })
   show(sample ? { phase: 'recorded', seconds, sample } : { phase: 'failed' })
 }

@@ -79,11 +79,11 @@ test('a microphone that opens after the person has left is closed at once', asyn
     <VoiceSampleRecorder consentVersion={VOICE_CONSENT_VERSION} onSubmit={vi.fn()} onCancel={() => {}} />,
   )
   await button('Start').click()
-  await vi.waitFor(() => expect(open).toHaveBeenCalled())
+  await expect.poll(() => open).toHaveBeenCalled()
   unmount()
   const stream = constantStream(0.1)
   opened.resolve(stream)
-  await vi.waitFor(() => expect(stream.getTracks().map(({ readyState }) => readyState)).toEqual(['ended']))
+  await expect.poll(() => stream.getTracks().map(({ readyState }) => readyState)).toEqual(['ended'])
 })
 
 test('the microphone stays closed while another window records, and the system may have switched it off', async () => {

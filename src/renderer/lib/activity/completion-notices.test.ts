@@ -16,12 +16,16 @@ type State = Extract<JobSyncOutcome, { known: true }>['state']
 initSentryRenderer()
 
 /** Announces a job whose sync is in these states, one for each look. */
-function announce(states: State[], errorText: string | null = null, cloudSyncOptedOut = false) {
+function announce(
+  states: State[],
+  errorText: string | null = null,
+  { cloudSyncOptedOut = false, isTrashed = false } = {},
+) {
   vi.useFakeTimers()
   onTestFinished(() => void vi.useRealTimers())
   fakeDesktop.handle(offlineSync.getJobOutcome, () => {
     const state = states.shift() ?? 'pending'
-    return { known: true, state, errorText, retryCount: 0, cloudSyncOptedOut: false }
+    return { known: true, state, errorText, retryCount: 0, cloudSyncOptedOut: false, isTrashed }
   })
   const toasts = watchToasts()
   const job = { jobId: crypto.randomUUID(), displayName: ' Talk ', cloudSyncOptedOut }
@@ -57,9 +61,15 @@ test('a sync that fails after the good news is corrected within seven seconds', 
 })
 
 test('nobody asks about the sync of a recording that stays here', async () => {
-  const toasts = announce(['failed'], null, true)
+  const toasts = announce(['failed'], null, { cloudSyncOptedOut: true })
   await vi.advanceTimersByTimeAsync(MINUTE)
   expect(toasts()).toEqual(['success: Talk is transcribed. Kept on this device only.'])
+})
+
+test('a recording that was deleted while its summary was written is not announced', async () => {
+  const toasts = announce(['pending', 'failed'], null, { isTrashed: true })
+  await vi.advanceTimersByTimeAsync(MINUTE)
+  expect(toasts()).toEqual([])
 })
 
 test('the latest job is remembered however many came before', () => {

@@ -30,6 +30,8 @@ export interface CompletionToastCopy {
   diagnosticCode?: string
 }
 
+type ShownOutcome = Exclude<CloudSyncOutcome, { kind: 'trashed' }>
+
 const announcedJobIds = new Set<string>()
 
 /** Everybody who sees the job end may call this. True for the one call that shows the toast. */
@@ -57,7 +59,7 @@ export function isLocalModeDiagnosticJob(sourcePanel: unknown): boolean {
 
 export function buildCompletionToastCopy(
   displayName: string | null,
-  outcome: CloudSyncOutcome,
+  outcome: ShownOutcome,
   titleOverride?: string,
 ): CompletionToastCopy {
   const { t } = getT(activityWords)
@@ -103,6 +105,8 @@ async function scheduleLateFailureRecheck(announcement: CompletionAnnouncement):
 }
 
 function renderCompletionToast(announcement: CompletionAnnouncement, outcome: CloudSyncOutcome): void {
+  // Whoever deletes a recording while its summary is written has no use for the news.
+  if (outcome.kind === 'trashed') return
   const { jobId, displayName, titleOverride, toastId: id, action } = announcement
   const { level, title, description, diagnosticCode } = buildCompletionToastCopy(displayName, outcome, titleOverride)
   notify(level, title, {

@@ -234,12 +234,12 @@ test('what has nothing to say has no row', () => {
   ).toEqual([])
 })
 
-test('failed uploads stand as one row in the place of the first, which retries all and drops none', () => {
+test('failed uploads stand as one row in the place of the first, which retries all, the oldest first, and drops none', () => {
   const running = { status: 'uploading', updatedAt: 9 } as const
   const uploads = [upload('a', running), upload('b'), upload('c', { status: 'pending' }), upload('d', { updatedAt: 2 })]
   const { items, pressAll } = derive({ uploads })
   expect(items.map(({ id }) => id)).toEqual(['upload:a', 'failed-uploads', 'upload:c'])
-  expect(pressAll(items[1])).toEqual(['retryUpload d', 'retryUpload b'])
+  expect(pressAll(items[1])).toEqual(['retryUpload b', 'retryUpload d'])
   expect(pressAll(items[1]?.children?.[0])).toEqual(['retryUpload d', 'dismissItem upload:d'])
   expect([0, 1, 2, 3].map((from) => summaryLabel(items.slice(from)))).toEqual([
     '1 running',

@@ -1,3 +1,4 @@
+import type { LocalMembership } from '@renderer/lib/collections/memberships'
 import { expect, test } from 'vitest'
 import { decodeAnswer, encodeAnswer, isLocalAskChatId, newAskComputerChatId } from './answer-meta'
 import { askEngine, chatPlace, cloudChatRequest, listWhen, localItemsLeftOut } from './ask-model'
@@ -7,15 +8,12 @@ test('a chat in the cloud is never about what is kept on this computer', () => {
   const pick = (...ids: string[]) => cloudChatRequest({ kind: 'pick', ids }, 'thorough')
   expect(pick('tx-1', 'local:rec-1', 'tx-2')).toMatchObject({ transcriptIds: ['tx-1', 'tx-2'] })
   expect(pick('local:rec-1', 'local-staging:rec-2')).toBeNull()
-  const recordings = [
-    { id: 'tx-1', projectId: 'c', projects: [] },
-    { id: 'local:rec-1', projectId: 'c', projects: [] },
-    { id: 'local-staging:rec-2', projectId: null, projects: [] },
-  ]
+  const recordings = [{ id: 'tx-1' }, { id: 'local:rec-1' }, { id: 'local-staging:rec-2' }]
+  const memberships = [{ collectionId: 'c', stagingId: 'rec-1', keptOnDevice: true }] as LocalMembership[]
   const collection = { kind: 'collection', collectionId: 'c', name: 'C', color: 'sky', count: 1 } as const
-  expect(localItemsLeftOut({ kind: 'everything' }, recordings)).toBe(2)
-  expect(localItemsLeftOut(collection, recordings)).toBe(1)
-  expect(localItemsLeftOut({ kind: 'pick', ids: [] }, recordings)).toBe(0)
+  expect(localItemsLeftOut({ kind: 'everything' }, recordings, memberships)).toBe(2)
+  expect(localItemsLeftOut(collection, recordings, memberships)).toBe(1)
+  expect(localItemsLeftOut({ kind: 'pick', ids: [] }, recordings, memberships)).toBe(0)
 })
 
 test.each([

@@ -1,4 +1,6 @@
 /** What a question of the Ask page is about, who answers it, and how its chat is listed. */
+
+import { type LocalMembership, localCountByCollection } from '@renderer/lib/collections/memberships'
 import { formatDate, parseDate } from '@renderer/lib/dates'
 import { isLocalAiModel } from '@renderer/lib/local-mode/default-ai-model'
 import type { ChatSession, NewChatSession } from '@shared/cloud/ai-chat'
@@ -26,16 +28,14 @@ export function isScope(value: unknown): value is AskScope {
   return value.kind === 'everything'
 }
 
-type ScopedRecording = Pick<TranscriptListItem, 'id' | 'projectId' | 'projects'>
-
 /** How many recordings the cloud can't read for it, because they are only on this computer. */
-export function localItemsLeftOut(scope: AskScope, recordings: readonly ScopedRecording[]): number {
-  if (scope.kind !== 'everything' && scope.kind !== 'collection') return 0
-  const isMember = ({ projectId, projects }: ScopedRecording) =>
-    scope.kind === 'everything' ||
-    projectId === scope.collectionId ||
-    projects?.some(({ id }) => id === scope.collectionId)
-  return recordings.filter((recording) => isLocalOnlyTranscriptId(recording.id) && isMember(recording)).length
+export function localItemsLeftOut(
+  scope: AskScope,
+  recordings: readonly Pick<TranscriptListItem, 'id'>[],
+  memberships: readonly LocalMembership[],
+): number {
+  if (scope.kind === 'collection') return localCountByCollection(memberships).get(scope.collectionId) ?? 0
+  return scope.kind === 'everything' ? recordings.filter(({ id }) => isLocalOnlyTranscriptId(id)).length : 0
 }
 
 /** Null for a pick of which nothing may leave: the service would take it for a chat about everything. */

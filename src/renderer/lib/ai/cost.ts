@@ -1,4 +1,5 @@
 /** What the cloud's AI costs the maker, for staff. */
+import { commonWords, getT } from '@renderer/lib/i18n'
 import type { Seconds } from '@shared/time/durations'
 
 interface Price {
@@ -44,5 +45,12 @@ export function speechCost(duration: Seconds): number {
 }
 
 export function formatCost(dollars: number): string {
-  return `$${dollars.toFixed(dollars < 0.01 ? 4 : 2)}`
+  const digits = dollars < 0.01 ? 4 : 2
+  return dollars.toLocaleString(getT(commonWords).locale, {
+    style: 'currency',
+    currency: 'USD',
+    currencyDisplay: 'narrowSymbol',
+    minimumFractionDigits: digits,
+    maximumFractionDigits: digits,
+  })
 }

@@ -2,7 +2,7 @@
 import type { MessageKey } from '@renderer/lib/i18n'
 import { LOCAL_AI_MODEL_AUTO } from '@renderer/lib/local-mode/default-ai-model'
 import { isStaffRole } from '@shared/cloud/account'
-import type { AiProvider, AiProvidersReply } from '@shared/cloud/ai'
+import { type AiProvider, type AiProvidersReply, GATEWAY_MODEL_PREFIX } from '@shared/cloud/ai'
 import type { modelWords } from './words'
 
 type ModelWord = MessageKey<typeof modelWords>
@@ -23,7 +23,6 @@ export interface ModelOption {
   isLocal?: boolean
 }
 
-export const GATEWAY_MODEL_PREFIX = 'qv-'
 const GATEWAY_IDS = ['quorvel', 'assemblyai', 'quorvel-gateway']
 
 const DEFAULT_ROW: ModelOption = { value: '', label: '', labelKey: 'meetingAiDefaultModel', sse: true }

@@ -1,4 +1,4 @@
-import { fetchWithAuth, readJson, readJsonWithLimit, sendJson } from '@renderer/lib/cloud/client'
+import { fetchWithAuth, readJson, sendJson } from '@renderer/lib/cloud/client'
 import { confirmed } from '@renderer/lib/cloud/confirmed'
 import { readList } from '@renderer/lib/cloud/lists'
 import { apiPath, withQuery } from '@renderer/lib/cloud/path'
@@ -24,10 +24,6 @@ export interface PromptFilter {
 export async function requestPrompts({ category, favorites, search }: PromptFilter = {}): Promise<Prompt[]> {
   const path = withQuery(apiPath`/prompts`, { category, favorites, search })
   return (await readList<PromptsReply>(path, 'prompts')).prompts
-}
-
-export async function getPrompt(id: string): Promise<Prompt> {
-  return (await readJsonWithLimit<PromptReply>(apiPath`/prompts/${id}`)).prompt
 }
 
 export async function createPrompt(prompt: PromptCreateInput): Promise<Prompt> {

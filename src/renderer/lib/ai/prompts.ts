@@ -1,7 +1,7 @@
 /** The person's saved prompts. They live in the account; the main process has a copy for the time without it. */
 
 import { desktop, isUnserved, logFailure } from '@renderer/lib/desktop'
-import type { MessageKey, Translator } from '@renderer/lib/i18n'
+import { getEffectiveUiLanguage, type MessageKey, type Translator } from '@renderer/lib/i18n'
 import { queryClient } from '@renderer/lib/query-client'
 import { triggerDownload } from '@renderer/lib/trigger-download'
 import {
@@ -123,7 +123,7 @@ export function listPrompts(
       (a, b) =>
         Number(b.isFavorite) - Number(a.isFavorite) ||
         b.usageCount - a.usageCount ||
-        (a.displayName || a.name).localeCompare(b.displayName || b.name),
+        (a.displayName || a.name).localeCompare(b.displayName || b.name, getEffectiveUiLanguage()),
     )
 }
 

@@ -89,7 +89,7 @@ export interface CaptureGraph extends Listenable<CaptureGraphEvents> {
   setPaused(isPaused: boolean): void
   /** The RMS of the last 85 ms, from 0 to 1; 0 for a leg that the graph does not have. `mix` is 0 while paused. */
   readLevel(of: CaptureLeg | 'mix'): number
-  /** Never rejects. Without an id, and when that device is gone, it opens the default input. */
+  /** Never rejects. Without an id it opens the recording's own microphone again; when that is gone, the default input. */
   switchMicDevice(deviceId?: string): Promise<SourceSwitch>
   /** Never rejects. */
   reacquireSystemLoopback(): Promise<SourceSwitch>

@@ -247,8 +247,11 @@ test('today has what is not over, and coming up begins tomorrow', () => {
   expect(todayTimeline([{ at: at(8) }], meetings, now).map((entry) => new Date(entry.at).getHours())).toEqual([
     8, 11, 15,
   ])
-  const coming = [meeting('today', at(15)), meeting('day', at(10, 0, 15), DAY), meeting('next', at(9, 0, 15))]
-  expect(comingUpMeetings(coming, now).map(({ id }) => id)).toEqual(['next'])
+  const next = meeting('next', at(9, 0, 15))
+  const inAnotherCalendar = { ...next, id: 'copy' }
+  const later = { ...next, id: 'later', endTime: next.endTime + HOUR }
+  const coming = [meeting('today', at(15)), meeting('day', at(10, 0, 15), DAY), next, inAnotherCalendar, later]
+  expect(comingUpMeetings(coming, now).map(({ id }) => id)).toEqual(['next', 'later'])
 })
 
 test('the small rules of Home', () => {

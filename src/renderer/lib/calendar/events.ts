@@ -9,7 +9,7 @@ export async function getRecordEvents(from: Milliseconds, to: Milliseconds): Pro
   return asRecordEvents((await getCalendarRange(from, to)).events)
 }
 
-/** The same from this computer's copy, which knows no series. Never rejects. */
+/** The same from this computer's copy. Never rejects. */
 export async function getCachedCalendarEvents(from: Milliseconds, to: Milliseconds): Promise<CalendarRecordEvent[]> {
   const warning = '[calendar-autorecord] the calendar cache could not be read:'
   return asRecordEvents(await desktop.calendar.getEvents(from, to).catch(logFailure(warning)))

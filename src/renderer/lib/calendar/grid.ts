@@ -1,6 +1,7 @@
 /** Where the calendar page draws what: its days, the blocks of a day, and what covers whole days. */
 
 import { startOfDay } from '@renderer/lib/dates'
+import { launchValues } from '@renderer/lib/desktop'
 import { safeLocale } from '@renderer/lib/i18n'
 import { DAY, MINUTE } from '@shared/time/durations'
 import {
@@ -85,8 +86,8 @@ function timeOf(meeting: FlowMeeting): ItemTime {
   return { start: here(start), end: here(end), allDay: true }
 }
 
-/** 0 for Sunday. The region is the system's, whatever language the interface is in. */
-export function regionWeekStart(region = navigator.language): number {
+/** 0 for Sunday. The region is the system's, whatever language the interface is in; the browser is always in English. */
+export function regionWeekStart(region = launchValues.systemLanguages[0]): number {
   type WithWeek = Intl.Locale & { getWeekInfo?(): { firstDay: number }; weekInfo?: { firstDay: number } }
   const locale = new Intl.Locale(safeLocale(region)) as WithWeek
   const { firstDay = 1 } = locale.getWeekInfo?.() ?? locale.weekInfo ?? {}

@@ -1,15 +1,20 @@
 /** The queries of Home. The calendar page and the meeting bar share their answers. */
 
 import { getUserStats } from '@renderer/lib/account/requests'
+import { chipsByStagingId, type LocalMembership } from '@renderer/lib/collections/memberships'
+import { useCollections, useLocalMemberships } from '@renderer/lib/collections/queries'
 import { dayKey, startOfDay } from '@renderer/lib/dates'
 import { desktop } from '@renderer/lib/desktop'
 import { readLibraryCounts, STATS_DAYS, USER_STATS_QUERY_KEY } from '@renderer/lib/library/counts'
 import type { Transcript } from '@renderer/lib/library/entries'
 import { useTranscripts } from '@renderer/lib/library/queries'
+import { keepLast } from '@renderer/lib/session/keep-last'
 import type { CalendarConnection } from '@shared/cloud/calendar'
+import type { Collection } from '@shared/cloud/collections'
+import { stagingIdOf } from '@shared/recordings/ids'
 import { DAY, MINUTE, type Milliseconds } from '@shared/time/durations'
 import { keepPreviousData, type UseQueryResult, useQuery } from '@tanstack/react-query'
-import { type FlowMeeting, type FlowRecording, recordingFromRow } from './meetings'
+import { distinctMeetings, type FlowMeeting, type FlowRecording, isAllDayMeeting, recordingFromRow } from './meetings'
 import {
   fetchCalendarConnections,
   fetchUpcomingCalendarEvents,
@@ -79,6 +84,14 @@ export function useKnownMeetings(
   return isUnconnected ? NO_MEETINGS : (read ?? copied)
 }
 
+/** The meetings of the coming week that somebody may record, which nobody does with a holiday. */
+export function useComingWeek(now: Milliseconds) {
+  const upcoming = useUpcomingEvents()
+  const from = startOfDay(new Date(now))
+  const known = useKnownMeetings(upcoming.connections, upcoming.events.data?.events, { from, to: startOfDay(from, 7) })
+  return { ...upcoming, meetings: distinctMeetings(known).filter((meeting) => !isAllDayMeeting(meeting)) }
+}
+
 export function useHomeStats() {
   const query = useQuery({
     queryKey: USER_STATS_QUERY_KEY,
@@ -112,16 +125,32 @@ function readList(rows: readonly Transcript[]): ReadList {
   return { recordings, local }
 }
 
+/** The cloud does not know what those that are only on this computer are filed in. */
+const withOwnCollections = keepLast(
+  (list: ReadList, memberships: LocalMembership[], collections: Collection[]): ReadList => {
+    const filed = chipsByStagingId(memberships, collections)
+    if (filed.size === 0) return list
+    const recordings = list.recordings.map((each) => {
+      const stagingId = each.local && stagingIdOf(each.id)
+      const collections = stagingId && filed.get(stagingId)
+      return collections ? { ...each, collections } : each
+    })
+    return { recordings, local: recordings.filter(({ local }) => local) }
+  },
+)
+
 /**
  * `loaded` also after a failure, once what this computer knows is there. A list that failed without any row says nothing
  * about the account: `failed`.
  */
 export function useHomeRecordings() {
   const query = useTranscripts()
+  const { memberships } = useLocalMemberships()
+  const { collections } = useCollections()
   const { data, isError } = query
   return {
     query,
-    ...readList(data ?? NO_ROWS),
+    ...withOwnCollections(readList(data ?? NO_ROWS), memberships, collections),
     loaded: data !== undefined || isError,
     failed: isError && !data?.length,
   }

@@ -7,7 +7,7 @@ import type { CollectionLabel } from '@shared/cloud/collections'
 import { DAY, type Milliseconds, type Seconds } from '@shared/time/durations'
 import { useCallback } from 'react'
 import type { Load } from './home-data'
-import { type FlowMeeting, type FlowRecording, isAllDayMeeting } from './meetings'
+import { distinctMeetings, type FlowMeeting, type FlowRecording, isAllDayMeeting } from './meetings'
 import { calendarWords } from './words'
 
 export type HomeFace = 'loading' | 'error' | 'firstRun' | 'working'
@@ -60,7 +60,7 @@ export function todayTimeline<
 export function comingUpMeetings(meetings: readonly FlowMeeting[], now: Milliseconds, limit = 3): FlowMeeting[] {
   const tomorrow = new Date(now).setHours(24, 0, 0, 0)
   const lastsDays = ({ startTime, endTime }: FlowMeeting) => endTime > startTime && (endTime - startTime) % DAY === 0
-  return meetings
+  return distinctMeetings(meetings)
     .filter((meeting) => meeting.startTime >= tomorrow && !lastsDays(meeting) && !isAllDayMeeting(meeting))
     .toSorted((a, b) => a.startTime - b.startTime)
     .slice(0, Math.max(0, limit))
@@ -116,7 +116,7 @@ export function callAppFor(platform: string | null | undefined) {
 export type LengthParts = { unit: 'min'; minutes: number } | { unit: 'h'; hours: number; minutes: number }
 
 export function lengthParts(seconds: Seconds): LengthParts {
-  const minutes = Math.ceil(seconds / 60)
+  const minutes = Math.ceil(Math.round(seconds) / 60)
   if (minutes < 60) return { unit: 'min', minutes }
   return { unit: 'h', hours: Math.floor(minutes / 60), minutes: minutes % 60 }
 }

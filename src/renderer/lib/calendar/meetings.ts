@@ -120,6 +120,15 @@ export function meetingKey({ id, startTime }: Pick<FlowMeeting, 'id' | 'startTim
   return `${id} ${startTime}`
 }
 
+/** A meeting that stands in two calendars comes once, as the first of them has it. */
+export function distinctMeetings(meetings: readonly FlowMeeting[]): FlowMeeting[] {
+  const seen = new Set<string>()
+  return meetings.filter(({ title, startTime, endTime }) => {
+    const key = `${startTime} ${endTime} ${title.trim()}`
+    return !seen.has(key) && seen.add(key)
+  })
+}
+
 /**
  * The recording of each meeting. Where several would do, it is the one of its name: whoever joins late begins nearer to
  * the next meeting. Else the closest starts belong together.

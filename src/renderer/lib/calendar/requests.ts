@@ -1,5 +1,4 @@
 import { readJsonWithLimit, sendJson } from '@renderer/lib/cloud/client'
-import { NotConfirmedError } from '@renderer/lib/cloud/confirmed'
 import { readList } from '@renderer/lib/cloud/lists'
 import { apiPath, withQuery } from '@renderer/lib/cloud/path'
 import { desktop } from '@renderer/lib/desktop'
@@ -13,7 +12,6 @@ import type {
   OpenActionItem,
   OpenActionItemsReply,
 } from '@shared/cloud/calendar'
-import type { CollectionRuleReply } from '@shared/cloud/collections'
 import { isNonEmptyText, isRecord } from '@shared/json'
 import { DAY, MINUTE, type Milliseconds, type Seconds } from '@shared/time/durations'
 import { followMovedMeetings } from './auto-record'
@@ -157,20 +155,6 @@ export async function getRecentPlayback(limit: number): Promise<RecentPlayback[]
     const durationSec = (item.durationSec ?? null) === null ? null : countOf(item.durationSec)
     return { ...item, id: item.id, positionSec: countOf(item.positionSec), durationSec }
   })
-}
-
-/** From now on, recordings of that series go into the collection. Returns how many were filed at once. */
-export async function putSeriesRule(seriesId: string, projectId: string): Promise<CollectionRuleReply> {
-  const rule = { kind: 'calendar_series', value: seriesId, projectId }
-  const reply = await sendJson<Partial<CollectionRuleReply>>('PUT', apiPath`/collection-rules`, rule)
-  if (typeof reply.rule?.value !== 'string' || reply.rule.projectId !== projectId) {
-    throw new NotConfirmedError('The server did not return the series rule')
-  }
-  return { rule: reply.rule, filed: countOf(reply.filed) }
-}
-
-export async function deleteSeriesRule(seriesId: string): Promise<void> {
-  await sendJson('DELETE', withQuery(apiPath`/collection-rules`, { kind: 'calendar_series', value: seriesId }))
 }
 
 function atLeastOne(limit: number): number {

@@ -1,18 +1,17 @@
 /** Which collection the recordings of a calendar series go into. */
 
-import { useCollections } from '@renderer/lib/collections/queries'
-import { listCollectionRules } from '@renderer/lib/collections/requests'
+import { refreshCollections, useCollections } from '@renderer/lib/collections/queries'
+import { deleteCollectionRule, listCollectionRules, putCollectionRule } from '@renderer/lib/collections/requests'
 import { useT } from '@renderer/lib/i18n'
 import { notify } from '@renderer/lib/notify'
 import { queryKeys } from '@renderer/lib/query-keys'
 import type { Collection, CollectionLabel, CollectionRule } from '@shared/cloud/collections'
 import { MINUTE } from '@shared/time/durations'
 import { useQuery, useQueryClient } from '@tanstack/react-query'
-import { useMemo, useState } from 'react'
-import { deleteSeriesRule, putSeriesRule } from './requests'
+import { useMemo, useRef, useState } from 'react'
 import { calendarWords } from './words'
 
-export const SERIES_RULES_QUERY_KEY = ['collection-rules', 'calendar_series']
+export const SERIES_RULES_QUERY_KEY = [...queryKeys.collectionRules, 'calendar_series']
 
 export const seriesRulesQuery = {
   queryKey: SERIES_RULES_QUERY_KEY,
@@ -48,9 +47,9 @@ export function useSeriesRuleActions() {
   const { t } = useT(calendarWords)
   const queries = useQueryClient()
   const [running, setRunning] = useState(0)
+  const lastChange = useRef(Promise.resolve(true))
 
-  async function change(warning: string, run: () => Promise<void>): Promise<boolean> {
-    setRunning((count) => count + 1)
+  async function runChange(warning: string, run: () => Promise<void>): Promise<boolean> {
     try {
       await run()
       return true
@@ -63,24 +62,36 @@ export function useSeriesRuleActions() {
     }
   }
 
+  /** One after the other: the last choice is the one that stays. */
+  function change(warning: string, run: () => Promise<void>): Promise<boolean> {
+    setRunning((count) => count + 1)
+    lastChange.current = lastChange.current.then(() => runChange(warning, run))
+    return lastChange.current
+  }
+
+  /** Resolves once this window has read the rules again. */
+  function refresh(): Promise<void> {
+    refreshCollections()
+    return queries.invalidateQueries({ queryKey: queryKeys.collectionRules }, { cancelRefetch: false })
+  }
+
   return {
+    /** Until the rules have been read again. */
     busy: running > 0,
     file: (seriesId: string, collection: Pick<CollectionLabel, 'id' | 'name'>) =>
       change('[SeriesFiling] could not save the series rule:', async () => {
-        const { filed } = await putSeriesRule(seriesId, collection.id)
-        void queries.invalidateQueries({ queryKey: SERIES_RULES_QUERY_KEY })
-        if (filed > 0) {
-          void queries.invalidateQueries({ queryKey: queryKeys.transcripts })
-          void queries.invalidateQueries({ queryKey: queryKeys.collections })
-        }
+        const filed = await putCollectionRule({ kind: 'calendar_series', value: seriesId, projectId: collection.id })
+        const reading = refresh()
         const body = filed > 0 ? t('v2HomeSeriesFiled', { count: filed }) : undefined
         notify('success', t('v2HomeSeriesOn', { collection: collection.name }), { body })
+        await reading
       }),
     stop: (seriesId: string) =>
       change('[SeriesFiling] could not remove the series rule:', async () => {
-        await deleteSeriesRule(seriesId)
-        void queries.invalidateQueries({ queryKey: SERIES_RULES_QUERY_KEY })
+        await deleteCollectionRule({ kind: 'calendar_series', value: seriesId })
+        const reading = refresh()
         notify('success', t('v2HomeSeriesOff'))
+        await reading
       }),
   }
 }

@@ -18,7 +18,7 @@ export function startEventTiming(event: { startTime?: unknown; endTime?: unknown
 
 /** "14:30", or "Fri 14:30" for another day. */
 export function eventTimeLabel(time: Milliseconds, now: Milliseconds, locale: string): string {
-  const clock = formatDate(time, 'clock', locale)
+  const clock = formatDate(time, 'time', locale)
   const isToday = new Date(time).toDateString() === new Date(now).toDateString()
   return isToday ? clock : `${formatDate(time, 'weekdayShort', locale)} ${clock}`
 }

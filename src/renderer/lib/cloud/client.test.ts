@@ -50,12 +50,13 @@ describe('a request', () => {
     { options: {}, type: /^application\/json$/ },
     { options: { headers: { 'content-type': 'text/plain' } }, type: /^text\/plain$/ },
     { options: { method: 'POST', body: new FormData() }, type: /^multipart\/form-data; boundary/ },
-  ])('names its user and its client, with the content type $type', async ({ options, type }) => {
+  ])('names its user, its client and its language, with the content type $type', async ({ options, type }) => {
     const cloud = await signedInCloud()
     await fetchWithAuthRaw(THINGS, options)
     expect(Object.fromEntries(cloud.requestsOf()[0]?.headers ?? [])).toEqual({
       authorization: 'Bearer access-first',
       'x-quorvel-client': 'desktop-linux@1.2.3',
+      'accept-language': 'en',
       'content-type': expect.stringMatching(type),
     })
   })

@@ -1,6 +1,7 @@
 /** Every request of the pages to the cloud service. The operations stand beside this file, one file per area. */
 
 import { launchValues } from '@renderer/lib/desktop'
+import { getEffectiveUiLanguage } from '@renderer/lib/i18n'
 import { getUsableSession } from '@renderer/lib/session/access-token'
 import { forceSignOut } from '@renderer/lib/session/force-sign-out'
 import { refreshSession } from '@renderer/lib/session/refresh'
@@ -117,6 +118,8 @@ function send(endpoint: string, options: RequestInit, token: string): Promise<Re
   const headers = new Headers(options.headers)
   headers.set('Authorization', `Bearer ${token}`)
   headers.set('X-Quorvel-Client', getClientPlatformHeader())
+  // The browser itself asks for English.
+  headers.set('Accept-Language', getEffectiveUiLanguage())
   if (!headers.has('Content-Type') && !(options.body instanceof FormData)) {
     headers.set('Content-Type', 'application/json')
   }

@@ -66,7 +66,7 @@ test('gives up after a minute without a byte, however long the stream has run', 
   )
   for (const piece of ['a', 'b', 'c']) {
     await service.write(chunk(piece))
-    await vi.waitUntil(() => pieces.includes(piece), { interval: 1 })
+    await vi.waitUntil(() => pieces.includes(piece), { timeout: 30_000, interval: 1 })
     vi.advanceTimersByTime(STREAM_SILENCE_LIMIT_MS * 0.6)
   }
   vi.advanceTimersByTime(STREAM_SILENCE_LIMIT_MS * 0.4)

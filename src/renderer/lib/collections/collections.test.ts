@@ -10,7 +10,7 @@ import { renderHook } from '@test/pages/render'
 import { describe, expect, onTestFinished, test } from 'vitest'
 import { collectionSwatch } from './colors'
 import { findCollectionNamed, liveCollections, sortCollections } from './lists'
-import { listLocalMemberships, withLocalCollections } from './memberships'
+import { listLocalMemberships, localCountByCollection, withLocalCollections } from './memberships'
 import { useMixedFiling } from './mixed-filing'
 import { useCollections, useLocalCollectionActions } from './queries'
 import { reconcileLocalCollections } from './reconcile'
@@ -35,6 +35,7 @@ const membership = (stagingId: string, fields: Partial<LocalMembershipRow> = {})
   server_media_id: null,
   server_transcript_id: null,
   kept_on_device: 0,
+  in_trash: 0,
   ...fields,
 })
 
@@ -152,6 +153,7 @@ describe('recordings on this computer', () => {
       membership('1', { project_id: 'b' }),
       membership('1', { project_id: 'gone' }),
       membership('2', { sync_state: 'synced', server_media_id: 'm2' }),
+      membership('3', { project_id: 'b', in_trash: 1 }),
     )
     const items = ['local:1', 'local-staging:2', 'cloud'].map((transcriptId) => ({
       transcriptId,
@@ -160,6 +162,7 @@ describe('recordings on this computer', () => {
     const shown = withLocalCollections(items, await listLocalMemberships(), [collection('a'), collection('b')])
     expect(shown.map(({ collections }) => collections.map(({ id }) => id))).toEqual([['a', 'b'], ['a'], ['a']])
     expect(shown[1]).toBe(items[1])
+    expect(localCountByCollection(await listLocalMemberships()).get('b')).toBe(1)
   })
 
   test('move to the account with their collections, and leave this computer only then', async () => {
@@ -194,7 +197,7 @@ describe('recordings on this computer', () => {
     expect(fakeDesktop.callsOf(localCollections.reconcile)).toHaveLength(1)
   })
 
-  test('are filed beside those in the cloud, each where it lies, and one half may fail', async () => {
+  test('are filed beside those in the cloud, each where it lies; Undo keeps what was there, and one half may fail', async () => {
     const cloud = await signedInCloud()
     serveMemberships()
     cloud.answer('POST /projects/a/recordings', json({ added: 1 }))
@@ -205,10 +208,15 @@ describe('recordings on this computer', () => {
       isShared,
     })
     const items = [item('t1', 'm1'), item('local:s1', null), item('t2', 'm2', true), item('t3', null)]
+    queryClient.setQueryData(['transcripts'], [{ id: 't1', mediaId: 'm1', projects: [{ id: 'a' }] }])
     const { result } = renderHook(useMixedFiling)
-    expect(await result.current.addTo('a', items)).toEqual({ done: 2, skipped: 2, failed: [], error: undefined })
+    const added = await result.current.addTo('a', items)
+    expect(added).toMatchObject({ done: 2, skipped: 2, failed: [], error: undefined })
     expect(await cloud.bodiesOf('POST')).toEqual([{ mediaIds: ['m1'] }])
     expect(fakeDesktop.callsOf(localCollections.add)).toEqual([['a', ['s1']]])
+    await added.undo()
+    expect(fakeDesktop.callsOf(localCollections.remove)).toEqual([['a', ['s1']]])
+    expect(cloud.requestsOf('DELETE')).toEqual([])
 
     const refuse = () => ({ ok: false as const, code: 'WRITE_FAILED' as const, error: '' })
     fakeDesktop.handle(localCollections.remove, refuse)
@@ -219,7 +227,7 @@ describe('recordings on this computer', () => {
     })
     fakeDesktop.handle(localCollections.add, refuse)
     await result.current.transfer('move', { fromId: 'a', toId: 'b' }, items)
-    expect(fakeDesktop.callsOf(localCollections.remove)).toHaveLength(1)
+    expect(fakeDesktop.callsOf(localCollections.remove)).toHaveLength(2)
   })
 })
 

@@ -1,3 +1,4 @@
+import { getEffectiveUiLanguage } from '@renderer/lib/i18n'
 import { type Collection, collectionNameKey } from '@shared/cloud/collections'
 
 /** Neither archived nor in the trash. */
@@ -8,7 +9,8 @@ export function liveCollections(collections: readonly Collection[]): Collection[
 /** The latest activity first, and one without any last. */
 export function sortCollections(collections: readonly Collection[]): Collection[] {
   return collections.toSorted(
-    (a, b) => activityOf(b) - activityOf(a) || a.name.localeCompare(b.name, undefined, { numeric: true }),
+    (a, b) =>
+      activityOf(b) - activityOf(a) || a.name.localeCompare(b.name, getEffectiveUiLanguage(), { numeric: true }),
   )
 }
 

@@ -20,6 +20,7 @@ export interface LocalMembership {
   serverTranscriptId: string | null
   /** It stays on this computer, whatever its state says. */
   keptOnDevice: boolean
+  isInTrash: boolean
 }
 
 /** A row of the library, as far as filing it goes. */
@@ -124,7 +125,8 @@ export function withLocalCollections<
 
 /** How many recordings of each collection are only on this computer. */
 export function localCountByCollection(memberships: readonly LocalMembership[]): Map<string, number> {
-  const groups = groupBy(memberships.filter(isStillLocal), ({ collectionId }) => collectionId)
+  const shown = memberships.filter((each) => isStillLocal(each) && !each.isInTrash)
+  const groups = groupBy(shown, ({ collectionId }) => collectionId)
   return new Map([...groups].map(([id, own]) => [id, own.length]))
 }
 
@@ -155,5 +157,6 @@ function membershipOf(row: LocalMembershipRow): LocalMembership {
     serverMediaId: row.server_media_id || null,
     serverTranscriptId: row.server_transcript_id || null,
     keptOnDevice: Number(row.kept_on_device) === 1,
+    isInTrash: Number(row.in_trash) === 1,
   }
 }

@@ -1,4 +1,5 @@
 import { desktop, isUnserved } from '@renderer/lib/desktop'
+import { refreshEverywhere } from '@renderer/lib/library/refresh-everywhere'
 import { writeThrough } from '@renderer/lib/library/write-through'
 import { queryClient } from '@renderer/lib/query-client'
 import { queryKeys } from '@renderer/lib/query-keys'
@@ -8,7 +9,7 @@ import type { Collection } from '@shared/cloud/collections'
 import { asUserId, type StagingId } from '@shared/ids'
 import { isNonEmptyText, isRecord } from '@shared/json'
 import { MINUTE } from '@shared/time/durations'
-import { keepPreviousData, type QueryClient, useQuery, useQueryClient } from '@tanstack/react-query'
+import { keepPreviousData, useQuery } from '@tanstack/react-query'
 import { useMemo } from 'react'
 import { addLocalMembers, type LocalMembership, listLocalMemberships, removeLocalMembers } from './memberships'
 import {
@@ -62,9 +63,9 @@ async function readKeptCollections(): Promise<Collection[] | null> {
   }
 }
 
-async function keepCollections(collections: Collection[]): Promise<void> {
+async function keepCollections(collections: Collection[]): Promise<boolean> {
   const userId = getCurrentUserId()
-  if (userId) await writeThrough('projects', desktop.cache.setProjects(userId, collections))
+  return userId !== null && writeThrough('projects', desktop.cache.setProjects(userId, collections))
 }
 
 function isCollectionList(value: unknown): value is Collection[] {
@@ -76,7 +77,6 @@ function isCollectionList(value: unknown): value is Collection[] {
 
 /** Changes of collections in the account. Each rejects when it failed, and refreshes every list that shows it. */
 export function useCollectionActions() {
-  const queries = useQueryClient()
   return useMemo(() => {
     const refreshing =
       <Args extends unknown[], Result>(change: (...args: Args) => Promise<Result>) =>
@@ -85,7 +85,7 @@ export function useCollectionActions() {
           return await change(...args)
         } finally {
           // Also after a failure: part of a large change may have been made.
-          refreshCollections(queries)
+          refreshCollections()
         }
       }
     return {
@@ -101,14 +101,18 @@ export function useCollectionActions() {
       mergeCollection: refreshing(requests.mergeCollection),
       acceptSuggestion: refreshing(requests.acceptFilingSuggestion),
     }
-  }, [queries])
+  }, [])
 }
 
-/** The collections, their pages, the chips in the library and the counts beside them. */
-export function refreshCollections(queries: QueryClient): void {
-  void queries.invalidateQueries({ queryKey: COLLECTIONS_ROOT_KEY })
-  void queries.invalidateQueries({ queryKey: queryKeys.transcripts })
-  void queries.invalidateQueries({ queryKey: queryKeys.userStats })
+/** The collections, their pages, what files into them, the chips of the recordings and the counts beside them. */
+export function refreshCollections(): void {
+  refreshEverywhere([
+    COLLECTIONS_ROOT_KEY,
+    queryKeys.collectionRules,
+    queryKeys.transcripts,
+    queryKeys.transcriptDetails,
+    queryKeys.userStats,
+  ])
 }
 
 /** What is filed on this computer, because the cloud does not know it. */
@@ -126,7 +130,6 @@ export function useLocalMemberships({ enabled = true } = {}) {
 
 /** Files recordings that are only on this computer, and takes them out. Both reject when nothing was changed. */
 export function useLocalCollectionActions() {
-  const queries = useQueryClient()
   return useMemo(() => {
     const logged =
       (name: string, change: typeof addLocalMembers) =>
@@ -137,11 +140,11 @@ export function useLocalCollectionActions() {
           console.warn('[useLocalCollections]', name, error)
           throw error
         } finally {
-          void queries.invalidateQueries({ queryKey: LOCAL_MEMBERS_KEY })
+          refreshEverywhere([LOCAL_MEMBERS_KEY])
         }
       }
     return { add: logged('add', addLocalMembers), remove: logged('remove', removeLocalMembers) }
-  }, [queries])
+  }, [])
 }
 
 /** The open action items and suggested recordings of one collection. */

@@ -5,7 +5,7 @@ export const COLLECTIONS_ROOT_KEY = queryKeys.collections
 
 export const COLLECTIONS_QUERY_KEY = [...COLLECTIONS_ROOT_KEY, 'list']
 
-export const LOCAL_MEMBERS_KEY = [...COLLECTIONS_ROOT_KEY, 'local-members']
+export const LOCAL_MEMBERS_KEY = queryKeys.localMembers
 
 export const localMembershipsQueryKey = (userId: string | null) => [...LOCAL_MEMBERS_KEY, userId]
 

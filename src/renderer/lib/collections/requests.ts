@@ -15,9 +15,11 @@ import {
   type CollectionPageReply,
   type CollectionReply,
   type CollectionRule,
+  type CollectionRuleReply,
   type CollectionRulesReply,
   type CollectionsReply,
   type ExistingCollection,
+  type FilingRule,
   type MergeReply,
   MOST_FILED_AT_ONCE,
   type RecordingsToFile,
@@ -155,6 +157,21 @@ export function getCollectionsOverview(id: string): Promise<CollectionOverview> 
 
 export async function listCollectionRules(kind?: CollectionRule['kind']): Promise<CollectionRule[]> {
   return (await readList<CollectionRulesReply>(withQuery(apiPath`/collection-rules`, { kind }), 'rules')).rules
+}
+
+/** From now on, recordings that match go into the collection. Returns how many were filed at once. */
+export async function putCollectionRule(rule: CollectionRule): Promise<number> {
+  const reply = await sendJson<Partial<CollectionRuleReply>>('PUT', apiPath`/collection-rules`, rule)
+  if (typeof reply.rule?.value !== 'string' || reply.rule.projectId !== rule.projectId) {
+    const what = rule.kind === 'calendar_series' ? 'series rule' : 'rule'
+    throw new NotConfirmedError(`The server did not return the ${what}`)
+  }
+  return countOf(reply.filed)
+}
+
+/** What it has filed stays where it is. */
+export async function deleteCollectionRule({ kind, value }: FilingRule): Promise<void> {
+  await sendJson('DELETE', withQuery(apiPath`/collection-rules`, { kind, value }))
 }
 
 /** A chat about all recordings of the collection that are in the cloud. Returns its id. */

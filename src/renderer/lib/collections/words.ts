@@ -8,3 +8,8 @@ export const collectionColorWords = defineWords('desktop', {
   collectionColorEmerald: 'Emerald',
   collectionColorSlate: 'Slate',
 })
+
+export const filingWords = defineWords('desktop', {
+  v2CollectionsUndo: 'Undo',
+  v2CollectionsTargetFailed: 'That did not work. Please try again.',
+})

@@ -45,6 +45,8 @@ function firstOf(table: [ErrorKey, ...Sign[]][]): (raw: string) => ErrorKey | nu
 /** Not inside a longer number, such as the port of an address. */
 const status = (code: number) => new RegExp(`(?<!\\d)${code}(?!\\d)`)
 
+/** The most usual reason on Windows: a document that is saved again while its editor shows it. */
+const isFileNotWritable = matching(/\be(busy|perm|acces): .*\b(open|rename|copyfile) '/)
 export const isAudioMissing = matching(
   'transcript-only',
   'pending/',
@@ -128,6 +130,8 @@ export function friendlyErrorKey(raw: string, context: ErrorContext): ErrorKey {
 
 /** Null when the text says nothing that we know. */
 export function recognise(raw: string, context: ErrorContext): ErrorKey | null {
+  // It names the file, whose name can say anything.
+  if (isFileNotWritable(raw)) return 'fileNotWritable'
   if (isAudioMissing(raw)) return 'audioMissing'
   const particular = context === 'social-media' ? detectYtDlp(raw) : context === 'auth' ? detectSupabaseAuth(raw) : null
   if (particular) return particular

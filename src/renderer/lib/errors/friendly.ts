@@ -1,6 +1,7 @@
 import { getT } from '@renderer/lib/i18n'
 import { isRecord } from '@shared/json'
 import { type ErrorContext, type ErrorKey, friendlyErrorKey, recognise } from './classify'
+import { sentenceIn } from './sentences'
 import { errorWords } from './words'
 
 /** A failure whose words for the person were chosen where it was raised. `message` is for the log. */
@@ -21,6 +22,12 @@ export class QuorvelApiError extends Error {
 export function friendlyErrorMessage(error: unknown, context: ErrorContext = 'generic'): string {
   if (error instanceof QuorvelApiError) return error.userFacingMessage
   return friendlyErrorMessageIn(error, context, getT(errorWords).t)
+}
+
+/** For a place that has words of its own for any other failure. */
+export function explainKnownError(error: unknown): string | null {
+  const key = recognise(extractMessage(error), 'generic')
+  return key && getT(errorWords).t(key)
 }
 
 /** Falls back on the HTTP status when the text is not recognised. */
@@ -47,12 +54,8 @@ export function extractMessage(error: unknown): string {
 export function explainError(error: unknown, context?: ErrorContext): string {
   const message = extractMessage(error)
   // The browser's own end in a full stop, too.
-  return isSentence(message) && !(error instanceof DOMException) ? message : friendlyErrorMessage(error, context)
-}
-
-/** Some failures bring a sentence that was written for the person. */
-export function isSentence(text: string): boolean {
-  return /^[A-Z].*\.$/.test(text)
+  const sentence = error instanceof DOMException ? null : sentenceIn(message)
+  return sentence ?? friendlyErrorMessage(error, context)
 }
 
 export function statusOf(error: unknown): number {

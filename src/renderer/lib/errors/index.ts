@@ -1,3 +1,4 @@
 export { type ErrorContext, friendlyErrorKey } from './classify'
-export { buildApiError, explainError, friendlyErrorMessage, isSentence, QuorvelApiError } from './friendly'
+export { buildApiError, explainError, explainKnownError, friendlyErrorMessage, QuorvelApiError } from './friendly'
 export { captureFriendlyErrorEvent, logFriendlyError } from './log'
+export { inOwnLanguage, sentenceIn } from './sentences'

@@ -3,6 +3,7 @@ import { desktop, logFailure } from '@renderer/lib/desktop'
 import { getT } from '@renderer/lib/i18n'
 import { fetchTranscriptDetail } from '@renderer/lib/library/detail'
 import type { RecordingDetail } from '@renderer/lib/library/local-detail'
+import { startOfDetail } from '@renderer/lib/library/recording-start'
 import { queryClient } from '@renderer/lib/query-client'
 import { queryKeys } from '@renderer/lib/query-keys'
 import { getTranscriptNotes } from '@renderer/lib/transcript/requests'
@@ -16,7 +17,8 @@ import { documentWords } from './words'
 
 /** All but the person's notes: see `readMoreForExport`. */
 export function buildExportContentFromDetail(detail: RecordingDetail, title: string): TranscriptContentForExport {
-  const content = exportContentOf(detail, title, documentWording())
+  const date = startOfDetail(detail)?.toISOString()
+  const content = { ...exportContentOf(detail, title, documentWording()), date }
   if (!detail.local) return content
   const chapters = detail.local.chapters.map(({ start, headline, summary }) => ({
     start,
@@ -40,10 +42,10 @@ export async function readMoreForExport(id: string): Promise<MoreForExport> {
   const { inAccount } = copiesOf({ id })
   const [cloudNotes, link] = inAccount
     ? await Promise.all([readCloudNotes(inAccount), readShareLink(inAccount)])
-    : ['', undefined]
+    : [null, undefined]
   return {
-    // What lies here of a recording that went to the cloud is older.
-    notes: ownNotesText(cloudNotes.trim() ? cloudNotes : local?.originalContent),
+    // What lies here of a recording that went to the cloud is older, also when the notes were cleared there.
+    notes: ownNotesText(cloudNotes ?? local?.originalContent),
     summary: withoutOwnPictures(local?.enrichmentEnhancedContent || local?.enhancedContent || ''),
     link,
   }
@@ -78,12 +80,12 @@ export async function fetchLocalFallbackForExport(id: string): Promise<LocalFall
   }
 }
 
-async function readCloudNotes(id: string): Promise<string> {
+async function readCloudNotes(id: string): Promise<string | null> {
   try {
-    return (await getTranscriptNotes(id)).notes?.contentMarkdown ?? ''
+    return (await getTranscriptNotes(id)).notes?.contentMarkdown ?? null
   } catch (error) {
     console.warn('[export] the notes could not be read (export goes on without them):', error)
-    return ''
+    return null
   }
 }
 

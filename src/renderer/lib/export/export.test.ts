@@ -2,17 +2,19 @@ import { file } from '@bridge/namespaces/file'
 import { type LocalFallbackSummary, transcript } from '@bridge/namespaces/transcript'
 import { fakeCloud, json, storeSession, unreachable } from '@test/pages/fake-cloud'
 import { fakeDesktop } from '@test/pages/fake-desktop'
+import { openRecording } from '@test/pages/reader-page'
 import { watchToasts } from '@test/pages/toasts'
 import { afterEach, expect, test, vi } from 'vitest'
-import { readMoreForExport } from './content'
+import { buildExportContentFromDetail, readMoreForExport } from './content'
 import { buildDesktopEmailRecap, copyRecapForEmail, inlineHtml } from './email-recap'
 import {
   actionItemsRecapMarkdown,
   attendeeEmails,
   buildFollowUpEmail,
-  buildShareRecap,
   MAILTO_MAX_LENGTH,
   planFollowUp,
+  type ShareRecapData,
+  shareRecapSource,
 } from './follow-up'
 import { moveSection, readPrefs, writePrefs } from './preferences'
 import { saveExport } from './save'
@@ -92,14 +94,20 @@ test('the recap is copied as rich text, as plain text where that is refused, and
   expect(toasts().map((toast) => toast.split(':')[0])).toEqual(['success', 'success', 'error'])
 })
 
+test('a meeting past midnight has the date of its start, as in the reader', () => {
+  const { detail } = openRecording({ createdAt: '2026-03-02T00:10:00Z', duration: 1200, sourceType: 'meeting' })
+  expect(buildExportContentFromDetail(detail, 'Late').date).toBe('2026-03-01T23:50:00.000Z')
+})
+
 test('a shared recap names owners and dates, and an address only when there is a link', () => {
   expect(actionItemsRecapMarkdown(ITEMS)).toBe('- **Ann**: Send, deck | Due: Friday\n- Call | Due: Not specified')
   const data = { title: 'Plan', recap: 'Good.', actionItems: ITEMS }
-  expect(buildShareRecap(data).text).toMatch(/^Plan\n\nGood\.\n\nAction items:\n- Ann: Send, deck \(Friday\)\n- Call\n/)
-  expect(buildShareRecap(data).text).not.toMatch(/http|specified/)
-  expect(buildShareRecap({ ...data, link: 'https://q.example/1' }).text).toContain('https://q.example/1')
+  const textOf = (shared: ShareRecapData) => buildDesktopEmailRecap(shareRecapSource(shared)).text
+  expect(textOf(data)).toMatch(/^Plan\n\nGood\.\n\nAction items:\n- Ann: Send, deck \(Friday\)\n- Call\n/)
+  expect(textOf(data)).not.toMatch(/http|specified/)
+  expect(textOf({ ...data, link: 'https://q.example/1' })).toContain('https://q.example/1')
   const stored = { ...data, actionItems: [], actionItemsMarkdown: '- **Bo**: Call | Due: Monday' }
-  expect(buildShareRecap(stored).text).toContain('- Bo: Call (Monday)')
+  expect(textOf(stored)).toContain('- Bo: Call (Monday)')
 })
 
 test('a follow-up goes to the people invited, once each and nobody else', () => {
@@ -179,6 +187,10 @@ test('a recording on this computer is written here, without a word to the cloud 
   expect([pdf, word]).toMatchObject([{ encoding: 'base64', content: 'UERG' }, { encoding: 'base64' }])
   expect(toasts()).toContain('success: Text file saved. Plan.txt')
 
+  const error = "EBUSY: resource busy or locked, rename 'draft' -> 'Plan.txt'"
+  fakeDesktop.handle(file.write, () => ({ success: false as const, error }))
+  expect(await saveExport({ ...request, format: 'txt' })).toBe('failed')
+  expect(toasts().at(-1)).toContain('open in another program')
   expect(await saveExport({ ...request, format: 'pptx' })).toBe('failed')
   expect(await saveExport({ ...request, format: 'txt', localContent: null })).toBe('failed')
   await expect.poll(() => cloud.requestsOf('PATCH /onboarding/checklist')).toHaveLength(3)
@@ -215,8 +227,11 @@ test('a recording in the cloud is built there, and a closed dialog is no failure
 test('notes that have been in the cloud are exported from there: the copy on this computer is older', async () => {
   await storeSession()
   const notes = { contentMarkdown: 'Edited\n\n[screenshot]' }
-  fakeCloud().answer('GET /transcripts/t1/notes', json({ notes }))
+  const cleared = { contentMarkdown: '' }
+  fakeCloud().answer('GET /transcripts/t1/notes', json({ notes }), json({ notes: cleared }), json({ notes: null }))
   fakeDesktop.handle(transcript.getLocalFallbackSummary, () => ({ originalContent: 'Typed' }) as LocalFallbackSummary)
   expect(await readMoreForExport('t1')).toMatchObject({ notes: 'Edited' })
+  expect((await readMoreForExport('t1')).notes).toBeFalsy()
+  expect(await readMoreForExport('t1')).toMatchObject({ notes: 'Typed' })
   expect(await readMoreForExport('local:a')).toMatchObject({ notes: 'Typed' })
 })

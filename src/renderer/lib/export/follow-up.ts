@@ -54,10 +54,6 @@ export function followUpDataOf({ title, detail }: OpenRecording): FollowUpData {
   }
 }
 
-export function buildShareRecap(data: ShareRecapData): EmailRecap {
-  return buildDesktopEmailRecap(shareRecapSource(data))
-}
-
 export function shareRecapSource(data: ShareRecapData): TranscriptContentForExport {
   const { title, date, durationSec, recap, summaryMarkdown, actionItems, actionItemsMarkdown, link } = data
   return {

@@ -1,7 +1,7 @@
 import { sendJson } from '@renderer/lib/cloud/client'
 import { apiPath } from '@renderer/lib/cloud/path'
 import { desktop, logFailure } from '@renderer/lib/desktop'
-import { friendlyErrorMessage } from '@renderer/lib/errors'
+import { explainKnownError, friendlyErrorMessage } from '@renderer/lib/errors'
 import { getT } from '@renderer/lib/i18n'
 import { dismissNotify, notify } from '@renderer/lib/notify'
 import { ONBOARDING_UPDATED_EVENT } from '@renderer/lib/onboarding/record'
@@ -55,7 +55,7 @@ async function saveFromCloud({
       dismissNotify(toast)
       return 'canceled'
     }
-    if (!reply.success) return announceFailure(shortName, { id: toast })
+    if (!reply.success) return announceFailure(shortName, { id: toast, body: explainKnownError(reply.error) })
     markFirstExport()
     announceSaved(shortName, reply.filePath, toast)
     return 'saved'
@@ -77,7 +77,7 @@ async function saveOnDevice({ name, format, options, localContent }: ExportToSav
     if (toast !== undefined) dismissNotify(toast)
     const reply = await saveLocalExportNative(name, format, file)
     if (isExportCanceled(reply)) return 'canceled'
-    if (!reply.success) return announceFailure(shortName)
+    if (!reply.success) return announceFailure(shortName, { body: explainKnownError(reply.error) })
     markFirstExport()
     announceSaved(shortName, reply.filePath)
     return 'saved'
@@ -100,9 +100,9 @@ export function announceSaved(format: string, path?: string, toast?: string | nu
   })
 }
 
-function announceFailure(format: string, options: { id?: string | number; body?: string } = {}): 'failed' {
+function announceFailure(format: string, options: { id?: string | number; body?: string | null } = {}): 'failed' {
   const { t } = getT(exportWords)
-  notify('error', t('exportFailedTitle', { format }), { body: t('exportFailedGeneric'), ...options })
+  notify('error', t('exportFailedTitle', { format }), { ...options, body: options.body ?? t('exportFailedGeneric') })
   return 'failed'
 }
 

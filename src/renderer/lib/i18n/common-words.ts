@@ -8,6 +8,7 @@ export const commonWords = defineWords('common', {
   confirm: 'Confirm',
   dismiss: 'Dismiss',
   done: 'Done',
+  labelled: '{label}: {value}',
   loading: 'Loading',
   productName: 'Quorvel',
   tryAgain: 'Try again',

@@ -5,7 +5,7 @@ export { commonWords } from './common-words'
 export type { MessageKey, Words } from './define'
 export { useEffectiveUiLanguage, useT, useUiLanguage, useUiLanguageChoice } from './hooks'
 export * from './languages'
-export { slot, withNodes } from './messages/slots'
+export { slot, withElementAfter, withNodes } from './messages/slots'
 export * from './names'
 export {
   getDeviceUiLanguageChoice,

@@ -76,7 +76,7 @@ export function groupByDay<Item>(
 /** The time of today and yesterday, the weekday of the last days, and then the date. */
 export function formatRowTime(time: Date | null, now: Date, locale: string): string {
   if (!time) return ''
-  if (time >= startOfDay(now, -1)) return formatDate(time, 'clock', locale)
+  if (time >= startOfDay(now, -1)) return formatDate(time, 'time', locale)
   if (time >= startOfDay(now, 1 - DAYS_OF_A_WEEK)) return formatDate(time, 'weekdayShort', locale)
   return formatDate(time, time.getFullYear() === now.getFullYear() ? 'day' : 'date', locale)
 }

@@ -41,6 +41,8 @@ export interface LibraryItem {
   kept: KeptWhere
   /** Nothing of it is in the account. */
   isLocal: boolean
+  /** Its text is in the account by now, and was written by this computer. */
+  isTranscribedHere: boolean
   isShared: boolean
   sharedByName: string | null
   /** One plain line. */
@@ -216,7 +218,8 @@ export function eachWhenIdle<Item>(items: readonly Item[], work: (item: Item) =>
 }
 
 function itemFromTranscript(row: Transcript, names: LibraryNames): LibraryItem {
-  const isLocal = copiesOf(row).onlyHere !== null
+  const { here, onlyHere } = copiesOf(row)
+  const isLocal = onlyHere !== null
   return {
     key: row.id,
     transcriptId: row.id,
@@ -229,6 +232,7 @@ function itemFromTranscript(row: Transcript, names: LibraryNames): LibraryItem {
     collections: row.projects ?? [],
     kept: keptWhere(row, isLocal),
     isLocal,
+    isTranscribedHere: !isLocal && here !== null && row.processingMode === 'offline',
     isShared: row.isShared,
     sharedByName: row.sharedByName,
     summary: oneLine(row.oneLinerSummary || withoutMarks(row.summaryMarkdown ?? '')),
@@ -289,6 +293,7 @@ const blankItem = {
   collections: [],
   kept: 'cloud',
   isLocal: false,
+  isTranscribedHere: false,
   isShared: false,
   sharedByName: null,
   summary: '',

@@ -19,7 +19,6 @@ import {
 import {
   activeFilterCount,
   DEFAULT_LIBRARY_STATE,
-  filesRedirect,
   filterLibraryItems,
   getCompanyTranscriptIds,
   type LibraryState,
@@ -157,13 +156,6 @@ test('the address holds the whole state, and nothing that is a default', () => {
   expect(read('in=uploads').view).toBe('imports')
   expect(read('in=collection:c1').collectionScope).toBe('c1')
   expect(read('in=nope&layout=grid&status=x&week=2026-13-99&company=..%2Fa')).toEqual(DEFAULT_LIBRARY_STATE)
-  expect(
-    ['', '?folder=c1&cloud_connected=drive', '?trash=true'].map((old) => filesRedirect(new URLSearchParams(old))),
-  ).toEqual([
-    '/transcripts?layout=table',
-    '/transcripts?cloud_connected=drive&in=collection%3Ac1&layout=table',
-    '/transcripts?in=trash',
-  ])
 })
 
 test('views and filters keep what they name, newest first, and rows without a date last', () => {

@@ -216,19 +216,6 @@ export function headerTotal(view: LibraryViewName, counts: ReturnType<typeof use
   }
 }
 
-/** Where the address of the former Files page leads. */
-export function filesRedirect(query: URLSearchParams): string {
-  const collection = query.get('collection')?.trim() || query.get('folder')?.trim()
-  const isTrash = query.get('trash') === 'true'
-  const target = new URLSearchParams([...query].filter(([name]) => !['collection', 'folder', 'trash'].includes(name)))
-  if (isTrash) target.set('in', 'trash')
-  else {
-    if (collection) target.set('in', COLLECTION_SCOPE + collection)
-    target.set('layout', 'table')
-  }
-  return `/transcripts?${target}`
-}
-
 /** The account's recordings with somebody from that company. */
 export function useCompanyTranscripts(domain: string | null) {
   const userId = getCurrentUserId()

@@ -8,7 +8,7 @@ import { useSessions } from '@renderer/lib/library/sessions'
 import { libraryWords } from '@renderer/lib/library/words'
 import { queryClient } from '@renderer/lib/query-client'
 import { queryKeys } from '@renderer/lib/query-keys'
-import { pickDisplayTranscriptName } from '@renderer/lib/reader/display-name'
+import { nameInList } from '@renderer/lib/reader/display-name'
 import { keepLast } from '@renderer/lib/session/keep-last'
 import { useUploadStore } from '@renderer/lib/upload/store'
 import type { WorkSession } from '@shared/cloud/sessions'
@@ -124,8 +124,7 @@ function namesIn({ t, locale }: Translator<typeof libraryWords>): LibraryNames {
   const untitled = t('libraryUntitled')
   const language = `${locale} ${untitled}`
   const names = namesByLanguage.get(language) ?? {
-    transcript: ({ fileName, createdAt }) =>
-      fileName.trim() ? pickDisplayTranscriptName({ fileName, createdAt }) : untitled,
+    transcript: (row) => (row.fileName.trim() ? nameInList(row) : untitled),
     session: ({ name }) => name?.trim() || untitled,
   }
   namesByLanguage.set(language, names)

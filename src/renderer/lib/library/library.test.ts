@@ -6,6 +6,7 @@ import { APIError } from '@renderer/lib/cloud/api-error'
 import { queryClient } from '@renderer/lib/query-client'
 import { queryKeys } from '@renderer/lib/query-keys'
 import { pushCurrentUserToMain } from '@renderer/lib/session/current-user'
+import { channelToOtherWindows } from '@renderer/lib/session/other-windows'
 import { asStagingId } from '@shared/ids'
 import { untranscribedMarker } from '@shared/recordings/untranscribed-marker'
 import { refusal } from '@shared/results'
@@ -319,7 +320,8 @@ test('counts that are no counts are 0', () => {
   expect([readLibraryCounts({}), readLibraryCounts(undefined)]).toEqual([null, null])
 })
 
-test('a run of many changes has the list read once, when it has ended', async () => {
+/** The list is how often it was read. */
+async function showCountedList(): Promise<void> {
   await signedIn()
   let reads = 0
   renderHook(() => {
@@ -327,6 +329,16 @@ test('a run of many changes has the list read once, when it has ended', async ()
     return useQuery({ queryKey: queryKeys.transcripts, queryFn: () => ++reads })
   })
   await expect.poll(() => queryClient.getQueryData(queryKeys.transcripts)).toBe(1)
+}
+
+test('what another window has changed in the account is read again', async () => {
+  await showCountedList()
+  channelToOtherWindows('quorvel-changed-lists').broadcast({ keys: [queryKeys.transcripts] })
+  await expect.poll(() => queryClient.getQueryData(queryKeys.transcripts)).toBe(2)
+})
+
+test('a run of many changes has the list read once, when it has ended', async () => {
+  await showCountedList()
   await refreshOnceAfter(async () => {
     fakeDesktop.push(offlineQueue.onRecordingsChanged)
     expect(queryClient.isFetching()).toBe(0)

@@ -3,6 +3,7 @@
 import type { ArrivedRecording } from '@bridge/namespaces/offline/queue'
 import { badReply } from '@renderer/lib/cloud/client'
 import { desktop, isUnserved } from '@renderer/lib/desktop'
+import { useT } from '@renderer/lib/i18n'
 import { queryClient } from '@renderer/lib/query-client'
 import { queryKeys } from '@renderer/lib/query-keys'
 import { getCurrentUserId } from '@renderer/lib/session/current-user'
@@ -23,6 +24,7 @@ import {
   withCopiesHere,
 } from './entries'
 import { finishedCountLine } from './finished-count'
+import { libraryWords } from './words'
 import { writeThrough } from './write-through'
 
 export const TRANSCRIPTS_KEY = queryKeys.transcripts
@@ -53,13 +55,20 @@ export function useTranscripts() {
 
 /** The count line when some recordings are only on this computer. It leaves the reading of the list to others. */
 export function useOnlyHereLine(): string | undefined {
-  const line = useQuery({
-    queryKey: TRANSCRIPTS_KEY,
-    queryFn: fetchTranscriptList,
-    enabled: false,
-    select: onlyHereLine,
-  })
+  const { t } = useT(libraryWords)
+  const select = useCallback(
+    (recordings: Transcript[]) =>
+      recordings.every((recording) => copiesOf(recording).inAccount) ? null : finishedCountLine(recordings, t),
+    [t],
+  )
+  const line = useQuery({ queryKey: TRANSCRIPTS_KEY, queryFn: fetchTranscriptList, enabled: false, select })
   return line.data ?? undefined
+}
+
+/** It leaves the reading of the list to others. */
+export function useHasRecordings(): boolean {
+  const select = hasRows
+  return useQuery({ queryKey: TRANSCRIPTS_KEY, queryFn: fetchTranscriptList, enabled: false, select }).data === true
 }
 
 /** When it was made, which tells recordings of one name apart. It leaves the reading of the list to others. */
@@ -68,9 +77,7 @@ export function useRecordedAt(id: string | null): string | undefined {
   return useQuery({ queryKey: TRANSCRIPTS_KEY, queryFn: fetchTranscriptList, enabled: false, select }).data
 }
 
-function onlyHereLine(recordings: Transcript[]): string | null {
-  return recordings.every((recording) => copiesOf(recording).inAccount) ? null : finishedCountLine(recordings)
-}
+const hasRows = (recordings: Transcript[]) => recordings.length > 0
 
 /** Until the cloud has responded in this page, there may be more than what was kept from last time. */
 export function isProvisional(list: ReturnType<typeof useTranscripts>): boolean {

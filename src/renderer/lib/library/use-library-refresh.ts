@@ -10,10 +10,12 @@ import { throttle } from '@shared/time/throttle'
 import type { QueryKey } from '@tanstack/react-query'
 import { useEffect } from 'react'
 import { followDeletions } from './delete'
+import { followRefreshes } from './refresh-everywhere'
 
-/** Reads the list and the open recording again when one is made or changed here, moves to the cloud, or is deleted in another window. */
+/** Reads the list and the open recording again when one is made or changed here, moves to the cloud, or is changed in another window. */
 export function useLibraryRefresh(): void {
   useEffect(followDeletions, [])
+  useEffect(followRefreshes, [])
   useSubscription(desktop.offline.hub.onJobUpdate, ({ type }) => type === 'completed' && refreshLibrary())
   useSubscription(desktop.offline.queue.onRecordingsChanged, refreshRecordings)
   useSubscription(desktop.offline.queue.onTranscriptChanged, (stagingId) =>
@@ -57,7 +59,8 @@ function refreshLibrary(): void {
   refreshCounts()
 }
 
-const refreshList = throttle(() => readAgain(queryKeys.transcripts), REFRESH_INTERVAL_MS)
+/** A new title can have filed a recording. */
+const refreshList = throttle(() => readAgain(queryKeys.transcripts, queryKeys.localMembers), REFRESH_INTERVAL_MS)
 
 const refreshOpenRecording = throttle(() => {
   if (runsOfChanges === 0) refreshDetails((id) => copiesOf({ id }).onlyHere !== null)

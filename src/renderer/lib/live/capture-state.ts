@@ -59,6 +59,8 @@ export interface CaptureState<Time extends number = number> extends LiveTranscri
   idleWarning: boolean
   idleAutoPaused: boolean
   idleCause?: IdleCause
+  /** When a long pause ends by itself. On this computer it never does. */
+  pauseEndsAt?: Milliseconds
 
   /** Whole seconds since the last frame of sound arrived. */
   pcmStallSec: Seconds

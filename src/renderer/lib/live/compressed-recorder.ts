@@ -1,11 +1,10 @@
-import { type Milliseconds, SECOND } from '@shared/time/durations'
+import { PacketTimes } from '@shared/audio/packet-times'
+import { SECOND } from '@shared/time/durations'
 import { settlesWithin } from '@shared/time/time-limit'
 
 const TYPES = ['audio/webm;codecs=opus', 'audio/webm']
 const SLICE_MS = 5 * SECOND
 const STOP_LIMIT_MS = 5 * SECOND
-/** More than a busy computer is late. */
-const LONGEST_GAP_MS = 3 * SECOND
 
 export interface CompressedRecorderOptions {
   logTag: string
@@ -32,22 +31,23 @@ export function startCompressedRecorder(
   }
 }
 
-/** Records the file that is saved. Its chunks are blobs, which the browser keeps outside the page's heap. */
+/**
+ * Records the file that is saved, in which each word has the time that it has in the PCM. Its chunks are blobs, which the
+ * browser keeps outside the page's heap.
+ */
 export class CompressedRecorder {
   readonly #stopped: Promise<unknown>
+  readonly #packetTimes = new PacketTimes()
   #compressedChunks: Blob[] = []
+  #kept = Promise.resolve()
   #isIncomplete = false
-  #ranMs: Milliseconds = 0
-  #runsSinceMs = performance.now()
 
   constructor(
     private readonly recorder: MediaRecorder,
     private readonly options: CompressedRecorderOptions,
   ) {
     recorder.ondataavailable = ({ data }) => {
-      if (data.size === 0) return
-      this.#compressedChunks.push(data)
-      options.onChunk?.(data)
+      if (data.size > 0) this.#kept = this.#kept.then(() => this.#keep(data)).catch(this.#onLost)
     }
     recorder.onerror = ({ error }) => {
       this.#isIncomplete = true
@@ -64,36 +64,24 @@ export class CompressedRecorder {
     return this.recorder.state === 'recording'
   }
 
-  /** The file lacks its end or has gaps that the recording has not, so the PCM is the only whole copy. */
+  /** The file lacks a part, so the PCM is the only whole copy. */
   get isIncomplete(): boolean {
     return this.#isIncomplete
   }
 
   pause(): void {
-    if (this.recorder.state !== 'recording') return
-    this.recorder.pause()
-    this.#ranMs += performance.now() - this.#runsSinceMs
+    if (this.recorder.state === 'recording') this.recorder.pause()
   }
 
   resume(): void {
-    if (this.recorder.state !== 'paused') return
-    this.recorder.resume()
-    this.#runsSinceMs = performance.now()
+    if (this.recorder.state === 'paused') this.recorder.resume()
   }
 
-  /**
-   * The file, or null when it is empty. Never rejects; read `isIncomplete` afterwards. `recordedMs` is the length of the
-   * PCM: the browser stamps the file's packets with the time, which goes on while the computer sleeps.
-   */
-  async finalizeRecorder(recordedMs: Milliseconds): Promise<Blob | null> {
-    this.pause()
-    const gapMs = this.#ranMs - recordedMs
-    if (gapMs > LONGEST_GAP_MS) {
-      this.#isIncomplete = true
-      console.warn(`${this.options.logTag} the compressed file has gaps of ${Math.round(gapMs)} ms`)
-    }
+  /** The file, or null when it is empty. Never rejects; read `isIncomplete` afterwards. */
+  async finalizeRecorder(): Promise<Blob | null> {
     const hasStopped = this.#stop('MediaRecorder.stop threw:') && (await settlesWithin(this.#stopped, STOP_LIMIT_MS))
     if (!hasStopped) this.#isIncomplete = true
+    await this.#kept
     const [first] = this.#compressedChunks
     return first ? new Blob(this.#compressedChunks, { type: first.type || 'audio/webm' }) : null
   }
@@ -102,6 +90,19 @@ export class CompressedRecorder {
     this.recorder.ondataavailable = null
     this.#compressedChunks = []
     this.#stop('MediaRecorder.stop threw on a failed start:')
+  }
+
+  async #keep(data: Blob): Promise<void> {
+    const bytes = new Uint8Array(await data.arrayBuffer())
+    this.#packetTimes.correct(bytes)
+    const chunk = new Blob([bytes], { type: data.type })
+    this.#compressedChunks.push(chunk)
+    this.options.onChunk?.(chunk)
+  }
+
+  readonly #onLost = (error: unknown): void => {
+    this.#isIncomplete = true
+    console.warn(`${this.options.logTag} a part of the compressed file is lost:`, error)
   }
 
   #stop(failure: string): boolean {

@@ -16,8 +16,8 @@ const REOPEN: Record<CaptureLeg, (graph: CaptureGraph) => Promise<SourceSwitch>>
 type SourceState = Pick<CaptureState, 'micDeviceLabel' | 'audioSourceDegraded' | 'audioSourceDegradedReason'>
 
 /**
- * Publishes which microphone records and whether a source is gone. What was unplugged gives way to the default device,
- * as soon as there is one.
+ * Publishes which microphone records and whether a source is gone. That one is opened again. What was unplugged gives way
+ * to the default device, as soon as there is one.
  */
 export function watchSources(
   graph: CaptureGraph,

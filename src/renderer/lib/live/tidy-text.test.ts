@@ -9,6 +9,7 @@ test.each([
   ['We go. Go now', 'We go. Go now'],
   ['call 5 5 5', 'call 5 5 5'],
   ['nous nous voyons', 'nous nous voyons'],
+  ['अलग अलग कमरे', 'अलग अलग कमरे'],
 ])('%j is shown as %j', (text, tidied) => {
   expect(tidyLiveText(text)).toBe(tidied)
 })

@@ -59,10 +59,15 @@ function normaliseCommas(text: string): string {
   return text.replace(/\s*,(\s*,)*/g, ',').replace(/,(?=\p{L})/gu, ', ')
 }
 
-/** Not across the end of a sentence, and not for digits, where "5 5" may be a phone number. */
+const EUROPEAN = /[\p{Script=Latin}\p{Script=Cyrillic}\p{Script=Greek}]/u
+
+/**
+ * Not across the end of a sentence, and not for digits, where "5 5" may be a phone number. In Hindi and Korean a doubled
+ * word has a meaning of its own, so only European letters count.
+ */
 function isRepeat(previous: Token, next: Token): boolean {
   const word = next.core.toLowerCase()
-  const isSameWord = /\p{L}/u.test(word) && word === previous.core.toLowerCase()
+  const isSameWord = EUROPEAN.test(word) && word === previous.core.toLowerCase()
   return isSameWord && !MAY_BE_DOUBLED.has(word) && !/[.!?]/.test(previous.punct)
 }
 

@@ -1,6 +1,6 @@
 import type { QueueJobView } from '@bridge/namespaces/offline/queue'
 import { launchValues } from '@renderer/lib/desktop'
-import { isSentence } from '@renderer/lib/errors'
+import { inOwnLanguage, sentenceIn } from '@renderer/lib/errors'
 import { getT } from '@renderer/lib/i18n'
 import { CUT_SHORT, FILE_NOT_FOUND } from '@shared/failure-texts'
 import type { IpcFailure } from '@shared/results'
@@ -22,7 +22,7 @@ function endedInThisRun({ completedAt }: QueueJobView): boolean {
 
 /** Why a transcription was not begun. When none can be, the main process says what to do, and then why. */
 export function describeJobRefusal({ code, error }: Pick<IpcFailure<string>, 'code' | 'error'>): string {
-  return code === 'LOCAL_ENGINE_UNAVAILABLE' ? error : describeJobFailure(error)
+  return code === 'LOCAL_ENGINE_UNAVAILABLE' ? inOwnLanguage(error) : describeJobFailure(error)
 }
 
 /** What to tell the person about a failed transcription. Most failures arrive as a sentence with the way out. */
@@ -31,5 +31,5 @@ export function describeJobFailure(errorMessage: string | null): string {
   const text = errorMessage ?? ''
   if (text.startsWith(FILE_NOT_FOUND)) return t('localJobFileGone')
   if (text === CUT_SHORT) return t('localJobCutShort')
-  return isSentence(text) ? text : t('localJobFailed')
+  return sentenceIn(text) ?? t('localJobFailed')
 }

@@ -38,6 +38,13 @@ export async function probeLocalLlmQueue(llmModelId: string): Promise<Pick<Queue
   }
 }
 
+/** For a person's question, which waits for whatever this computer transcribes, but not for hours until a meeting ends. */
+export async function probeLocalLlmForQuestion(llmModelId: string): ReturnType<typeof probeLocalLlmQueue> {
+  const probe = await probeLocalLlmQueue(llmModelId)
+  const isMeeting = async () => (await desktop.offline.localWork.snapshot()).waitingForMeeting
+  return { ...probe, paused: probe.paused && (await isMeeting().catch(() => true)) }
+}
+
 /** Many computers have no graphics card that a model fits, so it is slow there also without a recording. */
 export function ranLocalLlmOnProcessor(): boolean {
   return getDesktopSetting('qwen3_backend_picked') === 'cpu'

@@ -39,7 +39,7 @@ export function newLocalLlmJobId(): string {
   return crypto.randomUUID()
 }
 
-/** The main process keeps the time, from the moment the job runs: waiting behind others costs nothing. */
+/** The main process keeps the time, from the moment the model reads: waiting for others or its loading costs nothing. */
 export async function runLocalLlmWithBudget(
   bridge: LocalLlmBridge,
   request: LocalLlmRunOptions,

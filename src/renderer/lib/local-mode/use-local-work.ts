@@ -12,6 +12,9 @@ const BUSY_REFRESH_MS = 10 * SECOND
 
 const LOCAL_WORK_KEY = ['local-work']
 
+/** Many parts of a page follow the work, and all hear of a change at once. One read is enough for them. */
+let isReadAsked = false
+
 export type LocalWork = ReturnType<typeof useLocalWork>
 
 /** What the engines on this computer are doing now and next. A failed read leaves the last list. */
@@ -28,7 +31,10 @@ export function useLocalWork() {
 
   /** A read that is under way may be older than the notice, so it is dropped. */
   async function refresh() {
+    if (isReadAsked) return
+    isReadAsked = true
     await queries.cancelQueries({ queryKey: LOCAL_WORK_KEY })
+    isReadAsked = false
     await queries.invalidateQueries({ queryKey: LOCAL_WORK_KEY })
   }
 
@@ -45,4 +51,11 @@ export function useLocalWork() {
 
   useSubscription(desktop.offline.localWork.onChanged, refresh)
   return { available: data !== undefined, snapshot: data ?? EMPTY_LOCAL_WORK, cancelling, cancel, refresh }
+}
+
+/** Whether all that is left to do for a recording waits until the person's meeting ends. `ids`: all of its ids. */
+export function useWaitsForMeeting(ids: readonly string[]): boolean {
+  const { jobs, waitingForMeeting } = useLocalWork().snapshot
+  const own = jobs.filter(({ recordingId }) => ids.includes(recordingId ?? ''))
+  return waitingForMeeting && own.length > 0 && own.every(({ state }) => state === 'waiting')
 }

@@ -8,13 +8,16 @@ export type FramePanel = 'search' | 'help'
 interface FramePanelsState {
   /** Only one is open at a time. */
   openPanel: FramePanel | null
-  open(panel: FramePanel): void
+  /** What the search begins with. */
+  searchText: string
+  open(panel: FramePanel, searchText?: string): void
   close(): void
 }
 
 export const useFramePanels = create<FramePanelsState>((set) => ({
   openPanel: null,
-  open: (openPanel) => set({ openPanel }),
+  searchText: '',
+  open: (openPanel, searchText = '') => set({ openPanel, searchText }),
   close: () => set({ openPanel: null }),
 }))
 

@@ -1,3 +1,5 @@
+import { parsePath } from 'react-router'
+
 export type NavigationAction = 'PUSH' | 'REPLACE' | 'POP'
 
 export type NavHistory = ReturnType<typeof createNavHistory>
@@ -37,6 +39,15 @@ export const pageHistory = createNavHistory()
 /** The router numbers its entries in the history's state. */
 export function routerIndex(): number {
   return window.history.state?.idx ?? -1
+}
+
+/**
+ * Whether the person is on the way to another page. The router keeps this one until that has loaded, and whatever happens
+ * here meanwhile must not lead elsewhere.
+ */
+export function isLeavingPage(shownPathname: string): boolean {
+  const { pathname = shownPathname } = parsePath(location.hash.slice(1))
+  return pathname !== shownPathname
 }
 
 /** The page before this one, as far as this run of the application knows. */

@@ -1,3 +1,4 @@
+import type { CalendarMatchRecording } from '@shared/cloud/calendar'
 import type {
   PersonActionItem,
   PersonContact,
@@ -79,6 +80,11 @@ export function nameInitials(name: string): string {
   const [first = [], last] = [words[0], words.length > 1 ? words.at(-1) : undefined].map((word) => [...(word ?? '')])
   const initials = last?.length ? [first[0], last[0]] : first.slice(0, 2)
   return initials.join('').toLocaleUpperCase() || '?'
+}
+
+/** Nobody has said yet which of these meetings it was. */
+export function isMatchOpen({ events }: Pick<CalendarMatchRecording, 'events'>): boolean {
+  return events.some(({ state }) => state === 'open') && !events.some(({ state }) => state === 'confirmed')
 }
 
 /** The newest first. */

@@ -4,13 +4,15 @@ import { useAuthStore } from '@renderer/lib/account/auth-store'
 import { queryClient } from '@renderer/lib/query-client'
 import { queryKeys } from '@renderer/lib/query-keys'
 import { SHARE_SUGGESTIONS_QUERY_KEY } from '@renderer/lib/sharing/suggestions'
-import { refreshVoices } from '@renderer/lib/voice/queries'
-import { deleteVoiceProfile, getSameVoicePairs } from '@renderer/lib/voice/requests'
+import { assignDeviceOnlyVoices, readDeviceOnlyVoices, refreshVoices } from '@renderer/lib/voice/queries'
+import { deleteVoiceProfile, getSameVoicePairs, resyncLocalVoiceprint } from '@renderer/lib/voice/requests'
+import type { CalendarMatchRecording } from '@shared/cloud/calendar'
 import type {
   CompanyChoice,
   PeopleSort,
   PersonCompany,
   PersonEmailDecision,
+  PersonRef,
   PersonRename,
   PersonSummary,
   RecordingPerson,
@@ -20,6 +22,8 @@ import { MINUTE } from '@shared/time/durations'
 import { useInfiniteQuery, useMutation, useQuery } from '@tanstack/react-query'
 import { useEffect, useMemo } from 'react'
 import {
+  decideCalendarMatch,
+  getCalendarMatches,
   getPerson,
   getPersonEmailOptions,
   getRecordingPeople,
@@ -30,12 +34,16 @@ import {
   removePersonAlias,
   renameCompany,
   renamePerson,
+  runCalendarMatch,
   setNotSamePerson,
   setPeopleVisibility,
   setPersonCompany,
   setPersonEmail,
   setTidyDismissal,
 } from './requests'
+
+/** The beginning of the review's key. */
+export const CALENDAR_MATCHES_QUERY_KEY = ['calendar-matches']
 
 interface PeopleListOptions {
   company?: string | null
@@ -153,13 +161,35 @@ export function useSameVoicePairs(enabled: boolean) {
   })
 }
 
+/** The voices kept only here that a merge gave to somebody else, by the merged person's key. For Undo. */
+const movedVoices = new Map<string, string[]>()
+
+/** Wherever their voice is kept, people are recognised under the name that they have on People. */
+async function renameVoices(personKey: string, person: PersonRef): Promise<string[]> {
+  const ids = (await readDeviceOnlyVoices()).filter((voice) => voice.personKey === personKey).map(({ id }) => id)
+  await assignDeviceOnlyVoices(ids, person)
+  resyncLocalVoiceprint()
+  return ids
+}
+
 /** Each of the three is done once the lists on screen show it. */
 export function usePeopleMerge() {
   const merge = useMutation({
     mutationFn: ({ from, into }: { from: string; into: string }) => mergePeople(from, into),
-    onSuccess: refreshPeople,
+    async onSuccess({ person }, { from }) {
+      movedVoices.set(from, await renameVoices(from, person))
+      await refreshPeople()
+    },
   })
-  const undo = useMutation({ mutationFn: removePersonAlias, onSuccess: refreshPeople })
+  const undo = useMutation({
+    mutationFn: removePersonAlias,
+    async onSuccess(removed, key) {
+      await assignDeviceOnlyVoices(movedVoices.get(key) ?? [], removed)
+      resyncLocalVoiceprint()
+      // The transcripts may have got a name back.
+      await queryClient.invalidateQueries()
+    },
+  })
   const notSame = useMutation({
     mutationFn: ({ key, other, refuse }: { key: string; other: string; refuse: boolean }) =>
       setNotSamePerson(key, other, refuse),
@@ -187,7 +217,8 @@ export function usePeopleVisibility() {
 export function useRenamePerson() {
   return useMutation({
     mutationFn: ({ key, ...rename }: { key: string } & PersonRename) => renamePerson(key, rename),
-    onSuccess({ renamedSpeakers }, { alsoInTranscripts }) {
+    onSuccess({ renamedSpeakers, personKey, name }, { key, alsoInTranscripts }) {
+      void renameVoices(key, { key: personKey, name })
       // The name stands in transcripts, lists and search results.
       if (alsoInTranscripts && renamedSpeakers > 0) void queryClient.invalidateQueries()
       else refreshPeopleAndShares()
@@ -209,6 +240,37 @@ export function useCompanyActions() {
 
 export function useTidyDismissal() {
   return useMutation({ mutationFn: setTidyDismissal, onSuccess: refreshPeople }).mutateAsync
+}
+
+/** Undefined when it cannot be read: the page then has no review. */
+export function useCalendarMatches(): CalendarMatchRecording[] | undefined {
+  const userId = useUserId()
+  const { data } = useQuery({
+    queryKey: [...CALENDAR_MATCHES_QUERY_KEY, userId],
+    queryFn: getCalendarMatches,
+    enabled: userId !== null,
+    staleTime: MINUTE,
+    retry: false,
+  })
+  return data?.recordings
+}
+
+/** Both are done once the review shows it. The guests of a meeting come to People and to the recording, or leave them. */
+export function useCalendarMatchActions() {
+  const refreshReview = () => queryClient.invalidateQueries({ queryKey: CALENDAR_MATCHES_QUERY_KEY })
+  function onSuccess(): Promise<void> {
+    refreshPeopleAndShares()
+    for (const queryKey of [queryKeys.transcripts, queryKeys.transcriptDetails]) {
+      // Read again when somebody next looks at it: People shows no guests of a recording.
+      void queryClient.invalidateQueries({ queryKey, refetchType: 'none' })
+    }
+    return refreshReview()
+  }
+  // The meeting may have left the calendar since.
+  const onError = () => void refreshReview()
+  const decide = useMutation({ mutationFn: decideCalendarMatch, onSuccess, onError })
+  const run = useMutation({ mutationFn: runCalendarMatch, onSuccess })
+  return { decide: decide.mutateAsync, run: run.mutateAsync }
 }
 
 /** Deletes one sample of somebody's voice. */

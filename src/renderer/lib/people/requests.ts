@@ -2,6 +2,7 @@
 
 import { APIError, readJsonWithLimit, sendJson } from '@renderer/lib/cloud/client'
 import { apiPath, withQuery } from '@renderer/lib/cloud/path'
+import type { CalendarMatchAnswer, CalendarMatchDecided, CalendarMatchReview } from '@shared/cloud/calendar'
 import {
   type CompanyChoice,
   type NotSameReply,
@@ -151,6 +152,22 @@ export async function getRecordingPeople(transcriptId: string): Promise<Recordin
   return listOf<Record<string, unknown>>(people).flatMap(({ name, email }) =>
     isNonEmptyText(email) ? [{ name: isNonEmptyText(name) ? name : null, email }] : [],
   )
+}
+
+/** Which meetings of the calendar the user's recordings may have been. */
+export function getCalendarMatches(): Promise<CalendarMatchReview> {
+  return readJsonWithLimit(apiPath`/calendar-matches`)
+}
+
+export async function decideCalendarMatch(answer: CalendarMatchAnswer) {
+  const reply = await sendJson<Partial<CalendarMatchDecided>>('POST', apiPath`/calendar-matches/decide`, answer)
+  if (!reply.mediaId) throw notConfirmed('The answer was not confirmed')
+  return { mediaId: reply.mediaId, decision: reply.decision ?? answer.decision }
+}
+
+/** Has the service match the recordings again. */
+export function runCalendarMatch(): Promise<unknown> {
+  return sendJson('POST', apiPath`/calendar-matches/run`)
 }
 
 function listOf<Row>(value: unknown): Row[] {

@@ -3,6 +3,7 @@ import { confirmed } from '@renderer/lib/cloud/confirmed'
 import { apiPath } from '@renderer/lib/cloud/path'
 import { desktop } from '@renderer/lib/desktop'
 import { getT } from '@renderer/lib/i18n'
+import { refreshEverywhere } from '@renderer/lib/library/refresh-everywhere'
 import { notify } from '@renderer/lib/notify'
 import { writeOptimistically } from '@renderer/lib/optimistic'
 import { queryClient } from '@renderer/lib/query-client'
@@ -54,7 +55,7 @@ export async function changeLineSpeaker(
     const text = FAILURES[errorCode(error) as keyof typeof FAILURES] ?? 'txDetailSpeakerSaveFailed'
     notify('error', getT(speakerNameWords).t(text))
   } finally {
-    void queryClient.invalidateQueries({ queryKey })
+    refreshEverywhere([queryKey])
   }
 }
 

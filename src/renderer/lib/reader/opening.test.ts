@@ -1,8 +1,9 @@
 import type { LocalFallbackSummary, ResolvedTranscriptId } from '@bridge/namespaces/transcript'
+import type { Transcript } from '@renderer/lib/library/entries'
 import type { RecordingDetail } from '@renderer/lib/library/local-detail'
 import { asStagingId } from '@shared/ids'
 import { expect, test } from 'vitest'
-import { pickDisplayTranscriptName } from './display-name'
+import { nameInList, pickDisplayTranscriptName } from './display-name'
 import { withLocalFallback } from './local-fallback'
 import { deriveTranscriptRedirect } from './redirect'
 
@@ -33,6 +34,15 @@ test.each([
   [{ fileName: ' ', createdAt: 'soon' }, 'Offline Recording Upload'],
 ])('%j is titled %s', (sources, title) => {
   expect(pickDisplayTranscriptName(sources)).toBe(title)
+})
+
+test.each([
+  ['Untitled Meeting', '2026-02-03T17:20:00', /^Untitled Meeting, Feb 3, 5:05\sPM$/],
+  ['Untitled Meeting', 'soon', /^Untitled Meeting$/],
+  ['Budget', '2026-02-03T17:20:00', /^Budget$/],
+])('%s, saved %s after a quarter of an hour, is listed as %s', (fileName, createdAt, listed) => {
+  const row = { id: 't1', fileName, createdAt, duration: 900, sourceType: 'meeting' } as Transcript
+  expect(nameInList(row)).toMatch(listed)
 })
 
 test('this computer fills only what the cloud does not have', () => {

@@ -1,5 +1,6 @@
-import { recordingStart, sourceGroupOf } from '@renderer/lib/library/recording-start'
+import { recordingStart } from '@renderer/lib/library/recording-start'
 import type { ActionItem, CloudChapter, TranscriptSpeaker } from '@shared/cloud/transcripts'
+import { sourceGroupOf } from '@shared/recordings/source'
 import { splitNoteFields, withNoteFields } from '@shared/summary/shown/note-fields'
 import { expect, test } from 'vitest'
 import { actionItemOwner, withItemDone, withItemEdited } from './action-items'

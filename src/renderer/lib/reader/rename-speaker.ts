@@ -3,6 +3,7 @@ import { confirmed } from '@renderer/lib/cloud/confirmed'
 import { apiPath } from '@renderer/lib/cloud/path'
 import { desktop } from '@renderer/lib/desktop'
 import { getT } from '@renderer/lib/i18n'
+import { refreshEverywhere } from '@renderer/lib/library/refresh-everywhere'
 import { notify } from '@renderer/lib/notify'
 import { writeOptimistically } from '@renderer/lib/optimistic'
 import { refreshPeopleAndShares } from '@renderer/lib/people/queries'
@@ -81,8 +82,7 @@ async function saveNames(recording: RecordingIds, renamed: TranscriptSpeaker[]):
     notify('error', t(isPending ? 'v2ReaderSpeakersStillAdding' : 'txDetailSpeakerSaveFailed'), { id: 'speaker-named' })
     return false
   } finally {
-    void queryClient.invalidateQueries({ queryKey })
-    void queryClient.invalidateQueries({ queryKey: queryKeys.transcripts })
+    refreshEverywhere([queryKey, queryKeys.transcripts])
   }
 
   async function saveHere(stagingId: StagingId) {

@@ -20,6 +20,7 @@ describe('the layout of a transcript', () => {
     const segments = [
       timed(0, "Don't go.", ' Don', "'t", ' go', '.'),
       timed(1000, '今日は', '今日', 'は'),
+      timed(1500, 'はい', 'はいはいはいはい'),
       line(2000, 'hello  there', { end: 4000 }),
       line(4000, '  '),
     ]
@@ -27,6 +28,7 @@ describe('the layout of a transcript', () => {
     expect(lines.map((each) => [lineText(each), each.isTimed])).toEqual([
       ["Don't go.", true],
       ['今日は', true],
+      ['はい', false],
       ['hello there', false],
     ])
     expect(words.slice(-2).map(({ start, end }) => [start, end])).toEqual([

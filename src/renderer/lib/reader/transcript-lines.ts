@@ -95,8 +95,9 @@ function segmentsWithWords({ segments, words }: Transcript) {
 function toSpokenWords(segment: CloudTranscriptSegment, index: number): SpokenWord[] {
   const { text, words = [] } = segment
   const speaker = effectiveSegmentSpeaker(segment) ?? null
-  // An engine without word times gives the whole text as one word.
-  const isWhole = words.length === 1 && words[0]?.text.trim() === text.trim() && /\S\s+\S/.test(text)
+  // An engine without word times gives the whole text as one word. The text may have lost a repetition since.
+  const isChangedSince = /\S/.test(text) && words[0]?.text.trim() !== text.trim()
+  const isWhole = words.length === 1 && (isChangedSince || /\S\s+\S/.test(text))
   if (words.length === 0 || isWhole) return spreadWords(segment, speaker, index)
 
   const places = placeWords(text, words)

@@ -15,6 +15,7 @@ import {
   shouldCountOrphanWav,
   shouldCountSaveQueueRow,
 } from './recoverable-shapes'
+import { isDealtWith, useRecoveryStates } from './row-states'
 import { isSessionStoredOnServer } from './stored-on-server'
 
 /** An older row points at sound that has long been cleared away. */
@@ -73,9 +74,9 @@ export async function scanRecoverables(now = Date.now()): Promise<RecoverableSca
 
   const lostWavs = wavs.filter(shouldCountOrphanWav).filter(claim)
   const graceEnds = lostWavs.map(graceEndOf).filter((end) => now <= end)
-  const lostBackups = backups.filter(({ id, sessionId, sizeBytes }) => {
+  const lostBackups = backups.filter(({ id, sessionId, sizeBytes, keepAnyway }) => {
     const isSafe = claims.backupIds.has(id) || isInUse(sessionId) || isSessionStoredOnServer(sessionId)
-    return sizeBytes > 0 && !isSafe
+    return sizeBytes > 0 && !keepAnyway && !isSafe
   })
   const { offered, vanished } = partitionByAudioPresence(lostBackups.map(rowOfBackup), ({ rowKey, sizeBytes }) => ({
     exists: backupIds?.has(rowKey),
@@ -98,9 +99,14 @@ export async function scanRecoverables(now = Date.now()): Promise<RecoverableSca
   }
 }
 
-/** As many as the recover page lists. */
 export async function scanRecoverableCount(now = Date.now()): Promise<number> {
-  return (await scanRecoverables(now)).rows.filter((row) => !isInLibrary(row)).length
+  return countWaiting((await scanRecoverables(now)).rows)
+}
+
+/** Those that the person has still to do something about. The recover page also lists what is being recovered. */
+export function countWaiting(rows: readonly RecoverableRow[]): number {
+  const states = useRecoveryStates.getState()
+  return rows.filter((row) => !isInLibrary(row) && !isDealtWith(states[row.rowKey])).length
 }
 
 /** Only its AI notes are missing. */

@@ -8,7 +8,7 @@ function createQuery() {
     queryKey: ['names'],
     queryFn: vi.fn(async () => ['fetched']),
     cacheRead: vi.fn(async () => ['stored']),
-    cacheWrite: vi.fn(async () => {}),
+    cacheWrite: vi.fn(async () => true),
   }
 }
 
@@ -25,4 +25,18 @@ test('the options of an ordinary query apply, and the copy gets the whole result
   const { result } = renderHook(() => useSeededQuery({ ...query, staleTime: 0, select: (names) => names.join() }))
   await expect.poll(() => result.current.data).toBe('fetched')
   expect(query.cacheWrite).toHaveBeenCalledExactlyOnceWith(['fetched'])
+})
+
+test('the copy is written again only when something has changed, or was not written', async () => {
+  const query = createQuery()
+  query.cacheWrite.mockResolvedValueOnce(false)
+  const { result } = renderHook(() => useSeededQuery(query))
+  const writes = () => query.cacheWrite.mock.calls.length
+  await expect.poll(writes).toBe(1)
+  await result.current.refetch()
+  await expect.poll(writes).toBe(2)
+  await result.current.refetch()
+  query.queryFn.mockResolvedValueOnce(['changed'])
+  await result.current.refetch()
+  expect(query.cacheWrite.mock.calls).toEqual([[['fetched']], [['fetched']], [['changed']]])
 })

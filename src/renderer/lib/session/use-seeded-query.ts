@@ -1,11 +1,12 @@
 import { isUnserved } from '@renderer/lib/desktop'
-import { hashKey, type UseQueryOptions, useQuery, useQueryClient } from '@tanstack/react-query'
+import { hashKey, replaceEqualDeep, type UseQueryOptions, useQuery, useQueryClient } from '@tanstack/react-query'
 import { useEffect, useEffectEvent } from 'react'
 import { getCurrentUserId } from './current-user'
 
 interface LocalCopy<Data> {
   cacheRead(): Promise<Data | null>
-  cacheWrite(data: Data): Promise<unknown>
+  /** Returns whether it worked. */
+  cacheWrite(data: Data): Promise<boolean>
   /** Without it, every result is written. */
   isEmpty?(data: Data): boolean
 }
@@ -19,7 +20,7 @@ interface SeededQueryOptions<Data, Selected>
 }
 
 /** A query that shows the copy on this computer at once, and keeps that copy current. Failures of the copy are logged. */
-export function useSeededQuery<Data, Selected = Data>(options: SeededQueryOptions<Data, Selected>) {
+export function useSeededQuery<Data extends object, Selected = Data>(options: SeededQueryOptions<Data, Selected>) {
   const queries = useQueryClient()
   const { queryFn, cacheRead, cacheWrite, isEmpty, ...queryOptions } = options
   const { queryKey, enabled } = queryOptions
@@ -38,24 +39,30 @@ export function useSeededQuery<Data, Selected = Data>(options: SeededQueryOption
 
   return useQuery({
     ...queryOptions,
+    // Done below, and comparing a long list takes a while.
+    structuralSharing: false,
     queryFn: async () => {
       const userId = getCurrentUserId()
-      const data = await queryFn()
-      updateCopy(data, { cacheRead, cacheWrite, isEmpty }, userId).catch(warn)
+      const result = await queryFn()
+      // What has not changed stays the same object, and the copy has it.
+      const data = replaceEqualDeep(queries.getQueryData<Data>(queryKey), result) as Data
+      if (!writtenCopies.has(data)) updateCopy(data, { cacheRead, cacheWrite, isEmpty }, userId).catch(warn)
       return data
     },
   })
 }
 
+const writtenCopies = new WeakSet<object>()
+
 /** An empty result may be temporary, so it never replaces a copy that has data. */
-async function updateCopy<Data>(
+async function updateCopy<Data extends object>(
   data: Data,
   { cacheRead, cacheWrite, isEmpty }: LocalCopy<Data>,
   userId: string | null,
 ) {
   const stored = isEmpty?.(data) ? await cacheRead() : null
   const wouldWipe = stored !== null && !isEmpty?.(stored)
-  if (!wouldWipe && getCurrentUserId() === userId) await cacheWrite(data)
+  if (!wouldWipe && getCurrentUserId() === userId && (await cacheWrite(data))) writtenCopies.add(data)
 }
 
 function warn(error: unknown): null {

@@ -1,8 +1,8 @@
 import { APIError } from '@renderer/lib/cloud/client'
 import { COLLECTIONS_ROOT_KEY } from '@renderer/lib/collections/query-keys'
+import { refreshEverywhere } from '@renderer/lib/library/refresh-everywhere'
 import { queryKeys } from '@renderer/lib/query-keys'
-import { useQuery, useQueryClient } from '@tanstack/react-query'
-import { useCallback } from 'react'
+import { useQuery } from '@tanstack/react-query'
 import { getSuggestionsInbox } from './requests'
 
 export const SUGGESTIONS_INBOX_QUERY_KEY = ['suggestions', 'inbox']
@@ -18,24 +18,18 @@ const RECORDING_KEYS = [
   queryKeys.transcripts,
   queryKeys.transcriptDetails,
   COLLECTIONS_ROOT_KEY,
+  queryKeys.collectionRules,
   ['stats'],
   ['library-search'],
 ]
 
 /** Has the inbox read again, and what else the answer has changed. */
-export function useRefreshAfterAnswer() {
-  const queries = useQueryClient()
-  return useCallback(
-    ({ recordings = false, people = false } = {}) => {
-      const keys = [
-        SUGGESTIONS_INBOX_QUERY_KEY,
-        ...(recordings ? RECORDING_KEYS : []),
-        ...(people ? [queryKeys.people] : []),
-      ]
-      for (const queryKey of keys) void queries.invalidateQueries({ queryKey })
-    },
-    [queries],
-  )
+export function refreshAfterAnswer({ recordings = false, people = false } = {}): void {
+  refreshEverywhere([
+    SUGGESTIONS_INBOX_QUERY_KEY,
+    ...(recordings ? RECORDING_KEYS : []),
+    ...(people ? [queryKeys.people] : []),
+  ])
 }
 
 /** The service has no inbox: there is nothing to show, and nothing to report. */

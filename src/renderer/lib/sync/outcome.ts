@@ -7,7 +7,9 @@ import { NETWORK_UNREACHABLE, STAGING_READ_FAILED } from '@shared/failure-texts'
 import { syncWords } from './words'
 
 export type CloudSyncOutcome =
-  { kind: 'local-only' | 'synced' | 'pending' | 'unknown' } | { kind: 'failed'; errorText: string | null }
+  | { kind: 'local-only' | 'synced' | 'pending' | 'unknown' }
+  | { kind: 'trashed' }
+  | { kind: 'failed'; errorText: string | null }
 
 export interface SyncFailureExplanation {
   /** A sentence for people. */
@@ -34,6 +36,7 @@ export async function readCloudSyncOutcome(jobId: string, isOptedOut: boolean): 
   try {
     const reply = await desktop.offline.sync.getJobOutcome(jobId)
     if (!reply.known) return { kind: 'unknown' }
+    if (reply.isTrashed) return { kind: 'trashed' }
     if (reply.cloudSyncOptedOut) return { kind: 'local-only' }
     if (reply.state === 'failed') return { kind: 'failed', errorText: reply.errorText }
     return { kind: reply.state === 'synced' ? 'synced' : 'pending' }

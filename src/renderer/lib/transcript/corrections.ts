@@ -1,12 +1,22 @@
-import { fetchWithAuthRaw } from '@renderer/lib/cloud/client'
+import { fetchWithAuthRaw, sendJson } from '@renderer/lib/cloud/client'
+import { confirmed } from '@renderer/lib/cloud/confirmed'
 import { apiPath } from '@renderer/lib/cloud/path'
-import type { GlossaryOutcome, ReplaceTextRequest } from '@shared/cloud/corrections'
+import type {
+  GlossaryOutcome,
+  ReplaceTextReply,
+  ReplaceTextRequest,
+  RestoreTextReply,
+  RestoreTextRequest,
+} from '@shared/cloud/corrections'
 import { isNonEmptyText, isRecord } from '@shared/json'
+import type { ReplacedText } from '@shared/recordings/replace-words'
 
 export interface Replacement {
   replacements: number
   summaryReplacements: number
   glossary: GlossaryOutcome | null
+  /** Null from an older service, where it cannot be undone. */
+  replaced: ReplacedText | null
 }
 
 /** The words that were to be replaced are no longer there, and nothing was changed. */
@@ -36,7 +46,14 @@ export async function replaceInTranscript(
     replacements: body.replacements,
     summaryReplacements: typeof body.summaryReplacements === 'number' ? body.summaryReplacements : 0,
     glossary: parseGlossaryOutcome(body.glossary),
+    replaced: isRecord(body.replaced) ? (body as unknown as ReplaceTextReply).replaced : null,
   }
+}
+
+/** Undoes such a correction. Returns how many lines have their earlier words again. */
+export async function restoreInTranscript(transcriptId: string, request: RestoreTextRequest): Promise<number> {
+  const reply = await sendJson<RestoreTextReply>('POST', apiPath`/transcripts/${transcriptId}/text/restore`, request)
+  return confirmed(reply, { success: true }).restored
 }
 
 export function parseGlossaryOutcome(value: unknown): GlossaryOutcome | null {

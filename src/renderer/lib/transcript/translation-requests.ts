@@ -2,15 +2,12 @@ import { APIError, fetchWithAuth, readJsonWithLimit, sendJson } from '@renderer/
 import { apiPath } from '@renderer/lib/cloud/path'
 import {
   MAX_TRANSLATIONS,
-  type SavedTranslation,
   type StartedTranslation,
   type StartTranslationRequest,
   type TurnTranslationReply,
   type TurnTranslationSummary,
   type TurnTranslations,
 } from '@shared/cloud/translations'
-
-const LOCAL_TRANSLATION_MODEL = 'quorvel-local'
 
 export async function listTurnTranslations(transcriptId: string): Promise<TurnTranslations> {
   const endpoint = apiPath`/transcripts/${transcriptId}/turn-translations`
@@ -41,17 +38,6 @@ export async function startTurnTranslation(
   const request: StartTranslationRequest = { language, mode }
   const { started, translation } = await sendJson<Partial<StartedTranslation>>('POST', endpoint, request)
   return { started: started === true, translation: confirmedTranslation(translation, language) }
-}
-
-/** Sends a translation that was made on this computer. */
-export async function saveLocalTranslation(
-  transcriptId: string,
-  language: string,
-  text: string,
-): Promise<TurnTranslationSummary> {
-  const endpoint = apiPath`/transcripts/${transcriptId}/turn-translations/${language}/local`
-  const body = { text, model: LOCAL_TRANSLATION_MODEL }
-  return confirmedTranslation((await sendJson<Partial<SavedTranslation>>('PUT', endpoint, body)).translation)
 }
 
 export async function removeTurnTranslation(transcriptId: string, language: string): Promise<void> {

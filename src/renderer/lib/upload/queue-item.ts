@@ -1,7 +1,7 @@
 /** One upload of the queue, and its row in the table `upload_queue`. */
 import type { NewUploadQueueRow, UploadQueueRow } from '@bridge/namespaces/upload-queue'
 import { isNonEmptyText, parseJson } from '@shared/json'
-import type { Seconds } from '@shared/time/durations'
+import { HOUR, type Seconds } from '@shared/time/durations'
 
 export type UploadPhase = NonNullable<UploadQueueRow['phase']>
 type UploadKind = UploadQueueRow['kind']
@@ -39,6 +39,12 @@ export interface UploadQueueItem {
 /** Files are sent by the panel that holds them. */
 export function isCoordinatorUpload({ kind }: Pick<UploadQueueItem, 'kind'>): boolean {
   return kind !== 'file'
+}
+
+/** A time that lies further ahead was chosen before the clock was set back. */
+export function isDue({ nextAttemptAt = 0 }: Pick<UploadQueueItem, 'nextAttemptAt'>): boolean {
+  const waitMs = nextAttemptAt - Date.now()
+  return waitMs <= 0 || waitMs > HOUR
 }
 
 /** As the recording is called in the library. A picked file keeps its whole name. */

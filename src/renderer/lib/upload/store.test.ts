@@ -1,4 +1,5 @@
 import { type UploadQueueRow, uploadQueue } from '@bridge/namespaces/upload-queue'
+import { DAY, SECOND } from '@shared/time/durations'
 import { fakeCloud, json, storeSession } from '@test/pages/fake-cloud'
 import { fakeDesktop } from '@test/pages/fake-desktop'
 import { beforeEach, expect, test } from 'vitest'
@@ -38,12 +39,14 @@ test('an upload comes back from its row as it was, and only changed columns are 
 })
 
 test('memory holds when the table cannot be written, and the next upload is the first that is due', async () => {
+  // The clock has been set back since.
+  const dayAhead = Date.now() + DAY
   const notDue = [
     item('done', { status: 'completed' }),
     item('file', { kind: 'file' }),
-    item('later', { nextAttemptAt: 9e15 }),
+    item('later', { nextAttemptAt: Date.now() + 20 * SECOND }),
   ]
-  for (const upload of [...notDue, item('due')]) await store.enqueue(upload)
+  for (const upload of [...notDue, item('due', { nextAttemptAt: dayAhead })]) await store.enqueue(upload)
   expect(store.getNextPending()?.id).toBe('due')
   store.removeItem('due')
   store.clearCompleted()

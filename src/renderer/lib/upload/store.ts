@@ -9,6 +9,7 @@ import { create } from 'zustand'
 import {
   changesToRow,
   isCoordinatorUpload,
+  isDue,
   itemToRow,
   mediaSentFor,
   rowToItem,
@@ -98,7 +99,8 @@ export const useUploadStore = create<UploadStore>((set, get) => ({
     void writeOrLog('clearing', desktop.uploadQueue.clearCompleted())
   },
 
-  getNextPending: () => get().queue.find(isDue) ?? null,
+  getNextPending: () =>
+    get().queue.find((item) => item.status === 'pending' && isCoordinatorUpload(item) && isDue(item)) ?? null,
   getActiveUpload: () => get().queue.find(({ status }) => status === 'uploading') ?? null,
   setOnline: (isOnline) => set({ isOnline }),
   registerAbortController: (id, controller) => void controllers.set(id, controller),
@@ -152,10 +154,6 @@ function findUpload(id: string): UploadQueueItem | undefined {
 
 function isWithdrawn({ error }: UploadQueueItem): boolean {
   return error === WITHDRAWN_BY_USER
-}
-
-function isDue(item: UploadQueueItem): boolean {
-  return item.status === 'pending' && isCoordinatorUpload(item) && (item.nextAttemptAt ?? 0) <= Date.now()
 }
 
 function abortTransfer(id: string): void {

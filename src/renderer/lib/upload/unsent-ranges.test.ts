@@ -1,5 +1,11 @@
 import { expect, test } from 'vitest'
-import { appendLiveUnsentRanges, MAX_UNSENT_RANGES, storeLiveUnsentRanges, toUnsentRanges } from './unsent-ranges'
+import {
+  appendLiveUnsentRanges,
+  MAX_UNSENT_RANGES,
+  markLiveUnsentRangesSaved,
+  storeLiveUnsentRanges,
+  toUnsentRanges,
+} from './unsent-ranges'
 
 type Pair = [startMs: number, endMs: number]
 
@@ -39,4 +45,15 @@ test('a report waits for its save until it is replaced or twenty newer ones have
     JSON.stringify(ranges),
     null,
   ])
+})
+
+test('a report that waits for its save outlasts those of any number of saved meetings', async () => {
+  const ranges = [{ startMs: 0, endMs: 100 }]
+  await storeLiveUnsentRanges('waiting', ranges)
+  for (let index = 0; index <= 20; index++) {
+    await storeLiveUnsentRanges(`saved-${index}`, ranges)
+    await markLiveUnsentRangesSaved(`saved-${index}`)
+  }
+  expect(await sentWith('waiting')).toBe(JSON.stringify(ranges))
+  expect(await sentWith('saved-0')).toBeNull()
 })

@@ -52,6 +52,7 @@ interface Report {
   sessionId: string
   ranges: UnsentRangeMs[]
   storedAt: number
+  isSaved?: boolean
 }
 
 /** A save can go on after a crash, or in another window. */
@@ -62,7 +63,10 @@ const reports = new ObjectStore('quorvel-unsent-ranges', 'reports', 1, (database
 /** What a full disk refused. */
 const unstored = new Map<string, UnsentRangeMs[]>()
 
-/** Keeps a recording's ranges until its save has confirmed the ids. Like the others here, it never rejects. */
+/**
+ * Keeps a recording's ranges until its save has confirmed the ids. Those of a meeting stay: whoever writes its notes later
+ * must know that its live words are not all. Like the others here, it never rejects.
+ */
 export async function storeLiveUnsentRanges(sessionId: string, ranges: UnsentRangeMs[]): Promise<void> {
   if (ranges.length === 0) return forgetLiveUnsentRanges(sessionId)
   unstored.set(sessionId, ranges)
@@ -71,8 +75,7 @@ export async function storeLiveUnsentRanges(sessionId: string, ranges: UnsentRan
       const reading: IDBRequest<Report[]> = store.getAll()
       reading.onsuccess = () => {
         const others = reading.result.filter((report) => report.sessionId !== sessionId)
-        const newestFirst = others.sort((a, b) => b.storedAt - a.storedAt)
-        for (const oldest of newestFirst.slice(MAX_SESSIONS - 1)) store.delete(oldest.sessionId)
+        for (const surplus of others.sort(byNeed).slice(MAX_SESSIONS - 1)) store.delete(surplus.sessionId)
         store.put({ sessionId, ranges, storedAt: Date.now() } satisfies Report)
       }
       return reading
@@ -81,6 +84,24 @@ export async function storeLiveUnsentRanges(sessionId: string, ranges: UnsentRan
   } catch (error) {
     console.warn('[Recording] the stretches without words are known to this page only:', error)
   }
+}
+
+/** Those of recordings that still wait for their save come first, and the newest before the others. */
+function byNeed(a: Report, b: Report): number {
+  return Number(a.isSaved ?? false) - Number(b.isSaved ?? false) || b.storedAt - a.storedAt
+}
+
+/** The ranges of a saved meeting make room for those of recordings that still wait. */
+export async function markLiveUnsentRangesSaved(sessionId: string): Promise<void> {
+  await reports
+    .write((store) => {
+      const reading: IDBRequest<Report | undefined> = store.get(sessionId)
+      reading.onsuccess = () => {
+        if (reading.result) store.put({ ...reading.result, isSaved: true } satisfies Report)
+      }
+      return reading
+    })
+    .catch(logFailure('[Recording] the stretches without words were not marked as saved:'))
 }
 
 /** For a finalize request whose body is JSON. */

@@ -112,13 +112,11 @@ export async function addListToAccountDictionary(pieces: string[]): Promise<{ ad
 /** The term is gone from the screen at once, and back when that could not be saved. */
 export async function removeFromAccountDictionary(term: string): Promise<void> {
   const queryKey = accountVocabularyQueryKey(getSignedInUserId())
-  // As text: the cache keeps lists that are equal, but not the very list that it was given.
-  const read = () => JSON.stringify(queryClient.getQueryData<AccountVocabulary>(queryKey)?.terms ?? [])
+  const read = () => queryClient.getQueryData<AccountVocabulary>(queryKey)?.terms ?? []
   await writeOptimistically({
-    value: JSON.stringify(withoutTerms(parseTerms(read()), [term])),
+    value: withoutTerms(read(), [term]),
     read,
-    show: (terms) =>
-      queryClient.setQueryData<AccountVocabulary>(queryKey, (shown) => shown && { ...shown, terms: parseTerms(terms) }),
+    show: (terms) => queryClient.setQueryData<AccountVocabulary>(queryKey, (shown) => shown && { ...shown, terms }),
     save: () => changeAccountVocabulary(({ terms }) => withoutTerms(terms, [term])),
   })
 }

@@ -3,6 +3,7 @@ import { useAuthStore } from '@renderer/lib/account/auth-store'
 import { useUserProfile } from '@renderer/lib/account/use-user-profile'
 import { desktop, logFailure } from '@renderer/lib/desktop'
 import { queryClient } from '@renderer/lib/query-client'
+import type { PersonRef } from '@shared/cloud/people'
 import { MINUTE, SECOND } from '@shared/time/durations'
 import { useQuery } from '@tanstack/react-query'
 import { firstNameFromProfile } from './profiles'
@@ -68,11 +69,21 @@ export function useDeviceOnlyVoices(): DeviceOnlyVoice[] {
   return data
 }
 
-async function readDeviceOnlyVoices(): Promise<DeviceOnlyVoice[]> {
+export async function readDeviceOnlyVoices(): Promise<DeviceOnlyVoice[]> {
   const voices: unknown = await desktop.offline.voice.inPerson
     .deviceOnlyList()
     .catch(logFailure('[Voice] voices kept here not read:'))
   return Array.isArray(voices) ? voices : NO_VOICES
+}
+
+/** Never rejects. */
+export async function assignDeviceOnlyVoices(ids: string[], person: PersonRef): Promise<void> {
+  if (ids.length === 0) return
+  const { key, name } = person
+  await desktop.offline.voice.inPerson
+    .deviceOnlyAssign(ids, { key, name })
+    .catch(logFailure('[Voice] voices kept here have the old name:'))
+  await queryClient.invalidateQueries({ queryKey: DEVICE_ONLY_VOICES_QUERY_KEY })
 }
 
 /** Resolves with whether the main process has removed the voice. */

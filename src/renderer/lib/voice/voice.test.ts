@@ -4,7 +4,7 @@ import { syncScope } from '@bridge/namespaces/sync-scope'
 import { pushCurrentUserToMain } from '@renderer/lib/session/current-user'
 import { fakeCloud, json, storeSession, unreachable } from '@test/pages/fake-cloud'
 import { fakeDesktop } from '@test/pages/fake-desktop'
-import { expect, test, vi } from 'vitest'
+import { expect, test } from 'vitest'
 import { firstNameFromProfile, ownSampleRows, readSelfSamples, readVoiceProfiles } from './profiles'
 import { getVoicePurpose, setVoicePurpose } from './purpose'
 import { addSelfVoiceSample, askForVoice, deleteVoiceProfile, getSameVoicePairs, getVoiceProfiles } from './requests'
@@ -115,10 +115,10 @@ test('a purpose that the account did not take counts for more than its older ans
   expect(await getVoicePurpose()).toEqual({ purpose: 'captions', chosen: true })
   await setVoicePurpose('notes')
   expect(await getVoicePurpose()).toEqual({ purpose: 'notes', chosen: true })
-  await vi.waitFor(() => expect(cloud.requestsOf('PATCH')).toHaveLength(2))
+  await expect.poll(() => cloud.requestsOf('PATCH')).toHaveLength(2)
   expect(await cloud.requestsOf('PATCH')[1]?.json()).toEqual({ voice_purpose: 'notes' })
   // From now on another computer's answer holds again.
-  await vi.waitFor(async () => expect(await getVoicePurpose()).toEqual({ purpose: 'captions', chosen: true }))
+  await expect.poll(() => getVoicePurpose()).toEqual({ purpose: 'captions', chosen: true })
 })
 
 test('voices of recordings kept here are neither listed nor sent', async () => {

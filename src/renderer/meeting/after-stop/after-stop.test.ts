@@ -175,6 +175,7 @@ test.each<[string, Partial<AfterStopReaderData>, object, number]>([
   ['waiting', { summaryOff: true }, { summary: 'pending' }, 1],
   ['skipped', { failureReason: 'no_local_model_ready' }, { summary: 'failed' }, 1],
   ['skipped', { failureReason: 'empty_transcript' }, { summary: 'failed' }, 1],
+  ['skipped', { failureReason: 'cancelled' }, {}, 30],
   ['writing', { engine: 'cloud' }, {}, 1],
   ['failed', { engine: 'cloud' }, {}, 30],
   ['skipped', { engine: 'cloud', summarySkipped: true }, {}, 1],

@@ -46,6 +46,8 @@ export interface AfterStopReaderData {
   /** The person has switched off the summary after a meeting on this computer. */
   summaryOff: boolean
   tooShort: boolean
+  /** This computer records a meeting, and goes on with this recording after it. */
+  waitsForMeeting: boolean
 }
 
 export function showAfterStop(data: AfterStopReaderData): boolean {
@@ -75,7 +77,7 @@ export function afterStopSummaryState(data: AfterStopReaderData, now: number): R
     return tracked !== 'failed' && now - savingAt < CLOUD_SUMMARY_GIVE_UP_MS ? 'writing' : 'failed'
   }
   if (tracked === 'writing' || data.enriching) return 'writing'
-  if (data.failureReason !== null && isNoFault(data.failureReason)) return 'skipped'
+  if (data.failureReason !== null && !isSummaryFailure(data.failureReason)) return 'skipped'
   if (tracked === 'failed' || data.enrichFailed) return 'failed'
   // It is written, and the page has yet to read it.
   if (tracked === 'ready') return 'writing'

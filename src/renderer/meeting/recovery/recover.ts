@@ -4,6 +4,7 @@ import { formatDate } from '@renderer/lib/dates'
 import { desktop, logFailure } from '@renderer/lib/desktop'
 import { getT } from '@renderer/lib/i18n'
 import { notify } from '@renderer/lib/notify'
+import { setBackupKeepAnyway } from '@renderer/lib/recovery/backups/changes'
 import { renewRecoverableCount } from '@renderer/lib/recovery/count'
 import { discardRecoverableSiblings } from '@renderer/lib/recovery/discard-siblings'
 import { resolveLocalRecoverModels } from '@renderer/lib/recovery/orphans/models'
@@ -17,30 +18,17 @@ import {
   savedJobForThisFile,
 } from '@renderer/lib/recovery/orphans/on-device'
 import { decideOrphanRoute, OrphanRecoverChoiceNeeded, type OrphanRoute } from '@renderer/lib/recovery/orphans/route'
+import { isBusy, isDealtWith, type RowState, useRecoveryStates } from '@renderer/lib/recovery/row-states'
 import { isInLibrary } from '@renderer/lib/recovery/scan'
 import { recoveryBreadcrumb } from '@renderer/lib/reports/recording'
 import { getCurrentUserId } from '@renderer/lib/session/current-user'
-import { onSignOutCleanup } from '@renderer/lib/session/user-keys'
 import { saveEvents } from '@renderer/meeting/save/events'
 import { meetingScreenWords } from '@renderer/meeting/screen/words'
 import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
 import { AppError, errorCode, errorMessage } from '@shared/errors'
 import { SECOND } from '@shared/time/durations'
-import { create } from 'zustand'
 import type { Recoverable } from './recoverables'
 import { recoveryWords } from './words'
-
-/** `gone`: it was recovered or discarded. */
-type RowState = { type: 'recovering' | 'discarding' | 'choosing' | 'gone' } | { type: 'failed'; problem: string }
-
-/** By the row's key. A row that only waits has no state. */
-export const useRecoveryStates = create<Record<string, RowState | undefined>>(() => ({}))
-
-onSignOutCleanup(() => useRecoveryStates.setState({}, true))
-
-export function isBusy(state: RowState | undefined): boolean {
-  return state?.type === 'recovering' || state?.type === 'discarding'
-}
 
 /**
  * Never rejects. A second call for the same row does nothing. `onQueued` is called as soon as a transcription on this
@@ -94,10 +82,8 @@ export function resumeRow(row: Recoverable): Promise<void> {
 }
 
 async function followEarlierJob(row: Recoverable): Promise<void> {
-  const state = useRecoveryStates.getState()[row.rowKey]
-  // A scan that began earlier may still list what is gone by now.
-  const isDealtWith = isBusy(state) || state?.type === 'gone'
-  const recovery = 'wav' in row && !isDealtWith ? await resumeOrphanRecovery(row.wav.filePath) : null
+  const isOpen = !isDealtWith(useRecoveryStates.getState()[row.rowKey])
+  const recovery = 'wav' in row && isOpen ? await resumeOrphanRecovery(row.wav.filePath) : null
   // One that still lacks its sound stays on offer.
   if (recovery?.status === 'ended' && (await recovery.ending).type === 'failed') return
   if (recovery) void run(row, 'recovering', () => endOf(recovery))
@@ -120,9 +106,24 @@ export function discardRow(row: Recoverable): Promise<void> {
   })
 }
 
+/** Stops offering a backup without deleting it. The settings list what is kept. Never rejects. */
+export async function keepBackup({ rowKey }: Recoverable): Promise<void> {
+  const { t } = getT(recoveryWords)
+  try {
+    await setBackupKeepAnyway(rowKey, true)
+    useRecoveryStates.setState({ [rowKey]: { type: 'gone' } })
+    notify('success', t('meetingRecoveryKept'), { body: t('meetingRecoveryKeptBody') })
+  } catch (error) {
+    console.error('[Recovery] a backup was not put away:', error)
+    useRecoveryStates.setState({ [rowKey]: { type: 'failed', problem: t('meetingRecoveryKeepFailed') } })
+  }
+  await renewRecoverableCount()
+}
+
 async function run(row: Recoverable, type: 'recovering' | 'discarding', work: () => Promise<RowState | undefined>) {
   if (isBusy(useRecoveryStates.getState()[row.rowKey])) return
   useRecoveryStates.setState({ [row.rowKey]: { type } })
+  void renewRecoverableCount()
   const { kind, sessionId, rowKey } = row
   const report = (message: string, level?: 'warning' | 'error', error?: unknown) =>
     recoveryBreadcrumb(message, { kind, sessionId, rowKey, ...(error !== undefined && { error }) }, level)

@@ -3,10 +3,11 @@ import { onSavesChange } from '@renderer/lib/recording/save-heartbeat'
 import { emitRecoverableCount } from '@renderer/lib/recovery/count'
 import { detectDisappearedRecords, isDiskWavKind, type VanishedRecord } from '@renderer/lib/recovery/presence'
 import { isInUse } from '@renderer/lib/recovery/recoverable-shapes'
-import { isInLibrary } from '@renderer/lib/recovery/scan'
+import { isBusy, isDealtWith, useRecoveryStates } from '@renderer/lib/recovery/row-states'
+import { countWaiting } from '@renderer/lib/recovery/scan'
 import { isSessionStoredOnServer } from '@renderer/lib/recovery/stored-on-server'
 import { useEffect, useRef, useState } from 'react'
-import { isBusy, resumeRow, useRecoveryStates } from './recover'
+import { resumeRow } from './recover'
 import { type ListedRecoverables, listRecoverables, type Recoverable } from './recoverables'
 
 interface Scanned {
@@ -50,9 +51,9 @@ export function useRecoverables() {
         vanished: [...found.vanished, ...disappeared, ...last.vanished.filter(isStillGone)],
       }
       setShown(last)
-      emitRecoverableCount(found.rows.filter((row) => !isInLibrary(row)).length)
       // This scan knows of them. Should one come back, as a save that fails again does, it is offered.
       useRecoveryStates.setState(Object.fromEntries(gone.map(([key]) => [key, undefined])))
+      emitRecoverableCount(countWaiting(found.rows))
       clearTimeout(timer)
       if (found.rescanAt) timer = setTimeout(scan, found.rescanAt - Date.now())
     }
@@ -92,7 +93,7 @@ function hasRowEnded(states: States, previous: States): boolean {
 /** A WAV that another window saved or recovered has not disappeared. */
 async function findDisappeared(before: Recoverable[], found: ListedRecoverables): Promise<VanishedRecord[]> {
   const states = useRecoveryStates.getState()
-  const dealtWith = Object.keys(states).filter((key) => isBusy(states[key]) || states[key]?.type === 'gone')
+  const dealtWith = Object.keys(states).filter((key) => isDealtWith(states[key]))
   const records = detectDisappearedRecords(before, [...found.wavSessionIds, ...found.rows.map(keyOf)], dealtWith)
   const areLost = await Promise.all(
     records.map(async ({ rowKey, sessionId }) => {

@@ -20,6 +20,10 @@ export const recoveryWords = defineWords('desktop', {
   meetingRecoveryNotesStuck: 'Saved without its AI notes',
   meetingRecoveryRecover: 'Recover',
   meetingRecoveryDiscard: 'Discard',
+  meetingRecoveryKeepAnyway: 'Keep anyway',
+  meetingRecoveryKept: 'The recording stays on this computer',
+  meetingRecoveryKeptBody: 'Settings list it under Recording, in Kept copies.',
+  meetingRecoveryKeepFailed: 'It is still offered here. Try again.',
   meetingRecoveryDiscardTitle: 'Discard this recording?',
   meetingRecoveryDiscardBody:
     'The sound, the transcript and your notes of “{title}” are deleted. This cannot be undone.',

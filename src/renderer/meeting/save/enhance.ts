@@ -7,38 +7,59 @@ import { postForText } from '@renderer/lib/cloud/event-stream'
 import { apiPath } from '@renderer/lib/cloud/path'
 import { ensureAIConsent, getAIConsentState } from '@renderer/lib/consent'
 import { desktop, logFailure } from '@renderer/lib/desktop'
-import { friendlyErrorMessage } from '@renderer/lib/errors'
+import { friendlyErrorMessage, inOwnLanguage } from '@renderer/lib/errors'
 import { getT } from '@renderer/lib/i18n'
+import { loadLocalStagingAsTranscriptDetail } from '@renderer/lib/library/local-detail'
 import { isLocalAiModel } from '@renderer/lib/local-mode/default-ai-model'
 import { findLocalLlmId } from '@renderer/lib/local-mode/language-models'
+import { getTranscriptionStatus } from '@renderer/lib/transcript/media-requests'
+import { getTranscript } from '@renderer/lib/transcript/requests'
+import { getLiveUnsentRanges } from '@renderer/lib/upload/unsent-ranges'
 import { resolveLocalAiFailureReason } from '@renderer/meeting/ai/failure-reason'
 import { isLiveMeetingStatus } from '@renderer/meeting/state/meeting-state'
 import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
 import { NO_LANGUAGE_MODEL } from '@shared/cloud/ai'
 import type { EnhanceRequest } from '@shared/cloud/meetings'
+import { isTranscribing } from '@shared/cloud/sessions'
+import type { TranscriptDetail } from '@shared/cloud/transcripts'
 import { errorMessage } from '@shared/errors'
 import { copiesOf } from '@shared/recordings/copies'
+import { isUntranscribedMarker } from '@shared/recordings/untranscribed-marker'
 import { blueprintOf, type SummaryBlueprint } from '@shared/summary/blueprint'
 import { mergeWriteUp, type NotesRequest, readNotesAnswer } from '@shared/summary/enhanced-notes'
+import { namedTranscriptText } from '@shared/summary/transcript-text'
 import { ownNotesForSummary } from '@shared/summary/write-up'
+import { delay } from '@shared/time/delay'
+import { SECOND } from '@shared/time/durations'
 import type { EnhanceFailure } from './events'
 import type { SavePipelineInput } from './input'
 import { LOG_TAG } from './log'
 import { type OnDeviceOptions, writeNotesOnDevice } from './on-device-notes'
+import { onceConnected } from './save-to-cloud'
 import { namedTranscriptOf } from './speakers'
 import { saveWords } from './words'
 
+const WORDS_POLL_MS = 5 * SECOND
+
 export type EnhanceResult = { markdown: string } | { failure: EnhanceFailure }
 
-/** Never rejects, and stores nothing. `isRequested`: the person has just asked for the notes, and not only saved a meeting. */
+interface EnhanceOptions {
+  /** The person has just asked for the notes, and not only saved a meeting. */
+  isRequested?: boolean
+}
+
+/** Never rejects, and stores nothing. */
 export async function enhanceNotes(
   input: SavePipelineInput,
   transcriptId: string,
   signal: AbortSignal,
-  { isRequested = false } = {},
+  { isRequested = false }: EnhanceOptions = {},
 ): Promise<EnhanceResult> {
   const { t } = getT(saveWords)
-  const transcriptText = namedTranscriptOf(input) || input.transcriptText
+  const liveText = namedTranscriptOf(input) || input.transcriptText
+  const hasGap = input.transcriptTurns.some(({ text }) => isUntranscribedMarker(text))
+  const isComplete = liveText.trim() !== '' && !hasGap && !(await hadOutage(input))
+  const transcriptText = (!isComplete && (await readFinalText(transcriptId, signal))) || liveText
   if (!transcriptText.trim()) return { failure: { error: t('meetingSaveNothingToEnhance'), isFinal: true } }
   const blueprint = await findBlueprint(input.templateId)
   const request = { title: input.title, notes: ownNotesForSummary(input.notes), transcriptText, blueprint }
@@ -85,6 +106,47 @@ async function findWriter(
   return whoAnswers({ model: modelId, isPrivate: !allowed, reason, askConsent })
 }
 
+/** The cloud transcribes after the save what was said meanwhile. */
+async function hadOutage({ streamingSessionId }: SavePipelineInput): Promise<boolean> {
+  return Boolean(streamingSessionId && (await getLiveUnsentRanges(streamingSessionId)))
+}
+
+/** What did not come live is transcribed after the save. Null when that cannot be read. */
+async function readFinalText(transcriptId: string, signal: AbortSignal): Promise<string | null> {
+  try {
+    const { inAccount } = copiesOf({ id: transcriptId })
+    return namedTranscriptText(
+      await (inAccount ? readOnceHeard(inAccount, signal) : readOnceChecked(transcriptId, signal)),
+    )
+  } catch (error) {
+    console.warn(`${LOG_TAG} the notes are written from the live words alone:`, error)
+    return null
+  }
+}
+
+async function readOnceHeard(transcriptId: string, signal: AbortSignal): Promise<TranscriptDetail> {
+  const read = () => onceConnected(() => getTranscript(transcriptId), signal)
+  const { mediaId } = await read()
+  const isBeingHeard = async () => isTranscribing((await getTranscriptionStatus(mediaId)).status)
+  while (await onceConnected(isBeingHeard, signal)) await pause(signal)
+  return read()
+}
+
+/** With its speakers, who are found after the words. */
+async function readOnceChecked(transcriptId: string, signal: AbortSignal): Promise<TranscriptDetail> {
+  for (;;) {
+    const detail = await loadLocalStagingAsTranscriptDetail(transcriptId)
+    const isBeingChecked = detail.local?.isEnriching && (detail.speakersPending || detail.local.transcriptCheck)
+    if (!isBeingChecked) return detail
+    await pause(signal)
+  }
+}
+
+async function pause(signal: AbortSignal): Promise<void> {
+  await delay(WORDS_POLL_MS, signal)
+  signal.throwIfAborted()
+}
+
 async function writeOnDevice(
   request: NotesRequest,
   pickerValue: string,
@@ -128,7 +190,7 @@ async function askOnceForConsent(reason: string): Promise<boolean> {
 
 async function describeCloudFailure(error: unknown): Promise<EnhanceFailure> {
   if (!(error instanceof APIError)) return { error: friendlyErrorMessage(error) }
-  if (error.code === NO_LANGUAGE_MODEL) return { error: error.message, isFinal: true }
+  if (error.code === NO_LANGUAGE_MODEL) return { error: inOwnLanguage(error.message), isFinal: true }
   const { status, body = {} } = error
   const rateLimit = status === 429 && (await parseRateLimitResponse(Response.json(body, { status })))
   return rateLimit ? { error: rateLimit.message, rateLimit } : { error: friendlyErrorMessage(error) }

@@ -4,7 +4,7 @@ import { apiPath } from '@renderer/lib/cloud/path'
 import { statusOf } from '@renderer/lib/errors/friendly'
 import { jsonWithPictures } from '@renderer/lib/transcript/notes-body'
 import { validateFinalizeResponse } from '@renderer/lib/upload/finalize-reply'
-import { appendLiveUnsentRanges, forgetLiveUnsentRanges } from '@renderer/lib/upload/unsent-ranges'
+import { appendLiveUnsentRanges } from '@renderer/lib/upload/unsent-ranges'
 import {
   FINALIZE_RACE_IN_PROGRESS,
   type FinalizedMeeting,
@@ -37,7 +37,6 @@ export async function finalizeMeeting(
   const reply = await withReadLimit(post, FINALIZE_LIMIT_MS, 'The request timed out.')
   if ('storedOnly' in reply) return reply
   const ids = validateFinalizeResponse({ ...reply }, 200)
-  if (input.streamingSessionId) await forgetLiveUnsentRanges(input.streamingSessionId)
   return { ...ids, hasAudio: sound !== null && reply.hasAudio !== false }
 }
 

@@ -51,6 +51,7 @@ export interface SavePipelineInput extends LiveSpeakerNames {
   offlineLlmModelId?: string
   offlineLanguage?: string | null
   offlineSttModelId?: string
+  offlineHasVideo?: boolean
   /** A cloud meeting has given its collections to its streaming session. */
   offlineCollectionIds?: string[]
 }

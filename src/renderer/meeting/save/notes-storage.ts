@@ -7,6 +7,8 @@ import { withPictures } from '@renderer/lib/note-pictures'
 import { findInAccount } from '@renderer/lib/reader/moved'
 import { getTranscriptNotes, saveNotesWithClaims, saveTranscriptNotes } from '@renderer/lib/transcript/requests'
 import { stripAiMarkers } from '@shared/notes/ai-markers'
+import { notesMarkdownOf } from '@shared/notes/from-html'
+import { mergeNotes } from '@shared/notes/merge'
 import { hasStoredPictures, leaveOutPictures, stripBase64ImagesForLLM } from '@shared/notes/pictures'
 import { enhancedNotesSaveKeys } from '@shared/notes/save-keys'
 import { copiesOf } from '@shared/recordings/copies'
@@ -14,6 +16,8 @@ import { copiesOf } from '@shared/recordings/copies'
 /** Holds the key of the copy on this computer, for as long as that is newer than the cloud's. */
 const unsentKeyOf = (transcriptId: string) => `enhanced-notes-unsent:${transcriptId}`
 const unsentOwnKeyOf = (transcriptId: string) => `own-notes-unsent:${transcriptId}`
+/** Holds what the cloud had when the first edit began that it does not have yet. */
+const ownBaseKeyOf = (transcriptId: string) => `own-notes-base:${transcriptId}`
 
 /** For a recording that is in the cloud. The pictures that its notes had while it was only here stay here. */
 async function notesForCloud(transcriptId: string, markdown: string): Promise<string> {
@@ -36,13 +40,22 @@ export async function readEnhancedNotes(transcriptId: string): Promise<string | 
   return (await getTranscriptNotes(transcriptId)).notes?.enhancedContent ?? null
 }
 
-/** What the person typed, edited after the meeting. */
-export async function saveOwnNotes(transcriptId: string, markdown: string): Promise<void> {
+/** What the person typed, edited after the meeting. With `before`, what another computer has added since is kept. */
+export async function saveOwnNotes(transcriptId: string, markdown: string, before?: string): Promise<void> {
   const { inAccount } = copiesOf({ id: transcriptId })
+  const isFirstUnsent = inAccount !== null && localStore.read(unsentOwnKeyOf(transcriptId)) === null
   if (inAccount) localStore.write(unsentOwnKeyOf(transcriptId), transcriptId)
-  await desktop.notes.save(transcriptId, markdown)
+  await Promise.all([
+    // At once: a page that is closing waits for nothing, and the next one sends what is stored here.
+    desktop.notes.save(transcriptId, markdown),
+    isFirstUnsent && before !== undefined && keepBase(transcriptId, before),
+  ])
   if (inAccount) await sendOwnNotes(transcriptId, markdown)
   else await saveInCloudToo(transcriptId, (cloudId) => saveOwnNotes(cloudId, markdown))
+}
+
+async function keepBase(transcriptId: string, before: string): Promise<void> {
+  localStore.write(ownBaseKeyOf(transcriptId), await notesForCloud(transcriptId, before))
 }
 
 /** The recording may have gone to the cloud since the caller learned its id, and took the notes along as they were. */
@@ -80,7 +93,10 @@ export async function saveEnhancedNotes(
   else await saveInCloudToo(transcriptId, (cloudId) => saveEnhancedNotes(cloudId, cloudId, markdown, info))
 }
 
-/** Edits that a reload or a failed request kept from the cloud are sent now. Returns them, sent or not. */
+/**
+ * Edits that a reload or a failed request kept from the cloud are sent now. Returns them, sent or not. Only notes that
+ * now have lines of another computer too are to be read from the cloud.
+ */
 export async function resendNotes(transcriptId: string): Promise<{ own: string | null; enhanced: string | null }> {
   const ownKey = localStore.read(unsentOwnKeyOf(transcriptId))
   const enhancedKey = localStore.read(unsentKeyOf(transcriptId))
@@ -88,9 +104,9 @@ export async function resendNotes(transcriptId: string): Promise<{ own: string |
   const stored = enhancedKey ? (await desktop.notes.load(enhancedKey))?.enhanced_content : null
   const enhanced = stored ? await withPictures(stored) : (stored ?? null)
   const stillUnsent = logFailure('[Meeting] edited notes are still not sent:')
-  if (own !== null) await sendOwnNotes(transcriptId, own).catch(stillUnsent)
+  const sentOwn = own === null ? null : await sendOwnNotes(transcriptId, own).catch(stillUnsent)
   if (enhanced !== null) await sendEnhancedNotes(transcriptId, enhanced).catch(stillUnsent)
-  return { own, enhanced }
+  return { own: sentOwn?.isMerged ? null : own, enhanced }
 }
 
 /** What was edited here while the recording was on its way to the cloud. A failure is kept for `resendNotes`. */
@@ -103,9 +119,23 @@ export async function sendLateNotes(
   if (enhancedContent.trim()) await saveEnhancedNotes(transcriptId, transcriptId, enhancedContent).catch(stillUnsent)
 }
 
-async function sendOwnNotes(transcriptId: string, markdown: string): Promise<void> {
-  await saveTranscriptNotes(transcriptId, { contentMarkdown: await notesForCloud(transcriptId, markdown) })
+/** What was sent without an answer, and this computer's part of it. It may have arrived, with the other's lines. */
+const unconfirmed = new Map<string, { sent: string; mine: string }>()
+
+async function sendOwnNotes(transcriptId: string, markdown: string): Promise<{ isMerged: boolean }> {
+  const mine = await notesForCloud(transcriptId, markdown)
+  const before = localStore.read(ownBaseKeyOf(transcriptId))
+  const stored = before === null ? undefined : (await getTranscriptNotes(transcriptId)).notes?.contentMarkdown
+  const theirs = stored && notesMarkdownOf(stored)
+  const last = unconfirmed.get(transcriptId)
+  const base = last && last.sent === theirs ? last.mine : before
+  const contentMarkdown = base === null || theirs === undefined ? mine : mergeNotes({ base, mine, theirs })
+  unconfirmed.set(transcriptId, { sent: contentMarkdown, mine })
+  await saveTranscriptNotes(transcriptId, { contentMarkdown })
+  unconfirmed.delete(transcriptId)
   localStore.remove(unsentOwnKeyOf(transcriptId))
+  localStore.remove(ownBaseKeyOf(transcriptId))
+  return { isMerged: contentMarkdown !== mine }
 }
 
 async function sendEnhancedNotes(

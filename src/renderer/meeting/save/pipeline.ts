@@ -7,6 +7,7 @@ import { queryKeys } from '@renderer/lib/query-keys'
 import { FINALIZE_WINNER_FAILED_ERROR, STORED_ONLY_ERROR } from '@renderer/lib/recovery/recoverable-shapes'
 import { markSessionStoredOnServer } from '@renderer/lib/recovery/stored-on-server'
 import { followTranscription } from '@renderer/lib/upload/follow-transcription'
+import { markLiveUnsentRangesSaved } from '@renderer/lib/upload/unsent-ranges'
 import { errorMessage } from '@shared/errors'
 import { isLocalOnlyTranscriptId } from '@shared/recordings/ids'
 import { enhanceNotes, prefetchLocalLlmWarmup } from './enhance'
@@ -21,14 +22,14 @@ import { saveLocally } from './save-locally'
 import { saveToCloud } from './save-to-cloud'
 import type { SaveContext, SavedRecording } from './saved-recording'
 
-/** The first phase. Returns the transcript's id, or null when the save ends here. */
-export async function saveRecording(context: SaveContext, row: SaveQueueRow): Promise<string | null> {
+/** The first phase. Returns null when the save ends here. */
+export async function saveRecording(context: SaveContext, row: SaveQueueRow): Promise<SavedRecording | null> {
   context.emit({ type: 'upload-start' })
   try {
     await updateRow(row.id, { status: 'uploading' })
     const recording = await (context.input.isOfflineMode ? keepHere(context) : sendToCloud(context, row))
     if (recording) await confirmSaved(context, recording)
-    return recording?.transcriptId ?? null
+    return recording
   } catch (error) {
     context.signal.throwIfAborted()
     const reason = hasWinnerFailed(error) ? FINALIZE_WINNER_FAILED_ERROR : errorMessage(error)
@@ -114,6 +115,7 @@ async function confirmSaved({ input, emit }: SaveContext, recording: SavedRecord
     audio_path: hasAudio ? mediaId : null,
     retry_count: 0,
   })
+  if (input.streamingSessionId) await markLiveUnsentRangesSaved(input.streamingSessionId)
   await releaseSavedSound(recoveryKeyOf(input), recording)
   if (isLocalOnlyTranscriptId(transcriptId)) void queryClient.invalidateQueries({ queryKey: queryKeys.transcripts })
   else void followTranscription(mediaId, input.title)

@@ -11,6 +11,7 @@ interface OfflineFacts {
   llmModelId?: string
   language?: string | null
   sttModelId?: string
+  hasVideo?: boolean
   collectionIds?: string[]
 }
 
@@ -81,6 +82,7 @@ function offlineFactsOf(input: SavePipelineInput): OfflineFacts {
     llmModelId: input.offlineLlmModelId,
     language: input.offlineLanguage,
     sttModelId: input.offlineSttModelId,
+    hasVideo: input.offlineHasVideo,
     collectionIds: input.offlineCollectionIds,
   }
 }
@@ -96,6 +98,7 @@ function offlineInputOf(json: string): Partial<SavePipelineInput> {
     offlineLlmModelId: facts.llmModelId,
     offlineLanguage: facts.language,
     offlineSttModelId: facts.sttModelId,
+    offlineHasVideo: facts.hasVideo,
     offlineCollectionIds: facts.collectionIds,
   }
 }

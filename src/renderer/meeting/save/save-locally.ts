@@ -61,6 +61,7 @@ async function persist(input: SavePipelineInput, sessionId: string, blob: Blob |
     surface: 'meeting-live',
     title: input.title,
     attendees: input.attendees,
+    isKeptWithoutWords: input.notes.trim() !== '' || input.offlineHasVideo,
     liveSpeakerNames: speakerMap,
   })
 }

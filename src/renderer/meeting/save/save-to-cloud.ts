@@ -96,6 +96,8 @@ async function findSoundOrAsk({ input, emit, signal }: SaveContext, row: SaveQue
     const upload = !hasFault && (await readUploadedParts(row))
     if (upload) return { layer: 'uploaded_parts', upload }
     if (isEmptyMeetingShell(input)) throw new Error(EMPTY_SHELL_ERROR)
+    const hasNoWords = input.transcriptTurns.length === 0
+    if (!hasFault && hasNoWords && (await hasEndedBeforeSound(row.id))) return null
 
     const reason = hasFault ? 'lookup_failed' : 'no_blob'
     if (hasFault) {
@@ -110,6 +112,13 @@ async function findSoundOrAsk({ input, emit, signal }: SaveContext, row: SaveQue
     emit({ type: 'upload-start' })
     if (decision.choice === 'transcript_only') return null
   }
+}
+
+/** After a restart, only the meeting's row still tells that it was stopped while it connected. */
+async function hasEndedBeforeSound(meetingSessionId: string): Promise<boolean> {
+  const meetings = await desktop.meetingSessions.list().catch(logFailure(`${LOG_TAG} could not read the meetings:`))
+  const meeting = meetings?.find(({ id }) => id === meetingSessionId)
+  return meeting?.recording_session_id === null
 }
 
 async function readUploadedParts({ id }: SaveQueueRow): Promise<IncrementalUploadState | null> {

@@ -89,7 +89,8 @@ export class MeetingSaveService {
     }
     await this.#start(sessionId, readInput, async (context) => {
       const row = await desktop.saveQueue.get(sessionId)
-      if (row?.transcript_id) await writeNotes(context, row.transcript_id)
+      const saved = row && savedIdsOf(row)
+      if (saved) await writeNotes(context, saved.transcriptId)
     }).ended
   }
 
@@ -191,20 +192,25 @@ export class MeetingSaveService {
     const { context, row } = opened
 
     const earlier = savedIdsOf(row)
-    const transcriptId = earlier ? earlier.transcriptId : await saveRecording(context, row)
-    if (!transcriptId) return
+    const saved = earlier ?? (await saveRecording(context, row))
+    if (!saved) return
     endFirstPhase()
     if (earlier) {
       context.emit({ type: 'upload-complete', ...earlier })
       if (row.status !== 'complete') await resumeAfterUpload(context, row, earlier)
-    } else if (context.input.skipEnhance) await markCompleted(id)
-    else await writeNotes(context, transcriptId)
+    } else if (context.input.skipEnhance || hasNoWordsHere(context.input)) await markCompleted(id)
+    else await writeNotes(context, saved.transcriptId)
   }
 }
 
 export const meetingSaveService = new MeetingSaveService()
 
 onSignOutCleanup(() => meetingSaveService.forgetUnsaved())
+
+/** It was saved for what the person wrote, and nobody expects more notes. The cloud may still find words. */
+function hasNoWordsHere({ isOfflineMode, transcriptText }: SavePipelineInput): boolean {
+  return isOfflineMode === true && !transcriptText.trim()
+}
 
 function lockOf(sessionId: string): string {
   return `meeting-save:${sessionId}`

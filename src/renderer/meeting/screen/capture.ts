@@ -166,6 +166,7 @@ export class MeetingScreenCapture {
     const unclaim = claimMeetingVideo(meetingSessionId)
     // Stored by the main process too, since the link reaches the disk only seconds later.
     const link = putMeetingVideoLink(describeVideo(meetingSessionId, recorder.getSessionId() ?? ''))
+    useMeetingStore.setState({ hasVideo: true })
     desktop.meeting
       .saveLiveState(meetingSessionId, { screenSessionId: link.screenSessionId })
       .catch(logFailure(`${LOG_TAG} the video is not known to a recovery:`))

@@ -8,6 +8,7 @@ import { classifyUploadFailed, describeFailedSave } from '@renderer/meeting/save
 import { followedSaveSessionIds } from '@renderer/meeting/state/meeting-page'
 import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
 import { getMeetingNotes } from '@renderer/meeting/state/notes'
+import { joinSentences } from '@shared/text/sentences'
 import { create } from 'zustand'
 import { isCurrentMeeting, useMeetingSession } from './session-store'
 import { sessionWords } from './words'
@@ -31,8 +32,12 @@ export function followSave(meetingSessionId: string): void {
   publishSaving()
 }
 
-export function endWithNothingRecorded(): void {
-  useMeetingStore.getState().setError(getT(sessionWords).t('meetingAppNothingRecorded'))
+/** `hasNotesLeft`: the next meeting takes them over. */
+export function endWithNothingRecorded({ hasNotesLeft = false } = {}): void {
+  const { t } = getT(sessionWords)
+  useMeetingStore
+    .getState()
+    .setError(joinSentences(t('meetingAppNothingRecorded'), hasNotesLeft && t('startNotesKept')))
 }
 
 /** The meeting ends with these notes. In another status than `enhancing` only the notes change. */

@@ -46,6 +46,7 @@ export function buildSaveInput(meetingSessionId: string, skipEnhance: boolean): 
       isOfflineMode,
       offlineSessionId: streamingSessionId ?? undefined,
       offlineDurationSec: meeting.duration,
+      offlineHasVideo: meeting.hasVideo,
       offlineCollectionIds: startCollections.map(({ id }) => id),
     }),
   }

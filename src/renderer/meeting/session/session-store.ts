@@ -8,6 +8,8 @@ export type ExitOrigin = 'pill' | 'modal'
 interface MeetingSession {
   /** What the person has to confirm before the meeting ends. */
   question: { kind: 'short-recording' | 'discard'; from: ExitOrigin } | null
+  /** Since the epoch. */
+  startedAt: Milliseconds | null
   /** Since the epoch. Set at Stop, while the meeting's status stays live until the recorder has ended. */
   stoppedAt: Milliseconds | null
   /** From the confirmation of a discard until Undo, or until the meeting is gone. */
@@ -25,6 +27,7 @@ interface MeetingSession {
 /** How far the meeting in the store has come towards its end. */
 export const useMeetingSession = create<MeetingSession>(() => ({
   question: null,
+  startedAt: null,
   stoppedAt: null,
   isDiscarding: false,
   savedTranscriptId: null,
@@ -35,7 +38,7 @@ export const useMeetingSession = create<MeetingSession>(() => ({
 
 useMeetingStore.subscribe((meeting, previous) => {
   if (meeting.meetingSessionId !== previous.meetingSessionId) {
-    useMeetingSession.setState(useMeetingSession.getInitialState())
+    useMeetingSession.setState({ ...useMeetingSession.getInitialState(), startedAt: Date.now() })
   }
 })
 

@@ -1,8 +1,11 @@
 import { audio } from '@bridge/namespaces/audio'
 import { liveDiscard } from '@bridge/namespaces/live-discard'
 import { meeting } from '@bridge/namespaces/meeting'
+import { notes } from '@bridge/namespaces/notes'
+import { recording } from '@bridge/namespaces/recording'
 import { tray } from '@bridge/namespaces/tray'
 import { recordingManager } from '@renderer/lib/live/cloud/recording-manager'
+import { offlineRecordingManager } from '@renderer/lib/live/device/manager'
 import { type SaveEventBody, saveEvents } from '@renderer/meeting/save/events'
 import { meetingSaveService } from '@renderer/meeting/save/service'
 import { isSessionDiscarded } from '@renderer/meeting/state/discard-signal'
@@ -65,6 +68,19 @@ test('two Stops make one save, with the words that arrive while the recorder end
   expect([store().status, fakeDesktop.callsOf(tray.updateRecordingState)]).toEqual(['enhancing', [[false]]])
 })
 
+test('a quit right after Stop waits until the next start could go on with the save', async () => {
+  const { startPipeline, emit } = runMeeting()
+  startPipeline.mockReturnValue(new Promise(() => {}))
+  void handleStopAndEnhance()
+  await expect.poll(() => startPipeline.mock.calls.length).toBe(1)
+  const acknowledgements = () => fakeDesktop.callsOf(recording.ackTerminate).length
+  fakeDesktop.push(recording.onTerminateForQuit, 'user-quit-anyway')
+  await new Promise((resolve) => setTimeout(resolve))
+  expect(acknowledgements()).toBe(0)
+  emit({ type: 'upload-start' })
+  await expect.poll(acknowledgements).toBe(1)
+})
+
 test('a stop that fails ends in an error, not in an endless wait', async () => {
   const { stopRecorder, startPipeline } = runMeeting()
   stopRecorder.mockRejectedValue(new Error('The recorder broke'))
@@ -82,6 +98,16 @@ test.each([
   await handleStopAndEnhance()
   expect(store().status).toBe(status)
   expect(startPipeline.mock.calls).toMatchObject(saves)
+})
+
+test('on this computer, what was typed before there was any sound waits for the next meeting', async () => {
+  const { id } = runMeeting({ duration: 0 })
+  useMeetingStore.setState({ isOfflineMode: true })
+  vi.spyOn(offlineRecordingManager, 'stop').mockResolvedValue(null)
+  await handleStopAndEnhance()
+  expect(fakeDesktop.callsOf(meeting.stop)[0]).toEqual([id, 'failed'])
+  expect(fakeDesktop.callsOf(notes.save)).toEqual([[id, 'Order the larch']])
+  expect(store().errorMessage).toMatch(/notes you typed are kept/)
 })
 
 test.each([

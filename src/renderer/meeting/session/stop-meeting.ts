@@ -1,17 +1,20 @@
 /** The one way from a running meeting to its save. It needs no view. */
 
+import { desktop, logFailure } from '@renderer/lib/desktop'
 import { recordingManager } from '@renderer/lib/live/cloud/recording-manager'
 import { offlineRecordingManager } from '@renderer/lib/live/device/manager'
-import { pushRecordingStateToMain } from '@renderer/lib/live/main-state'
+import { finishBeforeQuit, pushRecordingStateToMain } from '@renderer/lib/live/main-state'
 import { unregisterCurrentSession } from '@renderer/lib/recovery/current-sessions'
 import { loadDesktopSettings } from '@renderer/lib/settings'
 import { useAfterStopStore } from '@renderer/meeting/after-stop/store'
+import { saveEvents } from '@renderer/meeting/save/events'
 import type { SavePipelineInput } from '@renderer/meeting/save/input'
 import { describeFailedSave } from '@renderer/meeting/save/outcome'
 import { meetingSaveService } from '@renderer/meeting/save/service'
 import { isLiveMeetingStatus } from '@renderer/meeting/state/meeting-state'
 import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
 import { awaitPictures, getMeetingNotes } from '@renderer/meeting/state/notes'
+import { deferred } from '@shared/deferred'
 import { errorMessage } from '@shared/errors'
 import { markCaptureEnded } from './capture-control'
 import { endWithNothingRecorded, followSave } from './follow-save'
@@ -26,6 +29,7 @@ export async function handleStopAndEnhance({ skipEnhance = false } = {}): Promis
 
   useMeetingSession.setState({ stoppedAt: Date.now(), question: null })
   pushRecordingStateToMain({ kind: 'none', endedSessionId: meetingSessionId })
+  const endHold = holdQuitUntilStored(meetingSessionId)
   try {
     await stopAndSave(meetingSessionId, skipEnhance)
   } catch (error) {
@@ -35,6 +39,22 @@ export async function handleStopAndEnhance({ skipEnhance = false } = {}): Promis
     if (!isCurrentMeeting(meetingSessionId)) return
     useMeetingStore.getState().stopMeeting()
     useMeetingStore.getState().setError(describeFailedSave(errorMessage(error)))
+  } finally {
+    endHold()
+  }
+}
+
+/** Whoever quits right after Stop would have to recover the meeting. Once its save is stored, the next start goes on with it. */
+function holdQuitUntilStored(meetingSessionId: string): () => void {
+  const stored = deferred<void>()
+  const stopFollowing = saveEvents.on('save-event', ({ type, sessionId }) => {
+    if (type === 'upload-start' && sessionId === meetingSessionId) stored.resolve()
+  })
+  const forgetTask = finishBeforeQuit(() => stored.promise)
+  return () => {
+    stopFollowing()
+    forgetTask()
+    stored.resolve()
   }
 }
 
@@ -50,8 +70,10 @@ async function stopAndSave(meetingSessionId: string, skipEnhance: boolean): Prom
   // Only now, because the last words and speaker labels arrive while the recorder stops.
   const input = { ...buildSaveInput(meetingSessionId, skipEnhance), ...sound }
   const { stopMeeting, duration, isOfflineMode } = useMeetingStore.getState()
+  const hasNotesLeft = !sound && input.notes.trim() !== ''
+  if (hasNotesLeft) await keepNotesForNextMeeting(input)
   stopMeeting()
-  if (!sound) return endWithNothingRecorded()
+  if (!sound) return endWithNothingRecorded({ hasNotesLeft })
 
   useAfterStopStore.getState().begin({
     meetingSessionId,
@@ -64,7 +86,14 @@ async function stopAndSave(meetingSessionId: string, skipEnhance: boolean): Prom
   await meetingSaveService.startPipeline(input)
 }
 
-/** Null when the meeting was stopped before there was any sound or a note. */
+/** As after a start that failed. The row keeps the first of its ends. */
+async function keepNotesForNextMeeting({ meetingSessionId, notes }: SavePipelineInput): Promise<void> {
+  const ignore = logFailure('[Meeting] The notes are not offered again:')
+  await desktop.notes.save(meetingSessionId, notes).catch(ignore)
+  await desktop.meeting.stop(meetingSessionId, 'failed').catch(ignore)
+}
+
+/** Null when there is nothing to save: the meeting has no sound, and in the cloud no notes either. */
 async function stopRecorder(): Promise<Partial<SavePipelineInput> | null> {
   if (!useMeetingStore.getState().isOfflineMode) {
     const audioBlob = await recordingManager.stopAndGetBlob()

@@ -10,20 +10,24 @@ import { pushRecordingStateToMain } from '@renderer/lib/live/main-state'
 import { ownerDisplayName } from '@renderer/lib/live/owner-name'
 import { openLiveCaptions } from '@renderer/lib/live/use-live-captions'
 import { refreshModelStates } from '@renderer/lib/local-mode/model-states'
+import { isFocusUnplaced } from '@renderer/lib/navigation/page-focus'
 import { dismissNotify, notify } from '@renderer/lib/notify'
 import { useScreenRecordingStore } from '@renderer/lib/recording/screen-recording-store'
 import { startLiveStateBackup } from '@renderer/meeting/recovery/live-state-backup'
 import { meetingScreenCapture } from '@renderer/meeting/screen/capture'
 import { decideMeetingScreenStart, type MeetingScreenStart } from '@renderer/meeting/screen/start-decision'
 import { handleStopAndEnhance } from '@renderer/meeting/session/stop-meeting'
+import { attendeeDisplayName } from '@renderer/meeting/state/attendees'
+import { catchEarlyNotes, endEarlyNotes } from '@renderer/meeting/state/early-notes'
 import { isMeetingPageMounted } from '@renderer/meeting/state/meeting-page'
 import { isLiveMeetingStatus } from '@renderer/meeting/state/meeting-state'
 import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
-import { getMeetingNotes, setMeetingNotes } from '@renderer/meeting/state/notes'
+import { getMeetingNotes, setMeetingNotes, withTypedLines } from '@renderer/meeting/state/notes'
 import { useMeetingStartStore } from '@renderer/meeting/state/start-store'
 import { installMeetingStateHandler } from '@renderer/meeting/state/state-handler'
 import { errorCode } from '@shared/errors'
 import type { ScreenCaptureSource } from '@shared/recordings/screen-session'
+import { peopleAttendees } from '@shared/speakers/attendees'
 import { toLocalEngineLanguage } from '@shared/text/live-languages'
 import { restoreStartChoices } from './open-start'
 import { type MeetingTrigger, runGuardedStart, type StartPlan, type StartRequest } from './prepare-start'
@@ -34,9 +38,13 @@ import { showUnexpectedEnd } from './unexpected-end'
 const FAILURE_TOAST = 'meeting-start-failed'
 
 /** Starts the meeting that the start screen describes. Never rejects: the start screen says what went wrong. */
-export function handleStartMeeting(request: StartRequest): Promise<void> {
+export async function handleStartMeeting(request: StartRequest): Promise<void> {
+  if (useStartScreenStore.getState().isStarting) return
+  const isLive = () => isLiveMeetingStatus(useMeetingStore.getState().status)
+  // Whoever is elsewhere when the calendar starts a meeting writes on there.
+  if (!isLive() && (!request.isUnattended || isFocusUnplaced())) catchEarlyNotes()
   let screen: MeetingScreenStart = { kind: 'off' }
-  return runGuardedStart(request, {
+  await runGuardedStart(request, {
     source: useMeetingStartStore.getState().source,
     async ask() {
       screen = await decideMeetingScreenStart(request)
@@ -44,6 +52,9 @@ export function handleStartMeeting(request: StartRequest): Promise<void> {
     },
     start: (plan) => startMeeting(plan, screen.kind === 'source' ? screen.source : null, request.trigger),
   })
+  // Nothing has started, so they are kept for the next time.
+  const early = isLive() ? '' : endEarlyNotes()
+  if (early) useStartScreenStore.setState(({ keptNotes }) => ({ keptNotes: withTypedLines(keptNotes, early) }))
 }
 
 async function startMeeting(
@@ -68,11 +79,12 @@ async function startMeeting(
 
 /** The meeting is on screen before its devices are open, so that the person can begin to type. */
 async function openMeeting({ engine }: StartPlan, trigger: MeetingTrigger | undefined): Promise<string> {
-  const { title, event, keptNotes, unstartedId } = useStartScreenStore.getState()
+  const { event, keptNotes, unstartedId } = useStartScreenStore.getState()
   const { user, userProfile } = useAuthStore.getState()
   const detectionMethod = meetingDetectionMethod(trigger)
+  const readTitle = () => useStartScreenStore.getState().title.trim()
   const row = await desktop.meeting.start({
-    title: title.trim(),
+    title: readTitle(),
     detectionMethod,
     ...(event && { calendarEventId: event.id, attendees: event.attendees, meetingUrl: event.meetingUrl }),
     processingScope: engine,
@@ -83,7 +95,7 @@ async function openMeeting({ engine }: StartPlan, trigger: MeetingTrigger | unde
   meeting.startMeeting({
     meetingSessionId: row.id,
     // Without one, the field shows its placeholder: nobody has to delete "Untitled Meeting" first.
-    title: title.trim() || null,
+    title: readTitle() || null,
     detectionMethod,
     attendees: event?.attendees,
     calendarDescription: event?.description,
@@ -114,14 +126,18 @@ async function recordScreen(meetingSessionId: string, source: ScreenCaptureSourc
 }
 
 function startCapture(plan: StartPlan): Promise<void> {
-  const { source, startCollections, meetingSessionId } = useMeetingStore.getState()
+  const { source, startCollections, meetingSessionId, attendees } = useMeetingStore.getState()
   const event = linkedCalendarEvent(meetingSessionId)
   if (plan.engine === 'local') {
     const language = toLocalEngineLanguage(plan.language)
     return offlineRecordingManager.start({ audioSource: source, sttModelId: plan.sttModelId, language })
   }
+  const people = peopleAttendees(attendees).map(attendeeDisplayName).filter(Boolean)
   return recordingManager.start(source, {
     language: plan.language,
+    attendeeKeyterms: people,
+    attendeeCount: people.length,
+    expectedSpeakers: useMeetingStartStore.getState().expectedSpeakers,
     speakerLabels: true,
     highAccuracyDiarization: false,
     startMeta: {
@@ -160,16 +176,19 @@ function failStart(error: unknown, { engine }: StartPlan, meetingSessionId: stri
   // Whoever has gone to another page believes that the meeting is being recorded.
   if (!isMeetingPageMounted())
     notify('error', problem.title, { id: FAILURE_TOAST, body: problem.body, duration: Number.POSITIVE_INFINITY })
+  const ignore = logFailure('[Meeting] A failed start is not closed:')
   const title = meeting.title ?? ''
   const event = linkedCalendarEvent(meetingSessionId)
-  useStartScreenStore.setState({ title, event, keptNotes: getMeetingNotes(), unstartedId: meetingSessionId })
+  const keptNotes = getMeetingNotes()
+  useStartScreenStore.setState({ title, event, keptNotes, unstartedId: meetingSessionId })
+  // The editor has saved the others.
+  if (endEarlyNotes()) desktop.notes.save(meetingSessionId, keptNotes).catch(ignore)
   useStartCollections.setState({ picked: meeting.startCollections })
   // Before the start screen is back, which would take a meeting that the main process still knows of for an interrupted one.
   pushRecordingStateToMain({ kind: 'none', endedSessionId: meetingSessionId })
   meeting.reset()
   useScreenRecordingStore.getState().setGlobalRecordingMode('none')
-  // The next start goes on with the title and the notes. The editor has saved those.
-  const ignore = logFailure('[Meeting] A failed start is not closed:')
+  // The next start goes on with the title and the notes.
   desktop.meeting.saveLiveState(meetingSessionId, { title }).catch(ignore)
   desktop.meeting.stop(meetingSessionId, 'failed').catch(ignore)
 }

@@ -85,10 +85,11 @@ export async function restoreKeptNotes(): Promise<void> {
   if (useStartScreenStore.getState().unstartedId) return
   const unstarted = await desktop.meeting.findUnstarted().catch(logFailure('[Meeting] No kept notes were read:'))
   if (!unstarted) return
-  const { id: unstartedId, title, notes: keptNotes } = unstarted
-  useStartScreenStore.setState((screen) =>
-    screen.unstartedId ? screen : { title: screen.title || title, keptNotes, unstartedId },
-  )
+  const { id: unstartedId, title, notes } = unstarted
+  useStartScreenStore.setState((screen) => {
+    if (screen.unstartedId) return screen
+    return { title: screen.title || title, keptNotes: `${notes}\n\n${screen.keptNotes}`.trim(), unstartedId }
+  })
 }
 
 onSignOutCleanup(() => useStartScreenStore.setState(useStartScreenStore.getInitialState()))

@@ -1,3 +1,5 @@
+import { attendeeName } from '@shared/speakers/attendees'
+
 interface AttendeeDisplay {
   primary: string
   /** The whole address, when `primary` was made from it. */
@@ -7,10 +9,11 @@ interface AttendeeDisplay {
 /** Left over when somebody pasted a mail header into the invitation. */
 const MAIL_HEADER = /^(to|cc|bcc|from)\s*:/i
 
-/** `attendee` is a name or an address, as the calendar has it: "ana.silva2@example.com" reads "Ana Silva". */
+/** `attendee` is a name, an address or both, as the calendar has it: "ana.silva2@example.com" reads "Ana Silva". */
 export function formatAttendeeDisplay(attendee: string | null | undefined): AttendeeDisplay {
   const text = (attendee ?? '').trim().replace(MAIL_HEADER, '').trim()
-  if (!text.includes('@')) return { primary: text }
+  const name = text.includes('@') ? attendeeName(text) : text
+  if (name !== null) return { primary: name }
   const words = text
     .slice(0, text.indexOf('@'))
     .replace(/\d/g, '')

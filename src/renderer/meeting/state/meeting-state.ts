@@ -56,6 +56,8 @@ export interface MeetingDetails {
   startCollections: StartCollectionChip[]
   /** The capture had not begun when the meeting was started. */
   awaitingCapture: boolean
+  /** Its screen has been recorded, too. */
+  hasVideo: boolean
 }
 
 /** The recording manager's state, without what the store keeps in a form of its own. */

@@ -163,6 +163,7 @@ function createMeetingState(): MeetingState {
     source: 'both',
     startCollections: [],
     awaitingCapture: false,
+    hasVideo: false,
 
     ...capture,
     streamingSessionId: null,

@@ -6,6 +6,7 @@ import { buildTranscriptForLLM } from './llm-transcript'
 test.each([
   [' CC : Ana Silva', { primary: 'Ana Silva' }],
   ['Tom Toller', { primary: 'Tom Toller' }],
+  ['Ann Berg <ann@example.com>', { primary: 'Ann Berg' }],
   ['TO: ana.SILVA2@example.com', { primary: 'Ana Silva', secondary: 'ana.SILVA2@example.com' }],
   ['123@example.com', { primary: '123@example.com' }],
   ['to:', { primary: '' }],

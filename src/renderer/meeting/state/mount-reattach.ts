@@ -5,7 +5,7 @@ import { desktop, logFailure } from '@renderer/lib/desktop'
 import type { Translator } from '@renderer/lib/i18n/translator'
 import { useEffect, useState } from 'react'
 import { readLocalCaptureKind, readMainProcessRecording } from './active-meeting'
-import type { interruptionWords } from './interruption-words'
+import type { interruptionWords } from './words'
 
 /** `owner-store-empty`: the page found out by itself, before the main process did. */
 export interface Interruption extends Omit<InterruptedRecordingInfo, 'reason'> {

@@ -1,10 +1,19 @@
 /** The notes of this window's meeting. They change at every key, so they lie outside the store and redraw nothing. */
 
+import { endEarlyNotes, readEarlyNotes } from './early-notes'
+import { isLiveMeetingStatus } from './meeting-state'
 import { useMeetingStore } from './meeting-store'
 
 let readNotes = () => ''
 
+/** Also before their editor is there. */
 export function getMeetingNotes(): string {
+  const isLive = isLiveMeetingStatus(useMeetingStore.getState().status)
+  return isLive ? withTypedLines(readNotes(), readEarlyNotes()) : readNotes()
+}
+
+/** Those that their editor has, or begins with. */
+export function getEditedNotes(): string {
   return readNotes()
 }
 
@@ -27,5 +36,15 @@ export async function awaitPictures(): Promise<void> {
 }
 
 useMeetingStore.subscribe((meeting, previous) => {
+  const hasEnded = isLiveMeetingStatus(previous.status) && !isLiveMeetingStatus(meeting.status)
+  // It may end before there was an editor.
+  const early = hasEnded ? endEarlyNotes() : ''
   if (meeting.meetingSessionId !== previous.meetingSessionId) setMeetingNotes('')
+  else if (early) setMeetingNotes(withTypedLines(readNotes(), early))
 })
+
+/** Each typed line stays one of its own, for which Markdown needs an empty line between them. */
+export function withTypedLines(notes: string, typed: string): string {
+  const lines = typed.trim().replace(/\n+/g, '\n\n')
+  return notes && lines ? `${notes}\n\n${lines}` : notes || lines
+}

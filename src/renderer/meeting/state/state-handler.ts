@@ -69,6 +69,7 @@ export function createMeetingStateHandler(
 const OPTIONAL_FIELDS = {
   startPhase: undefined,
   idleCause: undefined,
+  pauseEndsAt: undefined,
   audioCaptureStoppedReason: undefined,
   audioSourceDegradedReason: undefined,
   partialSpeaker: undefined,

@@ -2,6 +2,7 @@ import type { LocalChatMessageRow, LocalChatSessionRow } from '@bridge/namespace
 import { localChat } from '@bridge/namespaces/local-chat'
 import { type AskAnswer, offlineAskAll } from '@bridge/namespaces/offline/ask-all'
 import { getAIConsentState, resetAIConsent } from '@renderer/lib/consent'
+import type { AskPassage } from '@shared/ask/choose'
 import type { ChatSessionDetail, ChatStreamEvent } from '@shared/cloud/ai-chat'
 import { eventStream } from '@test/pages/event-streams'
 import { json } from '@test/pages/fake-cloud'
@@ -73,13 +74,13 @@ function Elsewhere() {
 
 function open(route: string) {
   render(
-    <>
+    <main style={{ height: 800 }} className="@container/page flex flex-col">
       <Place />
       <Routes>
         <Route path="/ask/:id?" element={<AskPage />} />
         <Route path="*" element={<Elsewhere />} />
       </Routes>
-    </>,
+    </main>,
     { route },
   )
 }
@@ -99,6 +100,22 @@ test('a question over this computer is answered here, and shows what it was read
   await expect.poll(() => place.path).toBe('/transcript/local/call?t=95')
 })
 
+test('an answer leads to where it is written, also when the model has named no source', async () => {
+  const ai = await fakeMeetingAi()
+  ai.modelAnswers('The key is with Mrs Adler.')
+  const [said] = FOUND.passages
+  const noted = { ...said, kind: 'notes', startMs: null, text: '- the key is with Mrs Adler' } as AskPassage
+  fakeDesktop.handle(offlineAskAll.search, () => ({
+    ok: true as const,
+    ...FOUND,
+    passages: [...FOUND.passages, noted],
+  }))
+  open('/ask?on=computer')
+  await ask('Who has the key?')
+  await page.getByRole('button', { name: 'Source 2: Call with Ewa (notes)' }).first().click()
+  await expect.poll(() => place.path).toBe('/transcript/local/call?tab=notes')
+})
+
 test('without a model the question stays, with the way to get one; without a passage nothing is made up', async () => {
   await fakeMeetingAi()
   fakeLocalMode()
@@ -110,16 +127,32 @@ test('without a model the question stays, with the way to get one; without a pas
   await expect.element(page.getByRole('alert')).not.toBeInTheDocument()
 })
 
-test('whoever has declined cloud AI asks this computer, unless they pick the cloud', async () => {
+test('whoever has declined cloud AI asks this computer, unless they pick the cloud, and keeps what they have typed', async () => {
   await fakeMeetingAi({ hasConsent: false })
   await getAIConsentState(true)
   onTestFinished(resetAIConsent)
   open('/ask')
   await expect.element(page.getByRole('radio', { name: 'This computer' })).toBeChecked()
+  await userEvent.type(field, 'When do')
   await page.getByRole('radio', { name: 'Cloud' }).click()
   await expect.element(page.getByRole('radio', { name: 'Cloud' })).toBeChecked()
   await page.getByRole('radio', { name: 'This computer' }).click()
   await expect.poll(() => place.path).toBe('/ask')
+  await expect.element(field).toHaveValue('When do')
+})
+
+test('whoever has gone to another page is not called back when their chat begins', async () => {
+  const { cloud } = await fakeMeetingAi()
+  let begin = (_reply: Response) => {}
+  cloud.answer('POST /ai-chat/sessions', () => new Promise<Response>((resolve) => (begin = resolve)))
+  open('/ask')
+  await ask('When do we open?')
+  await expect.poll(() => cloud.requestsOf('POST /ai-chat/sessions')).toHaveLength(1)
+  await page.getByRole('link', { name: 'Prompts' }).click()
+  await expect.poll(() => place.path).toBe('/ask/prompts')
+  begin(Response.json({ chatSessionId: 'c1' }))
+  await expect.poll(() => cloud.requestsOf('GET /ai-chat/sessions/c1')).not.toEqual([])
+  expect(place.path).toBe('/ask/prompts')
 })
 
 const event = (sent: ChatStreamEvent) => `data: ${JSON.stringify(sent)}\n`
@@ -166,12 +199,39 @@ test('a chat of the account opens as itself, also where its recording has severa
   const { cloud } = await fakeMeetingAi()
   const sources = [{ sourceId: 't1', sourceTitle: 'Board' }]
   const chat = { id: 'older', title: 'Older', scopeType: 'single_transcript', sourceCount: 1, sources, updatedAt: '' }
-  const message = { id: 'm', role: 'assistant', content: 'In May.', createdAt: '2026-10-12T10:00:00Z' }
+  const content = `${'Perhaps.\n\n'.repeat(60)}In May.`
+  const message = { id: 'm', role: 'assistant', content, createdAt: '2026-10-12T10:00:00Z' }
   cloud.answer('GET /ai-chat/sessions/older', json({ ...chat, modelProfile: 'fast', messages: [message] }))
   cloud.answer('GET /ai-chat/sessions', json({ sessions: [chat] }))
   open('/ask/older')
   await expect.element(page.getByRole('link', { name: 'Older' })).toBeVisible()
   await expect.element(page.getByText('In May.')).toBeVisible()
+  // Below the chat, however long it is.
+  await expect.element(field).toBeInViewport()
+})
+
+test('an answer that is saved to the notes of its chat can be read there', async () => {
+  const { cloud } = await fakeMeetingAi()
+  const sources = [{ sourceId: 't1', sourceTitle: 'Board ' }]
+  const chat = { id: 'c', title: 'Opening', scopeType: 'single_transcript', sourceCount: 1, sources, updatedAt: '' }
+  // The title is all that this one says about its recording.
+  const citation = { refNumber: 1, transcriptId: '', transcriptTitle: 'board', startMs: 5000, endMs: 6000 }
+  const message = { id: 'm', role: 'assistant', content: 'In **May** [1].', createdAt: '2026-10-12T10:00:00Z' }
+  const messages = [{ ...message, usage: { citations: [citation] } }]
+  const notes = { contentMarkdown: 'We open in May.' }
+  cloud.answer('GET /ai-chat/sessions/c/notes', json({ notes: null }), json({ notes }))
+  cloud.answer('GET /ai-chat/sessions/c', json({ ...chat, modelProfile: 'fast', hasNotes: false, messages }))
+  cloud.answer('GET /ai-chat/sessions', json({ sessions: [chat] }))
+  cloud.answer('PUT /ai-chat/sessions/c/notes', json({ notes }))
+  open('/ask/c')
+  const opener = page.getByRole('button', { name: 'Notes of this chat' })
+  await page.getByRole('button', { name: 'Save to notes' }).click()
+  await opener.click()
+  await expect.element(page.getByRole('dialog').getByText('We open in May.')).toBeVisible()
+  expect(await cloud.requestsOf('PUT')[0]?.json()).toEqual({ contentMarkdown: 'In **May**.' })
+  await userEvent.keyboard('{Escape}')
+  await page.getByRole('button', { name: 'Source 1: board' }).first().click()
+  await expect.poll(() => place.path).toBe('/transcripts/t1?t=5')
 })
 
 test('what this computer answered in a chat that the account no longer has stays, until it is deleted', async () => {
@@ -213,8 +273,10 @@ test('without a connection, a chat of the account shows what this computer answe
   open('/ask/away')
   await expect.element(page.getByText('The rest could not be loaded.')).toBeVisible()
   await expect.element(page.getByText('Answered here.').last()).toBeVisible()
+  await field.fill('And the railing?')
   await page.getByRole('button', { name: 'Retry' }).click()
   await expect.element(page.getByText('In May.')).toBeVisible()
+  await expect.element(field).toHaveValue('And the railing?')
 })
 
 test('a question of another page for which no chat can begin waits in the box', async () => {

@@ -74,13 +74,18 @@ export default function AskPage() {
             className={isList ? '@max-3xl/page:w-full @max-3xl/page:pe-gutter' : '@max-3xl/page:hidden'}
           />
           <div className={cn('flex min-w-0 flex-1 flex-col', isList && '@max-3xl/page:hidden')}>
-            <Button variant="ghost" size="sm" asChild className="@3xl/page:hidden mt-3 ms-gutter self-start">
+            <Button
+              variant="ghost"
+              size="sm"
+              asChild
+              className="@3xl/page:hidden mt-3 ms-[calc(var(--qv-gutter)-10px)] self-start"
+            >
               <Link to={`${ASK_HREF.chats}?list=chats`}>
                 <ArrowLeft className="size-3.5 rtl:-scale-x-100" />
                 {t('v2AskTabChats')}
               </Link>
             </Button>
-            {id ? <ChatView key={id} id={id} /> : <StartScreen key={String(isComputer)} isComputer={isComputer} />}
+            {id ? <ChatView key={id} id={id} /> : <StartScreen isComputer={isComputer} />}
           </div>
         </div>
       )}

@@ -1,3 +1,4 @@
+import { keepToastsAbove } from '@renderer/components/page/keep-toasts-above'
 import { ChatTab } from '@renderer/components/transcript-chat/ChatTab'
 import { Alert } from '@renderer/components/ui/Alert'
 import { Button } from '@renderer/components/ui/Button'
@@ -6,14 +7,13 @@ import { EmptyState } from '@renderer/components/ui/EmptyState'
 import { IconButton } from '@renderer/components/ui/IconButton'
 import { LogoBars } from '@renderer/components/ui/LogoBars'
 import { isLocalAskChatId } from '@renderer/lib/ai/answer-meta'
-import { ASK_HREF, type AskScope, chatPlace, localItemsLeftOut } from '@renderer/lib/ai/ask-model'
+import { ASK_HREF, type AskScope, chatPlace } from '@renderer/lib/ai/ask-model'
 import { isLocalChatSessionId } from '@renderer/lib/ai/chats/local-chats'
 import { appendToChatNotes, getCloudChat, setChatModelProfile } from '@renderer/lib/ai/chats/requests'
 import { useChatSessions, useDeleteChatSession } from '@renderer/lib/ai/chats/sessions'
 import { useCollections } from '@renderer/lib/collections/queries'
 import { statusOf } from '@renderer/lib/errors/friendly'
 import { useT } from '@renderer/lib/i18n'
-import { useTranscripts } from '@renderer/lib/library/queries'
 import { openRecording } from '@renderer/lib/navigation/open-recording'
 import { useOneTimeParams } from '@renderer/lib/navigation/use-one-time-params'
 import { notify } from '@renderer/lib/notify'
@@ -23,10 +23,8 @@ import { createPlaybackClock } from '@renderer/lib/reader/playback-clock'
 import { useOpenRecording } from '@renderer/lib/reader/use-open-recording'
 import { getCurrentUserId } from '@renderer/lib/session/current-user'
 import type { AskModelProfile } from '@shared/cloud/meeting-chat'
-import { asUserId } from '@shared/ids'
 import { isNonEmptyText } from '@shared/json'
-import { localIdOf } from '@shared/recordings/ids'
-import { stagingIdOfChat } from '@shared/recordings/transcript-chat-id'
+import { recordingIdOfChat } from '@shared/recordings/transcript-chat-id'
 import { joinSentences } from '@shared/text/sentences'
 import { useQuery, useQueryClient } from '@tanstack/react-query'
 import { Trash2 } from 'lucide-react'
@@ -34,6 +32,7 @@ import { type ReactNode, useMemo, useState } from 'react'
 import { useNavigate } from 'react-router'
 import { answerInCloudChat, cloudChatKey, engineOf, toMessages } from './ask-cloud'
 import { answerOverComputer, useTurnsHere } from './ask-computer'
+import { ChatNotes, chatNotesKey } from './ChatNotes'
 import { Composer } from './Composer'
 import { type AnswerQuestion, type AskRun, askErrorDescription, askInChat, useChatWork } from './runs'
 import { privacyKeys, ScopeBar, ScopeChip } from './ScopeBar'
@@ -46,8 +45,7 @@ export function ChatView({ id }: { id: string }) {
   const userId = getCurrentUserId() ?? ''
   const { data, isLoading } = useChatSessions(userId)
   const listed = data?.sessions.find((session) => session.id === id)
-  const stagingId = stagingIdOfChat(id, asUserId(userId))
-  const recordingId = stagingId ? localIdOf(stagingId) : listed?.sources[0]?.sourceId
+  const recordingId = recordingIdOfChat(id, userId) ?? listed?.sources[0]?.sourceId
 
   // The account may have several chats about the same recording.
   if (!isLocalChatSessionId(id)) return <CloudChat id={id} />
@@ -79,12 +77,12 @@ function CloudChat({ id }: { id: string }) {
   const chat = useQuery({ queryKey: cloudChatKey(id), queryFn: () => getCloudChat(id) })
   const { data: here = [] } = useTurnsHere(id)
   const { collections } = useCollections()
-  const recordings = useTranscripts().data ?? []
-  if (chat.isError && !chat.data) {
+  if (!chat.data) {
     const isGone = statusOf(chat.error) === 404
     // What this computer has answered in it is still here.
     if (isGone && here.length > 0) return <ComputerChat id={id} />
-    if (here.length > 0) {
+    // It stays while the rest is tried again, and with it what was typed.
+    if (here.length > 0 && chat.errorUpdateCount > 0) {
       return (
         <Chat
           id={id}
@@ -104,6 +102,7 @@ function CloudChat({ id }: { id: string }) {
         />
       )
     }
+    if (!chat.isError) return <Waiting />
     return (
       <EmptyState
         role="alert"
@@ -113,7 +112,6 @@ function CloudChat({ id }: { id: string }) {
       />
     )
   }
-  if (!chat.data) return <Waiting />
 
   const { modelProfile, sources, projectId } = chat.data
   const place = chatPlace(chat.data)
@@ -143,6 +141,8 @@ function CloudChat({ id }: { id: string }) {
   async function saveNote(markdown: string) {
     try {
       await appendToChatNotes(id, markdown)
+      queries.setQueryData<typeof chat.data>(cloudChatKey(id), (shown) => shown && { ...shown, hasNotes: true })
+      void queries.invalidateQueries({ queryKey: chatNotesKey(id) })
       notify('success', t('v2AskNoteSaved'))
     } catch (error) {
       notify('error', t('v2AskNoteSaveFailed'), { body: askErrorDescription(error) })
@@ -159,7 +159,7 @@ function CloudChat({ id }: { id: string }) {
       bar={
         <ScopeBar
           scope={<ScopeChip scope={scope} />}
-          leftOut={localItemsLeftOut(scope, recordings)}
+          about={scope}
           tier={modelProfile}
           onTierChange={changeTier}
           engine={engine}
@@ -167,6 +167,7 @@ function CloudChat({ id }: { id: string }) {
       }
       privacy={engine.engine === 'cloud' ? ['v2AskPrivacyCloudShort'] : privacyKeys(engine)}
       onSaveNote={saveNote}
+      notes={chat.data.hasNotes && <ChatNotes chatId={id} />}
     />
   )
 }
@@ -194,7 +195,7 @@ function RecordingChat({ id, recordingId, title }: { id: string; recordingId: st
     >
       <AsReader recording={recording}>
         <div className="pt-5 pb-8">
-          <ChatTab recording={recording} />
+          <ChatTab recording={recording} isOnAskPage />
         </div>
       </AsReader>
     </ChatFrame>
@@ -235,9 +236,10 @@ interface ChatProps {
   bar: ReactNode
   privacy: ReturnType<typeof privacyKeys>
   onSaveNote?(markdown: string): void
+  notes?: ReactNode
 }
 
-function Chat({ id, title, messages, by, answer, bar, privacy, onSaveNote }: ChatProps) {
+function Chat({ id, title, messages, by, answer, bar, privacy, onSaveNote, notes }: ChatProps) {
   const { t } = useT(askWords)
   const { run, failed } = useChatWork(id)
   const ask = (question: string) => void askInChat(id, question, by, answer)
@@ -246,6 +248,7 @@ function Chat({ id, title, messages, by, answer, bar, privacy, onSaveNote }: Cha
       id={id}
       title={title ?? run?.question ?? failed[0]?.question}
       bar={bar}
+      notes={notes}
       composer={
         <Composer
           isBusy={run !== null}
@@ -267,11 +270,13 @@ interface ChatFrameProps {
   id: string
   title?: string | null
   bar: ReactNode
+  /** Opens them, beside the title. */
+  notes?: ReactNode
   composer?: ReactNode
   children: ReactNode
 }
 
-function ChatFrame({ id, title, bar, composer, children }: ChatFrameProps) {
+function ChatFrame({ id, title, bar, notes, composer, children }: ChatFrameProps) {
   const { t } = useT(askWords)
   const navigate = useNavigate()
   const deleting = useDeleteChatSession()
@@ -289,12 +294,13 @@ function ChatFrame({ id, title, bar, composer, children }: ChatFrameProps) {
   }
 
   return (
-    <section className="flex min-w-0 flex-1 flex-col">
+    <section className="flex min-h-0 min-w-0 flex-1 flex-col">
       <header className="mx-auto flex w-full max-w-195 flex-col gap-2 px-gutter pt-5">
         <div className="flex items-start gap-2">
           <h2 className="wrap-anywhere line-clamp-2 min-w-0 flex-1 font-strong text-head">
             <bdi>{name}</bdi>
           </h2>
+          {notes}
           {/* The answer would be stored in the chat, and bring it back. */}
           <IconButton size="sm" label={t('v2AskDelete')} disabled={isAnswering} onClick={() => setIsAsking(true)}>
             <Trash2 className="size-4" />
@@ -303,9 +309,14 @@ function ChatFrame({ id, title, bar, composer, children }: ChatFrameProps) {
         {bar}
       </header>
       <div className="min-h-0 flex-1 overflow-y-auto [scrollbar-gutter:stable_both-edges]">
-        <div className="mx-auto w-full max-w-195 px-gutter">{children}</div>
+        {/* The 10 px that are kept for a scrollbar on either side are a part of the page's edge. */}
+        <div className="mx-auto w-full max-w-190 px-[calc(var(--qv-gutter)-10px)]">{children}</div>
       </div>
-      {composer && <div className="mx-auto w-full max-w-195 px-gutter pt-2 pb-5">{composer}</div>}
+      {composer && (
+        <div ref={keepToastsAbove} className="mx-auto w-full max-w-195 px-gutter pt-2 pb-5">
+          {composer}
+        </div>
+      )}
       <ConfirmDialog
         open={isAsking}
         onOpenChange={setIsAsking}

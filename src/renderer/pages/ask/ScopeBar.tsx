@@ -1,9 +1,12 @@
 import { Button } from '@renderer/components/ui/Button'
 import { cn } from '@renderer/components/ui/cn'
 import { Popover, PopoverContent, PopoverTrigger } from '@renderer/components/ui/Popover'
-import type { AskEngine, AskScope } from '@renderer/lib/ai/ask-model'
+import { useBusyAction } from '@renderer/components/ui/use-busy-action'
+import { type AskEngine, type AskScope, localItemsLeftOut } from '@renderer/lib/ai/ask-model'
 import { collectionSwatch, SWATCH_CLASS } from '@renderer/lib/collections/colors'
+import { useLocalMemberships } from '@renderer/lib/collections/queries'
 import { type MessageKey, useT } from '@renderer/lib/i18n'
+import { useTranscripts } from '@renderer/lib/library/queries'
 import type { AskModelProfile } from '@shared/cloud/meeting-chat'
 import { Cloud, Globe, Laptop, ListChecks } from 'lucide-react'
 import type { ReactNode } from 'react'
@@ -14,26 +17,29 @@ type Word = MessageKey<typeof askWords>
 interface ScopeBarProps {
   /** What the question is about: a chip, or the control that changes it. */
   scope: ReactNode
-  leftOut?: number
+  /** In the cloud, which can't read all of it. */
+  about?: AskScope
   tier?: AskModelProfile
-  onTierChange?(tier: AskModelProfile): void
+  onTierChange?(tier: AskModelProfile): void | Promise<void>
   engine: AskEngine
 }
 
-export function ScopeBar({ scope, leftOut = 0, tier, onTierChange, engine }: ScopeBarProps) {
+export function ScopeBar({ scope, about, tier, onTierChange, engine }: ScopeBarProps) {
   const { t } = useT(askWords)
+  const [changeTier, isChanging] = useBusyAction(async () => onTierChange?.(tier === 'fast' ? 'thorough' : 'fast'))
   const tierName = t(tier === 'fast' ? 'aiChatTierFast' : 'aiChatTierThorough')
   return (
     <div className="flex flex-wrap items-center gap-2 text-small text-tx2">
       {t('v2AskAskingAbout')}
       {scope}
-      {leftOut > 0 && <span className="text-tx3">{t('v2AskLocalLeftOut', { count: leftOut })}</span>}
+      {about && <LeftOut about={about} />}
       <span className="ms-auto flex gap-2">
         {tier && (
           <Button
             size="sm"
             aria-label={t('v2AskTierSwitch', { tier: tierName })}
-            onClick={() => onTierChange?.(tier === 'fast' ? 'thorough' : 'fast')}
+            loading={isChanging}
+            onClick={() => void changeTier()}
           >
             {tierName}
           </Button>
@@ -42,6 +48,14 @@ export function ScopeBar({ scope, leftOut = 0, tier, onTierChange, engine }: Sco
       </span>
     </div>
   )
+}
+
+function LeftOut({ about }: { about: AskScope }) {
+  const { t } = useT(askWords)
+  const { data: recordings = [] } = useTranscripts()
+  const { memberships } = useLocalMemberships()
+  const count = localItemsLeftOut(about, recordings, memberships)
+  return count > 0 && <span className="text-tx3">{t('v2AskLocalLeftOut', { count })}</span>
 }
 
 /** Who answers, and what of it leaves this computer. */

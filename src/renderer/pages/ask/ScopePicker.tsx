@@ -11,6 +11,7 @@ import { useCollections } from '@renderer/lib/collections/queries'
 import { useT } from '@renderer/lib/i18n'
 import type { Transcript } from '@renderer/lib/library/entries'
 import { useTranscripts } from '@renderer/lib/library/queries'
+import { nameInList } from '@renderer/lib/reader/display-name'
 import { contextBudget } from '@shared/ask/choose'
 import { copiesOf } from '@shared/recordings/copies'
 import { foldForSearch } from '@shared/text/search'
@@ -100,14 +101,14 @@ function Scopes({ scope, onChange, onPick }: ScopePickerProps & { onPick(): void
           </Entry>
         ))}
         {onlyHere.length > 0 && <h3 className="px-2.5 pt-2 pb-1 text-note text-tx3">{t('v2AskScopeOnlyHere')}</h3>}
-        {onlyHere.map(({ id, fileName: title }) => (
+        {onlyHere.map((recording) => (
           <Entry
-            key={id}
-            isChosen={scope.kind === 'local' && scope.transcriptId === id}
-            onClick={() => onChange({ kind: 'local', transcriptId: id, title })}
+            key={recording.id}
+            isChosen={scope.kind === 'local' && scope.transcriptId === recording.id}
+            onClick={() => onChange({ kind: 'local', transcriptId: recording.id, title: nameInList(recording) })}
           >
             <Laptop aria-hidden className="size-4 shrink-0 text-tx2" />
-            <bdi className="truncate">{title}</bdi>
+            <bdi className="truncate">{nameInList(recording)}</bdi>
           </Entry>
         ))}
         {!hasEverything && collections.length + onlyHere.length === 0 && (
@@ -145,12 +146,12 @@ function SourcePicker({ picked, onBack, onDone }: SourcePickerProps) {
     <>
       <SearchField value={query} onChange={setQuery} />
       <ul className="max-h-[min(30vh,280px)] overflow-y-auto">
-        {listed.map(({ id, fileName }) => (
-          <li key={id}>
+        {listed.map((recording) => (
+          <li key={recording.id}>
             {/* biome-ignore lint/a11y/noLabelWithoutControl: the checkbox is inside */}
             <label className={cn(ENTRY_CLASSES, 'hover:bg-hover')}>
-              <Checkbox checked={ids.includes(id)} onCheckedChange={() => toggle(id)} />
-              <bdi className="truncate">{fileName || t('v2AskUntitled')}</bdi>
+              <Checkbox checked={ids.includes(recording.id)} onCheckedChange={() => toggle(recording.id)} />
+              <bdi className="truncate">{recording.fileName ? nameInList(recording) : t('v2AskUntitled')}</bdi>
             </label>
           </li>
         ))}

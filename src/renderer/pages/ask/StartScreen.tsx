@@ -1,11 +1,11 @@
 import { BannerCard } from '@renderer/components/help/SectionHelp'
 import { aiChatHelp } from '@renderer/components/help/sections'
 import { newAskComputerChatId } from '@renderer/lib/ai/answer-meta'
-import { type AskScope, askChatHref, askEngine, isScope, localItemsLeftOut } from '@renderer/lib/ai/ask-model'
+import { type AskScope, askChatHref, askEngine, isScope } from '@renderer/lib/ai/ask-model'
 import { whoAnswers } from '@renderer/lib/ai/who-answers'
 import { desktop, logFailure } from '@renderer/lib/desktop'
 import { useT } from '@renderer/lib/i18n'
-import { useTranscripts } from '@renderer/lib/library/queries'
+import { useNavigateUnlessLeft } from '@renderer/lib/navigation/use-navigate-unless-left'
 import { useOneTimeParams } from '@renderer/lib/navigation/use-one-time-params'
 import { notify } from '@renderer/lib/notify'
 import { getCurrentUserId } from '@renderer/lib/session/current-user'
@@ -17,7 +17,6 @@ import { joinSentences } from '@shared/text/sentences'
 import { useQuery } from '@tanstack/react-query'
 import { Laptop } from 'lucide-react'
 import { useState } from 'react'
-import { useNavigate } from 'react-router'
 import { answerInCloudChat, createCloudChat, engineOf } from './ask-cloud'
 import { answerOverComputer } from './ask-computer'
 import { Composer } from './Composer'
@@ -31,13 +30,12 @@ const EVERYTHING: AskScope = { kind: 'everything' }
 /** Where a chat begins, with its first question. */
 export function StartScreen({ isComputer }: { isComputer: boolean }) {
   const { t } = useT(askWords)
-  const navigate = useNavigate()
+  const navigate = useNavigateUnlessLeft()
   const [scope, setScope] = useState(EVERYTHING)
   const [tier, setTier] = useState<AskModelProfile>('thorough')
   const [isStarting, setIsStarting] = useState(false)
   /** Came from another page, and no chat could be created for it. */
   const [unasked, setUnasked] = useState('')
-  const recordings = useTranscripts().data ?? []
   const isLocalChat = isComputer || scope.kind === 'local'
   const engine = askEngine({
     isLocalChat,
@@ -49,7 +47,7 @@ export function StartScreen({ isComputer }: { isComputer: boolean }) {
   function askOnComputer(question: string) {
     const chatId = newAskComputerChatId()
     void askInChat(chatId, question, 'local', answerOverComputer(chatId))
-    void navigate(askChatHref(chatId))
+    navigate(askChatHref(chatId))
   }
 
   async function askInAccount(question: string, about: Exclude<AskScope, { kind: 'local' }>): Promise<boolean> {
@@ -65,7 +63,7 @@ export function StartScreen({ isComputer }: { isComputer: boolean }) {
       if (who.by === 'nobody' || (who.by === 'here' && by === 'cloud')) throw new Error(t('v2AskConsentDisabled'))
       const chatId = await createCloudChat(about, tier)
       void askInChat(chatId, question, by, answerInCloudChat(chatId))
-      await navigate(askChatHref(chatId))
+      navigate(askChatHref(chatId))
       return true
     } catch (error) {
       console.warn('[Ask] no chat was created:', error)
@@ -81,7 +79,7 @@ export function StartScreen({ isComputer }: { isComputer: boolean }) {
     // The chat of the recording, which the reader shows too.
     else if (about.kind === 'local') {
       const chatId = localChatIdOf(about.transcriptId, getCurrentUserId())
-      void navigate(askChatHref(chatId), { state: { askQuestion: question } })
+      navigate(askChatHref(chatId), { state: { askQuestion: question } })
     } else return askInAccount(question, about)
     return true
   }
@@ -101,7 +99,7 @@ export function StartScreen({ isComputer }: { isComputer: boolean }) {
         <div className="mt-5 mb-2.5">
           <ScopeBar
             scope={isComputer ? <ComputerScope /> : <ScopePicker scope={scope} onChange={setScope} />}
-            leftOut={isComputer ? 0 : localItemsLeftOut(scope, recordings)}
+            about={isComputer ? undefined : scope}
             tier={engine.engine === 'cloud' ? tier : undefined}
             onTierChange={setTier}
             engine={engine}

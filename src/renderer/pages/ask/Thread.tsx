@@ -1,20 +1,22 @@
 import { CopyButton } from '@renderer/components/markdown/CopyButton'
 import { AnswerText, CITATION_CLASSES } from '@renderer/components/transcript-chat/AnswerText'
 import { LocalWorkingNote } from '@renderer/components/transcript-chat/LocalWorkingNote'
+import { useFollowAnswer } from '@renderer/components/transcript-chat/use-follow-answer'
 import { Button } from '@renderer/components/ui/Button'
 import { LogoBars } from '@renderer/components/ui/LogoBars'
 import type { AskComputerMeta } from '@renderer/lib/ai/answer-meta'
-import { citedMoments, stripInlineCitations, stripReferencesSection } from '@renderer/lib/ai/answers'
+import { citedAnswer, stripInlineCitations, stripReferencesSection } from '@renderer/lib/ai/answers'
 import { useT } from '@renderer/lib/i18n'
 import { recordingHref } from '@renderer/lib/navigation/open-recording'
 import { LOCAL_MODE_SETTINGS } from '@renderer/lib/navigation/paths'
 import { useGoTo } from '@renderer/lib/navigation/use-go-to'
 import type { Citation } from '@shared/cloud/ai-chat'
 import type { ChatTurn } from '@shared/cloud/meeting-chat'
+import { joinSentences } from '@shared/text/sentences'
 import { clockText } from '@shared/time/clock'
 import { SECOND } from '@shared/time/durations'
 import { NotebookPen } from 'lucide-react'
-import { useCallback, useEffect, useMemo, useRef } from 'react'
+import { memo, type Ref, useCallback, useMemo } from 'react'
 import { Link } from 'react-router'
 import { type AskRun, type FailedQuestion, forgetFailure, useChatWork } from './runs'
 import { askWords } from './words'
@@ -42,7 +44,6 @@ interface ThreadProps {
 export function Thread({ chatId, messages, onAsk, onSaveNote }: ThreadProps) {
   const { t } = useT(askWords)
   const { run, failed } = useChatWork(chatId)
-  const asked = useShowAtTop(run?.askedAt)
   const timeOf = (item: AskMessage | FailedQuestion) => ('reason' in item ? item.askedAt : item.createdAt)
   // The service keeps a question whose answer failed, and the same one again when it is asked again.
   const waiting = [run, ...failed].map((asked) => asked?.question)
@@ -51,6 +52,8 @@ export function Thread({ chatId, messages, onAsk, onSaveNote }: ThreadProps) {
     return role === 'assistant' || next?.role === 'assistant' || ![next?.content, ...waiting].includes(content)
   })
   const inOrder = [...answered, ...failed].sort((a, b) => timeOf(a) - timeOf(b))
+  const questions = inOrder.filter((item) => 'reason' in item || item.role === 'user')
+  const lastQuestion = useFollowAnswer(questions.length + (run ? 1 : 0), run?.text)
 
   return (
     <section aria-label={t('txChatMessages')} className="flex flex-col gap-5 py-5">
@@ -67,16 +70,18 @@ export function Thread({ chatId, messages, onAsk, onSaveNote }: ThreadProps) {
             }}
           />
         ) : item.role === 'user' ? (
-          <Question key={item.id} text={item.content} />
+          <Question
+            key={item.id}
+            text={item.content}
+            ref={!run && item === questions.at(-1) ? lastQuestion : undefined}
+          />
         ) : (
           <Answer key={item.id} message={item} onSaveNote={item.by === 'cloud' ? onSaveNote : undefined} />
         ),
       )}
       {run && (
         <>
-          <div ref={asked} className="flex scroll-mt-5 flex-col">
-            <Question text={run.question} />
-          </div>
+          <Question text={run.question} ref={lastQuestion} />
           <Growing run={run} />
         </>
       )}
@@ -87,11 +92,12 @@ export function Thread({ chatId, messages, onAsk, onSaveNote }: ThreadProps) {
   )
 }
 
-function Question({ text }: { text: string }) {
+function Question({ text, ref }: { text: string; ref?: Ref<HTMLParagraphElement> }) {
   return (
     <p
+      ref={ref}
       dir="auto"
-      className="wrap-anywhere max-w-[82%] self-end whitespace-pre-wrap rounded-card rounded-ee-[5px] bg-fill px-4 py-2.5 text-read"
+      className="wrap-anywhere max-w-[82%] scroll-mt-5 self-end whitespace-pre-wrap rounded-card rounded-ee-[5px] bg-fill px-4 py-2.5 text-read"
     >
       {text}
     </p>
@@ -117,19 +123,24 @@ function Growing({ run: { text, by, isOnCpu } }: { run: AskRun }) {
 
 const NOTHING_CITED: ReadonlySet<number> = new Set()
 
-function Answer({ message, onSaveNote }: { message: AskMessage; onSaveNote?(markdown: string): void }) {
+interface AnswerProps {
+  message: AskMessage
+  onSaveNote?(markdown: string): void
+}
+
+/** Not drawn again with each word of the answer that grows below it. */
+const Answer = memo(function Answer({ message, onSaveNote }: AnswerProps) {
   const { t } = useT(askWords)
   const goTo = useGoTo()
   const { content, citations, meta, by } = message
-  const moments = useMemo(() => citedMoments(citations), [citations])
-  const numbers = useMemo(() => new Set(moments.map(({ refNumber }) => refNumber)), [moments])
+  const { moments, numbers, text: answer } = useMemo(() => citedAnswer(content, citations), [content, citations])
   // The moments below say the same.
-  const text = moments.length > 0 ? stripReferencesSection(content) : content
+  const text = moments.length > 0 ? stripReferencesSection(answer) : answer
   const momentOf = useCallback((number: number) => moments.find(({ refNumber }) => refNumber === number), [moments])
   const open = useCallback(
     (number: number) => {
       const moment = momentOf(number)
-      if (moment?.transcriptId) goTo(recordingHref(moment.transcriptId, moment.startMs / SECOND))
+      if (moment?.transcriptId) goTo(placeHref(moment.transcriptId, moment))
     },
     [momentOf, goTo],
   )
@@ -143,7 +154,7 @@ function Answer({ message, onSaveNote }: { message: AskMessage; onSaveNote?(mark
       <AnswerText content={text} cited={numbers} onCite={open} citeLabel={citeLabel} />
       {moments.length > 0 && (
         <ol className="-mx-3 flex flex-col">
-          {moments.map(({ refNumber, startMs, transcriptTitle, quote }) => (
+          {moments.map(({ refNumber, startMs, transcriptTitle, quote, tab }) => (
             <li key={refNumber}>
               <button
                 type="button"
@@ -152,7 +163,9 @@ function Answer({ message, onSaveNote }: { message: AskMessage; onSaveNote?(mark
                 onClick={() => open(refNumber)}
               >
                 <span className={CITATION_CLASSES}>{refNumber}</span>
-                <span className="w-11 shrink-0 text-end text-tx3 tabular-nums">{clockText(startMs / SECOND)}</span>
+                <span className="w-11 shrink-0 text-end text-tx3 tabular-nums">
+                  {tab === undefined && clockText(startMs / SECOND)}
+                </span>
                 <span className="flex min-w-0 flex-col items-start *:max-w-full">
                   {quote && <bdi className="line-clamp-2">“{quote}”</bdi>}
                   <bdi className="truncate text-tx3">{transcriptTitle}</bdi>
@@ -175,6 +188,10 @@ function Answer({ message, onSaveNote }: { message: AskMessage; onSaveNote?(mark
       </div>
     </article>
   )
+})
+
+function placeHref(id: string, { startMs, tab }: Pick<Citation, 'startMs' | 'tab'>): string {
+  return tab ? `${recordingHref(id)}?tab=${tab}` : recordingHref(id, startMs / SECOND)
 }
 
 function SearchedAndRead({ meta: { searched, read } }: { meta: AskComputerMeta }) {
@@ -182,19 +199,21 @@ function SearchedAndRead({ meta: { searched, read } }: { meta: AskComputerMeta }
   return (
     <div className="flex flex-col gap-1.5 text-small text-tx3">
       <p>
-        {t('v2AskComputerSearched', { count: searched.local + searched.cloudCached })}
-        {searched.unreadable > 0 && ` ${t('v2AskComputerUnreadable', { count: searched.unreadable })}`}
+        {joinSentences(
+          t('v2AskComputerSearched', { count: searched.local + searched.cloudCached }),
+          searched.unreadable > 0 && t('v2AskComputerUnreadable', { count: searched.unreadable }),
+        )}
       </p>
       {read.length > 0 && (
         <p className="flex flex-wrap items-center gap-1.5">
           {t('v2AskComputerReadFrom')}
-          {read.map(({ id, title, startMs }) => (
+          {read.map(({ id, title, startMs, tab }) => (
             <Link
               key={id}
-              to={recordingHref(id, startMs / SECOND)}
-              className="max-w-60 truncate rounded-chip bg-fill px-2 py-1 text-tx2 hover:text-tx"
+              to={placeHref(id, { startMs, tab })}
+              className="flex max-w-60 rounded-chip bg-fill px-2 py-1 text-tx2 hover:text-tx"
             >
-              <bdi>{title}</bdi>
+              <bdi className="truncate">{title}</bdi>
             </Link>
           ))}
         </p>
@@ -231,13 +250,4 @@ function Failed({ failure: { question, reason, needsModel }, isBusy, onRetry, on
       </div>
     </div>
   )
-}
-
-/** Shows a new question at the top, so that its answer is read from the beginning. Whoever scrolls then is left alone. */
-function useShowAtTop(askedAt: number | undefined) {
-  const question = useRef<HTMLDivElement>(null)
-  useEffect(() => {
-    if (askedAt) question.current?.scrollIntoView({ block: 'start' })
-  }, [askedAt])
-  return question
 }

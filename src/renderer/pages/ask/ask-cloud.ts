@@ -144,13 +144,19 @@ async function requireConsent(): Promise<void> {
   if (!(await ensureAIConsent(t('v2AskConsentReason')))) throw new Error(t('v2AskConsentDisabled'))
 }
 
-export function toMessages({ messages }: ChatSessionDetail): AskMessage[] {
+export function toMessages({ messages, sources }: ChatSessionDetail): AskMessage[] {
+  // Some answers name a recording by its title alone.
+  const titleKey = (title = '') => title.trim().toLocaleLowerCase()
+  const idOf = (title: string) =>
+    sources.find(({ sourceTitle }) => titleKey(sourceTitle) === titleKey(title))?.sourceId ?? ''
   return messages.map(({ id, role, content, createdAt, usage }) => ({
     id,
     role,
     content,
     createdAt: Date.parse(createdAt) || 0,
-    citations: usage?.citations ?? [],
+    citations: (usage?.citations ?? []).map((citation) =>
+      citation.transcriptId ? citation : { ...citation, transcriptId: idOf(citation.transcriptTitle) },
+    ),
     meta: null,
     by: 'cloud',
   }))

@@ -1,5 +1,6 @@
 /** Questions that this computer answers. Neither they nor their answers leave it. */
 import type { SearchedRecordings } from '@bridge/namespaces/offline/ask-all'
+import { getMyName } from '@renderer/lib/account/use-my-name'
 import { type AskComputerMeta, decodeAnswer, encodeAnswer } from '@renderer/lib/ai/answer-meta'
 import { appendLocalChatMessage, getLocalTranscriptChatHistory } from '@renderer/lib/ai/chats/local-chats'
 import { CHAT_SESSIONS_KEY } from '@renderer/lib/ai/chats/sessions'
@@ -12,7 +13,7 @@ import { queryClient } from '@renderer/lib/query-client'
 import { getCurrentUserId } from '@renderer/lib/session/current-user'
 import { answerOnDevice } from '@renderer/meeting/ai/ask/ask-on-device'
 import type { AskPassage } from '@shared/ask/choose'
-import { citePassages, passagesPrompt } from '@shared/ask/prompt'
+import { citePassages, passagesPrompt, withForgottenMarkers } from '@shared/ask/prompt'
 import type { ChatTurn } from '@shared/cloud/meeting-chat'
 import { cutShort } from '@shared/live-ai/cited-moments'
 import { useQuery } from '@tanstack/react-query'
@@ -69,7 +70,8 @@ export async function answerFromPassages(
   const { signal, onText, onCpuRoute } = options
   const titleOf = ({ title, kind }: AskPassage) => {
     const name = title || t('v2AskUntitled')
-    return kind === 'summary' ? t('v2AskSummaryOf', { title: name }) : name
+    if (kind === 'transcript') return name
+    return t(kind === 'summary' ? 'v2AskSummaryOf' : 'v2AskNotesOf', { title: name })
   }
   const userId = getCurrentUserId()
   const store = async (answer: string, meta: AskComputerMeta) => {
@@ -80,12 +82,12 @@ export async function answerFromPassages(
   if (passages.length === 0) return store(t('v2AskNothingSaid'), { v: 1, citations: [], read: [], searched })
 
   const turns = history.map(({ role, content }): ChatTurn => ({ role, text: content }))
-  const prompt = passagesPrompt(question, passages, turns, titleOf)
+  const prompt = passagesPrompt(question, passages, { history: turns, titleOf, askedBy: getMyName() })
   const onChunk = (text: string) => onText(citePassages(text, passages, titleOf).content)
   const { outcome, text, error } = await answerOnDevice(LOCAL_AI_MODEL_AUTO, prompt, { signal, onChunk, onCpuRoute })
   if (outcome === 'failed' || outcome === 'notice') throw new Error(error ?? text)
   if (!text) return
-  const { content, citations } = citePassages(text, passages, titleOf)
+  const { content, citations } = citePassages(withForgottenMarkers(text, passages), passages, titleOf)
   const cited = citations.flatMap(({ refNumber }) => passages[refNumber - 1] ?? [])
   await store(outcome === 'stopped' ? cutShort(content) : content, {
     v: 1,
@@ -108,6 +110,7 @@ function recordingsOf(passages: AskPassage[], titleOf: (passage: AskPassage) => 
     id: passage.recordingId,
     title: titleOf({ ...passage, kind: 'transcript' }),
     startMs: passage.startMs ?? 0,
+    ...(passage.kind !== 'transcript' && { tab: passage.kind }),
   }))
 }
 

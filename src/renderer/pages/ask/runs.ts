@@ -1,4 +1,5 @@
 /** The answers that are being written. They go on while the person looks at another page. */
+import { inOwnLanguage } from '@renderer/lib/errors'
 import { statusOf } from '@renderer/lib/errors/friendly'
 import { getT } from '@renderer/lib/i18n'
 import { onSignOutCleanup } from '@renderer/lib/session/user-keys'
@@ -94,7 +95,7 @@ export function askErrorDescription(error: unknown): string {
   const message = error instanceof Error ? error.message.trim() : ''
   const isTechnical =
     /^API request failed/i.test(message) || (error instanceof Error && error.name === 'LocalItemInCloudRequestError')
-  return message && !isTechnical ? message : getT(askWords).t('v2AskTryAgain')
+  return message && !isTechnical ? inOwnLanguage(message) : getT(askWords).t('v2AskTryAgain')
 }
 
 export function needsModel(error: unknown): boolean {

@@ -31,6 +31,7 @@ import { shownMeetingOf } from '@renderer/lib/calendar/record-meeting'
 import { hasWarning } from '@renderer/lib/calendar/requests'
 import { useConnectCalendar } from '@renderer/lib/calendar/use-connect-calendar'
 import { dayKey, startOfDay } from '@renderer/lib/dates'
+import { inOwnLanguage } from '@renderer/lib/errors'
 import { localStore } from '@renderer/lib/local-store'
 import { openRecording } from '@renderer/lib/navigation/open-recording'
 import { useNow } from '@renderer/lib/use-now'
@@ -262,7 +263,10 @@ function CalendarNotice({ calendar, connections, isCopy }: Pick<Shown, 'calendar
 
   const notice =
     expired || data?.error === 'token_expired'
-      ? { title: data?.message ?? t('calendarExpired'), action: reconnect(expired ?? 'google') }
+      ? {
+          title: data?.message ? inOwnLanguage(data.message) : t('calendarExpired'),
+          action: reconnect(expired ?? 'google'),
+        }
       : isCopy
         ? { title: t('calendarOffline'), action: retry }
         : isError

@@ -24,6 +24,7 @@ import { type useSeriesCollections, useSeriesRuleActions } from '@renderer/lib/c
 import { liveCollections, sortCollections } from '@renderer/lib/collections/lists'
 import { useCollections } from '@renderer/lib/collections/queries'
 import { startOfDay } from '@renderer/lib/dates'
+import { withElementAfter } from '@renderer/lib/i18n'
 import { useOfflineReadiness } from '@renderer/lib/local-mode/readiness'
 import { recordingHref } from '@renderer/lib/navigation/open-recording'
 import { LOCAL_MODE_SETTINGS, personHref } from '@renderer/lib/navigation/paths'
@@ -34,7 +35,7 @@ import { speakerColour } from '@shared/speakers/colours'
 import { foldWords } from '@shared/text/fold'
 import { HOUR, MINUTE } from '@shared/time/durations'
 import { Laptop, Mic, Video } from 'lucide-react'
-import { type ReactNode, useId, useMemo } from 'react'
+import { type ReactNode, useId, useMemo, useState } from 'react'
 import { Link, useNavigate } from 'react-router'
 import { Part, useItemTitle } from './Block'
 import { useCalendarFormat } from './format'
@@ -117,7 +118,9 @@ function MeetingPanel({
             <Guests meeting={meeting} recordings={recordings} />
             <LastTime meeting={meeting} recordings={recordings} now={now} />
             {!isOver && !item.allDay && <PrepMe meeting={meeting} />}
-            {meeting.seriesId && series.readable && <SeriesCollection seriesId={meeting.seriesId} current={ruled} />}
+            {meeting.seriesId && series.readable && (
+              <SeriesCollection key={meeting.seriesId} seriesId={meeting.seriesId} current={ruled} />
+            )}
             {!item.allDay && (!isOver || meeting.seriesId) && <AutoRecordSwitch meeting={meeting} isOver={isOver} />}
           </>
         )}
@@ -251,8 +254,8 @@ function Guests({ meeting, recordings }: { meeting: FlowMeeting; recordings: rea
                 className="size-6"
               />
               {known.has(label) ? (
-                <Link to={personHref(label)} className="truncate hover:underline">
-                  <bdi>{label}</bdi>
+                <Link to={personHref(label)} className="flex min-w-0 hover:underline">
+                  <bdi className="truncate">{label}</bdi>
                 </Link>
               ) : (
                 <bdi className="truncate">{label}</bdi>
@@ -310,12 +313,14 @@ function SeriesCollection({ seriesId, current }: { seriesId: string; current: { 
   const id = useId()
   const { collections } = useCollections()
   const { file, stop, busy } = useSeriesRuleActions()
+  const [picked, setPicked] = useState(NO_COLLECTION)
   const choices = sortCollections(
     collections.filter((each) => each.id === current?.id || liveCollections([each]).length > 0),
   )
   if (choices.length === 0) return null
 
   function choose(chosen: string) {
+    setPicked(chosen)
     const collection = choices.find((each) => each.id === chosen)
     if (collection) void file(seriesId, collection)
     else void stop(seriesId)
@@ -326,7 +331,8 @@ function SeriesCollection({ seriesId, current }: { seriesId: string; current: { 
       <label htmlFor={id} className="font-label">
         {t('calendarFilesInto')}
       </label>
-      <Select value={current?.id ?? NO_COLLECTION} disabled={busy} onValueChange={choose}>
+      {/* What was picked shows while it is being saved. A list that is switched off would lose the focus. */}
+      <Select value={busy ? picked : (current?.id ?? NO_COLLECTION)} onValueChange={choose}>
         <SelectTrigger id={id} />
         <SelectContent>
           <SelectItem value={NO_COLLECTION}>{t('calendarNoCollection')}</SelectItem>
@@ -360,10 +366,12 @@ function AutoRecordSwitch({ meeting, isOver }: { meeting: FlowMeeting; isOver: b
         <p className="text-small text-tx2">{t('calendarAutoRecordNote')}</p>
         {isOn && loaded && overall !== 'ready' && (
           <p role="status" className="text-pretty text-small text-warn">
-            {t('calendarAutoRecordUnready')}{' '}
-            <Link to={LOCAL_MODE_SETTINGS} className="font-label text-acctx hover:underline">
-              {t('calendarAutoRecordSetUp')}
-            </Link>
+            {withElementAfter(
+              t('calendarAutoRecordUnready'),
+              <Link to={LOCAL_MODE_SETTINGS} className="font-label text-acctx hover:underline">
+                {t('calendarAutoRecordSetUp')}
+              </Link>,
+            )}
           </p>
         )}
       </div>

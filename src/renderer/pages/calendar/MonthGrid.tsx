@@ -1,7 +1,7 @@
 import { Button } from '@renderer/components/ui/Button'
 import { cn } from '@renderer/components/ui/cn'
 import { allDayItems, type FlowItem, itemsOfDay } from '@renderer/lib/calendar/grid'
-import { dayKey } from '@renderer/lib/dates'
+import { dayKey, formatDate } from '@renderer/lib/dates'
 import { useEffect, useMemo, useRef, useState } from 'react'
 import { ItemButton, type ItemContext, useItemTitle } from './Block'
 import { useCalendarFormat } from './format'
@@ -22,7 +22,7 @@ interface MonthGridProps {
 }
 
 export function MonthGrid({ days, month, items, context, onOpenDay }: MonthGridProps) {
-  const { t, time, weekdayShort } = useCalendarFormat()
+  const { t, locale, time, weekdayShort } = useCalendarFormat()
   const titleOf = useItemTitle()
   const grid = useRef<HTMLDivElement>(null)
   useBlockKeys(grid)
@@ -78,7 +78,7 @@ export function MonthGrid({ days, month, items, context, onOpenDay }: MonthGridP
             >
               <button
                 type="button"
-                aria-label={day.toLocaleDateString()}
+                aria-label={formatDate(day, 'wholeDay', locale)}
                 aria-current={isToday ? 'date' : undefined}
                 onClick={() => onOpenDay(day)}
                 className={cn(

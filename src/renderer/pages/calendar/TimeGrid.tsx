@@ -14,7 +14,7 @@ import {
   placeDayItems,
   wholeDayBars,
 } from '@renderer/lib/calendar/grid'
-import { dayKey } from '@renderer/lib/dates'
+import { dayKey, formatDate } from '@renderer/lib/dates'
 import { type CSSProperties, useEffect, useEffectEvent, useMemo, useRef } from 'react'
 import { blockClasses, CollectionDot, ItemButton, type ItemContext, useItemTitle } from './Block'
 import { bareClock, useCalendarFormat } from './format'
@@ -142,7 +142,7 @@ export function TimeGrid({ days, items, context, hasNoHeadings = false }: TimeGr
           return (
             <ul
               key={day.getTime()}
-              aria-label={day.toLocaleDateString()}
+              aria-label={formatDate(day, 'wholeDay', locale)}
               style={{ backgroundSize: `100% ${HOUR_HEIGHT}px` }}
               className={cn(
                 // What gets the focus is not left under the headings, which themselves are always in sight.
@@ -236,7 +236,7 @@ interface DayStripProps {
 
 /** The days of a week where there is room for one of them. Its bars say how full each is. */
 export function DayStrip({ days, items, picked, onPick }: DayStripProps) {
-  const { t, weekdayShort } = useCalendarFormat()
+  const { t, locale, weekdayShort } = useCalendarFormat()
   return (
     <div className="grid grid-cols-7 gap-1 pb-2">
       {days.map((day) => {
@@ -247,7 +247,7 @@ export function DayStrip({ days, items, picked, onPick }: DayStripProps) {
             key={day.getTime()}
             type="button"
             aria-pressed={isPicked}
-            aria-label={`${day.toLocaleDateString()}, ${t('calendarDayCount', { count })}`}
+            aria-label={`${formatDate(day, 'wholeDay', locale)}, ${t('calendarDayCount', { count })}`}
             onClick={() => onPick(day)}
             className={cn(
               'flex min-w-0 flex-col items-center rounded-control py-1 text-small text-tx2 transition-colors hover:bg-hover',

@@ -3,6 +3,7 @@ import type { FlowView } from '@renderer/lib/calendar/grid'
 import { formatGutterHour } from '@renderer/lib/calendar/home'
 import { formatDate, formatDays } from '@renderer/lib/dates'
 import { safeLocale, useT } from '@renderer/lib/i18n'
+import { capitalize } from '@shared/speakers/introductions'
 import { useMemo } from 'react'
 import { calendarWords } from './words'
 
@@ -30,13 +31,16 @@ export function bareClock(time: Date, locale: string): string {
     .trim()
 }
 
-/** Such as "13 - 19 October 2025". */
+/** A heading, such as "13 - 19 October 2025". */
 export function periodTitle(view: FlowView, date: Date, days: readonly Date[], locale: string): string {
   const year = { year: 'numeric' } as const
   try {
     if (view === 'day')
-      return date.toLocaleDateString(locale, { ...year, day: 'numeric', weekday: 'long', month: 'long' })
-    if (view === 'month') return date.toLocaleDateString(locale, { ...year, month: 'long' })
+      return capitalize(
+        date.toLocaleDateString(locale, { ...year, day: 'numeric', weekday: 'long', month: 'long' }),
+        locale,
+      )
+    if (view === 'month') return capitalize(formatDate(date, 'month', locale), locale)
     const [first = date, last = date] = [days[0], days.at(-1)]
     return formatDays(first, last, locale).replaceAll(/\s*[–—]\s*/g, ' - ')
   } catch {

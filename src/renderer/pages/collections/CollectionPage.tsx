@@ -2,7 +2,7 @@ import { CollectionFormDialog } from '@renderer/components/collections/Collectio
 import { kindKey } from '@renderer/components/collections/kinds'
 import { startRecordingsDrag } from '@renderer/components/collections/recordings-drag'
 import { SkeletonRows } from '@renderer/components/library/DayHeading'
-import { LibraryList } from '@renderer/components/library/LibraryList'
+import { LibraryList, StaleNotice } from '@renderer/components/library/LibraryList'
 import { useSelection } from '@renderer/components/library/selection'
 import { PageTemplate } from '@renderer/components/page/PageTemplate'
 import { SelectionDock } from '@renderer/components/page/SelectionDock'
@@ -18,11 +18,12 @@ import {
 import { EmptyState } from '@renderer/components/ui/EmptyState'
 import { IconButton } from '@renderer/components/ui/IconButton'
 import { Tabs, TabsContent, TabsList, TabsTrigger } from '@renderer/components/ui/Tabs'
+import { takeLostFocus } from '@renderer/components/ui/take-lost-focus'
 import { useBusyAction } from '@renderer/components/ui/use-busy-action'
 import { useOwnWidth } from '@renderer/components/ui/use-own-width'
 import { collectionSwatch, SWATCH_CLASS } from '@renderer/lib/collections/colors'
 import { canFileRecording, listLocalMemberships } from '@renderer/lib/collections/memberships'
-import { useMixedFiling } from '@renderer/lib/collections/mixed-filing'
+import { notifyFiled, useMixedFiling } from '@renderer/lib/collections/mixed-filing'
 import {
   useCollectionActions,
   useCollections,
@@ -37,14 +38,16 @@ import { DEFAULT_LIBRARY_STATE, filterLibraryItems } from '@renderer/lib/library
 import { useLibraryItems, useLibraryNames } from '@renderer/lib/library-list/use-library-items'
 import { openRecording } from '@renderer/lib/navigation/open-recording'
 import { collectionHref } from '@renderer/lib/navigation/paths'
+import { useNavigateUnlessLeft } from '@renderer/lib/navigation/use-navigate-unless-left'
 import { notify } from '@renderer/lib/notify'
-import type { Collection, CollectionOverview, CollectionPageReply } from '@shared/cloud/collections'
+import type { Collection, CollectionOverview } from '@shared/cloud/collections'
+import { groupBy } from '@shared/group-by'
 import type { StagingId } from '@shared/ids'
 import { ArrowLeft, Ellipsis, MessageCircle, Pencil, Plus } from 'lucide-react'
 import { type ReactNode, useMemo, useState } from 'react'
 import { Link, useNavigate, useParams, useSearchParams } from 'react-router'
 import { AddRecordingsDialog } from './AddRecordingsDialog'
-import { CollectionSide, FiledByCard } from './CollectionSide'
+import { CollectionSide } from './CollectionSide'
 import { actionItemsColumnBeside, COLLECTION_TABS, type CollectionTab, shownTab, stripTabs } from './model'
 import { ActionItemsPanel, openItemsLabel, PeoplePanel, SuggestionsPanel } from './panels'
 import { TargetDialog, type TargetQuestion } from './TargetDialog'
@@ -59,8 +62,6 @@ const TAB_WORDS = {
   about: 'v2CollectionsTabAbout',
 } as const
 
-const NOTHING_OPEN: Omit<CollectionOverview, 'projectId'> = { actionItems: [], actionItemsTotal: 0, suggestions: [] }
-
 export default function CollectionPage() {
   const { t } = useT(collectionsWords)
   const common = useT(commonWords)
@@ -73,7 +74,8 @@ export default function CollectionPage() {
   const [leftId, setLeftId] = useState('')
   const isGone = id !== leftId && (statusOf(pages.error) === 404 || Boolean(collection?.deleted_at))
 
-  if (collection && first && !isGone)
+  // Without an answer, the page still shows what this computer knows, also while the account is asked again.
+  if (collection && !isGone && pages.isFetched)
     return (
       <Page key={id} collection={collection} pages={pages} onLeave={(isLeaving) => setLeftId(isLeaving ? id : '')} />
     )
@@ -129,10 +131,10 @@ function Page({ collection, pages, onLeave }: PageProps & Leaving) {
   const [query, setQuery] = useSearchParams()
   const wanted = COLLECTION_TABS.find((tab) => tab === query.get('tab')) ?? 'recordings'
   const tab = shownTab(wanted, isBeside)
-  const overview = useCollectionsOverview(collection.id).data ?? { ...NOTHING_OPEN, projectId: collection.id }
+  const overview = useCollectionsOverview(collection.id)
   const library = useLibraryItems()
   const members = useMembers(collection, pages, library.items)
-  const [first] = pages.data?.pages ?? []
+  const addedByHand = pages.data?.pages[0]?.addedByHand
 
   function showTab(next: string) {
     setQuery((current) => {
@@ -145,21 +147,18 @@ function Page({ collection, pages, onLeave }: PageProps & Leaving) {
 
   const counts: Partial<Record<CollectionTab, string>> = {
     recordings: String(members.inCloud + members.local.length),
-    actions: openItemsLabel(overview),
-    suggestions: String(overview.suggestions.length),
+    actions: overview.data && openItemsLabel(overview.data),
+    suggestions: overview.data && String(overview.data.suggestions.length),
   }
+  const actionItems = <FromOverview overview={overview} draw={(data) => <ActionItemsPanel overview={data} />} />
   const side = (
-    <CollectionSide
-      collection={collection}
-      people={first?.people ?? []}
-      addedByHand={first?.addedByHand}
-      dates={members.dates}
-    />
+    <CollectionSide collection={collection} people={members.people} addedByHand={addedByHand} dates={members.dates} />
   )
 
   return (
     <div ref={ref} className="@container/collection flex min-h-0 flex-1 flex-col px-gutter pt-3">
       <Header collection={collection} members={members} items={library.items} onLeave={onLeave} />
+      {!pages.data && <StaleNotice refetch={() => void pages.refetch()} isFetching={pages.isFetching} />}
       <Tabs value={tab} onValueChange={showTab} className="flex min-h-0 flex-1 flex-col">
         <TabsList aria-label={collection.name} className="-mx-gutter border-b px-gutter">
           {stripTabs(isBeside).map((each) => (
@@ -180,7 +179,7 @@ function Page({ collection, pages, onLeave }: PageProps & Leaving) {
         </TabsList>
         <div
           className={cn(
-            'grid min-h-0 flex-1 gap-8',
+            'grid min-h-0 flex-1 gap-12',
             isBeside ? 'grid-cols-[5fr_3fr_2fr]' : '@4xl/collection:grid-cols-[minmax(0,1fr)_264px]',
           )}
         >
@@ -188,12 +187,15 @@ function Page({ collection, pages, onLeave }: PageProps & Leaving) {
             {tab === 'recordings' && <Recordings collection={collection} members={members} pages={pages} />}
             {tab !== 'recordings' && (
               <div className="-me-gutter min-h-0 flex-1 overflow-y-auto px-2 pe-gutter pb-8">
-                {tab === 'actions' && <ActionItemsPanel overview={overview} />}
-                {tab === 'people' && <PeoplePanel people={first?.people ?? []} />}
+                {tab === 'actions' && actionItems}
+                {tab === 'people' && <PeoplePanel people={members.people} />}
                 {tab === 'suggestions' && (
-                  <SuggestionsPanel collection={collection} suggestions={overview.suggestions} />
+                  <FromOverview
+                    overview={overview}
+                    draw={({ suggestions }) => <SuggestionsPanel collection={collection} suggestions={suggestions} />}
+                  />
                 )}
-                {tab === 'about' && <About collection={collection} addedByHand={first?.addedByHand} side={side} />}
+                {tab === 'about' && <About collection={collection} side={side} />}
               </div>
             )}
           </TabsContent>
@@ -202,13 +204,36 @@ function Page({ collection, pages, onLeave }: PageProps & Leaving) {
               <h2 className="mb-2 font-strong">
                 {t('v2CollectionsTabActions')} <span className="text-tx3">{counts.actions}</span>
               </h2>
-              <ActionItemsPanel overview={overview} />
+              {actionItems}
             </section>
           )}
-          <aside className="hidden min-h-0 overflow-y-auto pt-5 pb-8 @4xl/collection:block">{side}</aside>
+          {tab !== 'about' && (
+            <aside className="hidden min-h-0 overflow-y-auto pt-5 pb-8 @4xl/collection:block">{side}</aside>
+          )}
         </div>
       </Tabs>
     </div>
+  )
+}
+
+interface FromOverviewProps {
+  overview: ReturnType<typeof useCollectionsOverview>
+  draw(data: CollectionOverview): ReactNode
+}
+
+/** It is read apart from the rest of the page, and may fail alone. */
+function FromOverview({ overview: { data, error, refetch }, draw }: FromOverviewProps) {
+  const { t } = useT(collectionsWords)
+  const common = useT(commonWords)
+  if (data) return draw(data)
+  if (!error) return <SkeletonRows count={4} />
+  return (
+    <EmptyState
+      role="alert"
+      title={t('v2CollectionsOverviewFailed')}
+      description={friendlyErrorMessage(error)}
+      action={<Button onClick={() => void refetch()}>{common.t('tryAgain')}</Button>}
+    />
   )
 }
 
@@ -218,11 +243,17 @@ type Members = ReturnType<typeof useMembers>
 function useMembers(collection: Collection, pages: PageProps['pages'], library: readonly LibraryItem[]) {
   const names = useLibraryNames()
   return useMemo(() => {
-    const rows = pages.data?.pages.flatMap(({ recordings }) => recordings) ?? []
-    const cloud = buildLibraryItems({ transcripts: rows, sessions: [] }, names)
+    const rows = pages.data?.pages.flatMap(({ recordings }) => recordings)
     const isIn = (item: LibraryItem) => item.collections.some(({ id }) => id === collection.id)
     const inLibrary = library.filter(isIn)
     const local = inLibrary.filter(({ isLocal }) => isLocal)
+    const cloud = rows
+      ? buildLibraryItems({ transcripts: rows, sessions: [] }, names)
+      : inLibrary.filter(({ isLocal }) => !isLocal)
+    const speakers = groupBy(
+      inLibrary.flatMap(({ people }) => people),
+      (name) => name,
+    )
     return {
       items: filterLibraryItems([...local, ...cloud], DEFAULT_LIBRARY_STATE).map((item) => ({
         ...item,
@@ -232,6 +263,8 @@ function useMembers(collection: Collection, pages: PageProps['pages'], library: 
       local,
       inCloud: pages.data?.pages.at(-1)?.pagination.total ?? cloud.length,
       keys: new Set([...inLibrary, ...cloud].map(({ key }) => key)),
+      people:
+        pages.data?.pages[0]?.people ?? [...speakers].map(([name, own]) => ({ name, recordingCount: own.length })),
       dates: inLibrary.map(({ createdAt }) => createdAt),
     }
   }, [collection.id, pages.data, library, names])
@@ -251,13 +284,16 @@ interface HeaderProps {
 
 function Header({ collection, members, items, onLeave }: HeaderProps & Leaving) {
   const { t } = useT(collectionsWords)
+  const common = useT(commonWords)
   const navigate = useNavigate()
   const { collections } = useCollections()
-  const { deleteCollection, mergeCollection } = useCollectionActions()
+  const { deleteCollection, mergeCollection, restoreCollection, updateCollection } = useCollectionActions()
   const local = useLocalCollectionActions()
   const [dialog, setDialog] = useState<'edit' | 'add' | 'delete' | null>(null)
   const [merge, setMerge] = useState<TargetQuestion | null>(null)
-  const { name } = collection
+  const { id, name } = collection
+  const isArchived = Boolean(collection.archived_at)
+  const kind = kindKey(collection.kind)
   const close = () => setDialog(null)
 
   const places =
@@ -272,23 +308,39 @@ function Header({ collection, members, items, onLeave }: HeaderProps & Leaving) 
       onLeave(false)
       throw error
     })
-    if (stagingIds.length > 0) {
-      const follow = () => local.add(into.id, stagingIds)
-      try {
-        await follow().catch(follow)
-      } catch (error) {
-        console.warn('[collection] local rows did not follow the merge', error)
-        notify('error', t('v2ShellCollectionSaveFailed', { name: into.name }))
-      }
-    }
+    await addLocalMembers(into, stagingIds)
     notify('success', t('v2CollectionsMergedToast', { into: into.name, name }))
     void navigate(collectionHref(into.id), { replace: true })
+  }
+
+  /** The account does not know these recordings, so they follow their collection by themselves. Never rejects. */
+  async function addLocalMembers(target: Pick<Collection, 'id' | 'name'>, stagingIds: StagingId[]): Promise<void> {
+    if (stagingIds.length === 0) return
+    const add = () => local.add(target.id, stagingIds)
+    try {
+      await add().catch(add)
+    } catch (error) {
+      console.warn('[collection] recordings kept here were not added', error)
+      notify('error', t('v2CollectionsLocalNotAdded', { name: target.name, count: stagingIds.length }), {
+        action: { label: common.t('tryAgain'), onClick: () => void addLocalMembers(target, stagingIds) },
+      })
+    }
+  }
+
+  async function setArchived(archived: boolean) {
+    try {
+      await updateCollection(id, { archived })
+    } catch (error) {
+      console.warn('[collection] not archived, or not taken out of the archive', error)
+      return void notify('error', t('v2CollectionsSaveFailed'))
+    }
+    notify('success', t(archived ? 'v2CollectionsArchivedToast' : 'v2CollectionsUnarchivedToast', { name }))
   }
 
   async function remove() {
     onLeave(true)
     try {
-      await deleteCollection(collection.id)
+      await deleteCollection(id)
     } catch (error) {
       onLeave(false)
       console.warn('[collection] the delete failed', error)
@@ -296,13 +348,31 @@ function Header({ collection, members, items, onLeave }: HeaderProps & Leaving) 
       return
     }
     void navigate('/collections', { replace: true })
-    notify('success', t('v2CollectionsDeletedToast', { name }))
+    const taken = takeOutLocalMembers()
+    notify('success', t('v2CollectionsDeletedToast', { name }), {
+      action: { label: t('v2CollectionsUndo'), onClick: () => void bringBack(taken) },
+    })
+  }
+
+  async function takeOutLocalMembers(): Promise<StagingId[]> {
     try {
       const stagingIds = await findLocalMembers(collection)
-      if (stagingIds.length > 0) await local.remove(collection.id, stagingIds)
+      if (stagingIds.length > 0) await local.remove(id, stagingIds)
+      return stagingIds
     } catch (error) {
       console.warn('[collection] local rows of a deleted collection stay until the next reconcile', error)
+      return []
     }
+  }
+
+  async function bringBack(taken: Promise<StagingId[]>) {
+    try {
+      await restoreCollection(id)
+    } catch (error) {
+      console.warn('[collection] a deleted one was not brought back', error)
+      return void notify('error', t('v2CollectionsRestoreFailed', { name }))
+    }
+    await addLocalMembers(collection, await taken)
   }
 
   return (
@@ -332,6 +402,9 @@ function Header({ collection, members, items, onLeave }: HeaderProps & Leaving) 
             >
               {t('v2CollectionsMergeInto')}
             </DropdownMenuItem>
+            <DropdownMenuItem onSelect={() => void setArchived(!isArchived)}>
+              {t(isArchived ? 'v2CollectionsUnarchive' : 'v2CollectionsArchive')}
+            </DropdownMenuItem>
             <DropdownMenuItem variant="destructive" onSelect={() => setDialog('delete')}>
               {t('v2CollectionsDelete')}
             </DropdownMenuItem>
@@ -340,20 +413,23 @@ function Header({ collection, members, items, onLeave }: HeaderProps & Leaving) 
       </div>
       <div className="flex flex-wrap items-center gap-x-4 gap-y-2">
         <div className="min-w-60 flex-1">
-          <h1 tabIndex={-1} className="flex items-center gap-3 font-strong text-title outline-none">
-            <span
-              title={t(kindKey(collection.kind))}
-              className={cn('size-3 shrink-0 rounded-[3px]', SWATCH_CLASS[collectionSwatch(collection)])}
-            />
+          {/* It takes the place of the title that stood there while the collection was loaded. */}
+          <h1 ref={takeLostFocus} tabIndex={-1} className="flex items-center gap-3 font-strong text-title outline-none">
+            <span className={cn('size-3 shrink-0 rounded-[3px]', SWATCH_CLASS[collectionSwatch(collection)])} />
             <bdi className="wrap-anywhere line-clamp-2">{name}</bdi>
+            {kind && <span className="shrink-0 self-end pb-1 font-text text-tx3 text-ui">{t(kind)}</span>}
           </h1>
-          <p className="wrap-anywhere text-tx2">{[collection.brief, places].filter(Boolean).join(' · ')}</p>
+          <p className="wrap-anywhere text-tx2">
+            {[isArchived && t('v2CollectionsArchived'), collection.brief, places].filter(Boolean).join(' · ')}
+          </p>
         </div>
-        <Button onClick={() => setDialog('add')}>
-          <Plus className="size-4" />
-          {t('v2CollectionsAdd')}
-        </Button>
-        <AskButton collection={collection} members={members} />
+        <div className="flex flex-wrap gap-x-4 gap-y-2">
+          <Button onClick={() => setDialog('add')}>
+            <Plus className="size-4" />
+            {t('v2CollectionsAdd')}
+          </Button>
+          <AskButton collection={collection} members={members} />
+        </div>
       </div>
       <CollectionFormDialog
         open={dialog === 'edit'}
@@ -386,7 +462,7 @@ function Header({ collection, members, items, onLeave }: HeaderProps & Leaving) 
 /** A chat about everything of the collection that is in the cloud. Its request names only the collection. */
 function AskButton({ collection, members }: Pick<HeaderProps, 'collection' | 'members'>) {
   const { t } = useT(collectionsWords)
-  const navigate = useNavigate()
+  const navigate = useNavigateUnlessLeft()
   const noteId = `ask-note-${collection.id}`
   const isEmpty = members.inCloud === 0
   const [hasFailed, setFailed] = useState(false)
@@ -395,7 +471,7 @@ function AskButton({ collection, members }: Pick<HeaderProps, 'collection' | 'me
     setFailed(false)
     try {
       const chatId = await startCollectionChat(collection.id, collection.name)
-      void navigate(`/ask/${encodeURIComponent(chatId)}`)
+      navigate(`/ask/${encodeURIComponent(chatId)}`)
     } catch (error) {
       console.warn('[collection] could not start the chat', collection.id, error)
       setFailed(true)
@@ -423,7 +499,8 @@ function AskButton({ collection, members }: Pick<HeaderProps, 'collection' | 'me
         <p
           id={noteId}
           role={hasFailed ? 'alert' : undefined}
-          className={cn('w-full text-end text-small', hasFailed ? 'text-bad' : 'text-tx3')}
+          // On a line of its own, without making the room for the buttons any wider.
+          className={cn('-me-4 w-0 min-w-full text-end text-small', hasFailed ? 'text-bad' : 'text-tx3')}
         >
           {note}
         </p>
@@ -445,10 +522,10 @@ function Recordings({ collection, members, pages }: PageProps & { members: Membe
   )
 
   const [takeOut, isTakingOut] = useBusyAction(async () => {
-    const { error, done } = await takeOutOf(collection.id, ticked)
-    if (error || done === 0) return void notify('error', t('v2CollectionsRemoveFailed'))
+    const outcome = await takeOutOf(collection.id, ticked)
+    if (outcome.error || outcome.done === 0) return void notify('error', t('v2CollectionsRemoveFailed'))
     untick()
-    notify('success', t('v2CollectionsRemovedFrom', { name: collection.name }))
+    notifyFiled(t('v2CollectionsRemovedFrom', { name: collection.name }), outcome)
   })
 
   const askForTarget = (action: 'move' | 'copy') =>
@@ -456,14 +533,14 @@ function Recordings({ collection, members, pages }: PageProps & { members: Membe
       title: t(action === 'move' ? 'v2CollectionsMoveTitle' : 'v2CollectionsCopyTitle', { count: ticked.length }),
       confirmText: t(action === 'move' ? 'v2CollectionsTargetMove' : 'v2CollectionsTargetCopy'),
       async run({ id, name }) {
-        const { error } = await transfer(action, { fromId: collection.id, toId: id }, ticked)
-        if (error) throw error
+        const outcome = await transfer(action, { fromId: collection.id, toId: id }, ticked)
+        if (outcome.error) throw outcome.error
         untick()
         const toast =
           action === 'move'
             ? t('v2CollectionsMovedTo', { name })
             : t('v2LibrarySuggestionAddedTo', { collection: name })
-        notify('success', toast)
+        notifyFiled(toast, outcome)
       },
     })
 
@@ -509,14 +586,8 @@ function BarButton(props: { loading?: boolean; onClick(): void; children: ReactN
   return <Button variant="ghost" className="px-2.5" {...props} />
 }
 
-interface AboutProps {
-  collection: Collection
-  addedByHand?: CollectionPageReply['addedByHand']
-  side: ReactNode
-}
-
-/** On a narrow page also what stands beside the recordings on a wide one. */
-function About({ collection, addedByHand, side }: AboutProps) {
+/** With what stands beside the other tabs on a wide page. */
+function About({ collection, side }: { collection: Collection; side: ReactNode }) {
   const { t } = useT(collectionsWords)
   return (
     <div className="flex max-w-150 flex-col gap-7">
@@ -532,10 +603,7 @@ function About({ collection, addedByHand, side }: AboutProps) {
           <p className="wrap-anywhere text-tx2">{collection.aliases.join(', ')}</p>
         </section>
       )}
-      <div className="@4xl/collection:hidden">{side}</div>
-      <div className="hidden @4xl/collection:block">
-        <FiledByCard collection={collection} addedByHand={addedByHand} />
-      </div>
+      {side}
     </div>
   )
 }

@@ -1,11 +1,15 @@
+import { useFocusAfter } from '@renderer/components/page/use-focus-after'
+import { Button } from '@renderer/components/ui/Button'
 import { cn } from '@renderer/components/ui/cn'
 import { PhotoAvatar } from '@renderer/components/ui/PhotoAvatar'
+import { useBusyAction } from '@renderer/components/ui/use-busy-action'
+import { useUpcomingEvents } from '@renderer/lib/calendar/home-data'
 import { collectionSwatch, SWATCH_CLASS } from '@renderer/lib/collections/colors'
-import { useT } from '@renderer/lib/i18n'
-import type { Collection, CollectionPageReply } from '@shared/cloud/collections'
+import { useT, withElementAfter } from '@renderer/lib/i18n'
+import type { Collection, CollectionPageReply, CollectionRule } from '@shared/cloud/collections'
 import type { ReactNode } from 'react'
-import { collectionPeople, filedBySentences, initials, weeklyCounts } from './model'
-import { useSeriesCount } from './use-collection'
+import { collectionPeople, describeSlots, filedBySentences, initials, weeklyCounts } from './model'
+import { useRulesOf, useStopRule } from './use-collection'
 import { collectionsWords } from './words'
 
 const AVATARS_SHOWN = 5
@@ -52,7 +56,7 @@ function PeopleCard({ names }: { names: string[] }) {
         <p>{t('v2CollectionsWhoNone')}</p>
       ) : (
         <>
-          <div className="flex -space-x-1.5 rtl:space-x-reverse">
+          <div className="flex -space-x-1.5">
             {shown.map((name) => (
               <PhotoAvatar key={name} title={name} fallback={initials(name)} className="size-8.5 ring-2 ring-bg" />
             ))}
@@ -64,17 +68,54 @@ function PeopleCard({ names }: { names: string[] }) {
   )
 }
 
-export function FiledByCard({ collection, addedByHand }: { collection: Collection; addedByHand?: number }) {
+function FiledByCard({ collection, addedByHand }: { collection: Collection; addedByHand?: number }) {
   const { t } = useT(collectionsWords)
-  const sentences = filedBySentences(collection, useSeriesCount(collection), addedByHand)
+  const { seriesIds, titleRules } = useRulesOf(collection)
   return (
     <SideCard title={t('v2CollectionsFiledBy')}>
-      {sentences.map(({ key, values }) => (
+      {filedBySentences(collection, seriesIds.length, addedByHand).map(({ key, values }) => (
         <p key={key} className="wrap-anywhere">
-          {t(key, values)}
+          {key === 'v2CollectionsFiledSeries'
+            ? withElementAfter(t(key, values), <NextOfSeries seriesIds={seriesIds} />)
+            : t(key, values)}
         </p>
       ))}
+      {titleRules.map((rule) => (
+        <TitleRule key={rule.value} rule={rule} />
+      ))}
     </SideCard>
+  )
+}
+
+function NextOfSeries({ seriesIds }: { seriesIds: string[] }) {
+  const { t, locale } = useT(collectionsWords)
+  const meetings = useUpcomingEvents().events.data?.events ?? []
+  const starts = meetings
+    .filter(({ seriesId }) => seriesId && seriesIds.includes(seriesId))
+    .map(({ startTime }) => new Date(startTime))
+  return starts.length > 0 && t('v2CollectionsFiledNext', { times: describeSlots(starts, locale) })
+}
+
+function TitleRule({ rule }: { rule: CollectionRule }) {
+  const { t } = useT(collectionsWords)
+  const [stop, isStopping] = useBusyAction(useStopRule())
+  useFocusAfter()
+  const text = rule.value
+  return (
+    <p className="wrap-anywhere">
+      {withElementAfter(
+        t('v2CollectionsFiledTitle', { text }),
+        <Button
+          variant="link"
+          loading={isStopping}
+          className="text-small"
+          aria-label={t('v2CollectionsStopRuleNamed', { text })}
+          onClick={() => void stop(rule)}
+        >
+          {t('v2CollectionsStopRule')}
+        </Button>,
+      )}
+    </p>
   )
 }
 

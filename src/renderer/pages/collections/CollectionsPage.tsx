@@ -51,7 +51,11 @@ export default function CollectionsPage() {
               <h2 className="mb-1 font-strong text-head">{t('v2CollectionsArchived')}</h2>
               <ul>
                 {archived.map((collection) => (
-                  <ArchivedRow key={collection.id} collection={collection} />
+                  <ArchivedRow
+                    key={collection.id}
+                    collection={collection}
+                    onlyHere={onlyHere.get(collection.id) ?? 0}
+                  />
                 ))}
               </ul>
             </section>
@@ -91,6 +95,7 @@ function CollectionCard({ collection, onlyHere }: { collection: Collection; only
   const { t, locale } = useT(collectionsWords)
   const { id, name, brief, kind, memberCount, lastActivityAt } = collection
   const swatch = SWATCH_CLASS[collectionSwatch(collection)]
+  const word = kindKey(kind)
   const count = t('v2CollectionsCount', { count: memberCount + onlyHere })
   return (
     <li>
@@ -107,7 +112,8 @@ function CollectionCard({ collection, onlyHere }: { collection: Collection; only
         {brief && <bdi className="wrap-anywhere mt-1.5 line-clamp-2 text-tx2">{brief}</bdi>}
         <span className="mt-auto flex justify-between gap-3 text-small text-tx3 tabular-nums">
           <span className="truncate">
-            {t(kindKey(kind))} · {count}
+            {word && `${t(word)} · `}
+            {count}
             {onlyHere > 0 && `, ${t('v2CollectionsOnlyHere', { count: onlyHere })}`}
           </span>
           <span className="shrink-0">{formatRowTime(parseDate(lastActivityAt), new Date(), locale)}</span>
@@ -117,7 +123,7 @@ function CollectionCard({ collection, onlyHere }: { collection: Collection; only
   )
 }
 
-function ArchivedRow({ collection }: { collection: Collection }) {
+function ArchivedRow({ collection, onlyHere }: { collection: Collection; onlyHere: number }) {
   const { t, locale } = useT(collectionsWords)
   return (
     <li>
@@ -129,7 +135,7 @@ function ArchivedRow({ collection }: { collection: Collection }) {
         <span className={cn('size-2 shrink-0 rounded-[2px]', SWATCH_CLASS[collectionSwatch(collection)])} />
         <bdi className="min-w-0 flex-1 truncate font-label">{collection.name}</bdi>
         <span className="text-small text-tx3 tabular-nums">
-          {t('v2CollectionsCount', { count: collection.memberCount })}
+          {t('v2CollectionsCount', { count: collection.memberCount + onlyHere })}
         </span>
         <span className="w-20 text-end text-small text-tx3">
           {formatRowTime(parseDate(collection.lastActivityAt), new Date(), locale)}

@@ -1,8 +1,9 @@
 /** What the page of one collection works out: its weeks, its people, and what files recordings into it. */
 
-import { parseDate } from '@renderer/lib/dates'
+import { formatDate, parseDate } from '@renderer/lib/dates'
 import type { MessageKey } from '@renderer/lib/i18n'
 import type { Collection } from '@shared/cloud/collections'
+import { groupBy } from '@shared/group-by'
 import type { MessageValues } from '@shared/messages/format'
 import { DAY } from '@shared/time/durations'
 import type { collectionsWords } from './words'
@@ -48,6 +49,18 @@ export function describeFiling({ kind, slug }: Collection): Phrase {
   if (kind === 'personal') return { key: 'v2CollectionsFilingPersonal' }
   if (kind === 'deal' || kind === 'interviews' || kind === 'hiring') return { key: 'v2CollectionsFilingPeople' }
   return { key: 'v2CollectionsFilingTag', values: { tag: slug } }
+}
+
+/** When meetings are that come every week: "Monday and Wednesday 9:00 AM, Friday 2:00 PM". */
+export function describeSlots(starts: readonly Date[], locale: string): string {
+  const minuteOf = (time: Date) => time.getHours() * 60 + time.getMinutes()
+  const weekdayOf = (time: Date) => (time.getDay() + 6) % 7
+  const inOrder = starts.toSorted((a, b) => minuteOf(a) - minuteOf(b) || weekdayOf(a) - weekdayOf(b))
+  const slots = [...groupBy(inOrder, minuteOf).values()].map((same) => {
+    const days = new Set(same.map((time) => formatDate(time, 'weekdayName', locale)))
+    return `${new Intl.ListFormat(locale).format(days)} ${formatDate(same[0], 'time', locale)}`
+  })
+  return new Intl.ListFormat(locale, { type: 'unit' }).format(slots)
 }
 
 /** How many of the dates fall in each of the last weeks, counted back from now. The last place is the current week. */

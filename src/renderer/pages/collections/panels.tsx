@@ -135,7 +135,6 @@ interface SuggestionsPanelProps {
 /** Recordings that may belong here. One answer at a time; each can be taken back. */
 export function SuggestionsPanel({ collection, suggestions }: SuggestionsPanelProps) {
   const { t, locale } = useT(collectionsWords)
-  const queries = useQueryClient()
   const { acceptSuggestion, removeRecordings } = useCollectionActions()
   const [answers, setAnswers] = useState<ReadonlyMap<string, Answer>>(new Map())
   const [busy, setBusy] = useState<{ mediaId: string; kind: string } | null>(null)
@@ -154,7 +153,7 @@ export function SuggestionsPanel({ collection, suggestions }: SuggestionsPanelPr
       if (kind === 'undo' && outcome === 'accepted') await removeRecordings(collection.id, [mediaId])
       if (kind === 'undo' && outcome === 'refused') await undoInboxDismissal('filing', suggestion.key)
       set(kind === 'undo' ? {} : { outcome: kind === 'accept' ? 'accepted' : 'refused' })
-      refreshCollections(queries)
+      refreshCollections()
     } catch (error) {
       console.warn('[collection] suggestion answer failed', error)
       set({ outcome, hasFailed: true })

@@ -1,5 +1,6 @@
 import { collectionFormWords } from '@renderer/components/collections/words'
 import { libraryRowWords } from '@renderer/components/library/words'
+import { filingWords } from '@renderer/lib/collections/words'
 import { defineWords } from '@renderer/lib/i18n/define'
 import { placeWords } from '@renderer/lib/navigation/words'
 
@@ -7,6 +8,7 @@ export const collectionsWords = defineWords('desktop', {
   ...placeWords.messages,
   ...libraryRowWords.messages,
   ...collectionFormWords.messages,
+  ...filingWords.messages,
 
   v2CollectionsSidebarTitle: 'Collections',
   v2CollectionsSubtitle: 'Recordings that belong together',
@@ -50,7 +52,8 @@ export const collectionsWords = defineWords('desktop', {
   v2CollectionsTargetMove: 'Move',
   v2CollectionsTargetCopy: 'Copy',
   v2CollectionsTargetNone: 'There is no other collection.',
-  v2CollectionsTargetFailed: 'That did not work. Please try again.',
+  v2CollectionsArchive: 'Archive',
+  v2CollectionsUnarchive: 'Take out of the archive',
   v2CollectionsDelete: 'Delete collection',
   v2CollectionsDeleteTitle: 'Delete {name}?',
   v2CollectionsDeleteBody: 'Its recordings stay in the library.',
@@ -60,7 +63,12 @@ export const collectionsWords = defineWords('desktop', {
   v2CollectionsMovedTo: 'Moved to {name}',
   v2LibrarySuggestionAddedTo: 'Added to {collection}',
   v2CollectionsMergedToast: '{name} is now part of {into}',
+  v2CollectionsArchivedToast: '{name} is archived',
+  v2CollectionsUnarchivedToast: '{name} is out of the archive',
   v2CollectionsDeletedToast: '{name} was deleted',
+  v2CollectionsRestoreFailed: '{name} could not be brought back. Please try again.',
+  v2CollectionsLocalNotAdded:
+    '{count, plural, one {# recording} other {# recordings}} on this computer could not be added to {name}.',
   v2CollectionsDeleteFailed: 'The collection was not deleted. Please try again.',
   v2CollectionsAddedToast: 'Added {count, plural, one {# recording} other {# recordings}}',
 
@@ -71,9 +79,9 @@ export const collectionsWords = defineWords('desktop', {
   v2CollectionsAddMost: 'These are the {most, number} newest. Type to find older ones.',
   v2CollectionsAddFailed: 'Those that are still ticked were not added. Please try again.',
 
+  v2CollectionsOverviewFailed: 'This could not be loaded',
   v2CollectionsActionsNone: 'Nothing is open',
   v2CollectionsMarkDone: 'Mark as done: {item}',
-  v2CollectionsUndo: 'Undo',
   v2CollectionsActionFailed: 'It was not saved. Please try again.',
   v2CollectionsActionsCutOf:
     'Showing the {shown, number} newest open items of {total, number}. Open a recording to see all of its own.',
@@ -96,6 +104,12 @@ export const collectionsWords = defineWords('desktop', {
   v2CollectionsFiledTag: 'Filed automatically when a title has #{tag}.',
   v2CollectionsFiledSeries:
     '{count, plural, one {Every meeting of a calendar series.} other {Every meeting of # calendar series.}}',
+  v2CollectionsFiledNext: 'Coming up: {times}.',
+  v2CollectionsFiledTitle: 'Everything with "{text}" in its title.',
+  v2CollectionsStopRule: 'Stop',
+  v2CollectionsStopRuleNamed: 'Stop filing what has "{text}" in its title',
+  v2CollectionsRuleStopped: 'Titles with "{text}" are no longer filed here',
+  v2CollectionsRuleFailed: 'That was not changed. Please try again.',
   v2CollectionsFiledByHand: '{count, plural, other {# added by hand.}}',
   v2CollectionsFilingTag: 'Filed when a title has #{tag}.',
   v2CollectionsFilingPersonal: 'Only what you put here yourself.',

@@ -109,9 +109,17 @@ function FloatingRecorder(snapshot: FloatingRecorderSnapshot) {
       </div>
       <div className="flex items-center gap-3.5">
         <Meters {...snapshot} />
-        <span className="min-w-0 flex-1 truncate text-end text-small text-tx2">{speakingLine}</span>
+        <span className="ms-auto -me-1.5 flex">
+          <LiveCaptionsButton look="icon" />
+          <IconButton label={t('floatingRecorderOpen')} onClick={() => run('open')}>
+            <Maximize2 />
+          </IconButton>
+          <IconButton label={t('floatingRecorderDismiss')} onClick={() => desktop.flowOverlays.dismiss()}>
+            <X />
+          </IconButton>
+        </span>
       </div>
-      {collections.length > 0 && (
+      {(collections.length > 0 || speakingLine) && (
         <div className="flex gap-3 overflow-hidden text-small text-tx2">
           {collections.map((collection) => (
             <span key={collection.id} className="flex min-w-0 items-center gap-1.5">
@@ -119,14 +127,15 @@ function FloatingRecorder(snapshot: FloatingRecorderSnapshot) {
               <bdi className="truncate">{collection.name}</bdi>
             </span>
           ))}
+          <span className={cn('min-w-0 truncate', collections.length > 0 && 'ms-auto')}>{speakingLine}</span>
         </div>
       )}
       {lines.map(({ speaker, voice, text }, index) => (
         // biome-ignore lint/suspicious/noArrayIndexKey: each of the two keeps its place
         <div key={index} className="flex gap-2 text-ui">
           {speaker && (
-            <span className="max-w-24 shrink-0 truncate font-strong" style={{ color: PALETTE[voice] }}>
-              <bdi>{speaker}</bdi>
+            <span className="flex max-w-24 shrink-0 font-strong" style={{ color: PALETTE[voice] }}>
+              <bdi className="truncate">{speaker}</bdi>
             </span>
           )}
           {/* The latest words of a long line, which are its last. */}
@@ -152,15 +161,6 @@ function FloatingRecorder(snapshot: FloatingRecorderSnapshot) {
           <Sparkles />
           {t('floatingRecorderAsk')}
         </CommandButton>
-        <span className="ms-auto flex">
-          <LiveCaptionsButton look="icon" />
-          <IconButton label={t('floatingRecorderOpen')} onClick={() => run('open')}>
-            <Maximize2 />
-          </IconButton>
-          <IconButton label={t('floatingRecorderDismiss')} onClick={() => desktop.flowOverlays.dismiss()}>
-            <X />
-          </IconButton>
-        </span>
       </div>
     </div>
   )

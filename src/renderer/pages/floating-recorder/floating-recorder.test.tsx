@@ -1,5 +1,6 @@
 import { flowOverlays } from '@bridge/namespaces/flow-overlays'
 import { applyLook, currentLook } from '@renderer/lib/appearance'
+import { getT, loadUiLanguage, previewUiLanguage } from '@renderer/lib/i18n'
 import type { Size } from '@shared/geometry'
 import {
   FLOATING_RECORDER_COMPACT_SIZE,
@@ -13,6 +14,7 @@ import { render } from '@test/pages/render'
 import { expect, onTestFinished, test } from 'vitest'
 import { page } from 'vitest/browser'
 import FloatingRecorderRoot from './FloatingRecorderRoot'
+import { floatingRecorderWords } from './words'
 
 const SNAPSHOT: FloatingRecorderSnapshot = {
   meetingSessionId: 'meeting-1',
@@ -76,4 +78,15 @@ test('a question that would not be answered is not asked, and the button says wh
   await expect.element(ask).toHaveAttribute('title', 'There are no words yet.')
   await ask.click({ force: true })
   expect(commands()).toEqual([])
+})
+
+test.each(['de', 'id', 'ru'] as const)('the long words of %s leave the buttons in one row', async (language) => {
+  await loadUiLanguage(language)
+  onTestFinished(() => previewUiLanguage(null))
+  previewUiLanguage(language)
+  await openCard({ screen: true }, CARD_SIZE)
+  const { t } = getT(floatingRecorderWords)
+  const words = [t('floatingRecorderStop'), t('floatingRecorderScreenshot'), t('floatingRecorderAsk')]
+  const tops = words.map((name) => page.getByRole('button', { name }).element().getBoundingClientRect().top)
+  expect(new Set(tops).size).toBe(1)
 })

@@ -25,9 +25,9 @@ interface ArticleReaderProps {
 }
 
 export function ArticleReader({ listed, backTo }: ArticleReaderProps) {
-  const { t } = useT(helpCenterWords)
+  const { t, lang } = useT(helpCenterWords)
   const { data: article = listed } = useQuery({
-    queryKey: ['help-article', listed.id],
+    queryKey: ['help-article', lang, listed.id],
     queryFn: async () => (await getKBArticle(listed.id)).article,
   })
   const headings = extractHeadings(article.content)
@@ -70,7 +70,7 @@ export function ArticleReader({ listed, backTo }: ArticleReaderProps) {
           ))}
         </nav>
       )}
-      <div ref={text} lang="en" className="mt-5">
+      <div ref={text} className="mt-5">
         <MarkdownText text={article.content} className="text-read" />
       </div>
       <Rating articleId={article.id} />

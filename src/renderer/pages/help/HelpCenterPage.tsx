@@ -9,7 +9,7 @@ import { Input } from '@renderer/components/ui/Input'
 import { Skeleton } from '@renderer/components/ui/Skeleton'
 import { takeLostFocus } from '@renderer/components/ui/take-lost-focus'
 import { useOwnWidth } from '@renderer/components/ui/use-own-width'
-import { commonWords, SOURCE_LANGUAGE, useT } from '@renderer/lib/i18n'
+import { commonWords, useT } from '@renderer/lib/i18n'
 import { useEscapeToGoBack } from '@renderer/lib/navigation/use-escape-to-go-back'
 import { useGoTo } from '@renderer/lib/navigation/use-go-to'
 import { listKBArticles } from '@renderer/lib/support/requests'
@@ -38,7 +38,7 @@ const TYPING_PAUSE_MS = 250
 
 /** The article and the category stand in the address, so that a link and Back lead there. */
 export default function HelpCenterPage() {
-  const { t, lang } = useT(helpCenterWords)
+  const { t } = useT(helpCenterWords)
   const { width, ref } = useOwnWidth()
   const isBeside = helpReaderBeside(width)
   const [params] = useSearchParams()
@@ -84,7 +84,6 @@ export default function HelpCenterPage() {
                 {t('helpCenterTitle')}
               </h1>
               <SearchBox value={search} onChange={setSearch} />
-              {lang !== SOURCE_LANGUAGE && <p className="mt-2 text-small text-tx2">{t('helpCenterInEnglish')}</p>}
             </div>
             <BannerCard {...helpCenterHelp} content={helpCenterHelp.banner} className="mb-0" />
             {!isSearching && list.data && <Categories articles={list.data} category={category} />}
@@ -110,9 +109,11 @@ export default function HelpCenterPage() {
   )
 }
 
+/** In the application's language. */
 function useArticles(search: string) {
+  const { lang } = useT(helpCenterWords)
   return useQuery({
-    queryKey: ['help-articles', search],
+    queryKey: ['help-articles', lang, search],
     queryFn: async () => (await listKBArticles({ search, limit: MOST_ARTICLES })).articles,
   })
 }

@@ -3,7 +3,6 @@ import { defineWords } from '@renderer/lib/i18n/define'
 export const helpCenterWords = defineWords('desktop', {
   helpCenterTitle: 'Help',
   helpCenterSearch: 'What are you looking for?',
-  helpCenterInEnglish: 'The articles are in English. Search for English words.',
   helpCenterArticleCount: '{count, plural, =0 {No articles} one {# article} other {# articles}}',
   helpCenterPickArticle: 'Pick an article to read it here.',
   helpCenterAllArticles: 'All articles',

@@ -40,7 +40,7 @@ import { getCurrentUserId } from '@renderer/lib/session/current-user'
 import type { OpenActionItem } from '@shared/cloud/calendar'
 import { groupBy } from '@shared/group-by'
 import { MINUTE, type Milliseconds, type Seconds } from '@shared/time/durations'
-import { useQuery, useQueryClient } from '@tanstack/react-query'
+import { useQuery } from '@tanstack/react-query'
 import { Lock, Play, Sparkles, X } from 'lucide-react'
 import { Fragment, useMemo, useState } from 'react'
 import { Link } from 'react-router'
@@ -61,7 +61,6 @@ function useLength(): (seconds: Seconds) => string {
 /** The collection for which most recordings are suggested. */
 export function Suggestion() {
   const { t } = useT(homeWords)
-  const queries = useQueryClient()
   const { removeRecordings } = useCollectionActions()
   const { data = [] } = useFilingSuggestions()
   const [hidden, setHidden] = useState<readonly string[]>([])
@@ -80,7 +79,7 @@ export function Suggestion() {
     })
     const settled = await Promise.allSettled(answers)
     const added = settled.flatMap((answer) => (answer.status === 'fulfilled' ? [answer.value] : []))
-    refreshCollections(queries)
+    refreshCollections()
     if (added.length < largest.length) return void notify('error', t('homeAddFailed'))
     // The next ones for the same collection would look as if nothing had happened.
     hide(collection.id)

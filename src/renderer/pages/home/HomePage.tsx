@@ -30,17 +30,19 @@ import {
   useHomeRecordings,
   useHomeStats,
 } from '@renderer/lib/calendar/home-data'
-import { unrecordedMeetings } from '@renderer/lib/calendar/meetings'
+import { distinctMeetings, unrecordedMeetings } from '@renderer/lib/calendar/meetings'
 import { useSeriesCollections } from '@renderer/lib/calendar/series'
 import { calendarWords } from '@renderer/lib/calendar/words'
 import { formatDate } from '@renderer/lib/dates'
-import { useT } from '@renderer/lib/i18n'
+import { useT, withElementAfter } from '@renderer/lib/i18n'
 import type { Transcript } from '@renderer/lib/library/entries'
 import { joinLine } from '@renderer/lib/progress/progress-line'
+import { useRecoverableCount } from '@renderer/lib/recovery/count'
+import { isBusy, useRecoveryStates } from '@renderer/lib/recovery/row-states'
 import { useNow } from '@renderer/lib/use-now'
 import { capitalize } from '@shared/speakers/introductions'
 import { MINUTE } from '@shared/time/durations'
-import { type ReactNode, type Ref, useMemo } from 'react'
+import { lazy, type ReactNode, type Ref, Suspense, useMemo, useState } from 'react'
 import { Link } from 'react-router'
 import { ActionItems, LastDays, OnThisComputer, PickUp, Suggestion, Today } from './BoardCards'
 import { FirstRunHome } from './FirstRunHome'
@@ -79,6 +81,25 @@ export default function HomePage() {
   return <ErrorFace onRetry={retry} />
 }
 
+const RecoveryBanner = lazy(async () => ({
+  default: (await import('@renderer/components/meeting/banners/recovery/RecoveryBanner')).HomeRecoveryBanner,
+}))
+
+/** Nearly always there is nothing to recover, and then the code that does it isn't loaded. */
+function Interrupted() {
+  const count = useRecoverableCount()
+  // What is being recovered no longer counts, and is to be seen until it has ended.
+  const [isOffered, setOffered] = useState(() => Object.values(useRecoveryStates.getState()).some(isBusy))
+  if (count && !isOffered) setOffered(true)
+  return (
+    isOffered && (
+      <Suspense>
+        <RecoveryBanner />
+      </Suspense>
+    )
+  )
+}
+
 interface FaceProps {
   face: HomeFace
   ref?: Ref<HTMLDivElement>
@@ -110,6 +131,7 @@ function Welcome({ children }: { children: ReactNode }) {
         title={firstName ? t('homeWelcome', { name: firstName }) : t('homeWelcomeNameless')}
         subtitle={t(running ? 'homeFirstRunning' : 'homeNothingRecorded')}
       >
+        <Interrupted />
         <div className="grid grid-cols-1 @2xl/page:grid-cols-[minmax(0,1.3fr)_minmax(0,1fr)] gap-4 @4xl/page:gap-5">
           {children}
         </div>
@@ -143,6 +165,7 @@ function ErrorFace({ onRetry }: { onRetry(): void }) {
   return (
     <Face face="error">
       <PageTemplate title={useToday(Date.now())}>
+        <Interrupted />
         <Card>
           <EmptyState
             role="alert"
@@ -183,7 +206,10 @@ function WorkingBoard({ home, hasStats }: WorkingBoardProps) {
   const me = useMemo(() => myNames(profile, email), [profile, email])
   const context: MeetingContext = { now, recordings, seriesCollections, me }
 
-  const meetings = useMemo(() => unrecordedMeetings(calendar.meetings, recordings), [calendar.meetings, recordings])
+  const meetings = useMemo(
+    () => unrecordedMeetings(distinctMeetings(calendar.meetings), recordings),
+    [calendar.meetings, recordings],
+  )
 
   const { load } = useHomeActionItems(true)
   const items = load.state === 'ok' ? load.data.items : []
@@ -250,6 +276,7 @@ function WorkingBoard({ home, hasStats }: WorkingBoardProps) {
         maxWidth={hasFourColumns ? 'board' : 'full'}
         actions={hasStats && <OtherStarts />}
       >
+        <Interrupted />
         <div
           className={cn(
             'grid items-start gap-4 @4xl/page:gap-5',
@@ -282,10 +309,12 @@ function CalendarExpired() {
   const { t } = useT(calendarWords)
   return (
     <p className="mt-3 text-small text-tx2">
-      {t('calendarExpired')}{' '}
-      <Link to="/settings?section=connected" className="font-label text-acctx hover:underline">
-        {t('calendarConnectAgain')}
-      </Link>
+      {withElementAfter(
+        t('calendarExpired'),
+        <Link to="/settings?section=connected" className="font-label text-acctx hover:underline">
+          {t('calendarConnectAgain')}
+        </Link>,
+      )}
     </p>
   )
 }

@@ -12,6 +12,7 @@ import { Input } from '@renderer/components/ui/Input'
 import { liveCollections } from '@renderer/lib/collections/lists'
 import { useCollections } from '@renderer/lib/collections/queries'
 import { useT } from '@renderer/lib/i18n'
+import { isEscape } from '@renderer/lib/keys'
 import { type LibraryItem, peopleByCount } from '@renderer/lib/library-list/items'
 import {
   KEPT_FILTERS,
@@ -20,6 +21,7 @@ import {
   SOURCE_KINDS,
   STATUS_GROUPS,
 } from '@renderer/lib/library-list/state'
+import { usePeopleList } from '@renderer/lib/people/queries'
 import { CalendarDays, Check, ChevronDown, List, Search, Table2, X } from 'lucide-react'
 import { useState } from 'react'
 import { libraryPageWords } from './words'
@@ -89,12 +91,7 @@ export function LibraryFilters({ state, change, onText, items }: LibraryFiltersP
         choices={() => [any, ...KEPT_FILTERS.map((kept) => ({ value: kept, label: t('v2LibraryKept', { kept }) }))]}
         onChoose={(kept) => change({ kept: kept as LibraryState['kept'] })}
       />
-      {state.company && (
-        <Button variant="outline" onClick={() => change({ company: null })} aria-label={t('v2LibraryAllCompanies')}>
-          {state.company}
-          <X className="size-3.5" />
-        </Button>
-      )}
+      {state.company && <CompanyChip domain={state.company} onClear={() => change({ company: null })} />}
       <fieldset className="ms-auto flex rounded-[10px] bg-muted p-0.75" aria-label={t('v2LibraryLayouts')}>
         {LIBRARY_LAYOUTS.map((layout) => {
           const Icon = LAYOUT_ICONS[layout]
@@ -130,13 +127,24 @@ function SearchField({ text, onText }: { text: string; onText(text: string): voi
         aria-label={t('v2LibrarySearch')}
         onChange={({ currentTarget }) => onText(currentTarget.value)}
         onKeyDown={(event) => {
-          if (event.key !== 'Escape' || !text) return
+          if (!isEscape(event.nativeEvent) || !text) return
           event.stopPropagation()
           onText('')
         }}
         className="ps-9"
       />
     </span>
+  )
+}
+
+function CompanyChip({ domain, onClear }: { domain: string; onClear(): void }) {
+  const { t } = useT(libraryPageWords)
+  const { companies } = usePeopleList('recent', { company: domain })
+  return (
+    <Button variant="outline" onClick={onClear} title={t('v2LibraryAllCompanies')}>
+      <bdi>{companies.find(({ key }) => key === domain)?.name ?? domain}</bdi>
+      <X className="size-3.5" />
+    </Button>
   )
 }
 

@@ -3,16 +3,16 @@ import { startRecordingsDrag } from '@renderer/components/collections/recordings
 import { BannerCard } from '@renderer/components/help/SectionHelp'
 import { transcriptsHelp } from '@renderer/components/help/sections'
 import { SkeletonRows } from '@renderer/components/library/DayHeading'
-import { LibraryList } from '@renderer/components/library/LibraryList'
+import { LibraryList, StaleNotice } from '@renderer/components/library/LibraryList'
 import type { RowActions } from '@renderer/components/library/rows'
 import { useSelection } from '@renderer/components/library/selection'
+import { focusActiveRow } from '@renderer/components/library/use-row-list'
 import { PageTemplate } from '@renderer/components/page/PageTemplate'
 import { useRunningRecording } from '@renderer/components/status/use-running-recording'
 import { Button } from '@renderer/components/ui/Button'
 import { ConfirmDialog } from '@renderer/components/ui/ConfirmDialog'
 import { cn } from '@renderer/components/ui/cn'
 import { EmptyState } from '@renderer/components/ui/EmptyState'
-import { NotificationBanner } from '@renderer/components/ui/NotificationBanner'
 import { useOwnWidth } from '@renderer/components/ui/use-own-width'
 import { canFileRecording } from '@renderer/lib/collections/memberships'
 import { useCollections } from '@renderer/lib/collections/queries'
@@ -22,23 +22,24 @@ import { useLibraryCounts } from '@renderer/lib/library/counts'
 import type { LibraryItem } from '@renderer/lib/library-list/items'
 import {
   activeFilterCount,
+  DEFAULT_LIBRARY_STATE,
   filterLibraryItems,
   foldAhead,
   headerTotal,
   type LibraryLayout,
   type LibraryState,
   type LibraryViewName,
-  matchesView,
   readLibraryState,
   useCompanyTranscripts,
   writeLibraryState,
 } from '@renderer/lib/library-list/state'
 import { type LibraryItems, useLibraryItems } from '@renderer/lib/library-list/use-library-items'
+import { useFramePanels } from '@renderer/lib/navigation/frame-panels'
 import { openRecording } from '@renderer/lib/navigation/open-recording'
 import { PLACES } from '@renderer/lib/navigation/places'
 import { useSlideLines } from '@renderer/lib/screen/slides/use-slide-search'
 import { keepLast } from '@renderer/lib/session/keep-last'
-import { CloudOff, Trash2 } from 'lucide-react'
+import { Trash2 } from 'lucide-react'
 import { useCallback, useDeferredValue, useEffect, useEffectEvent, useMemo, useRef, useState } from 'react'
 import { Link, useNavigate, useSearchParams } from 'react-router'
 import { forTrash } from './bulk'
@@ -123,12 +124,23 @@ function useTypedText(address: string, write: (q: string) => void) {
   return [typed, (next: string) => setText((current) => ({ ...current, typed: next }))] as const
 }
 
+interface Filing {
+  items: LibraryItem[]
+  /** The button that was clicked. */
+  anchor: HTMLElement
+}
+
+/** A second click on the same button closes the panel. */
+const toggledAt = (anchor: HTMLElement, items: LibraryItem[]) => (open: Filing | null) =>
+  open?.anchor === anchor ? null : { items, anchor }
+
 function Library({ state: address, change }: LibraryProps) {
   const { t } = useT(libraryPageWords)
   const [typed, setTyped] = useTypedText(address.q, (q) => change({ q }, { replace: true }))
   const state = useMemo(() => (address.q === typed ? address : { ...address, q: typed }), [address, typed])
   const library = useLibraryItems()
-  const scope = useCollections().collections.find(({ id }) => id === state.collectionScope) ?? null
+  const { collections } = useCollections()
+  const scope = collections.find(({ id }) => id === state.collectionScope) ?? null
   const company = useCompanyTranscripts(state.company)
   const slideLines = useSlideLines(typed)
   useEffect(() => foldAhead(library.items), [library.items])
@@ -146,7 +158,7 @@ function Library({ state: address, change }: LibraryProps) {
   const selection = useSelection(state.layout === 'week' ? NO_ITEMS : shown)
   const bulk = useBulkActions(selection.untick)
   const [toTrash, setToTrash] = useState<LibraryItem[] | null>(null)
-  const [toFile, setToFile] = useState<{ items: LibraryItem[]; anchor: HTMLElement } | null>(null)
+  const [toFile, setToFile] = useState<Filing | null>(null)
   const [toRetry, setToRetry] = useState<LibraryItem | null>(null)
   const hasPane = previewPaneShown(width, state.layout, state.view)
   const previewed = (previewedKey && shown.find(({ key }) => key === previewedKey)) || null
@@ -155,7 +167,7 @@ function Library({ state: address, change }: LibraryProps) {
     const onOpen: RowActions['onOpen'] = ({ transcriptId }, params) =>
       transcriptId && openRecording(navigate, transcriptId, params)
     const preview = { selectedKey: previewed?.key ?? null, onSelect: ({ key }: LibraryItem) => setPreviewedKey(key) }
-    const onAddToCollection = (item: LibraryItem, anchor: HTMLElement) => setToFile({ items: [item], anchor })
+    const onAddToCollection = (item: LibraryItem, anchor: HTMLElement) => setToFile(toggledAt(anchor, [item]))
     return { onOpen, onRetry: setToRetry, onAddToCollection, preview: hasPane ? preview : undefined }
   }, [navigate, hasPane, previewed])
 
@@ -172,11 +184,11 @@ function Library({ state: address, change }: LibraryProps) {
     <PageTemplate
       fillsHeight
       title={title}
-      subtitle={<CountLine state={state} library={library} shown={shown} />}
+      subtitle={<CountLine state={state} library={library} shown={shown} companyIds={company.data} />}
       actions={trash}
     >
       <div ref={ref} className="flex min-h-0 flex-1 flex-col">
-        {library.isStale && <StaleNotice library={library} />}
+        {library.isStale && <StaleNotice {...library} />}
         <BannerCard {...transcriptsHelp} content={transcriptsHelp.banner} />
         <LibraryFilters state={state} change={change} onText={setTyped} items={library.items} />
         <div className="flex min-h-0 flex-1 gap-3">
@@ -192,12 +204,12 @@ function Library({ state: address, change }: LibraryProps) {
       <SelectionBar
         ticked={selection.ticked}
         actions={bulk}
-        scope={scope}
-        onAddToCollection={(anchor) => setToFile({ items: selection.ticked, anchor })}
+        scope={scope ?? collections.find(({ id }) => id === state.collection) ?? null}
+        onAddToCollection={(anchor) => setToFile(toggledAt(anchor, selection.ticked))}
         onTrash={setToTrash}
         onClear={() => selection.untick()}
       />
-      {toFile && <AddToCollectionPanel {...toFile} onClose={() => setToFile(null)} />}
+      {toFile && <AddToCollectionPanel {...toFile} focusNext={focusActiveRow} onClose={() => setToFile(null)} />}
       <TrashQuestion items={toTrash} onConfirm={bulk.trash} onClose={() => setToTrash(null)} />
       <RetryQuestion item={toRetry} onClose={() => setToRetry(null)} />
     </PageTemplate>
@@ -254,12 +266,23 @@ function ListBody(props: ListBodyProps) {
     )
   }
   if (activeFilterCount(state) > 0 || state.company) {
+    const text = state.q.trim()
     const clear = () =>
       change({ source: 'any', collection: 'any', person: null, status: 'any', kept: 'any', q: '', company: null })
     return (
       <EmptyState
         title={t('v2LibraryNoMatch')}
-        action={<Button onClick={clear}>{t('v2LibraryClearFilters')}</Button>}
+        action={
+          <>
+            {/* This page knows names and summaries, and not what was said. */}
+            {text && (
+              <Button onClick={() => useFramePanels.getState().open('search', text)}>
+                {t('v2SearchInside', { query: text })}
+              </Button>
+            )}
+            <Button onClick={clear}>{t('v2LibraryClearFilters')}</Button>
+          </>
+        }
         className={centred}
       />
     )
@@ -268,12 +291,13 @@ function ListBody(props: ListBodyProps) {
     const action = <Button onClick={running.bringForward}>{t('v2LibraryOpenRunning')}</Button>
     return <EmptyState accent title={t('v2LibraryRunning')} action={action} className={centred} />
   }
-  const record = (
+  const place = state.view === 'imports' ? PLACES.upload : PLACES.record
+  const action = state.view !== 'shared' && (
     <Button asChild>
-      <Link to={PLACES.record.href}>{t(PLACES.record.label)}</Link>
+      <Link to={place.href}>{t(place.label)}</Link>
     </Button>
   )
-  return <EmptyState accent title={t(emptyText(state))} action={record} className={centred} />
+  return <EmptyState accent title={t(emptyText(state))} action={action} className={centred} />
 }
 
 function emptyText({ view, collectionScope }: LibraryState): Key {
@@ -297,31 +321,29 @@ function RetryQuestion({ item, onClose }: { item: LibraryItem | null; onClose():
   )
 }
 
-function StaleNotice({ library }: { library: LibraryItems }) {
-  const { t } = useT(libraryPageWords)
-  const common = useT(commonWords)
-  const action = { label: common.t('tryAgain'), onClick: library.refetch, loading: library.isFetching }
-  return <NotificationBanner intent="info" icon={CloudOff} title={t('libraryStale')} action={action} className="mb-2" />
-}
-
 interface CountLineProps {
   state: LibraryState
   library: LibraryItems
   shown: LibraryItem[]
+  companyIds: ReadonlySet<string> | undefined
 }
 
 /** The account's own number where it is known, as in the sidebar. What is only here is added in words. */
-function CountLine({ state, library, shown }: CountLineProps) {
+function CountLine({ state, library, shown, companyIds }: CountLineProps) {
   const { t, number } = useT(libraryPageWords)
   const counts = useLibraryCounts()
-  const isNarrowed = Boolean(state.collectionScope || state.company)
+  const { view, collectionScope, company } = state
+  const isFiltered = activeFilterCount(state) > 0
+  const inView = useMemo(() => {
+    const unfiltered = { ...DEFAULT_LIBRARY_STATE, view, collectionScope, company }
+    return isFiltered ? filterLibraryItems(library.items, unfiltered, null, companyIds).length : 0
+  }, [isFiltered, library.items, view, collectionScope, company, companyIds])
+  const isNarrowed = Boolean(collectionScope || company)
   // For somebody who keeps all recordings here, "0 recordings, plus 12" would be an odd way to say 12.
   const total = isNarrowed ? null : headerTotal(state.view, counts) || null
 
   function line(): string {
-    if (activeFilterCount(state) > 0) {
-      const view = state.collectionScope ? 'all' : state.view
-      const inView = library.items.filter((item) => matchesView(item, view)).length
+    if (isFiltered) {
       // The account counts nothing that is only here, so that more could be shown than there are.
       const all = Math.max(total ?? 0, inView)
       return t('v2LibraryFilteredCount', { shown: number(shown.length), total: number(all) })

@@ -62,7 +62,7 @@ function Preview({ item, state }: { item: LibraryItem; state: ReaderParams }) {
               <CollectionChip collection={collection} />
             </Link>
           ))}
-          <KeptChip kept={item.kept} />
+          <KeptChip item={item} />
         </div>
       </header>
       {people.length > 0 && (

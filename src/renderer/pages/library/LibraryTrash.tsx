@@ -11,6 +11,7 @@ import { answerOf, desktop } from '@renderer/lib/desktop'
 import { friendlyErrorMessage } from '@renderer/lib/errors'
 import { commonWords, useT } from '@renderer/lib/i18n'
 import { listTrashedSessions, restoreSession } from '@renderer/lib/library/session-requests'
+import { focusPage } from '@renderer/lib/navigation/page-focus'
 import { PLACES } from '@renderer/lib/navigation/places'
 import { notify } from '@renderer/lib/notify'
 import type { WorkSession } from '@shared/cloud/sessions'
@@ -23,7 +24,7 @@ import { ArrowLeft, Laptop } from 'lucide-react'
 import { useMemo, useRef, useState } from 'react'
 import { Link } from 'react-router'
 import { restoreLocalFromTrash } from './bulk'
-import { refreshAfterTrash, useRestoreAll } from './use-bulk-actions'
+import { refreshAfterRestore, refreshAfterTrash, useRestoreAll } from './use-bulk-actions'
 import { libraryPageWords } from './words'
 
 export const LOCAL_TRASH_QUERY_KEY = ['local-trash']
@@ -35,6 +36,8 @@ interface TrashRow {
   key: string
   name: string
   trashedAt: Date | null
+  /** After that it is deleted for good. */
+  keptUntil: Date | null
   /** One of the two: where the recording lies. */
   local?: TrashedLocalRow
   session?: WorkSession
@@ -121,6 +124,12 @@ export function LibraryTrash() {
             stagingIds: rows.flatMap(({ local }) => local?.clientStagingId ?? []),
           })
         }}
+        onCloseAutoFocus={(event) => {
+          if (!isRestoringAll) return
+          // The button is busy, and gone with the last row.
+          event.preventDefault()
+          focusPage()
+        }}
       />
       <ConfirmDialog
         open={toDelete !== null}
@@ -153,12 +162,11 @@ function TrashRows({ rows, restoringKey, onRestore, onDelete }: TrashRowsProps) 
     overscan: 6,
     paddingEnd: 24,
   })
-  function datesOf({ trashedAt, local }: TrashRow): string {
+  function datesOf({ trashedAt, keptUntil }: TrashRow): string {
     if (!trashedAt) return ''
     const movedOn = t('v2LibraryTrashedOn', { date: formatDate(trashedAt, 'full', locale) })
-    if (!local) return movedOn
-    const until = startOfDay(trashedAt, LOCAL_TRASH_RETENTION_DAYS)
-    return `${t('v2LibraryTrashKeptUntil', { date: formatDate(until, 'date', locale) })} · ${movedOn}`
+    if (!keptUntil) return movedOn
+    return `${t('v2LibraryTrashKeptUntil', { date: formatDate(keptUntil, 'date', locale) })} · ${movedOn}`
   }
   return (
     <div ref={scroller} className="-ms-3 -me-gutter min-h-0 flex-1 overflow-y-auto [scrollbar-gutter:stable]">
@@ -223,7 +231,7 @@ function useTrashActions() {
       notify('error', t('v2LibraryToastRestoreFailed'))
     }
     setRestoringKey((current) => (current === key ? null : current))
-    refreshAfterTrash()
+    refreshAfterRestore()
   }
 
   async function deleteForever({ key, name, local }: TrashRow) {
@@ -253,12 +261,16 @@ async function deleteLocalForever(stagingId: StagingId): Promise<void> {
 
 const localRow =
   (untitled: string) =>
-  (local: TrashedLocalRow): TrashRow => ({
-    key: `local:${local.clientStagingId}`,
-    name: local.title || local.suggestedName || nameFromFile(local.sourceFilename) || untitled,
-    trashedAt: parseDate(local.trashedAt),
-    local,
-  })
+  (local: TrashedLocalRow): TrashRow => {
+    const trashedAt = parseDate(local.trashedAt)
+    return {
+      key: `local:${local.clientStagingId}`,
+      name: local.title || local.suggestedName || nameFromFile(local.sourceFilename) || untitled,
+      trashedAt,
+      keptUntil: trashedAt && startOfDay(trashedAt, LOCAL_TRASH_RETENTION_DAYS),
+      local,
+    }
+  }
 
 const cloudRow =
   (untitled: string) =>
@@ -266,5 +278,6 @@ const cloudRow =
     key: `session:${session.id}`,
     name: session.name || untitled,
     trashedAt: parseDate(session.deleted_at),
+    keptUntil: parseDate(session.kept_until),
     session,
   })

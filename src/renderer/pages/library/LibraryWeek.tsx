@@ -19,13 +19,14 @@ import type { LibraryState } from '@renderer/lib/library-list/state'
 import { useNow } from '@renderer/lib/use-now'
 import { MINUTE } from '@shared/time/durations'
 import { ChevronLeft, ChevronRight } from 'lucide-react'
-import { useMemo } from 'react'
+import { useEffect, useEffectEvent, useMemo, useRef } from 'react'
 import { Link } from 'react-router'
 import { libraryPageWords } from './words'
 
 const HOUR_HEIGHT = 52
 /** A lower block has its name alone. */
 const ROOM_FOR_TIME = 36
+const ROOM_FOR_LONG_NAME = 49
 const DAYS = [0, 1, 2, 3, 4, 5, 6]
 
 interface LibraryWeekProps {
@@ -52,6 +53,19 @@ export function LibraryWeek({ items, state, change }: LibraryWeekProps) {
   const { first, last } = hourRange(entries)
   const hours = Array.from({ length: last - first }, (_, index) => first + index)
   const goTo = (day: Date) => change({ week: dayKey(day) })
+  const scroller = useRef<HTMLDivElement>(null)
+  const scrollToFirst = useEffectEvent(() => {
+    if (!scroller.current) return
+    const firstTop = ((Math.min(...entries.map(({ startMinute }) => startMinute)) - first * 60) * HOUR_HEIGHT) / 60
+    const isInSight = firstTop < scroller.current.clientHeight - 2 * HOUR_HEIGHT
+    scroller.current.scrollTo({ top: isInSight ? 0 : firstTop - HOUR_HEIGHT })
+  })
+  const isEmpty = entries.length === 0
+  // A week of evenings does not open on its empty mornings.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each week once, when its recordings are there
+  useEffect(() => {
+    if (!isEmpty) scrollToFirst()
+  }, [mondayTime, isEmpty])
   const isThisWeek = dayKey(monday) === dayKey(startOfWeek(today))
 
   return (
@@ -69,9 +83,9 @@ export function LibraryWeek({ items, state, change }: LibraryWeekProps) {
             {t('v2LibraryThisWeek')}
           </Button>
         )}
-        {entries.length === 0 && <p className="ms-2 text-small text-tx2">{t('v2LibraryWeekEmpty')}</p>}
+        {isEmpty && <p className="ms-2 text-small text-tx2">{t('v2LibraryWeekEmpty')}</p>}
       </header>
-      <div className="-me-gutter min-h-0 flex-1 overflow-auto pe-3 pb-6">
+      <div ref={scroller} className="-me-gutter min-h-0 flex-1 overflow-auto pe-3 pb-6">
         <div className="grid min-w-150 grid-cols-[44px_repeat(7,minmax(0,1fr))]">
           <span className="sticky top-0 z-sticky border-b bg-bg" />
           {DAYS.map((day) => {
@@ -123,11 +137,11 @@ function Block({ entry, firstHour }: { entry: WeekEntry<LibraryItem>; firstHour:
   const { locale } = useT(libraryPageWords)
   const { item, start, seconds, startMinute, lane, lanes } = entry
   const href = itemHref(item)
-  const time = [formatDate(start, 'clock', locale), formatClock(seconds)].filter(Boolean).join(' · ')
+  const time = [formatDate(start, 'time', locale), formatClock(seconds)].filter(Boolean).join(' · ')
   const height = ((drawnEnd(entry) - startMinute) * HOUR_HEIGHT) / 60 - 2
   const content = (
     <>
-      <bdi className={cn('font-label', height < ROOM_FOR_TIME ? 'truncate' : 'line-clamp-2')}>{item.name}</bdi>
+      <bdi className={cn('font-label', height < ROOM_FOR_LONG_NAME ? 'truncate' : 'line-clamp-2')}>{item.name}</bdi>
       {height >= ROOM_FOR_TIME && <span className="truncate text-tx2 tabular-nums">{time}</span>}
     </>
   )

@@ -1,6 +1,7 @@
 import { LOCAL_TRASH_RETENTION_DAYS } from '@bridge/namespaces/offline/queue'
 import { focusActiveRow } from '@renderer/components/library/use-row-list'
 import { SelectionDock } from '@renderer/components/page/SelectionDock'
+import { ApplyPostProcessingModal } from '@renderer/components/reader/translations/post-processing/ApplyPostProcessingModal'
 import { Button } from '@renderer/components/ui/Button'
 import { ConfirmDialog } from '@renderer/components/ui/ConfirmDialog'
 import {
@@ -14,9 +15,9 @@ import { useT } from '@renderer/lib/i18n'
 import type { LibraryItem } from '@renderer/lib/library-list/items'
 import type { Collection } from '@shared/cloud/collections'
 import type { LucideIcon } from 'lucide-react'
-import { CloudUpload, Download, FolderMinus, Layers, MessageCircle, Share2, Trash2 } from 'lucide-react'
+import { CloudUpload, Download, FolderMinus, Languages, Layers, MessageCircle, Share2, Trash2 } from 'lucide-react'
 import { useState } from 'react'
-import { forTrash, hasTranscript, isOwnInAccount, split } from './bulk'
+import { fetchWords, forTrash, hasTranscript, isOwnInAccount, type Split, split } from './bulk'
 import { ShareDialog } from './ShareDialog'
 import { COUNTED_FROM, SYNC_LEVELS, type useBulkActions } from './use-bulk-actions'
 import { libraryPageWords } from './words'
@@ -34,11 +35,14 @@ interface SelectionBarProps {
 /** Over the list while something is ticked. */
 export function SelectionBar({ ticked, actions, scope, onAddToCollection, onTrash, onClear }: SelectionBarProps) {
   const { t } = useT(libraryPageWords)
-  const [shared, setShared] = useState<LibraryItem[] | null>(null)
+  const [shared, setShared] = useState<Split | null>(null)
+  const [toTranslate, setToTranslate] = useState<string[]>([])
 
+  const words = scope ? 'crowded' : 'roomy'
   const inAccount = split(ticked, isOwnInAccount)
   const onlyHere = split(ticked, ({ kept }) => kept === 'computer')
   const trash = forTrash(ticked)
+  const needsWords = ticked.some(hasTranscript) ? undefined : t('v2LibraryBulkNoTranscript')
   const needsAccount = inAccount.take.length === 0 ? t('v2LibraryBulkNeedsCloud') : undefined
 
   return (
@@ -50,31 +54,47 @@ export function SelectionBar({ ticked, actions, scope, onAddToCollection, onTras
           clearLabel={t('v2LibraryBulkClear')}
           onClear={onClear}
         >
-          <Action icon={Layers} onClick={({ currentTarget }) => onAddToCollection(currentTarget)}>
+          <Action icon={Layers} words={words} onClick={({ currentTarget }) => onAddToCollection(currentTarget)}>
             {t('v2LibraryAddCollection')}
           </Action>
           <Action
             icon={MessageCircle}
+            words={words}
             off={needsAccount}
             busy={actions.isAsking}
             onClick={() => void actions.ask(ticked)}
           >
             {t('v2LibraryBulkAsk')}
           </Action>
-          <Action icon={Share2} off={needsAccount} onClick={() => setShared(inAccount.take)}>
+          <Action icon={Share2} words={words} off={needsAccount} onClick={() => setShared(inAccount)}>
             {t('v2LibraryBulkShare')}
           </Action>
           <Action
             icon={Download}
-            off={ticked.some(hasTranscript) ? undefined : t('v2LibraryBulkNoTranscript')}
+            words={words}
+            off={needsWords}
             busy={actions.isDownloading}
             onClick={() => void actions.download(ticked)}
           >
             {t('v2LibraryBulkDownload')}
           </Action>
+          <Action
+            icon={Languages}
+            words={words}
+            off={needsWords}
+            onClick={() =>
+              setToTranslate(ticked.filter(hasTranscript).flatMap(({ transcriptId }) => transcriptId ?? []))
+            }
+          >
+            {t('v2LibraryBulkTranslate')}
+          </Action>
           <DropdownMenu>
             <DropdownMenuTrigger asChild>
-              <Action icon={CloudUpload} off={onlyHere.take.length === 0 ? t('v2LibraryBulkNothingHere') : undefined}>
+              <Action
+                icon={CloudUpload}
+                words={words}
+                off={onlyHere.take.length === 0 ? t('v2LibraryBulkNothingHere') : undefined}
+              >
                 {t('v2LibraryBulkSync')}
               </Action>
             </DropdownMenuTrigger>
@@ -87,7 +107,12 @@ export function SelectionBar({ ticked, actions, scope, onAddToCollection, onTras
             </DropdownMenuContent>
           </DropdownMenu>
           {scope && (
-            <Action icon={FolderMinus} busy={actions.isRemoving} onClick={() => void actions.removeFrom(scope, ticked)}>
+            <Action
+              icon={FolderMinus}
+              words="scope"
+              busy={actions.isRemoving}
+              onClick={() => void actions.removeFrom(scope, ticked)}
+            >
               {t('v2LibraryBulkRemoveFrom', { name: scope.name })}
             </Action>
           )}
@@ -100,7 +125,16 @@ export function SelectionBar({ ticked, actions, scope, onAddToCollection, onTras
           </IconButton>
         </SelectionDock>
       )}
-      <ShareDialog items={shared} onClose={() => setShared(null)} />
+      <ShareDialog shared={shared} onClose={() => setShared(null)} />
+      {toTranslate.length > 0 && (
+        <ApplyPostProcessingModal
+          transcriptId=""
+          isBulkMode
+          bulkTranscriptIds={toTranslate}
+          fetchBulkWords={fetchWords}
+          onClose={() => setToTranslate([])}
+        />
+      )}
     </>
   )
 }
@@ -136,9 +170,7 @@ export function TrashQuestion({ items, onConfirm, onClose }: TrashQuestionProps)
               <bdi>{only?.name}</bdi>
             </p>
           )}
-          {take.some(({ isLocal }) => isLocal)
-            ? t('v2LibraryTrashBodyHere', { days: LOCAL_TRASH_RETENTION_DAYS })
-            : t('v2LibraryTrashBody')}
+          {t('v2LibraryTrashBody', { days: LOCAL_TRASH_RETENTION_DAYS })}
         </>
       }
       confirmText={t('v2LibraryBulkTrash')}
@@ -150,8 +182,16 @@ export function TrashQuestion({ items, onConfirm, onClose }: TrashQuestionProps)
   )
 }
 
+/** From which width of the page on an action shows its words. A collection's name needs room of its own. */
+const WORDS = {
+  roomy: { shown: '@5xl/page:inline hidden', spoken: '@5xl/page:hidden sr-only' },
+  crowded: { shown: '@7xl/page:inline hidden', spoken: '@7xl/page:hidden sr-only' },
+  scope: { shown: '@3xl/page:inline-block hidden max-w-60 truncate', spoken: '@3xl/page:hidden sr-only' },
+}
+
 interface ActionProps extends React.ComponentProps<typeof Button> {
   icon: LucideIcon
+  words: keyof typeof WORDS
   /** Why it can't be used now. */
   off?: string
   busy?: boolean
@@ -162,7 +202,7 @@ interface ActionProps extends React.ComponentProps<typeof Button> {
 const OFF = { 'aria-disabled': true, onClick: undefined, onPointerDown: undefined, onKeyDown: undefined }
 
 /** One that is off can still be hovered and focused: its hover text says why. */
-function Action({ icon: Icon, off, busy, children, ...props }: ActionProps) {
+function Action({ icon: Icon, words, off, busy, children, ...props }: ActionProps) {
   return (
     <Button
       {...props}
@@ -173,8 +213,8 @@ function Action({ icon: Icon, off, busy, children, ...props }: ActionProps) {
       className="px-2.5 aria-disabled:opacity-50"
     >
       <Icon className="size-4" />
-      <span className="@2xl/page:inline hidden">{children}</span>
-      <span className="@2xl/page:hidden sr-only">{children}</span>
+      <span className={WORDS[words].shown}>{children}</span>
+      <span className={WORDS[words].spoken}>{children}</span>
     </Button>
   )
 }

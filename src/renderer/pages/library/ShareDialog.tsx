@@ -1,38 +1,62 @@
 import { Button } from '@renderer/components/ui/Button'
-import { Dialog, DialogContent, DialogFooter, DialogHeader, DialogTitle } from '@renderer/components/ui/Dialog'
+import {
+  Dialog,
+  DialogContent,
+  DialogDescription,
+  DialogFooter,
+  DialogHeader,
+  DialogTitle,
+} from '@renderer/components/ui/Dialog'
 import { Input } from '@renderer/components/ui/Input'
 import { Label } from '@renderer/components/ui/Label'
 import { Textarea } from '@renderer/components/ui/Textarea'
 import { useBusyAction } from '@renderer/components/ui/use-busy-action'
+import { useLeaveQuestion } from '@renderer/components/ui/use-leave-question'
 import { useT } from '@renderer/lib/i18n'
-import type { LibraryItem } from '@renderer/lib/library-list/items'
 import { notify } from '@renderer/lib/notify'
 import { type FormEvent, useId, useState } from 'react'
-import { enableLinks, inviteToRecordings, linkLines, parseEmails } from './bulk'
+import { enableLinks, inviteToRecordings, linkLines, parseEmails, type Split } from './bulk'
 import { libraryPageWords } from './words'
 
 interface ShareDialogProps {
   /** Null while it is closed. */
-  items: LibraryItem[] | null
+  shared: Split | null
   onClose(): void
 }
 
-export function ShareDialog({ items, onClose }: ShareDialogProps) {
+export function ShareDialog({ shared, onClose }: ShareDialogProps) {
   // The dialog keeps its words while it fades out.
-  const [shown, setShown] = useState(items)
-  if (items && items !== shown) setShown(items)
+  const [shown, setShown] = useState(shared)
+  if (shared && shared !== shown) setShown(shared)
+  const [emails, setEmails] = useState('')
+  const isTyped = emails.trim() !== ''
+  const { leave, question, keepOpen } = useLeaveQuestion(isTyped, close)
+
+  function close() {
+    setEmails('')
+    onClose()
+  }
+
   return (
-    <Dialog open={items !== null} onOpenChange={(isOpen) => !isOpen && onClose()}>
-      <DialogContent aria-describedby={undefined}>{shown && <ShareForm items={shown} />}</DialogContent>
+    <Dialog open={shared !== null} onOpenChange={leave}>
+      <DialogContent {...(!shown?.skipped && { 'aria-describedby': undefined })} onInteractOutside={keepOpen}>
+        {shown && <ShareForm {...shown} text={emails} setText={setEmails} />}
+        {question}
+      </DialogContent>
     </Dialog>
   )
 }
 
-function ShareForm({ items }: { items: LibraryItem[] }) {
+interface ShareFormProps extends Split {
+  /** The addresses, as they are typed. */
+  text: string
+  setText(text: string): void
+}
+
+function ShareForm({ take: items, skipped, text, setText }: ShareFormProps) {
   const { t } = useT(libraryPageWords)
   const fieldId = useId()
   const linksId = useId()
-  const [text, setText] = useState('')
   const [error, setError] = useState<string | null>(null)
   /** Shown to be copied by hand when the clipboard did not take them: the links are on by then. */
   const [uncopied, setUncopied] = useState<string | null>(null)
@@ -78,6 +102,7 @@ function ShareForm({ items }: { items: LibraryItem[] }) {
     <form onSubmit={submit} className="contents">
       <DialogHeader>
         <DialogTitle>{t('v2LibraryShareTitle', { count: items.length })}</DialogTitle>
+        {skipped > 0 && <DialogDescription>{t('v2LibraryBulkSkippedCloud', { count: skipped })}</DialogDescription>}
       </DialogHeader>
       <div className="flex flex-col gap-1.5">
         <Label htmlFor={fieldId}>{t('v2LibraryShareEmails')}</Label>

@@ -156,6 +156,26 @@ export async function transcriptText({ transcriptId, name }: LibraryItem): Promi
   return buildLocalExport(content, 'txt', { title: name })
 }
 
+/**
+ * The model of this computer reads only what is here, so the words of those in the account are fetched before. An abort
+ * skips the ones that are left.
+ */
+export function fetchWords(
+  transcriptIds: readonly string[],
+  signal: AbortSignal,
+  onProgress?: OnProgress,
+): Promise<Outcome<string>> {
+  return forEachOf(
+    transcriptIds,
+    async (id) => {
+      if (signal.aborted) return
+      const isHere = copiesOf({ id }).onlyHere !== null || (await desktop.cache.getTranscriptDetail(id))
+      if (!isHere) await fetchTranscriptDetail(id)
+    },
+    onProgress,
+  )
+}
+
 export async function collectTranscripts(items: readonly LibraryItem[], fallback: string, onProgress?: OnProgress) {
   const readable = items.filter(({ transcriptId }) => transcriptId)
   const { results, failed } = await forEachOf(

@@ -1,19 +1,22 @@
 import { useBusyAction } from '@renderer/components/ui/use-busy-action'
 import { createChatSession } from '@renderer/lib/ai/chats/requests'
 import { assertCloudSafe } from '@renderer/lib/cloud/may-leave'
-import { useMixedFiling } from '@renderer/lib/collections/mixed-filing'
+import { notifyFiled, useMixedFiling } from '@renderer/lib/collections/mixed-filing'
 import { desktop } from '@renderer/lib/desktop'
 import { useT } from '@renderer/lib/i18n'
 import { forgetRecordings } from '@renderer/lib/library/delete'
+import { refreshEverywhere } from '@renderer/lib/library/refresh-everywhere'
 import { refreshOnceAfter } from '@renderer/lib/library/use-library-refresh'
 import type { LibraryItem } from '@renderer/lib/library-list/items'
+import { useNavigateUnlessLeft } from '@renderer/lib/navigation/use-navigate-unless-left'
 import { dismissNotify, notify } from '@renderer/lib/notify'
 import { queryClient } from '@renderer/lib/query-client'
+import { queryKeys } from '@renderer/lib/query-keys'
 import type { Collection } from '@shared/cloud/collections'
 import type { StagingId } from '@shared/ids'
 import { stagingIdOf } from '@shared/recordings/ids'
 import { joinSentences } from '@shared/text/sentences'
-import { useNavigate } from 'react-router'
+import type { InvalidateOptions } from '@tanstack/react-query'
 import {
   collectTranscripts,
   forTrash,
@@ -42,12 +45,21 @@ export const COUNTED_FROM = 20
 /** Each new count has the page laid out again. */
 const COUNT_EVERY_MS = 200
 
-export function refreshAfterTrash(): void {
-  refresh(['local-trash'], ['sessions'], ['transcripts'], ['projects'], ['stats'])
+export function refreshAfterTrash(options?: InvalidateOptions): void {
+  refresh(['local-trash', 'sessions', 'transcripts', 'projects', 'stats'], options)
 }
 
-function refresh(...keys: string[][]): void {
-  for (const queryKey of keys) void queryClient.invalidateQueries({ queryKey })
+/** Reads also the list that no page shows now: this computer keeps it for a start without a connection. */
+export function refreshAfterRestore(): void {
+  refreshAfterTrash()
+  void queryClient.refetchQueries({ queryKey: queryKeys.transcripts, type: 'inactive' })
+}
+
+function refresh(subjects: string[], options?: InvalidateOptions): void {
+  refreshEverywhere(
+    subjects.map((subject) => [subject]),
+    options,
+  )
 }
 
 function fail(title: string, error?: unknown): void {
@@ -101,14 +113,14 @@ export function useRestoreAll() {
     const count = trashed.sessionIds.length + trashed.stagingIds.length
     if (failed > 0) fail(t('v2LibraryToastRestorePartial', { count: failed }))
     else notify('success', t('v2LibraryToastRestored'), { body: t('v2LibraryToastRestoredMany', { count }) })
-    refreshAfterTrash()
+    refreshAfterRestore()
   })
 }
 
 /** Each says at its end what was done and what was not. None rejects. */
 export function useBulkActions(onUntick: (keys?: readonly string[]) => void) {
   const { t } = useT(libraryPageWords)
-  const navigate = useNavigate()
+  const navigate = useNavigateUnlessLeft()
   const { takeOutOf } = useMixedFiling()
   const counted = useCounted()
   const [restoreAll] = useRestoreAll()
@@ -129,7 +141,7 @@ export function useBulkActions(onUntick: (keys?: readonly string[]) => void) {
         body: skipped > 0 ? t('v2LibraryBulkSkippedCloud', { count: skipped }) : undefined,
       })
       onUntick()
-      void navigate(`/ask/${encodeURIComponent(chatSessionId)}`)
+      navigate(`/ask/${encodeURIComponent(chatSessionId)}`)
     } catch (error) {
       fail(t('v2LibraryBulkAskFailed'), error)
     }
@@ -189,13 +201,12 @@ export function useBulkActions(onUntick: (keys?: readonly string[]) => void) {
 
   const [removeFrom, isRemoving] = useBusyAction(async ({ id, name }: Collection, items: LibraryItem[]) => {
     const { take, skipped } = split(items, ({ collections }) => collections.some((each) => each.id === id))
-    const { done, skipped: unfiled, error } = await takeOutOf(id, take)
-    if (error || done === 0) return fail(t('v2CollectionsRemoveFailed'), error)
+    const outcome = await takeOutOf(id, take)
+    if (outcome.error || outcome.done === 0) return fail(t('v2CollectionsRemoveFailed'), outcome.error)
     onUntick()
-    const left = skipped + unfiled
-    notify('success', t('v2CollectionsRemovedFrom', { name }), {
-      body: left > 0 ? t('v2LibraryBulkSkippedShared', { count: left }) : undefined,
-    })
+    const left = skipped + outcome.skipped
+    const body = left > 0 ? t('v2LibraryBulkSkippedShared', { count: left }) : undefined
+    notifyFiled(t('v2CollectionsRemovedFrom', { name }), outcome, body)
   })
 
   const [trash, isTrashing] = useBusyAction(async (items: LibraryItem[]) => {
@@ -216,10 +227,21 @@ export function useBulkActions(onUntick: (keys?: readonly string[]) => void) {
     const gone = take.filter((item) => hasGone(item, sessions, stagings))
     onUntick(gone.map(({ key }) => key))
     forgetRecordings(gone.flatMap(({ transcriptId }) => transcriptId ?? []))
-    refreshAfterTrash()
+    // It has just begun to read the long lists.
+    refreshAfterTrash({ cancelRefetch: false })
   })
 
-  return { ask, isAsking, download, isDownloading, sync, removeFrom, isRemoving, trash, isTrashing }
+  return {
+    ask,
+    isAsking,
+    download,
+    isDownloading,
+    sync,
+    removeFrom,
+    isRemoving,
+    trash,
+    isTrashing,
+  }
 }
 
 /** Has the cloud transcribe one recording again that it could not. */
@@ -234,6 +256,6 @@ export function useRetry(): (item: LibraryItem) => Promise<void> {
       console.warn('[library] retry failed:', error)
       notify('error', t('v2LibraryRetryFailed'))
     }
-    refresh(['sessions'], ['transcripts'])
+    refresh(['sessions', 'transcripts'])
   }
 }

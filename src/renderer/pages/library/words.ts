@@ -2,11 +2,13 @@ import { libraryRowWords } from '@renderer/components/library/words'
 import { pageWords } from '@renderer/components/page/words'
 import { defineWords } from '@renderer/lib/i18n/define'
 import { placeWords } from '@renderer/lib/navigation/words'
+import { searchInsideWords } from '@renderer/lib/search/words'
 
 export const libraryPageWords = defineWords('desktop', {
   ...pageWords.messages,
   ...placeWords.messages,
   ...libraryRowWords.messages,
+  ...searchInsideWords.messages,
 
   v2LibraryRecordingCount: '{count, plural, one {# recording} other {# recordings}}',
   v2LibraryOnlyHereExtra: '{count, plural, other {plus # only on this computer}}',
@@ -38,7 +40,6 @@ export const libraryPageWords = defineWords('desktop', {
   v2LibraryNoMatch: 'No recording fits',
   v2LibraryClearFilters: 'Show all',
   v2LibraryLoadFailed: "Couldn't load your recordings",
-  libraryStale: 'The cloud did not answer. This is what this computer knows.',
 
   v2LibraryWeekBefore: 'The week before',
   v2LibraryWeekAfter: 'The week after',
@@ -59,6 +60,7 @@ export const libraryPageWords = defineWords('desktop', {
   v2LibraryBulkAsk: 'Ask AI about these',
   v2LibraryBulkShare: 'Share',
   v2LibraryBulkDownload: 'Download',
+  v2LibraryBulkTranslate: 'Translate',
   v2LibraryBulkSync: 'Sync to cloud',
   v2LibraryBulkSyncLevel: '{level, select, text {Text only} audio {Text and sound} other {Everything}}',
   v2LibraryBulkTrash: 'Move to trash',
@@ -97,9 +99,7 @@ export const libraryPageWords = defineWords('desktop', {
   v2LibraryBulkSyncFailed: 'The recordings were not sent. Please try again.',
 
   v2LibraryTrashTitle: 'Move {count, plural, one {# recording} other {# recordings}} to trash?',
-  v2LibraryTrashBody: 'You can restore from Trash.',
-  v2LibraryTrashBodyHere:
-    'You can restore from Trash. What is only on this computer is deleted for good after {days, number} days.',
+  v2LibraryTrashBody: 'You can restore from Trash within {days, number} days.',
   v2LibraryBulkTrashing: 'Moving to trash',
   v2LibraryToastTrashed: 'Moved to trash',
   v2LibraryToastTrashedBody:

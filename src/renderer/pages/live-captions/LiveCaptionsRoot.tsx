@@ -20,7 +20,7 @@ import {
   captionLinesFor,
 } from '@shared/captions/settings'
 import type { Size } from '@shared/geometry'
-import { AArrowDown, AArrowUp, Moon, MoveDiagonal2, Sun, TextQuote, WholeWord, X } from 'lucide-react'
+import { AArrowDown, AArrowUp, Moon, MoveDiagonal2, Sun, TextQuote, UserRoundPlus, WholeWord, X } from 'lucide-react'
 import {
   type PointerEvent,
   type ReactNode,
@@ -53,6 +53,7 @@ export default function LiveCaptionsRoot() {
   const frame = useFrame()
   const { settings, change, resize } = useCaptionLook()
   const [isHovered, setHovered] = useState(false)
+  const canRememberVoices = useCanRememberVoices()
   useSubscription(desktop.liveCaptions.onHover, setHovered)
 
   return (
@@ -65,7 +66,9 @@ export default function LiveCaptionsRoot() {
       onPointerMove={() => setHovered(true)}
     >
       {settings && <Captions frame={frame} settings={settings} />}
-      {settings && isHovered && <Controls settings={settings} onChange={change} onResize={resize} />}
+      {settings && isHovered && (
+        <Controls settings={settings} canRememberVoices={canRememberVoices} onChange={change} onResize={resize} />
+      )}
     </main>
   )
 }
@@ -193,7 +196,7 @@ function Row({ row, isRtl, hasSpeakers, children: speaker }: RowProps) {
       )}
       {row.named && speaker && (
         <span
-          className="min-w-0 shrink self-baseline truncate"
+          className="flex min-w-0 shrink self-baseline"
           style={{
             color: speaker.colour,
             fontSize: `${NAME_SIZE}em`,
@@ -202,7 +205,7 @@ function Row({ row, isRtl, hasSpeakers, children: speaker }: RowProps) {
             marginInlineEnd: `${NAME_GAP}em`,
           }}
         >
-          <bdi>{speaker.name}</bdi>
+          <bdi className="truncate">{speaker.name}</bdi>
         </span>
       )}
       {/* Only a word that is wider than the window is broken. */}
@@ -250,8 +253,20 @@ function readWindowSize() {
   return { width: window.innerWidth, height: window.innerHeight }
 }
 
+/** Whether the account keeps voices that were met in person. */
+function useCanRememberVoices(): boolean {
+  const [canRemember, setCanRemember] = useState(false)
+  useEffect(() => {
+    desktop.offline.voice.inPerson
+      .status()
+      .then(({ enabled }) => setCanRemember(enabled), logFailure('[LiveCaptions] voices status not read:'))
+  }, [])
+  return canRemember
+}
+
 interface ControlsProps {
   settings: CaptionSettings
+  canRememberVoices: boolean
   onChange(changes: Partial<CaptionSettings>): void
   onResize(size: Size): void
 }
@@ -263,7 +278,7 @@ function isLowOnScreen(): boolean {
 }
 
 /** The window never takes the keyboard from the call, so these are for the mouse alone. */
-function Controls({ settings, onChange, onResize }: ControlsProps) {
+function Controls({ settings, canRememberVoices, onChange, onResize }: ControlsProps) {
   const { t } = useT(liveCaptionsWords)
   const { fontPx, opacity, theme, flow } = settings
   const isDark = theme === 'dark'
@@ -306,6 +321,11 @@ function Controls({ settings, onChange, onResize }: ControlsProps) {
       >
         {isByWords ? <TextQuote /> : <WholeWord />}
       </Control>
+      {canRememberVoices && (
+        <Control label={t('liveCaptionsRememberVoice')} onClick={() => desktop.liveCaptions.rememberVoice()}>
+          <UserRoundPlus />
+        </Control>
+      )}
       <Control label={t('liveCaptionsClose')} onClick={() => desktop.liveCaptions.close()}>
         <X />
       </Control>

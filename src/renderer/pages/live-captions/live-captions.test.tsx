@@ -1,4 +1,5 @@
 import { liveCaptions } from '@bridge/namespaces/live-captions'
+import { IN_PERSON_OFF, offlineVoiceInPerson } from '@bridge/namespaces/offline/voice-in-person'
 import { applyLook } from '@renderer/lib/appearance'
 import type { CaptionSettings, LiveCaptionFrame, LiveCaptionLine } from '@shared/captions/frame'
 import { CAPTION_LINE_HEIGHT, captionHeightFor } from '@shared/captions/settings'
@@ -95,6 +96,18 @@ test('larger text keeps the number of lines, and is remembered', async () => {
   expect(getComputedStyle(document.querySelector('main') as Element).backgroundColor).toBe('rgb(255, 255, 255)')
   await page.getByRole('button', { name: 'Close captions' }).click()
   expect(fakeDesktop.callsOf(liveCaptions.close)).toHaveLength(1)
+})
+
+test.each([true, false])('a voice can be remembered from here when the account keeps voices: %s', async (enabled) => {
+  fakeDesktop.handle(offlineVoiceInPerson.status, () => ({ ...IN_PERSON_OFF, enabled }))
+  await openCaptions([{ id: 'ln-1', text: ENGLISH, tail: '' }])
+  fakeDesktop.push(liveCaptions.onHover, true)
+  await expect.element(page.getByRole('button', { name: 'Close captions' })).toBeVisible()
+  const remember = page.getByRole('button', { name: 'Remember a voice' })
+  expect(remember.elements()).toHaveLength(enabled ? 1 : 0)
+  if (!enabled) return
+  await remember.click()
+  expect(fakeDesktop.callsOf(liveCaptions.rememberVoice)).toHaveLength(1)
 })
 
 test('the bars of speakers stay when only one is left: without them, all rows would be wrapped anew', async () => {

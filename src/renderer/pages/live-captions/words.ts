@@ -11,6 +11,7 @@ export const liveCaptionsWords = defineWords('desktop', {
   liveCaptionsDark: 'Light text on dark',
   liveCaptionsByWords: 'Show each word as it comes',
   liveCaptionsByLines: 'Show words in short phrases',
+  liveCaptionsRememberVoice: 'Remember a voice',
   liveCaptionsClose: 'Close captions',
   liveCaptionsResize: 'Drag to change the size',
 })

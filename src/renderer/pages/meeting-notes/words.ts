@@ -1,5 +1,5 @@
 import { defineWords } from '@renderer/lib/i18n/define'
-import { interruptionWords } from '@renderer/meeting/state/interruption-words'
+import { interruptionWords } from '@renderer/meeting/state/words'
 
 export const meetingNotesWords = defineWords('desktop', {
   ...interruptionWords.messages,

@@ -1,4 +1,4 @@
-import { useRowList } from '@renderer/components/library/use-row-list'
+import { ROW_TITLE_CLASSES, useRowList } from '@renderer/components/library/use-row-list'
 import { CollectionChip } from '@renderer/components/page/CollectionChip'
 import { Badge } from '@renderer/components/ui/Badge'
 import { Button } from '@renderer/components/ui/Button'
@@ -198,10 +198,7 @@ const PersonRow = memo(function PersonRow(props: PersonRowProps) {
             }}
             // A long name is cut at its own end.
             dir="auto"
-            className={cn(
-              'min-w-0 truncate font-label outline-none after:absolute after:inset-0 after:rounded-row',
-              'focus-visible:after:outline-2 focus-visible:after:outline-acctx focus-visible:after:-outline-offset-2',
-            )}
+            className={cn('min-w-0 truncate', ROW_TITLE_CLASSES)}
           >
             {name}
           </Link>

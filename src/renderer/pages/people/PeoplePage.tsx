@@ -15,9 +15,10 @@ import { commonWords, useT } from '@renderer/lib/i18n'
 import { useTranscripts } from '@renderer/lib/library/queries'
 import { PLACES } from '@renderer/lib/navigation/places'
 import { useGoTo } from '@renderer/lib/navigation/use-go-to'
-import { matchesQuery } from '@renderer/lib/people/model'
+import { isMatchOpen, matchesQuery } from '@renderer/lib/people/model'
 import {
   refreshPeopleAndVoices,
+  useCalendarMatches,
   usePeopleList,
   useSameVoicePairs,
   useTidySuggestions,
@@ -29,16 +30,17 @@ import { ADD_SAMPLE_PARAM, YOU_PARAM } from '@renderer/lib/voice/you-path'
 import type { PeopleSort, PersonCompany, PersonSummary } from '@shared/cloud/people'
 import { collapseSpaces } from '@shared/summary/answer-text'
 import { foldWords } from '@shared/text/fold'
-import { ArrowLeft, CloudOff, Eye, EyeOff, GitMerge, Plus, Sparkles } from 'lucide-react'
-import { type ReactNode, useCallback, useDeferredValue, useEffect, useMemo, useRef, useState } from 'react'
+import { ArrowLeft, CalendarCheck, CloudOff, Eye, EyeOff, GitMerge, Plus, Sparkles } from 'lucide-react'
+import { type ReactNode, type Ref, useCallback, useDeferredValue, useEffect, useMemo, useRef, useState } from 'react'
 import { Link, useSearchParams } from 'react-router'
 import { type AddPersonChoice, AddPersonDialog } from './AddPersonDialog'
 import { type AskedPerson, AskVoiceDialog } from './AskVoiceDialog'
 import { BulkMergeDialog } from './BulkMergeDialog'
+import { CalendarMatchesDialog } from './CalendarMatchesDialog'
 import { PeopleList } from './PeopleList'
 import { PersonActivityColumn } from './PersonActivity'
 import { PanelForm } from './PersonForms'
-import { PersonPanel } from './PersonPanel'
+import { PanelPlaceholder, PersonPanel } from './PersonPanel'
 import { RecordInPersonDialog, useCanRecordInPerson } from './RecordInPerson'
 import { TidyUpCard } from './TidyUpCard'
 import { type PeopleActions, usePeopleActions } from './use-people-actions'
@@ -51,7 +53,7 @@ export default function PeoplePage() {
   const page = useT(peoplePageWords)
   const room = usePageRoom()
   const address = usePeopleAddress()
-  const { sort, company, isHidden, isTidying, isYou } = address
+  const { sort, company, isHidden, isTidying, isYou, isMatching } = address
   const [search, setSearch] = useState('')
   const query = useDeferredValue(search)
   const view = isHidden ? 'hidden' : 'active'
@@ -61,9 +63,13 @@ export default function PeoplePage() {
   const shown = useMemo(() => people.filter((person) => matchesQuery(person, query)), [people, query])
   const selection = useSelection(shown, view)
   const actions = usePeopleActions(address.select)
-  const tidy = useTidySuggestions().data ?? []
+  const tidying = useTidySuggestions()
+  const tidy = tidying.data ?? []
   const { data: voices, voiceEnabled, voiceShown } = useVoiceProfiles()
   const pairs = useSameVoicePairs(voiceEnabled).data ?? []
+  const matches = useCalendarMatches()
+  const openMatches = matches?.filter(isMatchOpen).length ?? 0
+  const matchesLink = useRef<HTMLAnchorElement>(null)
   const hasRecordings = useTranscripts().data?.length !== 0
   const isUnnamedOffered = voices?.unnamedVoices === true && hasRecordings
   const [asked, setAsked] = useState<PersonSummary | null>(null)
@@ -96,6 +102,9 @@ export default function PeoplePage() {
       {isWholeList && voiceShown && (
         <YouRow isOpen={isYou} href={address.hrefOf({ you: '1', tidy: null, person: null })} />
       )}
+      {isWholeList && openMatches > 0 && (
+        <MatchesRow ref={matchesLink} count={openMatches} href={address.hrefOf({ matches: '1' })} />
+      )}
       {isWholeList && (tidy.length + pairs.length > 0 || isUnnamedOffered) && (
         <TidyRow
           count={tidy.length + pairs.length}
@@ -126,6 +135,8 @@ export default function PeoplePage() {
   )
   const panel = isYou ? (
     <YouPanel addsSample={address.addsSample} onSampleDone={() => address.go({ addSample: null })} />
+  ) : isTidying && !tidying.data ? (
+    <NoTidying {...tidying} />
   ) : isTidying ? (
     <TidyUpCard suggestions={tidy} pairs={pairs} unnamed={isUnnamedOffered ? { people } : null} actions={actions} />
   ) : (
@@ -151,6 +162,13 @@ export default function PeoplePage() {
       subtitle={subtitle()}
       actions={
         <>
+          {openMatches === 0 && matches !== undefined && matches.length > 0 && (
+            <Button asChild variant="ghost">
+              <Link ref={matchesLink} to={address.hrefOf({ matches: '1' })}>
+                {t('matchesAnswers')}
+              </Link>
+            </Button>
+          )}
           {list.hiddenCount > 0 && !isHidden && (
             <Button asChild variant="ghost">
               <Link to="/people?view=hidden">{t('showHidden', { count: list.hiddenCount })}</Link>
@@ -169,6 +187,14 @@ export default function PeoplePage() {
         isPicked={isPicked}
         back={{ label: page.t('v2ShellPeople'), onBack: () => address.go({ person: null, tidy: null, you: null }) }}
       />
+      {isMatching && matches && (
+        <CalendarMatchesDialog
+          recordings={matches}
+          onClose={() => address.go({ matches: null })}
+          // What opened it is gone once everything is answered.
+          onReturnFocus={() => takeLostFocus(matchesLink.current)}
+        />
+      )}
       {asked && <AskVoiceDialog person={asked} onOpenYou={openYou} onClose={() => setAsked(null)} />}
       {selection.people.length > 0 && !isPanelAlone && <SelectionBar selection={selection} actions={actions} />}
     </PageTemplate>
@@ -176,7 +202,10 @@ export default function PeoplePage() {
 }
 
 type AddressChanges = Partial<
-  Record<'person' | 'company' | 'tidy' | 'sort' | 'view' | typeof YOU_PARAM | typeof ADD_SAMPLE_PARAM, string | null>
+  Record<
+    'person' | 'company' | 'tidy' | 'matches' | 'sort' | 'view' | typeof YOU_PARAM | typeof ADD_SAMPLE_PARAM,
+    string | null
+  >
 >
 
 const SORTS: readonly string[] = ['most', 'least', 'az'] satisfies PeopleSort[]
@@ -220,6 +249,7 @@ function usePeopleAddress() {
     isHidden: params.get('view') === 'hidden',
     isTidying,
     isYou: params.has(YOU_PARAM),
+    isMatching: params.has('matches'),
     addsSample: params.has(ADD_SAMPLE_PARAM),
     hrefOf,
     go,
@@ -332,7 +362,8 @@ function ViewBar({ company, actions }: { company: PersonCompany | null; actions:
 }
 
 interface TopRowProps {
-  isOpen: boolean
+  ref?: Ref<HTMLAnchorElement>
+  isOpen?: boolean
   href: string
 }
 
@@ -349,6 +380,34 @@ function TidyRow({ count, hasVoices, ...row }: TopRowProps & { count: number; ha
       }
       title={count > 0 ? t('tidyTitle', { count }) : ask.t('unnamedTitle')}
       text={count === 0 ? ask.t('unnamedRow') : t(hasVoices ? 'tidyRowVoices' : 'tidyRow')}
+    />
+  )
+}
+
+function MatchesRow({ count, ...row }: TopRowProps & { count: number }) {
+  const { t } = useT(peopleWords)
+  return (
+    <TopRow
+      {...row}
+      picture={
+        <span className="grid size-9 shrink-0 place-items-center rounded-round bg-fill text-tx2">
+          <CalendarCheck />
+        </span>
+      }
+      title={t('matchesRow')}
+      text={t('matchesRowBody', { count })}
+    />
+  )
+}
+
+function NoTidying({ error, refetch }: ReturnType<typeof useTidySuggestions>) {
+  const { t } = useT(commonWords)
+  if (!error) return <PanelPlaceholder />
+  return (
+    <EmptyState
+      role="alert"
+      title={friendlyErrorMessage(error)}
+      action={<Button onClick={() => void refetch()}>{t('tryAgain')}</Button>}
     />
   )
 }
@@ -373,9 +432,17 @@ function YouRow(row: TopRowProps) {
 }
 
 /** Stands above the list and opens beside it, like a person. */
-function TopRow({ isOpen, href, picture, title, text }: TopRowProps & Record<'picture' | 'title' | 'text', ReactNode>) {
+function TopRow({
+  ref,
+  isOpen,
+  href,
+  picture,
+  title,
+  text,
+}: TopRowProps & Record<'picture' | 'title' | 'text', ReactNode>) {
   return (
     <Link
+      ref={ref}
       to={href}
       aria-current={isOpen || undefined}
       className={cn(

@@ -39,8 +39,8 @@ export function PersonActivity({ person, isWide = false }: { person: PersonDetai
         <ul>
           {person.recordings.slice(0, limits.meetings).map(({ id, name, date }) => (
             <PanelRow key={id} margin={dayLabel(date, locale)}>
-              <Link to={recordingHref(id)} className="truncate rounded-mark underline-offset-3 hover:underline">
-                <bdi>{name.trim() || t('untitled')}</bdi>
+              <Link to={recordingHref(id)} className="flex min-w-0 rounded-mark underline-offset-3 hover:underline">
+                <bdi className="truncate">{name.trim() || t('untitled')}</bdi>
               </Link>
             </PanelRow>
           ))}

@@ -38,11 +38,11 @@ export function PersonEmailCard({ person }: { person: PersonDetail }) {
   )
 
   if (email) {
-    const note = state === 'invited' ? t('emailInvites', { count: meetings }) : null
+    const isGuess = state === 'invited'
     return (
-      <Address email={email} note={note}>
+      <Address email={email} note={isGuess ? t('emailInvites', { count: meetings }) : null}>
         {edit}
-        {answer(t('emailRemove'), email, 'reject')}
+        {answer(t(isGuess ? 'undoAction' : 'emailRemove'), email, 'reject')}
       </Address>
     )
   }

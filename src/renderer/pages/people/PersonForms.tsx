@@ -7,6 +7,7 @@ import { Input } from '@renderer/components/ui/Input'
 import { Label } from '@renderer/components/ui/Label'
 import { useBusyAction } from '@renderer/components/ui/use-busy-action'
 import { commonWords, useT } from '@renderer/lib/i18n'
+import { isEscape } from '@renderer/lib/keys'
 import { matchesQuery } from '@renderer/lib/people/model'
 import { usePeopleList } from '@renderer/lib/people/queries'
 import type { PersonCompany, PersonDetail, PersonRef } from '@shared/cloud/people'
@@ -61,7 +62,7 @@ export function PanelForm(props: PanelFormProps) {
         if (canSubmit) void submit()
       }}
       onKeyDown={(event) => {
-        if (event.key === 'Escape') {
+        if (isEscape(event.nativeEvent)) {
           event.preventDefault()
           onClose()
         }

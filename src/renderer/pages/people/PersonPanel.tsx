@@ -41,9 +41,10 @@ export function PersonPanel({ personKey, ...props }: PersonPanelProps) {
   const { t } = useT(peopleWords)
   const common = useT(commonWords)
   const { data, error, isFetching, refetch } = usePerson(personKey)
-  if (data) return <PersonDetails key={data.key} person={data} {...props} />
-  if (!error) return <PanelPlaceholder />
+  // Somebody who was in no recording is gone from People with their voice.
   const isGone = statusOf(error) === 404
+  if (data && !isGone) return <PersonDetails key={data.key} person={data} {...props} />
+  if (!error) return <PanelPlaceholder />
   return (
     <EmptyState
       role="alert"

@@ -39,12 +39,12 @@ export function PersonVoicePanel({ person, onOpenYou }: PersonVoicePanelProps) {
   const [isAsking, setAsking] = useState(false)
   const [isRecording, setRecording] = useState(false)
   const inPerson = useRecordInPerson(person)
-  const keptHere = useDeviceOnlyVoices().find(({ personKey }) => personKey === person.key)
+  const keptHere = useDeviceOnlyVoices().filter(({ personKey }) => personKey === person.key)
   const { name, voice = null, voiceSamples = [] } = person
   useMarkSeen(voice)
 
   const canAsk = profiles?.askEnabled === true && !person.notPerson
-  if (!voice && !canAsk && !keptHere && !inPerson.offered) return null
+  if (!voice && !canAsk && keptHere.length === 0 && !inPerson.offered) return null
   const ask = (label: string) =>
     canAsk && (
       <Button size="sm" onClick={() => setAsking(true)}>
@@ -58,9 +58,11 @@ export function PersonVoicePanel({ person, onOpenYou }: PersonVoicePanelProps) {
   )
   return (
     <PanelSection title={t('voiceTitle')}>
-      {keptHere && <DeviceOnlyVoiceRow voice={keptHere} />}
+      {keptHere.map((kept) => (
+        <DeviceOnlyVoiceRow key={kept.id} voice={kept} />
+      ))}
       {!voice && (
-        <VoiceState text={!keptHere && t('noVoice')}>
+        <VoiceState text={keptHere.length === 0 && t('noVoice')}>
           {ask(t('ask'))}
           {inPerson.offered && record(t('recordTogether'))}
         </VoiceState>

@@ -14,7 +14,7 @@ import { refusedSample, VoiceSampleRecorder } from '@renderer/components/voice/V
 import { voiceWords } from '@renderer/components/voice/words'
 import { formatDate, parseDate, relativeWhen } from '@renderer/lib/dates'
 import { friendlyErrorMessage } from '@renderer/lib/errors'
-import { commonWords, listNames, type Translator, useT } from '@renderer/lib/i18n'
+import { commonWords, listNames, type Translator, useT, withElementAfter } from '@renderer/lib/i18n'
 import { notify } from '@renderer/lib/notify'
 import { refreshPeopleAndVoices } from '@renderer/lib/people/queries'
 import { saveOwnVoice } from '@renderer/lib/voice/own-voice'
@@ -342,15 +342,17 @@ function WhereStored() {
   const ask = useT(voiceAskWords)
   return (
     <p className="text-pretty text-small text-tx3">
-      {t('whereStored')}{' '}
-      <a
-        href={VOICE_PRIVACY_URL}
-        target="_blank"
-        rel="noreferrer"
-        className="rounded-mark text-acctx underline-offset-3 hover:underline"
-      >
-        {ask.t('youPrivacyLink')}
-      </a>
+      {withElementAfter(
+        t('whereStored'),
+        <a
+          href={VOICE_PRIVACY_URL}
+          target="_blank"
+          rel="noreferrer"
+          className="rounded-mark text-acctx underline-offset-3 hover:underline"
+        >
+          {ask.t('youPrivacyLink')}
+        </a>,
+      )}
     </p>
   )
 }

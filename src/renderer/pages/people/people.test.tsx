@@ -3,10 +3,11 @@ import { offlineVoiceInPerson } from '@bridge/namespaces/offline/voice-in-person
 import { useAuthStore } from '@renderer/lib/account/auth-store'
 import { refreshPeopleAndVoices } from '@renderer/lib/people/queries'
 import { queryClient } from '@renderer/lib/query-client'
+import type { CalendarMatchState } from '@shared/cloud/calendar'
 import type { PersonDetail, PersonSummary } from '@shared/cloud/people'
 import { type PersonVoice, VOICE_PROFILES_PATH, type VoiceProfilesReply } from '@shared/cloud/voices'
 import { deferred } from '@shared/deferred'
-import { DAY } from '@shared/time/durations'
+import { DAY, HOUR } from '@shared/time/durations'
 import { type CloudAnswer, fakeCloud, json, storeSession } from '@test/pages/fake-cloud'
 import { fakeDesktop } from '@test/pages/fake-desktop'
 import { render } from '@test/pages/render'
@@ -65,13 +66,18 @@ const voices = (state: Partial<VoiceProfilesReply> = {}) =>
 
 async function open(
   people: PersonDetail[],
-  { route = '/people', list = listed(people) as CloudAnswer, voiceState = NO_VOICES } = {},
+  {
+    route = '/people',
+    list = listed(people) as CloudAnswer,
+    tidy = json({ suggestions: [] }),
+    voiceState = NO_VOICES,
+  } = {},
 ) {
   const session = await storeSession()
   useAuthStore.setState({ user: session.user })
   const cloud = fakeCloud()
   cloud.answer('GET /people?', list)
-  cloud.answer('GET /people/tidy', json({ suggestions: [] }))
+  cloud.answer('GET /people/tidy', tidy)
   cloud.answer(`GET ${VOICES}/same-voice`, json({ pairs: [] }))
   cloud.answer(`GET ${VOICES}`, voiceState)
   for (const each of people) cloud.answer(`GET /people/${encodeURIComponent(each.key)}`, json({ person: each }))
@@ -278,6 +284,11 @@ test('a forgotten voice leaves no sample behind, here neither, and what is gone 
   await dialog.getByRole('button', { name: 'Forget voice' }).click()
   await expect.poll(() => toasts()).toEqual(['success: The voice of Bo is forgotten.'])
   expect(fakeDesktop.callsOf(offlineVoice.resyncVoiceprints)).toHaveLength(2)
+
+  // Bo was in no recording.
+  cloud.answer('GET /people/bo', json({ error: 'Person not found' }, 404))
+  refreshPeopleAndVoices()
+  await expect.element(page.getByText('Nobody has this name any more')).toBeVisible()
 })
 
 test('after voices were switched off, what is stored can still be deleted, and nothing else is offered', async () => {
@@ -339,6 +350,39 @@ test('a voice that is kept only here shows once it is saved, and stays when it c
   await expect.element(page.getByText('Met on Dec 1, 2026')).toBeVisible()
 })
 
+test('a voice that is kept only here goes along when its owner gets another name, and comes back with Undo', async () => {
+  const kept = { id: 'local-1', name: 'Bo', personKey: 'bo', metAt: '2026-12-01T12:00:00Z', lastSeenAt: null }
+  const assigned: unknown[] = []
+  fakeDesktop.handle(offlineVoiceInPerson.deviceOnlyList, () => [kept])
+  fakeDesktop.handle(offlineVoiceInPerson.deviceOnlyAssign, (_ids, { key: personKey, name }) => {
+    assigned.push(Object.assign(kept, { personKey, name }).name)
+    return { ok: true }
+  })
+  const { cloud } = await open([person('Bo'), person('Priya Nair')], {
+    route: '/people?person=priya%20nair',
+    voiceState: voices(),
+  })
+  const alias = { key: 'bo', personKey: 'priya nair', name: 'Bo', createdAt: '' }
+  cloud.answer('POST /people/merge', json({ alias, person: person('Priya Nair'), alreadyMerged: false }))
+  cloud.answer('DELETE /people/aliases/bo', json({ removed: alias }))
+  await button('Actions for Priya Nair').last().click()
+  await page.getByRole('menuitem', { name: 'Merge with somebody' }).click()
+  await page.getByRole('button', { name: 'Bo 3 meetings' }).click()
+  await button('Merge into Priya Nair').click()
+  await expect.element(page.getByText('Met on Dec 1, 2026')).toBeVisible()
+  await button('Undo').click()
+  await expect.poll(() => assigned).toEqual(['Priya Nair', 'Bo'])
+})
+
+test('nothing is called tidy before the service has said so', async () => {
+  const { cloud } = await open([person('Bo')], { route: '/people?tidy=1', tidy: json({ error: 'Broken' }, 500) })
+  await expect.element(page.getByRole('alert')).toBeVisible()
+  await expect.element(page.getByText('Everything is tidy')).not.toBeInTheDocument()
+  cloud.answer('GET /people/tidy', json({ suggestions: [] }))
+  await button('Try again').click()
+  await expect.element(page.getByText('Everything is tidy')).toBeVisible()
+})
+
 test('two people who sound like one are merged under the name that stays', async () => {
   const { cloud, bodies } = await open([person('Priya Nair'), person('Priya N.')], {
     route: '/people?tidy=1',
@@ -353,6 +397,82 @@ test('two people who sound like one are merged under the name that stays', async
   await page.getByRole('radio', { name: 'Priya Nair' }).click()
   await button('Keep Priya Nair').click()
   await expect.poll(() => bodies('POST /people/merge')).toEqual([{ from: 'priya n.', into: 'priya nair' }])
+})
+
+test('an address from an invite is taken back or changed, and Undo brings back the one that was confirmed', async () => {
+  const linked = (changes: Partial<PersonDetail['contact']>) => ({ ...contact, email: 'bo@old.example', ...changes })
+  const invited = person('Bo', { contact: linked({ state: 'invited', source: 'invites', meetings: 2 }) })
+  const confirmed = person('Bo', { contact: linked({ state: 'confirmed', source: 'you' }) })
+  const { cloud, bodies, toasts } = await open([invited])
+  cloud.answer('PUT /people/bo/email', json({}), json({ personKey: 'bo' }))
+  const options = Array.from({ length: 8 }, (_, number) => ({ email: `bo${number}@new.example`, name: 'Bo' }))
+  await expect.element(page.getByText('From 2 invites')).toBeVisible()
+  await button('Undo').click()
+  await expect.poll(() => toasts()).toEqual(['error: The address was not changed.'])
+  cloud.answer('GET /people/bo', (request) =>
+    json(request.url.endsWith('/email-options') ? { options } : { person: confirmed })(request),
+  )
+  await button('Undo').click()
+  await expect.element(button('Remove')).toBeVisible()
+
+  await button('Change').click()
+  await expect.poll(() => page.getByRole('button', { name: /new.example/ }).elements()).toHaveLength(6)
+  await page.getByRole('button', { name: 'bo3@new.example' }).click()
+  await expect.poll(() => toasts().at(-1)).toBe('success: bo3@new.example belongs to Bo.')
+  await button('Undo').first().click()
+  const reject = { email: 'bo@old.example', decision: 'reject' }
+  await expect
+    .poll(() => bodies('PUT'))
+    .toEqual([
+      reject,
+      reject,
+      { email: 'bo3@new.example', decision: 'confirm' },
+      { email: 'bo@old.example', decision: 'confirm' },
+    ])
+})
+
+test('a recording gets its meeting, an answer that is not confirmed changes nothing, and Undo asks again', async () => {
+  const { cloud, bodies, toasts } = await open([person('Bo')])
+  const states: Record<string, CalendarMatchState> = { Budget: 'open', Pier: 'open' }
+  cloud.answer('GET /calendar-matches', (request) => {
+    const events = Object.entries(states).map(([title, state]) => {
+      return {
+        provider: 'google',
+        eventId: title,
+        title,
+        state,
+        startTime: 0,
+        endTime: HOUR,
+        guests: [{ name: 'Ann' }],
+      }
+    })
+    return json({ recordings: [{ mediaId: 'm', transcriptId: 't', name: 'Talk', startTime: 0, events }] })(request)
+  })
+  const decided = (state: CalendarMatchState) => (request: Request) => {
+    states.Pier = state
+    return json({ mediaId: 'm' })(request)
+  }
+  cloud.answer('POST /calendar-matches/decide', json({}), decided('confirmed'), decided('open'))
+  await queryClient.invalidateQueries()
+  await page.getByRole('link', { name: 'Which meeting was it? 1 recording falls on' }).click()
+  await button('Yes Pier').click()
+  await expect.poll(() => toasts()).toEqual(['error: That was not changed. Try again..'])
+  const readBefore = cloud.requestsOf('GET /people?').length
+  await userEvent.keyboard('{Enter}')
+  await expect.element(button('Yes Pier')).toHaveAttribute('aria-pressed', 'true')
+  await expect.element(button('Yes Pier')).toHaveFocus()
+  await expect.poll(() => cloud.requestsOf('GET /people?').length).toBeGreaterThan(readBefore)
+  await expect.poll(() => toasts()[1]).toBe('success: It was “Pier”.')
+
+  await button('Undo Talk').click()
+  await expect.element(button('Yes Pier')).toHaveAttribute('aria-pressed', 'false')
+  await expect.element(button('Yes Budget')).toHaveFocus()
+  const answer = { mediaId: 'm', decision: 'confirm', provider: 'google', eventId: 'Pier' }
+  expect(await bodies('POST')).toEqual([answer, answer, { mediaId: 'm', decision: 'reset' }])
+
+  // The row that opened the dialog went with the answer, and came back with Undo.
+  await userEvent.keyboard('{Escape}')
+  await expect.element(page.getByRole('link', { name: 'Which meeting was it?' })).toHaveFocus()
 })
 
 test('a name that is on People already is shown, and a new one gets a request', async () => {

@@ -1,5 +1,5 @@
-import { keepToastsAbove } from '@renderer/components/activity/Toasts'
 import { ErrorBoundary } from '@renderer/components/page/ErrorBoundary'
+import { keepToastsAbove } from '@renderer/components/page/keep-toasts-above'
 import { AskBar } from '@renderer/components/reader/frame/AskBar'
 import { SideColumnJump } from '@renderer/components/reader/frame/SideColumnJump'
 import { readerFrameWords } from '@renderer/components/reader/frame/words'
@@ -49,16 +49,17 @@ export function Reader({ recording }: { recording: OpenRecording }) {
           <Notices recording={recording} />
           <div className="flex items-center justify-between gap-3">
             <TabsList aria-label={t('readerTabs')} className="@max-2xl/reader:gap-x-4">
-              {tabs.map(({ tab, label, count, mark }) => (
+              {tabs.map(({ tab, label, count = 0, countLabel, mark }) => (
                 <TabsTrigger key={tab} value={tab} data-reader-tab={tab}>
                   {tab === 'summary' && hasArrived && <ArrivalSparkle />}
                   {t(label)}
                   {mark}
-                  {Boolean(count) && (
+                  {count > 0 && (
                     <Badge variant="secondary" aria-hidden>
                       {count}
                     </Badge>
                   )}
+                  {count > 0 && countLabel && <span className="sr-only">{t(countLabel, { count })}</span>}
                 </TabsTrigger>
               ))}
             </TabsList>

@@ -1,4 +1,6 @@
-import { CollectionChip } from '@renderer/components/page/CollectionChip'
+import { AddToCollectionPanel } from '@renderer/components/collections/AddToCollectionPanel'
+import { collectionFormWords } from '@renderer/components/collections/words'
+import { ADD_CHIP_CLASSES, CollectionChip } from '@renderer/components/page/CollectionChip'
 import { MoreMenu } from '@renderer/components/reader/frame/MoreMenu'
 import { ReaderKeptChip } from '@renderer/components/reader/frame/ReaderKeptChip'
 import { ReaderShortcuts } from '@renderer/components/reader/frame/ReaderShortcuts'
@@ -10,17 +12,20 @@ import { useSuggestNames } from '@renderer/components/reader/frame/use-suggest-n
 import { useTranscriptVersionSwitch } from '@renderer/components/reader/frame/use-version-switch'
 import { readerFrameWords } from '@renderer/components/reader/frame/words'
 import { SavedFact } from '@renderer/components/reader/processing/AfterStopReaderStrip'
+import { canFileRecording, type FileableItem, withLocalCollections } from '@renderer/lib/collections/memberships'
+import { useCollections, useLocalMemberships } from '@renderer/lib/collections/queries'
 import { formatDate } from '@renderer/lib/dates'
 import { useT } from '@renderer/lib/i18n'
 import { hasText } from '@renderer/lib/library/detail'
 import { useTranscripts } from '@renderer/lib/library/queries'
-import { recordingStart, sourceGroupOf } from '@renderer/lib/library/recording-start'
+import { startOfDetail } from '@renderer/lib/library/recording-start'
 import { formatClock } from '@renderer/lib/library-list/days'
-import { PLACES } from '@renderer/lib/navigation/places'
+import { collectionHref } from '@renderer/lib/navigation/paths'
 import type { OpenRecording } from '@renderer/lib/reader/open-recording'
 import { type MoreMenuPart, useReaderPage } from '@renderer/lib/reader/page'
+import type { CollectionLabel } from '@shared/cloud/collections'
 import { keptLength } from '@shared/export/content'
-import { Keyboard, Sparkles } from 'lucide-react'
+import { Keyboard, Plus, Sparkles } from 'lucide-react'
 import { useState } from 'react'
 import { Link } from 'react-router'
 import { HeaderActions, useMoreMenu } from './parts'
@@ -83,26 +88,55 @@ export function ReaderHeader({ recording, place }: ReaderHeaderProps) {
   )
 }
 
-function Facts({ recording: { id, detail, duration, kept } }: { recording: OpenRecording }) {
+function Facts({ recording }: { recording: OpenRecording }) {
+  const { id, detail, duration, kept } = recording
   const { locale } = useT(readerFrameWords)
   const listed = useTranscripts().data?.find((each) => each.id === id)
-  const untilSaved = duration + (detail.local?.trimmedTail ?? 0)
-  const start = recordingStart(detail.createdAt, untilSaved, sourceGroupOf(detail.sourceType))
   return (
     <div className="flex flex-wrap items-center gap-x-4 gap-y-1 text-tx2">
-      <span>{formatDate(start, 'full', locale)}</span>
+      <span>{formatDate(startOfDetail(detail), 'full', locale)}</span>
       {duration > 0 && <span className="tabular-nums">{formatClock(keptLength(detail))}</span>}
       <ReaderKeptChip kept={kept} transit={listed?.syncTransient} />
-      {detail.projects?.map((collection) => (
-        <Link
-          key={collection.id}
-          to={`${PLACES.collections.href}/${encodeURIComponent(collection.id)}`}
-          className="rounded-chip"
-        >
+      <Collections recording={recording} />
+      <SavedFact detail={detail} />
+    </div>
+  )
+}
+
+function Collections({ recording: { id, detail, savesTo, onlyHere } }: { recording: OpenRecording }) {
+  const isOnlyHere = { enabled: onlyHere !== null }
+  const { collections } = useCollections(isOnlyHere)
+  const { memberships } = useLocalMemberships(isOnlyHere)
+  const inAccount = { transcriptId: id, mediaId: detail.mediaId, isShared: false, collections: detail.projects ?? [] }
+  const [item = inAccount] = withLocalCollections([inAccount], memberships, collections)
+  return (
+    <>
+      {item.collections.map((collection) => (
+        <Link key={collection.id} to={collectionHref(collection.id)} className="rounded-chip">
           <CollectionChip collection={collection} />
         </Link>
       ))}
-      <SavedFact detail={detail} />
-    </div>
+      {savesTo && canFileRecording(item) && <AddToCollection item={item} />}
+    </>
+  )
+}
+
+function AddToCollection({ item }: { item: FileableItem & { collections: CollectionLabel[] } }) {
+  const { t } = useT(collectionFormWords)
+  const [anchor, setAnchor] = useState<HTMLElement | null>(null)
+  return (
+    <>
+      <button
+        type="button"
+        aria-haspopup="dialog"
+        aria-expanded={anchor !== null}
+        onClick={({ currentTarget }) => setAnchor(anchor ? null : currentTarget)}
+        className={ADD_CHIP_CLASSES}
+      >
+        <Plus className="size-3.5" />
+        {t('v2CollectionsFieldAdd')}
+      </button>
+      {anchor && <AddToCollectionPanel items={[item]} anchor={anchor} onClose={() => setAnchor(null)} />}
+    </>
   )
 }

@@ -11,7 +11,9 @@ import { commonWords, useT } from '@renderer/lib/i18n'
 import { hasText } from '@renderer/lib/library/detail'
 import { useTranscripts } from '@renderer/lib/library/queries'
 import { recordingHref } from '@renderer/lib/navigation/open-recording'
+import { isLeavingPage } from '@renderer/lib/navigation/page-history'
 import { PLACES } from '@renderer/lib/navigation/places'
+import { useEscapeToGoBack } from '@renderer/lib/navigation/use-escape-to-go-back'
 import { carryOver } from '@renderer/lib/reader/moved'
 import type { OpenRecording } from '@renderer/lib/reader/open-recording'
 import { isMissing, type RecordingToOpen, useOpenRecording } from '@renderer/lib/reader/use-open-recording'
@@ -53,11 +55,11 @@ export default function TranscriptDetailPage() {
 
 /** To the recording's present id. */
 function Moving({ from, to }: { from: string; to: string }) {
-  const { search, state } = useLocation()
+  const { pathname, search, state } = useLocation()
   const navigate = useNavigate()
   const move = useEffectEvent(() => {
     carryOver(from, to)
-    void navigate(recordingHref(to) + search, { replace: true, state })
+    if (!isLeavingPage(pathname)) void navigate(recordingHref(to) + search, { replace: true, state })
   })
   // biome-ignore lint/correctness/useExhaustiveDependencies: once for each pair of ids
   useEffect(() => move(), [from, to])
@@ -67,6 +69,7 @@ function Moving({ from, to }: { from: string; to: string }) {
 /** It has the same way back. */
 function PageWithoutReader({ id, title, children }: { id: string; title: string; children: ReactNode }) {
   const { way, neighbours, leave, openNeighbour } = useReaderList(id)
+  useEscapeToGoBack(leave)
   return (
     <>
       {/* The title stands where the reader will have it. */}

@@ -53,6 +53,8 @@ export interface TabPart {
   label: MessageKey<typeof readerFrameWords>
   Panel: ComponentType<ReaderPart>
   count?: number
+  /** What the count is of, for screen readers. */
+  countLabel?: MessageKey<typeof readerFrameWords>
   /** It goes on working while another tab is open. */
   keepsRunning?: boolean
   /** For a dot or a sparkle that says something about the tab. */
@@ -69,7 +71,13 @@ export function useTabs(recording: OpenRecording): TabPart[] {
   return [
     { tab: 'summary', label: 'readerTabSummary', Panel: SummaryTab, mark: <SummaryComing detail={detail} /> },
     { tab: 'transcript', label: 'readerTabTranscript', Panel: TranscriptTab },
-    { tab: 'action-items', label: 'readerTabActionItems', Panel: ActionItemsTab, count: openItems },
+    {
+      tab: 'action-items',
+      label: 'readerTabActionItems',
+      Panel: ActionItemsTab,
+      count: openItems,
+      countLabel: 'readerTabOpenItems',
+    },
     { tab: 'notes', label: 'readerTabNotes', Panel: NotesTab },
     ...(hasScreenshots ? [SCREENSHOTS] : []),
     { tab: 'chat', label: 'readerTabChat', Panel: ChatTab, keepsRunning: true },
@@ -129,13 +137,19 @@ export function Notices({ recording }: ReaderPart) {
 }
 
 export function SideColumn({ recording }: ReaderPart) {
+  const { savesTo, detail } = recording
+  const isInCloud = savesTo === 'cloud' && detail.mediaStatus !== 'processing'
+  // A file that was opened here was no meeting of this person.
+  const isMeetingHere = savesTo === 'local' && detail.sourceType === 'meeting'
   return (
     <>
       <VideoCard recording={recording} />
       <WhoSpoke recording={recording} />
       <OpenItems recording={recording} />
       <ChaptersCard recording={recording} />
-      {recording.savesTo === 'cloud' && <PromptGate placement="desktop_reader" transcriptId={recording.id} />}
+      {(isInCloud || isMeetingHere) && (
+        <PromptGate placement="desktop_reader" transcriptId={isInCloud ? recording.id : null} />
+      )}
     </>
   )
 }

@@ -45,7 +45,8 @@ export function useReader(recording: OpenRecording, leave: () => void) {
   useEffect(() => () => stopFlash.current?.(), [])
   useEffect(() => void lastTabs.set(id, tab), [id, tab])
 
-  const page = useMemo<ReaderPage>(() => {
+  // These stay the same: an effect that opens a tab must not run again because a question was asked.
+  const actions = useMemo(() => {
     function openTab(tab: ReaderTab) {
       hasPicked.current = true
       showTab(tab)
@@ -62,22 +63,23 @@ export function useReader(recording: OpenRecording, leave: () => void) {
       openTab,
       seek,
       play: () => void startPlaying(clock.media()),
-      showMoment(time) {
+      showMoment(time: Seconds) {
         openTab('transcript')
         seek(time)
         stopFlash.current?.()
         stopFlash.current = flashTranscriptLine(document, time)
       },
-      ask(question) {
+      ask(question: string) {
         setQuestion(question)
         openTab('chat')
       },
-      question,
       takeQuestion: () => setQuestion(null),
-      screenshotId,
-      leave,
     }
-  }, [clock, question, screenshotId, leave])
+  }, [clock])
+  const page = useMemo<ReaderPage>(
+    () => ({ ...actions, question, screenshotId, leave }),
+    [actions, question, screenshotId, leave],
+  )
 
   useEffect(
     () => clock.subscribe(() => pendingTime.current !== null && clock.media() && page.seek(pendingTime.current)),

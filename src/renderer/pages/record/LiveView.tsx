@@ -6,11 +6,13 @@ import {
   LocalBackupStalledBanner,
   ReconnectingBanner,
 } from '@renderer/components/meeting/live/banners/CaptureBanners'
-import { IdlePausedStrip } from '@renderer/components/meeting/window/notices/IdlePausedStrip'
+import { PausedStrip } from '@renderer/components/meeting/window/notices/PausedStrip'
 import { LiveLanguageSelect } from '@renderer/components/recording/meeting/LiveLanguageSelect'
 import { NotReadyDialog } from '@renderer/components/recording/meeting/NotReadyDialog'
 import { StartProblemBanner } from '@renderer/components/recording/meeting/StartBanners'
+import { startScreenWords } from '@renderer/components/recording/meeting/start-words'
 import { useLocalEnginePrewarm } from '@renderer/components/recording/meeting/use-local-engine-prewarm'
+import { Option, RecordingOptions } from '@renderer/components/recording/RecordingOptions'
 import { Button } from '@renderer/components/ui/Button'
 import { cn } from '@renderer/components/ui/cn'
 import { formatDurationSec } from '@renderer/lib/dates'
@@ -54,6 +56,7 @@ export function LiveView() {
       {isCapturingStatus(status) ? <RunningControls /> : <StartControls isSaving={status === 'processing'} />}
       <LiveStatus />
       <LiveText />
+      {!isCapturingStatus(status) && <LiveOptions />}
     </div>
   )
 }
@@ -72,31 +75,44 @@ function StartControls({ isSaving }: { isSaving: boolean }) {
   return (
     <>
       <StartProblemBanner canUseLocal={localOffered && decision?.engine === 'local'} onStart={start} />
-      <div className="flex flex-wrap items-start gap-2">
-        <Button variant="main" loading={isStarting || isSaving} onClick={() => start()}>
-          <Mic />
-          {t('recordLiveStart')}
-        </Button>
-        {localOffered && (
-          <Button
-            data-testid="record-live-local-toggle"
-            aria-pressed={isLocal}
-            title={t(isLocal ? 'recordLocalOnTitle' : 'recordLocalOffTitle')}
-            variant={isLocal ? 'soft' : 'outline'}
-            onClick={() => pick(isLocal ? 'cloud' : 'local')}
-          >
-            <Laptop />
-            {t(isLocal ? 'recordLocalOn' : 'recordUseLocal')}
+      <div className="flex flex-wrap items-center gap-x-4 gap-y-2">
+        <div className="flex flex-wrap gap-2">
+          <Button variant="main" size="lg" loading={isStarting || isSaving} onClick={() => start()}>
+            <Mic />
+            {t('recordLiveStart')}
           </Button>
-        )}
-        <div className="w-56">
-          <LiveLanguageSelect isForCloud={!isLocal} />
+          {localOffered && (
+            <Button
+              data-testid="record-live-local-toggle"
+              aria-pressed={isLocal}
+              title={t(isLocal ? 'recordLocalOnTitle' : 'recordLocalOffTitle')}
+              variant={isLocal ? 'soft' : 'outline'}
+              size="lg"
+              onClick={() => pick(isLocal ? 'cloud' : 'local')}
+            >
+              <Laptop />
+              {t(isLocal ? 'recordLocalOn' : 'recordUseLocal')}
+            </Button>
+          )}
         </div>
+        <p className="text-small text-tx2">{t('recordCardLiveSubtitle')}</p>
       </div>
       <WhatLeaves start="meeting" engine={engine} />
       <NotReadyDialog onStartOnCloud={() => start('cloud')} onSetUp={() => setSetupOpen(true)} />
       <OfflineSetupModal open={isSetupOpen} onOpenChange={setSetupOpen} />
     </>
+  )
+}
+
+function LiveOptions() {
+  const { t } = useT(startScreenWords)
+  const { engine } = useStartEngine()
+  return (
+    <RecordingOptions title={t('startOptions')}>
+      <Option label={t('startLanguageLabel')}>
+        <LiveLanguageSelect isForCloud={engine !== 'local'} />
+      </Option>
+    </RecordingOptions>
   )
 }
 
@@ -161,11 +177,7 @@ function LiveWarnings() {
         reason={capture.audioCaptureStoppedReason}
         getRecorder={getLiveRecorder}
       />
-      <IdlePausedStrip
-        visible={capture.idleAutoPaused}
-        cause={capture.idleCause}
-        onResume={() => getLiveRecorder().resume()}
-      />
+      <PausedStrip capture={capture} onResume={() => getLiveRecorder().resume()} />
       <DegradedSourceBanner visible={capture.audioSourceDegraded} isOnlySource />
       <LocalBackupStalledBanner visible={capture.localBackupStalled} />
       <ReconnectingBanner visible={capture.isReconnecting} attempt={capture.reconnectAttempt} />

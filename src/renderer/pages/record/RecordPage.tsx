@@ -11,12 +11,8 @@ import { AuroraLights } from '@renderer/components/ui/AuroraLights'
 import { Tabs, TabsContent } from '@renderer/components/ui/Tabs'
 import { isFocusLost } from '@renderer/components/ui/take-lost-focus'
 import { useOwnWidth } from '@renderer/components/ui/use-own-width'
-import { dayWord, formatDurationSec, parseDate } from '@renderer/lib/dates'
 import { useT } from '@renderer/lib/i18n'
-import type { Transcript } from '@renderer/lib/library/entries'
-import { useTranscripts } from '@renderer/lib/library/queries'
 import { RECORD_TABS, type RecordTab, useRecordHubStore } from '@renderer/lib/navigation/hubs'
-import { recordingHref } from '@renderer/lib/navigation/open-recording'
 import { focusPage } from '@renderer/lib/navigation/page-focus'
 import { useEscapeToGoBack } from '@renderer/lib/navigation/use-escape-to-go-back'
 import { useScreenRecordingStore } from '@renderer/lib/recording/screen-recording-store'
@@ -27,8 +23,8 @@ import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
 import { useMeetingStartStore } from '@renderer/meeting/state/start-store'
 import { memo, useDeferredValue, useEffect, useState } from 'react'
 import { flushSync } from 'react-dom'
-import { Link } from 'react-router'
 import { LiveView } from './LiveView'
+import { RecordHubSide } from './RecordHubSide'
 import { RecordNotices } from './RecordNotices'
 import { useRecordEntry } from './use-record-entry'
 import { recordWords } from './words'
@@ -188,36 +184,3 @@ function RecordCards({ onPick }: { onPick(tile: RecordTab): void }) {
 
 /** The width of the page from which the tiles have a column beside them. */
 const RECORD_HUB_SIDE_FROM = 1600
-
-const RECENT_COUNT = 6
-
-function RecordHubSide() {
-  const { t, locale } = useT(recordWords)
-  const recent = hubRecent(useTranscripts().data ?? [], RECENT_COUNT)
-  if (recent.length === 0) return null
-  return (
-    <aside aria-label={t('recordRecent')} className="w-80 shrink-0">
-      <h2 className="mb-2 font-strong">{t('recordRecent')}</h2>
-      <ul className="-mx-3">
-        {recent.map(({ id, fileName, createdAt, duration }) => (
-          <li key={id}>
-            <Link to={recordingHref(id)} draggable={false} className="block rounded-row px-3 py-2 hover:bg-hover">
-              <span title={fileName} className="flex font-label">
-                <bdi className="truncate">{fileName.trim() || t('recordUntitled')}</bdi>
-              </span>
-              <span className="flex justify-between text-small text-tx2 tabular-nums">
-                <span className="first-letter:uppercase">{dayWord(createdAt, Date.now(), locale)}</span>
-                {duration > 0 && formatDurationSec(duration)}
-              </span>
-            </Link>
-          </li>
-        ))}
-      </ul>
-    </aside>
-  )
-}
-
-function hubRecent(recordings: readonly Transcript[], count: number): Transcript[] {
-  const timeOf = ({ createdAt }: Transcript) => parseDate(createdAt)?.getTime() ?? 0
-  return recordings.toSorted((a, b) => timeOf(b) - timeOf(a)).slice(0, count)
-}

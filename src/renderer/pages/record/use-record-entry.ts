@@ -1,6 +1,6 @@
 import { markEventHandled, takeCalendarRecord } from '@renderer/lib/calendar/auto-record'
 import { lookupCachedEvent } from '@renderer/lib/calendar/events'
-import { takePendingBarStart } from '@renderer/lib/calendar/meeting-bar'
+import { findInProgressCalendarEvent, takePendingBarStart } from '@renderer/lib/calendar/meeting-bar'
 import { meetingOfRecordState } from '@renderer/lib/calendar/record-meeting'
 import { knowsWhatLeaves, loadStartEngine } from '@renderer/lib/local-mode/start-engine'
 import { RECORD_TABS, useRecordHubStore } from '@renderer/lib/navigation/hubs'
@@ -13,13 +13,10 @@ import { applyLiveHandlerInstall } from '@renderer/meeting/start/live-recording'
 import { openMeetingStart, restoreStartChoices } from '@renderer/meeting/start/open-start'
 import type { StartRequest } from '@renderer/meeting/start/prepare-start'
 import { handleStartMeeting } from '@renderer/meeting/start/start-meeting'
-import {
-  fillStartScreen,
-  offerCalendarEvent,
-  restoreKeptNotes,
-  useStartScreenStore,
-} from '@renderer/meeting/start/start-screen-store'
+import { fillStartScreen, offerCalendarEvent, useStartScreenStore } from '@renderer/meeting/start/start-screen-store'
+import { typeIntoStartTitle } from '@renderer/meeting/start/title-field'
 import { shouldStartMeetingFromLink } from '@renderer/meeting/state/active-meeting'
+import { endEarlyNotes } from '@renderer/meeting/state/early-notes'
 import { isLiveMeetingStatus } from '@renderer/meeting/state/meeting-state'
 import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
 import { useMeetingStartStore } from '@renderer/meeting/state/start-store'
@@ -48,11 +45,22 @@ export function useRecordEntry(): void {
 
     openMeetingStart()
     if (typeof calrec === 'string') return recordEvent(calrec, navigate)
-    if (bar) fillStartScreen(takePendingBarStart())
+    const [engine] = await Promise.all([
+      loadStartEngine(),
+      bar ? fillStartScreen(takePendingBarStart()) : nameByCalendar(),
+    ])
     // Sound goes to the cloud only when the person presses Start.
-    const mayStart = knowsWhatLeaves() && (await loadStartEngine()) === 'local'
-    if (mayStart) await handleStartMeeting({ navigate, engine: 'local', trigger: bar ? 'bar' : undefined })
+    if (knowsWhatLeaves() && engine === 'local')
+      await handleStartMeeting({ navigate, engine, trigger: bar ? 'bar' : undefined })
+    else typeIntoStartTitle(endEarlyNotes())
   })
+}
+
+/** The shortcut is pressed in the meeting that the calendar has now. What the person has entered already counts more. */
+async function nameByCalendar(): Promise<void> {
+  const event = await findInProgressCalendarEvent(Date.now())
+  const { title, event: picked } = useStartScreenStore.getState()
+  if (!title.trim() && !picked) fillStartScreen(event)
 }
 
 /** The calendar has nobody to ask, so its recordings stay on this computer. */
@@ -76,7 +84,6 @@ function openPage(): void {
 
   // Before the start screen is drawn: a link may start a meeting at once.
   if (!useMeetingStartStore.getState().isNextMeetingWanted) restoreStartChoices()
-  void restoreKeptNotes()
   void suggestInitialLiveLanguage()
 }
 

@@ -1,6 +1,6 @@
 import { defineWords } from '@renderer/lib/i18n/define'
 import { placeWords } from '@renderer/lib/navigation/words'
-import { interruptionWords } from '@renderer/meeting/state/interruption-words'
+import { interruptionWords } from '@renderer/meeting/state/words'
 
 export const recordWords = defineWords('desktop', {
   ...placeWords.messages,
@@ -13,6 +13,9 @@ export const recordWords = defineWords('desktop', {
   recordCardScreenSubtitle: 'A window or a whole screen, with sound.',
   recordCardLiveTitle: 'Live Recording',
   recordCardLiveSubtitle: 'Just your voice, written down as you talk.',
+  recordSide: 'Meetings and recordings',
+  recordComingUp: 'Coming up',
+  recordUntitledMeeting: 'Untitled meeting',
   recordRecent: 'Recent recordings',
   recordUntitled: 'Untitled recording',
 

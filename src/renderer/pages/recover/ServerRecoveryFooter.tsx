@@ -3,7 +3,7 @@ import { Input } from '@renderer/components/ui/Input'
 import { Label } from '@renderer/components/ui/Label'
 import { useBusyAction } from '@renderer/components/ui/use-busy-action'
 import { friendlyErrorMessage } from '@renderer/lib/errors'
-import { slot, useT, withNodes } from '@renderer/lib/i18n'
+import { slot, useT, withElementAfter, withNodes } from '@renderer/lib/i18n'
 import { recordingHref } from '@renderer/lib/navigation/open-recording'
 import type { Recoverable } from '@renderer/meeting/recovery/recoverables'
 import { type FormEvent, useId, useState } from 'react'
@@ -87,14 +87,14 @@ function ServerRecoveryForm({ rows }: { rows: Recoverable[] }) {
       <p id={`${fieldId}-hint`}>{t('recoverSessionIdHint')}</p>
       <p role="status" className="text-tx empty:hidden">
         {outcome && 'message' in outcome && outcome.message}
-        {outcome && 'transcriptId' in outcome && (
-          <>
-            {t('recoverFromCloudDone')}{' '}
+        {outcome &&
+          'transcriptId' in outcome &&
+          withElementAfter(
+            t('recoverFromCloudDone'),
             <Link to={recordingHref(outcome.transcriptId)} className={INLINE_LINK_CLASSES}>
               {t('recoverFromCloudOpen')}
-            </Link>
-          </>
-        )}
+            </Link>,
+          )}
       </p>
     </form>
   )

@@ -6,7 +6,7 @@ import { Button } from '@renderer/components/ui/Button'
 import { ConfirmDialog } from '@renderer/components/ui/ConfirmDialog'
 import { IconButton } from '@renderer/components/ui/IconButton'
 import { Segment, SegmentedControl } from '@renderer/components/ui/SegmentedControl'
-import { commonWords, listNames, slot, useT, withNodes } from '@renderer/lib/i18n'
+import { commonWords, listNames, slot, useT, withElementAfter, withNodes } from '@renderer/lib/i18n'
 import { readyModelIds, useModelStates } from '@renderer/lib/local-mode/model-states'
 import type { StartEngine } from '@renderer/lib/local-mode/start-engine'
 import { recordingHref } from '@renderer/lib/navigation/open-recording'
@@ -153,8 +153,10 @@ function SendTo({ engine, onPick }: SendToProps) {
         </SegmentedControl>
       )}
       <p className="text-small text-tx2">
-        {t(engine === 'cloud' ? 'screenSendCloudBody' : 'screenSendHereBody')}{' '}
-        {engine === 'local' && <MissingSpeakerModels />}
+        {withElementAfter(
+          t(engine === 'cloud' ? 'screenSendCloudBody' : 'screenSendHereBody'),
+          engine === 'local' && <MissingSpeakerModels />,
+        )}
       </p>
       {engine === 'local' && <WhatLeaves start="screen" engine="local" />}
     </section>

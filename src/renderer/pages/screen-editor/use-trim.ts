@@ -26,7 +26,9 @@ async function applyTrim(): Promise<Problem | null> {
   if (!session || !trimRange) return null
   const { sessionId } = session
   setEncodingProgress(0)
-  const stopListening = desktop.recorder.onEncodingProgress(setEncodingProgress)
+  const stopListening = desktop.recorder.onEncodingProgress((percent, id) => {
+    if (id === useScreenRecordingStore.getState().session?.sessionId) setEncodingProgress(percent)
+  })
   try {
     // Its parts are read from the file as they are sent.
     if (!(await forgetSentFiles(sessionId))) return 'screenTrimSending'

@@ -4,13 +4,15 @@ import { supportHelp } from '@renderer/components/help/sections'
 import { Badge } from '@renderer/components/ui/Badge'
 import { Button } from '@renderer/components/ui/Button'
 import { cn } from '@renderer/components/ui/cn'
+import { EmptyState } from '@renderer/components/ui/EmptyState'
 import { Input } from '@renderer/components/ui/Input'
 import { Label } from '@renderer/components/ui/Label'
 import { NotificationBanner } from '@renderer/components/ui/NotificationBanner'
 import { Select, SelectContent, SelectItem, SelectTrigger } from '@renderer/components/ui/Select'
 import { useBusyAction } from '@renderer/components/ui/use-busy-action'
 import { friendlyErrorMessage } from '@renderer/lib/errors'
-import { commonWords, useT } from '@renderer/lib/i18n'
+import { commonWords, useT, withElementAfter } from '@renderer/lib/i18n'
+import { useNavigateUnlessLeft } from '@renderer/lib/navigation/use-navigate-unless-left'
 import { notify } from '@renderer/lib/notify'
 import { listSupportTickets } from '@renderer/lib/support/requests'
 import { type NewTicket, readSupportPrefill, SUPPORT_ROUTE } from '@renderer/lib/support/support-link'
@@ -20,7 +22,7 @@ import { MINUTE } from '@shared/time/durations'
 import { useQuery, useQueryClient } from '@tanstack/react-query'
 import { ArrowLeft, Plus } from 'lucide-react'
 import { useId } from 'react'
-import { Link, useLocation, useNavigate, useSearchParams } from 'react-router'
+import { Link, useLocation, useSearchParams } from 'react-router'
 import { Conversation } from './Conversation'
 import { categoryIcon, categoryLabel, formatTimeAgo, sendTicket, statusLabel, useDraft } from './tickets'
 import { WritingBox } from './WritingBox'
@@ -66,7 +68,12 @@ export default function SupportPage() {
           className={isOpen ? '@max-3xl/page:hidden' : '@max-3xl/page:w-full @max-3xl/page:pe-gutter'}
         />
         <div className={cn('flex min-w-0 flex-1 flex-col', !isOpen && '@max-3xl/page:hidden')}>
-          <Button variant="ghost" size="sm" asChild className="@3xl/page:hidden mt-3 ms-gutter self-start">
+          <Button
+            variant="ghost"
+            size="sm"
+            asChild
+            className="@3xl/page:hidden mt-3 ms-[calc(var(--qv-gutter)-10px)] self-start"
+          >
             <Link to={SUPPORT_ROUTE}>
               <ArrowLeft className="size-3.5 rtl:-scale-x-100" />
               {t('supportTitle')}
@@ -112,10 +119,12 @@ function TicketList({ tickets, openId, isNew, onRetry, className }: TicketListPr
       </Button>
       {onRetry && (
         <p className="px-3 text-small text-tx2">
-          {t('supportListFailed')}{' '}
-          <Button variant="link" size="sm" onClick={onRetry}>
-            {common.t('tryAgain')}
-          </Button>
+          {withElementAfter(
+            t('supportListFailed'),
+            <Button variant="link" size="sm" onClick={onRetry}>
+              {common.t('tryAgain')}
+            </Button>,
+          )}
         </p>
       )}
       {tickets?.length === 0 && <p className="px-3 py-2 text-small text-tx3">{t('supportNone')}</p>}
@@ -171,7 +180,7 @@ function Welcome({ hasQuestions }: { hasQuestions: boolean }) {
   return (
     <div className="flex min-h-0 flex-1 flex-col overflow-y-auto px-gutter py-6">
       <BannerCard {...supportHelp} content={supportHelp.banner} />
-      {hasQuestions && <p className="m-auto text-tx2">{t('supportPick')}</p>}
+      {hasQuestions && <EmptyState accent title={t('supportPick')} className="m-auto" />}
     </div>
   )
 }
@@ -182,7 +191,7 @@ function NewTicketForm({ prefill }: { prefill: NewTicket | null }) {
   const words = useT(supportWords)
   const { t } = words
   const id = useId()
-  const navigate = useNavigate()
+  const navigate = useNavigateUnlessLeft()
   const queries = useQueryClient()
   const key = `new ${prefill?.subject ?? ''}`
   const ticket = useDraft(key, prefill)
@@ -191,7 +200,7 @@ function NewTicketForm({ prefill }: { prefill: NewTicket | null }) {
     try {
       const sent = await sendTicket(key, draft)
       void queries.invalidateQueries({ queryKey: ['support-tickets'] })
-      void navigate(`${SUPPORT_ROUTE}?ticket=${sent.id}`, { replace: true })
+      navigate(`${SUPPORT_ROUTE}?ticket=${sent.id}`, { replace: true })
       if (sent.hasFilesLeft) notify('error', t('supportFilesLeft'), { body: t('supportFilesLeftBody') })
     } catch (error) {
       notify('error', t('supportNotSent'), { body: t('supportNotSentBody', { reason: friendlyErrorMessage(error) }) })

@@ -74,9 +74,9 @@ export class WindowsDesktop implements SystemWindows {
 
   async hideSharingBar(captureBegins: Promise<unknown>): Promise<void> {
     await captureBegins
-    const deadline = Date.now() + SHARING_BAR_TIMEOUT_MS
+    const deadline = performance.now() + SHARING_BAR_TIMEOUT_MS
     const hide = () => this.#ask(`hide-sharing-bar ${this.options.getBrowserPid()}`).catch(() => '')
-    while ((await hide()) !== 'ok' && Date.now() < deadline) await sleep(SHARING_BAR_INTERVAL_MS)
+    while ((await hide()) !== 'ok' && performance.now() < deadline) await sleep(SHARING_BAR_INTERVAL_MS)
   }
 
   #start(args: string[]): ChildProcessWithoutNullStreams {

@@ -7,7 +7,7 @@ import { byLine, runProgram } from '@node/processes/run'
 import { workerPath } from '@node/processes/worker'
 import { Emitter } from '@shared/events'
 import { isRecord, parseJson } from '@shared/json'
-import { SECOND } from '@shared/time/durations'
+import { MINUTE, type Milliseconds, SECOND } from '@shared/time/durations'
 import type { Bitmap, KeyChord, NotificationOptions, PowerEvents, ShellApp, ShellFeature } from '../../api'
 import type { SystemServices } from '..'
 import { parseAccelerator } from '../keys/accelerator'
@@ -19,7 +19,7 @@ import { macKeyCode } from './key-codes'
 import { toTiff } from './tiff'
 
 const PROGRAM_TIMEOUT_MS = 10 * SECOND
-const MOST_RESTARTS = 5
+const MOST_DEATHS_A_MINUTE = 5
 const FEATURES: ShellFeature[] = ['tray', 'notifications', 'global-shortcuts']
 
 const NOTIFICATION_SCRIPT = `on run {theTitle, theBody}
@@ -28,12 +28,13 @@ end run`
 
 type MacApp = Pick<ShellApp, 'name' | 'getFolder'>
 
-export function createMacServices(app: MacApp): SystemServices {
+/** `keyProgram` waits for global shortcuts, as `mac-shortcuts.worker.ts` does. */
+export function createMacServices(app: MacApp, keyProgram = workerPath('mac-shortcuts')): SystemServices {
   const menuBar = new MenuBar(join(app.getFolder('resources'), 'MacDesktop.js'))
   let hasDesktop = false
   return {
     tray: { create: (image) => new Tray(menuBar, image) },
-    shortcuts: new Shortcuts(),
+    shortcuts: new Shortcuts(keyProgram),
     notifications: { show: showNotification },
     secrets: new Secrets(() => readKeys(app.name)),
     power: menuBar.power,
@@ -47,12 +48,24 @@ export function createMacServices(app: MacApp): SystemServices {
   }
 }
 
+/** A program that runs beside us is started again when it dies, unless it can't run here. */
+class Deaths {
+  #latest: Milliseconds[] = []
+
+  /** Returns whether to start it again. */
+  count(): boolean {
+    const now = performance.now()
+    this.#latest = [...this.#latest.filter((at) => now - at < MINUTE), now]
+    return this.#latest.length <= MOST_DEATHS_A_MINUTE
+  }
+}
+
 /** The program that is in the menu bar for us, `resources/MacDesktop.js`. It also hears of sleep and the lock screen. */
 class MenuBar extends Emitter<{ 'menu-requested': []; chosen: [id: number] }> {
   readonly power = new Emitter<PowerEvents>()
   #program: ChildProcess | null = null
+  readonly #deaths = new Deaths()
   #icon: unknown = { icon: null }
-  #restarts = 0
 
   constructor(private readonly scriptPath: string) {
     super()
@@ -66,7 +79,7 @@ class MenuBar extends Emitter<{ 'menu-requested': []; chosen: [id: number] }> {
     program.on('error', (error) => console.warn('[Desktop] no icon in the menu bar:', error.message))
     program.once('exit', () => {
       // The icon may be all that the person sees of us.
-      if (this.#program === program && this.#restarts++ < MOST_RESTARTS) this.start()
+      if (this.#program === program && this.#deaths.count()) this.start()
     })
     program.stdout.setEncoding('utf8').on(
       'data',
@@ -135,10 +148,18 @@ async function showNotification({ title, body }: NotificationOptions): Promise<v
 
 const MODIFIERS = { meta: 0x100, shift: 0x200, alt: 0x800, control: 0x1000 }
 
+interface Shortcut {
+  keys: string
+  onPress(): void
+}
+
 /** All of them wait in one process, which is replaced when one is added. */
 class Shortcuts {
+  readonly #deaths = new Deaths()
   #program: ChildProcess | null = null
-  #registered: { keys: string; onPress(): void }[] = []
+  #registered: Shortcut[] = []
+
+  constructor(private readonly keyProgram: string) {}
 
   async register(accelerator: string, onPress: () => void): Promise<boolean> {
     const chord = parseAccelerator(accelerator, 'darwin')
@@ -157,19 +178,24 @@ class Shortcuts {
 
   unregisterAll(): void {
     this.#registered = []
-    void this.#listen([])
+    this.#stop()
+  }
+
+  #stop(): void {
+    const program = this.#program
+    this.#program = null
+    if (program) killChild(program, 'SIGTERM')
   }
 
   /** Resolves with whether the last of them is ours. */
-  #listen(shortcuts: { keys: string; onPress(): void }[]): Promise<boolean> {
-    if (this.#program) killChild(this.#program, 'SIGTERM')
-    this.#program = null
+  #listen(shortcuts: Shortcut[]): Promise<boolean> {
+    this.#stop()
     if (shortcuts.length === 0) return Promise.resolve(true)
-    const program = spawn(process.execPath, [workerPath('mac-shortcuts'), ...shortcuts.map(({ keys }) => keys)], {
+    const program = spawn(process.execPath, [this.keyProgram, ...shortcuts.map(({ keys }) => keys)], {
       stdio: ['pipe', 'pipe', 'inherit'],
     })
     this.#program = program
-    trackChild(program)
+    trackChild(program, () => this.#stop())
     return new Promise((resolve) => {
       let answers = 0
       const onLine = byLine((line) => {
@@ -178,7 +204,12 @@ class Shortcuts {
       })
       program.stdout.setEncoding('utf8').on('data', onLine)
       program.on('error', () => resolve(false))
-      program.on('close', () => resolve(false))
+      program.on('close', () => {
+        resolve(false)
+        // One that dies while a shortcut is added is replaced by `register`.
+        const isNeeded = this.#program === program && shortcuts === this.#registered
+        if (isNeeded && this.#deaths.count()) void this.#listen(shortcuts)
+      })
     })
   }
 }

@@ -1,6 +1,7 @@
-import { readFileSync } from 'node:fs'
+import { readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { installPrograms } from '@test/fixtures/programs-on-path'
+import { temporaryFolder } from '@test/fixtures/temporary-folder'
 import { waitUntil } from '@test/fixtures/wait-until'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { projectDir } from '../../../../scripts/project.mjs'
@@ -29,6 +30,25 @@ test('the icon in the menu bar opens the menu of that moment, and hears of sleep
   await services.start({})
   expect(services.supports('tray')).toBe(true)
   await waitUntil('a choice', () => choose.mock.calls.length > 0 && suspend.mock.calls.length > 0)
+})
+
+test('global shortcuts still come after the program that waits for them has died', async () => {
+  const keyProgram = join(temporaryFolder(), 'keys.cjs')
+  // Each has "ours" for every shortcut. The first then dies, and the second hears the last one.
+  const script = `const { existsSync, writeFileSync } = require('node:fs')
+    const keys = process.argv.slice(2)
+    for (const key of keys) console.log('ours')
+    if (keys.length === 2 && existsSync(__filename + '.died')) console.log(1)
+    else if (keys.length === 2) setTimeout(() => process.exit(writeFileSync(__filename + '.died', '')), 100)
+    process.stdin.resume()`
+  writeFileSync(keyProgram, script)
+  const { shortcuts } = createMacServices(app, keyProgram)
+  onTestFinished(() => shortcuts.unregisterAll())
+  const [first, second] = [vi.fn(), vi.fn()]
+  expect(await shortcuts.register('CommandOrControl+Shift+R', first)).toBe(true)
+  expect(await shortcuts.register('CommandOrControl+Shift+M', second)).toBe(true)
+  await waitUntil('a press', () => second.mock.calls.length > 0)
+  expect(first).not.toHaveBeenCalled()
 })
 
 test('the key for secrets is in the keychain, and never in the arguments of a program', async () => {

@@ -21,7 +21,7 @@ export class StatusItem extends Emitter<{ activate: []; 'menu-will-show': [] }> 
   readonly #served: Promise<void>
   #live: { bus: Bus; withdraw(): void } | null = null
   #isDestroyed = false
-  #pixmap: Pixmap
+  #image: Bitmap
   #toolTip = ''
 
   constructor(
@@ -30,7 +30,7 @@ export class StatusItem extends Emitter<{ activate: []; 'menu-will-show': [] }> 
     bus: Promise<Bus | null>,
   ) {
     super()
-    this.#pixmap = toPixmap(image)
+    this.#image = image
     this.#served = bus.then((connected) => this.#serve(connected)).catch(warn)
   }
 
@@ -41,9 +41,8 @@ export class StatusItem extends Emitter<{ activate: []; 'menu-will-show': [] }> 
   }
 
   setImage(image: Bitmap): void {
-    const pixmap = toPixmap(image)
-    if (isDeepStrictEqual(pixmap, this.#pixmap)) return
-    this.#pixmap = pixmap
+    if (isDeepStrictEqual(image, this.#image)) return
+    this.#image = image
     this.#live?.bus.emit(this.#address, 'NewIcon')
   }
 
@@ -85,7 +84,7 @@ export class StatusItem extends Emitter<{ activate: []; 'menu-will-show': [] }> 
         Title: { signature: 's', get: () => this.appName },
         Status: { signature: 's', get: () => 'Active' },
         IconName: { signature: 's', get: () => '' },
-        IconPixmap: { signature: 'a(iiay)', get: () => [this.#pixmap] },
+        IconPixmap: { signature: 'a(iiay)', get: () => [toPixmap(this.#image)] },
         ToolTip: { signature: '(sa(iiay)ss)', get: () => ['', [], this.#toolTip, ''] },
         ItemIsMenu: { signature: 'b', get: () => false },
         Menu: { signature: 'o', get: () => MENU_PATH },

@@ -22,16 +22,18 @@ const ONLY_ORDER = 0x4013
 const OWNER = 4
 const BY_OPACITY = 2
 
-/** Of this process: those that can be seen and belong to no other window. */
-export function listWindowsOf(processId: number): number[] {
+/** Of all programs: those that can be seen and belong to no other window. */
+export function listWindows(): number[] {
   const windows: number[] = []
   enumWindows((window: number) => {
-    if (isWindowVisible(window) && getWindow(window, OWNER) === 0 && processIdOf(window) === processId) {
-      windows.push(window)
-    }
+    if (isWindowVisible(window) && getWindow(window, OWNER) === 0) windows.push(window)
     return 1
   }, 0)
   return windows
+}
+
+export function listWindowsOf(processId: number): number[] {
+  return listWindows().filter((window) => processIdOf(window) === processId)
 }
 
 /** The taskbar notices a new style only when the window is shown again. */

@@ -30,6 +30,10 @@ export function createWindowsServices(thread: DesktopThread, onSessionEnding = (
     secrets: createSecrets(thread),
     power: followPower(thread),
     sleep: createSleepBlockers(thread),
+    otherPrograms: {
+      listTitles: () => thread.call('listTitles'),
+      listMicrophoneUsers: () => thread.call('listMicrophoneUsers'),
+    },
     async start({ headless = false }) {
       isHeadless = headless
       if (headless) return

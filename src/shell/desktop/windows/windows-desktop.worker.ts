@@ -7,8 +7,10 @@ import { SECOND } from '@shared/time/durations'
 import * as browserWindows from './browser-windows'
 import { messageWindow, onMessage, runMessageLoop } from './message-window'
 import { endMenu, postQuitMessage } from './native'
+import { listMicrophoneUsers, listTitles } from './other-programs'
 import { CALLS_WAITING, type Call, type FromThread } from './protocol'
 import { protect, unprotect } from './secrets'
+import { writeStartMenuEntry } from './start-menu'
 import {
   followSystem,
   keepAwake,
@@ -34,6 +36,9 @@ const operations = {
   unregisterShortcut,
   keepAwake,
   readMemory,
+  listTitles,
+  listMicrophoneUsers,
+  writeStartMenuEntry,
   protect,
   unprotect,
   quit(hasEnded: Int32Array) {

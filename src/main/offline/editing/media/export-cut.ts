@@ -3,65 +3,76 @@ import { writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { OwnPath } from '@main/files/own-folders'
 import { withTemporaryFolder } from '@main/files/temporary'
-import { ProbeCache } from '@main/media/probe'
-import { runFfmpeg } from '@main/programs/ffmpeg'
-import { MINUTE, type Seconds } from '@shared/time/durations'
-import { sortedByStart, type TimeSpan, totalLength } from '@shared/time/spans'
-import * as z from 'zod'
+import { runFfmpegToFile } from '@main/media/ffmpeg-to-file'
+import type { Seconds } from '@shared/time/durations'
+import { type TimeSpan, totalLength } from '@shared/time/spans'
 
-const MAX_RANGES = 20_000
 /** ffmpeg slows down with the square of the ranges, so a large cut is made in groups. */
 const RANGES_PER_RUN = 100
 
-const probes = new ProbeCache()
-
-const keepRanges = z
-  .array(
-    z
-      .object({ start: z.coerce.number().nonnegative(), end: z.coerce.number() })
-      .refine(({ start, end }) => end > start),
-  )
-  .max(MAX_RANGES)
-
-export interface ExportOptions {
+interface CutOptions {
+  hasVideo: boolean
   signal: AbortSignal
-  onProgress(seconds: Seconds): void
+  onProgress(percent: number): void
 }
 
-/** In order of time. Null when one of them makes no sense. */
-export function validRanges(ranges: unknown): TimeSpan[] | null {
-  const { data } = keepRanges.safeParse(ranges)
-  return data ? sortedByStart(data) : null
-}
-
-/** Replaces `target`. `ranges` come from `validRanges`. */
+/** Replaces `target`. The ranges are in order of time. */
 export async function exportCut(
   media: OwnPath,
   ranges: TimeSpan[],
   target: string,
-  { signal, onProgress }: ExportOptions,
+  { hasVideo, signal, onProgress }: CutOptions,
 ): Promise<void> {
-  const hasVideo = (await probes.probe(media, signal))?.hasVideo ?? false
   const groups = Array.from({ length: Math.ceil(ranges.length / RANGES_PER_RUN) }, (_, index) =>
     ranges.slice(index * RANGES_PER_RUN, (index + 1) * RANGES_PER_RUN),
   )
+  const totalSec = totalLength(ranges)
+  const output = { signal, emptyMessage: 'These parts hold nothing.' }
   await withTemporaryFolder(async (folder) => {
-    const run = (args: string[], doneSec: Seconds) =>
-      runFfmpeg(args, { timeoutMs: null, stallMs: MINUTE, signal, onProgress: (sec) => onProgress(doneSec + sec) })
     const parts: string[] = []
-    let doneSec = 0
+    let doneSec: Seconds = 0
     for (const group of groups) {
+      const durationSec = totalLength(group)
+      // Or each run would decode all that lies before its group.
+      const from = group[0]?.start ?? 0
+      const ranges = group.map(({ start, end }) => ({ start: start - from, end: end - from }))
       const script = join(folder, 'filter.txt')
-      const part = groups.length === 1 ? target : join(folder, `${parts.length}.mp4`)
-      await writeFile(script, buildKeepFilter(group, hasVideo))
-      await run(buildExportArgs(media, script, part, hasVideo), doneSec)
-      doneSec += totalLength(group)
-      parts.push(part)
+      const outputPath = groups.length === 1 ? target : join(folder, `${parts.length}.mp4`)
+      await writeFile(script, buildKeepFilter(ranges, hasVideo))
+      await runFfmpegToFile({
+        ...output,
+        buildArgs: (partPath) => buildExportArgs(['-ss', `${from}`, '-i', media], script, partPath, hasVideo),
+        outputPath,
+        durationSec,
+        onProgress: (percent) => onProgress(Math.round((100 * doneSec + percent * durationSec) / totalSec)),
+      })
+      doneSec += durationSec
+      parts.push(outputPath)
     }
     if (parts.length === 1) return
     const list = join(folder, 'parts.txt')
     await writeFile(list, parts.map((part) => `file '${part.replaceAll("'", "'\\''")}'\n`).join(''))
-    await run(['-y', '-f', 'concat', '-safe', '0', '-i', list, '-c', 'copy', '-movflags', '+faststart', target], 0)
+    const joinArgs = [
+      '-y',
+      '-f',
+      'concat',
+      '-safe',
+      '0',
+      '-i',
+      list,
+      '-c',
+      'copy',
+      '-movflags',
+      '+faststart',
+      '-f',
+      'mp4',
+    ]
+    await runFfmpegToFile({
+      ...output,
+      buildArgs: (partPath) => [...joinArgs, partPath],
+      outputPath: target,
+      durationSec: null,
+    })
   })
 }
 
@@ -78,10 +89,10 @@ export function buildKeepFilter(ranges: TimeSpan[], hasVideo: boolean): string {
   return [...statements, joined].join(';\n')
 }
 
-function buildExportArgs(input: string, filterScript: string, output: string, hasVideo: boolean): string[] {
+function buildExportArgs(input: string[], filterScript: string, output: string, hasVideo: boolean): string[] {
   const video = ['-map', '[outv]', '-map', '[outa]', '-c:v', 'libx264', '-preset', 'veryfast', '-crf', '23']
   return [
-    ...['-y', '-i', input, '-filter_complex_script', filterScript],
+    ...['-y', ...input, '-filter_complex_script', filterScript],
     ...(hasVideo ? [...video, '-pix_fmt', 'yuv420p', '-movflags', '+faststart'] : ['-map', '[outa]']),
     ...['-c:a', 'aac', '-b:a', '128k', '-f', 'mp4', output],
   ]

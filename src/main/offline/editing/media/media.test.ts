@@ -1,16 +1,15 @@
 import { execFileSync } from 'node:child_process'
-import { renameSync, rmSync, statSync, utimesSync, writeFileSync } from 'node:fs'
+import { renameSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
-import { upsertLocalAudioPath } from '@main/database/local/audio-paths'
+import { keptRanges } from '@bridge/schemas/editing'
 import { parseOwnPath } from '@main/files/own-folders'
 import { ProbeCache } from '@main/media/probe'
-import { setCurrentUserId } from '@main/session'
 import { asStagingId } from '@shared/ids'
-import { ADA, BEN } from '@test/fixtures/database'
+import { ADA } from '@test/fixtures/database'
 import { addLocalRecording } from '@test/fixtures/local-recording'
 import { setUpStoredData } from '@test/fixtures/stored-data'
-import { expect, test } from 'vitest'
-import { exportCut, validRanges } from './export-cut'
+import { expect, test, vi } from 'vitest'
+import { exportCut } from './export-cut'
 import { parseSilenceDetect } from './silences'
 
 const ID = asStagingId('a')
@@ -24,35 +23,8 @@ function setUpMedia(extension = '.wav', ...options: string[]) {
   const { audioPath } = addLocalRecording(stored.db, stored.userDataDir, ADA, { clientStagingId: ID })
   const path = audioPath.replace(/\.wav$/, extension)
   execFileSync('ffmpeg', ['-y', '-v', 'error', '-f', 'lavfi', '-i', TONES, ...options, path])
-  return {
-    ...stored,
-    path,
-    media: parseOwnPath(path) ?? expect.unreachable(),
-    map: stored.desktop.offline.media.silenceMap,
-  }
+  return { ...stored, media: parseOwnPath(path) ?? expect.unreachable() }
 }
-
-test('the silences of a recording are scanned once until its sound changes, and only for its owner', async () => {
-  const { map, path, db } = setUpMedia()
-  upsertLocalAudioPath(db, ADA, 'in-cloud', path)
-  utimesSync(path, 1, 1)
-  const near = (time: number) => expect.closeTo(time, 1)
-  const silences = [
-    { start: near(2), end: near(4) },
-    { start: near(6), end: near(8) },
-    { start: near(10), end: near(11) },
-  ]
-  expect(await map({ stagingId: ID })).toEqual({ ok: true, silences })
-  writeFileSync(path, Buffer.alloc(statSync(path).size))
-  utimesSync(path, 1, 1)
-  expect(await map({ transcriptId: 'in-cloud' })).toEqual({ ok: true, silences })
-  utimesSync(path, 2, 2)
-  expect(await map({ stagingId: ID })).toMatchObject({ code: 'FAILED' })
-
-  expect(await map({ stagingId: asStagingId('gone'), transcriptId: 'in-cloud' })).toMatchObject({ code: 'NO_MEDIA' })
-  setCurrentUserId(BEN)
-  expect(await map({ stagingId: ID })).toMatchObject({ code: 'NO_MEDIA' })
-})
 
 test.each([
   {
@@ -78,8 +50,8 @@ test.each([
   async ({ extension, options, hasVideo }) => {
     const { media, userDataDir } = setUpMedia(extension, ...options)
     const target = join(userDataDir, "the cut's.mp4")
-    const heard: number[] = []
-    const run = { signal: new AbortController().signal, onProgress: (seconds: number) => heard.push(seconds) }
+    const onProgress = vi.fn()
+    const run = { hasVideo, signal: new AbortController().signal, onProgress }
     // More than one run of ffmpeg takes.
     const many = Array.from({ length: 105 }, (_, index) => ({ start: index / 10, end: index / 10 + 0.1 }))
     for (const [ranges, length] of [
@@ -92,7 +64,8 @@ test.each([
       ],
       [many, 10.5],
     ] as const) {
-      await exportCut(media, validRanges(ranges) ?? [], target, run)
+      await exportCut(media, keptRanges.parse(ranges), target, run)
+      expect(onProgress).toHaveBeenLastCalledWith(100)
       const cut = join(userDataDir, 'offline-staging', `${length}.mp4`)
       renameSync(target, cut)
       const probe = await new ProbeCache().probe(cut)
@@ -100,14 +73,13 @@ test.each([
       expect(Math.abs((probe?.duration ?? 0) - length)).toBeLessThan(0.5)
       rmSync(cut)
     }
-    expect(heard.at(-1)).toBeCloseTo(10.5, 0)
   },
 )
 
 test('one range that makes no sense refuses the whole cut', () => {
   const range = { start: 1, end: 2 }
   for (const bad of [{ start: 1, end: 1 }, { start: -1, end: 2 }, { start: 'x', end: 2 }, null]) {
-    expect(validRanges([range, bad])).toBeNull()
+    expect(keptRanges.safeParse([range, bad]).success).toBe(false)
   }
-  expect(validRanges(Array(20_001).fill(range))).toBeNull()
+  expect(keptRanges.safeParse(Array(20_001).fill(range)).success).toBe(false)
 })

@@ -1,6 +1,7 @@
 /** The silent stretches of a recording. Hours of sound take a while to scan, so they are remembered until the file changes. */
 import { readFile, stat } from 'node:fs/promises'
 import type { OwnPath } from '@main/files/own-folders'
+import { measureDuration } from '@main/media/duration'
 import { writeFileBesideTranscript } from '@main/offline/recordings/staging-file'
 import { runFfmpeg } from '@main/programs/ffmpeg'
 import { createLogger } from '@node/log'
@@ -23,23 +24,34 @@ const cacheFile = z.object({
   silences: z.array(z.object({ start: z.number(), end: z.number() })),
 })
 
-export async function getSilences(media: OwnPath): Promise<TimeSpan[]> {
+interface Scan {
+  signal: AbortSignal
+  onProgress(percent: number): void
+}
+
+export async function getSilences(media: OwnPath, scan: Scan): Promise<TimeSpan[]> {
   const cached = await readCachedSilences(media)
   if (cached) return cached
-  const silences = await detectSilences(media)
-  await writeCachedSilences(media, silences)
+  const { mtimeMs } = await stat(media)
+  const silences = await detectSilences(media, scan)
+  await writeCachedSilences(media, silences, mtimeMs)
   return silences
 }
 
-async function detectSilences(media: OwnPath): Promise<TimeSpan[]> {
+async function detectSilences(media: OwnPath, { signal, onProgress }: Scan): Promise<TimeSpan[]> {
+  onProgress(0)
+  const durationSec = await measureDuration(media, signal)
   const lines: string[] = []
   let heardSec: Seconds = 0
   await runFfmpeg(['-i', media, '-map', '0:a:0', '-af', DETECT_SILENCES, '-f', 'null', '-'], {
     timeoutMs: null,
     stallMs: STALL_TIMEOUT_MS,
+    graceMs: 0,
+    signal,
     onLogLine: (line) => line.includes('silence_') && lines.push(line),
     onProgress: (seconds) => {
       heardSec = seconds
+      if (durationSec > 0) onProgress(Math.min(100, Math.round((100 * seconds) / durationSec)))
     },
   })
   return parseSilenceDetect(lines, heardSec)
@@ -68,9 +80,11 @@ async function readCachedSilences(media: OwnPath): Promise<TimeSpan[] | null> {
   return cached && cached.size === stats?.size && cached.mtimeMs === stats.mtimeMs ? cached.silences : null
 }
 
-async function writeCachedSilences(media: OwnPath, silences: TimeSpan[]): Promise<void> {
+async function writeCachedSilences(media: OwnPath, silences: TimeSpan[], scannedMtimeMs: number): Promise<void> {
   try {
     const { size, mtimeMs } = await stat(media)
+    // It was trimmed meanwhile.
+    if (mtimeMs !== scannedMtimeMs) return
     const content = JSON.stringify({ v: 1, size, mtimeMs, silences })
     await writeFileBesideTranscript(cachePathOf(media), content)
   } catch (error) {

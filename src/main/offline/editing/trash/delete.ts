@@ -7,6 +7,7 @@ import {
   deleteLocalAudioPath,
   findSyncedTranscriptIdForStagingId,
   getLocalAudioPath,
+  listLocalAudioPaths,
   stagingIdFromLocalAudioPath,
 } from '@main/database/local/audio-paths'
 import { forgetCloudRecording, forgetLocalRecording } from '@main/database/local/forget-recording'
@@ -60,45 +61,56 @@ export async function deleteLocalRowForever({ busy, events }: LocalRecordings, d
 export async function deleteFilesOfCloudRecording(db: Db, userId: UserId, transcriptId: string): Promise<void> {
   const stagingId = stagingIdFromLocalAudioPath(getLocalAudioPath(db, userId, transcriptId) ?? '')
   if (!stagingId) return
-  const isStillArriving = getSyncRowByStagingId(db, userId, stagingId)?.server_transcript_id === transcriptId
-  // The same file may have been transcribed here once more.
-  if (!isStillArriving && getRecordingOwnerId(db, stagingId)) return
-  await deleteFilesAndRows(db, userId, stagingId, { isGoneFromCloud: true })
+  await withStagingLock(stagingId, async () => {
+    // The person may just have opened it, which lists it here again.
+    if (!getLocalAudioPath(db, userId, transcriptId)) return
+    const isStillArriving = getSyncRowByStagingId(db, userId, stagingId)?.server_transcript_id === transcriptId
+    const isInCloudAgain = listLocalAudioPaths(db, userId).some(
+      (link) =>
+        link.server_transcript_id !== transcriptId && stagingIdFromLocalAudioPath(link.local_audio_path) === stagingId,
+    )
+    // The same file has been transcribed here once more, and its files are that recording's by now.
+    if (isInCloudAgain || (!isStillArriving && getRecordingOwnerId(db, stagingId))) {
+      deleteLocalAudioPath(db, userId, transcriptId)
+    } else await deleteLocked(db, userId, stagingId, { isGoneFromCloud: true })
+  })
+}
+
+function deleteFilesAndRows(db: Db, userId: UserId, stagingId: StagingId): Promise<DeletedRecording> {
+  return withStagingLock(stagingId, () => deleteLocked(db, userId, stagingId, { isGoneFromCloud: false }))
 }
 
 /**
  * The files go first: when one cannot be deleted, the recording stays listed and can be deleted again. They are found by
  * their names, so a path of the row that lies outside the staging folder is never touched.
  */
-function deleteFilesAndRows(
+async function deleteLocked(
   db: Db,
   userId: UserId,
   stagingId: StagingId,
-  { isGoneFromCloud = false } = {},
+  { isGoneFromCloud }: { isGoneFromCloud: boolean },
 ): Promise<DeletedRecording> {
-  return withStagingLock(stagingId, async () => {
-    const files = [
-      ...(await listFiles(getOwnFolder('offline-staging'), stagingId)),
-      ...(await listFiles(getOwnFolder('sync-video'), stagingId)),
-    ]
-    for (const path of files) await rm(path, HELD_FOR_A_MOMENT)
-    const row = getSyncRowByStagingId(db, userId, stagingId)
-    // Its sync may have come to its end at this very moment.
-    const transcriptId = findSyncedTranscriptIdForStagingId(db, userId, stagingId)
-    const mayHaveCopy = transcriptId !== null || (row !== null && hasTrace(row))
-    transaction(db, () => {
-      forgetLocalRecording(db, userId, stagingId)
-      if (transcriptId) {
-        // What was said and read about it has had this id since it arrived.
-        forgetCloudRecording(db, userId, transcriptId)
-        deleteLocalAudioPath(db, userId, transcriptId)
-      }
-      if (mayHaveCopy && !isGoneFromCloud) enqueueTrashOfCopy(db, userId, stagingId)
-    })
-    eraseDeletedRows(db)
-    emitLocalRecordingsChanged()
-    return { clientStagingId: stagingId, filesDeleted: files.length }
+  const files = [
+    ...(await listFiles(getOwnFolder('offline-staging'), stagingId)),
+    ...(await listFiles(getOwnFolder('sync-video'), stagingId)),
+  ]
+  for (const path of files) await rm(path, HELD_FOR_A_MOMENT)
+  const row = getSyncRowByStagingId(db, userId, stagingId)
+  // Its sync may have come to its end at this very moment.
+  const transcriptId = findSyncedTranscriptIdForStagingId(db, userId, stagingId)
+  const mayHaveCopy = transcriptId !== null || (row !== null && hasTrace(row))
+  transaction(db, () => {
+    forgetLocalRecording(db, userId, stagingId)
+    if (transcriptId) {
+      // What was said and read about it has had this id since it arrived.
+      forgetCloudRecording(db, userId, transcriptId)
+      deleteLocalAudioPath(db, userId, transcriptId)
+    }
+    if (mayHaveCopy && !isGoneFromCloud) enqueueTrashOfCopy(db, userId, stagingId)
   })
+  eraseDeletedRows(db)
+  emitLocalRecordingsChanged()
+  return { clientStagingId: stagingId, filesDeleted: files.length }
 }
 
 async function listFiles(folder: string, stagingId: StagingId): Promise<string[]> {

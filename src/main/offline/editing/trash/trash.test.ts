@@ -15,6 +15,7 @@ import { markSynced, markUploading } from '@main/database/sync/pending-sync-stat
 import { changeStagingFile } from '@main/offline/recordings/staging-file'
 import { setCurrentUserId } from '@main/session'
 import { storedTablesOf } from '@node/sqlite/tables'
+import { AppError } from '@shared/errors'
 import { asStagingId, type StagingId } from '@shared/ids'
 import { DAY } from '@shared/time/durations'
 import { ADA, BEN } from '@test/fixtures/database'
@@ -22,6 +23,8 @@ import { filesHolding } from '@test/fixtures/files-holding'
 import { addLocalRecording } from '@test/fixtures/local-recording'
 import { setUpStoredData } from '@test/fixtures/stored-data'
 import { expect, test } from 'vitest'
+import { purgeExpiredLocalTrash } from './purge'
+import { keepReserve, withReserve } from './reserve'
 
 const STAGING_ID = asStagingId('a')
 
@@ -49,6 +52,20 @@ test('a recording goes to the Trash and comes back as it was', async () => {
   await Promise.all([queue.restoreLocalRow(STAGING_ID), queue.restoreLocalRow(STAGING_ID)])
   expect(state()).toEqual(before)
   expect(heard).toEqual(['trashed', 'restored'])
+})
+
+test('on a full disk the room that was kept free lets one more change through, once', async () => {
+  const { userDataDir } = setUpRecordings()
+  const change = () => {
+    if (readdirSync(userDataDir).includes('room-for-deleting')) throw new AppError('SQLITE_FULL', 'disk is full')
+    return 'changed'
+  }
+  await keepReserve()
+  expect(withReserve(change)).toBe('changed')
+  const stillFull = () => {
+    throw new AppError('SQLITE_FULL', 'disk is full')
+  }
+  expect(() => withReserve(stillFull)).toThrow('disk is full')
 })
 
 test('a recording that is in the cloud, on its way there or being changed stays', async () => {
@@ -81,6 +98,20 @@ test("at sign-in, what has been in that user's Trash for 30 days is deleted", as
   setCurrentUserId(ADA)
   const left = () => [ADA, BEN].flatMap((userId) => listAllForUser(db, userId)).map((row) => row.client_staging_id)
   await expect.poll(left).toEqual(['busy', 'recent', 'kept', 'his'])
+})
+
+test.each([
+  ['is', [9000, 9029, 9031]],
+  ['was', [9000, 101, 130, 132]],
+])('a clock that %s wrong neither takes the days to look into the Trash nor adds any', async (_, days) => {
+  const { db, add, recordings } = setUpRecordings()
+  const purgeOnDay = (day: number) => purgeExpiredLocalTrash(recordings, db, ADA, day * DAY)
+  add(ADA, { clientStagingId: 'a' })
+  await purgeOnDay(100)
+  markLocalRowTrashed(db, ADA, STAGING_ID, 100 * DAY)
+  const purged = []
+  for (const day of days) purged.push((await purgeOnDay(day)).purged)
+  expect(purged).toEqual(days.map((day) => Number(day === days.at(-1))))
 })
 
 test('deleting for good leaves no row, file or word of the recording, and all of the one whose id begins alike', async () => {

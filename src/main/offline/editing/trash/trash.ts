@@ -11,6 +11,7 @@ import { errorMessage } from '@shared/errors'
 import type { UserId } from '@shared/ids'
 import { refusal } from '@shared/results'
 import { SYNCING } from './delete'
+import { withReserve } from './reserve'
 
 const log = createLogger('local-trash')
 
@@ -21,7 +22,7 @@ export async function trashLocalRecording(recordings: LocalRecordings, db: Db, r
   // One that has failed before may wait long for its next attempt.
   const isItsTurnNext = recordings.busy.isSyncAwaited(clientStagingId) && row.error_text === null
   if (row.state === 'uploading' || isItsTurnNext) return SYNCING
-  if (!markLocalRowTrashed(db, row.user_id, clientStagingId, now)) {
+  if (!withReserve(() => markLocalRowTrashed(db, row.user_id, clientStagingId, now))) {
     return refusal('WRITE_FAILED', 'The recording could not be moved to Trash')
   }
   recordings.events.emit('trashed', row)

@@ -18,7 +18,7 @@ import { type Db, transaction } from '@main/database/statements'
 import { setTrimmedDuration } from '@main/database/sync/pending-sync'
 import type { OwnPath } from '@main/files/own-folders'
 import { changeStagingFile, getStagingPath, writeFileBesideTranscript } from '@main/offline/recordings/staging-file'
-import { renameWithRetry } from '@node/rename-with-retry'
+import { renameWithRetry, replaceFileInUse } from '@node/rename-with-retry'
 import type { StagingId } from '@shared/ids'
 import { isRecord, parseJson } from '@shared/json'
 import type { StagingTranscript } from '@shared/recordings/transcript'
@@ -90,6 +90,10 @@ export async function readUndoRecord(stagingId: StagingId): Promise<TrimRecord |
   return record && existsSync(pathOf(stagingId, record.backupFile)) ? record : null
 }
 
+export async function writeUndoRecord(stagingId: StagingId, record: TrimRecord): Promise<void> {
+  await writeFileBesideTranscript(getStagingPath(stagingId, '.trim-undo'), JSON.stringify(record))
+}
+
 export function readJournal(stagingId: StagingId): Promise<TrimRecord | null> {
   return readRecord(stagingId, '.trimming')
 }
@@ -103,7 +107,13 @@ export async function replaceMedia(media: OwnPath, backup: OwnPath, cut: OwnPath
   await rm(backup, { force: true })
   // Some drives know no links.
   await link(media, backup).catch(() => renameWithRetry(media, backup))
-  await renameWithRetry(cut, media)
+  await putInPlace(cut, media)
+}
+
+/** After a crash in between, the journal leads on, and what was moved away is deleted like any cut that was left. */
+function putInPlace(source: OwnPath, media: OwnPath): Promise<void> {
+  // A deleted file keeps its name until the player closes it, so each needs a new one.
+  return replaceFileInUse(source, media, `${media.slice(0, -extname(media).length)}.cut.${Date.now()}`)
 }
 
 /** From now on the state before the trim is only kept for Undo, which always leads to the very first one. */
@@ -154,7 +164,7 @@ function withFieldsOf(earlier: StagingTranscript, file: StagingTranscript): Stag
 
 async function restoreMedia(backup: OwnPath, media: OwnPath): Promise<void> {
   if (!existsSync(backup)) return
-  await renameWithRetry(backup, media)
+  await putInPlace(backup, media)
   // A rename between two names of the same file leaves both.
   await rm(backup, { force: true })
 }

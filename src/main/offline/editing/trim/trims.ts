@@ -5,8 +5,9 @@ import type { OfflineSyncRow } from '@bridge/namespaces/offline/queue'
 import type { TrimBlock, TrimOptions, TrimStatus } from '@bridge/namespaces/offline/trim'
 import type { Db } from '@main/database/statements'
 import { getRecordingOwnerId, getSyncRowByStagingId, isCloudBound } from '@main/database/sync/pending-sync'
+import { writeSyncState } from '@main/database/sync/sync-state'
 import { getOwnFolder, type OwnPath } from '@main/files/own-folders'
-import { ProbeCache } from '@main/media/probe'
+import { probes } from '@main/media/probe'
 import { trimMedia } from '@main/media/trim'
 import { findStagingMedia } from '@main/offline/recordings/audio/find-media'
 import type { BusyRecordings } from '@main/offline/recordings/busy'
@@ -15,17 +16,17 @@ import { getStagingPath, readStagingFile } from '@main/offline/recordings/stagin
 import { AUDIO_PROBLEMS, recogniseAudioProblem } from '@main/offline/transcribe/audio/problems'
 import { createLogger } from '@node/log'
 import { errorCode, errorMessage } from '@shared/errors'
+import { FAILURE_SENTENCES } from '@shared/failure-sentences'
 import { asStagingId, type StagingId } from '@shared/ids'
 import { type IpcFailure, refusal } from '@shared/results'
 import { DAY, type Milliseconds } from '@shared/time/durations'
 import type { TimeSpan } from '@shared/time/spans'
+import { wasAwayAllTheTime } from '../away'
 import { applyTrim, undoTrim } from './apply-trim'
 import { lastSpeechSec } from './cut-transcript'
-import { readJournal, readUndoRecord, restore, type TrimRecord } from './journal'
+import { readJournal, readUndoRecord, restore, type TrimRecord, writeUndoRecord } from './journal'
 
 const log = createLogger('trim-recording')
-
-const probes = new ProbeCache()
 
 export const TRIM_BACKUP_MS: Milliseconds = 30 * DAY
 
@@ -40,7 +41,7 @@ const BLOCK_TEXTS: Record<TrimBlock, string> = {
   PROCESSING: 'This recording is still being finished',
   SYNCING: 'This recording is on its way to the cloud',
   NOT_SAVED: 'This recording is still being saved',
-  BUSY: 'This recording is being changed. Try again in a moment.',
+  BUSY: FAILURE_SENTENCES.recordingBusy,
 }
 
 /** Trims the recordings that are kept on this computer alone. The cloud service trims the others. */
@@ -116,8 +117,11 @@ export class RecordingTrims {
   }
 
   /** Deletes the uncut media that is too old to go back to. The trimmed recordings stay. Returns their ids. */
-  async sweepExpiredTrimBackups(): Promise<StagingId[]> {
+  async sweepExpiredTrimBackups(db: Db): Promise<StagingId[]> {
     const cleaned: StagingId[] = []
+    const now = this.now()
+    await restartTrimTimes({ now, onlyLater: !wasAwayAllTheTime(db, 'trims_swept_at', TRIM_BACKUP_MS, now) })
+    writeSyncState(db, 'trims_swept_at', String(now))
     for (const [stagingId, name] of await listStagingFiles(/^(.+)\.trim-undo$/)) {
       const release = this.busy.claim(stagingId, 'undo')
       if (!release) continue
@@ -165,9 +169,8 @@ export class RecordingTrims {
 
   async #readUndo(stagingId: StagingId): Promise<TrimRecord | null> {
     const record = await readUndoRecord(stagingId)
-    if (!record || !this.#isExpired(record.savedAt)) return record
-    await removeUndo(stagingId, record).catch((error: unknown) => logRemovalFailure(stagingId, error))
-    return null
+    // Only the sweep deletes it: the clock may be wrong.
+    return record && !this.#isExpired(record.savedAt) ? record : null
   }
 
   #isExpired(savedAt: Milliseconds): boolean {
@@ -182,6 +185,14 @@ async function describeRecording(row: OfflineSyncRow, media: OwnPath): Promise<T
     durationSec: file.durationSeconds || row.duration_seconds || probe?.duration || 0,
     lastSpeechSec: lastSpeechSec(file),
     hasVideo: probe?.hasVideo ?? false,
+  }
+}
+
+/** As `restartTrashTimes` does it. */
+async function restartTrimTimes({ now, onlyLater }: { now: Milliseconds; onlyLater: boolean }): Promise<void> {
+  for (const [stagingId] of await listStagingFiles(/^(.+)\.trim-undo$/)) {
+    const record = await readUndoRecord(stagingId)
+    if (record && (record.savedAt > now || !onlyLater)) await writeUndoRecord(stagingId, { ...record, savedAt: now })
   }
 }
 

@@ -11,6 +11,7 @@ import { chaptersOfAnswer, chaptersTranscript } from '@shared/summary/chapters-t
 import { enrichmentPayload } from '../job-payload'
 import { pickLocalChaptersModel } from '../model-choice'
 import {
+  catchUpWithCorrections,
   type EnrichedRecording,
   pushToOwner,
   readRecording,
@@ -67,11 +68,12 @@ async function writeChapters(db: Db, queue: OfflineLLMQueue, request: ChaptersRe
     },
   })
   if (!run.ok && run.error === CANCELLED) return WAS_CANCELLED
-  const chapters = chaptersOfAnswer(run.ok ? run.text : '', transcript, file.title)
+  const { file: current, correct } = await catchUpWithCorrections(request, file)
+  const chapters = chaptersOfAnswer(run.ok ? correct(run.text) : '', transcript, file.title)
   if (chapters.length === 0) return refusal('FAILED', run.ok ? 'the answer has no chapters' : run.error)
 
   const droppedTokens = queue.getStatus(run.jobId)?.contextUsage?.droppedTokens
-  const isStored = await storeIfUnchanged(request, file, () => {
+  const isStored = await storeIfUnchanged(request, current, () => {
     saveLocalChapters(db, {
       stagingId: request.clientStagingId,
       chapters,

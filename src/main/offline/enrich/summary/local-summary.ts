@@ -22,7 +22,13 @@ import { tidyWriteUp } from '@shared/summary/write-up'
 import { enrichmentPayload } from '../job-payload'
 import { type SummaryChoice, storeSummaryChoice } from '../notes/inputs'
 import { planSummary, type SummaryPlan, type SummaryPlanRequest } from '../notes/plan'
-import { type EnrichedRecording, readRecording, storeIfUnchanged, throwIfDeleted } from '../recording'
+import {
+  catchUpWithCorrections,
+  type EnrichedRecording,
+  readRecording,
+  storeIfUnchanged,
+  throwIfDeleted,
+} from '../recording'
 import { enrichmentOfSummary, enrichmentOfWriteUp, tickAgain } from './enrichment'
 
 const log = createLogger('offline-auto-enrich')
@@ -57,7 +63,7 @@ export class LocalSummary {
     private readonly modelId: string,
   ) {}
 
-  /** Rejects with the reason that pages are told. Starts over when the transcript was changed meanwhile. */
+  /** Rejects with the reason that pages are told. Starts over when the transcript was cut or replaced meanwhile. */
   async write(file: StagingTranscript): Promise<void> {
     const plan = await this.#plan(planRequestOf(this.request, file))
     const isStored = plan.writeUp
@@ -82,19 +88,23 @@ export class LocalSummary {
     besideWriteUp?: true,
   ): Promise<boolean> {
     const answer = await this.#generate(file, combined, { check: 'combined-summary', besideWriteUp })
-    const content = polishLocalSummaryOutput(answer.text)
+    const { file: current, correct } = await catchUpWithCorrections(this.request, file)
+    const content = correct(polishLocalSummaryOutput(answer.text))
     const choice = besideWriteUp ? null : { fromNotes: false, writeUp: '', templateId }
-    return this.#store(file, answer, { content, fields: enrichmentOfSummary(content), choice })
+    return this.#store(current, answer, { content, fields: enrichmentOfSummary(content), choice })
   }
 
   /** The combined summary follows for its one-liner, name and topics. Without it the write-up is still a summary. */
   async #writeFromNotes(file: StagingTranscript, plan: Required<SummaryPlan>): Promise<boolean> {
     const answer = await this.#generate(file, plan.writeUp, { check: 'write-up' })
     const writeUp = tidyWriteUp(withoutThoughts(answer.text), plan.writeUp.notes)
-    const fields = enrichmentOfWriteUp(writeUp)
+    const { file: current, correct } = await catchUpWithCorrections(this.request, file)
+    // The write-up itself is compared with the person's notes, so it stays as it was written.
+    const fields = enrichmentOfWriteUp(correct(writeUp))
     if (!fields.summaryMarkdown) throw new Error(EMPTY_OUTPUT)
     const choice = { fromNotes: true, writeUp, templateId: plan.templateId }
-    if (!(await this.#store(file, answer, { content: fields.summaryMarkdown, fields, choice }))) return false
+    if (!(await this.#store(current, answer, { content: fields.summaryMarkdown, fields, choice }))) return false
+    // Its prompt has the words of `file` too.
     return this.#writeCombined(file, plan, true).catch((error: unknown) => {
       log.warn(`no summary beside the write-up of ${file.clientStagingId}: ${errorMessage(error)}`)
       return true

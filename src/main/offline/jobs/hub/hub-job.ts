@@ -11,6 +11,7 @@ import { emitLocalRecordingsChanged } from '@main/offline/recordings/changes'
 import { applyQwen3TogglesMulti } from '@main/offline/text/toggles/apply'
 import { createLogger } from '@node/log'
 import { AppError, errorMessage, isCancelled } from '@shared/errors'
+import { FAILURE_SENTENCES } from '@shared/failure-sentences'
 import { sanitizeLiveTranscriptFallback } from '@shared/recordings/live-fallback'
 import { UNKNOWN_SPEAKER } from '@shared/speakers/labels'
 import { qwen3LabelToBcp47Code } from '@shared/translation/language-codes'
@@ -21,8 +22,6 @@ import { statSource } from './store-media'
 import { storeRecording, type TranscribedFile } from './store-recording'
 
 const log = createLogger('hub-transcribe')
-
-const NO_SPEECH = 'No speech was found in this file. Check that somebody can be heard in it, or choose another file.'
 
 export async function runHubJob(needs: WorkerNeeds, job: RunningJob): Promise<QueueJobResult> {
   const options = jobOptions.parse(job.opts)
@@ -58,7 +57,7 @@ async function transcribeFile(
     .catch((error: unknown) => ({ result: keepLivePreview(job, options, error), workingAudioPath: null }))
   // A screen recording is worth keeping for its picture.
   if (transcribed.result.segments.length === 0 && job.sourcePanel !== 'screen-recording') {
-    throw new AppError('NO_SPEECH', NO_SPEECH)
+    throw new AppError('NO_SPEECH', FAILURE_SENTENCES.fileWithoutSpeech)
   }
   return { ...transcribed, job, options, folder, source }
 }

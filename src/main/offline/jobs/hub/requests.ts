@@ -9,6 +9,7 @@ import { mainText } from '@main/strings'
 import { removeDownload } from '@main/ytdlp/download-files'
 import type { LinkDownloader } from '@main/ytdlp/downloader'
 import { renameWithRetry } from '@node/rename-with-retry'
+import { FAILURE_SENTENCES } from '@shared/failure-sentences'
 import type { UserId } from '@shared/ids'
 import { refusal } from '@shared/results'
 import type { ShellPage } from '@shell/api'
@@ -87,8 +88,7 @@ export class HubRequests {
     ...opts
   }: z.infer<typeof schemas.recordingTest>): Promise<EnqueueReply> {
     const userId = requireUserId()
-    if (audioBytes.length === 0)
-      return refusal('INVALID_INPUT', 'Nothing was recorded. Check the microphone and try again.')
+    if (audioBytes.length === 0) return refusal('INVALID_INPUT', FAILURE_SENTENCES.nothingRecorded)
     const audioPath = await createJobFile(filenameHint, (path) => writeFile(path, audioBytes))
     return this.#enqueue({ userId, audioPath, opts, sourcePanel: 'offline-tab-record', displayName: 'Test recording' })
   }

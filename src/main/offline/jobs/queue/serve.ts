@@ -11,12 +11,13 @@ import { serve } from '@main/serve'
 import { getCurrentUserId } from '@main/session'
 import { broadcast } from '@main/window/push'
 import type { Unsubscribe } from '@shared/events'
+import { FAILURE_SENTENCES } from '@shared/failure-sentences'
 import type { UserId } from '@shared/ids'
 import { refusal } from '@shared/results'
 import { findJobForRecording, SAVED } from './find-jobs'
 import type { OfflineTranscribeQueue } from './queue'
 
-const NOT_RETRIABLE = refusal('NOT_FOUND', 'The file was not kept. Choose it again.')
+const NOT_RETRIABLE = refusal('NOT_FOUND', FAILURE_SENTENCES.fileNotKept)
 
 export function serveQueue(queue: OfflineTranscribeQueue): Unsubscribe {
   const list = (_db: Db, userId: UserId) => queue.list(userId)

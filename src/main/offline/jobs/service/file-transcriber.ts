@@ -1,8 +1,8 @@
 import type { TranscriptionProgressEvent, TranscriptionResult } from '@bridge/namespaces/offline/transcribe'
 import type { Db } from '@main/database/statements'
-import { ProbeCache } from '@main/media/probe'
 import type { LocalTranscriptionActivity } from '@main/offline/activity/activity'
 import { recordLocalPace } from '@main/offline/activity/pace'
+import type { JobPatience } from '@main/offline/llm/queue/job'
 import { getReadyModelPath } from '@main/offline/models/ready-models'
 import { speakerEmbeddingRow } from '@main/offline/speakers/model-paths'
 import { AUDIO_PROBLEMS, recogniseAudioProblem } from '@main/offline/transcribe/audio/problems'
@@ -12,8 +12,9 @@ import { prepareWorkingAudio } from '@main/offline/transcribe/whisper/working-au
 import { createLogger } from '@node/log'
 import { readWavLayout, SAMPLE_RATE, wavDuration } from '@node/speech/wav-file'
 import { AppError, cancelledError, errorMessage } from '@shared/errors'
+import { FAILURE_SENTENCES } from '@shared/failure-sentences'
 import { languageWhisperModelId } from '@shared/models/speech-models'
-import type { Seconds } from '@shared/time/durations'
+import { type Seconds, toMilliseconds } from '@shared/time/durations'
 import type { OfflineTranscriptionService, TranscriptionRequest } from './transcription-service'
 
 export interface FileTranscription extends ModelChoice, SourceAudio {
@@ -27,7 +28,7 @@ interface Needs {
   service: OfflineTranscriptionService
   activity: LocalTranscriptionActivity
   /** Unloads the language model if the speech model needs its video memory. */
-  makeRoomFor(sttModelId: string): Promise<void>
+  makeRoomFor(sttModelId: string, patience: JobPatience): Promise<void>
 }
 
 interface ModelChoice {
@@ -37,10 +38,16 @@ interface ModelChoice {
 }
 
 /** The service's events, and before them those of the conversion. */
-type FileProgress = TranscriptionProgressEvent | { stage: 'converting'; percent: number }
+type FileProgress = TranscriptionProgressEvent | { stage: 'converting' | 'loading_models'; percent: number }
 
 /** Converting is quick beside recognition, but an hour of video still takes a while. */
 const CONVERSION_POINTS = 5
+
+/**
+ * How long a file waits for the language model to finish what it writes, as a share of the sound. About as long as the
+ * transcription takes: a short memo is there at once.
+ */
+const PATIENCE = 0.1
 
 const log = createLogger('hub-transcribe')
 
@@ -71,10 +78,14 @@ export class FileTranscriber {
     activity.beginLocalTranscription()
     try {
       const audioPath = await preTranscode(file, bar.onConversion)
-      await this.needs.makeRoomFor(ofLanguage?.modelId ?? file.sttModelId)
+      bar.onConverted()
+      const convertedAt = performance.now()
+      const atMostMs = toMilliseconds(PATIENCE * wavDuration(await readWavLayout(audioPath)))
+      await this.needs.makeRoomFor(ofLanguage?.modelId ?? file.sttModelId, { atMostMs, signal: file.signal })
+      const waitedMs = performance.now() - convertedAt
       const request = { ...models, audioPath, language: file.language ?? undefined, beamSize: file.beamSize }
       const result = await runTranscribeWithCancelBridge(service, file.signal, request, bar.onTranscription)
-      recordLocalPace({ audioSec: result.duration_seconds, workMs: performance.now() - startedAt })
+      recordLocalPace({ audioSec: result.duration_seconds, workMs: performance.now() - startedAt - waitedMs })
       return { result, workingAudioPath: audioPath }
     } finally {
       activity.endLocalTranscription()
@@ -85,7 +96,7 @@ export class FileTranscriber {
 function requireSpeechModelPath(db: Db, modelId: string): string {
   const path = getReadyModelPath(db, modelId)
   if (path) return path
-  throw new AppError('NO_MODEL', 'The speech model is not on this computer. Download it in Settings, under Local Mode.')
+  throw new AppError('NO_MODEL', FAILURE_SENTENCES.speechModelMissing)
 }
 
 /** The JSON text that the diarizer takes, or null unless both models were asked for and are ready. */
@@ -134,6 +145,7 @@ function shareProgressBar(send: (progress: FileProgress) => void) {
       converted = Math.max(converted, Math.round(Math.min(1, share) * CONVERSION_POINTS))
       send({ stage: 'converting', percent: converted })
     },
+    onConverted: () => send({ stage: 'loading_models', percent: converted }),
     onTranscription(event: TranscriptionProgressEvent): void {
       send({ ...event, percent: converted + Math.floor((event.percent * (100 - converted)) / 100) })
     },
@@ -148,8 +160,7 @@ async function preTranscode(source: SourceAudio, report: ReportProgress): Promis
   const { audioPath, folder, signal, maxDurationSeconds } = source
   try {
     const seconds = maxDurationSeconds ?? (await durationOfOtherWavFormat(audioPath))
-    if (seconds === null)
-      return await prepareWorkingAudio(audioPath, folder, signal, { probes: new ProbeCache(), report })
+    if (seconds === null) return await prepareWorkingAudio(audioPath, folder, signal, report)
     const onProgress = (done: Seconds) => report(seconds ? done / seconds : 0)
     return await transcodeToWav(audioPath, folder, { signal, maxDurationSeconds, onProgress })
   } catch (cause) {

@@ -27,7 +27,9 @@ test.each([
     if (script === 'echo') await load
 
     const handover = new GpuHandover(createHeldLlmQueue(memoryDatabase()).queue, llm)
-    await makeRoomForSpeechModel(llm, handover, { getFreeVramMbNow: async () => freeVramMb }, 'whisper-small', autoMb)
+    await makeRoomForSpeechModel(llm, handover, { getFreeVramMbNow: async () => freeVramMb }, 'whisper-small', {
+      autoEngineVramMb: autoMb,
+    })
     expect(llm.slot.peekGlobalOfflineLLMService()).toBe(stays ? service : null)
   },
 )

@@ -29,7 +29,7 @@ export function serveDirectTranscription(db: Db, transcriber: FileTranscriber): 
     const isOwnerHere = () => getCurrentUserId() === userId
     runInBackground('[offline-transcription] a direct transcription', async () => {
       const { result } = await transcribe(request, (event) => {
-        if (event.stage !== 'converting' && isOwnerHere()) broadcast(directTranscription.onProgress, event)
+        if ('jobId' in event && isOwnerHere()) broadcast(directTranscription.onProgress, event)
       })
       if (isOwnerHere()) broadcast(directTranscription.onComplete, result)
     })

@@ -153,6 +153,36 @@ test('a line between two windows loses the half words at both of its ends', () =
   ])
 })
 
+/** Hears each word that is spoken near the window, as the engine does. */
+test('a misheard line between two gaps is heard again with them, so that each word stands once', async () => {
+  const said = 'the new office opens in May because the lease for this one ends with the month of June'.split(' ')
+  const live = [line(0, 2, 'the new office'), line(5, 7, 'cars police'), line(11, 12, 'of June')]
+  const { segments, decoded } = await runPass({
+    durationSec: 12,
+    speed: SLOW,
+    segments: live,
+    transcribeWindow: async ({ start, end }) => {
+      const at = (time: number) => Math.round((time * said.length) / 12)
+      const [from, to] = [Math.max(0, start - 2), Math.min(12, end + 2)]
+      return [line(from, to, said.slice(at(from), at(to)).join(' '))]
+    },
+  })
+  expect(segments.map(({ text }) => text).join(' ')).toBe(said.join(' '))
+  expect(decoded).toEqual([[2, 11]])
+})
+
+test('a live line stays where the second decode of its window skipped it', () => {
+  const live = [line(0, 2, 'Good morning.'), line(6, 8, 'The lease ends in June.'), line(14, 16, 'Agreed.')]
+  const lines = [line(2, 4.5, 'Let us begin.'), line(9.5, 13.5, 'So we have to move.')]
+  expect(mergeGapFill(live, [{ window: { start: 2, end: 14 }, lines }], 16).map(({ text }) => text)).toEqual([
+    'Good morning.',
+    'Let us begin.',
+    'The lease ends in June.',
+    'So we have to move.',
+    'Agreed.',
+  ])
+})
+
 test('a short word stays when the only longer one that was heard stands in the live text already', () => {
   const live = [line(5, 10, 'We went to the'), line(12, 18, 'there. Good.')]
   const results = [{ window: { start: 10, end: 12 }, lines: [line(10.5, 11.5, 'There.')] }]
@@ -172,6 +202,22 @@ test.each([
   })
   expect(decoded.at(-1)).toEqual([25, 40])
   expect(segments).toMatchObject([...OPENING, line(25, 40, expected), line(41, 60, FAREWELL.text)])
+})
+
+test('speech that a pass over gaps skipped beside a gap is heard again, too', async () => {
+  const { segments, decoded } = await runPass({
+    speed: SLOW,
+    transcribeWindow: async ({ start }) => {
+      if (start === 0) return [line(0.4, 8.6, 'Good morning, let us begin.'), line(9, 24.5, 'Right then.')]
+      return start === 58 ? [] : OPENING.slice(1)
+    },
+  })
+  expect(decoded).toEqual([
+    [0, 24.5],
+    [58, 60],
+    [9, 24],
+  ])
+  expect(segments.map(({ text }) => text)).toEqual(expect.arrayContaining(OPENING.map(({ text }) => text)))
 })
 
 test('a failed full pass leaves the live lines as they were', async () => {

@@ -98,13 +98,8 @@ class FinalPass {
   async #checkWhole(): Promise<PassSegment[]> {
     const { segments: live, durationSec } = this.input
     const heard = await this.#decode({ start: 0, end: durationSec, reason: 'gap' }, this.#beginChecking())
-    const runs = []
-    for (const lost of await findLostStretches(live, heard, durationSec)) {
-      runs.push({ ...lost, lines: await this.#decodeOrNull({ ...lost.window, reason: 'gap' }) })
-    }
     this.#checkedSec = durationSec
-    const merged = mergeFullPass(live, heard, durationSec)
-    return runs.length > 0 ? repairLostSpeech(merged, runs, durationSec).segments : merged
+    return this.#hearLostSpeech(mergeFullPass(live, heard, durationSec), heard)
   }
 
   async #checkGaps(): Promise<PassSegment[]> {
@@ -122,7 +117,18 @@ class FinalPass {
       percentDone += 100 * share
       reportPercent(percentDone)
     }
-    return mergeGapFill(live, results, durationSec)
+    const merged = mergeGapFill(live, results, durationSec)
+    return this.#hearLostSpeech(merged, merged)
+  }
+
+  /** `heard` is what is compared with the live text. */
+  async #hearLostSpeech(merged: PassSegment[], heard: PassSegment[]): Promise<PassSegment[]> {
+    const { segments: live, durationSec } = this.input
+    const runs = []
+    for (const lost of await findLostStretches(live, heard, durationSec)) {
+      runs.push({ ...lost, lines: await this.#decodeOrNull({ ...lost.window, reason: 'gap' }) })
+    }
+    return runs.length > 0 ? repairLostSpeech(merged, runs, durationSec).segments : merged
   }
 
   /** Returns the function that reports progress. */

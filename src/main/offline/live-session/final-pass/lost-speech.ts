@@ -1,4 +1,4 @@
-/** A full pass sometimes skips speech that the live decodes heard. Such stretches get a second decode. */
+/** A pass sometimes skips speech that the live decodes heard. Such stretches get a second decode. */
 import { mapInSlices } from '@main/map-in-slices'
 import type { Seconds } from '@shared/time/durations'
 import { lengthOf, overlapOf, type TimeSpan } from '@shared/time/spans'

@@ -1,6 +1,6 @@
 /** Puts what the final pass heard together with the live lines. */
 import type { Seconds } from '@shared/time/durations'
-import type { TimeSpan } from '@shared/time/spans'
+import { sortedByStart, type TimeSpan } from '@shared/time/spans'
 import { joinWindow } from './joins'
 import {
   indexLines,
@@ -40,8 +40,11 @@ export function mergeGapFill(live: PassSegment[], results: DecodedWindow[], dura
   for (const { window, lines } of results) {
     if (!lines) continue
     const { heard, mended } = joinWindow(lines, window, liveLinesAt)
+    const heardLinesAt = indexLines(sortedByStart(heard))
     for (const line of liveLinesAt(window)) {
-      if (liesMostlyIn(line, window) && (heard.length > 0 || isPlaceholder(line))) kept.delete(line)
+      // The engine sometimes skips speech in the middle of a window, and then only the live text has it.
+      const isReplaced = isPlaceholder(line) || heardLinesAt(widen(line, KEEP_UNCOVERED_PAD_SEC)).length > 0
+      if (isReplaced && liesMostlyIn(line, window)) kept.delete(line)
     }
     // In place, because the next window may join the same line at its other end.
     for (const [line, text] of mended) line.text = text

@@ -3,11 +3,16 @@ import { mapInSlices } from '@main/map-in-slices'
 import { splitSentences } from '@main/offline/transcribe/auto/chunk-text'
 import type { Seconds } from '@shared/time/durations'
 import { sortedByStart, type TimeSpan } from '@shared/time/spans'
+import { JOIN_CONTEXT_SEC } from './joins'
 import { isPlaceholder, normWords, type PassSegment, widen } from './lines'
 
 export const MIN_GAP_SEC = 2
 const SEAM_PAD_SEC = 0.5
-export const WINDOW_JOIN_SEC = 1
+/**
+ * Windows whose context would overlap are one. Otherwise both decodes hear the same words of a line between them, and
+ * where the live text has that line wrong, nothing tells which of them to leave out.
+ */
+export const WINDOW_JOIN_SEC = 2 * JOIN_CONTEXT_SEC
 
 export interface PassWindow extends TimeSpan {
   /** A merged window that holds any seam is a seam. */

@@ -12,6 +12,7 @@ import { diarizeMsPerAudioMinute } from '@main/offline/speakers/pace'
 import { attributeSpeakersPostHoc } from '@main/offline/speakers/post-hoc'
 import { applyVocabularyToStagingFile } from '@main/offline/text/vocabulary/auto-applied'
 import { readSpellingTerms } from '@main/offline/text/vocabulary/terms'
+import type { Voices } from '@main/voice/start'
 import { createLogger } from '@node/log'
 import { readWavLayout, wavDuration } from '@node/speech/wav-file'
 import { errorMessage } from '@shared/errors'
@@ -24,7 +25,7 @@ import { speakersEstimateMs, speakersWorkId } from '@shared/speakers/progress'
 import { restoreCorrections } from '../final-pass/corrections'
 import { type FinalPassNeeds, runLiveFinalTranscript } from '../final-pass/final-transcript-runner'
 import { type PostPersistOutcome, type PostPersistStep, runLivePostPersistSteps } from './post-persist-steps'
-import { changeWhileEnriching, readRowState, type SavedRecording, withSpeakerLabel } from './saved-recording'
+import { changeWhileEnriching, PAUSED, readRowState, type SavedRecording, withSpeakerLabel } from './saved-recording'
 
 const log = createLogger('persistLiveLocalRecording')
 
@@ -36,10 +37,13 @@ export type MatchVoices = LocalVoiceMatcher['matchVoicesAfterSave']
 export interface FinishNeeds extends FinalPassNeeds {
   summaries: Pick<AutoEnrich, 'maybeAutoEnrich' | 'localChaptersWithoutSummary'>
   matchVoices?: MatchVoices
+  hearForgetAfterwards?: Voices['hearForgetAfterwards']
 }
 
 /** With more than this left as it was heard live, the reader offers to transcribe the recording again. */
 const MAX_UNCHECKED_SHARE = 0.2
+/** So short a recording was heard well enough live. */
+const SHORT_SEC = 20
 
 /** Each write makes an open reader load the whole transcript again. */
 const STORED_PERCENT_STEP = 10
@@ -47,21 +51,22 @@ const STORED_PERCENT_STEP = 10
 /** Never rejects. */
 export function finishRecording(needs: FinishNeeds, recording: SavedRecording): Promise<PostPersistOutcome> {
   const { db, matchVoices } = needs
-  const { clientStagingId, wavPath } = recording
+  const { clientStagingId, wavPath, isChecked, signal } = recording
+  const isPaused = () => signal.reason === PAUSED
   return runLivePostPersistSteps({
     segments: recording.segments,
-    signal: recording.signal,
-    ...(wavPath && {
-      finalTranscript: () => checkTranscript(needs, recording, wavPath),
-      diarize: (segments) => findSpeakers(needs, recording, segments),
-    }),
+    signal,
+    ...(wavPath && !isChecked && { finalTranscript: () => hearAgain(needs, recording, wavPath) }),
+    ...(wavPath && { diarize: (segments) => findSpeakers(needs, recording, segments) }),
     writeDiarizedStagingJson: (segments) => storeSpeakers(db, recording, segments),
-    clearSpeakersPending: () => clearSpeakersPending(db, recording),
+    clearSpeakersPending: async () => {
+      if (!isPaused()) await clearSpeakersPending(db, recording)
+    },
     applyVocabulary: () => applyVocabulary(db, recording),
     matchVoices: matchVoices && (() => suggestVoices(matchVoices, clientStagingId)),
     autoEnrich: makeLiveAutoEnrichStep(needs, recording),
     markReadyForSync() {
-      if (markReadyForSync(db, recording.userId, clientStagingId)) emitLocalRecordingsChanged()
+      if (!isPaused() && markReadyForSync(db, recording.userId, clientStagingId)) emitLocalRecordingsChanged()
     },
     onFailure: (step, error) => reportFailure(clientStagingId, step, errorMessage(error)),
   })
@@ -101,6 +106,13 @@ function reportFailure(sessionId: StagingId, step: PostPersistStep, message: str
   })
 }
 
+/** Whoever asked to be forgotten is so before the voices of the recording are compared. */
+async function hearAgain(needs: FinishNeeds, recording: SavedRecording, wavPath: string): Promise<TranscriptSegment[]> {
+  const checked = await checkTranscript(needs, recording, wavPath)
+  await needs.hearForgetAfterwards?.({ ...recording, wavPath }, checked)
+  return checked
+}
+
 /** Runs the final pass and stores its lines. Returns the lines that the recording has afterwards. */
 async function checkTranscript(
   needs: FinalPassNeeds,
@@ -132,7 +144,8 @@ async function checkTranscript(
     })
     if (result?.failed) log.warn(`the check of ${clientStagingId} failed, so its live text stays: ${result.failed}`)
     else if (result) log.info(`checked ${clientStagingId}: mode=${result.mode} changed=${result.changed}`)
-    if (result && result.uncheckedSec <= durationSec * MAX_UNCHECKED_SHARE) isUnchecked = undefined
+    const isShort = durationSec <= SHORT_SEC && !result?.failed
+    if (result && (isShort || result.uncheckedSec <= durationSec * MAX_UNCHECKED_SHARE)) isUnchecked = undefined
     // The pass times each sentence, while a live line may run for 20 s and hold two people.
     const isBetter = result && !result.failed && (result.changed || !recording.segments.some(hasSpeaker))
     if (isBetter) checked = restoreCorrections(result.segments, recording.liveLines).map(withSpeakerLabel)
@@ -141,6 +154,7 @@ async function checkTranscript(
       segments: checked ?? file.segments,
       transcriptCheck: undefined,
       isUnchecked,
+      liveLines: isUnchecked && recording.signal.reason === PAUSED ? file.liveLines : undefined,
     }))
   }
   return checked ?? recording.segments

@@ -2,6 +2,7 @@ import type { Db } from '@main/database/statements'
 import { getSyncRowByStagingId } from '@main/database/sync/pending-sync'
 import type { EnrichedRecording } from '@main/offline/enrich/recording'
 import { changeStagingFile } from '@main/offline/recordings/staging-file'
+import { AppError } from '@shared/errors'
 import type { StagingTranscript, TranscriptSegment } from '@shared/recordings/transcript'
 import { UNKNOWN_SPEAKER } from '@shared/speakers/labels'
 import type { Seconds } from '@shared/time/durations'
@@ -20,9 +21,14 @@ export interface SavedRecording extends EnrichedRecording {
   attendees: string[]
   /** A second name for the WAV backup, which the page may delete meanwhile. Null when there was none. */
   wavPath: string | null
-  /** Aborted when the recording is deleted or the application quits. */
+  /** Set when an earlier run has finished the final pass. */
+  isChecked?: boolean
+  /** Aborted when the recording is deleted, and with `PAUSED` when it goes on later. */
   signal: AbortSignal
 }
+
+/** The application quits, or the recording is in the Trash. What is not finished stays as it is, to go on there. */
+export const PAUSED = new AppError('PAUSED', 'The recording is finished later')
 
 export function readRowState(db: Db, { userId, clientStagingId }: EnrichedRecording): string {
   return getSyncRowByStagingId(db, userId, clientStagingId)?.state ?? 'missing'

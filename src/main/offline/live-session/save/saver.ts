@@ -1,10 +1,14 @@
 import { dirname, join } from 'node:path'
+import type { OfflineSyncRow } from '@bridge/namespaces/offline/queue'
 import type { PersistReply, PersistRequest } from '@bridge/namespaces/offline/streaming'
 import { listSyncedStagingIds } from '@main/database/local/audio-paths'
 import { readSetting } from '@main/database/settings'
-import { getRecordingOwnerId, getSyncRowByStagingId } from '@main/database/sync/pending-sync'
-import { createTemporaryFolder, removeTemporaryFolder } from '@main/files/temporary'
+import type { Db } from '@main/database/statements'
+import { getRecordingOwnerId, getSyncRowByStagingId, isTrashedSyncRow } from '@main/database/sync/pending-sync'
+import { markReadyForSync, parkRowForRetranscribe } from '@main/database/sync/pending-sync-states'
+import { createTemporaryFolder, removeTemporaryFolder, withTemporaryFolder } from '@main/files/temporary'
 import type { LocalRecordingLedger } from '@main/offline/recordings/ledger'
+import { readStagingFile } from '@main/offline/recordings/staging-file'
 import { transcodeToWav } from '@main/offline/transcribe/audio/transcode'
 import type { WavBackups } from '@main/recording/wav-backups'
 import { getCurrentUserId } from '@main/session'
@@ -14,7 +18,7 @@ import { errorMessage } from '@shared/errors'
 import { asStagingId, type StagingId, type UserId } from '@shared/ids'
 import type { IpcFailure } from '@shared/results'
 import { type FinishNeeds, finishRecording } from './finish-recording'
-import type { SavedRecording } from './saved-recording'
+import { changeWhileEnriching, PAUSED, type SavedRecording } from './saved-recording'
 import { type SessionFacts, storeLiveRecording } from './store-live-recording'
 
 const log = createLogger('persistLiveLocalRecording')
@@ -38,6 +42,7 @@ export class LiveRecordingSaver {
   readonly #saving = new Map<StagingId, Promise<unknown>>()
   readonly #finishing = new Map<StagingId, { controller: AbortController; ended: Promise<unknown> }>()
   #cloudImprove: CloudImproveRunner | null = null
+  #isStopped = false
 
   constructor(private readonly needs: SaverNeeds) {}
 
@@ -50,7 +55,7 @@ export class LiveRecordingSaver {
     const id = asStagingId(request.sessionId)
     const userId = getCurrentUserId()
     if (request.durationSeconds <= 0) return { ...NOTHING_KEPT, code: 'EMPTY_AUDIO' }
-    if (request.segments.length === 0) return { ...NOTHING_KEPT, code: 'NO_SEGMENTS' }
+    if (request.segments.length === 0 && !request.isKeptWithoutWords) return { ...NOTHING_KEPT, code: 'NO_SEGMENTS' }
     if (!userId) return { ...NOTHING_KEPT, code: 'NO_USER' }
 
     while (this.#saving.has(id)) await Promise.allSettled([this.#saving.get(id)])
@@ -70,9 +75,42 @@ export class LiveRecordingSaver {
     this.#finishing.get(id)?.controller.abort()
   }
 
+  /** For a recording that is in the Trash now. `resume` goes on with it. */
+  pauseSteps(id: StagingId): void {
+    this.#finishing.get(id)?.controller.abort(PAUSED)
+  }
+
+  /** For a live recording that an earlier run has not finished. The sync waits for it from now on. */
+  claimUnfinished({ user_id: userId, client_staging_id: id }: OfflineSyncRow): boolean {
+    return parkRowForRetranscribe(this.needs.db, userId, id).parked
+  }
+
+  /** Does the steps that a quit, a crash or the Trash has cut off. Never rejects. */
+  async resume({ user_id: userId, client_staging_id: id }: OfflineSyncRow): Promise<void> {
+    while (this.#finishing.has(id)) await this.#finishing.get(id)?.ended
+    const row = getSyncRowByStagingId(this.needs.db, userId, id)
+    if (this.#isStopped || row?.state !== 'enriching' || isTrashedSyncRow(row)) return
+    const steps = this.#run(id, async (signal) => {
+      try {
+        await withTemporaryFolder(async (folder) => {
+          const recording = await readUnfinished(this.needs.db, row, folder, signal)
+          log.info(`going on with ${id}: ${recording.isChecked ? 'its text was checked' : 'its text is as heard live'}`)
+          await finishRecording(this.needs, recording)
+        })
+      } catch (error) {
+        if (signal.aborted) return
+        log.warn(`${id} can't be finished, so it stays as it is: ${errorMessage(error)}`)
+        markReadyForSync(this.needs.db, userId, id)
+      }
+    })
+    this.#planCloudCheck(id, row.surface, steps)
+    await steps
+  }
+
   async stop(): Promise<void> {
+    this.#isStopped = true
     await Promise.allSettled(this.#saving.values())
-    for (const id of this.#finishing.keys()) this.cancelSteps(id)
+    for (const { controller } of this.#finishing.values()) controller.abort(PAUSED)
     await Promise.all([...this.#finishing.values()].map(({ ended }) => ended))
   }
 
@@ -82,7 +120,7 @@ export class LiveRecordingSaver {
   }
 
   async #save(id: StagingId, userId: UserId, request: PersistRequest, session: SessionFacts): Promise<PersistReply> {
-    const { db, ledger, wavBackups } = this.needs
+    const { ledger, wavBackups } = this.needs
     const wavPath = await this.#snapshotWav(id)
     const context = { ...session, userId, wavPath, hasGaps: wavBackups.hasGaps(id) }
     const { recording, hasAudio } = await storeLiveRecording(ledger, request, context).catch(async (error: unknown) => {
@@ -90,20 +128,28 @@ export class LiveRecordingSaver {
       throw error
     })
     const steps = this.#startSteps({ ...recording, wavPath })
-    if (request.surface === 'meeting-live' && readSetting(db, 'local_cloud_check_after_meeting') === 'true') {
-      void planCloudCheckAfterMeeting(this.#cloudImprove, id, steps)
-    }
+    this.#planCloudCheck(id, request.surface, steps)
     return { ok: true, enqueued: true, hasAudio }
   }
 
   #startSteps(recording: Omit<SavedRecording, 'signal'>): Promise<unknown> {
+    return this.#run(recording.clientStagingId, async (signal) => {
+      const saved = { ...recording, signal }
+      await this.#fillGapsOfSnapshot(saved)
+      await finishRecording(this.needs, saved)
+      await removeSnapshot(recording.wavPath)
+    })
+  }
+
+  #planCloudCheck(id: StagingId, surface: string | null | undefined, steps: Promise<unknown>): void {
+    if (surface !== 'meeting-live' || readSetting(this.needs.db, 'local_cloud_check_after_meeting') !== 'true') return
+    void planCloudCheckAfterMeeting(this.#cloudImprove, id, steps)
+  }
+
+  #run(id: StagingId, steps: (signal: AbortSignal) => Promise<void>): Promise<unknown> {
     const controller = new AbortController()
-    const saved = { ...recording, signal: controller.signal }
-    const ended = this.#fillGapsOfSnapshot(saved)
-      .then(() => finishRecording(this.needs, saved))
-      .then(() => removeSnapshot(recording.wavPath))
-      .finally(() => this.#finishing.delete(recording.clientStagingId))
-    this.#finishing.set(recording.clientStagingId, { controller, ended })
+    const ended = steps(controller.signal).finally(() => this.#finishing.delete(id))
+    this.#finishing.set(id, { controller, ended })
     return ended
   }
 
@@ -132,6 +178,52 @@ export class LiveRecordingSaver {
     } catch (error) {
       log.warn(`the sound of ${id} can't be converted, so its backup is checked with its gaps: ${errorMessage(error)}`)
     }
+  }
+}
+
+/**
+ * Once the speakers are known, the final pass is over too, however much it left unchecked. The person may have corrected
+ * its lines since, so it does not run again.
+ */
+async function readUnfinished(
+  db: Db,
+  row: OfflineSyncRow,
+  folder: string,
+  signal: AbortSignal,
+): Promise<SavedRecording> {
+  const { client_staging_id: clientStagingId, staging_json_path: stagingJsonPath } = row
+  const file = await readStagingFile(stagingJsonPath, clientStagingId)
+  const recording = {
+    clientStagingId,
+    userId: row.user_id,
+    stagingJsonPath,
+    segments: file.segments,
+    liveLines: file.liveLines ?? file.segments,
+    durationSeconds: file.durationSeconds ?? row.duration_seconds ?? 0,
+    language: file.language ?? 'auto',
+    sttModelId: file.sttModelId ?? 'unknown',
+    title: file.title ?? null,
+    attendees: file.attendees ?? [],
+    wavPath: file.speakersPending ? await convertSound(row, folder, signal) : null,
+    isChecked: !file.isUnchecked,
+    signal,
+  }
+  // Names given live stay hidden while the speakers are pending, and without sound nobody will find those.
+  if (file.speakersPending && !recording.wavPath) {
+    await changeWhileEnriching(db, recording, () => ({ speakersPending: false, liveLines: undefined }))
+  }
+  return recording
+}
+
+/** Null when there is no sound that can be read. The summary can still be written. */
+async function convertSound(row: OfflineSyncRow, folder: string, signal: AbortSignal): Promise<string | null> {
+  if (!row.staging_audio_path) return null
+  try {
+    return await transcodeToWav(row.staging_audio_path, folder, { signal })
+  } catch (error) {
+    if (signal.aborted) throw error
+    log.warn(`the sound of ${row.client_staging_id} can't be read, so its live text stays: ${errorMessage(error)}`)
+    return null
   }
 }
 

@@ -36,6 +36,8 @@ export async function storeLiveRecording(
   const speakerNames = readSpeakerNames({ ...context.liveSpeakerNames, ...request.liveSpeakerNames })
   const title = request.title?.trim()
   const liveLines = request.segments.map(withSpeakerLabel)
+  const hasCorrections = liveLines.some(({ recognizedText }) => recognizedText !== undefined)
+  const willBeChecked = context.wavPath !== null
   const facts = {
     clientStagingId: asStagingId(request.sessionId),
     userId: context.userId,
@@ -49,10 +51,11 @@ export async function storeLiveRecording(
   const stagingJsonPath = await writeStagingFile({
     ...facts,
     title: title || undefined,
-    speakersPending: context.wavPath !== null,
+    speakersPending: willBeChecked,
     speakerNames,
     liveShownNames: [...new Set(Object.values(speakerNames))],
-    isUnchecked: context.wavPath !== null || undefined,
+    isUnchecked: willBeChecked || undefined,
+    liveLines: willBeChecked && hasCorrections ? liveLines : undefined,
   })
   const stagingAudioPath = await storeAudio(facts.clientStagingId, request, context).catch(async (error: unknown) => {
     await rm(stagingJsonPath, { force: true })

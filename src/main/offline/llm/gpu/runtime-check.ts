@@ -1,6 +1,8 @@
 /** A quick diagnosis of the back end that the language model last used. Only asks whether the libraries are there. */
+
 import { addBreadcrumb } from '@main/diagnostics/breadcrumbs'
 import { linesOf, powerShellCommand } from '@main/offline/hardware/probe'
+import { FAILURE_SENTENCES } from '@shared/failure-sentences'
 import type { GpuProbeResult, NvidiaDetection, RuntimeState } from '@shared/models/gpu'
 import { SECOND } from '@shared/time/durations'
 import type { GpuSystem } from './system'
@@ -111,12 +113,8 @@ function computeVendorHint(
 ): string {
   const { backend, deviceCount, vulkanRuntime, nvidiaPresent } = found
   if (backend === 'cuda' || backend === 'metal' || (backend === 'vulkan' && deviceCount > 0)) return ''
-  if (platform === 'darwin') return isProcessor(backend) ? 'Update macOS so that the model can use Metal.' : ''
+  if (platform === 'darwin') return isProcessor(backend) ? FAILURE_SENTENCES.graphicsOldMac : ''
   if (backend === 'unknown') return ''
-  if (vulkanRuntime === 'missing') {
-    return 'The Vulkan runtime is missing. Install the newest driver of your graphics card, which brings it along.'
-  }
-  return nvidiaPresent
-    ? 'The graphics card did not answer. Install the newest NVIDIA driver, then restart the computer.'
-    : 'No graphics card answered. If this computer has one, install its newest driver.'
+  if (vulkanRuntime === 'missing') return FAILURE_SENTENCES.graphicsNoVulkan
+  return nvidiaPresent ? FAILURE_SENTENCES.graphicsSilent : FAILURE_SENTENCES.graphicsNone
 }

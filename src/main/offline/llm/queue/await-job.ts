@@ -1,5 +1,6 @@
 import { combineStops } from '@main/lifecycle'
 import { errorMessage } from '@shared/errors'
+import { FAILURE_SENTENCES } from '@shared/failure-sentences'
 import { CANCELLED } from '@shared/failure-texts'
 import { MINUTE } from '@shared/time/durations'
 import type { AwaitedLlmJobRequest, LlmJobResult } from './job'
@@ -7,7 +8,6 @@ import type { OfflineLLMQueue } from './queue'
 
 /** Longer than the watchdog lets a running job stay silent. */
 const DEFAULT_PENDING_TIMEOUT_MS = 15 * MINUTE
-const PENDING_TIMEOUT_TEXT = 'The local AI is stuck on an earlier job. Restart Quorvel and try again.'
 
 export function enqueueAndAwait(queue: OfflineLLMQueue, request: AwaitedLlmJobRequest): Promise<LlmJobResult> {
   const { userId, abortSignal, pendingTimeoutMs = DEFAULT_PENDING_TIMEOUT_MS } = request
@@ -15,7 +15,7 @@ export function enqueueAndAwait(queue: OfflineLLMQueue, request: AwaitedLlmJobRe
     let jobId = ''
     const cancel = () => void queue.cancel(jobId, userId)
     const failIfStuck = () => {
-      if (queue.isStuckFor(pendingTimeoutMs)) queue.failPending(jobId, userId, PENDING_TIMEOUT_TEXT)
+      if (queue.isStuckFor(pendingTimeoutMs)) queue.failPending(jobId, userId, FAILURE_SENTENCES.languageModelStuck)
     }
     const deadline = pendingTimeoutMs > 0 ? setInterval(failIfStuck, pendingTimeoutMs).unref() : undefined
     const stop = combineStops(

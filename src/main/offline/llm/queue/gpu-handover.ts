@@ -3,6 +3,7 @@ import type { LlmRuntime } from '@main/offline/llm/runtime/runtime'
 import { addLlmBreadcrumb } from '@main/offline/llm/runtime/service/breadcrumb'
 import { createLogger } from '@node/log'
 import { SECOND } from '@shared/time/durations'
+import type { JobPatience } from './job'
 import type { OfflineLLMQueue } from './queue'
 
 const log = createLogger('llm-queue-worker')
@@ -24,8 +25,9 @@ export class GpuHandover {
   }
 
   /** For a model that may not stay loaded beside a file transcription. Call it while that counts as active. */
-  async handOffLocalAiForFileTranscription(): Promise<void> {
-    const release = await this.#handOff('a file transcription needs the GPU', 'llm_job_paused_for_file_transcription')
+  async handOffLocalAiForFileTranscription(patience?: JobPatience): Promise<void> {
+    const reason = 'a file transcription needs the GPU'
+    const release = await this.#handOff(reason, 'llm_job_paused_for_file_transcription', patience)
     release()
   }
 
@@ -61,8 +63,10 @@ export class GpuHandover {
     clearTimeout(this.#recheck)
   }
 
-  async #handOff(reason: string, breadcrumb: string): Promise<() => void> {
+  async #handOff(reason: string, breadcrumb: string, patience?: JobPatience): Promise<() => void> {
     const release = this.queue.holdClaims()
+    if (patience) await this.queue.letRunningJobEnd(patience)
+    if (patience?.signal.aborted) return release
     const jobId = this.queue.requeueRunning(reason)
     if (jobId) addLlmBreadcrumb(breadcrumb, 'info', { jobId })
     await this.releaseOfflineLLMForGpuHandoff()

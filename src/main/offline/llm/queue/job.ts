@@ -1,6 +1,7 @@
 /** What the callers of the queue, and its worker, give and get. */
 import type { LlmGenerationProgress } from '@shared/models/language-model'
 import type { LlmContextUsage, LlmJobOwner, LlmJobPayload, LlmJobSource } from '@shared/models/llm-job'
+import type { Milliseconds } from '@shared/time/durations'
 
 export interface LlmJobRequest {
   /** For work on a recording: its owner, who need not be signed in. */
@@ -22,12 +23,28 @@ export interface AwaitedLlmJobRequest extends LlmJobRequest {
   onGenerationProgress?(progress: LlmGenerationProgress): void
 }
 
+/** How long a file transcription lets the running job go on before it takes the model away. */
+export interface JobPatience {
+  atMostMs: Milliseconds
+  /** Of the file. */
+  signal: AbortSignal
+}
+
 /** The `error` of a job that was cancelled is `CANCELLED`. */
 export type LlmJobResult =
   { ok: true; text: string; elapsedMs: number; jobId: string } | { ok: false; error: string; jobId: string }
 
+/** One answer of the model, and what it was asked. A long transcript takes many. */
+export interface WrittenAnswer {
+  system?: string
+  prompt?: string
+  text: string
+}
+
 export interface LlmQueueWorkerParams extends Required<LlmJobRequest> {
   abortSignal: AbortSignal
+  /** In order, also those of earlier runs that were interrupted. The worker adds to it. */
+  written: WrittenAnswer[]
   onToken(chunk: string): void
   onGenerationProgress(progress: LlmGenerationProgress): void
   onContextUsage(usage: LlmContextUsage): void

@@ -2,6 +2,7 @@
 import type { LocalLlmRunRequest, LocalLlmRunResult } from '@bridge/namespaces/offline/transcribe'
 import { getCurrentUserId } from '@main/session'
 import { createLogger } from '@node/log'
+import { FAILURE_SENTENCES } from '@shared/failure-sentences'
 import type { UserId } from '@shared/ids'
 import { GLOBAL_USER } from '@shared/models/llm-job'
 import type { LlmJobResult } from './job'
@@ -9,12 +10,15 @@ import type { OfflineLLMQueue } from './queue'
 
 const log = createLogger('offline:llm:cancel')
 
-const OUT_OF_TIME = 'The local AI took too long to answer.'
+const OUT_OF_TIME = FAILURE_SENTENCES.languageModelTooSlow
 const TEST_PROMPT = 'In one short sentence, say that you are ready to summarise meetings.'
 const TEST_MAX_TOKENS = 128
 const QUESTION_THOUGHT_TOKENS = 1024
 
-/** Only the time in which the job runs counts against its budget, and a job that was put back gets all of it again. */
+/**
+ * The budget begins when the model reads the prompt. Neither the wait behind other jobs counts nor the loading of the
+ * model, which takes a minute from a slow disk. A job that was put back gets all of it again.
+ */
 export async function runPageJob(
   queue: OfflineLLMQueue,
   userId: UserId,
@@ -25,11 +29,14 @@ export async function runPageJob(
   const payload = { ...fields, thoughtTokens: fields.op === 'ask' && !runBudgetMs ? QUESTION_THOUGHT_TOKENS : 0 }
   let ownJobId = ''
   let budget: NodeJS.Timeout | undefined
-  const unsubscribe = queue.on('job-update', (event) => {
-    if (event.jobId !== ownJobId || !runBudgetMs) return
-    if (event.type === 'requeued') clearTimeout(budget)
-    if (event.type !== 'running') return
-    budget = setTimeout(() => queue.cancel(ownJobId, userId, { failWith: OUT_OF_TIME }), runBudgetMs).unref()
+  const unsubscribe = queue.on('job-update', ({ jobId, type }) => {
+    if (jobId !== ownJobId || !runBudgetMs) return
+    if (type === 'generation-progress') {
+      budget ??= setTimeout(() => queue.cancel(ownJobId, userId, { failWith: OUT_OF_TIME }), runBudgetMs).unref()
+    } else if (type === 'requeued') {
+      clearTimeout(budget)
+      budget = undefined
+    }
   })
   const onJobId = (id: string) => {
     ownJobId = id

@@ -85,13 +85,16 @@ test.each([
   const { queue, nextJob } = setUp()
   const { jobId } = queue.enqueue(job())
   const running = await nextJob()
+  running.written.push({ text: 'Notes on the first part' })
   const release = queue.holdClaims()
   for (const step of steps) step(queue, jobId)
   if (error) running.fail(error)
   await expect.poll(() => queue.getStatus(jobId)?.state).toBe(state)
 
   release()
-  if (state === 'pending') expect(queue.getStatus((await nextJob()).jobId)).toMatchObject({ jobId, attemptCount: 2 })
+  if (state !== 'pending') return
+  expect(await nextJob()).toMatchObject({ jobId, written: [{ text: 'Notes on the first part' }] })
+  expect(queue.getStatus(jobId)).toMatchObject({ attemptCount: 2 })
 })
 
 test.each(['a meeting', 'a file transcription'])('a job outwaits %s, also past its deadline', async (blocker) => {
@@ -123,16 +126,21 @@ test('a deadline fails a job behind a silent one, not behind one that generates'
   expect(await waiting).toMatchObject({ ok: false, error: expect.stringContaining('stuck') })
 })
 
-test("a page's time budget counts only while its job runs, and anew after a requeue", async () => {
+test("a page's time budget counts only while the model reads and writes, and anew after a requeue", async () => {
   useFakeTimers()
-  const { queue } = setUp()
+  const { queue, started } = setUp()
   const reply = runPageJob(queue, ADA, { llmModelId: 'small', op: 'ask', jobId: 'page-job-1', runBudgetMs: MINUTE })
-  await vi.advanceTimersByTimeAsync(0.9 * MINUTE)
+  const loadAndWrite = async () => {
+    await vi.advanceTimersByTimeAsync(2 * MINUTE)
+    started.at(-1)?.onGenerationProgress({ thoughtTokens: 0, responseTokens: 1, thoughtBudget: 0, elapsedMs: 1 })
+    await vi.advanceTimersByTimeAsync(0.9 * MINUTE)
+  }
+  await loadAndWrite()
   const release = queue.holdClaims()
   requeue(queue)
   await vi.advanceTimersByTimeAsync(5 * MINUTE)
   release()
-  await vi.advanceTimersByTimeAsync(0.9 * MINUTE)
+  await loadAndWrite()
   expect(queue.getStatus('page-job-1')).toMatchObject({ state: 'in_flight', payload: { thoughtTokens: 0 } })
   await vi.advanceTimersByTimeAsync(MINUTE)
   expect(await reply).toMatchObject({ ok: false, timedOut: true })

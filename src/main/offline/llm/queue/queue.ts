@@ -2,15 +2,23 @@ import { randomUUID } from 'node:crypto'
 import * as jobs from '@main/database/local/llm-queue'
 import type { Db } from '@main/database/statements'
 import { JobLoop } from '@main/job-loop'
+import { combineStops } from '@main/lifecycle'
 import { createLogger } from '@node/log'
 import { errorCode, errorMessage } from '@shared/errors'
 import { Emitter } from '@shared/events'
 import type { StagingId } from '@shared/ids'
 import type { LlmJobUpdate, LlmJobUpdateEvent } from '@shared/models/language-model'
 import type { LlmContextUsage, LlmJobOwner, LlmJobState, LlmQueueJobView } from '@shared/models/llm-job'
-import { SECOND } from '@shared/time/durations'
+import { type Milliseconds, SECOND } from '@shared/time/durations'
 import { enqueueAndAwait } from './await-job'
-import type { AwaitedLlmJobRequest, LlmJobRequest, LlmJobResult, LlmQueueWorker } from './job'
+import type {
+  AwaitedLlmJobRequest,
+  JobPatience,
+  LlmJobRequest,
+  LlmJobResult,
+  LlmQueueWorker,
+  WrittenAnswer,
+} from './job'
 
 const log = createLogger('OfflineLLMQueue')
 
@@ -41,6 +49,7 @@ interface OpenJob {
 
 interface Run {
   job: OpenJob
+  startedAt: Milliseconds
   cancel?: { failWith?: string }
   isRequeued?: boolean
   contextUsage?: LlmContextUsage
@@ -53,6 +62,8 @@ export class OfflineLLMQueue extends Emitter<QueueEvents> {
   readonly #db: Db
   /** Kept beside the rows, so that a job still ends for its caller when its row is deleted or can't be written. */
   readonly #open = new Map<string, OpenJob>()
+  /** By job. Lost at a quit, like the jobs themselves. */
+  readonly #written = new Map<string, WrittenAnswer[]>()
   readonly #holds = new Set<symbol>()
   readonly #loop = new JobLoop('[OfflineLLMQueue] the next job', (signal) => this.#runNext(signal))
   #run: Run | null = null
@@ -109,13 +120,32 @@ export class OfflineLLMQueue extends Emitter<QueueEvents> {
     }
   }
 
-  /** Stops the running job, which later runs again from its start. Returns its id. */
+  /** Stops the running job, which later goes on after the last whole answer of the model. Returns its id. */
   requeueRunning(reason: string): string | null {
     if (!this.#run) return null
     log.info(`job ${this.#run.job.jobId} goes back to waiting: ${reason}`)
     this.#run.isRequeued = true
     this.#loop.cancelRunning()
     return this.#run.job.jobId
+  }
+
+  /** Resolves when the running job has ended, and at the latest when it has run for as long again. */
+  async letRunningJobEnd({ atMostMs, signal }: JobPatience): Promise<void> {
+    const run = this.#run
+    if (!run || signal.aborted) return
+    await new Promise<void>((resolve) => {
+      const settle = () => {
+        stop()
+        resolve()
+      }
+      const timer = setTimeout(settle, Math.min(atMostMs, performance.now() - run.startedAt))
+      signal.addEventListener('abort', settle)
+      const stop = combineStops(
+        () => clearTimeout(timer),
+        () => signal.removeEventListener('abort', settle),
+        this.on('job-update', () => this.#run === run || settle()),
+      )
+    })
   }
 
   /** No job starts until the returned function is called. */
@@ -154,7 +184,7 @@ export class OfflineLLMQueue extends Emitter<QueueEvents> {
 
   /** Whether a job runs and has shown no progress for this long. */
   isStuckFor(ms: number): boolean {
-    return this.#run !== null && Date.now() - this.#lastProgressAt >= ms
+    return this.#run !== null && performance.now() - this.#lastProgressAt >= ms
   }
 
   peekPendingModelId(): string | null {
@@ -180,7 +210,7 @@ export class OfflineLLMQueue extends Emitter<QueueEvents> {
   }
 
   async #runJob({ jobId, userId, source, payload }: LlmQueueJobView, signal: AbortSignal): Promise<void> {
-    const run: Run = { job: { jobId, userId, source } }
+    const run: Run = { job: { jobId, userId, source }, startedAt: performance.now() }
     this.#run = run
     const ending = await this.#callWorker(run, payload, signal).catch((error: unknown) => endingAfterError(run, error))
     this.#run = null
@@ -190,15 +220,18 @@ export class OfflineLLMQueue extends Emitter<QueueEvents> {
   async #callWorker(run: Run, payload: LlmQueueJobView['payload'], abortSignal: AbortSignal): Promise<Ending> {
     const { job } = run
     const report = (update: LlmJobUpdate) => {
-      this.#lastProgressAt = Date.now()
+      this.#lastProgressAt = performance.now()
       if (!this.#loop.isStopped) this.#announce(job, update)
     }
     if (!jobs.claimLlmJob(this.#db, job.jobId)) return { type: 'cancelled' }
     report({ type: 'running' })
+    const written = this.#written.get(job.jobId) ?? []
+    this.#written.set(job.jobId, written)
     const answer = await this.deps.worker({
       ...job,
       payload,
       abortSignal,
+      written,
       onToken: (chunk) => chunk && report({ type: 'progress', chunk }),
       onGenerationProgress: (progress) => report({ type: 'generation-progress', ...progress }),
       onPartsProgress: (percent) => this.emit('parts-progress', job.jobId, percent),
@@ -214,7 +247,10 @@ export class OfflineLLMQueue extends Emitter<QueueEvents> {
     if (ending.type === 'failed') log.error(`job ${job.jobId} failed: ${ending.errorText}`)
     const isWritten = this.#writeEnding(job, ending, contextUsage)
     const final: Ending = ending.type === 'requeued' && !isWritten ? { type: 'cancelled' } : ending
-    if (final.type !== 'requeued') this.#open.delete(job.jobId)
+    if (final.type !== 'requeued') {
+      this.#open.delete(job.jobId)
+      this.#written.delete(job.jobId)
+    }
     this.#announce(job, final)
     this.#broadcastPositionUpdates(job.userId)
   }

@@ -3,7 +3,7 @@ import { join } from 'node:path'
 import type { GenerationOptions } from '@main/offline/llm/runtime/service/run-job'
 import { workerPath } from '@node/processes/worker'
 import type { LlmJobPayload } from '@shared/models/llm-job'
-import { MINUTE } from '@shared/time/durations'
+import { HOUR, MINUTE, SECOND } from '@shared/time/durations'
 import { ADA, memoryDatabase } from '@test/fixtures/database'
 import { MODEL_ANSWER, testModels } from '@test/fixtures/engines'
 import { createHeldLlmQueue } from '@test/fixtures/llm-queue'
@@ -11,6 +11,7 @@ import { createTestLlmRuntime } from '@test/fixtures/llm-runtime'
 import { temporaryFolder } from '@test/fixtures/temporary-folder'
 import { describe, expect, onTestFinished, test, vi } from 'vitest'
 import { CPU_ROUTE_RELEASE_RECHECK_MS, GpuHandover } from './gpu-handover'
+import type { WrittenAnswer } from './job'
 import type { JobService } from './model-call'
 import { detectTextLanguage } from './output-language'
 import { answerJob, makeLlmQueueWorker } from './worker'
@@ -19,9 +20,10 @@ const ENGLISH = 'The budget is almost done and we will send it to the board on M
 const FRENCH = 'Le budget est presque prêt et nous allons le donner au conseil pour la réunion.'
 
 /** Runs a job on a model that gives these answers in turn, the last one for good. Null: it stays silent. */
-function runWithAnswers(payload: Partial<LlmJobPayload>, answers: (string | null)[]) {
+function runWithAnswers(payload: Partial<LlmJobPayload>, answers: (string | null)[], written: WrittenAnswer[] = []) {
   const calls: (GenerationOptions & { prompt?: string })[] = []
   const streamed: string[] = []
+  const run = new AbortController()
   const generate = (options: GenerationOptions = {}) =>
     new Promise<string>((resolve, reject) => {
       const answer = answers[Math.min(calls.push(options), answers.length) - 1]
@@ -42,13 +44,14 @@ function runWithAnswers(payload: Partial<LlmJobPayload>, answers: (string | null
     userId: ADA,
     source: 'test',
     payload: { llmModelId: 'small', op: 'enhance', ...payload } as const,
-    abortSignal: new AbortController().signal,
+    abortSignal: run.signal,
+    written,
     onToken: (chunk: string) => streamed.push(chunk),
     onGenerationProgress() {},
     onContextUsage() {},
     onPartsProgress() {},
   }
-  return { text: answerJob(service, job, 'en-US'), calls, streamed }
+  return { text: answerJob(service, job, 'en-US'), calls, streamed, interrupt: () => run.abort() }
 }
 
 describe('the language of an answer', () => {
@@ -111,6 +114,24 @@ test.each([false, true])(
   },
 )
 
+test('a job that was interrupted in a long transcript goes on where it was, unless something else is asked now', async () => {
+  const transcript = Array.from({ length: 120 }, (_, index) => `${ENGLISH} #${index}.`).join('\n')
+  const payload = { eachPart: true, transcript, prompt: `Task: ${transcript}` }
+  const written: WrittenAnswer[] = []
+  const first = runWithAnswers(payload, ['One', 'Two', null], written)
+  await expect.poll(() => first.calls.length).toBe(3)
+  first.interrupt()
+  await expect(first.text).rejects.toThrow('aborted')
+
+  const second = runWithAnswers(payload, ['More'], written)
+  expect(await second.text).toMatch(/^One\n\nTwo\n\nMore/)
+  expect(second.calls[0]?.prompt).toBe(first.calls[2]?.prompt)
+  expect(second.streamed.slice(0, 3)).toEqual(['One', 'Two', 'More'])
+
+  const other = runWithAnswers({ ...payload, prompt: `Other task: ${transcript}` }, ['New'], written)
+  expect(await other.text).toMatch(/^New\n\nNew/)
+})
+
 test('a silent model fails the job with a message that is no cancellation', async () => {
   vi.useFakeTimers()
   onTestFinished(() => void vi.useRealTimers())
@@ -139,6 +160,26 @@ test('a meeting takes the model from a running job, which runs again afterwards'
   expect(await result).toMatchObject({ ok: true, text: MODEL_ANSWER })
   expect(queue.list(ADA)[0]?.attemptCount).toBe(2)
   expect(await run('deleted')).toMatchObject({ ok: false, error: 'model_not_ready' })
+})
+
+test.each([
+  { name: 'ends in the time that it has run for', endsAfter: MINUTE / 2, atMostMs: HOUR, attempts: 1 },
+  { name: 'takes longer', endsAfter: 2 * MINUTE, atMostMs: HOUR, attempts: 2 },
+  { name: 'would outlast a short file', endsAfter: MINUTE / 2, atMostMs: SECOND, attempts: 2 },
+])('a file that needs the graphics card meets a job that $name', async ({ endsAfter, atMostMs, attempts }) => {
+  vi.useFakeTimers()
+  onTestFinished(() => void vi.useRealTimers())
+  const { queue, started } = createHeldLlmQueue(memoryDatabase())
+  const { jobId } = queue.enqueue({ userId: ADA, source: 'test', payload: { llmModelId: 'small', op: 'ask' } })
+  await vi.advanceTimersByTimeAsync(MINUTE)
+
+  const { signal } = new AbortController()
+  const handover = new GpuHandover(queue, createTestLlmRuntime())
+  const isHandedOver = handover.handOffLocalAiForFileTranscription({ atMostMs, signal })
+  setTimeout(() => started[0]?.answer('Done'), endsAfter)
+  await vi.advanceTimersByTimeAsync(3 * MINUTE)
+  await isHandedOver
+  expect(queue.getStatus(jobId)).toMatchObject({ attemptCount: attempts })
 })
 
 test('a model that a transcription kept off the card is released after it, but not under a running job', async () => {

@@ -7,7 +7,7 @@ import type { LlmQueueWorker, LlmQueueWorkerParams } from './job'
 import { answerEachPart, answerFromParts } from './long-transcript'
 import { callModel, type JobService, type ModelCall } from './model-call'
 import { resolveOutputLanguage, withOutputLanguageRule } from './output-language'
-import { writeAnswer } from './write-answer'
+import { type Generate, writeAnswer } from './write-answer'
 
 export function makeLlmQueueWorker({ slot, arbiter, readers }: LlmRuntime, getAppLocale: () => string): LlmQueueWorker {
   return async (job) => {
@@ -34,12 +34,32 @@ export function chooseJobModelPath(choice: {
 
 export async function answerJob(service: JobService, job: LlmQueueWorkerParams, appLocale: string): Promise<string> {
   const call = firstCall(job.payload, appLocale)
-  const generate = (next: ModelCall) => callModel(service, job, next)
+  const generate = continueWriting(job, (next) => callModel(service, job, next))
   if (call.op === 'enhance' && call.prompt) {
     const text = await (call.eachPart ? answerEachPart : answerFromParts)({ service, job, generate }, call)
     if (text !== null) return text
   }
   return writeAnswer(generate, call)
+}
+
+/**
+ * A job runs again from its start after a meeting or a file has taken the model from it, maybe after many minutes. What
+ * it had written by then is taken as it is, for as long as the same is asked: another context cuts a transcript elsewhere.
+ */
+function continueWriting({ written, onToken }: LlmQueueWorkerParams, generate: Generate): Generate {
+  let taken = 0
+  return async (call) => {
+    const { system, prompt } = call
+    const earlier = written[taken]
+    if (earlier && earlier.system === system && earlier.prompt === prompt) {
+      taken++
+      if (call.isStreamed) onToken(earlier.text)
+      return earlier.text
+    }
+    const text = await generate(call)
+    written.splice(taken++, Number.POSITIVE_INFINITY, { system, prompt, text })
+    return text
+  }
 }
 
 function firstCall(payload: LlmJobPayload, appLocale: string): ModelCall {

@@ -1,6 +1,7 @@
 /** Where the sound of a recording lies. Only a file inside the staging folder is ever returned. */
 
 import { dirname, join } from 'node:path'
+import type { MediaReference } from '@bridge/namespaces/offline/media'
 import type { OfflineSyncRow } from '@bridge/namespaces/offline/queue'
 import { getLocalAudioPath } from '@main/database/local/audio-paths'
 import type { Db } from '@main/database/statements'
@@ -8,6 +9,7 @@ import { backfillStagingAudioPath } from '@main/database/sync/pending-sync'
 import { existingFile, type OwnPath, parseOwnPath } from '@main/files/own-folders'
 import { createLogger } from '@node/log'
 import type { UserId } from '@shared/ids'
+import { findRecordingHere } from '../here'
 import { parseStagingPath } from '../staging-file'
 import { VIDEO_EXTENSIONS } from './media-type'
 
@@ -27,6 +29,17 @@ export function findStagingMedia(db: Db, row: Located): OwnPath | null {
 /** The sound that was kept here of a recording that went to the cloud. */
 export function findTranscriptMedia(db: Db, userId: UserId, serverTranscriptId: string): OwnPath | null {
   return existingFile(parseOwnPath(getLocalAudioPath(db, userId, serverTranscriptId), ['offline-staging']))
+}
+
+/** Null when the user has no such recording, or its file is not on this computer. */
+export function findReferencedMedia(
+  db: Db,
+  userId: UserId,
+  { stagingId, transcriptId = '' }: MediaReference,
+): OwnPath | null {
+  if (!stagingId) return findTranscriptMedia(db, userId, transcriptId)
+  const row = findRecordingHere(db, userId, stagingId)
+  return row && findStagingMedia(db, row)
 }
 
 function resolveStagingAudioFromJsonPath(db: Db, row: Located): OwnPath | null {

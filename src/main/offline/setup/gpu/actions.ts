@@ -94,7 +94,7 @@ export async function runAction(
 export function installVulkanRuntime({ cuda }: GpuSetupNeeds, run: ActionRun, message?: string): Promise<SetupResult> {
   return ensureVulkanRuntimeAvailable(cuda.system, {
     signal: run.signal,
-    onProgress: (progress) => run.report({ ...progress, ...percentOf(progress), message }),
+    onProgress: (progress) => run.report({ ...progress, ...percentOf(progress), step: 'runtime', message }),
   })
 }
 
@@ -107,7 +107,7 @@ export async function installLlmBackend(
   const previous = (getSetting('qwen3_gpu_backend') ?? 'auto') as LlmBackendChoice
   let deviceNames: string[] = []
   if (backend !== 'auto' && backend !== 'cpu') {
-    report({ phase: 'verifying', message: `Starting ${BACKEND_LABELS[backend]}...` })
+    report({ phase: 'verifying', step: 'backend', message: `Starting ${BACKEND_LABELS[backend]}...` })
     const probe = await probeBinding({ backend, cudaBundle: cuda.getInstalledBundle() ?? undefined }, { signal })
     if (signal.aborted) return CANCELLED
     if (!probe.ok) {
@@ -141,7 +141,7 @@ export async function installRecommendedModel(
   const manifest = await models.refreshManifest().catch(() => undefined)
   const isInManifest = (id: string) => Boolean(manifest?.models.some((entry) => entry.id === id))
   const wanted = llmToInstall(modelId, stateOf, isInManifest)
-  run.report({ phase: 'downloading', message: `Recommended ${wanted} (${tier}). ${reason}` })
+  run.report({ phase: 'downloading', step: 'model', message: `Recommended ${wanted} (${tier}). ${reason}` })
   return delegateModelDownload(wanted, models, run, { reason, tier })
 }
 
@@ -182,8 +182,8 @@ export async function delegateModelDownload(
       () => signal.removeEventListener('abort', cancel),
       models.on(
         'progress',
-        ofThis(({ downloadedBytes, totalBytes, percent }) =>
-          report({ phase: 'downloading', receivedBytes: downloadedBytes, totalBytes, percent: Math.round(percent) }),
+        ofThis(({ downloadedBytes: receivedBytes, totalBytes, percent }) =>
+          report({ phase: 'downloading', step: 'model', receivedBytes, totalBytes, percent: Math.round(percent) }),
         ),
       ),
       models.on(
@@ -259,7 +259,7 @@ async function measureBackends(needs: GpuSetupNeeds, { signal, report }: ActionR
         event.phase === 'started'
           ? `Testing ${label}... (the first run can take a minute while the GPU compiles kernels)`
           : `${label}: ${describeOutcome(event.outcome)}`
-      report({ phase: 'verifying', message })
+      report({ phase: 'verifying', step: 'measure', message })
     },
   })
   if (signal.aborted) return CANCELLED

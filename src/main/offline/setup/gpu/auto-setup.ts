@@ -195,7 +195,7 @@ function reportInstall(progress: NvidiaInstallProgress, report: ActionRun['repor
 async function setUpSpeechEngine({ engine }: GpuSetupNeeds, { signal, report }: ActionRun): Promise<SetupResult> {
   if (signal.aborted) return CANCELLED
   const stopReporting = engine.engineEvents.on('progress', ({ percent }) =>
-    report({ phase: 'downloading', percent, message: 'Setting up the offline engine...' }),
+    report({ phase: 'downloading', step: 'engine', percent, message: 'Setting up the offline engine...' }),
   )
   try {
     await engine.ensureEngineInstalled()

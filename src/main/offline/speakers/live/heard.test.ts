@@ -24,13 +24,13 @@ test('voice and quiet are counted across pieces', () => {
   expect(captureLevels(new Int16Array(1600), 300)).toEqual({ voicedMs: 0, quietMs: 400 })
 })
 
-test('the last 35 seconds can be cut, and only while their conversation runs', () => {
+test('the last five minutes can be cut, and only while their conversation runs', () => {
   const heard = new HeardConversation()
   expect(heard.clipPcm('a', 0, 1)).toBeNull()
-  for (let second = 0; second < 50; second++) heard.push('a', sound(second, second + 1))
+  for (let second = 0; second < 302; second++) heard.push('a', sound(second, second + 1))
   expect(secondsIn(heard.clipPcm('a', 40, 42.5))).toEqual([2.5, 40])
-  expect(secondsIn(heard.clipPcm('a', 3, 17))).toEqual([2, 15])
-  expect(heard.clipPcm('a', 3, 14)).toBeNull()
+  expect(secondsIn(heard.clipPcm('a', 0, 4))).toEqual([2, 2])
+  expect(heard.clipPcm('a', 0, 2)).toBeNull()
   expect(
     secondsIn(
       heard.cutSpans('a', [

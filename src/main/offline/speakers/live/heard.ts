@@ -7,7 +7,7 @@ import { SAMPLES_PER_MS } from '@node/speakers/live/protocol'
 import { SAMPLE_RATE } from '@node/speech/wav-file'
 import { frameIsVoice } from '@shared/live-speakers/voice-level'
 import type { WhisperStreamingTurnEvent } from '@shared/recordings/live-events'
-import { detectForgetPhrase } from '@shared/speakers/spoken-consent'
+import { ForgetWishes } from '@shared/speakers/spoken-consent'
 import { MINUTE, type Milliseconds, SECOND, type Seconds } from '@shared/time/durations'
 import type { TimeSpan } from '@shared/time/spans'
 
@@ -41,24 +41,20 @@ interface Listen {
 interface Conversation {
   sessionId: string
   language: string | null
-  /** For the sentence that was just said. */
-  recent: SoundTape
-  /** For finding enough speech of one voice. */
-  long: SoundTape
+  sound: SoundTape
+  wishes: ForgetWishes
 }
 
 const BYTES_PER_SAMPLE = 2
 const BYTES_PER_MS = SAMPLES_PER_MS * BYTES_PER_SAMPLE
 
-const RING_MAX_BYTES = 35 * SECOND * BYTES_PER_MS
-const LONG_MAX_BYTES = 5 * MINUTE * BYTES_PER_MS
+/** Enough speech of one voice, and a sentence whose words a slow computer finds minutes later. */
+const KEPT_SOUND_BYTES = 5 * MINUTE * BYTES_PER_MS
 
 const CAPTURE_FRAME_SAMPLES = 1600
 const CAPTURE_MIN_MS = 500
 export const SESSION_CAPTURE_MAX_MS = 60 * SECOND
 const MAX_OPEN_CAPTURES = 4
-/** How long somebody may take to say that a voice is to be forgotten. */
-const WISH_MAX_SEC: Seconds = 4
 /** By so much, the engine may set a word too early. */
 const WORD_START_SEC: Seconds = 0.3
 
@@ -66,22 +62,15 @@ export class HeardConversation {
   #conversation: Conversation | null = null
   readonly #captures = new Map<string, Capture>()
   readonly #listens = new Map<string, Listen>()
-  #latestLines: CommittedText[] = []
 
   /** Drops an earlier conversation. */
   begin(sessionId: string, language: string | null = null): Conversation {
     if (this.#conversation) this.drop(this.#conversation.sessionId)
-    this.#conversation = {
-      sessionId,
-      language,
-      recent: new SoundTape(RING_MAX_BYTES),
-      long: new SoundTape(LONG_MAX_BYTES),
-    }
+    this.#conversation = { sessionId, language, sound: new SoundTape(KEPT_SOUND_BYTES), wishes: new ForgetWishes() }
     return this.#conversation
   }
 
   drop(sessionId: string): void {
-    this.#latestLines = []
     if (this.#conversation?.sessionId === sessionId) this.#conversation = null
     for (const open of [this.#captures, this.#listens]) {
       for (const [id, each] of open) if (each.sessionId === sessionId) open.delete(id)
@@ -91,9 +80,8 @@ export class HeardConversation {
   /** Keeps `pcm`, so it must be the caller's last use of it. */
   push(sessionId: string, pcm: Uint8Array<ArrayBuffer>): void {
     const current = this.#conversation
-    const { recent, long } = current?.sessionId === sessionId ? current : this.begin(sessionId)
-    recent.push(pcm)
-    long.push(pcm)
+    const { sound } = current?.sessionId === sessionId ? current : this.begin(sessionId)
+    sound.push(pcm)
     for (const capture of this.#captures.values()) if (capture.sessionId === sessionId) feedCapture(capture, pcm)
   }
 
@@ -101,13 +89,13 @@ export class HeardConversation {
   clipPcm(sessionId: string, start: Seconds, end: Seconds): Uint8Array | null {
     const from = Math.max(0, start)
     return this.#conversation?.sessionId === sessionId
-      ? this.#conversation.recent.cut({ start: from, end: Math.max(from, end) })
+      ? this.#conversation.sound.cut({ start: from, end: Math.max(from, end) })
       : null
   }
 
   /** What is still kept of these stretches, one after the other. */
   cutSpans(sessionId: string, spans: TimeSpan[]): Uint8Array {
-    const tape = this.#conversation?.sessionId === sessionId ? this.#conversation.long : null
+    const tape = this.#conversation?.sessionId === sessionId ? this.#conversation.sound : null
     return new Uint8Array(Buffer.concat(spans.flatMap((span) => tape?.cut(span) ?? [])))
   }
 
@@ -143,9 +131,9 @@ export class HeardConversation {
 
   listenStart() {
     if (!this.#conversation) return NO_SESSION
-    const { sessionId, recent } = this.#conversation
+    const { sessionId, sound } = this.#conversation
     const id = randomUUID()
-    this.#listens.set(id, { sessionId, openedAt: recent.length, committed: new Map(), partial: '' })
+    this.#listens.set(id, { sessionId, openedAt: sound.length, committed: new Map(), partial: '' })
     return { ok: true, id, sessionId } as const
   }
 
@@ -171,27 +159,11 @@ export class HeardConversation {
       listen.partial = (turn.is_partial && isAnswer && (tailOf(turn) || text)) || ''
       if (!turn.is_partial && isAnswer && text) listen.committed.set(turn.turn_id ?? `o${turn.turn_order}`, text)
     }
-    const language = this.#conversation?.sessionId === sessionId ? this.#conversation.language : null
     if (turn.is_partial || !text) return null
+    const isCurrent = this.#conversation?.sessionId === sessionId
+    const { language, wishes } = (isCurrent && this.#conversation) || { language: null, wishes: new ForgetWishes() }
     const line = { sessionId, start, end, text, language }
-    return this.#findForgetWish(line) ?? (isListening ? null : line)
-  }
-
-  /** The engine commits a few words at a time: "forget my" may come before "voice". */
-  #findForgetWish(line: CommittedText): CommittedText | null {
-    const { sessionId, start, end, language } = line
-    this.#latestLines = [
-      ...this.#latestLines.filter((each) => each.sessionId === sessionId && start - each.end <= WISH_MAX_SEC),
-      line,
-    ]
-    for (let from = this.#latestLines.length - 1; from >= 0; from--) {
-      const lines = this.#latestLines.slice(from)
-      const text = lines.map((each) => each.text).join(' ')
-      if (!detectForgetPhrase(text, language)) continue
-      this.#latestLines = []
-      return { sessionId, start: lines[0]?.start ?? start, end, text, language }
-    }
-    return null
+    return wishes.hear(line, language) ?? (isListening ? null : line)
   }
 }
 

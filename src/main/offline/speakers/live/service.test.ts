@@ -124,7 +124,9 @@ test('a known voice is recognised until it is forgotten', async () => {
   const robin: KnownVoice = { id: 'robin-1', name: 'Robin', vector: clip.vector, kind: 'met', person: 'robin' }
   let voices = [robin, { ...robin, id: 'robin-2' }]
   const loadVoices = async () => ({ voices, thresholds: null })
-  const { service, play, latest } = setUp({ loadVoices })
+  const { service, play, say, latest } = setUp({ loadVoices })
+  const lines: string[] = []
+  service.on('committed-text', ({ text }) => lines.push(text))
   service.on('in-person-seen', (ids) => seen.push(ids))
   const names = () => latest()?.speakers.flatMap(({ name }) => name ?? [])
 
@@ -136,6 +138,8 @@ test('a known voice is recognised until it is forgotten', async () => {
   expect(found).toEqual({ id: expect.stringMatching(/^robin-/), decided: true })
   expect(service.storedVoiceAt('a', READER.start, READER.end)).toEqual({ id: null, decided: true })
 
+  say({ ...OPERATOR, transcript: 'Forget my voice.' })
+  expect(lines).toEqual(['Forget my voice.'])
   service.forgetStored(found?.id ?? '')
   expect(names()).toEqual([])
   play(26, 45)
@@ -146,8 +150,11 @@ test('a known voice is recognised until it is forgotten', async () => {
   expect(seen).toEqual([])
 
   await service.start('b', 'en')
-  play(0, 11, 'b')
-  await waitUntil('the name again', () => names()?.includes('Robin'))
+  play(0, 8, 'b')
+  await waitUntil('the name, after eight seconds of speech', () => names()?.includes('Robin'))
+  voices = voices.map((voice) => ({ ...voice, name: 'Robin Berg' }))
+  await service.refreshKnownVoices()
+  expect(names()).toEqual(['Robin Berg'])
   voices = []
   await service.refreshKnownVoices()
   expect(names()).toEqual([])

@@ -354,7 +354,7 @@ export class LiveSpeakerService extends Emitter<LiveSpeakerEvents> {
   }
 
   #open(sessionId: string, language: string | null, models: LiveSpeakerModels, isCloud: boolean): Session {
-    const voices = new ConversationVoices(this.#worker, models, this.needs.restartDelayMs)
+    const voices = new ConversationVoices(this.#worker, models, this.needs)
     for (const person of this.#people) person.label = voices.tracker.addPerson(person) ?? ''
     const session: Session = {
       sessionId,
@@ -389,7 +389,10 @@ export class LiveSpeakerService extends Emitter<LiveSpeakerEvents> {
     const rule = storedVoiceRule(thresholds?.high, language, voices.length)
     for (const voice of voices) {
       const [you, named] = [voice.kind === 'you', voice.kind === 'named']
-      if (tracker.addStoredVoiceprint({ ...voice, you, named, rule })) known.set(voice.id, voice)
+      // Somebody may have another name by now.
+      if (known.get(voice.id)?.name !== voice.name) tracker.renameStored(voice.id, voice.name)
+      const isAdded = tracker.addStoredVoiceprint({ ...voice, you, named, rule })
+      if (isAdded || known.has(voice.id)) known.set(voice.id, voice)
     }
     tracker.setLikelyRule(likelyVoiceCos(thresholds, language, voices.length))
     tracker.setCentroidNaming(true)

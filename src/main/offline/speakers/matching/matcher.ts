@@ -173,7 +173,7 @@ function isVoiceRecognitionOn(db: Db, userId: UserId): boolean {
 function planComparison(db: Db, userId: UserId, { segments, durationSeconds, language }: StagingTranscript) {
   const speakers = selectVoiceRanges(readVoiceTurns(segments, durationSeconds))
   const voiceprints = listVoiceprints(db, userId)
-  const onlyHere = listDeviceOnly(db, userId).map(({ id }) => id)
+  const onlyHere = listDeviceOnly(db, userId).map(({ id, name, personKey }) => [id, name, personKey])
   const { thresholds } = readLocalVoiceSettings(db, userId)
   const rule = voiceMatchRule(cleanThresholds(thresholds), language, voiceprints.length + onlyHere.length)
   const key = createHash('sha256')

@@ -1,6 +1,7 @@
 import { keepLegacyTranslation, upsertLocalTranslation } from '@main/database/local/translations'
 import type { Db } from '@main/database/statements'
 import { setTranslatedTo } from '@main/database/sync/pending-sync'
+import { emitTranslationStored } from '@main/offline/recordings/changes'
 import { findRecordingHere } from '@main/offline/recordings/here'
 import { changeStagingFile } from '@main/offline/recordings/staging-file'
 import { createLogger } from '@node/log'
@@ -26,6 +27,17 @@ interface StoreOptions {
  * the recording was deleted or cut meanwhile, and after a cancel; then nothing is stored.
  */
 export async function storeTranslation(
+  db: Db,
+  source: TranscriptSource,
+  translation: ShownTranslation,
+  options: StoreOptions,
+): Promise<void> {
+  await storeTabAndFile(db, source, translation, options)
+  const { userId, recordingId } = source
+  if (options.isNew) emitTranslationStored({ userId, recordingId, language: translation.language })
+}
+
+async function storeTabAndFile(
   db: Db,
   source: TranscriptSource,
   translation: ShownTranslation,

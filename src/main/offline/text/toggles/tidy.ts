@@ -1,7 +1,8 @@
 /** Has the model write a whole transcript again, part by part. */
 import { AppError, errorMessage } from '@shared/errors'
 import { type Qwen3Toggle, type Qwen3ToggleMap, resolveToggleSet } from '@shared/post-processing/toggles'
-import { withoutCodeFence, withoutThoughts } from '@shared/summary/answer-text'
+import { collapseSpaces, withoutCodeFence, withoutThoughts } from '@shared/summary/answer-text'
+import { UNSPACED } from '@shared/text/unspaced'
 import { chunkTranscriptByTurns, estimateTidyTokens, splitTurns, type TidyChunk } from './chunks'
 import { createRewriteProgress } from './rewrite-progress'
 
@@ -30,6 +31,9 @@ interface TidiedChunk extends TidyChunk {
 const ATTEMPTS = 2
 /** Deterministic at first; the same answer a second time would help nobody. */
 const SECOND_TEMPERATURE = 0.4
+
+/** With the space after it. A script without spaces has a word for each character. */
+const WORD = new RegExp(`[${UNSPACED}]\\p{M}* ?|[^ ${UNSPACED}]+ ?`, 'gu')
 
 interface PromptOptions {
   targetLanguage?: string | null
@@ -109,7 +113,7 @@ export function redistributeTextToSegments<Segment extends { text: string }>(
   segments: Segment[],
   rewritten: string,
 ): Segment[] {
-  const wordsOf = (text: string) => text.split(/\s+/).filter(Boolean)
+  const wordsOf = (text: string) => collapseSpaces(text).match(WORD) ?? []
   const words = wordsOf(rewritten)
   const counts = segments.map(({ text }) => wordsOf(text).length)
   const total = counts.reduce((sum, count) => sum + count, 0)
@@ -118,7 +122,8 @@ export function redistributeTextToSegments<Segment extends { text: string }>(
   return segments.map((segment, index) => {
     const from = Math.round((counted / total) * words.length)
     counted += counts[index] ?? 0
-    return { ...segment, text: words.slice(from, Math.round((counted / total) * words.length)).join(' ') }
+    const text = words.slice(from, Math.round((counted / total) * words.length)).join('')
+    return { ...segment, text: text.trim() }
   })
 }
 

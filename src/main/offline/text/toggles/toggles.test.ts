@@ -75,6 +75,7 @@ test('a text whose turns were merged is spread by their length, and no segment i
       rewritten,
     ).map(({ text }) => text)
   expect(spread(['a b c', 'um', 'd e f'], 'A b c d e f')).toEqual(['A b c', '', 'd e f'])
+  expect(spread(['今天开会', '预算批准了'], '今天开会预算批准了')).toEqual(['今天开会', '预算批准了'])
   expect(spread(['a', 'b'], ' ')).toEqual(['a', 'b'])
   expect(spread(['', ' '], 'x')).toEqual(['', ' '])
 })

@@ -47,6 +47,26 @@ test('a suggestion is accepted in one place, then everywhere, and another one is
   expect([textOf(), await read()]).toEqual(['On Supabase. Ask Jones. Supabase it is.', []])
 })
 
+test('corrections that follow one another at once are all made, and the others are still offered', async () => {
+  const { add, queue } = setUp()
+  const segments = ['On Superbase.', 'Ask Jones.', 'Superbase it is.'].map((text, start) => ({
+    text,
+    start,
+    end: start + 1,
+  }))
+  add(ADA, { clientStagingId, segments }, KEPT)
+  const found = await queue.spellingSuggestions({ clientStagingId })
+  const [misheard, name] = found.ok ? found.suggestions : []
+  const ids = misheard?.occurrences.slice(1).map(({ id }) => id)
+  const replies = await Promise.all([
+    queue.dismissSpellingSuggestion({ clientStagingId, key: name?.key ?? '' }),
+    queue.acceptSpellingSuggestions({ clientStagingId, ids }),
+    queue.spellingSuggestions({ clientStagingId }),
+  ])
+  expect(replies).toMatchObject([{ ok: true }, { replaced: 1 }, { busy: false }])
+  expect(await queue.spellingSuggestions({ clientStagingId })).toMatchObject({ suggestions: [{ count: 1 }] })
+})
+
 test('what was corrected without asking is undone', async () => {
   const { add, queue } = setUp()
   const segments = [{ start: 0, end: 1, text: 'On Supabase.' }]
@@ -60,7 +80,7 @@ test('what was corrected without asking is undone', async () => {
   expect(await queue.spellingSuggestions({ clientStagingId })).toMatchObject({ autoApplied: [], suggestions: [{}] })
 })
 
-test('words are replaced in one place and then everywhere, with their times and in the summary', async () => {
+test('words are replaced in one place and then everywhere, with their times and in the summary, until Undo', async () => {
   const { add, db, queue } = setUp()
   const words = ['Jon', ' said', ' hi.'].map((text, start) => ({ text, start, end: start + 1 }))
   const segments = [
@@ -75,11 +95,9 @@ test('words are replaced in one place and then everywhere, with their times and 
   const correction = { clientStagingId, find: 'jon', replace: 'Jo Ann' }
   expect(await queue.replaceText({ ...correction, occurrence: 1 })).toMatchObject({ ok: true, replacements: 1 })
   expect(await queue.replaceText({ ...correction, occurrence: 1 })).toMatchObject({ code: 'OCCURRENCE_GONE' })
-  expect(await queue.replaceText({ ...correction, summary: true })).toEqual({
-    ok: true,
-    replacements: 1,
-    summaryReplacements: 1,
-  })
+  const before = stored().segments
+  const everywhere = await queue.replaceText({ ...correction, summary: true })
+  expect(everywhere).toMatchObject({ ok: true, replacements: 1, summaryReplacements: 1 })
   expect(stored().segments).toMatchObject([
     {
       text: 'Jo Ann said hi.',
@@ -93,12 +111,26 @@ test('words are replaced in one place and then everywhere, with their times and 
     summaryMarkdown: '# Jonas',
   })
   expect(refreshLists).toHaveBeenCalled()
+
+  if (!everywhere.ok) return
+  const { lines, summary } = everywhere.replaced
+  // As the account sends them.
+  const speaker = null as unknown as undefined
+  const sent = lines.map((line) => ({ ...line, words: line.words?.map((word) => ({ ...word, speaker })) }))
+  const undo = () => queue.restoreText({ clientStagingId, lines: sent, summary })
+  expect([await undo(), await undo()]).toEqual([
+    { ok: true, restored: 2 },
+    { ok: true, restored: 0 },
+  ])
+  expect(stored().segments).toEqual(before)
+  expect(getLocalEnrichment(db, clientStagingId)).toMatchObject({ oneLinerSummary: 'Jon left.' })
 })
 
 test('a transcript is left alone while something else rewrites it, on its way to the cloud, and for others', async () => {
   const { add, queue, busy } = setUp()
   add(ADA, { clientStagingId }, KEPT)
-  add(ADA, { clientStagingId: 'new' }, { ...KEPT, initial_state: 'enriching' })
+  add(ADA, { clientStagingId: 'new', speakersPending: true }, { ...KEPT, initial_state: 'enriching' })
+  add(ADA, { clientStagingId: 'summarised' }, { ...KEPT, initial_state: 'enriching' })
   add(ADA, { clientStagingId: 'leaving' })
   add(BEN, { clientStagingId: 'his' }, KEPT)
   const accept = (id: string) => queue.acceptSpellingSuggestions({ clientStagingId: asStagingId(id), key: 'any' })
@@ -108,6 +140,7 @@ test('a transcript is left alone while something else rewrites it, on its way to
   release?.()
   expect(await accept('a')).toEqual({ ok: true, replaced: 0 })
   expect(await accept('new')).toMatchObject({ code: 'BUSY' })
+  expect(await accept('summarised')).toEqual({ ok: true, replaced: 0 })
   expect(await accept('leaving')).toMatchObject({ code: 'NOT_LOCAL' })
   expect(await accept('his')).toMatchObject({ code: 'NOT_FOUND' })
   expect(await accept(' ')).toMatchObject({ code: 'INVALID_INPUT' })

@@ -12,7 +12,7 @@ import type { LocalRecordings } from '@main/offline/recordings/start'
 import { okReply } from '@main/replies'
 import { serve } from '@main/serve'
 import type { StagingId } from '@shared/ids'
-import { replaceInLines, type TextCorrection } from '@shared/recordings/replace-words'
+import { replaceInLines, restoreLines } from '@shared/recordings/replace-words'
 import type { StagingTranscript } from '@shared/recordings/transcript'
 import { refusal } from '@shared/results'
 import { readAutoApplied, undoAutoSpellings } from './auto-applied'
@@ -27,25 +27,27 @@ const NOT_LOCAL = refusal('NOT_LOCAL', 'Only a recording kept on this computer t
 
 /** Corrects the words of a transcript: those that the person names, and those that their dictionary spells differently. */
 export function startSpellings({ recordings: { busy } }: { recordings: Pick<LocalRecordings, 'busy'> }): Stop {
-  const isBusy = (row: OfflineSyncRow) => row.state === 'enriching' || busy.reasonFor(row.client_staging_id) !== null
+  /** Something else is about to rewrite the lines. The long wait for a summary is none: it leaves them as they are. */
+  const isBusy = ({ state, client_staging_id: id }: OfflineSyncRow, { speakersPending }: StagingTranscript) =>
+    (state === 'enriching' && speakersPending) || !['spelling', null].includes(busy.reasonFor(id))
 
   /** `correct` returns the new transcript, and what to reply. */
   async function rewrite<Reply>(
     row: OfflineSyncRow,
     correct: (file: StagingTranscript) => Promise<[StagingTranscript, Reply]> | [StagingTranscript, Reply],
   ) {
-    if (isBusy(row)) return RECORDING_BUSY
     const { client_staging_id: id, staging_json_path: path } = row
     return busy.whileClaimed(id, 'spelling', async () => {
-      let reply: Reply | undefined
+      let reply: Reply | typeof RECORDING_BUSY = RECORDING_BUSY
       await changeStagingFile(path, id, async (file) => {
+        if (isBusy(row, file)) return null
         const [corrected, outcome] = await correct(file)
         reply = outcome
         if (corrected === file) return null
         // Otherwise the whole text would still have the old words.
         return corrected.segments === file.segments ? corrected : { ...corrected, text: undefined }
       })
-      return reply as Reply
+      return reply as Reply | typeof RECORDING_BUSY
     })
   }
 
@@ -55,24 +57,48 @@ export function startSpellings({ recordings: { busy } }: { recordings: Pick<Loca
       run: okReply(
         forRecording(async (db, row, correction) => {
           const corrected = await rewrite(row, (file) => {
-            const { lines, replacements } = replaceInLines(file.segments, correction)
-            return [replacements > 0 ? { ...file, segments: lines } : file, { replacements }]
+            const { lines, ...outcome } = replaceInLines(file.segments, correction)
+            return [outcome.replacements > 0 ? { ...file, segments: lines } : file, outcome]
           })
           if (!('replacements' in corrected)) return corrected
           if (correction.occurrence !== undefined && corrected.replacements === 0) return OCCURRENCE_GONE
-          const summaryReplacements = correction.summary ? replaceInSummary(db, row.client_staging_id, correction) : 0
-          return { ...corrected, summaryReplacements }
+          const { replacements, replaced: lines } = corrected
+          const { find, replace } = correction
+          const summary =
+            correction.summary &&
+            changeSummary(db, row.client_staging_id, (texts) => replaceInLines(texts, { find, replace }))
+          return {
+            replacements,
+            summaryReplacements: summary ? summary.replacements : 0,
+            replaced: { lines, summary: summary ? summary.replaced : [] },
+          }
         }),
         'WRITE_FAILED',
       ),
       refuse: () => CORRECTION_REQUIRED,
     },
+    restoreText: {
+      args: [schemas.replacedText],
+      run: okReply(
+        forRecording(async (db, row, replaced) => {
+          const text = await rewrite(row, (file) => {
+            const { lines, restored } = restoreLines(file.segments, replaced.lines)
+            return [restored > 0 ? { ...file, segments: lines } : file, { restored }]
+          })
+          if (!('restored' in text)) return text
+          const summary = changeSummary(db, row.client_staging_id, (texts) => restoreLines(texts, replaced.summary))
+          return { restored: text.restored + (summary ? summary.restored : 0) }
+        }),
+        'WRITE_FAILED',
+      ),
+      refuse: () => ID_REQUIRED,
+    },
     spellingSuggestions: {
       args: [schemas.spelledRecording],
       run: okReply(
         forKeptRecording(async (db, row) => {
-          if (isBusy(row)) return { suggestions: [], autoApplied: [], busy: true }
           const file = await readStagingFile(row.staging_json_path, row.client_staging_id)
+          if (isBusy(row, file)) return { suggestions: [], autoApplied: [], busy: true }
           const suggestions = await findSpellingSuggestions(file, readSpellingTerms(db))
           return { suggestions, autoApplied: readAutoApplied(file), busy: false }
         }),
@@ -128,15 +154,20 @@ function forKeptRecording<Request extends { clientStagingId: StagingId }, Reply>
   )
 }
 
-function replaceInSummary(db: Db, stagingId: StagingId, correction: TextCorrection): number {
+/** Null when there is no summary. */
+function changeSummary<Outcome extends { lines: { text: string }[] }>(
+  db: Db,
+  stagingId: StagingId,
+  change: (texts: { text: string }[]) => Outcome,
+): Outcome | null {
   const summary = getLocalEnrichment(db, stagingId)
-  if (!summary) return 0
-  const texts = [summary.oneLinerSummary, summary.summaryMarkdown].map((text) => ({ text: text ?? '' }))
-  const { lines, replacements } = replaceInLines(texts, { find: correction.find, replace: correction.replace })
-  if (replacements === 0) return 0
-  const [oneLinerSummary, summaryMarkdown] = lines.map(({ text }) => text || null)
+  if (!summary) return null
+  const before = [summary.oneLinerSummary, summary.summaryMarkdown]
+  const outcome = change(before.map((text) => ({ text: text ?? '' })))
+  const [oneLinerSummary = null, summaryMarkdown = null] = outcome.lines.map(({ text }) => text || null)
+  if (oneLinerSummary === before[0] && summaryMarkdown === before[1]) return outcome
   saveLocalEnrichment(db, { ...summary, oneLinerSummary, summaryMarkdown, syncedToCloudAt: null })
   // Lists show its first line.
   emitLocalRecordingsChanged()
-  return replacements
+  return outcome
 }

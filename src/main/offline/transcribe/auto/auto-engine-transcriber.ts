@@ -12,6 +12,7 @@ import type {
 } from '@node/speech/transcriber'
 import { joinWav, readWavLayout, readWavSlice, wavDuration } from '@node/speech/wav-file'
 import { AppError, cancelledError, errorMessage } from '@shared/errors'
+import { FAILURE_SENTENCES } from '@shared/failure-sentences'
 import type { AutoEngineTier, ChunkFallbackReason, EngineRunStats } from '@shared/models/auto-engine'
 import { SECOND, type Seconds } from '@shared/time/durations'
 import { sortedByStart, type TimeSpan } from '@shared/time/spans'
@@ -126,7 +127,7 @@ export class AutoEngineTranscriber implements WhisperTranscriber {
 
   async transcribe(audioPath: string, options: WhisperTranscribeOptions = {}): Promise<WhisperTranscribeResult> {
     const { whisper, isEnabled, resolveAssets } = this.deps
-    if (this.#running) throw new AppError('BUSY', 'Another file is being transcribed. Try again when it is done.')
+    if (this.#running) throw new AppError('BUSY', FAILURE_SENTENCES.speechEngineBusy)
     this.#running = new AbortController()
     const { signal } = this.#running
     const startedAt = performance.now()

@@ -3,6 +3,8 @@
 import { resolve } from 'node:path'
 import { runFfmpeg } from '@main/programs/ffmpeg'
 import { AppError } from '@shared/errors'
+import { FAILURE_SENTENCES } from '@shared/failure-sentences'
+import { fillMainString } from '@shared/main-strings'
 import { MINUTE, type Seconds } from '@shared/time/durations'
 import type { TimeSpan } from '@shared/time/spans'
 
@@ -122,8 +124,7 @@ function judge({
     repetition.repeatedSegmentRatio >= UNUSABLE_REPEATED_RATIO &&
     repeats >= repetition.segmentCount * UNUSABLE_TOP_REPEAT_RATIO
   if (isStuck) {
-    const summary = `The speech model got stuck and wrote one line ${repeats} times, so try again with another model.`
-    return { verdict: 'unusable', summary }
+    return { verdict: 'unusable', summary: fillMainString(FAILURE_SENTENCES.speechModelStuck, { count: repeats }) }
   }
   if (coverage.needsSpeechProbe && tailSpeechSeconds === null) {
     return {
@@ -132,10 +133,8 @@ function judge({
     }
   }
   if (coverage.needsSpeechProbe && tailSpeechSeconds && tailSpeechSeconds >= UNUSABLE_TAIL_SPEECH_SEC) {
-    const summary =
-      `The last ${Math.round(tailSpeechSeconds / 60)} minutes of sound came back without text, so try again with ` +
-      'another model, or cut that part off if it is only music or noise.'
-    return { verdict: 'unusable', summary }
+    const minutes = Math.round(tailSpeechSeconds / 60)
+    return { verdict: 'unusable', summary: fillMainString(FAILURE_SENTENCES.speechModelStopped, { minutes }) }
   }
   return { verdict: 'ok', summary: 'The transcript looks complete.' }
 }

@@ -2,6 +2,7 @@
 
 import type { WhisperSegment } from '@node/speech/transcriber'
 import { firstIndex } from '@shared/binary-search'
+import { countWords as countWordsIn } from '@shared/recordings/too-short'
 import type { Seconds } from '@shared/time/durations'
 import {
   clampTo,
@@ -107,7 +108,7 @@ export function halveAtPause(chunk: TimeSpan, regions: TimeSpan[]): TimeSpan[] {
 }
 
 export function countWords(segments: { text: string }[]): number {
-  return segments.flatMap(({ text }) => text.match(/\S+/g) ?? []).length
+  return segments.reduce((count, { text }) => count + countWordsIn(text), 0)
 }
 
 function speechIn(span: TimeSpan, regions: TimeSpan[]): Seconds {

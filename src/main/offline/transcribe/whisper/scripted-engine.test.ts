@@ -124,7 +124,7 @@ test('a chunk with impossible times is decoded again in halves, which count only
   const script: Script = {
     regions: [[0, 2], [3, 5], [6, 10], [20, 22], [23, 25]],
     inputs: {
-      c0: [[0, 9, 'one'], [9, 9, 'all at once']], h0: [[0, 5, 'one']], h1: [[0, 4, 'two']],
+      c0: [[0, 9, 'one'], [9, 9, '这些话都在一瞬间']], h0: [[0, 5, 'one']], h1: [[0, 4, 'two']],
       c1: [[0, 5, 'three four five'], [5, 5, 'all at once']], h2: [[0, 2, 'three']], h3: [],
     },
   }

@@ -1,7 +1,6 @@
 import { resolve } from 'node:path'
 import { getSetting } from '@main/database/settings'
 import { withTemporaryFolder } from '@main/files/temporary'
-import { ProbeCache } from '@main/media/probe'
 import { getSileroVadModelPath } from '@main/offline/engine/paths'
 import { createLogger } from '@node/log'
 import type { WhisperOutput } from '@node/speech/json-output'
@@ -9,6 +8,7 @@ import { engineLanguage } from '@node/speech/language'
 import type { WhisperTranscribeOptions, WhisperTranscribeResult, WhisperTranscriber } from '@node/speech/transcriber'
 import { readWavLayout, readWavSamples, wavDuration } from '@node/speech/wav-file'
 import { AppError, cancelledError, errorCode, errorMessage } from '@shared/errors'
+import { FAILURE_SENTENCES } from '@shared/failure-sentences'
 import { whisperModelNeedsNoTimestamps } from '@shared/models/speech-models'
 import type { Seconds } from '@shared/time/durations'
 import { sortedByStart } from '@shared/time/spans'
@@ -34,10 +34,7 @@ export class WhisperCliTranscriber implements WhisperTranscriber {
   private running: AbortController | null = null
   private hasWarnedOfTranslateTo = false
 
-  constructor(
-    private readonly hardware: DecodeHardware,
-    private readonly probes = new ProbeCache(),
-  ) {}
+  constructor(private readonly hardware: DecodeHardware) {}
 
   async load(modelPath: string): Promise<void> {
     this.modelPath = resolve(modelPath)
@@ -50,8 +47,8 @@ export class WhisperCliTranscriber implements WhisperTranscriber {
   async transcribe(audioPath: string, opts: WhisperTranscribeOptions = {}): Promise<WhisperTranscribeResult> {
     if (opts.translateTo) this.warnOfTranslateTo()
     const { modelPath } = this
-    if (!modelPath) throw new AppError('NO_MODEL', 'No speech model is loaded. Choose one in Settings.')
-    if (this.running) throw new AppError('BUSY', 'Another file is being transcribed. Try again when it is done.')
+    if (!modelPath) throw new AppError('NO_MODEL', FAILURE_SENTENCES.speechModelNotChosen)
+    if (this.running) throw new AppError('BUSY', FAILURE_SENTENCES.speechEngineBusy)
     const cli = new WhisperCli()
     const report = throttleProgress(opts.onProgress)
     this.running = new AbortController()
@@ -81,7 +78,7 @@ export class WhisperCliTranscriber implements WhisperTranscriber {
     opts: WhisperTranscribeOptions,
     report: ReportProgress,
   ): Promise<WhisperTranscribeResult> {
-    const progress = { probes: this.probes, report: progressStep(report, 0, 0.03) }
+    const progress = progressStep(report, 0, 0.03)
     const wavPath = await prepareWorkingAudio(audioPath, base.folder, base.signal, progress)
     const durationSec = wavDuration(await readWavLayout(wavPath))
     const tuning = await resolveDecodeTuning(this.hardware, durationSec, base.modelPath)

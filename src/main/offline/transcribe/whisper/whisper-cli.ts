@@ -7,6 +7,8 @@ import { byLine } from '@node/processes/run'
 import { parseWhisperBackendFromBanner } from '@node/speech/backend'
 import { parseWhisperJson, type WhisperOutput } from '@node/speech/json-output'
 import { AppError, errorCode, errorMessage } from '@shared/errors'
+import { FAILURE_SENTENCES } from '@shared/failure-sentences'
+import { fillMainString } from '@shared/main-strings'
 import { SECOND } from '@shared/time/durations'
 
 const WHISPER_KILL_GRACE_MS = 2 * SECOND
@@ -83,6 +85,6 @@ function lastWholeLines(tail: string): string {
 
 function explainFailedStart(cause: unknown): never {
   if (errorCode(cause) === 'CANCELLED') throw cause
-  const message = `The speech engine could not be started (${errorMessage(cause)}). Install it again in Settings.`
+  const message = fillMainString(FAILURE_SENTENCES.speechEngineNotStarted, { reason: errorMessage(cause) })
   throw new AppError('ENGINE_FAILED', message, { cause })
 }

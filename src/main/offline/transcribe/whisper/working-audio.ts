@@ -1,6 +1,6 @@
 import { copyFile, link, realpath } from 'node:fs/promises'
 import { extname, join } from 'node:path'
-import type { ProbeCache } from '@main/media/probe'
+import { probes } from '@main/media/probe'
 import { createLogger } from '@node/log'
 import { inspectWavHeaderForTranscode } from '@node/speech/wav-file'
 import { transcodeToWav } from '../audio/transcode'
@@ -16,7 +16,7 @@ export async function prepareWorkingAudio(
   audioPath: string,
   folder: string,
   signal: AbortSignal,
-  progress?: { probes: ProbeCache; report: ReportProgress },
+  report?: ReportProgress,
 ): Promise<string> {
   if (extname(audioPath).toLowerCase() === '.wav') {
     const reason = await inspectWavHeaderForTranscode(audioPath)
@@ -25,14 +25,14 @@ export async function prepareWorkingAudio(
       `remuxing ${audioPath} before decode: ${reason}. whisper-cli's reader rejects this header shape; ffmpeg reads it fine.`,
     )
   }
-  if (!progress) return transcodeToWav(audioPath, folder, { signal })
+  if (!report) return transcodeToWav(audioPath, folder, { signal })
 
   // Only the progress needs the declared length, so the conversion does not wait for it.
   let declaredSec: number | null | undefined
-  const probing = progress.probes.probe(audioPath, signal).then((probe) => {
+  const probing = probes.probe(audioPath, signal).then((probe) => {
     declaredSec = probe?.duration
   })
-  const onProgress = (seconds: number) => progress.report(declaredSec ? seconds / declaredSec : 0)
+  const onProgress = (seconds: number) => report(declaredSec ? seconds / declaredSec : 0)
   return transcodeToWav(audioPath, folder, { signal, onProgress }).finally(() => probing)
 }
 

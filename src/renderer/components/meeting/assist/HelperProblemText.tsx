@@ -1,5 +1,5 @@
 import { Button } from '@renderer/components/ui/Button'
-import { type MessageKey, useT } from '@renderer/lib/i18n'
+import { type MessageKey, useT, withElementAfter } from '@renderer/lib/i18n'
 import type { HelperProblem } from '@renderer/meeting/ai/helper-run'
 import { openLocalModeSettings } from '@renderer/meeting/ai/local-ai-gate'
 import { assistWords } from './words'
@@ -19,11 +19,13 @@ export function HelperProblemText({ problem }: { problem: HelperProblem }) {
   const { t } = useT(assistWords)
   return (
     <>
-      {t(PROBLEM_WORDS[problem])}{' '}
-      {problem === 'no-model' && (
-        <Button variant="link" className="text-[length:inherit]" onClick={openLocalModeSettings}>
-          {t('meetingAiOpenSettings')}
-        </Button>
+      {withElementAfter(
+        t(PROBLEM_WORDS[problem]),
+        problem === 'no-model' && (
+          <Button variant="link" className="text-[length:inherit]" onClick={openLocalModeSettings}>
+            {t('meetingAiOpenSettings')}
+          </Button>
+        ),
       )}
     </>
   )

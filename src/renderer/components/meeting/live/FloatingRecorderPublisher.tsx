@@ -9,8 +9,10 @@ import {
   withdrawFloatingRecorder,
 } from '@renderer/meeting/state/floating-recorder'
 import { runLiveCommand } from '@renderer/meeting/state/live-commands'
-import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
+import type { MeetingState } from '@renderer/meeting/state/meeting-state'
+import { type MeetingStore, useMeetingStore } from '@renderer/meeting/state/meeting-store'
 import { useEffect } from 'react'
+import { useShallow } from 'zustand/react/shallow'
 import { useRefusal } from '../assist/ask/Refusal'
 import { askBarWords } from '../assist/ask/words'
 import { windowWords } from '../window/words'
@@ -23,7 +25,7 @@ export default function FloatingRecorderPublisher() {
   const { t } = useT(windowWords)
   const ask = useT(askBarWords)
   const goTo = useGoTo()
-  const meeting = useMeetingStore()
+  const meeting = useMeetingStore(useShallow(pickContent))
   const { meetingSessionId, transcriptTurns: turns, speakerNames, partialTranscript: partialText } = meeting
   const isPaused = meeting.status === 'paused'
   const refusal = useRefusal('during')
@@ -33,19 +35,25 @@ export default function FloatingRecorderPublisher() {
 
   useEffect(() => {
     if (!meetingSessionId) return
-    publishFloatingRecorder({
+    const content = {
       meetingSessionId,
       title: meeting.title || t('meetingAppUntitled'),
-      duration: meeting.duration,
       paused: isPaused || meeting.awaitingCapture,
-      micLevel: meeting.micLevel,
-      systemLevel: meeting.source === 'both' ? meeting.systemLevel : null,
-      ...(meeting.isMicMuted && { micOff: true }),
+      ...(meeting.isMicMuted && { micOff: true as const }),
       speakingLine: meeting.awaitingCapture ? startLine : line,
       lines: floatingLines({ turns, partialText, speakerNames, colourOf }),
       collections: meeting.startCollections.map(({ id, name, color }) => ({ id, name, color })),
       askDisabledReason: refusal ? ask.t(refusal) : null,
-    })
+    }
+    const publish = ({ source, duration, micLevel, systemLevel }: MeetingState) =>
+      publishFloatingRecorder({
+        ...content,
+        duration,
+        micLevel,
+        systemLevel: source === 'both' ? systemLevel : null,
+      })
+    publish(useMeetingStore.getState())
+    return useMeetingStore.subscribe(publish)
   })
   useEffect(() => withdrawFloatingRecorder, [])
 
@@ -56,4 +64,12 @@ export default function FloatingRecorderPublisher() {
     }),
   )
   return null
+}
+
+/** Without the time and the levels, which change many times a second, for hours: they are sent on without a redraw. */
+function pickContent(meeting: MeetingStore) {
+  const { meetingSessionId, title, status, awaitingCapture, isMicMuted, startCollections, addBookmark } = meeting
+  const { transcriptTurns, speakerNames, partialTranscript } = meeting
+  const words = { transcriptTurns, speakerNames, partialTranscript }
+  return { meetingSessionId, title, status, awaitingCapture, isMicMuted, startCollections, addBookmark, ...words }
 }

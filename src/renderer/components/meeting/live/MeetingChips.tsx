@@ -6,11 +6,14 @@ import { Cloud, Ear, Laptop, Mic } from 'lucide-react'
 import { Chip } from './Chip'
 import { meetingChipWords } from './chip-words'
 
+/** What the browser calls the system's choice until it knows the device. */
+const UNKNOWN_DEVICE = 'Default'
+
 /** Which microphone the meeting records. */
 export function MeetingMicChip() {
   const { t } = useT(meetingChipWords)
   const label = useMeetingStore((meeting) => meeting.micDeviceLabel)
-  if (!label) return null
+  if (!label || label === UNKNOWN_DEVICE) return null
   return (
     <Chip
       icon={classifyHearingInput(label) ? Ear : Mic}

@@ -1,17 +1,22 @@
 import { Announcer } from '@renderer/components/ui/Announcer'
+import type { VoiceCard } from '@renderer/components/voice/conversation/VoiceCards'
+import { desktop } from '@renderer/lib/desktop'
 import { useT } from '@renderer/lib/i18n'
 import { IS_NOTES_PANEL_WINDOW } from '@renderer/lib/navigation/notes-panel'
+import { useSubscription } from '@renderer/lib/use-subscription'
 import { saveEvents } from '@renderer/meeting/save/events'
 import { useMeetingSession } from '@renderer/meeting/session/session-store'
 import { followedSaveSessionIds } from '@renderer/meeting/state/meeting-page'
 import { isLiveMeetingStatus, type MeetingState } from '@renderer/meeting/state/meeting-state'
 import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
 import type { Unsubscribe } from '@shared/events'
-import { lazy, Suspense } from 'react'
+import { lazy, Suspense, useState } from 'react'
 import { liveWords } from './words'
 
 // It brings the recorders' code, which a window without a meeting does not need.
 const CaptureStrips = lazy(() => import('./banners/CaptureStrips'))
+
+const VoiceCards = lazy(() => import('@renderer/components/voice/conversation/VoiceCards'))
 
 const FloatingRecorderPublisher = lazy(() => import('./FloatingRecorderPublisher'))
 
@@ -23,8 +28,24 @@ export default function MeetingHosts() {
     <>
       <Suspense>{isLive && <CaptureStrips key={meetingSessionId} />}</Suspense>
       <Suspense>{isLive && !IS_NOTES_PANEL_WINDOW && <FloatingRecorderPublisher />}</Suspense>
+      <CaptionsVoiceCards />
       <MeetingAnnouncer />
     </>
+  )
+}
+
+/** Whoever sits before the captions is asked from there whether their voice may be kept. */
+function CaptionsVoiceCards() {
+  const isOnCall = useMeetingStore((meeting) => meeting.source === 'both')
+  const askOwner = useMeetingStore(({ liveVoices }) => !liveVoices?.speakers.some(({ you }) => you))
+  const [card, setCard] = useState<VoiceCard | null>()
+  useSubscription(desktop.liveCaptions.onRememberVoice, () => setCard({ name: 'met-in-person' }))
+  // Once opened it stays, so that it can fade out.
+  if (card === undefined) return null
+  return (
+    <Suspense>
+      <VoiceCards card={card} isOnCall={isOnCall} askOwner={askOwner} onCardChange={setCard} />
+    </Suspense>
   )
 }
 

@@ -62,6 +62,12 @@ test('the line under the title names the start step, then who speaks', async () 
   await shown(/^Paused/)
 })
 
+test('the strip names a voice as its turns do', async () => {
+  setMeeting({ transcriptTurns: [{ ...turn('A'), speakerOverride: 'Mara' }, turn('B')] })
+  render(live())
+  await expect.element(page.getByRole('img', { name: 'Who has spoken: Mara and Speaker B' })).toBeVisible()
+})
+
 test('an empty transcript says that it listens only while it does', async () => {
   setMeeting({ awaitingCapture: true })
   render(<LiveTranscript onAddToNotes={() => {}} />)

@@ -1,3 +1,4 @@
+import { liveCaptions } from '@bridge/namespaces/live-captions'
 import { offlineSpeakers } from '@bridge/namespaces/offline/speakers'
 import { offlineVoiceInPerson } from '@bridge/namespaces/offline/voice-in-person'
 import { useAuthStore } from '@renderer/lib/account/auth-store'
@@ -9,6 +10,7 @@ import { render } from '@test/pages/render'
 import { beforeEach, expect, onTestFinished, test } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { LiveVoicesBar } from './LiveVoicesBar'
+import MeetingHosts from './MeetingHosts'
 
 const speaker = (label: string, more: Partial<LiveSpeaker> = {}): LiveSpeaker => {
   return { label, name: null, you: false, person: false, ...more }
@@ -63,7 +65,7 @@ test('a meeting without voices has no bar, unless somebody could be asked', asyn
   expect(container.textContent).toBe('')
 })
 
-test.each(['Mara', null])('just for today, somebody is named without a question (user %s)', async (ownerFirstName) => {
+async function keepVoices(ownerFirstName: string | null) {
   await storeSession()
   useAuthStore.setState({ user: { id: 'mara' } as never })
   onTestFinished(() => useAuthStore.setState(useAuthStore.getInitialState()))
@@ -72,6 +74,18 @@ test.each(['Mara', null])('just for today, somebody is named without a question 
   cloud.answer('GET /profiles/me', json({ profile: { voicePurpose: 'notes', voicePurposeChosen: true } }))
   const cards = { cardV2: true, cardV3: true, cardV4: true, cardV5: true, cardV6: false }
   fakeDesktop.handle(offlineVoiceInPerson.status, () => ({ enabled: true, count: 0, checked: true, ...cards }))
+}
+
+test('the captions window has somebody asked, whatever page is open', async () => {
+  await keepVoices('Mara')
+  render(<MeetingHosts />)
+  fakeDesktop.push(liveCaptions.onRememberVoice)
+  await page.getByRole('button', { name: 'Just for today' }).first().click()
+  await expect.element(page.getByRole('dialog', { name: 'Who’s here?' })).toBeVisible()
+})
+
+test.each(['Mara', null])('just for today, somebody is named without a question (user %s)', async (ownerFirstName) => {
+  await keepVoices(ownerFirstName)
   hear([speaker('A')])
   render(<LiveVoicesBar />)
   const list = page.getByRole('button', { name: 'Voices' })

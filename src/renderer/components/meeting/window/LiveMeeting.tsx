@@ -9,6 +9,7 @@ import { IS_NOTES_PANEL_WINDOW, NOTES_ROUTE } from '@renderer/lib/navigation/not
 import { useWindowEvent } from '@renderer/lib/use-window-event'
 import { handleStopMenuSelect } from '@renderer/meeting/session/exit-choice'
 import { useMeetingSession } from '@renderer/meeting/session/session-store'
+import { titleFieldRef } from '@renderer/meeting/start/title-field'
 import { MEETING_PAGE_ROUTE } from '@renderer/meeting/state/active-meeting'
 import { type ExitChoice, meetingExitChoice } from '@renderer/meeting/state/exit'
 import { type LivePageCommand, setLiveCommandHandler } from '@renderer/meeting/state/live-commands'
@@ -61,7 +62,7 @@ export function LiveMeeting({ isNotesPage }: { isNotesPage: boolean }) {
   useMeetingShortcuts({ onExit: exit, onAsk: showAsk })
 
   const slots = {
-    title: <MeetingTitle />,
+    title: <MeetingTitle onDone={() => editor?.focus()} />,
     warnings: <MeetingWarnings />,
     transcript: (
       <>
@@ -109,7 +110,7 @@ function markMoment(editor: NotesEditorHandle | null): void {
 const MAX_TITLE_LENGTH = 200
 
 /** Reads as the page's heading, and can be typed over. */
-function MeetingTitle() {
+function MeetingTitle({ onDone }: { onDone(): void }) {
   const { t } = useT(windowWords)
   const title = useMeetingStore((meeting) => meeting.title) ?? ''
 
@@ -121,6 +122,7 @@ function MeetingTitle() {
     <>
       <h1 className="sr-only">{title || t('meetingAppUntitled')}</h1>
       <input
+        ref={titleFieldRef}
         dir="auto"
         aria-label={t('meetingAppTitleLabel')}
         placeholder={t('meetingAppUntitled')}
@@ -128,7 +130,11 @@ function MeetingTitle() {
         value={title}
         onChange={(event) => useMeetingStore.getState().setTitle(event.target.value)}
         onBlur={tellOtherWindows}
-        onKeyDown={(event) => isEnter(event.nativeEvent) && event.currentTarget.blur()}
+        onKeyDown={(event) => {
+          if (!isEnter(event.nativeEvent)) return
+          event.currentTarget.blur()
+          onDone()
+        }}
         className="field-sizing-content -mx-1.5 h-7 min-w-24 max-w-full truncate rounded-chip px-1.5 font-strong text-head outline-none transition placeholder:text-tx3 hover:bg-hover focus:inset-ring focus:inset-ring-acctx"
       />
     </>

@@ -1,6 +1,7 @@
 import { meetingScreenshots } from '@bridge/namespaces/meeting'
 import { getT } from '@renderer/lib/i18n'
 import { recordingManager } from '@renderer/lib/live/cloud/recording-manager'
+import { PAGE_ID } from '@renderer/lib/navigation/page-focus'
 import { watchSilence } from '@renderer/meeting/capture/silence-watch'
 import { useMeetingScreenLive } from '@renderer/meeting/screen/live-store'
 import { useMeetingSession } from '@renderer/meeting/session/session-store'
@@ -21,6 +22,7 @@ import { useScreenshots } from './notes/use-screenshots'
 import { AudioSilenceBanner } from './notices/AudioSilenceBanner'
 import { MeetingWarnings } from './notices/MeetingWarnings'
 import { formatSavedAgo } from './notices/SaveStatusBadge'
+import { EndedMeeting } from './saved/EndedMeeting'
 import { EnhanceFailedDecisionModal } from './saved/EnhanceFailedDecisionModal'
 import { useHandOffOnLeave } from './saved/use-hand-off-on-leave'
 import { windowWords } from './words'
@@ -127,6 +129,19 @@ test('a click into the notes closes the Stop menu, and what is typed next goes i
   await expect.element(page.getByRole('textbox')).toHaveValue('a b c')
 })
 
+test('the page of a meeting that has ended takes no focus from somebody who types beside it', async () => {
+  render(
+    <>
+      <input ref={(field) => field?.focus()} />
+      <main id={PAGE_ID}>
+        <EndedMeeting>Notes</EndedMeeting>
+      </main>
+    </>,
+  )
+  await expect.element(page.getByRole('heading', { level: 1 })).toBeVisible()
+  await expect.element(page.getByRole('textbox')).toHaveFocus()
+})
+
 test('after failed AI notes Enter tries again, and Escape or no answer keep the own notes', async () => {
   fakeTime()
   const onChoice = vi.fn()
@@ -168,6 +183,10 @@ test('an idle meeting says how long it has been quiet, and on every page that it
   useMeetingStore.getState().updateCapture({ idleWarning: false, idleAutoPaused: true, idleCause: 'no-sound' })
   await expect.element(page.getByText('nobody spoke for 15 minutes')).toBeVisible()
   await expect.element(page.getByText('No sound arrives')).toBeVisible()
+
+  const pauseEndsAt = new Date(2027, 0, 4, 15, 40).getTime()
+  useMeetingStore.getState().updateCapture({ idleAutoPaused: false, idleCause: undefined, pauseEndsAt })
+  await expect.element(page.getByText('It ends at 3:40')).toBeVisible()
   useMeetingSession.setState({ stoppedAt: Date.now() })
   await expect.element(page.getByRole('button', { name: 'Resume' })).not.toBeInTheDocument()
 })

@@ -54,6 +54,9 @@ export const windowWords = defineWords('desktop', {
   meetingIdlePaused:
     'The recording paused because nobody spoke for {pauseMin, plural, one {a minute} other {# minutes}}.',
   meetingIdleNoSound: 'No sound arrives at all. Check that the microphone is not muted.',
+  meetingStillPaused: 'The recording is still paused.',
+  meetingPauseEnds: 'It ends at {time} and is then saved.',
+  meetingKeepPaused: 'Keep it paused',
   meetingCallMicOffer: 'Your calls use {name}, and this meeting records another microphone.',
   meetingCallMicUse: 'Switch microphone',
   meetingCallMicFailed: '{name} could not be opened.',

@@ -2,6 +2,7 @@ import { desktop, logFailure } from '@renderer/lib/desktop'
 import { useT } from '@renderer/lib/i18n'
 import { isFocusUnplaced } from '@renderer/lib/navigation/page-focus'
 import { storePicture } from '@renderer/lib/note-pictures'
+import { takeEarlyNotes } from '@renderer/meeting/state/early-notes'
 import { isLiveMeetingStatus } from '@renderer/meeting/state/meeting-state'
 import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
 import { addComingPicture, getMeetingNotes, setMeetingNotes } from '@renderer/meeting/state/notes'
@@ -74,8 +75,13 @@ export function MeetingNotesEditor(props: MeetingNotesEditorProps) {
   }, [notes, meetingSessionId])
 
   useEffect(() => {
+    if (!notes) return
     // The editor may arrive late, when the person is already typing the title.
-    if (autoFocus && isFocusUnplaced()) notes?.focus()
+    if (autoFocus && isFocusUnplaced()) notes.focus()
+    return takeEarlyNotes((text, hasFocus) => {
+      notes.typeAtEnd(text)
+      if (hasFocus) notes.focus()
+    })
   }, [notes, autoFocus])
 
   return <EditorFrame {...props} {...editor} kind="own" hasTimeMargin={lineTimesOn} />

@@ -75,14 +75,7 @@ export class NotesEditor implements NotesEditorHandle {
             this.typedAt = performance.now()
           },
         },
-        attributes: readOnly
-          ? { role: 'document', 'aria-label': label }
-          : {
-              role: 'textbox',
-              'aria-label': label,
-              'aria-multiline': 'true',
-              'aria-description': getT(notesWords).t('notesLeaveByKey'),
-            },
+        attributes: describe(readOnly, label, getT(notesWords).t('notesLeaveByKey')),
         scrollMargin: 32,
         scrollThreshold: 32,
       },
@@ -98,6 +91,12 @@ export class NotesEditor implements NotesEditorHandle {
 
   get isDestroyed(): boolean {
     return this.tiptap.isDestroyed
+  }
+
+  /** After a change of language. The placeholder is drawn anew too. */
+  relabel(label: string, hint: string): void {
+    const { editorProps, editable } = this.tiptap.options
+    this.tiptap.setOptions({ editorProps: { ...editorProps, attributes: describe(!editable, label, hint) } })
   }
 
   getMarkdown(): string {
@@ -166,6 +165,18 @@ export class NotesEditor implements NotesEditorHandle {
     })
   }
 
+  /** As if the person had typed it here, on a line of its own and with the cursor behind it. */
+  typeAtEnd(text: string): void {
+    const { view } = this.tiptap
+    if (this.isDestroyed || !text) return
+    const { doc, tr } = view.state
+    if (doc.lastChild?.content.size) tr.insert(doc.content.size, this.toFragment([paragraph()]))
+    view.dispatch(tr.setSelection(Selection.atEnd(tr.doc)))
+    const clipboardData = new DataTransfer()
+    clipboardData.setData('text/plain', text)
+    view.dom.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }))
+  }
+
   insertImage(image: { src: string; title?: string }, options: { file?: Blob; askedAt?: Milliseconds } = {}): void {
     if (options.file && !this.isDestroyed) showFromFile(this.tiptap, image.src, options.file)
     this.insertAtCursor([{ type: 'image', attrs: image }, paragraph()], options.askedAt)
@@ -219,6 +230,12 @@ export class NotesEditor implements NotesEditorHandle {
     view.dispatch(closeHistory(view.state.tr))
     resetCaret(view)
   }
+}
+
+/** For screen readers. */
+function describe(readOnly: boolean, label: string, hint: string): Record<string, string> {
+  if (readOnly) return { role: 'document', 'aria-label': label }
+  return { role: 'textbox', 'aria-label': label, 'aria-multiline': 'true', 'aria-description': hint }
 }
 
 /** When blocks appear above the empty line that last held the caret, Chromium goes on typing into the first of them. */

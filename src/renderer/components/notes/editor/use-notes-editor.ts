@@ -1,13 +1,15 @@
+import { useT } from '@renderer/lib/i18n'
 import { useWindowEvent } from '@renderer/lib/use-window-event'
 import { useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react'
 import type { NotesEditorProps } from '../contract'
+import { notesWords } from '../words'
 import type { SaveStatus } from './autosave'
 import { createTimestampLinkPlugin, timestampLinkPluginKey } from './extensions/timestamp-links'
 import { NotesEditor, type NotesEditorOptions } from './notes-editor'
 
 type Setup = Omit<NotesEditorOptions, 'onChange' | 'onSaveStatus'>
 
-/** Creates the editor in the element that gets `surface`. Of `setup`, only `save` and `readOnly` may change later. */
+/** Creates the editor in the element that gets `surface`. Of `setup`, only `label`, `save` and `readOnly` may change later. */
 export function useNotesEditor(props: NotesEditorProps, setup: Setup) {
   const surface = useRef<HTMLDivElement>(null)
   const [notes, setNotes] = useState<NotesEditor | null>(null)
@@ -33,8 +35,13 @@ export function useNotesEditor(props: NotesEditorProps, setup: Setup) {
     if (!surface.current) return
     const editor = create(surface.current)
     setNotes(editor)
+    setSaveStatus('idle')
     return () => void editor.destroy()
   }, [readOnly])
+
+  const { t } = useT(notesWords)
+  const { label } = setup
+  useEffect(() => notes?.relabel(label, t('notesLeaveByKey')), [notes, label, t])
 
   const hasTimestampLinks = Boolean(props.onTimestampClick)
   useEffect(() => {

@@ -1,4 +1,5 @@
 import { Button } from '@renderer/components/ui/Button'
+import { cn } from '@renderer/components/ui/cn'
 import { Popover, PopoverContent, PopoverTrigger } from '@renderer/components/ui/Popover'
 import { useT } from '@renderer/lib/i18n'
 import type { MeetingTemplate } from '@shared/cloud/templates'
@@ -45,7 +46,8 @@ export function TemplatePicker({ selected, onSelect, disabled, placeholder }: Te
             size="sm"
             disabled={disabled}
             aria-label={selected ? t('mtgTemplateChosen', { name: selected.name }) : undefined}
-            className="min-w-0 max-w-56 shrink"
+            // A name may be long. The button's own word stays whole, in every language.
+            className={cn('max-w-56', selected && 'min-w-0 shrink')}
           >
             <Layers className="size-3.5" />
             <bdi className="truncate">{selected?.name ?? placeholder ?? t('mtgTemplate')}</bdi>

@@ -2,7 +2,7 @@ import { Tooltip, TooltipContent, TooltipTrigger } from '@renderer/components/ui
 import { useT } from '@renderer/lib/i18n'
 import type { Transcript } from '@renderer/lib/library/entries'
 import type { KeptAt } from '@renderer/lib/reader/open-recording'
-import { Globe, Laptop } from 'lucide-react'
+import { Cloud, Laptop } from 'lucide-react'
 import { readerFrameWords } from './words'
 
 const CHIP_CLASSES = 'inline-flex items-center gap-1.5'
@@ -18,7 +18,7 @@ export function ReaderKeptChip({ kept, transit }: ReaderKeptChipProps) {
   if (kept === 'cloud') {
     return (
       <span data-reader-kept="cloud" className={CHIP_CLASSES}>
-        <Globe aria-hidden className="size-3.5" />
+        <Cloud aria-hidden className="size-3.5" />
         {t('v2ReaderKeptCloud')}
       </span>
     )

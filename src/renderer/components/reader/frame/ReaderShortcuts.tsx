@@ -33,6 +33,7 @@ export function ReaderShortcuts(props: ReaderShortcutsProps) {
     [t('readerKeysPlay'), 'Space'],
     [t('readerKeysSeek'), '←', '→'],
     ...(props.withList ? [[t('readerKeysList'), 'J', 'K'] satisfies [string, ...string[]]] : []),
+    [t('readerKeysParagraph'), '↑', '↓'],
     [t('readerKeysAsk'), shortcutLabel('J')],
     [t('readerKeysFind'), isMacPlatform() ? '⌃H' : 'Ctrl H'],
     [t('readerKeysBack'), 'Esc'],

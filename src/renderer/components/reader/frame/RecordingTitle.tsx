@@ -1,7 +1,7 @@
 import { IconButton } from '@renderer/components/ui/IconButton'
 import { takeLostFocus } from '@renderer/components/ui/take-lost-focus'
 import { useT } from '@renderer/lib/i18n'
-import { isEnter } from '@renderer/lib/keys'
+import { isEnter, isEscape } from '@renderer/lib/keys'
 import type { OpenRecording } from '@renderer/lib/reader/open-recording'
 import { Pencil } from 'lucide-react'
 import { type ReactNode, useRef, useState } from 'react'
@@ -65,7 +65,7 @@ function TitleField({ title, onDone }: { title: string; onDone(name: string | nu
       onBlur={(event) => onDone(event.target.value)}
       onKeyDown={(event) => {
         if (isEnter(event.nativeEvent)) event.currentTarget.blur()
-        if (event.key !== 'Escape') return
+        if (!isEscape(event.nativeEvent)) return
         event.preventDefault()
         event.currentTarget.value = title
         event.currentTarget.blur()

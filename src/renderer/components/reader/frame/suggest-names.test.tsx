@@ -5,13 +5,16 @@ import type { RecordingDetail } from '@renderer/lib/library/local-detail'
 import { toOpenRecording } from '@renderer/lib/reader/open-recording'
 import { fakeCloud } from '@test/pages/fake-cloud'
 import { fakeDesktop } from '@test/pages/fake-desktop'
-import { render } from '@test/pages/render'
+import { render, renderHook } from '@test/pages/render'
+import { Toaster } from 'sonner'
 import { expect, test } from 'vitest'
 import { page } from 'vitest/browser'
 import { SuggestNames } from './SuggestNames'
+import { useRename } from './use-rename'
 import { useSuggestNames } from './use-suggest-names'
 
 const DETAIL = {
+  fileName: 'Budget',
   fullText: 'We take larch.',
   isOwner: true,
   speakers: [] as RecordingDetail['speakers'],
@@ -39,4 +42,16 @@ test('names for a recording kept here come from the model on this computer, what
     .poll(() => fakeDesktop.callsOf(offlineQueue.renameLocalRow))
     .toEqual([[{ clientStagingId: 'a', title: 'Larch' }]])
   expect(cloud.requestsOf()).toEqual([])
+})
+
+test('a new name can be taken back, and that too', async () => {
+  fakeDesktop.handle(offlineQueue.renameLocalRow, ({ title }) => ({ ok: true as const, title }))
+  const { result } = renderHook(() => useRename(RECORDING))
+  render(<Toaster />)
+  await result.current('Oak')
+  for (const name of ['Oak', 'Budget']) {
+    await page.getByRole('listitem').filter({ hasText: name }).getByRole('button', { name: 'Undo' }).click()
+  }
+  const titles = () => fakeDesktop.callsOf(offlineQueue.renameLocalRow).map(([{ title }]) => title)
+  await expect.poll(titles).toEqual(['Oak', 'Budget', 'Oak'])
 })

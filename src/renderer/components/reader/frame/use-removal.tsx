@@ -1,3 +1,4 @@
+import { LOCAL_TRASH_RETENTION_DAYS } from '@bridge/namespaces/offline/queue'
 import { ConfirmDialog } from '@renderer/components/ui/ConfirmDialog'
 import { friendlyErrorMessage } from '@renderer/lib/errors'
 import { useT } from '@renderer/lib/i18n'
@@ -55,7 +56,9 @@ export function useRemoval(recording: OpenRecording): MoreMenuPart {
         onOpenChange={setAsking}
         variant="destructive"
         title={t(isRecipient ? 'readerRemoveSharedTitle' : 'readerDeleteTitle')}
-        description={t(isRecipient ? 'readerRemoveSharedBody' : 'readerDeleteBody')}
+        description={
+          isRecipient ? t('readerRemoveSharedBody') : t('readerDeleteBody', { days: LOCAL_TRASH_RETENTION_DAYS })
+        }
         cancelText={t('readerKeep')}
         confirmText={t(isRecipient ? 'readerRemoveSharedConfirm' : 'readerDelete')}
         onConfirm={remove}

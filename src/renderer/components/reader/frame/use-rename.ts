@@ -7,12 +7,18 @@ import { readerFrameWords } from './words'
 
 export function useRename(recording: OpenRecording): (name: string) => Promise<void> {
   const { t } = useT(readerFrameWords)
-  return async (name) => {
+
+  async function rename(name: string, before: string): Promise<void> {
     try {
-      notify('success', t('txDetailRenamedTo', { name: await renameRecording(recording, name) }))
+      const stored = await renameRecording(recording, name)
+      const undo = before ? { label: t('readerUndo'), onClick: () => void rename(before, stored) } : undefined
+      notify('success', t('txDetailRenamedTo', { name: stored }), { action: undo })
     } catch (error) {
       console.warn('[Reader] rename failed:', error)
       notify('error', t('txDetailRenameFailed'), { body: friendlyErrorMessage(error) })
     }
   }
+
+  // From the name as it is stored, which `title` need not be.
+  return (name) => rename(name, recording.detail.fileName)
 }

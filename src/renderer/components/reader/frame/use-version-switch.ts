@@ -3,6 +3,7 @@ import { useNetworkState } from '@renderer/lib/cloud/use-network-state'
 import { friendlyErrorMessage } from '@renderer/lib/errors'
 import { useT } from '@renderer/lib/i18n'
 import { recordingHref } from '@renderer/lib/navigation/open-recording'
+import { useNavigateUnlessLeft } from '@renderer/lib/navigation/use-navigate-unless-left'
 import { notify } from '@renderer/lib/notify'
 import { queryClient } from '@renderer/lib/query-client'
 import { queryKeys } from '@renderer/lib/query-keys'
@@ -11,7 +12,7 @@ import type { MoreMenuPart } from '@renderer/lib/reader/page'
 import { readTranscriptVersions, switchTranscriptVersion } from '@renderer/lib/reader/versions'
 import type { TranscriptVersion } from '@shared/cloud/transcripts'
 import { History } from 'lucide-react'
-import { useLocation, useNavigate } from 'react-router'
+import { useLocation } from 'react-router'
 import { useCloudImprove } from '../processing/cloud-improve/use-cloud-improve'
 import { readerFrameWords } from './words'
 
@@ -19,7 +20,7 @@ import { readerFrameWords } from './words'
 export function useTranscriptVersionSwitch({ id, detail, savesTo }: OpenRecording): MoreMenuPart {
   const { t } = useT(readerFrameWords)
   const { isOnline } = useNetworkState()
-  const navigate = useNavigate()
+  const navigate = useNavigateUnlessLeft()
   const { state } = useLocation()
   const versions = readTranscriptVersions(detail.versions)
   const { status } = useCloudImprove(detail)
@@ -32,7 +33,7 @@ export function useTranscriptVersionSwitch({ id, detail, savesTo }: OpenRecordin
         predicate: ({ queryKey }) => queryKey.includes(id) || queryKey.includes(detail.mediaId),
       })
       void queryClient.invalidateQueries({ queryKey: queryKeys.transcripts })
-      if (shownId !== id) void navigate(recordingHref(shownId), { replace: true, state })
+      if (shownId !== id) navigate(recordingHref(shownId), { replace: true, state })
     } catch (error) {
       console.warn('[Reader] transcript version switch failed:', error)
       notify('error', t('readerVersionFailed'), { body: friendlyErrorMessage(error) })

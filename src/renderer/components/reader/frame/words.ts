@@ -1,6 +1,7 @@
 import { pageWords } from '@renderer/components/page/words'
 import { defineWords } from '@renderer/lib/i18n/define'
 import { placeWords } from '@renderer/lib/navigation/words'
+import { correctionWords } from '@renderer/lib/reader/words'
 
 export const readerFrameWords = defineWords('desktop', {
   ...pageWords.messages,
@@ -28,6 +29,7 @@ export const readerFrameWords = defineWords('desktop', {
   readerTabSummary: 'Summary',
   readerTabTranscript: 'Transcript',
   readerTabActionItems: 'Action items',
+  readerTabOpenItems: '{count, number} open',
   readerTabNotes: 'Notes',
   readerTabScreenshots: 'Screenshots',
   readerTabChat: 'Chat',
@@ -53,9 +55,9 @@ export const readerFrameWords = defineWords('desktop', {
 
   readerDelete: 'Delete',
   readerDeleteTitle: 'Delete this recording?',
-  readerDeleteBody: 'It moves to the trash, with its sound and text.',
+  readerDeleteBody: 'It moves to the trash, with its sound and text. You can restore it within {days, number} days.',
   readerKeep: 'Keep it',
-  readerUndo: 'Undo',
+  readerUndo: correctionWords.messages.readerUndo,
   readerUndoFailed: 'The recording is still in the trash',
   v2ReaderDeleted: 'Recording deleted',
   v2ReaderDeleteFailed: 'The recording was not deleted',
@@ -77,6 +79,7 @@ export const readerFrameWords = defineWords('desktop', {
   readerKeysPlay: 'Play or pause',
   readerKeysSeek: 'Back or forward 5 seconds',
   readerKeysList: 'Next or previous recording',
+  readerKeysParagraph: 'Next or previous paragraph, from a time or a speaker',
   readerKeysAsk: 'Ask about this recording',
   readerKeysFind: 'Find and replace in the transcript',
   readerKeysBack: 'Go back',

@@ -8,7 +8,7 @@ interface ClipMoment {
   close(): void
 }
 
-/** The clip dialog opens from the More menu and from selected words. */
+/** The clip dialog opens from the More menu, from selected words and from a chapter. */
 export const useClipMoment = create<ClipMoment>((set) => ({
   range: null,
   open: (range) => set({ range }),

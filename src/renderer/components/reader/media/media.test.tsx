@@ -1,7 +1,9 @@
-import { clip } from '@bridge/namespaces/clip'
+import { clip, type SaveMediaFailure } from '@bridge/namespaces/clip'
 import { file } from '@bridge/namespaces/file'
 import { cloudRequests } from '@bridge/namespaces/offline/cloud-requests'
+import { offlineMedia } from '@bridge/namespaces/offline/media'
 import { cloudSyncSizes, localRecordings } from '@bridge/namespaces/offline/queue'
+import { savedRecordings } from '@bridge/namespaces/recording'
 import { syncScope } from '@bridge/namespaces/sync-scope'
 import type { RecordingDetail } from '@renderer/lib/library/local-detail'
 import { queryClient } from '@renderer/lib/query-client'
@@ -14,6 +16,7 @@ import { openRecording } from '@test/pages/reader-page'
 import { render } from '@test/pages/render'
 import { watchToasts } from '@test/pages/toasts'
 import { unzipSync } from 'fflate'
+import { Toaster } from 'sonner'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { MoreMenu } from '../frame/MoreMenu'
@@ -21,6 +24,7 @@ import { ClipMomentDialog } from './ClipMomentDialog'
 import { clipFromSelection, defaultClipFileName, rangeFromPlayer } from './clip-range'
 import { formatClipTime, parseClipTime } from './clip-time'
 import { type DownloadPart, DownloadRefused, runMediaDownload } from './download'
+import { saveWithoutPauses } from './save-recording'
 import { useSendMenu } from './use-send-menu'
 
 test.each<[string, number | null]>([
@@ -122,6 +126,56 @@ test('a clip is cut from where it lies, can be cancelled, and says why it was no
   finish({ ok: true })
   await expect.poll(() => onClose.mock.calls.length).toBe(1)
   expect(toasts()).toEqual(['success: Clip saved. /clips/Talk.mp4'])
+})
+
+test('a recording is saved without its pauses, of which a breath stays', async () => {
+  const toasts = watchToasts()
+  const media = { stagingId: asStagingId('talk') }
+  const save = () => saveWithoutPauses('audio', 'Talk', media, { start: 0, end: 60 })
+  fakeDesktop.handle(savedRecordings.save, () => ({
+    ok: true as const,
+    fileName: 'Talk.m4a',
+    sizeBytes: 1,
+    savedId: 's',
+  }))
+  fakeDesktop.handle(offlineMedia.silenceMap, () => ({ ok: true as const, silences: [{ start: 10, end: 20 }] }))
+  await save()
+  const ranges = [
+    { start: 0, end: 10.25 },
+    { start: 19.75, end: 60 },
+  ]
+  const request = { mode: 'audio', defaultName: 'Talk without pauses', source: { media, ranges } }
+  expect(fakeDesktop.callsOf(savedRecordings.save)).toMatchObject([[request]])
+
+  // In an end that was trimmed off.
+  fakeDesktop.handle(offlineMedia.silenceMap, () => ({ ok: true as const, silences: [{ start: 70, end: 80 }] }))
+  await save()
+  fakeDesktop.handle(offlineMedia.silenceMap, () => refusal('no_source', 'Gone'))
+  await save()
+
+  let end = (_reply: SaveMediaFailure) => {}
+  const scan = new Promise<SaveMediaFailure>((resolve) => {
+    end = resolve
+  })
+  fakeDesktop.handle(offlineMedia.silenceMap, () => scan)
+  fakeDesktop.handle(clip.cancel, () => {
+    end(refusal('cancelled', ''))
+    return true
+  })
+  render(<Toaster />)
+  const saving = save()
+  await expect.poll(() => fakeDesktop.callsOf(offlineMedia.silenceMap)).toHaveLength(4)
+  const jobId = fakeDesktop.callsOf(offlineMedia.silenceMap)[3]?.[1] ?? ''
+  fakeDesktop.push(clip.onProgress, { jobId, phase: 'scan', percent: 40 })
+  await expect.element(page.getByText('40 %')).toBeVisible()
+  await page.getByRole('button', { name: 'Cancel' }).click()
+  await saving
+  expect(fakeDesktop.callsOf(savedRecordings.save)).toHaveLength(1)
+  expect(toasts().filter((toast) => !toast.startsWith('loading'))).toEqual([
+    'success: Saved. Talk.m4a',
+    'info: There are no pauses to leave out.',
+    'error: Nothing was saved. The file of this recording was not found, neither here nor in the cloud.',
+  ])
 })
 
 test('a part that does not arrive is named, and the others are packed all the same', async () => {

@@ -1,15 +1,20 @@
 import { useT } from '@renderer/lib/i18n'
 import type { OpenRecording } from '@renderer/lib/reader/open-recording'
 import { type MoreMenuPart, useReaderPage } from '@renderer/lib/reader/page'
-import { AudioLines, Film, FolderDown, SquareScissors } from 'lucide-react'
-import { useRecordingMedia } from '../player/use-recording-media'
+import { AudioLines, Film, FolderDown, FoldHorizontal, SquareScissors } from 'lucide-react'
+import { type LocalCopy, useRecordingMedia } from '../player/use-recording-media'
 import { useOwnScreenshots } from '../screenshots/use-reader-screenshots'
 import { ClipMomentDialog } from './ClipMomentDialog'
 import { useClipMoment } from './clip-moment'
 import { type ClipMode, clipFromSelection, rangeFromPlayer } from './clip-range'
 import { downloadEverything } from './download-everything'
 import { availableModes, freshCloudAddress, resolveClipSource } from './media-source'
-import { downloadMediaComponent, useSaveLocalRecording, useSaveTrimmedCloudRecording } from './save-recording'
+import {
+  downloadMediaComponent,
+  saveWithoutPauses,
+  useSaveLocalRecording,
+  useSaveTrimmedCloudRecording,
+} from './save-recording'
 import { mediaWords } from './words'
 
 /** Takes sound and picture out of the application: all of it, or a clip. */
@@ -46,6 +51,18 @@ export function useSaveMenu(recording: OpenRecording): MoreMenuPart {
   const saveAudio = { id: 'save-audio', label: t('readerSaveAudio'), icon: AudioLines, onSelect: () => save('audio') }
   const saveVideo = { id: 'save-video', label: t('readerSaveVideo'), icon: Film, onSelect: () => save('video') }
   const saveClip = { id: 'save-clip', label: t('readerSaveClip'), icon: SquareScissors, onSelect: openClip }
+  const saveSpoken = ({ isVideo }: LocalCopy) => ({
+    id: 'save-spoken',
+    label: t('readerSaveSpoken'),
+    icon: FoldHorizontal,
+    onSelect() {
+      // The length of a meeting is in whole seconds, and its last words may lie after them.
+      const whole = { start: 0, end: duration + 1 }
+      const part = detail.trim ? { start: detail.trim.startSec, end: detail.trim.endSec } : whole
+      const file = here ? { stagingId: here } : { transcriptId: inAccount ?? '' }
+      return saveWithoutPauses(isVideo ? 'video' : 'audio', title, file, part)
+    },
+  })
   const saveAll = {
     id: 'save-all',
     label: t('readerSaveAll'),
@@ -57,6 +74,7 @@ export function useSaveMenu(recording: OpenRecording): MoreMenuPart {
       ...(modes.includes('audio') ? [saveAudio] : []),
       ...(modes.includes('video') ? [saveVideo] : []),
       ...(modes.length > 0 ? [saveClip] : []),
+      ...(media.local && duration > 0 ? [saveSpoken(media.local)] : []),
       ...(inAccount && !detail.trim && media.cloud ? [saveAll] : []),
     ],
     dialogs: clip.range && (

@@ -4,6 +4,11 @@ export const mediaWords = defineWords('desktop', {
   readerSaveAudio: 'Save the sound…',
   readerSaveVideo: 'Save the video…',
   readerSaveClip: 'Save a clip…',
+  readerSaveSpoken: 'Save without the pauses…',
+  /** The name of its file. */
+  readerSpokenName: '{title} without pauses',
+  readerFindingPauses: 'Looking for pauses',
+  readerNoPauses: 'There are no pauses to leave out',
   readerSaveAll: 'Save everything…',
   readerSavingAudio: 'Saving the sound',
   readerSavingVideo: 'Saving the video',

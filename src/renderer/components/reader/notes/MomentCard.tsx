@@ -3,6 +3,7 @@ import { Input } from '@renderer/components/ui/Input'
 import { takeLostFocus } from '@renderer/components/ui/take-lost-focus'
 import { useBusyAction } from '@renderer/components/ui/use-busy-action'
 import { useT } from '@renderer/lib/i18n'
+import { isEnter, isEscape } from '@renderer/lib/keys'
 import type { NotesMoment } from '@shared/notes/moments'
 import { clockText } from '@shared/time/clock'
 import type { Seconds } from '@shared/time/durations'
@@ -78,9 +79,8 @@ function CommentField({ time, onComment, onClose }: CommentFieldProps) {
   })
 
   function onKeyDown(event: KeyboardEvent) {
-    if (event.nativeEvent.isComposing) return
-    if (event.key === 'Enter') void save()
-    if (event.key === 'Escape') onClose()
+    if (isEnter(event.nativeEvent)) void save()
+    if (isEscape(event.nativeEvent)) onClose()
   }
 
   return (

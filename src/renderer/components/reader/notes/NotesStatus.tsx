@@ -1,14 +1,22 @@
 import { Button } from '@renderer/components/ui/Button'
 import { logFailure } from '@renderer/lib/desktop'
 import { commonWords, useT } from '@renderer/lib/i18n'
+import type { RecordingDetail } from '@renderer/lib/library/local-detail'
 import type { AfterStopEntry } from '@renderer/meeting/after-stop/store'
-import { Working } from '../Working'
+import { WorkingHere } from '../Working'
 import { readerNotesWords } from './words'
 
 /** Says that the AI notes of a meeting that was just stopped are still to come, or offers another try. */
-export function NotesStatus({ entry: { notes, meetingSessionId } }: { entry: AfterStopEntry }) {
+export function NotesStatus({ entry, detail }: { entry: AfterStopEntry; detail: RecordingDetail }) {
   const { t } = useT(readerNotesWords)
-  if (notes === 'writing') return <Working>{t('readerNotesWriting')}</Working>
+  const { notes, meetingSessionId } = entry
+  if (notes === 'writing') {
+    return (
+      <WorkingHere of={detail} held={t('readerNotesAfterMeeting')}>
+        {t('readerNotesWriting')}
+      </WorkingHere>
+    )
+  }
   return notes === 'failed' && <NotesProblem text={t('readerNotesFailed')} onRetry={() => retry(meetingSessionId)} />
 }
 

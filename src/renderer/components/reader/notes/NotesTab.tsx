@@ -1,3 +1,4 @@
+import type { NotesEditorHandle } from '@renderer/components/notes/contract'
 import { EnhancedNotesEditor } from '@renderer/components/notes/editors'
 import { Button } from '@renderer/components/ui/Button'
 import { EmptyState } from '@renderer/components/ui/EmptyState'
@@ -10,13 +11,13 @@ import { useReaderPage } from '@renderer/lib/reader/page'
 import { namespacedCacheKey } from '@renderer/lib/session/user-keys'
 import { writeUpIsStale } from '@shared/notes/own-notes'
 import { Sparkles, X } from 'lucide-react'
-import { useState } from 'react'
+import { useRef, useState } from 'react'
 import { useRename } from '../frame/use-rename'
 import { useAfterStopData } from '../processing/use-after-stop'
 import { type NotesChoice, useNotesRun, writeAiNotes } from './ai-notes-runs'
 import { NotesProblem, NotesStatus } from './NotesStatus'
 import { OwnNotes, OwnNotesActions } from './OwnNotes'
-import { type RecordingNotes, saveEnhanced, useRecordingNotes } from './use-recording-notes'
+import { type RecordingNotes, readNotesAgain, saveEnhanced, useRecordingNotes } from './use-recording-notes'
 import { WriteAiNotes } from './WriteAiNotes'
 import { readerNotesWords } from './words'
 
@@ -41,17 +42,31 @@ function Notes({ recording, notes }: { recording: OpenRecording; notes: Recordin
   // Where there are none yet, the editor is open at once.
   const [isEditingOwn, setEditingOwn] = useState(savesTo !== null && !hasOwn)
   const [hasEditedOwn, setEditedOwn] = useState(false)
+  const ownEditor = useRef<NotesEditorHandle>(null)
   const view = hasEnhanced ? (picked ?? 'enhanced') : 'own'
   const canWriteFirst = !hasEnhanced && entry?.notes !== 'writing' && recording.detail.segments.length > 0
+  // What is typed while new ones are written could not all be kept.
+  const canEditEnhanced = savesTo !== null && !(run?.task === 'write' && run.isRunning)
   const isStale = hasEnhanced && savesTo && !run && (hasEditedOwn || writeUpIsStale(notes.own, notes.enhanced))
 
   async function write(choice: NotesChoice) {
-    if (await writeAiNotes(recording, notes, choice)) showWritten()
+    pick('enhanced')
+    // What was typed a moment ago is not saved yet.
+    const saved = ownEditor.current?.flush()
+    const own = ownEditor.current?.getMarkdown() ?? notes.own
+    if (await writeAiNotes(recording, { ...notes, own }, choice, saved)) setEditedOwn(false)
   }
 
-  function showWritten() {
+  function showFilledIn() {
     setEditedOwn(false)
     pick('enhanced')
+  }
+
+  /** AI notes that arrive are shown, but never in place of an editor in which the person writes. */
+  function editOwn(isEditing: boolean) {
+    setEditingOwn(isEditing)
+    if (!isEditing) readNotesAgain(id)
+    pick(isEditing || hasEnhanced ? 'own' : undefined)
   }
 
   if (!savesTo && !hasEnhanced && !hasOwn) return <EmptyState title={t('readerNotesNone')} />
@@ -65,7 +80,7 @@ function Notes({ recording, notes }: { recording: OpenRecording; notes: Recordin
           </SegmentedControl>
         )}
         {view === 'own' && (
-          <OwnNotesActions notes={notes} isEditing={isEditingOwn} onEdit={savesTo ? setEditingOwn : undefined} />
+          <OwnNotesActions notes={notes} isEditing={isEditingOwn} onEdit={savesTo ? editOwn : undefined} />
         )}
       </div>
       {savesTo && <SuggestedTitle recording={recording} />}
@@ -78,19 +93,26 @@ function Notes({ recording, notes }: { recording: OpenRecording; notes: Recordin
         </p>
       )}
       {view === 'own' ? (
-        <OwnNotes recording={recording} notes={notes} isEditing={isEditingOwn} onEdited={() => setEditedOwn(true)} />
+        <OwnNotes
+          recording={recording}
+          notes={notes}
+          isEditing={isEditingOwn}
+          editor={ownEditor}
+          onTyped={() => pick('own')}
+          onEdited={() => setEditedOwn(true)}
+        />
       ) : (
         <EnhancedNotesEditor
           content={notes.enhanced}
-          readOnly={!savesTo}
+          readOnly={!canEditEnhanced}
           onSave={savesTo ? (markdown, claimedIds) => saveEnhanced(id, markdown, { claimedIds }) : undefined}
           onTimestampClick={showMoment}
-          className={savesTo ? '-mx-4' : undefined}
+          className={canEditEnhanced ? '-mx-4' : undefined}
         />
       )}
-      {entry && !hasEnhanced && !run && <NotesStatus entry={entry} />}
+      {entry && !hasEnhanced && !run && <NotesStatus entry={entry} detail={recording.detail} />}
       {savesTo && (view === 'enhanced' || canWriteFirst) && (
-        <WriteAiNotes recording={recording} notes={notes} onWrite={write} onFilledIn={showWritten} />
+        <WriteAiNotes recording={recording} notes={notes} onWrite={write} onFilledIn={showFilledIn} />
       )}
     </div>
   )

@@ -1,3 +1,4 @@
+import type { NotesEditorHandle } from '@renderer/components/notes/contract'
 import { EnhancedNotesEditor } from '@renderer/components/notes/editors'
 import { Button } from '@renderer/components/ui/Button'
 import { IconButton } from '@renderer/components/ui/IconButton'
@@ -16,7 +17,7 @@ import { addMomentComment, type NotesMoment, notesPieces } from '@shared/notes/m
 import { speakerLabelText } from '@shared/speakers/labels'
 import { SECOND, type Seconds } from '@shared/time/durations'
 import { Download, Pencil } from 'lucide-react'
-import { useMemo } from 'react'
+import { type RefObject, useMemo } from 'react'
 import { MomentCard, type MomentQuote } from './MomentCard'
 import { NotesText } from './NotesText'
 import { type RecordingNotes, saveOwn } from './use-recording-notes'
@@ -29,11 +30,16 @@ interface OwnNotesProps {
   recording: OpenRecording
   notes: RecordingNotes
   isEditing: boolean
+  /** Gets the editor while there is one. */
+  editor: RefObject<NotesEditorHandle | null>
+  /** At every key. */
+  onTyped(): void
+  /** At every save of a change. */
   onEdited(): void
 }
 
 /** Read with their moments, or edited in place. */
-export function OwnNotes({ recording, notes, isEditing, onEdited }: OwnNotesProps) {
+export function OwnNotes({ recording, notes, isEditing, editor, onTyped, onEdited }: OwnNotesProps) {
   const { t } = useT(readerNotesWords)
   const { seek, play, showMoment } = useReaderPage()
   const { segments } = recording.detail
@@ -61,8 +67,12 @@ export function OwnNotes({ recording, notes, isEditing, onEdited }: OwnNotesProp
       <EnhancedNotesEditor
         content={notes.own}
         label={t('readerOwnNotes')}
+        onChange={onTyped}
         onSave={save}
-        onReady={takeLostFocus}
+        onReady={(ready) => {
+          editor.current = ready
+          takeLostFocus(ready)
+        }}
         onTimestampClick={showMoment}
         className="-mx-4"
       />

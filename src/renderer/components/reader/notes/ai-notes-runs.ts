@@ -25,7 +25,7 @@ import { namedTranscriptText } from '@shared/summary/transcript-text'
 import type { Milliseconds } from '@shared/time/durations'
 import { create } from 'zustand'
 import { fillInNotesFromMeeting } from './fill-in'
-import { changeNotes, currentNotes, type RecordingNotes, saveEnhanced } from './use-recording-notes'
+import { changeNotes, latestNotes, type RecordingNotes, saveEnhanced } from './use-recording-notes'
 import { readerNotesWords } from './words'
 
 export interface NotesChoice {
@@ -66,8 +66,16 @@ onSignOutCleanup(() => {
   useNotesRuns.setState({ runs: {} })
 })
 
-/** Writes them anew from what the person wrote and what was said. Until that has worked, the present ones stay. */
-export function writeAiNotes(recording: OpenRecording, notes: RecordingNotes, choice: NotesChoice): Promise<boolean> {
+/**
+ * Writes them anew from what the person wrote and what was said. Until that has worked, the present ones stay. The cloud
+ * reads the notes that it has, once they are `saved`.
+ */
+export function writeAiNotes(
+  recording: OpenRecording,
+  notes: RecordingNotes,
+  choice: NotesChoice,
+  saved?: Promise<void>,
+): Promise<boolean> {
   return run(recording, 'write', async (signal) => {
     const { t } = getT(readerNotesWords)
     const isPrivate = recording.kept === 'local'
@@ -85,6 +93,7 @@ export function writeAiNotes(recording: OpenRecording, notes: RecordingNotes, ch
         console.warn('[MeetingNotesTab] the model on this computer wrote no notes; asking the cloud:', error)
       }
     }
+    await saved
     return writeInCloud(recording, notes, choice, signal)
   })
 }
@@ -166,7 +175,9 @@ async function writeHere(
   })
   const id = presentIdOf(recording.id)
   // The person may have typed on meanwhile.
-  const latest = currentNotes(id) ?? notes
+  const latest = await latestNotes(id).catch((error: unknown) => {
+    throw new Error(friendlyErrorMessage(error))
+  })
   const markdown = reinjectImages(latest.enhanced, mergeWriteUp(personsNotes(latest), text, personsNotes(notes)))
   const saved = saveEnhanced(id, markdown, { templateId }).catch((error: unknown) => {
     console.warn('[MeetingNotesTab] the AI notes were not saved:', error)

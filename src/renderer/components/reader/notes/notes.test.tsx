@@ -2,6 +2,7 @@ import { type NotesRow, notes } from '@bridge/namespaces/notes'
 import { localRecordings } from '@bridge/namespaces/offline/queue'
 import { type LocalLlmRunResult, llmQueue } from '@bridge/namespaces/offline/transcribe'
 import { type LocalFallbackSummary, transcript } from '@bridge/namespaces/transcript'
+import { queryClient } from '@renderer/lib/query-client'
 import { channelToOtherWindows } from '@renderer/lib/session/other-windows'
 import { saveEvents } from '@renderer/meeting/save/events'
 import { resendNotes, saveEnhancedNotes, saveOwnNotes } from '@renderer/meeting/save/notes-storage'
@@ -102,6 +103,56 @@ test('AI notes that arrive are shown, their times jump, and an edit is saved on 
   expect(fakeDesktop.callsOf(notes.save)).toEqual([])
 })
 
+test('AI notes that arrive leave the editor to whoever writes in it', async () => {
+  draw()
+  const editor = page.getByRole('textbox', { name: 'My notes' })
+  await editor.click()
+  await userEvent.keyboard('Ask')
+  changeNotes('local:a', { enhanced: ai('The budget is done') })
+  await expect.element(page.getByRole('radio', { name: 'AI notes' })).toBeVisible()
+  await userEvent.keyboard(' Robin')
+  await expect.element(editor).toHaveTextContent('Ask Robin')
+})
+
+test('notes that are cleared stay so', async () => {
+  const fallback = { originalContent: 'Ask' } as LocalFallbackSummary
+  fakeDesktop.handle(notes.load, () => ({ raw_content: 'Ask', template_id: null }) as NotesRow)
+  render(inReader(<NotesTab recording={{ ...openRecording(), fallback }} />))
+  await button('Edit').click()
+  const editor = page.getByRole('textbox', { name: 'My notes' })
+  await expect.element(editor).toHaveFocus()
+  const saved = () => fakeDesktop.callsOf(notes.save).at(-1)?.[1]
+  await userEvent.keyboard(' Robin')
+  await expect.poll(saved).toBe('Ask Robin')
+  await userEvent.keyboard('{Control>}a{/Control}{Delete}')
+  await expect.poll(saved).toBe('')
+  await expect.element(button('Done')).not.toBeInTheDocument()
+  expect(editor.element().textContent).toBe('')
+})
+
+test('what is typed while the notes are read from the account again stays', async () => {
+  await storeSession()
+  const cloud = fakeCloud()
+  const read = 'GET /transcripts/t1/notes'
+  const stored = json({ notes: { contentMarkdown: 'Ask', enhancedContent: '' } })
+  let finish = (_reply: Response) => {}
+  cloud.answer(read, stored, () => new Promise<Response>((resolve) => (finish = resolve)), stored)
+  cloud.answer('PUT /transcripts/t1/notes', json({ success: true }))
+  const { unmount } = draw({ id: 't1' })
+  await button('Edit').click()
+  const editor = page.getByRole('textbox', { name: 'My notes' })
+  await expect.element(editor).toHaveFocus()
+  void queryClient.refetchQueries()
+  await expect.poll(() => cloud.requestsOf(read)).toHaveLength(2)
+  await userEvent.keyboard(' Robin')
+  await expect.poll(() => cloud.requestsOf('PUT')).toHaveLength(1)
+  finish(await stored(new Request('http://localhost')))
+  await expect.poll(() => queryClient.isFetching()).toBe(0)
+  await userEvent.keyboard(' today')
+  unmount()
+  await expect.poll(() => fakeDesktop.callsOf(notes.save).at(-1)?.[1]).toBe('Ask Robin today')
+})
+
 test('on this computer the notes are written anew from all that the person wrote, and a failure changes nothing', async () => {
   const meeting = await fakeMeetingAi()
   const enhanced = `# Deck\n- Larch\n- Screws: 2,000\n${ai('- Old')}`
@@ -128,6 +179,44 @@ test('on this computer the notes are written anew from all that the person wrote
     `# Deck\n- Larch\n- Lamps\n- Screws: 2,000\n${ai('- New')}`,
   )
   expect([fakeDesktop.callsOf(notes.save), meeting.cloud.requestsOf('POST /')]).toEqual([[], []])
+})
+
+test('notes that are edited while the AI writes, after which the reader is left, are in the new AI notes', async () => {
+  const { jobs } = await fakeMeetingAi()
+  let finish = (_reply: LocalLlmRunResult) => {}
+  fakeDesktop.handle(llmQueue.llmRun, () => new Promise<LocalLlmRunResult>((resolve) => (finish = resolve)))
+  const { unmount } = draw({ raw_content: 'Larch', enhanced_content: '' })
+  await button('Edit').click()
+  await expect.element(page.getByRole('textbox', { name: 'My notes' })).toHaveFocus()
+  await userEvent.keyboard(' for the deck')
+  await button('Write AI notes').click()
+  await expect.poll(jobs).toEqual([expect.objectContaining({ prompt: expect.stringContaining('Larch for the deck') })])
+  fakeDesktop.handle(notes.load, () => ({ raw_content: 'Larch\n\nLamps' }) as NotesRow)
+  unmount()
+  await expect.poll(() => queryClient.getQueriesData({ queryKey: ['recording-notes'] })).toEqual([])
+  finish({ ok: true, text: '- New', elapsedMs: 1 })
+  await expect.poll(() => fakeDesktop.callsOf(notes.saveEnhanced).at(-1)?.[1]).toMatch(/Lamps.*- New/s)
+})
+
+test('the cloud writes AI notes once it has what was typed a moment ago', async () => {
+  const { cloud } = await fakeMeetingAi()
+  cloud.answer('GET /transcripts/t1/notes', json({ notes: { contentMarkdown: 'Larch', enhancedContent: '' } }))
+  const order: string[] = []
+  cloud.answer('PUT /transcripts/t1/notes', async () => {
+    await new Promise((resolve) => setTimeout(resolve, 200))
+    order.push('saved')
+    return Response.json({ success: true })
+  })
+  cloud.answer('POST /meetings/re-enhance', () => {
+    order.push('written')
+    return Response.json({ enhancedContent: ai('- New'), enhancedAt: null })
+  })
+  draw({ id: 't1' })
+  await button('Edit').click()
+  await expect.element(page.getByRole('textbox', { name: 'My notes' })).toHaveFocus()
+  await userEvent.keyboard(' for the deck')
+  await button('Write AI notes').click()
+  await expect.poll(() => order).toEqual(['saved', 'written'])
 })
 
 test('the cloud fills a page of notes in, which replaces the AI notes only when the person takes it', async () => {
@@ -172,6 +261,41 @@ test('edits that did not reach the cloud are shown and sent when the recording i
   await expect.element(ownNotes).toHaveTextContent('Typed')
   expect(await resendNotes('t1')).toEqual({ own: null, enhanced: null })
   expect(cloud.requestsOf(put)).toHaveLength(4)
+})
+
+test('notes that are edited on two computers at once keep the lines of both, also after a time without a connection', async () => {
+  await storeSession()
+  const cloud = fakeCloud()
+  const put = 'PUT /transcripts/t1/notes'
+  const inCloud = (contentMarkdown: string) =>
+    cloud.answer('GET /transcripts/t1/notes', json({ notes: { contentMarkdown, enhancedContent: '' } }))
+  const sent = async () => (await Promise.all(cloud.requestsOf(put).map((request) => request.clone().json()))).at(-1)
+  cloud.answer(put, json({ success: true }))
+  inCloud('Plan\n- paint')
+  await saveOwnNotes('t1', 'Plan\n- Eve', 'Plan')
+  expect(await sent()).toEqual({ contentMarkdown: 'Plan\n- paint\n- Eve' })
+
+  cloud.answer(put, json({ error: 'Away' }, 503))
+  inCloud('Plan\n- paint\n- Eve')
+  await expect(saveOwnNotes('t1', 'Plan\n- Eve\n- ca', 'Plan\n- Eve')).rejects.toThrow()
+  cloud.answer(put, json({ success: true }))
+  inCloud('Plan\n- paint\n- Eve\n- wood')
+  await saveOwnNotes('t1', 'Plan\n- Eve\n- call', 'Plan\n- Eve\n- ca')
+  expect(await sent()).toEqual({ contentMarkdown: 'Plan\n- paint\n- Eve\n- wood\n- call' })
+
+  // A save whose answer was lost.
+  cloud.answer(put, json({ error: 'Away' }, 503))
+  inCloud('Plan\n- paint')
+  await expect(saveOwnNotes('t1', 'Plan\n- Eve', 'Plan')).rejects.toThrow()
+  cloud.answer(put, json({ success: true }))
+  inCloud('Plan\n- paint\n- Eve')
+  await saveOwnNotes('t1', 'Plan\n- Eve\n- call', 'Plan\n- Eve')
+  expect(await sent()).toEqual({ contentMarkdown: 'Plan\n- paint\n- Eve\n- call' })
+
+  // As an older editor stored them.
+  inCloud('<p>Plan</p>')
+  await saveOwnNotes('t1', 'Plan today', 'Plan')
+  expect(await sent()).toEqual({ contentMarkdown: 'Plan today' })
 })
 
 test('notes that are saved under the id that a recording had before it went to the cloud get there too', async () => {
@@ -234,7 +358,11 @@ test('of a recording that went from here to the cloud the pictures stay here, an
   await expect.element(ownNotes).toHaveTextContent('Plan B')
   await expect.poll(() => ownNotes.element().querySelector('img')?.src).toBe('data:image/png;base64,AAAA')
 
-  await saveOwnNotes('t1', `${picture('AAAA')} ${picture('BBBB')}`)
+  const typed = `${picture('AAAA')} ${picture('BBBB')}`
+  const saved = saveOwnNotes('t1', typed, `Plan B\n\n${picture('AAAA')}`)
+  // A page that closes now loses nothing.
+  expect(fakeDesktop.callsOf(notes.save).at(-1)).toEqual(['t1', typed])
+  await saved
   // The window in which the meeting ran still has its notes as they were typed.
   const resolved = { kind: 'staging' as const, stagingId: asStagingId('a'), transcriptId: 't1' }
   fakeDesktop.handle(transcript.resolveTranscriptId, () => resolved)

@@ -11,7 +11,7 @@ import { parseNoteLineTimes, type StoredNoteLine } from '@shared/notes/line-time
 import { type MomentPin, momentPins } from '@shared/notes/moments'
 import { restorePictures } from '@shared/notes/pictures'
 import { allIdsOf, copiesOf } from '@shared/recordings/copies'
-import { useQuery } from '@tanstack/react-query'
+import { queryOptions, useQuery } from '@tanstack/react-query'
 import { useMemo } from 'react'
 
 export interface RecordingNotes {
@@ -29,18 +29,13 @@ export interface RecordingNotes {
 /** The edits of each recording's notes that are on their way. A page that opens meanwhile must not read the old text. */
 const saving = new Map<string, Promise<unknown>>()
 
+/** What has changed in each recording's notes while they are being read. The read may find the text before that. */
+const changedWhileRead = new Map<string, Partial<RecordingNotes>>()
+
 const onSaveEvent = (listener: (event: SaveEvent) => void) => saveEvents.on('save-event', listener)
 
-export function useRecordingNotes({ id, here, fallback }: OpenRecording) {
-  const query = useQuery({
-    queryKey: keyOf(id),
-    queryFn: () => loadNotes(id),
-    gcTime: 0,
-    retry: false,
-    networkMode: 'always',
-    refetchOnWindowFocus: false,
-    refetchOnReconnect: false,
-  })
+export function useRecordingNotes({ id, here }: OpenRecording) {
+  const query = useQuery({ ...queryOf(id), refetchOnWindowFocus: false, refetchOnReconnect: false })
 
   const ids = allIdsOf({ id, clientStagingId: here })
 
@@ -66,12 +61,7 @@ export function useRecordingNotes({ id, here, fallback }: OpenRecording) {
     if (here && !query.data?.own && !query.data?.enhanced) void query.refetch()
   })
 
-  const kept = fallback?.originalContent
-  const notes = useMemo(
-    () => query.data && { ...query.data, own: notesMarkdownOf(query.data.own || kept || '') },
-    [query.data, kept],
-  )
-  return { notes, hasFailed: query.isError, isLoading: query.isPending, reload: query.refetch }
+  return { notes: query.data, hasFailed: query.isError, isLoading: query.isPending, reload: query.refetch }
 }
 
 /** The moments that the notes and the screenshots mark, for the player and the transcript. */
@@ -81,9 +71,9 @@ export function useMomentPins(recording: OpenRecording): MomentPin[] {
   return useMemo(() => momentPins(own, screenshots ?? []), [own, screenshots])
 }
 
-/** The notes as the page shows them now. */
-export function currentNotes(id: string): RecordingNotes | undefined {
-  return queryClient.getQueryData(keyOf(id))
+/** The notes as the page shows them now, or as they are stored once it is closed. */
+export function latestNotes(id: string): Promise<RecordingNotes> {
+  return queryClient.ensureQueryData(queryOf(id))
 }
 
 export function changeNotes(id: string, changes: Partial<RecordingNotes>): void {
@@ -92,14 +82,22 @@ export function changeNotes(id: string, changes: Partial<RecordingNotes>): void 
 }
 
 function showNotes(id: string, changes: Partial<RecordingNotes>): void {
+  Object.assign(changedWhileRead.get(id) ?? {}, changes)
   queryClient.setQueryData<RecordingNotes>(keyOf(id), (notes) => notes && { ...notes, ...changes })
 }
 
 /** Rejects when they were not saved. The text stays on screen all the same. */
 export async function saveOwn(id: string, own: string): Promise<void> {
+  const before = queryClient.getQueryData<RecordingNotes>(keyOf(id))?.own
   changeNotes(id, { own })
-  await keepOthersWaiting(id, saveOwnNotes(id, own))
+  await keepOthersWaiting(id, saveOwnNotes(id, own, before))
   changeNotes(id, { isStored: true })
+}
+
+/** Once an editor has closed: it never shows what another computer wrote meanwhile, and which the save has kept. */
+export function readNotesAgain(id: string): void {
+  // The editor's last save begins as it closes, and the read waits for that.
+  setTimeout(() => void queryClient.invalidateQueries({ queryKey: keyOf(id) }))
 }
 
 export async function saveEnhanced(
@@ -120,7 +118,28 @@ function keyOf(id: string) {
   return ['recording-notes', id]
 }
 
+function queryOf(id: string) {
+  return queryOptions({
+    queryKey: keyOf(id),
+    queryFn: () => loadNotes(id),
+    gcTime: 0,
+    retry: false,
+    networkMode: 'always',
+  })
+}
+
 async function loadNotes(id: string): Promise<RecordingNotes> {
+  const changes: Partial<RecordingNotes> = {}
+  changedWhileRead.set(id, changes)
+  try {
+    const notes = await readNotes(id)
+    return { ...notes, own: notesMarkdownOf(notes.own), ...changes }
+  } finally {
+    if (changedWhileRead.get(id) === changes) changedWhileRead.delete(id)
+  }
+}
+
+async function readNotes(id: string): Promise<RecordingNotes> {
   // A recording that is in the cloud may have been edited under its local id a moment ago.
   await Promise.all([...saving].map(([key, saved]) => (key === id || copiesOf({ id: key }).onlyHere) && saved))
   const ofMeeting = await desktop.notes.lineTimes(id).catch(logFailure('[Reader] line times:'))
@@ -143,7 +162,10 @@ async function loadNotes(id: string): Promise<RecordingNotes> {
   const withPictures = (text = '', ...copies: (string | null | undefined)[]) =>
     copies.reduce<string>((restored, copy) => restorePictures(restored, copy ?? ''), text)
   return {
-    own: unsent.own ?? withPictures(notes?.contentMarkdown, edited?.raw_content, here?.originalContent),
+    // Empty ones in the account were cleared there.
+    own:
+      unsent.own ??
+      withPictures(notes?.contentMarkdown ?? here?.originalContent, edited?.raw_content, here?.originalContent),
     enhanced:
       unsent.enhanced ?? withPictures(notes?.enhancedContent ?? '', edited?.enhanced_content, here?.enhancedContent),
     enhancedAt: notes?.enhancedAt ?? null,

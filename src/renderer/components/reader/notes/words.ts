@@ -4,6 +4,7 @@ export const readerNotesWords = defineWords('desktop', {
   readerNotesViews: 'Which notes',
   readerAiNotes: 'AI notes',
   readerOwnNotes: 'My notes',
+  readerNotesAfterMeeting: 'The AI notes follow when your meeting is over.',
   readerNotesWriting: 'The AI notes are being written. You can read on meanwhile.',
   readerNotesFailed: 'The AI notes were not written. Your own notes are as you left them.',
   readerNotesUnread: 'The notes of this recording could not be loaded.',

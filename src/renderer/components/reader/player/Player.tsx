@@ -113,7 +113,7 @@ function SpeedButton({ speed, disabled }: { speed: number; disabled: boolean }) 
       onClick={cycleSpeed}
       className="min-w-12 text-ui tabular-nums"
     >
-      {label}
+      <span dir="ltr">{label}</span>
     </Button>
   )
 }

@@ -9,6 +9,7 @@ import {
 import { useBusyAction } from '@renderer/components/ui/use-busy-action'
 import { useT } from '@renderer/lib/i18n'
 import type { RecordingDetail } from '@renderer/lib/library/local-detail'
+import { localWorkWords } from '@renderer/lib/local-mode/words'
 import { afterStopAllDone } from '@renderer/meeting/after-stop/steps'
 import { useAfterStopStore } from '@renderer/meeting/after-stop/store'
 import { type AfterStopReaderData, isOnlyChecked, showAfterStop } from '@renderer/meeting/after-stop/summary-state'
@@ -42,6 +43,7 @@ export function SummaryComing({ detail }: { detail: RecordingDetail }) {
 }
 
 function Strip({ data }: { data: AfterStopReaderData }) {
+  const { t } = useT(localWorkWords)
   const { steps, summary } = useAfterStopSteps(data)
   const isAllDone = afterStopAllDone(steps)
   const dismissIfDone = useEffectEvent(() => {
@@ -54,7 +56,17 @@ function Strip({ data }: { data: AfterStopReaderData }) {
   const isSummaryComing = summary === 'waiting' || summary === 'writing'
   const { localStagingId: stagingId } = data
   const options = stagingId && <Options stagingId={stagingId} data={data} isSummaryComing={isSummaryComing} />
-  return <AfterStopStrip steps={shown} options={options} />
+  return (
+    <AfterStopStrip
+      steps={shown}
+      options={
+        <>
+          {data.waitsForMeeting && <p className="text-small text-tx2">{t('localWorkWaitingForMeeting')}</p>}
+          {options}
+        </>
+      }
+    />
+  )
 }
 
 function Tick({ data }: { data: AfterStopReaderData }) {

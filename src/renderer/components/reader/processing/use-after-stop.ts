@@ -1,11 +1,11 @@
 import type { CloudImproveStatus } from '@bridge/namespaces/offline/cloud-improve'
 import type { RecordingDetail } from '@renderer/lib/library/local-detail'
 import { useLocalChaptersStore, useOfflineEnrichStore } from '@renderer/lib/local-mode/local-runs'
-import { useLocalWork } from '@renderer/lib/local-mode/use-local-work'
+import { useLocalWork, useWaitsForMeeting } from '@renderer/lib/local-mode/use-local-work'
 import { useDesktopSetting } from '@renderer/lib/settings'
 import { useNow } from '@renderer/lib/use-now'
 import { type SpeakersRun, summaryMinutesLeft } from '@renderer/meeting/after-stop/estimates'
-import { afterStopSteps, type CloudCheckView } from '@renderer/meeting/after-stop/steps'
+import { type AfterStopStep, afterStopSteps, type CloudCheckView } from '@renderer/meeting/after-stop/steps'
 import { findAfterStopEntry, useAfterStopStore } from '@renderer/meeting/after-stop/store'
 import {
   type AfterStopReaderData,
@@ -40,6 +40,7 @@ export function useAfterStopData(detail: RecordingDetail): AfterStopReaderData {
   const { status: cloudStatus, seenRun } = useCloudImprove(detail)
   const summaryOff = useDesktopSetting('local_summary_after_meeting') === 'false'
   const tooShort = useTooShort(detail)
+  const waitsForMeeting = useWaitsForMeeting(ids)
   const failureReason = run?.state === 'failed' ? (run.error ?? '') : null
   return {
     engine: writer ? 'local' : 'cloud',
@@ -67,6 +68,7 @@ export function useAfterStopData(detail: RecordingDetail): AfterStopReaderData {
     summarySkipped: detail.summarySkipped === true,
     summaryOff,
     tooShort: tooShort && writer !== null,
+    waitsForMeeting,
   }
 }
 
@@ -82,7 +84,17 @@ export function useAfterStopSteps(data: AfterStopReaderData) {
   const summary = afterStopSummaryState(data, now)
   const audio = data.entry?.audio ?? 'saved'
   const input = { ...data, audio, summary, speakersRun, stoppedAt: data.entry?.stoppedAt, now }
-  return { steps: afterStopSteps(input), summary, summaryMinutes: summaryMinutesLeft(input) }
+  const steps = afterStopSteps(input)
+  return {
+    steps: data.waitsForMeeting ? steps.map(holdBack) : steps,
+    summary,
+    summaryMinutes: summaryMinutesLeft(input),
+  }
+}
+
+/** The cloud goes on meanwhile. */
+function holdBack(step: AfterStopStep): AfterStopStep {
+  return step.state === 'working' && step.id !== 'cloud-check' ? { id: step.id, state: 'next' } : step
 }
 
 function useSpeakersRun(stagingId: StagingId | null): SpeakersRun | null {

@@ -3,7 +3,7 @@ import { fakeCloud, json, storeSession } from '@test/pages/fake-cloud'
 import { fakeDesktop } from '@test/pages/fake-desktop'
 import { fakeReaderPage, inReader, openRecording } from '@test/pages/reader-page'
 import { render } from '@test/pages/render'
-import { expect, test, vi } from 'vitest'
+import { expect, test } from 'vitest'
 import { page } from 'vitest/browser'
 import { ScreenshotsTab } from './ScreenshotsTab'
 
@@ -22,9 +22,7 @@ test('words appear as they are read, and go with their screenshot', async () => 
 
   await page.getByRole('button', { name: 'Delete' }).click()
   await page.getByRole('alertdialog').getByRole('button', { name: 'Delete' }).click()
-  await vi.waitFor(() =>
-    expect(fakeDesktop.callsOf(screenshotText.register).at(-1)).toEqual([
-      { transcriptId: 't1', mediaIds: ['m1'], shots: [] },
-    ]),
-  )
+  await expect
+    .poll(() => fakeDesktop.callsOf(screenshotText.register).at(-1))
+    .toEqual([{ transcriptId: 't1', mediaIds: ['m1'], shots: [] }])
 })

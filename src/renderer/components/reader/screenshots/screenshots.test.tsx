@@ -1,7 +1,7 @@
 import { fakeCloud, json, storeSession } from '@test/pages/fake-cloud'
 import { fakeReaderPage, inReader, openRecording } from '@test/pages/reader-page'
 import { render } from '@test/pages/render'
-import { expect, test, vi } from 'vitest'
+import { expect, test } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { ScreenshotsTab } from './ScreenshotsTab'
 import { getScreenshotSrc, imageBlobAsPng, localReaderScreenshots, withNoteImages } from './screenshots'
@@ -67,7 +67,7 @@ test('a click on a screenshot moves the player there, and its owner can delete i
 
   await page.getByRole('button', { name: 'Delete' }).last().click()
   await page.getByRole('alertdialog').getByRole('button', { name: 'Delete' }).click()
-  await vi.waitFor(() => expect(cloud.requestsOf('DELETE /screenshot/s1')).toHaveLength(1))
+  await expect.poll(() => cloud.requestsOf('DELETE /screenshot/s1')).toHaveLength(1)
   rerender(inReader(<ScreenshotsTab recording={openRecording({ ...recording.detail, isOwner: false })} />, reader))
   await expect.element(page.getByRole('button', { name: 'Delete' })).not.toBeInTheDocument()
 })

@@ -23,11 +23,13 @@ export function ParagraphSpeaker({ index, voice, onRename }: ParagraphSpeakerPro
   const recording = use(CorrectedRecording)
   const badge = useRef<HTMLButtonElement>(null)
   const [isOpen, setOpen] = useState(false)
-  if (!recording) return <SpeakerBadge voice={voice} onClick={onRename} />
+  const tabIndex = index === 0 ? 0 : -1
+  if (!recording) return <SpeakerBadge voice={voice} tabIndex={tabIndex} onClick={onRename} />
   return (
     <span className="relative">
       <SpeakerBadge
         ref={badge}
+        tabIndex={tabIndex}
         voice={voice}
         hint={t('readerChangeSpeaker')}
         aria-haspopup="menu"

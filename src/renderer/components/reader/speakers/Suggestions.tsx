@@ -1,7 +1,7 @@
 import { Button } from '@renderer/components/ui/Button'
 import { IconButton } from '@renderer/components/ui/IconButton'
 import { useBusyAction } from '@renderer/components/ui/use-busy-action'
-import { useT } from '@renderer/lib/i18n'
+import { useT, withElementAfter } from '@renderer/lib/i18n'
 import { LOCAL_MODE_SETTINGS } from '@renderer/lib/navigation/paths'
 import type { AutoNamedSpeaker, SpeakerSuggestion } from '@shared/cloud/speakers'
 import { personNameKey } from '@shared/speakers/colours'
@@ -62,15 +62,15 @@ export function SuggestNames({ view: { ask, isAsking, outcome } }: { view: Speak
         {t('v2ReaderSuggestNames')}
       </Button>
       <p role="status" className="basis-full text-small text-tx2 empty:hidden">
-        {outcome?.text}
-        {outcome?.lacksModel && (
-          <>
-            {' '}
-            <Button variant="link" size="sm" asChild>
-              <Link to={LOCAL_MODE_SETTINGS}>{t('readerSuggestSettings')}</Link>
-            </Button>
-          </>
-        )}
+        {outcome &&
+          withElementAfter(
+            outcome.text,
+            outcome.lacksModel && (
+              <Button variant="link" size="sm" asChild>
+                <Link to={LOCAL_MODE_SETTINGS}>{t('readerSuggestSettings')}</Link>
+              </Button>
+            ),
+          )}
       </p>
     </>
   )

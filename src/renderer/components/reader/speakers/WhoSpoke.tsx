@@ -19,7 +19,7 @@ import { type ReactNode, useMemo, useRef, useState } from 'react'
 import { useRecordingMedia } from '../player/use-recording-media'
 import { useSteadyFocus } from '../summary/use-steady-focus'
 import { RenameSpeakerForm } from '../text/RenameSpeakerForm'
-import { Working } from '../Working'
+import { WorkingHere } from '../Working'
 import { FindSpeakersBanner, useFindSpeakers } from './FindSpeakersBanner'
 import { useConfirmSpeakerEmail, useKnownNames } from './known-names'
 import { ShowAllButton } from './ShowAllButton'
@@ -47,7 +47,8 @@ type NameSpeaker = (name: string, email?: string | null) => Promise<boolean>
 export function WhoSpoke({ recording }: { recording: OpenRecording }) {
   const { t, locale } = useT(speakerColumnWords)
   const { segments, words, speakers, speakersPending } = recording.detail
-  const rows = useMemo(() => whoSpoke({ segments, speakers }), [segments, speakers])
+  // biome-ignore lint/correctness/useExhaustiveDependencies: voices that nobody has named are called "Speaker A" in it
+  const rows = useMemo(() => whoSpoke({ segments, speakers }), [segments, speakers, locale])
   const samples = useMemo(() => speakerSamples(segments), [segments])
   const voices = useSpeakerVoices(layOutTranscript({ segments, words }).paragraphs, speakers)
   const names = useKnownNames(recording, rows)
@@ -82,7 +83,7 @@ export function WhoSpoke({ recording }: { recording: OpenRecording }) {
         {suggestions && !speakersPending && rows.some(({ name }) => !name) && <SuggestNames view={suggestions} />}
       </div>
       {findSpeakers && <FindSpeakersBanner view={findSpeakers} />}
-      {speakersPending && <Working>{t('readerSpeakersPending')}</Working>}
+      {speakersPending && <WorkingHere of={recording.detail}>{t('readerSpeakersPending')}</WorkingHere>}
       {rows.length > 0 && (
         <>
           <div aria-hidden className="flex h-1.5 gap-0.5">
@@ -147,6 +148,21 @@ function SpeakerRow(props: SpeakerRowProps) {
   const { t } = useT(speakerColumnWords)
   const autoNamed = suggestions && autoNamedForRow(suggestions.autoNamed, row)
   const title = row.part ? t('readerSpeakerPart', { speaker: row.title, part: row.part }) : row.title
+  const [typed, setTyped] = useState('')
+  const [isSaving, setSaving] = useState(false)
+  // The voice may be recognised while somebody types its name.
+  const hasField = !row.name || (typed.trim() !== '' && !isSaving)
+
+  /** The field goes at once, and comes back with what was typed when the name was not saved. */
+  async function untilNamed(saving: Promise<boolean>) {
+    setSaving(true)
+    const isSaved = await saving
+    if (isSaved) setTyped('')
+    setSaving(false)
+    return isSaved
+  }
+
+  const nameVoice: NameSpeaker | undefined = onName && ((name, email) => untilNamed(onName(name, email)))
   return (
     <li className="group flex gap-2.5">
       <PhotoAvatar
@@ -156,34 +172,41 @@ function SpeakerRow(props: SpeakerRowProps) {
       />
       <div className="flex min-w-0 flex-1 flex-col gap-1.5">
         <div className="flex min-h-7 items-center gap-2">
-          {row.name && onName ? (
+          {row.name && onName && !hasField ? (
             <NameButton name={row.name} people={names.all} onName={onName} />
           ) : (
             <Title>{title}</Title>
           )}
-          <span className="ms-auto text-tx3 tabular-nums">{percent}</span>
+          <span className="ms-auto self-start text-tx3 leading-7 tabular-nums">{percent}</span>
         </div>
         {autoNamed && <AutoNamedNote named={autoNamed} onNotMe={suggestions.notMe} />}
-        {!row.name && (
+        {hasField && (
           <>
-            {suggestion && suggestions && <SuggestionChip suggestion={suggestion} view={suggestions} />}
+            {suggestion && suggestions && (
+              <SuggestionChip
+                suggestion={suggestion}
+                view={{ ...suggestions, accept: (accepted) => untilNamed(suggestions.accept(accepted)) }}
+              />
+            )}
             {sample && <SpeakerSampleLine speaker={title} sample={sample} canPlay={canPlay} />}
-            {onName && (
+            {nameVoice && (
               <RenameSpeakerForm
                 label={title}
                 placeholder={t('readerNameSpeaker')}
                 people={names.all}
-                onSave={onName}
+                draft={typed}
+                onType={setTyped}
+                onSave={nameVoice}
               />
             )}
-            {onName && names.invited.length > 0 && (
+            {nameVoice && names.invited.length > 0 && (
               <div
                 className={cn(
                   'group-has-[[data-speaker-options]]:hidden',
                   isCrowded && 'not-group-focus-within:hidden',
                 )}
               >
-                <InviteNameChips people={names.invited} onName={onName} />
+                <InviteNameChips people={names.invited} onName={nameVoice} />
               </div>
             )}
           </>

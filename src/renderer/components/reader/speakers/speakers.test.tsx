@@ -182,6 +182,41 @@ test('many voices are named one after the other by keyboard, and one person keep
   await expect.poll(voices).toBe(6)
 })
 
+test('a name that is being typed stays when the voice is recognised meanwhile, and until it is saved', async () => {
+  const toasts = watchToasts()
+  fakeDesktop.handle(offlineModels.listStates, () => [])
+  fakeDesktop.handle(offlineQueue.setSpeakerName, () => refusal('SPEAKERS_PENDING', 'wait'))
+  const recording = keep(openRecording())
+  render(inReader(<Changing recording={recording} />))
+  const row = page.getByRole('listitem')
+  await userEvent.type(row.getByRole('textbox'), 'Ida')
+  const speakers = [{ id: 'A', label: 'A', displayName: 'Mara' }]
+  queryClient.setQueryData(queryKeys.transcript(recording.id), { ...recording.detail, speakers })
+  await expect.element(row.getByText('Mara')).toBeVisible()
+  await userEvent.keyboard(' Lind{Enter}')
+  await expect.poll(toasts).toContainEqual(expect.stringContaining('still being added'))
+  await expect.element(row.getByRole('textbox')).toHaveValue('Ida Lind')
+  fakeDesktop.handle(offlineQueue.setSpeakerName, () => ({ ok: true as const, speakerNames: {} }))
+  await userEvent.type(row.getByRole('textbox'), '{Enter}')
+  await expect.element(row.getByRole('button', { name: 'Ida Lind' })).toHaveFocus()
+  await expect.element(row.getByRole('textbox')).not.toBeInTheDocument()
+})
+
+test('an accepted suggestion takes the place of the letters that were typed', async () => {
+  fakeDesktop.handle(offlineModels.listStates, () => [])
+  fakeDesktop.handle(offlineQueue.setSpeakerName, () => ({ ok: true as const, speakerNames: {} }))
+  const recording = keep(openRecording())
+  queryClient.setQueryData<StoredSpeakerSuggestions>(queryKeys.speakerSuggestions(recording.id), {
+    suggestions: [{ id: 's1', label: 'A', name: 'Ida', confidence: 'high', reason: '' }],
+    autoNamed: [],
+  })
+  render(inReader(<Changing recording={recording} />))
+  await userEvent.type(page.getByRole('textbox'), 'Id')
+  await page.getByRole('button', { name: 'Yes, this is Ida' }).click()
+  await expect.element(page.getByRole('button', { name: 'Ida', exact: true })).toBeVisible()
+  await expect.element(page.getByRole('textbox')).not.toBeInTheDocument()
+})
+
 test('who said a paragraph is answered by a name and Enter', async () => {
   const segments = ['A', 'B'].map((speaker, index) => ({ speaker, start: index * 9000, end: 9000, text: 'Yes.' }))
   const recording = keep(openRecording({ segments }))

@@ -33,8 +33,8 @@ export interface SpeakerSuggestionsView {
   autoNamed: AutoNamedSpeaker[]
   /** The service still listens for voices that it knows. */
   isRecognising: boolean
-  /** Names the speaker. */
-  accept(suggestion: SpeakerSuggestion): Promise<void>
+  /** Names the speaker. Resolves with whether the name was saved. */
+  accept(suggestion: SpeakerSuggestion): Promise<boolean>
   dismiss(suggestion: SpeakerSuggestion): Promise<void>
   /** Takes a name back that the service gave by itself. */
   notMe(named: AutoNamedSpeaker): Promise<void>
@@ -154,7 +154,9 @@ export function useSpeakerSuggestions(recording: OpenRecording): SpeakerSuggesti
     async accept(suggestion) {
       const speaker = speakerToName(suggestion.label, detail.speakers)
       // A name that was not saved can be accepted again.
-      if (await renameSpeaker(recording, speaker, suggestion.name)) await record(suggestion, 'accepted')
+      const isSaved = await renameSpeaker(recording, speaker, suggestion.name)
+      if (isSaved) await record(suggestion, 'accepted')
+      return isSaved
     },
     dismiss: (suggestion) => record(suggestion, 'rejected'),
     async notMe({ label }) {

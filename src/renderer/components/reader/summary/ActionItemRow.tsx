@@ -7,6 +7,7 @@ import { Label } from '@renderer/components/ui/Label'
 import { takeLostFocus } from '@renderer/components/ui/take-lost-focus'
 import { useBusyAction } from '@renderer/components/ui/use-busy-action'
 import { commonWords, useT } from '@renderer/lib/i18n'
+import { isEscape } from '@renderer/lib/keys'
 import { joinLine } from '@renderer/lib/progress/progress-line'
 import { actionItemOwner } from '@renderer/lib/reader/action-items'
 import {
@@ -104,7 +105,7 @@ function EditForm({ item, onSave, onClose }: EditFormProps) {
     void save()
   }
   function cancelOnEscape(event: KeyboardEvent) {
-    if (event.key !== 'Escape' || event.nativeEvent.isComposing) return
+    if (!isEscape(event.nativeEvent)) return
     event.preventDefault()
     onClose()
   }

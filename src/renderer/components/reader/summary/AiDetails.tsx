@@ -2,7 +2,7 @@ import { CopyButton } from '@renderer/components/markdown/CopyButton'
 import { Disclosure } from '@renderer/components/ui/Disclosure'
 import { useAuthStore } from '@renderer/lib/account/auth-store'
 import { calculateLLMCost, formatCost, speechCost } from '@renderer/lib/ai/cost'
-import { type MessageKey, useT } from '@renderer/lib/i18n'
+import { commonWords, type MessageKey, useT } from '@renderer/lib/i18n'
 import type { OpenRecording } from '@renderer/lib/reader/open-recording'
 import { isStaffRole } from '@shared/cloud/account'
 import { chaptersOf } from './chapters'
@@ -43,13 +43,15 @@ function AIFeaturesCard({ recording: { detail, duration } }: { recording: OpenRe
 
 function LLMCostCard({ recording: { detail, duration } }: { recording: OpenRecording }) {
   const { t } = useT(summaryWords)
+  const common = useT(commonWords)
   const { model, inputTokens = 0, outputTokens = 0 } = detail.llmUsage ?? {}
   const analysis = calculateLLMCost(model, inputTokens, outputTokens)?.totalCost ?? 0
   const speech = detail.processingMode === 'offline' ? 0 : speechCost(duration)
+  const row = (label: string, cost: number) => common.t('labelled', { label, value: formatCost(cost) })
   const rows = [
-    analysis > 0 && `${t('v2AiCostAnalysis')}: ${formatCost(analysis)}`,
-    speech > 0 && `${t('v2AiCostSpeech')}: ${formatCost(speech)}`,
-    `${t('v2AiCostTotal')}: ${formatCost(analysis + speech)}`,
+    analysis > 0 && row(t('v2AiCostAnalysis'), analysis),
+    speech > 0 && row(t('v2AiCostSpeech'), speech),
+    row(t('v2AiCostTotal'), analysis + speech),
   ].filter((row) => typeof row === 'string')
   if (rows.length === 1) return null
   return (

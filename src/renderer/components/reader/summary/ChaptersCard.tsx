@@ -9,7 +9,7 @@ import {
 } from '@renderer/components/ui/DropdownMenu'
 import { IconButton } from '@renderer/components/ui/IconButton'
 import { Tooltip, TooltipContent, TooltipTrigger } from '@renderer/components/ui/Tooltip'
-import { commonWords, useT } from '@renderer/lib/i18n'
+import { commonWords, useT, withElementAfter } from '@renderer/lib/i18n'
 import { LOCAL_MODE_SETTINGS } from '@renderer/lib/navigation/paths'
 import { activeChapter } from '@renderer/lib/reader/chapters'
 import type { OpenRecording } from '@renderer/lib/reader/open-recording'
@@ -18,9 +18,12 @@ import { generateChapters } from '@renderer/lib/transcript/requests'
 import type { StagingId } from '@shared/ids'
 import { minuteClock } from '@shared/time/clock'
 import { SECOND } from '@shared/time/durations'
-import { Ellipsis } from 'lucide-react'
+import { Ellipsis, SquareScissors } from 'lucide-react'
 import { type ReactNode, useMemo, useSyncExternalStore } from 'react'
 import { Link } from 'react-router'
+import { useClipMoment } from '../media/clip-moment'
+import { availableModes } from '../media/media-source'
+import { useRecordingMedia } from '../player/use-recording-media'
 import { useTooShort } from '../processing/use-after-stop'
 import { Working } from '../Working'
 import { chaptersOf, copyTextOf, type ShownChapter } from './chapters'
@@ -34,7 +37,7 @@ export function ChaptersCard({ recording }: { recording: OpenRecording }) {
   const { detail, duration, savesTo } = recording
   const stagingId = useWriterHere(detail)
   const chapters = useMemo(() => chaptersOf(detail, duration), [detail, duration])
-  const list = chapters.length > 0 && <ChapterList chapters={chapters} />
+  const list = chapters.length > 0 && <ChapterList recording={recording} chapters={chapters} />
   const hasWords = detail.fullText.trim() !== ''
   if (!list && !hasWords) return null
   if (stagingId) return <LocalChapters recording={recording} stagingId={stagingId} chapters={chapters} list={list} />
@@ -66,14 +69,33 @@ function Card({ chapters, menu, children }: CardProps) {
   )
 }
 
-function ChapterList({ chapters }: { chapters: readonly ShownChapter[] }) {
+interface ChapterListProps {
+  recording: OpenRecording
+  chapters: readonly ShownChapter[]
+}
+
+function ChapterList({ recording, chapters }: ChapterListProps) {
+  const { t } = useT(summaryWords)
   const { showMoment } = useReaderPage()
+  const openClip = useClipMoment((clip) => clip.open)
+  const hasSound = availableModes(useRecordingMedia(recording)).length > 0
   const active = useActiveChapter(chapters)
   return (
     <ol>
       {chapters.map((chapter, index) => (
-        <li key={`${chapter.start} ${chapter.title}`}>
+        <li key={`${chapter.start} ${chapter.title}`} className="group/chapter flex items-start">
           <ChapterButton chapter={chapter} isCurrent={index === active} onSelect={() => showMoment(chapter.start)} />
+          {hasSound && chapter.end > chapter.start && (
+            <IconButton
+              size="sm"
+              label={t('txChapterClip')}
+              tooltipSide="left"
+              onClick={() => openClip({ startSec: chapter.start, endSec: chapter.end })}
+              className="opacity-0 focus-visible:opacity-100 group-hover/chapter:opacity-100"
+            >
+              <SquareScissors className="size-4" />
+            </IconButton>
+          )}
         </li>
       ))}
     </ol>
@@ -92,7 +114,7 @@ function ChapterButton({ chapter: { start, title, gist }, isCurrent, onSelect }:
       type="button"
       aria-current={isCurrent ? 'true' : undefined}
       className={cn(
-        'flex w-full items-baseline rounded-mark py-1.5 text-start text-tx2 hover:text-tx',
+        'flex min-w-0 flex-1 items-baseline rounded-mark py-1.5 text-start text-tx2 hover:text-tx',
         isCurrent && 'font-label text-tx',
       )}
       onClick={onSelect}
@@ -185,10 +207,12 @@ function LocalChapters({ recording, stagingId, chapters, list }: LocalChaptersPr
     if (!view.modelReady) {
       return (
         <p className="text-tx2">
-          {t('txChaptersNoModel')}{' '}
-          <Button variant="link" asChild>
-            <Link to={LOCAL_MODE_SETTINGS}>{t('readerOpenLocalMode')}</Link>
-          </Button>
+          {withElementAfter(
+            t('txChaptersNoModel'),
+            <Button variant="link" asChild>
+              <Link to={LOCAL_MODE_SETTINGS}>{t('readerOpenLocalMode')}</Link>
+            </Button>,
+          )}
         </p>
       )
     }

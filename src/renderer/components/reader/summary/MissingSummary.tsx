@@ -111,6 +111,8 @@ function MissingLocalSummary({ stagingId, data, earlierFailure, cloudOffer }: Mi
   const failureReason = data.failureReason ?? earlierFailure
   const isLeftToCloud = useIsSummaryLeftToCloud(stagingId, failureReason)
 
+  const isComing = summary === 'writing' || summary === 'waiting'
+  if (isComing && data.waitsForMeeting) return <Working>{t('localWorkAfterMeeting')}</Working>
   if (summary === 'writing') return <Working>{t('txSummaryGenerating')}</Working>
   if (status.isPending) return null
   if (!isModelReady && !skipReason) {

@@ -229,6 +229,7 @@ test('chapters lead to their moment, come by themselves while a recording is bei
   const { unmount } = render(card({ ...local(), chapters }))
   await button(/The lamps/).click()
   expect(reader.showMoment).toHaveBeenCalledWith(65)
+  expect(button('Save this chapter as a clip').query()).toBeNull()
   unmount()
 
   fakeDesktop.handle(offlineChapters.status, () => ({ finishing: true, modelReady: true }))

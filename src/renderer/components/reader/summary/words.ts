@@ -1,8 +1,10 @@
 import { defineWords } from '@renderer/lib/i18n/define'
+import { localWorkWords } from '@renderer/lib/local-mode/words'
 import { afterStopWords } from '@renderer/meeting/after-stop/words'
 
 export const summaryWords = defineWords('desktop', {
   afterStopCloudInstead: afterStopWords.messages.afterStopCloudInstead,
+  localWorkAfterMeeting: localWorkWords.messages.localWorkAfterMeeting,
   afterStopCloudInsteadHint: 'For this, only the text of the transcript is sent to the cloud.',
   afterStopCloudNotAllowed: 'This recording cannot be sent to cloud AI.',
   afterStopCloudFailed: 'Cloud AI could not write the summary.',
@@ -103,6 +105,7 @@ export const summaryWords = defineWords('desktop', {
 
   v2Chapters: 'Chapters',
   v2ChaptersCopy: 'Copy the chapters',
+  txChapterClip: 'Save this chapter as a clip',
   txChaptersMore: 'More',
   txChaptersWrite: 'Write chapters',
   txChaptersRewrite: 'Write the chapters again',

@@ -1,7 +1,7 @@
 import { IconButton } from '@renderer/components/ui/IconButton'
 import { Input } from '@renderer/components/ui/Input'
 import { commonWords, useT } from '@renderer/lib/i18n'
-import { isEnter } from '@renderer/lib/keys'
+import { isEnter, isEscape } from '@renderer/lib/keys'
 import { type Invited, meetingOptions, type NamedInvited } from '@renderer/lib/people/model'
 import { Check, X } from 'lucide-react'
 import { useId, useState } from 'react'
@@ -9,6 +9,8 @@ import { textWords } from './words'
 
 interface RenameSpeakerFormProps {
   name?: string
+  /** What the field starts with, if that is not `name`. */
+  draft?: string
   /** Of the field. */
   label?: string
   placeholder?: string
@@ -16,25 +18,34 @@ interface RenameSpeakerFormProps {
   people?: readonly Invited[]
   /** Resolves with false when the name was not saved: the typed name then stays. The address is that of a picked person. */
   onSave(name: string, email?: string | null): Promise<boolean | undefined>
+  /** What stands in the field, when that changes. */
+  onType?(text: string): void
   /** Without it the field stays where it is, and does not take the focus. */
   onClose?(): void
 }
 
 export function RenameSpeakerForm({
   name = '',
+  draft = name,
   label,
   placeholder,
   people = [],
   onSave,
+  onType,
   onClose,
 }: RenameSpeakerFormProps) {
   const { t } = useT(textWords)
   const common = useT(commonWords)
-  const [typed, setTyped] = useState(name)
+  const [typed, setTyped] = useState(draft)
   const [state, setState] = useState<'idle' | 'saving' | 'failed'>('idle')
 
+  function type(text: string) {
+    setTyped(text)
+    onType?.(text)
+  }
+
   function close() {
-    setTyped(name)
+    type(name)
     onClose?.()
   }
 
@@ -58,10 +69,10 @@ export function RenameSpeakerForm({
         placeholder={placeholder}
         aria-invalid={state === 'failed'}
         onFocus={({ target }) => target.select()}
-        onChange={({ target }) => setTyped(target.value)}
+        onChange={({ target }) => type(target.value)}
         onKeyDown={(event) => {
           if (isEnter(event.nativeEvent)) void save()
-          if (event.key === 'Escape') close()
+          if (isEscape(event.nativeEvent)) close()
           event.stopPropagation()
         }}
         className="w-32 max-w-56 flex-1"

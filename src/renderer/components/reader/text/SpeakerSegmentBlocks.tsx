@@ -2,7 +2,7 @@ import { useSpeakerVoices } from '@renderer/components/transcript/speakers/use-s
 import type { CloudTranscriptSegment, TranscriptSpeaker } from '@shared/cloud/transcripts'
 import { SECOND } from '@shared/time/durations'
 import { useMemo, useState } from 'react'
-import { moveBetweenTimes } from './move-between-times'
+import { moveBetweenParagraphs } from './move-between-paragraphs'
 import { RenameSpeakerForm } from './RenameSpeakerForm'
 import { SpeakerBadge } from './SpeakerBadge'
 import { SpokenRow, usePlayFromClick } from './SpokenRow'
@@ -28,7 +28,9 @@ export function SpeakerSegmentBlocks({ segments, speakers, onRename }: SpeakerSe
     // A name that was typed for single lines is changed there.
     const canRename = onRename && speaker && speaker.displayName !== speaker.label
     if (!canRename) return voice && <SpeakerBadge voice={voice} />
-    if (index !== renamed) return <SpeakerBadge voice={voice} onClick={() => setRenamed(index)} />
+    if (index !== renamed) {
+      return <SpeakerBadge voice={voice} tabIndex={index === 0 ? 0 : -1} onClick={() => setRenamed(index)} />
+    }
     return (
       <RenameSpeakerForm
         name={speaker.displayName || speaker.label}
@@ -39,7 +41,7 @@ export function SpeakerSegmentBlocks({ segments, speakers, onRename }: SpeakerSe
   }
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: the times are the buttons
-    <div data-reader-transcript onClick={playFromClick} onKeyDown={moveBetweenTimes}>
+    <div data-reader-transcript onClick={playFromClick} onKeyDown={moveBetweenParagraphs}>
       {blocks.map(({ speaker, start, segments }, index) => (
         // biome-ignore lint/suspicious/noArrayIndexKey: blocks have no ids, and keep their order
         <SpokenRow key={index} start={start / SECOND} isFirst={index === 0} speaker={speakerOf(index, speaker)}>

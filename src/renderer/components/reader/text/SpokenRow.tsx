@@ -7,7 +7,7 @@ import { textWords } from './words'
 
 interface SpokenRowProps {
   start: Seconds
-  /** The one whose time the Tab key reaches; see `moveBetweenTimes`. */
+  /** The one that the Tab key reaches; see `moveBetweenParagraphs`. */
   isFirst: boolean
   /** Who speaks. */
   speaker: ReactNode

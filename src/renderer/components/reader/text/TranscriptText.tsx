@@ -10,7 +10,7 @@ import type { TranscriptSpeaker } from '@shared/cloud/transcripts'
 import { type MomentPin, pinsForLines } from '@shared/notes/moments'
 import { SECOND } from '@shared/time/durations'
 import { memo, useCallback, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react'
-import { moveBetweenTimes } from './move-between-times'
+import { moveBetweenParagraphs } from './move-between-paragraphs'
 import { SpokenParagraph } from './SpokenParagraph'
 import { usePlayFromClick } from './SpokenRow'
 import { useFollowAlong } from './use-follow-along'
@@ -53,7 +53,12 @@ export const TranscriptText = memo(function TranscriptText({ layout, speakers, p
 
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: the times are the buttons, a word is the quicker way
-    <div data-reader-transcript aria-busy={drawn < parts.length} onClick={playFromClick} onKeyDown={moveBetweenTimes}>
+    <div
+      data-reader-transcript
+      aria-busy={drawn < parts.length}
+      onClick={playFromClick}
+      onKeyDown={moveBetweenParagraphs}
+    >
       {parts.slice(0, drawn).map((part, index) => {
         const first = index * PARAGRAPHS_A_PART
         const holdsRenamed = renamed !== null && renamed >= first && renamed < first + part.length

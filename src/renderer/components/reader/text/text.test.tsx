@@ -1,8 +1,9 @@
+import { loadUiLanguage, previewUiLanguage } from '@renderer/lib/i18n'
 import { layOutTranscript } from '@renderer/lib/reader/transcript-lines'
 import type { TranscriptSpeaker } from '@shared/cloud/transcripts'
 import { fakeReaderPage, inReader } from '@test/pages/reader-page'
 import { render } from '@test/pages/render'
-import { expect, test, vi } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { SpeakerSegmentBlocks } from './SpeakerSegmentBlocks'
 import { TranscriptText } from './TranscriptText'
@@ -67,6 +68,36 @@ test('a click on a word plays from there, a double click only selects it, and th
   page.getByRole('button', { name: 'Play from 0:00' }).element().focus()
   await userEvent.keyboard('{ArrowDown}{Enter}')
   expect(reader.seek).toHaveBeenLastCalledWith(5)
+})
+
+test('the Tab key stops at one paragraph of a translation, and the arrow keys lead from speaker to speaker', async () => {
+  const spoken = segments.map((segment, index) => ({ ...segment, speaker: index === 1 ? 'B' : 'A' }))
+  const speakers = [...SPEAKERS, { id: 'b', label: 'B', displayName: 'Aiko' }]
+  render(
+    inReader(
+      <>
+        <SpeakerSegmentBlocks segments={spoken} speakers={speakers} onRename={async () => true} />
+        <button type="button">After it</button>
+      </>,
+    ),
+  )
+  const focused = () => document.activeElement?.textContent
+  page.getByRole('button', { name: 'Play from 0:00' }).element().focus()
+  const seen: unknown[] = []
+  for (const key of ['{Tab}', '{ArrowDown}', '{Tab}']) {
+    await userEvent.keyboard(key)
+    seen.push(focused())
+  }
+  expect(seen).toEqual(['Priya Nair', 'Aiko', 'After it'])
+})
+
+test('voices that nobody has named follow a change of language', async () => {
+  draw()
+  await expect.element(page.getByText('Speaker B')).toBeVisible()
+  await loadUiLanguage('de')
+  onTestFinished(() => previewUiLanguage(null))
+  previewUiLanguage('de')
+  await expect.element(page.getByText('Sprecher B')).toBeVisible()
 })
 
 test('a rename that is not saved keeps the typed name, and a blank one changes nothing', async () => {

@@ -1,5 +1,6 @@
 import { postProcessing } from '@bridge/namespaces/post-processing'
 import { transcript } from '@bridge/namespaces/transcript'
+import { queryClient } from '@renderer/lib/query-client'
 import type { TurnTranslationSummary } from '@shared/cloud/translations'
 import { fakeCloud, json, storeSession } from '@test/pages/fake-cloud'
 import { fakeDesktop } from '@test/pages/fake-desktop'
@@ -18,8 +19,10 @@ import {
   savedTranslationLanguage,
 } from './language-tabs'
 import { ReaderTranscriptLanguages } from './ReaderTranscriptLanguages'
+import { useShownLanguage } from './shown-language'
 import { TranslateDialog } from './TranslateDialog'
 import { useFinishedTranslation } from './use-finished-translation'
+import { localTranslationsKey, useLocalTranslations } from './use-reader-translations'
 
 const words = (count: number, word = 'w') => Array.from({ length: count }, () => word).join(' ')
 
@@ -180,27 +183,30 @@ test('a translation that the cloud cannot finish shows what there is, and goes o
   await expect.element(page.getByText('Hello there')).toBeVisible()
 })
 
-test('a translation that this computer has finished also goes to the cloud, unless the recording is kept here', async () => {
-  await storeSession()
-  const cloud = fakeCloud()
-  cloud.answer('PUT /transcripts/t1/turn-translations/de/local', json({ translation: cloudOf('de') }, 201))
+test('a translation that this computer has finished is shown, and only that of the open recording', async () => {
   fakeDesktop.handle(transcript.listLocalTranslations, () => ({ ok: true as const, translations: [] }))
   const event = {
     queueItemId: 'q',
     status: 'completed' as const,
     progressPct: 100,
     errorMessage: null,
-    targetLanguage: 'German',
     displayName: null,
     result: { ok: true as const, appliedToggles: ['translation' as const], processedText: 'Hallo' },
   }
   renderHook(() => useFinishedTranslation(openRecording({ id: 't1' })))
-  renderHook(() => useFinishedTranslation(openRecording({ id: 'local:a' })))
-  fakeDesktop.push(postProcessing.onStatus, { ...event, transcriptId: 'a' })
-  fakeDesktop.push(postProcessing.onStatus, { ...event, transcriptId: 't1' })
-  await expect.poll(() => cloud.requestsOf('PUT')).toHaveLength(1)
-  expect(await cloud.requestsOf('PUT')[0]?.json()).toEqual({ text: 'Hallo', model: 'quorvel-local' })
-  expect(cloud.requestsOf()).toHaveLength(1)
+  const { result } = renderHook(() => useShownLanguage('t1'))
+  fakeDesktop.push(postProcessing.onStatus, { ...event, transcriptId: 't1', targetLanguage: 'German' })
+  fakeDesktop.push(postProcessing.onStatus, { ...event, transcriptId: 'local:a', targetLanguage: 'French' })
+  await expect.poll(() => result.current).toEqual({ key: 'local:de', language: 'de' })
+})
+
+test('what was translated while another page was open is there at once', async () => {
+  const made = { recordingId: 't1', language: 'de', translatedText: 'Hallo', translatedSegments: null, model: null }
+  const translations = [{ ...made, createdAt: 1, updatedAt: 1 }]
+  fakeDesktop.handle(transcript.listLocalTranslations, () => ({ ok: true as const, translations }))
+  queryClient.setQueryData(localTranslationsKey('t1'), [])
+  const { result } = renderHook(() => useLocalTranslations('t1'))
+  await expect.poll(() => result.current).toEqual(translations)
 })
 
 test('a language that would get no tab of its own is not offered', async () => {

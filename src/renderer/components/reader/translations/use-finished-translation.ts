@@ -2,15 +2,14 @@ import type { PostProcessingStatusEvent } from '@bridge/namespaces/post-processi
 import { desktop } from '@renderer/lib/desktop'
 import { queryClient } from '@renderer/lib/query-client'
 import type { OpenRecording } from '@renderer/lib/reader/open-recording'
-import { saveLocalTranslation } from '@renderer/lib/transcript/translation-requests'
 import { useSubscription } from '@renderer/lib/use-subscription'
 import { allIdsOf } from '@shared/recordings/copies'
 import { localTabKey, savedTranslationLanguage } from './language-tabs'
 import { showLanguage } from './shown-language'
-import { cloudTranslationsKey, localTranslationsKey } from './use-reader-translations'
+import { localTranslationsKey } from './use-reader-translations'
 
-/** Shows a translation that this computer has finished, and gives a copy to the cloud if the recording is there. */
-export function useFinishedTranslation({ id, here, savesTo }: OpenRecording): void {
+/** Shows a translation that this computer has finished. The main process gives a copy to the account. */
+export function useFinishedTranslation({ id, here }: OpenRecording): void {
   useSubscription(desktop.postProcessing.onStatus, async (event: PostProcessingStatusEvent) => {
     const { status, transcriptId, targetLanguage, result } = event
     if (status !== 'completed' || !allIdsOf({ id, clientStagingId: here }).includes(transcriptId)) return
@@ -20,17 +19,5 @@ export function useFinishedTranslation({ id, here, savesTo }: OpenRecording): vo
 
     const language = savedTranslationLanguage(targetLanguage, null)
     if (language) showLanguage(id, { key: localTabKey(language), language })
-    const text = result.translatedText ?? result.processedText
-    if (savesTo !== 'cloud' || !language || !text.trim()) return
-    try {
-      await saveLocalTranslation(id, language, text)
-      await queryClient.invalidateQueries({ queryKey: cloudTranslationsKey(id) })
-    } catch (error) {
-      console.warn('[Reader] Sending the local translation to the cloud failed; it stays on this computer', {
-        transcriptId: id,
-        language,
-        error,
-      })
-    }
   })
 }

@@ -54,6 +54,8 @@ export function useLocalTranslations(transcriptId: string) {
         .catch(logFailure('[Reader] local translations:'))
       return reply?.ok ? reply.translations : []
     },
+    // One may have been made while another page was open.
+    staleTime: 0,
   })
   return data ?? []
 }

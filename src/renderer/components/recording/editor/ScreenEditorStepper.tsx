@@ -34,7 +34,7 @@ export function ScreenEditorStepper({
       <ol className="flex flex-wrap items-center gap-y-1">
         {steps.map((step, index) => (
           <li key={step} className="flex items-center">
-            {index > 0 && <ChevronRight aria-hidden className="size-3.5 text-tx3 rtl:-scale-x-100" />}
+            {index > 0 && <ChevronRight aria-hidden className="mx-1 size-3.5 text-tx3 rtl:-scale-x-100" />}
             <Button
               variant="ghost"
               size="sm"

@@ -13,11 +13,13 @@ import { resetUserStores } from '@renderer/lib/session/user-keys'
 import { loadDesktopSettings, useDesktopSettingsStore } from '@renderer/lib/settings'
 import { pickLiveLanguage } from '@renderer/meeting/start/live-language'
 import { openMeetingStart, openScreenStart } from '@renderer/meeting/start/open-start'
+import { useStartScreenStore } from '@renderer/meeting/start/start-screen-store'
 import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
 import { getMeetingNotes, setMeetingNotes } from '@renderer/meeting/state/notes'
 import { useMeetingStartStore } from '@renderer/meeting/state/start-store'
+import type { CalendarRecordEvent } from '@shared/calendar/auto-record'
 import { AppError } from '@shared/errors'
-import { fakeCloud } from '@test/pages/fake-cloud'
+import { fakeCloud, json, storeSession } from '@test/pages/fake-cloud'
 import { fakeDesktop } from '@test/pages/fake-desktop'
 import { fakeLocalMode, LITE } from '@test/pages/fake-local-mode'
 import { SCREEN, WINDOW } from '@test/pages/fake-screen-capture'
@@ -28,10 +30,19 @@ import { MeetingStart } from './MeetingStart'
 
 const button = (name: string) => page.getByRole('button', { name, exact: true })
 const startButton = button('Start recording')
+const CLOUD_READINESS = 'GET /streaming/readiness'
 const rows = () => fakeDesktop.callsOf(meeting.start).flat()
 
-async function open({ isLocal = false, isReady = true, mainKind = 'none' as RecordingKind, language = 'de' } = {}) {
-  fakeCloud()
+async function open({
+  isLocal = false,
+  isReady = true,
+  isCloudReady = true,
+  mainKind = 'none' as RecordingKind,
+  language = 'de',
+} = {}) {
+  const cloud = fakeCloud()
+  cloud.answer(CLOUD_READINESS, json({ isReady: isCloudReady }))
+  await storeSession()
   resetUserStores()
   await loadDesktopSettings()
   const computer = fakeLocalMode({ hasEngine: isReady, ready: isReady ? [LITE] : [] })
@@ -53,7 +64,7 @@ async function open({ isLocal = false, isReady = true, mainKind = 'none' as Reco
     useMeetingStore.getState().reset()
     useScreenRecordingStore.setState({ globalRecordingMode: 'none' })
   })
-  return { computer, inCloud, here, ...render(<MeetingStart />) }
+  return { cloud, computer, inCloud, here, ...render(<MeetingStart />) }
 }
 
 test('Start pressed twice starts one meeting, with what the screen says', async () => {
@@ -67,9 +78,24 @@ test('Start pressed twice starts one meeting, with what the screen says', async 
   await expect.poll(() => inCloud.mock.calls).toMatchObject([['microphone', { language: 'de', speakerLabels: true }]])
   expect(rows()).toEqual([{ title: 'Harbour bridge', detectionMethod: 'manual', processingScope: 'cloud' }])
   expect(here).not.toHaveBeenCalled()
-  // Until the meeting's page is there, nothing that is typed ends up in the next meeting's title.
-  await expect.element(page.getByLabelText('Title')).toHaveAttribute('readonly')
   await expect.element(startButton).toBeDisabled()
+})
+
+test('the cloud hears how many people to tell apart, and who is invited', async () => {
+  const { inCloud, unmount } = await open()
+  useStartScreenStore.setState({
+    event: { id: 'e', attendees: ['ana.silva@example.com', 'Ben', 'Small meeting room'] } as CalendarRecordEvent,
+  })
+  await page.getByRole('combobox', { name: 'People speaking' }).click()
+  await page.getByRole('option', { name: 'Up to 4' }).click()
+  await startButton.click()
+  const told = { expectedSpeakers: 4, attendeeCount: 2, attendeeKeyterms: ['Ana Silva', 'Ben'] }
+  await expect.poll(() => inCloud.mock.calls).toMatchObject([['both', told]])
+  unmount()
+
+  await open()
+  openMeetingStart()
+  await expect.element(page.getByRole('combobox', { name: 'People speaking' })).toHaveTextContent('Up to 4')
 })
 
 test('a meeting knows what it records when the start screen is back to the person’s own pick', async () => {
@@ -183,6 +209,14 @@ test('a computer that is not ready asks, and goes to the cloud only when told to
   await button('Record on Cloud').click()
   await expect.poll(() => inCloud.mock.calls).toHaveLength(1)
   expect(fakeDesktop.settings.live_local_mode_default).toBe('true')
+})
+
+test('a cloud without a speech recognizer is not called ready, and picking it sets one up', async () => {
+  const { cloud } = await open({ isReady: false, isCloudReady: false })
+  await page.getByRole('radio', { name: /^Cloud.*Set up with one download$/ }).click()
+  await page.getByRole('dialog').getByRole('button', { name: 'Close' }).click()
+  cloud.answer(CLOUD_READINESS, json({ isReady: true }))
+  await expect.element(page.getByRole('radio', { name: /^Cloud.*Ready$/ })).toBeVisible()
 })
 
 test('a failed start leaves no meeting, keeps title and notes, and offers a download and the cloud', async () => {

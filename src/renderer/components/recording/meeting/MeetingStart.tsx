@@ -21,7 +21,8 @@ import { useNextScreenText } from '@renderer/meeting/screen/source-text'
 import { useMeetingScreenStore } from '@renderer/meeting/screen/start-store'
 import { useLiveLanguageStore } from '@renderer/meeting/start/live-language'
 import { handleStartMeeting } from '@renderer/meeting/start/start-meeting'
-import { useStartScreenStore } from '@renderer/meeting/start/start-screen-store'
+import { restoreKeptNotes, useStartScreenStore } from '@renderer/meeting/start/start-screen-store'
+import { titleFieldRef } from '@renderer/meeting/start/title-field'
 import { isLiveMeetingStatus } from '@renderer/meeting/state/meeting-state'
 import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
 import { useMeetingStartStore } from '@renderer/meeting/state/start-store'
@@ -40,8 +41,10 @@ import { useLocalEnginePrewarm } from './use-local-engine-prewarm'
  * What is typed is the title, and Enter starts. But an Enter that is meant for another place must not: the screen may draw
  * late, when the person is already there, or take the place of notes whose meeting has just failed to start.
  */
-function focusOnArrival(field: HTMLInputElement | null): void {
-  if (field && !field.readOnly && isFocusUnplaced()) field.focus({ preventScroll: true })
+function focusOnArrival(field: HTMLInputElement): () => void {
+  const { isStarting } = useStartScreenStore.getState()
+  if (!isStarting && isFocusUnplaced()) field.focus({ preventScroll: true })
+  return titleFieldRef(field)
 }
 
 /** The screen on which every meeting begins. To draw it again while the devices open would hold those up. */
@@ -73,6 +76,7 @@ export const MeetingStart = memo(function MeetingStart() {
     start()
   }
 
+  useEffect(() => void restoreKeptNotes(), [])
   useEffect(() => {
     const idle = requestIdleCallback(() => {
       void prepareAec()
@@ -130,7 +134,16 @@ export const MeetingStart = memo(function MeetingStart() {
 function TitleField() {
   const { t } = useT(startScreenWords)
   const id = useId()
-  const title = useStartScreenStore((screen) => screen.title)
+  const isRunning = useIsMeetingRunning()
+  const nextTitle = useStartScreenStore((screen) => screen.title)
+  const runningTitle = useMeetingStore((meeting) => meeting.title) ?? ''
+  const title = isRunning ? runningTitle : nextTitle
+
+  function change(title: string): void {
+    if (isRunning) useMeetingStore.getState().setTitle(title)
+    else useStartScreenStore.setState({ title })
+  }
+
   return (
     <div className="flex flex-col gap-2">
       <Label htmlFor={id}>{t('startTitleLabel')}</Label>
@@ -140,10 +153,8 @@ function TitleField() {
         dir={title ? 'auto' : undefined}
         autoComplete="off"
         value={title}
-        // What is typed after Enter is meant for the notes, and would be in the next meeting's title.
-        readOnly={useIsStarting()}
         placeholder={t('startTitlePlaceholder')}
-        onChange={(event) => useStartScreenStore.setState({ title: event.target.value })}
+        onChange={(event) => change(event.target.value)}
         className="h-11 text-read"
       />
     </div>
@@ -152,18 +163,19 @@ function TitleField() {
 
 function StartButton({ isDisabled }: { isDisabled: boolean }) {
   const { t } = useT(startScreenWords)
+  const isRunning = useIsMeetingRunning()
+  const isStarting = useStartScreenStore((screen) => screen.isStarting)
   return (
-    <Button type="submit" variant="main" size="lg" loading={useIsStarting()} disabled={isDisabled}>
+    <Button type="submit" variant="main" size="lg" loading={isStarting || isRunning} disabled={isDisabled}>
       <Mic />
       {t('startButton')}
     </Button>
   )
 }
 
-/** Until the meeting's page takes the place of this screen, which may be a moment after it has begun to record. */
-function useIsStarting(): boolean {
-  const isRunning = useMeetingStore(({ status }) => isLiveMeetingStatus(status))
-  return useStartScreenStore((screen) => screen.isStarting) || isRunning
+/** The meeting's page takes the place of this screen a moment after it has begun to record. */
+function useIsMeetingRunning(): boolean {
+  return useMeetingStore(({ status }) => isLiveMeetingStatus(status))
 }
 
 /** Asks a start that does not know which screen or window to record. */

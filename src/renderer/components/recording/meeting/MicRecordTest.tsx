@@ -1,8 +1,11 @@
 import { Button } from '@renderer/components/ui/Button'
 import { Checkbox } from '@renderer/components/ui/Checkbox'
 import { LevelBars } from '@renderer/components/voice/LevelBars'
+import { cleanDeviceLabel } from '@renderer/lib/audio/devices/labels'
 import type { MicTestResult, startMicTestCapture } from '@renderer/lib/audio/graph/test-capture'
+import { defaultOutputDeviceName } from '@renderer/lib/audio/system/default-output'
 import { useT } from '@renderer/lib/i18n'
+import { joinSentences } from '@shared/text/sentences'
 import { Mic, Play, Square } from 'lucide-react'
 import { useEffect, useId, useState } from 'react'
 import { StatusLine } from './StatusLine'
@@ -22,6 +25,7 @@ export function MicRecordTest({ deviceId, startCapture }: MicRecordTestProps) {
   const { t } = useT(microphoneWords)
   const { state, start, stop } = useMicRecordTest(startCapture)
   const [playsSample, setPlaysSample] = useState(true)
+  const output = useOutputName()
   const sampleId = useId()
   const isRecording = state.phase === 'recording'
 
@@ -46,22 +50,45 @@ export function MicRecordTest({ deviceId, startCapture }: MicRecordTestProps) {
         ) : (
           <label htmlFor={sampleId} className="ms-2 flex min-h-9 items-center gap-2 text-small">
             <Checkbox id={sampleId} checked={playsSample} onCheckedChange={(on) => setPlaysSample(on === true)} />
-            {t('micTestWithSample')}
+            {output ? t('micTestWithSampleOn', { name: output }) : t('micTestWithSample')}
           </label>
         )}
       </div>
       <div role="status" className="grid gap-1.5">
-        <TestStatus state={state} />
+        <TestStatus state={state} output={output} />
       </div>
     </div>
   )
 }
 
-function TestStatus({ state }: { state: MicTestState }) {
+/** What plays the computer's sound, which a meeting records; null while nobody knows. The person may change it. */
+function useOutputName(): string | null {
+  const [name, setName] = useState<string | null>(null)
+  useEffect(() => {
+    const watching = new AbortController()
+    const read = async () => {
+      const label = await defaultOutputDeviceName()
+      if (!watching.signal.aborted) setName(cleanDeviceLabel(label ?? '') || null)
+    }
+    navigator.mediaDevices.addEventListener('devicechange', read, { signal: watching.signal })
+    void read()
+    return () => watching.abort()
+  }, [])
+  return name
+}
+
+function TestStatus({ state, output }: { state: MicTestState; output: string | null }) {
   const { t } = useT(microphoneWords)
   switch (state.phase) {
     case 'idle':
-      return <StatusLine>{t('micTestIntro', { seconds: MIC_TEST_SECONDS })}</StatusLine>
+      return (
+        <StatusLine>
+          {joinSentences(
+            t('micTestIntro', { seconds: MIC_TEST_SECONDS }),
+            output && t('micTestOutput', { name: output }),
+          )}
+        </StatusLine>
+      )
     case 'starting':
       return <StatusLine>{t('micTestStarting')}</StatusLine>
     case 'recording':

@@ -2,8 +2,10 @@ import { CollectionsField } from '@renderer/components/collections/CollectionsFi
 import { SourceSelector } from '@renderer/components/screen-source/SourceSelector'
 import { Button } from '@renderer/components/ui/Button'
 import { Segment, SegmentedControl } from '@renderer/components/ui/SegmentedControl'
+import { Select, SelectContent, SelectItem, SelectTrigger } from '@renderer/components/ui/Select'
 import { useStartCollections } from '@renderer/lib/collections/start-collections'
 import { useT } from '@renderer/lib/i18n'
+import { MOST_SPEAKERS } from '@renderer/lib/live/cloud/turns/max-speakers'
 import { useScreenRecordingStore } from '@renderer/lib/recording/screen-recording-store'
 import { useMeetingScreenChipText } from '@renderer/meeting/screen/source-text'
 import { useMeetingScreenStore } from '@renderer/meeting/screen/start-store'
@@ -17,6 +19,9 @@ import { SwitchLine } from '../SwitchLine'
 import { LiveLanguageSelect } from './LiveLanguageSelect'
 import { MeetingMicPicker } from './MeetingMicPicker'
 import { startScreenWords } from './start-words'
+
+const AUTOMATIC = 'automatic'
+const SPEAKER_CHOICES = Array.from({ length: MOST_SPEAKERS - 1 }, (_, index) => index + 2)
 
 export function StartOptions({ isForCloud }: { isForCloud: boolean }) {
   const { t } = useT(startScreenWords)
@@ -39,10 +44,37 @@ export function StartOptions({ isForCloud }: { isForCloud: boolean }) {
       <Option label={t('startLanguageLabel')}>
         <LiveLanguageSelect isForCloud={isForCloud} />
       </Option>
+      {isForCloud && (
+        <Option label={t('startSpeakersLabel')}>
+          <ExpectedSpeakers />
+        </Option>
+      )}
       <Option label={t('startCollectionsLabel')}>
         <CollectionsField value={collections} onChange={(picked) => useStartCollections.setState({ picked })} />
       </Option>
     </RecordingOptions>
+  )
+}
+
+/** The cloud has to know it before the meeting begins. */
+function ExpectedSpeakers() {
+  const { t } = useT(startScreenWords)
+  const { expectedSpeakers, pickExpectedSpeakers } = useMeetingStartStore()
+  return (
+    <Select
+      value={`${expectedSpeakers ?? AUTOMATIC}`}
+      onValueChange={(value) => pickExpectedSpeakers(value === AUTOMATIC ? null : Number(value))}
+    >
+      <SelectTrigger aria-label={t('startSpeakersLabel')} />
+      <SelectContent>
+        <SelectItem value={AUTOMATIC}>{t('startSpeakersAutomatic')}</SelectItem>
+        {SPEAKER_CHOICES.map((count) => (
+          <SelectItem key={count} value={`${count}`}>
+            {t('startSpeakersCount', { count })}
+          </SelectItem>
+        ))}
+      </SelectContent>
+    </Select>
   )
 }
 

@@ -3,11 +3,11 @@ import { Button } from '@renderer/components/ui/Button'
 import { Card } from '@renderer/components/ui/Card'
 import { cn } from '@renderer/components/ui/cn'
 import { IconButton } from '@renderer/components/ui/IconButton'
-import { useKnownMeetings, useUpcomingEvents } from '@renderer/lib/calendar/home-data'
-import { type FlowMeeting, isAllDayMeeting } from '@renderer/lib/calendar/meetings'
+import { useComingWeek } from '@renderer/lib/calendar/home-data'
 import { type CalendarEvents, hasWarning } from '@renderer/lib/calendar/requests'
 import { groupByDay } from '@renderer/lib/calendar/upcoming'
-import { formatDate, startOfDay } from '@renderer/lib/dates'
+import { formatDate } from '@renderer/lib/dates'
+import { inOwnLanguage } from '@renderer/lib/errors'
 import { useT } from '@renderer/lib/i18n'
 import { useNow } from '@renderer/lib/use-now'
 import { offerCalendarEvent, useStartScreenStore } from '@renderer/meeting/start/start-screen-store'
@@ -18,18 +18,12 @@ import { RefreshCw } from 'lucide-react'
 import { useEffect } from 'react'
 import { startScreenWords } from './start-words'
 
-const SHOWN_DAYS = 7
-
 /** The meetings of the coming week. Picking one fills the start screen and starts nothing. */
 export function UpcomingMeetings({ onStartMeeting }: { onStartMeeting(): void }) {
   const { t, locale } = useT(startScreenWords)
-  const { connections, connected, events } = useUpcomingEvents()
+  const now = useNow(MINUTE)
+  const { connections, connected, events, meetings } = useComingWeek(now)
   const picked = useStartScreenStore(({ event, farEvent }) => farEvent?.id ?? event?.id)
-  const today = new Date(useNow(MINUTE))
-  const meetings = useKnownMeetings(connections, events.data?.events, {
-    from: startOfDay(today),
-    to: startOfDay(today, SHOWN_DAYS),
-  })
   const error = connections.error ?? events.error
   useEffect(() => {
     if (error) console.warn('[UpcomingMeetings] Failed to load calendar data:', error)
@@ -69,7 +63,7 @@ export function UpcomingMeetings({ onStartMeeting }: { onStartMeeting(): void })
       )}
       <div className="-mx-2 min-h-0 flex-1 overflow-y-auto px-2">
         {connected || error ? (
-          groupByDay(withoutWholeDays(meetings), today, t, locale).map(({ heading, events: ofDay }) => (
+          groupByDay(meetings, new Date(now), t, locale).map(({ heading, events: ofDay }) => (
             <section key={heading} className="not-last:mb-3">
               <h3 className="mb-0.5 text-small text-tx2">{heading}</h3>
               {ofDay.length === 0 && <p className="text-tx3">{t('meetingUpcomingNone')}</p>}
@@ -83,7 +77,7 @@ export function UpcomingMeetings({ onStartMeeting }: { onStartMeeting(): void })
                       className="flex w-full gap-2.5 rounded-control px-2 py-1.5 text-start transition-colors hover:bg-hover aria-pressed:bg-here"
                     >
                       <span className="shrink-0 text-tx2 tabular-nums">
-                        {formatDate(event.startTime, 'clock', locale)}
+                        {formatDate(event.startTime, 'time', locale)}
                       </span>
                       <bdi className="min-w-0 flex-1 truncate">
                         {event.title.trim() || t('meetingUpcomingUntitled')}
@@ -108,15 +102,10 @@ export function UpcomingMeetings({ onStartMeeting }: { onStartMeeting(): void })
   )
 }
 
-/** Nobody records a holiday. */
-function withoutWholeDays(meetings: FlowMeeting[]): FlowMeeting[] {
-  return meetings.filter((event) => !isAllDayMeeting(event))
-}
-
 /** The calendar's own words, or a key of `startScreenWords`. */
 function calendarProblem(calendar: CalendarEvents) {
   if (calendar.error === 'token_expired') {
-    return calendar.message ?? ({ key: 'meetingUpcomingConnectionExpired' } as const)
+    return calendar.message ? inOwnLanguage(calendar.message) : ({ key: 'meetingUpcomingConnectionExpired' } as const)
   }
   if (hasWarning(calendar, 'outlook', 'calendar_access_denied')) return { key: 'calendarOutlookAccessDenied' } as const
   if (hasWarning(calendar, 'google', 'calendar_permission_missing')) {

@@ -1,3 +1,4 @@
+import { audio } from '@bridge/namespaces/audio'
 import { recording } from '@bridge/namespaces/recording'
 import { type MediaAccessStatus, system } from '@bridge/namespaces/system'
 import { loadMeetingMicPref, saveMeetingMicPref } from '@renderer/lib/audio/devices/choice'
@@ -48,6 +49,16 @@ test('the picker remembers a microphone, says when it is unplugged, and lets it 
   expect(loadMeetingMicPref()).toBeNull()
 })
 
+test('the test names the output whose sound a meeting records, also after a change', async () => {
+  let output = 'Speakers (Realtek(R) Audio)'
+  fakeDesktop.handle(audio.getDefaultDeviceNames, () => ({ input: null, output }))
+  render(<MicRecordTest />)
+  await expect.element(page.getByText('recorded from Realtek(R) Audio.')).toBeVisible()
+  output = 'Headset'
+  connect({})
+  await expect.element(page.getByText('recorded from Headset.')).toBeVisible()
+})
+
 test('the level check follows the chosen microphone, and gives way to a test', async () => {
   connect({ broken: 'Webcam' })
   const stream = constantStream(0.1)
@@ -75,7 +86,9 @@ test.each([
   [{ echo: 'failed', micFellBack: true }, /^Echo cancellation stopped.+used the system default\.$/],
   [{ systemAudio: false, echo: 'off' }, /^Computer audio could not be recorded[^.]+\.$/],
 ] as const)('a test that ends by itself with %j says so', async (findings, text) => {
+  fakeDesktop.handle(audio.getDefaultDeviceNames, () => ({ input: null, output: 'Speakers (Jabra Link)' }))
   render(<MicRecordTest startCapture={createCapture(findings).startCapture} />)
+  await expect.element(page.getByRole('checkbox', { name: 'Play a voice through Jabra Link' })).toBeChecked()
   await button('Record a test').click()
   await expect.element(page.getByRole('status')).toHaveTextContent('Recording.')
   vi.spyOn(performance, 'now').mockReturnValue(performance.now() + 60_000)

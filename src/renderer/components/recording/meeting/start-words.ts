@@ -1,5 +1,6 @@
 import { calendarWords } from '@renderer/lib/calendar/words'
 import { defineWords } from '@renderer/lib/i18n/define'
+import { sessionWords } from '@renderer/meeting/session/words'
 
 export const startScreenWords = defineWords('desktop', {
   ...calendarWords.messages,
@@ -12,13 +13,16 @@ export const startScreenWords = defineWords('desktop', {
   startHintScreen: 'Also recorded as a video: {source}.',
   startHintScreenNotChosen: 'You choose the screen when you start.',
   startHintCaptions: 'Captions open in a small window of their own.',
-  startNotesKept: 'The notes you typed are kept for the next start.',
+  startNotesKept: sessionWords.messages.startNotesKept,
   startOptions: 'Options',
   startSourceLabel: 'Sound',
   startSourceBoth: 'Microphone and computer',
   startSourceMicrophone: 'Microphone only',
   startMicrophoneLabel: 'Microphone',
   startCollectionsLabel: 'Collections',
+  startSpeakersLabel: 'People speaking',
+  startSpeakersAutomatic: 'Automatic',
+  startSpeakersCount: 'Up to {count}',
   startLanguageLabel: 'Spoken language',
   startScreenLabel: 'Screen',
   startScreenSwitch: 'Also record my screen',

@@ -11,6 +11,7 @@ import { previewSpeakerNames, previewTurns } from '@renderer/lib/screen/preview/
 import { useScreenLivePreview } from '@renderer/lib/screen/preview/live-preview'
 import { groupTurnsIntoBlocks } from '@renderer/meeting/state/turn-blocks'
 import { resolveTurnDisplayName } from '@renderer/meeting/state/turn-names'
+import { separatorBetween } from '@shared/text/transcript-find'
 import { useMemo } from 'react'
 import { screenTabWords } from './words'
 
@@ -36,7 +37,7 @@ export function LivePreviewLines() {
   )
   const tail = (before: string) => (
     <span className={TENTATIVE_TEXT_CLASS}>
-      {before && ' '}
+      {separatorBetween(before, partialText)}
       {tidyLiveTail(before, partialText)}
     </span>
   )
@@ -64,8 +65,8 @@ export function LivePreviewLines() {
                   {turnTime(first)}
                 </span>
                 {name && (
-                  <span className="truncate font-strong" style={{ color: colourOf(first) }}>
-                    <bdi>{name}</bdi>
+                  <span className="flex min-w-0 font-strong" style={{ color: colourOf(first) }}>
+                    <bdi className="truncate">{name}</bdi>
                   </span>
                 )}
                 <p dir="auto" className={cn(TEXT_CLASSES, 'justify-self-start')}>

@@ -67,8 +67,8 @@ function SessionRow({ session, now }: { session: RecordingSessionRow; now: numbe
         {icon}
       </span>
       <span className="min-w-0 flex-1">
-        <span className="block truncate font-label">
-          <bdi>{meetingVideo?.title || friendly_name?.trim() || t('screenSessionName')}</bdi>
+        <span className="flex min-w-0 font-label">
+          <bdi className="truncate">{meetingVideo?.title || friendly_name?.trim() || t('screenSessionName')}</bdi>
         </span>
         <span className="text-small text-tx2">{meetingVideo ? t('screenSessionOfMeeting') : label && t(label)}</span>
       </span>

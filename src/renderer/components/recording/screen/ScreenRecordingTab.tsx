@@ -57,12 +57,11 @@ export function ScreenRecordingTab() {
 
 function Finishing() {
   const { t } = useT(screenTabWords)
-  const percent = useScreenRecordingStore((recording) => recording.encodingProgress)
   return (
     <div className="flex flex-col gap-2 py-9">
       <h2 className="font-strong text-head">{t('screenFinishing')}</h2>
       <p className="text-tx2">{t('screenFinishingBody')}</p>
-      <ProgressBar className="mt-3 max-w-115" label={t('screenFinishing')} value={percent || null} />
+      <ProgressBar className="mt-3 max-w-115" label={t('screenFinishing')} value={null} />
     </div>
   )
 }

@@ -1,4 +1,5 @@
 import { desktop } from '@renderer/lib/desktop'
+import { useEffectiveUiLanguage } from '@renderer/lib/i18n'
 import { onSignOutCleanup } from '@renderer/lib/session/user-keys'
 import { useSubscription } from '@renderer/lib/use-subscription'
 import type { Announcement } from '@shared/cloud/announcements'
@@ -16,8 +17,9 @@ onSignOutCleanup(() => useDismissedIds.setState([], true))
 
 export function useAnnouncements() {
   const dismissedIds = useDismissedIds()
+  const lang = useEffectiveUiLanguage()
   const { data, refetch } = useQuery({
-    queryKey: ['announcements', 'active'],
+    queryKey: ['announcements', 'active', lang],
     queryFn: getActiveAnnouncements,
     refetchInterval: REFRESH_MS,
   })

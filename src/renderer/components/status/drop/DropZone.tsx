@@ -6,7 +6,7 @@ import { useTranscribeHubStore } from '@renderer/lib/navigation/hubs'
 import { PLACES } from '@renderer/lib/navigation/places'
 import { notify } from '@renderer/lib/notify'
 import { useWindowEvent } from '@renderer/lib/use-window-event'
-import { useRef, useState } from 'react'
+import { useState } from 'react'
 import { useLocation, useNavigate } from 'react-router'
 import { statusWords } from '../words'
 
@@ -14,7 +14,8 @@ export function DropZone() {
   const { t } = useT(statusWords)
   if (!useGlobalDragDrop()) return null
   return (
-    <div className="pointer-events-none fixed inset-0 z-drop animate-fade-in bg-bg/85 p-4 backdrop-blur-lg">
+    // It takes the drop itself: an element of a page may be replaced while the files hover over it, and their drop is lost.
+    <div className="pointer-events-auto fixed inset-0 z-drop animate-fade-in bg-bg/85 p-4 backdrop-blur-lg">
       <div
         role="status"
         className="flex h-full flex-col items-center justify-center gap-1 rounded-window border-2 border-accline border-dashed"
@@ -33,13 +34,6 @@ function useGlobalDragDrop(): boolean {
   const navigate = useNavigate()
   const { pathname } = useLocation()
   const [isDraggingOver, setIsDraggingOver] = useState(false)
-  // Every element that the pointer crosses reports its own enter and leave.
-  const depth = useRef(0)
-
-  function setDepth(next: number) {
-    depth.current = Math.max(next, 0)
-    setIsDraggingOver(depth.current > 0)
-  }
 
   function openUploadPage(files: File[]) {
     leaveDroppedFiles(files)
@@ -57,16 +51,18 @@ function useGlobalDragDrop(): boolean {
   }
 
   useFileDrag('dragenter', (transfer) => {
-    if (!isPictureForNotes(transfer)) setDepth(depth.current + 1)
+    if (!isPictureForNotes(transfer)) setIsDraggingOver(true)
   })
-  useFileDrag('dragleave', () => setDepth(depth.current - 1))
+  useFileDrag('dragleave', (_transfer, { relatedTarget }) => {
+    if (!relatedTarget) setIsDraggingOver(false)
+  })
   useFileDrag('dragover', (transfer) => {
     transfer.dropEffect = 'copy'
   })
-  useFileDrag('drop', (transfer, isTaken) => {
-    setDepth(0)
+  useFileDrag('drop', (transfer, { isTaken }) => {
+    setIsDraggingOver(false)
     // On Windows a stray enter can follow the drop in the same turn.
-    setTimeout(() => setDepth(0))
+    setTimeout(() => setIsDraggingOver(false))
     if (isTaken) return
     reportUnusable([...transfer.files].filter((file) => !isSupported(file)))
     const files = [...transfer.files].filter(isSupported)
@@ -85,12 +81,13 @@ function isPictureForNotes({ items }: DataTransfer): boolean {
 /** Dragged text and links are left to the page. */
 function useFileDrag(
   name: 'dragenter' | 'dragleave' | 'dragover' | 'drop',
-  listener: (transfer: DataTransfer, isTaken: boolean) => void,
+  /** `relatedTarget` is what the files are over instead: nothing once they have left the window. */
+  listener: (transfer: DataTransfer, how: { isTaken: boolean; relatedTarget: EventTarget | null }) => void,
 ) {
   useWindowEvent(name, (event) => {
     if (!event.dataTransfer?.types.includes('Files')) return
-    const isTaken = event.defaultPrevented
+    const { defaultPrevented: isTaken, relatedTarget } = event
     event.preventDefault()
-    listener(event.dataTransfer, isTaken)
+    listener(event.dataTransfer, { isTaken, relatedTarget })
   })
 }

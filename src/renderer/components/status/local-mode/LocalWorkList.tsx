@@ -74,13 +74,13 @@ function JobRow({ job, now, isCancelling, onCancel, onOpen }: JobRowProps) {
             aria-label={openLabel}
             title={openLabel}
             onClick={onOpen}
-            className="block max-w-full truncate rounded-mark font-label underline-offset-3 hover:underline"
+            className="flex max-w-full rounded-mark font-label underline-offset-3 hover:underline"
           >
-            <bdi>{name}</bdi>
+            <bdi className="truncate">{name}</bdi>
           </button>
         ) : (
-          <p className="truncate font-label">
-            <bdi>{name}</bdi>
+          <p className="flex font-label">
+            <bdi className="truncate">{name}</bdi>
           </p>
         )}
         <p className="text-small text-tx2">{timeText()}</p>

@@ -1,6 +1,7 @@
 import { Button } from '@renderer/components/ui/Button'
 import { IconButton } from '@renderer/components/ui/IconButton'
 import { ProgressBar } from '@renderer/components/ui/ProgressBar'
+import { inOwnLanguage } from '@renderer/lib/errors'
 import { useT } from '@renderer/lib/i18n'
 import { useUpdateStore } from '@renderer/lib/updates/store'
 import { RotateCw, X } from 'lucide-react'
@@ -41,7 +42,7 @@ export function UpdateBannerPill() {
         <SidebarPill
           tone="bad"
           text={t('updatePillFailed')}
-          title={update.errorMessage ?? undefined}
+          title={update.errorMessage ? inOwnLanguage(update.errorMessage) : undefined}
           actions={actions}
         />
       )

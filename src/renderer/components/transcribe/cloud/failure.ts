@@ -1,4 +1,4 @@
-import { isSentence } from '@renderer/lib/errors/friendly'
+import { sentenceIn } from '@renderer/lib/errors'
 import { describeUploadError } from '@renderer/lib/upload/errors'
 import type { UploadPhase } from '@renderer/lib/upload/queue-item'
 import type { Import } from '../imports'
@@ -9,5 +9,5 @@ export function describeCloudFailure(
   phase?: UploadPhase | null,
 ): Pick<Import, 'error' | 'errorDetail'> {
   const { message, detail } = describeUploadError(error, phase)
-  return { error: message, errorDetail: detail && isSentence(detail) ? detail : undefined }
+  return { error: message, errorDetail: (detail && sentenceIn(detail)) || undefined }
 }

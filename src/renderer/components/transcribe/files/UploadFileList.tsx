@@ -2,7 +2,7 @@ import { Badge } from '@renderer/components/ui/Badge'
 import { Button } from '@renderer/components/ui/Button'
 import { Card } from '@renderer/components/ui/Card'
 import { cn } from '@renderer/components/ui/cn'
-import { useT } from '@renderer/lib/i18n'
+import { useT, withElementAfter } from '@renderer/lib/i18n'
 import { formatClock } from '@renderer/lib/library-list/days'
 import { PLACES } from '@renderer/lib/navigation/places'
 import { joinLine } from '@renderer/lib/progress/progress-line'
@@ -105,10 +105,12 @@ function UploadCompletedSummary({ files }: { files: readonly UploadFile[] }) {
       {hereCount > 0 && <p className="font-label">{t('uploadCompletedSummary', { count: hereCount })}</p>}
       {cloudCount > 0 && <p className="font-label">{t('uploadSentSummary', { count: cloudCount })}</p>}
       <p className="text-small text-tx2">
-        {t(cloudCount > 0 ? 'uploadSentHint' : 'uploadCompletedHint')}{' '}
-        <Button asChild variant="link" size="sm">
-          <Link to={PLACES.all.href}>{t('importViewAll')}</Link>
-        </Button>
+        {withElementAfter(
+          t(cloudCount > 0 ? 'uploadSentHint' : 'uploadCompletedHint'),
+          <Button asChild variant="link" size="sm">
+            <Link to={PLACES.all.href}>{t('importViewAll')}</Link>
+          </Button>,
+        )}
       </p>
     </div>
   )

@@ -1,7 +1,7 @@
 import { Button } from '@renderer/components/ui/Button'
 import { Card } from '@renderer/components/ui/Card'
 import { Input } from '@renderer/components/ui/Input'
-import { useT } from '@renderer/lib/i18n'
+import { useT, withElementAfter } from '@renderer/lib/i18n'
 import { isFocusUnplaced } from '@renderer/lib/navigation/page-focus'
 import { useWindowEvent } from '@renderer/lib/use-window-event'
 import { type FormEvent, useEffect, useId, useRef, useState } from 'react'
@@ -188,10 +188,12 @@ function LinkCard({ link, onCancelDownload, onImportInCloud, onRetry, onRemove }
       </ul>
       {onImportInCloud && (
         <p className="pb-2 text-small text-tx2">
-          {t('urlImportOffer')}{' '}
-          <Button variant="link" size="sm" onClick={onImportInCloud}>
-            {t('urlImportStart')}
-          </Button>
+          {withElementAfter(
+            t('urlImportOffer'),
+            <Button variant="link" size="sm" onClick={onImportInCloud}>
+              {t('urlImportStart')}
+            </Button>,
+          )}
         </p>
       )}
     </Card>

@@ -6,7 +6,7 @@ import { WhatLeaves } from '@renderer/components/local-mode/WhatLeaves'
 import { Button } from '@renderer/components/ui/Button'
 import { Checkbox } from '@renderer/components/ui/Checkbox'
 import { useNetworkState } from '@renderer/lib/cloud/use-network-state'
-import { useT } from '@renderer/lib/i18n'
+import { useT, withElementAfter } from '@renderer/lib/i18n'
 import { useOfflineOptOutStore } from '@renderer/lib/local-mode/opt-out'
 import { useId, useState } from 'react'
 import { Link } from 'react-router'
@@ -43,10 +43,12 @@ export function EngineSection({ routing }: { routing: LocalTranscriptionRouting 
       )}
       {isHere && readiness.overall === 'ready' && !canFindSpeakers && (
         <p className="text-small text-tx2">
-          {t('uploadPipeDiarizationHint')}{' '}
-          <Button asChild variant="link" size="sm">
-            <Link to="/settings?section=models">{t('v2SettingsLocalSpeakers')}</Link>
-          </Button>
+          {withElementAfter(
+            t('uploadPipeDiarizationHint'),
+            <Button asChild variant="link" size="sm">
+              <Link to="/settings?section=models">{t('v2SettingsLocalSpeakers')}</Link>
+            </Button>,
+          )}
         </p>
       )}
       <WhatLeaves

@@ -14,7 +14,7 @@ import { Label } from '@renderer/components/ui/Label'
 import { useBusyAction } from '@renderer/components/ui/use-busy-action'
 import { commonWords, useT } from '@renderer/lib/i18n'
 import { notify } from '@renderer/lib/notify'
-import type { Replacement } from '@renderer/lib/transcript/corrections'
+import type { CorrectedWords } from '@renderer/lib/reader/word-corrections'
 import { cleanTerm, DEFAULT_VOCABULARY_LIMITS } from '@shared/text/vocabulary-terms'
 import { type FormEvent, useId, useState } from 'react'
 import { addTermAndTell } from './add-term'
@@ -24,7 +24,7 @@ interface AddToDictionaryDialogProps {
   /** The words as they were heard. */
   heard: string
   /** Corrects the transcript that holds them, in the same step. */
-  fix?(term: string): Promise<Replacement>
+  fix?(term: string): Promise<CorrectedWords>
   onClose(): void
 }
 
@@ -41,10 +41,10 @@ export function AddToDictionaryDialog({ heard, fix, onClose }: AddToDictionaryDi
     if (await addTermAndTell(term, { isAddedByFix })) onClose()
   })
 
-  async function correct(fixing: Promise<Replacement>): Promise<boolean> {
+  async function correct(fixing: Promise<CorrectedWords>): Promise<boolean> {
     try {
-      const { replacements, glossary } = await fixing
-      if (replacements > 0) notify('success', t('v2FixDone', { count: replacements }))
+      const { replacements, glossary, undo } = await fixing
+      if (replacements > 0) notify('success', t('v2FixDone', { count: replacements }), { action: undo })
       return glossary?.action === 'added'
     } catch (error) {
       console.warn('[add-to-dictionary] transcript fix failed:', error)

@@ -1,4 +1,5 @@
 import { defineWords } from '@renderer/lib/i18n/define'
+import { correctionWords } from '@renderer/lib/reader/words'
 
 export const dictionaryWords = defineWords('desktop', {
   v2DictAdd: 'Add to dictionary',
@@ -9,7 +10,7 @@ export const dictionaryWords = defineWords('desktop', {
   v2DictSave: 'Add',
 
   v2FixDone: '{count, plural, one {# match replaced} other {# matches replaced}}',
-  v2FixFailed: 'The transcript was not changed',
+  v2FixFailed: correctionWords.messages.v2FixFailed,
   v2FixAddedToDictionary: '“{term}” is in your dictionary',
   v2DictAlreadyIn: '“{term}” was in your dictionary already',
   v2FixDictionaryFull: 'Your dictionary is full, so “{term}” was not added',

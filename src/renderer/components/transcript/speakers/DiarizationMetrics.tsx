@@ -13,7 +13,7 @@ export function DiarizationMetrics({ figures, voices }: { figures: TalkFigures; 
     { label: t('txDiarSpeakers'), value: `${speakers.length}` },
     { label: t('txDiarAvgSegment'), value: formatDuration(averageSegment) },
     ...(confidence === null ? [] : [{ label: t('txDiarConfidence'), value: `${percentOf(confidence)} %` }]),
-    { label: t('txDiarChangesPerMin'), value: changesPerMinute.toFixed(1) },
+    { label: t('txDiarChangesPerMin'), value: withOneDecimal(changesPerMinute) },
   ]
   const shares = speakers.map(({ label, ratio, count }) => ({
     label: voices.get(label)?.name ?? label,
@@ -59,13 +59,18 @@ export function DiarizationMetrics({ figures, voices }: { figures: TalkFigures; 
 
 export function formatDuration(length: Seconds | null | undefined): string {
   const { t } = getT(speakerFigureWords)
-  if (!length || length < 0) return t('txDiarSeconds', { value: '0.0' })
-  if (length < 60) return t('txDiarSeconds', { value: length.toFixed(1) })
+  if (!length || length < 0) return t('txDiarSeconds', { value: withOneDecimal(0) })
+  if (length < 60) return t('txDiarSeconds', { value: withOneDecimal(length) })
   const minutes = Math.floor(length / 60)
   if (minutes < 60) return t('txDiarMinutesSeconds', { minutes, seconds: Math.floor(length % 60) })
   return t('txDiarHoursMinutes', { hours: Math.floor(minutes / 60), minutes: minutes % 60 })
 }
 
 function percentOf(ratio: number): string {
-  return (ratio * 100).toFixed(1)
+  return withOneDecimal(ratio * 100)
+}
+
+function withOneDecimal(number: number): string {
+  const digits = { minimumFractionDigits: 1, maximumFractionDigits: 1 }
+  return number.toLocaleString(getT(speakerFigureWords).locale, digits)
 }

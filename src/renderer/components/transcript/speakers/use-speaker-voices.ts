@@ -1,3 +1,4 @@
+import { useEffectiveUiLanguage } from '@renderer/lib/i18n'
 import { findSpeaker, getSpeakerDisplayName } from '@renderer/lib/transcript/speaker-labels'
 import type { TranscriptSpeaker } from '@shared/cloud/transcripts'
 import { personColourLabel, speakerColour } from '@shared/speakers/colours'
@@ -18,6 +19,8 @@ export function useSpeakerVoices(
   spoken: readonly { speaker: string | null }[],
   speakers: TranscriptSpeaker[],
 ): SpeakerVoices | null {
+  const language = useEffectiveUiLanguage()
+  // biome-ignore lint/correctness/useExhaustiveDependencies: voices that nobody has named are called "Speaker A" in it
   return useMemo(() => {
     const labels = [...new Set(spoken.map(({ speaker }) => speaker))]
     const known = labels.filter((label) => label !== null)
@@ -33,5 +36,5 @@ export function useSpeakerVoices(
         },
       ]),
     )
-  }, [spoken, speakers])
+  }, [spoken, speakers, language])
 }

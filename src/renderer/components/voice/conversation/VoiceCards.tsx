@@ -21,7 +21,7 @@ interface VoiceCardsProps {
   isOnCall: boolean
   onCardChange(card: VoiceCard | null): void
   /** The user has saved the voice with this letter as their own. */
-  onOwnVoice(label: string): void
+  onOwnVoice?(label: string): void
 }
 
 /** The cards with which a running conversation learns its voices. Loaded when the first one is opened. */
@@ -52,7 +52,7 @@ export default function VoiceCards({ card, askOwner, isOnCall, onCardChange, onO
         open={card?.name === 'save-as-mine'}
         onOpenChange={close}
         label={card?.name === 'save-as-mine' ? card.label : undefined}
-        onSaved={() => card?.name === 'save-as-mine' && onOwnVoice(card.label)}
+        onSaved={() => card?.name === 'save-as-mine' && onOwnVoice?.(card.label)}
       />
     </>
   )

@@ -16,7 +16,7 @@ const STATUS: InPersonStatus = {
 }
 const ANNA = { id: 'p1', name: 'Anna', you: false, label: 'B' }
 
-const shown = (text: string | RegExp) => expect.element(page.getByText(text).first(), { timeout: 8000 }).toBeVisible()
+const shown = (text: string | RegExp) => expect.element(page.getByText(text).first()).toBeVisible()
 const press = (name: string) => page.getByRole('button', { name, exact: true }).click()
 
 let heard = ''
@@ -136,7 +136,7 @@ test.each([
 test('without the user’s name nobody is asked', async () => {
   const onJustForToday = vi.fn()
   const { onOpenChange } = open({ requesterName: null, onJustForToday })
-  await vi.waitFor(() => expect(onOpenChange).toHaveBeenCalledWith(false))
+  await expect.poll(() => onOpenChange).toHaveBeenCalledWith(false)
   expect([onJustForToday.mock.calls.length, fakeDesktop.callsOf(offlineVoiceInPerson.status)]).toEqual([1, []])
 })
 
@@ -148,5 +148,5 @@ test('nothing listens while somebody reads how their voice is protected', async 
   await shown('Quorvel does not listen while you read.')
   await expect.poll(() => fakeDesktop.callsOf(offlineSpeakers.listenStop)).toHaveLength(1)
   await press('How is my voice protected?')
-  await expect.poll(() => fakeDesktop.callsOf(offlineSpeakers.listenStart), { timeout: 3000 }).toHaveLength(2)
+  await expect.poll(() => fakeDesktop.callsOf(offlineSpeakers.listenStart)).toHaveLength(2)
 })

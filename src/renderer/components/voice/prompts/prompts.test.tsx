@@ -3,7 +3,7 @@ import { useAuthStore } from '@renderer/lib/account/auth-store'
 import { type CloudAnswer, fakeCloud, json, storeSession, unreachable } from '@test/pages/fake-cloud'
 import { fakeDesktop } from '@test/pages/fake-desktop'
 import { render } from '@test/pages/render'
-import { expect, onTestFinished, test, vi } from 'vitest'
+import { expect, onTestFinished, test } from 'vitest'
 import { page } from 'vitest/browser'
 import { DeviceVoiceSamplePrompt } from './DeviceVoiceSamplePrompt'
 import { LocalVoiceDefaultOnNotice, LocalVoiceOptInPrompt } from './LocalVoicePrompts'
@@ -29,7 +29,7 @@ test.each<{ user: string; answer: CloudAnswer; isShown: boolean }>([
   cloud.answer(`GET ${PROMPT}`, answer)
   cloud.answer('GET /api/v1/voice-profiles', json({ enabled: true }))
   const first = render(<DeviceVoiceSamplePrompt />)
-  await vi.waitFor(() => expect(cloud.requestsOf(`GET ${PROMPT}`)).toHaveLength(1))
+  await expect.poll(() => cloud.requestsOf(`GET ${PROMPT}`)).toHaveLength(1)
   const title = page.getByText('Add this computer’s microphone')
   if (isShown) await expect.element(title).toBeVisible()
   first.unmount()

@@ -1,3 +1,4 @@
+import { inOwnLanguage } from '@renderer/lib/errors'
 import { getT } from '@renderer/lib/i18n'
 import { formatModelDisplayName } from '@renderer/lib/local-mode/model-names'
 import { LOCAL_MODE_SETTINGS } from '@renderer/lib/navigation/paths'
@@ -71,7 +72,7 @@ export function updateRows({ update, actions }: ActivityInput): ActivityItem[] {
     }
     case 'error': {
       const buttons = [action('retry', actions.checkForUpdates), action('dismiss', actions.dismissUpdate)]
-      const subtitle = update.errorMessage ?? undefined
+      const subtitle = update.errorMessage ? inOwnLanguage(update.errorMessage) : undefined
       return [{ ...row, status: 'failed', title: t('activityUpdateFailed'), subtitle, actions: buttons }]
     }
     default:

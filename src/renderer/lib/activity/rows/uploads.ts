@@ -71,7 +71,8 @@ export function groupFailedUploads(items: ActivityItem[]): ActivityItem[] {
 
   const { t } = getT(activityWords)
   const children = failed.toSorted((a, b) => b.updatedAt - a.updatedAt)
-  const retries = children.flatMap(({ actions = [] }) => actions.filter(({ kind }) => kind === 'retry'))
+  // The oldest goes first, however the rows are sorted.
+  const retries = failed.flatMap(({ actions = [] }) => actions.filter(({ kind }) => kind === 'retry'))
   const retryAll = () => {
     for (const { run } of retries) run()
   }

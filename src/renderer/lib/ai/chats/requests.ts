@@ -30,15 +30,20 @@ export function getCloudChat(id: string): Promise<ChatSessionDetail> {
   return readJsonWithLimit(apiPath`/ai-chat/sessions/${id}`)
 }
 
+/** Markdown. Empty while nothing was saved to them. */
+export async function getChatNotes(id: string): Promise<string> {
+  const { notes } = await readJsonWithLimit<Partial<ChatNotesReply>>(apiPath`/ai-chat/sessions/${id}/notes`)
+  // Taken for no notes, an odd reply would erase those that are there.
+  if (notes === undefined) throw badReply()
+  return notes?.contentMarkdown ?? ''
+}
+
 /** One at a time: each writes back all that it has read. */
 let savingNotes: Promise<unknown> = Promise.resolve()
 
 export function appendToChatNotes(id: string, addition: string): Promise<void> {
   const saved = savingNotes.then(async () => {
-    const { notes } = await readJsonWithLimit<Partial<ChatNotesReply>>(apiPath`/ai-chat/sessions/${id}/notes`)
-    // An odd reply must not erase what is there.
-    if (notes === undefined) throw badReply()
-    const earlier = notes?.contentMarkdown.trimEnd()
+    const earlier = (await getChatNotes(id)).trimEnd()
     const contentMarkdown = earlier ? `${earlier}\n\n---\n\n${addition}` : addition
     await sendJson('PUT', apiPath`/ai-chat/sessions/${id}/notes`, { contentMarkdown })
   })

@@ -98,6 +98,29 @@ test('a microphone that opens after the start was given up, or after the graph w
   expect([first.active, second.active]).toEqual([false, false])
 })
 
+test('a recording keeps to its microphone when that is opened again, and takes the default one only while it is gone', async () => {
+  const asked: unknown[] = []
+  let isConnected = true
+  const spy = vi.spyOn(navigator.mediaDevices, 'getUserMedia').mockImplementation(async ({ audio } = {}) => {
+    const wanted = (audio as MediaTrackConstraints).deviceId
+    asked.push(wanted)
+    if (wanted && !isConnected) throw new DOMException('gone', 'OverconstrainedError')
+    return constantStream(0.25)
+  })
+  onTestFinished(() => spy.mockRestore())
+  const headset = { exact: 'headset' }
+
+  const graph = await openCaptureGraph({ source: 'microphone', micDeviceId: 'headset' })
+  await graph.switchMicDevice()
+  isConnected = false
+  await graph.switchMicDevice()
+  expect(graph.micFellBack).toBe(true)
+  isConnected = true
+  await graph.switchMicDevice()
+  expect([asked, graph.micFellBack]).toEqual([[headset, headset, headset, undefined, headset], false])
+  await graph.close()
+})
+
 test.each([
   { title: 'joins the microphone as soon as its device is there', hasDevice: true },
   { title: 'that cannot be recorded leaves the microphone alone', hasDevice: false },

@@ -4,6 +4,9 @@ import { listAudioInputs } from '../devices/inputs'
 import { endTrack } from '../release'
 import type { WebAudioGraph } from './web-audio-graph'
 
+/** Somebody may also choose another default while the inputs stay the same. To ask for it starts a program. */
+const LOOKS_PER_NAME = 5
+
 type WatchedGraph = Pick<WebAudioGraph, 'tracks' | 'micLabel' | 'reacquireSystemLoopback' | 'nameMovedMicrophone'>
 
 /**
@@ -14,10 +17,10 @@ type WatchedGraph = Pick<WebAudioGraph, 'tracks' | 'micLabel' | 'reacquireSystem
  */
 export async function watchLinuxInputs(graph: WatchedGraph, signal: AbortSignal): Promise<void> {
   let before = await listLabels()
-  while (!signal.aborted) {
+  for (let look = 1; !signal.aborted; look++) {
     await delay(SECOND, signal)
     const now = await listLabels()
-    if (now.join('\n') !== before.join('\n')) await graph.nameMovedMicrophone(now)
+    if (now.join('\n') !== before.join('\n') || look % LOOKS_PER_NAME === 0) await graph.nameMovedMicrophone(now)
     const { micLabel, tracks } = graph
     if (micLabel && tracks.microphone && before.includes(micLabel) && !now.includes(micLabel)) {
       endTrack(tracks.microphone)

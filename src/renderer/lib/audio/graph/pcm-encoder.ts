@@ -3,6 +3,7 @@ import { type FromPcmProcessor, GRAPH_SAMPLE_RATE, type ToPcmProcessor } from '.
 
 const DECIMATION = GRAPH_SAMPLE_RATE / PCM_SAMPLE_RATE
 const TAPS = 127
+const CENTRE = (TAPS - 1) / 2
 /** Just below half of the output's rate. Whatever passed above that would fold back into the speech. */
 const CUTOFF_HZ = 7400
 const LOW_PASS = designLowPass()
@@ -10,7 +11,7 @@ const LOW_PASS = designLowPass()
 /** Runs on the audio thread: turns the graph's sound into 16-bit frames at 16 kHz. A pause is exact to the sample. */
 export class PcmEncoder {
   /** The latest input, written twice in a row so that the filter always reads one unbroken stretch. */
-  readonly #history = new Float32Array(2 * TAPS)
+  readonly #history = new Float64Array(2 * TAPS)
   #historyAt = 0
   #phase = 0
   #frame = new Int16Array(PCM_FRAME_SAMPLES)
@@ -42,9 +43,15 @@ export class PcmEncoder {
     }
   }
 
+  /** The same from both ends, so each coefficient serves two samples: this runs 16,000 times a second. */
   #filter(): number {
-    let sum = 0
-    for (let tap = 0; tap < TAPS; tap++) sum += (LOW_PASS[tap] ?? 0) * (this.#history[this.#historyAt + tap] ?? 0)
+    const history = this.#history
+    const first = this.#historyAt
+    const last = first + TAPS - 1
+    let sum = (LOW_PASS[CENTRE] ?? 0) * (history[first + CENTRE] ?? 0)
+    for (let tap = 0; tap < CENTRE; tap++) {
+      sum += (LOW_PASS[tap] ?? 0) * ((history[first + tap] ?? 0) + (history[last - tap] ?? 0))
+    }
     return sum
   }
 
@@ -69,9 +76,9 @@ export class PcmEncoder {
 }
 
 /** A sinc under a Blackman window. */
-function designLowPass(): Float32Array {
-  const taps = Float32Array.from({ length: TAPS }, (_, tap) => {
-    const angle = (2 * Math.PI * CUTOFF_HZ * (tap - (TAPS - 1) / 2)) / GRAPH_SAMPLE_RATE
+function designLowPass(): Float64Array {
+  const taps = Float64Array.from({ length: TAPS }, (_, tap) => {
+    const angle = (2 * Math.PI * CUTOFF_HZ * (tap - CENTRE)) / GRAPH_SAMPLE_RATE
     const turn = (2 * Math.PI * tap) / (TAPS - 1)
     return (angle === 0 ? 1 : Math.sin(angle) / angle) * (0.42 - 0.5 * Math.cos(turn) + 0.08 * Math.cos(2 * turn))
   })

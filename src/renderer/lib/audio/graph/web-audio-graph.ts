@@ -140,7 +140,7 @@ export class WebAudioGraph extends Emitter<CaptureGraphEvents> implements Captur
     return Math.min(1, meter?.readRms() || 0)
   }
 
-  switchMicDevice(deviceId?: string): Promise<SourceSwitch> {
+  switchMicDevice(deviceId = this.#microphone?.wantedId): Promise<SourceSwitch> {
     const open = () => openMeetingMicrophone(deviceId, { besideSystemAudio: this.#legs.system !== null })
     return this.#replace('microphone', open, (microphone) => {
       this.#microphone = microphone

@@ -9,6 +9,8 @@ import { stopTracks } from '../release'
 export interface MeetingMicrophone extends OpenedMicrophone {
   /** Empty when the system does not tell it. */
   label: string
+  /** What was asked for, also when that was gone. */
+  wantedId?: string
   /** It follows the system's choice. */
   isDefault?: boolean
   /** The name of a default input that was opened without waiting for it. */
@@ -51,7 +53,7 @@ export async function openMeetingMicrophone(
   const naming = isDefault ? nameDefaultInput(mayBeLoopback, waitsForName ? 0 : RECORDING_FIRST_MS) : undefined
   const label = (waitsForName && (await naming)) || (opened.stream.getAudioTracks()[0]?.label ?? '')
   if (!label.startsWith(LOOPBACK_LABEL))
-    return { ...opened, label, isDefault, naming: waitsForName ? undefined : naming }
+    return { ...opened, label, wantedId: deviceId, isDefault, naming: waitsForName ? undefined : naming }
 
   // Linux makes our loopback device the default input when the last microphone goes, and may leave it at that.
   stopTracks(opened.stream)

@@ -1,3 +1,4 @@
+import { joinSentences } from '@shared/text/sentences'
 import { Fragment, type ReactNode } from 'react'
 
 const SLOT = /\uE000(\w+)\uE001/
@@ -12,4 +13,9 @@ export function withNodes(sentence: string, nodes: Record<string, ReactNode>): R
     // biome-ignore lint/suspicious/noArrayIndexKey: the pieces of a sentence have nothing but their order
     <Fragment key={index}>{index % 2 === 1 ? nodes[piece] : piece}</Fragment>
   ))
+}
+
+/** A sentence and what stands after it, such as a link. Chinese and Japanese have no blank between them. */
+export function withElementAfter(sentence: string, element: ReactNode): ReactNode {
+  return withNodes(joinSentences(sentence, slot('element')), { element })
 }

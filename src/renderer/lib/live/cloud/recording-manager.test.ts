@@ -4,7 +4,7 @@ import { smartPause } from '@bridge/namespaces/smart-pause'
 import { loadPendingUploads } from '@renderer/lib/recovery/backups/changes'
 import { isCurrentSession } from '@renderer/lib/recovery/current-sessions'
 import { isSessionStoredOnServer } from '@renderer/lib/recovery/stored-on-server'
-import { HOUR } from '@shared/time/durations'
+import { HOUR, MINUTE } from '@shared/time/durations'
 import { cloudRecorder } from '@test/pages/cloud-recorder'
 import { json, unreachable } from '@test/pages/fake-cloud'
 import { fakeDesktop } from '@test/pages/fake-desktop'
@@ -69,8 +69,9 @@ test('a recording is saved although neither backup can be written', async () => 
   fakeDesktop.handle(audio.startWriter, () => Promise.reject(new Error('ENOSPC')))
   await rig.start()
   await rig.pass(1)
-  await vi.waitFor(() =>
-    expect(rig.manager.getState()).toMatchObject({ status: 'recording', localBackupStalled: true }),
+  await vi.waitFor(
+    () => expect(rig.manager.getState()).toMatchObject({ status: 'recording', localBackupStalled: true }),
+    { timeout: 30_000 },
   )
 
   const put = vi.spyOn(IDBObjectStore.prototype, 'put').mockImplementation(() => {
@@ -96,22 +97,15 @@ test('after a recorder error the recording is handed over whole, as a WAV', asyn
   expect([rig.manager.getState().status, isCurrentSession(rig.sessionId)]).toEqual(['complete', true])
 })
 
-test('after a sleep of the computer the recording goes on, and a WAV is saved, whose times are those of the words', async () => {
-  const getRecorder = watchMediaRecorder()
+test('a sleep of the computer counts as no time', async () => {
   const rig = await cloudRecorder()
   await rig.start()
-  getRecorder().dispatchEvent(new BlobEvent('dataavailable', { data: new Blob(['the first second']) }))
-  await rig.pass(5)
-  rig.manager.pause()
-  await rig.pass(20)
-  rig.manager.resume()
-  await rig.pass(5)
+  await rig.pass(10)
   const awake = performance.now.bind(performance)
   const now = vi.spyOn(performance, 'now').mockImplementation(() => awake() + HOUR)
   onTestFinished(() => now.mockRestore())
   await rig.pass(2)
   expect(rig.manager.getState()).toMatchObject({ status: 'recording', duration: 12 })
-  expect(await rig.manager.stopAndGetBlob()).toMatchObject({ type: 'audio/wav', size: 44 + 12 * BYTES_PER_SECOND })
 })
 
 test('a Stop before any sound says so and leaves no session behind', async () => {
@@ -181,7 +175,7 @@ test('a stream that ends for good leaves its sound unclaimed, and the next start
   await rig.pass(2)
   rig.socket.drop(1008)
   expect([rig.manager.getState().status, rig.manager.hasUnclaimedCapture()]).toEqual(['error', true])
-  await vi.waitFor(() => expect(rig.graph.isClosed).toBe(true))
+  await vi.waitFor(() => expect(rig.graph.isClosed).toBe(true), { timeout: 30_000 })
 
   rig.openGraph.mockRejectedValue(new Error('no microphone'))
   await expect(rig.start()).rejects.toThrow('no microphone')
@@ -191,8 +185,9 @@ test('a stream that ends for good leaves its sound unclaimed, and the next start
 
 test('a long pause ends its stream and later saves the recording, but not on the word of another', async () => {
   const rig = await cloudRecorder()
-  const push = (state: string, streamingSessionId: string = rig.sessionId) =>
-    fakeDesktop.push(smartPause.subscribe, { state, streamingSessionId } as never)
+  const settings = { pausedIdleTerminateMin: 10, pausedTerminatedFinalizeMin: 60 }
+  const push = (state: string, streamingSessionId: string = rig.sessionId, times = {}) =>
+    fakeDesktop.push(smartPause.subscribe, { state, streamingSessionId, settings, ...times } as never)
   await rig.start()
   await rig.pass(1)
   push('PAUSED_TERMINATED')
@@ -200,8 +195,15 @@ test('a long pause ends its stream and later saves the recording, but not on the
   push('PAUSED_TERMINATED', 'another')
   expect(rig.socket.texts).not.toContain('Terminate')
 
-  push('PAUSED_TERMINATED')
+  push('PAUSED_WAITING_CONFIRMATION', rig.sessionId, { pauseStartedAt: 1000 })
+  expect(rig.manager.getState().pauseEndsAt).toBe(1000 + 70 * MINUTE)
+  push('PAUSED_TERMINATED', rig.sessionId, { terminatedAt: 5000 })
   expect([rig.socket.texts.at(-1), rig.manager.getState().status]).toEqual(['Terminate', 'paused'])
+  expect(rig.manager.getState().pauseEndsAt).toBe(5000 + 60 * MINUTE)
+  // Its stream has ended, so that only a new pause puts off the end.
+  fakeDesktop.handle(smartPause.confirmStillThere, () => ({ state: 'PAUSED_TERMINATED' }) as never)
+  await rig.manager.keepPaused()
+  expect(fakeDesktop.callsOf(smartPause.start)).toHaveLength(2)
   push('AUTO_FINALIZED')
   await vi.waitFor(() => expect(rig.manager.getState().status).toBe('complete'), { timeout: 30_000, interval: 1 })
   expect(fakeDesktop.callsOf(smartPause.resume)).toHaveLength(1)

@@ -101,6 +101,11 @@ export class RecordingManager implements LiveRecorder<Milliseconds> {
     this.#recording?.pause(trigger)
   }
 
+  /** A pause that nobody answers for ends in the recording being saved. This puts that off. */
+  async keepPaused(): Promise<void> {
+    await this.#recording?.keepPaused()
+  }
+
   resume(): void {
     this.#recording?.resume()
   }

@@ -111,6 +111,7 @@ export class CloudRecording {
     this.#pause = startSmartPause(trigger, {
       sessionId: this.sessionId,
       countTurns: () => this.stream.segments.length,
+      onEndKnown: (pauseEndsAt) => this.parts.publisher.update({ pauseEndsAt }),
       onTerminate: () => this.sendTerminate('timeout'),
       onAutoFinalize: this.parts.onAutoFinalize,
     })
@@ -122,13 +123,17 @@ export class CloudRecording {
     })
   }
 
+  async keepPaused(): Promise<void> {
+    await this.#pause?.keep()
+  }
+
   resume(): void {
     if (!this.#isInStatus('paused')) return
     this.#pause?.end('resume')
     this.#pause = null
     this.#setPaused(false)
     this.stream.resume()
-    const notIdle = { idleAutoPaused: false, idleCause: undefined, silenceDurationSec: 0 }
+    const notIdle = { idleAutoPaused: false, idleCause: undefined, pauseEndsAt: undefined, silenceDurationSec: 0 }
     this.parts.publisher.update({ status: 'recording', ...notIdle })
   }
 

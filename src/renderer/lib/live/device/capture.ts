@@ -74,10 +74,7 @@ export class DeviceCapture {
 
   /** Releases the devices, and returns the saved file. One that `isIncomplete` is not the whole recording. */
   async close(): Promise<{ blob: Blob | null; isIncomplete: boolean }> {
-    const [blob = null] = await Promise.all([
-      this.#recorder?.finalizeRecorder(this.#clock.recordedMs),
-      this.#teardownCapture(),
-    ])
+    const [blob = null] = await Promise.all([this.#recorder?.finalizeRecorder(), this.#teardownCapture()])
     return { blob, isIncomplete: this.#recorder?.isIncomplete ?? false }
   }
 

@@ -50,14 +50,14 @@ export async function grabTrackFrame(track: MediaStreamTrack, timeoutMs = FRAME_
 
 /** The browser gives up after two seconds, without a reason. A busy computer's first frame may take longer. */
 async function grabPatiently(track: MediaStreamTrack, timeoutMs: Milliseconds): Promise<ImageBitmap> {
-  const end = Date.now() + timeoutMs
+  const end = performance.now() + timeoutMs
   for (;;) {
     try {
       return await new ImageCapture(track).grabFrame()
     } catch (error) {
       if (error) throw error
       if (track.readyState === 'ended') throw new FrameGrabTrackEndedError('The track has ended')
-      if (Date.now() + RETRY_MS >= end) throw new FrameGrabTimeoutError(timeoutMs)
+      if (performance.now() + RETRY_MS >= end) throw new FrameGrabTimeoutError(timeoutMs)
       await delay(RETRY_MS)
     }
   }

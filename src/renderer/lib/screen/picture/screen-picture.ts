@@ -5,6 +5,7 @@ import { AppError } from '@shared/errors'
 import type { StartedVideoCapture } from '@shared/recordings/screen-session'
 import { type Milliseconds, SECOND, type Seconds } from '@shared/time/durations'
 import { readChangeFrame } from '../changes/change-frame'
+import { PausableClock } from '../recorder/pausable-clock'
 import { findVideoType, presetHeight, videoBitRate } from '../recorder/quality'
 import type { SlicedFile } from '../recorder/slices'
 import type { ChangeSample, RecordingOptions, ScreenRecorderCallbacks } from '../recorder/types'
@@ -38,9 +39,7 @@ export class ScreenPicture {
   readonly #checks = new AbortController()
   readonly #mimeType = findVideoType()
   #canvas: SoftwareCanvas | null = null
-  /** Moved on by the length of each pause. */
-  #soundStartedAt = Date.now()
-  #pausedAt: Milliseconds | null = null
+  readonly #soundClock = new PausableClock()
   #switching: Promise<void> = Promise.resolve()
   #changeSeq = 0
 
@@ -65,7 +64,7 @@ export class ScreenPicture {
   }
 
   record(file: SlicedFile, sound: MediaStream | null): void {
-    this.#soundStartedAt = Date.now()
+    this.#soundClock.restart()
     const display = this.display
     const [track] = display?.getVideoTracks() ?? []
     if (!display || !track) return
@@ -97,11 +96,8 @@ export class ScreenPicture {
   }
 
   setPaused(isPaused: boolean): void {
-    if (isPaused) this.#pausedAt = Date.now()
-    else if (this.#pausedAt !== null) {
-      this.#soundStartedAt += Date.now() - this.#pausedAt
-      this.#pausedAt = null
-    }
+    if (isPaused) this.#soundClock.pause()
+    else this.#soundClock.resume()
     if (this.delivery === 'native') this.#startSwitch(() => this.#pauseNative(isPaused))
   }
 
@@ -131,6 +127,11 @@ export class ScreenPicture {
     if (!sample.ok) return { ok: false, transient: sample.pending ?? false, reason: sample.error ?? '' }
     const { seq, ...frame } = sample
     return { ok: true, seq, frame }
+  }
+
+  /** When the sound would have begun without its pauses, by the computer's clock as it is set now. */
+  get #soundStartedAt(): Milliseconds {
+    return Date.now() - this.#soundClock.elapsedMs
   }
 
   #requireTrack(): MediaStreamTrack {
@@ -223,7 +224,7 @@ export class ScreenPicture {
     // It is still round the window, and now the whole display is recorded.
     desktop.recorder.showBorder(sourceId, displayId).catch(logFailure('[ScreenRecorder] no border:'))
     this.#tellWindowFallback('black-frames', started, discardedSeconds)
-    if (this.#pausedAt !== null) await this.#pauseNative(true)
+    if (this.#soundClock.isPaused) await this.#pauseNative(true)
   }
 
   /** None of the black beginning may be in the file: a second recorder's header would spoil it. */

@@ -9,6 +9,10 @@ export class PausableClock {
     return (this.#pausedAt ?? performance.now()) - this.#startedAt
   }
 
+  get isPaused(): boolean {
+    return this.#pausedAt !== null
+  }
+
   /** A pause stays one. */
   restart(elapsedMs: Milliseconds = 0): void {
     const now = performance.now()

@@ -7,6 +7,7 @@ import type {
   StartedVideoCapture,
   StartVideoCapture,
 } from '@shared/recordings/screen-session'
+import { HOUR } from '@shared/time/durations'
 import { fakeDesktop } from '@test/pages/fake-desktop'
 import { constantStream, endStream } from '@test/pages/sound'
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
@@ -219,6 +220,10 @@ test('Windows: the main process records a screen, in step with the sound and its
   expect(screen.getElapsedSeconds()).toBeGreaterThanOrEqual(0.5)
   await expect.poll(() => order).toContain('sound')
 
+  // The system may correct its clock while the recording runs.
+  const { now } = Date
+  const clock = vi.spyOn(Date, 'now').mockImplementation(() => now() - HOUR)
+  onTestFinished(() => clock.mockRestore())
   screen.pause()
   const pausedAt = Date.now()
   await expect.poll(() => order.at(-1)).toBe('pause native')
@@ -226,7 +231,7 @@ test('Windows: the main process records a screen, in step with the sound and its
   screen.resume()
   await expect.poll(() => order).toContain('resume native')
   const [[, resumedStart]] = fakeDesktop.callsOf(recorder.resumeVideoCapture) as [[string, number]]
-  expect(resumedStart - Number(capture.audioStartEpochMs)).toBeGreaterThan(100)
+  expect(resumedStart + HOUR - Number(capture.audioStartEpochMs)).toBeGreaterThan(100)
   await finalizeScreenRecording(screen)
   expect(order.slice(-3)).toEqual(['stop', 'stop native', 'convert'])
 })

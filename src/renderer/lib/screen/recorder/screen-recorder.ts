@@ -1,7 +1,7 @@
 import { reportIfCapturePermissionsMissing } from '@renderer/lib/audio/permissions'
 import { stopTracks } from '@renderer/lib/audio/release'
 import { desktop, launchValues, logFailure } from '@renderer/lib/desktop'
-import { isSentence } from '@renderer/lib/errors'
+import { sentenceIn } from '@renderer/lib/errors'
 import { getT } from '@renderer/lib/i18n'
 import { finishBeforeQuit } from '@renderer/lib/live/main-state'
 import { captureRecordingAudioError, recordingBreadcrumb } from '@renderer/lib/reports/recording'
@@ -280,8 +280,7 @@ class PageScreenRecorder implements ScreenRecorder {
 
   readonly #onRecorderError = (error: unknown) => {
     console.error('[ScreenRecorder] MediaRecorder error:', error)
-    const message = errorMessage(error)
-    void this.#endByItself(isSentence(message) ? message : getT(screenWords).t('screenRecRecordingError'))
+    void this.#endByItself(sentenceIn(errorMessage(error)) ?? getT(screenWords).t('screenRecRecordingError'))
   }
 
   #reportAudio({ systemAudio, microphone, audio }: RecordingOptions, { sound }: Run): void {

@@ -1,7 +1,7 @@
 /** A screen recording of this window, from Record to the editor. It goes on while the person is on other pages. */
 import { findChosenMicrophone } from '@renderer/lib/audio/devices/choice'
 import { desktop, logFailure } from '@renderer/lib/desktop'
-import { explainError, isSentence } from '@renderer/lib/errors'
+import { explainError, sentenceIn } from '@renderer/lib/errors'
 import { getT } from '@renderer/lib/i18n'
 import { pushRecordingStateToMain } from '@renderer/lib/live/main-state'
 import { loadStartEngine } from '@renderer/lib/local-mode/start-engine'
@@ -141,7 +141,7 @@ class ScreenRecording {
   }
 
   async #finish(reason?: string): Promise<void> {
-    const { setPhase, setGlobalRecordingMode, setSession, setEncodingProgress } = recordingState()
+    const { setPhase, setGlobalRecordingMode, setSession } = recordingState()
     const transcript = stopScreenLivePreview().catch((error) => {
       console.warn('[ScreenRecordingTab] live preview stop failed (the recording stops anyway):', error)
       return null
@@ -154,7 +154,6 @@ class ScreenRecording {
     desktop.tray.updateRecordingState(false)
     if (reason) notify('error', getT(screenSessionWords).t('screenRecEnded'), { body: reason, duration: Infinity })
 
-    const stopFollowing = desktop.recorder.onEncodingProgress(setEncodingProgress)
     try {
       const session = await finalizeScreenRecording(this.recorder, {
         onRecorderStopped: (sessionId) => keepTranscript(sessionId, transcript),
@@ -165,12 +164,10 @@ class ScreenRecording {
       openEditor(session.sessionId)
     } catch (error) {
       console.error('[ScreenRecordingTab] the recording could not be finished:', error)
-      const message = errorMessage(error)
-      const problem = isSentence(message) ? message : getT(screenWords).t('screenRecProcessFailed')
+      const problem = sentenceIn(errorMessage(error)) ?? getT(screenWords).t('screenRecProcessFailed')
       useScreenStartStore.setState({ problem })
       setPhase('idle')
     } finally {
-      stopFollowing()
       refreshRecentScreenSessions()
     }
   }

@@ -42,7 +42,7 @@ export function startAutoShots(recorder: ShotRecorder, isPaused: () => boolean, 
       if (!sampled.transient) fail(sampled.reason)
       return
     }
-    const now = Date.now()
+    const now = performance.now()
     const decision = detector.push(sampled.frame, now)
     const hasNewThumbnail = listed !== countListed()
     listed = countListed()

@@ -1,6 +1,6 @@
 import type { SlideHit } from '@bridge/namespaces/screenshot-text'
 import { recordingHref, screenEditorHref } from '@renderer/lib/navigation/open-recording'
-import { fullClock } from '@shared/time/clock'
+import { clockText } from '@shared/time/clock'
 
 /** The reader at that slide, or the editor of a screen recording that is only on this computer. */
 export function slideHitHref({ target, atSeconds, screenshotId }: SlideHit): string {
@@ -17,7 +17,7 @@ export function slideLinesByRecording(
   const lines = new Map<string, string>()
   for (const { target, atSeconds, excerpt } of hits) {
     if (target.kind !== 'cloud' || lines.has(target.transcriptId)) continue
-    lines.set(target.transcriptId, `${onSlideAt(fullClock(atSeconds))}: ${excerpt}`)
+    lines.set(target.transcriptId, `${onSlideAt(clockText(atSeconds))}: ${excerpt}`)
   }
   return lines
 }

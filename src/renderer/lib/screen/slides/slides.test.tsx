@@ -3,7 +3,7 @@ import { pushCurrentUserToMain } from '@renderer/lib/session/current-user'
 import { refusal } from '@shared/results'
 import { fakeDesktop } from '@test/pages/fake-desktop'
 import { render } from '@test/pages/render'
-import { expect, test, vi } from 'vitest'
+import { expect, test } from 'vitest'
 import { page } from 'vitest/browser'
 import { slideHitHref, slideLinesByRecording } from './hits'
 import { listScreenshotText, registerScreenshotText, searchSlideText } from './requests'
@@ -36,7 +36,7 @@ test.each([
 test('a recording gets one line, from its first slide', () => {
   const hits = [hit(session), hit(cloud), hit(cloud, { atSeconds: 9 })]
   const lines = slideLinesByRecording(hits, (clock) => `On a slide at ${clock}`)
-  expect([...lines]).toEqual([['t 1', 'On a slide at 00:05: the budget']])
+  expect([...lines]).toEqual([['t 1', 'On a slide at 0:05: the budget']])
 })
 
 test('only encrypted links leave the page', async () => {
@@ -77,10 +77,10 @@ test('the search waits until the person pauses, and keeps what it found meanwhil
   await expect.element(page.getByText('found budget')).toBeVisible()
   rerender(<Search query="b" />)
   await expect.element(page.getByText('nothing')).toBeVisible()
-  await vi.waitFor(() =>
-    expect(fakeDesktop.callsOf(screenshotText.search)).toEqual([
+  await expect
+    .poll(() => fakeDesktop.callsOf(screenshotText.search))
+    .toEqual([
       ['bud', 5],
       ['budget', 5],
-    ]),
-  )
+    ])
 })

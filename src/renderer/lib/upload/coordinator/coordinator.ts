@@ -1,7 +1,7 @@
 import { statusOf } from '@renderer/lib/errors/friendly'
 import { getCurrentUserId } from '@renderer/lib/session/current-user'
 import { HOUR, SECOND } from '@shared/time/durations'
-import { isCoordinatorUpload, mediaSentFor, type UploadQueueItem } from '../queue-item'
+import { isCoordinatorUpload, isDue, mediaSentFor, type UploadQueueItem } from '../queue-item'
 import { deleteMedia } from '../requests'
 import { isServiceOnThisComputer } from '../service-place'
 import { useUploadStore } from '../store'
@@ -64,7 +64,7 @@ export class UploadCoordinator {
   async processNext(): Promise<void> {
     if (this.#sendingId || this.#isResuming || !canReachService()) return
     const { withdrawn, getNextPending } = useUploadStore.getState()
-    const takenBack = withdrawn.find(({ nextAttemptAt = 0 }) => nextAttemptAt <= Date.now())
+    const takenBack = withdrawn.find(isDue)
     const next = takenBack ?? getNextPending()
     if (!next) return this.#scheduleWake()
 

@@ -1,6 +1,7 @@
 import { localChat } from '@bridge/namespaces/local-chat'
 import { meeting } from '@bridge/namespaces/meeting'
 import { meetingChat } from '@bridge/namespaces/meeting-chat'
+import { offlineLocalWork } from '@bridge/namespaces/offline/local-work'
 import { offlineModels } from '@bridge/namespaces/offline/models'
 import { offlineTranscribe } from '@bridge/namespaces/offline/transcribe'
 import { LOCAL_AI_MODEL_AUTO } from '@renderer/lib/local-mode/default-ai-model'
@@ -138,6 +139,32 @@ test('a meeting kept here waits for its end, is then answered here, and never re
   fakeLocalMode({ ready: [] })
   expect(await ask()).toMatchObject({ outcome: 'notice', needsModel: true })
   expect(cloud.requestsOf('POST /meetings')).toEqual([])
+})
+
+test('a question waits for a file that this computer transcribes, but not for the end of a meeting', async () => {
+  const { jobs, modelAnswers } = await setUp({ modelId: LOCAL_AI_MODEL_AUTO })
+  modelAnswers('Friday.')
+  let waitingForMeeting = true
+  fakeDesktop.handle(offlineTranscribe.llmQueuePaused, () => ({ paused: true, reason: null, cpuRouted: false }))
+  fakeDesktop.handle(offlineLocalWork.snapshot, () => ({ jobs: [], waitingForMeeting }))
+  expect(await askAboutMeeting('When?', [], {})).toMatchObject({ outcome: 'notice' })
+  expect(jobs()).toEqual([])
+  waitingForMeeting = false
+  expect(await askAboutMeeting('When?', [], {})).toMatchObject({ outcome: 'answered', text: 'Friday.' })
+})
+
+test('an answer says when the beginning of a long meeting did not fit into the model', async () => {
+  await setUp({ modelId: LOCAL_AI_MODEL_AUTO })
+  const figures = { promptTokens: 40_000, contextSize: 32_768, droppedTokens: 7744 }
+  let isTooLong = true
+  fakeDesktop.handle(offlineTranscribe.llmRun, ({ jobId = '' }) => {
+    const tooLong = isTooLong ? jobId : 'a job of another window'
+    fakeDesktop.push(offlineTranscribe.onLlmContextTruncation, { jobId: tooLong, ...figures })
+    return { ok: true as const, text: 'Friday.', elapsedMs: 1 }
+  })
+  expect((await askAboutMeeting('When?', [], {})).text).toMatch(/^Friday\.\n\n\*There was more text .*\*$/)
+  isTooLong = false
+  expect((await askAboutMeeting('When?', [], {})).text).toBe('Friday.')
 })
 
 test('with cloud AI allowed, a live meeting kept here is answered there, and its chat stays here', async () => {

@@ -4,7 +4,7 @@ import { whoAnswers } from '@renderer/lib/ai/who-answers'
 import { ensureAIConsent } from '@renderer/lib/consent'
 import { getEffectiveUiLanguage, getT, type MessageKey } from '@renderer/lib/i18n'
 import { isLocalAiModel, LOCAL_AI_MODEL_AUTO } from '@renderer/lib/local-mode/default-ai-model'
-import { findLocalLlmId, probeLocalLlmQueue } from '@renderer/lib/local-mode/language-models'
+import { findLocalLlmId, probeLocalLlmForQuestion } from '@renderer/lib/local-mode/language-models'
 import { isLiveMeetingStatus, type MeetingState } from '@renderer/meeting/state/meeting-state'
 import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
 import { NO_LANGUAGE_MODEL } from '@shared/cloud/ai'
@@ -35,6 +35,7 @@ export const askAboutMeeting: AskQuestionHandler = async (question, history, opt
   if (isChat && !request.transcriptText) return { outcome: 'notice', text: t('meetingAskNoTranscript') }
   if (route === 'cloud') return answerInCloud(meeting, request, options)
 
+  options.onDevice?.()
   const model = deviceModelOf(meeting)
   const clientStagingId = copiesOf({ id: meeting.transcriptId ?? '' }).here ?? undefined
   return { ...(await askOnDevice(model, request, { ...options, clientStagingId })), model }
@@ -49,7 +50,7 @@ export async function findRefusal(): Promise<MessageKey<typeof askWords> | null>
   if (route !== 'device') return null
   const llmModelId = await findLocalLlmId(deviceModelOf(meeting))
   if (!llmModelId) return 'meetingAskNoModel'
-  return (await probeLocalLlmQueue(llmModelId)).paused ? 'meetingAskDevicePaused' : null
+  return (await probeLocalLlmForQuestion(llmModelId)).paused ? 'meetingAskDevicePaused' : null
 }
 
 function deviceModelOf({ selectedModelId }: MeetingState): string {

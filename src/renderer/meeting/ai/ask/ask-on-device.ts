@@ -1,6 +1,10 @@
 import { desktop } from '@renderer/lib/desktop'
 import { getT } from '@renderer/lib/i18n'
-import { findLocalLlmId, probeLocalLlmQueue, ranLocalLlmOnProcessor } from '@renderer/lib/local-mode/language-models'
+import {
+  findLocalLlmId,
+  probeLocalLlmForQuestion,
+  ranLocalLlmOnProcessor,
+} from '@renderer/lib/local-mode/language-models'
 import {
   computeLocalLlmTimeoutMs,
   newLocalLlmJobId,
@@ -14,6 +18,9 @@ import { withoutThoughts } from '@shared/summary/answer-text'
 import { resolveLocalAiFailureReason } from '../failure-reason'
 import type { AskAnswer, AskOptions } from './types'
 import { askWords } from './words'
+
+/** The jobs whose text was longer than the model could read, so that its beginning was left out. */
+const shortenedJobs = new Set<string>()
 
 /** `pickerValue` is an on-device row of the model picker. Never rejects. */
 export function askOnDevice(pickerValue: string, request: MeetingQuestion, options: AskOptions): Promise<AskAnswer> {
@@ -29,7 +36,7 @@ export async function answerOnDevice(
   const { t } = getT(askWords)
   const llmModelId = await findLocalLlmId(pickerValue)
   if (!llmModelId) return { outcome: 'notice', text: t('meetingAskNoModel'), needsModel: true }
-  const queue = await probeLocalLlmQueue(llmModelId)
+  const queue = await probeLocalLlmForQuestion(llmModelId)
   if (queue.paused) return { outcome: 'notice', text: t('meetingAskDevicePaused') }
   if (queue.cpuRouted) onCpuRoute?.()
 
@@ -42,18 +49,25 @@ export async function answerOnDevice(
     written += piece.chunk
     onChunk?.(withoutThoughts(written))
   })
+  // A page has one listener for this push, and each of ours does the same.
+  desktop.offline.transcribe.onLlmContextTruncation((warning) => shortenedJobs.add(warning.jobId))
   const job = { ...prompt, op: 'ask', llmModelId, jobId, priority: 'question', clientStagingId } as const
   const reply = await runLocalLlmWithBudget(desktop.offline.transcribe, job, budgetMs, { signal })
     .catch((error: unknown) => ({ ok: false, error: errorMessage(error) }) as const)
     .finally(stopListening)
 
   const text = withoutThoughts(reply.ok ? reply.text : written).trim()
+  const isShortened = shortenedJobs.delete(jobId)
   if (signal?.aborted) return { outcome: 'stopped', text }
   if (!reply.ok) {
     const reason = await resolveLocalAiFailureReason(reply.error)
     return { outcome: 'failed', text, error: t('meetingAskDeviceFailed', { reason }) }
   }
-  return text
-    ? { outcome: 'answered', text, source: 'device' }
-    : { outcome: 'failed', text, error: t('meetingAskEmpty') }
+  if (!text) return { outcome: 'failed', text, error: t('meetingAskEmpty') }
+  // Part of the answer, because whoever reads it again later must know it too.
+  return {
+    outcome: 'answered',
+    text: isShortened ? `${text}\n\n*${t('meetingAskShortened')}*` : text,
+    source: 'device',
+  }
 }

@@ -142,6 +142,7 @@ export class Conversation {
       onChunk: (text) => {
         if (!controller.signal.aborted) this.#change(answerId, { text })
       },
+      onDevice: () => this.#change(answerId, { source: 'device' }),
       onCpuRoute: () => this.#change(answerId, { isOnCpu: true }),
     })
     if (controller.signal.aborted) return

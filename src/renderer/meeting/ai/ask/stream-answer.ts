@@ -1,12 +1,12 @@
 /** The service's answer to a question about a meeting. */
 import { type CloudAiRecordingRef, cloudAiDecision } from '@renderer/lib/ai/cloud-ai-gate'
-import { GATEWAY_MODEL_PREFIX } from '@renderer/lib/ai/model-list'
 import { APIError } from '@renderer/lib/cloud/api-error'
 import { postForText } from '@renderer/lib/cloud/event-stream'
 import { apiPath } from '@renderer/lib/cloud/path'
 import { explainError } from '@renderer/lib/errors'
 import { getT, type MessageKey } from '@renderer/lib/i18n'
 import { isLiveMeetingStatus, type MeetingStatus } from '@renderer/meeting/state/meeting-state'
+import { GATEWAY_MODEL_PREFIX } from '@shared/cloud/ai'
 import type { AskModelProfile, MeetingQuestion } from '@shared/cloud/meeting-chat'
 import { askWords } from './words'
 

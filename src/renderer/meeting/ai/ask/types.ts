@@ -7,6 +7,8 @@ export interface AskOptions {
   signal?: AbortSignal
   /** Gets the whole answer so far. */
   onChunk?(text: string): void
+  /** The model on this computer answers, which may have other work first. */
+  onDevice?(): void
   /** The model runs on the processor, which takes longer. */
   onCpuRoute?(): void
   /** "What did I miss?": only the last minutes are read. */

@@ -40,6 +40,8 @@ export const askWords = defineWords('desktop', {
   meetingAskUnreachable: 'The service cannot be reached. You may be offline.',
   meetingAskSilent: 'The service stopped answering.',
   meetingAskCut: 'The connection broke before the answer was complete.',
+  meetingAskShortened:
+    'There was more text than the language model on this computer can read at once, so the beginning was left out.',
   meetingAskEmpty: 'The language model gave no answer.',
   meetingAskFailed: 'The question could not be answered.',
   meetingAskGoesOn: "Your question is still being answered. The answer will be in the recording's chat.",

@@ -1,7 +1,7 @@
 import { SkeletonRows } from '@renderer/components/library/DayHeading'
 import { PageTemplate } from '@renderer/components/page/PageTemplate'
-import { Button } from '@renderer/components/ui/Button'
 import { EmptyState } from '@renderer/components/ui/EmptyState'
+import { NotificationBanner } from '@renderer/components/ui/NotificationBanner'
 import { useOwnWidth } from '@renderer/components/ui/use-own-width'
 import { useFilingSuggestions } from '@renderer/lib/collections/queries'
 import { friendlyErrorMessage } from '@renderer/lib/errors'
@@ -63,12 +63,13 @@ export function LibrarySuggestions() {
       <div ref={ref} className="flex min-h-0 flex-1 gap-6">
         <div ref={list} className="-mx-3 flex min-h-0 min-w-0 flex-1 flex-col overflow-y-auto px-3 pb-10">
           {failure && (
-            <div role="alert" className="flex flex-wrap items-center gap-3 pb-2 text-small text-tx2">
-              {t('v2InboxLoadFailed')} {friendlyErrorMessage(failure)}
-              <Button size="sm" onClick={tryAgain}>
-                {common.t('tryAgain')}
-              </Button>
-            </div>
+            <NotificationBanner
+              intent="error"
+              title={t('v2InboxLoadFailed')}
+              body={friendlyErrorMessage(failure)}
+              action={{ label: common.t('tryAgain'), onClick: tryAgain }}
+              className="mb-3"
+            />
           )}
           <div className="flex flex-wrap gap-1.5 empty:hidden">
             {shown.map(({ id, title, count }) => (
@@ -97,7 +98,7 @@ export function LibrarySuggestions() {
             <EmptyState title={t('v2InboxEmpty')} description={t('v2InboxEmptyBody')} className="my-auto" />
           )}
         </div>
-        {hasPane && <SuggestionPreview selection={selection} />}
+        {hasPane && (shown.length > 0 || isLoading) && <SuggestionPreview selection={selection} />}
       </div>
     </PageTemplate>
   )

@@ -5,7 +5,7 @@ import { liveCollections, normalCollectionName, sortCollections } from '@rendere
 import { useCollectionActions, useCollections } from '@renderer/lib/collections/queries'
 import { collectionNameTaken } from '@renderer/lib/collections/requests'
 import { useT } from '@renderer/lib/i18n'
-import { useRefreshAfterAnswer } from '@renderer/lib/suggestions/queries'
+import { refreshAfterAnswer } from '@renderer/lib/suggestions/queries'
 import { answerNewCollection, undoInboxDismissal } from '@renderer/lib/suggestions/requests'
 import { useKeptPlaces } from '@renderer/lib/use-kept-places'
 import type { Collection } from '@shared/cloud/collections'
@@ -62,7 +62,6 @@ export function nameOptions(collections: readonly Collection[], typed: string): 
 /** Makes a collection of recordings that mention the same, or puts them into one that is there. */
 function NewCollectionCard({ card, answers }: { card: InboxNewCollectionCard; answers: CardAnswers }) {
   const { t, locale } = useT(inboxWords)
-  const refresh = useRefreshAfterAnswer()
   const { collections } = useCollections()
   const { addRecordings, removeRecordings, deleteCollection } = useCollectionActions()
   const [name, setName] = useState(card.name)
@@ -86,7 +85,7 @@ function NewCollectionCard({ card, answers }: { card: InboxNewCollectionCard; an
       try {
         const answer = { key: card.key, decision: 'accepted', name: name.trim(), mediaIds } as const
         const { project, filed } = await answerNewCollection(answer)
-        refresh({ recordings: true })
+        refreshAfterAnswer({ recordings: true })
         return project ? made(project, filed) : undefined
       } catch (error) {
         // No failure: the recordings can go into the one that has the name.
@@ -102,7 +101,7 @@ function NewCollectionCard({ card, answers }: { card: InboxNewCollectionCard; an
     async undo() {
       await deleteCollection(id)
       await undoInboxDismissal('new_collection', card.key)
-      refresh({ recordings: true })
+      refreshAfterAnswer({ recordings: true })
     },
   })
 
@@ -110,7 +109,7 @@ function NewCollectionCard({ card, answers }: { card: InboxNewCollectionCard; an
   const addTo = ({ id, name }: NamedCollection) =>
     answers.run(card.key, 'add', async () => {
       const count = await addRecordings(id, mediaIds)
-      refresh({ recordings: true })
+      refreshAfterAnswer({ recordings: true })
       return {
         message: t('v2InboxCollectionFilled', { name, count }),
         tone: 'good',
@@ -120,12 +119,12 @@ function NewCollectionCard({ card, answers }: { card: InboxNewCollectionCard; an
   const reject = () =>
     answers.run(card.key, 'rejected', async () => {
       await answerNewCollection({ key: card.key, decision: 'rejected', name: card.name, mediaIds })
-      refresh()
+      refreshAfterAnswer()
       return {
         message: t('v2InboxNotSuggestedAgain'),
         async undo() {
           await undoInboxDismissal('new_collection', card.key)
-          refresh()
+          refreshAfterAnswer()
         },
       }
     })

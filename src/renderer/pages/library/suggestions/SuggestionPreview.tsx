@@ -1,4 +1,5 @@
 import { Button } from '@renderer/components/ui/Button'
+import { EmptyState } from '@renderer/components/ui/EmptyState'
 import { Skeleton } from '@renderer/components/ui/Skeleton'
 import { friendlyErrorMessage } from '@renderer/lib/errors'
 import { useT } from '@renderer/lib/i18n'
@@ -75,7 +76,9 @@ function readTriageRow(row: HTMLElement): SuggestionSelection | null {
   if (!transcriptId) return null
   const labelOf = (which: string) =>
     row.querySelector<HTMLButtonElement>(`[data-triage=${which}]:enabled`)?.textContent?.trim() || null
-  return { transcriptId, title: link?.textContent ?? '', accept: labelOf('accept'), reject: labelOf('reject') }
+  // Beside it, the link has the day.
+  const title = link?.querySelector('bdi')?.textContent ?? ''
+  return { transcriptId, title, accept: labelOf('accept'), reject: labelOf('reject') }
 }
 
 export function SuggestionPreview({ selection: { selection, answer } }: { selection: Selected }) {
@@ -102,7 +105,7 @@ export function SuggestionPreview({ selection: { selection, answer } }: { select
           </footer>
         </>
       ) : (
-        <p className="m-auto text-center text-tx2">{t('v2InboxPreviewEmpty')}</p>
+        <EmptyState accent title={t('v2InboxPreviewEmpty')} className="m-auto" />
       )}
     </aside>
   )

@@ -4,7 +4,7 @@ import { BusyLabel } from '@renderer/components/ui/BusyLabel'
 import { Button } from '@renderer/components/ui/Button'
 import { cn } from '@renderer/components/ui/cn'
 import { dayLabel } from '@renderer/lib/dates'
-import { useT } from '@renderer/lib/i18n'
+import { useT, withElementAfter } from '@renderer/lib/i18n'
 import { useRecordedAt } from '@renderer/lib/library/queries'
 import { recordingHref } from '@renderer/lib/navigation/open-recording'
 import { DICTIONARY_FULL, SUGGESTION_CHANGED } from '@shared/cloud/suggestions'
@@ -222,14 +222,7 @@ export function TriageRow({ state, children, about, note, buttons, onUndo }: Tri
           {about}
           {!done && note}
         </div>
-        {error && (
-          <p role="alert" className="text-bad text-small">
-            {error.text}{' '}
-            <Button variant="link" className="text-small" onClick={error.retry}>
-              {error.action}
-            </Button>
-          </p>
-        )}
+        {error && <AnswerError error={error} />}
       </div>
       {done
         ? done.undo && (
@@ -239,6 +232,19 @@ export function TriageRow({ state, children, about, note, buttons, onUndo }: Tri
           )
         : buttons}
     </li>
+  )
+}
+
+export function AnswerError({ error }: { error: NonNullable<CardState['error']> }) {
+  return (
+    <p role="alert" className="text-bad text-small">
+      {withElementAfter(
+        error.text,
+        <Button variant="link" className="text-small" onClick={error.retry}>
+          {error.action}
+        </Button>,
+      )}
+    </p>
   )
 }
 

@@ -11,7 +11,7 @@ import { collectionSwatch, SWATCH_CLASS } from '@renderer/lib/collections/colors
 import { refreshCollections, useCollectionActions } from '@renderer/lib/collections/queries'
 import { useT } from '@renderer/lib/i18n'
 import { runWithConcurrency } from '@renderer/lib/run-with-concurrency'
-import { useRefreshAfterAnswer } from '@renderer/lib/suggestions/queries'
+import { refreshAfterAnswer } from '@renderer/lib/suggestions/queries'
 import * as requests from '@renderer/lib/suggestions/requests'
 import { useKeptPlaces } from '@renderer/lib/use-kept-places'
 import type { SuggestionDecision } from '@shared/cloud/speakers'
@@ -27,11 +27,11 @@ import type {
 import { groupBy } from '@shared/group-by'
 import { isNonEmptyText } from '@shared/json'
 import { fold } from '@shared/text/fold'
-import { useQueryClient } from '@tanstack/react-query'
 import { Volume2 } from 'lucide-react'
 import { Fragment, useMemo, useState } from 'react'
 import {
   AnswerButton,
+  AnswerError,
   BulkButton,
   type CardAnswers,
   type DescribeError,
@@ -57,17 +57,16 @@ const cardKey = ({ key }: { key: string }) => key
 function useSection<Card extends { key: string }>({ cards, describeError }: SectionProps<Card>) {
   const { t } = useT(inboxWords)
   const answers = useCardAnswers(describeError)
-  const refresh = useRefreshAfterAnswer()
   const items = useKeptPlaces(cards, cardKey, answers.isTouched)
   /** What a turned-down card says, and how it is offered again. */
   const turnDown = (kind: Parameters<typeof requests.undoInboxDismissal>[0], key: string): Outcome => ({
     message: t('v2InboxNotSuggestedAgain'),
     async undo() {
       await requests.undoInboxDismissal(kind, key)
-      refresh()
+      refreshAfterAnswer()
     },
   })
-  return { answers, refresh, turnDown, items }
+  return { answers, turnDown, items }
 }
 
 interface SpeakerItem {
@@ -91,7 +90,6 @@ export function groupSpeakersByPerson(cards: readonly InboxSpeakerCard[]) {
 export function SpeakersSection({ cards, describeError }: SectionProps<InboxSpeakerCard>) {
   const { t } = useT(inboxWords)
   const answers = useCardAnswers(describeError)
-  const refresh = useRefreshAfterAnswer()
   const player = useListenPlayer()
   const ownNames = useOwnNames()
   const [bulkCount, setBulkCount] = useState(0)
@@ -110,7 +108,7 @@ export function SpeakersSection({ cards, describeError }: SectionProps<InboxSpea
       if (player.state.key === speakerKey(item)) player.stop()
       await requests.answerSpeakerSuggestion(card.transcriptId, suggestion.id, decision)
       const isAccepted = decision === 'accepted'
-      if (refreshes) refresh({ recordings: isAccepted, people: isAccepted })
+      if (refreshes) refreshAfterAnswer({ recordings: isAccepted, people: isAccepted })
       return isAccepted
         ? { message: t('v2InboxSpeakerNamed', { label: suggestion.label, name: suggestion.name }), tone: 'good' }
         : { message: t('v2InboxNotSuggestedAgain') }
@@ -120,7 +118,7 @@ export function SpeakersSection({ cards, describeError }: SectionProps<InboxSpea
     if (bulkCount > 0 || areYou.length === 0) return
     setBulkCount(areYou.length)
     await runWithConcurrency(areYou, BULK_CONCURRENCY, (item) => answer(item, 'accepted', false))
-    refresh({ recordings: true, people: true })
+    refreshAfterAnswer({ recordings: true, people: true })
     setBulkCount(0)
   }
 
@@ -218,7 +216,7 @@ function YesNo({ state, accept, onAnswer }: YesNoProps) {
 
 export function TitlesSection(section: SectionProps<InboxTitleCard>) {
   const { t } = useT(inboxWords)
-  const { answers, refresh, turnDown, items } = useSection(section)
+  const { answers, turnDown, items } = useSection(section)
   const [changed, setChanged] = useState<ReadonlyMap<string, string>>(new Map())
   const [isBulk, setBulk] = useState(false)
   const titleOf = ({ key, suggestedTitle }: InboxTitleCard) => changed.get(key) ?? suggestedTitle
@@ -231,20 +229,20 @@ export function TitlesSection(section: SectionProps<InboxTitleCard>) {
       const isEdited = title !== card.suggestedTitle
       const reply = await requests.answerTitleSuggestion(card.mediaId, 'accepted', title, isEdited)
       setChanged((titles) => new Map([...titles].filter(([key]) => key !== card.key)))
-      if (refreshes) refresh({ recordings: true })
+      if (refreshes) refreshAfterAnswer({ recordings: true })
       return { message: t('v2InboxTitleRenamed', { title: reply.title ?? title }), tone: 'good' }
     })
   const reject = (card: InboxTitleCard) =>
     answers.run(card.key, 'rejected', async () => {
       await requests.answerTitleSuggestion(card.mediaId, 'rejected')
-      refresh()
+      refreshAfterAnswer()
       return turnDown('title', card.key)
     })
   async function acceptAll() {
     setBulk(true)
     // In their order: two cards may name recordings of one meeting.
     for (const card of open) await accept(card, false)
-    refresh({ recordings: true })
+    refreshAfterAnswer({ recordings: true })
     setBulk(false)
   }
 
@@ -309,7 +307,6 @@ const collectionSuggestionKey = ({ project, recording }: FilingSuggestion) => `$
 export function CollectionsSection({ cards, describeError }: SectionProps<FilingSuggestion>) {
   const { t } = useT(inboxWords)
   const answers = useCardAnswers(describeError)
-  const queries = useQueryClient()
   const { acceptSuggestion, removeRecordings } = useCollectionActions()
   const usable = useMemo(() => cards.filter(({ project, recording }) => project?.id && recording?.mediaId), [cards])
   const items = useKeptPlaces(usable, collectionSuggestionKey, answers.isTouched)
@@ -329,12 +326,12 @@ export function CollectionsSection({ cards, describeError }: SectionProps<Filing
   const refuse = (item: FilingSuggestion) =>
     answers.run(collectionSuggestionKey(item), 'rejected', async () => {
       await requests.dismissSuggestion('filing', item.key)
-      refreshCollections(queries)
+      refreshCollections()
       return {
         message: t('v2InboxNotSuggestedAgain'),
         async undo() {
           await requests.undoInboxDismissal('filing', item.key)
-          refreshCollections(queries)
+          refreshCollections()
         },
       }
     })
@@ -372,11 +369,7 @@ export function CollectionsSection({ cards, describeError }: SectionProps<Filing
               >
                 {t('v2InboxAddAll', { count: open.length, name: first.project.name })}
               </BulkButton>
-              {batch.error && (
-                <span role="alert" className="text-bad text-small">
-                  {batch.error.text}
-                </span>
-              )}
+              {batch.error && <AnswerError error={batch.error} />}
             </Fragment>
           )
         })}
@@ -443,7 +436,7 @@ function transcriptsToFix({ spellings }: InboxDictionaryCard, chosen: string): n
 
 export function DictionarySection(section: SectionProps<InboxDictionaryCard>) {
   const { t } = useT(inboxWords)
-  const { answers, refresh, turnDown, items } = useSection(section)
+  const { answers, turnDown, items } = useSection(section)
   const [picked, setPicked] = useState<ReadonlyMap<string, string>>(new Map())
   const [skipFix, setSkipFix] = useState<ReadonlySet<string>>(new Set())
 
@@ -453,7 +446,7 @@ export function DictionarySection(section: SectionProps<InboxDictionaryCard>) {
       const fixTranscripts = fixes && !skipFix.has(card.key)
       const answer = { key: card.key, decision: 'accepted', spelling, ...(fixes && { fixTranscripts }) } as const
       const { fixed } = await requests.answerDictionarySuggestion(answer)
-      refresh({ recordings: fixTranscripts })
+      refreshAfterAnswer({ recordings: fixTranscripts })
       const message =
         fixTranscripts && fixed !== null
           ? t('v2InboxDictionaryFixed', { spelling, count: fixed })
@@ -463,7 +456,7 @@ export function DictionarySection(section: SectionProps<InboxDictionaryCard>) {
   const reject = (card: InboxDictionaryCard) =>
     answers.run(card.key, 'rejected', async () => {
       await requests.answerDictionarySuggestion({ key: card.key, decision: 'rejected' })
-      refresh()
+      refreshAfterAnswer()
       return turnDown('dictionary', card.key)
     })
 
@@ -536,11 +529,11 @@ export function DictionarySection(section: SectionProps<InboxDictionaryCard>) {
 
 export function MergesSection(section: SectionProps<InboxMergeCard>) {
   const { t } = useT(inboxWords)
-  const { answers, refresh, turnDown, items } = useSection(section)
+  const { answers, turnDown, items } = useSection(section)
   const answer = (key: string, decision: SuggestionDecision) =>
     answers.run(key, decision, async () => {
       const { into } = await requests.answerMergeSuggestion({ key, decision })
-      refresh({ recordings: decision === 'accepted' })
+      refreshAfterAnswer({ recordings: decision === 'accepted' })
       return into ? { message: t('v2InboxMerged', { name: into.name }), tone: 'good' } : turnDown('merge', key)
     })
 
@@ -576,11 +569,11 @@ export function MergesSection(section: SectionProps<InboxMergeCard>) {
 
 export function RulesSection(section: SectionProps<InboxRuleCard>) {
   const { t } = useT(inboxWords)
-  const { answers, refresh, turnDown, items } = useSection(section)
+  const { answers, turnDown, items } = useSection(section)
   const answer = (key: string, decision: SuggestionDecision) =>
     answers.run(key, decision, async () => {
       await requests.answerRuleSuggestion({ key, decision })
-      refresh({ recordings: decision === 'accepted' })
+      refreshAfterAnswer({ recordings: decision === 'accepted' })
       return decision === 'accepted' ? { message: t('v2InboxRuleDone'), tone: 'good' } : turnDown('rule', key)
     })
 

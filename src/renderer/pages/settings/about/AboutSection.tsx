@@ -7,6 +7,7 @@ import { ProgressBar } from '@renderer/components/ui/ProgressBar'
 import { Skeleton } from '@renderer/components/ui/Skeleton'
 import { useBusyAction } from '@renderer/components/ui/use-busy-action'
 import { desktop, launchValues } from '@renderer/lib/desktop'
+import { inOwnLanguage } from '@renderer/lib/errors'
 import { commonWords, useT } from '@renderer/lib/i18n'
 import { useModelManifest } from '@renderer/lib/local-mode/manifest'
 import { formatModelDisplayName, getModelAttribution } from '@renderer/lib/local-mode/model-names'
@@ -72,7 +73,7 @@ function UpdateLine() {
         <p className={cn('tabular-nums', status === 'error' ? 'text-bad' : 'text-tx2')}>{news}</p>
         {status === 'error' && (
           <p dir="auto" className="line-clamp-3 text-small text-tx2">
-            {errorMessage}
+            {errorMessage && inOwnLanguage(errorMessage)}
           </p>
         )}
       </div>

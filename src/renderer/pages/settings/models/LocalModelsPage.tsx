@@ -3,6 +3,7 @@ import { Card } from '@renderer/components/ui/Card'
 import { cn } from '@renderer/components/ui/cn'
 import { NotificationBanner } from '@renderer/components/ui/NotificationBanner'
 import { Switch } from '@renderer/components/ui/Switch'
+import { inOwnLanguage } from '@renderer/lib/errors'
 import { commonWords, slot, useT, withNodes } from '@renderer/lib/i18n'
 import { useEngineStore } from '@renderer/lib/local-mode/engine'
 import { installedMemoryGB } from '@renderer/lib/local-mode/hardware'
@@ -132,7 +133,7 @@ function SmartPicksCard({ catalog, hardware }: SmartPicksCardProps) {
           {isComplete && overall === 'ready' && <MeetingsHere />}
           {failed && !isUnderWay && (
             <p className="wrap-anywhere mt-2 text-bad">
-              {t('localPicksFailed')} {failed.error}
+              {joinSentences(t('localPicksFailed'), failed.error && inOwnLanguage(failed.error))}
             </p>
           )}
           {!isComplete && !isUnderWay && !failed && (

@@ -1,6 +1,7 @@
 import { Badge } from '@renderer/components/ui/Badge'
 import { Button } from '@renderer/components/ui/Button'
 import { cn } from '@renderer/components/ui/cn'
+import { inOwnLanguage } from '@renderer/lib/errors'
 import { useT } from '@renderer/lib/i18n'
 import { installSet } from '@renderer/lib/local-mode/install-set'
 import { joinLine } from '@renderer/lib/progress/progress-line'
@@ -33,7 +34,7 @@ export function ModelOptionCard({ option }: { option: LocalModelOption }) {
         <Facts option={option} />
         {option.status === 'failed' && (
           <p role="alert" className="wrap-anywhere text-bad">
-            {option.error ?? t('localDownloadFailed')}
+            {option.error ? inOwnLanguage(option.error) : t('localDownloadFailed')}
           </p>
         )}
         {canCaption && option.status === 'ready' && !option.liveInUse && (

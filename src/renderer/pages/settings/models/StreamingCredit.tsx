@@ -1,5 +1,5 @@
 import { cn } from '@renderer/components/ui/cn'
-import { useT } from '@renderer/lib/i18n'
+import { useT, withElementAfter } from '@renderer/lib/i18n'
 import { modelWords } from './words'
 
 const MODELS_PAGE = 'https://huggingface.co/Banafo/Kroko-ASR'
@@ -9,15 +9,17 @@ export function StreamingCredit({ className }: { className?: string }) {
   const { t } = useT(modelWords)
   return (
     <p className={cn('text-small text-tx3', className)}>
-      {t('localStreamingCredit')}{' '}
-      <a
-        href={MODELS_PAGE}
-        target="_blank"
-        rel="noreferrer"
-        className="rounded-mark text-acctx underline-offset-3 hover:underline"
-      >
-        {t('localStreamingLink')}
-      </a>
+      {withElementAfter(
+        t('localStreamingCredit'),
+        <a
+          href={MODELS_PAGE}
+          target="_blank"
+          rel="noreferrer"
+          className="rounded-mark text-acctx underline-offset-3 hover:underline"
+        >
+          {t('localStreamingLink')}
+        </a>,
+      )}
     </p>
   )
 }

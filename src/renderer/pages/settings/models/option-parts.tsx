@@ -9,7 +9,7 @@ import { modelWords } from './words'
 export const OPTION_COLUMNS =
   'grid grid-cols-[minmax(0,1fr)_auto] gap-x-4 @2xl/models:grid-cols-[minmax(0,1fr)_auto_7rem]'
 export const STAT_COLUMNS =
-  'flex grid-cols-[4.5rem_4.5rem_3.75rem] flex-wrap gap-x-4 @2xl/models:grid @2xl/models:gap-x-2'
+  'flex grid-cols-[6.75rem_4.5rem_3.75rem] flex-wrap gap-x-4 @2xl/models:grid @2xl/models:gap-x-2'
 
 /** The label shows only where no column name stands above it. */
 export function Stat({ label, children }: { label: string; children?: ReactNode }) {

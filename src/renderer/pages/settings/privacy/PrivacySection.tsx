@@ -4,6 +4,7 @@ import { Button } from '@renderer/components/ui/Button'
 import { ConfirmDialog } from '@renderer/components/ui/ConfirmDialog'
 import { Switch } from '@renderer/components/ui/Switch'
 import { useBusyAction } from '@renderer/components/ui/use-busy-action'
+import { useHeldFocus } from '@renderer/components/ui/use-held-focus'
 import { resetAIConsent, setAIConsent } from '@renderer/lib/consent'
 import { useAIConsentStatus } from '@renderer/lib/consent/use-consent'
 import { answerOf, desktop, isUnserved } from '@renderer/lib/desktop'
@@ -18,6 +19,7 @@ import { useQuery } from '@tanstack/react-query'
 import { useState } from 'react'
 import { SettingsCard } from '../SettingsCard'
 import { SettingsCards } from '../SettingsCards'
+import { CloudModelRow } from './CloudModelRow'
 import { privacyWords } from './words'
 
 /** What may leave this computer. */
@@ -38,6 +40,7 @@ const STATUS_BADGES = { granted: 'success', denied: 'destructive', unknown: 'sec
 function AiDataSharingSection() {
   const { t } = useT(privacyWords)
   const status = useAIConsentStatus()
+  const heldFocus = useHeldFocus<HTMLDivElement>()
   const [decide, isSaving] = useBusyAction(async (decision: AiConsentDecision) => {
     try {
       await setAIConsent(decision)
@@ -57,7 +60,7 @@ function AiDataSharingSection() {
         </Badge>
       }
     >
-      <div className="flex flex-wrap items-center gap-x-6 gap-y-3">
+      <div {...heldFocus} className="flex flex-wrap items-center gap-x-6 gap-y-3 outline-none">
         <p className="min-w-0 flex-1 basis-48 text-pretty">{t('aiSharingEffect', { status })}</p>
         <div className="flex flex-wrap gap-2">
           {status !== 'unknown' && (
@@ -77,6 +80,7 @@ function AiDataSharingSection() {
           )}
         </div>
       </div>
+      {status !== 'denied' && <CloudModelRow />}
     </SettingsCard>
   )
 }
@@ -104,7 +108,11 @@ function LocalRecordingsCard() {
   // Without an answer there is no number, and the action is offered all the same.
   const { data: flips, refetch } = useQuery({
     queryKey: FLIPS_KEY,
-    queryFn: listFlipsToPrivate,
+    queryFn: () =>
+      listFlipsToPrivate().catch((error: unknown) => {
+        console.warn('[PrivacySection] loadOfflineRows failed:', error)
+        throw error
+      }),
     gcTime: 0,
     retry: false,
   })

@@ -1,11 +1,14 @@
 import { consentDialogWords } from '@renderer/components/consent/words'
+import { summaryWords } from '@renderer/components/reader/summary/words'
 import { defineWords } from '@renderer/lib/i18n/define'
 
 const { aiConsentGrantNotSaved, aiConsentBlockNotSaved } = consentDialogWords.messages
+const { readerCloudNoModel } = summaryWords.messages
 
 export const privacyWords = defineWords('desktop', {
   aiConsentGrantNotSaved,
   aiConsentBlockNotSaved,
+  readerCloudNoModel,
 
   aiSharingTitle: 'AI in the cloud',
   aiSharingNote:
@@ -16,6 +19,12 @@ export const privacyWords = defineWords('desktop', {
   aiSharingAllow: 'Allow',
   aiSharingBlock: 'Block',
   aiSharingAskAgain: 'Ask me again',
+
+  cloudModel: 'Language model in the cloud',
+  cloudModelNote: 'Writes your notes, summaries and answers, on each computer where you are signed in.',
+  cloudModelOnly: 'Writes your notes, summaries and answers. There is no other one to choose.',
+  cloudModelsNotLoaded: 'The language models could not be loaded.',
+  cloudModelNotSaved: 'The language model was not changed',
 
   localPrivacyTitle: 'Recordings on this computer',
   localPrivacyNote:

@@ -37,6 +37,7 @@ const WARNINGS = [
 ] as const
 
 const REMINDERS: NumberText[] = ['0', '1', '2', '5', '10', '15']
+const TRAY_COUNTS: NumberText[] = ['1', '3', '5', '10', '20']
 
 export function CalendarSettingsCard() {
   const { t } = useT(recordingSettingsWords)
@@ -44,6 +45,7 @@ export function CalendarSettingsCard() {
   const { data } = useQuery({ queryKey: QUERY_KEY, queryFn: listCalendars, staleTime: 0, gcTime: 0 })
   const reminder = `${Number(useDesktopSetting('calendar_reminder_min')) || 0}` as const
   const isInTray = useDesktopSetting('calendar_in_tray') !== 'false'
+  const trayCount = `${Number(useDesktopSetting('calendar_tray_count')) || 5}` as const
   const isConnected = data && data.calendars.length > 0
 
   return (
@@ -87,6 +89,18 @@ export function CalendarSettingsCard() {
             checked={isInTray}
             onChange={(isOn) => updateDesktopSetting('calendar_in_tray', `${isOn}`)}
           />
+          {isInTray && (
+            <DesktopSelect
+              id="calendar-tray-count"
+              label={t('settingsCalendarTrayCount')}
+              value={trayCount}
+              options={[...new Set([...TRAY_COUNTS, trayCount])].map((count) => ({
+                value: count,
+                label: t('settingsCalendarTrayCountName', { count: Number(count) }),
+              }))}
+              onChange={(count) => updateDesktopSetting('calendar_tray_count', count)}
+            />
+          )}
         </SettingsRows>
       )}
     </SettingsCard>

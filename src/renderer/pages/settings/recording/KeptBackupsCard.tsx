@@ -9,6 +9,7 @@ import { formatBytes } from '@renderer/lib/progress/sizes'
 import { PENDING_DELETION_MAX_AGE_MS } from '@renderer/lib/recovery/backup-sweep'
 import { loadPendingUploads, setBackupKeepAnyway } from '@renderer/lib/recovery/backups/changes'
 import { isOwnBackup, type PendingUpload } from '@renderer/lib/recovery/backups/entry'
+import { renewRecoverableCount } from '@renderer/lib/recovery/count'
 import { DAY } from '@shared/time/durations'
 import { useQuery } from '@tanstack/react-query'
 import { SettingsRow, SettingsRows } from '../rows'
@@ -56,6 +57,7 @@ function KeptBackup({ entry, onReleased }: { entry: PendingUpload; onReleased():
   const [release, isReleasing] = useBusyAction(async () => {
     try {
       await setBackupKeepAnyway(entry.id, false)
+      void renewRecoverableCount()
       notify('success', t('settingsKeptBackupReleased'))
     } catch (error) {
       console.warn('[Backup] not released:', entry.id, error)

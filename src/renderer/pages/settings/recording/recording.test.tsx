@@ -89,6 +89,10 @@ test('calendars of two providers with one id are switched apart, and a failure t
   await expect.element(toggle(/Outlook/)).toBeChecked()
   await expect.element(toggle(/Google/)).not.toBeChecked()
   expect(await cloud.requestsOf('POST')[0]?.json()).toEqual({ calendarId: 'main', provider: 'google', enabled: false })
+
+  await page.getByRole('combobox', { name: 'Meetings in the tray' }).click()
+  await page.getByRole('option', { name: 'The next 10' }).click()
+  await expect.poll(() => fakeDesktop.settings.calendar_tray_count).toBe('10')
 })
 
 test('the look of the captions is changed with the keyboard, and follows their own window', async () => {

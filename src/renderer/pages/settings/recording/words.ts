@@ -88,9 +88,11 @@ export const recordingSettingsWords = defineWords('desktop', {
   settingsCalendarReminder: 'Remind me of meetings',
   settingsCalendarReminderName: '{minutes, plural, =0 {Never} one {# minute before} other {# minutes before}}',
   settingsCalendarInTray: 'Show the next meetings in the tray',
+  settingsCalendarTrayCount: 'Meetings in the tray',
+  settingsCalendarTrayCountName: '{count, plural, one {The next one} other {The next #}}',
 
   settingsRetention: 'How long things are kept',
-  settingsRetentionTrash: 'What you delete on this computer stays in the Trash for {days} days.',
+  settingsRetentionTrash: 'What you delete stays in the Trash for {days} days.',
   settingsRetentionCopies:
     'A recording for the cloud also has a copy here until the cloud has it. After that, it goes within {days} days.',
 

@@ -7,6 +7,7 @@ import { getUserDataDir } from '@main/shell'
 import type { LlmCudaBundleSpec, LlmCudaFailureStage } from '@node/llm/protocol'
 import { AppError, errorCode, errorMessage, isCancelled, isDiskFull } from '@shared/errors'
 import { Emitter } from '@shared/events'
+import { FAILURE_SENTENCES } from '@shared/failure-sentences'
 import type { NvidiaInstallProgress } from '@shared/models/gpu'
 import { SECOND } from '@shared/time/durations'
 import { BundleExtractError, extractBundle } from './extract'
@@ -193,7 +194,7 @@ export class CudaBundleInstaller extends Emitter<{ progress: [progress: NvidiaIn
 
 function explain(error: unknown): { code: string; message: string } {
   if (error instanceof AppError) return { code: error.code, message: error.message }
-  if (isDiskFull(error)) return { code: 'disk_space', message: 'The disk is full. Free some space, then try again.' }
+  if (isDiskFull(error)) return { code: 'disk_space', message: FAILURE_SENTENCES.downloadNoRoom }
   const isDamaged = error instanceof BundleExtractError
   const message = isDamaged
     ? `NVIDIA acceleration could not be unpacked (${error.message}). Try again later.`

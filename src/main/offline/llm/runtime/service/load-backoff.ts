@@ -35,8 +35,10 @@ export class LoadBackoff {
     if (this.#failure?.signature !== signature) this.clear()
     if (!this.#failure) return
     const { at, consecutive, message } = this.#failure
-    const seconds = Math.ceil((at + backoffMs(consecutive) - Date.now()) / SECOND)
-    if (seconds <= 0) return
+    const waitMs = at + backoffMs(consecutive) - Date.now()
+    // A longer one means that the clock was set back.
+    if (waitMs <= 0 || waitMs > backoffMs(consecutive)) return
+    const seconds = Math.ceil(waitMs / SECOND)
     throw new InsufficientMemoryError(
       `local LLM load is in backoff after an out-of-memory failure (retry in ~${seconds}s): ${message}`,
     )

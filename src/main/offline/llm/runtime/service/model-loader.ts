@@ -1,13 +1,12 @@
 import type { LlmLoadedOutput } from '@node/llm/protocol'
 import { createLogger } from '@node/log'
 import { errorMessage } from '@shared/errors'
+import { FAILURE_SENTENCES } from '@shared/failure-sentences'
 import type { EffectiveBackendSnapshot } from '@shared/models/language-model'
 import { addLlmBreadcrumb } from './breadcrumb'
 import { isNativeCrash, LoadBackoff } from './load-backoff'
 import { type LoadEnvironment, type LoadPlan, loadSignature, planLoad } from './load-settings'
 import { disposedError, LlmWorkerClient } from './worker-client'
-
-const DRIVER_CRASHED = 'The driver of the graphics card crashed. It is tried again after a restart of Quorvel.'
 
 const log = createLogger('llm-worker')
 
@@ -110,7 +109,7 @@ export class ModelLoader {
     if (!this.#isCurrent(this.#loaded)) return this.#loadAnew(signal)
     const snapshot = toSnapshot(plan, output)
     const wasAvoided = this.environment.avoidsGraphics && plan.settingBackend === 'auto'
-    this.onLoaded(wasAvoided ? { ...snapshot, mismatchReason: DRIVER_CRASHED } : snapshot)
+    this.onLoaded(wasAvoided ? { ...snapshot, mismatchReason: FAILURE_SENTENCES.languageModelDriverCrashed } : snapshot)
     return client
   }
 }

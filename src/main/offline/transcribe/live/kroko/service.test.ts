@@ -106,11 +106,20 @@ test('a stop during the start abandons it', async () => {
   expect([service.isActive(), pids().filter(isRunning)]).toEqual([false, []])
 })
 
-test('a worker that dies is reported once and frees the computer without a stop', async () => {
-  const { service, activity, errors, pids } = setUp()
+test('a worker that dies is replaced; a second death is reported and frees the computer without a stop', async () => {
+  const { service, activity, turns, errors, pids } = setUp()
   await service.start(request)
   activity.beginLocalTranscription()
+  service.pushPcm('one', new Uint8Array(4 * BYTES_PER_SECOND))
   for (const pid of pids()) process.kill(pid, 'SIGKILL')
+  await waitUntil('another worker', () => pids().length === 2)
+  const sentence = readFileSync(speech.meeting.path).subarray(44, 44 + 2 * BYTES_PER_SECOND)
+  service.pushPcm('one', Buffer.concat([sentence, Buffer.alloc(8 * BYTES_PER_SECOND)]))
+  await waitUntil('its words', () => turns.some((turn) => turn.end_of_turn))
+  expect(turns.find((turn) => turn.end_of_turn)?.start).toBeGreaterThanOrEqual(4)
+  expect([errors, activity.isLiveLocalTranscriptionActive()]).toEqual([[], true])
+
+  for (const pid of pids().slice(1)) process.kill(pid, 'SIGKILL')
   await waitUntil('the error', () => errors.length > 0)
   expect(activity.isLiveLocalTranscriptionActive()).toBe(false)
   await service.stop('one')

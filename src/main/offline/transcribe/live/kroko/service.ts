@@ -4,14 +4,14 @@ import type { LocalTranscriptionActivity } from '@main/offline/activity/activity
 import { createLogger } from '@node/log'
 import type { WorkerExit } from '@node/processes/worker'
 import { KROKO_SAMPLE_RATE, type KrokoModelPaths, type KrokoReply } from '@node/speech/kroko/protocol'
-import { AppError, errorCode } from '@shared/errors'
+import { AppError, errorCode, errorMessage } from '@shared/errors'
 import { Emitter } from '@shared/events'
 import type {
   LiveTranscriptionEvents,
   WhisperStreamingBeginEvent,
   WhisperStreamingTerminationEvent,
 } from '@shared/recordings/live-events'
-import { type Milliseconds, SECOND } from '@shared/time/durations'
+import { type Milliseconds, SECOND, type Seconds } from '@shared/time/durations'
 import { assertModelFilesExist, type KrokoWorker, type LoadOptions, loadWorker } from './load-worker'
 import { PrewarmedWorker } from './prewarmed-worker'
 import { UtteranceTurns } from './turns'
@@ -42,6 +42,9 @@ interface Session extends KrokoStartRequest {
   turns: UtteranceTurns
   startedAtMs: number
   samplesReceived: number
+  hasRestarted: boolean
+  /** The sound that went to the worker before this one, whose clock began anew. */
+  earlierSec: Seconds
   /** Whether the activity still counts it. */
   isCounted: boolean
   /** Set by `stop`. */
@@ -157,37 +160,57 @@ export class KrokoStreamingService extends Emitter<LiveTranscriptionEvents> {
 
   #register(request: KrokoStartRequest, begin: WhisperStreamingBeginEvent, worker: KrokoWorker): void {
     const turns = new UtteranceTurns(begin)
-    const session = { ...request, worker, turns, startedAtMs: Date.now(), samplesReceived: 0, isCounted: true }
+    const counts = { startedAtMs: Date.now(), samplesReceived: 0, earlierSec: 0 }
+    const session: Session = { ...request, worker, turns, ...counts, hasRestarted: false, isCounted: true }
     this.#starting = null
     this.#session = session
-    worker.on('message', (reply) => this.#session === session && this.#handleReply(session, reply))
-    worker.on('exit', (exit) => this.#session === session && this.#handleExit(session, exit))
+    this.#listenTo(session)
     this.needs.activity.beginLocalTranscription({ live: true })
     this.emit('begin', begin)
     const data = { sessionId: request.sessionId, modelId: request.modelId }
     addBreadcrumb({ category: 'live_kroko', level: 'info', message: 'live_kroko_begin', data })
   }
 
-  #handleReply({ sessionId, turns }: Session, reply: KrokoReply): void {
-    if (reply.type === 'partial') this.emit('turn', turns.partial(reply))
-    else if (reply.type === 'final') for (const turn of turns.final(reply)) this.emit('turn', turn)
-    else if (reply.type === 'error') {
+  #listenTo(session: Session): void {
+    const { worker } = session
+    worker.on('message', (reply) => this.#session === session && this.#handleReply(session, reply))
+    worker.on('exit', (exit) => this.#session === session && this.#handleExit(session, exit))
+  }
+
+  #handleReply({ sessionId, turns, earlierSec }: Session, reply: KrokoReply): void {
+    if (reply.type === 'partial' || reply.type === 'final') {
+      const utterance = { text: reply.text, start: reply.start + earlierSec, end: reply.end + earlierSec }
+      const changed = reply.type === 'partial' ? [turns.partial(utterance)] : turns.final(utterance)
+      for (const turn of changed) this.emit('turn', turn)
+    } else if (reply.type === 'error') {
       log.warn(`worker error in session ${sessionId}: ${reply.message}`)
       this.emit('error', { sessionId, code: 'KROKO_DECODE_FAILED', message: reply.message })
     }
   }
 
   #handleExit(session: Session, { exitCode, signal }: WorkerExit): void {
-    // The page takes this error for the end and may never call `stop`.
-    this.#endActivity(session)
-    if (session.closing) return
+    if (session.closing) return void this.#endActivity(session)
     const { sessionId, modelId } = session
     const code = exitCode ?? signal
     const message = `Kroko worker exited during the session (code ${code})`
     log.warn(message)
     const data = { code, modelId }
     addBreadcrumb({ category: 'live_kroko', level: 'warning', message: 'live_kroko_worker_exited', data })
+    if (!session.hasRestarted) return void this.#restart(session)
+    // The page takes this error for the end and may never call `stop`.
+    this.#endActivity(session)
     this.emit('error', { sessionId, code: 'KROKO_WORKER_EXITED', message })
+  }
+
+  /** The page would end the whole recording. What is said until the model is loaded again waits in the new worker. */
+  #restart(session: Session): void {
+    const { worker, loaded } = loadWorker(session.modelPaths, this.needs)
+    session.worker = worker
+    session.hasRestarted = true
+    session.earlierSec = session.samplesReceived / KROKO_SAMPLE_RATE
+    this.#listenTo(session)
+    // Its worker is gone then, which ends the session.
+    loaded.catch((error: unknown) => log.warn(`the model was not loaded again: ${errorMessage(error)}`))
   }
 
   async #finish(session: Session): Promise<WhisperStreamingTerminationEvent> {

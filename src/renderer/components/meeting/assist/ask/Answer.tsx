@@ -6,11 +6,12 @@ import { IconButton } from '@renderer/components/ui/IconButton'
 import { LogoBars } from '@renderer/components/ui/LogoBars'
 import { useRecentPress } from '@renderer/components/ui/use-recent-press'
 import { commonWords, useT } from '@renderer/lib/i18n'
+import { useQuestionWait } from '@renderer/lib/local-mode/use-question-wait'
 import { type AnswerMessage, isModelText } from '@renderer/meeting/ai/ask/conversation'
 import { openLocalModeSettings } from '@renderer/meeting/ai/local-ai-gate'
 import type { Seconds } from '@shared/time/durations'
 import { Check, Laptop, NotebookPen, Trash2 } from 'lucide-react'
-import { useMemo } from 'react'
+import { type ReactNode, useMemo } from 'react'
 import { linkTimestamps, withNotesTimestamps } from './timestamps'
 import { askBarWords } from './words'
 
@@ -38,7 +39,7 @@ export function Answer({ message, onRetry, onDelete, onTimestampClick, onInsertT
   const working = outcome === 'running' && (
     <p className="flex min-h-7 items-center gap-2 text-pretty text-tx2 text-ui">
       <LogoBars state="talking" className="shrink-0 text-aitx" />
-      {t(isOnCpu ? 'localAiOnCpu' : 'meetingAskThinking')}
+      <WorkingText {...message} />
     </p>
   )
   if (working && !text.trim()) return working
@@ -73,6 +74,17 @@ export function Answer({ message, onRetry, onDelete, onTimestampClick, onInsertT
       )}
     </div>
   )
+}
+
+/** What is done for an answer, or what its question waits for. */
+export function WorkingText({ source, isOnCpu }: Pick<AnswerMessage, 'source' | 'isOnCpu'>): ReactNode {
+  const { t } = useT(askBarWords)
+  const text = t(isOnCpu ? 'localAiOnCpu' : 'meetingAskThinking')
+  return source === 'device' ? <WaitingText otherwise={text} /> : text
+}
+
+function WaitingText({ otherwise }: { otherwise: string }): ReactNode {
+  return useQuestionWait() ?? otherwise
 }
 
 /** The notes may be out of sight, so the button itself tells that they have it. */

@@ -1,4 +1,5 @@
 import { meetingChat } from '@bridge/namespaces/meeting-chat'
+import { offlineLocalWork } from '@bridge/namespaces/offline/local-work'
 import { dispatchPaletteAsk } from '@renderer/lib/ai/palette-ask'
 import type { AskAnswer, AskOptions } from '@renderer/meeting/ai/ask/types'
 import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
@@ -61,6 +62,18 @@ test('a stopped answer keeps its beginning, and nothing that comes later is show
   await type('Next{Enter}')
   await expect.element(conversation).toHaveTextContent(/First point\s*Stopped\s*Next\s*Thinking/)
   expect(fakeDesktop.callsOf(meetingChat.saveMessage)).toEqual([])
+})
+
+test('a question for this computer says what it waits for', async () => {
+  const job = { recordingId: null, startedAt: null, estimateMs: null, percent: null, cancellable: true } as const
+  const summary = { ...job, id: 's', kind: 'ai', task: 'summary', subject: 'Weekly sync', state: 'running' } as const
+  const question = { ...job, id: 'q', kind: 'ai', task: 'question', subject: null, state: 'waiting' } as const
+  fakeDesktop.handle(offlineLocalWork.snapshot, () => ({ jobs: [summary, question], waitingForMeeting: false }))
+  const { asked, type } = await setUp()
+  await type('Points?{Enter}')
+  await expect.element(conversation).toHaveTextContent('Thinking...')
+  asked[0]?.onDevice?.()
+  await expect.element(conversation).toHaveTextContent('waits until this computer has finished “Summary: Weekly sync”')
 })
 
 test('an answer goes on while its page is left, and a rewrite of the notes ends with it', async () => {

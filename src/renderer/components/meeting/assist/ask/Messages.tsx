@@ -5,7 +5,7 @@ import type { ChatMessage, Conversation } from '@renderer/meeting/ai/ask/convers
 import { Trash2 } from 'lucide-react'
 import { type ReactNode, useLayoutEffect, useRef } from 'react'
 import { useStore } from 'zustand'
-import { Answer, type AnswerActions } from './Answer'
+import { Answer, type AnswerActions, WorkingText } from './Answer'
 import { askBarWords } from './words'
 
 interface MessagesProps extends AnswerActions {
@@ -88,7 +88,7 @@ function Announcement({ message }: { message: ChatMessage | undefined }) {
   const { t } = useT(askBarWords)
   const answer = message?.role === 'assistant' && message.question ? message : null
   const texts = {
-    running: t(answer?.isOnCpu ? 'localAiOnCpu' : 'meetingAskThinking'),
+    running: answer && <WorkingText {...answer} />,
     answered: t('meetingAskAnswered'),
     stopped: t('meetingAskStopped'),
     notice: answer?.text,

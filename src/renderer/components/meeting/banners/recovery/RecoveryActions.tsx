@@ -3,8 +3,9 @@ import { ConfirmDialog } from '@renderer/components/ui/ConfirmDialog'
 import { Spinner } from '@renderer/components/ui/Spinner'
 import { useT } from '@renderer/lib/i18n'
 import type { OrphanRoute } from '@renderer/lib/recovery/orphans/route'
+import { isBusy, useRecoveryStates } from '@renderer/lib/recovery/row-states'
 import { isInLibrary } from '@renderer/lib/recovery/scan'
-import { discardRow, isBusy, recoverRow, useRecoveryStates } from '@renderer/meeting/recovery/recover'
+import { discardRow, keepBackup, recoverRow } from '@renderer/meeting/recovery/recover'
 import type { Recoverable } from '@renderer/meeting/recovery/recoverables'
 import { recoveryWords } from '@renderer/meeting/recovery/words'
 import { useState } from 'react'
@@ -26,6 +27,11 @@ export function RecoveryActions({ row, onAct }: RecoveryActionsProps) {
     void recoverRow(row, route)
   }
 
+  function keep() {
+    onAct()
+    void keepBackup(row)
+  }
+
   function discard() {
     onAct()
     void discardRow(row)
@@ -40,6 +46,11 @@ export function RecoveryActions({ row, onAct }: RecoveryActionsProps) {
           {state?.type !== 'choosing' && (
             <Button size="sm" onClick={() => recover()}>
               {t(isInLibrary(row) ? 'meetingRecoveryWriteNotes' : 'meetingRecoveryRecover')}
+            </Button>
+          )}
+          {row.kind === 'indexeddb' && (
+            <Button size="sm" variant="ghost" onClick={keep}>
+              {t('meetingRecoveryKeepAnyway')}
             </Button>
           )}
           <Button size="sm" variant="ghost" onClick={isInLibrary(row) ? discard : () => setAsking(true)}>

@@ -4,7 +4,9 @@ import { offlineHub, type SavedJobMatch } from '@bridge/namespaces/offline/hub'
 import { offlineStreaming } from '@bridge/namespaces/offline/streaming'
 import { type SaveQueueRow, saveQueue } from '@bridge/namespaces/save-queue'
 import { turnsBackup } from '@bridge/namespaces/transcript'
+import { useRecoverableCount } from '@renderer/lib/recovery/count'
 import { registerCurrentSession, unregisterCurrentSession } from '@renderer/lib/recovery/current-sessions'
+import { useRecoveryStates } from '@renderer/lib/recovery/row-states'
 import { listRecoverables } from '@renderer/meeting/recovery/recoverables'
 import { type SaveEvent, saveEvents } from '@renderer/meeting/save/events'
 import { contentOfInput } from '@renderer/meeting/save/row-input'
@@ -14,10 +16,10 @@ import { MINUTE } from '@shared/time/durations'
 import { fakeDesktop } from '@test/pages/fake-desktop'
 import { FINALIZE, fakeMeetingSave, MEETING } from '@test/pages/fake-meeting-save'
 import { endJob, fakeRecovery, finishWith, LOST_WAV_PATH, lostWav } from '@test/pages/fake-recovery'
-import { render } from '@test/pages/render'
+import { render, renderHook } from '@test/pages/render'
 import { beforeEach, expect, onTestFinished, test } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
-import { RecoveryBanner } from './RecoveryBanner'
+import { HomeRecoveryBanner, RecoveryBanner } from './RecoveryBanner'
 
 const banner = page.getByRole('region', { name: /to recover/ })
 const button = (name: string) => page.getByRole('button', { name })
@@ -91,6 +93,26 @@ test('on the page of a meeting that was not saved, the way to recover it stays',
   await userEvent.keyboard('{Escape}')
   await expect.element(button('Recover')).toBeVisible()
   await expect.element(banner).not.toHaveTextContent('interrupted')
+})
+
+test('on Home only its button puts a recording away, and a later one is offered again', async () => {
+  const home = (
+    <>
+      <p className="h-4">Elsewhere</p>
+      <HomeRecoveryBanner />
+    </>
+  )
+  const { unmount } = await render(home)
+  await expect.element(banner).toBeVisible()
+  await page.getByText('Elsewhere').click()
+  await button('Hide for now').click()
+  await expect.element(banner).not.toBeInTheDocument()
+  await unmount()
+
+  left.wavs = [lostWav(), lostWav({ sessionId: 'later' })]
+  render(home)
+  await expect.element(banner).toHaveTextContent('A previous recording was interrupted')
+  expect(deletions()).toEqual([])
 })
 
 test('a press below the banner reaches what it was meant for', async () => {
@@ -286,6 +308,27 @@ test.each<[string, SavedJobMatch, string[]]>([
   endJob('j0', { type: 'completed' })
   await expect.poll(deletions).toEqual(deleted)
   expect([fakeDesktop.callsOf(meetingRecovery.finishRecover).length, queued()]).toEqual([deleted.length, []])
+})
+
+test('a recording does not wait to be recovered while that is under way', async () => {
+  const { result: count } = renderHook(useRecoverableCount)
+  render(<RecoveryBanner />)
+  await expect.poll(() => count.current).toBe(1)
+  await button('Recover').click()
+  await expect.poll(() => count.current).toBe(0)
+  window.dispatchEvent(new Event('focus'))
+  await expect.element(banner).toHaveTextContent('Recovering')
+  endJob('j1', { type: 'failed', errorMessage: 'The engine stopped.' })
+  await expect.poll(() => count.current).toBe(1)
+})
+
+test('a recording that was put away and comes back is offered and counted again', async () => {
+  useRecoveryStates.setState({ [lostWav().sessionId]: { type: 'gone' } })
+  const { result: count } = renderHook(useRecoverableCount)
+  await expect.poll(() => count.current).toBe(0)
+  render(<RecoveryBanner />)
+  await expect.element(banner).toBeVisible()
+  expect(count.current).toBe(1)
 })
 
 test('a recording whose summary was cancelled is recovered all the same', async () => {

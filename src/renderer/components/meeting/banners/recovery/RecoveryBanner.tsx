@@ -1,3 +1,4 @@
+import { useFocusAfter } from '@renderer/components/page/use-focus-after'
 import { Button } from '@renderer/components/ui/Button'
 import { cn } from '@renderer/components/ui/cn'
 import { IconButton } from '@renderer/components/ui/IconButton'
@@ -6,14 +7,16 @@ import { useT } from '@renderer/lib/i18n'
 import { isTyping } from '@renderer/lib/keys'
 import { focusPage, isFocusInOverlay } from '@renderer/lib/navigation/page-focus'
 import { joinLine } from '@renderer/lib/progress/progress-line'
+import { useRecoveryStates } from '@renderer/lib/recovery/row-states'
 import { isInLibrary } from '@renderer/lib/recovery/scan'
+import { onSignOutCleanup } from '@renderer/lib/session/user-keys'
 import { formatOrphanDurationLabel } from '@renderer/meeting/recovery/duration'
-import { useRecoveryStates } from '@renderer/meeting/recovery/recover'
 import type { Recoverable } from '@renderer/meeting/recovery/recoverables'
 import { useRecoverables } from '@renderer/meeting/recovery/use-recoverables'
 import { recoveryWords } from '@renderer/meeting/recovery/words'
 import { CircleAlert, X } from 'lucide-react'
 import { useEffect, useEffectEvent, useRef, useState } from 'react'
+import { create } from 'zustand'
 import { RecoveryActions } from './RecoveryActions'
 
 const COLLAPSED_ROWS = 5
@@ -29,19 +32,35 @@ export function RecoveryBanner({ isStaying = false }: { isStaying?: boolean }) {
   )
 }
 
-function Panel({ rows, onHide }: { rows: Recoverable[]; onHide?(): void }) {
+/** By the keys of their rows. */
+const useHiddenOnHome = create<{ keys: string[] }>(() => ({ keys: [] }))
+onSignOutCleanup(() => useHiddenOnHome.setState({ keys: [] }))
+
+/** Offers what was interrupted. Only its own button and Escape put it away, until the next start or interruption. */
+export function HomeRecoveryBanner() {
+  const { keys } = useHiddenOnHome()
+  const found = useRecoverables().rows ?? []
+  const rows = found.filter((row) => !isInLibrary(row) && !keys.includes(row.rowKey))
+  const hide = () => useHiddenOnHome.setState({ keys: [...keys, ...rows.map(({ rowKey }) => rowKey)] })
+  return <div aria-live="polite">{rows.length > 0 && <Panel rows={rows} onHide={hide} staysOnPress />}</div>
+}
+
+interface PanelProps {
+  rows: Recoverable[]
+  onHide?(): void
+  /** A press beside it leaves it where it is. */
+  staysOnPress?: boolean
+}
+
+function Panel({ rows, onHide, staysOnPress = false }: PanelProps) {
   const { t } = useT(recoveryWords)
   const [isExpanded, setExpanded] = useState(false)
   const panel = useRef<HTMLElement>(null)
   const count = rows.length
   const interrupted = rows.filter((row) => !isInLibrary(row)).length
 
-  function hide() {
-    if (!onHide) return
-    if (panel.current?.contains(document.activeElement)) focusPage()
-    onHide()
-  }
-  useDismissal(panel, onHide && hide)
+  useDismissal(panel, { staysOnPress, hide: onHide })
+  useFocusAfter()
 
   return (
     <section
@@ -66,7 +85,7 @@ function Panel({ rows, onHide }: { rows: Recoverable[]; onHide?(): void }) {
           </p>
         </div>
         {onHide && (
-          <IconButton size="sm" label={t('meetingRecoveryHide')} className="-mt-1" onClick={hide}>
+          <IconButton size="sm" label={t('meetingRecoveryHide')} className="-mt-1" onClick={onHide}>
             <X />
           </IconButton>
         )}
@@ -96,14 +115,17 @@ function Panel({ rows, onHide }: { rows: Recoverable[]; onHide?(): void }) {
  * On the document, which hears Escape before the page does on the window, and would go back. A press outside counts
  * when it is released: the page moves up, and would take from under the pointer what was meant.
  */
-function useDismissal(panel: { current: HTMLElement | null }, hide?: () => void): void {
+function useDismissal(
+  panel: { current: HTMLElement | null },
+  { hide, staysOnPress }: { hide?: () => void; staysOnPress: boolean },
+): void {
   const onKeyDown = useEffectEvent((event: KeyboardEvent) => {
     if (!hide || event.key !== 'Escape' || event.defaultPrevented || isTyping(event) || isFocusInOverlay()) return
     event.preventDefault()
     hide()
   })
   const onClick = useEffectEvent(({ target }: MouseEvent) => {
-    if (target instanceof Node && !panel.current?.contains(target) && !isFocusInOverlay()) hide?.()
+    if (!staysOnPress && target instanceof Node && !panel.current?.contains(target) && !isFocusInOverlay()) hide?.()
   })
   useEffect(() => {
     const listening = new AbortController()
@@ -125,8 +147,8 @@ function RecoveryRow({ row, onAct }: { row: Recoverable; onAct(): void }) {
   return (
     <li aria-label={title} className="flex flex-wrap items-center gap-x-3 gap-y-1.5 py-2">
       <div className="min-w-0 flex-1 basis-40">
-        <p className="truncate font-label" title={title}>
-          <bdi>{title}</bdi>
+        <p className="flex min-w-0 font-label" title={title}>
+          <bdi className="truncate">{title}</bdi>
         </p>
         <p className="text-small text-tx2 tabular-nums">{isRecovering ? t('meetingRecoveryWorking') : facts}</p>
       </div>

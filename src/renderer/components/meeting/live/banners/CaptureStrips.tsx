@@ -8,7 +8,8 @@ import { useMeetingSession } from '@renderer/meeting/session/session-store'
 import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
 import { getMeetingRecorder } from '@renderer/meeting/state/state-handler'
 import { useEffect } from 'react'
-import { IdlePausedStrip } from '../../window/notices/IdlePausedStrip'
+import { useShallow } from 'zustand/react/shallow'
+import { PausedStrip } from '../../window/notices/PausedStrip'
 import { AudioCaptureStoppedBanner } from './AudioCaptureStoppedBanner'
 
 /**
@@ -19,8 +20,9 @@ export default function CaptureStrips() {
   const meetingSessionId = useMeetingStore((meeting) => meeting.meetingSessionId)
   const visible = useMeetingStore((meeting) => meeting.audioCaptureStopped)
   const reason = useMeetingStore((meeting) => meeting.audioCaptureStoppedReason)
-  const hasPausedItself = useMeetingStore((meeting) => meeting.idleAutoPaused)
-  const idleCause = useMeetingStore((meeting) => meeting.idleCause)
+  const pause = useMeetingStore(
+    useShallow(({ idleAutoPaused, idleCause, pauseEndsAt }) => ({ idleAutoPaused, idleCause, pauseEndsAt })),
+  )
   const hasSystem = useMeetingStore((meeting) => meeting.source === 'both')
   useEffect(watchSilence, [])
   useEffect(() => (desktop.platform === 'darwin' && hasSystem ? watchMacSystemAudio() : undefined), [hasSystem])
@@ -30,7 +32,7 @@ export default function CaptureStrips() {
   return (
     <>
       <AudioCaptureStoppedBanner visible={visible} reason={reason} getRecorder={getMeetingRecorder} />
-      <IdlePausedStrip visible={hasPausedItself} cause={idleCause} onResume={() => setMeetingPaused(false)} />
+      <PausedStrip capture={pause} onResume={() => setMeetingPaused(false)} />
       {meetingSessionId && <MeetingCaptureBar meetingSessionId={meetingSessionId} />}
     </>
   )

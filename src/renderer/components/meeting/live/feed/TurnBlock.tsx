@@ -3,6 +3,7 @@ import { useT } from '@renderer/lib/i18n'
 import { showLiveText, tidyLiveTail } from '@renderer/lib/live/tidy-text'
 import type { TranscriptTurn } from '@renderer/meeting/state/meeting-state'
 import { turnRowKey } from '@renderer/meeting/state/turn-blocks'
+import { separatorBetween } from '@shared/text/transcript-find'
 import { Fragment, memo } from 'react'
 import { shallow } from 'zustand/shallow'
 import { InlineField } from './InlineField'
@@ -116,10 +117,10 @@ function Speaker({ turn, firstIndex: index, name, colour, edit, editor }: PartPr
       <button
         type="button"
         title={t('liveFeedRename', { name })}
-        className="truncate rounded-mark font-strong underline-offset-3 hover:underline"
+        className="flex min-w-0 rounded-mark font-strong underline-offset-3 hover:underline"
         onClick={() => editor.begin(speakerOverride ? 'override' : 'label', index)}
       >
-        <bdi>{name}</bdi>
+        <bdi className="truncate">{name}</bdi>
       </button>
       {speakerOverride && (
         <button
@@ -164,7 +165,7 @@ function Turn(props: PartProps & { index: number; replacement?: string }) {
       {text}
       {tail?.index === index && (
         <span data-partial-tail className={TENTATIVE_TEXT_CLASS}>
-          {text && ' '}
+          {separatorBetween(text, tail.text)}
           {tidyLiveTail(text, tail.text)}
         </span>
       )}

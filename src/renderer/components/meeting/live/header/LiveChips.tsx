@@ -3,6 +3,8 @@ import { cn } from '@renderer/components/ui/cn'
 import { Popover, PopoverAnchor, PopoverContent } from '@renderer/components/ui/Popover'
 import { collectionSwatch, SWATCH_CLASS } from '@renderer/lib/collections/colors'
 import { useT } from '@renderer/lib/i18n'
+import { recordingManager } from '@renderer/lib/live/cloud/recording-manager'
+import { fileLiveSession } from '@renderer/lib/live/cloud/relay/requests'
 import type { StartCollectionChip } from '@renderer/meeting/state/meeting-state'
 import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
 import type { CollectionLabel } from '@shared/cloud/collections'
@@ -32,14 +34,22 @@ export function LiveChips({ children }: { children: ReactNode }) {
   )
 }
 
-/** The cloud files a meeting as it was started. One that stays on this computer is filed when it is saved. */
+/** The cloud files a meeting when it ends, so it is told of each change. On this computer the save does it. */
 function MeetingCollections() {
   const { t } = useT(liveWords)
   const collections = useMeetingStore((meeting) => meeting.startCollections)
   const isOfflineMode = useMeetingStore((meeting) => meeting.isOfflineMode)
+  const isStarting = useMeetingStore((meeting) => meeting.awaitingCapture)
+  const meetingSessionId = useMeetingStore((meeting) => meeting.meetingSessionId)
   const [anchor, setAnchor] = useState<HTMLElement | null>(null)
+  const isOver = () => useMeetingStore.getState().meetingSessionId !== meetingSessionId
 
+  /** A new collection is created before, and the cloud takes its time: the next meeting may run by then. */
   async function toggle({ id, name, slug, color }: CollectionLabel, isOn: boolean) {
+    if (isOver()) return
+    const sessionId = recordingManager.getSessionId()
+    if (!isOfflineMode && sessionId) await fileLiveSession(sessionId, id, isOn)
+    if (isOver()) return
     useMeetingStore.setState(({ startCollections: picked }) => ({
       startCollections: [...picked.filter((each) => each.id !== id), ...(isOn ? [{ id, name, slug, color }] : [])],
     }))
@@ -49,7 +59,7 @@ function MeetingCollections() {
     <>
       <LiveCollectionChips
         collections={collections}
-        onAdd={isOfflineMode ? setAnchor : undefined}
+        onAdd={isOfflineMode || !isStarting ? setAnchor : undefined}
         addOpen={anchor !== null}
       />
       {anchor && (

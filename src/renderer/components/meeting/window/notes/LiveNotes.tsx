@@ -1,7 +1,7 @@
 import type { NotesEditorHandle } from '@renderer/components/notes/contract'
 import { MeetingNotesEditor } from '@renderer/components/notes/editors'
 import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
-import { getMeetingNotes, setMeetingNotes } from '@renderer/meeting/state/notes'
+import { getEditedNotes, setMeetingNotes } from '@renderer/meeting/state/notes'
 import type { Seconds } from '@shared/time/durations'
 import { useState } from 'react'
 import { LiveAssist } from '../../assist/live/LiveAssist'
@@ -24,7 +24,7 @@ export function LiveNotes({ editor, onReady, onTimestampClick }: LiveNotesProps)
         lineTimesOn
         className="min-h-0 flex-1"
         meetingSessionId={meetingSessionId}
-        initialContent={getMeetingNotes()}
+        initialContent={getEditedNotes()}
         onChange={setMeetingNotes}
         onReady={onReady}
         onTimestampClick={onTimestampClick}

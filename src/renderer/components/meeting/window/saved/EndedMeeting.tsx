@@ -1,11 +1,13 @@
+import { isFocusLost } from '@renderer/components/ui/take-lost-focus'
 import { formatDate } from '@renderer/lib/dates'
 import { useT } from '@renderer/lib/i18n'
+import { focusPage } from '@renderer/lib/navigation/page-focus'
 import { useMeetingSession } from '@renderer/meeting/session/session-store'
 import { attendeeDisplayName } from '@renderer/meeting/state/attendees'
 import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
 import { peopleAttendees } from '@shared/speakers/attendees'
 import { clockText } from '@shared/time/clock'
-import type { ReactNode } from 'react'
+import { type ReactNode, useEffect } from 'react'
 import { windowWords } from '../words'
 
 /** The page of a meeting that has ended: its title, date, length and people, and what came of it. */
@@ -14,16 +16,21 @@ export function EndedMeeting({ actions, children }: { actions?: ReactNode; child
   const title = useMeetingStore((meeting) => meeting.title)
   const duration = useMeetingStore((meeting) => meeting.duration)
   const attendees = useMeetingStore((meeting) => meeting.attendees)
-  const stoppedAt = useMeetingSession((session) => session.stoppedAt)
+  const startedAt = useMeetingSession((session) => session.startedAt)
   const people = peopleAttendees(attendees).map(attendeeDisplayName).join(', ')
-  const facts = [formatDate(stoppedAt, 'full', locale), clockText(duration), people].filter(Boolean)
+  const facts = [formatDate(startedAt, 'full', locale), clockText(duration), people].filter(Boolean)
+
+  // Stop, which had the focus, is gone.
+  useEffect(() => {
+    if (isFocusLost()) focusPage()
+  }, [])
 
   return (
     <div className="min-h-0 flex-1 overflow-y-auto px-gutter pt-5 pb-8">
       <div className="mx-auto flex max-w-230 flex-col gap-5">
         <header className="flex flex-wrap items-start gap-x-5 gap-y-3">
           <div className="min-w-48 flex-1">
-            <h1 className="wrap-anywhere font-strong text-title">
+            <h1 tabIndex={-1} className="wrap-anywhere font-strong text-title outline-none">
               <bdi>{title?.trim() || t('meetingAppUntitled')}</bdi>
             </h1>
             <p className="mt-1 text-tx2 tabular-nums">{facts.join(' · ')}</p>

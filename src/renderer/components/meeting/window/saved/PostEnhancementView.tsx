@@ -94,6 +94,10 @@ function EnhancedNotes({ meetingSessionId, transcriptId, onTimestampClick }: Enh
   const currentNotes = () => editor?.getMarkdown() ?? notes
   // Through the editor, so that it is saved like typing and one Undo brings the earlier notes back.
   const replaceNotes = (markdown: string) => editor?.setMarkdown(reinjectImages(currentNotes(), markdown))
+  const takeWriteUp = (markdown: string) => {
+    replaceNotes(markdown)
+    if (isCurrentMeeting(meetingSessionId)) useMeetingSession.setState({ hasAiNotes: true })
+  }
   const save = (markdown: string) => {
     if (isCurrentMeeting(meetingSessionId)) useMeetingStore.getState().setEnhancedNotes(markdown)
     shareChangedNotes({ recordingId: transcriptId, changes: { enhanced: markdown } })
@@ -103,7 +107,7 @@ function EnhancedNotes({ meetingSessionId, transcriptId, onTimestampClick }: Enh
   return (
     <>
       <div className="flex flex-wrap items-center gap-2">
-        <ReEnhanceBar meetingSessionId={meetingSessionId} getEnhancedNotes={currentNotes} onEnhanced={replaceNotes} />
+        <ReEnhanceBar meetingSessionId={meetingSessionId} getEnhancedNotes={currentNotes} onEnhanced={takeWriteUp} />
         <span className="flex-1" />
         <PolishNotes editor={editor} voiceSample={getMeetingNotes()} />
         <ExportBar getNotes={currentNotes} />

@@ -1,7 +1,9 @@
+import { isFocusLost } from '@renderer/components/ui/take-lost-focus'
 import { formatDate } from '@renderer/lib/dates'
 import { useT } from '@renderer/lib/i18n'
 import { recordingHref } from '@renderer/lib/navigation/open-recording'
-import { focusPage, isFocusInOverlay, isFocusUnplaced } from '@renderer/lib/navigation/page-focus'
+import { focusPage } from '@renderer/lib/navigation/page-focus'
+import { isLeavingPage } from '@renderer/lib/navigation/page-history'
 import { continueInRecording } from '@renderer/meeting/ai/ask/conversation'
 import { isCurrentMeeting, useMeetingSession } from '@renderer/meeting/session/session-store'
 import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
@@ -9,7 +11,7 @@ import { resolveTurnDisplayName } from '@renderer/meeting/state/turn-names'
 import { clockText } from '@shared/time/clock'
 import { SECOND } from '@shared/time/durations'
 import { useCallback, useEffect } from 'react'
-import { type NavigateOptions, useNavigate } from 'react-router'
+import { type NavigateOptions, useLocation, useNavigate } from 'react-router'
 import { useShallow } from 'zustand/shallow'
 import { AfterStopSaving } from '../../banners/AfterStopSaving'
 import { windowWords } from '../words'
@@ -38,7 +40,7 @@ export function SavingView() {
 
   // Stop, which had the focus, is gone.
   useEffect(() => {
-    if (isFocusUnplaced() && !isFocusInOverlay()) focusPage()
+    if (isFocusLost()) focusPage()
   }, [])
 
   const leave = useLeaveMeeting()
@@ -71,15 +73,18 @@ export function SavingView() {
 /** Goes to another page, and then takes the meeting that has ended out of the store. */
 function useLeaveMeeting(): (route: string, options?: NavigateOptions) => void {
   const navigate = useNavigate()
+  const { pathname } = useLocation()
   const handOff = useHandOffOnLeave()
   return useCallback(
     (route, options) => {
       const { meetingSessionId, reset } = useMeetingStore.getState()
       handOff(
-        () => void navigate(route, options),
+        () => {
+          if (!isLeavingPage(pathname)) void navigate(route, options)
+        },
         () => meetingSessionId && isCurrentMeeting(meetingSessionId) && reset(),
       )
     },
-    [navigate, handOff],
+    [navigate, pathname, handOff],
   )
 }

@@ -1,7 +1,7 @@
 import { Button } from '@renderer/components/ui/Button'
 import { Input } from '@renderer/components/ui/Input'
 import { useT } from '@renderer/lib/i18n'
-import { isComposing, isEnter } from '@renderer/lib/keys'
+import { isEnter, isEscape } from '@renderer/lib/keys'
 import type { Editor } from '@tiptap/core'
 import { ChevronDown, ChevronUp, X } from 'lucide-react'
 import { type KeyboardEvent, useEffect, useRef, useState } from 'react'
@@ -40,7 +40,7 @@ export function FindReplaceBar({ editor, request, onClose }: FindReplaceBarProps
   }
 
   function closeOnEscape(event: KeyboardEvent) {
-    if (event.key !== 'Escape' || isComposing(event.nativeEvent)) return
+    if (!isEscape(event.nativeEvent)) return
     event.preventDefault()
     event.stopPropagation()
     close()

@@ -33,7 +33,6 @@ const OpenLinks = Extension.create({
 
 /** The nodes and marks of `shared/notes/document.ts`, and no others: what has no Markdown would be lost at a save. */
 export function baseExtensions(): Extensions {
-  const { t } = getT(notesWords)
   return [
     NotesKit.configure({
       underline: false,
@@ -51,7 +50,7 @@ export function baseExtensions(): Extensions {
     TaskItem.configure({
       ...followingItsWords,
       nested: true,
-      a11y: { checkboxLabel: (node) => t('notesTaskDone', { task: node.textContent }) },
+      a11y: { checkboxLabel: (node) => getT(notesWords).t('notesTaskDone', { task: node.textContent }) },
     }),
     OwnImage,
     OpenLinks,
@@ -60,7 +59,7 @@ export function baseExtensions(): Extensions {
     TabPassesThrough,
     TypingBesideBlocks,
     UndoSteps,
-    Placeholder.configure({ placeholder: t('notesPlaceholder') }),
+    Placeholder.configure({ placeholder: () => getT(notesWords).t('notesPlaceholder') }),
   ]
 }
 

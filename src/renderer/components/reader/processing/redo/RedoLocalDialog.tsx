@@ -2,6 +2,7 @@ import type { RedoBackupKind } from '@bridge/namespaces/offline/redo'
 import { LanguageSelect } from '@renderer/components/language/LanguageSelect'
 import { TemplatePicker } from '@renderer/components/notes/templates/TemplatePicker'
 import { useCachedTemplate } from '@renderer/components/notes/templates/use-blueprints'
+import { templateWords } from '@renderer/components/notes/templates/words'
 import { Checkbox } from '@renderer/components/ui/Checkbox'
 import { Input } from '@renderer/components/ui/Input'
 import { useBusyAction } from '@renderer/components/ui/use-busy-action'
@@ -77,7 +78,7 @@ export function RedoLocalDialog({ recording, mode, onClose, onStart }: RedoLocal
             aria-label={t('redoTranscriptLanguage')}
             value={language}
             onChange={setLanguage}
-            className="w-52"
+            className="w-60"
           />
         </Row>
       )}
@@ -100,10 +101,15 @@ interface TemplateRowProps {
 /** Until another one is picked, the recording keeps its template. */
 function TemplateRow({ recording, picked, onPick }: TemplateRowProps) {
   const { t } = useT(readerProcessingWords)
+  const templates = useT(templateWords)
   const stored = useCachedTemplate(useRecordingNotes(recording).notes?.templateId ?? null)
   return (
     <Row label={t('redoSummaryTemplate')}>
-      <TemplatePicker selected={picked === undefined ? stored : picked} onSelect={onPick} />
+      <TemplatePicker
+        selected={picked === undefined ? stored : picked}
+        onSelect={onPick}
+        placeholder={templates.t('mtgTemplateNone')}
+      />
     </Row>
   )
 }

@@ -1,7 +1,9 @@
 import { getT, useT } from '@renderer/lib/i18n'
+import { useWaitsForMeeting } from '@renderer/lib/local-mode/use-local-work'
 import { notify } from '@renderer/lib/notify'
 import type { OpenRecording } from '@renderer/lib/reader/open-recording'
 import { isUnderWay, type RetranscribeRun } from '@shared/cloud/transcripts'
+import { allIdsOf } from '@shared/recordings/copies'
 import { useEffect, useRef, useState } from 'react'
 import { Working } from '../../Working'
 import { useCloudImprove } from '../cloud-improve/use-cloud-improve'
@@ -14,6 +16,7 @@ export function RedoNotice({ recording }: { recording: OpenRecording }) {
   const { t } = useT(readerProcessingWords)
   const status = useRedoStatus(recording.onlyHere)
   const { enriching, hasSummary } = useAfterStopData(recording.detail)
+  const isHeldBack = useWaitsForMeeting(allIdsOf(recording.detail))
   const isAgain = useHadAtStart(enriching, hasSummary)
   const inCloud = recording.detail.qualityCheck?.retranscribe
   // The search for speakers has a notice of its own.
@@ -27,7 +30,7 @@ export function RedoNotice({ recording }: { recording: OpenRecording }) {
   if (isAgain) return <Working>{t('redoSummaryRunning')}</Working>
   if (!status?.running) return null
   const running = status.running === 'speakers' ? 'redoSpeakersRunning' : 'redoTranscriptRunning'
-  return <Working>{t(status.state === 'queued' ? 'redoQueued' : running)}</Working>
+  return <Working>{t(status.state === 'queued' || isHeldBack ? 'redoQueued' : running)}</Working>
 }
 
 /** Whether a run goes on that began with a summary. The first one is there a moment before its run has ended. */

@@ -2,23 +2,25 @@ import { addTermAndTell } from '@renderer/components/transcript/dictionary/add-t
 import { dictionaryWords } from '@renderer/components/transcript/dictionary/words'
 import { Button } from '@renderer/components/ui/Button'
 import { Checkbox } from '@renderer/components/ui/Checkbox'
+import { ConfirmDialog } from '@renderer/components/ui/ConfirmDialog'
 import { IconButton } from '@renderer/components/ui/IconButton'
 import { Input } from '@renderer/components/ui/Input'
+import { isFocusLost } from '@renderer/components/ui/take-lost-focus'
 import { useBusyAction } from '@renderer/components/ui/use-busy-action'
 import { getT, type MessageKey, useT } from '@renderer/lib/i18n'
-import { isEnter } from '@renderer/lib/keys'
+import { isEnter, isEscape } from '@renderer/lib/keys'
 import { notify } from '@renderer/lib/notify'
 import { showLine, whenTranscriptDrawn } from '@renderer/lib/reader/follow-along'
 import type { OpenRecording } from '@renderer/lib/reader/open-recording'
 import { layOutTranscript, type TranscriptLayout } from '@renderer/lib/reader/transcript-lines'
-import { correctWords } from '@renderer/lib/reader/word-corrections'
-import { OccurrenceGoneError, type Replacement } from '@renderer/lib/transcript/corrections'
+import { type CorrectedWords, correctWords } from '@renderer/lib/reader/word-corrections'
+import { OccurrenceGoneError } from '@renderer/lib/transcript/corrections'
 import { answerLearnedTerm, refreshLocalDictionaryCopy } from '@renderer/lib/vocabulary/account-vocabulary'
 import { firstIndex } from '@shared/binary-search'
 import { errorCode } from '@shared/errors'
 import { countMatchesIn, countTranscriptMatches } from '@shared/text/transcript-find'
 import { ChevronDown, ChevronUp, X } from 'lucide-react'
-import { type KeyboardEvent, useEffect, useMemo, useState } from 'react'
+import { type KeyboardEvent, useEffect, useMemo, useRef, useState } from 'react'
 import { lineId } from '../use-follow-along'
 import { useFindBar } from './find-bar-store'
 import { findInLines, type LineMatch, rangeOf } from './find-in-lines'
@@ -41,6 +43,8 @@ export function FindReplaceBar({ recording, canCorrect, texts, summaryText, onAp
   const [replace, setReplace] = useState('')
   const [position, setPosition] = useState(pick?.occurrence ?? 0)
   const [isInSummary, setInSummary] = useState(pick?.fromSummary ?? false)
+  /** The question keeps its number while it fades out. */
+  const [removal, setRemoval] = useState({ isAsked: false, count: 0 })
   const [problem, setProblem] = useState<MessageKey<typeof findWords> | null>(null)
 
   const layout = layOutTranscript(recording.detail)
@@ -66,8 +70,21 @@ export function FindReplaceBar({ recording, canCorrect, texts, summaryText, onAp
     onApplied()
   })
 
+  const findField = useRef<HTMLInputElement>(null)
+  const isDone = matches.length + inSummary === 0
+  useEffect(() => {
+    // The button that replaced the last match would keep the focus from the keyboard.
+    if (isDone && !isBusy && (isFocusLost() || document.activeElement?.matches(':disabled'))) findField.current?.focus()
+  }, [isDone, isBusy])
+
+  function replaceAll() {
+    if (replace) void apply()
+    else setRemoval({ isAsked: true, count: matches.length + (isInSummary ? inSummary : 0) })
+  }
+
   function onKeyDown(event: KeyboardEvent) {
-    if (event.key !== 'Escape') return
+    // The Escape that closes the question comes here too.
+    if (!isEscape(event.nativeEvent) || !event.currentTarget.contains(event.target as Node)) return
     event.stopPropagation()
     close()
   }
@@ -84,6 +101,7 @@ export function FindReplaceBar({ recording, canCorrect, texts, summaryText, onAp
     >
       <div className="flex min-w-64 flex-1 items-center gap-1">
         <Input
+          ref={findField}
           autoFocus={!pick}
           dir="auto"
           value={find}
@@ -114,12 +132,12 @@ export function FindReplaceBar({ recording, canCorrect, texts, summaryText, onAp
             aria-label={t('readerReplaceWith')}
             placeholder={t('readerReplaceWith')}
             onChange={({ target }) => setReplace(target.value)}
-            onKeyDown={(event) => isEnter(event.nativeEvent) && canReplaceOne && void apply(current)}
+            onKeyDown={(event) => isEnter(event.nativeEvent) && replace && canReplaceOne && void apply(current)}
           />
           <Button disabled={!canReplaceOne || isBusy} onClick={() => apply(current)}>
             {t('readerReplaceOne')}
           </Button>
-          <Button loading={isBusy} disabled={matches.length + inSummary === 0} onClick={() => apply()}>
+          <Button loading={isBusy} disabled={isDone} onClick={replaceAll}>
             {t('readerReplaceAll')}
           </Button>
         </div>
@@ -139,25 +157,40 @@ export function FindReplaceBar({ recording, canCorrect, texts, summaryText, onAp
           {t(problem)}
         </p>
       )}
+      <ConfirmDialog
+        open={removal.isAsked}
+        onOpenChange={(isAsked) => setRemoval({ ...removal, isAsked })}
+        variant="destructive"
+        title={t('readerRemoveAllTitle', { count: removal.count })}
+        description={t('readerRemoveAllBody')}
+        confirmText={t('v2ReaderLangRemoveConfirm')}
+        onConfirm={() => apply()}
+        onCloseAutoFocus={(event) => {
+          if (!isDone) return
+          event.preventDefault()
+          findField.current?.focus()
+        }}
+      />
     </search>
   )
 }
 
 /** Also what the correction means for the dictionary. */
-function tellReplaced({ replacements, summaryReplacements, glossary }: Replacement): void {
+function tellReplaced({ replacements, summaryReplacements, glossary, undo }: CorrectedWords): void {
   const { t } = getT(findWords)
   const title = t('readerReplaced', { count: replacements + summaryReplacements })
   const term = glossary?.term ?? ''
   if (glossary?.action === 'added') {
     void refreshLocalDictionaryCopy().catch((error) => console.warn('[find-replace] dictionary copy:', error))
     const body = t('readerLearned', { term, count: glossary.corrections })
-    notify('success', title, { body, action: { label: t('readerLearnedUndo'), onClick: () => takeBack(term) } })
+    const takeOut = { label: t('readerLearnedUndo'), onClick: () => takeBack(term) }
+    notify('success', title, { body, action: takeOut, cancel: undo })
   } else if (glossary) {
     const label = getT(dictionaryWords).t('v2DictAdd')
     const body = t('readerNewTerm', { term })
-    notify('success', title, { body, action: { label, onClick: () => void addTermAndTell(term) } })
+    notify('success', title, { body, action: { label, onClick: () => void addTermAndTell(term) }, cancel: undo })
   } else {
-    notify(replacements + summaryReplacements > 0 ? 'success' : 'info', title)
+    notify(replacements + summaryReplacements > 0 ? 'success' : 'info', title, { action: undo })
   }
 }
 

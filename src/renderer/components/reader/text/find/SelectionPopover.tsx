@@ -10,7 +10,7 @@ import { createPortal } from 'react-dom'
 import { useClipMoment } from '../../media/clip-moment'
 import { type ClipRange, clipFromSelection } from '../../media/clip-range'
 import { useFindBar } from './find-bar-store'
-import { readSelection, type SelectionPick } from './selection'
+import { placeOfWords, readSelection, type SelectionPick } from './selection'
 import { findWords } from './words'
 
 const EDGE = 8
@@ -18,8 +18,9 @@ const EDGE = 8
 interface SelectionPopoverProps {
   texts: string[]
   summaryText: string
-  /** Of the sound that a clip can be cut from; null when there is none. */
-  clipsUpTo: Seconds | null
+  duration: Seconds
+  /** A clip can be cut from it. Known only some time after the words are there. */
+  hasSound: boolean
   /** Without it, words can't be corrected. */
   onAddToDictionary?(heard: string): void
 }
@@ -34,12 +35,14 @@ interface Selected {
 }
 
 /** What can be done with the words that the person has selected. */
-export function SelectionPopover({ onAddToDictionary, clipsUpTo, ...texts }: SelectionPopoverProps) {
+export function SelectionPopover({ onAddToDictionary, duration, hasSound, ...texts }: SelectionPopoverProps) {
   const { t } = useT(findWords)
   const dictionary = useT(dictionaryWords)
   const open = useFindBar((bar) => bar.open)
   const openClip = useClipMoment((clip) => clip.open)
   const [selected, setSelected] = useState<Selected | null>(null)
+  const clip = hasSound ? selected?.clip : null
+  const isShown = Boolean(selected?.pick || clip)
 
   function read() {
     // Once the selection has settled.
@@ -49,11 +52,8 @@ export function SelectionPopover({ onAddToDictionary, clipsUpTo, ...texts }: Sel
       if (!root || !selection || selection.isCollapsed || selection.rangeCount === 0) return setSelected(null)
       const range = selection.getRangeAt(0)
       const pick = onAddToDictionary ? readSelection(root, texts) : null
-      const clip =
-        clipsUpTo !== null && root.contains(range.commonAncestorContainer)
-          ? clipFromSelection(root, range, clipsUpTo)
-          : null
-      const { left, width, bottom } = range.getBoundingClientRect()
+      const clip = root.contains(range.commonAncestorContainer) ? clipFromSelection(root, range, duration) : null
+      const { left, width, bottom } = placeOfWords(range)
       setSelected(
         pick || clip ? { pick, clip, x: left + width / 2, y: bottom, page: root.getBoundingClientRect() } : null,
       )
@@ -65,7 +65,7 @@ export function SelectionPopover({ onAddToDictionary, clipsUpTo, ...texts }: Sel
   useWindowEvent(
     'keydown',
     (event) => {
-      if (!selected || event.key !== 'Escape' || !isFreeKey(event)) return
+      if (!isShown || event.key !== 'Escape' || !isFreeKey(event)) return
       event.preventDefault()
       getSelection()?.removeAllRanges()
     },
@@ -76,8 +76,8 @@ export function SelectionPopover({ onAddToDictionary, clipsUpTo, ...texts }: Sel
     document.addEventListener('selectionchange', onChange)
     return () => document.removeEventListener('selectionchange', onChange)
   }, [])
-  if (!selected) return null
-  const { pick, clip, x, y, page } = selected
+  if (!selected || !isShown) return null
+  const { pick, x, y, page } = selected
 
   const act = (run: () => void) => () => {
     getSelection()?.removeAllRanges()

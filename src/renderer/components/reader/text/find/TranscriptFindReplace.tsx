@@ -1,6 +1,6 @@
 import { AddToDictionaryDialog } from '@renderer/components/transcript/dictionary/AddToDictionaryDialog'
 import { useT } from '@renderer/lib/i18n'
-import { queryClient } from '@renderer/lib/query-client'
+import { refreshEverywhere } from '@renderer/lib/library/refresh-everywhere'
 import { queryKeys } from '@renderer/lib/query-keys'
 import type { OpenRecording } from '@renderer/lib/reader/open-recording'
 import { type MoreMenuPart, useReaderPage } from '@renderer/lib/reader/page'
@@ -41,8 +41,7 @@ export function TranscriptFindReplace({ recording }: { recording: OpenRecording 
   })
 
   function reload() {
-    void queryClient.invalidateQueries({ queryKey: queryKeys.transcript(id) })
-    void queryClient.invalidateQueries({ queryKey: queryKeys.transcripts })
+    refreshEverywhere([queryKeys.transcript(id), queryKeys.transcripts])
   }
 
   return (
@@ -52,7 +51,8 @@ export function TranscriptFindReplace({ recording }: { recording: OpenRecording 
       )}
       <SelectionPopover
         {...counted}
-        clipsUpTo={hasSound ? recording.duration : null}
+        duration={recording.duration}
+        hasSound={hasSound}
         onAddToDictionary={canCorrect ? setHeard : undefined}
       />
       {heard && (

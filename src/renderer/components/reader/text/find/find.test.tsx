@@ -1,10 +1,14 @@
 import { spelling } from '@bridge/namespaces/offline/spelling'
+import { transcript } from '@bridge/namespaces/transcript'
 import { isFreeKey } from '@renderer/lib/media/player-keys'
+import { correctWords } from '@renderer/lib/reader/word-corrections'
+import { asStagingId } from '@shared/ids'
 import { refusal } from '@shared/results'
 import { fakeCloud, json, storeSession } from '@test/pages/fake-cloud'
 import { fakeDesktop } from '@test/pages/fake-desktop'
 import { inReader, openRecording } from '@test/pages/reader-page'
 import { render } from '@test/pages/render'
+import { Toaster } from 'sonner'
 import { beforeEach, expect, onTestFinished, test } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { TranscriptTab } from '../TranscriptTab'
@@ -15,9 +19,10 @@ const button = (name: string) => page.getByRole('button', { name, exact: true })
 
 beforeEach(() => storeSession())
 
-function open(id: string) {
+function open(id: string, speakers: string[] = []) {
   const segments = ['Jon said hi.', 'Then Jon left.'].map((text, index) => ({
     text,
+    speaker: speakers[index],
     start: index * 1000,
     end: index * 1000 + 900,
   }))
@@ -59,6 +64,17 @@ test('the selected word is replaced alone, and one that is gone is said to be so
   await expect.element(page.getByRole('alert')).toHaveTextContent('changed meanwhile')
 })
 
+test('what can be done with a line stands right below it', async () => {
+  fakeCloud()
+  open('t1', ['A', 'B'])
+  const line = page.getByText('Jon said hi.')
+  await line.tripleClick()
+  await expect.element(button('Correct')).toBeVisible()
+  const below =
+    page.getByRole('toolbar').element().getBoundingClientRect().top - line.element().getBoundingClientRect().bottom
+  expect(Math.abs(below)).toBeLessThan(20)
+})
+
 test('Escape lets go of the selected words, and only the next one is free for the page', async () => {
   fakeCloud()
   open('t1')
@@ -75,6 +91,22 @@ test('Escape lets go of the selected words, and only the next one is free for th
   expect(free).toEqual([false, true])
 })
 
+test('a clip of the selected words is offered as soon as their sound is found', async () => {
+  fakeCloud()
+  let find = () => {}
+  const found = new Promise<void>((resolve) => {
+    find = resolve
+  })
+  fakeDesktop.handle(transcript.hasLocalAudio, () => found.then(() => ({ ok: true as const, hasLocal: true })))
+  open('t1')
+  await expect.element(page.getByText('Then Jon left.')).toBeVisible()
+  select(document.querySelector('[data-reader-text-line]'), 0, 3)
+  await expect.element(button('Correct')).toBeVisible()
+  await expect.element(button('Save as a clip')).not.toBeInTheDocument()
+  find()
+  await expect.element(button('Save as a clip')).toBeVisible()
+})
+
 test('a word of the summary is replaced there and everywhere in the words', async () => {
   const cloud = fakeCloud()
   cloud.answer(REPLACE, json({ success: true, transcriptId: 't1', replacements: 2, summaryReplacements: 1 }))
@@ -87,11 +119,33 @@ test('a word of the summary is replaced there and everywhere in the words', asyn
   expect(await cloud.requestsOf(REPLACE)[0]?.json()).toMatchObject({ summary: true })
 })
 
+test('words are removed only on purpose', async () => {
+  const cloud = fakeCloud()
+  cloud.answer(REPLACE, json({ success: true, transcriptId: 't1', replacements: 2 }))
+  open('t1')
+  await expect.element(page.getByText('Then Jon left.')).toBeVisible()
+  select(document.querySelector('[data-reader-text-line]'), 0, 3)
+  await button('Correct').click()
+  await userEvent.keyboard('{Enter}')
+  await button('Replace all').click()
+  await expect.element(page.getByRole('alertdialog')).toHaveTextContent('Remove 2 matches?')
+  await userEvent.keyboard('{Escape}')
+  await expect.element(page.getByRole('alertdialog')).not.toBeInTheDocument()
+  expect(cloud.requestsOf(REPLACE)).toEqual([])
+  await button('Replace all').click()
+  await button('Remove').click()
+  await expect.poll(() => cloud.requestsOf(REPLACE).length).toBe(1)
+  expect(await cloud.requestsOf(REPLACE)[0]?.json()).toEqual({ find: 'Jon', replace: '', addToDictionary: false })
+})
+
 test('in a recording kept here the words are replaced here, and nothing is sent', async () => {
   const cloud = fakeCloud()
-  const corrected = { ok: true, replacements: 2, summaryReplacements: 1 } as const
+  const line = { index: 0, text: 'Jon said hi.', replacedBy: 'John said hi.' }
+  const replaced = { lines: [{ ...line, words: [{ text: 'Jon', start: 0.25, end: 1.5 }] }], summary: [] }
+  const corrected = { ok: true as const, replacements: 2, summaryReplacements: 1, replaced }
   const answers = [refusal('BUSY', 'It is being changed'), corrected]
   fakeDesktop.handle(spelling.replaceText, () => answers.shift() ?? corrected)
+  render(<Toaster />)
   open('local:a')
   select(document.querySelector('[data-reader-text-line]'), 0, 3)
   await userEvent.keyboard('{Control>}h{/Control}')
@@ -111,5 +165,16 @@ test('in a recording kept here the words are replaced here, and nothing is sent'
   ])
   await userEvent.keyboard('{Escape}')
   await expect.element(page.getByRole('search')).not.toBeInTheDocument()
+  fakeDesktop.handle(spelling.restoreText, () => ({ ok: true as const, restored: 1 }))
+  await button('Undo').click()
+  await expect.poll(() => fakeDesktop.callsOf(spelling.restoreText)).toEqual([[{ clientStagingId: 'a', ...replaced }]])
   expect(cloud.requestsOf()).toEqual([])
+
+  const { undo } = await correctWords({ id: 'local:a', onlyHere: asStagingId('a') }, { find: 'Jon', replace: 'John' })
+  fakeDesktop.handle(transcript.resolveTranscriptId, () => ({ transcriptId: 't1' }) as never)
+  const restore = 'POST /transcripts/t1/text/restore'
+  cloud.answer(restore, json({ success: true, restored: 1 }))
+  undo?.onClick()
+  await expect.poll(() => cloud.requestsOf(restore).length).toBe(1)
+  expect(await cloud.requestsOf(restore)[0]?.json()).toMatchObject({ lines: [{ words: [{ start: 250, end: 1500 }] }] })
 })

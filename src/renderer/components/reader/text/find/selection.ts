@@ -50,6 +50,22 @@ function selectionOccurrence(root: Element, range: Range, text: string, matches:
   return occurrenceAt(texts, unit, isInText ? range.startOffset : 0, text)
 }
 
+/** A triple click selects a line up to the start of the next one's words, and so its time and speaker too. */
+export function placeOfWords(range: Range): DOMRect {
+  const words = range.cloneRange()
+  if (range.endOffset === 0) {
+    const texts = document.createTreeWalker(range.commonAncestorContainer, NodeFilter.SHOW_TEXT, (text) =>
+      text.parentElement?.closest('[data-reader-word], [data-reader-text-line]')
+        ? NodeFilter.FILTER_ACCEPT
+        : NodeFilter.FILTER_SKIP,
+    )
+    texts.currentNode = range.endContainer
+    const last = texts.previousNode()
+    if (last && range.intersectsNode(last)) words.setEndAfter(last)
+  }
+  return words.getBoundingClientRect()
+}
+
 function elementOf(node: Node): Element | null {
   return node instanceof Element ? node : node.parentElement
 }

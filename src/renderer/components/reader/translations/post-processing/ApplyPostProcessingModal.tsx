@@ -17,6 +17,7 @@ import { desktop, logFailure } from '@renderer/lib/desktop'
 import { commonWords, useT } from '@renderer/lib/i18n'
 import { readyModelIds, useModelStates } from '@renderer/lib/local-mode/model-states'
 import { LOCAL_MODE_SETTINGS } from '@renderer/lib/navigation/paths'
+import { notify } from '@renderer/lib/notify'
 import { cancelPostProcessing, enqueueBulk, usePostProcessingQueue } from '@renderer/lib/post-processing/queue'
 import { getCurrentUserId } from '@renderer/lib/session/current-user'
 import { errorMessage } from '@shared/errors'
@@ -24,13 +25,22 @@ import type { StagingId } from '@shared/ids'
 import type { Qwen3Toggle } from '@shared/post-processing/toggles'
 import { allIdsOf } from '@shared/recordings/copies'
 import type { Seconds } from '@shared/time/durations'
-import { type FormEvent, useId, useState } from 'react'
+import { type FormEvent, useEffect, useId, useRef, useState } from 'react'
 import { Link } from 'react-router'
+import { MediaProgress } from '../../media/MediaProgress'
 import { Working } from '../../Working'
 import { isSameLanguage } from '../language-tabs'
 import { FORMAT_ACTIONS, type PostProcessingAction, PRIVACY_ACTIONS, TRANSLATE_ACTION, toggleAction } from './actions'
 import { formatBulkEta, useBulkEstimate } from './bulk-estimate'
 import { applyWords } from './words'
+
+type OnProgress = (done: number, total: number) => void
+
+interface Fetched {
+  /** The transcripts that can be changed now. */
+  done: string[]
+  failed: string[]
+}
 
 interface ApplyPostProcessingModalProps {
   transcriptId: string
@@ -49,6 +59,8 @@ interface ApplyPostProcessingModalProps {
   isBulkMode?: boolean
   bulkTranscriptIds?: string[]
   bulkEtaSeconds?: Seconds
+  /** Brings the words of those that this computer lacks, once the person has confirmed. */
+  fetchBulkWords?(ids: string[], signal: AbortSignal, onProgress: OnProgress): Promise<Fetched>
   onClose(): void
 }
 
@@ -112,6 +124,7 @@ function ActionForm({
   isBulkMode = false,
   bulkTranscriptIds = [],
   bulkEtaSeconds,
+  fetchBulkWords,
   onClose,
 }: ApplyPostProcessingModalProps) {
   const { t } = useT(applyWords)
@@ -122,6 +135,9 @@ function ActionForm({
   const [selected, setSelected] = useState<Qwen3Toggle[]>(ofTranslated ? [] : ['translation'])
   const [language, setLanguage] = useState<string | null>(null)
   const [error, setError] = useState<string | null>(null)
+  const [fetchedPercent, setFetchedPercent] = useState<number | null>(null)
+  const fetching = useRef<AbortController>(null)
+  useEffect(() => () => fetching.current?.abort(), [])
 
   const translates = selected.includes('translation')
   // The original is never rewritten, so without a translation there is no text to change.
@@ -140,11 +156,30 @@ function ActionForm({
     setSelected(ofTranslated || next.includes('translation') ? next : [])
   }
 
+  /** Returns the transcripts whose words are here by then, or null when the dialog was closed before. */
+  async function readyForBulk(): Promise<string[] | null> {
+    if (!fetchBulkWords) return bulkTranscriptIds
+    const controller = new AbortController()
+    fetching.current = controller
+    setFetchedPercent(0)
+    const onProgress: OnProgress = (done, total) => setFetchedPercent(Math.round((100 * done) / total))
+    const { done, failed } = await fetchBulkWords(bulkTranscriptIds, controller.signal, onProgress)
+    if (controller.signal.aborted) return null
+    setFetchedPercent(null)
+    const missing = t('v2LibraryBulkDownloadSomeFailed', { count: failed.length })
+    if (done.length === 0) throw new Error(missing)
+    if (failed.length > 0) notify('error', missing)
+    return done
+  }
+
   const [queue, isQueueing] = useBusyAction(async () => {
     setError(null)
     try {
-      if (isBulkMode) await enqueueBulk(bulkJobs)
-      else {
+      if (isBulkMode) {
+        const transcriptIds = await readyForBulk()
+        if (!transcriptIds) return
+        await enqueueBulk({ ...bulkJobs, transcriptIds })
+      } else {
         const reply = await desktop.postProcessing.enqueue({
           transcriptId,
           userId: getCurrentUserId() ?? '',
@@ -203,20 +238,23 @@ function ActionForm({
             : t(estimate.state === 'loading' ? 'txPostEtaLoading' : 'txPostEtaUnknown')}
         </p>
       )}
-      {error && (
-        <p role="alert" className="text-bad">
-          {error}
-        </p>
-      )}
       {/* In a low window, the list is longer than the dialog. */}
-      <DialogFooter className="sticky -bottom-5.5 -mb-5.5 bg-pop pt-2 pb-5.5">
-        <Button variant="ghost" onClick={onClose}>
-          {common.t('cancel')}
-        </Button>
-        <Button type="submit" variant="main" disabled={!isReady} loading={isQueueing}>
-          {t('txPostQueue', { count: selected.length })}
-        </Button>
-      </DialogFooter>
+      <div className="sticky -bottom-5.5 -mb-5.5 flex flex-col gap-3 bg-pop pt-2 pb-5.5">
+        {fetchedPercent !== null && <MediaProgress label={t('v2LibraryBulkCollecting')} percent={fetchedPercent} />}
+        {error && (
+          <p role="alert" className="text-bad">
+            {error}
+          </p>
+        )}
+        <DialogFooter>
+          <Button variant="ghost" onClick={onClose}>
+            {common.t('cancel')}
+          </Button>
+          <Button type="submit" variant="main" disabled={!isReady} loading={isQueueing}>
+            {t('txPostQueue', { count: selected.length })}
+          </Button>
+        </DialogFooter>
+      </div>
     </form>
   )
 }

@@ -35,6 +35,10 @@ export const applyWords = defineWords('desktop', {
   txPostRunning: 'This transcript is being changed, {percent, number} %',
   txPostCancelJob: 'Stop it',
 
+  v2LibraryBulkCollecting: 'Collecting the transcripts',
+  v2LibraryBulkDownloadSomeFailed:
+    '{count, plural, one {# transcript} other {# transcripts}} could not be read. Please try again.',
+
   txPostEta: 'About {time} in all',
   txPostEtaLoading: 'Working out how long it takes',
   txPostEtaUnknown: 'How long it takes is not known.',

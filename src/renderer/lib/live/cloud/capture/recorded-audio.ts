@@ -1,7 +1,5 @@
-import { PCM_FRAME_MS } from '@renderer/lib/audio/capture-graph'
 import { createWavBlob } from '@renderer/lib/audio/wav-blob'
 import { IncrementalUploader } from '@renderer/lib/upload/incremental-uploader'
-import type { Milliseconds } from '@shared/time/durations'
 import {
   type CompressedRecorder,
   type CompressedRecorderOptions,
@@ -29,7 +27,6 @@ export class RecordedAudio {
   readonly #recorder: CompressedRecorder | null
   readonly #pcmChunks: Blob[] = []
   readonly #recentFrames: Int16Array<ArrayBuffer>[] = []
-  #recordedMs: Milliseconds = 0
 
   constructor({ sessionId, name, savedStream, isAlone, onRecorderError }: RecordedAudioOptions) {
     this.wav = new WavBackup(sessionId, LOG_TAG)
@@ -51,7 +48,6 @@ export class RecordedAudio {
   write(frame: Int16Array<ArrayBuffer>): void {
     this.wav.write(frame)
     this.#recentFrames.push(frame)
-    this.#recordedMs += PCM_FRAME_MS
     if (this.#recentFrames.length >= FRAMES_PER_BLOB) this.#pcmChunks.push(new Blob(this.#recentFrames.splice(0)))
   }
 
@@ -62,7 +58,7 @@ export class RecordedAudio {
 
   /** The whole recording: the compressed file, or a WAV where that is missing or cut short. Null without sound. */
   async finalize(): Promise<Blob | null> {
-    const [compressed] = await Promise.all([this.#recorder?.finalizeRecorder(this.#recordedMs), this.wav.finalize()])
+    const [compressed] = await Promise.all([this.#recorder?.finalizeRecorder(), this.wav.finalize()])
     const pcm = [...this.#pcmChunks.splice(0), ...this.#recentFrames.splice(0)]
     if (pcm.length > 0 && compressed && !this.#recorder?.isIncomplete) return compressed
     this.uploader.abort('the compressed file is not whole')

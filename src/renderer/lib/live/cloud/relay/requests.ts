@@ -6,6 +6,7 @@ import {
   fetchWithAuthRaw,
   READ_TIMEOUT_MS,
   readJson,
+  sendJson,
   withReadLimit,
 } from '@renderer/lib/cloud/client'
 import { apiPath } from '@renderer/lib/cloud/path'
@@ -57,6 +58,11 @@ export function createStreamingSession(options: StreamingSessionOptions): Promis
     return session
   }
   return withReadLimit(create, READ_TIMEOUT_MS, getT(relayWords).t('streamCreateSessionFailed'))
+}
+
+/** Changes where the running recording will be filed. */
+export async function fileLiveSession(sessionId: string, projectId: string, on: boolean): Promise<void> {
+  await sendJson('POST', apiPath`/streaming/session/${sessionId}/collections`, { projectId, on })
 }
 
 export async function postHeartbeat(sessionId: string): Promise<{ streamStale: boolean }> {

@@ -1,7 +1,7 @@
 const DEFAULT_MAX_SPEAKERS = 6
-const MOST_SPEAKERS = 10
+export const MOST_SPEAKERS = 10
 
-function isValidMaxSpeakers(value: unknown): value is number {
+export function isValidMaxSpeakers(value: unknown): value is number {
   return typeof value === 'number' && Number.isInteger(value) && value >= 1 && value <= MOST_SPEAKERS
 }
 

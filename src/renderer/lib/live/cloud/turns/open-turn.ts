@@ -1,4 +1,5 @@
 import type { TurnWord } from '@shared/cloud/relay'
+import { separatorBetween } from '@shared/text/transcript-find'
 import type { Milliseconds } from '@shared/time/durations'
 
 /** Each message rewrites the turn from its own first word on. Several words can share a start. */
@@ -32,13 +33,15 @@ export function splitOpenTurn(
   const settled = transcript.length > accumulated.length ? transcript : accumulated
   const lastFinalStart = finalWords.at(-1)?.start ?? Number.NEGATIVE_INFINITY
   const moving = words.filter((word) => !word.word_is_final && word.start > lastFinalStart).map(({ text }) => text)
+  const unfinalText = moving.reduce((text, word) => text + separatorBetween(text, word) + word, '')
+
+  // In Chinese no space parts the settled words from the moving ones.
+  const before = settled.endsWith(unfinalText) ? settled.slice(0, settled.length - unfinalText.length) : ''
+  if (before && !separatorBetween(before, unfinalText)) return { finalText: before, unfinalText }
 
   const settledWords = settled.trim().split(/\s+/)
   const overlap = countOverlap(settledWords.map(comparable), moving.map(comparable))
-  return {
-    finalText: overlap > 0 ? settledWords.slice(0, -overlap).join(' ') : settled,
-    unfinalText: moving.join(' '),
-  }
+  return { finalText: overlap > 0 ? settledWords.slice(0, -overlap).join(' ') : settled, unfinalText }
 }
 
 /** How many words at the end of `before` also begin `after`. */
@@ -50,5 +53,5 @@ function countOverlap(before: string[], after: string[]): number {
 }
 
 function comparable(word: string): string {
-  return word.toLowerCase().replaceAll(/[^\p{L}\p{N}']/gu, '')
+  return word.toLowerCase().replaceAll(/[^\p{L}\p{M}\p{N}']/gu, '')
 }

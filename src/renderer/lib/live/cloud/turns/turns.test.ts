@@ -53,6 +53,8 @@ test('a message rewrites the open turn from its first word on', () => {
 test.each([
   ['we are here', 'here now', 'we are'],
   ['Да, ВЕРНО.', 'верно же', 'Да,'],
+  ['वह ही', 'है', 'वह ही'],
+  ['今天开会，讨论预算', '讨论预算', '今天开会，'],
 ])('"%s" before the moving words "%s" is settled as "%s"', (transcript, moving, finalText) => {
   const words = turnFrame(0, moving).words.map((word) => ({ ...word, word_is_final: false }))
   expect(splitOpenTurn(transcript, words)).toEqual({ finalText, unfinalText: moving })

@@ -25,6 +25,7 @@ export function EngineCard() {
     queryFn: () => desktop.engine.status(),
     retry: false,
   })
+  const isSlowLive = useDesktopSetting('whisper_live_decode_mode')?.startsWith('cold-')
   const [outcome, setOutcome] = useState<{ error?: string; note?: string }>({})
   const [install, isBusy] = useBusyAction(async () => {
     setOutcome({})
@@ -72,6 +73,7 @@ export function EngineCard() {
           {outcome.error ?? outcome.note}
         </p>
       )}
+      {isSlowLive && !outcome.note && <p className="text-tx2">{t('engineSlowLive')}</p>}
       <SettingsRows>
         <BackendRow />
       </SettingsRows>

@@ -2,9 +2,8 @@ import type { LlmEffectiveBackendResult, LlmGpuProbeReply } from '@bridge/namesp
 import { Button } from '@renderer/components/ui/Button'
 import { cn } from '@renderer/components/ui/cn'
 import { IconButton } from '@renderer/components/ui/IconButton'
-import { Skeleton } from '@renderer/components/ui/Skeleton'
 import { desktop, isUnserved } from '@renderer/lib/desktop'
-import { explainError } from '@renderer/lib/errors'
+import { explainError, inOwnLanguage } from '@renderer/lib/errors'
 import { getT, useT } from '@renderer/lib/i18n'
 import { formatMegabytes } from '@renderer/lib/progress/sizes'
 import { queryClient } from '@renderer/lib/query-client'
@@ -61,7 +60,7 @@ export function GraphicsCard() {
         <Fact label={t('gpuLastLoad')}>
           <LastLoad />
         </Fact>
-        {probe.isPending && <Skeleton aria-label={t('gpuLooking')} className="h-48" />}
+        {probe.isPending && <Fact label={t('gpuDetected')}>{t('gpuLooking')}</Fact>}
         {report && (
           <Fact label={t('gpuDetected')}>
             <DetectedGpuList gpus={report.gpus} />
@@ -214,7 +213,7 @@ function LastLoad() {
   return (
     <>
       <p>{isError ? t('gpuNoSnapshot') : answer && <LastLoadText {...answer} />}</p>
-      {diagnosis?.ok && <p>{diagnosis.result.vendorHint}</p>}
+      {diagnosis?.ok && <p>{inOwnLanguage(diagnosis.result.vendorHint)}</p>}
       {diagnosis && (
         <code className="wrap-anywhere select-text font-mono text-small text-tx3">{describe(diagnosis)}</code>
       )}
@@ -228,8 +227,13 @@ function LastLoadText(answer: LlmEffectiveBackendResult) {
   const { settingBackend, effectiveBackend, deviceNames, gpuLayers, mismatchReason } = answer.snapshot
   const isProcessor = !['cuda', 'vulkan', 'metal'].includes(effectiveBackend)
   const wasChosen = settingBackend === 'auto' || settingBackend === effectiveBackend
-  if (!wasChosen) return <Warning>{t('gpuMismatch', { reason: mismatchReason ?? effectiveBackend })}</Warning>
-  if (isProcessor) return joinSentences(t('gpuRanOnCpu'), mismatchReason)
+  if (!wasChosen)
+    return (
+      <Warning>
+        {t('gpuMismatch', { reason: mismatchReason ? inOwnLanguage(mismatchReason) : effectiveBackend })}
+      </Warning>
+    )
+  if (isProcessor) return joinSentences(t('gpuRanOnCpu'), mismatchReason && inOwnLanguage(mismatchReason))
   if (gpuLayers === 0) return <Warning>{t('gpuRanWithoutLayers')}</Warning>
   return t('gpuRanOn', { backend: effectiveBackend, devices: deviceNames.join(', '), layers: gpuLayers })
 }

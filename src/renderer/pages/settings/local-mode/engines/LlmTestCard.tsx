@@ -1,6 +1,7 @@
 import { Button } from '@renderer/components/ui/Button'
 import { useBusyAction } from '@renderer/components/ui/use-busy-action'
 import { desktop, isUnserved } from '@renderer/lib/desktop'
+import { inOwnLanguage } from '@renderer/lib/errors'
 import { useT } from '@renderer/lib/i18n'
 import { readyLocalLlmIds } from '@renderer/lib/local-mode/language-models'
 import { formatModelDisplayName } from '@renderer/lib/local-mode/model-names'
@@ -55,7 +56,7 @@ function LlmTest({ modelId }: { modelId: string }) {
     try {
       const reply = await desktop.offline.transcribe.llmTest(modelId, jobId)
       if (reply.ok) setWritten({ text: reply.text, seconds: Math.round(reply.elapsedMs / (SECOND / 10)) / 10 })
-      else setError(reply.error)
+      else setError(inOwnLanguage(reply.error))
     } catch (failure) {
       setError(
         isUnserved(failure)

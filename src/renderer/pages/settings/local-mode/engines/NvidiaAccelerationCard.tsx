@@ -2,6 +2,7 @@ import { Button } from '@renderer/components/ui/Button'
 import { ProgressBar } from '@renderer/components/ui/ProgressBar'
 import { useBusyAction } from '@renderer/components/ui/use-busy-action'
 import { desktop, logFailure } from '@renderer/lib/desktop'
+import { inOwnLanguage } from '@renderer/lib/errors'
 import { commonWords, useT } from '@renderer/lib/i18n'
 import { formatBytes } from '@renderer/lib/progress/sizes'
 import { useSubscription } from '@renderer/lib/use-subscription'
@@ -72,7 +73,7 @@ export function NvidiaAccelerationCard() {
           )}
           {install.phase === 'failed' && (
             <p role="alert" className="wrap-anywhere mt-1 text-bad text-small">
-              {install.error}
+              {install.error && inOwnLanguage(install.error)}
             </p>
           )}
         </div>

@@ -4,6 +4,7 @@ import { bulkSync } from '@bridge/namespaces/offline/cloud-requests'
 import { offlineGpu } from '@bridge/namespaces/offline/gpu'
 import { localRecordings, type OfflineSyncRow } from '@bridge/namespaces/offline/queue'
 import { llmQueue } from '@bridge/namespaces/offline/transcribe'
+import { useDesktopSettingsStore } from '@renderer/lib/settings'
 import { deferred } from '@shared/deferred'
 import type { AutoEngineStatus } from '@shared/models/auto-engine'
 import type { SetupResult } from '@shared/models/gpu'
@@ -131,17 +132,17 @@ test('the set-up goes on while another page is open, and its result waits there'
   fakeDesktop.handle(offlineGpu.executeAction, () => ended.promise)
   const first = open()
   await press('Set up this computer')
-  const step = { phase: 'downloading', message: 'Getting the model', percent: 40 } as const
-  fakeDesktop.push(offlineGpu.onInstallProgress, { actionKind: 'install-backend', ...step, message: 'Another action' })
-  fakeDesktop.push(offlineGpu.onInstallProgress, { actionKind: 'auto-setup', ...step })
-  await expectText('Getting the model')
+  const model = { phase: 'downloading', step: 'model', receivedBytes: 2 ** 20, totalBytes: 2 ** 22 } as const
+  fakeDesktop.push(offlineGpu.onInstallProgress, { actionKind: 'auto-setup', ...model })
+  fakeDesktop.push(offlineGpu.onInstallProgress, { actionKind: 'install-backend', phase: 'verifying', step: 'backend' })
+  await expectText('Downloading the language model · 1 MB of 4 MB')
   first.unmount()
   open()
   await expect.element(page.getByRole('button', { name: 'Set up this computer' })).toBeDisabled()
-  ended.resolve({ ok: true, code: 'auto_setup_complete', message: 'Everything is ready.', detail: { gpu: false } })
-  await expectText('Everything is ready.')
+  ended.resolve({ ok: true, code: 'auto_setup_complete', message: 'Ready.', detail: { backend: 'cpu' } })
+  await expectText('The model runs on the processor.')
   await press('Technical details')
-  await expectText('gpu: false')
+  await expectText('backend: cpu')
   await expectText('A speech model is still missing.')
 })
 
@@ -157,8 +158,11 @@ test('the speech engine is installed again, and a build that fell back to the pr
   await press('Show the folder')
   await expectText('No file manager')
 
+  useDesktopSettingsStore.setState({ values: { whisper_live_decode_mode: 'cold-cli-words' } })
+  await expectText('so the words came late')
   await press('Install again')
   await expectText('It is installed and starts.')
+  await expect.element(page.getByText('so the words came late')).not.toBeInTheDocument()
   const fallback = { binaryPath: '', version: '', variant: 'cpu', gpuFallbackReason: 'HTTP 404.' } as const
   fakeDesktop.handle(engine.install, () => fallback)
   await press('Install again')

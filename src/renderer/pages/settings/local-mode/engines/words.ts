@@ -1,6 +1,31 @@
 import { defineWords } from '@renderer/lib/i18n/define'
 
 export const engineWords = defineWords('desktop', {
+  // How a set-up action ended, by its code.
+  setup_cancelled: 'Stopped. What was already installed stays.',
+  setup_auto_setup_complete:
+    'The speech engine and the language model are installed. {backend, select, cpu {The model runs on the processor.} cuda {The model runs on your graphics card, with NVIDIA acceleration.} other {The model runs on your graphics card.}}',
+  setup_engine_build_failed: 'The speech engine was not installed.',
+  setup_set: 'Chosen. The next summary or answer uses it.',
+  setup_load_failed: 'It does not start on this computer, so the earlier choice stays.',
+  setup_persist_failed: 'The choice was not saved.',
+  setup_not_needed: 'This system brings its own Vulkan runtime.',
+  setup_installed: 'The Vulkan runtime is installed.',
+  setup_install_failed: 'The Vulkan runtime was not installed.',
+  setup_already_installed: 'It is already on this computer.',
+  setup_downloaded: 'The language model is on this computer.',
+  setup_probe_complete: 'Nothing was changed.',
+  setup_no_model: 'Download a language model first. Without one there is nothing to measure.',
+  setup_busy_local_transcription: 'This has to wait until the transcription on this computer is done.',
+  setup_gpu_busy: 'This has to wait until the language model has answered.',
+  setup_ready: 'The CUDA libraries are in place.',
+  setup_platform: 'CUDA runs on Windows and Linux only.',
+  setup_no_driver: 'No NVIDIA driver answered. Install the newest one for your card.',
+  setup_driver_too_old: 'The NVIDIA driver is too old. Install the newest one.',
+  setup_not_installed: 'NVIDIA acceleration is not installed on this computer.',
+  setup_opened: 'The page is open in your browser.',
+  setup_open_failed: 'The page could not be opened.',
+
   localTabSetupTitle: 'Set up the engines',
   localTabSetupNote:
     'Installs the speech engine, a language model that suits this computer, and what its graphics card needs.',
@@ -11,8 +36,11 @@ export const engineWords = defineWords('desktop', {
   localTabSetupRunning: 'Setting up',
   localTabSetupUnexpected: 'The set-up ended unexpectedly. Try again.',
   localTabNoMessage: 'It ended without a message.',
-  localTabOutcome:
-    '{code, select, cancelled {Stopped. What was already installed stays.} set {Chosen. The next summary or answer uses it.} other {}}',
+  localTabSetupStep:
+    '{step, select, runtime {Preparing the graphics card} backend {Starting the language model on the graphics card} engine {Installing the speech engine} model {Downloading the language model} measure {Measuring. The first run can take a minute.} nvidia-download {{phase, select, downloading {Downloading NVIDIA acceleration} other {Unpacking NVIDIA acceleration}}} nvidia-test {Testing NVIDIA acceleration} other {Setting up}}',
+  localTabSetupDone: '{done} of {total}',
+  localTabMeasured:
+    '{backend, select, cuda {CUDA} vulkan {Vulkan} metal {Metal} other {Processor}}: {speed, plural, =0 {does not run} other {# tokens a second}}',
   localTabDetails: 'Technical details',
 
   engineTitle: 'Speech engine',
@@ -25,6 +53,8 @@ export const engineWords = defineWords('desktop', {
   engineInstalled: 'It is installed and starts.',
   engineFellBack:
     'The build for the graphics card could not be installed, so the one for the processor is in its place. {reason}',
+  engineSlowLive:
+    'In the last live recording it could not stay loaded, so the words came late. Installing it again may help.',
   engineFolder: 'Show the folder',
   engineFolderFailed: 'The folder could not be opened',
   engineBusy:

@@ -1,4 +1,5 @@
 import { Button } from '@renderer/components/ui/Button'
+import { inOwnLanguage } from '@renderer/lib/errors'
 import { useT } from '@renderer/lib/i18n'
 import { installSet, SMART_PICKS_ENGINE_ID } from '@renderer/lib/local-mode/install-set'
 import { useOfflineReadiness } from '@renderer/lib/local-mode/readiness'
@@ -73,7 +74,7 @@ function SetupBlock({ catalog }: { catalog: LocalModelCatalog }) {
       </div>
       {option.error && (
         <p role="alert" className="wrap-anywhere text-bad text-small">
-          {option.error}
+          {inOwnLanguage(option.error)}
         </p>
       )}
       <CurrentDownload catalog={catalog} />

@@ -10,3 +10,7 @@ export const interruptionWords = defineWords('desktop', {
   meetingRecoveryInterruptedBodyLive:
     'Your live recording stopped when the window reloaded. Its audio is saved on this computer.',
 })
+
+export const earlyNotesWords = defineWords('desktop', {
+  notesPlaceholder: 'Write what matters to you',
+})

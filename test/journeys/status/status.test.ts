@@ -6,14 +6,28 @@ import { offlineModels } from '@bridge/namespaces/offline/models'
 import { offlineTranscribe } from '@bridge/namespaces/offline/transcribe'
 import type { HardwareProfile } from '@shared/models/hardware'
 import type { OfflineModelStateRow } from '@shared/models/model-state'
+import { seedAnnouncements } from '@test/fixtures/cloud/seeds/announcements'
 import { expect, test } from 'vitest'
 import { launchSignedIn } from '../support/launch-app'
-
 import { expectAt, failOnPageErrors } from '../support/page-steps'
 
-test('Local Mode tells how ready it is and what it works on, and cancels exactly one job', async () => {
-  const { app, page } = await launchSignedIn({ controlled: true })
+test('announcements show until they are read, and Local Mode tells how ready it is and cancels exactly one job', async () => {
+  const { app, page, cloud } = await launchSignedIn({ controlled: true })
   failOnPageErrors(page)
+  seedAnnouncements(cloud, [
+    { title: 'A short break', category: 'maintenance', content: 'On **Sunday**.\n\nRecording goes on working.' },
+    { title: 'New terms', display_mode: 'modal' },
+  ])
+  await page.reload()
+  await page.getByRole('dialog', { name: 'New terms' }).getByRole('button', { name: 'Got it' }).click()
+
+  const banner = page.getByRole('region', { name: 'Announcements' })
+  await banner.getByRole('button', { name: 'Show more' }).click()
+  await banner.getByText('Recording goes on working.').waitFor()
+  await banner.getByRole('button', { name: 'Dismiss A short break' }).click()
+  await banner.waitFor({ state: 'detached' })
+  await expect.poll(() => cloud.requestsTo('/announcements/').filter(({ method }) => method === 'POST')).toHaveLength(2)
+
   const job = { state: 'waiting', startedAt: null, estimateMs: null, percent: null, cancellable: true } as const
   let jobs: LocalWorkJob[] = []
   const modelId = 'whisper-small'

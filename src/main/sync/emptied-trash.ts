@@ -1,0 +1,77 @@
+/**
+ * The account's Trash deletes for good what it has kept for a month. What this computer still has of such a recording then
+ * goes too. Only the service's own list of them counts: a recording that is merely missing somewhere may still be wanted.
+ */
+import { setImmediate } from 'node:timers/promises'
+import { requestCloud } from '@main/cloud/client'
+import { assertPassGoesOn, assertReachable, CloudPass, type Sender } from '@main/cloud/cloud-pass'
+import { deleteCachedTranscript } from '@main/database/cache/cached-transcripts'
+import { eraseDeletedWords } from '@main/database/cache/transcript-search'
+import { eraseDeletedRows } from '@main/database/erase'
+import { readSyncState, writeSyncState } from '@main/database/sync/sync-state'
+import type { Service } from '@main/lifecycle'
+import { forgetCloudMeeting } from '@main/meeting/rows'
+import { onUserChanged } from '@main/session'
+import { createLogger } from '@node/log'
+import type { EmptiedRecordings } from '@shared/cloud/sessions'
+import { errorMessage } from '@shared/errors'
+import { isRecord } from '@shared/json'
+import { HOUR } from '@shared/time/durations'
+
+const log = createLogger('EmptiedTrash')
+
+const INTERVAL_MS = 6 * HOUR
+
+export function startEmptiedTrash(): Service {
+  const pass = new CloudPass('[EmptiedTrash] what the account has deleted', forgetEmptied)
+  // The token may come before the user that it belongs to, and the next round is hours away.
+  const unsubscribe = onUserChanged(() => pass.wake())
+  return {
+    afterStartUp() {
+      pass.start(INTERVAL_MS)
+      pass.wake()
+    },
+    stop() {
+      unsubscribe()
+      return pass.stop()
+    },
+  }
+}
+
+export async function forgetEmptied({ db, userId, signal }: Sender): Promise<void> {
+  await assertReachable()
+  const key = `emptied_trash_read:${userId}` as const
+  const after = encodeURIComponent(readSyncState(db, key) ?? '')
+  const request = requestCloud(`/api/v1/protected/sessions/emptied?after=${after}`, { owner: userId, signal })
+  const reply = await request.catch(async (error: unknown) => {
+    await assertPassGoesOn(error, signal)
+    // The next round is soon enough: an older service does not know the question at all.
+    log.warn(`the list was not read: ${errorMessage(error)}`)
+  })
+  const ids = readTranscriptIds(reply)
+  let failedCount = 0
+  for (const id of ids) {
+    // A new computer gets the list of years, and nothing waits for this.
+    await setImmediate()
+    if (signal.aborted) return
+    try {
+      deleteCachedTranscript(db, userId, id)
+      await forgetCloudMeeting(db, userId, id)
+    } catch (error) {
+      failedCount++
+      log.warn(`${id} is not deleted here yet: ${errorMessage(error)}`)
+    }
+  }
+  const last = ids.at(-1)
+  if (!last) return
+  // The cached text has left with an earlier reading of the list, but not yet the index of the search.
+  await eraseDeletedWords(db, signal)
+  eraseDeletedRows(db)
+  // Else all of them are read again.
+  if (failedCount === 0 && !signal.aborted) writeSyncState(db, key, last)
+}
+
+function readTranscriptIds(reply: unknown): EmptiedRecordings['transcriptIds'] {
+  const ids = isRecord(reply) ? reply.transcriptIds : null
+  return Array.isArray(ids) ? ids.filter((id) => typeof id === 'string' && id !== '') : []
+}

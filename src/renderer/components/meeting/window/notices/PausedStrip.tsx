@@ -1,0 +1,52 @@
+import { useFocusAfter } from '@renderer/components/page/use-focus-after'
+import { Button } from '@renderer/components/ui/Button'
+import { NotificationBanner } from '@renderer/components/ui/NotificationBanner'
+import { playUrgentTone } from '@renderer/lib/audio/tones'
+import { formatDate } from '@renderer/lib/dates'
+import { logFailure } from '@renderer/lib/desktop'
+import { useT, withElementAfter } from '@renderer/lib/i18n'
+import type { CaptureState } from '@renderer/lib/live/capture-state'
+import { readIdleThresholds } from '@renderer/lib/live/cloud/capture/idle-watch'
+import { recordingManager } from '@renderer/lib/live/cloud/recording-manager'
+import { idleDialogMinutes } from '@renderer/lib/live/idle-decision'
+import { joinSentences } from '@shared/text/sentences'
+import { useEffect } from 'react'
+import { windowWords } from '../words'
+
+interface PausedStripProps {
+  capture: Pick<CaptureState, 'idleAutoPaused' | 'idleCause' | 'pauseEndsAt'>
+  onResume(): void
+}
+
+/**
+ * A cloud recording pauses itself when nobody speaks. From then on nothing is recorded, hence the tone. A long pause also
+ * ends by itself, whoever began it, so it asks in time.
+ */
+export function PausedStrip({ capture: { idleAutoPaused, idleCause, pauseEndsAt }, onResume }: PausedStripProps) {
+  const { t, locale } = useT(windowWords)
+  useEffect(() => void (idleAutoPaused && playUrgentTone()), [idleAutoPaused])
+  if (!idleAutoPaused && !pauseEndsAt) return null
+
+  const cause = idleCause === 'no-sound' && t('meetingIdleNoSound')
+  const end = pauseEndsAt && t('meetingPauseEnds', { time: formatDate(pauseEndsAt, 'time', locale) })
+  return (
+    <NotificationBanner
+      intent={idleAutoPaused ? 'warning' : 'info'}
+      variant="strip"
+      title={idleAutoPaused ? t('meetingIdlePaused', idleDialogMinutes(readIdleThresholds())) : t('meetingStillPaused')}
+      body={end ? withElementAfter(joinSentences(cause, end), <KeepPausedButton />) : cause}
+      action={{ label: t('meetingControlsResume'), onClick: onResume }}
+    />
+  )
+}
+
+function KeepPausedButton() {
+  const { t } = useT(windowWords)
+  useFocusAfter()
+  const keep = () => recordingManager.keepPaused().catch(logFailure('[Recording] the pause was not prolonged:'))
+  return (
+    <Button variant="link" size="sm" onClick={keep}>
+      {t('meetingKeepPaused')}
+    </Button>
+  )
+}

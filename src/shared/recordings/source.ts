@@ -1,0 +1,23 @@
+export type SourceGroup = 'live' | 'meeting' | 'link' | 'upload'
+
+const GROUP_BY_SOURCE: Record<string, SourceGroup> = {
+  live: 'live',
+  meeting: 'meeting',
+  extension: 'meeting',
+  chrome_extension_recovery: 'meeting',
+  'desktop-screen-recording': 'meeting',
+  mobile_recording: 'meeting',
+  'offline-local': 'meeting',
+  social_media: 'link',
+  'social-media': 'link',
+  cloud: 'link',
+}
+
+export function sourceGroupOf(sourceType: string | null | undefined): SourceGroup {
+  return GROUP_BY_SOURCE[sourceType ?? ''] ?? 'upload'
+}
+
+/** What is recorded is saved when it ends. Anything else is dated by its arrival, and nobody knows when it was said. */
+export function isDatedByItsEnd(group: SourceGroup): boolean {
+  return group === 'live' || group === 'meeting'
+}
