@@ -5,6 +5,7 @@
 import { isRecord } from '@shared/json'
 import { useEffect, useEffectEvent, useRef } from 'react'
 import { useLocation, useNavigate } from 'react-router'
+import { isLeavingPage } from './page-history'
 
 export interface ParamNames {
   /** Members of the navigation state. */
@@ -15,6 +16,9 @@ export interface ParamNames {
 
 export type OneTimeParams = Record<string, unknown>
 
+/** The entries that the person left before their values were out of them. */
+const usedAndLeft = new Set<string>()
+
 /** Calls `act` once for every navigation that carries any of the named values. */
 export function useOneTimeParams(names: ParamNames, act: (values: OneTimeParams) => void): void {
   const location = useLocation()
@@ -24,8 +28,11 @@ export function useOneTimeParams(names: ParamNames, act: (values: OneTimeParams)
   const consume = useEffectEvent((arrival: typeof location) => {
     const { values, state, search } = split(arrival, names)
     if (Object.keys(values).length === 0) return
-    void navigate({ pathname: arrival.pathname, search, hash: arrival.hash }, { replace: true, state })
-    act(values)
+    const isUsed = usedAndLeft.delete(arrival.key)
+    // Whoever is on the way to another page must not be called back.
+    if (isLeavingPage(arrival.pathname)) usedAndLeft.add(arrival.key)
+    else void navigate({ pathname: arrival.pathname, search, hash: arrival.hash }, { replace: true, state })
+    if (!isUsed) act(values)
   })
 
   useEffect(() => {
