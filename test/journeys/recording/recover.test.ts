@@ -5,7 +5,6 @@ import { join } from 'node:path'
 import { insertTranscribeJob } from '@main/database/local/transcribe-queue'
 import { insertSaveQueueItem } from '@main/database/meetings/save-queue'
 import { writeSetting } from '@main/database/settings'
-import { execute } from '@main/database/statements'
 import { listAllForUser } from '@main/database/sync/pending-sync'
 import { WAV_HEADER_BYTES } from '@shared/audio/wav'
 import { asUserId } from '@shared/ids'
@@ -65,8 +64,14 @@ test('starts delete nothing that can be recovered, and what is recovered becomes
   // The clean-up knows the streaming sessions from the last list that was shown.
   await page.locator('[data-nav=all]').click()
   await expect.poll(() => page.evaluate(async () => (await desktopAPI.cache.getSessions()).length)).toBe(2)
-  insertSaveQueueItem(db, asUserId(account.id), { id: 'm-old', status: 'failed', streaming_session_id: 'wav-old' })
-  execute(db, 'UPDATE meeting_save_queue SET created_at = ?', Date.now() - 61 * DAY)
+  insertSaveQueueItem(db, asUserId(account.id), {
+    id: 'm-old',
+    status: 'failed',
+    // After three tries a start no longer saves it by itself, and its sound is not in use.
+    retry_count: 3,
+    streaming_session_id: 'wav-old',
+    created_at: Date.now() - 61 * DAY,
+  })
   await loadPageModules(page)
   await page.evaluate(() => pageModules.saveLocalBackup(new Blob(['theirs']), 'wav-theirs', [], 'another-user'))
   await record(page, 'wav-cut', readFileSync(wavOf('completed-wav-finished')))
