@@ -30,7 +30,7 @@ test('the sidebar tells what runs in the background, and leads back to it', asyn
     displayName: null,
   })
   await sidebar.getByRole('button', { name: 'Done - View' }).click()
-  await expectAt(page, `/transcripts/${transcriptId}?tab=translated`)
+  await expectAt(page, `/transcripts/${transcriptId}`)
 
   await page.evaluate(() => desktopAPI.recording.setState({ kind: 'screen', sessionId: 's1' }))
   await sidebar.getByRole('button', { name: 'Recording the screen' }).click()
