@@ -10,6 +10,7 @@ import { fakeDesktop } from '@test/pages/fake-desktop'
 import { fakeLocalMode } from '@test/pages/fake-local-mode'
 import { fakeMeetingAi } from '@test/pages/fake-meeting-ai'
 import { render } from '@test/pages/render'
+import { useLayoutEffect } from 'react'
 import { Link, Route, Routes, useLocation } from 'react-router'
 import { beforeEach, expect, onTestFinished, test } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
@@ -60,7 +61,10 @@ beforeEach(() => {
 
 function Place() {
   const { pathname, search } = useLocation()
-  place.path = pathname + search
+  // Not while it is drawn: the page before is still there then.
+  useLayoutEffect(() => {
+    place.path = pathname + search
+  })
   return null
 }
 
