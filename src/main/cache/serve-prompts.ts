@@ -59,8 +59,16 @@ function ageSince(time: number): { ageMs: number } {
   return { ageMs: Date.now() - time }
 }
 
-/** A failure, and a response that is no list of prompts, leave the snapshot as it is. */
+let startedRefreshes = 0
+/** The last one started among those that have written the snapshot. */
+let newestWritten = 0
+
+/**
+ * A failure, and a response that is no list of prompts, leave the snapshot as it is. So does a response that comes after
+ * that of a later refresh: it may hold prompts that are deleted by now.
+ */
 async function refreshUserPromptCacheFromServer(): Promise<{ ok: true; count: number } | { ok: false; error: string }> {
+  const refresh = ++startedRefreshes
   try {
     const { userId, reply } = await withSession(async ({ userId }) => ({
       userId,
@@ -68,7 +76,10 @@ async function refreshUserPromptCacheFromServer(): Promise<{ ok: true; count: nu
     }))
     if (!isRecord(reply) || !Array.isArray(reply.prompts)) return { ok: false, error: 'The response holds no prompts' }
     const prompts = reply.prompts.flatMap((prompt) => safeRowToData(prompt) ?? [])
-    replacePromptCache(getDatabase(), userId, prompts)
+    if (refresh > newestWritten) {
+      replacePromptCache(getDatabase(), userId, prompts)
+      newestWritten = refresh
+    }
     return { ok: true, count: prompts.length }
   } catch (error) {
     return { ok: false, error: errorMessage(error) }
