@@ -17,11 +17,17 @@ test('Home shows what is open and when it was recorded, and what is ticked off t
 
   const open = async () => (await cloud.call<OpenActionItemsReply>(account, 'GET', '/action-items')).body.openTotal
   const item = page.getByRole('checkbox', { name: ITEM.action })
+  const changes = () => cloud.requestsTo('/action-items/').map(({ body, status }) => ({ body, status }))
+  // "Undo" stays for seconds only.
+  await Promise.all([page.getByRole('button', { name: 'Undo' }).click(), item.click()])
+  await expect.poll(changes).toEqual([
+    { body: { done: true }, status: 200 },
+    { body: { done: false }, status: 200 },
+  ])
+  expect(await item.getAttribute('aria-checked')).toBe('false')
+  expect(await open()).toBe(1)
   await item.click()
   await expect.poll(open).toBe(0)
-  await page.getByRole('button', { name: 'Undo' }).click()
-  await expect.poll(open).toBe(1)
-  expect(await item.getAttribute('aria-checked')).toBe('false')
 
   await page
     .getByRole('link', { name: /Harbour bridge review/ })

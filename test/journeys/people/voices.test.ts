@@ -8,6 +8,7 @@ import { startSoundServer } from '@test/fixtures/sound-server'
 import { temporaryFolder } from '@test/fixtures/temporary-folder'
 import { expect, test } from 'vitest'
 import { launchSignedIn } from '../support/launch-app'
+import { expectFocused } from '../support/page-steps'
 import { launchReady } from '../support/transcription-steps'
 
 test('by keyboard somebody agrees, records their voice, hears it and deletes it', async () => {
@@ -20,19 +21,20 @@ test('by keyboard somebody agrees, records their voice, hears it and deletes it'
   expect(await sound.countCaptures()).toBe(0)
   await button('Agree and go on').press('Enter')
   await button('Start').press('Enter')
-  await page.getByText('0:01').waitFor()
+  await button('Stop').waitFor()
   await page.keyboard.press('Enter')
   await page.getByText('That was too short').waitFor()
-  expect(await sound.countCaptures()).toBe(0)
+  await expect.poll(sound.countCaptures).toBe(0)
   expect(cloud.requestsTo(VOICE_PROFILES_PATH).filter(({ method }) => method !== 'GET')).toEqual([])
   void sound.microphone.play(speech.people.path)
   await page.keyboard.press('Enter')
-  await page.getByText('0:12').waitFor()
+  // At least 12 seconds: a busy computer does not draw every one.
+  await page.getByText(/^0:(1[2-9]|[2-5]\d)$/).waitFor()
   await page.keyboard.press('Enter')
-  await button('Save').waitFor()
+  await expectFocused(page).toBe('Save')
   await page.keyboard.press('Enter')
   await page.getByText('1 sample of your voice').waitFor()
-  expect(await sound.countCaptures()).toBe(0)
+  await expect.poll(sound.countCaptures).toBe(0)
   const [sample = '', ...others] = storedFiles(cloud)
   expect(others).toEqual([])
   const question = ['-v', 'error', '-show_entries', 'stream=codec_name:format=format_name', '-of', 'default=nw=1:nk=1']
@@ -84,7 +86,7 @@ test('somebody in the room says yes, keeps their voice on this computer alone, a
   await page.getByText('The voice is kept only on this computer.').waitFor({ timeout: 90_000 })
   const keptNames = () => selectAll(db, 'SELECT name FROM local_in_person_voices')
   expect(keptNames()).toEqual([{ name: 'Anna' }])
-  expect(await sound.countCaptures()).toBe(0)
+  await expect.poll(sound.countCaptures).toBe(0)
   await button('Undo').press('Enter')
   await page.getByText('Anna removed. Nothing was kept.').waitFor()
   expect([keptNames(), storedFiles(cloud)]).toEqual([[], []])
