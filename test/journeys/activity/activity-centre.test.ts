@@ -104,6 +104,8 @@ test('failed uploads are retried, cancelled and hidden in the stored queue, for 
     }
   })
   await page.reload()
+  // The window that lists them first sends them, and the other one is loaded anew below.
+  await summary(page).toBe('2 need attention')
   const other = await app.openWindow('/')
   await summary(other).toBe('2 need attention')
 

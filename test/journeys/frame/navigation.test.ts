@@ -158,7 +158,8 @@ test('by mouse: the sidebar, the New menu, search, help and the user menu', asyn
     await page.getByRole('menuitem', { name }).click()
     await expectAt(page, address)
     if (name === 'Record the screen') {
-      await page.getByRole('dialog', { name: 'Choose what to record' }).waitFor()
+      // Until it has the focus, it hears no key.
+      await page.getByRole('dialog', { name: 'Choose what to record' }).and(page.locator(':focus-within')).waitFor()
       await page.keyboard.press('Escape')
     }
     await expectSelectedTab(page).toBe(tab)

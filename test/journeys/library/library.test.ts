@@ -110,7 +110,10 @@ test('a long list is walked by keyboard, and Back returns to the same place', as
 })
 
 test('recordings go to the trash where they live, come back, and one kept here can go for good', async () => {
-  const { app, page, cloud, audioPath } = await arrive((cloud, account) => seedTranscripts(cloud, account, 2))
+  let firstSession = ''
+  const { app, page, cloud, audioPath } = await arrive((cloud, account) => {
+    firstSession = String(seedTranscripts(cloud, account, 2)[0]?.sessionId)
+  })
   const other = await app.openWindow('/transcripts')
   await names(other).toEqual(['Notes to self', 'Recording 1', 'Recording 2'])
   const answer = async (name: string) => {
@@ -126,8 +129,8 @@ test('recordings go to the trash where they live, come back, and one kept here c
   await answer('Move to trash')
   await focusedName(page).toEqual(['Recording 1'])
 
-  // Two are ticked by keyboard, and the service refuses one of them.
-  cloud.fail({ kind: 'status', status: 503, method: 'DELETE', times: 1 })
+  // Two are ticked by keyboard, and the service refuses the first, whichever request comes first.
+  cloud.fail({ kind: 'status', status: 503, method: 'DELETE', path: firstSession, times: 1 })
   for (const key of ['Space', 'ArrowDown', 'Shift+Space']) await page.keyboard.press(key)
   await page.getByText('2 selected').waitFor()
   await page.getByRole('button', { name: 'Move to trash' }).click()

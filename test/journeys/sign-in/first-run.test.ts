@@ -19,15 +19,24 @@ async function settleIn(computer: AppOptions) {
   await page.getByRole('link', { name: 'Settings' }).click()
   await page.getByRole('tab', { name: 'Appearance' }).click()
   await page.getByRole('radio', { name: 'Dark', exact: true }).click()
-  await Promise.all([savedOnAccount(page, 'PATCH'), page.getByRole('radio', { name: 'Midnight' }).click()])
+  await Promise.all([
+    savedOnAccount(page, 'PATCH', '/ai/preferences'),
+    page.getByRole('radio', { name: 'Midnight' }).click(),
+  ])
   await page.getByRole('tab', { name: 'General' }).click()
   await page.getByRole('combobox', { name: 'App language' }).click()
-  await Promise.all([savedOnAccount(page, 'PUT'), page.getByRole('option', { name: 'Svenska' }).click()])
+  await Promise.all([
+    savedOnAccount(page, 'PUT', '/ui-language'),
+    page.getByRole('option', { name: 'Svenska' }).click(),
+  ])
   return { app, page }
 }
 
-function savedOnAccount(page: Page, method: string) {
-  return page.waitForResponse((reply) => reply.request().method() === method && reply.ok())
+/** The answer about the AI consent is sent in the background, and may be as late. */
+function savedOnAccount(page: Page, method: string, path: string) {
+  return page.waitForResponse(
+    (reply) => reply.request().method() === method && reply.url().endsWith(path) && reply.ok(),
+  )
 }
 
 async function comeBack(computer: AppOptions): Promise<RunningApp> {
