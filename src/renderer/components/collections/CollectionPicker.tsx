@@ -23,7 +23,7 @@ interface CollectionPickerProps {
 /** The live collections with a tick on each chosen one. It knows nothing of recordings: its host files them. */
 export function CollectionPicker({ chosenIds, onToggle, className }: CollectionPickerProps) {
   const { t } = useT(collectionFormWords)
-  const { collections } = useCollections()
+  const { collections, isLoading } = useCollections()
   const { createCollection } = useCollectionActions()
   const [text, setText] = useState('')
   const [pendingIds, setPendingIds] = useState<ReadonlySet<string>>(new Set())
@@ -33,7 +33,8 @@ export function CollectionPicker({ chosenIds, onToggle, className }: CollectionP
   const live = sortCollections(liveCollections(collections))
   const shown = live.filter((collection) => matches(collection, text))
   const name = text.trim()
-  const canCreate = name !== '' && !findCollectionNamed(collections, name)
+  // Until the list is there, Enter would make a new collection of what is meant to find one.
+  const canCreate = !isLoading && name !== '' && !findCollectionNamed(collections, name)
 
   async function toggle(collection: CollectionLabel, isOn: boolean) {
     if (pendingIds.has(collection.id)) return
@@ -131,7 +132,7 @@ export function CollectionPicker({ chosenIds, onToggle, className }: CollectionP
           </li>
         )}
       </ul>
-      {shown.length === 0 && !canCreate && (
+      {shown.length === 0 && !canCreate && !isLoading && (
         <p className="px-2.5 pb-1 text-small text-tx2">
           {t(live.length === 0 ? 'v2CollectionsPickerEmpty' : 'v2CollectionsPickerNone')}
         </p>

@@ -1,5 +1,6 @@
 import { recordingManager } from '@renderer/lib/live/cloud/recording-manager'
 import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
+import { deferred } from '@shared/deferred'
 import { fakeCloud, json, storeSession } from '@test/pages/fake-cloud'
 import { render } from '@test/pages/render'
 import { expect, onTestFinished, test, vi } from 'vitest'
@@ -27,7 +28,8 @@ test('a meeting can be put into a collection while it runs, and the cloud learns
   onTestFinished(useMeetingStore.getState().reset)
   const cloud = fakeCloud()
   await storeSession()
-  cloud.answer('GET /projects', json({ projects: [{ id: 'bridge', name: 'Bridge', slug: 'bridge', aliases: [] }] }))
+  const listed = deferred<Response>()
+  cloud.answer('GET /projects', () => listed.promise)
   cloud.answer('POST /streaming/session/s1/collections', json({}, 500), json({ success: true }))
   vi.spyOn(recordingManager, 'getSessionId').mockReturnValue('s1')
   onTestFinished(() => void vi.restoreAllMocks())
@@ -36,7 +38,12 @@ test('a meeting can be put into a collection while it runs, and the cloud learns
   const add = page.getByRole('button', { name: 'Add to collection' })
 
   await add.click()
-  await userEvent.keyboard('bridge{Enter}')
+  // No new one is made of the name of one that is still to be listed.
+  await userEvent.keyboard('bri{Enter}')
+  listed.resolve(Response.json({ projects: [{ id: 'bridge', name: 'Bridge', slug: 'bridge', aliases: [] }] }))
+  const bridge = page.getByRole('button', { name: 'Bridge' })
+  await expect.element(bridge).toBeVisible()
+  await userEvent.keyboard('{Enter}')
   await expect.element(page.getByRole('alert')).toBeVisible()
   expect(picked()).toEqual([])
   await userEvent.keyboard('{Enter}')
@@ -55,7 +62,6 @@ test('a meeting can be put into a collection while it runs, and the cloud learns
   cloud.answer('POST /streaming/session/s1/collections', () => late)
   useMeetingStore.setState({ isOfflineMode: false, meetingSessionId: 'm1' })
   await add.click()
-  const bridge = page.getByRole('button', { name: 'Bridge' })
   await bridge.click()
   await expect.element(bridge).toHaveAttribute('aria-busy')
   useMeetingStore.setState({ meetingSessionId: 'm2' })
