@@ -151,7 +151,7 @@ test.each([
     .poll(() => (hasDevice ? graph.readLevel('system') : onFellBack.mock.calls.length))
     .toBe(hasDevice ? 0.5 : 1)
   expect([graph.systemFellBack, graph.buses.system !== null]).toEqual([!hasDevice, hasDevice])
-  expect(graph.readLevel('microphone')).toBeCloseTo(0.25)
+  await expect.poll(() => graph.readLevel('microphone')).toBeCloseTo(0.25)
   await graph.close()
   expect([voice.active, call.active]).toEqual([false, !hasDevice])
 })

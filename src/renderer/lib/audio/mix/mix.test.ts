@@ -85,7 +85,7 @@ test('a balanced mix has its own loudness, and a new one replaces it', async () 
   await expect.poll(() => saved.readRms()).toBeCloseTo(0.4, 1)
   expect(mixer.rebuild()).toBe('plain-mix-rebuilt')
   await expect.poll(() => saved.readRms()).toBeCloseTo(0.4, 1)
-  expect(engine.readRms()).toBeCloseTo(0.3)
+  await expect.poll(() => engine.readRms()).toBeCloseTo(0.3)
 })
 
 test('without a leveler the saved file gets the plain sum', async () => {

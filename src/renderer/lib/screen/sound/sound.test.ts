@@ -1,4 +1,5 @@
 import { recorder } from '@bridge/namespaces/recorder'
+import { LevelMeter } from '@renderer/lib/audio/levels'
 import type { StoredSettings } from '@shared/settings'
 import { FakeCaptureGraph } from '@test/pages/fake-capture-graph'
 import { fakeDesktop } from '@test/pages/fake-desktop'
@@ -79,7 +80,8 @@ async function watchDeadOutput(echo: FakeCaptureGraph['echo']) {
   onTestFinished(() => graph.close())
   graph.echo = echo
   graph.setPaused(false)
-  if (graph.buses.microphone) constantNode(graph.context, 0.1).connect(graph.buses.microphone)
+  const microphone = graph.buses.microphone ?? expect.unreachable()
+  constantNode(graph.context, 0.1).connect(microphone)
   const told: object[] = []
   const stop = watchScreenSound({
     graph,
@@ -89,7 +91,8 @@ async function watchDeadOutput(echo: FakeCaptureGraph['echo']) {
   })
   onTestFinished(stop)
   // The sound itself runs in real time.
-  await new Promise((resolve) => setTimeout(resolve, 500))
+  const meter = new LevelMeter(microphone)
+  await expect.poll(() => meter.readRms()).toBeCloseTo(0.1)
   return { graph, told }
 }
 
