@@ -10,6 +10,7 @@ import {
 } from '@shared/recordings/floating-recorder'
 import { MINUTE, SECOND } from '@shared/time/durations'
 import { fakeDesktop } from '@test/pages/fake-desktop'
+import { loadFonts } from '@test/pages/fonts'
 import { render } from '@test/pages/render'
 import { expect, onTestFinished, test } from 'vitest'
 import { page } from 'vitest/browser'
@@ -81,7 +82,7 @@ test('a question that would not be answered is not asked, and the button says wh
 })
 
 test.each(['de', 'id', 'ru'] as const)('the long words of %s leave the buttons in one row', async (language) => {
-  await loadUiLanguage(language)
+  await Promise.all([loadUiLanguage(language), loadFonts()])
   onTestFinished(() => previewUiLanguage(null))
   previewUiLanguage(language)
   await openCard({ screen: true }, CARD_SIZE)

@@ -4,8 +4,9 @@ import { applyLook } from '@renderer/lib/appearance'
 import type { CaptionSettings, LiveCaptionFrame, LiveCaptionLine } from '@shared/captions/frame'
 import { CAPTION_LINE_HEIGHT, captionHeightFor } from '@shared/captions/settings'
 import { fakeDesktop } from '@test/pages/fake-desktop'
+import { loadFonts } from '@test/pages/fonts'
 import { render } from '@test/pages/render'
-import { expect, onTestFinished, test } from 'vitest'
+import { beforeAll, expect, onTestFinished, test } from 'vitest'
 import { page } from 'vitest/browser'
 import LiveCaptionsRoot from './LiveCaptionsRoot'
 import { captionShowsSpeakers, readableOn } from './speakers'
@@ -13,6 +14,8 @@ import { captionShowsSpeakers, readableOn } from './speakers'
 const SETTINGS: CaptionSettings = { fontPx: 36, opacity: 1, theme: 'dark', flow: 'words' }
 const MARA = { label: 'A', name: 'Mara', you: false }
 const TOMAS = { label: 'B', name: 'Tomás', you: false }
+
+beforeAll(loadFonts)
 
 async function openCaptions(lines: LiveCaptionLine[], settings: Partial<CaptionSettings> = {}, lineCount = 3) {
   const stored = { ...SETTINGS, ...settings }
@@ -104,7 +107,7 @@ test.each([true, false])('a voice can be remembered from here when the account k
   fakeDesktop.push(liveCaptions.onHover, true)
   await expect.element(page.getByRole('button', { name: 'Close captions' })).toBeVisible()
   const remember = page.getByRole('button', { name: 'Remember a voice' })
-  expect(remember.elements()).toHaveLength(enabled ? 1 : 0)
+  await expect.poll(() => remember.elements()).toHaveLength(enabled ? 1 : 0)
   if (!enabled) return
   await remember.click()
   expect(fakeDesktop.callsOf(liveCaptions.rememberVoice)).toHaveLength(1)
