@@ -67,6 +67,7 @@ test('an invitation goes to the addresses that were typed, suggested or in the m
   await expect.element(field()).toHaveValue('cy@@example')
   await userEvent.clear(field())
   await userEvent.type(field(), ' Mara@Example.com,jos')
+  await expect.element(page.getByRole('option', { name: 'José Prado' })).toBeVisible()
   await userEvent.keyboard('{ArrowDown}{Enter}')
   await button('Add aiko@example.com (aiko@example.com)').click()
   expect(cloud.requestsOf('POST')).toEqual([])

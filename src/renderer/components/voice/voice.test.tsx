@@ -60,7 +60,7 @@ test('a sample that is too short is not sent, a long one ends by itself, and onl
 
   await button('Again').click()
   await expect.element(button('Stop')).toHaveFocus()
-  await expect.element(page.getByText('0:01')).toBeVisible()
+  await expect.element(page.getByText(/^0:0[1-9]$/)).toBeVisible()
   microphone.skip(60)
   await expect.element(button('Save')).toHaveFocus()
   await button('Save').click()

@@ -37,8 +37,8 @@ test.each<{ user: string; answer: CloudAnswer; isShown: boolean }>([
   // It never comes back, and only a card that was seen is reported.
   render(<DeviceVoiceSamplePrompt />)
   await expect.element(title).not.toBeInTheDocument()
-  const reports = await Promise.all(cloud.requestsOf(`POST ${PROMPT}`).map((request) => request.json()))
-  expect(reports).toEqual(isShown ? [{ deviceClass: 'computer', outcome: 'shown' }] : [])
+  const reports = () => Promise.all(cloud.requestsOf(`POST ${PROMPT}`).map((request) => request.clone().json()))
+  await expect.poll(reports).toEqual(isShown ? [{ deviceClass: 'computer', outcome: 'shown' }] : [])
 })
 
 const ASKABLE: LocalVoiceSettings = {
