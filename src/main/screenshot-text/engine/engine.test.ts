@@ -33,18 +33,16 @@ const ECHO = `
   }, 20)`
 const SILENT = 'process.stdin.resume()'
 
-function startEngine(program: string, limits: Partial<ConstructorParameters<typeof WindowsOcrEngine>[1]> = {}) {
+function startEngine(program: string, changes: Partial<ConstructorParameters<typeof WindowsOcrEngine>[1]> = {}) {
+  const limits = { start: 20 * SECOND, recognize: 20 * SECOND, idle: 20 * SECOND, ...changes }
   const helpers: ReturnType<typeof spawn>[] = []
-  const engine = new WindowsOcrEngine(
-    () => {
-      const helper = spawn(process.execPath, ['-e', program])
-      helpers.push(helper)
-      return helper
-    },
-    { start: 20 * SECOND, recognize: 20 * SECOND, idle: 20 * SECOND, ...limits },
-  )
+  const engine = new WindowsOcrEngine(() => {
+    const helper = spawn(process.execPath, ['-e', program])
+    helpers.push(helper)
+    return helper
+  }, limits)
   onTestFinished(() => endChildren(0))
-  return { engine, helpers }
+  return { engine, helpers, limits }
 }
 
 test('one helper reads all images, and ends once it has nothing to do', async () => {
@@ -61,8 +59,9 @@ test('one helper reads all images, and ends once it has nothing to do', async ()
 })
 
 test('an image that takes too long is given up, and the next gets a fresh helper', async () => {
-  const { engine, helpers } = startEngine(ECHO, { recognize: 500 })
+  const { engine, helpers, limits } = startEngine(ECHO, { recognize: 50 })
   await expect(engine.recognize(image('slow'))).rejects.toThrow('OCR timed out')
+  limits.recognize = 20 * SECOND
   expect(await engine.recognize(image('next'))).toMatchObject({ text: 'i2 next' })
   expect(helpers).toHaveLength(2)
 })

@@ -86,6 +86,7 @@ test('the reply tells why a recording has not arrived', async () => {
 
   const answer = cloud.fail({ kind: 'hang', path: RECOVER })
   expect(await service.syncNow(TALK, { waitMs: 100 })).toMatchObject({ code: 'FLUSH_TIMED_OUT' })
+  await expect.poll(() => cloud.requestsTo(RECOVER)).toHaveLength(2)
   expect(await queue.syncToCloudNow(TALK)).toMatchObject({ code: 'ALREADY_SYNCING' })
   expect(await queue.stopCloudSync(TALK)).toMatchObject({ code: 'ALREADY_SENDING' })
   await cloud.stop()
