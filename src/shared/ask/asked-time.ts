@@ -14,7 +14,7 @@ const MOST_AGO = { day: 14, week: 8, month: 12, year: 5 }
 const MONTHS = 12
 const DAYS_OF_WEEK = 7
 /** Between the words of these languages there are no spaces. */
-const IS_UNSPACED = /^[\p{Script=Han}\d]+$/u
+const IS_UNSPACED = /^[\p{Script=Han}\p{Script=Hiragana}\d]+$/u
 /** "Segunda" is Monday in Portuguese, and "second" where another word than "feira" follows. */
 const IS_ORDINAL = /^(?:segunda|terca|quarta|quinta|sexta) (?!feira)/
 /** Without a day beside them, these are names or a brand, and neither Portuguese, Polish nor Russian months. */
@@ -43,7 +43,9 @@ export function readAskedTime(question: string, now: number): AskedTime | null {
   for (const { words: phrase, ...span } of names.phrases) {
     const [first = ''] = phrase
     if (phrase.length === 1 && IS_UNSPACED.test(first)) {
-      if (question.includes(first)) return { ...daysOf(span, today), rest: question.replace(first, ' ') }
+      // "15天前" is not five days ago.
+      const said = new RegExp(`(?<!\\d)${first}`)
+      if (said.test(question)) return { ...daysOf(span, today), rest: question.replace(said, ' ') }
       continue
     }
     // Alone, a form is often another word: "todas" is one of "today".
@@ -109,7 +111,9 @@ function readNames(): Names {
     const relative = new Intl.RelativeTimeFormat(language, { numeric: 'auto' })
     for (const unit of ['day', 'week', 'month', 'year'] as const) {
       for (let ago = 0; ago <= MOST_AGO[unit]; ago++) {
-        phrases.push({ words: wordsOf(relative.format(-ago, unit)), unit, ago })
+        const words = wordsOf(relative.format(-ago, unit))
+        // In Japanese, "3 日前" has a space that nobody types.
+        phrases.push({ words: words.every((word) => IS_UNSPACED.test(word)) ? [words.join('')] : words, unit, ago })
       }
     }
     const date = new Intl.DateTimeFormat(language, { month: 'long', day: 'numeric', weekday: 'long', timeZone: 'UTC' })

@@ -117,8 +117,11 @@ function lookUpWord(db: Db, userId: UserId, word: string, passageCount: number):
     exact.has(other) ||
     beginnings.some((beginning) => other.startsWith(beginning)) ||
     stems.some((stem) => isFormOf(stem, other))
-  const ranges = new Set([...exact, ...beginnings, ...alike].map((each) => each.slice(0, SAME_BEGINNING)))
-  const said = [...ranges].flatMap((range) => listWordsFrom(db, range))
+  const ranges = [...new Set([...exact, ...beginnings, ...alike].map((each) => each.slice(0, SAME_BEGINNING)))]
+  // "Keys" is in the range of "key" already, and would count twice.
+  const said = ranges
+    .filter((range) => !ranges.some((other) => other !== range && range.startsWith(other)))
+    .flatMap((range) => listWordsFrom(db, range))
   const forms = said.filter((each) => isForm(each.word))
   const others = said.filter((each) => !isForm(each.word) && alike.some((beginning) => each.word.startsWith(beginning)))
   const shares = new Map(forms.map((each) => [each.word, 1]))
