@@ -152,7 +152,10 @@ describe('the automatic summary', () => {
       const job = await nextJob()
       await changeStagingFile(recording.stagingJsonPath, ID, (file) => ({
         ...file,
-        segments: file.segments.map((line) => ({ ...line, text: line.text.replace('budget', 'bridge') })),
+        segments: file.segments.map((line) => ({
+          ...line,
+          text: line.text.replace(' is ', ' was ').replace('budget', 'bridge'),
+        })),
       }))
       job.answer(notes ? `${notes}\n- The budget` : MODEL_ANSWER)
       if (notes) (await nextJob()).answer(MODEL_ANSWER)

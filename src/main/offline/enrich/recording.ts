@@ -6,6 +6,7 @@ import { changeStagingFile, readStagingFile } from '@main/offline/recordings/sta
 import { getCurrentUserId } from '@main/session'
 import { broadcast } from '@main/window/push'
 import { createLogger } from '@node/log'
+import { stopWords } from '@shared/ask/stop-words'
 import { AppError, errorCode, errorMessage } from '@shared/errors'
 import type { StagingId, UserId } from '@shared/ids'
 import { findCorrections, replaceInLines } from '@shared/recordings/replace-words'
@@ -49,9 +50,10 @@ export function wasDeleted(error: unknown): boolean {
 export async function catchUpWithCorrections(recording: EnrichedRecording, read: StagingTranscript) {
   const current = await readRecording(recording)
   const corrections = findCorrections(read.segments, current.segments)
+  // The answer has words such as "is" by itself.
+  const telling = (corrections ?? []).filter(({ find }) => !stopWords.has(find.toLowerCase()))
   const correct = (text: string) =>
-    (corrections ?? []).reduce((lines, correction) => replaceInLines(lines, correction).lines, [{ text }])[0]?.text ??
-    ''
+    telling.reduce((lines, correction) => replaceInLines(lines, correction).lines, [{ text }])[0]?.text ?? ''
   return { file: corrections ? current : read, correct }
 }
 
