@@ -328,6 +328,23 @@ describe('the save', () => {
     expect(row()?.trashed_at).toBeNull()
   }, 120_000)
 
+  test('one that a job takes out of the Trash, to transcribe its file again, is left to that job', async () => {
+    const { db, desktop, areas, streaming, row, handedOver } = setUp()
+    const { trashLocalRow, restoreLocalRow } = desktop.offline.queue
+    const id = asStagingId('a')
+    await streaming.persist(SAVE)
+    await handedOver()
+    await trashLocalRow(id)
+    areas.recordings.busy.claim(id, 'transcribe')
+    execute(db, "UPDATE offline_pending_sync SET state = 'enriching'")
+    await restoreLocalRow(id)
+    // It goes through the same steps, later.
+    await streaming.persist({ ...SAVE, sessionId: 'b' })
+    const later = () => getSyncRowByStagingId(db, ADA, asStagingId('b'))
+    await waitUntil('the end of another one', () => later()?.state === 'pending', 100_000)
+    expect(row()?.state).toBe('enriching')
+  })
+
   test.each([
     { left: 'the speakers, whose sound is gone', soundPath: null, speakersPending: true },
     { left: 'only the summary', soundPath: speech.meeting.path, speakersPending: false },

@@ -67,7 +67,8 @@ export function startLiveSession(needs: Needs): LiveSession {
     recordings.events.on('deleting', (row) => saver.cancelSteps(row.client_staging_id)),
     recordings.events.on('trashed', (row) => saver.pauseSteps(row.client_staging_id)),
     recordings.events.on('restored', (row) => {
-      if (isLiveRecording(row)) resume(row)
+      // The job that transcribes its file again finishes it, too.
+      if (isLiveRecording(row) && recordings.busy.reasonFor(row.client_staging_id) !== 'transcribe') resume(row)
     }),
   )
   const unfinished = needs.enrichment.unfinished.filter(isLiveRecording).filter((row) => saver.claimUnfinished(row))
