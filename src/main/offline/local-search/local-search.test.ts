@@ -228,11 +228,11 @@ test('a question finds the lines in other words than those that were said', asyn
 
 test('of the words of a question, the rarer one counts more', async () => {
   const { desktop, add } = setUp()
-  const say = (id: string, text: string, createdAt: number) =>
-    add(ADA, { clientStagingId: id, segments: [{ start: 0, end: 2, text }] }, { created_at: createdAt })
-  for (let index = 0; index < 12; index++) say(`other-${index}`, 'Hello there.', 1)
-  say('keys', 'The keys are gone.', 1)
-  for (const id of ['door', 'other-door']) say(id, 'The doors are open.', 2)
+  const say = (id: string, text: string) => add(ADA, { clientStagingId: id, segments: [{ start: 0, end: 2, text }] })
+  for (let index = 0; index < 12; index++) say(`other-${index}`, 'Hello there.')
+  say('keys', 'The keys are gone.')
+  // Of two that hold as much, the newer one comes first.
+  for (const id of ['door', 'other-door']) say(id, 'The doors are open.')
   expect(await desktop.offline.askAll.search({ question: 'Keys or doors?' })).toMatchObject({
     passages: [{ recordingId: 'local:keys' }, {}, {}],
   })
