@@ -1,4 +1,5 @@
 import { systemLoopback } from '@bridge/namespaces/audio'
+import { LOOPBACK_LABEL } from '@shared/audio/loopback'
 import { fakeDesktop } from '@test/pages/fake-desktop'
 import { constantStream } from '@test/pages/sound'
 import { expect, onTestFinished, test, vi } from 'vitest'
@@ -104,7 +105,7 @@ test('a recording keeps to its microphone when that is opened again, and takes t
   const spy = vi.spyOn(navigator.mediaDevices, 'getUserMedia').mockImplementation(async ({ audio } = {}) => {
     const wanted = (audio as MediaTrackConstraints).deviceId
     asked.push(wanted)
-    if (wanted && !isConnected) throw new DOMException('gone', 'OverconstrainedError')
+    if (Object(wanted).exact === 'headset' && !isConnected) throw new DOMException('gone', 'OverconstrainedError')
     return constantStream(0.25)
   })
   onTestFinished(() => spy.mockRestore())
@@ -118,6 +119,17 @@ test('a recording keeps to its microphone when that is opened again, and takes t
   isConnected = true
   await graph.switchMicDevice()
   expect([asked, graph.micFellBack]).toEqual([[headset, headset, headset, undefined, headset], false])
+
+  // On Linux the default one may then be our own device, whose place another microphone takes.
+  fakeDesktop.handle(systemLoopback.getDefaultDeviceNames, () => ({ input: LOOPBACK_LABEL, output: null }))
+  const webcam = { kind: 'audioinput', deviceId: 'webcam', label: 'Webcam' } as MediaDeviceInfo
+  const listing = vi.spyOn(navigator.mediaDevices, 'enumerateDevices').mockResolvedValue([webcam])
+  onTestFinished(() => listing.mockRestore())
+  isConnected = false
+  await graph.switchMicDevice()
+  isConnected = true
+  await graph.switchMicDevice()
+  expect(asked.slice(5)).toEqual([headset, undefined, { exact: 'webcam' }, headset])
   await graph.close()
 })
 

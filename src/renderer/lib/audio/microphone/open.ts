@@ -59,7 +59,7 @@ export async function openMeetingMicrophone(
   stopTracks(opened.stream)
   const [other] = await listAudioInputs()
   if (!other) throw new DOMException('No microphone is connected', 'NotFoundError')
-  return { ...(await openMicrophone(other.deviceId, processing)), label: other.label }
+  return { ...(await openMicrophone(other.deviceId, processing)), label: other.label, wantedId: deviceId }
 }
 
 export async function nameDefaultInput(mayBeLoopback: boolean, delayMs: Milliseconds = 0): Promise<string | null> {
