@@ -7,7 +7,7 @@ import { turnsBackup } from '@bridge/namespaces/transcript'
 import { getT } from '@renderer/lib/i18n'
 import { deleteBackup } from '@renderer/lib/recovery/backups/changes'
 import { saveLocalBackup } from '@renderer/lib/recovery/backups/save'
-import { scanRecoverables } from '@renderer/lib/recovery/scan'
+import { scanRecoverableCount, scanRecoverables } from '@renderer/lib/recovery/scan'
 import { pushCurrentUserToMain } from '@renderer/lib/session/current-user'
 import { missingRecordingTicket } from '@renderer/lib/support/support-link'
 import { KeptBackupsCard } from '@renderer/pages/settings/recording/KeptBackupsCard'
@@ -105,6 +105,7 @@ test('a backup that is kept anyway is offered again only once the settings let i
   await button('Stop keeping').click()
   await expect.element(page.getByText('Kept copies')).not.toBeInTheDocument()
   expect((await scanRecoverables()).rows).toMatchObject([{ rowKey: id }])
+  expect(await scanRecoverableCount()).toBe(1)
 })
 
 test('a file that goes behind the page is reported, and one that the person discarded or another window saved is not', async () => {

@@ -10,6 +10,7 @@ import { PENDING_DELETION_MAX_AGE_MS } from '@renderer/lib/recovery/backup-sweep
 import { loadPendingUploads, setBackupKeepAnyway } from '@renderer/lib/recovery/backups/changes'
 import { isOwnBackup, type PendingUpload } from '@renderer/lib/recovery/backups/entry'
 import { renewRecoverableCount } from '@renderer/lib/recovery/count'
+import { useRecoveryStates } from '@renderer/lib/recovery/row-states'
 import { DAY } from '@shared/time/durations'
 import { useQuery } from '@tanstack/react-query'
 import { SettingsRow, SettingsRows } from '../rows'
@@ -57,6 +58,8 @@ function KeptBackup({ entry, onReleased }: { entry: PendingUpload; onReleased():
   const [release, isReleasing] = useBusyAction(async () => {
     try {
       await setBackupKeepAnyway(entry.id, false)
+      // It may have been put away since this window opened.
+      useRecoveryStates.setState({ [entry.id]: undefined })
       void renewRecoverableCount()
       notify('success', t('settingsKeptBackupReleased'))
     } catch (error) {
