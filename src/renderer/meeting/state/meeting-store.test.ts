@@ -3,8 +3,10 @@ import { recording } from '@bridge/namespaces/recording'
 import { resetUserStores } from '@renderer/lib/session/user-keys'
 import { fakeDesktop } from '@test/pages/fake-desktop'
 import { beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest'
+import { catchEarlyNotes } from './early-notes'
 import type { TranscriptTurn } from './meeting-state'
 import { useMeetingStore } from './meeting-store'
+import { getMeetingNotes } from './notes'
 import { useMeetingStartStore } from './start-store'
 
 const store = useMeetingStore.getState
@@ -60,6 +62,15 @@ describe('the course of a meeting', () => {
     resetUserStores()
     expect(store()).toEqual(useMeetingStore.getInitialState())
   })
+})
+
+test('what was typed for a meeting that never began is not in that of the next person', () => {
+  store().reset()
+  catchEarlyNotes()
+  document.execCommand('insertText', false, 'Ask about the larch')
+  resetUserStores()
+  store().startMeeting({ meetingSessionId: 'm2', title: null, detectionMethod: 'manual' })
+  expect(getMeetingNotes()).toBe('')
 })
 
 test('what the recording manager repeats reaches no subscriber', () => {

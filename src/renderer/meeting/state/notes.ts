@@ -1,5 +1,6 @@
 /** The notes of this window's meeting. They change at every key, so they lie outside the store and redraw nothing. */
 
+import { onSignOutCleanup } from '@renderer/lib/session/user-keys'
 import { endEarlyNotes, readEarlyNotes } from './early-notes'
 import { isLiveMeetingStatus } from './meeting-state'
 import { useMeetingStore } from './meeting-store'
@@ -41,6 +42,11 @@ useMeetingStore.subscribe((meeting, previous) => {
   const early = hasEnded ? endEarlyNotes() : ''
   if (meeting.meetingSessionId !== previous.meetingSessionId) setMeetingNotes('')
   else if (early) setMeetingNotes(withTypedLines(readNotes(), early))
+})
+
+// Else the next person's meeting would begin with them.
+onSignOutCleanup(() => {
+  if (!isLiveMeetingStatus(useMeetingStore.getState().status)) endEarlyNotes()
 })
 
 /** Each typed line stays one of its own, for which Markdown needs an empty line between them. */
