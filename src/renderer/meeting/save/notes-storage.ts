@@ -3,9 +3,11 @@ import type { LocalFallbackSummary } from '@bridge/namespaces/transcript'
 import { LocalItemInCloudRequestError } from '@renderer/lib/cloud/may-leave'
 import { desktop, logFailure } from '@renderer/lib/desktop'
 import { localStore } from '@renderer/lib/local-store'
+import { withLock } from '@renderer/lib/locks'
 import { withPictures } from '@renderer/lib/note-pictures'
 import { findInAccount } from '@renderer/lib/reader/moved'
 import { getTranscriptNotes, saveNotesWithClaims, saveTranscriptNotes } from '@renderer/lib/transcript/requests'
+import { isRecord } from '@shared/json'
 import { stripAiMarkers } from '@shared/notes/ai-markers'
 import { notesMarkdownOf } from '@shared/notes/from-html'
 import { mergeNotes } from '@shared/notes/merge'
@@ -18,6 +20,8 @@ const unsentKeyOf = (transcriptId: string) => `enhanced-notes-unsent:${transcrip
 const unsentOwnKeyOf = (transcriptId: string) => `own-notes-unsent:${transcriptId}`
 /** Holds what the cloud had when the first edit began that it does not have yet. */
 const ownBaseKeyOf = (transcriptId: string) => `own-notes-base:${transcriptId}`
+/** Holds what was sent without an answer, and this computer's part of it. It may have arrived, with the other's lines. */
+const ownSentKeyOf = (transcriptId: string) => `own-notes-sent:${transcriptId}`
 
 /** For a recording that is in the cloud. The pictures that its notes had while it was only here stay here. */
 async function notesForCloud(transcriptId: string, markdown: string): Promise<string> {
@@ -43,19 +47,29 @@ export async function readEnhancedNotes(transcriptId: string): Promise<string | 
 /** What the person typed, edited after the meeting. With `before`, what another computer has added since is kept. */
 export async function saveOwnNotes(transcriptId: string, markdown: string, before?: string): Promise<void> {
   const { inAccount } = copiesOf({ id: transcriptId })
-  const isFirstUnsent = inAccount !== null && localStore.read(unsentOwnKeyOf(transcriptId)) === null
-  if (inAccount) localStore.write(unsentOwnKeyOf(transcriptId), transcriptId)
   await Promise.all([
     // At once: a page that is closing waits for nothing, and the next one sends what is stored here.
     desktop.notes.save(transcriptId, markdown),
-    isFirstUnsent && before !== undefined && keepBase(transcriptId, before),
+    inAccount && markOwnUnsent(transcriptId, before),
   ])
-  if (inAccount) await sendOwnNotes(transcriptId, markdown)
-  else await saveInCloudToo(transcriptId, (cloudId) => saveOwnNotes(cloudId, markdown))
+  if (!inAccount) return saveInCloudToo(transcriptId, (cloudId) => saveOwnNotes(cloudId, markdown))
+  await whileSendingOwn(transcriptId, async () => {
+    // An earlier save that has ended meanwhile took the mark away, and has sent only its own text.
+    await markOwnUnsent(transcriptId, before)
+    await sendOwnNotes(transcriptId, markdown)
+  })
 }
 
-async function keepBase(transcriptId: string, before: string): Promise<void> {
+async function markOwnUnsent(transcriptId: string, before?: string): Promise<void> {
+  if (localStore.read(unsentOwnKeyOf(transcriptId)) !== null) return
+  localStore.write(unsentOwnKeyOf(transcriptId), transcriptId)
+  if (before === undefined) return
   localStore.write(ownBaseKeyOf(transcriptId), await notesForCloud(transcriptId, before))
+}
+
+/** One at a time: a text of this computer that arrives meanwhile would be taken for another's. */
+function whileSendingOwn<Result>(transcriptId: string, send: () => Promise<Result>): Promise<Result> {
+  return withLock(`own-notes:${transcriptId}`, send)
 }
 
 /** The recording may have gone to the cloud since the caller learned its id, and took the notes along as they were. */
@@ -98,15 +112,18 @@ export async function saveEnhancedNotes(
  * now have lines of another computer too are to be read from the cloud.
  */
 export async function resendNotes(transcriptId: string): Promise<{ own: string | null; enhanced: string | null }> {
-  const ownKey = localStore.read(unsentOwnKeyOf(transcriptId))
   const enhancedKey = localStore.read(unsentKeyOf(transcriptId))
-  const own = ownKey ? ((await desktop.notes.load(ownKey))?.raw_content ?? null) : null
   const stored = enhancedKey ? (await desktop.notes.load(enhancedKey))?.enhanced_content : null
   const enhanced = stored ? await withPictures(stored) : (stored ?? null)
   const stillUnsent = logFailure('[Meeting] edited notes are still not sent:')
-  const sentOwn = own === null ? null : await sendOwnNotes(transcriptId, own).catch(stillUnsent)
+  const own = await whileSendingOwn(transcriptId, async () => {
+    const key = localStore.read(unsentOwnKeyOf(transcriptId))
+    const typed = key ? ((await desktop.notes.load(key))?.raw_content ?? null) : null
+    const sent = typed === null ? null : await sendOwnNotes(transcriptId, typed).catch(stillUnsent)
+    return sent?.isMerged ? null : typed
+  })
   if (enhanced !== null) await sendEnhancedNotes(transcriptId, enhanced).catch(stillUnsent)
-  return { own: sentOwn?.isMerged ? null : own, enhanced }
+  return { own, enhanced }
 }
 
 /** What was edited here while the recording was on its way to the cloud. A failure is kept for `resendNotes`. */
@@ -119,22 +136,17 @@ export async function sendLateNotes(
   if (enhancedContent.trim()) await saveEnhancedNotes(transcriptId, transcriptId, enhancedContent).catch(stillUnsent)
 }
 
-/** What was sent without an answer, and this computer's part of it. It may have arrived, with the other's lines. */
-const unconfirmed = new Map<string, { sent: string; mine: string }>()
-
 async function sendOwnNotes(transcriptId: string, markdown: string): Promise<{ isMerged: boolean }> {
   const mine = await notesForCloud(transcriptId, markdown)
   const before = localStore.read(ownBaseKeyOf(transcriptId))
   const stored = before === null ? undefined : (await getTranscriptNotes(transcriptId)).notes?.contentMarkdown
   const theirs = stored && notesMarkdownOf(stored)
-  const last = unconfirmed.get(transcriptId)
-  const base = last && last.sent === theirs ? last.mine : before
+  const last = localStore.readJson(ownSentKeyOf(transcriptId))
+  const base = isRecord(last) && last.sent === theirs && typeof last.mine === 'string' ? last.mine : before
   const contentMarkdown = base === null || theirs === undefined ? mine : mergeNotes({ base, mine, theirs })
-  unconfirmed.set(transcriptId, { sent: contentMarkdown, mine })
+  localStore.writeJson(ownSentKeyOf(transcriptId), { sent: contentMarkdown, mine })
   await saveTranscriptNotes(transcriptId, { contentMarkdown })
-  unconfirmed.delete(transcriptId)
-  localStore.remove(unsentOwnKeyOf(transcriptId))
-  localStore.remove(ownBaseKeyOf(transcriptId))
+  for (const keyOf of [unsentOwnKeyOf, ownBaseKeyOf, ownSentKeyOf]) localStore.remove(keyOf(transcriptId))
   return { isMerged: contentMarkdown !== mine }
 }
 

@@ -298,6 +298,33 @@ test('notes that are edited on two computers at once keep the lines of both, als
   expect(await sent()).toEqual({ contentMarkdown: 'Plan today' })
 })
 
+test('a save that overtakes another one is taken for no edit of another computer, and is not forgotten when it fails', async () => {
+  await storeSession()
+  const cloud = fakeCloud()
+  let inCloud = 'Plan'
+  const read = () => Response.json({ notes: { contentMarkdown: inCloud } })
+  const write = async (request: Request) => {
+    inCloud = (await request.json()).contentMarkdown
+    return Response.json({ success: true })
+  }
+  const typing: Promise<void>[] = []
+  const readAfterFirst = () => Promise.resolve(typing[0]).then(read)
+  cloud.answer('GET /transcripts/t1/notes', read, readAfterFirst, read)
+  cloud.answer('PUT /transcripts/t1/notes', write)
+  typing.push(saveOwnNotes('t1', 'Plan\n\nCall E', 'Plan'))
+  await saveOwnNotes('t1', 'Plan\n\nCall Eve', 'Plan\n\nCall E')
+  expect(inCloud).toBe('Plan\n\nCall Eve')
+
+  cloud.answer('PUT /transcripts/t1/notes', write, json({ error: 'Away' }, 503), write)
+  const typed = ['Plan\n\nCall Eve today', 'Plan\n\nCall Eve today at 5']
+  fakeDesktop.handle(notes.load, () => ({ raw_content: typed[1] }) as NotesRow)
+  const first = saveOwnNotes('t1', typed[0] ?? '', inCloud)
+  await expect(saveOwnNotes('t1', typed[1] ?? '', typed[0])).rejects.toThrow()
+  await first
+  expect(await resendNotes('t1')).toEqual({ own: typed[1], enhanced: null })
+  expect(inCloud).toBe(typed[1])
+})
+
 test('notes that are saved under the id that a recording had before it went to the cloud get there too', async () => {
   await storeSession()
   const cloud = fakeCloud()
