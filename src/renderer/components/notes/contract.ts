@@ -78,4 +78,6 @@ export interface EnhancedNotesEditorProps extends NotesEditorProps {
   label?: string
   /** Reject when the notes were not saved: the editor says so and tries again. */
   onSave?: (markdownWithMarkers: string, claimedIds: string[]) => unknown
+  /** What is typed while `onSave` waits for the cloud, to be stored on this computer. Never rejects. */
+  onKeep?: (markdownWithMarkers: string) => unknown
 }

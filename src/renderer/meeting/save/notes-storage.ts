@@ -98,13 +98,38 @@ export async function saveEnhancedNotes(
 ): Promise<void> {
   const { inAccount } = copiesOf({ id: transcriptId })
   if (inAccount) localStore.write(unsentKeyOf(transcriptId), meetingSessionId)
+  await storeEnhancedHere(meetingSessionId, transcriptId, markdown, templateId)
+  const info = { claimedIds, templateId }
+  if (inAccount) await sendEnhancedNotes(transcriptId, markdown, info)
+  else await saveInCloudToo(transcriptId, (cloudId) => saveEnhancedNotes(cloudId, cloudId, markdown, info))
+}
+
+async function storeEnhancedHere(
+  meetingSessionId: string,
+  transcriptId: string,
+  markdown: string,
+  templateId?: string | null,
+): Promise<void> {
   const sectionsJson = JSON.stringify(extractSections(markdown))
   for (const key of enhancedNotesSaveKeys(meetingSessionId, transcriptId)) {
     await desktop.notes.saveEnhanced(key, markdown, sectionsJson, templateId)
   }
-  const info = { claimedIds, templateId }
-  if (inAccount) await sendEnhancedNotes(transcriptId, markdown, info)
-  else await saveInCloudToo(transcriptId, (cloudId) => saveEnhancedNotes(cloudId, cloudId, markdown, info))
+}
+
+const notKept = logFailure('[Meeting] what was typed during a save is not stored yet:')
+
+/** For what is typed while a save waits for the cloud: should the page close, the next one sends it. Never rejects. */
+export async function keepTypedOwnNotes(transcriptId: string, markdown: string): Promise<void> {
+  await desktop.notes.save(transcriptId, markdown).catch(notKept)
+}
+
+/** The same for enhanced notes. */
+export async function keepTypedEnhancedNotes(
+  meetingSessionId: string,
+  transcriptId: string,
+  markdown: string,
+): Promise<void> {
+  await storeEnhancedHere(meetingSessionId, transcriptId, markdown).catch(notKept)
 }
 
 /**

@@ -22,7 +22,10 @@ export function EnhancedNotesEditor(props: EnhancedNotesEditorProps) {
     return onSave?.(markdown, getAiDecorationState(editor.tiptap)?.claimedIds ?? [])
   }
 
-  const editor = useNotesEditor(props, { markdown: content, label: props.label ?? t('notesEnhanced'), readOnly, save })
+  const keep = (editor: NotesEditor) => props.onKeep?.(editor.getMarkdown())
+
+  const label = props.label ?? t('notesEnhanced')
+  const editor = useNotesEditor(props, { markdown: content, label, readOnly, save, keep })
   const { notes } = editor
 
   useEffect(() => {

@@ -5,16 +5,16 @@ beforeEach(() => void vi.useFakeTimers())
 afterEach(() => void vi.useRealTimers())
 
 function start() {
-  const save = vi.fn(async () => {})
+  const [save, keep] = [vi.fn(async () => {}), vi.fn()]
   const statuses: SaveStatus[] = []
-  const autosave = new Autosave(save, (status) => statuses.push(status))
+  const autosave = new Autosave(save, (status) => statuses.push(status), keep)
   async function type(keys: number, everyMs: number) {
     for (let key = 0; key < keys; key++) {
       autosave.changed()
       await vi.advanceTimersByTimeAsync(everyMs)
     }
   }
-  return { autosave, save, statuses, type }
+  return { autosave, save, keep, statuses, type }
 }
 
 test('a burst is saved once, two seconds after its last key', async () => {
@@ -46,13 +46,15 @@ test('a failed save is tried again, but not after the last try at closing', asyn
   expect(save).toHaveBeenCalledOnce()
 })
 
-test('what is typed during a slow save is saved after it', async () => {
-  const { autosave, save, type } = start()
-  save.mockImplementationOnce(() => new Promise((resolve) => setTimeout(resolve, 9000)))
-  await type(2, 2500)
+test('what is typed during a slow save is kept here meanwhile, and saved after it', async () => {
+  const { autosave, save, keep, type } = start()
+  save.mockImplementationOnce(() => new Promise((resolve) => setTimeout(resolve, 60_000)))
+  await type(1, 2500)
+  await type(20, 1000)
+  expect(keep).toHaveBeenCalledTimes(5)
   const closing = autosave.close()
-  expect(save).toHaveBeenCalledOnce()
-  await vi.advanceTimersByTimeAsync(9000)
+  expect([save.mock.calls.length, keep.mock.calls.length]).toEqual([1, 6])
+  await vi.advanceTimersByTimeAsync(60_000)
   expect(await closing).toBe(true)
   expect(save).toHaveBeenCalledTimes(2)
 })

@@ -16,10 +16,11 @@ export class Autosave {
   private timer: ReturnType<typeof setTimeout> | undefined
   private isClosed = false
 
-  /** `save` reads what there is to save when it is called. */
+  /** Both read what there is to save when they are called. `keep` stores it on this computer alone. */
   constructor(
     private readonly save: () => unknown,
     private readonly onStatus: (status: SaveStatus) => void,
+    private readonly keep?: () => unknown,
   ) {}
 
   changed(): void {
@@ -29,6 +30,11 @@ export class Autosave {
   }
 
   async flush(): Promise<void> {
+    // A save may wait for the cloud for minutes, and the page may close before the next one.
+    if (this.running && this.unsavedSince !== null) {
+      this.unsavedSince = Date.now()
+      this.keep?.()
+    }
     while (this.running) await this.running
     if (this.unsavedSince === null) return
     this.running = this.attempt()

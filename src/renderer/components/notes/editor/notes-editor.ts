@@ -33,6 +33,8 @@ export interface NotesEditorOptions {
   readOnly?: boolean
   extensions?: Extensions
   save: (notes: NotesEditor) => unknown
+  /** For a `save` that waits for the cloud: stores what is typed meanwhile on this computer. Never rejects. */
+  keep?: (notes: NotesEditor) => unknown
   onChange: (readMarkdown: () => string) => void
   onSaveStatus: (status: SaveStatus) => void
   /** Stores a pasted or dropped picture before it is in the text, and returns its source. Without it, the text holds it. */
@@ -54,12 +56,16 @@ export class NotesEditor implements NotesEditorHandle {
   private typedAt: Milliseconds = 0
 
   constructor(element: HTMLElement, options: NotesEditorOptions) {
-    const { markdown, label, readOnly = false, extensions = [], save, onChange, onSaveStatus } = options
+    const { markdown, label, readOnly = false, extensions = [], save, keep, onChange, onSaveStatus } = options
     this.read = readOnly ? readForReading : readForEditing
     this.storePicture = options.storePicture
     this.onPictureComing = options.onPictureComing
     this.onLatePicture = options.onLatePicture
-    this.autosave = new Autosave(() => save(this), onSaveStatus)
+    this.autosave = new Autosave(
+      () => save(this),
+      onSaveStatus,
+      () => keep?.(this),
+    )
     const content = this.read(markdown)
     this.tiptap = new Editor({
       element,

@@ -9,7 +9,7 @@ import { NotesEditor, type NotesEditorOptions } from './notes-editor'
 
 type Setup = Omit<NotesEditorOptions, 'onChange' | 'onSaveStatus'>
 
-/** Creates the editor in the element that gets `surface`. Of `setup`, only `label`, `save` and `readOnly` may change later. */
+/** Creates the editor in the element that gets `surface`. Of `setup`, `label`, `save`, `keep` and `readOnly` may change later. */
 export function useNotesEditor(props: NotesEditorProps, setup: Setup) {
   const surface = useRef<HTMLDivElement>(null)
   const [notes, setNotes] = useState<NotesEditor | null>(null)
@@ -26,6 +26,7 @@ export function useNotesEditor(props: NotesEditorProps, setup: Setup) {
         ...setup,
         markdown: notes?.getMarkdown() ?? setup.markdown,
         save: (editor) => latest.current.save(editor),
+        keep: (editor) => latest.current.keep?.(editor),
         onChange: (readMarkdown) => latest.current.onChange?.(readMarkdown),
         onSaveStatus: setSaveStatus,
       }),

@@ -9,6 +9,7 @@ import { localStore } from '@renderer/lib/local-store'
 import type { OpenRecording } from '@renderer/lib/reader/open-recording'
 import { useReaderPage } from '@renderer/lib/reader/page'
 import { namespacedCacheKey } from '@renderer/lib/session/user-keys'
+import { keepTypedEnhancedNotes } from '@renderer/meeting/save/notes-storage'
 import { writeUpIsStale } from '@shared/notes/own-notes'
 import { Sparkles, X } from 'lucide-react'
 import { useRef, useState } from 'react'
@@ -106,6 +107,7 @@ function Notes({ recording, notes }: { recording: OpenRecording; notes: Recordin
           content={notes.enhanced}
           readOnly={!canEditEnhanced}
           onSave={savesTo ? (markdown, claimedIds) => saveEnhanced(id, markdown, { claimedIds }) : undefined}
+          onKeep={(markdown) => keepTypedEnhancedNotes(id, id, markdown)}
           onTimestampClick={showMoment}
           className={canEditEnhanced ? '-mx-4' : undefined}
         />

@@ -10,6 +10,7 @@ import { withPictures } from '@renderer/lib/note-pictures'
 import { notify } from '@renderer/lib/notify'
 import type { OpenRecording } from '@renderer/lib/reader/open-recording'
 import { useReaderPage } from '@renderer/lib/reader/page'
+import { keepTypedOwnNotes } from '@renderer/meeting/save/notes-storage'
 import { fixHeadingShorthand } from '@shared/notes/headings'
 import type { StoredNoteLine } from '@shared/notes/line-times'
 import { indexSegments, momentFor } from '@shared/notes/moment-of-line'
@@ -69,6 +70,7 @@ export function OwnNotes({ recording, notes, isEditing, editor, onTyped, onEdite
         label={t('readerOwnNotes')}
         onChange={onTyped}
         onSave={save}
+        onKeep={(markdown) => keepTypedOwnNotes(recording.id, markdown)}
         onReady={(ready) => {
           editor.current = ready
           takeLostFocus(ready)

@@ -325,6 +325,25 @@ test('a save that overtakes another one is taken for no edit of another computer
   expect(inCloud).toBe(typed[1])
 })
 
+test('what is typed while a save waits for the cloud is stored on this computer meanwhile', async () => {
+  await storeSession()
+  const cloud = fakeCloud()
+  const put = 'PUT /transcripts/t1/notes'
+  const saved = Response.json({ success: true })
+  let answer = (_reply: Response) => {}
+  cloud.answer('GET /transcripts/t1/notes', json({ notes: { contentMarkdown: 'Plan', enhancedContent: '' } }))
+  cloud.answer(put, () => new Promise((resolve) => (answer = resolve)), json({ success: true }))
+  draw({ id: 't1' })
+  await button('Edit').click()
+  await expect.element(page.getByRole('textbox', { name: 'My notes' })).toHaveFocus()
+  await userEvent.keyboard(' A')
+  await expect.poll(() => cloud.requestsOf(put)).toHaveLength(1)
+  await userEvent.keyboard(' and B')
+  await expect.poll(() => fakeDesktop.callsOf(notes.save).at(-1)).toEqual(['t1', 'Plan A and B'])
+  answer(saved)
+  await expect.poll(() => cloud.requestsOf(put)).toHaveLength(2)
+})
+
 test('notes that are saved under the id that a recording had before it went to the cloud get there too', async () => {
   await storeSession()
   const cloud = fakeCloud()

@@ -12,7 +12,7 @@ import { useT } from '@renderer/lib/i18n'
 import { openRecording } from '@renderer/lib/navigation/open-recording'
 import { withPictures } from '@renderer/lib/note-pictures'
 import { notify } from '@renderer/lib/notify'
-import { saveEnhancedNotes } from '@renderer/meeting/save/notes-storage'
+import { keepTypedEnhancedNotes, saveEnhancedNotes } from '@renderer/meeting/save/notes-storage'
 import { shareChangedNotes } from '@renderer/meeting/session/changed-notes'
 import { handleEnhanceFailedChoice } from '@renderer/meeting/session/enhance-failure'
 import { isCurrentMeeting, useMeetingSession } from '@renderer/meeting/session/session-store'
@@ -116,6 +116,7 @@ function EnhancedNotes({ meetingSessionId, transcriptId, onTimestampClick }: Enh
         <EnhancedNotesEditor
           content={notes}
           onSave={save}
+          onKeep={(markdown) => keepTypedEnhancedNotes(meetingSessionId, transcriptId, markdown)}
           onReady={setEditor}
           onTimestampClick={onTimestampClick}
           onEnhanceSelection={enhanceSelection}
