@@ -573,6 +573,14 @@ describe('enhanced notes', () => {
     expect(notes.getMarkdown()).toBe(content)
   })
 
+  test('notes that the host brings from another computer leave what was typed since the last save', async () => {
+    const { notes, setContent } = await openEnhancedNotes({ content: '- ab', onSave: vi.fn() })
+    select('ab', { isCursor: true })
+    await userEvent.keyboard('{End}{Enter}typed')
+    setContent('- paint\n- ab')
+    await expect.poll(() => notes.getMarkdown()).toBe('- paint\n- ab\n- typed')
+  })
+
   test('a save that the host hands back does not undo what was typed since', async () => {
     const onSave = vi.fn()
     const { notes, setContent } = await openEnhancedNotes({ content: 'ab', onSave })

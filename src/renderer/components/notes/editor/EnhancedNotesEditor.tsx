@@ -1,4 +1,5 @@
 import { useT } from '@renderer/lib/i18n'
+import { mergeNotes } from '@shared/notes/merge'
 import { useEffect, useRef } from 'react'
 import type { EnhancedNotesEditorProps } from '../contract'
 import { notesWords } from '../words'
@@ -30,6 +31,7 @@ export function EnhancedNotesEditor(props: EnhancedNotesEditorProps) {
 
   useEffect(() => {
     if (!notes || notes.isDestroyed || content === loaded.current) return
+    const base = lastSaved.current.at(-1) ?? loaded.current
     loaded.current = content
     const isOwnText =
       lastSaved.current.includes(content) ||
@@ -37,7 +39,9 @@ export function EnhancedNotesEditor(props: EnhancedNotesEditorProps) {
       content === notes.getMarkdown()
     if (isOwnText) return
     lastSaved.current = []
-    notes.setMarkdown(content, { isFromHost: true })
+    if (!notes.hasUnsaved) return notes.setMarkdown(content, { isFromHost: true })
+    // Nobody else has what was typed since.
+    notes.setMarkdown(mergeNotes({ base, mine: notes.getMarkdown(), theirs: content }))
   }, [notes, content])
 
   return <EditorFrame {...props} {...editor} kind="enhanced" showsSaveStatus={Boolean(onSave)} />

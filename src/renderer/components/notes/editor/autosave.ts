@@ -23,6 +23,10 @@ export class Autosave {
     private readonly keep?: () => unknown,
   ) {}
 
+  get hasUnsaved(): boolean {
+    return this.unsavedSince !== null
+  }
+
   changed(): void {
     this.unsavedSince ??= Date.now()
     if (this.status !== 'failed') this.setStatus('saving')

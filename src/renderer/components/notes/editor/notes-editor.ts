@@ -99,6 +99,11 @@ export class NotesEditor implements NotesEditorHandle {
     return this.tiptap.isDestroyed
   }
 
+  /** Something was typed since the last save began. */
+  get hasUnsaved(): boolean {
+    return this.autosave.hasUnsaved
+  }
+
   /** After a change of language. The placeholder is drawn anew too. */
   relabel(label: string, hint: string): void {
     const { editorProps, editable } = this.tiptap.options
