@@ -78,6 +78,12 @@ test('a question says when something was recorded, in any language', () => {
     read('¿Qué se decidió en todas las reuniones?'),
     read('O que foi dito na segunda parte?'),
     read('O que foi dito na segunda-feira?'),
+    read('Welche Qualität hat der Ton hier?'),
+    read('Résume la réunion d’hier'),
+    read('Jakie zadania mają termin?'),
+    read('Senin fikrin neydi?'),
+    read('Rapat apa dalam dua minggu?'),
+    read('Apa yang dibahas hari Senin?'),
   ]).toEqual([
     ['2026-12-21', '2026-12-28', 'what did tom say'],
     ['2026-12-28', '2026-12-29', 'was haben wir besprochen'],
@@ -99,6 +105,12 @@ test('a question says when something was recorded, in any language', () => {
     null,
     null,
     ['2026-12-28', '2026-12-29', 'O que foi dito na segunda-feira?'],
+    null,
+    ['2026-12-28', '2026-12-29', 'resume la reunion d'],
+    null,
+    null,
+    null,
+    ['2026-12-28', '2026-12-29', 'Apa yang dibahas hari Senin?'],
   ])
 })
 

@@ -18,9 +18,11 @@ const IS_UNSPACED = /^[\p{Script=Han}\p{Script=Hiragana}\d]+$/u
 /** "Segunda" is Monday in Portuguese, and "second" where another word than "feira" follows. */
 const IS_ORDINAL = /^(?:segunda|terca|quarta|quinta|sexta) (?!feira)/
 /** Without a day beside them, these are names or a brand, and neither Portuguese, Polish nor Russian months. */
-const NO_MONTHS = /(?<!\p{L}|\d )(?:marco|marca|maja|марта)(?!\p{L}| \d)/giu
+const NO_MONTHS = /(?<!\p{L}|\d )(?:marco|marca|maj[aą]|марта)(?!\p{L}| \d)/giu
+/** Without "hari" before them, these are "your" in Turkish and "week" in Indonesian, rather than Monday and Sunday. */
+const NO_WEEKDAYS = /(?<!\p{L}|hari )(?:senin|minggu)(?!\p{L})/giu
 const IS_YEAR = /^20\d\d$/
-const IS_FRENCH = /^(?:qu.*|nous|on|ai|avons|est)$/
+const IS_FRENCH = /^(?:qu|que|qui|quoi|quand|quels?|quelles?|nous|on|avons|est|la|d)$/
 
 interface Span {
   unit: keyof typeof MOST_AGO
@@ -57,7 +59,8 @@ export function readAskedTime(question: string, now: number): AskedTime | null {
     const isMeant = first !== 'hier' || words.some((word) => IS_FRENCH.test(word))
     if (at !== -1 && isMeant) return { ...daysOf(span, today), rest: words.toSpliced(at, phrase.length).join(' ') }
   }
-  const span = readDate(wordsOf(question.replace(NO_MONTHS, ' ')), names, today) ?? readWeekday(words, names, today)
+  const dated = wordsOf(question.replace(NO_MONTHS, ' ').replace(NO_WEEKDAYS, ' '))
+  const span = readDate(dated, names, today) ?? readWeekday(dated, names, today)
   return span && { ...span, rest: question }
 }
 
