@@ -22,7 +22,7 @@ import { page, userEvent } from 'vitest/browser'
 import RecordPage from './RecordPage'
 
 /** Shows the start screen for meetings on this computer. Their devices never open, until the returned function fails them. */
-async function openStartScreen(route = '/') {
+async function openStartScreen(route = '/', { typedBefore = '' } = {}) {
   await fakeLocalRecorder()
   const newId = () => `m${fakeDesktop.callsOf(meeting.start).length}`
   fakeDesktop.handle(meeting.start, (options) => ({ id: newId(), title: options?.title }) as MeetingRow)
@@ -37,6 +37,10 @@ async function openStartScreen(route = '/') {
     useMeetingStore.getState().reset()
     useScreenRecordingStore.setState({ globalRecordingMode: 'none' })
   })
+  if (typedBefore) {
+    catchEarlyNotes()
+    await userEvent.keyboard(typedBefore)
+  }
   openMeetingStart()
   render(
     <main id={PAGE_ID} tabIndex={-1}>
@@ -120,9 +124,7 @@ test('the shortcut names the meeting after the one that the calendar has now, an
   const event = { id: 'e', title: 'Weekly', startTime, endTime: startTime + HOUR, attendees: ['Jonas'] }
   fakeDesktop.handle(calendar.getEvents, () => [{ ...event, provider: 'google', externalId: 'x' }])
   rememberWhatLeavesSeen()
-  catchEarlyNotes()
-  await userEvent.keyboard('Ask about the larch')
-  await openStartScreen('/record?tab=meeting&quicknote=true')
+  await openStartScreen('/record?tab=meeting&quicknote=true', { typedBefore: 'Ask about the larch' })
   await expect.element(page.getByRole('textbox', { name: 'My notes' })).toHaveTextContent('Ask about the larch')
   expect(fakeDesktop.callsOf(meeting.start)).toMatchObject([[{ title: 'Weekly', calendarEventId: 'e' }]])
 })
