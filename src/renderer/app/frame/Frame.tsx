@@ -9,7 +9,7 @@ import { useAuthStore } from '@renderer/lib/account/auth-store'
 import { useFlowLooks } from '@renderer/lib/appearance'
 import { useT } from '@renderer/lib/i18n'
 import { useClosePanelsOnPageChange, useFramePanels } from '@renderer/lib/navigation/frame-panels'
-import { holdLostFocus, PAGE_ID, useFocusOnPageChange } from '@renderer/lib/navigation/page-focus'
+import { holdLostFocus, PAGE_ID, useFocusOnPageChange, useSecondPressGuard } from '@renderer/lib/navigation/page-focus'
 import { notify } from '@renderer/lib/notify'
 import { lazy, type ReactNode, Suspense, useEffect, useLayoutEffect, useState } from 'react'
 import { useLocation } from 'react-router'
@@ -35,6 +35,7 @@ export function Frame({ banners, children }: { banners?: ReactNode; children: Re
   useFlowLooks()
   useLayoutEffect(() => publishSidebarWidth(pathname), [pathname])
   useFocusOnPageChange(pathname)
+  useSecondPressGuard()
 
   return (
     <div

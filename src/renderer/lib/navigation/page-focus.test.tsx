@@ -1,9 +1,11 @@
+import { Button } from '@renderer/components/ui/Button'
 import { Tabs, TabsList, TabsTrigger } from '@renderer/components/ui/Tabs'
 import { takeLostFocus } from '@renderer/components/ui/take-lost-focus'
 import { render } from '@test/pages/render'
+import { useState } from 'react'
 import { expect, test } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
-import { holdLostFocus, PAGE_ID } from './page-focus'
+import { holdLostFocus, PAGE_ID, useSecondPressGuard } from './page-focus'
 
 /** As a card of the settings, whose rows are drawn anew at each step. */
 function Page({ step }: { step: 'failed' | 'loading' | 'loaded' }) {
@@ -59,4 +61,33 @@ test('a group of tabs hands the focus on to one of them', async () => {
   page.getByRole('tab', { name: 'German' }).element().focus()
   rerender(<Choices names={['Original']} />)
   await expect.element(page.getByRole('tab', { name: 'Original' })).toHaveFocus()
+})
+
+function Form() {
+  const [isBusy, setBusy] = useState(false)
+  useSecondPressGuard()
+  const start = () => {
+    setBusy(true)
+    page.getByRole('textbox').element().focus()
+  }
+  return (
+    <p>
+      Words before <input />
+      <Button loading={isBusy} onClick={start}>
+        Start
+      </Button>
+      and words after
+    </p>
+  )
+}
+
+test('the second press of a button that is busy by then selects no word, and leaves the focus where the first put it', async () => {
+  render(<Form />)
+  await page.getByRole('button', { name: 'Start' }).dblClick()
+  await expect.element(page.getByRole('button')).toBeDisabled()
+  expect(getSelection()?.toString()).toBe('')
+  await expect.element(page.getByRole('textbox')).toHaveFocus()
+
+  await page.getByText('and words after').dblClick()
+  expect(getSelection()?.toString()).not.toBe('')
 })

@@ -2,6 +2,7 @@
  * Where the focus goes when the page changes: to its title, so that Tab goes on in the page and the title is read out.
  * And where it goes when what had it is removed.
  */
+import { useWindowEvent } from '@renderer/lib/use-window-event'
 import { useEffect, useRef } from 'react'
 
 export const PAGE_ID = 'page'
@@ -115,4 +116,21 @@ export function usePageFocusAfter() {
       focusPageUnlessPlaced()
     },
   }
+}
+
+/**
+ * Many press a button twice. By then it may be disabled or gone, and the second press would select a word nearby and take
+ * the focus from what the first one has opened.
+ */
+export function useSecondPressGuard(): void {
+  const hasPressedButton = useRef(false)
+  useWindowEvent(
+    'mousedown',
+    (event) => {
+      const isOnButton = event.target instanceof Element && event.target.closest('button') !== null
+      if (event.detail < 2) hasPressedButton.current = isOnButton
+      else if (hasPressedButton.current && !isOnButton) event.preventDefault()
+    },
+    { capture: true },
+  )
 }

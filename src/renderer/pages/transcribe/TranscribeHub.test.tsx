@@ -190,6 +190,11 @@ test('what waits behind the file that is being transcribed is cancelled at once'
     return { cancelled: 1 }
   })
   await open('upload')
+  // It comes under the pointer of whoever presses the start button twice.
+  const secondPress = new MouseEvent('click', { detail: 2, bubbles: true })
+  await expect.element(button('Cancel all that wait')).toBeVisible()
+  button('Cancel all that wait').element().dispatchEvent(secondPress)
+  expect(fakeDesktop.callsOf(offlineQueue.cancelAll)).toEqual([])
   await button('Cancel all that wait').click()
   await shows('Cancelled')
   await expect.element(button('Cancel all that wait')).not.toBeInTheDocument()

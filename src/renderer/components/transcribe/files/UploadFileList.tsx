@@ -43,7 +43,8 @@ export function UploadFileList({ files, list, startButton, onStartUploads, onRet
       <div className="flex flex-wrap items-center gap-3 pt-2 pb-3 empty:hidden">
         <UploadCompletedSummary files={files} />
         {hereCount > 1 && (
-          <Button variant="ghost" className="ms-auto" onClick={cancelWaitingJobs}>
+          // It comes where the start button was, which many press twice.
+          <Button variant="ghost" className="ms-auto" onClick={({ detail }) => detail < 2 && cancelWaitingJobs()}>
             {t('importCancelWaiting')}
           </Button>
         )}
