@@ -59,6 +59,17 @@ test('before anything is typed it offers places and things to do, and asks nobod
   expect([searched(), fakeDesktop.callsOf(localSearch.searchLocal)]).toEqual([[], []])
 })
 
+test('below a title bar it is no higher than elsewhere', async () => {
+  const bar = document.body.appendChild(document.createElement('div'))
+  bar.dataset.titleBar = ''
+  onTestFinished(() => bar.remove())
+  const recordings = Array.from({ length: 40 }, (_, index) => ({ ...RENEWAL, id: `t${index}` }))
+  const { box } = await openPalette({ found: { recordings } })
+  await box.fill('renewal')
+  await expect.poll(() => rows().length).toBeGreaterThan(10)
+  expect(page.getByRole('dialog').element().getBoundingClientRect()).toMatchObject({ height: 600 })
+})
+
 test('begins with the text that it was opened for', async () => {
   useFramePanels.getState().open('search', 'renewal')
   onTestFinished(useFramePanels.getState().close)

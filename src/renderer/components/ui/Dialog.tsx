@@ -51,10 +51,10 @@ export function DialogContent({
       <DialogOverlay />
       <Primitive.Content
         className={cn(
-          'fixed inset-0 z-dialog m-auto flex h-fit max-h-[calc(100%-48px)] w-[calc(100%-48px)] max-w-115 flex-col gap-4',
+          'fixed inset-0 z-dialog m-auto flex h-fit max-h-[calc(100%-var(--kept-free,48px))] w-[calc(100%-48px)] max-w-115 flex-col gap-4',
           // Below the title bar also when it needs the whole height.
           'in-[body:has([data-title-bar])]:top-titlebar',
-          'in-[body:has([data-title-bar])]:max-h-[calc(100%-var(--qv-titlebar)-32px)]',
+          'in-[body:has([data-title-bar])]:[--kept-free:calc(var(--qv-titlebar)+32px)]',
           'overflow-y-auto rounded-window bg-pop p-6.5 pb-5.5 text-tx shadow-pop outline-none',
           'animate-panel-in [--from-y:8px] data-[state=closed]:animate-pop-out',
           className,
