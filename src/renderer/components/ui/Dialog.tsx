@@ -4,7 +4,6 @@ import { Dialog as Primitive } from 'radix-ui'
 import type { ComponentProps } from 'react'
 import { Button } from './Button'
 import { cn } from './cn'
-import { unlessComposing } from './floating'
 import { useReturnFocus } from './use-return-focus'
 
 export const Dialog = Primitive.Root
@@ -61,7 +60,6 @@ export function DialogContent({
         )}
         {...props}
         {...focusHandlers}
-        onEscapeKeyDown={unlessComposing(props.onEscapeKeyDown)}
         onInteractOutside={(event) => {
           onInteractOutside?.(event)
           // Undo in a toast about the dialog leaves it open.

@@ -1,5 +1,3 @@
-import { isComposing } from '@renderer/lib/keys'
-
 /** Whatever floats beside a trigger fades and grows in from the trigger's side. */
 export const FLOATING_ENTRY_CLASSES = [
   'origin-(--radix-popper-transform-origin) animate-pop-in',
@@ -23,11 +21,3 @@ export const ENTRY_CLASSES = [
 
 /** How near a floating panel may come to the window's edge, in pixels. */
 export const WINDOW_MARGIN = 8
-
-/** For the `onEscapeKeyDown` of whatever may hold a field: an Escape that closes the list of an input method is not for it. */
-export function unlessComposing(onEscapeKeyDown?: (event: KeyboardEvent) => void): (event: KeyboardEvent) => void {
-  return (event) => {
-    if (isComposing(event)) event.preventDefault()
-    else onEscapeKeyDown?.(event)
-  }
-}
