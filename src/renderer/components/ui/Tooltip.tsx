@@ -1,7 +1,7 @@
 import { Tooltip as Primitive } from 'radix-ui'
 import type { ComponentProps } from 'react'
 import { cn } from './cn'
-import { FLOATING_ENTRY_CLASSES, WINDOW_MARGIN } from './floating'
+import { FLOATING_MOTION_CLASSES, WINDOW_MARGIN } from './floating'
 import { Kbd } from './Kbd'
 
 export type TooltipSide = Primitive.TooltipContentProps['side']
@@ -39,8 +39,7 @@ export function TooltipContent({ hideArrow = false, shortcut, className, childre
         collisionPadding={WINDOW_MARGIN}
         className={cn(
           'wrap-anywhere z-tooltip max-w-80 rounded-chip bg-tx px-2.5 py-1.25 text-bg text-small',
-          // It goes at once: one that fades out would take the next Escape from the dialog below.
-          FLOATING_ENTRY_CLASSES,
+          FLOATING_MOTION_CLASSES,
           className,
         )}
         {...props}

@@ -1,11 +1,12 @@
-/** Whatever floats beside a trigger fades and grows in from the trigger's side. */
-export const FLOATING_ENTRY_CLASSES = [
-  'origin-(--radix-popper-transform-origin) animate-pop-in',
+/**
+ * Whatever floats beside a trigger fades and grows in from the trigger's side. It goes at once: while it faded out, it
+ * would take an Escape that is meant for the dialog or page below.
+ */
+export const FLOATING_MOTION_CLASSES = [
+  'origin-(--radix-popper-transform-origin) animate-pop-in data-[state=closed]:animate-none',
   'data-[side=bottom]:[--from-y:-4px] data-[side=top]:[--from-y:4px]',
   'data-[side=left]:[--from-x:4px] data-[side=right]:[--from-x:-4px]',
 ]
-
-export const FLOATING_MOTION_CLASSES = [FLOATING_ENTRY_CLASSES, 'data-[state=closed]:animate-pop-out']
 
 export const FLOATING_PANEL_CLASSES = [
   'z-menu max-h-(--radix-popper-available-height) max-w-(--radix-popper-available-width) overflow-y-auto',

@@ -12,18 +12,7 @@ import { Select, SelectContent, SelectItem, SelectTrigger } from './Select'
 
 const FLOATING = '[role=dialog], [role=menu], [role=listbox]'
 
-test.each([
-  {
-    kind: 'a dialog',
-    element: (
-      <Dialog>
-        <DialogTrigger>Open</DialogTrigger>
-        <DialogContent aria-describedby={undefined}>
-          <DialogTitle>Title</DialogTitle>
-        </DialogContent>
-      </Dialog>
-    ),
-  },
+const MENUS = [
   {
     kind: 'a menu',
     element: (
@@ -55,6 +44,21 @@ test.each([
       </Select>
     ),
   },
+]
+
+test.each([
+  {
+    kind: 'a dialog',
+    element: (
+      <Dialog>
+        <DialogTrigger>Open</DialogTrigger>
+        <DialogContent aria-describedby={undefined}>
+          <DialogTitle>Title</DialogTitle>
+        </DialogContent>
+      </Dialog>
+    ),
+  },
+  ...MENUS,
 ])('whoever moves on while $kind closes keeps the focus', async ({ element }) => {
   render(
     <>
@@ -87,6 +91,26 @@ test.each([
   await new Promise((resolve) => setTimeout(resolve))
   expect(document.activeElement).toBe(field)
 })
+
+test.each(MENUS)(
+  'of two quick Escapes the first closes $kind, and the second the dialog below it',
+  async ({ element }) => {
+    render(
+      <Dialog defaultOpen>
+        <DialogContent aria-describedby={undefined}>
+          <DialogTitle>Title</DialogTitle>
+          {element}
+        </DialogContent>
+      </Dialog>,
+    )
+    const opener = document.querySelector<HTMLElement>('h2 + button')
+    opener?.focus()
+    await userEvent.keyboard('{Enter}')
+    await expect.poll(() => document.activeElement).not.toBe(opener)
+    await userEvent.keyboard('{Escape}{Escape}')
+    await expect.element(page.getByText('Title')).not.toBeInTheDocument()
+  },
+)
 
 test('a question that says where the focus goes takes it from nobody', async () => {
   const place = vi.fn((event: Event) => event.preventDefault())
@@ -129,4 +153,32 @@ test('a dialog whose opener is gone leaves the focus at the top of the page', as
   await page.getByRole('button', { name: 'Offer' }).click()
   await page.getByRole('button', { name: 'Start' }).click()
   await expect.element(page.getByRole('heading', { name: 'Recording' })).toHaveFocus()
+})
+
+function MenuWithDialog() {
+  const [isOpen, setOpen] = useState(false)
+  return (
+    <>
+      <DropdownMenu>
+        <DropdownMenuTrigger>More</DropdownMenuTrigger>
+        <DropdownMenuContent>
+          <DropdownMenuItem onSelect={() => setOpen(true)}>Rename</DropdownMenuItem>
+        </DropdownMenuContent>
+      </DropdownMenu>
+      <Dialog open={isOpen} onOpenChange={setOpen}>
+        <DialogContent aria-describedby={undefined}>
+          <DialogTitle>Title</DialogTitle>
+        </DialogContent>
+      </Dialog>
+    </>
+  )
+}
+
+test('a dialog that an entry of a menu opens returns the focus to the button of the menu', async () => {
+  render(<MenuWithDialog />)
+  await page.getByRole('button', { name: 'More' }).click()
+  await page.getByRole('menuitem', { name: 'Rename' }).click()
+  await expect.element(page.getByRole('button', { name: 'Close' })).toHaveFocus()
+  await userEvent.keyboard('{Escape}')
+  await expect.element(page.getByRole('button', { name: 'More' })).toHaveFocus()
 })
