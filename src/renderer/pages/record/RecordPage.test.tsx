@@ -59,6 +59,7 @@ test('the notes are there while a device is slow, and its failure restarts nothi
   await expect.element(page.getByRole('textbox', { name: 'My notes' })).toHaveFocus()
   await page.getByLabelText('Meeting title').fill('Budget 2027')
   await userEvent.keyboard('{Enter}Ask about')
+  expect(page.getByRole('textbox', { name: 'My notes' }).element().children).toHaveLength(1)
 
   failDevices(new Error('The microphone is gone'))
   await expect.element(page.getByRole('alert')).toBeVisible()

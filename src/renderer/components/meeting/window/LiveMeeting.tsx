@@ -132,6 +132,8 @@ function MeetingTitle({ onDone }: { onDone(): void }) {
         onBlur={tellOtherWindows}
         onKeyDown={(event) => {
           if (!isEnter(event.nativeEvent)) return
+          // The notes, which get the focus, would break their line.
+          event.preventDefault()
           event.currentTarget.blur()
           onDone()
         }}
