@@ -191,6 +191,44 @@ test('a question about everything begins one chat in the cloud, which names noth
   expect(others).toHaveLength(1)
 })
 
+test('whoever has read on to the end of a long answer stays there when it is complete', async () => {
+  const { cloud } = await fakeMeetingAi()
+  const sources = [{ sourceId: 't1', sourceTitle: 'Board' }]
+  const chat = { id: 'c', title: 'Opening', scopeType: 'single_transcript', sourceCount: 1, sources, updatedAt: '' }
+  const content = `${'Perhaps.\n\n'.repeat(60)}In May.`
+  const said = ['Who was there?', 'Ewa.', 'When do we open?', content].map((text, index) => {
+    return {
+      id: `m${index}`,
+      role: index % 2 ? 'assistant' : 'user',
+      content: text,
+      createdAt: `2026-10-12T10:0${index}:00Z`,
+    }
+  })
+  const opened = (messages: object[]) => json({ ...chat, modelProfile: 'fast', messages })
+  cloud.answer('GET /ai-chat/sessions/c', opened(said.slice(0, 2)), opened(said))
+  cloud.answer('GET /ai-chat/sessions', json({ sessions: [chat] }))
+  let send = (_sent: ChatStreamEvent) => {}
+  const body = new ReadableStream({
+    start(stream) {
+      send = (sent) => stream.enqueue(new TextEncoder().encode(event(sent)))
+    },
+  })
+  cloud.answer('POST /ai-chat/sessions/c/messages/stream', () => new Response(body))
+  open('/ask/c')
+  await ask('When do we open?')
+  await expect.poll(() => cloud.requestsOf('POST')).toHaveLength(1)
+  send({ type: 'content', content })
+  const end = page.getByText('In May.')
+  await expect.element(end).toBeVisible()
+  end.element().scrollIntoView({ block: 'end' })
+  const place = () => end.element().getBoundingClientRect().top
+  const before = place()
+  send({ type: 'done', assistantMessage: { role: 'assistant', content }, userMessage: { id: 'm2' } } as ChatStreamEvent)
+  await expect.poll(() => page.getByRole('button', { name: 'Save to notes' }).elements()).toHaveLength(2)
+  await expect.element(end).toBeInViewport()
+  expect(Math.abs(place() - before)).toBeLessThan(50)
+})
+
 test('a refused question says why, can be asked again, and a chat that is gone says so', async () => {
   const { cloud } = await fakeMeetingAi()
   cloud.answer('GET /ai-chat/sessions/gone', json({ error: 'Not found' }, 404))

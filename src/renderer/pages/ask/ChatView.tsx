@@ -34,7 +34,7 @@ import { answerInCloudChat, cloudChatKey, engineOf, toMessages } from './ask-clo
 import { answerOverComputer, useTurnsHere } from './ask-computer'
 import { ChatNotes, chatNotesKey } from './ChatNotes'
 import { Composer } from './Composer'
-import { type AnswerQuestion, type AskRun, askErrorDescription, askInChat, useChatWork } from './runs'
+import { type AnswerQuestion, type AskRun, askErrorDescription, askInChat, useChatWork, useIsAnswering } from './runs'
 import { privacyKeys, ScopeBar, ScopeChip } from './ScopeBar'
 import { ComputerScope } from './StartScreen'
 import { type AskMessage, Thread } from './Thread'
@@ -46,6 +46,8 @@ export function ChatView({ id }: { id: string }) {
   const { data, isLoading } = useChatSessions(userId)
   const listed = data?.sessions.find((session) => session.id === id)
   const recordingId = recordingIdOfChat(id, userId) ?? listed?.sources[0]?.sourceId
+  // Draws the stored answer as the growing one goes. Between the two, the shorter page would scroll.
+  useIsAnswering(id)
 
   // The account may have several chats about the same recording.
   if (!isLocalChatSessionId(id)) return <CloudChat id={id} />
@@ -280,7 +282,7 @@ function ChatFrame({ id, title, bar, notes, composer, children }: ChatFrameProps
   const { t } = useT(askWords)
   const navigate = useNavigate()
   const deleting = useDeleteChatSession()
-  const isAnswering = useChatWork(id).run !== null
+  const isAnswering = useIsAnswering(id)
   const [isAsking, setIsAsking] = useState(false)
   const name = title || t('v2AskUntitledChat')
 

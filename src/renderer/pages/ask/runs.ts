@@ -57,6 +57,10 @@ export function useChatWork(chatId: string): ChatWork {
   return useWork((works) => works[chatId]) ?? IDLE
 }
 
+export function useIsAnswering(chatId: string): boolean {
+  return useWork((works) => Boolean(works[chatId]?.run))
+}
+
 /** Does nothing while another question of the chat is being answered. */
 export async function askInChat(
   chatId: string,
