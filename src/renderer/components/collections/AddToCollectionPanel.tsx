@@ -46,9 +46,10 @@ export function AddToCollectionPanel({ items, anchor, focusNext, onClose }: AddT
       if (error) throw error
     } else {
       const outcome = await (isOn ? addTo : takeOutOf)(id, items)
+      // Also when only one half was done.
+      if (!undo) undos.current.set(id, isOn ? outcome.undo : () => takeOutOf(id, items))
       if (outcome.error) throw outcome.error
       if (outcome.done === 0) throw new Error('no media id')
-      if (!undo) undos.current.set(id, isOn ? outcome.undo : () => takeOutOf(id, items))
     }
     markChosen(id, isOn)
   }

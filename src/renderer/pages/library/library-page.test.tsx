@@ -263,6 +263,33 @@ test('the keyboard reaches the collections of a row, and returns from their pane
   await expect.element(page.getByRole('link', { name: 'Note n' })).toHaveFocus()
 })
 
+test('what one half had added before the other failed is taken out with the rest', async () => {
+  let rows: LocalMembershipRow[] = []
+  fakeDesktop.handle(localCollections.list, () => ({ ok: true as const, rows }))
+  fakeDesktop.handle(localCollections.add, (project_id, [client_staging_id = asStagingId('')]) => {
+    rows = [{ project_id, client_staging_id, added_at: 1 } as LocalMembershipRow]
+    return { ok: true as const, changed: 1 }
+  })
+  fakeDesktop.handle(localCollections.remove, () => ({ ok: true as const, changed: 1 }))
+  const { cloud } = await show({
+    projects: [{ id: 'k', name: 'Launch', slug: 'launch', kind: 'project', aliases: [] }],
+  })
+  cloud.answer('POST /projects/k/recordings', json({}, 500), json({ added: 1 }))
+  cloud.answer('DELETE /projects/k/recordings', json({ success: true }))
+  for (const name of ['Note n', 'Talk a']) await box(`Select ${name}`).click()
+  await button('Add to collection').click()
+  const panel = page.getByRole('dialog')
+  const launch = panel.getByRole('button', { name: 'Launch' })
+  await launch.click()
+  await expect.element(panel.getByRole('alert')).toBeVisible()
+  await expect.element(page.getByRole('link', { name: 'Launch' })).toBeVisible()
+  for (const isOn of [true, false]) {
+    await launch.click()
+    await expect.element(launch).toHaveAttribute('aria-pressed', String(isOn))
+  }
+  expect(fakeDesktop.callsOf(localCollections.remove)).toEqual([['k', ['n']]])
+})
+
 test('everything in the trash is restored at once, and what could not be is counted', async () => {
   const row = { title: null, suggestedName: null, sourceFilename: null, surface: null, durationSeconds: 60 }
   const trashed = ['n', 'm'].map((id) => ({ ...row, clientStagingId: asStagingId(id), createdAt: 0, trashedAt: 1 }))
