@@ -20,6 +20,8 @@ export interface LocalSearchHits {
   /** The newest, at most as many as were asked for. */
   hits: LocalSearchHit[]
   total: number
+  /** Some recordings were still being read. Another search may find more. */
+  isBehind?: boolean
 }
 
 /** The part of `offline.queue` that finds recordings of this computer by what was said in them. */

@@ -19,11 +19,12 @@ function setUp() {
   onTestFinished(() => search.stop?.())
   const add = addLocalRecording.bind(null, db, userDataDir)
   const find = async (query: unknown, limit?: number) => {
-    // This waits for what has just changed. A search does so only for a moment.
-    await desktop.offline.askAll.status()
-    const reply = await desktop.offline.queue.searchLocal(query as string, limit)
-    if (!reply.ok) throw new Error(reply.code)
-    return reply
+    // As the page does: a search waits only a moment for what has just changed.
+    for (;;) {
+      const reply = await desktop.offline.queue.searchLocal(query as string, limit)
+      if (!reply.ok) throw new Error(reply.code)
+      if (!reply.isBehind) return reply
+    }
   }
   return { db, desktop, add, find, queue: desktop.offline.queue, userDataDir }
 }

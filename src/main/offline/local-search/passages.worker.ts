@@ -17,7 +17,7 @@ import { searchLocalRecordings } from './search'
 
 const log = createLogger('LocalAsk')
 
-/** While somebody types. What has changed just now may miss from the first results. */
+/** While somebody types. What has changed just now may miss from the first results, and the page then asks again. */
 const SEARCH_WAITS_MS = 200
 /** After a first start with thousands of recordings, the newest of them have to do. */
 const QUESTION_WAITS_MS = 10 * SECOND
@@ -52,9 +52,10 @@ async function run(work: PassagesWork): Promise<unknown> {
   switch (work.do) {
     case 'refresh':
       return refresh(userId)
-    case 'search':
-      await refresh(userId, SEARCH_WAITS_MS)
-      return searchLocalRecordings(store, userId, work.query, work.limit)
+    case 'search': {
+      const isBehind = !(await refresh(userId, SEARCH_WAITS_MS))
+      return { ...searchLocalRecordings(store, userId, work.query, work.limit), isBehind }
+    }
     case 'count':
       await refresh(userId, QUESTION_WAITS_MS)
       return countSources(store, userId)
@@ -64,11 +65,12 @@ async function run(work: PassagesWork): Promise<unknown> {
   }
 }
 
-async function refresh(userId: UserId, atMost?: Milliseconds): Promise<void> {
-  if (current === stateOf(userId)) return
+/** Returns whether everything was read in time. */
+async function refresh(userId: UserId, atMost?: Milliseconds): Promise<boolean> {
+  if (current === stateOf(userId)) return true
   refreshingFor = userId
-  const done = refreshing.runNow()
-  await (atMost === undefined ? done : Promise.race([done, delay(atMost)]))
+  const done = refreshing.runNow().then(() => true)
+  return atMost === undefined ? done : Promise.race([done, delay(atMost).then(() => false)])
 }
 
 /** Another one as soon as the application has written anything. */

@@ -105,6 +105,17 @@ test('finds what is in the account and what is here, each recording once, and En
   expect(fakeDesktop.callsOf(localSearch.searchLocal)).toEqual([['renewal', 5]])
 })
 
+test('what this computer has not read yet is found as soon as it has', async () => {
+  const { box } = await openPalette()
+  const found = { hits: [{ ...hit, transcriptId: null, title: 'Only here', excerpt: null }], total: 1 }
+  const searches = () => fakeDesktop.callsOf(localSearch.searchLocal).length
+  fakeDesktop.handle(localSearch.searchLocal, () =>
+    searches() < 3 ? { ok: true as const, hits: [], total: 0, isBehind: true } : { ok: true as const, ...found },
+  )
+  await box.fill('greenhouse')
+  await expect.element(page.getByRole('option', { name: 'Only here' })).toBeVisible()
+})
+
 test('a word that was only said shows its line, and Enter leads there', async () => {
   const text = `${'Well, as I said before, and as everybody knows. '.repeat(9)}The cormorants are back.`
   const { box } = await openPalette({

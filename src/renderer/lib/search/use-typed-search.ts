@@ -6,6 +6,7 @@ import { keepPreviousData, useQuery } from '@tanstack/react-query'
 const SEARCH_DEBOUNCE_MS = 200
 export const SEARCH_MIN_CHARS = 2
 const SLOW_AFTER_MS = 2 * SECOND
+const BEHIND_INTERVAL_MS = SECOND
 
 export interface TypedSearch<Found> {
   data: Found | undefined
@@ -21,19 +22,24 @@ export interface TypedSearchOptions {
   limit?: number
 }
 
+interface SearchOptions<Found> extends TypedSearchOptions {
+  /** There may be more by now: it searches again. */
+  isBehind?(found: Found): boolean
+}
+
 /** Searches while the person types. Earlier results stay until new ones have come. `name` is the search's own cache key. */
 export function useTypedSearch<Found>(
   name: string,
   search: (text: string, limit: number, signal: AbortSignal) => Promise<Found>,
   query: string,
-  { enabled = true, limit = 5 }: TypedSearchOptions = {},
+  { enabled = true, limit = 5, isBehind }: SearchOptions<Found> = {},
 ): TypedSearch<Found> {
   const typed = query.trim()
   const settled = useSettled(typed, SEARCH_DEBOUNCE_MS) ?? ''
   const userId = getCurrentUserId()
   const isLongEnough = typed.length >= SEARCH_MIN_CHARS
   const isActive = enabled && userId !== null && settled.length >= SEARCH_MIN_CHARS
-  const { data, isFetching, isError } = useQuery({
+  const { data, isFetching, isError, isPlaceholderData } = useQuery({
     queryKey: [name, userId, settled, limit],
     queryFn: ({ signal }) => search(settled, limit, signal),
     enabled: isActive,
@@ -42,8 +48,10 @@ export function useTypedSearch<Found>(
     gcTime: 90 * SECOND,
     retry: false,
     refetchOnWindowFocus: false,
+    refetchInterval: ({ state: { data } }) => (data && isBehind?.(data) ? BEHIND_INTERVAL_MS : false),
   })
-  const pending = enabled && isLongEnough && (typed !== settled || (isActive && isFetching))
+  const isShown = data !== undefined && !isPlaceholderData
+  const pending = enabled && isLongEnough && (typed !== settled || (isActive && isFetching && !isShown))
   const hasBeenPending = useSettled(pending, SLOW_AFTER_MS)
   return {
     data: enabled && isLongEnough ? data : undefined,
