@@ -194,6 +194,17 @@ test('a cancel before the first answer of the cloud leaves nothing there, and an
   await passed(() => expect(cloud.requestsOf('DELETE').map(({ url }) => url.split('/').at(-1))).toEqual(['late']))
 })
 
+test('a cancel also names the media that another window has begun meanwhile', async () => {
+  await useUploadStore.getState().enqueue({
+    ...{ id: 'theirs', sessionId: 'rec-1', friendlyName: 'Demo.webm', kind: 'screen', duration: 12 },
+    ...{ status: 'uploading', phase: 'video', progress: 0, error: null, retryCount: 0, isNativeRecording: false },
+    ...{ audioMediaId: 'sound', videoMediaId: null, serverSessionId: 'work', createdAt: 1, updatedAt: 1 },
+  })
+  rows.set('theirs', { ...row(), video_pending_media_id: 'video' })
+  await cancelUpload('theirs')
+  expect(await cloud.requestsOf('POST /upload/failed')[0]?.json()).toMatchObject({ mediaId: 'video' })
+})
+
 test('of an upload that was taken back, the cloud deletes what arrived as soon as it can be reached', async () => {
   cloud.answer('PUT /put/video', () => new Promise(() => {}))
   await sendRecording(recording())
