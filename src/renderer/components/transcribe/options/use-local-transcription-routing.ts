@@ -10,7 +10,7 @@ import { rememberChosenLanguage } from '@renderer/lib/transcript/chosen-language
 import type { CollectionLabel } from '@shared/cloud/collections'
 import { normalizeSyncLevel } from '@shared/recordings/levels'
 import { readySpeakerPair, SPEAKER_EMBEDDING_SETTING_KEY } from '@shared/speakers/speaker-models'
-import { useState } from 'react'
+import { useEffect, useEffectEvent, useState } from 'react'
 import { create } from 'zustand'
 import type { CloudRequest } from '../cloud/upload-media'
 import { usePanelEngine } from './panel-engine'
@@ -36,6 +36,8 @@ export interface TranscriptionOptionsState {
 
 /** What a file's request and a link's have in common. */
 export type JobOptions = Omit<HubTranscribeRequest, 'audioPath'>
+
+type Start = (request: JobOptions) => unknown
 
 export type LocalTranscriptionRouting = ReturnType<typeof useLocalTranscriptionRouting>
 
@@ -67,9 +69,22 @@ export function useLocalTranscriptionRouting(panel: TranscribeTab) {
   const canTranscribeHere = !readiness.loaded || readiness.overall === 'ready'
   const engineChoice = usePanelEngine({ canTranscribeHere, isAlwaysKeptHere })
   const [isSetupOpen, setSetupOpen] = useState(false)
+  /** Asked for before it was known whether this computer can transcribe. */
+  const [early, setEarly] = useState<{ start: Start } | null>(null)
+  const startEarly = useEffectEvent(() => {
+    setEarly(null)
+    if (early) startWhenReady(early.start)
+  })
+  useEffect(() => {
+    if (early && readiness.loaded) startEarly()
+  }, [early, readiness.loaded])
 
   /** Calls `start`, or opens the set-up dialog when this computer can't transcribe yet. */
-  function startWhenReady(start: (request: JobOptions) => unknown): void {
+  function startWhenReady(start: Start): void {
+    if (!readiness.loaded) {
+      setEarly({ start })
+      return
+    }
     if (readiness.overall !== 'ready' || !sttModelId) {
       setSetupOpen(true)
       return
