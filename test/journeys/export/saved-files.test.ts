@@ -1,6 +1,6 @@
 /** The same meeting, kept on this computer and in the cloud, saved by the real application through its save dialog. */
 import { execFileSync } from 'node:child_process'
-import { mkdirSync, readdirSync, readFileSync } from 'node:fs'
+import { mkdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { DATABASE_FILE_NAME } from '@main/database/connection'
 import { saveLocalEnrichment } from '@main/database/local/enrichment'
@@ -9,6 +9,7 @@ import type { ExportFormat } from '@renderer/lib/export/requests'
 import { asStagingId } from '@shared/ids'
 import { toMilliseconds } from '@shared/time/durations'
 import { seedTranscripts } from '@test/fixtures/cloud/seeds/transcripts'
+import { listFiles } from '@test/fixtures/files-holding'
 import { addLocalRecording, meetingSegments } from '@test/fixtures/local-recording'
 import { expect, test } from 'vitest'
 import { launchSignedIn } from '../support/launch-app'
@@ -64,11 +65,8 @@ test('a meeting reads the same from this computer and from the cloud, which lear
     const click = dialog.getByRole('button', { name: 'Save', exact: true }).click()
     await Promise.all([dialog.waitForEvent('close'), click.catch(() => {})])
     expect(await saving).toBe('saved')
-    const home = join(app.userDataDir, '..')
-    const path = readdirSync(home, { recursive: true, encoding: 'utf8' }).find((file) =>
-      file.endsWith(`${name}.${format}`),
-    )
-    return readFileSync(join(home, path ?? ''))
+    const files = listFiles(join(app.userDataDir, '..'))
+    return readFileSync(files.find((path) => path.endsWith(`${name}.${format}`)) ?? '')
   }
 
   for (const format of ['txt', 'srt', 'md'] as const) {
