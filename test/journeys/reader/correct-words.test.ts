@@ -18,7 +18,7 @@ import { speech } from '@test/fixtures/engines'
 import { addLocalRecording } from '@test/fixtures/local-recording'
 import { expect, test } from 'vitest'
 import { launchSignedIn } from '../support/launch-app'
-import { failOnPageErrors } from '../support/page-steps'
+import { expectFocused, failOnPageErrors } from '../support/page-steps'
 
 const HEARD = 'Welcome. Today we choose where the data of the green house lives.'
 const LINES = [
@@ -109,6 +109,7 @@ test('words are found in the search, also on a slide, and corrected: by the dict
   const timesCorrected = () => stored().segments.filter(({ text }) => text.includes('Supabase')).length
 
   await page.keyboard.press('Control+k')
+  await expectFocused(page).toBe('Search')
   await page.keyboard.type('nursery tables')
   await page
     .getByRole('group', { name: 'On this computer' })
@@ -162,15 +163,15 @@ test('words are found in the search, also on a slide, and corrected: by the dict
   await page.keyboard.type('T$&m')
   await page.getByRole('button', { name: 'Replace all' }).click()
   await page.getByText('2 matches replaced').waitFor()
-  await expect
-    .poll(() => page.locator('[data-reader-line-start]').allTextContents())
-    .toEqual(['T$&m said hi.', 'Then T$&m left.'])
-  const inAccount = await cloud.call<TranscriptReply>(account, 'GET', `/transcripts/${id}`)
-  expect(inAccount.body.transcript.fullText).toBe('T$&m said hi. Then T$&m left.')
-
+  // This message goes by itself.
   await page.getByRole('button', { name: 'Add to dictionary' }).click()
   await page.getByText('“T$&m” is in your dictionary').waitFor()
   expect((await page.evaluate(() => desktopAPI.settings.getAll())).custom_vocabulary).toBe(
     '["Supabase","Jonas","T$&m"]',
   )
+  await expect
+    .poll(() => page.locator('[data-reader-line-start]').allTextContents())
+    .toEqual(['T$&m said hi.', 'Then T$&m left.'])
+  const inAccount = await cloud.call<TranscriptReply>(account, 'GET', `/transcripts/${id}`)
+  expect(inAccount.body.transcript.fullText).toBe('T$&m said hi. Then T$&m left.')
 })

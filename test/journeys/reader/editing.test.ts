@@ -72,7 +72,7 @@ test('a trim that is killed at any moment leaves a recording that plays and fits
       expect(await page.evaluate((id) => desktopAPI.offline.trim.undo(id), ID)).toEqual({ ok: true })
     }
     expect(readFileSync(join(folder, 'talk.wav')).equals(original)).toBe(true)
-    expect(readdirSync(folder)).toEqual(['talk.json', 'talk.wav'])
+    await expect.poll(() => readdirSync(folder)).toEqual(['talk.json', 'talk.wav'])
   }
   expect(outcomes).toEqual(new Set(['whole', 'trimmed']))
 })

@@ -81,13 +81,12 @@ test('a local recording is read, follows its changes, plays, and leaves no word 
   await page.getByRole('button', { name: 'More actions' }).click()
   await page.getByRole('menuitem', { name: 'Delete' }).click()
   await page.getByRole('alertdialog').getByRole('button', { name: 'Delete' }).click()
+  const message = page.getByRole('listitem').filter({ hasText: 'Recording deleted' })
+  // It stays as long as the pointer is on it.
+  await message.hover()
   await expectAt(page, '/transcripts', 'All recordings')
   await page.getByRole('link', { name: 'Weekly review' }).waitFor({ state: 'detached' })
-  await page
-    .getByRole('listitem')
-    .filter({ hasText: 'Recording deleted' })
-    .getByRole('button', { name: 'Undo' })
-    .click()
+  await message.getByRole('button', { name: 'Undo' }).click()
   await page.getByRole('link', { name: 'Weekly review' }).click()
 
   const heard = await page.evaluate(async (id) => {

@@ -106,6 +106,7 @@ async function expectOneAnswer(page: Page): Promise<void> {
   const messages = page.getByRole('region', { name: 'Questions and answers' })
   const counts = () => Promise.all([QUESTION, 'Robin pays for'].map((text) => messages.getByText(text).count()))
   await messages.getByText('Robin pays for').first().waitFor({ timeout: 90_000 })
-  await messages.getByTestId('chat-streaming-reply').waitFor({ state: 'detached' })
+  // By then it is stored. On the page it stands earlier.
+  await messages.getByText('Answered', { exact: true }).waitFor({ state: 'attached' })
   await expect.poll(counts).toEqual([1, 1])
 }

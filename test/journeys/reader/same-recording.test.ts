@@ -67,7 +67,8 @@ test('a recording stays one recording when its text reaches the account', async 
   await page.locator('[data-menu-item=media]').click()
   await page.getByRole('menuitem', { name: 'Save the video…' }).waitFor()
   await page.keyboard.press('Escape')
-  await page.keyboard.press('Escape')
+  // Until it is closed, it holds the focus.
+  await expect.poll(() => page.getByRole('menu').count()).toBe(0)
 
   // Corrected in the account, and read by the model on this computer.
   await page.getByPlaceholder('Name this speaker').fill('Priya Nair')

@@ -41,6 +41,8 @@ test('a transcribed file is translated, is listed as waiting to sync, and leaves
   await transcript.getByText(translated).first().waitFor()
   await page.goBack()
 
+  // Nobody can delete a recording at the moment at which it is sent.
+  await expect.poll(() => cloud.requestsTo('/recover-offline')[0]?.status).toBe(401)
   const traces = () => [said, translated, 'zeppelin'].flatMap((words) => filesHolding(app.userDataDir, words))
   expect(traces()).not.toEqual([])
   await listed.press('Delete')

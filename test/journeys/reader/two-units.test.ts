@@ -97,8 +97,8 @@ async function clickAndListen(page: Page) {
       for (let click = 1; click <= clicks; click++) {
         const index = (click * 2111) % count
         media.pause()
-        // It plays on until this page hears of the seek, and would get eight times as far.
-        media.playbackRate = 1
+        // Otherwise it would play on until this page hears of the seek.
+        media.playbackRate = 0
         const seeked = new Promise((resolve) => media.addEventListener('seeked', resolve, { once: true }))
         words[index]?.click()
         await seeked
