@@ -65,7 +65,8 @@ test('after an outage and a kill the cloud has what each level allows, and every
 
   await cloud.start()
   cloud.fail({ kind: 'hang', path: '/upload/complete', skip: 1, afterWork: true })
-  await expect.poll(() => cloud.requestsTo('/upload/complete').length, SLOWLY).toBe(2)
+  // The sound of one recording and the film of another may wait there together.
+  await expect.poll(() => cloud.requestsTo('/upload/complete').length, SLOWLY).toBeGreaterThan(1)
   await app.kill()
   cloud.clearFaults()
   const { page: restarted } = await launchApp(computer)

@@ -24,8 +24,7 @@ async function open(page: Page, title: string) {
   await page.getByRole('tab', { name: 'Transcript' }).waitFor()
 }
 
-async function listMoreActions(page: Page) {
-  await page.getByRole('button', { name: 'More actions' }).click()
+function listMoreActions(page: Page) {
   return page
     .locator('[data-menu-item]')
     .evaluateAll((items) => items.map((item) => item.getAttribute('data-menu-item')))
@@ -62,7 +61,10 @@ test('a recording goes to the cloud with its notes and to a colleague, who remov
   await signIn(theirs, colleague)
   await open(theirs, 'Harbour')
   expect(await theirs.getByRole('button', { name: /^(Share|Rename|Sync to cloud)$/ }).count()).toBe(0)
-  expect(await listMoreActions(theirs)).toEqual(['find', 'transcript', 'media', 'shortcuts', 'remove-shared'])
+  await theirs.getByRole('button', { name: 'More actions' }).click()
+  await expect
+    .poll(() => listMoreActions(theirs))
+    .toEqual(['find', 'transcript', 'media', 'shortcuts', 'remove-shared'])
   await theirs.locator('[data-menu-item=remove-shared]').click()
   await theirs.getByRole('alertdialog').getByRole('button', { name: 'Remove' }).click()
   await theirs.getByText('Removed from your list').waitFor()

@@ -82,6 +82,8 @@ test('a recording whose page dies after any one of its requests arrives once, an
   await other.getByText('You cancelled this upload.').waitFor()
   const mediaId = (await readRows(page)).find(({ session_id }) => session_id === 'last')?.video_pending_media_id
   await expect.poll(() => cloud.requestsTo('/upload/failed')).toMatchObject([{ body: { mediaId } }])
+  // The window that was sending it has stopped.
+  await page.getByRole('button', { name: /running/ }).waitFor({ state: 'detached' })
   release()
   const { length: sentBefore } = cloud.requestsTo('/storage/')
 
@@ -144,7 +146,7 @@ test('a recording arrives once, with its words, although the service and then th
   await again.locator('[data-user-menu]').waitFor()
   await expectUploaded(again, 'rec-1')
   expect(sentAgain(cloud)).toEqual([])
-  expect(existsSync(join(app.userDataDir, 'recordings/temp/rec-1'))).toBe(false)
+  await expect.poll(() => existsSync(join(app.userDataDir, 'recordings/temp/rec-1'))).toBe(false)
 
   const sessions = async () => (await cloud.call<SessionsReply>(account, 'GET', '/sessions')).body.sessions
   await expect.poll(sessions, { timeout: 120_000 }).toMatchObject([{ name: 'rec-1', media_status: 'completed' }])
