@@ -27,6 +27,17 @@ async function expectWholeAnswer(page: Page): Promise<void> {
   expect(await lastAnswer(page).textContent()).toContain(ANSWER)
 }
 
+/** Resolves when a moment of the transcript is pointed out, which lasts for a second. To be called before that. */
+function momentIsShown(page: Page): Promise<void> {
+  return page.evaluate(
+    () =>
+      new Promise<void>((resolve) => {
+        const look = () => document.querySelector('[data-utterance][data-highlight]') && resolve()
+        new MutationObserver(look).observe(document.body, { attributeFilter: ['data-highlight'], subtree: true })
+      }),
+  )
+}
+
 async function startQuietMeeting(engine: 'cloud' | 'local') {
   const sound = await startSoundServer()
   sound.microphone.addRoomNoise()
@@ -70,8 +81,7 @@ test('"What did I miss?" in a cloud meeting: from no model to an answer, through
   cloud.fail({ kind: 'nonsense', body, path: ASK, times: 1 })
   await button(page, 'Try again').click()
   await lastAnswer(page).getByText('<img src').waitFor()
-  await button(page, '[0:01]').click()
-  await page.locator('[data-utterance][data-highlight]').waitFor()
+  await Promise.all([momentIsShown(page), button(page, '[0:01]').click()])
   await button(page, 'Add to notes').click()
   await page.locator('[contenteditable=true]').getByText('[~0:01]').waitFor({ state: 'attached' })
   expect(await page.locator('img[src*="example.com"]').count()).toBe(0)
@@ -97,6 +107,9 @@ test("the recording's chat has no question that was deleted beside the meeting, 
   await page.getByText('Who is Anna?').hover()
   await button(page, 'Delete question').click()
   await button(page, 'Delete answer').click()
+  // The recording's chat is read from the service once, when it opens.
+  const deletions = () => cloud.requestsTo('/meetings/chat/').map(({ status }) => status)
+  await expect.poll(deletions).toEqual([200, 200])
 
   const release = cloud.fail({ kind: 'hang', path: ASK, times: 1 })
   await page.keyboard.type('What does it cost?')
