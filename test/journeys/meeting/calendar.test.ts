@@ -55,9 +55,8 @@ test('a calendar is connected in the browser, and a meeting of it that moves rec
   await stopButton(page).click()
   await expect.poll(meetingRows, SLOW).toMatchObject([{ status: 'completed' }])
 
-  await page.reload()
   setConnection(store, account.id, { provider: 'google', isValid: false, mayRead: true })
-  await comeBack()
+  await page.reload()
   await page.locator('[data-nav=home]').click()
   await page.getByRole('link', { name: 'Connect again' }).waitFor()
   await page.locator('[data-nav=calendar]').click()

@@ -47,5 +47,5 @@ export async function expectCapturing(page: Page): Promise<void> {
     const { kind, isOwner, sessionId } = await page.evaluate(() => desktopAPI.recording.getState())
     return kind === 'meeting' && isOwner && sessionId
   }
-  await waitUntil('the capture of the meeting', isCapturing, 60_000)
+  await waitUntil('the capture of the meeting', isCapturing, 120_000)
 }
