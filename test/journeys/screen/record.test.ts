@@ -7,17 +7,16 @@ import { expect, onTestFinished, test } from 'vitest'
 import { launchSignedIn } from '../support/launch-app'
 import { expectAt, expectFocused, failOnPageErrors, readClock, untilClockShows } from '../support/page-steps'
 
-const PAUSE_MS = 6 * SECOND
+const PAUSE_SEC = 6
 
 const lastSession = (page: Page) => page.evaluate(async () => (await desktopAPI.recorder.getSessions(1))[0])
 
-async function expectEditorOf(page: Page, { atLeast, atMost = Infinity }: { atLeast: number; atMost?: number }) {
+async function expectEditorOf(page: Page, { atLeast }: { atLeast: number }) {
   await expect.poll(() => page.evaluate(() => location.hash)).toMatch(/^#\/screen-editor\//)
   const session = await lastSession(page)
   await expectAt(page, `/screen-editor/${session?.session_id}`)
   expect(session).toMatchObject({ status: 'stopped', recording_type: 'screen' })
   expect(session?.duration_sec).toBeGreaterThan(atLeast - 1)
-  expect(session?.duration_sec).toBeLessThan(atMost)
   return session
 }
 
@@ -51,13 +50,14 @@ test('a screen is recorded with a cropped screenshot, and opens in the editor', 
 
   await button('Pause').click()
   const recorded = await readClock(page)
-  // Longer than a busy computer takes to stop.
-  await page.waitForTimeout(PAUSE_MS)
+  await page.waitForTimeout(PAUSE_SEC * SECOND)
   const resumedAt = Date.now()
   await button('Resume').click()
   await button('Stop').click()
-  const atMost = recorded + (Date.now() - resumedAt + PAUSE_MS) / SECOND - 1
-  const session = await expectEditorOf(page, { atLeast: recorded, atMost })
+  const session = await expectEditorOf(page, { atLeast: recorded })
+  // It goes on for as long as a busy computer takes to stop it, but not through the pause.
+  const stoppedWithin = (Date.now() - resumedAt) / SECOND
+  expect(session?.duration_sec).toBeLessThan(recorded + stoppedWithin + PAUSE_SEC / 2)
   expect(JSON.parse(session?.screenshots ?? '')).toMatchObject([{ width: 800, height: 1000, originalWidth: 1600 }])
 
   // Stop also comes from the tray, whatever page is open.
