@@ -72,7 +72,7 @@ test('a call begins: it is offered and recorded, and its card and captions leave
   expect(await page.evaluate(() => desktopAPI.meetingSessions.list())).toEqual([])
   await point(bar, '#accept', 'click', '--repeat', '2', '1')
   await page.getByRole('radio', { name: /^This computer/ }).click()
-  expect(await page.getByLabel('Title').inputValue()).toBe(TITLE)
+  await expect.poll(() => page.getByLabel('Title').inputValue()).toBe(TITLE)
   await startButton(page).click()
   await expectCapturing(page)
 

@@ -100,7 +100,7 @@ test('a meeting on this computer is noted, left, stopped and enhanced, and an ed
 
   await stopButton(page).click()
   await readNotes(page, 'Zebra review', NOTE)
-  expect(await sound.countCaptures()).toBe(0)
+  await expect.poll(sound.countCaptures).toBe(0)
   const written = page.getByRole('textbox', { name: 'Enhanced notes' })
   await written.locator('.ai-generated-text').last().click(SLOW)
   const readStored = () => selectAll<NotesRow>(db, "SELECT * FROM meeting_notes WHERE meeting_session_id LIKE 'local%'")
@@ -146,7 +146,7 @@ test('in the main window and in the panel the notes have a page, which the meeti
     .waitFor({ ...SLOW, state: 'attached' })
 
   await stopButton(page).click()
-  expect(await page.getByRole('menuitem').count()).toBe(2)
+  await expect.poll(() => page.getByRole('menuitem').count()).toBe(2)
   await page.getByRole('menuitem', { name: 'Stop & Save' }).click()
   await page.getByRole('textbox', { name: 'Enhanced notes' }).getByText(`${NOTE}, 40 m`).waitFor(SLOW)
   await page.getByRole('button', { name: 'Enhance again' }).waitFor()

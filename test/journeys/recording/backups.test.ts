@@ -29,7 +29,7 @@ const recoveryLine = (page: Page, count: number) => page.getByRole('button', { n
 
 test('sound outlives a crash of the page and a kill of everything, and is offered to its owner alone', async () => {
   const { app, page, computer, cloud } = await launchSignedIn({ controlled: true })
-  expect(await page.evaluate(() => navigator.storage.persisted())).toBe(true)
+  await expect.poll(() => page.evaluate(() => navigator.storage.persisted())).toBe(true)
   await recordMeeting(page, 'crashed')
   ;(await page.context().newCDPSession(page)).send('Page.crash').catch(() => {})
   await page.waitForEvent('crash')

@@ -49,7 +49,7 @@ test('when a page crashes, every window learns it and its recordings are whole; 
   await expect.poll(() => recordedSec(page)).toBeGreaterThan(5)
   const { sessionId } = await readState(page)
   const recorded = await recordedSec(page)
-  expect(inhibitors.held()).toContain(KEEPS_AWAKE)
+  await expect.poll(inhibitors.held).toContain(KEEPS_AWAKE)
   await crash(page)
 
   const interrupted = { kind: 'live', sessionId, reason: 'renderer-process-gone' }
@@ -79,6 +79,7 @@ test('when a page crashes, every window learns it and its recordings are whole; 
 
   // A save that looks for its lost sound leaves the recording alone that runs meanwhile.
   await startCloudRecording(last)
+  await expect.poll(() => recordedSec(last)).toBeGreaterThan(0)
   const before = await readState(last)
   const outcome = await last.evaluate(async () => {
     const { id } = await desktopAPI.meeting.start({ title: 'Last week', processingScope: 'cloud' })

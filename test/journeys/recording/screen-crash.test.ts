@@ -29,6 +29,8 @@ function recordInPage(page: Page): Promise<string> {
     recorder.ondataavailable = ({ data }) => {
       sending = sending.then(async () => {
         desktopAPI.recorder.sendChunk(sessionId, new Uint8Array(await data.arrayBuffer()))
+        // Once this is answered, the main process has the chunk too.
+        await desktopAPI.recording.getState()
         sentSeconds++
       })
     }
