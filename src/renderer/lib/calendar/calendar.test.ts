@@ -140,6 +140,12 @@ test('a meeting that was recorded is done with, and a note that was spoken befor
   const length = (start: number, minutes: number) => ({ end: new Date(start + minutes * MINUTE) })
   const recordings = [recording('a', at(9, 2), length(at(9, 2), 5)), recording('b', at(9, 50), length(at(9, 50), 2))]
   expect(unrecordedMeetings(meetings, recordings).map(({ id }) => id)).toEqual(['ten', 'later'])
+  expect(buildFlowItems(meetings, recordings).map(({ recording }) => recording?.id)).toEqual([
+    'a',
+    undefined,
+    undefined,
+    'b',
+  ])
 })
 
 test('a series goes where its rule says, else it is guessed from earlier recordings of that name', () => {

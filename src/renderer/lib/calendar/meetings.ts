@@ -144,7 +144,9 @@ export function matchRecordings(
       return recordings.flatMap((recording) => {
         const gap = Math.abs(recording.start.getTime() - meeting.startTime)
         if (gap > MATCH_WINDOW_MS) return []
-        return { key: meetingKey(meeting), recording, gap, isNamed: name !== '' && foldedOf(recording).title === name }
+        const isNamed = name !== '' && foldedOf(recording).title === name
+        if (!isNamed && wasOverBefore(recording, meeting)) return []
+        return { key: meetingKey(meeting), recording, gap, isNamed }
       })
     })
     .sort((a, b) => Number(b.isNamed) - Number(a.isNamed) || a.gap - b.gap)
@@ -156,6 +158,11 @@ export function matchRecordings(
     used.add(recording)
   }
   return matched
+}
+
+/** As the call before it, or a spoken note. A recording that is still being saved has no length yet. */
+function wasOverBefore({ durationSec, end }: FlowRecording, { startTime }: FlowMeeting): boolean {
+  return durationSec > 0 && end.getTime() <= startTime
 }
 
 /** Without those that were recorded as they went on: whoever has pressed Stop looks to the next one. */
