@@ -29,3 +29,8 @@ export function typeIntoStartTitle(text: string): void {
   // One that comes later takes the focus itself.
   if (isFocusUnplaced()) shown?.focus({ preventScroll: true })
 }
+
+/** The start screen gives its title the focus. Where nobody types there, the notes of the meeting may have it. */
+export function leaveEmptyTitle(): void {
+  if (shown?.value === '' && document.activeElement === shown) shown.blur()
+}

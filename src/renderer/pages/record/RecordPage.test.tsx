@@ -118,6 +118,7 @@ test('a reminder of the calendar records its event at once, on this computer', a
     ],
   ])
   expect(linkedCalendarEvent('m1')).toMatchObject({ title: 'Weekly' })
+  await expect.element(page.getByRole('textbox', { name: 'My notes' })).toHaveFocus()
 })
 
 test('the shortcut names the meeting after the one that the calendar has now, and what is typed at once is in its notes', async () => {

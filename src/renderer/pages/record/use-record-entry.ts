@@ -14,7 +14,7 @@ import { openMeetingStart, restoreStartChoices } from '@renderer/meeting/start/o
 import type { StartRequest } from '@renderer/meeting/start/prepare-start'
 import { handleStartMeeting } from '@renderer/meeting/start/start-meeting'
 import { fillStartScreen, offerCalendarEvent, useStartScreenStore } from '@renderer/meeting/start/start-screen-store'
-import { typeIntoStartTitle } from '@renderer/meeting/start/title-field'
+import { leaveEmptyTitle, typeIntoStartTitle } from '@renderer/meeting/start/title-field'
 import { shouldStartMeetingFromLink } from '@renderer/meeting/state/active-meeting'
 import { endEarlyNotes } from '@renderer/meeting/state/early-notes'
 import { isLiveMeetingStatus } from '@renderer/meeting/state/meeting-state'
@@ -69,6 +69,7 @@ async function recordEvent(id: string, navigate: StartRequest['navigate']): Prom
   const event = request?.event ?? (await lookupCachedEvent(id))
   if (!event) return
   markEventHandled(event)
+  leaveEmptyTitle()
   fillStartScreen(event)
   const trigger = request?.auto ? 'schedule' : 'reminder'
   await handleStartMeeting({ navigate, engine: 'local', isUnattended: true, trigger })
