@@ -26,7 +26,14 @@ export function MediaElement({ recordingId, playback }: { recordingId: string; p
   const attach = useCallback(
     (element: HTMLMediaElement | null) => {
       clock.publish(element)
-      return () => clock.publish(null)
+      return () => {
+        // What was asked of it before there was a source is for the element that gets one.
+        if (element && !element.currentSrc) {
+          last.current.time = element.currentTime || last.current.time
+          last.current.isPlaying = !element.paused
+        }
+        clock.publish(null)
+      }
     },
     [clock],
   )

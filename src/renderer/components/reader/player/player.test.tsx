@@ -144,6 +144,25 @@ test('a local copy that fails gives way to the cloud’s sound, where the person
   expect(cloud.requestsOf('POST')).toEqual([])
 })
 
+test('what was to play before it was known to be a film plays from there once that is known', async () => {
+  await storeSession()
+  let answer = (_: Response) => {}
+  const answered = new Promise<Response>((resolve) => {
+    answer = resolve
+  })
+  fakeCloud().answer('GET /media/m1', () => answered)
+  fakeDesktop.handle(transcript.hasLocalAudio, () => ({ ok: true as const, hasLocal: false }))
+  const reader = fakeReaderPage()
+  render(inReader(<Player recording={openRecording({ id: 't1', mediaId: 'm1' })} />, reader))
+  const early = await vi.waitUntil(() => reader.clock.media())
+  early.currentTime = 20
+  early.play().catch(() => {})
+  answer(Response.json({ id: 'm1', status: 'completed', originalVideoUrl: silence(60) }))
+  await expect.poll(() => reader.clock.media()).toBeInstanceOf(HTMLVideoElement)
+  await expect.poll(() => reader.clock.now()).toBeGreaterThan(20)
+  expect(reader.clock.playing()).toBe(true)
+})
+
 test('a picture of the cloud that cannot be shown leaves the sound', async () => {
   await storeSession()
   const originalVideoUrl = URL.createObjectURL(new Blob(['no video']))
