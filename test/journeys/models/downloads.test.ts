@@ -32,7 +32,11 @@ test('a language model that crashes is refused; one that works becomes the defau
   const picker = await app.findPage((url) => url.endsWith('picker.html'))
   await picker.getByRole('button', { name: 'Choose folder' }).waitFor()
   await picker.getByLabel('Name').fill(target)
-  await picker.getByRole('button', { name: 'Choose folder' }).click({ noWaitAfter: true })
+  // The window may close before the click returns.
+  await picker
+    .getByRole('button', { name: 'Choose folder' })
+    .click()
+    .catch(() => {})
   expect(await started).toEqual({ ok: true })
   await expect.poll(() => readdirSync(join(userDataDirOf(computer.home), 'models'))).toEqual([])
   expect(readdirSync(target)).toHaveLength(1)

@@ -167,12 +167,18 @@ describe('the session', () => {
     for (const trouble of ['hang', 'nonsense', 'away'] as const) {
       cloud.clearFaults()
       await (trouble === 'away' ? cloud.stop() : cloud.fail({ kind: trouble }))
-      const before = refreshesOf(cloud).length
       const again = await launch()
-      if (trouble === 'hang') await waitUntil('a refresh', () => refreshesOf(cloud).length > before)
+      if (trouble === 'hang') {
+        // A page gives up on a silent service after 15 seconds. This one never does, however slow the computer is.
+        await again.page.addInitScript(() => {
+          AbortSignal.timeout = () => new AbortController().signal
+        })
+        const before = refreshesOf(cloud).length
+        await again.page.reload()
+        await waitUntil('a refresh', () => refreshesOf(cloud).length > before)
+      }
       await openLibrary(again.page)
-      // The page gives up on a silent service after 15 seconds.
-      await again.page.getByText('Kept for the road').waitFor({ timeout: trouble === 'hang' ? 12_000 : 60_000 })
+      await again.page.getByText('Kept for the road').waitFor()
       await again.app.quit()
     }
 
