@@ -26,6 +26,7 @@ import type {
 } from '@shared/cloud/suggestions'
 import { groupBy } from '@shared/group-by'
 import { isNonEmptyText } from '@shared/json'
+import { bareSpeakerLabel } from '@shared/speakers/labels'
 import { fold } from '@shared/text/fold'
 import { Volume2 } from 'lucide-react'
 import { Fragment, useMemo, useState } from 'react'
@@ -110,7 +111,10 @@ export function SpeakersSection({ cards, describeError }: SectionProps<InboxSpea
       const isAccepted = decision === 'accepted'
       if (refreshes) refreshAfterAnswer({ recordings: isAccepted, people: isAccepted })
       return isAccepted
-        ? { message: t('v2InboxSpeakerNamed', { label: suggestion.label, name: suggestion.name }), tone: 'good' }
+        ? {
+            message: t('v2InboxSpeakerNamed', { label: bareSpeakerLabel(suggestion.label), name: suggestion.name }),
+            tone: 'good',
+          }
         : { message: t('v2InboxNotSuggestedAgain') }
     })
 
@@ -169,7 +173,7 @@ export function SpeakersSection({ cards, describeError }: SectionProps<InboxSpea
             buttons={<YesNo state={state} onAnswer={(decision) => void answer(item, decision)} />}
           >
             <bdi className="wrap-anywhere">
-              {t('v2InboxSpeakerIs', { label: suggestion.label, name: suggestion.name })}
+              {t('v2InboxSpeakerIs', { label: bareSpeakerLabel(suggestion.label), name: suggestion.name })}
             </bdi>
           </TriageRow>
         )

@@ -82,13 +82,15 @@ test('a title can be changed before it is accepted, and typing in it answers not
 test('all that are the user are accepted at once, and one that failed can be tried again', async () => {
   const names = [
     speaker('a', 'Mara Lindqvist', 'high'),
-    speaker('b', 'mara lindqvist', 'high'),
+    // So it is called in a recording that was transcribed on this computer.
+    { ...speaker('b', 'mara lindqvist', 'high'), label: 'Speaker B' },
     speaker('c', 'Mara Lindqvist', 'medium'),
     speaker('d', 'Ewa', 'high'),
   ]
   const { cloud } = await show({ speakers: [{ transcriptId: 't', mediaId: 'm', title: 'Talk', suggestions: names }] })
   cloud.answer('POST /suggestions/speakers/t/a', json({ id: 'a', status: 'accepted' }))
   cloud.answer('POST /suggestions/speakers/t/b', json({}, 500), json({ id: 'b', status: 'accepted' }))
+  await expect.element(page.getByText('Speaker B is mara lindqvist?', { exact: true })).toBeVisible()
   await button('Accept all that are you (2)').click()
   await expect.element(button('Accept all that are you (1)')).toBeVisible()
   await button('Try again').click()
