@@ -48,7 +48,8 @@ const PICKED_ON_THE_WEB: StorageProviderId = 'google_drive'
 
 export function CloudImportPanel() {
   const routing = useLocalTranscriptionRouting('cloud')
-  const [activeProvider, setActiveProvider] = useState<Provider>()
+  /** Null once one was closed again. */
+  const [activeProvider, setActiveProvider] = useState<Provider | null>()
   const imports = useStorageImports()
   useEffect(() => void followStorageJobs(), [])
 
@@ -70,10 +71,10 @@ export function CloudImportPanel() {
           <Browser
             provider={activeProvider}
             onTranscribe={(files) => start(files.map((file) => newImport(activeProvider.id, file)))}
-            onClose={() => setActiveProvider(undefined)}
+            onClose={() => setActiveProvider(null)}
           />
         ) : (
-          <ProviderList onOpen={setActiveProvider} />
+          <ProviderList takesFocus={activeProvider === null} onOpen={setActiveProvider} />
         )}
         {imports.length > 0 && (
           <Card className="py-2">
@@ -90,7 +91,13 @@ export function CloudImportPanel() {
   )
 }
 
-function ProviderList({ onOpen }: { onOpen(provider: Provider): void }) {
+interface ProviderListProps {
+  /** It takes the place of a storage that was open. */
+  takesFocus: boolean
+  onOpen(provider: Provider): void
+}
+
+function ProviderList({ takesFocus, onOpen }: ProviderListProps) {
   const { t } = useT(importWords)
   const common = useT(commonWords)
   const { data: status, error, refetch } = useStorageStatus()
@@ -111,6 +118,7 @@ function ProviderList({ onOpen }: { onOpen(provider: Provider): void }) {
           <ProviderRow
             key={provider.id}
             provider={provider}
+            takesFocus={takesFocus}
             isConnected={status?.find(({ id }) => id === provider.id)?.connected}
             onOpen={() => onOpen(provider)}
           />
@@ -120,14 +128,14 @@ function ProviderList({ onOpen }: { onOpen(provider: Provider): void }) {
   )
 }
 
-interface ProviderRowProps {
+interface ProviderRowProps extends Pick<ProviderListProps, 'takesFocus'> {
   provider: Provider
   /** Undefined until it is known. */
   isConnected?: boolean
   onOpen(): void
 }
 
-function ProviderRow({ provider: { id, name }, isConnected, onOpen }: ProviderRowProps) {
+function ProviderRow({ provider: { id, name }, takesFocus, isConnected, onOpen }: ProviderRowProps) {
   const { t } = useT(importWords)
   const nameId = useId()
   const [isWaiting, setWaiting] = useState(false)
@@ -166,7 +174,7 @@ function ProviderRow({ provider: { id, name }, isConnected, onOpen }: ProviderRo
       </div>
       <Button
         // The first row can be used at once, while the others still wait for their state.
-        ref={isOnWeb ? takeLostFocus : undefined}
+        ref={takesFocus && isOnWeb ? takeLostFocus : undefined}
         data-panel-start={isOnWeb ? '' : undefined}
         size="sm"
         aria-describedby={nameId}
