@@ -123,12 +123,11 @@ test('a guest who was recorded before leads to their page', async () => {
 })
 
 test('a meeting records itself when asked to, and Record hands it over', async () => {
-  const start = Date.now() + 2 * HOUR
-  await show([meeting('Review', start, { seriesId: 's' })], [])
-  // Late in the evening it is tomorrow's.
+  const review = meeting('Review', Date.now() + 2 * HOUR, { seriesId: 's' })
+  // Late in the evening it is tomorrow's, and may be in another month.
+  await show([review], [], shownMeetingState(review))
   await page.getByRole('radio', { name: 'Month' }).click()
-  const review = item(/^Review/)
-  await review.dblClick()
+  await item(/^Review/).dblClick()
   expect(address()?.textContent).toBe('/calendar')
   await page.getByRole('switch', { name: 'Every meeting of the series' }).click()
   expect(loadRules().series).toEqual(['s'])
