@@ -1,5 +1,6 @@
 import { recorder } from '@bridge/namespaces/recorder'
 import { fakeDesktop } from '@test/pages/fake-desktop'
+import { constantStream } from '@test/pages/sound'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { SlicedFile } from '../recorder/slices'
 import { MAC_ENCODER_PROBE_MAX_CHUNKS, probeEncoder, sampleEncodedVideo } from './encoder-probe'
@@ -129,6 +130,21 @@ test('an encoder without a verdict in time keeps its video, in order', async () 
   file.stop()
 })
 
+function recordPicture(display: MediaStream, sound: MediaStream, elapsedSeconds: () => number) {
+  const events = { sessionId: () => 's', elapsedSeconds, onBegun() {}, callbacks: () => ({}), onEnded() {} }
+  const options = { sourceId: 'screen:0:0', displayId: '', frameRate: 15, resolution: '480p' } as const
+  const plan = { route: 'chromium', delivery: 'page', gpu: null } as const
+  const picture = new ScreenPicture(plan, display, { ...options, microphone: true, systemAudio: false }, events)
+  const file = new SlicedFile('video', () => {}, console.error)
+  fakeDesktop.handle(recorder.setPictureLag, () => {})
+  picture.record(file, sound)
+  onTestFinished(() => {
+    file.stop()
+    picture.close()
+  })
+  return { picture, file }
+}
+
 test('a picture that is recorded without its sound, as neither came, is in step from its first frame on', async () => {
   const canvas = document.createElement('canvas')
   const context = canvas.getContext('2d')
@@ -137,18 +153,8 @@ test('a picture that is recorded without its sound, as neither came, is in step 
   // As if the sound had waited for its picture for eight seconds already.
   const startedAt = Date.now() - 8000
   const elapsedSeconds = () => (Date.now() - startedAt) / 1000
-  const events = { sessionId: () => 's', elapsedSeconds, onBegun() {}, callbacks: () => ({}), onEnded() {} }
-  const options = { sourceId: 'screen:0:0', displayId: '', frameRate: 15, resolution: '480p' } as const
-  const plan = { route: 'chromium', delivery: 'page', gpu: null } as const
-  const picture = new ScreenPicture(plan, display, { ...options, microphone: true, systemAudio: false }, events)
-  const file = new SlicedFile('video', () => {}, console.error)
   const lags = () => fakeDesktop.callsOf(recorder.setPictureLag).map(([, seconds]) => seconds)
-  fakeDesktop.handle(recorder.setPictureLag, () => {})
-  picture.record(file, new AudioContext().createMediaStreamDestination().stream)
-  onTestFinished(() => {
-    file.stop()
-    picture.close()
-  })
+  recordPicture(display, new AudioContext().createMediaStreamDestination().stream, elapsedSeconds)
 
   await expect.poll(lags).toHaveLength(1)
   await expect.poll(() => elapsedSeconds() - (lags()[0] ?? 0)).toBeGreaterThan(0.6)
@@ -159,6 +165,16 @@ test('a picture that is recorded without its sound, as neither came, is in step 
   }, 50)
   onTestFinished(() => clearInterval(timer))
   await expect.poll(lags).toEqual([expect.any(Number), expect.toSatisfy((lag: number) => lag >= firstFrameAt)])
+})
+
+test('a film whose beginning is still being looked at after eight seconds keeps its recorder', async () => {
+  let held = 0
+  const { picture, file } = recordPicture(paintedStream(COLOURS), constantStream(0.1), () => (held > 0 ? 8 : 0))
+  file.hold((slices) => {
+    held = slices.length
+  })
+  await expect.poll(() => held).toBeGreaterThan(3)
+  expect(picture.delivery).toBe('page')
 })
 
 test('the software canvas shows what the display shows', async () => {

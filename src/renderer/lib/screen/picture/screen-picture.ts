@@ -149,9 +149,11 @@ export class ScreenPicture {
   #rescueWhenStalled(file: SlicedFile, display: MediaStream): void {
     const { signal } = this.#checks
     const timer = setInterval(() => {
-      if (!file.isBegun && this.events.elapsedSeconds() < STALLED_AFTER) return
+      // On a slow computer the encoder is still being looked at, and a second recorder's header would spoil the file.
+      const isWritten = file.isBegun || file.isHolding || this.delivery !== 'page'
+      if (!isWritten && this.events.elapsedSeconds() < STALLED_AFTER) return
       clearInterval(timer)
-      if (file.isBegun) return
+      if (isWritten) return
       console.error('[ScreenRecorder] the recorder writes nothing; recording the picture without sound')
       recordingBreadcrumb('screen_recording_video_only', {}, 'error')
       this.#recordLate(file, display)

@@ -24,6 +24,11 @@ export class SlicedFile {
     private readonly onError: (error: unknown) => void,
   ) {}
 
+  /** The recorder writes, but whether the file gets it is still open. */
+  get isHolding(): boolean {
+    return this.#held !== null && this.#held.slices.length > 0
+  }
+
   /** A recorder that runs already is left alone with what it has not given away yet. */
   record(stream: MediaStream, options: MediaRecorderOptions): void {
     this.dropRecorder()
