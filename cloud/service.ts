@@ -21,6 +21,8 @@ export interface CloudServiceOptions extends BackendOptions {
   /** With it, sign-up, the providers' pages and the mailbox open only for whoever knows it. */
   secret?: string
   now?: () => number
+  /** Where it listens at its first start, if it can. Later starts keep the port. */
+  port?: number
   onRequest?: (request: SeenRequest) => void
 }
 
@@ -55,7 +57,7 @@ export async function startCloudService(options: CloudServiceOptions): Promise<C
 
   async function listen(portName: 'web_port' | 'api_port', createServer: () => Server): Promise<number> {
     const remembered = Number(getServiceValue(store, portName)) || undefined
-    const listener = await listenOnLoopback(createServer, remembered)
+    const listener = await listenOnLoopback(createServer, remembered ?? options.port)
     listeners.push(listener)
     if (listener.port !== remembered) setServiceValue(store, portName, String(listener.port))
     return listener.port
