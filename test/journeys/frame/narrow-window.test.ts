@@ -21,7 +21,8 @@ const PAGES = [
   ['/help', 'Help'],
   ['/support', 'Your questions'],
   ['/recover', 'Recover recordings'],
-  ['/', new Intl.DateTimeFormat('en', { weekday: 'long', day: 'numeric', month: 'long' }).format()],
+  // The day on which it is drawn, which need not be the one on which the test began.
+  ['/', /^\w+day, \w+ \d+$/],
 ] as const
 
 /** Runs in the page. Lists the words that are split over two lines, and the parts that scroll sideways. */
