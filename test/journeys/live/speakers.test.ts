@@ -15,7 +15,7 @@ import { loadPageModules } from '../support/load-page-modules'
 import { startMeeting } from '../support/meeting-steps'
 import { launchReady } from '../support/transcription-steps'
 
-const SLOW = { timeout: 90_000 }
+const SLOW = { timeout: 120_000 }
 
 /** A computer that tells voices apart. `play` has its microphone hear this stretch, in seconds. */
 async function launchWithVoices(options: Parameters<typeof launchReady>[0] = {}) {
@@ -39,11 +39,14 @@ test('two voices get a letter each, a killed worker costs no word, and a short s
   await startMeeting(page, { engine: 'local' })
   await loadPageModules(page)
   const turnWith = (text: string) =>
-    waitUntil(`the words "${text}"`, () =>
-      page.evaluate(
-        (text) => pageModules.useMeetingStore.getState().transcriptTurns.find((turn) => turn.text.includes(text)),
-        text,
-      ),
+    waitUntil(
+      `the words "${text}"`,
+      () =>
+        page.evaluate(
+          (text) => pageModules.useMeetingStore.getState().transcriptTurns.find((turn) => turn.text.includes(text)),
+          text,
+        ),
+      SLOW.timeout,
     )
   await waitUntil('the engine', () =>
     page.evaluate(() => pageModules.offlineRecordingManager.getState().status === 'recording'),

@@ -4,6 +4,7 @@ import { delimiter, join } from 'node:path'
 import type { ScreenRecorder } from '@renderer/lib/screen/recorder/types'
 import type { Platform } from '@shared/launch-values'
 import { SECOND } from '@shared/time/durations'
+import { commandOf } from '@test/fixtures/child-processes'
 import { startSoundServer } from '@test/fixtures/sound-server'
 import { decodeToPcm } from '@test/fixtures/sound-timing'
 import { temporaryFolder } from '@test/fixtures/temporary-folder'
@@ -11,7 +12,7 @@ import { measureTone, writeTone } from '@test/fixtures/tones'
 import { startVirtualDisplay } from '@test/fixtures/virtual-display'
 import type { Page } from 'playwright-core'
 import { expect, onTestFinished, test } from 'vitest'
-import { expectInStep, flashAndBeep, untilFlashIsOver } from '../support/flashes'
+import { expectInStep, flashAndBeep, untilFlashesAreRecorded, untilFlashIsOver } from '../support/flashes'
 import { launchSignedIn } from '../support/launch-app'
 import { loadPageModules } from '../support/load-page-modules'
 
@@ -136,7 +137,9 @@ test('the picture that the main process records is in step too, returns when it 
   await untilFlashIsOver(page)
   await page.evaluate(() => recording.screen.resume())
   const resumedAt = await page.evaluate(() => recording.screen.getElapsedSeconds())
-  await recordFor(page, resumedAt + 4)
+  // It plays while it grows.
+  const fileOfCapture = () => app.childPids(/x11grab/).map((pid) => /\S+\.mp4/.exec(commandOf(pid))?.[0])[0] ?? ''
+  await untilFlashesAreRecorded(fileOfCapture)
   await untilFlashIsOver(page)
   const { film, duration } = await finish(page)
   expect(film).toMatch(/mp4$/)
@@ -145,7 +148,10 @@ test('the picture that the main process records is in step too, returns when it 
 
   await startRecording(page, 'screen:0:0', 'win32')
   await recordFor(page, 2)
-  await page.evaluate(() => recording.screen.getAudioStream()?.getTracks()[0]?.stop())
-  await recordFor(page, 7)
-  expect((await finish(page)).duration).toBeGreaterThan(6)
+  const silentFrom = await page.evaluate(() => {
+    recording.screen.getAudioStream()?.getTracks()[0]?.stop()
+    return recording.screen.getElapsedSeconds()
+  })
+  await recordFor(page, silentFrom + 5)
+  expect((await finish(page)).duration).toBeGreaterThan(silentFrom + 3)
 })
