@@ -3,9 +3,11 @@ import { copyFileSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { DATABASE_FILE_NAME } from '@main/database/connection'
 import { openAndMigrate } from '@main/database/open'
+import { sliceWav } from '@node/speech/wav-file'
 import type { FinalizedMeeting, MeetingSavedReply } from '@shared/cloud/meetings'
 import { speech, testModels } from '@test/fixtures/engines'
 import { addLocalRecording } from '@test/fixtures/local-recording'
+import { temporaryFolder } from '@test/fixtures/temporary-folder'
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { launchSignedIn } from '../support/launch-app'
@@ -56,6 +58,8 @@ test('a misheard recording is transcribed again on this computer, and the earlie
 })
 
 test('a live recording of the cloud gets a better transcript while it is open', async () => {
+  const [duration, sound] = [18, join(temporaryFolder(), 'call.wav')]
+  await sliceWav(speech.people.path, 0, duration, sound)
   const { page, cloud, account } = await launchSignedIn({
     prepare: async ({ cloud, account }) => {
       const meeting: FinalizedMeeting = {
@@ -63,7 +67,7 @@ test('a live recording of the cloud gets a better transcript while it is open', 
         title: 'Telephone',
         attendees: [],
         notes: '- Call back',
-        segments: [{ start: 0, end: speech.people.truth.duration * 1000, text: MISHEARD, speaker: '0:A' }],
+        segments: [{ start: 0, end: duration * 1000, text: MISHEARD, speaker: '0:A' }],
         speakerMap: { '0:A': 'Anna' },
         sources: {},
         templateId: null,
@@ -71,7 +75,7 @@ test('a live recording of the cloud gets a better transcript while it is open', 
       }
       const form = new FormData()
       form.append('meeting', JSON.stringify(meeting))
-      form.append('audio', new Blob([readFileSync(speech.people.path)], { type: 'audio/wav' }), 'a.wav')
+      form.append('audio', new Blob([readFileSync(sound)], { type: 'audio/wav' }), 'a.wav')
       const headers = { Authorization: `Bearer ${cloud.signIn(account).access_token}` }
       const reply = await fetch(`${cloud.url}/api/v1/protected/meetings/finalizeMeetingNotes`, {
         method: 'POST',
