@@ -1,6 +1,7 @@
 import { execFileSync } from 'node:child_process'
 import { copyFileSync, readdirSync, rmSync, statSync, truncateSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
+import { sliceWav } from '@node/speech/wav-file'
 import type { SessionsReply, WorkSession } from '@shared/cloud/sessions'
 import type { Media } from '@shared/cloud/uploads'
 import type { TestAccount, TestCloud } from '@test/fixtures/cloud'
@@ -55,7 +56,7 @@ test('a file that vanishes while it is sent is chosen again, transcribed, and as
   await page.getByText('This file was changed, moved or deleted.').waitFor(TRANSCRIBED)
 
   failOnPageErrors(page)
-  copyFileSync(speech.people.path, path)
+  await sliceWav(speech.people.path, 0, 18, path)
   await dropFiles(page, path)
   await expectFocused(page).toBe('Transcribe 1 file')
   await expect.poll(() => row(page, 'Interview.wav').count()).toBe(1)
@@ -146,7 +147,7 @@ const DOWNLOADER = `
 for word; do case "$word" in dl-* | link-*) name=$(echo "$word" | sed 's/%.*/Why bridges hum/') ;; esac; done
 echo "[download] Destination: $name.webm"
 echo "[download]  50.0% of 1.00MiB at 1.00MiB/s ETA 00:01"
-exec ffmpeg -v error -i '${speech.people.path}' "$name.mp3"`
+exec ffmpeg -v error -i '${speech.people.path}' -t 18 "$name.mp3"`
 
 const REFUSED = `case "$*" in *youtube*) echo "ERROR: HTTP Error 403" >&2; exit 1 ;; esac`
 

@@ -1,6 +1,7 @@
 /** Recordings that lie in the person's storage at another company, transcribed in the cloud and on this computer. */
-import { copyFileSync, mkdirSync, readdirSync } from 'node:fs'
+import { mkdirSync, readdirSync } from 'node:fs'
 import { join } from 'node:path'
+import { sliceWav } from '@node/speech/wav-file'
 import type { SessionsReply } from '@shared/cloud/sessions'
 import { speech } from '@test/fixtures/engines'
 import { expect, test } from 'vitest'
@@ -11,11 +12,12 @@ const TRANSCRIBED = { timeout: 240_000 }
 test('a storage is connected in the browser, and its files are transcribed; one whose download broke is tried again', async () => {
   const { app, page, cloud, account } = await launchReady({
     models: { llm: null, embedding: null },
-    prepare({ cloud, account }) {
+    async prepare({ cloud, account }) {
       const talks = join(cloud.dataDir, 'storage-providers', account.id, 'dropbox', 'Talks')
       mkdirSync(talks, { recursive: true })
-      copyFileSync(speech.people.path, join(talks, '..', 'Interview.wav'))
-      copyFileSync(speech.people.path, join(talks, 'Why bridges hum.wav'))
+      for (const path of ['../Interview.wav', 'Why bridges hum.wav']) {
+        await sliceWav(speech.people.path, 0, 18, join(talks, path))
+      }
     },
   })
   const main = page.getByRole('main')
