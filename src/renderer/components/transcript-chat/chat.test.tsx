@@ -68,7 +68,7 @@ test('a recording that is kept here is asked about on this computer alone, and i
   expect(ai.jobs()).toMatchObject([
     { op: 'ask', clientStagingId: 'a', transcript: expect.stringContaining('[0:05] A: At 5.') },
   ])
-  expect(inAsk()).toMatch(/^\/ask\/local%3Atranscript-chat%3Alocal%3Aa%3A/)
+  await expect.poll(inAsk).toMatch(/^\/ask\/local%3Atranscript-chat%3Alocal%3Aa%3A/)
   await page.getByRole('button', { name: 'Play 0:05', exact: true }).click()
   expect(reader.showMoment).toHaveBeenCalledWith(5)
   expect(reader.play).toHaveBeenCalled()

@@ -117,7 +117,7 @@ test('a reminder of the calendar records its event at once, on this computer', a
       },
     ],
   ])
-  expect(linkedCalendarEvent('m1')).toMatchObject({ title: 'Weekly' })
+  await expect.poll(() => linkedCalendarEvent('m1')).toMatchObject({ title: 'Weekly' })
   await expect.element(page.getByRole('textbox', { name: 'My notes' })).toHaveFocus()
 })
 
