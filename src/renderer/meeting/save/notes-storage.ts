@@ -47,17 +47,23 @@ export async function readEnhancedNotes(transcriptId: string): Promise<string | 
 /** What the person typed, edited after the meeting. With `before`, what another computer has added since is kept. */
 export async function saveOwnNotes(transcriptId: string, markdown: string, before?: string): Promise<void> {
   const { inAccount } = copiesOf({ id: transcriptId })
-  await Promise.all([
+  const storing = Promise.all([
     // At once: a page that is closing waits for nothing, and the next one sends what is stored here.
     desktop.notes.save(transcriptId, markdown),
     inAccount && markOwnUnsent(transcriptId, before),
   ])
-  if (!inAccount) return saveInCloudToo(transcriptId, (cloudId) => saveOwnNotes(cloudId, markdown))
-  await whileSendingOwn(transcriptId, async () => {
+  if (!inAccount) {
+    await storing
+    return saveInCloudToo(transcriptId, (cloudId) => saveOwnNotes(cloudId, markdown))
+  }
+  // In line before this one is stored: a later save may be stored sooner, and the last text sent is the one that stays.
+  const sending = whileSendingOwn(transcriptId, async () => {
+    await storing
     // An earlier save that has ended meanwhile took the mark away, and has sent only its own text.
     await markOwnUnsent(transcriptId, before)
     await sendOwnNotes(transcriptId, markdown)
   })
+  await Promise.all([storing, sending])
 }
 
 async function markOwnUnsent(transcriptId: string, before?: string): Promise<void> {

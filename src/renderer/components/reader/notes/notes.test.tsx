@@ -325,6 +325,20 @@ test('a save that overtakes another one is taken for no edit of another computer
   expect(inCloud).toBe(typed[1])
 })
 
+test('of two saves the later one stays, also when the earlier one is stored more slowly here', async () => {
+  await storeSession()
+  const cloud = fakeCloud()
+  const put = 'PUT /transcripts/t1/notes'
+  cloud.answer(put, json({ success: true }))
+  fakeDesktop.handle(notes.save, async (_id, markdown) => {
+    if (markdown === 'Call E') await new Promise((resolve) => setTimeout(resolve, 100))
+    return { saved: true as const }
+  })
+  await Promise.all([saveOwnNotes('t1', 'Call E'), saveOwnNotes('t1', 'Call Eve')])
+  const sent = await Promise.all(cloud.requestsOf(put).map((request) => request.clone().json()))
+  expect(sent).toEqual([{ contentMarkdown: 'Call E' }, { contentMarkdown: 'Call Eve' }])
+})
+
 test('what is typed while a save waits for the cloud is stored on this computer meanwhile', async () => {
   await storeSession()
   const cloud = fakeCloud()
