@@ -3,6 +3,8 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { Emitter } from '@shared/events'
 import type { Platform } from '@shared/launch-values'
+import { SECOND } from '@shared/time/durations'
+import { settlesWithin } from '@shared/time/time-limit'
 import type { AppEvents, FolderName, GpuInfo, ProcessMetrics, ShellApp, StartOptions } from '../api'
 import { killAudioService, type MemoryReader, readGpuInfo, readProcessMetrics } from '../browser/diagnostics'
 import type { BrowserSupervisor } from '../browser-supervisor'
@@ -22,6 +24,16 @@ export interface AppFacts {
   /** Where the system answers only a thread of ours. */
   readMemory?: MemoryReader
 }
+
+/** A page that is busy, or that waits for the network, is not waited for any longer. */
+const LAST_SAVE_LIMIT_MS = 2 * SECOND
+
+/** Who has something to store adds a promise to the event's `detail`. */
+const SAVE_NOW = `(() => {
+  const saving = []
+  dispatchEvent(new CustomEvent('quitting', { detail: saving }))
+  return Promise.allSettled(saving).then(() => null)
+})()`
 
 /** What starts and ends together with the application, beside the supervisor. */
 export interface AppHost {
@@ -59,7 +71,7 @@ export class DesktopApp extends Emitter<AppEvents> implements ShellApp {
       process.exitCode = 1
       // Without a browser there is nothing left to save and nobody to ask.
       this.emit('before-quit', { preventDefault() {} })
-      void this.#end()
+      void this.#end({ hasPages: false })
     })
   }
 
@@ -147,9 +159,13 @@ export class DesktopApp extends Emitter<AppEvents> implements ShellApp {
     return killAudioService(await this.supervisor.devtools())
   }
 
-  async #end(): Promise<void> {
+  async #end({ hasPages = true } = {}): Promise<void> {
     if (this.#isEnding) return
     this.#isEnding = true
+    if (hasPages) {
+      const saving = this.supervisor.windows.all().map(({ page }) => page.evaluate(SAVE_NOW))
+      await settlesWithin(Promise.allSettled(saving), LAST_SAVE_LIMIT_MS)
+    }
     for (const window of this.supervisor.windows.all()) {
       window.close()
       window.destroy()

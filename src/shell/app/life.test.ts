@@ -59,7 +59,7 @@ function isAlive(pid: number): boolean {
   return existsSync(`/proc/${pid}`) && !/\) Z/.test(readFileSync(`/proc/${pid}/stat`, 'utf8'))
 }
 
-test('a quit can be refused; an accepted one keeps the storage, ends the browser, and relaunches', async () => {
+test('a quit can be refused; an accepted one lets the pages save, ends the browser, and relaunches', async () => {
   const home = temporaryFolder()
   const first = launch(home, ['--headless', '--reluctant'], { RELAUNCH_MARK: join(home, 'relaunched') })
   const { browser } = await first.ready()
@@ -70,7 +70,7 @@ test('a quit can be refused; an accepted one keeps the storage, ends the browser
   expect(first.lines().slice(-4)).toEqual(['refused', 'terminate-requested', 'closed', 'will-quit'])
   expect(isAlive(browser)).toBe(false)
   await waitUntil('the relaunch', () => existsSync(join(home, 'relaunched')))
-  expect((await launch(home).ready()).visit).toBe(2)
+  expect((await launch(home).ready()).visit, 'after the ten that were saved last').toBe(11)
 })
 
 test('after kill -9 no window stays behind, and of many starts at once one wins and hears the others', async () => {

@@ -103,6 +103,15 @@ describe('own notes', () => {
     await expect.element(editor).toHaveTextContent('Hallo')
   })
 
+  test('a quit waits until what was typed last is stored', async () => {
+    await openOwnNotes({ meetingSessionId: 'm1' })
+    await userEvent.keyboard('Budget')
+    const saving: Promise<unknown>[] = []
+    dispatchEvent(new CustomEvent('quitting', { detail: saving }))
+    await Promise.all(saving)
+    expect(fakeDesktop.callsOf(notesBridge.save).at(-1)?.slice(0, 2)).toEqual(['m1', 'Budget'])
+  })
+
   test('each line keeps the time at which it was started, and closing saves it all', async () => {
     const { unmount } = await openOwnNotes({ meetingSessionId: 'm1' })
     setClock(60)

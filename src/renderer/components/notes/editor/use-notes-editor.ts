@@ -7,6 +7,13 @@ import type { SaveStatus } from './autosave'
 import { createTimestampLinkPlugin, timestampLinkPluginKey } from './extensions/timestamp-links'
 import { NotesEditor, type NotesEditorOptions } from './notes-editor'
 
+declare global {
+  interface WindowEventMap {
+    /** The application is about to quit, and waits a moment for these. */
+    quitting: CustomEvent<Promise<unknown>[]>
+  }
+}
+
 type Setup = Omit<NotesEditorOptions, 'onChange' | 'onSaveStatus'>
 
 /** Creates the editor in the element that gets `surface`. Of `setup`, `label`, `save`, `keep` and `readOnly` may change later. */
@@ -61,5 +68,6 @@ export function useNotesEditor(props: NotesEditorProps, setup: Setup) {
   }, [notes])
 
   useWindowEvent('beforeunload', () => notes?.flush())
+  useWindowEvent('quitting', ({ detail }) => notes && detail.push(notes.flush()))
   return { surface, notes, saveStatus }
 }
