@@ -243,6 +243,8 @@ test('the cloud fills a page of notes in, which replaces the AI notes only when 
   await button('Fill in from the meeting').click()
   await button('Use these').click()
   await expect.element(aiNotes).toHaveTextContent('Filled in')
+  // Else it would take away the mark of what the next test could not send.
+  await expect.poll(() => cloud.requestsOf('PUT /transcripts/t1/notes')).toHaveLength(1)
 })
 
 test('edits that did not reach the cloud are shown and sent when the recording is opened again', async () => {
