@@ -145,8 +145,8 @@ export function followUploads(): Unsubscribe {
 /** Only the leg in flight is reported as failed: a confirmed one stays whole in the cloud. */
 export async function cancelUpload(id: string): Promise<void> {
   // The window that sends it may have stored more than this one has heard of.
-  if (!controllers.has(id)) await useUploadStore.getState().loadFromDb()
-  const item = findUpload(id)
+  const stored = controllers.has(id) ? null : await readStoredQueue()
+  const item = stored?.find((each) => each.id === id) ?? findUpload(id)
   return useUploadStore.getState().cancelItem(id, item?.audioPendingMediaId ?? item?.videoPendingMediaId)
 }
 
