@@ -81,7 +81,7 @@ test('a waiting and a running file can be cancelled, and what is worked on stays
   await page.keyboard.press('Escape')
 
   await page.locator('[data-local-mode-status]').click()
-  await page.getByRole('button', { name: /^Cancel.*Transcri/ }).click()
+  await page.getByRole('button', { name: /^Cancel.*long-meeting/ }).click()
   await jobs.waitFor(
     'the cancel',
     ({ type, displayName }) => type === 'cancelled' && displayName === 'long-meeting.wav',
