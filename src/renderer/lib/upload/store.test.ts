@@ -87,6 +87,22 @@ test("a reload keeps this window's progress, and follows a cancel in another win
   expect([controller.signal.aborted, store.getActiveUpload()]).toEqual([true, null])
 })
 
+test('an upload queued while the table is being read stays in the queue', async () => {
+  const rows: UploadQueueItem[] = []
+  const { promise: answered, resolve: answer } = Promise.withResolvers<void>()
+  fakeDesktop.handle(uploadQueue.getAll, async () => {
+    const read = rows.map(itemToRow) as UploadQueueRow[]
+    await answered
+    return read
+  })
+  const loading = store.loadFromDb()
+  rows.push(item('a'))
+  await store.enqueue(item('a'))
+  answer()
+  await loading
+  expect(store.getNextPending()?.id).toBe('a')
+})
+
 test.each<[string, Partial<UploadQueueItem>[]]>([
   ['', []],
   ['Upload failed', [{ status: 'uploading' }, { status: 'failed' }]],

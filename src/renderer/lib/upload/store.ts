@@ -49,6 +49,8 @@ interface UploadStore {
 /** Of the uploads that this window is sending. */
 const controllers = new Map<string, AbortController>()
 const otherWindows = channelToOtherWindows<'changed'>('quorvel-uploads')
+/** How often this window has begun to write to the table. */
+let writeCount = 0
 
 export const useUploadStore = create<UploadStore>((set, get) => ({
   queue: [],
@@ -58,8 +60,11 @@ export const useUploadStore = create<UploadStore>((set, get) => ({
 
   async loadFromDb() {
     const userId = getCurrentUserId()
+    const writesBefore = writeCount
     const stored = await readStoredQueue()
     if (getCurrentUserId() !== userId) return
+    // An upload queued meanwhile is missing from what was read, and would be sent only after the next start.
+    if (writeCount !== writesBefore) return get().loadFromDb()
     for (const item of stored ?? []) if (item.error === CANCELLED_BY_USER || isWithdrawn(item)) abortTransfer(item.id)
     // The table has no progress, and lags behind for what this window is sending.
     const ownOrStored = (item: UploadQueueItem) => (controllers.has(item.id) && findUpload(item.id)) || item
@@ -74,7 +79,7 @@ export const useUploadStore = create<UploadStore>((set, get) => ({
 
   async enqueue(item) {
     // Before the queue changes: whoever takes the item from there updates this row.
-    const insert = desktop.uploadQueue.enqueue(itemToRow(item))
+    const insert = tableToWrite().enqueue(itemToRow(item))
     set({ queue: [...get().queue, item] })
     await writeOrLog('enqueue', insert)
   },
@@ -84,19 +89,19 @@ export const useUploadStore = create<UploadStore>((set, get) => ({
   },
 
   async syncUpdateToDb(id, updates) {
-    await desktop.uploadQueue.update(id, changesToRow(updates))
+    await tableToWrite().update(id, changesToRow(updates))
     otherWindows.broadcast('changed')
   },
 
   removeItem(id) {
     const others = (items: UploadQueueItem[]) => items.filter((item) => item.id !== id)
     set(({ queue, withdrawn }) => ({ queue: others(queue), withdrawn: others(withdrawn) }))
-    void writeOrLog('removal', desktop.uploadQueue.remove(id))
+    void writeOrLog('removal', tableToWrite().remove(id))
   },
 
   clearCompleted() {
     set({ queue: get().queue.filter(({ status }) => status !== 'completed') })
-    void writeOrLog('clearing', desktop.uploadQueue.clearCompleted())
+    void writeOrLog('clearing', tableToWrite().clearCompleted())
   },
 
   getNextPending: () =>
@@ -116,7 +121,7 @@ export const useUploadStore = create<UploadStore>((set, get) => ({
     } as const
     abortTransfer(id)
     get().updateItem(id, cancelled)
-    await writeOrLog('cancel', desktop.uploadQueue.update(id, changesToRow(cancelled)))
+    await writeOrLog('cancel', tableToWrite().update(id, changesToRow(cancelled)))
     await reportCancelled(mediaId)
   },
 
@@ -129,7 +134,7 @@ export const useUploadStore = create<UploadStore>((set, get) => ({
       withdrawn: [...withdrawn, gone],
     }))
     const { status, error } = gone
-    void writeOrLog('withdrawal', desktop.uploadQueue.update(item.id, { status, error }))
+    void writeOrLog('withdrawal', tableToWrite().update(item.id, { status, error }))
   },
 }))
 
@@ -161,6 +166,11 @@ function isWithdrawn({ error }: UploadQueueItem): boolean {
 function abortTransfer(id: string): void {
   controllers.get(id)?.abort()
   controllers.delete(id)
+}
+
+function tableToWrite() {
+  writeCount++
+  return desktop.uploadQueue
 }
 
 async function readStoredQueue(): Promise<UploadQueueItem[] | null> {

@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import {
   appendLiveUnsentRanges,
   MAX_UNSENT_RANGES,
@@ -37,7 +37,13 @@ test('too many stretches are joined where they are closest, so that none is left
 
 test('a report waits for its save until it is replaced or twenty newer ones have come', async () => {
   const ranges = [{ startMs: 0, endMs: 100 }]
-  for (let index = 0; index <= 20; index++) await storeLiveUnsentRanges(`session-${index}`, ranges)
+  const clock = vi.spyOn(Date, 'now')
+  for (let index = 0; index <= 20; index++) {
+    // Two within one millisecond would be equally old.
+    clock.mockReturnValue(index)
+    await storeLiveUnsentRanges(`session-${index}`, ranges)
+  }
+  clock.mockRestore()
   await storeLiveUnsentRanges('session-2', [])
 
   expect(await Promise.all(['session-0', 'session-1', 'session-2'].map(sentWith))).toEqual([
