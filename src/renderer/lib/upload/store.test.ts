@@ -1,4 +1,5 @@
 import { type UploadQueueRow, uploadQueue } from '@bridge/namespaces/upload-queue'
+import { deferred } from '@shared/deferred'
 import { DAY, SECOND } from '@shared/time/durations'
 import { fakeCloud, json, storeSession } from '@test/pages/fake-cloud'
 import { fakeDesktop } from '@test/pages/fake-desktop'
@@ -89,16 +90,16 @@ test("a reload keeps this window's progress, and follows a cancel in another win
 
 test('an upload queued while the table is being read stays in the queue', async () => {
   const rows: UploadQueueItem[] = []
-  const { promise: answered, resolve: answer } = Promise.withResolvers<void>()
+  const answer = deferred()
   fakeDesktop.handle(uploadQueue.getAll, async () => {
     const read = rows.map(itemToRow) as UploadQueueRow[]
-    await answered
+    await answer.promise
     return read
   })
   const loading = store.loadFromDb()
   rows.push(item('a'))
   await store.enqueue(item('a'))
-  answer()
+  answer.resolve()
   await loading
   expect(store.getNextPending()?.id).toBe('a')
 })
