@@ -80,6 +80,17 @@ test('lines get another speaker only while they still read as the page saw them'
   expect(stored().segments).toEqual([{ ...first, speakerOverride: 'Ben', speakerOverrideLabel: 'Speaker B' }, second])
 })
 
+test('lines keep their speaker while new ones are being made, which would take their place', async () => {
+  const { queue, recordings, stored } = setUpRecording()
+  const change = { kind: 'speaker', label: 'Speaker B', name: 'Ben' } as const
+  const request = { clientStagingId, from: 0, through: 0, change, check: { first, last: first } }
+  const endRedo = recordings.busy.claim(clientStagingId, 'redo')
+  expect(await queue.setSegmentSpeaker(request)).toMatchObject({ code: 'SPEAKERS_PENDING' })
+  expect(stored().segments).toEqual([first, second])
+  endRedo?.()
+  expect(await queue.setSegmentSpeaker(request)).toEqual({ ok: true })
+})
+
 test('an action item changes unless the request is invalid or a new summary replaced it', async () => {
   const { db, offline, queue } = setUpRecording()
   const item = { clientStagingId, key: 'local-0', action: 'Call' }

@@ -19,6 +19,7 @@ import { localStagingIdOf } from '@shared/recordings/ids'
 import { refusal } from '@shared/results'
 import * as z from 'zod'
 import { describeLocalAudio } from './audio/protocol'
+import type { BusyRecordings } from './busy'
 import { emitLocalRecordingsChanged } from './changes'
 import { readLocalRecording } from './detail'
 import type { LocalRecordingEvents } from './events'
@@ -39,7 +40,11 @@ const log = createLogger('rename-local-row')
 
 const TITLE_REQUIRED = refusal('INVALID_INPUT', 'clientStagingId and a title are required')
 
-export function serveLocalRecordings(titles: TitleIndex, events: Emitter<LocalRecordingEvents>): void {
+export function serveLocalRecordings(
+  titles: TitleIndex,
+  events: Emitter<LocalRecordingEvents>,
+  busy: BusyRecordings,
+): void {
   serve(localRecordings, {
     listAllForUser: okReply(
       forUser(async (db, userId) => ({
@@ -75,7 +80,7 @@ export function serveLocalRecordings(titles: TitleIndex, events: Emitter<LocalRe
     setSegmentSpeaker: {
       args: [schemas.segmentSpeakerChange],
       run: okReply(
-        forRecording((_db, row, request) => setSegmentSpeaker(row, request)),
+        forRecording((_db, row, request) => setSegmentSpeaker(busy, row, request)),
         'WRITE_FAILED',
       ),
       refuse: () => LINES_REQUIRED,

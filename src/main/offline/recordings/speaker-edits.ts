@@ -9,6 +9,7 @@ import { sameSpeakerName, speakerNameFor, withSpeakerName } from '@shared/speake
 import { applySegmentSpeakerChangeToNestedWords } from '@shared/speakers/speaker-change'
 import { toMilliseconds } from '@shared/time/durations'
 import type * as z from 'zod'
+import type { BusyRecordings } from './busy'
 import { shownSpeakerNames } from './detail'
 import type { LocalRecordingEvents } from './events'
 import { changeStagingFile } from './staging-file'
@@ -37,9 +38,15 @@ export async function setSpeakerName(
   return { speakerNames }
 }
 
-export async function setSegmentSpeaker(row: OfflineSyncRow, request: z.infer<typeof segmentSpeakerChange>) {
+export async function setSegmentSpeaker(
+  busy: BusyRecordings,
+  row: OfflineSyncRow,
+  request: z.infer<typeof segmentSpeakerChange>,
+) {
   const { from, through, change, laterSameSpeaker, check } = request
   const changed = await changeSpeakers(row, (file) => {
+    // New lines are on their way, and would take the place of these.
+    if (busy.reasonFor(row.client_staging_id) === 'redo') return SPEAKERS_PENDING
     if (!readsAs(file.segments[from], check.first) || !readsAs(file.segments[through], check.last)) return LINES_CHANGED
     const { segments } = applySegmentSpeakerChangeToNestedWords(file.segments, from, through, change, {
       laterSameSpeaker,

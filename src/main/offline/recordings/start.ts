@@ -29,10 +29,11 @@ export function startLocalRecordings(): LocalRecordings {
   const titles = new TitleIndex(getDatabase)
   const events = new Emitter<LocalRecordingEvents>()
   const ledger = new LocalRecordingLedger(getDatabase)
-  serveLocalRecordings(titles, events)
+  const busy = new BusyRecordings()
+  serveLocalRecordings(titles, events, busy)
   return {
     ledger,
-    busy: new BusyRecordings(),
+    busy,
     titles,
     events,
     stop: combineStops(
