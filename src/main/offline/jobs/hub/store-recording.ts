@@ -89,15 +89,21 @@ function deriveStagingId({ job, options, result, source }: TranscribedFile): Sta
  * bytes decide whether this is the same file again. A recording that the cloud has is never rewritten.
  */
 async function isLocalRecordingOf(db: Db, row: OfflineSyncRow, { job, options }: TranscribedFile): Promise<boolean> {
-  if (row.server_transcript_id || row.state === 'uploading') return false
+  if (!isOnlyHere(row)) return false
   try {
     await readStagingFile(row.staging_json_path, row.client_staging_id)
     const media = findStagingMedia(db, row)
     if (!media) return row.source_filename === options.sourceFilename
-    return (await computeSha256(media)) === (await computeSha256(job.audioPath))
+    const isSameFile = (await computeSha256(media)) === (await computeSha256(job.audioPath))
+    // Two films take seconds to compare, in which the recording can be deleted or sent.
+    return isSameFile && isOnlyHere(getSyncRowByStagingId(db, row.user_id, row.client_staging_id))
   } catch {
     return false
   }
+}
+
+function isOnlyHere(row: OfflineSyncRow | null): boolean {
+  return row !== null && !row.server_transcript_id && row.state !== 'uploading'
 }
 
 function transcriptOf({ result, options }: TranscribedFile) {
