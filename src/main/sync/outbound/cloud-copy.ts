@@ -100,8 +100,11 @@ export function sendTranslation(db: Db, userId: UserId, serverTranscriptId: stri
 /** What was written while the recording was private. */
 export function sendLateWriting(db: Db, userId: UserId, serverTranscriptId: string): void {
   const late = readLateWriting(db, userId, serverTranscriptId)
-  // Not under the id of the job that was not sent.
-  if (late?.summary) sendSummary(db, userId, serverTranscriptId, readWrittenSummary(db, late.clientStagingId), '-again')
+  if (late?.summary) {
+    const summary = readWrittenSummary(db, late.clientStagingId)
+    // Never under the id of a job that ended without being sent, as each does once the recording is private again.
+    sendSummary(db, userId, serverTranscriptId, summary, `-${randomUUID()}`)
+  }
   if (late?.chapters) sendChapters(db, userId, serverTranscriptId)
   for (const { language } of listLocalTranslations(db, userId, [serverTranscriptId]))
     sendTranslation(db, userId, serverTranscriptId, language)
