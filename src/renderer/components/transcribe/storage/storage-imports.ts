@@ -25,10 +25,14 @@ import type { JobOptions } from '../options/use-local-transcription-routing'
 import { spoolResponseToDisk } from './spool'
 
 export interface StorageImport extends Import {
-  /** The same for every try, by which the cloud knows the file again. */
   id: string
   /** Missing for a job from before this page was loaded. */
-  source?: { provider: StorageProviderId; file: StorageFile }
+  source?: {
+    provider: StorageProviderId
+    file: StorageFile
+    /** The same for every try, by which the cloud knows the file again. What a cancelled try brings there is deleted. */
+    importId: string
+  }
   /** Of the download to this computer, in percent. */
   progress?: number
   /** The person keeps its recording on this computer, so another try must not take it to the cloud either. */
@@ -58,7 +62,8 @@ export function isMediaFile({ name, mimeType = '', isFolder }: StorageFile): boo
 }
 
 export function newImport(provider: StorageProviderId, file: StorageFile): StorageImport {
-  return { id: crypto.randomUUID(), name: file.name, status: 'pending', source: { provider, file } }
+  const source = { provider, file, importId: crypto.randomUUID() }
+  return { id: crypto.randomUUID(), name: file.name, status: 'pending', source }
 }
 
 /** The cloud takes the files in by itself. Called again for one that failed, it goes on where that ended. */
@@ -85,12 +90,13 @@ export function transcribeInCloud(rows: readonly StorageImport[], request: Cloud
 
 /** It is not cut short by a cancel: nobody would know what the cloud has taken in by then. */
 async function importMedia(
-  { id, source }: StorageImport,
+  { source }: StorageImport,
   { projectIds, options }: CloudRequest,
   userId: string | null,
 ): Promise<string> {
   if (!source) throw new Error('This file is no longer known')
-  const request = { fileId: source.file.id, importId: id, projectIds, transcription: options }
+  const { file, importId } = source
+  const request = { fileId: file.id, importId, projectIds, transcription: options }
   return (await importStorageFile(source.provider, request, { userId })).mediaId
 }
 
@@ -129,9 +135,10 @@ export async function retryStorageJob({ id, offlineJobId }: StorageImport): Prom
 }
 
 /** For a file that is not yet a job, or in the cloud. */
-export function cancelImport({ id }: StorageImport): void {
+export function cancelImport({ id, source }: StorageImport): void {
   running.get(id)?.abort()
-  update(id, { status: 'cancelled', progress: undefined, cloudMediaId: undefined })
+  const next = source && { ...source, importId: crypto.randomUUID() }
+  update(id, { status: 'cancelled', progress: undefined, cloudMediaId: undefined, source: next })
 }
 
 export function removeImport(row: StorageImport): void {
