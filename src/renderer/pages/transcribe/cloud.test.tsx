@@ -15,6 +15,7 @@ import { loadDesktopSettings, setDesktopSetting } from '@renderer/lib/settings'
 import { resetOriginalUploadCapabilityCache } from '@renderer/lib/upload/original-video'
 import type { UploadQueueItem } from '@renderer/lib/upload/queue-item'
 import { useUploadStore } from '@renderer/lib/upload/store'
+import { deferred } from '@shared/deferred'
 import { eventStream } from '@test/pages/event-streams'
 import { type CloudAnswer, fakeCloud, json, storeSession } from '@test/pages/fake-cloud'
 import { fakeDesktop } from '@test/pages/fake-desktop'
@@ -208,6 +209,28 @@ test('two files are sent at a time, and one that waits can be cancelled', async 
   release()
   await shows('3 files are uploaded')
   expect((await bodiesOf('POST /upload/start')).map(({ filename }) => filename)).toEqual(['a.mp3', 'b.mp3', 'd.mp3'])
+})
+
+test('an upload that is tried again before the cloud has heard of its cancel stays in the queue', async () => {
+  const [reported, sent] = [deferred(), deferred()]
+  cloud.answer('POST /upload/failed', () => reported.promise.then(() => Response.json({ success: true })))
+  cloud.answer('GET /media', json({ status: 'failed' }))
+  cloud.answer('POST /upload/resume', json({ expectedSizeBytes: 4, uploadUrl: 'https://files.test/1' }))
+  cloud.answer(
+    'PUT /',
+    () => new Promise(() => {}),
+    (request) => sent.promise.then(() => stored(request)),
+  )
+  open(talk())
+  await button('Transcribe 1 file').click()
+  await expect.poll(() => cloud.requestsOf('PUT')).toHaveLength(1)
+  await button('Cancel').click()
+  await button('Retry').click()
+  await expect.poll(() => cloud.requestsOf('PUT')).toHaveLength(2)
+  reported.resolve()
+  sent.resolve()
+  await shows('1 file is uploaded')
+  expect(useUploadStore.getState().queue).toMatchObject([{ status: 'completed' }])
 })
 
 test('a link whose upload failed is not downloaded again, and a cancel leaves nothing of it', async () => {

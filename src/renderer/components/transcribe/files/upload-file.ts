@@ -6,7 +6,7 @@ import { trackUploadResumed } from '@renderer/lib/reports/recording'
 import { getCurrentUserId } from '@renderer/lib/session/current-user'
 import { whileSendingFile } from '@renderer/lib/upload/file-uploads'
 import type { UploadQueueItem } from '@renderer/lib/upload/queue-item'
-import { cancelUpload, useUploadStore } from '@renderer/lib/upload/store'
+import { CANCELLED_BY_USER, cancelUpload, useUploadStore } from '@renderer/lib/upload/store'
 import { errorCode, errorMessage } from '@shared/errors'
 import { describeCloudFailure } from '../cloud/failure'
 import { type CloudRequest, DuplicateUploadError, notifyUploaded } from '../cloud/upload-media'
@@ -71,7 +71,8 @@ export async function uploadFile(row: UploadFile, request: CloudRequest): Promis
 /** The row stays, and can be tried again. The queue forgets it. */
 export async function cancelFileUpload(id: string): Promise<void> {
   await cancelUpload(id)
-  useUploadStore.getState().removeItem(id)
+  // The cloud may take long to answer, and the row be tried again by then.
+  if (findUpload(id)?.error === CANCELLED_BY_USER) useUploadStore.getState().removeItem(id)
 }
 
 /** For a person who wants a second copy of what the cloud has. */
