@@ -83,6 +83,8 @@ function Schedule() {
       if (missed && missed.id !== due?.id && eventIsAutoRecorded(rules, missed)) await tellMissed(missed)
       if (!due) return
       const { kind, startedAt = 0 } = await desktop.recording.getState()
+      // Its switch may have been turned off while the calendar was read.
+      if (!eventIsAutoRecorded(loadRules(), due)) return
       if (kind === 'none') begin(due)
       // Whoever began to record around that time is recording this very meeting.
       else if (startedAt >= due.startTime - EARLY_JOIN_MS) markEventHandled(due)
