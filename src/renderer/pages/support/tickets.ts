@@ -108,7 +108,12 @@ export async function sendReply(ticketId: string, { content, files }: Pick<Draft
     content: content.trim() || getT(supportWords).t('supportAttachedFiles'),
     attachments: attachments.length > 0 ? attachments : undefined,
   })
-  clearDraft(ticketId)
+  // Large files take a while, and whoever has come back to the ticket may be writing the next reply.
+  changeDraft(ticketId, (latest) => ({
+    ...latest,
+    content: latest.content === content ? '' : latest.content,
+    files: latest.files.filter((file) => !files.includes(file)),
+  }))
 }
 
 async function uploadFile(ticketId: string, file: File): Promise<AttachmentMeta> {
