@@ -62,7 +62,7 @@ export default function PeoplePage() {
   const { people, companies } = list
   const shown = useMemo(() => people.filter((person) => matchesQuery(person, query)), [people, query])
   const selection = useSelection(shown, view)
-  const actions = usePeopleActions(address.select)
+  const actions = usePeopleActions(address)
   const tidying = useTidySuggestions()
   const tidy = tidying.data ?? []
   const { data: voices, voiceEnabled, voiceShown } = useVoiceProfiles()
@@ -229,26 +229,28 @@ function usePeopleAddress() {
   )
   const sort = params.get('sort') ?? ''
   const isTidying = params.has('tidy')
+  const isYou = params.has(YOU_PARAM)
+  const person = params.get('person')
   const go = (changes: AddressChanges) => goTo(hrefOf(changes), { replace: true })
   /**
    * After a change. Null shows the user, with the voices that only this computer keeps. Whoever tidies up stays there, and
    * whoever has left the page is not called back.
    */
   const select = (key: string | null) => !isTidying && go({ person: key, you: key === null ? '1' : null })
-  const latestSelect = useRef<typeof select>(null)
+  const latest = useRef<{ select: typeof select; shown: string | null }>(null)
   useEffect(() => {
-    latestSelect.current = select
+    latest.current = { select, shown: isYou ? YOU_PARAM : person }
     return () => {
-      latestSelect.current = null
+      latest.current = null
     }
   })
   return {
-    person: params.get('person'),
+    person,
     company: params.get('company'),
     sort: SORTS.includes(sort) ? (sort as PeopleSort) : ('recent' as const),
     isHidden: params.get('view') === 'hidden',
     isTidying,
-    isYou: params.has(YOU_PARAM),
+    isYou,
     isMatching: params.has('matches'),
     addsSample: params.has(ADD_SAMPLE_PARAM),
     hrefOf,
@@ -256,7 +258,9 @@ function usePeopleAddress() {
     personHref: useCallback((key: string) => hrefOf({ person: key, tidy: null, you: null }), [hrefOf]),
     companyHref: (key: string) => `/people?company=${encodeURIComponent(key)}`,
     setSort: (next: PeopleSort) => go({ sort: next === 'recent' ? null : next }),
-    select: useCallback((key: string | null) => void latestSelect.current?.(key), []),
+    select: useCallback((key: string | null) => void latest.current?.select(key), []),
+    /** Who is open by now, for a change that takes a while. */
+    shown: useCallback(() => latest.current?.shown ?? null, []),
   }
 }
 

@@ -146,6 +146,27 @@ test('a name is corrected in the panel, and a refused change leaves the form ope
   expect(toasts()[1]).toBe('success: Renamed to Tomás Ferreira in 2 recordings.')
 })
 
+test('whoever opens somebody else while a name is being saved stays there', async () => {
+  const { cloud, toasts } = await open([person('Thomas F.'), person('Ilse Vos')])
+  const renamed = deferred()
+  const reply = { personKey: 'tomas', name: 'Tomás', renamedSpeakers: 0, recordings: 0 }
+  cloud.answer('PUT /people/thomas%20f/name', () => renamed.promise.then(() => Response.json(reply)))
+  cloud.answer('GET /people/tomas', json({ person: person('Tomás', { key: 'tomas' }) }))
+  await page.getByRole('link', { name: 'Thomas F.' }).click()
+  await button('Actions for Thomas F.').click()
+  await page.getByRole('menuitem', { name: 'Rename' }).click()
+  await userEvent.fill(page.getByRole('textbox', { name: 'Name on People' }), 'Tomás')
+  await button('Save').click()
+  await page.getByRole('link', { name: 'Ilse Vos' }).click()
+  await expect.element(page.getByRole('heading', { name: 'Ilse Vos' })).toBeVisible()
+  renamed.resolve()
+  await expect.poll(() => toasts()).toEqual(['success: Renamed to Tomás.'])
+  await button('Actions for Ilse Vos').click()
+  await page.getByRole('menuitem', { name: 'Rename' }).click()
+  await expect.element(page.getByRole('textbox', { name: 'Name on People' })).toHaveValue('Ilse Vos')
+  expect(cloud.requestsOf('GET /people/tomas')).toEqual([])
+})
+
 test('a header turns its own order round, and a search reads on until everybody is there', async () => {
   const { cloud } = await open([person('Bo'), person('Ann')], {
     list: (request) => {

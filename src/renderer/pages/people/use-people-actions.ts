@@ -27,11 +27,18 @@ interface MergeOptions {
 
 export type PeopleActions = ReturnType<typeof usePeopleActions>
 
+interface Shown {
+  /** Shows a person whose key may have changed. */
+  select(key: string): void
+  /** Whoever opens somebody else during a change stays there. */
+  shown(): string | null
+}
+
 /**
  * Every change that the page offers. Each tells how it went, with Undo where there is one, and resolves with whether it
- * was made. `select` shows a person whose key may have changed.
+ * was made.
  */
-export function usePeopleActions(select: (key: string) => void) {
+export function usePeopleActions({ select, shown }: Shown) {
   const { t } = useT(peopleWords)
   const page = useT(peoplePageWords)
   const people = usePeopleMerge()
@@ -59,11 +66,12 @@ export function usePeopleActions(select: (key: string) => void) {
 
   async function doMerge(from: PersonRef, into: PersonRef, { alsoInTranscripts = false }: MergeOptions = {}) {
     const failure = page.t('v2SearchPeopleMergeFailed')
+    const shownBefore = shown()
     return attempt('merge', mergeAndTell, failure)
 
     async function mergeAndTell() {
       const { alias, person, alreadyMerged } = await people.merge({ from: from.key, into: into.key })
-      select(person.key)
+      if (shown() === shownBefore) select(person.key)
       const renaming = alsoInTranscripts ? renameInTranscripts(person.key, into.name) : null
       if (alreadyMerged) return notify('success', page.t('v2SearchPeopleAlreadyMerged'))
       return notify('success', page.t('v2SearchPeopleMerged', { from: from.name, into: into.name }), {
@@ -114,7 +122,7 @@ export function usePeopleActions(select: (key: string) => void) {
   async function renameInTranscripts(key: string, name: string) {
     await attempt('merge rename in transcripts', async () => {
       const { personKey } = await rename({ key, name, alsoInTranscripts: true })
-      if (personKey !== key) select(personKey)
+      if (personKey !== key && shown() === key) select(personKey)
     })
   }
 
@@ -153,9 +161,10 @@ export function usePeopleActions(select: (key: string) => void) {
   }
 
   function doRename({ key, name: before }: PersonRef, name: string, alsoInTranscripts: boolean) {
+    const shownBefore = shown()
     return attempt('rename', async () => {
       const renamed = await rename({ key, name, alsoInTranscripts })
-      if (renamed.personKey !== key) select(renamed.personKey)
+      if (renamed.personKey !== key && shown() === shownBefore) select(renamed.personKey)
       const title = t('renamedToast', { name: renamed.name })
       if (!alsoInTranscripts) {
         notifyWithUndo(title, () => rename({ key: renamed.personKey, name: before, alsoInTranscripts: false }))
