@@ -75,9 +75,12 @@ function Dictionary({ vocabulary, variant }: { vocabulary: AccountVocabulary; va
     }
   }
 
+  /** The next word may have been typed while this one was being saved. */
+  const clearSaved = () => setTyped((now) => (now === typed ? '' : now))
+
   async function addTerm(term: string) {
     const outcome = await save(() => addToAccountDictionary(term))
-    if (outcome === 'added' || outcome === 'already') setTyped('')
+    if (outcome === 'added' || outcome === 'already') clearSaved()
     if (outcome === 'already') tellProblem(t('settingsVocabDuplicate', { term }))
     if (outcome === 'full') tellProblem(t('settingsVocabMax', { max: vocabulary.maxTerms }))
     if (outcome === 'tooLong') tellProblem(t('settingsVocabTooLong', { max: vocabulary.maxTermChars }))
@@ -100,7 +103,7 @@ function Dictionary({ vocabulary, variant }: { vocabulary: AccountVocabulary; va
     const pieces = splitTermList(typed)
     const [term] = pieces
     if (pieces.length > 1) {
-      if (await addList(() => addListToAccountDictionary(pieces))) setTyped('')
+      if (await addList(() => addListToAccountDictionary(pieces))) clearSaved()
     } else if (term) await addTerm(term)
   })
 

@@ -1,12 +1,12 @@
 import { Button } from '@renderer/components/ui/Button'
 import { Input } from '@renderer/components/ui/Input'
 import { useT } from '@renderer/lib/i18n'
-import { useDesktopSetting } from '@renderer/lib/settings'
+import { setDesktopSetting, useDesktopSetting } from '@renderer/lib/settings'
 import type { SettingKey, SettingValue } from '@shared/settings'
 import { useId } from 'react'
 import { DesktopSegments, DesktopToggle, SettingsRow, SettingsRows } from '../../rows'
 import { SettingsCard } from '../../SettingsCard'
-import { updateDesktopSetting } from '../../save-setting'
+import { notifyNotSaved, updateDesktopSetting } from '../../save-setting'
 import { engineWords } from './words'
 
 type Changes = { [Key in SettingKey]?: SettingValue<Key> }
@@ -173,10 +173,13 @@ function useManualValue(name: 'cpu_threads' | 'whisper_processors' | 'qwen3_gpu_
   }
 }
 
+/** All at once: a first digit that shows only after a reply would be lost to the second one. */
 async function save(changes: Changes): Promise<void> {
-  for (const [key, value] of Object.entries(changes)) {
-    if (!(await updateDesktopSetting(key as SettingKey, value as never))) return
-  }
+  const writes = Object.entries(changes).map(([key, value]) => setDesktopSetting(key as SettingKey, value as never))
+  await Promise.all(writes).catch((error: unknown) => {
+    console.warn('[SettingsV2] tuning not saved:', error)
+    notifyNotSaved()
+  })
 }
 
 function isProcessorCount(value: string): boolean {

@@ -4,6 +4,7 @@ import { bulkSync } from '@bridge/namespaces/offline/cloud-requests'
 import { offlineGpu } from '@bridge/namespaces/offline/gpu'
 import { localRecordings, type OfflineSyncRow } from '@bridge/namespaces/offline/queue'
 import { llmQueue } from '@bridge/namespaces/offline/transcribe'
+import { settings } from '@bridge/namespaces/settings'
 import { useDesktopSettingsStore } from '@renderer/lib/settings'
 import { deferred } from '@shared/deferred'
 import type { AutoEngineStatus } from '@shared/models/auto-engine'
@@ -13,7 +14,7 @@ import { fakeLocalMode, LLM } from '@test/pages/fake-local-mode'
 import { render } from '@test/pages/render'
 import { Toaster, toast } from 'sonner'
 import { beforeEach, expect, test } from 'vitest'
-import { page } from 'vitest/browser'
+import { page, userEvent } from 'vitest/browser'
 import { Advanced } from '../Advanced'
 import { formatSetupDetail } from './SetupOutcome'
 import { useSetupStore } from './setup-action'
@@ -53,6 +54,16 @@ test('a manual value is stored and warned of, and the reset brings back the auto
   await expect.element(field('Parts decoded side by side')).toHaveValue('')
   await expect.poll(() => fakeDesktop.settings.qwen3_idle_unload_min).toBe('10')
   expect(fakeDesktop.settings).toMatchObject({ whisper_processors_auto: 'true', qwen3_gpu_layers_manual: '' })
+})
+
+test('a number can be typed faster than its digits are stored', async () => {
+  fakeLocalMode()
+  const stored = deferred()
+  fakeDesktop.handle(settings.set, () => stored.promise)
+  open()
+  await userEvent.type(field('Parts decoded side by side'), '12')
+  await expect.element(field('Parts decoded side by side')).toHaveValue('12')
+  stored.resolve()
 })
 
 test('the test of the language model shows only what it wrote itself', async () => {
