@@ -43,7 +43,7 @@ export function useSending(session: EditedSession, recordedAt: number | null) {
   const [pickedEngine, setEngine] = useState<StartEngine | null>(null)
   const engine = localOffered ? (pickedEngine ?? screenStartEngineFor(sessionId) ?? usualEngine) : 'cloud'
   const local = useLocalTranscription(session)
-  const { overall } = useOfflineReadiness()
+  const { overall, loaded } = useOfflineReadiness()
   const [isSetupOpen, setSetupOpen] = useState(false)
   const stopLocal = useQuestion()
   const stopUpload = useQuestion()
@@ -62,7 +62,8 @@ export function useSending(session: EditedSession, recordedAt: number | null) {
       await sendRecording({ session, friendlyName: `${name}.${recordingExtension(session)}`, kind: 'screen' })
       return true
     }
-    if (overall !== 'ready') {
+    // Until that is known, the main process tells what is missing.
+    if (loaded && overall !== 'ready') {
       setSetupOpen(true)
       return false
     }
