@@ -161,8 +161,18 @@ export function useSameVoicePairs(enabled: boolean) {
   })
 }
 
-/** The voices kept only here that a merge gave to somebody else, by the merged person's key. For Undo. */
-const movedVoices = new Map<string, string[]>()
+/** The voices kept only here that merges took from somebody, the last merge last. For Undo. */
+let movedVoices: { id: string; from: string }[] = []
+
+/** A later merge may have moved them on. Its Undo no longer concerns them. */
+function takeMovedVoices(from: string): string[] {
+  const ids = new Set<string>()
+  movedVoices = movedVoices.filter((moved) => {
+    if (moved.from === from) ids.add(moved.id)
+    return !ids.has(moved.id)
+  })
+  return [...ids]
+}
 
 /** Wherever their voice is kept, people are recognised under the name that they have on People. */
 async function renameVoices(personKey: string, person: PersonRef): Promise<string[]> {
@@ -177,14 +187,15 @@ export function usePeopleMerge() {
   const merge = useMutation({
     mutationFn: ({ from, into }: { from: string; into: string }) => mergePeople(from, into),
     async onSuccess({ person }, { from }) {
-      movedVoices.set(from, await renameVoices(from, person))
+      const ids = await renameVoices(from, person)
+      movedVoices.push(...ids.map((id) => ({ id, from })))
       await refreshPeople()
     },
   })
   const undo = useMutation({
     mutationFn: removePersonAlias,
     async onSuccess(removed, key) {
-      await assignDeviceOnlyVoices(movedVoices.get(key) ?? [], removed)
+      await assignDeviceOnlyVoices(takeMovedVoices(key), removed)
       resyncLocalVoiceprint()
       // The transcripts may have got a name back.
       await queryClient.invalidateQueries()
