@@ -1,7 +1,10 @@
+import { Dialog, DialogContent, DialogTitle } from '@renderer/components/ui/Dialog'
+import { Popover, PopoverContent, PopoverTrigger } from '@renderer/components/ui/Popover'
+import { Sheet, SheetContent, SheetTitle } from '@renderer/components/ui/Sheet'
 import { Tabs, TabsList, TabsTrigger } from '@renderer/components/ui/Tabs'
 import { notify } from '@renderer/lib/notify'
 import { render } from '@test/pages/render'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
 import { Toasts } from './Toasts'
 
@@ -26,4 +29,51 @@ test('a click on a toast leaves the focus where it is, and the next click elsewh
   await expect.element(field).toHaveFocus()
   await summary.click()
   await expect.element(summary).toHaveAttribute('aria-selected', 'true')
+})
+
+test.each([
+  {
+    kind: 'a dialog',
+    element: (
+      <Dialog defaultOpen>
+        <DialogContent aria-describedby={undefined}>
+          <DialogTitle>Title</DialogTitle>
+        </DialogContent>
+      </Dialog>
+    ),
+  },
+  {
+    kind: 'a sheet',
+    element: (
+      <Sheet defaultOpen>
+        <SheetContent aria-describedby={undefined}>
+          <SheetTitle>Title</SheetTitle>
+        </SheetContent>
+      </Sheet>
+    ),
+  },
+  {
+    kind: 'a popover',
+    element: (
+      <Popover defaultOpen>
+        <PopoverTrigger>Open</PopoverTrigger>
+        <PopoverContent>Text</PopoverContent>
+      </Popover>
+    ),
+  },
+])('$kind stays open when Undo is pressed in a toast', async ({ element }) => {
+  render(
+    <>
+      {element}
+      <Toasts />
+    </>,
+  )
+  const floating = page.getByRole('dialog')
+  await expect.element(floating).toBeVisible()
+  const undo = vi.fn()
+  notify('success', 'Added', { action: { label: 'Undo', onClick: undo } })
+  await page.getByRole('button', { name: 'Undo' }).click()
+  await expect.element(page.getByText('Added')).not.toBeInTheDocument()
+  expect(undo).toHaveBeenCalledOnce()
+  await expect.element(floating).toHaveAttribute('data-state', 'open')
 })

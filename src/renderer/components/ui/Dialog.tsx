@@ -4,6 +4,7 @@ import { Dialog as Primitive } from 'radix-ui'
 import type { ComponentProps } from 'react'
 import { Button } from './Button'
 import { cn } from './cn'
+import { keepOpenForToasts } from './floating'
 import { useReturnFocus } from './use-return-focus'
 
 export const Dialog = Primitive.Root
@@ -37,13 +38,7 @@ interface DialogContentProps extends ComponentProps<typeof Primitive.Content> {
   hideClose?: boolean
 }
 
-export function DialogContent({
-  hideClose = false,
-  className,
-  children,
-  onInteractOutside,
-  ...props
-}: DialogContentProps) {
+export function DialogContent({ hideClose = false, className, children, ...props }: DialogContentProps) {
   const focusHandlers = useReturnFocus(props)
   return (
     <Primitive.Portal>
@@ -60,11 +55,7 @@ export function DialogContent({
         )}
         {...props}
         {...focusHandlers}
-        onInteractOutside={(event) => {
-          onInteractOutside?.(event)
-          // Undo in a toast about the dialog leaves it open.
-          if (event.target instanceof Element && event.target.closest('[data-sonner-toast]')) event.preventDefault()
-        }}
+        onInteractOutside={keepOpenForToasts(props.onInteractOutside)}
       >
         {children}
         {!hideClose && <DialogCornerClose />}

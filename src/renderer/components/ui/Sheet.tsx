@@ -2,6 +2,7 @@ import { Dialog as Primitive } from 'radix-ui'
 import type { ComponentProps } from 'react'
 import { cn } from './cn'
 import { DialogCornerClose, DialogOverlay } from './Dialog'
+import { keepOpenForToasts } from './floating'
 import { useReturnFocus } from './use-return-focus'
 
 export {
@@ -34,6 +35,7 @@ export function SheetContent({ className, children, ...props }: ComponentProps<t
         )}
         {...props}
         {...focusHandlers}
+        onInteractOutside={keepOpenForToasts(props.onInteractOutside)}
       >
         {children}
         <DialogCornerClose />

@@ -20,5 +20,13 @@ export const ENTRY_CLASSES = [
   'data-disabled:pointer-events-none data-highlighted:bg-here data-disabled:opacity-50',
 ]
 
+/** For the `onInteractOutside` of whatever floats: Undo in a toast about it leaves it open. */
+export function keepOpenForToasts<Outside extends Event>(onInteractOutside?: (event: Outside) => void) {
+  return (event: Outside): void => {
+    onInteractOutside?.(event)
+    if (event.target instanceof Element && event.target.closest('[data-sonner-toast]')) event.preventDefault()
+  }
+}
+
 /** How near a floating panel may come to the window's edge, in pixels. */
 export const WINDOW_MARGIN = 8
