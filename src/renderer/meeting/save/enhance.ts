@@ -35,7 +35,7 @@ import type { EnhanceFailure } from './events'
 import type { SavePipelineInput } from './input'
 import { LOG_TAG } from './log'
 import { type OnDeviceOptions, writeNotesOnDevice } from './on-device-notes'
-import { onceConnected } from './save-to-cloud'
+import { isOffline, onceConnected } from './save-to-cloud'
 import { namedTranscriptOf } from './speakers'
 import { saveWords } from './words'
 
@@ -48,7 +48,7 @@ interface EnhanceOptions {
   isRequested?: boolean
 }
 
-/** Never rejects, and stores nothing. */
+/** Stores nothing. Rejects only without a connection, when the person has asked for the notes and words are missing. */
 export async function enhanceNotes(
   input: SavePipelineInput,
   transcriptId: string,
@@ -59,7 +59,7 @@ export async function enhanceNotes(
   const liveText = namedTranscriptOf(input) || input.transcriptText
   const hasGap = input.transcriptTurns.some(({ text }) => isUntranscribedMarker(text))
   const isComplete = liveText.trim() !== '' && !hasGap && !(await hadOutage(input))
-  const transcriptText = (!isComplete && (await readFinalText(transcriptId, signal))) || liveText
+  const transcriptText = (!isComplete && (await readFinalText(transcriptId, signal, isRequested))) || liveText
   if (!transcriptText.trim()) return { failure: { error: t('meetingSaveNothingToEnhance'), isFinal: true } }
   const blueprint = await findBlueprint(input.templateId)
   const request = { title: input.title, notes: ownNotesForSummary(input.notes), transcriptText, blueprint }
@@ -111,24 +111,33 @@ async function hadOutage({ streamingSessionId }: SavePipelineInput): Promise<boo
   return Boolean(streamingSessionId && (await getLiveUnsentRanges(streamingSessionId)))
 }
 
-/** What did not come live is transcribed after the save. Null when that cannot be read. */
-async function readFinalText(transcriptId: string, signal: AbortSignal): Promise<string | null> {
+/**
+ * What did not come live is transcribed after the save. Null when that cannot be read. Without a connection a save waits
+ * for one, and whoever has asked for the notes is told.
+ */
+async function readFinalText(transcriptId: string, signal: AbortSignal, isRequested: boolean): Promise<string | null> {
   try {
     const { inAccount } = copiesOf({ id: transcriptId })
     return namedTranscriptText(
-      await (inAccount ? readOnceHeard(inAccount, signal) : readOnceChecked(transcriptId, signal)),
+      await (inAccount ? readOnceHeard(inAccount, signal, isRequested) : readOnceChecked(transcriptId, signal)),
     )
   } catch (error) {
+    if (isRequested && (await isOffline(error))) throw error
     console.warn(`${LOG_TAG} the notes are written from the live words alone:`, error)
     return null
   }
 }
 
-async function readOnceHeard(transcriptId: string, signal: AbortSignal): Promise<TranscriptDetail> {
-  const read = () => onceConnected(() => getTranscript(transcriptId), signal)
+async function readOnceHeard(
+  transcriptId: string,
+  signal: AbortSignal,
+  isRequested: boolean,
+): Promise<TranscriptDetail> {
+  const ask = <Reply>(request: () => Promise<Reply>) => (isRequested ? request() : onceConnected(request, signal))
+  const read = () => ask(() => getTranscript(transcriptId))
   const { mediaId } = await read()
   const isBeingHeard = async () => isTranscribing((await getTranscriptionStatus(mediaId)).status)
-  while (await onceConnected(isBeingHeard, signal)) await pause(signal)
+  while (await ask(isBeingHeard)) await pause(signal)
   return read()
 }
 

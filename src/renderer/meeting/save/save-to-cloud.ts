@@ -81,7 +81,7 @@ export async function onceConnected<Reply>(
 }
 
 /** Without a connection the sign-in cannot be renewed either, and is kept. */
-async function isOffline(error: unknown): Promise<boolean> {
+export async function isOffline(error: unknown): Promise<boolean> {
   const code = errorCode(error)
   return code === 'NETWORK_ERROR' || (code === 'AUTH_REQUIRED' && (await readStoredSession()) !== null)
 }

@@ -277,6 +277,13 @@ describe('the words that did not come live', () => {
     expect(fakeDesktop.callsOf(llmQueue.llmRun)[0]?.[0].transcript).toContain('Said on the train')
   })
 
+  test('are not waited for without a connection when other notes are asked for', async () => {
+    const { service, save, cloud } = await setUpOutage()
+    await save()
+    cloud.answer('GET /transcripts/t1', unreachable)
+    await expect(service.enhanceAgain('ms-1', {})).rejects.toMatchObject({ code: 'NETWORK_ERROR' })
+  })
+
   test('are not waited for where there are none: the model here writes other notes without a connection', async () => {
     const { service, save, cloud } = await setUp()
     await storeDecision('denied')
