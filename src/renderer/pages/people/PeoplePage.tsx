@@ -164,7 +164,7 @@ export default function PeoplePage() {
         <>
           {openMatches === 0 && matches !== undefined && matches.length > 0 && (
             <Button asChild variant="ghost">
-              <Link ref={matchesLink} to={address.hrefOf({ matches: '1' })}>
+              <Link ref={matchesLink} replace to={address.hrefOf({ matches: '1' })}>
                 {t('matchesAnswers')}
               </Link>
             </Button>
@@ -369,6 +369,7 @@ interface TopRowProps {
   ref?: Ref<HTMLAnchorElement>
   isOpen?: boolean
   href: string
+  replace?: boolean
 }
 
 function TidyRow({ count, hasVoices, ...row }: TopRowProps & { count: number; hasVoices: boolean }) {
@@ -393,6 +394,8 @@ function MatchesRow({ count, ...row }: TopRowProps & { count: number }) {
   return (
     <TopRow
       {...row}
+      // It opens a dialog: once that is closed, Back leaves the page.
+      replace
       picture={
         <span className="grid size-9 shrink-0 place-items-center rounded-round bg-fill text-tx2">
           <CalendarCheck />
@@ -440,6 +443,7 @@ function TopRow({
   ref,
   isOpen,
   href,
+  replace,
   picture,
   title,
   text,
@@ -448,6 +452,7 @@ function TopRow({
     <Link
       ref={ref}
       to={href}
+      replace={replace}
       aria-current={isOpen || undefined}
       className={cn(
         '-mx-3 flex h-14 shrink-0 items-center gap-3.5 rounded-row px-3 last-of-type:mb-2 hover:bg-hover',

@@ -12,6 +12,7 @@ import { type CloudAnswer, fakeCloud, json, storeSession } from '@test/pages/fak
 import { fakeDesktop } from '@test/pages/fake-desktop'
 import { render, renderHook } from '@test/pages/render'
 import { watchToasts } from '@test/pages/toasts'
+import { Link, Route, Routes, useNavigate } from 'react-router'
 import { Toaster, toast } from 'sonner'
 import { beforeEach, expect, test } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
@@ -71,6 +72,7 @@ async function open(
     list = listed(people) as CloudAnswer,
     tidy = json({ suggestions: [] }),
     voiceState = NO_VOICES,
+    content = <PeoplePage />,
   } = {},
 ) {
   const session = await storeSession()
@@ -85,7 +87,7 @@ async function open(
   await page.viewport(1300, 800)
   render(
     <div className="@container/page flex h-[780px] flex-col">
-      <PeoplePage />
+      {content}
       <Toaster />
     </div>,
     { route },
@@ -521,6 +523,38 @@ test('a recording gets its meeting, an answer that is not confirmed changes noth
   // The row that opened the dialog went with the answer, and came back with Undo.
   await userEvent.keyboard('{Escape}')
   await expect.element(page.getByRole('link', { name: 'Which meeting was it?' })).toHaveFocus()
+})
+
+function BackButton() {
+  const navigate = useNavigate()
+  return (
+    <button type="button" onClick={() => navigate(-1)}>
+      Back
+    </button>
+  )
+}
+
+test('Back leaves People at once when the question about a meeting was opened and closed', async () => {
+  const content = (
+    <>
+      <BackButton />
+      <Routes>
+        <Route path="/" element={<Link to="/people">People</Link>} />
+        <Route path="/people" element={<PeoplePage />} />
+      </Routes>
+    </>
+  )
+  const { cloud } = await open([person('Bo')], { route: '/', content })
+  const event = { provider: 'google', eventId: 'e', title: 'Pier', state: 'open', startTime: 0, guests: [] }
+  const recording = { mediaId: 'm', transcriptId: 't', name: 'Talk', startTime: 0, events: [event] }
+  cloud.answer('GET /calendar-matches', json({ recordings: [recording] }))
+  const toPeople = page.getByRole('link', { name: 'People', exact: true })
+  await toPeople.click()
+  await page.getByRole('link', { name: 'Which meeting was it?' }).click()
+  await button('Done').click()
+  await expect.element(page.getByRole('dialog')).not.toBeInTheDocument()
+  await button('Back').click()
+  await expect.element(toPeople).toBeVisible()
 })
 
 test('a name that is on People already is shown, and a new one gets a request', async () => {
