@@ -7,11 +7,12 @@ import { queryClient } from '@renderer/lib/query-client'
 import { queryKeys } from '@renderer/lib/query-keys'
 import { pushCurrentUserToMain } from '@renderer/lib/session/current-user'
 import { channelToOtherWindows } from '@renderer/lib/session/other-windows'
+import { deferred } from '@shared/deferred'
 import { asStagingId } from '@shared/ids'
 import { untranscribedMarker } from '@shared/recordings/untranscribed-marker'
 import { refusal } from '@shared/results'
 import { useQuery } from '@tanstack/react-query'
-import { fakeCloud, json, storeSession, unreachable } from '@test/pages/fake-cloud'
+import { type CloudAnswer, fakeCloud, json, storeSession, unreachable } from '@test/pages/fake-cloud'
 import { fakeDesktop } from '@test/pages/fake-desktop'
 import { renderHook } from '@test/pages/render'
 import { expect, onTestFinished, test } from 'vitest'
@@ -147,6 +148,25 @@ test('a long list is written in parts, and those that are left do not reach the 
   await pushCurrentUserToMain('tomas')
   await new Promise((resolve) => requestIdleCallback(resolve))
   expect(written()).toHaveLength(3)
+})
+
+test('a slow read of the list that another has overtaken does not take a new recording off it', async () => {
+  const cloud = await signedIn()
+  const { promise: limit, resolve: giveUp } = deferred()
+  const noReply: CloudAnswer = (request) => limit.then(() => unreachable(request))
+  cloud.answer('GET /transcripts', noReply, json({ transcripts: [CLOUD_ROW], nextCursor: null }))
+  fakeDesktop.handle(cache.getTranscripts, () => [CLOUD_ROW])
+  const rows: LocalRecordingRow[] = []
+  fakeDesktop.handle(offlineQueue.listAllForUser, () => ({ ok: true as const, online: true, rows: [...rows] }))
+  const shown = () => queryClient.getQueryData<Transcript[]>(queryKeys.transcripts)?.map(({ id }) => id)
+
+  const overtaken = fetchTranscriptList()
+  await expect.poll(shown).toEqual(['t1'])
+  rows.push({ client_staging_id: asStagingId('s'), state: 'pending', created_at: 0 } as LocalRecordingRow)
+  queryClient.setQueryData(queryKeys.transcripts, await fetchTranscriptList())
+  giveUp()
+  await expect(overtaken).rejects.toThrow('Network error')
+  expect(shown()).toEqual(['local:s', 't1'])
 })
 
 test('a detail is kept with its local translation, and the copy answers only when the cloud does not', async () => {

@@ -84,13 +84,17 @@ export function isProvisional(list: ReturnType<typeof useTranscripts>): boolean 
   return !list.error && (!list.data || (list.isFetching && list.dataUpdatedAt < performance.timeOrigin))
 }
 
+let readCount = 0
+
 /** A cloud that is slow or away hides nothing: meanwhile the list shows its last known rows and the local ones. */
 export async function fetchTranscriptList(): Promise<Transcript[]> {
   const userId = getCurrentUserId()
-  const isSameUser = () => getCurrentUserId() === userId
+  const read = ++readCount
+  // Once a later read has begun, nobody waits for this one, and what it found is older than what is shown and kept.
+  const isCurrent = () => getCurrentUserId() === userId && readCount === read
   const showMeanwhile = (rows: Transcript[]) => {
     const shown = queryClient.getQueryState(TRANSCRIPTS_KEY)
-    if (!isSameUser() || (rows.length === 0 && !shown?.data)) return
+    if (!isCurrent() || (rows.length === 0 && !shown?.data)) return
     queryClient.setQueryData(TRANSCRIPTS_KEY, rows, { updatedAt: shown?.dataUpdatedAt ?? 0 })
   }
 
@@ -108,7 +112,7 @@ export async function fetchTranscriptList(): Promise<Transcript[]> {
     if (kept.length > 0) showMeanwhile(merge(kept, here))
     throw cloud.error
   }
-  if (isSameUser()) {
+  if (isCurrent()) {
     void keepCloudRows(cloud.rows)
     cloudList.emit('read', cloud.rows)
   }
