@@ -357,6 +357,26 @@ test('what another window has changed in the account is read again', async () =>
   await expect.poll(() => queryClient.getQueryData(queryKeys.transcripts)).toBe(2)
 })
 
+test('a change that comes while a recording is read for the first time is shown', async () => {
+  const { promise: isRead, resolve: answer } = deferred()
+  let title = 'Draft'
+  fakeDesktop.handle(offlineQueue.readStagingJson, async () => {
+    const segments = [{ start: 0, end: 1, text: 'Hi' }]
+    const file = { segments, chapters: [], actionItems: [], topicLabels: [], createdAt: 0, title }
+    await isRead
+    return { ok: true as const, ...(file as unknown as LocalRecordingDetail) }
+  })
+  const { result } = renderHook(() => {
+    useLibraryRefresh()
+    return useTranscript('local:a').data?.fileName
+  })
+  await expect.poll(() => fakeDesktop.callsOf(offlineQueue.readStagingJson)).toHaveLength(1)
+  title = 'Weekly'
+  fakeDesktop.push(offlineQueue.onTranscriptChanged, asStagingId('a'))
+  answer()
+  await expect.poll(() => result.current).toBe('Weekly')
+})
+
 test('a run of many changes has the list read once, when it has ended', async () => {
   await showCountedList()
   await refreshOnceAfter(async () => {

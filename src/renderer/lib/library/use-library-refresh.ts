@@ -7,7 +7,7 @@ import { copiesOf } from '@shared/recordings/copies'
 import { delay } from '@shared/time/delay'
 import { SECOND } from '@shared/time/durations'
 import { throttle } from '@shared/time/throttle'
-import type { QueryKey } from '@tanstack/react-query'
+import type { Query, QueryFilters, QueryKey } from '@tanstack/react-query'
 import { useEffect } from 'react'
 import { followDeletions } from './delete'
 import { followRefreshes } from './refresh-everywhere'
@@ -73,7 +73,7 @@ const refreshCounts = throttle(() => readAgain(queryKeys.collections, queryKeys.
 
 async function readAgain(...keys: QueryKey[]): Promise<void> {
   if (runsOfChanges > 0) return
-  const reads = keys.map((queryKey) => queryClient.invalidateQueries({ queryKey }))
+  const reads = keys.map((queryKey) => readAnew({ queryKey }))
   await Promise.race([Promise.all(reads), delay(LONGEST_READ_MS)])
 }
 
@@ -81,9 +81,13 @@ async function readAgain(...keys: QueryKey[]): Promise<void> {
 function refreshDetails(isChanged: (id: string) => boolean): void {
   void queryClient.invalidateQueries({ queryKey: queryKeys.allLocalMedia })
   for (const queryKey of [queryKeys.transcriptDetails, queryKeys.allSpellings]) {
-    void queryClient.invalidateQueries({
-      queryKey,
-      predicate: ({ queryKey: [, id] }) => typeof id === 'string' && isChanged(id),
-    })
+    void readAnew({ queryKey, predicate: ({ queryKey: [, id] }) => typeof id === 'string' && isChanged(id) })
   }
+}
+
+/** A first read that is under way would only be joined, and may have looked before the change. */
+function readAnew({ queryKey, predicate = () => true }: QueryFilters): Promise<void> {
+  const isFirstRead = (query: Query) => query.state.data === undefined && predicate(query)
+  void queryClient.cancelQueries({ queryKey, type: 'active', predicate: isFirstRead }, { silent: true })
+  return queryClient.invalidateQueries({ queryKey, predicate })
 }
