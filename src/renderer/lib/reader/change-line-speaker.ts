@@ -36,6 +36,8 @@ export async function changeLineSpeaker(
   const [first, last] = [segments[lines.from], segments[lines.through]]
   if (!first || !last) return
   const request: LineSpeakerChange = { ...lines, check: { first: asRead(first), last: asRead(last) } }
+  // A read that is still on its way would bring the older speaker back.
+  void queryClient.cancelQueries({ queryKey })
   try {
     await writeOptimistically({
       read: readSegments,

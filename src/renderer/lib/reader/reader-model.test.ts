@@ -1,10 +1,21 @@
+import { offlineQueue } from '@bridge/namespaces/offline/queue'
+import type { RecordingDetail } from '@renderer/lib/library/local-detail'
 import { recordingStart } from '@renderer/lib/library/recording-start'
+import { queryClient } from '@renderer/lib/query-client'
+import { queryKeys } from '@renderer/lib/query-keys'
 import type { ActionItem, CloudChapter, TranscriptSpeaker } from '@shared/cloud/transcripts'
+import { deferred } from '@shared/deferred'
 import { sourceGroupOf } from '@shared/recordings/source'
 import { splitNoteFields, withNoteFields } from '@shared/summary/shown/note-fields'
-import { expect, test } from 'vitest'
+import { fakeDesktop } from '@test/pages/fake-desktop'
+import { openRecording } from '@test/pages/reader-page'
+import { expect, onTestFinished, test } from 'vitest'
 import { actionItemOwner, withItemDone, withItemEdited } from './action-items'
+import { changeLineSpeaker } from './change-line-speaker'
 import { activeChapter, readChapters } from './chapters'
+import type { OpenRecording } from './open-recording'
+import { renameRecording } from './recording-actions'
+import { renameSpeaker } from './rename-speaker'
 
 test('the chapters of a model go before those of the recognizer, whatever their unit', () => {
   const chaptersLlm: CloudChapter[] = [
@@ -86,4 +97,36 @@ test.each([
     suggestedTitle: null,
     oneLiner: null,
   })
+})
+
+test.each<[string, (recording: OpenRecording) => Promise<unknown>, (detail?: RecordingDetail) => unknown]>([
+  [
+    'a speaker',
+    (recording) => renameSpeaker(recording, { id: 'A', label: 'A', displayName: null }, 'Ida'),
+    (detail) => detail?.speakers[0]?.displayName,
+  ],
+  [
+    'one line',
+    (recording) => changeLineSpeaker(recording, { from: 0, through: 0, change: { kind: 'name', name: 'Ida' } }),
+    (detail) => detail?.segments[0]?.speaker,
+  ],
+  ['the recording', (recording) => renameRecording(recording, 'Ida'), (detail) => detail?.fileName],
+])('a new name of %s stays on screen when an older read arrives before it is saved', async (_, rename, readName) => {
+  const { promise: saved, resolve: save } = deferred()
+  fakeDesktop.handle(offlineQueue.setSpeakerName, () => saved.then(() => ({ ok: true, speakerNames: {} })))
+  fakeDesktop.handle(offlineQueue.setSegmentSpeaker, () => saved.then(() => ({ ok: true, changed: 1 })))
+  fakeDesktop.handle(offlineQueue.renameLocalRow, () => saved.then(() => ({ ok: true, title: 'Ida' })))
+  onTestFinished(() => queryClient.clear())
+  const recording = openRecording()
+  const queryKey = queryKeys.transcript(recording.id)
+  queryClient.setQueryData(queryKey, recording.detail)
+  const { promise: olderRead, resolve: answer } = deferred<RecordingDetail>()
+  const reading = queryClient.fetchQuery({ queryKey, queryFn: () => olderRead, staleTime: 0 })
+
+  const renaming = rename(recording)
+  answer({ ...recording.detail })
+  await reading
+  expect(readName(queryClient.getQueryData(queryKey))).toBe('Ida')
+  save()
+  await renaming
 })

@@ -18,6 +18,8 @@ import type { OpenRecording } from './open-recording'
 /** Returns the name as it was stored. */
 export async function renameRecording(recording: OpenRecording, name: string): Promise<string> {
   const queryKey = queryKeys.transcript(recording.id)
+  // A read that is still on its way would bring the older name back.
+  void queryClient.cancelQueries({ queryKey })
   const { title } = await writeOptimistically({
     read: () => queryClient.getQueryData<TranscriptDetail>(queryKey)?.fileName,
     show: (fileName) =>

@@ -67,6 +67,8 @@ async function saveNames(recording: RecordingIds, renamed: TranscriptSpeaker[]):
   const { id } = recording
   const queryKey = queryKeys.transcript(id)
   const { t } = getT(speakerNameWords)
+  // A read that is still on its way would bring the older names back.
+  void queryClient.cancelQueries({ queryKey })
   try {
     await writeOptimistically({
       read: () => readSpeakers(id),
