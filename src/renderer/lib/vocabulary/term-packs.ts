@@ -3,6 +3,7 @@
 import { useAuthStore } from '@renderer/lib/account/auth-store'
 import { type CloudRequestInit, fetchWithAuthRaw } from '@renderer/lib/cloud/client'
 import { apiPath, withQuery } from '@renderer/lib/cloud/path'
+import { withLock } from '@renderer/lib/locks'
 import { queryClient } from '@renderer/lib/query-client'
 import { readDesktopSettings, setDesktopSetting } from '@renderer/lib/settings'
 import {
@@ -158,12 +159,17 @@ export function refreshTermPackWords(): void {
   void syncTermPackWords().catch((error) => console.warn('[vocabulary] pack words:', error))
 }
 
-/** Brings this computer's copy of the pack words up to date. */
-export async function syncTermPackWords(): Promise<void> {
-  const userId = getSignedInUserId()
-  const words = JSON.stringify(await fetchEnabledPackWords())
-  const { term_pack_vocabulary: known = '[]' } = await readDesktopSettings()
-  if (known !== words && getSignedInUserId() === userId) await setDesktopSetting('term_pack_vocabulary', words)
+/**
+ * Brings this computer's copy of the pack words up to date. One run after the other: the words of a subject may still be
+ * on their way when it is switched off.
+ */
+export function syncTermPackWords(): Promise<void> {
+  return withLock('term-pack-words', async () => {
+    const userId = getSignedInUserId()
+    const words = JSON.stringify(await fetchEnabledPackWords())
+    const { term_pack_vocabulary: known = '[]' } = await readDesktopSettings()
+    if (known !== words && getSignedInUserId() === userId) await setDesktopSetting('term_pack_vocabulary', words)
+  })
 }
 
 async function fetchEnabledPackWords(): Promise<string[]> {

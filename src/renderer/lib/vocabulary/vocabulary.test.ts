@@ -1,6 +1,8 @@
 import { settings } from '@bridge/namespaces/settings'
 import { useAuthStore } from '@renderer/lib/account/auth-store'
 import type { TermPacksOverview } from '@shared/cloud/term-packs'
+import { deferred } from '@shared/deferred'
+import { settlesWithin } from '@shared/time/time-limit'
 import { fakeCloud, json, storeSession } from '@test/pages/fake-cloud'
 import { fakeDesktop } from '@test/pages/fake-desktop'
 import { beforeEach, expect, test } from 'vitest'
@@ -110,6 +112,22 @@ test('this computer gets the words of the packs that are on, without the hidden 
   const writes = fakeDesktop.callsOf(settings.set).length
   await syncTermPackWords()
   expect(fakeDesktop.callsOf(settings.set)).toHaveLength(writes)
+})
+
+test('a subject that is switched off while its words are on their way leaves none of them here', async () => {
+  const { promise: words, resolve: answer } = deferred<Response>()
+  const legal = { family: 'legal', enabled: true, pack: { id: 'legal' } }
+  cloud.answer('GET /preferences/term-packs/legal', () => words)
+  cloud.answer('GET /preferences/term-packs', () => Response.json({ available: true, families: [legal] }))
+  const earlier = syncTermPackWords()
+  await expect.poll(() => cloud.requestsOf('GET /preferences/term-packs/legal')).toHaveLength(1)
+  legal.enabled = false
+  const later = syncTermPackWords()
+  // Time enough to overtake the earlier one.
+  await settlesWithin(later, 100)
+  answer(Response.json({ ...legal, id: 'legal', terms: [{ term: 'estoppel' }] }))
+  await Promise.all([earlier, later])
+  expect(fakeDesktop.settings.term_pack_vocabulary ?? '[]').toBe('[]')
 })
 
 test.each([
