@@ -38,6 +38,11 @@ export async function getVoicePurpose(): Promise<VoicePurposeState> {
     (reply) => reply.profile,
     () => null,
   )
+  const present = readStored(userId)
+  // Chosen while the account was being read.
+  if (present && (present.unsent || present.purpose !== stored?.purpose)) {
+    return { purpose: present.purpose, chosen: true }
+  }
   if (profile?.voicePurposeChosen && isPurpose(profile.voicePurpose)) {
     store(userId, { purpose: profile.voicePurpose, unsent: false })
     return { purpose: profile.voicePurpose, chosen: true }

@@ -2,6 +2,7 @@ import { cache } from '@bridge/namespaces/cache'
 import { offlineQueue } from '@bridge/namespaces/offline/queue'
 import { syncScope } from '@bridge/namespaces/sync-scope'
 import { pushCurrentUserToMain } from '@renderer/lib/session/current-user'
+import { deferred } from '@shared/deferred'
 import { fakeCloud, json, storeSession, unreachable } from '@test/pages/fake-cloud'
 import { fakeDesktop } from '@test/pages/fake-desktop'
 import { expect, test } from 'vitest'
@@ -119,6 +120,22 @@ test('a purpose that the account did not take counts for more than its older ans
   expect(await cloud.requestsOf('PATCH')[1]?.json()).toEqual({ voice_purpose: 'notes' })
   // From now on another computer's answer holds again.
   await expect.poll(() => getVoicePurpose()).toEqual({ purpose: 'captions', chosen: true })
+})
+
+test('a purpose that is chosen while the account is being read counts, and is sent', async () => {
+  await storeSession()
+  await pushCurrentUserToMain('mara')
+  const cloud = fakeCloud()
+  const { promise: reply, resolve: answer } = deferred<Response>()
+  cloud.answer('GET /profiles/me', () => reply)
+  cloud.answer('PATCH /profiles/me', unreachable)
+  const reading = getVoicePurpose()
+  await expect.poll(() => cloud.requestsOf('GET')).toHaveLength(1)
+  await setVoicePurpose('captions')
+  answer(Response.json({ profile: { id: 'mara', voicePurpose: 'notes', voicePurposeChosen: true } }))
+  expect(await reading).toEqual({ purpose: 'captions', chosen: true })
+  await getVoicePurpose()
+  await expect.poll(() => cloud.requestsOf('PATCH')).toHaveLength(2)
 })
 
 test('voices of recordings kept here are neither listed nor sent', async () => {
