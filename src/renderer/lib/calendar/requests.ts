@@ -93,17 +93,23 @@ export async function startCalendarConnect(
   return opened.success ? { ok: true } : { ok: false }
 }
 
+let disconnectCount = 0
+
 export async function disconnectCalendar(provider: CalendarProvider): Promise<void> {
   await sendJson('POST', apiPath`/calendar/disconnect/${provider}`)
+  disconnectCount++
   // Nobody is reminded of its meetings any more. Those of another calendar come back with the next read.
   desktop.calendar.cacheEvents([]).catch(() => {})
 }
 
 /** The next events of the coming week. This computer keeps a copy of all of them, for its reminders and the tray. */
 export async function fetchUpcomingCalendarEvents(limit = Number.POSITIVE_INFINITY, now = Date.now()) {
+  const disconnectsBefore = disconnectCount
   const calendar = await getCalendarWindow((7 * DAY) / MINUTE)
+  // It may still have the meetings of a calendar that was disconnected while the service asked for them.
+  const isCurrent = disconnectCount === disconnectsBefore
   // The copy is for reminders, which also work from an older one.
-  if (calendar.events.length > 0) desktop.calendar.cacheEvents(calendar.events).catch(() => {})
+  if (isCurrent && calendar.events.length > 0) desktop.calendar.cacheEvents(calendar.events).catch(() => {})
   const events = calendar.events
     .filter(({ endTime }) => endTime > now)
     .toSorted((a, b) => a.startTime - b.startTime)
