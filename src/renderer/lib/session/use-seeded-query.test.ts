@@ -1,4 +1,5 @@
 import { queryClient } from '@renderer/lib/query-client'
+import { deferred } from '@shared/deferred'
 import { renderHook } from '@test/pages/render'
 import { expect, test, vi } from 'vitest'
 import { useSeededQuery } from './use-seeded-query'
@@ -25,6 +26,20 @@ test('the options of an ordinary query apply, and the copy gets the whole result
   const { result } = renderHook(() => useSeededQuery({ ...query, staleTime: 0, select: (names) => names.join() }))
   await expect.poll(() => result.current.data).toBe('fetched')
   expect(query.cacheWrite).toHaveBeenCalledExactlyOnceWith(['fetched'])
+})
+
+test('an answer that another read has overtaken does not reach the copy', async () => {
+  const query = createQuery()
+  const { promise: slowAnswer, resolve: answer } = deferred<string[]>()
+  query.queryFn.mockReturnValueOnce(slowAnswer)
+  queryClient.setQueryData(query.queryKey, ['older'], { updatedAt: 0 })
+  const { result } = renderHook(() => useSeededQuery(query))
+  await expect.poll(() => query.queryFn.mock.calls).toHaveLength(1)
+  await queryClient.invalidateQueries({ queryKey: query.queryKey })
+  answer(['older'])
+  await new Promise((resolve) => setTimeout(resolve))
+  expect(result.current.data).toEqual(['fetched'])
+  expect(query.cacheWrite.mock.calls).toEqual([[['fetched']]])
 })
 
 test('the copy is written again only when something has changed, or was not written', async () => {

@@ -43,16 +43,22 @@ export function useSeededQuery<Data extends object, Selected = Data>(options: Se
     structuralSharing: false,
     queryFn: async () => {
       const userId = getCurrentUserId()
+      const read = {}
+      latestReads.set(hashKey(queryKey), read)
       const result = await queryFn()
       // What has not changed stays the same object, and the copy has it.
       const data = replaceEqualDeep(queries.getQueryData<Data>(queryKey), result) as Data
-      if (!writtenCopies.has(data)) updateCopy(data, { cacheRead, cacheWrite, isEmpty }, userId).catch(warn)
+      // The answer to an earlier read may come last. It is not shown, and must not be kept either.
+      const isLatest = latestReads.get(hashKey(queryKey)) === read
+      if (isLatest && !writtenCopies.has(data)) updateCopy(data, { cacheRead, cacheWrite, isEmpty }, userId).catch(warn)
       return data
     },
   })
 }
 
 const writtenCopies = new WeakSet<object>()
+/** By the hash of its key, the read of each list that began last. */
+const latestReads = new Map<string, object>()
 
 /** An empty result may be temporary, so it never replaces a copy that has data. */
 async function updateCopy<Data extends object>(
