@@ -182,10 +182,7 @@ describe('recordings on this computer', () => {
     cloud.answer('POST /projects/a/recordings', added, added, json({}, 500), json({ added: 0 }), json({ added: 0 }))
     const listing = { userId: 'u' as never, listedAt: 1 }
     const list = [collection('a'), collection('b', { deleted_at: '2026-01-01T00:00:00Z' })]
-    await Promise.all([
-      reconcileLocalCollections(list, queryClient, listing),
-      reconcileLocalCollections(list, queryClient, listing),
-    ])
+    await reconcileLocalCollections(list, queryClient, listing)
     expect(await cloud.bodiesOf('POST')).toEqual([
       { mediaIds: ['m1'] },
       ...['t2', 't3', 't4', 't5'].map((id) => ({ transcriptIds: [id] })),
@@ -195,6 +192,23 @@ describe('recordings on this computer', () => {
     expect(queryClient.getQueryState(['transcripts'])?.isInvalidated).toBe(true)
     await reconcileLocalCollections([], queryClient, listing)
     expect(fakeDesktop.callsOf(localCollections.reconcile)).toHaveLength(1)
+  })
+
+  test('follow at once when they arrive while others are being filed', async () => {
+    const cloud = await signedInCloud()
+    const late = membership('late', { sync_state: 'pending' })
+    const kept = serveMemberships(membership('first', { server_transcript_id: 't1' }), late)
+    const readList = () =>
+      reconcileLocalCollections([collection('a')], queryClient, { userId: 'u' as never, listedAt: 1 })
+    const added = json({ added: 1 })
+    const whileLateArrives = (request: Request) => {
+      Object.assign(late, { sync_state: null, server_transcript_id: 't2' })
+      void readList()
+      return added(request)
+    }
+    cloud.answer('POST /projects/a/recordings', whileLateArrives, added)
+    await readList()
+    expect(kept()).toEqual([])
   })
 
   test('are filed beside those in the cloud, each where it lies; Undo keeps what was there, and one half may fail', async () => {

@@ -29,10 +29,12 @@ export function planCarryOver(
 }
 
 let running: Promise<void> | null = null
+let next: (() => Promise<void>) | null = null
 
 /**
  * After each reading of the list: forgets the memberships of collections that are gone, and files in the cloud what has
- * arrived there. One run at a time; what fails is tried again by the next one.
+ * arrived there. One run at a time, and one more after it when the list was read meanwhile: something may have arrived
+ * since it began. What fails is tried again by the next one.
  */
 export function reconcileLocalCollections(
   collections: readonly Collection[],
@@ -40,10 +42,18 @@ export function reconcileLocalCollections(
   listing: CollectionListing,
 ): Promise<void> {
   if (collections.length === 0 || !listing.userId) return Promise.resolve()
-  running ??= reconcile(collections, queries, listing).finally(() => {
-    running = null
-  })
+  next = () => reconcile(collections, queries, listing)
+  running ??= runUntilDone()
   return running
+}
+
+async function runUntilDone(): Promise<void> {
+  while (next) {
+    const run = next
+    next = null
+    await run()
+  }
+  running = null
 }
 
 async function reconcile(
