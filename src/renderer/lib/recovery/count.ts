@@ -1,19 +1,37 @@
 import { desktop, logFailure } from '@renderer/lib/desktop'
 import { onSavesChange } from '@renderer/lib/recording/save-heartbeat'
+import { onSignOutCleanup } from '@renderer/lib/session/user-keys'
 import type { Unsubscribe } from '@shared/events'
 import { MINUTE } from '@shared/time/durations'
 import { useEffect, useState } from 'react'
 
 const RECOVERABLE_COUNT_EVENT = 'recoverable-count'
 
-/** For a part of the page that has just counted by itself. */
-export function emitRecoverableCount(count: number): void {
-  window.dispatchEvent(new CustomEvent(RECOVERABLE_COUNT_EVENT, { detail: { count } }))
+let lastBegun = 0
+let lastShown = 0
+
+// What is still being counted is not for the next person.
+onSignOutCleanup(() => {
+  lastShown = ++lastBegun
+})
+
+/**
+ * Call it before the recordings are looked for. Returns the function that shows their count. Of two that overlap, the one
+ * that began later knows more: the other is not shown after it.
+ */
+export function beginRecoverableCount(): (count: number) => void {
+  const thisCount = ++lastBegun
+  return (count) => {
+    if (thisCount < lastShown) return
+    lastShown = thisCount
+    window.dispatchEvent(new CustomEvent(RECOVERABLE_COUNT_EVENT, { detail: { count } }))
+  }
 }
 
 /** For whoever has just changed it. Never rejects. */
 export async function renewRecoverableCount(): Promise<void> {
-  await countNow().then(emitRecoverableCount, logFailure('[Recovery] the count was not renewed:'))
+  const show = beginRecoverableCount()
+  await countNow().then(show, logFailure('[Recovery] the count was not renewed:'))
 }
 
 export function onRecoverableCount(listener: (count: number) => void): Unsubscribe {
@@ -30,18 +48,14 @@ export function useRecoverableCount({ pollIntervalMs = MINUTE } = {}): number | 
 
   useEffect(() => onRecoverableCount(setCount), [])
   useEffect(() => {
-    let isMounted = true
-    async function scan() {
-      const found = await countNow().catch(() => null)
-      if (isMounted && found !== null) setCount(found)
-    }
-    void scan()
-    const poll = setInterval(scan, pollIntervalMs)
-    const stopFollowingSaves = onSavesChange(scan)
+    void renewRecoverableCount()
+    const poll = setInterval(renewRecoverableCount, pollIntervalMs)
+    const stopFollowingSaves = onSavesChange(renewRecoverableCount)
     // The page of another window may have died with a recording.
-    const stopFollowingCaptures = desktop.recording.subscribe(({ interrupted }) => interrupted && scan())
+    const stopFollowingCaptures = desktop.recording.subscribe(({ interrupted }) => {
+      if (interrupted) void renewRecoverableCount()
+    })
     return () => {
-      isMounted = false
       stopFollowingCaptures()
       clearInterval(poll)
       stopFollowingSaves()

@@ -20,7 +20,7 @@ import { DAY } from '@shared/time/durations'
 import { fakeDesktop } from '@test/pages/fake-desktop'
 import { renderHook } from '@test/pages/render'
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
-import { emitRecoverableCount, useRecoverableCount } from './count'
+import { beginRecoverableCount, useRecoverableCount } from './count'
 import { registerCurrentSession } from './current-sessions'
 import { detectDisappearedRecords, partitionByAudioPresence, type SoundClaim } from './presence'
 import { scanRecoverableCount } from './scan'
@@ -114,7 +114,7 @@ test('a backup counts once with its WAV or its save, and only for its owner unti
   expect(await scanRecoverableCount()).toBe(3)
 })
 
-test('the count follows saves and announcements, and outlives a scan that fails', async () => {
+test('the count follows saves and announcements, the last that began, and outlives a scan that fails', async () => {
   leftBehind([{ id: 'a' }, { id: 'b' }])
   const { result } = renderHook(useRecoverableCount)
   await expect.poll(() => result.current).toBe(2)
@@ -122,7 +122,9 @@ test('the count follows saves and announcements, and outlives a scan that fails'
   await expect.poll(() => result.current).toBe(1)
 
   fakeDesktop.handle(saveQueue.getAllNonComplete, () => Promise.reject(new Error('locked')))
-  emitRecoverableCount(3)
+  const showEarlier = beginRecoverableCount()
+  beginRecoverableCount()(3)
+  showEarlier(2)
   startSave('b')
   await expect.poll(() => result.current).toBe(3)
 })

@@ -1,6 +1,6 @@
 import { desktop, logFailure } from '@renderer/lib/desktop'
 import { onSavesChange } from '@renderer/lib/recording/save-heartbeat'
-import { emitRecoverableCount } from '@renderer/lib/recovery/count'
+import { beginRecoverableCount } from '@renderer/lib/recovery/count'
 import { detectDisappearedRecords, isDiskWavKind, type VanishedRecord } from '@renderer/lib/recovery/presence'
 import { isInUse } from '@renderer/lib/recovery/recoverable-shapes'
 import { isBusy, isDealtWith, useRecoveryStates } from '@renderer/lib/recovery/row-states'
@@ -33,6 +33,7 @@ export function useRecoverables() {
 
     async function scan() {
       const thisScan = ++latestScan
+      const showCount = beginRecoverableCount()
       const gone = Object.entries(useRecoveryStates.getState()).filter(([, state]) => state?.type === 'gone')
       const found = await listRecoverables().catch(logFailure('[Recovery] the scan failed:'))
       for (const row of found?.rows ?? []) await resumeRow(row)
@@ -53,7 +54,7 @@ export function useRecoverables() {
       setShown(last)
       // This scan knows of them. Should one come back, as a save that fails again does, it is offered.
       useRecoveryStates.setState(Object.fromEntries(gone.map(([key]) => [key, undefined])))
-      emitRecoverableCount(countWaiting(found.rows))
+      showCount(countWaiting(found.rows))
       clearTimeout(timer)
       if (found.rescanAt) timer = setTimeout(scan, found.rescanAt - Date.now())
     }
