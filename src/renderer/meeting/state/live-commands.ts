@@ -3,8 +3,8 @@
 import type { Unsubscribe } from '@shared/events'
 import { type Milliseconds, SECOND } from '@shared/time/durations'
 
-/** Long enough for the live page's code to load. */
-export const PENDING_COMMAND_MS = 8 * SECOND
+/** Long enough for the live page to load on a busy computer: who has pressed Stop believes that nothing is recorded. */
+export const PENDING_COMMAND_MS = 30 * SECOND
 
 export type LivePageCommand = 'stop' | 'mark' | 'ask'
 export type LiveCommand = LivePageCommand | 'open'
