@@ -8,7 +8,8 @@ import type { ShellPage } from '@shell/api'
 
 const log = createLogger('Main')
 
-const ACK_TIMEOUT_MS = 5 * SECOND
+/** A busy computer takes seconds to end a recording and to write its backup. */
+const ACK_TIMEOUT_MS = 10 * SECOND
 
 const acknowledgements = new Emitter<{ from: [page: ShellPage] }>()
 
