@@ -73,7 +73,8 @@ test('cloud and computer make one list that is true in every view, and stays whe
   await page.reload()
   await notice.waitFor()
   await names(page).toEqual(known)
-  expect(await page.locator('[data-online-status]').count(), 'no "Online" beside the notice').toBe(0)
+  const message = 'no "Online" beside the notice'
+  await expect.poll(() => page.locator('[data-online-status]').count(), { message }).toBe(0)
   cloud.clearFaults()
   await page.getByRole('button', { name: 'Try again' }).click()
   await notice.waitFor({ state: 'detached' })

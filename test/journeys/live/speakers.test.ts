@@ -73,10 +73,10 @@ test('two voices get a letter each, a killed worker costs no word, and a short s
   await page.keyboard.press('Enter')
   await page.getByRole('button', { name: 'Done' }).click()
   await play(85.9, 91.5)
-  const { speaker = '' } = await turnWith('woman')
   const nameOf = (label: string) =>
     page.evaluate((label) => pageModules.useMeetingStore.getState().speakerNames[label], label)
-  expect(await nameOf(speaker)).toBe('John')
+  // A voice that gets a letter of its own at first is known a moment later.
+  await expect.poll(async () => nameOf((await turnWith('woman')).speaker ?? ''), SLOW).toBe('John')
 })
 
 test('in a cloud meeting, a voice that is known here has its name beside its words', async () => {
