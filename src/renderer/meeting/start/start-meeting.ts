@@ -22,7 +22,7 @@ import { catchEarlyNotes, endEarlyNotes } from '@renderer/meeting/state/early-no
 import { isMeetingPageMounted } from '@renderer/meeting/state/meeting-page'
 import { isLiveMeetingStatus } from '@renderer/meeting/state/meeting-state'
 import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
-import { getMeetingNotes, setMeetingNotes, withTypedLines } from '@renderer/meeting/state/notes'
+import { getMeetingNotes, setMeetingNotes } from '@renderer/meeting/state/notes'
 import { useMeetingStartStore } from '@renderer/meeting/state/start-store'
 import { installMeetingStateHandler } from '@renderer/meeting/state/state-handler'
 import { errorCode } from '@shared/errors'
@@ -32,7 +32,7 @@ import { toLocalEngineLanguage } from '@shared/text/live-languages'
 import { restoreStartChoices } from './open-start'
 import { type MeetingTrigger, runGuardedStart, type StartPlan, type StartRequest } from './prepare-start'
 import { describeStartFailure } from './start-problem'
-import { clearStartScreen, useStartScreenStore } from './start-screen-store'
+import { clearStartScreen, keepNotes, settleKeptNotes, useStartScreenStore } from './start-screen-store'
 import { showUnexpectedEnd } from './unexpected-end'
 
 const FAILURE_TOAST = 'meeting-start-failed'
@@ -54,7 +54,7 @@ export async function handleStartMeeting(request: StartRequest): Promise<void> {
   })
   // Nothing has started, so they are kept for the next time.
   const early = isLive() ? '' : endEarlyNotes()
-  if (early) useStartScreenStore.setState(({ keptNotes }) => ({ keptNotes: withTypedLines(keptNotes, early) }))
+  if (early) keepNotes(early)
 }
 
 async function startMeeting(
@@ -79,6 +79,7 @@ async function startMeeting(
 
 /** The meeting is on screen before its devices are open, so that the person can begin to type. */
 async function openMeeting({ engine }: StartPlan, trigger: MeetingTrigger | undefined): Promise<string> {
+  await settleKeptNotes()
   const { event, keptNotes, unstartedId } = useStartScreenStore.getState()
   const { user, userProfile } = useAuthStore.getState()
   const detectionMethod = meetingDetectionMethod(trigger)

@@ -4,6 +4,7 @@ import { desktop, logFailure } from '@renderer/lib/desktop'
 import type { NotReady } from '@renderer/lib/local-mode/live-engine'
 import type { StartEngine } from '@renderer/lib/local-mode/start-engine'
 import { onSignOutCleanup } from '@renderer/lib/session/user-keys'
+import { withTypedLines } from '@renderer/meeting/state/notes'
 import type { CalendarRecordEvent } from '@shared/calendar/auto-record'
 import type { CollectionLabel } from '@shared/cloud/collections'
 import { create } from 'zustand'
@@ -80,8 +81,36 @@ export function clearStartScreen(): void {
   useStartScreenStore.setState({ title: '', event: null, farEvent: null, keptNotes: '', unstartedId: undefined })
 }
 
+/** The last use of the notes that the main process keeps. Each waits for the one before. */
+let lastUse: Promise<unknown> = Promise.resolve()
+
+/** A start waits for it: else its meeting would leave these notes behind, for yet another one. */
+export function settleKeptNotes(): Promise<unknown> {
+  return lastUse
+}
+
+/** They were typed for a start that was refused. The next meeting begins with them, also after a quit. */
+export function keepNotes(typed: string): void {
+  useStartScreenStore.setState(({ keptNotes }) => ({ keptNotes: withTypedLines(keptNotes, typed) }))
+  lastUse = lastUse.then(storeKeptNotes).catch(logFailure('[Meeting] The kept notes are not stored:'))
+}
+
+async function storeKeptNotes(): Promise<void> {
+  const { title, keptNotes, unstartedId } = useStartScreenStore.getState()
+  if (!keptNotes) return
+  const id = unstartedId ?? (await desktop.meeting.start({ title: title.trim() })).id
+  useStartScreenStore.setState({ unstartedId: id })
+  await desktop.notes.save(id, keptNotes)
+  if (!unstartedId) await desktop.meeting.stop(id, 'failed')
+}
+
 /** After a crash or a reload, the main process has what was typed while a meeting was still starting. */
-export async function restoreKeptNotes(): Promise<void> {
+export function restoreKeptNotes(): Promise<unknown> {
+  lastUse = lastUse.then(findKeptNotes)
+  return lastUse
+}
+
+async function findKeptNotes(): Promise<void> {
   if (useStartScreenStore.getState().unstartedId) return
   const unstarted = await desktop.meeting.findUnstarted().catch(logFailure('[Meeting] No kept notes were read:'))
   if (!unstarted) return

@@ -1,4 +1,5 @@
 import { type MeetingRow, meeting } from '@bridge/namespaces/meeting'
+import { notes } from '@bridge/namespaces/notes'
 import { offlineStreaming } from '@bridge/namespaces/offline/streaming'
 import { recorder } from '@bridge/namespaces/recorder'
 import { type RecordingKind, recording } from '@bridge/namespaces/recording'
@@ -18,6 +19,7 @@ import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
 import { getMeetingNotes, setMeetingNotes } from '@renderer/meeting/state/notes'
 import { useMeetingStartStore } from '@renderer/meeting/state/start-store'
 import type { CalendarRecordEvent } from '@shared/calendar/auto-record'
+import { deferred } from '@shared/deferred'
 import { AppError } from '@shared/errors'
 import { fakeCloud, json, storeSession } from '@test/pages/fake-cloud'
 import { fakeDesktop } from '@test/pages/fake-desktop'
@@ -25,7 +27,7 @@ import { fakeLocalMode, LITE } from '@test/pages/fake-local-mode'
 import { SCREEN, WINDOW } from '@test/pages/fake-screen-capture'
 import { render } from '@test/pages/render'
 import { expect, onTestFinished, test, vi } from 'vitest'
-import { page } from 'vitest/browser'
+import { page, userEvent } from 'vitest/browser'
 import { MeetingStart } from './MeetingStart'
 
 const button = (name: string) => page.getByRole('button', { name, exact: true })
@@ -194,6 +196,32 @@ test('Start brings forward the meeting of another window', async () => {
   await startButton.click()
   await expect.poll(() => fakeDesktop.callsOf(recording.focusOwner)).toHaveLength(1)
   expect(rows()).toEqual([])
+})
+
+test('what was typed until a start is refused is stored, and goes to the next meeting', async () => {
+  const { inCloud } = await open()
+  const idle = { kind: 'none' as const, isOwner: false, interrupted: null }
+  const state = deferred<typeof idle | { kind: 'live'; isOwner: boolean; interrupted: null }>()
+  fakeDesktop.handle(recording.getState, () => state.promise)
+  fakeDesktop.handle(notes.save, () => ({ saved: true as const }))
+  fakeDesktop.handle(meeting.stop, () => ({
+    stopped: true as const,
+    closed: true,
+    reason: 'closing-open-row' as const,
+  }))
+  await page.getByLabelText('Title').fill('Trees')
+  await startButton.click()
+  await userEvent.keyboard('Ask about the larch')
+  state.resolve({ ...idle, kind: 'live' })
+  await expect.poll(() => fakeDesktop.callsOf(meeting.stop)).toEqual([['m1', 'failed']])
+  expect(rows()).toEqual([{ title: 'Trees' }])
+  expect(fakeDesktop.callsOf(notes.save)).toEqual([['m1', 'Ask about the larch']])
+
+  fakeDesktop.handle(recording.getState, () => idle)
+  await startButton.click()
+  await expect.poll(() => inCloud.mock.calls).toHaveLength(1)
+  expect(rows().at(-1)).toMatchObject({ title: 'Trees', unstartedId: 'm1' })
+  expect(getMeetingNotes()).toBe('Ask about the larch')
 })
 
 test('a computer that is not ready asks, and goes to the cloud only when told to', async () => {
