@@ -4,10 +4,10 @@ import { getDatabase, isDatabaseClosed, isDatabaseUnavailable } from '@main/data
 import type { Db } from '@main/database/statements'
 import { JobLoop } from '@main/job-loop'
 import { combineStops, type Stop } from '@main/lifecycle'
-import { getCurrentAccessToken, getCurrentUserId, onAccessTokenChanged } from '@main/session'
+import { getCurrentAccessToken, getCurrentUserId, onAccessTokenChanged, onUserChanged } from '@main/session'
 import { AppError, errorCode } from '@shared/errors'
 import type { UserId } from '@shared/ids'
-import { SECOND } from '@shared/time/durations'
+import { type Milliseconds, SECOND } from '@shared/time/durations'
 import { CloudError } from './client'
 import { onOutboundEnqueued } from './enqueued'
 import { isCloudReachable, onReachabilityChanged, pingHealth } from './reachability'
@@ -47,6 +47,16 @@ export class CloudPass {
       onAccessTokenChanged(run),
       () => clearInterval(timer),
     )
+  }
+
+  /** For rounds that are far between: the token may come before the user that it belongs to, and the next is not soon. */
+  startRounds(intervalMs: Milliseconds): void {
+    this.start(intervalMs)
+    this.#unsubscribe = combineStops(
+      this.#unsubscribe,
+      onUserChanged(() => this.wake()),
+    )
+    this.wake()
   }
 
   /** Also runs as soon as something is queued. */

@@ -11,7 +11,6 @@ import { eraseDeletedRows } from '@main/database/erase'
 import { readSyncState, writeSyncState } from '@main/database/sync/sync-state'
 import type { Service } from '@main/lifecycle'
 import { forgetCloudMeeting } from '@main/meeting/rows'
-import { onUserChanged } from '@main/session'
 import { createLogger } from '@node/log'
 import type { EmptiedRecordings } from '@shared/cloud/sessions'
 import { errorMessage } from '@shared/errors'
@@ -24,18 +23,7 @@ const INTERVAL_MS = 6 * HOUR
 
 export function startEmptiedTrash(): Service {
   const pass = new CloudPass('[EmptiedTrash] what the account has deleted', forgetEmptied)
-  // The token may come before the user that it belongs to, and the next round is hours away.
-  const unsubscribe = onUserChanged(() => pass.wake())
-  return {
-    afterStartUp() {
-      pass.start(INTERVAL_MS)
-      pass.wake()
-    },
-    stop() {
-      unsubscribe()
-      return pass.stop()
-    },
-  }
+  return { afterStartUp: () => pass.startRounds(INTERVAL_MS), stop: () => pass.stop() }
 }
 
 export async function forgetEmptied({ db, userId, signal }: Sender): Promise<void> {

@@ -121,7 +121,7 @@ export function startVoiceprintRefresher(): Stop {
     const outcome = await syncLocalVoiceprints(db, userId)
     if (outcome.checked) askedFor = userId
   })
-  pass.start(VOICEPRINT_REFRESH_INTERVAL_MS)
+  pass.startRounds(VOICEPRINT_REFRESH_INTERVAL_MS)
   const unsubscribe = onUserChanged((userId, previous) => {
     askedFor = null
     if (previous && !userId) deleteVoiceprints(getDatabase(), previous)

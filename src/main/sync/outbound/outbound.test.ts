@@ -95,6 +95,18 @@ async function setUp() {
   }
 }
 
+test('what other computers have changed is read as soon as somebody is signed in, though their token came first', async () => {
+  const { cloud, ada, outbound } = await setUp()
+  const { access_token: token } = cloud.signIn(ada)
+  setCurrentUserId(null)
+  outbound.scheduler.afterStartUp()
+  setCurrentAccessToken(token)
+  await new Promise(setImmediate)
+  expect(cloud.requestsTo('/folders/since')).toEqual([])
+  setCurrentUserId(ada.id)
+  await expect.poll(() => cloud.requestsTo('/folders/since')).toHaveLength(1)
+})
+
 test("a recording's level in the cloud ends as the person's last choice", async () => {
   const { db, desktop, cloud, ada, userId, signIn, outbound, flip, detailOf, listCloud, endWaits } = await setUp()
   const { jobs } = outbound

@@ -36,7 +36,7 @@ export class SyncScheduler extends Emitter<PullEvents> implements Service {
   #lastPull: { userId: UserId; at: number } | null = null
 
   afterStartUp(): void {
-    this.#pass.start(PULL_INTERVAL_MS)
+    this.#pass.startRounds(PULL_INTERVAL_MS)
   }
 
   stop(): Promise<void> {
