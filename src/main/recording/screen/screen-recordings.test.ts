@@ -243,12 +243,15 @@ test('a recording that a crash cut short is finished when it is first opened or 
   const opened = await recorder.getSession('opened')
   expect(opened?.duration_sec).toBeGreaterThan(5)
   expect(probe(opened?.mp4_path ?? null).duration).toBeCloseTo(opened?.duration_sec ?? 0, 1)
-  const [video, audio] = await Promise.all([
+  // A page that is reloaded asks once more.
+  const [video, audio, audioAgain] = await Promise.all([
     recorder.openUploadFile('sent', 'video'),
+    recorder.openUploadFile('sent', 'audio'),
     recorder.openUploadFile('sent', 'audio'),
   ])
   expect(video?.size).toBeGreaterThan(film.length / 2)
   expect(audio?.size).toBeGreaterThan(1000)
+  expect(audioAgain?.size).toBe(audio?.size)
   expect(await recorder.openUploadFile('empty', 'video')).toBeNull()
 })
 

@@ -64,9 +64,18 @@ function uploadFilePath(session: RecordingSessionRow | null, kind: ScreenUploadK
   return hasBytes(path) ? path : null
 }
 
-async function ensureSoundFile({ mp4_path: filmPath, temp_audio_path: soundPath }: RecordingSessionRow): Promise<void> {
-  if (!soundPath || hasBytes(soundPath) || !hasBytes(filmPath)) return
-  await writeSoundAsWebm(filmPath, soundPath).catch((error: unknown) => log.info('a recording has no sound:', error))
+const soundsUnderWay = new Map<string, Promise<void>>()
+
+/** A page that was reloaded asks for the file that is still being written for it. */
+function ensureSoundFile({ mp4_path: filmPath, temp_audio_path: soundPath }: RecordingSessionRow): Promise<void> {
+  const underWay = soundsUnderWay.get(soundPath ?? '')
+  if (underWay) return underWay
+  if (!soundPath || hasBytes(soundPath) || !hasBytes(filmPath)) return Promise.resolve()
+  const writing = writeSoundAsWebm(filmPath, soundPath)
+    .catch((error: unknown) => log.info('a recording has no sound:', error))
+    .finally(() => soundsUnderWay.delete(soundPath))
+  soundsUnderWay.set(soundPath, writing)
+  return writing
 }
 
 /** Only the message reaches the page, so it begins with the code. */
