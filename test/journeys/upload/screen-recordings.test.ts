@@ -13,7 +13,8 @@ import { loadPageModules } from '../support/load-page-modules'
 import { sentAgain } from '../support/sent-again'
 
 const MIB = 1024 * 1024
-const UPLOADS = /\/(upload\/(start|complete|resume)|storage|screenshot\/media|transcribe)/
+/** Not the questions for a transcription's state, which come every few seconds. */
+const UPLOADS = /\/(upload\/(start|complete|resume)|storage|screenshot\/media|transcribe$)/
 
 /** Starts with recordings whose films go in two parts. A tone has no words that the cloud would transcribe. */
 function launchWithRecordings(sessionIds: string[], { duration = 1, sound = '' } = {}) {
@@ -56,8 +57,7 @@ test('a recording whose page dies after any one of its requests arrives once, an
     const onHang = vi.fn()
     const release = cloud.fail({ kind: 'hang', afterWork: true, onHang, path: UPLOADS, skip, times: 1 })
     await send(page, sessionId)
-    const hasEnded = async () => (await readStatus(page, sessionId)) === 'uploaded'
-    await expect.poll(async () => onHang.mock.calls.length > 0 || (await hasEnded())).toBe(true)
+    await expect.poll(() => onHang.mock.calls).toHaveLength(1)
     await page.reload()
     release()
     await expectUploaded(page, sessionId)
