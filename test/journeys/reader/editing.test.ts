@@ -49,7 +49,7 @@ test('a trim that is killed at any moment leaves a recording that plays and fits
   const original = readFileSync(join(folder, 'talk.wav'))
   const outcomes = new Set<string>()
 
-  for (const sign of ['talk.cut.wav', 'talk.trimming', 'talk.trim-undo']) {
+  for (const sign of ['talk.cut.wav.part', 'talk.trimming', 'talk.trim-undo']) {
     void page
       .evaluate((id) => desktopAPI.offline.trim.run({ clientStagingId: id, startSec: 30, endSec: 200 }), ID)
       .catch(() => {})
