@@ -1,5 +1,4 @@
 import { Dialog, DialogContent, DialogTitle } from '@renderer/components/ui/Dialog'
-import { Popover, PopoverContent, PopoverTrigger } from '@renderer/components/ui/Popover'
 import { Sheet, SheetContent, SheetTitle } from '@renderer/components/ui/Sheet'
 import { Tabs, TabsList, TabsTrigger } from '@renderer/components/ui/Tabs'
 import { notify } from '@renderer/lib/notify'
@@ -50,15 +49,6 @@ test.each([
           <SheetTitle>Title</SheetTitle>
         </SheetContent>
       </Sheet>
-    ),
-  },
-  {
-    kind: 'a popover',
-    element: (
-      <Popover defaultOpen>
-        <PopoverTrigger>Open</PopoverTrigger>
-        <PopoverContent>Text</PopoverContent>
-      </Popover>
     ),
   },
 ])('$kind stays open when Undo is pressed in a toast', async ({ element }) => {

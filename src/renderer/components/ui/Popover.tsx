@@ -1,7 +1,7 @@
 import { Popover as Primitive } from 'radix-ui'
 import type { ComponentProps } from 'react'
 import { cn } from './cn'
-import { FLOATING_PANEL_CLASSES, keepOpenForToasts, WINDOW_MARGIN } from './floating'
+import { FLOATING_PANEL_CLASSES, WINDOW_MARGIN } from './floating'
 import { returnLostFocus } from './take-lost-focus'
 
 export const Popover = Primitive.Root
@@ -17,7 +17,6 @@ export function PopoverContent({ className, ...props }: ComponentProps<typeof Pr
         collisionPadding={WINDOW_MARGIN}
         className={cn(FLOATING_PANEL_CLASSES, 'w-72 p-4', className)}
         {...props}
-        onInteractOutside={keepOpenForToasts(props.onInteractOutside)}
         onCloseAutoFocus={returnLostFocus(props.onCloseAutoFocus)}
       />
     </Primitive.Portal>

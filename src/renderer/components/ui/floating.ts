@@ -20,7 +20,10 @@ export const ENTRY_CLASSES = [
   'data-disabled:pointer-events-none data-highlighted:bg-here data-disabled:opacity-50',
 ]
 
-/** For the `onInteractOutside` of whatever floats: Undo in a toast about it leaves it open. */
+/**
+ * For the `onInteractOutside` of a dialog or sheet: Undo in a toast about it leaves it open. A popover closes, or the
+ * list of activities would cover the page to which a toast leads.
+ */
 export function keepOpenForToasts<Outside extends Event>(onInteractOutside?: (event: Outside) => void) {
   return (event: Outside): void => {
     onInteractOutside?.(event)
