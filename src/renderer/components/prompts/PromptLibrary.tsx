@@ -25,7 +25,7 @@ import {
 } from '@renderer/lib/ai/prompts'
 import { friendlyErrorMessage } from '@renderer/lib/errors'
 import { commonWords, useT } from '@renderer/lib/i18n'
-import { useGoTo } from '@renderer/lib/navigation/use-go-to'
+import { useGoBackTo } from '@renderer/lib/navigation/use-go-to'
 import { notify } from '@renderer/lib/notify'
 import type { ImportMode, Prompt, PromptCreateInput, PromptExportItem, PromptWizardReply } from '@shared/cloud/prompts'
 import { collapseSpaces } from '@shared/summary/answer-text'
@@ -53,7 +53,7 @@ export function PromptLibrary() {
   const { t } = useT(promptWords)
   const room = usePageRoom()
   const [params] = useSearchParams()
-  const goTo = useGoTo()
+  const goBackTo = useGoBackTo()
   const [search, setSearch] = useState('')
   const [onlyStarred, setOnlyStarred] = useState(false)
   const [dialog, setDialog] = useState<OpenDialog | null>(null)
@@ -116,7 +116,7 @@ export function PromptLibrary() {
         }
         panelLabel={open?.displayName ?? t('promptsTitle')}
         isPicked={isPicked}
-        back={{ label: t('promptsTitle'), onBack: () => goTo(HREF, { replace: true }) }}
+        back={{ label: t('promptsTitle'), onBack: () => goBackTo(HREF) }}
       />
       {dialog && <LibraryDialog key={dialog.kind} dialog={dialog} onChange={setDialog} />}
     </PageTemplate>

@@ -14,7 +14,7 @@ import { friendlyErrorMessage } from '@renderer/lib/errors'
 import { commonWords, useT } from '@renderer/lib/i18n'
 import { useTranscripts } from '@renderer/lib/library/queries'
 import { PLACES } from '@renderer/lib/navigation/places'
-import { useGoTo } from '@renderer/lib/navigation/use-go-to'
+import { useGoBackTo, useGoTo } from '@renderer/lib/navigation/use-go-to'
 import { isMatchOpen, matchesQuery } from '@renderer/lib/people/model'
 import {
   refreshPeopleAndVoices,
@@ -53,6 +53,7 @@ export default function PeoplePage() {
   const page = useT(peoplePageWords)
   const room = usePageRoom()
   const address = usePeopleAddress()
+  const goBackTo = useGoBackTo()
   const { sort, company, isHidden, isTidying, isYou, isMatching } = address
   const [search, setSearch] = useState('')
   const query = useDeferredValue(search)
@@ -185,7 +186,10 @@ export default function PeoplePage() {
         panelLabel={people.find(({ key }) => key === openKey)?.name ?? page.t('v2ShellPeople')}
         third={openKey !== null && <PersonActivityColumn personKey={openKey} />}
         isPicked={isPicked}
-        back={{ label: page.t('v2ShellPeople'), onBack: () => address.go({ person: null, tidy: null, you: null }) }}
+        back={{
+          label: page.t('v2ShellPeople'),
+          onBack: () => goBackTo(address.hrefOf({ person: null, tidy: null, you: null })),
+        }}
       />
       {isMatching && matches && (
         <CalendarMatchesDialog
