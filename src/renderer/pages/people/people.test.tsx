@@ -329,8 +329,8 @@ test('after voices were switched off, what is stored can still be deleted, and n
   await expect.element(page.getByText('The others go with it')).toBeVisible()
   cloud.answer(`GET ${VOICES}`, voices({ enabled: false }))
   await page.getByRole('alertdialog').getByRole('button', { name: 'Remove' }).click()
+  await expect.poll(() => cloud.requestsOf('DELETE')).toHaveLength(1)
   await expect.element(page.getByText('Remove Computer')).not.toBeInTheDocument()
-  expect(cloud.requestsOf('DELETE')).toHaveLength(1)
   // Whoever works by keyboard goes on in the panel.
   await expect.poll(() => document.activeElement?.textContent).toContain('Voiceprints are kept')
 })
