@@ -36,13 +36,23 @@ export function useOfflineReadiness(): OfflineReadiness {
   return {
     engine: engine.installed,
     anyModelReady: ready.length > 0,
-    overall: engine.installed && ready.some(isGeneralSpeechModelId) ? 'ready' : 'setup-needed',
+    overall: canTranscribe(engine, models) ? 'ready' : 'setup-needed',
     modelsDownloading: Boolean(downloading || models.active || engine.installing),
     downloadProgressPercent: downloading ? percentOf(downloading, models) : null,
     bridgeAvailable: models.bridgeAvailable,
     loaded: engine.loaded && models.loaded,
     refresh: refreshOfflineReadiness,
   }
+}
+
+function canTranscribe({ installed } = useEngineStore.getState(), { states } = useModelStatesStore.getState()) {
+  return installed && readyModelIds(states).some(isGeneralSpeechModelId)
+}
+
+/** For a start, which may come before the first answer. Never rejects. */
+export async function canTranscribeNow(): Promise<boolean> {
+  if (!canTranscribe()) await refreshOfflineReadiness()
+  return canTranscribe()
 }
 
 /** Never rejects. */

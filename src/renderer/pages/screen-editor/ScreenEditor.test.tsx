@@ -200,17 +200,22 @@ test('a recording that waits for the cloud is transcribed here after a question,
   expect(fakeDesktop.callsOf(offlineHub.transcribeFile)).toHaveLength(1)
 })
 
-test('nobody is told to set up what is only still being looked at', async () => {
+test.each([
+  { installed: true, outcome: 'transcribed' },
+  { installed: false, outcome: 'set up first' },
+])('what is sent while the engine is still being looked at is $outcome', async ({ installed }) => {
   await chooseThisComputer()
   const looked = deferred()
   onTestFinished(() => looked.resolve())
-  fakeDesktop.handle(engine.status, () => looked.promise.then(() => ({ installed: true }) as never))
+  fakeDesktop.handle(engine.status, () => looked.promise.then(() => ({ installed }) as never))
   useEngineStore.setState({ installed: false, loaded: false })
   fakeDesktop.handle(offlineHub.transcribeFile, () => ({ ok: true, queued: true, jobId: 'j2', position: 0 }) as const)
   open(rowOf())
   await step(/^Save or send/).click()
   await page.getByRole('button', { name: 'Transcribe', exact: true }).click()
-  await expect.poll(() => fakeDesktop.callsOf(offlineHub.transcribeFile)).toHaveLength(1)
+  looked.resolve()
+  if (installed) await expect.poll(() => fakeDesktop.callsOf(offlineHub.transcribeFile)).toHaveLength(1)
+  else await expect.element(page.getByRole('dialog', { name: 'Set up Local Mode' })).toBeVisible()
 })
 
 test('this computer transcribes a recording twice only when the person says so', async () => {

@@ -2,7 +2,7 @@
 import { desktop } from '@renderer/lib/desktop'
 import { getT } from '@renderer/lib/i18n'
 import { describeJobFailure } from '@renderer/lib/local-mode/job-failure'
-import { useOfflineReadiness } from '@renderer/lib/local-mode/readiness'
+import { canTranscribeNow } from '@renderer/lib/local-mode/readiness'
 import { useShownJob } from '@renderer/lib/local-mode/shown-jobs'
 import { type StartEngine, useStartEngine } from '@renderer/lib/local-mode/start-engine'
 import { cancelTranscription, useQueueStatusStore } from '@renderer/lib/local-mode/transcriptions'
@@ -43,7 +43,6 @@ export function useSending(session: EditedSession, recordedAt: number | null) {
   const [pickedEngine, setEngine] = useState<StartEngine | null>(null)
   const engine = localOffered ? (pickedEngine ?? screenStartEngineFor(sessionId) ?? usualEngine) : 'cloud'
   const local = useLocalTranscription(session)
-  const { overall, loaded } = useOfflineReadiness()
   const [isSetupOpen, setSetupOpen] = useState(false)
   const stopLocal = useQuestion()
   const stopUpload = useQuestion()
@@ -62,8 +61,7 @@ export function useSending(session: EditedSession, recordedAt: number | null) {
       await sendRecording({ session, friendlyName: `${name}.${recordingExtension(session)}`, kind: 'screen' })
       return true
     }
-    // Until that is known, the main process tells what is missing.
-    if (loaded && overall !== 'ready') {
+    if (!(await canTranscribeNow())) {
       setSetupOpen(true)
       return false
     }
