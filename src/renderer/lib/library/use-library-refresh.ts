@@ -7,7 +7,7 @@ import { copiesOf } from '@shared/recordings/copies'
 import { delay } from '@shared/time/delay'
 import { SECOND } from '@shared/time/durations'
 import { throttle } from '@shared/time/throttle'
-import type { Query, QueryFilters, QueryKey } from '@tanstack/react-query'
+import type { QueryFilters, QueryKey } from '@tanstack/react-query'
 import { useEffect } from 'react'
 import { followDeletions } from './delete'
 import { followRefreshes } from './refresh-everywhere'
@@ -85,9 +85,10 @@ function refreshDetails(isChanged: (id: string) => boolean): void {
   }
 }
 
-/** A first read that is under way would only be joined, and may have looked before the change. */
-function readAnew({ queryKey, predicate = () => true }: QueryFilters): Promise<void> {
-  const isFirstRead = (query: Query) => query.state.data === undefined && predicate(query)
-  void queryClient.cancelQueries({ queryKey, type: 'active', predicate: isFirstRead }, { silent: true })
-  return queryClient.invalidateQueries({ queryKey, predicate })
+/** A first read that is under way is only joined, and may have looked before the change: another one follows it. */
+async function readAnew(filters: QueryFilters): Promise<void> {
+  const underWay = queryClient.getQueryCache().findAll({ ...filters, type: 'active', fetchStatus: 'fetching' })
+  const isJoined = underWay.some(({ state }) => state.data === undefined)
+  await queryClient.invalidateQueries(filters)
+  if (isJoined) await queryClient.invalidateQueries(filters)
 }
