@@ -189,8 +189,6 @@ function createEventReader() {
       const reading = getCalendarRange(from, to).catch(() => null)
       const calendar = (await settlesWithin(reading, SERVER_WAIT_MS)) ? await reading : null
       if (calendar) fromCloud = asRecordEvents(calendar.events)
-      // One slow answer must not leave a meeting that has just moved unseen for minutes.
-      else readAt = Number.NEGATIVE_INFINITY
       isCurrent = calendar !== null && isWhole(calendar)
     }
     // What only the copy still has was cancelled.

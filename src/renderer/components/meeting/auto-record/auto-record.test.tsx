@@ -113,15 +113,6 @@ test('a meeting that moves or is cancelled is not recorded at its old time, but 
   expect(toasts()).toEqual([expect.stringContaining('cancelled or moved')])
 })
 
-test('a meeting that only the calendar knows is recorded, although that did not answer at first', async () => {
-  await storeSession()
-  const { cloud, event } = beginMeeting()
-  fakeDesktop.handle(calendar.getEvents, () => [])
-  cloud.answer('GET /calendar/events', json({}, 503), json({ events: [event] }))
-  await passSlowly(12 * SECOND)
-  await expect.element(banner).toBeVisible()
-})
-
 test('turning its switch off ends the countdown', async () => {
   beginMeeting()
   await expect.element(banner).toBeVisible()
