@@ -1,7 +1,7 @@
 /** Ready-made word lists for a subject. The cloud knows which the person has; this computer keeps their words. */
 
 import { useAuthStore } from '@renderer/lib/account/auth-store'
-import { type CloudRequestInit, fetchWithAuthRaw } from '@renderer/lib/cloud/client'
+import { type CloudRequestInit, fetchWithAuthRaw, withReadLimit } from '@renderer/lib/cloud/client'
 import { apiPath, withQuery } from '@renderer/lib/cloud/path'
 import { withLock } from '@renderer/lib/locks'
 import { queryClient } from '@renderer/lib/query-client'
@@ -166,7 +166,8 @@ export function refreshTermPackWords(): void {
 export function syncTermPackWords(): Promise<void> {
   return withLock('term-pack-words', async () => {
     const userId = getSignedInUserId()
-    const words = JSON.stringify(await fetchEnabledPackWords())
+    // One that never gets an answer would hold back all later ones.
+    const words = JSON.stringify(await withReadLimit(fetchEnabledPackWords, MINUTE, 'The request timed out.'))
     const { term_pack_vocabulary: known = '[]' } = await readDesktopSettings()
     if (known !== words && getSignedInUserId() === userId) await setDesktopSetting('term_pack_vocabulary', words)
   })
