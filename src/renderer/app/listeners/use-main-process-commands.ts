@@ -6,7 +6,7 @@ import { getCurrentUserId } from '@renderer/lib/session/current-user'
 import { useSubscription } from '@renderer/lib/use-subscription'
 import { readLocalCaptureKind } from '@renderer/meeting/state/active-meeting'
 import { catchEarlyNotes, endEarlyNotes } from '@renderer/meeting/state/early-notes'
-import { runLiveCommand } from '@renderer/meeting/state/live-commands'
+import { dropPendingCommand, runLiveCommand } from '@renderer/meeting/state/live-commands'
 import { useEffect, useEffectEvent } from 'react'
 
 /** What the tray, the menus, the global shortcut, notifications and links ask of this window. */
@@ -26,6 +26,7 @@ export function useMainProcessCommands(): void {
     else await desktop.recording.focusOwner()
   })
 
+  useSubscription(desktop.recording.subscribe, ({ kind }) => kind === 'none' && dropPendingCommand())
   useSubscription(desktop.nav.onNavigateTo, (route) => goTo(route))
   useSubscription(desktop.postProcessing.onNotificationClicked, (job) => {
     void findPostProcessingTarget(job, true).then((path) => goTo(path))

@@ -1,5 +1,11 @@
 import { expect, onTestFinished, test } from 'vitest'
-import { type LiveCommand, PENDING_COMMAND_MS, runLiveCommand, setLiveCommandHandler } from './live-commands'
+import {
+  dropPendingCommand,
+  type LiveCommand,
+  PENDING_COMMAND_MS,
+  runLiveCommand,
+  setLiveCommandHandler,
+} from './live-commands'
 
 function setUp() {
   const calls: string[] = []
@@ -35,4 +41,12 @@ test.each<[LiveCommand, number, string[]]>([
   showPage(delay)()
   showPage(delay)
   expect(calls).toEqual(expected)
+})
+
+test('a second Stop, which comes while the recording ends, does not end the next one', () => {
+  const { calls, run, showPage } = setUp()
+  run('stop')
+  dropPendingCommand()
+  showPage()
+  expect(calls).toEqual(['opened'])
 })

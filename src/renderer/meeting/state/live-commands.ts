@@ -38,3 +38,8 @@ export function setLiveCommandHandler(handler: (command: LivePageCommand) => voi
     if (pageHandler === handler) pageHandler = null
   }
 }
+
+/** When the recording has ended: a Stop that no page has taken is not for the next one. */
+export function dropPendingCommand(): void {
+  pending = null
+}
