@@ -1,5 +1,6 @@
 import { notes as notesBridge } from '@bridge/namespaces/notes'
 import { getT, loadUiLanguage, previewUiLanguage } from '@renderer/lib/i18n'
+import { catchEarlyNotes } from '@renderer/meeting/state/early-notes'
 import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
 import { awaitPictures, getMeetingNotes, setMeetingNotes } from '@renderer/meeting/state/notes'
 import { parseNoteLineTimes } from '@shared/notes/line-times'
@@ -87,6 +88,19 @@ describe('own notes', () => {
     await handleOf(onReady)
     await userEvent.keyboard('Budget')
     await expect.element(page.getByLabelText('Title')).toHaveValue('Budget')
+  })
+
+  test.each([
+    ['Deck{Enter}', '- oak tree', 'Deck\n\n- oak tree'],
+    ['Deck{Enter}- ', 'oak tree', 'Deck\n\n- oak tree'],
+    ['Deck{Enter}- oak ', 'tree', 'Deck\n\n- oak tree'],
+    ['- oak{Enter}', 'ash', '- oak\n- ash'],
+  ])('an editor that opens after “%s” goes on with “%s”', async (before, after, expected) => {
+    catchEarlyNotes()
+    await userEvent.keyboard(before)
+    const { notes } = await openOwnNotes()
+    await userEvent.keyboard(after)
+    expect(notes.getMarkdown()).toBe(expected)
   })
 
   test('an open editor follows a change of language, and the person writes on', async () => {

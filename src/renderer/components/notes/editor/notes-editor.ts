@@ -183,9 +183,18 @@ export class NotesEditor implements NotesEditorHandle {
     const { doc, tr } = view.state
     if (doc.lastChild?.content.size) tr.insert(doc.content.size, this.toFragment([paragraph()]))
     view.dispatch(tr.setSelection(Selection.atEnd(tr.doc)))
+    const words = text.trimEnd()
     const clipboardData = new DataTransfer()
-    clipboardData.setData('text/plain', text)
-    view.dom.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }))
+    clipboardData.setData('text/plain', words)
+    if (words) view.dom.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }))
+    // A paste loses the last space or Enter, or begins no list with it, and the person is typing on.
+    for (const key of text.slice(words.length)) {
+      const { selection, tr } = view.state
+      const typed = tr.insertText(key)
+      if (key === '\n') this.tiptap.commands.enter()
+      else if (!view.someProp('handleTextInput', (type) => type(view, selection.from, selection.to, key, () => typed)))
+        view.dispatch(typed)
+    }
   }
 
   insertImage(image: { src: string; title?: string }, options: { file?: Blob; askedAt?: Milliseconds } = {}): void {
