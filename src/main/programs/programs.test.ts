@@ -1,9 +1,11 @@
 import { mkdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { type RunOptions, runProgram } from '@node/processes/run'
+import { SECOND } from '@shared/time/durations'
 import { isRunning } from '@test/fixtures/is-running'
 import { installFakeShell } from '@test/fixtures/shell'
-import { describe, expect, test } from 'vitest'
+import { waitUntil } from '@test/fixtures/wait-until'
+import { describe, expect, onTestFinished, test, vi } from 'vitest'
 import { runFfmpeg } from './ffmpeg'
 import { resolveFfmpegPath, resolveFfprobePath } from './ffmpeg-path'
 import { openExternalSafely } from './open-external'
@@ -40,9 +42,13 @@ describe('a program', () => {
     const onErrorOutput = (text: string) => {
       pid = Number(text)
     }
-    const run = runScript('sleep 600 & echo $! >&2; wait', { stallMs: 500, hasChildren: true, onErrorOutput })
+    vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+    onTestFinished(() => void vi.useRealTimers())
+    const run = runScript('sleep 600 & echo $! >&2; wait', { stallMs: SECOND, hasChildren: true, onErrorOutput })
+    await waitUntil('its child', () => pid)
+    vi.advanceTimersByTime(SECOND)
     await expect(run).rejects.toMatchObject({ code: 'STALLED' })
-    await expect.poll(() => isRunning(pid)).toBe(false)
+    await waitUntil('its end', () => !isRunning(pid))
   })
 })
 

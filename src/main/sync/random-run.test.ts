@@ -238,7 +238,7 @@ test.each(SEEDS)('seed %i', { timeout: 5 * MINUTE }, async (seed) => {
   if (!cloud.isRunning) await cloud.start()
   cloud.clearFaults()
   let unsettled: unknown[] = []
-  for (let hours = 2; hours < 40; hours++) {
+  for (let hours = 2; hours < 160; hours++) {
     // Whatever waits for its next attempt is due by then, and what was given up is tried again by the person.
     await computer.setClock(hours * HOUR)
     await computer.signIn(ada)

@@ -3,6 +3,7 @@ import { upsertLocalAudioPath } from '@main/database/local/audio-paths'
 import { upsertLocalTranslation } from '@main/database/local/translations'
 import { saveMeetingNotes } from '@main/database/meetings/meeting-notes'
 import { setCurrentUserId } from '@main/session'
+import { HOUR } from '@shared/time/durations'
 import { ADA, BEN } from '@test/fixtures/database'
 import { addLocalRecording } from '@test/fixtures/local-recording'
 import { setUpStoredData } from '@test/fixtures/stored-data'
@@ -98,10 +99,10 @@ test('an edit of the notes that came after the recording had gone to the cloud i
     saveMeetingNotes(db, key, { rawContent: 'typed' })
     db.prepare('UPDATE meeting_notes SET updated_at = ? WHERE meeting_session_id = ?').run(time, key)
   }
-  saveAt(Date.now() - 1000, 'local-staging:sent')
+  saveAt(Date.now() - HOUR, 'local-staging:sent')
   expect(await hasLateNotes()).toBe(false)
-  saveAt(Date.now() + 1000, 'local-staging:sent')
+  saveAt(Date.now() + HOUR, 'local-staging:sent')
   expect(await hasLateNotes()).toBe(true)
-  saveAt(Date.now() + 2000, 'synced')
+  saveAt(Date.now() + 2 * HOUR, 'synced')
   expect(await hasLateNotes()).toBe(false)
 })

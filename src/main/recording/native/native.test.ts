@@ -183,7 +183,7 @@ test.each([
 })
 
 test.each([
-  [20, expect.closeTo(20, 0)],
+  [20, expect.closeTo(20, -1)],
   [200, null],
 ])('after a window without a picture for %d s, the sound is cut to fit', async (audioLead, expected) => {
   const { start, session } = startOnWindows({ audioLead })

@@ -1,10 +1,10 @@
 import { calendar } from '@bridge/namespaces/calendar'
 import { queryClient } from '@renderer/lib/query-client'
 import type { CalendarRecordEvent } from '@shared/calendar/auto-record'
-import { HOUR, MINUTE } from '@shared/time/durations'
+import { HOUR, MINUTE, SECOND } from '@shared/time/durations'
 import { fakeCloud, json, storeSession } from '@test/pages/fake-cloud'
 import { fakeDesktop } from '@test/pages/fake-desktop'
-import { expect, onTestFinished, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { pickInProgressCalendarEvent, resolveMeetingBarNow, takePendingBarStart } from './meeting-bar'
 
 const NOW = Date.now()
@@ -37,6 +37,9 @@ test('the bar names the event and where its series is filed, and its button gets
   const cloud = fakeCloud()
   await storeSession()
   onTestFinished(() => queryClient.clear())
+  // On a busy machine the answers may take longer than the bar waits.
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  onTestFinished(() => void vi.useRealTimers())
   const bridge = { id: 'bridge', name: 'Harbour bridge', color: 'sky', archived_at: null, deleted_at: null }
   const rule = { kind: 'calendar_series', value: 'weekly', projectId: 'bridge' }
   cloud.answer('GET /calendar/events', json({ events: [event('review', { seriesId: 'weekly' })] }))
@@ -55,8 +58,17 @@ test('the bar names the event and where its series is filed, and its button gets
   expect(await resolveMeetingBarNow(queryClient, NOW)).toMatchObject({ eventTitle: 'review', collection: null })
 
   queryClient.clear()
-  cloud.answer('GET /collection-rules', () => new Promise(() => {}))
-  expect(await resolveMeetingBarNow(queryClient, NOW)).toMatchObject({ eventTitle: 'review', collection: null })
+  const endless = new Promise<Response>(() => {})
+  const isAsked = new Promise<void>((resolve) =>
+    cloud.answer('GET /collection-rules', () => {
+      resolve()
+      return endless
+    }),
+  )
+  const resolving = resolveMeetingBarNow(queryClient, NOW)
+  await isAsked
+  vi.advanceTimersByTime(2 * SECOND)
+  expect(await resolving).toMatchObject({ eventTitle: 'review', collection: null })
 })
 
 test('without the cloud, the bar has the event from this computer', async () => {

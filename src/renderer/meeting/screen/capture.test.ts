@@ -10,6 +10,7 @@ import { markSessionDiscarded } from '@renderer/meeting/state/discard-signal'
 import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
 import { asStagingId } from '@shared/ids'
 import { refusal } from '@shared/results'
+import { SECOND } from '@shared/time/durations'
 import { fakeCloud, json, storeSession } from '@test/pages/fake-cloud'
 import { fakeDesktop } from '@test/pages/fake-desktop'
 import { fakeScreenCapture, SCREEN } from '@test/pages/fake-screen-capture'
@@ -61,12 +62,14 @@ test('the video waits for the meeting’s sound, follows its pauses and Stop, an
   const starting = capture.startBeside('m1', SCREEN)
   expect(await capture.startBeside('m1', SCREEN)).toBe(false)
   sound.mockReturnValue(constantStream(0.1))
+  const soundCameAt = performance.now()
   useMeetingStore.setState({ duration: 2 })
   expect(await starting).toBe(true)
   expect(useMeetingScreenLive.getState()).toMatchObject({ live: 'm1', startingFor: null })
   expect(fakeDesktop.callsOf(meetingRecovery.saveLiveState)).toEqual([['m1', { screenSessionId: 's1' }]])
 
   useMeetingStore.setState({ duration: 3 })
+  const longestFilm = (performance.now() - soundCameAt) / SECOND
   useMeetingStore.getState().pauseMeeting()
   expect(useMeetingScreenLive.getState().isPaused).toBe(true)
   useMeetingStore.getState().resumeMeeting()
@@ -91,7 +94,8 @@ test('the video waits for the meeting’s sound, follows its pauses and Stop, an
   expect(handleMeetingVideoSaveEvent({ ...SAVED, nothingSaved: 'EMPTY_AUDIO' })).toBe(false)
   expect(handleMeetingVideoSaveEvent(SAVED)).toBe(true)
   await Promise.all([runMeetingVideoAttach(), runMeetingVideoAttach()])
-  expect(attached()).toEqual([{ clientStagingId: 'talk', screenSessionId: 's1', startsAtSec: expect.closeTo(3, 0) }])
+  const startsAtSec = expect.toSatisfy((second: number) => second <= 3 && second >= 3 - longestFilm)
+  expect(attached()).toEqual([{ clientStagingId: 'talk', screenSessionId: 's1', startsAtSec }])
   expect(meetingVideoLinkFor('m1')?.localAttach).toBe('attached')
 })
 

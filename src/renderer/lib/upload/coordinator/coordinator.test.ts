@@ -9,6 +9,7 @@ import { pushCurrentUserToMain } from '@renderer/lib/session/current-user'
 import { resetUserStores } from '@renderer/lib/session/user-keys'
 import { AppError } from '@shared/errors'
 import type { RecordingSessionRow } from '@shared/recordings/session-row'
+import { SECOND } from '@shared/time/durations'
 import { type CloudAnswer, fakeCloud, json, storeSession, unreachable } from '@test/pages/fake-cloud'
 import { fakeDesktop } from '@test/pages/fake-desktop'
 import { beforeEach, expect, test, vi } from 'vitest'
@@ -132,10 +133,12 @@ test.each<{ when: string; answer: CloudAnswer; retries: number; waitSeconds: num
   { when: 'refuses', answer: json({}, 400), retries: 1, waitSeconds: 30 },
 ])('a service that $when costs $retries attempts', async ({ answer, retries, waitSeconds }) => {
   cloud.answer('POST /upload/start', answer)
+  const inTime = () => Date.now() + waitSeconds * SECOND
+  const earliest = inTime()
   await sendRecording(recording())
-  await passed(() => expect(row().next_attempt_at).toBeGreaterThan(Date.now()))
+  await passed(() => expect(row().next_attempt_at).toBeGreaterThanOrEqual(earliest))
   expect(row()).toMatchObject({ status: 'pending', retry_count: retries })
-  expect((row().next_attempt_at ?? 0) - Date.now()).toBeCloseTo(waitSeconds * 1000, -4)
+  expect(row().next_attempt_at).toBeLessThanOrEqual(inTime())
   expect(cloud.requestsOf()).toHaveLength(1)
 })
 
