@@ -34,7 +34,7 @@ export function listInPersonVoices(db: Db, userId: UserId): InPersonVoiceRow[] {
   const forget = `DELETE FROM local_in_person_voices WHERE ${isExpired} RETURNING user_id`
   const owners = selectValues<UserId>(db, forget, Date.now() - KEPT_MS)
   for (const owner of new Set(owners)) deleteMatchesOfDeletedVoices(db, owner)
-  return selectAll(db, 'SELECT * FROM local_in_person_voices WHERE user_id = ? ORDER BY consented_at, id', userId)
+  return selectAll(db, 'SELECT * FROM local_in_person_voices WHERE user_id = ? ORDER BY consented_at, rowid', userId)
 }
 
 export function insertInPersonVoice(db: Db, row: InPersonVoiceRow): void {
