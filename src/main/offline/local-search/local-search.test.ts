@@ -2,6 +2,7 @@ import { writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { upsertLocalAudioPath } from '@main/database/local/audio-paths'
 import { saveLocalEnrichment } from '@main/database/local/enrichment'
+import { execute } from '@main/database/statements'
 import { deleteSyncRow } from '@main/database/sync/pending-sync'
 import { setCurrentUserId } from '@main/session'
 import { asStagingId } from '@shared/ids'
@@ -30,7 +31,7 @@ function setUp() {
 }
 
 test('words are found in titles and in what was said, with the moment at which it was said', async () => {
-  const { add, find } = setUp()
+  const { db, add, find } = setUp()
   const lines = ['We begin.', 'The café  pays for the whole of the new greenhouse, and nobody else does.', 'Bye.']
   const speakers = ['Ben', 'Ben', 'Ewa']
   const segments = lines.map((text, index) => ({
@@ -46,6 +47,8 @@ test('words are found in titles and in what was said, with the moment at which i
     { source_filename: 'a.mp3' },
   )
   add(BEN, { clientStagingId: 'his', title: 'Greenhouse' })
+  // They may come within one millisecond.
+  execute(db, 'UPDATE offline_pending_sync SET created_at = rowid')
   expect(await find('GREENHOUSE')).toMatchObject({
     total: 2,
     hits: [

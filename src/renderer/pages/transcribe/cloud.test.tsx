@@ -208,7 +208,8 @@ test('two files are sent at a time, and one that waits can be cancelled', async 
   await expect.element(row).toHaveTextContent('Cancelled')
   release()
   await shows('3 files are uploaded')
-  expect((await bodiesOf('POST /upload/start')).map(({ filename }) => filename)).toEqual(['a.mp3', 'b.mp3', 'd.mp3'])
+  const sent = (await bodiesOf('POST /upload/start')).map(({ filename }) => filename)
+  expect(sent.sort()).toEqual(['a.mp3', 'b.mp3', 'd.mp3'])
 })
 
 test('an upload that is tried again before the cloud has heard of its cancel stays in the queue', async () => {
