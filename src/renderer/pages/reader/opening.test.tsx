@@ -18,7 +18,7 @@ import { fakeDesktop } from '@test/pages/fake-desktop'
 import { render } from '@test/pages/render'
 import { watchToasts } from '@test/pages/toasts'
 import { Link, Route, Routes, useLocation } from 'react-router'
-import { beforeEach, expect, onTestFinished, test } from 'vitest'
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import TranscriptDetailPage from './TranscriptDetailPage'
 
@@ -306,7 +306,9 @@ test('in a narrow window the very next key after that for a question belongs to 
   inCloud('t1')
   open('/transcripts/t1')
   await expect.element(page.getByRole('button', { name: 'More actions' })).toBeInTheDocument()
-  document.body.dispatchEvent(new KeyboardEvent('keydown', { key: 'j', ctrlKey: true, bubbles: true }))
+  // The page hears keys a moment after it is drawn.
+  const press = () => new KeyboardEvent('keydown', { key: 'j', ctrlKey: true, bubbles: true, cancelable: true })
+  await vi.waitUntil(() => !document.body.dispatchEvent(press()), 45_000)
   expect(document.activeElement?.matches('[data-reader-question]')).toBe(true)
 })
 

@@ -75,6 +75,7 @@ describe('looks', () => {
     await expect.poll(currentLook).toBe('midnight')
 
     const looks = { light: 'ocean', dark: 'midnight' }
+    await expect.poll(() => cloud.requestsOf('PATCH')).toHaveLength(1)
     expect(await bodiesOf(cloud.requestsOf('PATCH'))).toEqual([{ appearance: { mode: 'dark', ...looks } }])
     expect(readStoredLooks('mara')).toEqual(looks)
   })

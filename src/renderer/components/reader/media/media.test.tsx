@@ -234,8 +234,12 @@ function SendMenu({ recording }: { recording: OpenRecording }) {
   return <MoreMenu parts={[useSendMenu(recording)]} />
 }
 
-function openInAccount({ media, isVideo, ...detail }: { media: object; isVideo: boolean } & Partial<RecordingDetail>) {
-  storeSession()
+async function openInAccount({
+  media,
+  isVideo,
+  ...detail
+}: { media: object; isVideo: boolean } & Partial<RecordingDetail>) {
+  await storeSession()
   const cloud = fakeCloud()
   cloud.answer('GET /media/m1', json(media))
   fakeDesktop.handle(localRecordings.getAudioPath, () => ({ ok: true, fileUrl: '/a', isVideo }) as never)
@@ -253,7 +257,7 @@ test.each([
   },
   { media: SOUND, syncScope: 'audio', isVideo: true, offered: ['Send the video to the cloud…'] },
 ] as const)('what the account lacks can be sent: $offered', async ({ offered, ...recording }) => {
-  openInAccount(recording)
+  await openInAccount(recording)
   await page.getByRole('button', { name: 'More actions' }).click()
   expect(
     page
@@ -268,7 +272,7 @@ test.each([
   { case: 'somebody else shared it', media: TEXT_ONLY, syncScope: 'text', isVideo: false, isOwner: false },
   { case: 'it is private there', media: TEXT_ONLY, syncScope: 'local', isVideo: false },
 ] as const)('nothing is offered to be sent when $case', async ({ case: _, ...recording }) => {
-  const cloud = openInAccount(recording)
+  const cloud = await openInAccount(recording)
   await expect.poll(() => cloud.requestsOf('GET /media/m1')).toHaveLength(1)
   await expect.poll(() => queryClient.isFetching()).toBe(0)
   await expect.element(page.getByRole('button', { name: 'More actions' })).not.toBeInTheDocument()
@@ -281,7 +285,7 @@ test('the sound is sent once the person has seen how much it is, and a refusal i
   fakeDesktop.handle(syncScope.flip, () => replies.shift() ?? refused)
   fakeDesktop.handle(cloudSyncSizes.cloudSyncSizes, () => ({ ok: true as const, sizes: [SIZE] }))
   fakeDesktop.handle(cloudRequests.syncToCloudNow, () => refusal('ALREADY_SYNCING', ''))
-  openInAccount({ media: TEXT_ONLY, syncScope: 'text', isVideo: false })
+  await openInAccount({ media: TEXT_ONLY, syncScope: 'text', isVideo: false })
   for (const calls of [1, 2]) {
     await page.getByRole('button', { name: 'More actions' }).click()
     await page.getByRole('menuitem').click()

@@ -328,7 +328,7 @@ test('a recording that was put away and comes back is offered and counted again'
   await expect.poll(() => count.current).toBe(0)
   render(<RecoveryBanner />)
   await expect.element(banner).toBeVisible()
-  expect(count.current).toBe(1)
+  await expect.poll(() => count.current).toBe(1)
 })
 
 test('a recording whose summary was cancelled is recovered all the same', async () => {

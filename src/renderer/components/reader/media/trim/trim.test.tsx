@@ -63,7 +63,7 @@ test('the player stays inside what a trim in the cloud has left, and plays it ag
   onTestFinished(() => media.pause())
   await expect.poll(() => media.currentTime).toBe(3)
   media.currentTime = 15
-  await expect.poll(() => media.currentTime).toBe(10)
+  await expect.poll(() => !media.seeking && media.currentTime).toBe(10)
   await media.play()
   await expect.poll(() => media.currentTime).toBeGreaterThanOrEqual(3)
   expect(media.currentTime).toBeLessThan(9)
