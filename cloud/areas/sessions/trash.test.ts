@@ -1,5 +1,5 @@
 import type { SessionsReply } from '@shared/cloud/sessions'
-import { DAY, HOUR } from '@shared/time/durations'
+import { DAY, HOUR, SECOND } from '@shared/time/durations'
 import { startTestCloud } from '@test/fixtures/cloud'
 import { seedTranscripts } from '@test/fixtures/cloud/seeds/transcripts'
 import { putBytes, storedFiles } from '@test/fixtures/cloud/stored-files'
@@ -30,6 +30,7 @@ test('a recording that stays in the trash for 30 days is deleted for good, and i
   for (const each of [first, brought]) await trash(each?.sessionId)
   cloud.passDays(20)
   await trash(second?.sessionId)
+  cloud.advanceClock(SECOND)
   await restore(brought?.sessionId)
   await trash(brought?.sessionId)
   expect(await emptied()).toEqual({ transcriptIds: [] })

@@ -27,7 +27,7 @@ export function listLocalCollectionMembers(db: Db, userId: UserId): LocalMembers
     SELECT project_id, client_staging_id, added_at, state AS sync_state, server_media_id,
       coalesce(cloud_sync_opted_out, 0) AS kept_on_device, trashed_at IS NOT NULL AS in_trash
     FROM local_collection_members LEFT JOIN offline_pending_sync USING (user_id, client_staging_id)
-    WHERE user_id = ? ORDER BY added_at`
+    WHERE user_id = ? ORDER BY added_at, local_collection_members.rowid`
   return selectAll<Omit<LocalMembershipRow, 'server_transcript_id'>>(db, sql, userId).map((row) => ({
     ...row,
     server_transcript_id: row.sync_state ? null : findSyncedTranscriptIdForStagingId(db, userId, row.client_staging_id),
