@@ -11,6 +11,8 @@ export function useSteadyFocus(container: RefObject<HTMLElement | null>, items =
   const place = useRef(-1)
   const findItems = () => [...(container.current?.querySelectorAll<HTMLElement>(items) ?? [])]
   useLayoutEffect(() => {
+    // From a control that was busy the person may have gone elsewhere.
+    if (!isFocusLost() && !container.current?.contains(document.activeElement)) place.current = -1
     if (place.current < 0 || !isFocusLost()) return
     const item = findItems().at(Math.min(place.current, findItems().length - 1))
     const control = item?.matches(CONTROLS) ? item : item?.querySelector<HTMLElement>(CONTROLS)
@@ -20,8 +22,9 @@ export function useSteadyFocus(container: RefObject<HTMLElement | null>, items =
     onFocus: ({ target }: FocusEvent<HTMLElement>) => {
       place.current = findItems().findIndex((item) => item.contains(target))
     },
-    onBlur: () => {
-      place.current = -1
+    onBlur: ({ target }: FocusEvent<HTMLElement>) => {
+      // What is busy with the change cannot hold the focus meanwhile.
+      if (!target.matches(':disabled')) place.current = -1
     },
   }
 }

@@ -1,6 +1,7 @@
 import { type SpellingSuggestionGroup, spelling } from '@bridge/namespaces/offline/spelling'
 import { asStagingId } from '@shared/ids'
 import { refusal } from '@shared/results'
+import { delay } from '@shared/time/delay'
 import { fakeDesktop } from '@test/pages/fake-desktop'
 import { fakeReaderPage, inReader } from '@test/pages/reader-page'
 import { render } from '@test/pages/render'
@@ -30,7 +31,9 @@ test('a place leads to its moment, the keyboard goes on to the next suggestion, 
     autoApplied: [],
     busy: false,
   }))
-  fakeDesktop.handle(spelling.acceptSpellingSuggestions, ({ key }) => {
+  fakeDesktop.handle(spelling.acceptSpellingSuggestions, async ({ key }) => {
+    // Meanwhile the button that was pressed is disabled.
+    await delay(50)
     if (key === 'Jonas') return refusal('BUSY', 'busy')
     suggestions = suggestions.slice(1)
     return { ok: true as const, replaced: 5 }
