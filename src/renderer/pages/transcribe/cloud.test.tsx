@@ -278,7 +278,7 @@ test('a file that this computer transcribed before can go to the cloud, which lo
   await makeReady()
   open(talk())
   await button('Transcribe 1 file').click()
-  await button('Cancel').click()
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Cancel' }).click()
   await page.getByRole('radio', { name: 'Cloud' }).click()
   await button('Transcribe again').click()
   await shows('1 file is uploaded')

@@ -44,11 +44,13 @@ test('a manual value is stored and warned of, and the reset brings back the auto
   await expectText('“04” is not a whole number of at least 1')
   await field('Layers on the graphics card').fill('MAX')
   await expect.element(page.getByText('is not a number, “max”')).not.toBeInTheDocument()
-  expect(fakeDesktop.settings).toMatchObject({
-    whisper_processors_auto: 'false',
-    whisper_processors_manual: '04',
-    qwen3_gpu_layers_auto: 'false',
-  })
+  await expect
+    .poll(() => fakeDesktop.settings)
+    .toMatchObject({
+      whisper_processors_auto: 'false',
+      whisper_processors_manual: '04',
+      qwen3_gpu_layers_auto: 'false',
+    })
 
   await press('Reset to recommended')
   await expect.element(field('Parts decoded side by side')).toHaveValue('')
