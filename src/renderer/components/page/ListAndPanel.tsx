@@ -38,7 +38,7 @@ interface ListAndPanelProps {
   third?: ReactNode
   /** The person has picked something, so that a narrow page shows it in place of the list. */
   isPicked: boolean
-  /** To the list of a narrow page. */
+  /** To the list of a narrow page: by `useGoBackTo` where the address names what is picked. */
   back: { label: string; onBack(): void }
 }
 
