@@ -5,6 +5,8 @@ import { MINUTE, type Milliseconds, SECOND } from '@shared/time/durations'
 
 export const CHUNK_DRAIN_TICK_MS: Milliseconds = 25
 export const CHUNK_DRAIN_FLOOR_MS: Milliseconds = 5 * SECOND
+/** On a busy computer the encoder still has seconds of pictures to work on, and only then gives the last slice away. */
+const RECORDER_STOP_MS: Milliseconds = 20 * SECOND
 export const CHUNK_DRAIN_HARD_CEILING_MS: Milliseconds = MINUTE
 export const CHUNK_DRAIN_PER_CHUNK_MS: Milliseconds = 100
 export const CHUNK_DRAIN_PER_MB_MS: Milliseconds = 250
@@ -37,7 +39,8 @@ export function isChunkDrainComplete(files: readonly ChunkBacklog[]): boolean {
 export function resolveChunkDrainBudgetMs(files: readonly ChunkBacklog[]): Milliseconds {
   const { chunks, bytes } = sumUp(files)
   const budget = Math.round(chunks * CHUNK_DRAIN_PER_CHUNK_MS + (bytes / MEGABYTE) * CHUNK_DRAIN_PER_MB_MS)
-  return Math.min(CHUNK_DRAIN_HARD_CEILING_MS, Math.max(CHUNK_DRAIN_FLOOR_MS, budget))
+  const floor = files.every(({ hasStopped }) => hasStopped) ? CHUNK_DRAIN_FLOOR_MS : RECORDER_STOP_MS
+  return Math.min(CHUNK_DRAIN_HARD_CEILING_MS, Math.max(floor, budget))
 }
 
 /** Gives up on a backlog that does not move, and on any backlog at the ceiling. */

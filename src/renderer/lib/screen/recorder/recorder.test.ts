@@ -281,18 +281,21 @@ test.each([
   expect(lag > 0).toBe(fallsBack)
 })
 
-test.each<{ name: string; left(ms: number): number; reason: string; before: number }>([
+test.each<{ name: string; left(ms: number): number; stopsAt?: number; reason: string; before: number }>([
   { name: 'that empties', left: (ms) => Math.max(0, 9 - Math.floor(ms / 1000)), reason: 'drained', before: 9100 },
   { name: 'that stands still', left: () => 3, reason: 'stalled', before: 6000 },
+  { name: 'whose last part is still encoded', left: () => 0, stopsAt: 9000, reason: 'drained', before: 9100 },
   { name: 'that never ends', left: (ms) => 1e6 - ms, reason: 'ceiling', before: CHUNK_DRAIN_HARD_CEILING_MS + 100 },
-])('Stop waits for a backlog $name', async ({ left, reason, before }) => {
+])('Stop waits for a backlog $name', async ({ left, stopsAt = 0, reason, before }) => {
   let now = 0
   const file: ChunkBacklog = {
     get pendingChunks() {
       return left(now)
     },
     pendingBytes: 0,
-    hasStopped: true,
+    get hasStopped() {
+      return now >= stopsAt
+    },
   }
   const sleep = async (ms: number) => {
     now += ms
