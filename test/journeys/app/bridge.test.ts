@@ -50,8 +50,11 @@ test('every style of listener is heard once, before a reload and after it, and t
     // A reply travels behind all that was pushed before it.
     return page.evaluate(async () => {
       await desktopAPI.settings.set('speaker_embedding_model', 'on')
-      await desktopAPI.recording.setState({ kind: 'live' })
-      await desktopAPI.recording.setState({ kind: 'none' })
+      // Who subscribes is told the present state. Both at once, so that a listener the page adds late finds "none".
+      await Promise.all([
+        desktopAPI.recording.setState({ kind: 'live' }),
+        desktopAPI.recording.setState({ kind: 'none' }),
+      ])
       return heard
     })
   }
