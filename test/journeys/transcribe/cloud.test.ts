@@ -160,8 +160,8 @@ test('a link is downloaded here, or by the cloud where this computer cannot; a l
   const { app, page, cloud, account } = await launchSignedIn({
     prepare: ({ userDataDir }) => installYtdlp(userDataDir, `${REFUSED}${DOWNLOADER}`),
   })
-  // The service refuses to complete the upload that was cancelled.
-  failOnPageErrors(page, /\/upload\/complete$/)
+  // The service refuses to complete what was cancelled, and to resume what has arrived whole during the reload.
+  failOnPageErrors(page, /\/upload\/(complete|resume)$/)
   const main = page.getByRole('main')
   const openLink = async (link: string) => {
     await page.locator('[data-new-menu-trigger]').click()
