@@ -14,6 +14,8 @@ test('what a full disk refused is asked about on quitting, and saved once there 
   sound.microphone.addRoomNoise()
   const { app, page, db } = await launchReady({ env: sound.env, models: { llm: null, embedding: null } })
   writeSetting(db, 'local_live_preview', 'on')
+  // So fast a computer hears the whole recording again: from the middle of a word on, this small model hears nonsense.
+  writeSetting(db, 'final_transcript_pass_speed', '{"cpu:whisper-small":50}')
   /** The main process may write no file beyond that size, which to it is a full disk. */
   const limitFiles = (bytes: number | 'unlimited') =>
     execFileSync('prlimit', [`--pid=${app.process.pid}`, `--fsize=${bytes}:`])
