@@ -34,6 +34,8 @@ function Changing({ recording }: { recording: OpenRecording }) {
 
 test('a name that cannot be saved yet is taken back, and its suggestion can be accepted again', async () => {
   const toasts = watchToasts()
+  let endComparison = (_voices: { ok: true; suggestions: [] }) => {}
+  fakeDesktop.handle(offlineVoice.matchRecording, () => new Promise((resolve) => (endComparison = resolve)))
   fakeDesktop.handle(offlineModels.listStates, () => [])
   fakeDesktop.handle(offlineQueue.setSpeakerName, () => refusal('SPEAKERS_PENDING', 'wait'))
   const recording = keep(openRecording())
@@ -50,6 +52,10 @@ test('a name that cannot be saved yet is taken back, and its suggestion can be a
   await expect.element(accept).toBeVisible()
   await page.getByRole('button', { name: 'This is not Ida' }).click()
   await expect.element(accept).not.toBeInTheDocument()
+  // The comparison of the voices, which began earlier, does not bring it back.
+  endComparison({ ok: true, suggestions: [] })
+  await expect.poll(() => queryClient.isFetching()).toBe(0)
+  expect(queryClient.getQueryData(queryKeys.speakerSuggestions(recording.id))).toMatchObject({ suggestions: [] })
 })
 
 test('a recording on this computer says whose voices it knows, and takes a wrong name back', async () => {

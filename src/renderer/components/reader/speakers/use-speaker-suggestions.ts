@@ -62,10 +62,12 @@ export function useSpeakerSuggestions(recording: OpenRecording): SpeakerSuggesti
   const queryKey = queryKeys.speakerSuggestions(id)
   const { data = NOTHING } = useQuery({
     queryKey,
-    queryFn: async () =>
-      savesTo === 'cloud'
-        ? readStored()
-        : withVoices(queries.getQueryData<StoredSpeakerSuggestions>(queryKey), await matchVoices()),
+    queryFn: async () => {
+      if (savesTo === 'cloud') return readStored()
+      const voices = await matchVoices()
+      // Read only now: names may have been suggested or answered meanwhile.
+      return withVoices(queries.getQueryData<StoredSpeakerSuggestions>(queryKey), voices)
+    },
     enabled: savesTo !== null && !detail.speakersPending,
     // Here, the voices are compared later when the computer is busy or the model is still to come.
     staleTime: savesTo === 'cloud' ? Infinity : 0,
