@@ -136,13 +136,14 @@ function recordPicture(display: MediaStream, sound: MediaStream, elapsedSeconds:
   const plan = { route: 'chromium', delivery: 'page', gpu: null } as const
   const picture = new ScreenPicture(plan, display, { ...options, microphone: true, systemAudio: false }, events)
   const file = new SlicedFile('video', () => {}, console.error)
+  const soundFile = new SlicedFile('audio', () => {}, console.error)
   fakeDesktop.handle(recorder.setPictureLag, () => {})
-  picture.record(file, sound)
+  picture.record(file, sound, soundFile)
   onTestFinished(() => {
     file.stop()
     picture.close()
   })
-  return { picture, file }
+  return { picture, file, soundFile }
 }
 
 test('a picture that is recorded without its sound, as neither came, is in step from its first frame on', async () => {
@@ -174,6 +175,15 @@ test('a film whose beginning is still being looked at after eight seconds keeps 
     held = slices.length
   })
   await expect.poll(() => held).toBeGreaterThan(3)
+  expect(picture.delivery).toBe('page')
+})
+
+test('a film that has its sound keeps its recorder, however late the first picture is encoded', async () => {
+  const elapsedSeconds = vi.fn(() => 8)
+  const display = document.createElement('canvas').captureStream(0)
+  const { picture, soundFile } = recordPicture(display, constantStream(0.1), elapsedSeconds)
+  soundFile.isBegun = true
+  await expect.poll(() => elapsedSeconds.mock.calls.length).toBeGreaterThan(1)
   expect(picture.delivery).toBe('page')
 })
 

@@ -63,7 +63,8 @@ export class ScreenPicture {
     }
   }
 
-  record(file: SlicedFile, sound: MediaStream | null): void {
+  /** `soundFile` gets the same sound alone. */
+  record(file: SlicedFile, sound: MediaStream | null, soundFile: SlicedFile): void {
     this.#soundClock.restart()
     const display = this.display
     const [track] = display?.getVideoTracks() ?? []
@@ -82,7 +83,7 @@ export class ScreenPicture {
       ...(this.#canvas?.stream ?? display).getVideoTracks(),
       ...(hasSound ? sound.getAudioTracks() : []),
     ])
-    if (hasSound) this.#rescueWhenStalled(file, display)
+    if (hasSound) this.#rescueWhenStalled(file, display, soundFile)
     if (this.plan.route === 'chromium-window') void this.#watchWindow(file, track)
     else void this.#warnIfBlack(track)
   }
@@ -146,12 +147,14 @@ export class ScreenPicture {
   }
 
   /** The picture alone: a recorder that waits for sound for ever would write nothing at all. */
-  #rescueWhenStalled(file: SlicedFile, display: MediaStream): void {
+  #rescueWhenStalled(file: SlicedFile, display: MediaStream, soundFile: SlicedFile): void {
     const { signal } = this.#checks
     const timer = setInterval(() => {
       // On a slow computer the encoder is still being looked at, and a second recorder's header would spoil the file.
       const isWritten = file.isBegun || file.isHolding || this.delivery !== 'page'
-      if (!isWritten && this.events.elapsedSeconds() < STALLED_AFTER) return
+      // With sound, it waits for its first picture to be encoded, and another recorder would begin with that anew.
+      const isPatient = this.events.elapsedSeconds() < STALLED_AFTER || soundFile.isBegun
+      if (!isWritten && isPatient) return
       clearInterval(timer)
       if (isWritten) return
       console.error('[ScreenRecorder] the recorder writes nothing; recording the picture without sound')

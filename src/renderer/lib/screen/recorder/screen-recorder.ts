@@ -174,7 +174,7 @@ class PageScreenRecorder implements ScreenRecorder {
       reportAudioError,
     )
     clock.restart()
-    picture.record(video, sound?.stream ?? null)
+    picture.record(video, sound?.stream ?? null, audio)
     if (sound) audio.record(sound.stream, { mimeType: AUDIO_TYPE })
     sound?.graph?.setPaused(false)
     this.#releases.push(() => audio.dropRecorder())
