@@ -14,6 +14,7 @@ import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { finalizeScreenRecording } from '../finalize'
 import { CHUNK_DRAIN_HARD_CEILING_MS, type ChunkBacklog, drainChunks } from './drain'
 import { createScreenRecorder } from './screen-recorder'
+import { SlicedFile } from './slices'
 import type { RecordingOptions, ScreenRecorderCallbacks } from './types'
 
 const OPTIONS: RecordingOptions = {
@@ -279,6 +280,34 @@ test.each([
   expect(told.some((each) => Array.isArray(each) && each[0] === 'encoder fallback')).toBe(fallsBack)
   const lag = fakeDesktop.callsOf(recorder.setPictureLag).at(-1)?.[1] ?? 0
   expect(lag > 0).toBe(fallsBack)
+})
+
+test('Stop waits for the pictures that a busy computer has yet to encode, which a stopped recorder throws away', async () => {
+  let asked = 0
+  class BusyRecorder extends EventTarget {
+    state = 'recording'
+    ondataavailable = (_event: { data: Blob }) => {}
+    start() {}
+    pause() {
+      this.state = 'paused'
+    }
+    requestData() {
+      asked++
+      this.ondataavailable({ data: new Blob(asked > 3 && asked < 6 ? ['picture'] : []) })
+    }
+    stop() {
+      this.state = 'inactive'
+    }
+  }
+  vi.stubGlobal('MediaRecorder', BusyRecorder)
+  onTestFinished(() => void vi.unstubAllGlobals())
+  const sent: Uint8Array[] = []
+  const file = new SlicedFile('video', (bytes) => sent.push(bytes), console.error)
+  file.record(new MediaStream(), {})
+  file.pause()
+  await file.encodeFirst()
+  file.stop()
+  await expect.poll(() => sent).toHaveLength(2)
 })
 
 test.each<{ name: string; left(ms: number): number; stopsAt?: number; reason: string; before: number }>([

@@ -15,7 +15,7 @@ import { watchScreenSound } from '../sound/watch'
 import { screenWords } from '../words'
 import { drainChunks } from './drain'
 import { PausableClock } from './pausable-clock'
-import { SlicedFile } from './slices'
+import { SLICE_MS, SlicedFile } from './slices'
 import type {
   ChangeSample,
   RecorderScreenshot,
@@ -247,9 +247,13 @@ class PageScreenRecorder implements ScreenRecorder {
     this.#setState(isPaused ? 'paused' : 'recording')
   }
 
-  async #end({ video, audio }: Run): Promise<void> {
+  async #end({ video, audio, clock }: Run): Promise<void> {
     await this.#picture?.settle()
     const files = [video, audio]
+    if (video.isWaiting && clock.elapsedMs > 2 * SLICE_MS) {
+      for (const file of files) file.pause()
+      await video.encodeFirst()
+    }
     for (const file of files) file.stop()
     const drain = await drainChunks(files)
     if (drain.reason !== 'drained') {

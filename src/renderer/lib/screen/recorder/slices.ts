@@ -1,6 +1,9 @@
-import { SECOND } from '@shared/time/durations'
+import { delay } from '@shared/time/delay'
+import { type Milliseconds, SECOND } from '@shared/time/durations'
 
 export const SLICE_MS = SECOND
+const FIRST_ENCODED_MS: Milliseconds = 10 * SECOND
+const ASK_EVERY_MS: Milliseconds = 50
 
 /**
  * One file in the main process that this page fills slice by slice. Slices are read and sent strictly one after the
@@ -15,6 +18,7 @@ export class SlicedFile {
   isBegun = false
   onBegun: (() => void) | null = null
   #recorder: MediaRecorder | null = null
+  #lastSliceAt: Milliseconds = 0
   #lastSent: Promise<void> = Promise.resolve()
   #held: { slices: Blob[]; onSlice(slices: readonly Blob[]): void } | null = null
 
@@ -29,12 +33,19 @@ export class SlicedFile {
     return this.#held !== null && this.#held.slices.length > 0
   }
 
+  /** The recorder has given nothing away yet. */
+  get isWaiting(): boolean {
+    return !this.hasStopped && !this.isBegun && !this.isHolding
+  }
+
   /** A recorder that runs already is left alone with what it has not given away yet. */
   record(stream: MediaStream, options: MediaRecorderOptions): void {
     this.dropRecorder()
     const recorder = new MediaRecorder(stream, options)
     recorder.ondataavailable = ({ data }) => {
-      if (data.size > 0) this.#take(data)
+      if (data.size === 0) return
+      this.#lastSliceAt = performance.now()
+      this.#take(data)
     }
     recorder.onerror = ({ error }) => this.onError(error)
     recorder.onstop = () => {
@@ -47,7 +58,7 @@ export class SlicedFile {
 
   /** What there is so far comes before its slice is full. */
   requestData(): void {
-    if (this.#recorder?.state === 'recording') this.#recorder.requestData()
+    if (this.#recorder && this.#recorder.state !== 'inactive') this.#recorder.requestData()
   }
 
   pause(): void {
@@ -56,6 +67,23 @@ export class SlicedFile {
 
   resume(): void {
     if (this.#recorder?.state === 'paused') this.#recorder.resume()
+  }
+
+  /**
+   * For a paused recorder that is still waiting. It goes on encoding what it has got, while one that is stopped throws that
+   * away: on a busy computer all that there is.
+   */
+  async encodeFirst(): Promise<void> {
+    const startedAt = performance.now()
+    while (this.isWaiting && performance.now() - startedAt < FIRST_ENCODED_MS) await this.#askForData()
+    // The next one takes no longer than the first.
+    const longestMs = performance.now() - startedAt
+    while (this.isBegun && performance.now() - this.#lastSliceAt < longestMs) await this.#askForData()
+  }
+
+  async #askForData(): Promise<void> {
+    this.requestData()
+    await delay(ASK_EVERY_MS)
   }
 
   stop(): void {
