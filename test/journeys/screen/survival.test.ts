@@ -63,6 +63,7 @@ test('a screen recording outlives a kill while it records, and a lost network an
   const recorded = await readSession(editor)
   const folder = recorded?.temp_dir ?? ''
   const counted = readBrightness(recorded?.mp4_path ?? '')
+  const tones = readTones(recorded?.mp4_path ?? '')
 
   await trim(editor)
   // So that the film goes in three parts.
@@ -95,7 +96,12 @@ test('a screen recording outlives a kill while it records, and a lost network an
     [sessions[0]?.audio_media_id, sessions[0]?.video_media_id].map((id) => mediaPath(cloud, account, id ?? '')),
   )
   expect(media.map(digest).sort()).toEqual(left.sort())
-  expect(media.map(readTones)).toEqual(Array(2).fill([600, 800, 1000, 1200]))
+  for (const heard of media.map(readTones)) {
+    const pairs = heard.map((tone, second) => [tone, tones[second + 5]]).filter(([tone, was]) => tone && was)
+    expect(pairs.length).toBeGreaterThan(10)
+    // One tone may give way to the next in the middle of a second.
+    expect(pairs.filter(([tone, was]) => tone !== was).length, `${heard}, of ${tones}`).toBeLessThan(2)
+  }
   const shown = readBrightness(media[1] ?? '').slice(0, 15)
   const differences = shown.map((level, second) => Math.abs(level - (counted[second + 5] ?? 0)))
   expect(Math.max(...differences)).toBeLessThan(10)

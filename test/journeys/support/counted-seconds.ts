@@ -36,18 +36,17 @@ export async function countSeconds(page: Page): Promise<void> {
   }, TONES_HZ)
 }
 
-/** The tones that are heard, in their order. */
+/** The tone of each second. Undefined where none is heard: a busy computer loses some sound. */
 export function readTones(film: string): (number | undefined)[] {
   const pcm = decodeToPcm(film)
   const samples = new Int16Array(pcm.buffer, pcm.byteOffset, pcm.length / 2)
-  const heard = Array.from({ length: Math.floor(samples.length / SAMPLES_PER_SECOND) }, (_, second) => {
+  return Array.from({ length: Math.floor(samples.length / SAMPLES_PER_SECOND) }, (_, second) => {
     const levels = TONES_HZ.map((hertz) =>
       measureTone(samples.subarray(second * SAMPLES_PER_SECOND, (second + 1) * SAMPLES_PER_SECOND), hertz),
     )
     const loudest = Math.max(...levels)
     return loudest > 0.01 ? TONES_HZ[levels.indexOf(loudest)] : undefined
   })
-  return heard.filter((tone, second) => tone !== heard[second - 1])
 }
 
 /** How bright the middle of the picture is, for each second. */
