@@ -1,7 +1,6 @@
 import { IconButton } from '@renderer/components/ui/IconButton'
 import { Input } from '@renderer/components/ui/Input'
 import { takeLostFocus } from '@renderer/components/ui/take-lost-focus'
-import { useBusyAction } from '@renderer/components/ui/use-busy-action'
 import { useT } from '@renderer/lib/i18n'
 import { isEnter, isEscape } from '@renderer/lib/keys'
 import type { NotesMoment } from '@shared/notes/moments'
@@ -73,13 +72,15 @@ interface CommentFieldProps {
 function CommentField({ time, onComment, onClose }: CommentFieldProps) {
   const { t } = useT(readerNotesWords)
   const [comment, setComment] = useState('')
-  const [save, isBusy] = useBusyAction(async () => {
-    if (comment.trim()) await onComment(comment.trim())
+
+  /** The comment shows at once. A field that went only once it is saved would move what is being clicked below it. */
+  function save() {
     onClose()
-  })
+    if (comment.trim()) void onComment(comment.trim())
+  }
 
   function onKeyDown(event: KeyboardEvent) {
-    if (isEnter(event.nativeEvent)) void save()
+    if (isEnter(event.nativeEvent)) save()
     if (isEscape(event.nativeEvent)) onClose()
   }
 
@@ -88,12 +89,12 @@ function CommentField({ time, onComment, onClose }: CommentFieldProps) {
       autoFocus
       aria-label={t('readerMomentCommentFor', { time })}
       placeholder={t('readerMomentComment')}
-      readOnly={isBusy}
       value={comment}
       className="mt-1"
       onChange={({ target }) => setComment(target.value)}
       onKeyDown={onKeyDown}
-      onBlur={() => save()}
+      // Once the focus has arrived elsewhere, which "Add a comment" would else take for lost.
+      onBlur={() => setTimeout(save)}
     />
   )
 }

@@ -50,6 +50,7 @@ function draw({
 test('marked moments are played, quoted and commented on, and the time of a typed line plays it', async () => {
   const lines = [{ text: 'Ask Robin', t: 65_000 }]
   fakeDesktop.handle(notes.lineTimes, () => JSON.stringify({ v: 1, lines }))
+  const { jobs } = await fakeMeetingAi()
   const { reader } = draw({
     raw_content: '[~00:06]\n\n- Ask Robin\n\nThe carpenter wants larch',
     said: 'Larch, wants the carpenter.',
@@ -62,8 +63,14 @@ test('marked moments are played, quoted and commented on, and the time of a type
   await expect.element(moment).toHaveTextContent('Speaker A: “Larch, wants the carpenter.”')
 
   await moment.getByRole('button', { name: 'Add a comment' }).click()
-  await userEvent.keyboard('the good one{Enter}')
+  await userEvent.keyboard('the good one')
+  // The button stays under the pointer while the comment is being saved.
+  let finish = (_reply: { saved: true }) => {}
+  fakeDesktop.handle(notes.save, () => new Promise<{ saved: true }>((resolve) => (finish = resolve)))
+  await button('Write AI notes').click({ delay: 200 })
+  await expect.poll(jobs).toHaveLength(1)
   await expect.element(ownNotes).toHaveTextContent('the good one')
+  finish({ saved: true })
   expect(fakeDesktop.callsOf(notes.save)).toEqual([
     ['local:a', '[~00:06]\n\nthe good one\n\n- Ask Robin\n\nThe carpenter wants larch'],
   ])
