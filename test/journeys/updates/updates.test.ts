@@ -14,6 +14,7 @@ import { waitUntil } from '@test/fixtures/wait-until'
 import { beforeAll, expect, onTestFinished, test } from 'vitest'
 import { signIn } from '../support/account-steps'
 import { launchApp, spawnApp } from '../support/launch-app'
+import { userDataDirOf } from '../support/running-app'
 
 /** An update has thousands of files, which a busy disk takes its time to write. */
 const UNPACKED = { timeout: 240_000 }
@@ -81,20 +82,25 @@ function endWithTest(pid: number): void {
 
 test('an installed copy refuses bad updates and runs on, then restarts into a sound one', async () => {
   const installed = install()
-  const display = await startVirtualDisplay()
-  onTestFinished(display.stop)
-  const session = await startDesktopSession(display)
-  await startPanel(session)
-  const app = spawnApp({ entry: join(installed, 'quorvel.mjs'), display, env: session.env })
-  const tray = await findTrayIcon(session)
-
-  /** Spoils a copy first: the application also checks by itself, and must never see the sound one in between. */
+  const home = temporaryFolder()
+  /** Spoils a copy first, so that no check sees the sound one in between. */
   function publish(version: string, spoil?: (feed: string) => void) {
     const draft = temporaryFolder()
     cpSync(join(releaseOf(version), 'updates'), draft, { recursive: true })
     spoil?.(join(draft, ...readdirSync(draft)))
-    cpSync(draft, join(app.userDataDir, 'cloud/updates'), { recursive: true })
+    cpSync(draft, join(userDataDirOf(home), 'cloud/updates'), { recursive: true })
   }
+  publish('0.9.0')
+
+  const display = await startVirtualDisplay()
+  onTestFinished(display.stop)
+  const session = await startDesktopSession(display)
+  await startPanel(session)
+  const app = spawnApp({ entry: join(installed, 'quorvel.mjs'), home, display, env: session.env })
+  const tray = await findTrayIcon(session)
+  // Its own first check; the next is hours away. Later it might still download a bad update when the sound one is out.
+  await expect.poll(() => app.log).toContain('[AutoUpdater] Error: The update is older than this version')
+
   const isOpen = async (title: string) => (await display.run('wmctrl', '-l').catch(() => '')).includes(title)
   async function checkFromTray(dialogTitle: string, key: 'Return' | 'Escape') {
     await waitUntil(dialogTitle, () => tray.click('Check for updates').then(() => isOpen(dialogTitle)))
