@@ -18,6 +18,7 @@ import {
   expectCapturing,
   heardWords,
   openReaderTab,
+  openRecoverPage,
   openStartScreen,
   ownNotes,
   readNotes,
@@ -90,7 +91,7 @@ async function crashDuringMeeting(engine: 'local' | 'cloud') {
   await app.kill()
 
   const { app: nextApp, page: next } = await launchApp(launched.computer)
-  await next.getByRole('button', { name: '1 to recover' }).click()
+  await openRecoverPage(next, { count: 1 })
   await banner(next).getByText(TITLE).waitFor()
   return { ...launched, app: nextApp, page: next, folder, wav, recordedSec }
 }
@@ -186,7 +187,7 @@ test('a recording of which the browser alone has the sound, and one of unknown o
   execFileSync('ffmpeg', ['-v', 'error', '-i', sentence('folder'), ...toBackup])
 
   const { page: next } = await launchApp(computer)
-  await next.getByRole('button', { name: '2 to recover' }).click()
+  await openRecoverPage(next, { count: 2 })
   const recover = async (title: string) => {
     const row = next.getByRole('listitem', { name: title, exact: true })
     await row.getByRole('button', { name: 'Recover' }).click()

@@ -10,7 +10,7 @@ import type { Page } from 'playwright-core'
 import { expect, onTestFinished, test } from 'vitest'
 import { expectInStep, flashAndBeep, untilFlashesAreRecorded, untilFlashIsOver } from '../support/flashes'
 import { launchApp } from '../support/launch-app'
-import { expectCapturing, openStartScreen, startButton, stopButton } from '../support/meeting-steps'
+import { expectCapturing, openRecoverPage, openStartScreen, startButton, stopButton } from '../support/meeting-steps'
 import { launchReady } from '../support/transcription-steps'
 
 const SLOW = { timeout: 120_000 }
@@ -75,7 +75,7 @@ test('a meeting that is killed comes back with its picture', async () => {
   await app.kill()
 
   const { page: next } = await launchApp(computer)
-  await next.getByRole('button', { name: '1 to recover' }).click()
+  await openRecoverPage(next, { count: 1 })
   await next.getByRole('button', { name: 'Recover', exact: true }).click()
   await next.getByRole('region', { name: /to recover/ }).waitFor({ state: 'detached', ...SLOW })
   await next.locator('[data-nav=all]').click()

@@ -1,5 +1,6 @@
 import { waitUntil } from '@test/fixtures/wait-until'
 import type { Page } from 'playwright-core'
+import { expectAt } from './page-steps'
 
 const ENGINE_NAMES = { cloud: 'Cloud', local: 'This computer' }
 
@@ -39,6 +40,12 @@ export async function startMeeting(page: Page, { engine, title }: { engine: 'clo
   await page.getByRole('radio', { name: new RegExp(`^${ENGINE_NAMES[engine]}`) }).click()
   await startButton(page).click()
   await expectCapturing(page)
+}
+
+/** Home lists the same recordings until this page takes its place. */
+export async function openRecoverPage(page: Page, { count }: { count: number }): Promise<void> {
+  await page.getByRole('button', { name: `${count} to recover` }).click()
+  await expectAt(page, '/recover', 'Recover recordings')
 }
 
 /** The meeting has a capture. On this computer its engine may still be loading. */
