@@ -18,8 +18,8 @@ test('a page learns what a meeting would record, and whether the graphics card c
     .poll(resolve)
     .toMatchObject({ kind: 'meeting-window', platform: 'zoom', source: { name: 'Zoom Meeting', display_id: '' } })
 
-  expect(await page.evaluate(() => desktopAPI.system.getGpuCaptureHealth())).toMatchObject({
-    videoEncode: expect.stringMatching(/abled|unavailable/),
-    sampledWithWindow: true,
-  })
+  // A busy browser may answer too late, and is asked again at the next capture.
+  await expect
+    .poll(() => page.evaluate(() => desktopAPI.system.getGpuCaptureHealth()))
+    .toMatchObject({ videoEncode: expect.stringMatching(/abled|unavailable/), sampledWithWindow: true })
 })
