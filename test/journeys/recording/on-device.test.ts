@@ -70,9 +70,10 @@ test('speech is written down while it is spoken, without the pause, and stays on
     90_000,
   )
   const file: StagingTranscript = JSON.parse(readFileSync(row.staging_json_path, 'utf8'))
-  const text = file.segments.map((line) => line.text).join(' ')
+  // The engine begins a sentence after the pause, or goes on with the one before it.
+  const text = file.segments.map((line) => line.text.toLowerCase()).join(' ')
   expect(id).toBe(`local:${row.client_staging_id}`)
-  expect(text.match(/will begin|clubs|which folder/gi)).toEqual(['will begin', 'Which folder'])
+  expect(text.match(/will begin|clubs|which folder/g)).toEqual(['will begin', 'which folder'])
   // The pause lasted three seconds.
   expect(Math.abs(secondsOfSound(row.staging_audio_path ?? '') - (file.durationSeconds ?? 0))).toBeLessThan(1)
   await expect.poll(() => readdirSync(join(app.userDataDir, 'recordings'))).toEqual([])
