@@ -47,8 +47,9 @@ test('when a page crashes, every window learns it and its recordings are whole; 
   const other = await app.openWindow('/transcripts')
   await startCloudRecording(page)
   await expect.poll(() => recordedSec(page)).toBeGreaterThan(5)
-  const { sessionId } = await readState(page)
   const recorded = await recordedSec(page)
+  // Once this is answered, the main process has that sound too.
+  const { sessionId } = await readState(page)
   await expect.poll(inhibitors.held).toContain(KEEPS_AWAKE)
   await crash(page)
 
