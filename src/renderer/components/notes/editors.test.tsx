@@ -3,6 +3,7 @@ import { getT, loadUiLanguage, previewUiLanguage } from '@renderer/lib/i18n'
 import { catchEarlyNotes } from '@renderer/meeting/state/early-notes'
 import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
 import { awaitPictures, getMeetingNotes, setMeetingNotes } from '@renderer/meeting/state/notes'
+import { deferred } from '@shared/deferred'
 import { parseNoteLineTimes } from '@shared/notes/line-times'
 import { STORED_PICTURES } from '@shared/notes/pictures'
 import { fakeDesktop } from '@test/pages/fake-desktop'
@@ -28,10 +29,13 @@ function handleOf(onReady: Mock): Promise<NotesEditorHandle> {
   return vi.waitUntil(() => onReady.mock.lastCall?.[0], { timeout: 50_000 })
 }
 
-async function openOwnNotes(props: Partial<MeetingNotesEditorProps> = {}, storedTimes: string | null = null) {
+async function openOwnNotes(
+  props: Partial<MeetingNotesEditorProps> = {},
+  storedTimes: string | null | Promise<null> = null,
+) {
   onTestFinished(() => useMeetingStore.setState(useMeetingStore.getInitialState()))
   fakeDesktop.handle(notesBridge.save, () => ({ saved: true as const }))
-  fakeDesktop.handle(notesBridge.load, () => ({ line_times_json: storedTimes }) as never)
+  fakeDesktop.handle(notesBridge.load, async () => ({ line_times_json: await storedTimes }) as never)
   const onReady = vi.fn()
   const { unmount } = render(
     <div style={{ display: 'flex', height: 300 }}>
@@ -141,6 +145,17 @@ describe('own notes', () => {
     const [key, markdown, times] = fakeDesktop.callsOf(notesBridge.save).at(-1) ?? []
     expect([key, markdown]).toEqual(['m1', '## Agenda\n\n- Deck done\n- Budget\n- the paint'])
     expect(parseNoteLineTimes(times).map(({ t }) => t)).toEqual([60_000, 3_725_000, 1_300_000])
+  })
+
+  test('a line that was saved before the stored times were read is saved again with its time', async () => {
+    const storedTimes = deferred<null>()
+    await openOwnNotes({}, storedTimes.promise)
+    setClock(60)
+    await userEvent.keyboard('Budget')
+    const saves = () => fakeDesktop.callsOf(notesBridge.save)
+    await expect.poll(saves).toHaveLength(1)
+    storedTimes.resolve(null)
+    await expect.poll(() => parseNoteLineTimes(saves().at(-1)?.[2])).toMatchObject([{ text: 'Budget', t: 60_000 }])
   })
 
   test('Tab only passes through the notes, until the person writes: then it indents a list', async () => {

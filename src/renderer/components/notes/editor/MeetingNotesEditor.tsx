@@ -27,10 +27,12 @@ export function MeetingNotesEditor(props: MeetingNotesEditorProps) {
   const { t } = useT(notesWords)
   // Until the stored times are in, a save carries none, and so keeps them.
   const hasStoredTimes = useRef(false)
+  const wasSavedWithoutTimes = useRef(false)
 
   async function save(editor: NotesEditor) {
     const { tiptap } = editor
     const times = hasStoredTimes.current && noteLineTimesKey.getState(tiptap.state)
+    wasSavedWithoutTimes.current = !times
     const timesJson = times ? serializeNoteLineTimes(times.entries) : undefined
     await desktop.notes.save(meetingSessionId, editor.getMarkdown(), timesJson)
     window.dispatchEvent(new Event(NOTES_SAVED_EVENT))
@@ -51,12 +53,14 @@ export function MeetingNotesEditor(props: MeetingNotesEditorProps) {
 
   useEffect(() => {
     if (!notes || !lineTimesOn) return
-    hasStoredTimes.current = false
+    hasStoredTimes.current = wasSavedWithoutTimes.current = false
     desktop.notes.load(meetingSessionId).then((row) => {
       if (notes.isDestroyed) return
       const meta: NoteLineTimesMeta = { stored: parseNoteLineTimes(row?.line_times_json) }
       notes.tiptap.commands.setMeta(noteLineTimesKey, meta)
       hasStoredTimes.current = true
+      // Whoever has typed their only line by then would never get its time.
+      if (wasSavedWithoutTimes.current) notes.saveSoon()
     }, logFailure('[MeetingNotesEditor] Loading the line times failed:'))
   }, [notes, lineTimesOn, meetingSessionId])
 

@@ -225,6 +225,11 @@ export class NotesEditor implements NotesEditorHandle {
     if (!this.isDestroyed) this.tiptap.view.focus()
   }
 
+  /** For a change of what is saved beside the text. */
+  saveSoon(): void {
+    this.autosave.changed()
+  }
+
   flush(): Promise<void> {
     return this.autosave.flush()
   }
