@@ -6,7 +6,7 @@ import { setCloudLocation } from '@main/cloud/addresses'
 import { setMainWindow } from '@main/window/main-window'
 import type { FakeShell, FakeWindow } from '@shell/fake'
 import { installFakeShell } from '@test/fixtures/shell'
-import { beforeAll, beforeEach, describe, expect, test } from 'vitest'
+import { beforeAll, beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest'
 import { CALLBACK_PORT } from './callback-server'
 import { startSignIn } from './serve'
 
@@ -89,6 +89,15 @@ test('a huge body is cut off and ends nothing; after the sign-in the server clos
   expect(await (await post(redirect, FIELDS)).text()).toContain('You can close this tab and return to Quorvel.')
   expect(outcomes()).toEqual([TOKENS])
   await expect.poll(() => fetch(redirect).catch(() => 'closed')).toBe('closed')
+})
+
+test('on a busy computer too, the browser gets its last page before the server closes', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout'] })
+  onTestFinished(() => void vi.useRealTimers())
+  const reply = post(await begin(), FIELDS)
+  while (outcomes().length === 0) await new Promise(setImmediate)
+  vi.advanceTimersByTime(3000)
+  expect(await (await reply).text()).toContain('You can close this tab and return to Quorvel.')
 })
 
 test.each([

@@ -41,7 +41,8 @@ export async function startOAuthCallbackServer(): Promise<Attempt> {
   })
   latest = server
   const attempt = openAttempt(origin + CALLBACK_PATH)
-  void attempt.ended.then(() => setTimeout(close, LAST_ANSWER_MS, server).unref())
+  // Not `closeAllConnections`: on a busy computer the last page may still be on its way to the person.
+  void attempt.ended.then(() => setTimeout(() => server.close(), LAST_ANSWER_MS).unref())
   return attempt
 }
 
