@@ -7,6 +7,7 @@ import { savedRecordings } from '@bridge/namespaces/recording'
 import { syncScope } from '@bridge/namespaces/sync-scope'
 import type { RecordingDetail } from '@renderer/lib/library/local-detail'
 import { queryClient } from '@renderer/lib/query-client'
+import { queryKeys } from '@renderer/lib/query-keys'
 import type { OpenRecording } from '@renderer/lib/reader/open-recording'
 import { asStagingId } from '@shared/ids'
 import { refusal } from '@shared/results'
@@ -285,7 +286,9 @@ test('the sound is sent once the person has seen how much it is, and a refusal i
   fakeDesktop.handle(syncScope.flip, () => replies.shift() ?? refused)
   fakeDesktop.handle(cloudSyncSizes.cloudSyncSizes, () => ({ ok: true as const, sizes: [SIZE] }))
   fakeDesktop.handle(cloudRequests.syncToCloudNow, () => refusal('ALREADY_SYNCING', ''))
-  await openInAccount({ media: TEXT_ONLY, syncScope: 'text', isVideo: false })
+  const cloud = await openInAccount({ media: TEXT_ONLY, syncScope: 'text', isVideo: false })
+  // Once the sound is there, the recording has another record.
+  queryClient.setQueryData(queryKeys.transcript('t1'), { mediaId: 'm2' })
   for (const calls of [1, 2]) {
     await page.getByRole('button', { name: 'More actions' }).click()
     await page.getByRole('menuitem').click()
@@ -295,4 +298,7 @@ test('the sound is sent once the person has seen how much it is, and a refusal i
   }
   await expect.poll(() => fakeDesktop.callsOf(cloudRequests.syncToCloudNow)).toEqual([[ID, 'Budget', 'audio']])
   expect(toasts()[0]).toContain('Nothing was sent')
+  await expect.poll(() => queryClient.getQueryState(queryKeys.transcript('t1'))?.isInvalidated).toBe(true)
+  await expect.poll(() => queryClient.isFetching()).toBe(0)
+  expect(cloud.requestsOf('GET /media/m1')).toHaveLength(1)
 })

@@ -108,6 +108,9 @@ async function send({ here, inAccount, title, detail }: OpenRecording, level: Le
     return
   }
   await syncToCloud(here, title, { level, showCopy: showCloudCopy })
-  void queryClient.invalidateQueries({ queryKey: queryKeys.transcript(inAccount) })
-  void queryClient.invalidateQueries({ queryKey: queryKeys.cloudMedia(detail.mediaId) })
+  const queryKey = queryKeys.transcript(inAccount)
+  await queryClient.invalidateQueries({ queryKey })
+  // Sound that joins its text has a record of its own in the cloud, and the earlier one is gone.
+  const { mediaId } = queryClient.getQueryData<OpenRecording['detail']>(queryKey) ?? detail
+  void queryClient.invalidateQueries({ queryKey: queryKeys.cloudMedia(mediaId) })
 }
