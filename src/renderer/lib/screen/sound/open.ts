@@ -4,8 +4,12 @@ import { keepContextClock } from '@renderer/lib/audio/health/context-clock'
 import { balancedMix } from '@renderer/lib/audio/mix/balanced-mix'
 import { logFailure } from '@renderer/lib/desktop'
 import { readDesktopSettings } from '@renderer/lib/settings'
+import { type Milliseconds, SECOND } from '@shared/time/durations'
+import { settlesWithin } from '@shared/time/time-limit'
 import type { RecordingOptions, ScreenAudioSource } from '../recorder/types'
 import { readScreenVolumes } from './volumes'
+
+const MAX_SOUND_DELAY_MS: Milliseconds = 8 * SECOND
 
 /** What a screen recording hears. It opens paused. */
 export interface ScreenSound {
@@ -38,6 +42,8 @@ export async function openScreenSound(
     const graph = await openGraph({ source, micDeviceId, signal, connectRecording, allowEchoDelay })
     // What is recorded usually covers our own window, and a covered window's context may run slow.
     const stopClock = keepContextClock(graph.context)
+    // On a busy computer the sound comes seconds late, and a film has no picture from before its sound.
+    await settlesWithin(graph.context.resume(), MAX_SOUND_DELAY_MS)
     return {
       stream: graph.savedStream,
       graph,

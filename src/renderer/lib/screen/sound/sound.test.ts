@@ -5,7 +5,7 @@ import { FakeCaptureGraph } from '@test/pages/fake-capture-graph'
 import { fakeDesktop } from '@test/pages/fake-desktop'
 import { constantNode } from '@test/pages/sound'
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
-import { evaluateAudioAcquisition } from './open'
+import { evaluateAudioAcquisition, openScreenSound } from './open'
 import { createSilenceGuard, summarizeSourceTotals, tickSilenceGuard } from './silence-guard'
 import { readScreenVolumes } from './volumes'
 import { watchScreenSound } from './watch'
@@ -46,6 +46,21 @@ test.each([
   [{ system: false, microphone: false }, { system: false, microphone: false }, [], false],
 ])('asked for %j and given %j, %j failed', (wanted, acquired, failed, silent) => {
   expect(evaluateAudioAcquisition(wanted, acquired)).toMatchObject({ failed, silent })
+})
+
+test('a recording begins only when its sound runs, since a film has no picture from before that', async () => {
+  const graph = new FakeCaptureGraph()
+  let run = () => {}
+  const resume = vi.spyOn(graph.context, 'resume').mockReturnValue(new Promise((resolve) => (run = resolve)))
+  const onOpen = vi.fn()
+  const wanted = { microphone: true, systemAudio: false }
+  const options = { signal: new AbortController().signal, allowEchoDelay: false }
+  const opening = openScreenSound(wanted, options, async () => graph).then(onOpen)
+  onTestFinished(() => graph.close())
+  await expect.poll(() => resume.mock.calls.length).toBe(1)
+  expect(onOpen).not.toHaveBeenCalled()
+  run()
+  await opening
 })
 
 test('a silent computer is told after a minute in which somebody talks, and again when it is back', () => {
