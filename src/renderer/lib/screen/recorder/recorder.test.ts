@@ -283,17 +283,19 @@ test.each([
 })
 
 test('Stop waits for the pictures that a busy computer has yet to encode, which a stopped recorder throws away', async () => {
-  let asked = 0
+  const encoded = ['', '', '', '', 'first', '', '', 'next']
   class BusyRecorder extends EventTarget {
     state = 'recording'
     ondataavailable = (_event: { data: Blob }) => {}
+    constructor(readonly stream: MediaStream) {
+      super()
+    }
     start() {}
     pause() {
       this.state = 'paused'
     }
     requestData() {
-      asked++
-      this.ondataavailable({ data: new Blob(asked > 3 && asked < 6 ? ['picture'] : []) })
+      this.ondataavailable({ data: new Blob(this.state === 'paused' ? [encoded.shift() ?? ''] : []) })
     }
     stop() {
       this.state = 'inactive'
@@ -304,8 +306,7 @@ test('Stop waits for the pictures that a busy computer has yet to encode, which 
   const sent: Uint8Array[] = []
   const file = new SlicedFile('video', (bytes) => sent.push(bytes), console.error)
   file.record(new MediaStream(), {})
-  file.pause()
-  await file.encodeFirst()
+  await file.encodeRest()
   file.stop()
   await expect.poll(() => sent).toHaveLength(2)
 })

@@ -15,7 +15,7 @@ import { watchScreenSound } from '../sound/watch'
 import { screenWords } from '../words'
 import { drainChunks } from './drain'
 import { PausableClock } from './pausable-clock'
-import { SLICE_MS, SlicedFile } from './slices'
+import { SlicedFile } from './slices'
 import type {
   ChangeSample,
   RecorderScreenshot,
@@ -249,13 +249,11 @@ class PageScreenRecorder implements ScreenRecorder {
 
   async #end({ video, audio, clock }: Run): Promise<void> {
     await this.#picture?.settle()
-    const files = [video, audio]
-    if (video.isWaiting && clock.elapsedMs > 2 * SLICE_MS) {
-      for (const file of files) file.pause()
-      await video.encodeFirst()
-    }
-    for (const file of files) file.stop()
-    const drain = await drainChunks(files)
+    audio.stop()
+    // One that is stopped at once may have no picture to wait for.
+    if (video.isBegun || clock.elapsedMs > 2 * SECOND) await video.encodeRest()
+    video.stop()
+    const drain = await drainChunks([video, audio])
     if (drain.reason !== 'drained') {
       console.error('[ScreenRecorder] the end of the recording may be missing:', drain)
       recordingBreadcrumb('screen_recording_drain_incomplete', { ...drain }, 'error')

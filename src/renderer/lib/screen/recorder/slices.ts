@@ -1,9 +1,18 @@
 import { delay } from '@shared/time/delay'
 import { type Milliseconds, SECOND } from '@shared/time/durations'
 
-export const SLICE_MS = SECOND
-const FIRST_ENCODED_MS: Milliseconds = 10 * SECOND
+const SLICE_MS = SECOND
+const MAX_ENCODE_MS: Milliseconds = 15 * SECOND
 const ASK_EVERY_MS: Milliseconds = 50
+/** The next picture is encoded within so many questions, or there is none. */
+const EMPTY_ANSWERS = 4
+
+declare global {
+  interface MediaStreamTrack {
+    /** Null for a track that is not of a device or a display. */
+    readonly stats?: { deliveredFrames?: number } | null
+  }
+}
 
 /**
  * One file in the main process that this page fills slice by slice. Slices are read and sent strictly one after the
@@ -18,7 +27,7 @@ export class SlicedFile {
   isBegun = false
   onBegun: (() => void) | null = null
   #recorder: MediaRecorder | null = null
-  #lastSliceAt: Milliseconds = 0
+  #sliceCount = 0
   #lastSent: Promise<void> = Promise.resolve()
   #held: { slices: Blob[]; onSlice(slices: readonly Blob[]): void } | null = null
 
@@ -33,18 +42,13 @@ export class SlicedFile {
     return this.#held !== null && this.#held.slices.length > 0
   }
 
-  /** The recorder has given nothing away yet. */
-  get isWaiting(): boolean {
-    return !this.hasStopped && !this.isBegun && !this.isHolding
-  }
-
   /** A recorder that runs already is left alone with what it has not given away yet. */
   record(stream: MediaStream, options: MediaRecorderOptions): void {
     this.dropRecorder()
     const recorder = new MediaRecorder(stream, options)
     recorder.ondataavailable = ({ data }) => {
       if (data.size === 0) return
-      this.#lastSliceAt = performance.now()
+      this.#sliceCount++
       this.#take(data)
     }
     recorder.onerror = ({ error }) => this.onError(error)
@@ -70,20 +74,27 @@ export class SlicedFile {
   }
 
   /**
-   * For a paused recorder that is still waiting. It goes on encoding what it has got, while one that is stopped throws that
-   * away: on a busy computer all that there is.
+   * To be called before `stop`. A recorder that is stopped throws away what it has not encoded yet, on a busy computer seconds
+   * of pictures, or all that there is. One that is paused goes on encoding.
    */
-  async encodeFirst(): Promise<void> {
+  async encodeRest(): Promise<void> {
+    this.pause()
     const startedAt = performance.now()
-    while (this.isWaiting && performance.now() - startedAt < FIRST_ENCODED_MS) await this.#askForData()
-    // The next one takes no longer than the first.
-    const longestMs = performance.now() - startedAt
-    while (this.isBegun && performance.now() - this.#lastSliceAt < longestMs) await this.#askForData()
+    let emptyAnswers = 0
+    while (!this.hasStopped && !this.isHolding && performance.now() - startedAt < MAX_ENCODE_MS) {
+      // The first picture takes longest.
+      if (emptyAnswers >= EMPTY_ANSWERS && (this.isBegun || !this.#hasPicture)) return
+      const before = this.#sliceCount
+      this.requestData()
+      await delay(ASK_EVERY_MS)
+      emptyAnswers = this.#sliceCount > before ? 0 : emptyAnswers + 1
+    }
   }
 
-  async #askForData(): Promise<void> {
-    this.requestData()
-    await delay(ASK_EVERY_MS)
+  /** A window that stays minimised gives none at all. */
+  get #hasPicture(): boolean {
+    const [track] = this.#recorder?.stream.getVideoTracks() ?? []
+    return track?.stats?.deliveredFrames !== 0
   }
 
   stop(): void {
