@@ -236,7 +236,7 @@ class PageScreenRecorder implements ScreenRecorder {
   }
 
   #setPaused(isPaused: boolean): void {
-    if (!this.#run) return
+    if (!this.#run || this.#stopped) return
     const { video, audio, sound, clock } = this.#run
     for (const each of [video, audio, clock]) {
       if (isPaused) each.pause()
