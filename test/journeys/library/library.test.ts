@@ -116,7 +116,7 @@ test('recordings go to the trash where they live, come back, and one kept here c
     firstSession = String(seedTranscripts(cloud, account, 2)[0]?.sessionId)
   })
   const other = await app.openWindow('/transcripts')
-  await names(other).toEqual(['Notes to self', 'Recording 1', 'Recording 2'])
+  for (const window of [page, other]) await names(window).toEqual(['Notes to self', 'Recording 1', 'Recording 2'])
   const answer = async (name: string) => {
     await page.getByRole('alertdialog').getByRole('button', { name, exact: true }).click()
     await page.getByRole('alertdialog').waitFor({ state: 'detached' })
