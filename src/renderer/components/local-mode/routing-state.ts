@@ -6,7 +6,8 @@ type OfflineLockReason = 'no_models_installed'
 type OfflineGate = { ok: true } | { ok: false; reason: OfflineLockReason }
 
 export interface RoutingInputs {
-  value: RoutingChoice
+  /** Null while it is not known. */
+  value: RoutingChoice | null
   gate: OfflineGate
   setupState: 'ready' | 'setup-needed'
   onSetupClick?(): void

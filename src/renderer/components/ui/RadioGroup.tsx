@@ -4,7 +4,8 @@ import { cn } from './cn'
 
 interface RadioGroupProps<Value extends string>
   extends Omit<ComponentProps<typeof Primitive.Root>, 'value' | 'onValueChange'> {
-  value: Value
+  /** Null while none is chosen. */
+  value: Value | null
   onValueChange: (value: Value) => void
 }
 

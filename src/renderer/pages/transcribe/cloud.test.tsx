@@ -6,6 +6,7 @@ import { uploadQueue } from '@bridge/namespaces/upload-queue'
 import { ytdlp } from '@bridge/namespaces/ytdlp'
 import { NOTHING_UPLOADED } from '@renderer/components/transcribe/cloud/upload-media'
 import { useLinkImportWork } from '@renderer/lib/activity/link-import'
+import { useEngineStore } from '@renderer/lib/local-mode/engine'
 import { refreshOfflineReadiness } from '@renderer/lib/local-mode/readiness'
 import { FILES_DROPPED_EVENT, leaveDroppedFiles } from '@renderer/lib/media/dropped-files'
 import { type TranscribeTab, useTranscribeHubStore } from '@renderer/lib/navigation/hubs'
@@ -283,6 +284,21 @@ test('a file that this computer transcribed before can go to the cloud, which lo
   await button('Transcribe again').click()
   await shows('1 file is uploaded')
   expect(await bodiesOf('POST /upload/start')).toMatchObject([{ checkDuplicate: true }])
+})
+
+test('a file that is started before it is known that this computer cannot transcribe goes to the cloud', async () => {
+  await setDesktopSetting('show_local_mode', 'true')
+  const known = deferred()
+  fakeDesktop.handle(engine.status, () => known.promise.then(() => ({ installed: false }) as never))
+  fakeDesktop.handle(offlineModels.listStates, () => [])
+  useEngineStore.setState({ installed: false, loaded: false })
+  open(talk())
+  await button('Transcribe 1 file').click()
+  await expect.element(page.getByRole('radio', { name: 'This computer' })).not.toBeChecked()
+  expect(cloud.requestsOf('POST')).toEqual([])
+  known.resolve()
+  await shows('1 file is uploaded')
+  await expect.element(page.getByRole('radio', { name: 'Cloud' })).toBeChecked()
 })
 
 test('a link that this computer cannot download is fetched by the cloud', async () => {

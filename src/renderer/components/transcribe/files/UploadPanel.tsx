@@ -7,7 +7,7 @@ import { useWindowEvent } from '@renderer/lib/use-window-event'
 import { useEffect, useEffectEvent, useRef, useState } from 'react'
 import { forgetFailedJob } from '../imports'
 import { EngineSection } from '../options/EngineSection'
-import { useLocalTranscriptionRouting } from '../options/use-local-transcription-routing'
+import { useLocalTranscriptionRouting, useStartOnceKnown } from '../options/use-local-transcription-routing'
 import { importWords } from '../words'
 import { AlreadyTranscribedDialog, DuplicateUploadDialog } from './DuplicateUploadDialog'
 import { UploadDropZone } from './UploadDropZone'
@@ -44,8 +44,10 @@ export function UploadPanel() {
     requestAnimationFrame(() => startButton.current?.focus())
   }
 
+  const start = useStartOnceKnown(routing, startNow)
+
   /** A file that was refused as a duplicate asks once more. */
-  function start(rows: UploadFile[]) {
+  function startNow(rows: UploadFile[]) {
     const askedBefore = rows.find(isRefused)
     if (askedBefore) setAskedId(askedBefore.id)
     const jobs = rows.filter(({ canRetryJob }) => canRetryJob)

@@ -9,7 +9,7 @@ import { ImportProgress } from '../ImportProgress'
 import { ImportRow } from '../ImportRow'
 import { forgetFailedJob, isUnderWay } from '../imports'
 import { EngineSection } from '../options/EngineSection'
-import { useLocalTranscriptionRouting } from '../options/use-local-transcription-routing'
+import { useLocalTranscriptionRouting, useStartOnceKnown } from '../options/use-local-transcription-routing'
 import { importWords } from '../words'
 import { cancelLink, canImportInCloud, resumeCloudLink, startCloudLink, transcribeImported } from './cloud-link'
 import {
@@ -50,7 +50,7 @@ export function SocialMediaPanel() {
     field.current?.focus()
   })
 
-  function start(url: string, earlier?: LinkImport) {
+  const start = useStartOnceKnown(routing, (url: string, earlier?: LinkImport) => {
     if (earlier) forgetFailedJob(earlier)
     // What the person keeps on this computer stays there, also when it is tried again.
     if (routing.engine === 'cloud' && !earlier?.isKeptHere) {
@@ -58,7 +58,7 @@ export function SocialMediaPanel() {
     } else {
       routing.startWhenReady((options) => startLinkImport(url, options))
     }
-  }
+  })
 
   function retryOf(earlier: LinkImport) {
     const { url, canRetryJob } = earlier

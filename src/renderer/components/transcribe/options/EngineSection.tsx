@@ -51,11 +51,13 @@ export function EngineSection({ routing }: { routing: LocalTranscriptionRouting 
           )}
         </p>
       )}
-      <WhatLeaves
-        start={routing.panel === 'social' ? 'link' : 'file'}
-        engine={isHere ? 'local' : 'cloud'}
-        isKeptHere={options.cloudSyncOptedOut && !routing.isAlwaysKeptHere}
-      />
+      {engine && (
+        <WhatLeaves
+          start={routing.panel === 'social' ? 'link' : 'file'}
+          engine={isHere ? 'local' : 'cloud'}
+          isKeptHere={options.cloudSyncOptedOut && !routing.isAlwaysKeptHere}
+        />
+      )}
       {isHere && (
         <KeepHereBox
           checked={options.cloudSyncOptedOut}

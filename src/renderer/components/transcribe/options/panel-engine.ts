@@ -16,7 +16,8 @@ const usePick = create<{ pick?: Pick }>(() => ({}))
 onSignOutCleanup(() => usePick.setState({ pick: undefined }))
 
 interface Needs {
-  canTranscribeHere: boolean
+  /** Undefined while it is not known. */
+  canTranscribeHere: boolean | undefined
   /** The person's default keeps every recording here. The cloud then has to be picked anew. */
   isAlwaysKeptHere: boolean
 }
@@ -25,13 +26,15 @@ export function usePanelEngine({ canTranscribeHere, isAlwaysKeptHere }: Needs) {
   const { showLocalMode, loaded } = useShowLocalMode()
   const pick = usePick((state) => state.pick)
 
-  function findEngine(): RoutingChoice {
-    if (!loaded) return 'offline'
+  /** Null while it depends on what is not known yet. */
+  function findEngine(): RoutingChoice | null {
+    if (!loaded) return null
     if (!showLocalMode) return 'cloud'
     if (pick?.wasAlwaysKeptHere === isAlwaysKeptHere) return pick.engine
     if (isAlwaysKeptHere) return 'offline'
     const remembered = localStore.read(storageKey())
     if (remembered === 'cloud' || remembered === 'offline') return remembered
+    if (canTranscribeHere === undefined) return null
     return canTranscribeHere ? 'offline' : 'cloud'
   }
 

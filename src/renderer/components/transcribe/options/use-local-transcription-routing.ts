@@ -37,8 +37,6 @@ export interface TranscriptionOptionsState {
 /** What a file's request and a link's have in common. */
 export type JobOptions = Omit<HubTranscribeRequest, 'audioPath'>
 
-type Start = (request: JobOptions) => unknown
-
 export type LocalTranscriptionRouting = ReturnType<typeof useLocalTranscriptionRouting>
 
 const DEFAULT_OPTIONS: TranscriptionOptionsState = {
@@ -66,25 +64,12 @@ export function useLocalTranscriptionRouting(panel: TranscribeTab) {
   const readiness = useOfflineReadiness()
   const { sttModelId, speakerPair, canTranslate } = useReadyModels()
   const isAlwaysKeptHere = normalizeSyncLevel(useDesktopSetting('offline_default_sync_level')) === 'local'
-  const canTranscribeHere = !readiness.loaded || readiness.overall === 'ready'
+  const canTranscribeHere = readiness.loaded ? readiness.overall === 'ready' : undefined
   const engineChoice = usePanelEngine({ canTranscribeHere, isAlwaysKeptHere })
   const [isSetupOpen, setSetupOpen] = useState(false)
-  /** Asked for before it was known whether this computer can transcribe. */
-  const [early, setEarly] = useState<{ start: Start } | null>(null)
-  const startEarly = useEffectEvent(() => {
-    setEarly(null)
-    if (early) startWhenReady(early.start)
-  })
-  useEffect(() => {
-    if (early && readiness.loaded) startEarly()
-  }, [early, readiness.loaded])
 
   /** Calls `start`, or opens the set-up dialog when this computer can't transcribe yet. */
-  function startWhenReady(start: Start): void {
-    if (!readiness.loaded) {
-      setEarly({ start })
-      return
-    }
+  function startWhenReady(start: (request: JobOptions) => unknown): void {
     if (readiness.overall !== 'ready' || !sttModelId) {
       setSetupOpen(true)
       return
@@ -105,6 +90,8 @@ export function useLocalTranscriptionRouting(panel: TranscribeTab) {
   return {
     ...engineChoice,
     panel,
+    /** Whether it is known where to transcribe, and that this computer can if it is to. */
+    isKnown: engineChoice.engine === 'cloud' || (engineChoice.engine !== null && readiness.loaded),
     cloudRequest: cloudRequestOf(options),
     options,
     setOptions(next: TranscriptionOptionsState) {
@@ -119,6 +106,22 @@ export function useLocalTranscriptionRouting(panel: TranscribeTab) {
     setSetupOpen,
     startWhenReady,
   }
+}
+
+/** Returns `start`. What is started before it is known where to transcribe waits for that. */
+export function useStartOnceKnown<What extends unknown[]>(
+  { isKnown }: LocalTranscriptionRouting,
+  start: (...what: What) => void,
+): (...what: What) => void {
+  const [early, setEarly] = useState<What | null>(null)
+  const startEarly = useEffectEvent(() => {
+    setEarly(null)
+    if (early) start(...early)
+  })
+  useEffect(() => {
+    if (early && isKnown) startEarly()
+  }, [early, isKnown])
+  return (...what) => (isKnown ? start(...what) : setEarly(what))
 }
 
 function cloudRequestOf({ collections, ...options }: TranscriptionOptionsState): CloudRequest {

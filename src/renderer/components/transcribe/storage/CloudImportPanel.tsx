@@ -26,7 +26,7 @@ import { ImportProgress } from '../ImportProgress'
 import { ImportRow } from '../ImportRow'
 import { PlatformIcon } from '../link/PlatformIcon'
 import { EngineSection } from '../options/EngineSection'
-import { useLocalTranscriptionRouting } from '../options/use-local-transcription-routing'
+import { useLocalTranscriptionRouting, useStartOnceKnown } from '../options/use-local-transcription-routing'
 import { importWords } from '../words'
 import {
   cancelImport,
@@ -53,7 +53,7 @@ export function CloudImportPanel() {
   const imports = useStorageImports()
   useEffect(() => void followStorageJobs(), [])
 
-  function start(rows: StorageImport[]) {
+  const start = useStartOnceKnown(routing, (rows: StorageImport[]) => {
     const jobs = rows.filter(({ canRetryJob }) => canRetryJob)
     for (const row of jobs) void retryStorageJob(row)
     const ready = rows.filter(({ canRetryJob }) => !canRetryJob)
@@ -62,7 +62,7 @@ export function CloudImportPanel() {
     transcribeInCloud(toCloud, routing.cloudRequest)
     const here = ready.filter((row) => !toCloud.includes(row))
     if (here.length > 0) routing.startWhenReady((options) => transcribeHere(here, options))
-  }
+  })
 
   return (
     <>
