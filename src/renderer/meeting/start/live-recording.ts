@@ -86,7 +86,8 @@ export function getLiveRecorder(): LiveRecorder {
 export async function stopLiveRecording(): Promise<void> {
   const isLocal = useLiveRecordingStore.getState().manager === 'offline'
   const savedId = isLocal ? await stopLocalLive() : ((await recordingManager.stop())?.transcriptId ?? null)
-  useLiveRecordingStore.setState({ savedId })
+  // The next recording may have begun while this one was saved.
+  if (!isCapturingStatus(useLiveRecordingStore.getState().capture.status)) useLiveRecordingStore.setState({ savedId })
 }
 
 function startCapture(plan: StartPlan): Promise<void> {

@@ -1,9 +1,11 @@
 import { offlineStreaming } from '@bridge/namespaces/offline/streaming'
+import { wavFiles } from '@bridge/namespaces/wav-backups'
 import { type CaptureState, createCaptureState } from '@renderer/lib/live/capture-state'
 import { OfflineRecorderBusyError } from '@renderer/lib/live/device/busy-error'
 import { offlineRecordingManager } from '@renderer/lib/live/device/manager'
 import { useScreenRecordingStore } from '@renderer/lib/recording/screen-recording-store'
 import { pickLiveLanguage } from '@renderer/meeting/start/live-language'
+import { deferred } from '@shared/deferred'
 import { fakeDesktop } from '@test/pages/fake-desktop'
 import { LITE } from '@test/pages/fake-local-mode'
 import { fakeLocalRecorder } from '@test/pages/fake-local-recorder'
@@ -14,6 +16,8 @@ import { page } from 'vitest/browser'
 import { LiveView } from './LiveView'
 
 const shown = (text: string | RegExp) => expect.element(page.getByText(text)).toBeVisible()
+
+const RECORDED = { sessionId: 's1', audioBlob: null, durationSec: 9, language: 'en', sttModelId: LITE, segments: [] }
 
 /** Presses Start, for a recording on this computer. */
 async function start(failure?: Error) {
@@ -56,12 +60,33 @@ test('a full disk, a lost microphone and a pause by itself are shown while it re
 test('when the engine dies, the recording is saved and the person is told that it has ended', async () => {
   const publish = await start()
   const toasts = watchToasts()
-  const result = { sessionId: 's1', audioBlob: null, durationSec: 9, language: 'en', sttModelId: LITE, segments: [] }
-  vi.spyOn(offlineRecordingManager, 'stop').mockResolvedValue(result)
+  vi.spyOn(offlineRecordingManager, 'stop').mockResolvedValue({ ...RECORDED })
   fakeDesktop.handle(offlineStreaming.persist, () => ({ ok: true, enqueued: true, hasAudio: false }))
   publish({})
   publish({ status: 'error', error: 'KROKO_WORKER_EXITED: code 1' })
 
   await expect.element(page.getByRole('link', { name: 'Open transcript' })).toBeVisible()
   expect(toasts()).toEqual([expect.stringMatching(/ended by itself. The transcription has failed. What was/)])
+})
+
+test('a recording that is saved late is not offered beside the next one', async () => {
+  const publish = await start()
+  const saving = deferred()
+  vi.spyOn(offlineRecordingManager, 'stop').mockResolvedValue({ ...RECORDED })
+  fakeDesktop.handle(offlineStreaming.persist, async () => {
+    await saving.promise
+    return { ok: true, enqueued: true, hasAudio: true }
+  })
+  publish({})
+  await page.getByRole('button', { name: 'Stop' }).click()
+  publish({ status: 'complete' })
+  await page.getByRole('button', { name: 'Start recording' }).click()
+  await expect.poll(() => offlineRecordingManager.start).toHaveBeenCalledTimes(2)
+
+  publish({})
+  saving.resolve()
+  await expect.poll(() => fakeDesktop.callsOf(wavFiles.cleanupCompletedWav)).toHaveLength(1)
+  publish({ transcript: 'The next one' })
+  await shown('The next one')
+  await expect.element(page.getByRole('link', { name: 'Open transcript' })).not.toBeInTheDocument()
 })
