@@ -2,16 +2,18 @@ import { cache } from '@bridge/namespaces/cache'
 import type { LocalChatMessageRow } from '@bridge/namespaces/local-chat'
 import { localChat } from '@bridge/namespaces/local-chat'
 import { type LocalWorkSnapshot, offlineLocalWork } from '@bridge/namespaces/offline/local-work'
+import { offlineModels } from '@bridge/namespaces/offline/models'
 import { type LocalLlmRunResult, offlineTranscribe } from '@bridge/namespaces/offline/transcribe'
 import { LOCAL_AI_MODEL_AUTO } from '@renderer/lib/local-mode/default-ai-model'
 import type { OpenRecording } from '@renderer/lib/reader/open-recording'
 import { continueInRecording, conversationOf } from '@renderer/meeting/ai/ask/conversation'
 import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
 import type { ChatStreamEvent, Citation } from '@shared/cloud/ai-chat'
+import { deferred } from '@shared/deferred'
 import { eventStream } from '@test/pages/event-streams'
 import { json } from '@test/pages/fake-cloud'
 import { fakeDesktop } from '@test/pages/fake-desktop'
-import { fakeLocalMode } from '@test/pages/fake-local-mode'
+import { fakeLocalMode, LLM } from '@test/pages/fake-local-mode'
 import { fakeMeetingAi } from '@test/pages/fake-meeting-ai'
 import { fakeReaderPage, inReader, openRecording } from '@test/pages/reader-page'
 import { render } from '@test/pages/render'
@@ -140,6 +142,20 @@ test('a question that is asked before the earlier ones could be read does not be
   await expect
     .poll(() => cloud.requestsOf('POST /ai-chat').map(({ url }) => url))
     .toEqual([expect.stringMatching(/c1/)])
+})
+
+test('a question that is asked before the models are known waits for the one that the person has chosen', async () => {
+  const ai = await fakeMeetingAi()
+  ai.modelAnswers('On Friday.')
+  const models = deferred()
+  const { listStates } = offlineModels
+  fakeDesktop.handle(listStates, () => models.promise.then(() => [{ model_id: LLM.small, state: 'ready' } as never]))
+  render(inReader(<ChatTab recording={openRecording()} />))
+  await ask('When?')
+  await expect.element(chat).toHaveTextContent('Thinking')
+  models.resolve()
+  await expect.element(chat).toHaveTextContent(/When\?On Friday/)
+  expect(ai.cloud.requestsOf()).toEqual([])
 })
 
 test('a recording that is made private while its chat is open is not asked about in the cloud any more', async () => {

@@ -14,7 +14,7 @@ import type { OpenRecording } from '@renderer/lib/reader/open-recording'
 import { getCurrentUserId } from '@renderer/lib/session/current-user'
 import { useDesktopSetting } from '@renderer/lib/settings'
 import { errorCode } from '@shared/errors'
-import { useEffect, useRef, useState } from 'react'
+import { useEffect, useEffectEvent, useRef, useState } from 'react'
 import { type ChatChoice, defaultRecordingChatChoice } from './choice'
 import type { ShownMessage } from './thread'
 import { useCloudThread } from './use-cloud-thread'
@@ -70,6 +70,8 @@ export function useRecordingChat(recording: OpenRecording): TranscriptChat {
   const [picked, pick] = useState<ChatChoice | null>(null)
   const [ownPending, setPending] = useState<PendingAnswer | null>(null)
   const [failure, setFailure] = useState<TranscriptChat['unanswered']>(null)
+  /** A question that was asked before it was known who can answer. */
+  const [early, setEarly] = useState<string | null>(null)
   const running = useRef<AbortController>(null)
   useEffect(() => () => running.current?.abort(), [])
 
@@ -77,7 +79,6 @@ export function useRecordingChat(recording: OpenRecording): TranscriptChat {
   const here = useLocalThread(recording)
   const { states, loaded: areModelsKnown } = useModelStates()
   const readyIds = readyLocalLlmIds(states)
-  const pending = ownPending ?? (here.stopLate ? LATE_ANSWER : null)
 
   const pickerValue = isLocalAiModel(defaultModel) ? defaultModel : LOCAL_AI_MODEL_AUTO
   const llmModelId = resolveLocalLlmId(pickerValue, readyIds)
@@ -94,6 +95,7 @@ export function useRecordingChat(recording: OpenRecording): TranscriptChat {
       storedProfile: cloud.modelProfile,
     })
   const disabled = disabledReasonOf()
+  const pending = ownPending ?? (here.stopLate || (early && !disabled) ? LATE_ANSWER : null)
   useWarmUp(selected === 'local' && localReady ? llmModelId : null)
 
   function disabledReasonOf(): Word | null {
@@ -118,6 +120,22 @@ export function useRecordingChat(recording: OpenRecording): TranscriptChat {
       notify('error', t('txChatNeedsLetter'))
       return false
     }
+    if (areModelsKnown) answer(question)
+    else setEarly(question)
+    return true
+  }
+
+  const answerEarly = useEffectEvent(() => {
+    if (!early) return
+    setEarly(null)
+    answer(early)
+  })
+  const canBeAnswered = areModelsKnown && !disabled
+  useEffect(() => {
+    if (canBeAnswered) answerEarly()
+  }, [canBeAnswered])
+
+  function answer(question: string): void {
     const controller = new AbortController()
     running.current = controller
     setPending({ choice: selected, text: '' })
@@ -144,7 +162,6 @@ export function useRecordingChat(recording: OpenRecording): TranscriptChat {
         setFailure({ question, reason: reason || getT(recordingChatWords).t('txChatAnswerFailed') })
       })
       .finally(() => setPending(null))
-    return true
   }
 
   function setModel(choice: ChatChoice) {
@@ -175,6 +192,7 @@ export function useRecordingChat(recording: OpenRecording): TranscriptChat {
     setModel,
     send,
     stop() {
+      setEarly(null)
       running.current?.abort()
       here.stopLate?.()
     },
