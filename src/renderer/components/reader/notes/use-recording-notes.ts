@@ -43,8 +43,8 @@ export function useRecordingNotes({ id, here }: OpenRecording) {
   useSubscription(onSaveEvent, async (event) => {
     if (event.type !== 'enhance-complete' || !ids.includes(event.transcriptId)) return
     const { enhancedMarkdown: enhanced, templateId = query.data?.templateId } = event
-    if (query.data) changeNotes(id, { enhanced, templateId })
-    else await query.refetch()
+    changeNotes(id, { enhanced, ...(templateId !== undefined && { templateId }) })
+    if (!query.data) await query.refetch()
   })
   useSubscription(onNotesChangedElsewhere, ({ recordingId, changes }) => {
     if (ids.includes(recordingId)) showNotes(id, changes)
