@@ -7,18 +7,20 @@ import { isFocusLost } from './take-lost-focus'
  */
 export function useHeldFocus<Part extends HTMLElement>() {
   const part = useRef<Part>(null)
-  const hasFocus = useRef(false)
+  const focused = useRef<Element>(null)
   useEffect(() => {
-    if (hasFocus.current && isFocusLost()) part.current?.focus({ preventScroll: true })
+    // A busy button gets the focus back by itself.
+    const isBusy = focused.current?.isConnected && focused.current.matches('[data-loading]')
+    if (focused.current && !isBusy && isFocusLost()) part.current?.focus({ preventScroll: true })
   })
   return {
     ref: part,
     tabIndex: -1,
-    onFocus: () => {
-      hasFocus.current = true
+    onFocus: ({ target }: FocusEvent) => {
+      focused.current = target
     },
     onBlur: ({ relatedTarget }: FocusEvent) => {
-      if (relatedTarget) hasFocus.current = false
+      if (relatedTarget) focused.current = null
     },
   }
 }

@@ -1,5 +1,6 @@
 import { offlineVoice } from '@bridge/namespaces/offline/voice'
 import { offlineVoiceInPerson } from '@bridge/namespaces/offline/voice-in-person'
+import { recording } from '@bridge/namespaces/recording'
 import { useAuthStore } from '@renderer/lib/account/auth-store'
 import { refreshPeopleAndVoices, usePeopleMerge } from '@renderer/lib/people/queries'
 import { queryClient } from '@renderer/lib/query-client'
@@ -333,6 +334,23 @@ test('after voices were switched off, what is stored can still be deleted, and n
   await expect.element(page.getByText('Remove Computer')).not.toBeInTheDocument()
   // Whoever works by keyboard goes on in the panel.
   await expect.poll(() => document.activeElement?.textContent).toContain('Voiceprints are kept')
+})
+
+test('a sample is recorded by keyboard, also when the voices are read again while the microphone opens', async () => {
+  const self = { id: 'main', createdAt: '', lastMatchedAt: null }
+  const state = deferred<{ kind: 'screen' }>()
+  fakeDesktop.handle(recording.getState, () => state.promise as never)
+  const { cloud } = await open([], { route: '/people?you=1', voiceState: voices({ self }) })
+  await button('Add a sample').click()
+  await expect.element(button('Start')).toHaveFocus()
+  await userEvent.keyboard('{Enter}')
+  await expect.element(button('Start')).toBeDisabled()
+  await expect.poll(() => document.activeElement).toBe(document.body)
+  const { length: read } = cloud.requestsOf(`GET ${VOICES}`)
+  refreshPeopleAndVoices()
+  await expect.poll(() => cloud.requestsOf(`GET ${VOICES}`).length).toBeGreaterThan(read)
+  state.resolve({ kind: 'screen' })
+  await expect.element(button('Again')).toHaveFocus()
 })
 
 test('whoever has several samples is one voice that is deleted whole, also after a failure half way', async () => {
