@@ -4,6 +4,7 @@ import { Input } from '@renderer/components/ui/Input'
 import { Label } from '@renderer/components/ui/Label'
 import { NotificationBanner } from '@renderer/components/ui/NotificationBanner'
 import { Spinner } from '@renderer/components/ui/Spinner'
+import { useLatestRun } from '@renderer/components/voice/conversation/use-latest-run'
 import { useT } from '@renderer/lib/i18n'
 import { cleanAddedName } from '@renderer/lib/people/model'
 import { findPersonByName } from '@renderer/lib/people/requests'
@@ -32,18 +33,23 @@ export function AddPersonDialog({ choices, onChoose, onOpenPerson, onClose }: Ad
   const [running, setRunning] = useState<AddPersonChoice | null>(null)
   const [existing, setExisting] = useState<PersonRef | null>(null)
   const [hasFailed, setFailed] = useState(false)
+  const startLookup = useLatestRun()
   const name = cleanAddedName(typed)
   const canChoose = foldWords(name) !== '' && running === null
 
   async function choose(choice: AddPersonChoice) {
     if (!canChoose) return
+    const signal = startLookup()
     setRunning(choice)
     setFailed(false)
     try {
       const known = await findPersonByName(name)
+      // The next step opens the microphone, which must not happen once this is closed or the name is another.
+      if (signal.aborted) return
       if (known) setExisting(known)
       else onChoose(choice, name)
     } catch (error) {
+      if (signal.aborted) return
       console.warn('[People] add a person: lookup failed:', error)
       setFailed(true)
     }
@@ -75,6 +81,8 @@ export function AddPersonDialog({ choices, onChoose, onOpenPerson, onClose }: Ad
             dir="auto"
             value={typed}
             onChange={({ target }) => {
+              startLookup()
+              setRunning(null)
               setTyped(target.value)
               setExisting(null)
             }}

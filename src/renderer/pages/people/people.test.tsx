@@ -586,7 +586,15 @@ test('a name that is on People already is shown, and a new one gets a request', 
   await button('Open Ann').click()
   await expect.element(page.getByRole('heading', { name: 'Ann' })).toBeVisible()
 
+  // Whoever closes the question before its answer has come is not asked the next one.
+  const late = deferred<Response>()
+  cloud.answer('GET /people/Omar', () => late.promise)
   await button('Add a person').click()
+  await userEvent.keyboard('Omar')
+  await page.getByRole('button', { name: 'Send a link' }).click()
+  await userEvent.keyboard('{Escape}')
+  await button('Add a person').click()
+  late.resolve(Response.json({ error: 'Not found' }, { status: 404 }))
   await userEvent.keyboard('  Ines   Moreau ')
   await page.getByRole('button', { name: 'Send a link' }).click()
   await button('Copy link').click()
