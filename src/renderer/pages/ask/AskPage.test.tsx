@@ -1,6 +1,7 @@
 import type { LocalChatMessageRow, LocalChatSessionRow } from '@bridge/namespaces/local-chat'
 import { localChat } from '@bridge/namespaces/local-chat'
 import { type AskAnswer, offlineAskAll } from '@bridge/namespaces/offline/ask-all'
+import { newAskComputerChatId } from '@renderer/lib/ai/answer-meta'
 import { getAIConsentState, resetAIConsent } from '@renderer/lib/consent'
 import type { AskPassage } from '@shared/ask/choose'
 import type { ChatSessionDetail, ChatStreamEvent } from '@shared/cloud/ai-chat'
@@ -129,6 +130,19 @@ test('without a model the question stays, with the way to get one; without a pas
   await expect.element(page.getByRole('link', { name: 'Open Local Mode settings' })).toBeVisible()
   await page.getByRole('button', { name: 'Remove' }).click()
   await expect.element(page.getByRole('alert')).not.toBeInTheDocument()
+})
+
+test('an answer that is stored before the chat was first read is shown', async () => {
+  await fakeMeetingAi()
+  fakeDesktop.handle(offlineAskAll.search, () => ({ ok: true as const, ...FOUND, passages: [] }))
+  let reads = 0
+  fakeDesktop.handle(localChat.listMessages, (id) =>
+    ++reads === 1 ? new Promise<never>(() => {}) : kept.filter(({ session_id }) => session_id === id),
+  )
+  open(`/ask/${encodeURIComponent(newAskComputerChatId())}`)
+  await expect.poll(() => reads).toBe(1)
+  await ask('What did we promise Ewa?')
+  await expect.element(page.getByText('Nothing in the recordings on this computer')).toBeVisible()
 })
 
 test('whoever has declined cloud AI asks this computer, unless they pick the cloud, and keeps what they have typed', async () => {

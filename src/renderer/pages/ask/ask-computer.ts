@@ -123,6 +123,8 @@ async function storeTurns(chatId: string, [question, answer]: [string, string], 
     : undefined
   const asked = await appendLocalChatMessage({ sessionId: chatId, role: 'user', content: question, session })
   const answered = await appendLocalChatMessage({ sessionId: chatId, role: 'assistant', content: answer, session })
+  // A read that began earlier lacks them, and as the chat's first one it would stand for the next.
+  await queryClient.cancelQueries({ queryKey: turnsKey(chatId) })
   if (asked.ok && answered.ok) {
     await queryClient.invalidateQueries({ queryKey: turnsKey(chatId) })
   } else {
