@@ -50,9 +50,11 @@ test('recordings go to the cloud now, alone or in a run that outlasts a kill, an
   const answer = cloud.fail({ kind: 'hang', afterWork: true, path: RECOVER, times: 1 })
   const sent = syncNow('Harbour')
   await activity(page, 'transfer:Harbour').getByText('Finishing').waitFor()
+  // This stands there for some seconds only.
+  const success = activity(page, 'transfer:Harbour').getByText('Synced to the cloud').waitFor()
   answer()
-  expect(await sent).toMatchObject({ ok: true, mediaPending: false })
-  await activity(page, 'transfer:Harbour').getByText('Synced to the cloud').waitFor()
+  const [reply] = await Promise.all([sent, success])
+  expect(reply).toMatchObject({ ok: true, mediaPending: false })
 
   // As long as its summary is made.
   updateRows(db, 'offline_pending_sync', { state: 'enriching' }, "client_staging_id = 'Diary'")
@@ -84,6 +86,7 @@ test('recordings go to the cloud now, alone or in a run that outlasts a kill, an
   await activity(restarted, 'bulk-sync').getByText('2 of 5').waitFor()
   await expect.poll(() => cloud.requestsTo(RECOVER)).toHaveLength(sentBefore + 2)
   await press(restarted, 'bulk-sync', 'Cancel')
+  await activity(restarted, 'bulk-sync').getByText('2 stay on this computer').waitFor()
   next()
   await activity(restarted, 'bulk-sync').getByText('3 of 5').waitFor()
   await press(restarted, 'bulk-sync', 'Dismiss')
