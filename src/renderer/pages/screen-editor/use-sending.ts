@@ -108,7 +108,8 @@ function describeFailure(state: EditorActionState | null, phase?: UploadPhase | 
 function useLocalTranscription(session: EditedSession) {
   const { sessionId, mp4Path, duration } = session
   const [ownJobId, setOwnJobId] = useState<string | null>(null)
-  const [outcome, setOutcome] = useState<LocalOutcome | null>(null)
+  /** By job: a short one may have ended before the page learns that it is its own. */
+  const [outcomes, setOutcomes] = useState<Record<string, LocalOutcome>>({})
   const { data: savedJob } = useQuery({
     queryKey: ['screen-transcription', mp4Path],
     queryFn: () => (mp4Path ? desktop.offline.hub.savedJobForRecording(mp4Path) : null),
@@ -117,12 +118,13 @@ function useLocalTranscription(session: EditedSession) {
   })
   const jobId = ownJobId ?? savedJob?.jobId ?? null
   const job = useQueueStatusStore(({ jobs }) => (jobId ? jobs[jobId] : undefined))
+  const outcome = (jobId && outcomes[jobId]) || null
   useShownJob(jobId)
 
   useSubscription(desktop.offline.hub.onJobUpdate, (event) => {
-    if (event.jobId !== jobId) return
-    if (event.type === 'completed') setOutcome({ kind: 'completed', stagingId: event.clientStagingId })
-    if (event.type === 'failed') setOutcome({ kind: 'failed', error: describeJobFailure(event.errorMessage) })
+    const end = (outcome: LocalOutcome) => setOutcomes((all) => ({ ...all, [event.jobId]: outcome }))
+    if (event.type === 'completed') end({ kind: 'completed', stagingId: event.clientStagingId })
+    if (event.type === 'failed') end({ kind: 'failed', error: describeJobFailure(event.errorMessage) })
   })
 
   /** Resolves with false when there is a transcript already, and `askAgain` says that it will do. */
@@ -148,7 +150,6 @@ function useLocalTranscription(session: EditedSession) {
       reply = await desktop.offline.hub.transcribeFile({ ...request, force: true })
     }
     if (!reply.ok) throw new AppError(reply.code, reply.error)
-    setOutcome(null)
     setOwnJobId(reply.jobId)
     forgetScreenStartLanguage(sessionId)
     forgetScreenStartCollections(sessionId)
