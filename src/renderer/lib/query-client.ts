@@ -1,8 +1,39 @@
 import { MINUTE } from '@shared/time/durations'
-import { focusManager, QueryClient } from '@tanstack/react-query'
+import {
+  focusManager,
+  type InvalidateOptions,
+  type InvalidateQueryFilters,
+  type Query,
+  QueryClient,
+  type QueryKey,
+} from '@tanstack/react-query'
+
+class PageQueries extends QueryClient {
+  readonly #toBeReadAgain = new Set<Query>()
+
+  /** The library only joins a first read that is under way, which may have looked before the change. */
+  override async invalidateQueries<Key extends QueryKey>(
+    filters?: InvalidateQueryFilters<Key>,
+    options?: InvalidateOptions,
+  ): Promise<void> {
+    const isJoined = (query: Query) => query.state.fetchStatus === 'fetching' && query.state.data === undefined
+    const isJoinedOnPurpose = options?.cancelRefetch === false || filters?.refetchType === 'none'
+    const joined = isJoinedOnPurpose ? [] : this.getQueryCache().findAll(filters).filter(isJoined)
+    await Promise.all([super.invalidateQueries(filters, options), ...joined.map((query) => this.#readAgain(query))])
+  }
+
+  async #readAgain(query: Query): Promise<void> {
+    if (this.#toBeReadAgain.has(query)) return
+    this.#toBeReadAgain.add(query)
+    const only = { predicate: (other: Query) => other === query }
+    await this.refetchQueries(only)
+    this.#toBeReadAgain.delete(query)
+    await super.invalidateQueries(only)
+  }
+}
 
 /** The one query cache of this page. */
-export const queryClient = new QueryClient({
+export const queryClient = new PageQueries({
   defaultOptions: {
     // Many reads go to the main process or fall back to it, so none waits for the browser to feel online.
     queries: {

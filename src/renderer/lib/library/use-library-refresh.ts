@@ -7,7 +7,7 @@ import { copiesOf } from '@shared/recordings/copies'
 import { delay } from '@shared/time/delay'
 import { SECOND } from '@shared/time/durations'
 import { throttle } from '@shared/time/throttle'
-import type { QueryFilters, QueryKey } from '@tanstack/react-query'
+import type { QueryKey } from '@tanstack/react-query'
 import { useEffect } from 'react'
 import { followDeletions } from './delete'
 import { followRefreshes } from './refresh-everywhere'
@@ -73,7 +73,7 @@ const refreshCounts = throttle(() => readAgain(queryKeys.collections, queryKeys.
 
 async function readAgain(...keys: QueryKey[]): Promise<void> {
   if (runsOfChanges > 0) return
-  const reads = keys.map((queryKey) => readAnew({ queryKey }))
+  const reads = keys.map((queryKey) => queryClient.invalidateQueries({ queryKey }))
   await Promise.race([Promise.all(reads), delay(LONGEST_READ_MS)])
 }
 
@@ -81,14 +81,9 @@ async function readAgain(...keys: QueryKey[]): Promise<void> {
 function refreshDetails(isChanged: (id: string) => boolean): void {
   void queryClient.invalidateQueries({ queryKey: queryKeys.allLocalMedia })
   for (const queryKey of [queryKeys.transcriptDetails, queryKeys.allSpellings]) {
-    void readAnew({ queryKey, predicate: ({ queryKey: [, id] }) => typeof id === 'string' && isChanged(id) })
+    void queryClient.invalidateQueries({
+      queryKey,
+      predicate: ({ queryKey: [, id] }) => typeof id === 'string' && isChanged(id),
+    })
   }
-}
-
-/** A first read that is under way is only joined, and may have looked before the change: another one follows it. */
-async function readAnew(filters: QueryFilters): Promise<void> {
-  const underWay = queryClient.getQueryCache().findAll({ ...filters, type: 'active', fetchStatus: 'fetching' })
-  const isJoined = underWay.some(({ state }) => state.data === undefined)
-  await queryClient.invalidateQueries(filters)
-  if (isJoined) await queryClient.invalidateQueries(filters)
 }
