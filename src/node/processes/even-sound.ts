@@ -17,13 +17,16 @@ const NEXT_TIME = [
   'PREV_OUTPTS+DURATION+ld(1)',
 ].join(';')
 
+/** Sound that waited while the page stood still is late too, but no gap: its packets come all at once. */
+const COMES_ALONE = 'gte(NEXT_PTS-TS,DURATION)'
+
 /**
  * Each packet follows the one before. A pause leaves them some hundredths of a second early or late, which is made up
  * for by a millisecond per packet, since times are stored in whole ones. After a real gap a packet keeps its own time.
  */
 export const COPY_EVENLY = [
   '-bsf:a',
-  `setts=ts=if(eq(N,0)+gt((${LATENESS})*TB,0.5),st(0,0);TS,${NEXT_TIME})`.replaceAll(',', '\\,'),
+  `setts=ts=if(eq(N,0)+gt((${LATENESS})*TB,0.5)*${COMES_ALONE},st(0,0);TS,${NEXT_TIME})`.replaceAll(',', '\\,'),
 ]
 
 /** Gives `copy` the options that even the packets out. An ffmpeg before version 5 lacks the filter, and gets none. */
