@@ -17,6 +17,7 @@ import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { launchApp } from '../support/launch-app'
 import { loadPageModules } from '../support/load-page-modules'
+import { expectAt } from '../support/page-steps'
 import { launchReady, watchJobs } from '../support/transcription-steps'
 
 const SLOW = { timeout: 120_000 }
@@ -100,6 +101,8 @@ test('starts delete nothing that can be recovered, and what is recovered becomes
 
   const after = await last.reconnect()
   await after.getByRole('button', { name: /to recover/ }).click()
+  // Home has a list too, and stays until this page is loaded.
+  await expectAt(after, '/recover', 'Recover recordings')
   await after.getByRole('button', { name: '3 to recover' }).waitFor(SLOW)
   await expect.poll(() => rows(after).count()).toBe(3)
   expect(recordings()).toMatchObject([{ staging_audio_path: expect.any(String) }])
