@@ -38,6 +38,7 @@ export function useRecordingNotes({ id, here }: OpenRecording) {
   const query = useQuery({ ...queryOf(id), refetchOnWindowFocus: false, refetchOnReconnect: false })
 
   const ids = allIdsOf({ id, clientStagingId: here })
+  const readAgain = () => void queryClient.invalidateQueries({ queryKey: keyOf(id) })
 
   // After a failed store the event holds the only copy.
   useSubscription(onSaveEvent, async (event) => {
@@ -50,15 +51,15 @@ export function useRecordingNotes({ id, here }: OpenRecording) {
     if (ids.includes(recordingId)) showNotes(id, changes)
   })
   useSubscription(desktop.offline.hub.onAutoEnhanceComplete, ({ ok, clientStagingId }) => {
-    if (ok && clientStagingId === here) void query.refetch()
+    if (ok && clientStagingId === here) readAgain()
   })
   // A trim moves the times in them. An open editor would else save the old ones over that.
   useSubscription(desktop.offline.queue.onTranscriptChanged, (changedId) => {
-    if (changedId === here) void query.refetch()
+    if (changedId === here) readAgain()
   })
   // A recovered meeting gets its notes just after it is listed.
   useSubscription(desktop.offline.queue.onRecordingsChanged, () => {
-    if (here && !query.data?.own && !query.data?.enhanced) void query.refetch()
+    if (here && !query.data?.own && !query.data?.enhanced) readAgain()
   })
 
   return { notes: query.data, hasFailed: query.isError, isLoading: query.isPending, reload: query.refetch }
