@@ -26,6 +26,7 @@ test('sound that a pause has left a little late is in step again soon, without a
 
 test.each([
   ['came all at once after a second', 'between(N\\,150\\,199)*20*(200-N)', 0],
+  ['came all at once but for a short pause', 'between(N\\,150\\,199)*20*(200-N)+60*between(N\\,170\\,202)', 0],
   ['was lost for a second', '1000*gte(N\\,150)', 1],
 ])('sound that %s is in step afterwards', (_, delay, gaps) => {
   const { recorded, even } = copyDelayed(delay)
