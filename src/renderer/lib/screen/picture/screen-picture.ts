@@ -69,6 +69,8 @@ export class ScreenPicture {
     const display = this.display
     const [track] = display?.getVideoTracks() ?? []
     if (!display || !track) return
+    // The window was closed while the sound was opened.
+    if (track.readyState === 'ended') throw new DOMException('The picture has ended', 'NotFoundError')
     track.addEventListener('ended', () => this.events.onEnded(), { signal: this.#checks.signal })
     this.#tellResolution(track.getSettings().height)
 

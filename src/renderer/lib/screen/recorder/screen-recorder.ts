@@ -247,11 +247,13 @@ class PageScreenRecorder implements ScreenRecorder {
     this.#setState(isPaused ? 'paused' : 'recording')
   }
 
-  async #end({ video, audio, clock }: Run): Promise<void> {
+  async #end({ video, audio, sound, clock }: Run): Promise<void> {
     await this.#picture?.settle()
     audio.stop()
+    // A film that is recorded with its sound never begins without it.
+    const isStuck = this.#picture?.delivery === 'page' && sound?.graph?.context.state === 'suspended'
     // One that is stopped at once may have no picture to wait for.
-    if (video.isBegun || clock.elapsedMs > 2 * SECOND) await video.encodeRest()
+    if (video.isBegun || (clock.elapsedMs > 2 * SECOND && !isStuck)) await video.encodeRest()
     video.stop()
     const drain = await drainChunks([video, audio])
     if (drain.reason !== 'drained') {

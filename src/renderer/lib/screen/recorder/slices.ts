@@ -5,7 +5,7 @@ const SLICE_MS = SECOND
 const MAX_ENCODE_MS: Milliseconds = 15 * SECOND
 const ASK_EVERY_MS: Milliseconds = 50
 /** The next picture is encoded within so many questions, or there is none. */
-const EMPTY_ANSWERS = 4
+const EMPTY_ANSWERS = 10
 
 declare global {
   interface MediaStreamTrack {
@@ -79,9 +79,10 @@ export class SlicedFile {
    */
   async encodeRest(): Promise<void> {
     this.pause()
+    this.releaseHeld()
     const startedAt = performance.now()
     let emptyAnswers = 0
-    while (!this.hasStopped && !this.isHolding && performance.now() - startedAt < MAX_ENCODE_MS) {
+    while (!this.hasStopped && performance.now() - startedAt < MAX_ENCODE_MS) {
       // The first picture takes longest.
       if (emptyAnswers >= EMPTY_ANSWERS && (this.isBegun || !this.#hasPicture)) return
       const before = this.#sliceCount

@@ -151,12 +151,14 @@ class ScreenRecording {
     this.setAutoShots(false)
     desktop.recorder.hideBorder().catch(logFailure('[ScreenRecordingTab] the border could not be hidden:'))
     setGlobalRecordingMode('none')
-    desktop.tray.updateRecordingState(false)
     if (reason) notify('error', getT(screenSessionWords).t('screenRecEnded'), { body: reason, duration: Infinity })
 
     try {
       const session = await finalizeScreenRecording(this.recorder, {
-        onRecorderStopped: (sessionId) => keepTranscript(sessionId, transcript),
+        onRecorderStopped(sessionId) {
+          tellRecorderStopped()
+          keepTranscript(sessionId, transcript)
+        },
       })
       keepTranscript(session.sessionId, transcript)
       setSession(session)
@@ -164,6 +166,7 @@ class ScreenRecording {
       openEditor(session.sessionId)
     } catch (error) {
       console.error('[ScreenRecordingTab] the recording could not be finished:', error)
+      tellRecorderStopped()
       const problem = sentenceIn(errorMessage(error)) ?? getT(screenWords).t('screenRecProcessFailed')
       useScreenStartStore.setState({ problem })
       setPhase('idle')
@@ -184,6 +187,11 @@ export function forgetFinishedSession(): void {
     duration: 0,
     encodingProgress: 0,
   })
+}
+
+/** Until then a quit must still wait for the end of the film. A meeting that has begun meanwhile is still recorded. */
+function tellRecorderStopped(): void {
+  if (recordingState().globalRecordingMode !== 'meeting') desktop.tray.updateRecordingState(false)
 }
 
 function recordingState() {
