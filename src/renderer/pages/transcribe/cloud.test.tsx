@@ -292,13 +292,15 @@ test('a file that is started before it is known that this computer cannot transc
   fakeDesktop.handle(engine.status, () => known.promise.then(() => ({ installed: false }) as never))
   fakeDesktop.handle(offlineModels.listStates, () => [])
   useEngineStore.setState({ installed: false, loaded: false })
-  open(talk())
-  await button('Transcribe 1 file').click()
+  open(talk(), new File(['no'], 'removed.mp3', { type: 'audio/mpeg' }))
+  await button('Transcribe 2 files').click()
   await expect.element(page.getByRole('radio', { name: 'This computer' })).not.toBeChecked()
+  await page.getByRole('listitem').filter({ hasText: 'removed.mp3' }).getByRole('button', { name: 'Remove' }).click()
   expect(cloud.requestsOf('POST')).toEqual([])
   known.resolve()
   await shows('1 file is uploaded')
   await expect.element(page.getByRole('radio', { name: 'Cloud' })).toBeChecked()
+  expect(await bodiesOf('POST /upload/start')).toMatchObject([{ filename: 'talk.mp3' }])
 })
 
 test('a link that this computer cannot download is fetched by the cloud', async () => {

@@ -47,7 +47,9 @@ export function UploadPanel() {
   const start = useStartOnceKnown(routing, startNow)
 
   /** A file that was refused as a duplicate asks once more. */
-  function startNow(rows: UploadFile[]) {
+  function startNow(wanted: UploadFile[]) {
+    // One may have been removed or started while it waited.
+    const rows = files.filter((file) => canStart(file) && wanted.some(({ id }) => id === file.id))
     const askedBefore = rows.find(isRefused)
     if (askedBefore) setAskedId(askedBefore.id)
     const jobs = rows.filter(({ canRetryJob }) => canRetryJob)
@@ -115,7 +117,7 @@ export function UploadPanel() {
             list={list}
             startButton={startButton}
             onStartUploads={() => start(files.filter(canStart))}
-            onRetry={(row) => start([row])}
+            onRetry={(row) => (row.canRetryJob ? startNow([row]) : start([row]))}
             onRemove={remove}
           />
         )}

@@ -80,7 +80,11 @@ export function CloudImportPanel() {
           <Card className="py-2">
             <ul>
               {imports.map((row) => (
-                <StorageImportRow key={row.id} row={row} onRetry={() => start([row])} />
+                <StorageImportRow
+                  key={row.id}
+                  row={row}
+                  onRetry={() => (row.canRetryJob ? void retryStorageJob(row) : start([row]))}
+                />
               ))}
             </ul>
           </Card>
