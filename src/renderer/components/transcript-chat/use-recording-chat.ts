@@ -128,12 +128,12 @@ export function useRecordingChat(recording: OpenRecording): TranscriptChat {
   const answerEarly = useEffectEvent(() => {
     if (!early) return
     setEarly(null)
-    answer(early)
+    if (disabled) setFailure({ question: early, reason: null })
+    else answer(early)
   })
-  const canBeAnswered = areModelsKnown && !disabled
   useEffect(() => {
-    if (canBeAnswered) answerEarly()
-  }, [canBeAnswered])
+    if (areModelsKnown) answerEarly()
+  }, [areModelsKnown])
 
   function answer(question: string): void {
     const controller = new AbortController()
@@ -192,6 +192,7 @@ export function useRecordingChat(recording: OpenRecording): TranscriptChat {
     setModel,
     send,
     stop() {
+      if (early) setFailure({ question: early, reason: null })
       setEarly(null)
       running.current?.abort()
       here.stopLate?.()
