@@ -26,7 +26,7 @@ class PageQueries extends QueryClient {
     if (this.#toBeReadAgain.has(query)) return
     this.#toBeReadAgain.add(query)
     const only = { predicate: (other: Query) => other === query }
-    await this.refetchQueries(only)
+    await query.promise?.catch(() => {})
     this.#toBeReadAgain.delete(query)
     await super.invalidateQueries(only)
   }
