@@ -59,10 +59,14 @@ export function applyLiveHandlerInstall(): void {
   if (isFree[running] && isCapturingStatus(capture.status)) show(running, capture)
 }
 
+/** How many have been started. */
+let startCount = 0
+
 export function startLiveRecording(request: StartRequest): Promise<void> {
   return runGuardedStart(request, {
     source: 'microphone',
     async start(plan) {
+      startCount++
       useLiveRecordingStore.setState({ savedId: null })
       listenTo(meetingManagerFor(plan.engine === 'local'))
       try {
@@ -84,10 +88,11 @@ export function getLiveRecorder(): LiveRecorder {
 
 /** Stops and saves. A failure shows in the state or in a toast. */
 export async function stopLiveRecording(): Promise<void> {
+  const recorded = startCount
   const isLocal = useLiveRecordingStore.getState().manager === 'offline'
   const savedId = isLocal ? await stopLocalLive() : ((await recordingManager.stop())?.transcriptId ?? null)
   // The next recording may have begun while this one was saved.
-  if (!isCapturingStatus(useLiveRecordingStore.getState().capture.status)) useLiveRecordingStore.setState({ savedId })
+  if (recorded === startCount) useLiveRecordingStore.setState({ savedId })
 }
 
 function startCapture(plan: StartPlan): Promise<void> {
