@@ -30,6 +30,8 @@ type CallbackPage = { kind: 'relay'; to: string } | { kind: 'signed-in' | 'faile
 export async function startOAuthCallbackServer(): Promise<Attempt> {
   if (latest) close(latest)
   const server = createServer((request, response) => {
+    // A connection that is kept would outlive the server.
+    response.setHeader('Connection', 'close')
     answer(request, response).catch((error: unknown) => {
       log.warn('Failed to parse POST body:', error)
       response.destroy()
