@@ -71,7 +71,8 @@ test('when a page crashes, every window learns it and its recordings are whole; 
     await screen.start({ sourceId: 'screen:0:0', displayId: '', frameRate: 15, resolution: '480p', ...sources })
   })
   const screenSec = () => next.evaluate('screen.getElapsedSeconds()')
-  await expect.poll(screenSec).toBeGreaterThan(6)
+  // A busy computer has some seconds still to encode.
+  await expect.poll(screenSec).toBeGreaterThan(9)
   await crash(next)
   const last = await app.reconnect()
   const readSession = () => last.evaluate(async () => (await desktopAPI.recorder.getSessions(1))[0])

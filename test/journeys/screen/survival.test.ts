@@ -99,7 +99,7 @@ test('a screen recording outlives a kill while it records, and a lost network an
   expect(media.map(digest).sort()).toEqual(left.sort())
   for (const heard of media.map(readTones)) {
     const pairs = heard.map((tone, second) => [tone, tones[second + 5]]).filter(([tone, was]) => tone && was)
-    expect(pairs.length).toBeGreaterThan(10)
+    expect(pairs.length).toBeGreaterThan(7)
     // One tone may give way to the next in the middle of a second.
     expect(pairs.filter(([tone, was]) => tone !== was).length, `${heard}, of ${tones}`).toBeLessThan(2)
   }

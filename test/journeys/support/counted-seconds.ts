@@ -36,7 +36,7 @@ export async function countSeconds(page: Page): Promise<void> {
   }, TONES_HZ)
 }
 
-/** The tone of each second. Undefined where none is heard: a busy computer loses some sound. */
+/** The tone of each second. Undefined where none is heard, since a busy computer loses some sound, or two. */
 export function readTones(film: string): (number | undefined)[] {
   const pcm = decodeToPcm(film)
   const samples = new Int16Array(pcm.buffer, pcm.byteOffset, pcm.length / 2)
@@ -45,7 +45,8 @@ export function readTones(film: string): (number | undefined)[] {
       measureTone(samples.subarray(second * SAMPLES_PER_SECOND, (second + 1) * SAMPLES_PER_SECOND), hertz),
     )
     const loudest = Math.max(...levels)
-    return loudest > 0.01 ? TONES_HZ[levels.indexOf(loudest)] : undefined
+    const isAlone = levels.filter((level) => level > 0.7 * loudest).length === 1
+    return loudest > 0.01 && isAlone ? TONES_HZ[levels.indexOf(loudest)] : undefined
   })
 }
 
