@@ -61,7 +61,7 @@ export function answerInCloudChat(chatId: string): AnswerQuestion {
       } catch (error) {
         if (!cloudFallback || options.signal.aborted) throw error
         notify('info', getT(askWords).t('v2AskFallbackUsed'))
-        options.onText('')
+        options.onCloudRoute()
       }
     }
     await answerInCloud(chat, question, options)
