@@ -5,7 +5,7 @@ import { useFollowAnswer } from '@renderer/components/transcript-chat/use-follow
 import { Button } from '@renderer/components/ui/Button'
 import { LogoBars } from '@renderer/components/ui/LogoBars'
 import type { AskComputerMeta } from '@renderer/lib/ai/answer-meta'
-import { citedAnswer, stripInlineCitations, stripReferencesSection } from '@renderer/lib/ai/answers'
+import { citedAnswer, stripInlineCitations } from '@renderer/lib/ai/answers'
 import { useT } from '@renderer/lib/i18n'
 import { recordingHref } from '@renderer/lib/navigation/open-recording'
 import { LOCAL_MODE_SETTINGS } from '@renderer/lib/navigation/paths'
@@ -133,9 +133,7 @@ const Answer = memo(function Answer({ message, onSaveNote }: AnswerProps) {
   const { t } = useT(askWords)
   const goTo = useGoTo()
   const { content, citations, meta, by } = message
-  const { moments, numbers, text: answer } = useMemo(() => citedAnswer(content, citations), [content, citations])
-  // The moments below say the same.
-  const text = moments.length > 0 ? stripReferencesSection(answer) : answer
+  const { moments, numbers, text } = useMemo(() => citedAnswer(content, citations), [content, citations])
   const momentOf = useCallback((number: number) => moments.find(({ refNumber }) => refNumber === number), [moments])
   const open = useCallback(
     (number: number) => {
