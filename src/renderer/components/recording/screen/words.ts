@@ -65,6 +65,7 @@ export const screenTabWords = defineWords('desktop', {
   screenDiscardFailed: 'The recording was not discarded.',
 
   screenRecent: 'Recent recordings',
+  screenRecentAll: 'Show all',
   screenSessionName: 'Screen recording',
   screenSessionOfMeeting: 'Video of a meeting',
   screenSessionJustNow: 'just now',
