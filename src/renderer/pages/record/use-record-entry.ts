@@ -13,7 +13,12 @@ import { applyLiveHandlerInstall } from '@renderer/meeting/start/live-recording'
 import { openMeetingStart, restoreStartChoices } from '@renderer/meeting/start/open-start'
 import type { StartRequest } from '@renderer/meeting/start/prepare-start'
 import { handleStartMeeting } from '@renderer/meeting/start/start-meeting'
-import { fillStartScreen, offerCalendarEvent, useStartScreenStore } from '@renderer/meeting/start/start-screen-store'
+import {
+  fillStartScreen,
+  forgetPastEvent,
+  offerCalendarEvent,
+  useStartScreenStore,
+} from '@renderer/meeting/start/start-screen-store'
 import { leaveEmptyTitle, typeIntoStartTitle } from '@renderer/meeting/start/title-field'
 import { shouldStartMeetingFromLink } from '@renderer/meeting/state/active-meeting'
 import { endEarlyNotes } from '@renderer/meeting/state/early-notes'
@@ -76,6 +81,7 @@ async function recordEvent(id: string, navigate: StartRequest['navigate']): Prom
 }
 
 function openPage(): void {
+  forgetPastEvent()
   const hub = useRecordHubStore.getState()
   hub.hydrateFromSessionStorage()
   applyLiveHandlerInstall()
