@@ -86,6 +86,7 @@ export function LiveMeeting({ isNotesPage }: { isNotesPage: boolean }) {
         onInsertToNotes={(markdown) => editor?.insertAtEnd(markdown)}
         onTimestampClick={showMoment}
         focusTrigger={askRequest}
+        onPaletteQuestion={showAsk}
         shortcutHint={shortcutLabel(ASK_KEY)}
       />
     ),
