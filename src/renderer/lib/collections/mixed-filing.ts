@@ -4,7 +4,9 @@ import { notify } from '@renderer/lib/notify'
 import { queryClient } from '@renderer/lib/query-client'
 import { queryKeys } from '@renderer/lib/query-keys'
 import { getCurrentUserId } from '@renderer/lib/session/current-user'
+import type { Collection } from '@shared/cloud/collections'
 import type { TranscriptListItem } from '@shared/cloud/transcripts'
+import type { StagingId } from '@shared/ids'
 import { useMemo } from 'react'
 import {
   canFileRecording,
@@ -100,8 +102,33 @@ export function notifyFiled(title: string, { undo }: Undoable, body?: string): v
   notify('success', title, { body, action: { label: t('v2CollectionsUndo'), onClick: () => void takeBack() } })
 }
 
+/**
+ * The account does not know these recordings, so when it merges or brings back a collection, this page has them follow.
+ * Never rejects: what could not be added is offered again.
+ */
+export async function followCollection(
+  local: ReturnType<typeof useLocalCollectionActions>,
+  target: Pick<Collection, 'id' | 'name'>,
+  stagingIds: StagingId[],
+): Promise<void> {
+  if (stagingIds.length === 0) return
+  const add = () => local.add(target.id, stagingIds)
+  try {
+    await add().catch(add)
+  } catch (error) {
+    console.warn('[collections] recordings kept here were not added', error)
+    const text = getT(filingWords).t('v2CollectionsLocalNotAdded', { name: target.name, count: stagingIds.length })
+    notify('error', text, {
+      action: {
+        label: getT(commonWords).t('tryAgain'),
+        onClick: () => void followCollection(local, target, stagingIds),
+      },
+    })
+  }
+}
+
 /** As far as the lists of this page go. */
-function isKnownIn(collectionId: string, item: FileableItem): boolean {
+export function isKnownIn(collectionId: string, item: Omit<FileableItem, 'isShared'>): boolean {
   const stagingId = stagingIdOfRow(item)
   if (stagingId === null) {
     const rows = queryClient.getQueryData<TranscriptListItem[]>(queryKeys.transcripts)

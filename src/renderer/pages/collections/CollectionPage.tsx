@@ -22,8 +22,8 @@ import { takeLostFocus } from '@renderer/components/ui/take-lost-focus'
 import { useBusyAction } from '@renderer/components/ui/use-busy-action'
 import { useOwnWidth } from '@renderer/components/ui/use-own-width'
 import { collectionSwatch, SWATCH_CLASS } from '@renderer/lib/collections/colors'
-import { canFileRecording, listLocalMemberships } from '@renderer/lib/collections/memberships'
-import { notifyFiled, useMixedFiling } from '@renderer/lib/collections/mixed-filing'
+import { canFileRecording, findLocalMembers } from '@renderer/lib/collections/memberships'
+import { followCollection, notifyFiled, useMixedFiling } from '@renderer/lib/collections/mixed-filing'
 import {
   useCollectionActions,
   useCollections,
@@ -270,12 +270,6 @@ function useMembers(collection: Collection, pages: PageProps['pages'], library: 
   }, [collection.id, pages.data, library, names])
 }
 
-/** Also those that no list shows: the ones in the trash, and the ones that have just reached the account. */
-async function findLocalMembers({ id }: Collection): Promise<StagingId[]> {
-  const memberships = await listLocalMemberships()
-  return memberships.filter(({ collectionId }) => collectionId === id).map(({ stagingId }) => stagingId)
-}
-
 interface HeaderProps {
   collection: Collection
   members: Members
@@ -284,7 +278,6 @@ interface HeaderProps {
 
 function Header({ collection, members, items, onLeave }: HeaderProps & Leaving) {
   const { t } = useT(collectionsWords)
-  const common = useT(commonWords)
   const navigate = useNavigate()
   const { collections } = useCollections()
   const { deleteCollection, mergeCollection, restoreCollection, updateCollection } = useCollectionActions()
@@ -302,29 +295,15 @@ function Header({ collection, members, items, onLeave }: HeaderProps & Leaving) 
       : t('v2CollectionsPlacesCloud', { cloud: members.inCloud })
 
   async function mergeInto(target: Collection) {
-    const stagingIds = await findLocalMembers(collection)
+    const stagingIds = await findLocalMembers(id)
     onLeave(true)
     const { into } = await mergeCollection(collection.id, target.id).catch((error: unknown) => {
       onLeave(false)
       throw error
     })
-    await addLocalMembers(into, stagingIds)
+    await followCollection(local, into, stagingIds)
     notify('success', t('v2CollectionsMergedToast', { into: into.name, name }))
     void navigate(collectionHref(into.id), { replace: true })
-  }
-
-  /** The account does not know these recordings, so they follow their collection by themselves. Never rejects. */
-  async function addLocalMembers(target: Pick<Collection, 'id' | 'name'>, stagingIds: StagingId[]): Promise<void> {
-    if (stagingIds.length === 0) return
-    const add = () => local.add(target.id, stagingIds)
-    try {
-      await add().catch(add)
-    } catch (error) {
-      console.warn('[collection] recordings kept here were not added', error)
-      notify('error', t('v2CollectionsLocalNotAdded', { name: target.name, count: stagingIds.length }), {
-        action: { label: common.t('tryAgain'), onClick: () => void addLocalMembers(target, stagingIds) },
-      })
-    }
   }
 
   async function setArchived(archived: boolean) {
@@ -356,7 +335,7 @@ function Header({ collection, members, items, onLeave }: HeaderProps & Leaving) 
 
   async function takeOutLocalMembers(): Promise<StagingId[]> {
     try {
-      const stagingIds = await findLocalMembers(collection)
+      const stagingIds = await findLocalMembers(id)
       if (stagingIds.length > 0) await local.remove(id, stagingIds)
       return stagingIds
     } catch (error) {
@@ -372,7 +351,7 @@ function Header({ collection, members, items, onLeave }: HeaderProps & Leaving) 
       console.warn('[collection] a deleted one was not brought back', error)
       return void notify('error', t('v2CollectionsRestoreFailed', { name }))
     }
-    await addLocalMembers(collection, await taken)
+    await followCollection(local, collection, await taken)
   }
 
   return (

@@ -2,6 +2,7 @@ import { cn } from '@renderer/components/ui/cn'
 import { ENTRY_CLASSES, FLOATING_PANEL_CLASSES } from '@renderer/components/ui/floating'
 import { Input } from '@renderer/components/ui/Input'
 import { liveCollections, normalCollectionName, sortCollections } from '@renderer/lib/collections/lists'
+import { isKnownIn } from '@renderer/lib/collections/mixed-filing'
 import { useCollectionActions, useCollections } from '@renderer/lib/collections/queries'
 import { collectionNameTaken } from '@renderer/lib/collections/requests'
 import { useT } from '@renderer/lib/i18n'
@@ -105,15 +106,21 @@ function NewCollectionCard({ card, answers }: { card: InboxNewCollectionCard; an
     },
   })
 
-  /** Undo takes out what was added, and leaves the collection of the person alone. */
+  /** Undo takes out what was added here, and nothing that was filed before. */
   const addTo = ({ id, name }: NamedCollection) =>
     answers.run(card.key, 'add', async () => {
+      const added = card.recordings.filter((recording) => !isKnownIn(id, recording)).map(({ mediaId }) => mediaId)
       const count = await addRecordings(id, mediaIds)
       refreshAfterAnswer({ recordings: true })
+      async function undo() {
+        await removeRecordings(id, added)
+        refreshAfterAnswer()
+      }
       return {
         message: t('v2InboxCollectionFilled', { name, count }),
         tone: 'good',
-        undo: () => removeRecordings(id, mediaIds),
+        // Another number says that this page's list was out of date.
+        ...(count === added.length && count > 0 && { undo }),
       }
     })
   const reject = () =>
