@@ -76,7 +76,7 @@ function applyToMeeting(event: SaveEvent): void {
       break
     case 'enhance-complete':
       void markOnboardingItem('first_enhance')
-      useMeetingSession.setState({ hasAiNotes: true })
+      useMeetingSession.setState({ hasAiNotes: true, areNotesOwn: false })
       completeWithNotes(event.enhancedMarkdown)
       break
     case 'enhance-failed':

@@ -122,7 +122,9 @@ test('the decisions come when asked, and the health card by itself once there ar
 
 test('Polish changes the notes only when a usable rewrite is accepted', async () => {
   const ai = await fakeMeetingAi({ modelId: LOCAL, hasConsent: false })
-  const notes = renderBesideNotes('We will take the larch', (editor) => <PolishNotes editor={editor} />)
+  const notes = renderBesideNotes('We will take the larch', (editor) => (
+    <PolishNotes editor={editor} onReplace={(markdown) => editor?.setMarkdown(markdown)} />
+  ))
   ai.modelAnswers('No')
   await button('Polish').click()
   await page.getByRole('menuitem', { name: 'Tighter' }).click()

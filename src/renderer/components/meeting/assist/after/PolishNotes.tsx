@@ -23,12 +23,13 @@ const STYLE_LABELS = {
 
 interface PolishNotesProps {
   editor: NotesEditorHandle | null
+  onReplace(markdown: string): void
   /** What the person typed in the meeting. Without it their own voice is not offered. */
   voiceSample?: string
 }
 
-/** Offers a rewrite of the editor's notes. They are replaced only when the person has read it, as one step of Undo. */
-export function PolishNotes({ editor, voiceSample = '' }: PolishNotesProps) {
+/** Offers a rewrite of the editor's notes. It replaces them only when the person has read it. */
+export function PolishNotes({ editor, onReplace, voiceSample = '' }: PolishNotesProps) {
   const { t } = useT(assistWords)
   const [request, setRequest] = useState<PolishRequest | null>(null)
   if (!editor) return null
@@ -55,13 +56,7 @@ export function PolishNotes({ editor, voiceSample = '' }: PolishNotesProps) {
           ))}
         </DropdownMenuContent>
       </DropdownMenu>
-      {request && (
-        <PolishDialog
-          request={request}
-          onReplace={(markdown) => editor.setMarkdown(markdown)}
-          onClose={() => setRequest(null)}
-        />
-      )}
+      {request && <PolishDialog request={request} onReplace={onReplace} onClose={() => setRequest(null)} />}
     </>
   )
 }
