@@ -5,6 +5,7 @@ import { recorder } from '@bridge/namespaces/recorder'
 import { type RecordingKind, recording } from '@bridge/namespaces/recording'
 import { tray } from '@bridge/namespaces/tray'
 import { APIError } from '@renderer/lib/cloud/client'
+import { useStartCollections } from '@renderer/lib/collections/start-collections'
 import { recordingManager } from '@renderer/lib/live/cloud/recording-manager'
 import { offlineRecordingManager } from '@renderer/lib/live/device/manager'
 import { useRecordHubStore } from '@renderer/lib/navigation/hubs'
@@ -14,13 +15,15 @@ import { resetUserStores } from '@renderer/lib/session/user-keys'
 import { loadDesktopSettings, useDesktopSettingsStore } from '@renderer/lib/settings'
 import { pickLiveLanguage } from '@renderer/meeting/start/live-language'
 import { openMeetingStart, openScreenStart } from '@renderer/meeting/start/open-start'
-import { useStartScreenStore } from '@renderer/meeting/start/start-screen-store'
+import { offerCalendarEvent, useStartScreenStore } from '@renderer/meeting/start/start-screen-store'
 import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
 import { getMeetingNotes, setMeetingNotes } from '@renderer/meeting/state/notes'
 import { useMeetingStartStore } from '@renderer/meeting/state/start-store'
 import type { CalendarRecordEvent } from '@shared/calendar/auto-record'
+import type { CollectionLabel } from '@shared/cloud/collections'
 import { deferred } from '@shared/deferred'
 import { AppError } from '@shared/errors'
+import { HOUR } from '@shared/time/durations'
 import { fakeCloud, json, storeSession } from '@test/pages/fake-cloud'
 import { fakeDesktop } from '@test/pages/fake-desktop'
 import { fakeLocalMode, LITE } from '@test/pages/fake-local-mode'
@@ -98,6 +101,38 @@ test('the cloud hears how many people to tell apart, and who is invited', async 
   await open()
   openMeetingStart()
   await expect.element(page.getByRole('combobox', { name: 'People speaking' })).toHaveTextContent('Up to 4')
+})
+
+test('an event gives nothing to the next meeting once it is over, refused or put aside', async () => {
+  const now = Date.now()
+  const pick = (startTime: number, pickedAt = now) => {
+    const event = { id: 'e', title: 'Weekly', startTime, endTime: startTime + HOUR } as CalendarRecordEvent
+    offerCalendarEvent(event, { id: 'c', name: 'Team' } as CollectionLabel, pickedAt)
+  }
+  const filledIn = () => {
+    const { title, event, farEvent } = useStartScreenStore.getState()
+    return { title, event, farEvent, collections: useStartCollections.getState().picked }
+  }
+  const nothing = { title: '', event: null, farEvent: null, collections: [] }
+
+  await open()
+  pick(now - 2 * HOUR, now - 2 * HOUR)
+  expect(filledIn()).toMatchObject({ title: 'Weekly', collections: [{ id: 'c' }] })
+  openMeetingStart()
+  expect(filledIn()).toEqual(nothing)
+
+  pick(now + 30 * HOUR)
+  const question = page.getByRole('status').filter({ hasText: 'Record now under its name?' })
+  await question.getByRole('button', { name: 'Dismiss' }).click()
+  expect(filledIn()).toEqual(nothing)
+
+  pick(now)
+  openMeetingStart()
+  expect(filledIn()).toMatchObject({ title: 'Weekly', collections: [{ id: 'c' }] })
+  await page.getByLabelText('Title').fill('Dentist')
+  await button('Start ad-hoc meeting').click()
+  await expect.poll(rows).toEqual([{ title: 'Dentist', detectionMethod: 'manual', processingScope: 'cloud' }])
+  expect(filledIn().collections).toEqual([])
 })
 
 test('a meeting knows what it records when the start screen is back to the person’s own pick', async () => {

@@ -7,7 +7,7 @@ import { downloadModel } from '@renderer/lib/local-mode/model-states'
 import type { StartEngine } from '@renderer/lib/local-mode/start-engine'
 import { notify } from '@renderer/lib/notify'
 import { openRecordAndUpload } from '@renderer/meeting/start/open-start'
-import { fillStartScreen, useStartScreenStore } from '@renderer/meeting/start/start-screen-store'
+import { fillStartScreen, forgetEvent, useStartScreenStore } from '@renderer/meeting/start/start-screen-store'
 import { startWords } from '@renderer/meeting/start/words'
 import { startScreenWords } from './start-words'
 
@@ -65,7 +65,7 @@ export function FarEventBanner() {
       title={t('startFarEvent', { time })}
       body={<bdi>{event.title}</bdi>}
       action={{ label: t('startFarEventAction'), onClick: () => fillStartScreen(event) }}
-      onDismiss={() => useStartScreenStore.setState({ farEvent: null })}
+      onDismiss={forgetEvent}
     />
   )
 }
