@@ -140,7 +140,6 @@ export const meetingModeHelp: SectionContent = {
     shortcuts: [
       ['Ctrl J', 'helpMeetingShortcutAsk'],
       ['Ctrl Shift Enter', 'helpMeetingShortcutEnhance'],
-      ['Ctrl Alt S', 'helpMeetingShortcutSave'],
     ],
     powerTips: [
       [MousePointerClick, 'helpMeetingTipRightClick'],

@@ -21,7 +21,6 @@ export const helpWords = defineWords('desktop', {
   helpMeetingFeatureBlueprints: 'A template gives your notes their headings.',
   helpMeetingFeatureImages: 'Put pictures of the screen into your notes.',
   helpMeetingShortcutAsk: 'Ask about this meeting',
-  helpMeetingShortcutSave: 'Stop and save, without AI',
   helpMeetingShortcutEnhance: 'Stop and enhance with AI',
   helpMeetingTipRightClick: 'The menu beside what was said adds it to your notes.',
   helpMeetingTipTimestamp: 'A time such as {timestamp} in the notes leads to that moment.',
