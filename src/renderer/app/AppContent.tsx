@@ -33,7 +33,7 @@ const OverlayHost = lazy(() => import('./listeners/OverlayHost'))
 export function AppContent() {
   useInitializeAuth()
   const userId = useAuthStore((auth) => auth.user?.id)
-  useUiLanguageSetup(userId)
+  useUiLanguageSetup(useAuthStore((auth) => (auth.isInitialized ? (auth.user?.id ?? null) : undefined)))
   usePublishMainStrings()
   useCachedDataLoader()
   useLocalRunRefresh()

@@ -87,6 +87,28 @@ test("a pick in another window goes before the account's language, which no othe
   expect(getUiLanguage()).toBe('en')
 })
 
+test('other windows and the next start know the language of the account, and a later pick', async () => {
+  const inAnotherWindow = () => {
+    const state = languageStore.getState()
+    languageStore.setState(languageStore.getInitialState())
+    window.dispatchEvent(new StorageEvent('storage', { key: null }))
+    const language = getUiLanguage()
+    languageStore.setState(state)
+    return language
+  }
+  setUiLanguageAccountUser('mara')
+  setAccountUiLanguage('es')
+  expect(inAnotherWindow()).toBe('es')
+  await setUiLanguageChoice('fr')
+  expect(inAnotherWindow()).toBe('fr')
+  await setUiLanguageChoice('auto')
+  expect(inAnotherWindow()).toBe('en')
+
+  setAccountUiLanguage('es')
+  setUiLanguageAccountUser('jonas')
+  expect(inAnotherWindow()).toBe('en')
+})
+
 test('a pick that cannot be stored is taken back', async () => {
   await setUiLanguageChoice('fr')
   fakeDesktop.handle(settings.set, () => Promise.reject(new Error('disk full')))

@@ -14,11 +14,15 @@ import { fetchSavedUiLanguage, type SavedUiLanguage, saveUiLanguagePreference } 
 
 export { usePublishMainStrings } from '@renderer/lib/i18n/main-strings'
 
-/** Applies the language saved on the account of whoever signs in, unless they pick one before it arrives. */
+/**
+ * Applies the language saved on the account of whoever signs in, unless they pick one before it arrives. `undefined`
+ * means that nobody knows yet who is signed in: the language of the last start then stays.
+ */
 export function useUiLanguageSetup(userId: string | null | undefined): void {
   useEffect(() => {
     void initUiLanguage()
-    setUiLanguageAccountUser(userId ?? null)
+    if (userId === undefined) return
+    setUiLanguageAccountUser(userId)
     if (!userId) return
 
     let isCurrent = true
