@@ -19,3 +19,13 @@ export function isSameChord(a: KeyChord, b: KeyChord): boolean {
     !a.shift === !b.shift
   )
 }
+
+/** With marks: some keys of Hindi write only a part of a letter. */
+const OTHER_SCRIPT = /^(?!\p{Script=Latin})[\p{L}\p{M}]+$/u
+
+/** The key of a shortcut, as typed. A layout without Latin letters has them at their usual places. */
+export function shortcutKey({ key, code }: { key: string; code: string }): string {
+  const letter = /^Key([A-Z])$/.exec(code)?.[1]?.toLowerCase()
+  const isGreekQ = key === ';' && letter === 'q'
+  return letter && (isGreekQ || OTHER_SCRIPT.test(key)) ? letter : key
+}

@@ -1,3 +1,5 @@
+import { shortcutKey } from '@shared/key-chords'
+
 type Keys = Pick<KeyboardEvent, 'key' | 'code' | 'ctrlKey' | 'metaKey' | 'altKey' | 'shiftKey'>
 
 const EDITING_LETTERS = new Set('acvxyz')
@@ -16,10 +18,9 @@ export function isBrowserKey(keys: Keys, isMac: boolean): boolean {
   return !isMac && altKey && /^(ArrowLeft|ArrowRight|Home|[a-z])$/i.test(key)
 }
 
-function isEditing({ key, code, shiftKey }: Keys): boolean {
+function isEditing(keys: Keys): boolean {
+  const { key, shiftKey } = keys
   if (CARET_KEYS.test(key)) return !(key === 'Delete' && shiftKey)
-  // A layout without Latin letters copies and pastes by the keys at their usual places.
-  const isOtherScript = key.length === 1 && key > '\u00ff'
-  const letter = (isOtherScript ? code.replace('Key', '') : key).toLowerCase()
+  const letter = shortcutKey(keys).toLowerCase()
   return shiftKey ? letter === 'z' || letter === 'v' : EDITING_LETTERS.has(letter)
 }

@@ -1,4 +1,4 @@
-import { isSameChord, type KeyChord } from '@shared/key-chords'
+import { isSameChord, type KeyChord, shortcutKey } from '@shared/key-chords'
 import { afterThePage, cancel } from './after-the-page'
 import { isBrowserKey } from './browser-keys'
 import type { Signal } from './protocol'
@@ -36,8 +36,8 @@ export function reportInput(signal: Signal, getChords: () => KeyChord[]): void {
     // A field that the browser fills in gets a key event without a key.
     if (!event.key) return
     reportHistory(event, event.key)
-    const { key, code, ctrlKey: control, metaKey: meta, altKey: alt, shiftKey: shift } = event
-    const chord = { key, code, control, meta, alt, shift }
+    const { code, ctrlKey: control, metaKey: meta, altKey: alt, shiftKey: shift } = event
+    const chord = { key: shortcutKey(event), code, control, meta, alt, shift }
     if (!getChords().some((each) => isSameChord(each, chord))) return
     event.preventDefault()
     event.stopImmediatePropagation()

@@ -230,6 +230,14 @@ describe('on a desktop', () => {
     await xdotool('mousemove 500 400 click 3 click 8 keydown ctrl sleep 0.3 click 4 keyup ctrl')
     await expect.poll(() => inPage(window, () => document.querySelector('input')?.value)).toBe('abab')
     await expect.poll(() => heard).toEqual(['r', 'browser-backward', 'in'])
+
+    // The same key, by its number, now that it writes another letter.
+    await display.run('setxkbmap', 'ru')
+    await xdotool('keydown ctrl')
+    await xdotool('key 27')
+    await xdotool('keyup ctrl')
+    await display.run('setxkbmap', 'us')
+    await expect.poll(() => heard.slice(3)).toEqual(['r'])
     expect(await inPage(window, () => [document.title, devicePixelRatio])).toEqual(['Plainacvtnpw-', 1])
     expect(await listed()).toEqual([id])
   })
