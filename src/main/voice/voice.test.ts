@@ -99,8 +99,9 @@ async function setUp() {
 }
 
 test('the copy of the voiceprints follows the account, and only for whoever wants it', async () => {
-  const { db, cloud, mara, jonas, userId, voice, addToAccount } = await setUp()
+  const { db, cloud, mara, jonas, userId, userDataDir, voice, addToAccount } = await setUp()
   const names = () => listVoiceprints(db, userId).map(({ kind, name }) => `${kind} ${name}`)
+  const filesWithIvan = () => filesHolding(userDataDir, 'иван')
   await voice.resyncVoiceprints()
   expect(await voice.status()).toMatchObject({ available: true, enrolled: false, optedIn: false })
   expect(cloud.requestsTo('/local-voiceprints').every(({ query }) => query.vectors === '0')).toBe(true)
@@ -121,18 +122,24 @@ test('the copy of the voiceprints follows the account, and only for whoever want
   await cloud.service.store.run('DELETE FROM voice_samples WHERE id = ?', ivan?.id)
   await voice.resyncVoiceprints()
   expect(names()).toEqual(['self Mara Lindqvist'])
+  expect(filesWithIvan()).toEqual([])
 
+  addToAccount('иван', 2)
+  await voice.resyncVoiceprints()
+  expect(filesWithIvan()).not.toEqual([])
   expect(await voice.setOptIn(false)).toMatchObject({ optedIn: false, chosen: true })
   expect(names()).toEqual([])
+  expect(filesWithIvan()).toEqual([])
   await voice.setOptIn(true)
-  await expect.poll(names).toHaveLength(1)
+  await expect.poll(names).toHaveLength(2)
   signIn(cloud, jonas)
   expect(await voice.status()).toMatchObject({ optedIn: false, enrolled: false })
   signIn(cloud, mara)
   await voice.resyncVoiceprints()
-  expect(names()).toHaveLength(1)
+  expect(names()).toHaveLength(2)
   signIn(cloud, null)
   expect(names()).toEqual([])
+  expect(filesWithIvan()).toEqual([])
   expect(readLocalVoiceSettings(db, userId).optedIn).toBe(true)
 })
 

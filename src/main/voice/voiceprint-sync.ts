@@ -2,6 +2,7 @@
 import { CloudError, type CloudRequest, requestCloud } from '@main/cloud/client'
 import { CloudPass } from '@main/cloud/cloud-pass'
 import { getDatabase } from '@main/database/connection'
+import { eraseDeletedRows } from '@main/database/erase'
 import {
   deleteVoiceprints,
   readLocalVoiceSettings,
@@ -88,6 +89,7 @@ async function download(db: Db, userId: UserId): Promise<VoiceprintSyncOutcome> 
     else if (optedIn) replaceVoiceprints(db, userId, usable.map(toVoiceprint))
     return available && isWanted && optedIn ? usable.length : 0
   })
+  eraseDeletedRows(db)
   // Whoever has just enrolled is recognised from now on, and needs the vectors.
   if (!optedIn && available && readLocalVoiceSettings(db, userId).optedIn) return download(db, userId)
   return { checked: true, available, enrolled, stored }
@@ -100,11 +102,16 @@ function toVoiceprint({ id, ...voiceprint }: z.infer<typeof profile>): Voiceprin
 function describeFailure(db: Db, userId: UserId, error: unknown): VoiceprintSyncOutcome {
   if (error instanceof CloudError) {
     const { status } = error
-    if (status === 404) deleteVoiceprints(db, userId)
+    if (status === 404) eraseVoiceprints(db, userId)
     return status === 0 ? { checked: false, reason: 'NETWORK' } : { checked: false, reason: 'HTTP', status }
   }
   if (!['NO_USER', 'USER_CHANGED'].includes(String(errorCode(error)))) log.warn('the voiceprints were not read:', error)
   return { checked: false, reason: 'NO_TOKEN' }
+}
+
+function eraseVoiceprints(db: Db, userId: UserId): void {
+  deleteVoiceprints(db, userId)
+  eraseDeletedRows(db)
 }
 
 /** Does nothing while nobody is signed in. */
@@ -124,7 +131,7 @@ export function startVoiceprintRefresher(): Stop {
   pass.startRounds(VOICEPRINT_REFRESH_INTERVAL_MS)
   const unsubscribe = onUserChanged((userId, previous) => {
     askedFor = null
-    if (previous && !userId) deleteVoiceprints(getDatabase(), previous)
+    if (previous && !userId) eraseVoiceprints(getDatabase(), previous)
   })
   return async () => {
     combineStops(unsubscribe)()

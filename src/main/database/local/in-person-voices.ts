@@ -1,6 +1,7 @@
 /** Voices met in person that are kept only on this computer. Whoever reads the vectors opens their seal: `@main/voice`. */
 import type { UserId } from '@shared/ids'
 import { DAY } from '@shared/time/durations'
+import { eraseDeletedRows } from '../erase'
 import { insertRow } from '../rows'
 import { type Db, execute, selectAll, selectValues } from '../statements'
 import { deleteMatchesOfDeletedVoices } from './voice-matches'
@@ -34,6 +35,7 @@ export function listInPersonVoices(db: Db, userId: UserId): InPersonVoiceRow[] {
   const forget = `DELETE FROM local_in_person_voices WHERE ${isExpired} RETURNING user_id`
   const owners = selectValues<UserId>(db, forget, Date.now() - KEPT_MS)
   for (const owner of new Set(owners)) deleteMatchesOfDeletedVoices(db, owner)
+  if (owners.length > 0) eraseDeletedRows(db)
   return selectAll(db, 'SELECT * FROM local_in_person_voices WHERE user_id = ? ORDER BY consented_at, rowid', userId)
 }
 

@@ -5,6 +5,7 @@ import type { UserId } from '@shared/ids'
 import { parseJsonAs } from '@shared/schemas'
 import { decodeVector, encodeVector, weightedCentroid } from '@shared/speakers/vectors'
 import * as z from 'zod'
+import { eraseDeletedRows } from '../erase'
 import { insertRow } from '../rows'
 import { type Db, execute, selectAll, selectRow, transaction } from '../statements'
 import { deleteMatchesOfDeletedVoices } from './voice-matches'
@@ -70,6 +71,7 @@ export function setLocalVoiceOptIn(db: Db, userId: UserId, isOn: boolean): void 
     )
     if (!isOn) deleteVoiceprints(db, userId)
   })
+  if (!isOn) eraseDeletedRows(db)
 }
 
 /** A notice is due once for somebody who is recognised here without having been asked. */
