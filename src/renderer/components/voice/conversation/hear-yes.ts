@@ -103,7 +103,10 @@ async function awaitAnswer(
     if (!heard?.ok) return { outcome: 'deaf', why: { ok: false, reason: 'busy' } }
 
     const languages = heard.language ? [heard.language, request.language] : [request.language]
-    const consent = detectSpokenConsent(heard.text, languages, { requester: request.requester })
+    const consent = detectSpokenConsent(heard.text, languages, {
+      requester: request.requester,
+      asked: request.knownName,
+    })
     if (!consent.ok && consent.reason === 'said-no') return { outcome: 'said-no' }
     const now = performance.now()
     const isYes = consent.ok || consent.reason === 'no-name'
