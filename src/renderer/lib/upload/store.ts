@@ -19,6 +19,7 @@ import { markUploadFailed } from './requests'
 
 export const CANCELLED_BY_USER = 'Cancelled by user'
 const WITHDRAWN_BY_USER = 'Withdrawn by user'
+const TAKEN_OFF_LIST = 'Taken off the list'
 
 interface UploadStore {
   queue: UploadQueueItem[]
@@ -44,6 +45,8 @@ interface UploadStore {
   cancelItem(id: string, mediaId?: string | null): Promise<void>
   /** The person has discarded it, or keeps it on this computer: it ends for good, and leaves nothing in the cloud. */
   withdraw(item: UploadQueueItem): void
+  /** The same, but what the cloud has tried to transcribe is a recording of the library by now, and stays. */
+  takeOffList(item: UploadQueueItem): void
 }
 
 /** Of the uploads that this window is sending. */
@@ -125,17 +128,8 @@ export const useUploadStore = create<UploadStore>((set, get) => ({
     await reportCancelled(mediaId)
   },
 
-  withdraw(item) {
-    abortTransfer(item.id)
-    if (mediaSentFor(item).length === 0) return get().removeItem(item.id)
-    const gone = { ...item, status: 'failed', error: WITHDRAWN_BY_USER, nextAttemptAt: 0 } as const
-    set(({ queue, withdrawn }) => ({
-      queue: queue.filter(({ id }) => id !== item.id),
-      withdrawn: [...withdrawn, gone],
-    }))
-    const { status, error } = gone
-    void writeOrLog('withdrawal', tableToWrite().update(item.id, { status, error }))
-  },
+  withdraw: (item) => takeBack(item, WITHDRAWN_BY_USER),
+  takeOffList: (item) => takeBack(item, TAKEN_OFF_LIST),
 }))
 
 onSignOutCleanup(() => {
@@ -160,7 +154,26 @@ function findUpload(id: string): UploadQueueItem | undefined {
 }
 
 function isWithdrawn({ error }: UploadQueueItem): boolean {
-  return error === WITHDRAWN_BY_USER
+  return error === WITHDRAWN_BY_USER || error === TAKEN_OFF_LIST
+}
+
+/** Of one that was withdrawn. */
+export function keepsItsRecording({ error }: UploadQueueItem): boolean {
+  return error === TAKEN_OFF_LIST
+}
+
+function takeBack(item: UploadQueueItem, error: string): void {
+  abortTransfer(item.id)
+  if (mediaSentFor(item).length === 0) {
+    useUploadStore.getState().removeItem(item.id)
+    return
+  }
+  const gone = { ...item, status: 'failed', error, nextAttemptAt: 0 } as const
+  useUploadStore.setState(({ queue, withdrawn }) => ({
+    queue: queue.filter(({ id }) => id !== item.id),
+    withdrawn: [...withdrawn, gone],
+  }))
+  void writeOrLog('withdrawal', tableToWrite().update(item.id, { status: gone.status, error }))
 }
 
 function abortTransfer(id: string): void {

@@ -13,6 +13,7 @@ import { SECOND } from '@shared/time/durations'
 import { type CloudAnswer, fakeCloud, json, storeSession, unreachable } from '@test/pages/fake-cloud'
 import { fakeDesktop } from '@test/pages/fake-desktop'
 import { beforeEach, expect, test, vi } from 'vitest'
+import type { UploadQueueItem } from '../queue-item'
 import { cancelUpload, useUploadStore } from '../store'
 import { UploadCoordinator } from './coordinator'
 import { retryUpload } from './retry'
@@ -224,6 +225,28 @@ test('of an upload that was taken back, the cloud deletes what arrived as soon a
   await passed(() => expect(rows.size).toBe(0))
   const deleted = cloud.requestsOf('DELETE').map(({ url }) => url.split('/').at(-1))
   expect(deleted).toEqual(['sound', 'sound', 'video'])
+})
+
+test('a file that is taken off the list is deleted there, unless the cloud has tried to transcribe it', async () => {
+  cloud.answer('GET /transcribe/tried/status', unreachable, json({ status: 'failed' }))
+  cloud.answer('GET /transcribe/untried/status', json({ status: 'queued' }))
+  cloud.answer('DELETE /media/', json({ success: true }))
+  const { enqueue, takeOffList } = useUploadStore.getState()
+  for (const id of ['tried', 'untried']) {
+    const file: UploadQueueItem = {
+      ...{ id, sessionId: id, friendlyName: 'Talk.mp3', kind: 'file', duration: 12, isNativeRecording: false },
+      ...{ status: 'failed', phase: 'transcription', progress: 0, error: 'Offline', retryCount: 0 },
+      ...{ audioMediaId: id, videoMediaId: null, serverSessionId: null, createdAt: 1, updatedAt: 1 },
+    }
+    await enqueue(file)
+    takeOffList(file)
+  }
+  await passed(() => expect([...rows.keys()]).toEqual(['tried']))
+
+  // The next start finds it in the table.
+  await coordinator().resume()
+  await passed(() => expect(rows.size).toBe(0))
+  expect(cloud.requestsOf('DELETE').map(({ url }) => url.split('/').at(-1))).toEqual(['untried'])
 })
 
 test.each([

@@ -2,9 +2,9 @@ import { statusOf } from '@renderer/lib/errors/friendly'
 import { getCurrentUserId } from '@renderer/lib/session/current-user'
 import { HOUR, SECOND } from '@shared/time/durations'
 import { isCoordinatorUpload, isDue, mediaSentFor, type UploadQueueItem } from '../queue-item'
-import { deleteMedia } from '../requests'
+import { deleteMedia, getTranscriptionStatus } from '../requests'
 import { isServiceOnThisComputer } from '../service-place'
-import { useUploadStore } from '../store'
+import { keepsItsRecording, useUploadStore } from '../store'
 import { isOutage, rowAfterFailure, UNREACHABLE_WAIT_MS } from './failed-pass'
 import { staleFailedRowIds } from './one-row'
 import { UploadPass } from './pass'
@@ -122,9 +122,15 @@ export class UploadCoordinator {
 
 /** Deletes what arrived of an upload that the person took back. Never rejects. */
 async function deleteFromCloud(row: UploadQueueItem): Promise<void> {
+  const caller = { userId: getCurrentUserId() }
+  async function deleteOne(mediaId: string): Promise<void> {
+    const isWhole = mediaId === row.audioMediaId
+    if (isWhole && keepsItsRecording(row) && (await getTranscriptionStatus(mediaId, caller)).status === 'failed') return
+    await deleteMedia(mediaId, caller)
+  }
   try {
     for (const mediaId of mediaSentFor(row)) {
-      await deleteMedia(mediaId, { userId: getCurrentUserId() }).catch((error: unknown) => {
+      await deleteOne(mediaId).catch((error: unknown) => {
         if (statusOf(error) !== 404) throw error
       })
     }
