@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process'
-import { readdirSync, writeFileSync } from 'node:fs'
+import { readdirSync, statSync, truncateSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { updateRows } from '@main/database/rows'
 import { getSyncRow } from '@main/database/sync/pending-sync'
@@ -34,9 +34,10 @@ function addMeeting() {
     { sync_scope: 'local' },
   )
   execFileSync('ffmpeg', ['-v', 'error', '-y', '-f', 'lavfi', '-i', 'sine=duration=8', audioPath])
-  addScreenRecording(db, userDataDir, { sessionId: 'screen-1', userId: ADA, duration: 6, shotsAt: [1] })
+  const screen = { sessionId: 'screen-1', userId: ADA, duration: 6, shotsAt: [1] }
+  const { path: videoPath } = addScreenRecording(db, userDataDir, screen)
   const filesOf = () => readdirSync(join(userDataDir, 'offline-staging')).sort()
-  return { ...stored, ...stored.desktop.offline.queue, audioPath, filesOf }
+  return { ...stored, ...stored.desktop.offline.queue, audioPath, videoPath, filesOf }
 }
 
 test.each([
@@ -115,4 +116,20 @@ test('a refusal leaves the recording as it was', async () => {
   expect(await codeOf()).toBe('VIDEO_MISSING')
   expect(filesOf()).toEqual(before)
   expect(getSyncRow(db, `row-${ID}`)?.staging_audio_path).toBe(audioPath)
+})
+
+test('a film that does not fit on the disk is not begun, and is made once there is room', async () => {
+  const { attachMeetingVideo, filesOf, videoPath } = addMeeting()
+  const before = filesOf()
+  const { size } = statSync(videoPath)
+  // Larger than the disk, of which it takes nothing.
+  truncateSync(videoPath, 2 ** 43)
+  expect(await attachMeetingVideo(VIDEO)).toMatchObject({
+    ok: false,
+    code: 'WRITE_FAILED',
+    error: expect.stringContaining('no room'),
+  })
+  expect(filesOf()).toEqual(before)
+  truncateSync(videoPath, size)
+  expect(await attachMeetingVideo(VIDEO)).toMatchObject({ ok: true })
 })
