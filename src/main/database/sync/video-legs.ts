@@ -32,6 +32,8 @@ interface NewVideoLeg {
   stagingJsonPath: string
   /** Not as a smaller copy. */
   isSentAsItIs?: boolean
+  /** When the cloud has the video already, and only the screenshots are to follow. */
+  videoMediaId?: string | null
 }
 
 const TABLE = 'offline_sync_video_legs'
@@ -54,7 +56,7 @@ export function enqueueVideoLeg(db: Db, leg: NewVideoLeg, now = Date.now()): boo
     ...FRESH,
     upload_original: leg.isSentAsItIs ? 1 : 0,
     video_pending_media_id: null,
-    video_media_id: null,
+    video_media_id: leg.videoMediaId ?? null,
     created_at: now,
     updated_at: now,
   }

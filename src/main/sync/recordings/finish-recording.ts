@@ -8,8 +8,10 @@ import { type Db, transaction } from '@main/database/statements'
 import { forgetQueuedTranscript } from '@main/database/sync/cloud-sync-queue'
 import { deleteSyncRow, getSyncRow } from '@main/database/sync/pending-sync'
 import { clearMediaUploadPending, markMediaUploadPending, markSynced } from '@main/database/sync/pending-sync-states'
+import { readStagingScreenshots } from '@main/meeting/screen-video/screenshots'
 import { findStagingMedia } from '@main/offline/recordings/audio/find-media'
 import { isVideoRecording } from '@main/offline/recordings/audio/media-type'
+import { readStagingFile } from '@main/offline/recordings/staging-file'
 import type { RecoveredRecording } from '@shared/cloud/local-recordings'
 import type { SyncScope } from '@shared/cloud/transcripts'
 import type { Media } from '@shared/cloud/uploads'
@@ -17,7 +19,7 @@ import { errorCode } from '@shared/errors'
 import { STAGING_READ_FAILED } from '@shared/failure-texts'
 import { localIdsOf } from '@shared/recordings/ids'
 import { normalizeSyncLevel } from '@shared/recordings/levels'
-import { maybeQueueVideoLeg } from '../video/queue-leg'
+import { maybeQueueVideoLeg, type VideoToFollow } from '../video/queue-leg'
 import { pushCompanions } from './companions'
 import { attachedScreenVideoOf } from './legs'
 import { tellLevel } from './level-in-cloud'
@@ -74,18 +76,24 @@ export async function finishRecording(
   return true
 }
 
-/** Of a film that was imported, the cloud has only the sound when the level was raised later. */
+/**
+ * Of a film that is the recording's own media, the cloud has only the sound when the level was raised later. When it has
+ * the film, the screenshots still have to follow.
+ */
 async function findVideoToFollow(
   db: Db,
   row: OfflineSyncRow,
   requests: RecordingRequests,
-): Promise<'screen' | 'film' | null> {
+): Promise<VideoToFollow | null> {
   if (await attachedScreenVideoOf(row)) return 'screen'
   const media = row.sync_scope === 'everything' && row.server_media_id ? findStagingMedia(db, row) : null
   if (!media || !(await isVideoRecording(media))) return null
   const path = `/api/v1/protected/media/${encodeURIComponent(row.server_media_id ?? '')}` as const
   const held = (await requests.send(path, {}).catch(ignoreDeleted)) as Media | undefined
-  return held && !held.originalVideoUrl ? 'film' : null
+  if (!held) return null
+  if (!held.originalVideoUrl) return 'film'
+  const file = await readStagingFile(row.staging_json_path, row.client_staging_id).catch(() => null)
+  return file && readStagingScreenshots(file).length > 0 ? 'screenshots' : null
 }
 
 async function pushAll(db: Db, row: OfflineSyncRow, transcriptId: string, requests: RecordingRequests) {

@@ -1,6 +1,6 @@
 import { execFileSync } from 'node:child_process'
 import { existsSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
-import { join } from 'node:path'
+import { dirname, join } from 'node:path'
 import { upsertAndPruneTranscripts } from '@main/database/cache/cached-transcripts'
 import { findSyncedTranscriptIdForStagingId } from '@main/database/local/audio-paths'
 import { writeSetting } from '@main/database/settings'
@@ -210,14 +210,16 @@ test('a recording that went up as text gets its sound and its video when its lev
   expect(await rest.soundOf((await detailOf(resourceId)).mediaId)).toBeTruthy()
 })
 
-/** An imported film of which the cloud has only the sound. */
-async function setUpFilm() {
+/** A film that is a recording of its own. At the level `audio`, the cloud has only its sound. */
+async function setUpFilm(level: SyncLevel = 'audio') {
   const { db, ada, sync, startLegs, ...rest } = await setUp()
   const path = join(getUserDataDir(), 'offline-staging', `${ID}.mp4`)
-  const row = { staging_audio_path: path, sync_scope: 'audio', source_filename: 'Harbour.mp4' } as const
-  addLocalRecording(db, getUserDataDir(), ada.id, { clientStagingId: ID, title: 'Harbour' }, row)
+  const row = { staging_audio_path: path, sync_scope: level, source_filename: 'Harbour.mp4' } as const
+  const screenshots = [{ id: 's1', file: `${ID}.shot-s1.png`, atSec: 1, width: 64, height: 64 }]
+  addLocalRecording(db, getUserDataDir(), ada.id, { clientStagingId: ID, title: 'Harbour', screenshots }, row)
   const film = ['-f', 'lavfi', '-i', 'testsrc=size=64x64:rate=5:duration=2', '-f', 'lavfi', '-i', 'sine=duration=2']
   execFileSync('ffmpeg', ['-v', 'error', ...film, path])
+  execFileSync('ffmpeg', ['-v', 'error', '-i', path, '-frames:v', '1', join(dirname(path), `${ID}.shot-s1.png`)])
   await sync.flushOnce()
   const lookAgain = async () => {
     await sync.flushOnce()
@@ -237,13 +239,21 @@ test('an imported film of which the cloud has only the sound follows once its le
   const { cloud, path, setLevel, listCloud } = await setUpFilm()
   expect(await listCloud()).toMatchObject([{ video: null }])
   await setLevel('everything')
-  const [{ video } = { video: null }] = await listCloud()
+  const [{ video, shotsAt } = { video: null }] = await listCloud()
+  expect(shotsAt).toEqual([1])
   expect(hashOf(await (await fetch(video ?? '')).bytes())).toBe(hashOf(readFileSync(path)))
 
   const uploads = cloud.requestsTo('/upload/complete').length
   await setLevel('audio')
   await setLevel('everything')
   expect([uploads, cloud.requestsTo('/upload/complete').length, (await listCloud()).length]).toEqual([2, 2, 1])
+})
+
+test('the screenshots of a film that went up with its recording follow, and the film is not sent twice', async () => {
+  const { cloud, lookAgain, listCloud } = await setUpFilm('everything')
+  await lookAgain()
+  expect(await listCloud()).toMatchObject([{ video: expect.stringMatching(/^http/), shotsAt: [1] }])
+  expect(cloud.requestsTo('/upload/complete')).toHaveLength(1)
 })
 
 test('a level that is lowered while its recording is being settled reaches the video too', async () => {

@@ -11,13 +11,18 @@ import { transferEvents } from '../transfer-events'
 
 const log = createLogger('local-sync-video')
 
+/** The video of a meeting's screen, a film of which the cloud has only the sound, or what was taken of a film it has. */
+export type VideoToFollow = 'screen' | 'film' | 'screenshots'
+
 /** To be called in the same step as an arrived recording's row goes: nothing else knows then that a video is to follow. */
-export function maybeQueueVideoLeg(db: Db, row: OfflineSyncRow, video: 'screen' | 'film' | null): void {
+export function maybeQueueVideoLeg(db: Db, row: OfflineSyncRow, video: VideoToFollow | null): void {
   const { client_staging_id: clientStagingId, user_id: userId, server_media_id: serverMediaId } = row
   const level = normalizeSyncLevel(row.sync_scope, 'local')
   if (!serverMediaId || !planLocalSyncLegs(level, video !== null).videoLeg) return
   // A film goes up as it is, like one that is sent at this level from the start.
-  const leg = { clientStagingId, userId, serverMediaId, isSentAsItIs: video === 'film' }
+  const isSentAsItIs = video === 'film'
+  const videoMediaId = video === 'screenshots' ? serverMediaId : null
+  const leg = { clientStagingId, userId, serverMediaId, isSentAsItIs, videoMediaId }
   if (
     enqueueVideoLeg(db, { ...leg, stagingJsonPath: row.staging_json_path }) ||
     releaseWithheldVideoLeg(db, userId, clientStagingId)
