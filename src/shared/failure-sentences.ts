@@ -72,6 +72,10 @@ export const FAILURE_SENTENCES = {
     'The language model has too little memory for this text. Choose a smaller one in Settings, Local Mode.',
   cloudModelSilent: 'The language model gave no answer.',
   cloudModelUnusable: 'The language model gave no usable answer.',
+  cloudSpeechMissing:
+    'Cloud transcription runs on this computer and has no speech recognizer yet. Set up Local Mode in Settings: it installs the speech engine and a speech model.',
+  cloudSpeechOnlyEnglish:
+    'Cloud transcription understands only English so far. Set up Local Mode in Settings: it installs the speech engine and a speech model.',
   cloudStorageFull: 'The disk of the cloud service is full. Free some space and try again.',
 
   graphicsOldMac: 'Update macOS so that the model can use Metal.',

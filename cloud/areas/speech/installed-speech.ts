@@ -7,14 +7,13 @@ import { engineLanguage } from '@node/speech/language'
 import type { InstalledModels } from '@shared/cloud/local-service'
 import { LANGUAGE_NOT_RECOGNIZED, NO_SPEECH_RECOGNIZER } from '@shared/cloud/speech'
 import { errorMessage } from '@shared/errors'
+import { FAILURE_SENTENCES } from '@shared/failure-sentences'
 import type { SpeechEngine } from './engine'
 import { EngineRecognizer } from './engine-recognizer'
 import { createPocketsphinx, hasPocketsphinx, POCKETSPHINX } from './pocketsphinx'
 import type { Recognizer, Speech } from './recognizer'
 import type { SourceEngine } from './source-engine'
 import { createWhisper, whisperName } from './whisper'
-
-const WAY_OUT = 'Set up Local Mode in Settings: it installs the speech engine and a speech model.'
 
 export interface SpeechOptions {
   threadCount?: number
@@ -81,11 +80,10 @@ export class InstalledSpeech implements Speech {
     const whisper = this.#findWhisper(language)
     if (whisper) return whisper
     if (!hasPocketsphinx(this.#prefix)) {
-      const sentence = `Cloud transcription runs on this computer and has no speech recognizer yet. ${WAY_OUT}`
-      throw new Refusal(409, NO_SPEECH_RECOGNIZER, sentence)
+      throw new Refusal(409, NO_SPEECH_RECOGNIZER, FAILURE_SENTENCES.cloudSpeechMissing)
     }
     if (language !== 'en' && language !== 'auto') {
-      throw new Refusal(409, LANGUAGE_NOT_RECOGNIZED, `Cloud transcription understands only English so far. ${WAY_OUT}`)
+      throw new Refusal(409, LANGUAGE_NOT_RECOGNIZED, FAILURE_SENTENCES.cloudSpeechOnlyEnglish)
     }
     return { name: POCKETSPHINX, create: async () => createPocketsphinx(this.#prefix) }
   }
