@@ -185,7 +185,7 @@ export const helpWords = defineWords('desktop', {
   helpScreenShortcutPlay: 'Play or pause',
   helpScreenShortcutDiscard: 'One step back',
   helpScreenTipBackground: 'Nothing leaves this computer before you send it. Then you can leave the page.',
-  helpScreenTipMore: 'A recording that you did not send is still under Recent recordings.',
+  helpScreenTipMore: 'A recording that you did not send is still under Recent Sessions, on the page Record.',
   helpScreenTipCrop: 'Trim cuts off the start and the end. Play to a moment, then choose “Start here” or “End here”.',
   helpScreenBannerTitle: 'Only you have seen this',
   helpScreenBannerTrimStrong: 'Trim',

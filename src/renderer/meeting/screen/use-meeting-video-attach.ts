@@ -10,14 +10,18 @@ import {
   type MeetingVideoLink,
   meetingVideoLinkFor,
   nextAttachStep,
+  removeMeetingVideoLink,
   updateMeetingVideoLink,
 } from './links'
+
+const ALL_MEETINGS = 1_000_000
 
 /** Mount it once in a window. */
 export function useMeetingVideoAttach(): void {
   useEffect(() => {
     const settling = settleMeetingVideoLinksAtLaunch().catch(logFailure('[MeetingVideo] settled at the next launch:'))
     settling.then(attachWaitingVideos).catch(logFailure('[MeetingVideo] not taken up again:'))
+    releaseVideosOfDeletedMeetings().catch(logFailure('[MeetingVideo] the meetings were not read:'))
     return saveEvents.on('save-event', (event) => {
       if (handleMeetingVideoSaveEvent(event)) void attachWaitingVideos()
     })
@@ -38,6 +42,16 @@ export async function settleMeetingVideoLinksAtLaunch(): Promise<void> {
   for (const { meetingSessionId, state } of unsettled) {
     if (await isMeetingVideoClaimed(meetingSessionId)) continue
     updateMeetingVideoLink(meetingSessionId, { state: linkStateAtLaunch(state) })
+  }
+}
+
+/** Once its meeting was deleted for good, such a video is a screen recording like any other. */
+export async function releaseVideosOfDeletedMeetings(): Promise<void> {
+  const joined = listMeetingVideoLinks().filter((link) => link.transcriptId && nextAttachStep(link) === 'done')
+  if (joined.length === 0) return
+  const meetings = new Set((await desktop.meetingSessions.list(ALL_MEETINGS)).map(({ id }) => id))
+  for (const { meetingSessionId } of joined) {
+    if (!meetings.has(meetingSessionId)) removeMeetingVideoLink(meetingSessionId)
   }
 }
 

@@ -55,7 +55,7 @@ export const screenTabWords = defineWords('desktop', {
 
   screenUnsavedTitle: 'Your last recording is only here',
   screenUnsavedBody:
-    'It was neither sent nor transcribed yet. If you record now, you still find it under Recent recordings.',
+    'It was neither sent nor transcribed yet. If you record now, you still find it under Recent Sessions.',
   screenUnsavedOpen: 'Open it',
   screenUnsavedRecord: 'Keep it and record',
   screenUnsavedDiscard: 'Discard it',
@@ -64,7 +64,7 @@ export const screenTabWords = defineWords('desktop', {
   screenDiscardConfirm: 'Discard',
   screenDiscardFailed: 'The recording was not discarded.',
 
-  screenRecent: 'Recent recordings',
+  screenRecent: 'Recent Sessions',
   screenRecentAll: 'Show all',
   screenSessionName: 'Screen recording',
   screenSessionOfMeeting: 'Video of a meeting',
