@@ -14,9 +14,12 @@ import { listTrashedSessions, restoreSession } from '@renderer/lib/library/sessi
 import { focusPage } from '@renderer/lib/navigation/page-focus'
 import { PLACES } from '@renderer/lib/navigation/places'
 import { notify } from '@renderer/lib/notify'
+import { listScreenSessions } from '@renderer/lib/screen/session/stored-sessions'
+import { meetingVideoLinkOfScreen } from '@renderer/meeting/screen/links'
 import type { WorkSession } from '@shared/cloud/sessions'
 import type { StagingId } from '@shared/ids'
 import { nameFromFile } from '@shared/recordings/file-name'
+import { isSameRecording, localIdOf } from '@shared/recordings/ids'
 import { joinSentences } from '@shared/text/sentences'
 import { useQuery } from '@tanstack/react-query'
 import { useVirtualizer } from '@tanstack/react-virtual'
@@ -32,6 +35,9 @@ const CLOUD_TRASH_QUERY_KEY = ['sessions', 'trash']
 
 const ROW_HEIGHT = 58
 
+/** The film of the screen that it was made of lies elsewhere, and stays. */
+type TrashedHere = TrashedLocalRow & { keepsFilm: boolean }
+
 interface TrashRow {
   key: string
   name: string
@@ -39,7 +45,7 @@ interface TrashRow {
   /** After that it is deleted for good. */
   keptUntil: Date | null
   /** One of the two: where the recording lies. */
-  local?: TrashedLocalRow
+  local?: TrashedHere
   session?: WorkSession
 }
 
@@ -136,7 +142,10 @@ export function LibraryTrash() {
         onOpenChange={() => setToDelete(null)}
         variant="destructive"
         title={t('v2LibraryDeleteForeverTitle')}
-        description={t('v2LibraryDeleteForeverBody', { name: toDelete?.name ?? '' })}
+        description={t('v2LibraryDeleteForeverBody', {
+          name: toDelete?.name ?? '',
+          film: toDelete?.local?.keepsFilm ? 'yes' : 'no',
+        })}
         confirmText={t('v2LibraryDeleteForever')}
         onConfirm={() => toDelete && deleteForever(toDelete)}
       />
@@ -249,9 +258,15 @@ function useTrashActions() {
   return { restoringKey, restore: (row: TrashRow) => void restore(row), deleteForever }
 }
 
-async function listLocalTrash(): Promise<TrashedLocalRow[]> {
+async function listLocalTrash(): Promise<TrashedHere[]> {
   const request = desktop.offline.queue.listTrashedLocal()
-  return (await answerOf(request, 'The Trash of this computer could not be read', { rows: [] })).rows
+  const { rows } = await answerOf(request, 'The Trash of this computer could not be read', { rows: [] })
+  const films = rows.length > 0 ? (await listScreenSessions()).filter(({ status }) => status === 'stopped') : []
+  const ids = films.map((film) => film.transcript_id ?? meetingVideoLinkOfScreen(film.session_id)?.transcriptId)
+  return rows.map((row) => ({
+    ...row,
+    keepsFilm: ids.some((id) => isSameRecording(id, localIdOf(row.clientStagingId))),
+  }))
 }
 
 async function deleteLocalForever(stagingId: StagingId): Promise<void> {
@@ -261,7 +276,7 @@ async function deleteLocalForever(stagingId: StagingId): Promise<void> {
 
 const localRow =
   (untitled: string) =>
-  (local: TrashedLocalRow): TrashRow => {
+  (local: TrashedHere): TrashRow => {
     const trashedAt = parseDate(local.trashedAt)
     return {
       key: `local:${local.clientStagingId}`,

@@ -150,7 +150,8 @@ export const libraryPageWords = defineWords('desktop', {
   v2LibraryDeleteForever: 'Delete forever',
   v2LibraryDeleteForeverNamed: 'Delete {name} forever',
   v2LibraryDeleteForeverTitle: 'Delete this recording forever?',
-  v2LibraryDeleteForeverBody: '{name}: its sound and text go for good. They are nowhere else.',
+  v2LibraryDeleteForeverBody:
+    '{name}: its sound and text go for good. {film, select, yes {The film of your screen stays under Recent Sessions, on the page Record.} other {They are nowhere else.}}',
   v2LibraryToastDeletedForever: 'Deleted forever',
   v2LibraryToastDeletedForeverBody: '{name} is gone.',
   v2LibraryToastDeleteForeverFailed: 'Could not delete. Please try again.',
