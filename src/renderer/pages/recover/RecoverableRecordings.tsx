@@ -5,16 +5,20 @@ import { EmptyState } from '@renderer/components/ui/EmptyState'
 import { NotificationBanner } from '@renderer/components/ui/NotificationBanner'
 import { useBusyAction } from '@renderer/components/ui/use-busy-action'
 import { commonWords, slot, useT, withNodes } from '@renderer/lib/i18n'
+import { PLACES } from '@renderer/lib/navigation/places'
 import { formatBytes } from '@renderer/lib/progress/sizes'
 import { countPresentDiskWavs, type VanishedRecord } from '@renderer/lib/recovery/presence'
 import { isInLibrary } from '@renderer/lib/recovery/scan'
+import { isUnsentScreenSession, useRecentScreenSessions } from '@renderer/lib/screen/session/stored-sessions'
 import { useRecoverables } from '@renderer/meeting/recovery/use-recoverables'
+import { meetingVideoLinkOfScreen } from '@renderer/meeting/screen/links'
 import { joinSentences } from '@shared/text/sentences'
 import { LifeBuoy, RefreshCw } from 'lucide-react'
+import { Link } from 'react-router'
 import { RecoverList } from './RecoverList'
 import { shortSessionId } from './row-texts'
 import { ServerRecoveryFooter } from './ServerRecoveryFooter'
-import { SupportLink } from './SupportLink'
+import { INLINE_LINK_CLASSES, SupportLink } from './SupportLink'
 import { recoverWords } from './words'
 
 /** What a crash or a failed save has left on this computer, each recording with its way into the library. */
@@ -75,6 +79,10 @@ function Stat({ label, value }: { label: string; value: string }) {
 
 function NothingToRecover() {
   const { t } = useT(recoverWords)
+  const { sessions } = useRecentScreenSessions()
+  const isFilmUnsent = sessions.some(
+    (session) => isUnsentScreenSession(session) && !meetingVideoLinkOfScreen(session.session_id),
+  )
   return (
     <EmptyState
       className="pt-[12vh] *:first:text-ok/35"
@@ -86,11 +94,18 @@ function NothingToRecover() {
       }
       description={withNodes(
         joinSentences(
-          t('recoverEmptyBody'),
+          isFilmUnsent ? t('recoverEmptyFilm', { recordPage: slot('recordPage') }) : t('recoverEmptyBody'),
           t('recoverEmptyHint'),
           t('recoverSupportPageHint', { supportLink: slot('supportLink') }),
         ),
-        { supportLink: <SupportLink sessionIds={[]}>{t('recoverSupportPage')}</SupportLink> },
+        {
+          recordPage: (
+            <Link to={PLACES.record.href} className={INLINE_LINK_CLASSES}>
+              {t(PLACES.record.label)}
+            </Link>
+          ),
+          supportLink: <SupportLink sessionIds={[]}>{t('recoverSupportPage')}</SupportLink>,
+        },
       )}
     />
   )

@@ -55,6 +55,7 @@ export const recoverWords = defineWords('desktop', {
 
   recoverEmptyTitle: 'Everything is up to date',
   recoverEmptyBody: 'No recording waits on this computer.',
+  recoverEmptyFilm: 'A recording of your screen that was not sent yet is on the page {recordPage}.',
   recoverEmptyHint: 'Still missing one?',
   recoverSupportPageHint: 'Write to us on the {supportLink}.',
   recoverSupportPage: 'support page',
