@@ -77,6 +77,7 @@ export type LiveStateSaved = { saved: true } | { saved: false; error: string }
 export interface RecoverMeetingContext {
   meetingSessionId: string
   title: string | null
+  attendees: string[]
   speakerNames: Record<string, string>
   autoNamedSpeakerLabels: Record<string, true>
 }

@@ -4,6 +4,7 @@ import type { MeetingRow, RecoverMeetingContext } from '@bridge/namespaces/meeti
 import { findTranscribeJobOfRecording } from '@main/database/local/transcribe-queue'
 import { findMeetingSession, isMeetingOfAnotherUser } from '@main/database/meetings/meeting-sessions'
 import type { Db } from '@main/database/statements'
+import { parseList, textsOf } from '@main/database/stored-json'
 import { parseWavPath } from '@main/recording/wav/files'
 import { createLogger } from '@node/log'
 import type { StagingId, UserId } from '@shared/ids'
@@ -41,6 +42,7 @@ export function readRecoverMeetingContext(
   return {
     meetingSessionId: meeting.id,
     title: live?.title ?? (PLACEHOLDER_TITLES.includes(meeting.title) ? null : meeting.title),
+    attendees: textsOf(parseList(meeting.attendees)),
     speakerNames: live?.speakerNames ?? {},
     autoNamedSpeakerLabels: live?.autoNamedSpeakerLabels ?? {},
   }

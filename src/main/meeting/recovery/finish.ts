@@ -47,7 +47,7 @@ export async function completeRecoveredRecording(userId: UserId, jobId: string):
   }
 }
 
-/** Gives the recording that a job made of an orphaned WAV its kind, and its meeting's title, names and notes. Safe to repeat. */
+/** Gives the recording that a job made of an orphaned WAV its kind, and its meeting's title, guests, names and notes. Safe to repeat. */
 async function carryMeetingToRecording(
   db: Db,
   userId: UserId,
@@ -154,7 +154,8 @@ async function carryTitleAndNames(
       const segments = isCarried ? stored.segments : restoreCorrections(stored.segments, live)
       const named = withLiveNames({ ...stored, segments }, turns, meeting?.speakerNames ?? {})
       namesApplied = named.namesApplied
-      return { ...named.file, surface, title: stored.title ?? meeting?.title ?? undefined }
+      const attendees = stored.attendees?.length ? stored.attendees : meeting?.attendees
+      return { ...named.file, surface, title: stored.title ?? meeting?.title ?? undefined, attendees }
     })
     return { namesApplied }
   } catch (error) {

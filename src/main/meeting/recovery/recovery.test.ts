@@ -30,8 +30,8 @@ function setUp(title = 'Untitled Meeting') {
   const recovery = startMeetingRecovery(data)
   onTestFinished(recovery.stop)
   const folder = join(data.userDataDir, 'recordings')
-  const meeting = { id: 'm1', title, detectionMethod: 'manual', recordingSessionId: 'wav1', userId: ADA } as const
-  return { ...data, recovery, folder, meeting: createMeetingSession(data.db, meeting) }
+  const row = { id: 'm1', title, detectionMethod: 'manual', recordingSessionId: 'wav1', userId: ADA } as const
+  return { ...data, recovery, folder, meeting: createMeetingSession(data.db, { ...row, attendees: ['Robin Hart'] }) }
 }
 
 test('the live state is merged, cleaned, and invisible to another user', async () => {
@@ -162,7 +162,7 @@ describe('finishing a recovered meeting', () => {
   test.each([
     { found: ['Speaker B', 'Speaker A', 'Speaker A'], shown: ['Robin', 'Speaker A', 'Kim'] },
     { found: ['UNKNOWN', 'UNKNOWN', 'UNKNOWN'], shown: ['Robin', null, 'Kim'] },
-  ])('carries title, names and notes to a recording with the speakers $found', async ({ found, shown }) => {
+  ])('carries title, guests, names and notes to a recording with the speakers $found', async ({ found, shown }) => {
     const { db, desktop, folder, jsonPath, complete, meeting } = setUpJob(found.map((each, at) => line(at * 5, each)))
     const turns = [turn(0, { speaker: 'A' }), turn(5, { speaker: 'B' }), turn(10, { speakerOverride: 'Kim' })]
     await desktop.transcript.saveTurns('m1', JSON.stringify(turns))
@@ -183,11 +183,8 @@ describe('finishing a recovered meeting', () => {
     await desktop.meeting.finishRecover('j1')
 
     const file = JSON.parse(readFileSync(jsonPath, 'utf8'))
-    expect([file.title, file.surface, getSyncRowByStagingId(db, ADA, RECORDING)?.surface]).toEqual([
-      'Budget',
-      'meeting-live',
-      'meeting-live',
-    ])
+    expect(file).toMatchObject({ title: 'Budget', surface: 'meeting-live', attendees: ['Robin Hart'] })
+    expect(getSyncRowByStagingId(db, ADA, RECORDING)?.surface).toBe('meeting-live')
     expect(file.segments.map((each: TranscriptSegment) => speakerDisplayName(each, file.speakerNames))).toEqual(shown)
     expect(getMeetingNotes(db, 'local:made')?.raw_content).toBe('Typed later')
     expect(getMeetingSession(db, 'm1')).toMatchObject({ status: 'completed', transcript_id: 'local-staging:made' })

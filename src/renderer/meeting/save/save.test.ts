@@ -501,7 +501,7 @@ describe('recovery', () => {
     fakeDesktop.handle(turnsBackup.loadTurns, () => JSON.stringify(MEETING.transcriptTurns))
     fakeDesktop.handle(
       meetingRecovery.getRecoverContext,
-      () => ({ title: 'New', speakerNames: { A: 'Anna' } }) as never,
+      () => ({ title: 'New', attendees: ['Robin Hart'], speakerNames: { A: 'Anna' } }) as never,
     )
     await service.recoverPendingSaves()
     await waitFor('pipeline-complete')
@@ -510,6 +510,7 @@ describe('recovery', () => {
     expect(await completion?.json()).toMatchObject({ uploads: [{ uploadId }] })
     expect(JSON.parse(String((await readFinalize()).meeting))).toMatchObject({
       title: 'New',
+      attendees: ['Robin Hart'],
       notes: 'typed',
       segments: [{ text: 'Hello' }],
       speakerMap: { '0:A': 'Anna' },

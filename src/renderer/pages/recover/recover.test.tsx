@@ -65,7 +65,7 @@ test('each kind is named, with what is known of it, and a recording in the libra
     { ...base, id: 'm3', title: 'Untitled Meeting', status: 'uploading_incremental' },
     { ...base, id: 'm2', title: 'Saved without notes', status: 'enhancing', media_id: 'm' },
   ] as SaveQueueRow[]
-  const typed = { title: 'Typed while recording', speakerNames: {}, autoNamedSpeakerLabels: {} }
+  const typed = { title: 'Typed while recording', attendees: [], speakerNames: {}, autoNamedSpeakerLabels: {} }
   fakeDesktop.handle(meetingRecovery.getRecoverContext, (id) =>
     id === 'm3' ? { meetingSessionId: id, ...typed } : null,
   )

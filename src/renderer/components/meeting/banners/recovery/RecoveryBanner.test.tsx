@@ -151,6 +151,7 @@ test('a file that another program keeps from being deleted stays on offer, with 
   fakeDesktop.handle(meetingRecovery.getRecoverContext, () => ({
     meetingSessionId: 'm1',
     title: 'Budget',
+    attendees: [],
     speakerNames: {},
     autoNamedSpeakerLabels: {},
   }))
@@ -161,7 +162,7 @@ test('a file that another program keeps from being deleted stays on offer, with 
 })
 
 test('a recording without its sound, which a full disk has left in the library, keeps its notes when the WAV is discarded', async () => {
-  const names = { speakerNames: {}, autoNamedSpeakerLabels: {} }
+  const names = { attendees: [], speakerNames: {}, autoNamedSpeakerLabels: {} }
   fakeDesktop.handle(meetingRecovery.getRecoverContext, () => ({ meetingSessionId: 'm1', title: 'Budget', ...names }))
   fakeDesktop.handle(saveQueue.get, () => null)
   fakeDesktop.handle(turnsBackup.discardTurns, () => ({ deleted: true }))
@@ -202,10 +203,13 @@ test('sound that turns up after its meeting was saved without it becomes a recor
     audio_path: null,
   } as SaveQueueRow)
   fakeDesktop.handle(meeting.getLocalModeHint, () => 'cloud' as const)
-  fakeDesktop.handle(
-    meetingRecovery.getRecoverContext,
-    () => ({ meetingSessionId: 'ms-1', title: 'Budget', speakerNames: {}, autoNamedSpeakerLabels: {} }) as const,
-  )
+  fakeDesktop.handle(meetingRecovery.getRecoverContext, () => ({
+    meetingSessionId: 'ms-1',
+    title: 'Budget',
+    attendees: [],
+    speakerNames: {},
+    autoNamedSpeakerLabels: {},
+  }))
   fakeDesktop.handle(turnsBackup.loadTurns, () => null)
   fakeDesktop.handle(audio.recoverForSession, () => ({ bytes: new Uint8Array(100), totalBytes: 100 }))
   render(<RecoveryBanner />)
