@@ -1,3 +1,5 @@
+import type { Platform } from '../launch-values'
+
 export type MeetingScreenPlatform = 'zoom' | 'teams' | 'webex' | 'slack' | 'discord' | 'meet'
 
 /** The same in every language. */
@@ -8,6 +10,11 @@ export const MEETING_PLATFORM_NAMES: Record<MeetingScreenPlatform, string> = {
   webex: 'Webex',
   slack: 'Slack',
   discord: 'Discord',
+}
+
+/** Whose calls can be noticed. On Linux only a program that runs for the length of a call tells of one. */
+export function noticedPlatforms(system: Platform): MeetingScreenPlatform[] {
+  return system === 'linux' ? ['zoom', 'webex'] : (Object.keys(MEETING_PLATFORM_NAMES) as MeetingScreenPlatform[])
 }
 
 export interface ScreenSourceLite {

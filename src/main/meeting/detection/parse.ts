@@ -15,7 +15,7 @@ const MAX_NAME_LENGTH = 60
 
 /**
  * Programs that run only during a call, without `.exe`. Chat programs run all day, so they are not here: the microphone
- * tells when they are in a call.
+ * tells when they are in a call. Linux has no other list, so `noticedPlatforms` names the platforms of this one.
  */
 const MEETING_PROCESS_MAP = new Map<string, MeetingScreenPlatform>([
   ['cpthost', 'zoom'],

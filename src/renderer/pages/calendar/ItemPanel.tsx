@@ -25,9 +25,10 @@ import { liveCollections, sortCollections } from '@renderer/lib/collections/list
 import { useCollections } from '@renderer/lib/collections/queries'
 import { startOfDay } from '@renderer/lib/dates'
 import { withElementAfter } from '@renderer/lib/i18n'
-import { useOfflineReadiness } from '@renderer/lib/local-mode/readiness'
+import { useLiveEngineDecision } from '@renderer/lib/local-mode/live-engine'
 import { recordingHref } from '@renderer/lib/navigation/open-recording'
 import { LOCAL_MODE_SETTINGS, personHref } from '@renderer/lib/navigation/paths'
+import { useLiveLanguageStore } from '@renderer/meeting/start/live-language'
 import { openMeetingStart } from '@renderer/meeting/start/open-start'
 import { type AutoRecordRules, eventIsAutoRecorded, setEventRule, setSeriesRule } from '@shared/calendar/auto-record'
 import { speakerColour } from '@shared/speakers/colours'
@@ -356,14 +357,14 @@ function AutoRecordSwitch({ meeting, isOver }: { meeting: FlowMeeting; isOver: b
   // Another window may have changed them since they were shown.
   const change = (edit: (current: AutoRecordRules) => AutoRecordRules) => saveRules(edit(loadRules()))
   const isOn = eventIsAutoRecorded(rules, { id, seriesId })
-  const { loaded, overall } = useOfflineReadiness()
+  const decision = useLiveEngineDecision(useLiveLanguageStore(({ language }) => language))
 
   return (
     <section className="flex flex-col gap-2.5">
       <div>
         <h3 className="font-strong">{t('calendarAutoRecord')}</h3>
         <p className="text-small text-tx2">{t('calendarAutoRecordNote')}</p>
-        {isOn && loaded && overall !== 'ready' && (
+        {isOn && decision?.engine === 'not-ready' && (
           <p role="status" className="text-pretty text-small text-warn">
             {withElementAfter(
               t('calendarAutoRecordUnready'),

@@ -1,7 +1,7 @@
 import { launchValues } from '@renderer/lib/desktop'
 import { useT } from '@renderer/lib/i18n'
 import { useDesktopSetting } from '@renderer/lib/settings'
-import { MEETING_PLATFORM_NAMES, type MeetingScreenPlatform } from '@shared/recordings/meeting-screen-source'
+import { MEETING_PLATFORM_NAMES, noticedPlatforms } from '@shared/recordings/meeting-screen-source'
 import type { SettingKey } from '@shared/settings'
 import type { NumberText } from '@shared/settings/values'
 import { DesktopSelect, DesktopToggle, SettingsRows } from '../rows'
@@ -34,12 +34,11 @@ function OnUnlessOff({ setting, label, description }: { setting: SwitchKey; labe
 
 export function MeetingDetectionCard() {
   const { t } = useT(recordingSettingsWords)
-  const platforms = Object.entries(MEETING_PLATFORM_NAMES) as [MeetingScreenPlatform, string][]
   return (
     <SettingsCard title={t('settingsDetection')} note={t('settingsDetectionNote')}>
       <SettingsRows>
-        {platforms.map(([platform, name]) => (
-          <OnUnlessOff key={platform} setting={`detect_${platform}`} label={name} />
+        {noticedPlatforms(launchValues.platform).map((platform) => (
+          <OnUnlessOff key={platform} setting={`detect_${platform}`} label={MEETING_PLATFORM_NAMES[platform]} />
         ))}
       </SettingsRows>
     </SettingsCard>
