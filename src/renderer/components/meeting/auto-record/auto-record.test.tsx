@@ -100,7 +100,8 @@ test.each([
   { computer: 'is ready', hasEngine: true, said: '“Weekly” is about to be recorded on this computer' },
   { computer: 'is not set up', hasEngine: false, said: 'The meeting is not being recorded' },
 ])('whoever is in the call is told the truth by a computer that $computer', async ({ hasEngine, said }) => {
-  vi.spyOn(document, 'hasFocus').mockReturnValue(false)
+  const focus = vi.spyOn(document, 'hasFocus').mockReturnValue(false)
+  onTestFinished(() => focus.mockRestore())
   fakeLocalMode({ hasEngine, ready: [LITE] })
   fakeDesktop.handle(notifications.show, () => {})
   beginMeeting()

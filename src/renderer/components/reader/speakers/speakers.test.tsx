@@ -223,9 +223,10 @@ test('an accepted suggestion takes the place of the letters that were typed', as
   await expect.element(page.getByRole('textbox')).not.toBeInTheDocument()
 })
 
-test('who said a paragraph is answered by a name and Enter', async () => {
+test('who said a paragraph is answered by a guest, or by a name and Enter', async () => {
   const segments = ['A', 'B'].map((speaker, index) => ({ speaker, start: index * 9000, end: 9000, text: 'Yes.' }))
-  const recording = keep(openRecording({ segments }))
+  const attendeeNames = ['Ann Berg <ann@berg.example>', 'HQ Amsterdam <c_1@resource.calendar.google.com>']
+  const recording = keep(openRecording({ segments, attendeeNames }))
   const onClose = vi.fn()
   fakeDesktop.handle(offlineQueue.setSegmentSpeaker, () => ({ ok: true as const }))
   render(
@@ -239,6 +240,8 @@ test('who said a paragraph is answered by a name and Enter', async () => {
       />,
     ),
   )
+  await expect.element(page.getByRole('menuitem', { name: 'Ann Berg' })).toBeVisible()
+  expect(page.getByRole('menuitem', { name: 'HQ Amsterdam' }).elements()).toEqual([])
   await userEvent.keyboard('{Enter}')
   expect(onClose).not.toHaveBeenCalled()
   await userEvent.keyboard('Sam{Enter}')
