@@ -283,7 +283,7 @@ export function OnThisComputer({ recordings, keptHere, now }: OnThisComputerProp
       {shown.every(({ id }) => keptHere.has(id)) && (
         <p className="mt-3.5 flex items-center gap-2 text-small text-tx2">
           <Lock className="size-3.5" />
-          {t('homeNeverSent')}
+          {t('homeOnlyHere')}
         </p>
       )}
     </Card>

@@ -83,7 +83,7 @@ export const homeWords = defineWords('desktop', {
   homePickUp: 'Pick up',
   homePlayedOf: '{position} of {length}',
   homePlayed: '{percent}% played',
-  homeNeverSent: 'Never sent anywhere.',
+  homeOnlyHere: 'Kept only on this computer.',
   homeToday: 'Today',
   homeLastDays: 'Last 7 days',
   homeRecorded: '{count, plural, one {in # recording} other {in # recordings}}',
