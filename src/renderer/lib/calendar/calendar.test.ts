@@ -33,6 +33,7 @@ import {
   type FlowRecording,
   initials,
   lastMeetingsWith,
+  lastTimes,
   matchRecordings,
   meetingCollection,
   meetingKey,
@@ -85,8 +86,13 @@ test.each([
 
 test('a row without a date is left out, and a damaged length is none', () => {
   const row = { id: 'local-staging:s', fileName: 'Note', createdAt: new Date(at(9)).toISOString(), duration: -5 }
-  const read = recordingFromRow({ ...row, speakerNames: ['Ann ', 'Ann'], attendeeNames: ['Bo'] } as Transcript)
+  const read = recordingFromRow({
+    ...row,
+    speakerNames: ['Ann ', 'Ann'],
+    attendeeNames: ['Bo <bo@port.example>'],
+  } as Transcript)
   expect(read).toMatchObject({ durationSec: 0, end: read?.start, local: true, ready: true, speakers: ['Ann'] })
+  expect(read?.people).toEqual(['Ann ', 'Ann', 'Bo'])
   expect(recordingFromRow({ ...row, createdAt: 'soon' } as Transcript)).toBeNull()
 })
 
@@ -153,6 +159,23 @@ test('a meeting that was recorded is done with, and a note that was spoken befor
   ])
 })
 
+test.each([
+  { name: 'a short one that ran over by a minute', minutes: 16, stillToCome: ['ten'] },
+  {
+    name: 'the meeting before, which ran over by half an hour',
+    minutes: 45,
+    earlier: 'Stand-up',
+    stillToCome: ['ten'],
+  },
+  { name: 'one that was begun early', minutes: 70, stillToCome: [] },
+])('of $name, the meeting at ten is still to come: $stillToCome', ({ minutes, earlier, stillToCome }) => {
+  const start = at(9, 45)
+  const before = earlier ? [meeting(earlier, start, 15 * MINUTE)] : []
+  const talk = recording('Stand-up', start, { end: new Date(start + minutes * MINUTE), durationSec: minutes * 60 })
+  const left = unrecordedMeetings([...before, meeting('ten', at(10))], [talk])
+  expect(left.map(({ id }) => id)).toEqual(stillToCome)
+})
+
 test('a series goes where its rule says, else it is guessed from earlier recordings of that name', () => {
   const label = (id: string): CollectionLabel => ({ id, name: id, slug: id, color: 'sky' })
   const earlier = [recording('Weekly', at(9, 0, 7), { collections: [label('old')] })]
@@ -162,7 +185,7 @@ test('a series goes where its rule says, else it is guessed from earlier recordi
   expect(meetingCollection({ ...weekly, seriesId: null }, earlier)).toBeNull()
 })
 
-test('the last meetings are those with the other guests, not all that the user was in', () => {
+test('the last time is that of the same name, else one with the other guests, not all that the user was in', () => {
   const review = meeting('review', at(10), HOUR, { attendees: ['Mara', 'Priya Nair', 'Board room'] })
   const recordings = [
     recording('own', at(10), { people: ['Priya Nair'] }),
@@ -171,6 +194,10 @@ test('the last meetings are those with the other guests, not all that the user w
     recording('alone', at(10, 0, 8), { people: ['Mara'] }),
   ]
   expect(lastMeetingsWith(review, recordings, 3, ['Mara']).map(({ id }) => id)).toEqual(['new', 'old'])
+
+  const named = recording('first', at(10, 0, 1), { title: 'Review' })
+  const ids = (...more: FlowRecording[]) => lastTimes(review, [...recordings, ...more], 3, ['Mara']).map(({ id }) => id)
+  expect([ids(), ids(named)]).toEqual([['new', 'old'], ['first']])
 })
 
 test('blocks stand side by side while they can be read, and become one when they cannot', () => {

@@ -142,7 +142,10 @@ function wasOverBefore({ durationSec, end }: FlowRecording, { startTime }: FlowM
   return durationSec > 0 && end.getTime() <= startTime
 }
 
-/** Without those that were recorded as they went on: whoever has pressed Stop looks to the next one. */
+/**
+ * Without those that were recorded as they went on: whoever has pressed Stop looks to the next one. What was mostly
+ * recorded before a meeting is another talk that ran over into it.
+ */
 export function unrecordedMeetings(
   meetings: readonly FlowMeeting[],
   recordings: readonly FlowRecording[],
@@ -150,7 +153,7 @@ export function unrecordedMeetings(
   const matched = matchRecordings(meetings, recordings)
   return meetings.filter((meeting) => {
     const recording = matched.get(meetingKey(meeting))
-    return !recording || recording.end.getTime() <= meeting.startTime
+    return !recording || (recording.start.getTime() + recording.end.getTime()) / 2 <= meeting.startTime
   })
 }
 
@@ -228,6 +231,18 @@ export function knownGuests(meeting: FlowMeeting, recordings: readonly FlowRecor
   )
 }
 
+/** Earlier recordings of that name, which a series has in common; else those with the same people. */
+export function lastTimes(
+  meeting: FlowMeeting,
+  recordings: readonly FlowRecording[],
+  limit: number,
+  me: readonly string[],
+): FlowRecording[] {
+  const name = foldWords(meeting.title)
+  const named = name ? earlierThan(meeting, recordings).filter((each) => foldedOf(each).title === name) : []
+  return named.length > 0 ? newestFirst(named).slice(0, limit) : lastMeetingsWith(meeting, recordings, limit, me)
+}
+
 /** Earlier recordings with somebody who is invited. `me` has the names of the user, who is in all of them. */
 export function lastMeetingsWith(
   meeting: FlowMeeting,
@@ -238,14 +253,16 @@ export function lastMeetingsWith(
   const mine = new Set(me.map(foldWords))
   const guests = new Set(guestNames(meeting).filter((name) => !mine.has(name)))
   if (guests.size === 0) return []
-  const own = matchRecordings([meeting], recordings).get(meetingKey(meeting))
-  const shared = recordings.filter(
-    (recording) =>
-      recording !== own &&
-      recording.start.getTime() < meeting.startTime &&
-      foldedOf(recording).people.some((name) => guests.has(name)),
+  const shared = earlierThan(meeting, recordings).filter((recording) =>
+    foldedOf(recording).people.some((name) => guests.has(name)),
   )
   return newestFirst(shared).slice(0, limit)
+}
+
+/** Without the meeting's own, which may have begun a little before it. */
+function earlierThan(meeting: FlowMeeting, recordings: readonly FlowRecording[]): FlowRecording[] {
+  const own = matchRecordings([meeting], recordings).get(meetingKey(meeting))
+  return recordings.filter((recording) => recording !== own && recording.start.getTime() < meeting.startTime)
 }
 
 /** Folded. Rooms are no people, and a recording may know a guest by the address alone. */

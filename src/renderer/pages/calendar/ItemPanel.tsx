@@ -16,7 +16,7 @@ import {
   guestsWithoutRooms,
   initials,
   knownGuests,
-  lastMeetingsWith,
+  lastTimes,
   meetingCollection,
 } from '@renderer/lib/calendar/meetings'
 import { isWebAddress, RECORD_MEETING_PATH, recordMeetingState } from '@renderer/lib/calendar/record-meeting'
@@ -285,7 +285,7 @@ function LastTime({
   const profile = useUserProfile().data?.profile
   const email = useAuthStore(({ user }) => user?.email)
   const me = [...myNames(profile, email), email ?? '']
-  const last = lastMeetingsWith(meeting, recordings, 3, me)
+  const last = lastTimes(meeting, recordings, 3, me)
   if (last.length === 0) return null
   return (
     <Part title={t('calendarLastTime')}>
@@ -295,11 +295,13 @@ function LastTime({
             <Link
               to={recordingHref(id)}
               draggable={false}
-              title={title}
               className="col-span-2 grid grid-cols-subgrid items-baseline gap-x-3 rounded-control px-2 py-1.5 hover:bg-hover"
             >
               <span className="text-small text-tx2 first-letter:uppercase">{dayWord(start, now)}</span>
-              <bdi className="line-clamp-2">{summary ?? title}</bdi>
+              <span className="min-w-0">
+                <bdi className="block truncate font-label">{title}</bdi>
+                {summary && <bdi className="line-clamp-2 text-tx2">{summary}</bdi>}
+              </span>
             </Link>
           </li>
         ))}

@@ -13,7 +13,7 @@ import {
   guestLabel,
   guestsWithoutRooms,
   initials,
-  lastMeetingsWith,
+  lastTimes,
   meetingCollection,
   meetingKey,
 } from '@renderer/lib/calendar/meetings'
@@ -57,7 +57,7 @@ export function UpNext({ meeting, context }: { meeting: FlowMeeting; context: Me
   const { collection, lastTime } = useMemo(
     () => ({
       collection: meetingCollection(meeting, recordings, seriesCollections)?.collection,
-      lastTime: lastMeetingsWith(meeting, recordings, 1, me)[0],
+      lastTime: lastTimes(meeting, recordings, 1, me)[0],
     }),
     [meeting, recordings, seriesCollections, me],
   )
