@@ -177,7 +177,8 @@ test('of several screens a page gets the right one, wherever the focus is', asyn
   await openOtherProgram('In front')
   await display.run('wmctrl', '-a', 'In front')
   await expect.poll(() => shell.windows.focused()).toBeNull()
-  expect([await captureWidth(1), await page.evaluate('document.hasFocus()')]).toEqual([500, false])
+  expect(await captureWidth(1)).toBe(500)
+  await expect.poll(() => page.evaluate('document.hasFocus()')).toBe(false)
 
   // The person presses a key, which the picker gets, or goes on to what is recorded.
   const pressEscape = () => display.run('xdotool', 'key', 'Escape')
