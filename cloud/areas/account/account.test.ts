@@ -93,13 +93,14 @@ test('the answer to a request for a rating is kept with its account', async () =
   ])
 })
 
-test('a switch for the staff is on for them alone, and an unknown one for nobody', async () => {
+test('a switch is on for everyone or for the staff alone, and an unknown one for nobody', async () => {
   const cloud = await startTestCloud()
   const mara = await cloud.createAccount()
   const admin = await cloud.createAccount({ name: 'Ada Admin', role: 'admin' })
   const isOn = async (account: TestAccount, key: string) =>
     (await cloud.call<PublicSettingReply>(account, 'GET', `/settings/public/${key}`)).body.value
 
+  expect(await isOn(mara, 'desktop_auto_engine')).toBe(true)
   expect(await isOn(mara, 'desktop_aec_mode')).toBe(false)
   expect(await isOn(admin, 'desktop_aec_mode')).toBe(true)
   expect(await isOn(admin, 'unheard_of')).toBe(false)
