@@ -12,9 +12,12 @@ import { createHash, createPrivateKey, createPublicKey, sign } from 'node:crypto
 import { cpSync, existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join, resolve } from 'node:path'
 import { parseArgs } from 'node:util'
+import { findProgram } from './find-program.mjs'
+import { addMacEngines } from './packaging/mac-engines.mjs'
 import { copyRuntimePackages } from './packaging/runtime-packages.mjs'
 import { addStarter, installFolder } from './packaging/starter.mjs'
 import { buildDir, projectDir, version as projectVersion } from './project.mjs'
+import { TO_BUILD_ENGINE } from './system-packages.mjs'
 
 const BUILT_FOLDERS = ['main', 'cloud', 'workers', 'engine', 'pages', 'preload', 'resources']
 /** Native code runs only on the system, processor and Node.js that it was compiled for. */
@@ -40,8 +43,15 @@ if (!/^\d+\.\d+\.\d+$/.test(version)) stop(`A version is three numbers, such as 
 if (existsSync(installDir)) stop(`${installDir} exists already. Delete it, or name another folder with --out.`)
 const privateKey = createPrivateKey(readFileSync(resolve(typedFrom, options.key)))
 if (privateKey.asymmetricKeyType !== 'ed25519') stop('The signing key must be an Ed25519 key.')
+const bringsEngines = process.platform === 'darwin' && process.arch === 'arm64'
+const missing = bringsEngines ? TO_BUILD_ENGINE.filter(({ programs }) => !findProgram(programs)) : []
+if (missing.length > 0) stop(`To compile the speech engines, this needs ${missing.map(({ what }) => what).join(', ')}.`)
 
 assembleInstalledCopy()
+if (bringsEngines) {
+  console.log('Building the speech engines. This takes some minutes …')
+  await addMacEngines(join(applicationDir, 'resources'))
+}
 const starter = addStarter({
   platform: process.platform,
   installDir,

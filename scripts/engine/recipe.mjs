@@ -78,6 +78,9 @@ void ggml_barrier(struct ggml_threadpool * tp) {`,
   },
 ]
 
+/** The others are for Linux. */
+export const PORTABLE_PATCHES = PATCHES.filter(({ file }) => file !== PROCESSOR_SOURCE)
+
 export const PROGRAMS = ['whisper-cli', 'whisper-server']
 
 const recipeHash = createHash('sha256')

@@ -3,9 +3,14 @@ import { execFile, execFileSync } from 'node:child_process'
 import { mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { promisify } from 'node:util'
+import { LlamaEngine, verifyServerBinary } from '@main/offline/engine/llama-engine'
+import { stageMacEngine } from '@main/offline/engine/whisper-cli-mac-bundled'
 import { WEBSITE_BUNDLE_ID } from '@main/updates/installed-bundle'
+import { installFakeShell } from '@test/fixtures/shell'
 import { temporaryFolder } from '@test/fixtures/temporary-folder'
 import { expect, test } from 'vitest'
+import { engineDir } from '../../scripts/engine/recipe.mjs'
+import { addMacEngines } from '../../scripts/packaging/mac-engines.mjs'
 import { addStarter, installFolder } from '../../scripts/packaging/starter.mjs'
 import { projectDir } from '../../scripts/project.mjs'
 
@@ -38,4 +43,31 @@ test('a packaged Mac application starts from any folder and hands its arguments 
   // Under another name it would take itself for somebody else's copy, and refuse every update.
   const facts = readFileSync(join(starter, 'Contents/Info.plist'), 'utf8')
   expect(facts).toContain(`<key>CFBundleIdentifier</key><string>${WEBSITE_BUNDLE_ID}</string>`)
+})
+
+test('a packaged Mac application finds the speech engines that were built for it', async () => {
+  const { app } = installFakeShell()
+  Object.assign(app, { platform: 'darwin', isPackaged: true })
+  /** A small project that cmake builds as it does the real ones. */
+  const writeSources = (folder: string, ...programs: string[]) => {
+    mkdirSync(folder)
+    const targets = programs.map((name) => `add_executable(${name} main.c)`)
+    const place = 'set(CMAKE_RUNTIME_OUTPUT_DIRECTORY bin)'
+    const lines = ['cmake_minimum_required(VERSION 3.10)', 'project(engine C)', place, ...targets]
+    writeFileSync(join(folder, 'CMakeLists.txt'), lines.join('\n'))
+    writeFileSync(join(folder, 'main.c'), '#include <stdio.h>\nint main(void) { puts("usage: whisper"); }')
+    writeFileSync(join(folder, 'LICENSE'), 'MIT')
+    return folder
+  }
+  await addMacEngines(app.getFolder('resources'), async (scratch) => ({
+    whisper: writeSources(join(scratch, 'whisper'), 'whisper-cli', 'whisper-server'),
+    llama: writeSources(join(scratch, 'llama'), 'llama-server'),
+    silero: join(engineDir, 'downloads/silero_vad.onnx'),
+  }))
+
+  const stagingDir = temporaryFolder()
+  await stageMacEngine(stagingDir, { signal: new AbortController().signal, onProgress: () => {}, arch: 'arm64' })
+  expect(readdirSync(stagingDir).sort()).toEqual(['ggml-silero-v6.2.0.bin', 'whisper-cli', 'whisper-server'])
+  const automatic = new LlamaEngine({ detectHardware: () => Promise.reject(new Error('not asked')) }, 'arm64')
+  expect(await verifyServerBinary((await automatic.getLlamaServerPath()) ?? '')).toContain('usage')
 })

@@ -9,7 +9,7 @@ import { tmpdir } from 'node:os'
 import { join, resolve } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { applyPatches, fetchPackage } from '../../scripts/engine/build-engine.mjs'
-import { CMAKE_FLAGS, PATCHES, PROGRAMS, SOURCES } from '../../scripts/engine/recipe.mjs'
+import { CMAKE_FLAGS, PORTABLE_PATCHES, PROGRAMS, SOURCES } from '../../scripts/engine/recipe.mjs'
 import { buildDir, projectDir } from '../../scripts/project.mjs'
 
 /**
@@ -70,11 +70,7 @@ export async function prepareFolder({ folder, packages, node, native, engine, en
     // A build that failed has left it behind.
     rmSync(join(folder, 'whisper'), { recursive: true, force: true })
     const sources = join(await fetchPackage(SOURCES.whisper, join(folder, 'whisper')), 'cpp/whisper.cpp')
-    // The others are for Linux.
-    applyPatches(
-      sources,
-      PATCHES.filter(({ file }) => file === 'src/whisper.cpp'),
-    )
+    applyPatches(sources, PORTABLE_PATCHES)
     const build = join(folder, 'whisper/build')
     const forWindows = ['-DCMAKE_SYSTEM_NAME=Windows', '-DCMAKE_SYSTEM_PROCESSOR=x86_64']
     // For this system they are the default. Without them a minute of speech takes many.

@@ -19,8 +19,8 @@ export const WHISPER_CPP_VERSION: Record<Platform, string> = {
   darwin: WHISPER_CPP_UPSTREAM_ASSET_TAG,
 }
 
-/** Of the files in the macOS bundle. */
-export const BUNDLED_MAC_ENGINE_VERSION = 'v1.9.2'
+/** Of the engine in an installed copy for macOS, which `npm run package` builds from the same sources. */
+export const BUNDLED_MAC_ENGINE_VERSION = WHISPER_CPP_LINUX_VERSION
 
 const UPSTREAM = `https://github.com/ggml-org/whisper.cpp/releases/download/${WHISPER_CPP_UPSTREAM_ASSET_TAG}`
 const OWN_BUILDS = `${DOWNLOADS_PATH}/engine/whisper-cpp`
