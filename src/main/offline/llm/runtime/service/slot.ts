@@ -26,6 +26,11 @@ export class LlmServiceSlot extends Emitter<ServiceEvents> {
     return this.#service
   }
 
+  /** For what a person asks for: the memory that a load lacked may be free by now. */
+  forgetFailedLoad(): void {
+    this.#service?.clearLoadFailure()
+  }
+
   /** The file of the model that is in memory. */
   getLoadedModelPath(): string | null {
     return this.#service?.hasLoadedWorker() ? this.#service.modelPath : null
