@@ -46,8 +46,11 @@ export async function probeLocalLlmForQuestion(llmModelId: string): ReturnType<t
 }
 
 /** Many computers have no graphics card that a model fits, so it is slow there also without a recording. */
-export function ranLocalLlmOnProcessor(): boolean {
-  return getDesktopSetting('qwen3_backend_picked') === 'cpu'
+export async function ranLocalLlmOnProcessor(): Promise<boolean> {
+  if (getDesktopSetting('qwen3_backend_picked')?.startsWith('cpu')) return true
+  // Macs with Apple silicon name their graphics also when the model has nothing on them.
+  const lastLoad = await desktop.offline.transcribe.llmEffectiveBackend().catch(() => null)
+  return lastLoad?.ok === true && lastLoad.snapshot.gpuLayers === 0
 }
 
 /** Work that polls asks again and again. */

@@ -1,8 +1,9 @@
-import { postProcessing } from '@bridge/namespaces/post-processing'
+import { type PostProcessingJobView, postProcessing } from '@bridge/namespaces/post-processing'
 import { pushCurrentUserToMain } from '@renderer/lib/session/current-user'
 import { fakeDesktop } from '@test/pages/fake-desktop'
 import { expect, test } from 'vitest'
 import { enqueueBulk, estimateBulk } from './queue'
+import { loadPostProcessing, usePostProcessingStore } from './store'
 
 const JOBS = { transcriptIds: ['t1'], togglesJson: '{}', targetLanguage: null }
 
@@ -19,4 +20,15 @@ test('a refusal fails the queueing with its code, and merely leaves the estimate
 
   fakeDesktop.handle(postProcessing.enqueueBulk, ({ userId }) => ({ jobIds: [`job of ${userId}`] }))
   expect(await enqueueBulk(JOBS)).toEqual(['job of mara'])
+})
+
+test('what ended before this start is not told again', async () => {
+  await pushCurrentUserToMain('mara')
+  const { startedAt } = fakeDesktop.launchValues
+  const job = (queueItemId: string, completedAt: number | null) =>
+    ({ queueItemId, completedAt, status: completedAt ? 'completed' : 'running' }) as PostProcessingJobView
+  const jobs = [job('yesterday', startedAt - 1), job('today', startedAt + 1), job('now', null)]
+  fakeDesktop.handle(postProcessing.getQueue, () => jobs)
+  await loadPostProcessing('mara')
+  expect(usePostProcessingStore.getState().items.map((item) => item.queueItemId)).toEqual(['today', 'now'])
 })

@@ -44,7 +44,7 @@ export async function runOnDevice<Request, Answer>(
   if (cpuRouted) onCpuRoute?.()
   const prompt = helper.prompt(request)
   // A scan would come round again before its answer.
-  const isSlow = cpuRouted || (!breaker && ranLocalLlmOnProcessor())
+  const isSlow = cpuRouted || (!breaker && (await ranLocalLlmOnProcessor()))
   const budgetMs = computeLocalLlmTimeoutMs(prompt.transcript.length + prompt.question.length, { cpuRouted: isSlow })
   try {
     const job = { ...prompt, op: 'ask', llmModelId } as const

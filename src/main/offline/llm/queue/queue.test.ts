@@ -6,10 +6,14 @@ import { asStagingId } from '@shared/ids'
 import type { LlmJobPayload } from '@shared/models/llm-job'
 import { MINUTE } from '@shared/time/durations'
 import { ADA, BEN, memoryDatabase } from '@test/fixtures/database'
+import { desktopOf } from '@test/fixtures/desktop-of'
 import { createHeldLlmQueue } from '@test/fixtures/llm-queue'
+import { createTestLlmRuntime } from '@test/fixtures/llm-runtime'
+import { installFakeShell } from '@test/fixtures/shell'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { runPageJob } from './page-jobs'
 import type { OfflineLLMQueue, QueueDeps } from './queue'
+import { serveLlmQueue } from './start'
 
 function setUp(deps: Partial<QueueDeps> = {}) {
   const db = memoryDatabase()
@@ -110,6 +114,19 @@ test.each(['a meeting', 'a file transcription'])('a job outwaits %s, also past i
   current = null
   await vi.advanceTimersByTimeAsync(MINUTE)
   expect(started).toHaveLength(1)
+})
+
+test('pages hear that the model waits for a meeting that records here, also where a graphics card has room for both', async () => {
+  const desktop = desktopOf(installFakeShell().openWindow().page)
+  let isMeetingRecorded = true
+  const settings = { whisper_backend_active: 'vulkan' }
+  const llm = createTestLlmRuntime(settings, { isLocalTranscriptionActive: () => true, getModelPath: () => 'small' })
+  onTestFinished(serveLlmQueue(setUp().queue, llm, () => isMeetingRecorded))
+  const ask = () => desktop.offline.transcribe.llmQueuePaused({ llmModelId: 'small' })
+
+  expect(await ask()).toMatchObject({ paused: true, reason: 'local-transcription-active', cpuRouted: false })
+  isMeetingRecorded = false
+  expect(await ask()).toMatchObject({ paused: false })
 })
 
 test('a deadline fails a job behind a silent one, not behind one that generates', async () => {

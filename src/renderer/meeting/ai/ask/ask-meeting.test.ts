@@ -3,7 +3,7 @@ import { meeting } from '@bridge/namespaces/meeting'
 import { meetingChat } from '@bridge/namespaces/meeting-chat'
 import { offlineLocalWork } from '@bridge/namespaces/offline/local-work'
 import { offlineModels } from '@bridge/namespaces/offline/models'
-import { offlineTranscribe } from '@bridge/namespaces/offline/transcribe'
+import { llmRuntime, offlineTranscribe } from '@bridge/namespaces/offline/transcribe'
 import { LOCAL_AI_MODEL_AUTO } from '@renderer/lib/local-mode/default-ai-model'
 import { useDesktopSettingsStore } from '@renderer/lib/settings'
 import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
@@ -192,9 +192,18 @@ test('a model that runs on the processor gets more time for a long meeting', asy
   const { jobs, say, modelAnswers } = await setUp({ modelId: LOCAL_AI_MODEL_AUTO })
   modelAnswers('Friday.')
   say('A', 'word '.repeat(10_000))
-  for (const qwen3_backend_picked of ['cuda', 'cpu']) {
+  const lastLoad = { settingBackend: 'auto', effectiveBackend: 'metal', vramSource: '', capturedAt: 0 } as const
+  for (const [qwen3_backend_picked, gpuLayers] of [
+    ['cuda', 28],
+    ['cpu', 0],
+    ['metal', 0],
+  ] as const) {
     useDesktopSettingsStore.setState({ values: { qwen3_backend_picked } })
+    fakeDesktop.handle(llmRuntime.llmEffectiveBackend, () => ({
+      ok: true as const,
+      snapshot: { ...lastLoad, deviceNames: [], gpuLayers },
+    }))
     await askAboutMeeting('When?', [], {})
   }
-  expect(jobs().map(({ runBudgetMs }) => runBudgetMs)).toEqual([1.5 * MINUTE, 5 * MINUTE])
+  expect(jobs().map(({ runBudgetMs }) => runBudgetMs)).toEqual([1.5 * MINUTE, 5 * MINUTE, 5 * MINUTE])
 })

@@ -41,7 +41,8 @@ export async function answerOnDevice(
   if (queue.cpuRouted) onCpuRoute?.()
 
   const promptLength = prompt.transcript.length + prompt.question.length
-  const budgetMs = computeLocalLlmTimeoutMs(promptLength, { cpuRouted: queue.cpuRouted || ranLocalLlmOnProcessor() })
+  const cpuRouted = queue.cpuRouted || (await ranLocalLlmOnProcessor())
+  const budgetMs = computeLocalLlmTimeoutMs(promptLength, { cpuRouted })
   const jobId = newLocalLlmJobId()
   let written = ''
   const stopListening = desktop.offline.transcribe.onLlmChunk((piece) => {
