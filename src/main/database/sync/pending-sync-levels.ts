@@ -5,7 +5,7 @@ import { DEFAULT_SYNC_LEVEL, deriveCloudSyncOptedOut, type SyncLevel } from '@sh
 import { type Db, execute, transaction } from '../statements'
 import { enqueueScopeFlipBatch } from './cloud-sync-queue'
 import { changeRecording, getSyncRowByStagingId, isCloudBound } from './pending-sync'
-import { resetNetworkFailedRowToPending } from './pending-sync-states'
+import { INTERRUPTED, resetNetworkFailedRowToPending } from './pending-sync-states'
 
 /** Any attempt, error or cloud id means that something may have reached the cloud. */
 const HAS_SENT_NOTHING = `
@@ -32,7 +32,9 @@ export function reopenKeptLocalRowForCloudSync(
   stagingId: StagingId,
   level?: SyncLevel,
 ): boolean {
-  const changes = { ...cloudBound(level), state: 'pending', retry_count: 0, error_text: null }
+  const hasFailed = Boolean(getSyncRowByStagingId(db, userId, stagingId)?.error_text)
+  const trace = hasFailed ? INTERRUPTED : null
+  const changes = { ...cloudBound(level), state: 'pending', retry_count: 0, error_text: trace }
   const guard = "cloud_sync_opted_out = 1 AND state = 'synced' AND server_transcript_id IS NULL"
   return changeRecording(db, userId, stagingId, changes, guard)
 }

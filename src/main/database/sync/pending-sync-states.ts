@@ -14,6 +14,9 @@ const COUNT_RETRY = 'retry_count = retry_count + 1'
 export const ORPHANED_UPLOADING_RESET_MARKER = 'ORPHANED_UPLOADING_RESET'
 export const ORPHANED_UPLOADING_BUDGET_EXHAUSTED_MARKER = 'ORPHANED_UPLOADING_BUDGET_EXHAUSTED'
 
+/** In place of an error: something may have reached the cloud, and is taken back if it is not to stay there. */
+export const INTERRUPTED = 'INTERRUPTED'
+
 export function markReadyForSync(db: Db, userId: UserId, stagingId: StagingId): boolean {
   return changeRecording(db, userId, stagingId, { state: 'pending' }, "state = 'enriching'")
 }
@@ -54,7 +57,7 @@ export function markSynced(db: Db, id: string, transcriptId: string | null, medi
 }
 
 /** An attempt that was given up before it could succeed or fail: nothing is counted. `trace` tells if it may have sent something. */
-export function releaseUploadingRow(db: Db, id: string, trace: 'INTERRUPTED' | null): boolean {
+export function releaseUploadingRow(db: Db, id: string, trace: typeof INTERRUPTED | null): boolean {
   return set(db, "state = 'pending', error_text = coalesce(error_text, @trace)", { id, trace }, "state = 'uploading'")
 }
 
@@ -131,7 +134,12 @@ export function isNetworkFailureErrorText(text: string | null): boolean {
 }
 
 export function resetNetworkFailedRowToPending(db: Db, id: string): boolean {
-  return set(db, "state = 'pending', retry_count = 0, error_text = NULL", { id }, "state = 'failed'")
+  return set(
+    db,
+    "state = 'pending', retry_count = 0, error_text = @trace",
+    { id, trace: INTERRUPTED },
+    "state = 'failed'",
+  )
 }
 
 export function resetOrphanedUploadingRowToPending(

@@ -55,6 +55,24 @@ test.each<[string, (db: Db) => unknown, boolean]>([
   ['nothing', () => {}, true],
   ['a running upload', (db) => states.markUploading(db, 'row-a'), false],
   ['uploaded audio', (db) => states.persistAudioMediaId(db, 'row-a', 'media'), false],
+  [
+    'a failure, for another try',
+    (db) => {
+      states.markFailed(db, 'row-a', 'refused')
+      levels.bindForCloud(db, ADA, STAGING_ID)
+    },
+    false,
+  ],
+  [
+    'a failure, kept here and sent again',
+    (db) => {
+      states.markFailed(db, 'row-a', 'refused')
+      levels.setSyncScope(db, ADA, STAGING_ID, 'local')
+      states.settleKeptRow(db, 'row-a')
+      levels.bindForCloud(db, ADA, STAGING_ID)
+    },
+    false,
+  ],
   ['an attempt without a network', (db) => states.markNetworkUnreachableRetry(db, 'row-a', 'offline'), false],
 ])('whether a sync can be stopped after %s', (_, happen, isStopped) => {
   const db = memoryDatabase()

@@ -280,6 +280,15 @@ test.each<[string, (set: Awaited<ReturnType<typeof setUp>>) => unknown, string, 
   expect([row()?.sync_scope ?? 'local', cloud.requestsTo('/upload')]).toEqual(['local', []])
 })
 
+test('a run whose sound the account has no room for ends at once, and the sound does not go up later', async () => {
+  const { cloud, sync, improve, ending, row } = await setUp({ sync_scope: 'text' })
+  await sync.flushOnce()
+  cloud.fail({ kind: 'status', status: 413, path: '/upload/start' })
+  await improve.request(ID)
+  expect(await ending()).toMatchObject({ state: 'failed', code: 'UPLOAD_FAILED' })
+  expect(row()).toBeNull()
+})
+
 test('a setting alone sends no recording that is to stay here', async () => {
   const { planned } = await setUp({ sync_scope: 'local' })
   expect(await planned().plan(ID)).toMatchObject({ code: 'PRIVATE' })

@@ -19,8 +19,8 @@ interface Upload extends Patience {
 /** Sends the sound as the recording's own upload. Resolves with false when the words had just arrived without it. */
 export async function sendSound(db: Db, recording: ImprovableRecording, upload: Upload): Promise<boolean> {
   const { sync, signal, pollMs } = upload
-  const { userId, clientStagingId, name } = recording
-  // Otherwise the recording would go up at some later time, when nobody waits for it any more.
+  const { clientStagingId, name } = recording
+  // Otherwise the recording would go up later, whatever the person has decided by then.
   if (!(await pingHealth())) throw new ImproveStop('OFFLINE', 'The cloud service does not answer')
   let { level, ownRowId } = transaction(db, () => oweSound(db, recording))
   for (;;) {
@@ -31,9 +31,8 @@ export async function sendSound(db: Db, recording: ImprovableRecording, upload: 
     } else if (sent.code === 'ALREADY_SYNCED') return level === undefined
     else if (sent.code === 'ALREADY_SYNCING') await delay(pollMs, signal)
     else {
-      // A recording that is in the cloud must not be listed here as one that failed.
-      const row = getSyncRowByStagingId(db, userId, clientStagingId)
-      if (row?.id === ownRowId && row?.state === 'failed') deleteSyncRow(db, row.id)
+      // Its sound would go up at some later time, when nobody waits for it any more.
+      if (ownRowId) deleteSyncRow(db, ownRowId)
       throw new ImproveStop('UPLOAD_FAILED', sent.error)
     }
     signal.throwIfAborted()

@@ -682,6 +682,25 @@ test('a summary of a recording that is kept here goes with its words, and does n
   expect(cloud.requestsTo('/local-transcripts')).toEqual([])
 })
 
+test('a summary that ends while the words are on their way arrives once, and is not put over later changes', async () => {
+  const { db, cloud, recordings, userId, summaries, sync, outbound, add, listCloud, detailOf } = await setUp()
+  const service = new OfflineSyncService({ recordings, backoffMs: [0] })
+  onTestFinished(() => service.stop())
+  onTestFinished(service.on('complete', (sent) => sync.emit('complete', sent)))
+  add()
+  const answer = cloud.fail({ kind: 'hang', path: '/recover-offline', times: 1 })
+  const drain = service.flushOnce()
+  await expect.poll(() => cloud.requestsTo('/recover-offline')).toHaveLength(1)
+  saveLocalEnrichment(db, { stagingId: TALK, summaryMarkdown: 'They agreed.', generatedAt: 5, modelId: 'qwen3' })
+  summaries.emit('stored', { userId, clientStagingId: TALK, stagingJsonPath: '' })
+  answer()
+  await drain
+  await outbound.jobs.drainOnce()
+  const [{ id } = { id: '' }] = await listCloud()
+  expect(await detailOf(id)).toMatchObject({ summaryMarkdown: 'They agreed.' })
+  expect(cloud.requests.filter(({ method, path }) => method === 'PATCH' && path.includes('/local-'))).toEqual([])
+})
+
 test('a summary that was written in private follows its recording, also when the person shares that a second time', async () => {
   const { db, cloud, ada, userId, outbound, flip, detailOf } = await setUp()
   const [{ id } = { id: '' }] = seedTranscripts(cloud, ada, [{ syncScope: 'private' }])

@@ -8,7 +8,7 @@ import { onLocalRecordingsChanged } from '@main/offline/recordings/changes'
 import { recordingNotFound } from '@main/offline/recordings/for-recording'
 import { onUserChanged } from '@main/session'
 import { FAILURE_SENTENCES } from '@shared/failure-sentences'
-import { NETWORK_UNREACHABLE } from '@shared/failure-texts'
+import { MEDIA_NOT_SENT, NETWORK_UNREACHABLE } from '@shared/failure-texts'
 import type { StagingId, UserId } from '@shared/ids'
 import { refusal } from '@shared/results'
 import { MINUTE, type Milliseconds } from '@shared/time/durations'
@@ -56,8 +56,10 @@ export async function syncNow(
         if (id === clientStagingId) resolve({ clientStagingId, serverTranscriptId, serverMediaId, mediaPending })
       }),
       sync.on('error', ({ clientStagingId: id, terminal, error, status, code }) => {
-        if (id !== clientStagingId || !terminal) return
-        resolve({ ...refusal('SYNC_FAILED', error), status, syncErrorCode: code })
+        // Of a recording whose words have arrived, the sound alone was to follow. Later tries are nobody's to wait for.
+        const isSoundRefused = stage === 'arrived' && error.startsWith(MEDIA_NOT_SENT)
+        if (id !== clientStagingId || !(terminal || isSoundRefused)) return
+        resolve({ ...refusal('SYNC_FAILED', error.replace(MEDIA_NOT_SENT, '')), status, syncErrorCode: code })
       }),
       onLocalRecordingsChanged(() => {
         if (findSyncStage(db, userId, clientStagingId) === 'withdrawn') stopped()
