@@ -1,7 +1,7 @@
 /** How a finished transcript names its speakers. */
 
 import { getT } from '@renderer/lib/i18n'
-import type { TranscriptSpeaker } from '@shared/cloud/transcripts'
+import type { CloudTranscriptSegment, TranscriptSpeaker } from '@shared/cloud/transcripts'
 import {
   bareSpeakerLabel,
   friendlySpeakerLabel,
@@ -9,6 +9,7 @@ import {
   sameSpeakerLabel,
   speakerLabelText,
 } from '@shared/speakers/labels'
+import { effectiveSegmentSpeaker, typedSegmentSpeakerName } from '@shared/speakers/segment-speakers'
 import { speakerWords } from './words'
 
 /** The row of the voice that a line names. */
@@ -17,6 +18,15 @@ export function findSpeaker(
   speakers: readonly TranscriptSpeaker[],
 ): TranscriptSpeaker | undefined {
   return speakers.find((speaker) => [speaker.label, speaker.id].some((own) => sameSpeakerLabel(own, label)))
+}
+
+/** They are changed on those lines. A name that is also the label of a voice, such as one's own, is changed everywhere. */
+export function namesTypedForLines(segments: readonly CloudTranscriptSegment[]): ReadonlySet<string> {
+  const typed = new Set(segments.flatMap((segment) => typedSegmentSpeakerName(segment) ?? []))
+  for (const segment of segments) {
+    if (!typedSegmentSpeakerName(segment)) typed.delete(effectiveSegmentSpeaker(segment) ?? '')
+  }
+  return typed
 }
 
 /** To be renamed. A voice may have no row yet. */

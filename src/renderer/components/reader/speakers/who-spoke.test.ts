@@ -1,3 +1,5 @@
+import { namesTypedForLines } from '@renderer/lib/transcript/speaker-labels'
+import type { CloudTranscriptSegment } from '@shared/cloud/transcripts'
 import { expect, test } from 'vitest'
 import { shortQuote, speakerSamples, wholePercents, whoSpoke } from './who-spoke'
 
@@ -28,6 +30,18 @@ test.each([
   ],
   ['a name of two letters, given to a line, is no label', rowsOf(['Bo'], { Bo: 'Bo' }), [['Bo', null, 1]]],
 ])('%s', (_, rows, expected) => expect(rows).toEqual(expected))
+
+test('a name that was typed for single lines is no voice, unless a voice has it, and one voice with that name leads its row', () => {
+  const segments = [
+    ...lines('Mara', 'A'),
+    { ...lines('Mara')[0], speakerOverride: 'Mara' },
+    { ...lines('Ida')[0], speakerOverride: 'Ida' },
+    { ...lines('Ben')[0], speakerOverride: 'Ben' },
+  ] as CloudTranscriptSegment[]
+  expect([...namesTypedForLines(segments)]).toEqual(['Ida', 'Ben'])
+  const rows = whoSpoke({ segments: segments.reverse(), speakers: named({ A: 'Ida', Ida: 'Ida', Mara: 'Mara' }) })
+  expect(rows.map(({ label }) => label).sort()).toEqual(['A', 'Ben', 'Mara'])
+})
 
 test('percentages add up, a quote ends at a word, and a sample is the longest line', () => {
   expect([wholePercents([1, 1, 1]), wholePercents([0, 0])]).toEqual([

@@ -12,22 +12,21 @@ import type { RenameSpeaker } from './TranscriptText'
 interface SpeakerSegmentBlocksProps {
   segments: CloudTranscriptSegment[]
   speakers: TranscriptSpeaker[]
+  typedNames?: ReadonlySet<string>
   /** Without it, names can only be read. */
   onRename?: RenameSpeaker
 }
 
 /** A text whose words have no times, such as a translation. */
-export function SpeakerSegmentBlocks({ segments, speakers, onRename }: SpeakerSegmentBlocksProps) {
+export function SpeakerSegmentBlocks({ segments, speakers, typedNames, onRename }: SpeakerSegmentBlocksProps) {
   const blocks = useMemo(() => toSegmentBlocks(segments), [segments])
-  const voices = useSpeakerVoices(blocks, speakers)
+  const voices = useSpeakerVoices(blocks, speakers, typedNames)
   const playFromClick = usePlayFromClick()
   const [renamed, setRenamed] = useState<number | null>(null)
   const speakerOf = (index: number, label: string | null) => {
     const voice = voices?.get(label)
     const speaker = voice?.speaker
-    // A name that was typed for single lines is changed there.
-    const canRename = onRename && speaker && speaker.displayName !== speaker.label
-    if (!canRename) return voice && <SpeakerBadge voice={voice} />
+    if (!onRename || !speaker) return voice && <SpeakerBadge voice={voice} />
     if (index !== renamed) {
       return <SpeakerBadge voice={voice} tabIndex={index === 0 ? 0 : -1} onClick={() => setRenamed(index)} />
     }

@@ -48,9 +48,7 @@ export const SpokenParagraph = memo(function SpokenParagraph(props: SpokenParagr
 function Speaker({ index, voice, isRenamed, onRename, onStartRenaming, onStopRenaming }: SpokenParagraphProps) {
   if (!voice) return null
   const { speaker } = voice
-  // A name that was typed for single lines is changed there.
-  const canRename = onRename && speaker && speaker.displayName !== speaker.label
-  if (!canRename) return <ParagraphSpeaker index={index} voice={voice} />
+  if (!onRename || !speaker) return <ParagraphSpeaker index={index} voice={voice} />
   if (!isRenamed) return <ParagraphSpeaker index={index} voice={voice} onRename={() => onStartRenaming(index)} />
   return (
     <RenameSpeakerForm

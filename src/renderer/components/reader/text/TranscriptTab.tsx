@@ -2,7 +2,8 @@ import { useT } from '@renderer/lib/i18n'
 import type { OpenRecording } from '@renderer/lib/reader/open-recording'
 import { renameSpeaker } from '@renderer/lib/reader/rename-speaker'
 import { layOutTranscript } from '@renderer/lib/reader/transcript-lines'
-import { useCallback, useEffect, useRef } from 'react'
+import { namesTypedForLines } from '@renderer/lib/transcript/speaker-labels'
+import { useCallback, useEffect, useMemo, useRef } from 'react'
 import { useMomentPins } from '../notes/use-recording-notes'
 import { CorrectedRecording } from '../speakers/ParagraphSpeaker'
 import { ReaderTranscriptLanguages } from '../translations/ReaderTranscriptLanguages'
@@ -17,6 +18,7 @@ export function TranscriptTab({ recording }: { recording: OpenRecording }) {
   const { t } = useT(textWords)
   const { segments, words, speakers, fullText, status } = recording.detail
   const layout = layOutTranscript({ segments, words })
+  const typedNames = useMemo(() => namesTypedForLines(segments), [segments])
   const { id, onlyHere, savesTo } = recording
   const rename = useCallback<RenameSpeaker>(
     (speaker, name) => renameSpeaker({ id, onlyHere }, speaker, name),
@@ -30,12 +32,12 @@ export function TranscriptTab({ recording }: { recording: OpenRecording }) {
   const saved = savedTranslationOf(recording.detail)
   const onRename = savesTo ? rename : undefined
   const renderTurns: RenderTurns = (turns) => (
-    <SpeakerSegmentBlocks segments={turns} speakers={speakers} onRename={onRename} />
+    <SpeakerSegmentBlocks segments={turns} speakers={speakers} typedNames={typedNames} onRename={onRename} />
   )
   const original =
     layout.words.length > 0 ? (
       <CorrectedRecording value={savesTo ? latest : null}>
-        <TranscriptText layout={layout} speakers={speakers} pins={pins} onRename={onRename} />
+        <TranscriptText layout={layout} speakers={speakers} typedNames={typedNames} pins={pins} onRename={onRename} />
       </CorrectedRecording>
     ) : (
       <p dir={fullText ? 'auto' : undefined} className="wrap-anywhere ms-4.5 whitespace-pre-line text-read">

@@ -27,18 +27,20 @@ export type RenameSpeaker = (speaker: TranscriptSpeaker, name: string) => Promis
 interface TranscriptTextProps {
   layout: TranscriptLayout
   speakers: TranscriptSpeaker[]
+  typedNames?: ReadonlySet<string>
   pins: MomentPin[]
   /** Without it, names can only be read. */
   onRename?: RenameSpeaker
 }
 
 /** What was said, with the time in the margin. It follows the player, and a click on a word plays from there. */
-export const TranscriptText = memo(function TranscriptText({ layout, speakers, pins, onRename }: TranscriptTextProps) {
+export const TranscriptText = memo(function TranscriptText(props: TranscriptTextProps) {
+  const { layout, speakers, typedNames, pins, onRename } = props
   const { paragraphs } = layout
   const parts = useMemo(() => inParts(paragraphs), [paragraphs])
   const drawn = useGradually(parts.length)
   const [renamed, setRenamed] = useState<number | null>(null)
-  const voices = useSpeakerVoices(paragraphs, speakers)
+  const voices = useSpeakerVoices(paragraphs, speakers, typedNames)
   const pinsOf = useMemo(
     () =>
       pinsForLines(

@@ -7,7 +7,7 @@ import { useMemo } from 'react'
 export interface SpeakerVoice {
   name: string
   colour: string | undefined
-  /** The recording's row of this voice, by which it is renamed. */
+  /** The recording's row of this voice, by which it is renamed. A name that was typed for single lines is changed there. */
   speaker: TranscriptSpeaker | undefined
 }
 
@@ -18,6 +18,7 @@ export type SpeakerVoices = ReadonlyMap<string | null, SpeakerVoice>
 export function useSpeakerVoices(
   spoken: readonly { speaker: string | null }[],
   speakers: TranscriptSpeaker[],
+  typedNames?: ReadonlySet<string>,
 ): SpeakerVoices | null {
   const language = useEffectiveUiLanguage()
   // biome-ignore lint/correctness/useExhaustiveDependencies: voices that nobody has named are called "Speaker A" in it
@@ -32,9 +33,9 @@ export function useSpeakerVoices(
         {
           name: getSpeakerDisplayName(label, speakers),
           colour: label ? speakerColour(colourLabel(label)) : undefined,
-          speaker: findSpeaker(label, speakers),
+          speaker: label && typedNames?.has(label) ? undefined : findSpeaker(label, speakers),
         },
       ]),
     )
-  }, [spoken, speakers, language])
+  }, [spoken, speakers, typedNames, language])
 }
