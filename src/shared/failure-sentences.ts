@@ -86,6 +86,10 @@ export const FAILURE_SENTENCES = {
 
   recordingBusy: 'This recording is being changed. Try again in a moment.',
   recordingPrivate: 'This recording is private.',
+  recordingUnfinished: 'This recording is not finished yet. Try again in a moment.',
+  recordingTrimmed: 'This recording is trimmed. Undo that first.',
+  recordingNotTrimmable: 'This recording cannot be trimmed now.',
+  recordingWordless: 'This recording has no words.',
   recordingPrivateToShare: 'This recording is private. Change where it is kept before you share it.',
   recordingWithoutWords: 'There are no words to answer from.',
   recordingSummaryBusy: 'The summary is already being written.',

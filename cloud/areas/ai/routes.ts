@@ -3,6 +3,7 @@ import { getPreferences } from '@cloud/areas/preferences/preferences'
 import { readBody, text } from '@cloud/http/input'
 import { Refusal } from '@cloud/http/refusal'
 import type { InlineSummaryReply, InlineSummaryRequest } from '@shared/cloud/ai'
+import { FAILURE_SENTENCES } from '@shared/failure-sentences'
 import { localSummaryProblem } from '@shared/summary/check'
 import { combinedPromptTemplate } from '@shared/summary/combined-template'
 import { polishLocalSummaryOutput } from '@shared/summary/polish'
@@ -38,7 +39,8 @@ export function aiRoutes(model: LanguageModel) {
     )
     // The check of a write-up asks for no headings: the application keeps an answer without them whole.
     const problem = localSummaryProblem(answer, 'write-up')
-    if (problem) throw new Refusal(502, 'LANGUAGE_MODEL_FAILED', `No summary was written: ${problem}.`)
+    if (problem)
+      throw new Refusal(502, 'LANGUAGE_MODEL_FAILED', FAILURE_SENTENCES.cloudModelUnusable, { reason: problem })
     return c.json<InlineSummaryReply>({ enhancedMarkdown: polishLocalSummaryOutput(answer) })
   })
 }

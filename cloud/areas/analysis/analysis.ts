@@ -1,18 +1,7 @@
-import { randomUUID } from 'node:crypto'
 import type { Store } from '@cloud/store/store'
 import type { OpenActionItem, OpenActionItemsReply } from '@shared/cloud/calendar'
-import type { ActionItem, CloudChapter, TopicTag } from '@shared/cloud/transcripts'
-import type { ParsedActionItem } from '@shared/summary/action-items'
-
-/** What a language model found in a whole transcript. */
-export interface Analysis {
-  oneLiner: string | null
-  summaryMarkdown: string
-  suggestedName: string | null
-  sentimentMarkdown: string | null
-  topicTags: TopicTag[]
-  actionItems: ActionItem[]
-}
+import type { ActionItem, CloudChapter } from '@shared/cloud/transcripts'
+import type { Analysis } from '@shared/summary/analysis'
 
 export function setAnalysis(store: Store, transcriptId: string, analysis: Analysis): void {
   const labels = analysis.topicTags.map(({ label }) => label)
@@ -33,14 +22,6 @@ export function setAnalysis(store: Store, transcriptId: string, analysis: Analys
       JSON.stringify(analysis.actionItems),
       transcriptId,
     )
-  })
-}
-
-/** What was done before stays done, and keeps its key. */
-export function toActionItems(parsed: ParsedActionItem[], earlierItems: readonly ActionItem[] = []): ActionItem[] {
-  return parsed.map(({ action, owner, due, priority }) => {
-    const { key = randomUUID(), done = false } = earlierItems.find((item) => item.action === action) ?? {}
-    return { key, action, owner: owner || null, due: due || null, done, priority }
   })
 }
 

@@ -11,6 +11,7 @@ import {
   type EditedActionItem,
   type TickedActionItem,
 } from '@shared/cloud/transcripts'
+import { readAnalysis } from '@shared/summary/analysis'
 import { collapseSpaces } from '@shared/summary/answer-text'
 import { SUMMARY_STYLES } from '@shared/summary/styles'
 import * as z from 'zod'
@@ -34,7 +35,7 @@ export function analysisRoutes(model: LanguageModel) {
       const choice = c.req.header('Content-Length') === '0' ? {} : await readBody(c, regenerateChoice)
       const transcript = requireOwnTranscript(c, c.req.param('id'))
       const { store, user } = c.var
-      const { analysis, summaryStyle } = await writeAnalysis(
+      const { answer, summaryStyle } = await writeAnalysis(
         store,
         user.id,
         model.of(user.id),
@@ -42,8 +43,9 @@ export function analysisRoutes(model: LanguageModel) {
         choice,
         c.req.raw.signal,
       )
-      // It may have been deleted while the model wrote.
-      setAnalysis(store, requireOwnTranscript(c, transcript.id).id, analysis)
+      // It may have been deleted while the model wrote, or its action items ticked.
+      const { id, actionItems } = requireOwnTranscript(c, transcript.id)
+      setAnalysis(store, id, readAnalysis(answer, actionItems))
       return c.json({ success: true, summaryStyle })
     })
 

@@ -3,27 +3,25 @@ import { getPreferences } from '@cloud/areas/preferences/preferences'
 import { Refusal } from '@cloud/http/refusal'
 import type { Store } from '@cloud/store/store'
 import type { SummaryDetail } from '@shared/cloud/preferences'
-import type { ActionItem, CloudChapter, TranscriptDetail } from '@shared/cloud/transcripts'
+import type { CloudChapter, TranscriptDetail } from '@shared/cloud/transcripts'
+import { FAILURE_SENTENCES } from '@shared/failure-sentences'
 import { speakerNameFor } from '@shared/speakers/names'
-import { polishActionItems, saysNoActionItems } from '@shared/summary/action-items'
 import { buildLocalChaptersPrompt } from '@shared/summary/chapters-prompt'
 import { chaptersOfAnswer, chaptersTranscript } from '@shared/summary/chapters-transcript'
 import { localSummaryProblem } from '@shared/summary/check'
 import { combinedPromptTemplate } from '@shared/summary/combined-template'
-import { parseQuorvelLLMOutput } from '@shared/summary/parse'
 import { polishLocalSummaryOutput } from '@shared/summary/polish'
 import { fillSummaryPrompt } from '@shared/summary/prompt'
 import { type SummaryStyle, summaryStyleOf } from '@shared/summary/styles'
 import { namedTranscriptText } from '@shared/summary/transcript-text'
 import { SECOND } from '@shared/time/durations'
-import { type Analysis, toActionItems } from './analysis'
 
 interface RegenerateChoice {
   style?: SummaryStyle
   detail?: SummaryDetail
 }
 
-/** Rejects with a `Refusal`; what the recording has is left as it is. */
+/** Rejects with a `Refusal`; what the recording has is left as it is. The answer is one for `readAnalysis`. */
 export async function writeAnalysis(
   store: Store,
   userId: string,
@@ -31,9 +29,9 @@ export async function writeAnalysis(
   transcript: TranscriptDetail,
   choice: RegenerateChoice,
   signal: AbortSignal,
-): Promise<{ analysis: Analysis; summaryStyle: SummaryStyle }> {
+): Promise<{ answer: string; summaryStyle: SummaryStyle }> {
   const text = namedTranscriptText(transcript)
-  if (!text) throw new Refusal(409, 'NO_TRANSCRIPT', 'This recording has no words to write a summary from.')
+  if (!text) throw new Refusal(409, 'NO_TRANSCRIPT', FAILURE_SENTENCES.recordingWordless)
   const preferences = getPreferences(store, userId, 'notifications')
   const summaryStyle = choice.style ?? summaryStyleOf(preferences.summary_style)
   const prompt = fillSummaryPrompt(combinedPromptTemplate(null, summaryStyle), {
@@ -44,24 +42,9 @@ export async function writeAnalysis(
   })
   const answer = await model.write({ prompt, transcript: text }, signal)
   const problem = localSummaryProblem(answer, 'write-up')
-  if (problem) throw new Refusal(502, 'LANGUAGE_MODEL_FAILED', `No summary was written: ${problem}.`)
-  return { analysis: readAnalysis(polishLocalSummaryOutput(answer), transcript.actionItems), summaryStyle }
-}
-
-function readAnalysis(answer: string, earlierItems: readonly ActionItem[]): Analysis {
-  const parsed = parseQuorvelLLMOutput(answer)
-  // Items in an odd form can't be ticked, and must not be lost either.
-  const itemsText = parsed.actionItemsMarkdown.replace(/^#.*\n?/, '')
-  const unreadItems = parsed.actionItems.length === 0 && !saysNoActionItems(itemsText) ? parsed.actionItemsMarkdown : ''
-  return {
-    oneLiner: parsed.oneLinerSummary || null,
-    // A model may leave out the headings, and still have written a summary.
-    summaryMarkdown: parsed.summaryMarkdown ? `${parsed.summaryMarkdown}\n\n${unreadItems}`.trim() : answer,
-    suggestedName: parsed.suggestedTranscriptName || null,
-    sentimentMarkdown: parsed.sentimentMarkdown || null,
-    topicTags: parsed.topicTags,
-    actionItems: toActionItems(polishActionItems(parsed.actionItems), earlierItems),
-  }
+  if (problem)
+    throw new Refusal(502, 'LANGUAGE_MODEL_FAILED', FAILURE_SENTENCES.cloudModelUnusable, { reason: problem })
+  return { answer: polishLocalSummaryOutput(answer), summaryStyle }
 }
 
 /** Rejects with a `Refusal`; the chapters that there are stay. */
@@ -78,10 +61,10 @@ export async function writeChapters(
     speaker: speakerNameFor(names, speaker) || (speaker ?? undefined),
   }))
   const transcript = chaptersTranscript(lines, duration)
-  if (!transcript) throw new Refusal(409, 'NO_TRANSCRIPT', 'This recording has no words to find chapters in.')
+  if (!transcript) throw new Refusal(409, 'NO_TRANSCRIPT', FAILURE_SENTENCES.recordingWordless)
   const prompt = buildLocalChaptersPrompt(transcript)
   const answer = await model.write({ prompt, transcript: transcript.text }, signal)
   const chapters = chaptersOfAnswer(answer, transcript, fileName)
-  if (chapters.length === 0) throw new Refusal(502, 'LANGUAGE_MODEL_FAILED', 'The language model found no chapters.')
+  if (chapters.length === 0) throw new Refusal(502, 'LANGUAGE_MODEL_FAILED', FAILURE_SENTENCES.cloudModelUnusable)
   return chapters.map(({ start, end, headline, summary }) => ({ start, end, headline, gist: summary }))
 }

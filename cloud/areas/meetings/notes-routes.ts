@@ -1,6 +1,6 @@
 import { userRouter } from '@cloud/areas/account/user-router'
 import type { LanguageModel, UserLanguageModel } from '@cloud/areas/ai/language-model'
-import { setActionItems, toActionItems } from '@cloud/areas/analysis/analysis'
+import { setActionItems } from '@cloud/areas/analysis/analysis'
 import { templateWords } from '@cloud/areas/templates/built-in'
 import { findTemplate } from '@cloud/areas/templates/templates'
 import type { TranscriptionQueue } from '@cloud/areas/transcription/queue'
@@ -14,9 +14,11 @@ import type { Store } from '@cloud/store/store'
 import type { EnhanceRequest, FilledInNotes } from '@shared/cloud/meetings'
 import type { TranscriptDetail } from '@shared/cloud/transcripts'
 import { errorMessage } from '@shared/errors'
+import { FAILURE_SENTENCES } from '@shared/failure-sentences'
 import { stripAiMarkers } from '@shared/notes/ai-markers'
 import { extractHeadings, fixHeadingShorthand } from '@shared/notes/headings'
 import { withLinesOfEnhancedNotes } from '@shared/notes/own-notes'
+import { toActionItems } from '@shared/summary/analysis'
 import { blueprintOf } from '@shared/summary/blueprint'
 import { buildNotesPrompt, mergeWriteUp, type NotesRequest, readNotesAnswer } from '@shared/summary/enhanced-notes'
 import { namedTranscriptText } from '@shared/summary/transcript-text'
@@ -126,7 +128,7 @@ function storeAsSummary(store: Store, transcriptId: string, writeUp: string): vo
 /** The person's lines in the present enhanced notes count as their notes, so that no rewrite loses them. */
 function notesRequestOf(store: Store, transcript: TranscriptDetail) {
   const transcriptText = namedTranscriptText(transcript)
-  if (!transcriptText) throw new Refusal(409, 'NO_TRANSCRIPT', 'This recording has no words to write notes from.')
+  if (!transcriptText) throw new Refusal(409, 'NO_TRANSCRIPT', FAILURE_SENTENCES.recordingWordless)
   const { contentMarkdown = '', enhancedContent } = getNotes(store, transcript.id) ?? {}
   const notes = withLinesOfEnhancedNotes(fixHeadingShorthand(contentMarkdown), enhancedContent)
   return { notes, request: { title: transcript.fileName, notes, transcriptText } }
@@ -138,6 +140,8 @@ async function writeUpOf(model: UserLanguageModel, request: NotesRequest, signal
   try {
     return readNotesAnswer(answer)
   } catch (error) {
-    throw new Refusal(502, 'LANGUAGE_MODEL_FAILED', `No notes were written: ${errorMessage(error)}.`)
+    throw new Refusal(502, 'LANGUAGE_MODEL_FAILED', FAILURE_SENTENCES.cloudModelUnusable, {
+      reason: errorMessage(error),
+    })
   }
 }

@@ -31,7 +31,7 @@ export function repeatRoutes({ storage, speech, transcriptions, pace, canFindSpe
     const { status, transcriptId } = requireMedia(store, user.id, mediaId)
     if (hasJob(store, mediaId)) throw new Refusal(409, 'ALREADY_RETRANSCRIBED', 'This recording is being transcribed.')
     if (status !== 'completed' || !transcriptId) {
-      throw new Refusal(409, 'NOT_COMPLETED', 'This recording is not finished yet.')
+      throw new Refusal(409, 'NOT_COMPLETED', FAILURE_SENTENCES.recordingUnfinished)
     }
     if (!isStored) throw new Refusal(409, 'AUDIO_UNAVAILABLE', 'The cloud has no sound of this recording.')
     return requireWhole(c, transcriptId)
@@ -111,6 +111,6 @@ export function repeatRoutes({ storage, speech, transcriptions, pace, canFindSpe
 /** Another text would bring back what was cut off. */
 function requireWhole(c: Context<UserEnv>, transcriptId: string): TranscriptDetail {
   const transcript = requireOwnTranscript(c, transcriptId)
-  if (transcript.trim) throw new Refusal(409, 'TRIMMED', 'This recording is trimmed. Undo that first.')
+  if (transcript.trim) throw new Refusal(409, 'TRIMMED', FAILURE_SENTENCES.recordingTrimmed)
   return transcript
 }

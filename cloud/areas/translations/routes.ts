@@ -15,6 +15,7 @@ import {
   type TurnTranslationSummary,
   type TurnTranslations,
 } from '@shared/cloud/translations'
+import { FAILURE_SENTENCES } from '@shared/failure-sentences'
 import { qwen3LabelToBcp47Code } from '@shared/translation/language-codes'
 import * as z from 'zod'
 import type { TranslationQueue } from './translation-queue'
@@ -50,9 +51,9 @@ export function translationRoutes(model: LanguageModel, queue: TranslationQueue)
       const goesOn = existing?.status === 'failed' && body.mode === 'retry'
       if (!existing || goesOn) {
         model.of(c.var.user.id).requireName()
-        if (status !== 'completed') throw new Refusal(409, 'NOT_COMPLETED', 'This recording is not finished yet.')
+        if (status !== 'completed') throw new Refusal(409, 'NOT_COMPLETED', FAILURE_SENTENCES.recordingUnfinished)
         const turns = existing?.turns ?? turnsOf(store, id)
-        if (turns.length === 0) throw new Refusal(409, 'NO_TRANSCRIPT', 'This recording has no words to translate.')
+        if (turns.length === 0) throw new Refusal(409, 'NO_TRANSCRIPT', FAILURE_SENTENCES.recordingWordless)
         assertRoom(store, id, existing)
         saveTranslation(store, { transcriptId: id, language, status: 'queued', turns, text: null })
         queue.resume()

@@ -6,6 +6,7 @@ import { readBody } from '@cloud/http/input'
 import { invalid, Refusal } from '@cloud/http/refusal'
 import { isUnderWay, type TranscriptDetail } from '@shared/cloud/transcripts'
 import type { CloudTrimBlock, CloudTrimOptions, TrimmedTranscript, UntrimmedTranscript } from '@shared/cloud/trims'
+import { FAILURE_SENTENCES } from '@shared/failure-sentences'
 import { SECOND, type Seconds } from '@shared/time/durations'
 import * as z from 'zod'
 
@@ -30,7 +31,7 @@ export const trimRoutes = userRouter()
     const transcript = requireOwnTranscript(c, c.req.param('id'))
     const { id, duration } = transcript
     const blocked = blockOf(transcript)
-    if (blocked) throw new Refusal(409, blocked, 'This recording cannot be trimmed now.')
+    if (blocked) throw new Refusal(409, blocked, FAILURE_SENTENCES.recordingNotTrimmable)
     if (endSec <= startSec || endSec > duration + END_TOLERANCE) throw invalid('The range is not one of the recording')
 
     c.var.store.run(

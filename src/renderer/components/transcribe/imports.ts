@@ -2,7 +2,7 @@
 import type { QueueJobUpdateEvent } from '@bridge/namespaces/offline/hub'
 import type { QueueJobView } from '@bridge/namespaces/offline/queue'
 import { desktop, logFailure } from '@renderer/lib/desktop'
-import { friendlyErrorMessage } from '@renderer/lib/errors'
+import { explainError } from '@renderer/lib/errors'
 import { getT } from '@renderer/lib/i18n'
 import { describeJobFailure, isFailureListed } from '@renderer/lib/local-mode/job-failure'
 import { cancelTranscription } from '@renderer/lib/local-mode/transcriptions'
@@ -98,7 +98,7 @@ export async function retryJob(jobId: string): Promise<Partial<Import>> {
     if (!reply.ok) return { error: reply.error }
     return { status: 'queued', offlineJobId: reply.jobId, canRetryJob: false, error: undefined }
   } catch (error) {
-    return { error: friendlyErrorMessage(error) }
+    return { error: explainError(error) }
   }
 }
 

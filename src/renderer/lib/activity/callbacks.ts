@@ -3,7 +3,7 @@
 import type { OfflineQueueSourcePanel } from '@bridge/namespaces/offline/hub'
 import type { RecordingKind } from '@bridge/namespaces/recording'
 import { desktop } from '@renderer/lib/desktop'
-import { friendlyErrorMessage } from '@renderer/lib/errors'
+import { explainError } from '@renderer/lib/errors'
 import { getT } from '@renderer/lib/i18n'
 import { cancelTranscription } from '@renderer/lib/local-mode/transcriptions'
 import { openTranscribePanel, TRANSCRIBE_TABS } from '@renderer/lib/navigation/hubs'
@@ -77,7 +77,7 @@ function withFailureToast<Args extends unknown[]>(request: (...args: Args) => Pr
     console.warn('[Activity] a request failed:', failure)
     notify('error', getT(activityWords).t('activityActionFailed'), {
       id: 'activity-action',
-      body: friendlyErrorMessage(failure),
+      body: explainError(failure),
     })
   }
   return (...args: Args): void => {

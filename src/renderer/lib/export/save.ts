@@ -1,7 +1,7 @@
 import { sendJson } from '@renderer/lib/cloud/client'
 import { apiPath } from '@renderer/lib/cloud/path'
 import { desktop, logFailure } from '@renderer/lib/desktop'
-import { explainKnownError, friendlyErrorMessage } from '@renderer/lib/errors'
+import { explainError, explainKnownError } from '@renderer/lib/errors'
 import { getT } from '@renderer/lib/i18n'
 import { dismissNotify, notify } from '@renderer/lib/notify'
 import { ONBOARDING_UPDATED_EVENT } from '@renderer/lib/onboarding/record'
@@ -61,7 +61,7 @@ async function saveFromCloud({
     return 'saved'
   } catch (error) {
     console.error('[export] save failed:', error)
-    return announceFailure(shortName, { id: toast, body: friendlyErrorMessage(error) })
+    return announceFailure(shortName, { id: toast, body: explainError(error) })
   }
 }
 

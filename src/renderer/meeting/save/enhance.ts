@@ -7,7 +7,7 @@ import { postForText } from '@renderer/lib/cloud/event-stream'
 import { apiPath } from '@renderer/lib/cloud/path'
 import { ensureAIConsent, getAIConsentState } from '@renderer/lib/consent'
 import { desktop, logFailure } from '@renderer/lib/desktop'
-import { friendlyErrorMessage, inOwnLanguage } from '@renderer/lib/errors'
+import { explainError, inOwnLanguage } from '@renderer/lib/errors'
 import { getT } from '@renderer/lib/i18n'
 import { loadLocalStagingAsTranscriptDetail } from '@renderer/lib/library/local-detail'
 import { isLocalAiModel } from '@renderer/lib/local-mode/default-ai-model'
@@ -198,11 +198,11 @@ async function askOnceForConsent(reason: string): Promise<boolean> {
 }
 
 async function describeCloudFailure(error: unknown): Promise<EnhanceFailure> {
-  if (!(error instanceof APIError)) return { error: friendlyErrorMessage(error) }
+  if (!(error instanceof APIError)) return { error: explainError(error) }
   if (error.code === NO_LANGUAGE_MODEL) return { error: inOwnLanguage(error.message), isFinal: true }
   const { status, body = {} } = error
   const rateLimit = status === 429 && (await parseRateLimitResponse(Response.json(body, { status })))
-  return rateLimit ? { error: rateLimit.message, rateLimit } : { error: friendlyErrorMessage(error) }
+  return rateLimit ? { error: rateLimit.message, rateLimit } : { error: explainError(error) }
 }
 
 export async function findBlueprint(templateId: string | null): Promise<SummaryBlueprint | null> {

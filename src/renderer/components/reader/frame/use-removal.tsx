@@ -1,6 +1,6 @@
 import { LOCAL_TRASH_RETENTION_DAYS } from '@bridge/namespaces/offline/queue'
 import { ConfirmDialog } from '@renderer/components/ui/ConfirmDialog'
-import { friendlyErrorMessage } from '@renderer/lib/errors'
+import { explainError } from '@renderer/lib/errors'
 import { useT } from '@renderer/lib/i18n'
 import { notify } from '@renderer/lib/notify'
 import type { OpenRecording } from '@renderer/lib/reader/open-recording'
@@ -31,13 +31,13 @@ export function useRemoval(recording: OpenRecording): MoreMenuPart {
       console.warn(`[Reader] ${isRecipient ? 'remove shared' : 'delete'} failed:`, error)
       const heading = t(isRecipient ? 'v2ReaderRemoveSharedFailed' : 'v2ReaderDeleteFailed')
       const isSyncing = errorCode(error) === 'SYNCING'
-      notify('error', heading, { body: isSyncing ? t('readerDeleteSyncing') : friendlyErrorMessage(error) })
+      notify('error', heading, { body: isSyncing ? t('readerDeleteSyncing') : explainError(error) })
       return false
     }
   }
 
   function reportFailedUndo(error: unknown) {
-    notify('error', t('readerUndoFailed'), { body: friendlyErrorMessage(error) })
+    notify('error', t('readerUndoFailed'), { body: explainError(error) })
   }
 
   return {

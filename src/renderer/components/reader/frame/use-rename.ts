@@ -1,4 +1,4 @@
-import { friendlyErrorMessage } from '@renderer/lib/errors'
+import { explainError } from '@renderer/lib/errors'
 import { useT } from '@renderer/lib/i18n'
 import { notify } from '@renderer/lib/notify'
 import type { OpenRecording } from '@renderer/lib/reader/open-recording'
@@ -15,7 +15,7 @@ export function useRename(recording: OpenRecording): (name: string) => Promise<v
       notify('success', t('txDetailRenamedTo', { name: stored }), { action: undo })
     } catch (error) {
       console.warn('[Reader] rename failed:', error)
-      notify('error', t('txDetailRenameFailed'), { body: friendlyErrorMessage(error) })
+      notify('error', t('txDetailRenameFailed'), { body: explainError(error) })
     }
   }
 

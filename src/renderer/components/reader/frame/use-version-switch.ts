@@ -1,6 +1,6 @@
 import { useBusyAction } from '@renderer/components/ui/use-busy-action'
 import { useNetworkState } from '@renderer/lib/cloud/use-network-state'
-import { friendlyErrorMessage } from '@renderer/lib/errors'
+import { explainError } from '@renderer/lib/errors'
 import { useT } from '@renderer/lib/i18n'
 import { recordingHref } from '@renderer/lib/navigation/open-recording'
 import { useNavigateUnlessLeft } from '@renderer/lib/navigation/use-navigate-unless-left'
@@ -36,7 +36,7 @@ export function useTranscriptVersionSwitch({ id, detail, savesTo }: OpenRecordin
       if (shownId !== id) navigate(recordingHref(shownId), { replace: true, state })
     } catch (error) {
       console.warn('[Reader] transcript version switch failed:', error)
-      notify('error', t('readerVersionFailed'), { body: friendlyErrorMessage(error) })
+      notify('error', t('readerVersionFailed'), { body: explainError(error) })
     }
   })
 

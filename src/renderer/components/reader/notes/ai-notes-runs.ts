@@ -2,7 +2,7 @@
 import { whoAnswers } from '@renderer/lib/ai/who-answers'
 import { ensureAIConsent, getCachedAIConsentStatus } from '@renderer/lib/consent'
 import { isUnserved } from '@renderer/lib/desktop'
-import { friendlyErrorMessage } from '@renderer/lib/errors'
+import { explainError } from '@renderer/lib/errors'
 import { getT } from '@renderer/lib/i18n'
 import { findLocalLlmId } from '@renderer/lib/local-mode/language-models'
 import { queryClient } from '@renderer/lib/query-client'
@@ -15,6 +15,7 @@ import { resolveLocalAiFailureReason } from '@renderer/meeting/ai/failure-reason
 import { findBlueprint } from '@renderer/meeting/save/enhance'
 import { writeNotesOnDevice } from '@renderer/meeting/save/on-device-notes'
 import { saveWords } from '@renderer/meeting/save/words'
+import { NO_LANGUAGE_MODEL } from '@shared/cloud/ai'
 import { AppError, errorCode, errorMessage } from '@shared/errors'
 import { NO_ANSWER } from '@shared/failure-texts'
 import { fixHeadingShorthand } from '@shared/notes/headings'
@@ -106,6 +107,7 @@ export function fillInNotes(recording: OpenRecording): Promise<boolean> {
       return { filledIn: await fillInNotesFromMeeting(recording.id, signal) }
     } catch (error) {
       console.warn('[MeetingNotesTab] fill-in failed:', error)
+      if (errorCode(error) === NO_LANGUAGE_MODEL) throw new AppError(NO_LANGUAGE_MODEL, explainError(error))
       throw new Error(t('txNotesFillInFailed'))
     }
   })
@@ -133,7 +135,7 @@ async function run(
   } catch (error) {
     if (controller.signal.aborted) forgetNotesRun(recording)
     else {
-      const needsModel = errorCode(error) === NO_MODEL
+      const needsModel = [NO_MODEL, NO_LANGUAGE_MODEL].includes(errorCode(error) ?? '')
       show(recording, { task, isRunning: false, text: '', failure: errorMessage(error), needsModel })
     }
     return false
@@ -176,7 +178,7 @@ async function writeHere(
   const id = presentIdOf(recording.id)
   // The person may have typed on meanwhile.
   const latest = await latestNotes(id).catch((error: unknown) => {
-    throw new Error(friendlyErrorMessage(error))
+    throw new Error(explainError(error))
   })
   const markdown = reinjectImages(latest.enhanced, mergeWriteUp(personsNotes(latest), text, personsNotes(notes)))
   const saved = saveEnhanced(id, markdown, { templateId }).catch((error: unknown) => {
@@ -201,7 +203,7 @@ async function writeInCloud(
     return {}
   } catch (error) {
     console.warn('[MeetingNotesTab] Failed to enhance from scratch:', error)
-    throw new Error(friendlyErrorMessage(error))
+    throw new AppError(errorCode(error) ?? 'CLOUD_FAILED', explainError(error))
   }
 }
 

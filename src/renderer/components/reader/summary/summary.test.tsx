@@ -123,13 +123,21 @@ describe('the place of a summary that is missing', () => {
     await pushCurrentUserToMain('mara')
     await setAIConsent('denied')
     fakeLocalMode({ ready: [LLM.small] })
-    const text = '# One-liner\nThe railing.\n\n# Summary\n- The railing will be larch.\n'
+    const items = '# Action Items\n- **Ida**: order larch | Due: Friday\n- **Ben**: measure the deck\n'
+    const text = `# One-liner\nThe railing.\n\n# Summary\n- The railing will be larch.\n\n${items}`
+    // It was ticked while the model wrote.
+    const order = { key: 'k1', action: 'order larch', owner: 'Ida', due: null, done: true }
+    cloud.answer('GET /transcripts/t1', json({ transcript: { actionItems: [order] } }))
     fakeDesktop.handle(offlineTranscribe.llmRun, () => ({ ok: true as const, text, elapsedMs: 1 }))
     render(inReader(<SummaryTab recording={openRecording({ ...WORDS, id: 't1', local: undefined })} />))
     await button('Write the summary').click()
     await expect.poll(() => cloud.requestsOf('PATCH')).toHaveLength(1)
     const sent = await cloud.requestsOf('PATCH')[0]?.json()
     expect(sent.summaryMarkdown).toMatch(/^# Summary\n+(.*\n+)?- The railing will be larch/)
+    expect(sent.extras.actionItems).toMatchObject([
+      { key: 'k1', action: 'order larch', done: true },
+      { action: 'measure the deck', owner: 'Ben', done: false },
+    ])
     expect(cloud.requestsOf('POST')).toEqual([])
   })
 

@@ -1,6 +1,6 @@
 import { whoAnswers } from '@renderer/lib/ai/who-answers'
 import { useNetworkState } from '@renderer/lib/cloud/use-network-state'
-import { friendlyErrorMessage } from '@renderer/lib/errors'
+import { explainError } from '@renderer/lib/errors'
 import { getT, type MessageKey } from '@renderer/lib/i18n'
 import { notify } from '@renderer/lib/notify'
 import { queryKeys } from '@renderer/lib/query-keys'
@@ -54,7 +54,7 @@ export function useCloudRun<Choice = void>(
     } catch (error) {
       console.warn(`[Reader] The ${what} of a recording in the cloud:`, error)
       const reason = REASONS[errorCode(error) ?? '']
-      notify('error', t(WORDS[what].failure), { body: reason ? t(reason) : friendlyErrorMessage(error) })
+      notify('error', t(WORDS[what].failure), { body: reason ? t(reason) : explainError(error) })
     }
   }
   return [start, isRunning]

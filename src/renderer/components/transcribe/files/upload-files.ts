@@ -1,7 +1,7 @@
 /** The files of the upload panel. They stay while the person looks at other pages. */
 import type { PriorCompletedJob } from '@bridge/namespaces/offline/hub'
 import { desktop } from '@renderer/lib/desktop'
-import { friendlyErrorMessage } from '@renderer/lib/errors'
+import { explainError } from '@renderer/lib/errors'
 import { getT } from '@renderer/lib/i18n'
 import { describeJobRefusal } from '@renderer/lib/local-mode/job-failure'
 import { onSignOutCleanup } from '@renderer/lib/session/user-keys'
@@ -164,7 +164,7 @@ async function transcribeFileOffline(file: File, options: JobOptions): Promise<P
     const refused = reply.prior ? { alreadyTranscribedPrior: reply.prior } : { error: describeJobRefusal(reply) }
     return { status: 'error', ...refused }
   } catch (error) {
-    return { status: 'error', error: friendlyErrorMessage(error) }
+    return { status: 'error', error: explainError(error) }
   }
 }
 

@@ -2,7 +2,7 @@
 import type { HubTranscribeReply } from '@bridge/namespaces/offline/hub'
 import type { DownloadResult, ListedDownload } from '@bridge/namespaces/ytdlp'
 import { desktop, logFailure } from '@renderer/lib/desktop'
-import { friendlyErrorMessage } from '@renderer/lib/errors'
+import { explainError } from '@renderer/lib/errors'
 import { getT } from '@renderer/lib/i18n'
 import { describeJobRefusal } from '@renderer/lib/local-mode/job-failure'
 import { notify } from '@renderer/lib/notify'
@@ -93,7 +93,7 @@ export async function startLinkImport(url: string, options: JobOptions): Promise
     if (wasCancelled && reply.ok) await cancelJob(reply.jobId)
     updateLink(downloadId, afterReply(reply))
   } catch (error) {
-    updateLink(downloadId, { status: 'error', error: friendlyErrorMessage(error) })
+    updateLink(downloadId, { status: 'error', error: explainError(error) })
   } finally {
     stopFollowing()
   }

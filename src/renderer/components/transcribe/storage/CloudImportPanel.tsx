@@ -7,7 +7,7 @@ import { Skeleton } from '@renderer/components/ui/Skeleton'
 import { takeLostFocus } from '@renderer/components/ui/take-lost-focus'
 import { useBusyAction } from '@renderer/components/ui/use-busy-action'
 import { launchValues } from '@renderer/lib/desktop'
-import { explainError, friendlyErrorMessage, logFriendlyError } from '@renderer/lib/errors'
+import { explainError, logFriendlyError } from '@renderer/lib/errors'
 import { commonWords, useT } from '@renderer/lib/i18n'
 import { notify } from '@renderer/lib/notify'
 import { joinLine } from '@renderer/lib/progress/progress-line'
@@ -151,7 +151,7 @@ function ProviderRow({ provider: { id, name }, takesFocus, isConnected, onOpen }
       setWaiting(true)
     } catch (error) {
       console.warn('[Cloud import] no connection:', error)
-      notify('error', t('cloudImportNotStarted', { provider: name }), { body: friendlyErrorMessage(error, 'cloud') })
+      notify('error', t('cloudImportNotStarted', { provider: name }), { body: explainError(error, 'cloud') })
     }
   })
 
@@ -233,7 +233,7 @@ function Browser({ provider, onTranscribe, onClose }: BrowserProps) {
       notify('success', t('cloudImportDisconnected', names))
     } catch (error) {
       logFriendlyError(error, 'cloud', 'CloudImportPanel.handleDisconnect')
-      notify('error', t('cloudImportDisconnectFailed', names), { body: friendlyErrorMessage(error, 'cloud') })
+      notify('error', t('cloudImportDisconnectFailed', names), { body: explainError(error, 'cloud') })
     }
   })
 

@@ -1,7 +1,7 @@
 import { useBusyAction } from '@renderer/components/ui/use-busy-action'
 import { useNetworkState } from '@renderer/lib/cloud/use-network-state'
 import { desktop, logFailure } from '@renderer/lib/desktop'
-import { friendlyErrorMessage } from '@renderer/lib/errors'
+import { explainError } from '@renderer/lib/errors'
 import { getT, useT } from '@renderer/lib/i18n'
 import { notify } from '@renderer/lib/notify'
 import { queryClient } from '@renderer/lib/query-client'
@@ -186,7 +186,7 @@ function useTrimCloud(options: TrimCloudOptions): MoreMenuPart & { trim: CloudTr
       setError(null)
       setData({ durationSec: durationSec ?? 0, lastSpeechSec, hasVideo: false, current })
     } catch (failure) {
-      notify('error', t('v2TrimFailed'), { body: friendlyErrorMessage(failure) })
+      notify('error', t('v2TrimFailed'), { body: explainError(failure) })
     }
   })
 
@@ -199,7 +199,7 @@ function useTrimCloud(options: TrimCloudOptions): MoreMenuPart & { trim: CloudTr
       announceTrim({ ids: [transcriptId], isUndone: false, onRewriteSummary })
     } catch (failure) {
       console.error('[Reader] the cloud did not trim the recording:', failure)
-      setError(`${t('v2TrimFailed')} ${friendlyErrorMessage(failure)}`)
+      setError(`${t('v2TrimFailed')} ${explainError(failure)}`)
     }
   })
 
@@ -210,7 +210,7 @@ function useTrimCloud(options: TrimCloudOptions): MoreMenuPart & { trim: CloudTr
       announceTrim({ ids: [transcriptId], isUndone: true, editsKept, onRewriteSummary })
     } catch (failure) {
       console.error('[Reader] the cloud did not undo the trim:', failure)
-      notify('error', t('v2TrimUndoFailed'), { body: friendlyErrorMessage(failure) })
+      notify('error', t('v2TrimUndoFailed'), { body: explainError(failure) })
     }
   })
 

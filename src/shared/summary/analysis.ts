@@ -1,0 +1,38 @@
+import type { ActionItem, TopicTag } from '../cloud/transcripts'
+import { type ParsedActionItem, polishActionItems, saysNoActionItems } from './action-items'
+import { parseQuorvelLLMOutput } from './parse'
+
+/** What a language model found in a whole transcript, as the account stores it. */
+export interface Analysis {
+  oneLiner: string | null
+  summaryMarkdown: string
+  suggestedName: string | null
+  sentimentMarkdown: string | null
+  topicTags: TopicTag[]
+  actionItems: ActionItem[]
+}
+
+/** `earlierItems` are those of the recording by now: some may have been ticked while the model wrote. */
+export function readAnalysis(answer: string, earlierItems: readonly ActionItem[]): Analysis {
+  const parsed = parseQuorvelLLMOutput(answer)
+  // Items in an odd form can't be ticked, and must not be lost either.
+  const itemsText = parsed.actionItemsMarkdown.replace(/^#.*\n?/, '')
+  const unreadItems = parsed.actionItems.length === 0 && !saysNoActionItems(itemsText) ? parsed.actionItemsMarkdown : ''
+  return {
+    oneLiner: parsed.oneLinerSummary || null,
+    // A model may leave out the headings, and still have written a summary.
+    summaryMarkdown: parsed.summaryMarkdown ? `${parsed.summaryMarkdown}\n\n${unreadItems}`.trim() : answer,
+    suggestedName: parsed.suggestedTranscriptName || null,
+    sentimentMarkdown: parsed.sentimentMarkdown || null,
+    topicTags: parsed.topicTags,
+    actionItems: toActionItems(polishActionItems(parsed.actionItems), earlierItems),
+  }
+}
+
+/** What was done before stays done, and keeps its key. */
+export function toActionItems(parsed: ParsedActionItem[], earlierItems: readonly ActionItem[] = []): ActionItem[] {
+  return parsed.map(({ action, owner, due, priority }) => {
+    const { key = crypto.randomUUID(), done = false } = earlierItems.find((item) => item.action === action) ?? {}
+    return { key, action, owner: owner || null, due: due || null, done, priority }
+  })
+}
