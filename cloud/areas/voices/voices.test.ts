@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { copyFileSync, mkdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
+import { insertSample, listSamples } from '@cloud/areas/voices/store/samples'
 import { buildSilenceWav, buildWindowWav } from '@node/speech/window-wav'
 import { WAV_HEADER_BYTES } from '@shared/audio/wav'
 import type { PersonDetail } from '@shared/cloud/people'
@@ -143,6 +144,10 @@ test('a voice met in person is saved on its own yes, and gone everywhere once th
   expect(await forget(jonas, yes)).toEqual({ result: 'no_voices' })
   expect(await forget(mara, voiceOf('player', { seconds: 3 }))).toEqual({ result: 'not_sure' })
   expect(await forget(mara, new File([buildSilenceWav(2) as BlobPart], 'forget.wav'))).toEqual({ result: 'too_short' })
+  // The same person has also answered a link, under another name.
+  const vector = listSamples(cloud.service.store, mara.id).at(-1)?.vector ?? []
+  const byLink = { personKey: 'taro', name: '田中 太郎', method: 'link', vector, seconds: 12, consent: {} } as const
+  insertSample(cloud.service.store, mara.id, byLink)
   expect(await forget(mara, voiceOf('reader', { from: 18, seconds: 2.5 }))).toMatchObject({
     result: 'forgotten',
     name: '田中 太郎',

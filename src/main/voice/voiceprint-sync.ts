@@ -12,6 +12,7 @@ import {
   type VoiceprintKind,
 } from '@main/database/local/voiceprints'
 import { type Db, transaction } from '@main/database/statements'
+import { listVoicesToDelete } from '@main/database/sync/cloud-sync-queue'
 import { combineStops, type Stop } from '@main/lifecycle'
 import { getCurrentUserId, onUserChanged } from '@main/session'
 import { createLogger } from '@node/log'
@@ -80,7 +81,8 @@ async function download(db: Db, userId: UserId): Promise<VoiceprintSyncOutcome> 
 
   const { enabled: available, enrolled, thresholds, inPersonVoices, profiles } = reply
   const allowed: VoiceprintKind[] = ['self', 'named', ...(inPersonVoices ? (['invitee'] as const) : [])]
-  const usable = profiles.filter(({ kind }) => allowed.includes(kind))
+  const forgotten = listVoicesToDelete(db, userId)
+  const usable = profiles.filter(({ id, kind }) => allowed.includes(kind) && !forgotten.includes(id))
   const stored = transaction(db, () => {
     // The person may have switched it off, or on, meanwhile.
     const isWanted = readLocalVoiceSettings(db, userId).optedIn

@@ -62,21 +62,30 @@ const SAME_VOICE_WITH_NAME = 0.6
 /** How much more alike it must be than the next person's voice. */
 const CLEAR_LEAD = 0.08
 
-/** A name that was said makes up for a little likeness, never for a different voice. */
+/** A name that was said makes up for a little likeness, never for a different voice. `own` is the voice of the user. */
 export function findWhoAsked<Voice extends KeptVoice>(
   { vector, speechSeconds }: MeasuredVoice,
   spokenName: string,
   kept: readonly Voice[],
+  own: readonly Vector[],
 ): Voice | 'too_short' | 'not_sure' {
   if (!vector || speechSeconds < SHORTEST_REQUEST) return 'too_short'
-  const [closest, ...further] = kept
-    .map((voice) => ({ voice, likeness: cosineSimilarity(vector, voice.vector) }))
-    .sort((a, b) => b.likeness - a.likeness)
-  if (!closest) return 'not_sure'
-  const { voice, likeness } = closest
-  const rival = further.find((other) => voice.personKey === null || other.voice.personKey !== voice.personKey)
+  const likenessOf = (voice: Vector) => cosineSimilarity(vector, voice)
+  const [voice] = kept.toSorted((a, b) => likenessOf(b.vector) - likenessOf(a.vector))
+  if (!voice) return 'not_sure'
+  const likeness = likenessOf(voice.vector)
+  const ofPerson = listVoicesOfPerson(voice, kept)
+  const rivals = [...kept.filter((other) => !ofPerson.includes(other)).map((other) => other.vector), ...own]
   const bar = sameSpeakerName(firstWord(spokenName), firstWord(voice.name)) ? SAME_VOICE_WITH_NAME : SAME_VOICE
-  return likeness >= bar && likeness - (rival?.likeness ?? 0) >= CLEAR_LEAD ? voice : 'not_sure'
+  const isClear = rivals.every((rival) => likeness - likenessOf(rival) >= CLEAR_LEAD)
+  return likeness >= bar && isClear ? voice : 'not_sure'
+}
+
+/** Somebody may be kept several times, also under two keys. Not by name, which two people can share. */
+export function listVoicesOfPerson<Voice extends KeptVoice>(voice: Voice, kept: readonly Voice[]): Voice[] {
+  const isAlike = (other: Voice) => other === voice || cosineSimilarity(voice.vector, other.vector) >= SAME_VOICE
+  const keys = kept.filter(isAlike).map(({ personKey }) => personKey)
+  return kept.filter((other) => isAlike(other) || (other.personKey !== null && keys.includes(other.personKey)))
 }
 
 const firstWord = (name: string) => name.trim().split(/\s+/)[0] ?? ''

@@ -3,6 +3,7 @@ import type { YES } from './consent-phrases'
 import {
   detectForgetPhrase,
   detectSpokenConsent,
+  ForgetWishes,
   heardName,
   heardYes,
   inPersonLanguage,
@@ -265,6 +266,24 @@ test.each([
   'لا تنس صوتي',
 ])('%j is no request', (heard) => {
   expect(detectForgetPhrase(heard, null)).toBeNull()
+})
+
+test.each([
+  ['a short line', [[4, 6, 'Forget my voice.']], [4, 6]],
+  [
+    'two lines',
+    [
+      [1, 2, 'Please forget'],
+      [2, 3, 'my voice.'],
+    ],
+    [1, 3],
+  ],
+  ['the end of a long line', [[0, 10, 'That is all that I wanted to say. Forget my voice.']], [6.8, 10]],
+  ['the middle of a line', [[0, 9, 'Good. 忘记我的声音。 Fine.']], [3, 6]],
+] as const)('a wish in %s has the time of its sentence', (_, lines, [start, end]) => {
+  const wishes = new ForgetWishes()
+  const heard = lines.map(([start, end, text]) => wishes.hear({ start, end, text }, 'en'))
+  expect(heard.at(-1)).toMatchObject({ start: expect.closeTo(start, 0), end: expect.closeTo(end, 0) })
 })
 
 test('an unknown problem has a text too', () => {

@@ -182,7 +182,7 @@ export type SpokenLine = TimeSpan & { text: string }
 export class ForgetWishes {
   #latest: SpokenLine[] = []
 
-  /** Returns the whole wish, once the line completes it. */
+  /** Returns the whole wish, once the line completes it. Its time is that of its sentence. */
   hear<Line extends SpokenLine>(line: Line, spoken: string | null): Line | null {
     this.#latest = [...this.#latest.filter(({ end }) => line.start - end <= WISH_MAX_SEC), line]
     for (let from = this.#latest.length - 1; from >= 0; from--) {
@@ -190,10 +190,30 @@ export class ForgetWishes {
       const text = lines.map((each) => each.text).join(' ')
       if (!detectForgetPhrase(text, spoken)) continue
       this.#latest = []
-      return { ...line, start: lines[0]?.start ?? line.start, text }
+      return { ...line, ...spanOfRequest(lines, text, spoken), text }
     }
     return null
   }
+}
+
+/** A long line may begin with what somebody else said. */
+function spanOfRequest(lines: SpokenLine[], text: string, spoken: string | null): TimeSpan {
+  for (const { 0: sentence, index } of text.matchAll(SENTENCE)) {
+    if (!detectForgetPhrase(sentence, spoken)) continue
+    const until = index + sentence.length
+    return { start: timeAt(lines, until - sentence.trimStart().length), end: timeAt(lines, until) }
+  }
+  return { start: timeAt(lines, 0), end: timeAt(lines, text.length) }
+}
+
+/** When a character of the joined lines was said: each takes as long as any other of its line. */
+function timeAt(lines: SpokenLine[], index: number): Seconds {
+  let left = index
+  for (const { start, end, text } of lines) {
+    if (left <= text.length) return start + ((end - start) * left) / Math.max(1, text.length)
+    left -= text.length + 1
+  }
+  return lines.at(-1)?.end ?? 0
 }
 
 /** "Don't forget my voice", but not "No, forget my voice". */

@@ -59,8 +59,11 @@ export type WithdrawEmailAnswer =
   | { ok: true; sent: false; reason: 'do_not_contact' }
   | { ok: false; code: 'NOT_FOUND' | 'EMAIL' | 'OFFLINE' | 'NETWORK' | 'RATE_LIMITED' | 'FAILED' }
 
-/** What came of a spoken "forget my voice". With `failed`, the account could not be asked. */
-export type VoiceNotice = { kind: 'forgotten'; name: string } | { kind: 'not-sure' | 'failed' }
+/**
+ * What came of a spoken "forget my voice". With `failed`, the account could not be asked. With `isWaiting`, it deletes its
+ * copy as soon as it can be reached.
+ */
+export type VoiceNotice = { kind: 'forgotten'; name: string; isWaiting?: boolean } | { kind: 'not-sure' | 'failed' }
 
 export const offlineVoiceInPerson = {
   status: request<() => InPersonStatus>('voice:in-person:status'),

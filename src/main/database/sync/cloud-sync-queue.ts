@@ -17,6 +17,7 @@ type CloudSyncJobType =
   | 'scope_flip'
   | 'local_transcript_trash'
   | 'meeting_chat_delete'
+  | 'voice_delete'
 
 export interface CloudSyncJob {
   id: string
@@ -82,6 +83,19 @@ export function enqueueTrashOfCopy(db: Db, userId: UserId, clientStagingId: Stag
 /** For a question or an answer of a meeting. It may never have been sent. */
 export function enqueueChatMessageDeletion(db: Db, userId: UserId, messageId: string): void {
   enqueueRow(db, `cloud-sync-chat-${messageId}`, userId, 'meeting_chat_delete', JSON.stringify({ messageId }))
+}
+
+/** For somebody who asked to be forgotten while the account could not be reached. */
+export function enqueueVoiceDeletion(db: Db, userId: UserId, profileId: string): void {
+  enqueueRow(db, `cloud-sync-voice-${profileId}`, userId, 'voice_delete', JSON.stringify({ profileId }))
+}
+
+/** The account may still have them. */
+export function listVoicesToDelete(db: Db, userId: UserId): string[] {
+  const sql = `
+    SELECT payload_json ->> 'profileId' FROM cloud_sync_queue
+    WHERE user_id = ? AND type = 'voice_delete' AND state <> 'complete'`
+  return selectValues(db, sql, userId)
 }
 
 /** Only flips that no request has tried to send. Opens no transaction of its own. Returns how many there were. */

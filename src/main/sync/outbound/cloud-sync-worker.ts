@@ -18,6 +18,7 @@ import { getCurrentAccessToken } from '@main/session'
 import { createLogger } from '@node/log'
 import { LOCAL_TRANSCRIPTS_PATH, type RecoveredRecording } from '@shared/cloud/local-recordings'
 import type { LocalTranslationUpload } from '@shared/cloud/translations'
+import { VOICE_PROFILES_PATH } from '@shared/cloud/voices'
 import { errorMessage } from '@shared/errors'
 import { asStagingId, type UserId } from '@shared/ids'
 import { normalizeSyncLevel } from '@shared/recordings/levels'
@@ -49,6 +50,7 @@ const scope = z.string().optional()
 
 const transcriptJob = z.object({ clientStagingId: z.string().min(1).transform(asStagingId) })
 const chatMessage = z.object({ messageId: z.string().min(1) })
+const voice = z.object({ profileId: z.string().min(1) })
 const summaryUpdate = z.looseObject({ serverTranscriptId: z.string().min(1), generatedAt: z.number().catch(0) })
 const translationUpdate = z.object({ serverTranscriptId: z.string().min(1), language: z.string().min(1) })
 const scopeFlip = z
@@ -215,6 +217,11 @@ async function sendChange(
     const { messageId } = readPayload(chatMessage, payload_json)
     const path = `/api/v1/protected/meetings/chat/${encodeURIComponent(messageId)}` as const
     await requestCloud(path, { ...request, method: 'DELETE' })
+    return null
+  }
+  if (type === 'voice_delete') {
+    const { profileId } = readPayload(voice, payload_json)
+    await requestCloud(`${VOICE_PROFILES_PATH}/${encodeURIComponent(profileId)}`, { ...request, method: 'DELETE' })
     return null
   }
   if (type === 'local_translation_update') {

@@ -36,7 +36,8 @@ export function useMainProcessNotices(): void {
   useSubscription(desktop.offline.voice.inPerson.onNotice, (notice) => {
     if (notice.kind === 'forgotten') {
       void import('@renderer/lib/people/queries').then((people) => people.refreshPeopleAndVoices())
-      notify('success', t('voiceForgotten', { name: notice.name }))
+      const body = notice.isWaiting ? t('voiceForgottenLater') : undefined
+      notify('success', t('voiceForgotten', { name: notice.name }), { body })
     } else if (notice.kind === 'failed') notify('error', t('voiceNotSure'), { body: t('voiceNotAskedBody') })
     else notify('info', t('voiceNotSure'), { body: t('voiceNotSureBody') })
   })

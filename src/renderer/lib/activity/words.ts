@@ -115,6 +115,7 @@ export const activityWords = defineWords('desktop', {
   reminderRecord: 'Record',
 
   voiceForgotten: 'The voice of {name} is forgotten',
+  voiceForgottenLater: 'Your account can’t be reached. It deletes the voice as soon as it answers.',
   voiceNotSure: 'No voice was forgotten',
   voiceNotSureBody: 'It was not clear whose voice was meant.',
   voiceNotAskedBody: 'Somebody asked for it, but your account could not be reached. People has “Forget voice”.',
