@@ -59,7 +59,7 @@ export const activityWords = defineWords('desktop', {
   activityEtaMinutes: '{minutes}m',
   activityEtaMinutesSeconds: '{minutes}m {seconds}s',
 
-  activitySyncing: 'Syncing {count}',
+  activitySyncing: 'Syncing {count, number}',
   activitySyncPending: '{count, plural, one {# recording is not synced yet} other {# recordings are not synced yet}}',
   activitySyncWaitingBody:
     '{count, plural, one {# recording goes up when you are online} other {# recordings go up when you are online}}',

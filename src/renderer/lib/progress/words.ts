@@ -5,8 +5,8 @@ export const progressWords = defineWords('desktop', {
   activityTokenRate: '{rate}/sec',
   activityTxEtaUnderMinute: 'less than a minute left',
   activityTxEtaMinutes: 'about {minutes} min left',
-  activityTxEtaHours: 'about {hours} h left',
-  activityTxEtaHoursMinutes: 'about {hours} h {minutes} min left',
+  activityTxEtaHours: 'about {hours, number} h left',
+  activityTxEtaHoursMinutes: 'about {hours, number} h {minutes} min left',
   activityNoProgressSeconds: 'no progress for {seconds} s',
   activityNoProgressMinutes: 'no progress for {minutes} min',
 

@@ -13,7 +13,7 @@ export const recoveryWords = defineWords('desktop', {
   meetingRecoveryShowLess: 'Show less',
   meetingRecoveryUntitled: 'Recording',
   meetingRecoveryFallbackTitle: 'Recovered recording, {date}',
-  meetingRecoveryDurationHourMin: '{hours} h {minutes} min',
+  meetingRecoveryDurationHourMin: '{hours, number} h {minutes} min',
   meetingRecoveryDurationMinSec: '{minutes} min {seconds} s',
   meetingRecoveryDurationSec: '{seconds} s',
   meetingRecoverySaveStuck: 'Not saved yet',

@@ -21,7 +21,7 @@ export const calendarWords = defineWords('desktop', {
   calendarTryAgain: 'Try again',
   calendarTruncated: 'There are more meetings than fit. Look at a shorter time to see them all.',
   calendarAllDay: 'all day',
-  calendarAndMore: 'and {count} more',
+  calendarAndMore: 'and {count, number} more',
   calendarUntitled: 'Untitled meeting',
   calendarUntitledRecording: 'Untitled recording',
   calendarDayCount: '{count, plural, =0 {nothing} one {# entry} other {# entries}}',

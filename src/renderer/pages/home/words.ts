@@ -89,7 +89,7 @@ export const homeWords = defineWords('desktop', {
   homeRecorded: '{count, plural, one {in # recording} other {in # recordings}}',
   homeLastDaysLabel: '{length} {recordings} in the last 7 days',
   homeMinutes: '{minutes} min',
-  homeHours: '{minutes, plural, =0 {{hours} h} other {{hours} h {minutes} min}}',
+  homeHours: '{minutes, plural, =0 {{hours, number} h} other {{hours, number} h {minutes} min}}',
 })
 
 export const checkinWords = defineWords('checkin', {

@@ -44,7 +44,7 @@ export const peopleWords = defineWords('people', {
   backToAll: 'All people',
 
   selectedPeople: 'Selected people',
-  selected: '{count} selected',
+  selected: '{count, number} selected',
   clearSelection: 'Clear selection',
   merge: 'Merge',
   hide: 'Hide',

@@ -17,7 +17,7 @@ export const recoverWords = defineWords('desktop', {
     '{count, plural, one {# recording looks like a test} other {# recordings look like tests}}: under {seconds} seconds and {size}.',
   recoverDiscardCount: 'Discard {count}',
 
-  recoverSelected: '{count} selected',
+  recoverSelected: '{count, number} selected',
   recoverSelect: 'Select {name}',
   recoverSelectedRecover: 'Recover',
   recoverSelectedDiscard: 'Discard',
@@ -35,7 +35,7 @@ export const recoverWords = defineWords('desktop', {
 
   recoverDateToday: 'Today {time}',
   recoverDateYesterday: 'Yesterday {time}',
-  recoverDateDaysAgo: '{count} days ago',
+  recoverDateDaysAgo: '{count, number} days ago',
   recoverDateLastWeekday: 'Last {weekday}',
   recoverDateUnknown: 'Date unknown',
 

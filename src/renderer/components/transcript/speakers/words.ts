@@ -11,7 +11,7 @@ export const speakerFigureWords = defineWords('desktop', {
   txDiarCopyLine: '{label}: {value}',
   txDiarSeconds: '{value} s',
   txDiarMinutesSeconds: '{minutes} min {seconds} s',
-  txDiarHoursMinutes: '{hours} h {minutes} min',
+  txDiarHoursMinutes: '{hours, number} h {minutes} min',
   txDiarTimeline: 'Who spoke when',
   txDiarPlayFrom: '{name}, from {time}',
 })

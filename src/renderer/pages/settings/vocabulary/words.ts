@@ -8,7 +8,7 @@ export const vocabularyWords = defineWords('settings', {
   settingsDictImport: 'Add words from a file',
   settingsDictSaveAs: 'Save your words as a file',
   settingsDictRemove: 'Remove {term}',
-  settingsDictMore: '{count} more',
+  settingsDictMore: '{count, number} more',
   settingsDictFewer: 'Show fewer',
   settingsDictUnavailable: 'Your words could not be read. You may be offline.',
   settingsVocabMax: 'Your dictionary is full. It holds {max} words.',
@@ -50,7 +50,7 @@ export const termPackWords = defineWords('termPacks', {
   meterFree: '{count} free',
   meterWaiting:
     '{count, plural, one {# word of your packs has no room: {words}.} other {# words of your packs have no room: {words}.}}',
-  meterWaitingMore: '{count} more',
+  meterWaitingMore: '{count, number} more',
   meterLive: 'A live recording takes the first {count}.',
 
   title: 'Words by subject',
