@@ -1,4 +1,4 @@
-export { type ErrorContext, friendlyErrorKey } from './classify'
+export { type ErrorContext, friendlyErrorKey, isDiskFull } from './classify'
 export { buildApiError, explainError, explainKnownError, friendlyErrorMessage, QuorvelApiError } from './friendly'
 export { captureFriendlyErrorEvent, logFriendlyError } from './log'
 export { inOwnLanguage, sentenceIn } from './sentences'

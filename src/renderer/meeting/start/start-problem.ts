@@ -1,5 +1,5 @@
 import { MicPreflightError } from '@renderer/lib/audio/microphone/preflight'
-import { explainError } from '@renderer/lib/errors'
+import { explainError, isDiskFull } from '@renderer/lib/errors'
 import { getT } from '@renderer/lib/i18n'
 import { localRecorderBusyReason, localStartErrorReason } from '@renderer/lib/live/device/local-start-error'
 import type { StartEngine } from '@renderer/lib/local-mode/start-engine'
@@ -18,7 +18,10 @@ export function describeStartFailure(error: unknown, engine: StartEngine): Start
   if (error instanceof MicPreflightError || DEVICE_CODES.includes(errorCode(error))) {
     return { title: t('startFailed'), body: errorMessage(error) }
   }
-  if (engine === 'local') return { title: t('startFailedLocal'), offer: 'cloud' }
+  if (engine === 'local') {
+    const body = isDiskFull(errorMessage(error)) ? explainError(error) : undefined
+    return { title: t('startFailedLocal'), body, offer: 'cloud' }
+  }
   return { title: t('startFailed'), body: explainError(error, 'streaming'), offer: 'local' }
 }
 

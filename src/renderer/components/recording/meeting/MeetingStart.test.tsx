@@ -282,6 +282,17 @@ test('a cloud without a speech recognizer is not called ready, and picking it se
   await expect.element(page.getByRole('radio', { name: /^Cloud.*Ready$/ })).toBeVisible()
 })
 
+test('a start that a full disk refuses says so', async () => {
+  await open({ isLocal: true })
+  fakeDesktop.handle(meeting.start, () => Promise.reject(new Error('database or disk is full')))
+  await startButton.click()
+  await expect
+    .element(page.getByRole('alert'))
+    .toHaveTextContent(
+      /^This computer could not start transcribing, so nothing was recorded.\s*The disk is full. Free some/,
+    )
+})
+
 test('a failed start leaves no meeting, keeps title and notes, and offers a download and the cloud', async () => {
   const { computer, inCloud, here } = await open({ isLocal: true })
   here.mockImplementation(async () => {
