@@ -16,7 +16,15 @@ export const LOST_WAV_PATH = 'C:\\Data\\active-w1.wav'
 export function lostWav(changes: Partial<OrphanWav> & { age?: number } = {}): OrphanWav {
   const createdAt = new Date(Date.now() - (changes.age ?? 2000)).toISOString()
   const file = { filePath: LOST_WAV_PATH, fileSizeBytes: 9_999_999, estimatedDurationSec: 125.7, createdAt }
-  return { sessionId: 'w1', state: 'active', isDiscardPending: false, modifiedAt: createdAt, ...file, ...changes }
+  return {
+    sessionId: 'w1',
+    state: 'active',
+    isDiscardPending: false,
+    hasGaps: false,
+    modifiedAt: createdAt,
+    ...file,
+    ...changes,
+  }
 }
 
 /** A computer on which recordings were lost, and where a WAV can be transcribed. Its jobs end with `endJob`. */

@@ -13,6 +13,8 @@ export interface OrphanWav {
   state: 'active' | 'completed'
   /** Its window closed while the discard could still be undone: offer it, but only to be kept on this computer. */
   isDiscardPending: boolean
+  /** A full disk has refused a part of it. Until the application quits, the page that recorded it may have all. */
+  hasGaps: boolean
 }
 
 export type WavRepair =

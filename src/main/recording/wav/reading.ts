@@ -11,8 +11,10 @@ export const PART_BYTES = 2 * 1024 * 1024
 
 const USUAL_SAMPLE_RATE = 16_000
 
+type DescribedWav = Omit<OrphanWav, 'hasGaps'>
+
 /** The backups in the folder that `isOffered` accepts, newest first. */
-export async function scanOrphans(folder: string, isOffered: (file: WavFile) => boolean): Promise<OrphanWav[]> {
+export async function scanOrphans(folder: string, isOffered: (file: WavFile) => boolean): Promise<DescribedWav[]> {
   const entries = (await readdir(folder, { withFileTypes: true }).catch(nullIfMissing)) ?? []
   const files = entries.flatMap((entry) => (entry.isFile() && parseWavPath(join(folder, entry.name))) || [])
   const orphans = await Promise.all(files.filter(isOffered).map((file) => describe(file).catch(nullIfMissing)))
@@ -36,7 +38,7 @@ export async function readPatchedPart(path: string, offset: number): Promise<Wav
   return part
 }
 
-async function describe({ path, sessionId, state }: WavFile): Promise<OrphanWav> {
+async function describe({ path, sessionId, state }: WavFile): Promise<DescribedWav> {
   const { size, birthtime, birthtimeMs, mtime } = await stat(path)
   const head = await readFileRange(path, 0, WAV_HEADER_BYTES).catch(() => null)
   const sampleRate = (head && isBackupHeader(head) && sampleRateOf(head)) || USUAL_SAMPLE_RATE

@@ -18,8 +18,10 @@ const log = createLogger('Meeting')
 export class StoredBackups {
   constructor(private readonly backups: WavBackups) {}
 
-  scan(): Promise<OrphanWav[]> {
-    return scanOrphans(this.backups.folder, (file) => !this.#isOpen(file) && isOwnBackup(file.sessionId))
+  async scan(): Promise<OrphanWav[]> {
+    const { folder } = this.backups
+    const wavs = await scanOrphans(folder, (file) => !this.#isOpen(file) && isOwnBackup(file.sessionId))
+    return wavs.map((wav) => ({ ...wav, hasGaps: this.backups.hasGaps(wav.sessionId) }))
   }
 
   /** Rejects when the file cannot be read: a fault is never reported as missing sound. */

@@ -36,7 +36,10 @@ type Source =
 export type RecoverableRow = Source &
   SoundClaim & {
     createdAtMs: number
+    /** Of what is on the disk. */
     estimatedDurationSec: Seconds | null
+    /** The rest is only in the window that recorded it. */
+    hasGaps: boolean
   }
 
 export interface RecoverableScan {
@@ -143,6 +146,7 @@ function rowOfSave(save: SaveQueueRow, wavs: OrphanWav[]): RecoverableRow {
     createdAtMs: save.created_at,
     sizeBytes: wav?.fileSizeBytes ?? null,
     estimatedDurationSec: wav?.estimatedDurationSec ?? null,
+    hasGaps: wav?.hasGaps ?? false,
   }
 }
 
@@ -155,6 +159,7 @@ function rowOfWav(wav: OrphanWav): RecoverableRow {
     createdAtMs: Date.parse(wav.createdAt),
     sizeBytes: wav.fileSizeBytes,
     estimatedDurationSec: wav.estimatedDurationSec,
+    hasGaps: wav.hasGaps,
   }
 }
 
@@ -167,5 +172,6 @@ function rowOfBackup(backup: PendingUpload): RecoverableRow {
     createdAtMs: backup.createdAt,
     sizeBytes: backup.sizeBytes,
     estimatedDurationSec: null,
+    hasGaps: false,
   }
 }

@@ -1,4 +1,5 @@
 /** What the error of a failed save means. */
+import { isDiskFull } from '@renderer/lib/errors'
 import { captureMessage } from '@renderer/lib/errors/reporting'
 import { getT } from '@renderer/lib/i18n'
 import { USER_DISCARDED_SAVE_ERROR } from '@renderer/lib/recovery/recoverable-shapes'
@@ -9,6 +10,9 @@ export const AUDIO_DEMOTED_DISCARD = USER_DISCARDED_SAVE_ERROR
 export const AUDIO_DEMOTED_TIMEOUT = 'audio_demoted_timeout'
 /** Begins the error of a save whose recording is in the library, and whose notes failed again. */
 export const RECOVERY_ENHANCE_ERROR = 'Recovery enhance failed'
+
+/** Begins the error of a save without which sound is lost that a full disk has refused. */
+export const ONLY_IN_WINDOW = 'The disk is full, so a part of the sound is only in this window'
 
 const NOTHING_RECORDED = [
   /no audio captured for this recording/i,
@@ -26,8 +30,7 @@ export function classifyUploadFailed(error: string): SaveOutcome {
 
 /** Tells the person of a save whose outcome is `failed`. */
 export function describeFailedSave(error: string): string {
-  const isDiskFull = /disk is full|no space left|ENOSPC/i.test(error)
-  return getT(saveWords).t(isDiskFull ? 'meetingAppSaveFailedDiskFull' : 'meetingAppSaveFailedBody')
+  return getT(saveWords).t(isDiskFull(error) ? 'meetingAppSaveFailedDiskFull' : 'meetingAppSaveFailedBody')
 }
 
 export function reportNoAudioOutcome(kind: SaveOutcome, sessionId: string, retryCount?: number): void {

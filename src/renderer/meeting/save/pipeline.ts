@@ -1,6 +1,6 @@
 /** One run of a meeting's save. Every step may be repeated, and its row says which one comes next. */
 import type { SaveQueueRow } from '@bridge/namespaces/save-queue'
-import { logFailure } from '@renderer/lib/desktop'
+import { desktop, logFailure } from '@renderer/lib/desktop'
 import { statusOf } from '@renderer/lib/errors/friendly'
 import { queryClient } from '@renderer/lib/query-client'
 import { queryKeys } from '@renderer/lib/query-keys'
@@ -12,10 +12,10 @@ import { errorMessage } from '@shared/errors'
 import { isLocalOnlyTranscriptId } from '@shared/recordings/ids'
 import { enhanceNotes, prefetchLocalLlmWarmup } from './enhance'
 import { hasWinnerFailed } from './finalize'
-import { recoveryKeyOf } from './input'
+import { recoveryKeyOf, type SavePipelineInput } from './input'
 import { LOG_TAG, saveBreadcrumb, shortened } from './log'
 import { keepOwnNotes, saveEnhancedNotes } from './notes-storage'
-import { classifyUploadFailed, reportNoAudioOutcome } from './outcome'
+import { classifyUploadFailed, ONLY_IN_WINDOW, reportNoAudioOutcome } from './outcome'
 import { releaseSavedSound } from './release-backups'
 import { deleteRow, MAX_FINALIZE_ATTEMPTS, markCompleted, updateRow } from './rows'
 import { saveLocally } from './save-locally'
@@ -32,7 +32,7 @@ export async function saveRecording(context: SaveContext, row: SaveQueueRow): Pr
     return recording
   } catch (error) {
     context.signal.throwIfAborted()
-    const reason = hasWinnerFailed(error) ? FINALIZE_WINNER_FAILED_ERROR : errorMessage(error)
+    const reason = hasWinnerFailed(error) ? FINALIZE_WINNER_FAILED_ERROR : await describe(error, context.input)
     const httpStatus = statusOf(error)
     // For want of a sign-in: the next one takes it up by itself.
     const retryCount = httpStatus === 401 ? MAX_FINALIZE_ATTEMPTS - 1 : MAX_FINALIZE_ATTEMPTS
@@ -83,6 +83,14 @@ export async function transitionToFailed(
   const outcome = classifyUploadFailed(reason)
   if (outcome !== 'failed') reportNoAudioOutcome(outcome, id, retryCount)
   emit({ type: 'upload-failed', error: reason, retryCount })
+}
+
+async function describe(error: unknown, input: SavePipelineInput): Promise<string> {
+  const reason = errorMessage(error)
+  if (!input.audioBlob) return reason
+  const wavs = await desktop.audio.scanOrphans().catch(logFailure(`${LOG_TAG} could not look at the backups:`))
+  const hasGaps = wavs?.some((wav) => wav.hasGaps && wav.sessionId === recoveryKeyOf(input))
+  return hasGaps ? `${ONLY_IN_WINDOW}: ${reason}` : reason
 }
 
 async function keepHere({ input, emit }: SaveContext): Promise<SavedRecording | null> {

@@ -180,7 +180,11 @@ function LiveWarnings() {
       <PausedStrip capture={capture} onResume={() => getLiveRecorder().resume()} />
       <DegradedSourceBanner visible={capture.audioSourceDegraded} isOnlySource />
       <LocalBackupStalledBanner visible={capture.localBackupStalled} />
-      <ReconnectingBanner visible={capture.isReconnecting} attempt={capture.reconnectAttempt} />
+      <ReconnectingBanner
+        visible={capture.isReconnecting}
+        attempt={capture.reconnectAttempt}
+        isStored={!capture.localBackupStalled}
+      />
     </>
   )
 }

@@ -203,10 +203,13 @@ test('warnings fold away, but not the urgent ones, and a new one unfolds them', 
   await page.getByRole('button', { name: '3 notices' }).click()
   await expect.element(page.getByText('A plain one')).not.toBeVisible()
   await shown('The microphone is gone')
+  const isKept = page.getByText('The sound is still being recorded')
+  await expect.element(isKept).toBeInTheDocument()
 
   setMeeting({ localBackupStalled: true, reconnectAttempt: 2 })
   await shown('Reconnecting... (attempt 2)')
   await shown('The safety copy')
+  await expect.element(isKept).not.toBeInTheDocument()
 })
 
 test('a recovery that fails says so, and the next stop starts afresh', async () => {

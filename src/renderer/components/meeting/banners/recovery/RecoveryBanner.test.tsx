@@ -247,7 +247,9 @@ test('after a full disk, Recover saves the whole recording that this window stil
     left.wavs = []
     return { deleted: true as const }
   })
+  left.wavs = left.wavs.map((wav) => ({ ...wav, hasGaps: true }))
   render(<RecoveryBanner />)
+  await expect.element(banner).not.toHaveTextContent(/safe on this computer|2 min/)
   await button('Recover').click()
   await expect.element(banner).not.toBeInTheDocument()
   const audioBytes = new TextEncoder().encode('whole')

@@ -58,6 +58,7 @@ function Panel({ rows, onHide, staysOnPress = false }: PanelProps) {
   const panel = useRef<HTMLElement>(null)
   const count = rows.length
   const interrupted = rows.filter((row) => !isInLibrary(row)).length
+  const isSafe = !rows.some(({ hasGaps }) => hasGaps)
 
   useDismissal(panel, { staysOnPress, hide: onHide })
   useFocusAfter()
@@ -80,9 +81,11 @@ function Panel({ rows, onHide, staysOnPress = false }: PanelProps) {
                 : t('meetingRecoveryNotesHeader', { count })}
             </h2>
           )}
-          <p className={cn(onHide ? 'text-small text-tx2' : 'font-strong')}>
-            {t(interrupted > 0 ? 'meetingRecoverySafe' : 'meetingRecoveryNotesSafe')}
-          </p>
+          {isSafe && (
+            <p className={cn(onHide ? 'text-small text-tx2' : 'font-strong')}>
+              {t(interrupted > 0 ? 'meetingRecoverySafe' : 'meetingRecoveryNotesSafe')}
+            </p>
+          )}
         </div>
         {onHide && (
           <IconButton size="sm" label={t('meetingRecoveryHide')} className="-mt-1" onClick={onHide}>
@@ -141,7 +144,7 @@ function RecoveryRow({ row, onAct }: { row: Recoverable; onAct(): void }) {
   const title = row.title || t('meetingRecoveryUntitled')
   const facts = joinLine(
     formatDate(row.createdAtMs, 'full', locale),
-    row.estimatedDurationSec !== null && formatOrphanDurationLabel(row.estimatedDurationSec),
+    row.estimatedDurationSec !== null && !row.hasGaps && formatOrphanDurationLabel(row.estimatedDurationSec),
     row.kind === 'sqlite-queue' && t(isInLibrary(row) ? 'meetingRecoveryNotesStuck' : 'meetingRecoverySaveStuck'),
   )
   return (

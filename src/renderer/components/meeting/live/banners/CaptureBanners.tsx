@@ -29,7 +29,7 @@ export function CaptureBanners() {
       </LiveWarningGroup>
       <LiveWarningGroup kind="alert">
         <LocalBackupStalledBanner visible={isStalled} />
-        <ReconnectingBanner visible={isReconnecting} attempt={attempt} />
+        <ReconnectingBanner visible={isReconnecting} attempt={attempt} isStored={!isStalled} />
       </LiveWarningGroup>
     </>
   )
@@ -54,7 +54,14 @@ export function LocalBackupStalledBanner({ visible }: { visible: boolean }) {
   return visible && <NotificationBanner intent="warning" title={t('localBackupStalled')} />
 }
 
-export function ReconnectingBanner({ visible, attempt = 0 }: { visible: boolean; attempt?: number }) {
+interface ReconnectingProps {
+  visible: boolean
+  attempt?: number
+  /** False while the disk takes no sound. */
+  isStored: boolean
+}
+
+export function ReconnectingBanner({ visible, attempt = 0, isStored }: ReconnectingProps) {
   const { t } = useT(captureWords)
   if (!visible) return null
   // A screen reader would read out every attempt, and there may be hundreds.
@@ -70,7 +77,7 @@ export function ReconnectingBanner({ visible, attempt = 0 }: { visible: boolean;
       icon={RefreshCw}
       className="motion-safe:[&>svg]:animate-spin"
       title={count || t('reconnectingTitle')}
-      body={t('reconnectingBody')}
+      body={isStored && t('reconnectingBody')}
     />
   )
 }
