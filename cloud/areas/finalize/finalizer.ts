@@ -29,6 +29,8 @@ export interface LiveRecording extends Omit<LiveRecordingFacts, 'duration'> {
   sourceType: string
   /** Made of what has arrived, without its computer, whose own save makes a recording beside it. */
   isPartial?: boolean
+  /** ISO text: when it ended, for it may be saved days later. Older clients don't say. */
+  recordedAt?: string
   /** A meeting with notes is kept even without sound and words. */
   hasNotes?: boolean
   /** Puts the sound into storage; null when there is none. Not called for a session that is finalized already. */
@@ -147,7 +149,9 @@ export class Finalizer {
       durationSec,
       mediaStatus: 'completed',
       streamingSessionId,
-      createdAt: this.#findEnd(streamingSessionId, durationSec),
+      createdAt: recording.recordedAt
+        ? this.#notLater(recording.recordedAt)
+        : this.#findEnd(streamingSessionId, durationSec),
     })
     if (recording.isPartial) store.run('UPDATE work_sessions SET is_partial = 1 WHERE id = ?', sessionId)
     addToCollections(store, userId, sessionId, projectIds)
@@ -170,6 +174,11 @@ export class Finalizer {
     recording.storeExtras?.({ transcriptId, mediaId })
     deleteLiveUploads(store, streamingSessionId)
     return { transcriptId, mediaId }
+  }
+
+  /** The clock of the computer may be ahead. */
+  #notLater(recordedAt: string): string {
+    return this.needs.store.timeIn(Math.min(0, Date.parse(recordedAt) - this.needs.store.now()))
   }
 
   /** A recording is dated by its end. */

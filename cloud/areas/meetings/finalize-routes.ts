@@ -27,6 +27,7 @@ const meeting = z.object({
   speakerMap: z.record(z.string(), z.string()),
   templateId: id.nullable(),
   projectId: id.nullable(),
+  recordedAt: z.iso.datetime().optional(),
 })
 
 const form = {
@@ -64,6 +65,7 @@ export function finalizeMeetingRoutes(storage: ObjectStorage, finalizer: Finaliz
       userId: user.id,
       streamingSessionId,
       sourceType: 'meeting',
+      recordedAt: meeting.recordedAt,
       recordingName: meeting.title.trim() || 'Untitled Meeting',
       segments,
       liveUnsentRanges,

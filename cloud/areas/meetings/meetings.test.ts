@@ -3,6 +3,7 @@ import { buildSilenceWav } from '@node/speech/window-wav'
 import { parseSseBlocks } from '@shared/cloud/event-stream'
 import type { FinalizedMeeting, MeetingSavedReply } from '@shared/cloud/meetings'
 import type { TranscriptReply, TranscriptsPage } from '@shared/cloud/transcripts'
+import { HOUR } from '@shared/time/durations'
 import { startTestCloud } from '@test/fixtures/cloud'
 import { writeModelsSource } from '@test/fixtures/models-source'
 import { sentence } from '@test/fixtures/sentence'
@@ -53,6 +54,21 @@ test('a meeting is as long as its sound from the start, not as its words', async
   await finalize({}, { audio: new Blob([Buffer.from(buildSilenceWav(7))], { type: 'audio/wav' }) })
   const { transcripts } = (await cloud.call<TranscriptsPage>(mara, 'GET', '/transcripts')).body
   expect(transcripts[0]?.duration).toBeCloseTo(7, 0)
+})
+
+test('a meeting is dated by its end, however late it is saved, and never by a clock that is ahead', async () => {
+  const { cloud, mara, finalize } = await setUp()
+  const before = Date.now()
+  for (const [title, sinceEnd] of Object.entries({ late: 3 * HOUR, ahead: -3 * HOUR })) {
+    await finalize({ meetingSessionId: title, title, recordedAt: new Date(before - sinceEnd).toISOString() })
+  }
+  await finalize({ meetingSessionId: 'older client', title: 'older client' })
+  const { transcripts } = (await cloud.call<TranscriptsPage>(mara, 'GET', '/transcripts')).body
+  const hoursAgo = transcripts.map(({ fileName, createdAt }) => [
+    fileName,
+    Math.round((before - Date.parse(createdAt)) / HOUR) + 0,
+  ])
+  expect(Object.fromEntries(hoursAgo)).toEqual({ late: 3, ahead: 0, 'older client': 0 })
 })
 
 test('notes alone are a meeting, nothing at all is none, and sound that is not there is refused', async () => {

@@ -102,6 +102,8 @@ export const meetingRecovery = {
   saveLiveState:
     request<(meetingSessionId: string, patch: LiveStatePatch) => LiveStateSaved>('meeting:save-live-state'),
   getRecoverContext: request<(wavSessionId: string) => RecoverMeetingContext | null>('meeting:get-recover-context'),
+  /** Since the epoch. Null when nobody can tell. */
+  findEnd: request<(meetingSessionId: string) => number | null>('meeting:find-end'),
   /** Gives the recording that this job made of an orphaned WAV its meeting's title, names and notes. */
   finishRecover: request<(jobId: string) => FinishRecoverResult>('meeting:finish-recover'),
 }

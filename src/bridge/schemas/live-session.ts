@@ -35,6 +35,8 @@ export const persistRequest = z.object({
   useWavBackup: z.boolean().optional(),
   segments: z.array(segment),
   durationSeconds: z.number(),
+  /** Since the epoch. The recording is dated by it, also when its save had to wait. */
+  endedAt: z.number().optional(),
   language: z.string().nullish(),
   sttModelId: z.string().nullish(),
   surface: z.enum(['meeting-live', 'live-record']).optional(),

@@ -20,6 +20,8 @@ export interface FinalizedMeeting {
   sources: Record<string, { source: 'typed' | 'unknown' }>
   templateId: string | null
   projectId: string | null
+  /** ISO text: when the meeting ended. Its save may have waited for days. */
+  recordedAt?: string
 }
 
 export interface MeetingSavedReply extends FinalizeResult {

@@ -4,13 +4,14 @@ import { join } from 'node:path'
 import type { SaveQueueRow } from '@bridge/namespaces/save-queue'
 import { getMeetingNotes, lineTimesForTranscript } from '@main/database/meetings/meeting-notes'
 import { writeSetting } from '@main/database/settings'
-import { type Db, selectAll } from '@main/database/statements'
+import { type Db, execute, selectAll } from '@main/database/statements'
 import { listAllForUser } from '@main/database/sync/pending-sync'
 import { WAV_HEADER_BYTES } from '@shared/audio/wav'
 import type { TranscriptNotes } from '@shared/cloud/meetings'
 import type { TranscriptReply, TranscriptsPage } from '@shared/cloud/transcripts'
 import type { Media } from '@shared/cloud/uploads'
 import { asUserId } from '@shared/ids'
+import { DAY } from '@shared/time/durations'
 import { grantAiConsent } from '@test/fixtures/ai-consent'
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
@@ -106,6 +107,8 @@ async function killAtEveryStep(engine: Engine) {
   expect(count).toBeGreaterThan(10)
   await app.kill()
 
+  const endedAt = Date.now() - DAY
+  execute(db, 'UPDATE meeting_sessions SET ended_at = ?', endedAt)
   await launchApp(computer)
   const readStatuses = () => readRows(db).map(({ status, error_message }) => error_message ?? status)
   await expect.poll(readStatuses, { timeout: 120_000 }).toEqual(Array(count).fill('complete'))
@@ -113,7 +116,7 @@ async function killAtEveryStep(engine: Engine) {
   for (const { transcript_id } of readRows(db)) {
     expect(lineTimesForTranscript(db, asUserId(launched.account.id), transcript_id ?? '')).toBe(LINE_TIMES)
   }
-  return { ...launched, db, steps: Array.from({ length: count }, (_, index) => index + 1) }
+  return { ...launched, db, endedAt, steps: Array.from({ length: count }, (_, index) => index + 1) }
 }
 
 function readRows(db: Db): SaveQueueRow[] {
@@ -125,9 +128,10 @@ function isSoundOf(step: number, wav: Uint8Array): boolean {
 }
 
 test('a meeting kept here survives a kill at every step of its save, and nothing of it reaches the service', async () => {
-  const { db, cloud, account, steps } = await killAtEveryStep('local')
+  const { db, cloud, account, steps, endedAt } = await killAtEveryStep('local')
   const recordings = listAllForUser(db, asUserId(account.id))
   expect(recordings).toHaveLength(steps.length)
+  expect(recordings[0], 'dated by its end').toMatchObject({ client_staging_id: 'live-1', created_at: endedAt })
   for (const step of steps) {
     const row = recordings.find(({ client_staging_id }) => client_staging_id === `live-${step}`)
     expect(JSON.parse(readFileSync(row?.staging_json_path ?? '', 'utf8'))).toMatchObject({
@@ -142,10 +146,12 @@ test('a meeting kept here survives a kill at every step of its save, and nothing
 })
 
 test('a cloud meeting survives a kill at every step of its save', async () => {
-  const { cloud, account, steps } = await killAtEveryStep('cloud')
+  const { cloud, account, steps, endedAt } = await killAtEveryStep('cloud')
   const get = async <Reply>(path: string) => (await cloud.call<Reply>(account, 'GET', path)).body
   const { transcripts } = await get<TranscriptsPage>('/transcripts')
   expect(transcripts).toHaveLength(steps.length)
+  const first = transcripts.find(({ fileName }) => fileName === 'Zebra 1')
+  expect(first?.createdAt, 'dated by its end').toBe(new Date(endedAt).toISOString())
   for (const step of steps) {
     const { id, mediaId } = transcripts.find(({ fileName }) => fileName === `Zebra ${step}`) ?? {}
     expect((await get<TranscriptReply>(`/transcripts/${id}`)).transcript).toMatchObject({

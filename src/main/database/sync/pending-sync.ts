@@ -24,16 +24,18 @@ export interface NewSyncRow
   /** Written with the row: no crash can leave a private recording bound for the cloud. */
   sync_scope: OfflineSyncRow['sync_scope']
   initial_state?: 'enriching' | 'pending'
+  /** A recording is dated by its end. Its save may have had to wait. */
+  ended_at?: number
 }
 
 /** Returns whether the recording is new. A second call can only add the media path that the first one lacked. */
-export function enqueueSyncRow(db: Db, { initial_state = 'pending', ...row }: NewSyncRow): boolean {
+export function enqueueSyncRow(db: Db, { initial_state = 'pending', ended_at, ...row }: NewSyncRow): boolean {
   const now = Date.now()
   const columns = {
     ...row,
     state: initial_state,
     cloud_sync_opted_out: deriveCloudSyncOptedOut(row.sync_scope),
-    created_at: now,
+    created_at: Math.min(ended_at ?? now, now),
     updated_at: now,
   }
   if (insertRow(db, 'offline_pending_sync', columns, '(client_staging_id) DO NOTHING')) return true

@@ -5,9 +5,11 @@ import { findTranscribeJobOfRecording } from '@main/database/local/transcribe-qu
 import { findMeetingSession, isMeetingOfAnotherUser } from '@main/database/meetings/meeting-sessions'
 import type { Db } from '@main/database/statements'
 import { parseList, textsOf } from '@main/database/stored-json'
-import { parseWavPath } from '@main/recording/wav/files'
+import { findWavWithSound, parseWavPath } from '@main/recording/wav/files'
 import { createLogger } from '@node/log'
+import { readWavLayout, wavDuration } from '@node/speech/wav-file'
 import type { StagingId, UserId } from '@shared/ids'
+import { type Milliseconds, type Seconds, toMilliseconds } from '@shared/time/durations'
 import { isSessionId } from './files'
 import { readMeetingLiveState } from './live-state'
 
@@ -46,6 +48,25 @@ export function readRecoverMeetingContext(
     speakerNames: live?.speakerNames ?? {},
     autoNamedSpeakerLabels: live?.autoNamedSpeakerLabels ?? {},
   }
+}
+
+/** At its Stop. One that a crash has cut off is as long as its sound. */
+export function endOfMeeting({ started_at, ended_at }: MeetingRow, duration: Seconds): Milliseconds {
+  return ended_at ?? started_at + toMilliseconds(duration)
+}
+
+/** For a save that had to wait. Null for another user's meeting, and for one without an end or sound. */
+export async function findMeetingEnd(
+  db: Db,
+  folder: string,
+  userId: UserId | null,
+  id: string,
+): Promise<Milliseconds | null> {
+  const meeting = findMeetingSession(db, id)
+  if (!userId || !meeting || isMeetingOfAnotherUser(db, userId, meeting.id)) return null
+  if (meeting.ended_at) return meeting.ended_at
+  const wav = findWavWithSound(folder, meeting.recording_session_id ?? '', 'active')
+  return wav ? endOfMeeting(meeting, wavDuration(await readWavLayout(wav))) : null
 }
 
 /** For lining a video up with the sound of a recording. */

@@ -30,8 +30,8 @@ import type { StagingId, UserId } from '@shared/ids'
 import { isNonEmptyText } from '@shared/json'
 import { localStagingIdOf } from '@shared/recordings/ids'
 import { NO_USER, refusal } from '@shared/results'
-import { SECOND, toMilliseconds } from '@shared/time/durations'
-import { readRecoverMeetingContext, recordingSessionIdFromWavPath } from './find-meeting'
+import { SECOND } from '@shared/time/durations'
+import { endOfMeeting, readRecoverMeetingContext, recordingSessionIdFromWavPath } from './find-meeting'
 import { withLiveNames } from './live-names'
 import { readMeetingLiveState } from './live-state'
 import { discardTurnsBackup, readLiveTurnsBackup } from './turns-backup'
@@ -168,8 +168,8 @@ async function carryTitleAndNames(
 function linkMeetingAndCopyNotes(db: Db, meetingId: string, row: OfflineSyncRow): void {
   const key = localStagingIdOf(row.client_staging_id)
   transaction(db, () => {
-    const startedAt = getMeetingSession(db, meetingId)?.started_at
-    const endedAt = startedAt && startedAt + toMilliseconds(row.duration_seconds ?? 0)
+    const meeting = getMeetingSession(db, meetingId)
+    const endedAt = meeting && endOfMeeting(meeting, row.duration_seconds ?? 0)
     if (endedAt) setRecordingEnd(db, row.user_id, row.client_staging_id, endedAt)
     updateMeetingSession(db, meetingId, { status: 'completed', transcript_id: key, duration_sec: row.duration_seconds })
     const notes = getMeetingNotes(db, meetingId)

@@ -9,9 +9,11 @@ import { getSyncRowByStagingId } from '@main/database/sync/pending-sync'
 import { startNotifications } from '@main/notifications'
 import { setRecordingState } from '@main/recording/state'
 import { setCurrentUserId } from '@main/session'
+import { buildSilenceWav } from '@node/speech/window-wav'
 import { asStagingId } from '@shared/ids'
 import type { TranscriptSegment } from '@shared/recordings/transcript'
 import { speakerDisplayName } from '@shared/speakers/segment-speakers'
+import { SECOND } from '@shared/time/durations'
 import { ADA, BEN } from '@test/fixtures/database'
 import { addLocalRecording } from '@test/fixtures/local-recording'
 import { setUpStoredData } from '@test/fixtures/stored-data'
@@ -106,6 +108,23 @@ test('the backups of a saved or discarded meeting go, at the save or at the next
   await desktop.saveQueue.insert({ id: savedBeforeCrash.id, transcript_id: 't2', media_id: 'a2' })
   await recovery.afterStartUp()
   expect(readdirSync(folder).sort()).toEqual(['live-state-m1.json', 'transcript-m1.json'])
+})
+
+test('a meeting ended at its Stop, or else with its sound', async () => {
+  const { db, desktop, folder, meeting } = setUp()
+  const { findEnd, stop } = desktop.meeting
+  expect([await findEnd('m1'), await findEnd('unknown')]).toEqual([null, null])
+  mkdirSync(folder, { recursive: true })
+  writeFileSync(join(folder, 'active-wav1.wav'), buildSilenceWav(7))
+  closeMeetingsOfEarlierRuns(db, folder, ADA, Number.MAX_SAFE_INTEGER)
+  expect(await findEnd('m1')).toBe(meeting.started_at + 7 * SECOND)
+
+  const stopped = await desktop.meeting.start()
+  await stop(stopped.id)
+  execute(db, 'UPDATE meeting_sessions SET ended_at = 9 WHERE id = ?', stopped.id)
+  expect(await findEnd(stopped.id)).toBe(9)
+  setCurrentUserId(BEN)
+  expect(await findEnd(stopped.id)).toBeNull()
 })
 
 test.each([

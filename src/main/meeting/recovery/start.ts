@@ -25,7 +25,7 @@ import { errorCode } from '@shared/errors'
 import type { UserId } from '@shared/ids'
 import * as z from 'zod'
 import { meetingIdOfFile } from './files'
-import { findMeetingForRecordingSession, readRecoverMeetingContext } from './find-meeting'
+import { findMeetingEnd, findMeetingForRecordingSession, readRecoverMeetingContext } from './find-meeting'
 import { finishRecoveredMeeting } from './finish'
 import { saveMeetingLiveState } from './live-state'
 import { discardTurnsBackup, loadTurnsBackup, saveTurnsBackup } from './turns-backup'
@@ -65,6 +65,10 @@ function serveRecovery(folder: string, { busy }: LocalRecordings): void {
     getRecoverContext: {
       args: [text],
       run: (_, sessionId) => readRecoverMeetingContext(getDatabase(), folder, getCurrentUserId(), sessionId),
+    },
+    findEnd: {
+      args: [text],
+      run: (_, id) => findMeetingEnd(getDatabase(), folder, getCurrentUserId(), id),
     },
     finishRecover: {
       args: [text],

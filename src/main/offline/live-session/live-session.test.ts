@@ -166,12 +166,12 @@ describe('the save', () => {
     expect(row()).toBeNull()
   })
 
-  test('a meeting without words is kept when it has notes or a video', async () => {
+  test('a meeting without words is kept when it has notes or a video, and dated by its end', async () => {
     const { streaming, row, file, handedOver } = setUp()
-    const request = { ...SAVE, segments: [], isKeptWithoutWords: true }
+    const request = { ...SAVE, segments: [], isKeptWithoutWords: true, endedAt: 1000 }
     expect(await streaming.persist(request)).toEqual({ ok: true, enqueued: true, hasAudio: true })
     await handedOver()
-    expect([row()?.duration_seconds, file().segments]).toEqual([2, []])
+    expect([row()?.duration_seconds, row()?.created_at, file().segments]).toEqual([2, 1000, []])
   })
 
   test('without a backup the live text stays; sound that cannot be written is not reported as kept', async () => {

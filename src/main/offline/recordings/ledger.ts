@@ -14,7 +14,7 @@ import {
   normalizeSyncLevel,
   type SyncLevel,
 } from '@shared/recordings/levels'
-import type { Seconds } from '@shared/time/durations'
+import type { Milliseconds, Seconds } from '@shared/time/durations'
 import { emitLocalRecordingsChanged } from './changes'
 import { fileByRules } from './file-by-rules'
 
@@ -29,6 +29,8 @@ export interface FinishedTranscription {
   stagingJsonPath: string
   stagingAudioPath?: string | null
   durationSeconds: Seconds
+  /** Since the epoch. The date of the recording, which otherwise is the present time. */
+  endedAt?: Milliseconds
   language: string
   sttModelId: string
   /** `enriching` while work on this computer may still rewrite the transcript. */
@@ -61,6 +63,7 @@ export class LocalRecordingLedger extends Emitter<{ 'ask-about-keeping-text': [S
       staging_json_path: input.stagingJsonPath,
       staging_audio_path: input.stagingAudioPath ?? null,
       duration_seconds: input.durationSeconds,
+      ended_at: input.endedAt,
       language: input.language || 'en',
       stt_model_id: input.sttModelId,
       initial_state: input.initialState,

@@ -12,7 +12,7 @@ import type { SavePipelineInput } from '@renderer/meeting/save/input'
 import { inputOfRow } from '@renderer/meeting/save/resume'
 import { markCompleted, updateRow } from '@renderer/meeting/save/rows'
 import { meetingSaveService } from '@renderer/meeting/save/service'
-import { toMilliseconds } from '@shared/time/durations'
+import { type Milliseconds, toMilliseconds } from '@shared/time/durations'
 import type { Recoverable } from './recoverables'
 
 export async function retrySave(id: string): Promise<boolean> {
@@ -54,7 +54,8 @@ export async function saveSoundToCloud(row: Recoverable, title: string): Promise
   return true
 }
 
-async function readInput({ kind, sessionId }: Recoverable, title: string): Promise<SavePipelineInput> {
+async function readInput(row: Recoverable, title: string): Promise<SavePipelineInput> {
+  const { kind, sessionId } = row
   const soundAlone: SavePipelineInput = {
     meetingSessionId: sessionId,
     title,
@@ -67,6 +68,7 @@ async function readInput({ kind, sessionId }: Recoverable, title: string): Promi
     projectId: null,
     skipEnhance: true,
     streamingSessionId: null,
+    endedAt: endOf(row),
   }
   const { meetingSessionId = sessionId, ...backedUp } = await readBackedUpMeeting(sessionId)
   const save = await desktop.saveQueue.get(meetingSessionId)
@@ -85,6 +87,12 @@ async function readInput({ kind, sessionId }: Recoverable, title: string): Promi
   return isStreamed
     ? { ...meeting, streamingSessionId: sessionId }
     : { ...meeting, audioBlob: await readWav(sessionId) }
+}
+
+/** The browser's backup is made at Stop, and a WAV that was stopped is not changed afterwards. */
+function endOf(row: Recoverable): Milliseconds {
+  if (row.kind === 'disk-completed') return Date.parse(row.wav.modifiedAt)
+  return row.createdAtMs + toMilliseconds(row.estimatedDurationSec ?? 0)
 }
 
 /** The backup of the turns is some seconds behind the sound, so the cloud transcribes the rest. */

@@ -71,6 +71,7 @@ async function formOf(input: SavePipelineInput, sound: FinalizeSound): Promise<F
     templateId,
     projectId,
     notes: input.notes,
+    recordedAt: input.endedAt && new Date(input.endedAt).toISOString(),
     segments: turns.map(({ startMs, endMs, text, speaker }) => ({ start: startMs, end: endMs, text, speaker })),
     ...names,
   }

@@ -42,6 +42,8 @@ export interface SavePipelineInput extends LiveSpeakerNames {
   hasOnlyNotes?: boolean
   /** Null for a meeting kept on this computer. */
   streamingSessionId: string | null
+  /** Since the epoch. Without it the save asks the main process. */
+  endedAt?: Milliseconds
 
   isOfflineMode?: boolean
   /** The live session on this computer, which becomes the staging id. */

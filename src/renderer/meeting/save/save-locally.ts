@@ -55,6 +55,7 @@ async function persist(input: SavePipelineInput, sessionId: string, blob: Blob |
     ...(blob
       ? { audioBytes: new Uint8Array(await blob.arrayBuffer()), audioMimeType: blob.type }
       : { useWavBackup: true }),
+    endedAt: input.endedAt,
     durationSeconds: input.offlineDurationSec || (segments.at(-1)?.end ?? 0),
     language: input.offlineLanguage,
     sttModelId: input.offlineSttModelId,

@@ -21,10 +21,11 @@ import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
 import { json, REFRESH, sessionReply, storeSession, unreachable } from '@test/pages/fake-cloud'
 import { fakeDesktop } from '@test/pages/fake-desktop'
 import { ENHANCE, FINALIZE, fakeMeetingSave, MEETING, SAVED, streamOf } from '@test/pages/fake-meeting-save'
+import { lostWav } from '@test/pages/fake-recovery'
 import { watchToasts } from '@test/pages/toasts'
 import { describe, expect, onTestFinished, test, vi } from 'vitest'
 import type { SavePipelineInput } from './input'
-import { AUDIO_DEMOTED_DISCARD } from './outcome'
+import { AUDIO_DEMOTED_DISCARD, describeFailedSave } from './outcome'
 import { contentOfInput } from './row-input'
 import { MeetingSaveService } from './service'
 
@@ -163,6 +164,18 @@ describe('a cloud meeting', () => {
     await service.manualRetry('ms-1')
     await waitFor('pipeline-complete')
     expect(row()?.status).toBe('complete')
+  })
+
+  test.each([
+    { hasGaps: true, says: /^The disk is full.*Keep Quorvel open/ },
+    { hasGaps: false, says: /kept on this computer/ },
+  ])('that the service refuses is called safe unless its backup has gaps: $hasGaps', async ({ hasGaps, says }) => {
+    const { save, events, cloud } = await setUp()
+    fakeDesktop.handle(wavFiles.scanOrphans, () => [lostWav({ sessionId: 's1', hasGaps })])
+    cloud.answer(FINALIZE, json({}, 400))
+    await save()
+    const failed = events.find((event) => event.type === 'upload-failed')
+    expect(describeFailedSave(failed?.error ?? '')).toMatch(says)
   })
 
   test('that failed and was then discarded is no failure any more, and Retry does not bring it back', async () => {
@@ -474,6 +487,20 @@ describe('recovery', () => {
     await save.prepare?.()
     await service.recoverPendingSaves()
     expect(events).toEqual([])
+  })
+
+  test('dates a meeting by its end, however long its save had to wait', async () => {
+    const { service, leaveRow, rows, row, readFinalize } = await setUp()
+    const endedAt = Date.UTC(2026, 0, 5, 23, 50)
+    leaveRow({ status: 'uploading', skip_enhance: 1 })
+    rows.set('ms-2', { ...row(), id: 'ms-2', offline_json: '{}' } as SaveQueueRow)
+    fakeDesktop.handle(meetingRecovery.findEnd, () => endedAt)
+    fakeDesktop.handle(wavFiles.recoverForSession, () => WAV)
+    fakeDesktop.handle(offlineStreaming.persist, () => ({ ok: true, enqueued: true, hasAudio: true }))
+    await service.recoverPendingSaves()
+    await expect.poll(() => [...rows.values()].map(({ status }) => status)).toEqual(['complete', 'complete'])
+    expect(JSON.parse(String((await readFinalize()).meeting)).recordedAt).toBe('2026-01-05T23:50:00.000Z')
+    expect(fakeDesktop.callsOf(offlineStreaming.persist)).toMatchObject([[{ endedAt }]])
   })
 
   test('takes up a meeting kept here before an older one that needs the service', async () => {

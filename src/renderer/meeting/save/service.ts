@@ -1,10 +1,11 @@
-import { desktop } from '@renderer/lib/desktop'
+import { desktop, logFailure } from '@renderer/lib/desktop'
 import { isLockHeld, withLock } from '@renderer/lib/locks'
 import { markSaveFinished, markSaveRunning } from '@renderer/lib/recording/save-heartbeat'
 import { unregisterCurrentSession } from '@renderer/lib/recovery/current-sessions'
 import { onSignOutCleanup } from '@renderer/lib/session/user-keys'
 import { isSessionDiscarded } from '@renderer/meeting/state/discard-signal'
 import { errorMessage } from '@shared/errors'
+import type { Milliseconds } from '@shared/time/durations'
 import { confirmAudioDemotion } from './audio-questions'
 import { type EnhanceResult, enhanceNotes } from './enhance'
 import { type SaveEventBody, saveEvents } from './events'
@@ -220,12 +221,18 @@ function lockOf(sessionId: string): string {
 async function open(given: SaveContext) {
   try {
     const row = await openRow(await withPlace(given.input))
-    const { audioBlob, hasOnlyNotes } = given.input
-    return { row, context: { ...given, input: { ...rowToInput(row), audioBlob, hasOnlyNotes } } }
+    const { audioBlob, hasOnlyNotes, endedAt = await findEnd(given.input) } = given.input
+    return { row, context: { ...given, input: { ...rowToInput(row), audioBlob, hasOnlyNotes, endedAt } } }
   } catch (error) {
     await transitionToFailed(given, MAX_FINALIZE_ATTEMPTS, errorMessage(error), 'row')
     return null
   }
+}
+
+/** After a restart. A recording is dated by its end, however long its save had to wait. */
+async function findEnd({ meetingSessionId }: SavePipelineInput): Promise<Milliseconds | undefined> {
+  const isUnknown = logFailure(`${LOG_TAG} the meeting is dated by its save:`)
+  return (await desktop.meeting.findEnd(meetingSessionId).catch(isUnknown)) ?? undefined
 }
 
 async function requireSaved(sessionId: string) {

@@ -68,7 +68,8 @@ async function stopAndSave(meetingSessionId: string, skipEnhance: boolean): Prom
   if (!isCurrentMeeting(meetingSessionId)) return
 
   // Only now, because the last words and speaker labels arrive while the recorder stops.
-  const input = { ...buildSaveInput(meetingSessionId, skipEnhance), ...sound }
+  const endedAt = useMeetingSession.getState().stoppedAt ?? undefined
+  const input = { ...buildSaveInput(meetingSessionId, skipEnhance), endedAt, ...sound }
   const { stopMeeting, duration, isOfflineMode } = useMeetingStore.getState()
   const hasNotesLeft = !sound && input.notes.trim() !== ''
   if (hasNotesLeft) await keepNotesForNextMeeting(input)
@@ -80,7 +81,7 @@ async function stopAndSave(meetingSessionId: string, skipEnhance: boolean): Prom
     engine: isOfflineMode ? 'local' : 'cloud',
     title: input.title,
     durationSec: duration,
-    stoppedAt: useMeetingSession.getState().stoppedAt ?? undefined,
+    stoppedAt: endedAt,
   })
   followSave(meetingSessionId)
   await meetingSaveService.startPipeline(input)

@@ -17,7 +17,15 @@ import { LiveView } from './LiveView'
 
 const shown = (text: string | RegExp) => expect.element(page.getByText(text)).toBeVisible()
 
-const RECORDED = { sessionId: 's1', audioBlob: null, durationSec: 9, language: 'en', sttModelId: LITE, segments: [] }
+const RECORDED = {
+  sessionId: 's1',
+  audioBlob: null,
+  durationSec: 9,
+  endedAt: 0,
+  language: 'en',
+  sttModelId: LITE,
+  segments: [],
+}
 
 /** Presses Start, for a recording on this computer. */
 async function start(failure?: Error) {

@@ -61,7 +61,8 @@ export async function storeLiveRecording(
     await rm(stagingJsonPath, { force: true })
     throw error
   })
-  ledger.recordLocalTranscription({ ...facts, stagingJsonPath, stagingAudioPath, initialState: 'enriching' })
+  const { endedAt } = request
+  ledger.recordLocalTranscription({ ...facts, endedAt, stagingJsonPath, stagingAudioPath, initialState: 'enriching' })
   return {
     recording: { ...facts, liveLines, stagingJsonPath, title: title || null },
     hasAudio: stagingAudioPath !== null,

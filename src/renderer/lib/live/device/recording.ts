@@ -3,7 +3,7 @@ import { AppError } from '@shared/errors'
 import type { Unsubscribe } from '@shared/events'
 import { isFatalLiveError, type WhisperStreamingErrorEvent } from '@shared/recordings/live-events'
 import type { DeviceLiveSegment } from '@shared/recordings/live-segment'
-import type { Seconds } from '@shared/time/durations'
+import type { Milliseconds, Seconds } from '@shared/time/durations'
 import type { StatePublisher } from '../state-publisher'
 import { DeviceCapture } from './capture'
 import { type EngineOptions, EngineSession } from './engine-session'
@@ -25,6 +25,8 @@ export interface LocalStopResult {
   /** Null for a preview, and when the file was cut short: the WAV backup, which may be huge, is then the recording. */
   audioBlob: Blob | null
   durationSec: Seconds
+  /** Since the epoch. */
+  endedAt: Milliseconds
   /** As the engine settled it, or else as it was asked for. */
   language: string | null
   sttModelId: string
@@ -152,6 +154,7 @@ export class DeviceRecording {
   async #finish(capture: DeviceCapture): Promise<LocalStopResult> {
     // An engine that is still loading has heard nothing. The sound is kept all the same, and checked after the save.
     if (!this.#frames.isOpen) this.#engine.cancel()
+    const endedAt = Date.now()
     const framesEnded = capture.graph.finish()
     this.#savingSound = framesEnded.then(() => this.#saveSound(capture))
     const [audioBlob, termination] = await Promise.all([this.#savingSound, framesEnded.then(() => this.#engine.stop())])
@@ -162,6 +165,7 @@ export class DeviceRecording {
       sessionId: this.sessionId,
       audioBlob,
       durationSec,
+      endedAt,
       language: termination?.language ?? this.options.language ?? null,
       sttModelId: this.options.sttModelId,
       segments: this.publisher.state.segments,
