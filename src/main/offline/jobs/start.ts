@@ -23,6 +23,7 @@ import { registerCloudImportSpoolIPC, registerHubTranscribeIPC } from './hub/ser
 import { CloudImportSpools } from './hub/spool'
 import { makeQueueWorker } from './hub/worker'
 import type { LocalWork } from './local-work/start'
+import { queueLeftTranslations } from './queue/left-translations'
 import { OfflineTranscribeQueue } from './queue/queue'
 import { serveQueue } from './queue/serve'
 import { serveSample } from './sample'
@@ -70,6 +71,7 @@ export function startTranscriptionJobs(needs: Needs): TranscriptionJobs {
     matchVoices: needs.voiceMatching?.matchVoices,
   })
   const finishInterrupted = recoverInterruptedRecordings({ db, recordings, completeRecording })
+  queueLeftTranslations(db)
   const queue = new OfflineTranscribeQueue(db, worker)
   const spools = new CloudImportSpools()
 

@@ -3,18 +3,24 @@ import { postProcessing } from '@bridge/namespaces/post-processing'
 import type { ToggleRequest } from '@bridge/namespaces/transcript'
 import { upsertLocalAudioPath } from '@main/database/local/audio-paths'
 import { saveLocalTitle } from '@main/database/local/titles'
+import {
+  claimNextTranscribeJob,
+  insertTranscribeJob,
+  recordStagingIdOnJob,
+} from '@main/database/local/transcribe-queue'
 import { listLocalTranslations, upsertLocalTranslation } from '@main/database/local/translations'
 import { upsertModelState } from '@main/database/models/model-states'
 import { execute, selectValue, selectValues } from '@main/database/statements'
 import { startNotifications } from '@main/notifications'
 import { LocalWorkTracker } from '@main/offline/jobs/local-work/tracker'
+import { queueLeftTranslations } from '@main/offline/jobs/queue/left-translations'
 import { setCurrentUserId } from '@main/session'
 import { asStagingId } from '@shared/ids'
 import { isRecord } from '@shared/json'
 import type { TranscriptSegment } from '@shared/recordings/transcript'
 import { ADA, BEN } from '@test/fixtures/database'
 import { createHeldLlmQueue, type HeldJob } from '@test/fixtures/llm-queue'
-import { addLocalRecording } from '@test/fixtures/local-recording'
+import { addLocalRecording, addSyncRow } from '@test/fixtures/local-recording'
 import { setUpStoredData } from '@test/fixtures/stored-data'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { decidePostProcessingRetry } from './queue'
@@ -294,6 +300,24 @@ test('a crash fails the running job; waiting jobs, and one that a quit cut off, 
     'failed',
     'pending',
   ])
+})
+
+test('a translation that a quit cut off with its file is made after the next start, unless it is there', async () => {
+  const { db, service, nextJob, ended } = setUp()
+  addSyncRow(db, ADA, 'done')
+  upsertLocalTranslation(db, ADA, { recordingId: 'local:done', language: 'fr', translatedText: 'Bonjour' })
+  const file = { audio_path: '/a.wav', source_panel: 'upload' as const, display_name: 'Talk.mp3', user_id: ADA }
+  for (const id of ['talk', 'done', 'unsaved']) {
+    insertTranscribeJob(db, { ...file, job_id: id, opts: JSON.stringify({ translateTo: 'French' }) })
+    claimNextTranscribeJob(db)
+    recordStagingIdOnJob(db, id, asStagingId(id))
+  }
+  queueLeftTranslations(db)
+  service.afterStartUp?.()
+  answer(await nextJob())
+  expect(await ended()).toMatchObject({ transcriptId: 'local:talk', status: 'completed', displayName: 'Talk.mp3' })
+  expect(selectValues(db, 'SELECT transcript_id FROM post_processing_queue')).toEqual(['local:talk'])
+  expect(listLocalTranslations(db, ADA, ['local:talk', 'talk'])).toMatchObject([{ language: 'fr' }])
 })
 
 test('several transcripts are estimated and queued at once, and wrong requests are answered', async () => {
