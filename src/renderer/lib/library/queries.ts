@@ -43,14 +43,16 @@ export function onCloudListRead(listener: (rows: Transcript[]) => void): Unsubsc
   return cloudList.on('read', listener)
 }
 
+const TRANSCRIPT_LIST = {
+  queryKey: TRANSCRIPTS_KEY,
+  queryFn: () => fetchTranscriptList(),
+  staleTime: 2 * MINUTE,
+  refetchOnWindowFocus: true,
+}
+
 /** After a failure `data` still holds what this computer knows, if that is anything. */
 export function useTranscripts() {
-  return useQuery({
-    queryKey: TRANSCRIPTS_KEY,
-    queryFn: fetchTranscriptList,
-    staleTime: 2 * MINUTE,
-    refetchOnWindowFocus: true,
-  })
+  return useQuery(TRANSCRIPT_LIST)
 }
 
 /** The count line when some recordings are only on this computer. It leaves the reading of the list to others. */
@@ -75,6 +77,12 @@ export function useHasRecordings(): boolean {
 export function useRecordedAt(id: string | null): string | undefined {
   const select = useCallback((recordings: Transcript[]) => recordings.find((each) => each.id === id)?.createdAt, [id])
   return useQuery({ queryKey: TRANSCRIPTS_KEY, queryFn: fetchTranscriptList, enabled: false, select }).data
+}
+
+/** The recording that became of an upload, once the cloud has written its words. Without ids, it reads nothing. */
+export function useTranscriptIdOfMedia(mediaIds: readonly (string | null)[]): string | undefined {
+  const list = useQuery({ ...TRANSCRIPT_LIST, enabled: mediaIds.some(isNonEmptyText) })
+  return list.data?.find(({ mediaId }) => mediaIds.includes(mediaId))?.id
 }
 
 const hasRows = (recordings: Transcript[]) => recordings.length > 0

@@ -1,5 +1,7 @@
 import { meetingSessions } from '@bridge/namespaces/meeting-sessions'
 import { recorder } from '@bridge/namespaces/recorder'
+import { TRANSCRIPTS_KEY } from '@renderer/lib/library/queries'
+import { queryClient } from '@renderer/lib/query-client'
 import type { UploadQueueItem } from '@renderer/lib/upload/queue-item'
 import { useUploadStore } from '@renderer/lib/upload/store'
 import { type MeetingVideoLink, putMeetingVideoLink } from '@renderer/meeting/screen/links'
@@ -31,6 +33,7 @@ test('each screen recording says where it is, and leads there', async () => {
     const recording = { mediaId: `local-${id}`, transcriptId: `local-staging:${id}`, createdAt: 1, updatedAt: 1 }
     putMeetingVideoLink({ ...link, ...meeting, ...recording } satisfies MeetingVideoLink)
   }
+  queryClient.setQueryData(TRANSCRIPTS_KEY, [{ id: 't1', mediaId: 'film' }])
   fakeDesktop.handle(meetingSessions.list, () => [{ id: 'kept' } as never])
   const upload = { id: 'u', sessionId: 'sending', kind: 'screen', status: 'pending' } as UploadQueueItem
   useUploadStore.setState({ queue: [upload] })
@@ -38,7 +41,7 @@ test('each screen recording says where it is, and leads there', async () => {
   const stored = [
     session('new'),
     session('sending'),
-    session('sent', { status: 'uploaded', transcript_id: 't1' }),
+    session('sent', { status: 'uploaded', audio_media_id: 'sound', video_media_id: 'film' }),
     session('here', { transcript_id: 'local-staging:a' }),
     session('of kept'),
     session('of deleted'),
