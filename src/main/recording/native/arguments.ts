@@ -1,5 +1,6 @@
 /** What ffmpeg is told, to record a display. */
 import type { Rectangle, Size } from '@shared/geometry'
+import type { Seconds } from '@shared/time/durations'
 
 export type VideoEncoder = 'h264_nvenc' | 'libx264'
 
@@ -38,6 +39,9 @@ const EVEN_SIZE = 'crop=trunc(iw/2)*2:trunc(ih/2)*2'
 /** A usual MP4 has its index at the end and is lost without it. This one is a playable film after every second. */
 const CRASH_SAFE = ['-movflags', '+empty_moov+default_base_moof', '-frag_duration', '1000000', '-flush_packets', '1']
 
+/** A film is cut at its key frames. Left to themselves, the encoders write one in eight seconds. */
+const KEY_FRAME_SEC: Seconds = 2
+
 const PRESET = 'veryfast'
 const QUALITY = 23
 
@@ -67,6 +71,7 @@ export function buildFfmpegCaptureArgs(line: CaptureLine): string[] {
     ...buildInputArgs(line),
     ...(filters.length > 0 ? ['-vf', filters.join(',')] : []),
     ...buildEncoderOutputArgs(encoder, PRESET, QUALITY, staysOnCard),
+    ...['-g', `${Math.round(KEY_FRAME_SEC * frameRate)}`],
     ...CRASH_SAFE,
     outputPath,
   ]

@@ -52,12 +52,12 @@ test.each<[string, Partial<CaptureLine>, string]>([
   [
     'pictures that stay on the card',
     { input: { backend: 'ddagrab' }, encoder: 'h264_nvenc' },
-    'draw_mouse=1 -c:v h264_nvenc -preset p4 -rc vbr -cq 23 -movflags',
+    'draw_mouse=1 -c:v h264_nvenc -preset p4 -rc vbr -cq 23 -g 60 -movflags',
   ],
   [
     'pictures that leave the card',
     { input: { backend: 'ddagrab' } },
-    '-vf hwdownload,format=bgra -c:v libx264 -preset veryfast -crf 23 -pix_fmt yuv420p',
+    '-vf hwdownload,format=bgra -c:v libx264 -preset veryfast -crf 23 -pix_fmt yuv420p -g 60',
   ],
 ])('ffmpeg records %s', (_, changes, expected) => {
   const args = buildFfmpegCaptureArgs({ ...BASE, ...changes }).join(' ')
