@@ -241,7 +241,7 @@ export class AutoEngineTranscriber implements WhisperTranscriber {
     const segments = sortedByStart([...outcomes.flatMap((outcome) => outcome.segments), ...(rescued?.segments ?? [])])
     run.report(1)
     return {
-      result: { language, duration_seconds: run.durationSec, segments },
+      result: { language, duration_seconds: run.durationSec, segments, speech: run.regions },
       stats: {
         chunks: outcomes.length,
         autoChunks: outcomes.length - failed.length,
