@@ -15,6 +15,7 @@ import { useUploadStore } from '@renderer/lib/upload/store'
 import type { MeetingVideoLink } from '@renderer/meeting/screen/links'
 import { meetingVideoLinkFor, putMeetingVideoLink } from '@renderer/meeting/screen/links'
 import { deferred } from '@shared/deferred'
+import { FAILURE_SENTENCES } from '@shared/failure-sentences'
 import type { RecordingSessionRow } from '@shared/recordings/session-row'
 import { fakeDesktop } from '@test/pages/fake-desktop'
 import { render } from '@test/pages/render'
@@ -182,13 +183,16 @@ async function chooseThisComputer() {
   await refreshOfflineReadiness()
 }
 
-test('a recording that waits for the cloud is transcribed here after a question, which ends its upload', async () => {
+test('a recording that the cloud refuses for now says why, and is transcribed here after a question, which ends its upload', async () => {
   await chooseThisComputer()
   fakeDesktop.handle(offlineHub.transcribeFile, () => ({ ok: true, queued: true, jobId: 'j2', position: 0 }) as const)
   fakeDesktop.handle(uploadQueue.remove, () => {})
-  const upload = { id: 'u1', sessionId: 's1', kind: 'screen', status: 'pending', retryCount: 1 } as UploadQueueItem
-  useUploadStore.setState({ queue: [upload], isOnline: false })
+  const error = FAILURE_SENTENCES.cloudSpeechOnlyEnglish
+  const waiting = { id: 'u1', sessionId: 's1', kind: 'screen', status: 'pending', retryCount: 1 } as UploadQueueItem
+  const upload = { ...waiting, error }
+  useUploadStore.setState({ queue: [upload] })
   open(rowOf())
+  await expect.element(page.getByText(error)).toBeVisible()
   await step(/^Save or send/).click()
   await page.getByRole('button', { name: 'Transcribe', exact: true }).click()
   await page.getByRole('alertdialog').getByRole('button', { name: 'Cancel' }).click()

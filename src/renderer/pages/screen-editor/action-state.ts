@@ -39,6 +39,8 @@ const HINTS: Record<Exclude<EditorActionState['kind'], 'uploading'>, Hint> = {
 }
 
 export function hintOf(state: EditorActionState): Hint {
+  // The service has said why, and the person can do something about it.
+  if (state.kind === 'retrying' && state.error) return { ...HINTS.retrying, icon: 'warning' }
   if (state.kind !== 'uploading') return HINTS[state.kind]
   return { key: (state.phase && PHASE_HINTS[state.phase]) ?? 'screenActionPreparing', icon: 'spinner' }
 }
