@@ -3,7 +3,9 @@ import { useMainProcessNotices } from '@renderer/lib/activity/use-main-process-n
 import { useTranscriptionNotices } from '@renderer/lib/activity/use-transcription-notices'
 import { useWorkMirrors } from '@renderer/lib/activity/use-work-mirrors'
 import { useLibraryRefresh } from '@renderer/lib/library/use-library-refresh'
+import { useLiveCaptions } from '@renderer/lib/live/use-live-captions'
 import { useUpdateAfterMeetingOffer } from '@renderer/lib/updates/update-offer'
+import { useEffect } from 'react'
 import { Toasts } from './Toasts'
 
 /** Mounted once in the main window: the toasts, and what keeps the mirrors of running work current. */
@@ -14,5 +16,10 @@ export function ActivityHosts() {
   useUpdateAfterMeetingOffer()
   useTranscriptionNotices(userId)
   useMainProcessNotices()
-  return <Toasts />
+  const { open: hasCaptions } = useLiveCaptions()
+  useEffect(() => {
+    // Dialogs go by it, too.
+    document.documentElement.toggleAttribute('data-captions-open', hasCaptions)
+  }, [hasCaptions])
+  return <Toasts isAtTop={hasCaptions} />
 }

@@ -32,8 +32,13 @@ const CLASS_NAMES = {
 
 const STYLE = { '--width': '380px', fontFamily: 'inherit', zIndex: 'var(--qv-z-toast)' } as CSSProperties
 
+interface ToastsProps {
+  /** Captions float over the lower part of the screen. The buttons in a page's head stay free. */
+  isAtTop?: boolean
+}
+
 /** In the corner across from the sidebar. */
-export function Toasts() {
+export function Toasts({ isAtTop = false }: ToastsProps) {
   const { t, lang } = useT(activityCenterWords)
   const dir = directionOf(lang)
   // A toast may name a recording of the user who leaves.
@@ -47,9 +52,9 @@ export function Toasts() {
         expand
         closeButton
         dir={dir}
-        position={dir === 'rtl' ? 'bottom-left' : 'bottom-right'}
+        position={`${isAtTop ? 'top' : 'bottom'}-${dir === 'rtl' ? 'left' : 'right'}`}
         gap={10}
-        offset={{ bottom: `calc(24px + var(${SPACE_BELOW_TOASTS}, 0px))` }}
+        offset={{ top: 'calc(76px + var(--qv-titlebar))', bottom: `calc(24px + var(${SPACE_BELOW_TOASTS}, 0px))` }}
         icons={ICONS}
         style={STYLE}
         containerAriaLabel={t('toastsLabel')}

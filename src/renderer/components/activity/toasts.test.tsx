@@ -1,10 +1,13 @@
+import { liveCaptions } from '@bridge/namespaces/live-captions'
 import { Dialog, DialogContent, DialogTitle } from '@renderer/components/ui/Dialog'
 import { Sheet, SheetContent, SheetTitle } from '@renderer/components/ui/Sheet'
 import { Tabs, TabsList, TabsTrigger } from '@renderer/components/ui/Tabs'
 import { notify } from '@renderer/lib/notify'
+import { fakeDesktop } from '@test/pages/fake-desktop'
 import { render } from '@test/pages/render'
 import { expect, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
+import { ActivityHosts } from './ActivityHosts'
 import { Toasts } from './Toasts'
 
 test('a click on a toast leaves the focus where it is, and the next click elsewhere is not lost', async () => {
@@ -28,6 +31,30 @@ test('a click on a toast leaves the focus where it is, and the next click elsewh
   await expect.element(field).toHaveFocus()
   await summary.click()
   await expect.element(summary).toHaveAttribute('aria-selected', 'true')
+})
+
+test('captions, which float over the lower part of the screen, cover neither a notice nor a question', async () => {
+  fakeDesktop.handle(liveCaptions.getState, () => ({ available: true, open: true }))
+  render(
+    <>
+      <Dialog defaultOpen>
+        <DialogContent aria-describedby={undefined}>
+          <DialogTitle>May we keep your voice?</DialogTitle>
+        </DialogContent>
+      </Dialog>
+      <ActivityHosts />
+    </>,
+  )
+  await expect.element(page.getByRole('dialog')).toBeVisible()
+  notify('success', 'Forgotten', { duration: Infinity })
+  const middles = () =>
+    [page.getByRole('dialog'), page.getByText('Forgotten')].map((each) => {
+      const { top, bottom } = each.element().getBoundingClientRect()
+      return (top + bottom) / 2 < innerHeight / 2 - 50
+    })
+  await expect.poll(middles).toEqual([true, true])
+  fakeDesktop.push(liveCaptions.onState, { available: true, open: false })
+  await expect.poll(middles).toEqual([false, false])
 })
 
 test.each([
