@@ -3,7 +3,7 @@
 import { currentLook, DEFAULT_LOOKS } from '@renderer/lib/appearance'
 import { desktop, logFailure } from '@renderer/lib/desktop'
 import type { FloatingRecorderSnapshot } from '@shared/recordings/floating-recorder'
-import { PALETTE } from '@shared/speakers/colours'
+import { PALETTE, type SpokenTurn } from '@shared/speakers/colours'
 import type { Milliseconds } from '@shared/time/durations'
 import type { TranscriptTurn } from './meeting-state'
 import { resolveTurnDisplayName, speakingTurn } from './turn-names'
@@ -17,19 +17,21 @@ type Line = FloatingRecorderSnapshot['lines'][number]
 interface SpokenWords {
   turns: readonly TranscriptTurn[]
   partialText: string
+  /** As `speakingTurn` takes it. */
+  voice: string | null | undefined
   speakerNames: Readonly<Record<string, string>>
-  colourOf(turn: TranscriptTurn): string
+  colourOf(turn: SpokenTurn): string
 }
 
 /** The last two lines. The words that are being heard are one of them. */
-export function floatingLines({ turns, partialText, speakerNames, colourOf }: SpokenWords): Line[] {
-  const lineOf = (turn: TranscriptTurn | null, text: string): Line => ({
+export function floatingLines({ turns, partialText, voice, speakerNames, colourOf }: SpokenWords): Line[] {
+  const lineOf = (turn: SpokenTurn | null, text: string): Line => ({
     speaker: turn ? resolveTurnDisplayName(turn, speakerNames) : '',
     voice: turn ? PALETTE.indexOf(colourOf(turn)) : -1,
     text: text.trim(),
   })
   const heard = partialText.trim()
-  const lines: Line[] = heard ? [lineOf(speakingTurn(turns, partialText), heard)] : []
+  const lines: Line[] = heard ? [lineOf(speakingTurn(turns, partialText, voice), heard)] : []
   for (let index = turns.length - 1; index >= 0 && lines.length < LINE_COUNT; index--) {
     const turn = turns[index]
     if (turn?.text.trim()) lines.unshift(lineOf(turn, turn.text))

@@ -11,6 +11,7 @@ import {
 import { runLiveCommand } from '@renderer/meeting/state/live-commands'
 import type { MeetingState } from '@renderer/meeting/state/meeting-state'
 import { type MeetingStore, useMeetingStore } from '@renderer/meeting/state/meeting-store'
+import { heardVoice } from '@renderer/meeting/state/turn-names'
 import { useEffect } from 'react'
 import { useShallow } from 'zustand/react/shallow'
 import { useRefusal } from '../assist/ask/Refusal'
@@ -41,7 +42,7 @@ export default function FloatingRecorderPublisher() {
       paused: isPaused || meeting.awaitingCapture,
       ...(meeting.isMicMuted && { micOff: true as const }),
       speakingLine: meeting.awaitingCapture ? startLine : line,
-      lines: floatingLines({ turns, partialText, speakerNames, colourOf }),
+      lines: floatingLines({ turns, partialText, voice: heardVoice(meeting), speakerNames, colourOf }),
       collections: meeting.startCollections.map(({ id, name, color }) => ({ id, name, color })),
       askDisabledReason: refusal ? ask.t(refusal) : null,
     }
@@ -69,7 +70,7 @@ export default function FloatingRecorderPublisher() {
 /** Without the time and the levels, which change many times a second, for hours: they are sent on without a redraw. */
 function pickContent(meeting: MeetingStore) {
   const { meetingSessionId, title, status, awaitingCapture, isMicMuted, startCollections, addBookmark } = meeting
-  const { transcriptTurns, speakerNames, partialTranscript } = meeting
-  const words = { transcriptTurns, speakerNames, partialTranscript }
+  const { transcriptTurns, speakerNames, partialTranscript, partialSpeaker, liveSpeakerNames } = meeting
+  const words = { transcriptTurns, speakerNames, partialTranscript, partialSpeaker, liveSpeakerNames }
   return { meetingSessionId, title, status, awaitingCapture, isMicMuted, startCollections, addBookmark, ...words }
 }

@@ -14,6 +14,7 @@ import {
   withdrawFloatingRecorder,
 } from '@renderer/meeting/state/floating-recorder'
 import { runLiveCommand } from '@renderer/meeting/state/live-commands'
+import { heardVoice } from '@renderer/meeting/state/turn-names'
 import { useEffect, useMemo } from 'react'
 import { screenTabWords } from './words'
 
@@ -40,7 +41,13 @@ export default function ScreenFloatingRecorderPublisher() {
       micLevel: null,
       systemLevel: audioStream && audioLevel,
       speakingLine: isPaused ? t('screenPausedLine') : audioStream ? live.t('meetingHeroListening') : '',
-      lines: floatingLines({ turns, partialText: preview.partialTranscript, speakerNames, colourOf }),
+      lines: floatingLines({
+        turns,
+        partialText: preview.partialTranscript,
+        voice: heardVoice(preview),
+        speakerNames,
+        colourOf,
+      }),
       collections: [],
       askDisabledReason: t('screenCardAskLater'),
       screen: true,

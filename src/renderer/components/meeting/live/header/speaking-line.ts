@@ -1,6 +1,6 @@
 import { useT } from '@renderer/lib/i18n'
 import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
-import { resolveTurnDisplayName, speakingTurn } from '@renderer/meeting/state/turn-names'
+import { heardVoice, resolveTurnDisplayName, speakingTurn } from '@renderer/meeting/state/turn-names'
 import { useShallow } from 'zustand/react/shallow'
 import { usePersonColours } from '../use-person-colours'
 import { liveWords } from '../words'
@@ -8,17 +8,23 @@ import { liveWords } from '../words'
 /** Who is speaking, with that person's colour. */
 export function useSpeakingLine(paused: boolean): { line: string; tint?: string } {
   const { t } = useT(liveWords)
-  const [turns, speakerNames, isHearing, turn] = useMeetingStore(
-    useShallow(({ transcriptTurns, speakerNames, partialTranscript }) => {
-      const speaking = speakingTurn(transcriptTurns, partialTranscript)
-      return [transcriptTurns, speakerNames, partialTranscript.trim() !== '', speaking] as const
+  const [turns, speakerNames, isHearing, speaker, speakerOverride] = useMeetingStore(
+    useShallow((meeting) => {
+      const { transcriptTurns, speakerNames, partialTranscript } = meeting
+      const voice = heardVoice(meeting)
+      // The words come a moment later than the voice.
+      const speakingNow = voice === undefined ? undefined : (meeting.liveSpeakingNow ?? voice)
+      const turn = speakingTurn(transcriptTurns, partialTranscript, speakingNow)
+      const isHearing = partialTranscript.trim() !== ''
+      return [transcriptTurns, speakerNames, isHearing, turn?.speaker, turn?.speakerOverride] as const
     }),
   )
   const colourOf = usePersonColours(turns, speakerNames)
 
   if (paused) return { line: t('meetingHeroPausedLine') }
   if (!isHearing) return { line: t('meetingHeroListening') }
-  if (!turn) return { line: t('meetingHeroSpeakingAnon') }
+  if (!speaker) return { line: t('meetingHeroSpeakingAnon') }
+  const turn = { speaker, speakerOverride }
   return {
     line: t('meetingHeroSpeakingNamed', { name: resolveTurnDisplayName(turn, speakerNames) }),
     tint: colourOf(turn),
