@@ -1,5 +1,6 @@
 /** Invites somebody who has recorded a meeting to connect their calendar, so that the next one is a tap away. */
 
+import { WhatLeaves } from '@renderer/components/local-mode/WhatLeaves'
 import { ErrorBoundary } from '@renderer/components/page/ErrorBoundary'
 import { Button } from '@renderer/components/ui/Button'
 import { Card } from '@renderer/components/ui/Card'
@@ -128,6 +129,7 @@ function NextMeetingPromptCard({ placement, isConnected }: { placement: Placemen
         <p className="mt-0.5 text-pretty text-tx2">
           {joinSentences(t('nextMeetingConnect'), t(offer?.oneTap ? 'nextMeetingOneTap' : 'nextMeetingReady'))}
         </p>
+        {offer?.oneTap && <WhatLeaves start="meeting" engine="local" className="mt-2" />}
       </div>
       <div className="flex flex-wrap gap-2">
         <ConnectButtons

@@ -1,3 +1,4 @@
+import { WhatLeaves } from '@renderer/components/local-mode/WhatLeaves'
 import { CollectionChip } from '@renderer/components/page/CollectionChip'
 import { Button } from '@renderer/components/ui/Button'
 import { EmptyState } from '@renderer/components/ui/EmptyState'
@@ -366,6 +367,7 @@ function AutoRecordSwitch({ meeting, isOver }: { meeting: FlowMeeting; isOver: b
       <div>
         <h3 className="font-strong">{t('calendarAutoRecord')}</h3>
         <p className="text-small text-tx2">{t('calendarAutoRecordNote')}</p>
+        <WhatLeaves start="meeting" engine="local" className="mt-1" />
         {isOn && decision?.engine === 'not-ready' && (
           <p role="status" className="text-pretty text-small text-warn">
             {withElementAfter(

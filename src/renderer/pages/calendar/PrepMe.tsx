@@ -24,8 +24,12 @@ export function PrepMe({ meeting }: { meeting: FlowMeeting }) {
   const { t } = useCalendarFormat()
   const [isOpen, setOpen] = useState(false)
 
+  const [isRefused, setRefused] = useState(false)
+
   async function open() {
-    if (await ensureAIConsent(t('calendarBriefConsent'))) setOpen(true)
+    const mayRead = await ensureAIConsent(t('calendarBriefConsent'))
+    setOpen(mayRead)
+    setRefused(!mayRead)
   }
 
   return (
@@ -34,6 +38,11 @@ export function PrepMe({ meeting }: { meeting: FlowMeeting }) {
         <Sparkles />
         {t('calendarBrief')}
       </Button>
+      {isRefused && (
+        <p role="status" className="-mt-2 text-small text-tx2">
+          {t('calendarBriefRefused')}
+        </p>
+      )}
       <Sheet open={isOpen} onOpenChange={setOpen}>
         <SheetContent aria-describedby={undefined}>
           <SheetHeader>

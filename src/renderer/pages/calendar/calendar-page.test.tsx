@@ -129,6 +129,7 @@ test('a meeting records itself when asked to, and Record hands it over', async (
   await page.getByRole('radio', { name: 'Month' }).click()
   await item(/^Review/).dblClick()
   expect(address()?.textContent).toBe('/calendar')
+  await expect.element(page.getByText('The text and your notes go to the cloud.', { exact: false })).toBeVisible()
   await page.getByRole('switch', { name: 'Every meeting of the series' }).click()
   expect(loadRules().series).toEqual(['s'])
   await expect.element(page.getByRole('switch', { name: 'This meeting' })).toBeDisabled()
@@ -138,6 +139,18 @@ test('a meeting records itself when asked to, and Record hands it over', async (
   expect(JSON.parse(address()?.dataset.state ?? '')).toMatchObject({
     calendarEvent: { eventId: 'Review', seriesId: 's', attendees: ['Ann Berg'], collection: null },
   })
+})
+
+test('whoever allows no cloud AI is told why there is no brief', async () => {
+  window.addEventListener(
+    'ai-consent-open',
+    () => window.dispatchEvent(new CustomEvent('ai-consent-result', { detail: { granted: false } })),
+    { once: true },
+  )
+  const review = meeting('Review', Date.now() + 2 * HOUR)
+  await show([review], [], shownMeetingState(review))
+  await page.getByRole('button', { name: 'Brief me' }).click()
+  await expect.element(page.getByText('Only cloud AI can prepare you.')).toBeVisible()
 })
 
 test('the collection that a series is given shows, and the list keeps the focus, while it is being saved', async () => {

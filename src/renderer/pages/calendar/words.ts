@@ -58,6 +58,7 @@ export const calendarWords = defineWords('desktop', {
   calendarBrief: 'Brief me',
   calendarBriefTitle: 'Before “{title}”',
   calendarBriefConsent: 'To prepare you, cloud AI reads the summaries of earlier meetings in your account.',
+  calendarBriefRefused: 'Only cloud AI can prepare you.',
   calendarBriefWriting: 'Reading what was said before',
   calendarBriefEmpty: 'No earlier recording in your account tells anything about this meeting.',
   calendarBriefFailed: 'The brief was not written.',
