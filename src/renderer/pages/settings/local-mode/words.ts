@@ -47,7 +47,7 @@ export const localTabWords = defineWords('desktop', {
   localAiHereBody: 'Nothing is sent to the cloud for AI. Summaries and Ask take longer, and need a language model.',
   localAiCloud: 'Also the cloud',
   localAiCloudBody:
-    'The transcript text is sent for summaries and Ask, so they are faster. The audio stays on this computer.',
+    'The transcript text is sent for Ask, and for summaries that you ask for. Both are then faster. The audio stays on this computer.',
   localShow: 'Show Local Mode',
   localShowNote: 'Its status shows in the sidebar, and new files start on this computer.',
 })
