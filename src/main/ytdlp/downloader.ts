@@ -55,7 +55,7 @@ export class LinkDownloader {
     this.running.set(downloadId, { controller, state: { downloadId, url, isForPage } })
     try {
       const result = await this.download({ ...options, downloadId, url, signal: controller.signal })
-      log.info(`Download ${downloadId} complete: ${result.filePath}`)
+      log.info(`Download ${downloadId} complete`)
       this.events.emit('complete', result)
       return result
     } catch (error) {

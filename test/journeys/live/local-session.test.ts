@@ -94,6 +94,10 @@ test('a meeting is written down as it is spoken, then checked, labelled, summari
   const kept = readFileSync(row.staging_audio_path ?? '').subarray(WAV_HEADER_BYTES)
   expect(kept.equals(session.pcm)).toBe(true)
 
+  // People send the log to whoever helps them.
+  const log = readFileSync(join(app.userDataDir, 'logs', 'main.log'), 'utf8')
+  expect(log.match(/^.*\b(Anna|Peter|David|Monday|weeks|website|invoice|contract|expensive)\b.*$/gim)).toBeNull()
+
   const before = readFileSync(row.staging_json_path, 'utf8')
   expect(await session.save(live)).toMatchObject({ ok: true, enqueued: false })
   expect(readFileSync(row.staging_json_path, 'utf8')).toBe(before)

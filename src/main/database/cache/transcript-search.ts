@@ -30,7 +30,7 @@ export function searchTranscripts(db: Db, userId: UserId, query: string, limit =
   try {
     return selectAll(db, SEARCH, expression, userId, limit)
   } catch (error) {
-    log.warn('FTS search failed:', error, 'expr:', expression)
+    log.warn('FTS search failed:', error)
     return []
   }
 }

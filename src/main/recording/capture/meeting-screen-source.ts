@@ -38,8 +38,7 @@ const MEDIA_APPS = /\b(YouTube|Vimeo|Netflix|Twitch|Spotify|VLC media player|mpv
 export async function resolveMeetingSource(meetings: NoticedMeeting[] = []): Promise<MeetingScreenAutoSource | null> {
   try {
     const pick = pickMeetingScreenSource({ meetings, ...(await readDesktop()) })
-    const described = pick ? `${pick.kind} "${pick.source.name}" (${pick.source.id})` : 'none'
-    log.info(`Meeting screen source: ${described}`)
+    log.info(`Meeting screen source: ${pick ? `${pick.kind} ${pick.source.id}` : 'none'}`)
     return pick
   } catch (error) {
     log.warn('Could not resolve a meeting screen source:', error)

@@ -94,7 +94,7 @@ export async function grantDisplayMedia(
     const isScreen = ({ id }: CaptureSource) => id.startsWith('screen:')
     const sources = await getSources({ withWindows: preparedId?.startsWith('window:') ?? false })
     const source = sources.find(({ id }) => id === preparedId) ?? sources.find(isScreen) ?? sources[0]
-    if (source) log.info(`${label} "${source.name}" (${source.id}), audio: loopback`)
+    if (source) log.info(`${label} ${source.id}, audio: loopback`)
     else log.warn('No screen or window source available; denying the request')
     return source ?? null
   } catch (error) {

@@ -140,11 +140,9 @@ export class LocalAgreementProcessor {
   #keep(words: AgreementWord[]): AgreementWord[] {
     const { kept, dropped } = dropRunawayRepeats(this.#committed, words)
     this.#committed.push(...kept)
-    if (dropped[0]) {
+    if (dropped.length > 0) {
       this.runawayDroppedTotal += dropped.length
-      log.warn(
-        `runaway-repeat guard dropped ${dropped.length} word(s) (session total ${this.runawayDroppedTotal}); last kept run of "${dropped[0].text}"`,
-      )
+      log.warn(`runaway-repeat guard dropped ${dropped.length} word(s) (session total ${this.runawayDroppedTotal})`)
     }
     return kept
   }

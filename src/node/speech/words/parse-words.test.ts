@@ -96,7 +96,7 @@ test('times outside the window are refused or repaired, and a word counts once',
   )
   expect(gate).toMatchObject({ words: [word('a', 1, 2), word('d', 1, 2.4)], rejected: 2, clamped: 1 })
   expect(formatWindowBoundsSamples(gate.samples.slice(0, 2))).toBe(
-    '"a"[9.00-1.00]/win2.00:inverted_normalised "a"[1.00-9.00]/win2.00:end_clamped',
+    '1 letters[9.00-1.00]/win2.00:inverted_normalised 1 letters[1.00-9.00]/win2.00:end_clamped',
   )
 })
 

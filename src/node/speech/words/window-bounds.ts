@@ -55,7 +55,7 @@ export function formatWindowBoundsSamples(samples: WindowBoundsSample[]): string
   if (samples.length === 0) return '(no samples captured)'
   const format = ({ text, start, end, windowSeconds, reason }: WindowBoundsSample) => {
     const window = Number.isFinite(windowSeconds) ? windowSeconds.toFixed(2) : 'inf'
-    return `"${text}"[${start.toFixed(2)}-${end.toFixed(2)}]/win${window}:${reason}`
+    return `${text.length} letters[${start.toFixed(2)}-${end.toFixed(2)}]/win${window}:${reason}`
   }
   return samples.map(format).join(' ')
 }

@@ -54,7 +54,7 @@ export async function dropHallucinatedSegments(
 
 export function describeDroppedSegment({ segment, verdict }: DroppedSegment): string {
   return [
-    `"${segment.text.trim()}" [${segment.start.toFixed(2)}-${segment.end.toFixed(2)}]`,
+    `${segment.text.trim().length} letters [${segment.start.toFixed(2)}-${segment.end.toFixed(2)}]`,
     `loudestBucketRms=${verdict.loudestBucketRms.toFixed(1)}`,
     `peak=${verdict.loudestPeak.toFixed(0)}`,
     `speechThresholdRms=${verdict.thresholdRms.toFixed(1)}`,

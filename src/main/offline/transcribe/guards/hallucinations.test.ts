@@ -93,7 +93,7 @@ describe('live', () => {
     ])
     const { suppressed } = dropWordsOnSilentSpans(timeline, [word('you', 7, 8)], { suppressFromSec: 2 })
     expect(suppressed.map(describeSuppression)).toEqual([
-      '"you" [7.00-8.00] spanRms=6.0 loudestBucketRms=6.0 peak=6 speechThresholdRms=20.0 probe=0.5s-padded/20buckets/0speech nearestSpeech=2.1s',
+      '3 letters [7.00-8.00] spanRms=6.0 loudestBucketRms=6.0 peak=6 speechThresholdRms=20.0 probe=0.5s-padded/20buckets/0speech nearestSpeech=2.1s',
     ])
   })
 

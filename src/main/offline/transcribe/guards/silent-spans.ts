@@ -76,7 +76,7 @@ export function withGuardBand(timeline: SpeechEnergyTimeline, span: TimeSpan): T
 
 export function describeSuppression({ word, span, probe, secondsToNearestSpeech }: SilentSpanSuppression): string {
   return [
-    `"${word.text}" [${word.start.toFixed(2)}-${word.end.toFixed(2)}]`,
+    `${word.text.length} letters [${word.start.toFixed(2)}-${word.end.toFixed(2)}]`,
     `spanRms=${span.rms.toFixed(1)}`,
     `loudestBucketRms=${probe.maxBucketRms.toFixed(1)}`,
     `peak=${probe.maxPeak.toFixed(0)}`,

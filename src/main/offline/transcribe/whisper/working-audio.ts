@@ -22,7 +22,7 @@ export async function prepareWorkingAudio(
     const reason = await inspectWavHeaderForTranscode(audioPath)
     if (!reason) return linkOrCopy(audioPath, join(folder, 'audio.wav'))
     log.info(
-      `remuxing ${audioPath} before decode: ${reason}. whisper-cli's reader rejects this header shape; ffmpeg reads it fine.`,
+      `remuxing a WAV before decode: ${reason}. whisper-cli's reader rejects this header shape; ffmpeg reads it fine.`,
     )
   }
   if (!report) return transcodeToWav(audioPath, folder, { signal })

@@ -40,7 +40,7 @@ export async function importLinkInCloud(url: string, options: ImportOptions): Pr
 async function importFromUrl(url: string, { signal, onProgress }: ImportOptions): Promise<ImportedLink> {
   for await (const { data } of postForEvents(apiPath`/import/url`, { url }, { signal, parse: parseSseLines })) {
     const event = parseJson(data)
-    if (!isRecord(event)) console.warn('[Link] unreadable progress of an import:', data.slice(0, 200))
+    if (!isRecord(event)) console.warn('[Link] unreadable progress of an import:', data.length)
     else if (isNonEmptyText(event.error)) throw new AppError('YTDLP_FAILED', event.error)
     else if (event.complete !== true) onProgress(event as unknown as LinkImportProgress)
     else return event as unknown as ImportedLink

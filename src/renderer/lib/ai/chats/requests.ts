@@ -70,7 +70,7 @@ export async function* sendAIChatMessageStreaming(
   const endpoint = apiPath`/ai-chat/sessions/${sessionId}/messages/stream`
   for await (const { data } of postForEvents(endpoint, { content }, { signal, parse: parseSseLines })) {
     const event = parseJson(data)
-    if (!isRecord(event)) console.warn('[AI Chat stream] unparseable event:', data.slice(0, 200))
+    if (!isRecord(event)) console.warn('[AI Chat stream] unparseable event:', data.length)
     else if (EVENT_TYPES.includes(event.type)) yield event as unknown as ChatStreamEvent
   }
 }

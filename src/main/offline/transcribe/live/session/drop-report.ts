@@ -5,8 +5,6 @@ import { formatWindowBoundsSamples } from '@node/speech/words/window-bounds'
 
 const log = createLogger('WhisperStreamingService')
 
-const SAMPLE_TEXT_LENGTH = 40
-
 /** Logs the words that a session withheld or forced. `current` is always the count of the processor in use. */
 export class DropReport {
   #carriedDropStats = emptyDropStats()
@@ -57,6 +55,6 @@ function describeSeam(seam: SeamDedupSample): string {
     `d${seam.meanStartDeltaSec.toFixed(2)}/${seam.maxStartDeltaSec.toFixed(2)}`,
     `ov${Math.round(seam.overlapFraction * 100)}%`,
     ...(seam.otherPredicateDisagreed ? ['DISAGREED'] : []),
-    `"${seam.text.slice(0, SAMPLE_TEXT_LENGTH)}"`,
+    `${seam.text.length} letters`,
   ].join(':')
 }
