@@ -2,8 +2,9 @@ import { SPACE_BELOW_TOASTS } from '@renderer/components/page/keep-toasts-above'
 import { Spinner } from '@renderer/components/ui/Spinner'
 import { directionOf, useT } from '@renderer/lib/i18n'
 import { onSignOutCleanup } from '@renderer/lib/session/user-keys'
+import { useWindowEvent } from '@renderer/lib/use-window-event'
 import { CircleAlert, CircleCheck, Info, TriangleAlert, X } from 'lucide-react'
-import { type CSSProperties, useEffect } from 'react'
+import { type CSSProperties, useEffect, useRef } from 'react'
 import { Toaster, toast } from 'sonner'
 import { activityCenterWords } from './words'
 
@@ -41,13 +42,21 @@ interface ToastsProps {
 export function Toasts({ isAtTop = false }: ToastsProps) {
   const { t, lang } = useT(activityCenterWords)
   const dir = directionOf(lang)
+  const frame = useRef<HTMLDivElement>(null)
   // A toast may name a recording of the user who leaves.
   useEffect(() => onSignOutCleanup(() => toast.dismiss()), [])
+  // Sonner stops its clocks while the pointer is over a toast. It does not hear that the pointer leaves when that toast
+  // goes, as after Undo, and the others would stay for ever.
+  useWindowEvent('mouseover', ({ target }) => {
+    const list = frame.current?.querySelector('ol')
+    if (!list || !(target instanceof Element) || list.contains(target)) return
+    list.dispatchEvent(new MouseEvent('mouseout', { bubbles: true, relatedTarget: target }))
+  })
   return (
     // Sonner answers the next click elsewhere by taking the focus back, and that click is lost. So a click on a toast
     // leaves the focus where it is.
     // biome-ignore lint/a11y/noStaticElementInteractions: nothing happens here, the buttons are inside
-    <div className="contents" onMouseDown={(event) => event.preventDefault()}>
+    <div ref={frame} className="contents" onMouseDown={(event) => event.preventDefault()}>
       <Toaster
         expand
         closeButton

@@ -57,6 +57,21 @@ test('captions, which float over the lower part of the screen, cover neither a n
   await expect.poll(middles).toEqual([false, false])
 })
 
+test('the other toasts go in their time after Undo was pressed in one', async () => {
+  render(
+    <>
+      <input />
+      <Toasts />
+    </>,
+  )
+  notify('success', 'Deleted', { duration: Infinity, action: { label: 'Undo', onClick: () => {} } })
+  for (const title of ['Renamed', 'Copied']) notify('success', title, { duration: 2000 })
+  await page.getByRole('button', { name: 'Undo' }).click()
+  await expect.element(page.getByText('Deleted')).not.toBeInTheDocument()
+  await page.getByRole('textbox').hover()
+  for (const title of ['Renamed', 'Copied']) await expect.element(page.getByText(title)).not.toBeInTheDocument()
+})
+
 test.each([
   {
     kind: 'a dialog',
