@@ -25,6 +25,8 @@ export interface AfterStopReaderData {
   engine: AfterStopEngine
   entry: AfterStopEntry | null
   transcriptId: string
+  /** Its text has arrived there. `transcriptId` may be from before. */
+  isInAccount: boolean
   localStagingId: StagingId | null
   durationSec: Seconds
   hasTranscript: boolean

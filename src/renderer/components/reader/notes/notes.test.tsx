@@ -135,6 +135,15 @@ test('AI notes that arrive leave the editor to whoever writes in it', async () =
   await expect.element(editor).toHaveTextContent('Ask Robin')
 })
 
+test('AI notes of somebody who typed none stay once the recording is in the account', async () => {
+  await storeSession()
+  fakeCloud().answer('GET /transcripts/t1/notes', json({ notes: null }))
+  const here = { originalContent: '', enhancedContent: ai('- Larch') }
+  fakeDesktop.handle(transcript.getLocalFallbackSummary, () => here as LocalFallbackSummary)
+  draw({ id: 't1' })
+  await expect.element(aiNotes).toHaveTextContent('Larch')
+})
+
 test('notes that are cleared stay so', async () => {
   const fallback = { originalContent: 'Ask' } as LocalFallbackSummary
   fakeDesktop.handle(notes.load, () => ({ raw_content: 'Ask', template_id: null }) as NotesRow)
@@ -200,6 +209,12 @@ test('on this computer the notes are written anew from all that the person wrote
     `# Deck\n- Larch\n- Lamps\n- Screws: 2,000\n${ai('- New')}`,
   )
   expect([fakeDesktop.callsOf(notes.save), meeting.cloud.requestsOf('POST /')]).toEqual([[], []])
+
+  await page.getByRole('radio', { name: 'My notes' }).click()
+  await button('Edit').click()
+  await expect.element(page.getByRole('textbox', { name: 'My notes' })).toHaveFocus()
+  await userEvent.keyboard('Stairs')
+  await expect.element(page.getByText('Your notes have changed since')).toBeVisible()
 })
 
 test('notes that are edited while the AI writes, after which the reader is left, are in the new AI notes', async () => {

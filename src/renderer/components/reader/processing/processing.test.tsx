@@ -1,3 +1,4 @@
+import { offlineChapters } from '@bridge/namespaces/offline/chapters'
 import {
   type CloudImproveEvent,
   type CloudImproveStatus,
@@ -25,7 +26,7 @@ import { inReader, openRecording } from '@test/pages/reader-page'
 import { render } from '@test/pages/render'
 import { watchToasts } from '@test/pages/toasts'
 import { beforeEach, expect, test } from 'vitest'
-import { page } from 'vitest/browser'
+import { page, userEvent } from 'vitest/browser'
 import { AfterStopReaderStrip, SummaryComing } from './AfterStopReaderStrip'
 import { useCloudImproveMenu } from './cloud-improve/use-cloud-improve-menu'
 import { canOfferImproveAccuracy } from './improve/can-offer-improve-accuracy'
@@ -79,8 +80,18 @@ test('the strip follows a stopped meeting, skips its summary only when that work
   fakeDesktop.push(offlineLocalWork.onChanged)
   await expect.element(strip).toHaveTextContent('Speakers in progress')
 
+  // The account has its text by now, and the way that works there is on the Summary tab.
+  fakeDesktop.handle(offlineChapters.status, () => ({ finishing: false, modelReady: true, writesSummary: true }))
+  rerender(view({ id: 't1', clientStagingId: STAGING_ID }))
+  await button('Options').click()
+  await expect.element(page.getByRole('menuitem', { name: 'Skip the summary' })).toBeVisible()
+  await expect.element(page.getByRole('menuitem', { name: /cloud AI instead/ })).not.toBeInTheDocument()
+  await userEvent.keyboard('{Escape}')
+  rerender(view({ local, speakersPending: true }))
+
   const skip = async () => {
     await button('Options').click()
+    await expect.element(page.getByRole('menuitem', { name: /cloud AI instead/ })).toBeVisible()
     await page.getByRole('menuitem', { name: 'Skip the summary' }).click()
   }
   fakeDesktop.handle(offlineHub.skipSummary, () => refusal('NOT_FOUND', ''))

@@ -13,7 +13,7 @@ import {
   isSummaryFailure,
 } from '@renderer/meeting/after-stop/summary-state'
 import type { StagingId } from '@shared/ids'
-import { allIdsOf } from '@shared/recordings/copies'
+import { allIdsOf, copiesOf } from '@shared/recordings/copies'
 import { isTooShortToSummarize } from '@shared/recordings/too-short'
 import { speakersWorkId } from '@shared/speakers/progress'
 import { SECOND } from '@shared/time/durations'
@@ -46,6 +46,7 @@ export function useAfterStopData(detail: RecordingDetail): AfterStopReaderData {
     engine: writer ? 'local' : 'cloud',
     entry,
     transcriptId: entry?.transcriptId ?? id,
+    isInAccount: copiesOf(detail).inAccount !== null,
     localStagingId: writer,
     durationSec: duration,
     hasTranscript: fullText.trim() !== '',

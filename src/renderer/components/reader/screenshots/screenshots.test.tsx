@@ -1,8 +1,12 @@
+import { meetingVideo } from '@bridge/namespaces/offline/queue'
+import { asStagingId } from '@shared/ids'
 import { fakeCloud, json, storeSession } from '@test/pages/fake-cloud'
+import { fakeDesktop } from '@test/pages/fake-desktop'
 import { fakeReaderPage, inReader, openRecording } from '@test/pages/reader-page'
-import { render } from '@test/pages/render'
+import { render, renderHook } from '@test/pages/render'
 import { expect, test } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
+import { useMomentPins } from '../notes/use-recording-notes'
 import { ScreenshotsTab } from './ScreenshotsTab'
 import { getScreenshotSrc, imageBlobAsPng, localReaderScreenshots, withNoteImages } from './screenshots'
 
@@ -69,5 +73,16 @@ test('a click on a screenshot moves the player there, and its owner can delete i
   await page.getByRole('alertdialog').getByRole('button', { name: 'Delete' }).click()
   await expect.poll(() => cloud.requestsOf('DELETE /screenshot/s1')).toHaveLength(1)
   rerender(inReader(<ScreenshotsTab recording={openRecording({ ...recording.detail, isOwner: false })} />, reader))
+  await expect.element(page.getByRole('button', { name: 'Delete' })).not.toBeInTheDocument()
+})
+
+test('pictures that this computer has are marked in the player, and cannot be deleted in the account', async () => {
+  const taken = { id: 'own', timestamp: 65, width: 1, height: 1, url: GIF }
+  fakeDesktop.handle(meetingVideo.getScreenshots, () => ({ ok: true as const, screenshots: [taken] }))
+  const recording = openRecording({ id: 't1', clientStagingId: asStagingId('a') })
+  const { result } = renderHook(() => useMomentPins(recording))
+  await expect.poll(() => result.current).toMatchObject([{ kind: 'screenshot', atSec: 65 }])
+  render(inReader(<ScreenshotsTab recording={recording} />))
+  await expect.element(page.getByRole('button', { name: 'Open large' })).toBeVisible()
   await expect.element(page.getByRole('button', { name: 'Delete' })).not.toBeInTheDocument()
 })

@@ -2,10 +2,13 @@ import { postProcessing } from '@bridge/namespaces/post-processing'
 import { transcript } from '@bridge/namespaces/transcript'
 import { queryClient } from '@renderer/lib/query-client'
 import type { TurnTranslationSummary } from '@shared/cloud/translations'
+import { FAILURE_SENTENCES } from '@shared/failure-sentences'
 import { fakeCloud, json, storeSession } from '@test/pages/fake-cloud'
 import { fakeDesktop } from '@test/pages/fake-desktop'
+import { fakeMeetingAi } from '@test/pages/fake-meeting-ai'
 import { inReader, openRecording } from '@test/pages/reader-page'
 import { render, renderHook } from '@test/pages/render'
+import { watchToasts } from '@test/pages/toasts'
 import { expect, test } from 'vitest'
 import { page } from 'vitest/browser'
 import { alignFlatTranslationToSourceSegments, type SourceSegment } from './align-translation'
@@ -19,10 +22,11 @@ import {
   savedTranslationLanguage,
 } from './language-tabs'
 import { ReaderTranscriptLanguages } from './ReaderTranscriptLanguages'
-import { useShownLanguage } from './shown-language'
+import { NEWEST_TRANSLATION, showLanguage, useShownLanguage } from './shown-language'
 import { TranslateDialog } from './TranslateDialog'
 import { useFinishedTranslation } from './use-finished-translation'
-import { localTranslationsKey, useLocalTranslations } from './use-reader-translations'
+import { useLanguageTabs } from './use-language-tabs'
+import { localTranslationsKey, useLocalTranslations, useReaderTranslations } from './use-reader-translations'
 
 const words = (count: number, word = 'w') => Array.from({ length: count }, () => word).join(' ')
 
@@ -207,6 +211,25 @@ test('what was translated while another page was open is there at once', async (
   queryClient.setQueryData(localTranslationsKey('t1'), [])
   const { result } = renderHook(() => useLocalTranslations('t1'))
   await expect.poll(() => result.current).toEqual(translations)
+})
+
+test('the language on show is one that there is, also from a link to the newest translation', async () => {
+  fakeDesktop.handle(transcript.listLocalTranslations, () => ({ ok: true as const, translations: [] }))
+  showLanguage('local:a', { key: NEWEST_TRANSLATION, language: null })
+  const shownOf = (saved: { language: string } | null) =>
+    renderHook(() => useLanguageTabs({ transcriptId: 'local:a', sourceLanguage: 'en', saved })).result.current.active
+  expect([shownOf({ language: 'de' }), shownOf(null)]).toMatchObject([{ kind: 'saved' }, { kind: 'original' }])
+})
+
+test('a translation that the service refuses says what to do', async () => {
+  const { cloud } = await fakeMeetingAi()
+  const refusal = { error: FAILURE_SENTENCES.cloudModelMissing, code: 'NO_LANGUAGE_MODEL' }
+  cloud.answer('GET /transcripts/t1/turn-translations?', json({ translations: [] }))
+  cloud.answer('POST /transcripts/t1/turn-translations', () => Response.json(refusal, { status: 409 }))
+  const toasts = watchToasts()
+  const { result } = renderHook(() => useReaderTranslations('t1'))
+  await result.current.start('de')
+  expect(toasts()).toEqual([expect.stringContaining('Download one in Settings, Local Mode.')])
 })
 
 test('a language that would get no tab of its own is not offered', async () => {

@@ -6,7 +6,7 @@ import { asStagingId } from '@shared/ids'
 import { refusal } from '@shared/results'
 import { fakeCloud, json, storeSession } from '@test/pages/fake-cloud'
 import { fakeDesktop } from '@test/pages/fake-desktop'
-import { inReader, openRecording } from '@test/pages/reader-page'
+import { fakeReaderPage, inReader, openRecording } from '@test/pages/reader-page'
 import { render } from '@test/pages/render'
 import { Toaster } from 'sonner'
 import { beforeEach, expect, onTestFinished, test } from 'vitest'
@@ -62,6 +62,20 @@ test('the selected word is replaced alone, and one that is gone is said to be so
   })
   await button('Replace').click()
   await expect.element(page.getByRole('alert')).toHaveTextContent('changed meanwhile')
+})
+
+test('the next recording stays on the tab that it opens with', async () => {
+  const recordings = ['t1', 't2'].map((id) => openRecording({ id }))
+  const readers = recordings.map(() => fakeReaderPage())
+  const draw = (index: number) =>
+    inReader(<TranscriptFindReplace key={index} recording={recordings[index] as never} />, readers[index])
+  const { rerender } = render(draw(0))
+  await userEvent.keyboard('{Control>}h{/Control}')
+  await expect.element(page.getByRole('textbox', { name: 'Find' })).toBeVisible()
+  expect(readers[0]?.openTab).toHaveBeenCalledWith('transcript')
+  rerender(draw(1))
+  await expect.element(page.getByRole('textbox', { name: 'Find' })).not.toBeInTheDocument()
+  expect(readers[1]?.openTab).not.toHaveBeenCalled()
 })
 
 test('what can be done with a line stands right below it', async () => {
