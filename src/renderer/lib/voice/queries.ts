@@ -1,3 +1,4 @@
+import type { LocalVoiceSettings } from '@bridge/namespaces/offline/voice'
 import type { DeviceOnlyVoice } from '@bridge/namespaces/offline/voice-in-person'
 import { useAuthStore } from '@renderer/lib/account/auth-store'
 import { useUserProfile } from '@renderer/lib/account/use-user-profile'
@@ -12,6 +13,7 @@ import { getVoiceProfiles } from './requests'
 /** The beginning of the key of every voice state. */
 export const VOICE_PROFILES_QUERY_KEY = ['voice-profiles']
 export const DEVICE_ONLY_VOICES_QUERY_KEY = ['device-only-voices']
+const LOCAL_VOICE_QUERY_KEY = ['local-voice-settings']
 
 const NO_VOICES: DeviceOnlyVoice[] = []
 
@@ -97,4 +99,21 @@ async function removeDeviceOnlyVoice(id: string): Promise<boolean> {
     .catch(logFailure('[Voice] voice kept here not removed:'))
   await queryClient.invalidateQueries({ queryKey: DEVICE_ONLY_VOICES_QUERY_KEY })
   return reply?.ok === true
+}
+
+/** Whether this computer looks for known voices. */
+export function useLocalVoiceSettings(): LocalVoiceSettings | undefined {
+  return useQuery({
+    queryKey: LOCAL_VOICE_QUERY_KEY,
+    queryFn: () => desktop.offline.voice.status(),
+    staleTime: 0,
+    retry: false,
+  }).data
+}
+
+/** Stores the person's choice. Resolves with whether that worked. */
+export async function setLocalVoiceOptIn(isOn: boolean): Promise<boolean> {
+  const settings = await desktop.offline.voice.setOptIn(isOn).catch(logFailure('[LocalVoice] choice not kept:'))
+  if (settings) queryClient.setQueryData(LOCAL_VOICE_QUERY_KEY, settings)
+  return settings !== undefined
 }

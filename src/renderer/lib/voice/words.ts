@@ -13,3 +13,9 @@ export const ownSampleWords = defineWords('voiceAsk', {
   fromRecErrTooLong: 'This recording is too long.',
   errGeneric: 'That did not work. Try again.',
 })
+
+/** Whether this computer may look for known voices in all that it records. */
+export const localVoiceWords = defineWords('desktop', {
+  localVoiceTitle: 'Recognize voices on this computer',
+  localVoiceSaveFailed: 'Your choice could not be saved',
+})

@@ -37,7 +37,7 @@ export function LiveVoicesBar() {
     answerLikely({ label: ownLabel, profileId: ownProfileId, accept: true })
   }, [ownLabel, ownProfileId])
   const isListening = voices !== undefined && !voices.off
-  if (!isListening && !canAsk) return null
+  if (voices?.off && !canAsk) return null
 
   function open(next: VoiceCard | null): void {
     // A card gives the focus back to where it was, and the list is gone by then.

@@ -58,7 +58,16 @@ test('one likely name is asked about at a time, and each answer goes to the voic
   await expect.element(list).toHaveFocus()
 })
 
-test('a meeting without voices has no bar, unless somebody could be asked', async () => {
+test('where the models are missing, “Who’s here?” offers them', async () => {
+  const missing = { enabled: true, ready: false, vadReady: false, embeddingId: null, downloadBytes: 28_000_000 }
+  fakeDesktop.handle(offlineSpeakers.status, () => missing)
+  render(<LiveVoicesBar />)
+  await page.getByRole('button', { name: 'Voices' }).click()
+  await page.getByRole('button', { name: /^Who’s here/ }).click()
+  await expect.element(page.getByRole('button', { name: 'Download' })).toBeVisible()
+})
+
+test('a meeting whose voices were given up has no bar, unless somebody could be asked', async () => {
   hear([], { off: true })
   const { container } = render(<LiveVoicesBar />)
   await expect.poll(() => fakeDesktop.callsOf(offlineVoiceInPerson.status).length).toBe(0)

@@ -1,11 +1,13 @@
 import { Alert } from '@renderer/components/ui/Alert'
 import { Button } from '@renderer/components/ui/Button'
 import { Input } from '@renderer/components/ui/Input'
+import { takeLostFocus } from '@renderer/components/ui/take-lost-focus'
 import { useBusyAction } from '@renderer/components/ui/use-busy-action'
 import { desktop, logFailure } from '@renderer/lib/desktop'
 import { getEffectiveUiLanguage, type MessageKey, useT } from '@renderer/lib/i18n'
 import { refreshPeopleAndVoices } from '@renderer/lib/people/queries'
-import { useRemoveDeviceOnlyVoice } from '@renderer/lib/voice/queries'
+import { setLocalVoiceOptIn, useLocalVoiceSettings, useRemoveDeviceOnlyVoice } from '@renderer/lib/voice/queries'
+import { localVoiceWords } from '@renderer/lib/voice/words'
 import { isEmail } from '@shared/text/email'
 import { SECOND } from '@shared/time/durations'
 import { type FormEvent, useEffect, useId, useState } from 'react'
@@ -49,6 +51,7 @@ export function SavedInPerson({ voice, email, onRemoved, onAnother, onClose }: S
   return (
     <>
       {hasUndoFailed && <Alert variant="destructive">{t('metInPersonUndoFailed')}</Alert>}
+      <RecognizeHere />
       {!voice.deviceOnly && <WithdrawEmail voice={voice} known={email} />}
       <CardButtons>
         {(canUndo || isUndoing) && (
@@ -62,6 +65,36 @@ export function SavedInPerson({ voice, email, onRemoved, onAnother, onClose }: S
         <DoneButton onClick={onClose} />
       </CardButtons>
     </>
+  )
+}
+
+/** Offered to whoever has never chosen. All recordings here are then searched for voices, so nothing else switches it on. */
+function RecognizeHere() {
+  const { t } = useT(conversationWords)
+  const choice = useT(localVoiceWords)
+  const settings = useLocalVoiceSettings()
+  const [isOffered, setOffered] = useState(false)
+  const [hasFailed, setFailed] = useState(false)
+  const isDue = settings?.available === true && !settings.optedIn && !settings.chosen
+  if (isDue && !isOffered) setOffered(true)
+  const [turnOn, isSaving] = useBusyAction(async () => setFailed(!(await setLocalVoiceOptIn(true))))
+  if (!isOffered) return null
+
+  if (settings?.optedIn) {
+    return (
+      <p ref={takeLostFocus} tabIndex={-1} role="status" className="text-read outline-none">
+        {t('metInPersonLooksForVoices')}
+      </p>
+    )
+  }
+  return (
+    <div className="flex flex-col items-start gap-3">
+      <p className="text-read">{t('metInPersonLookForVoices')}</p>
+      {hasFailed && <Alert variant="destructive">{choice.t('localVoiceSaveFailed')}</Alert>}
+      <Button size="lg" loading={isSaving} onClick={() => void turnOn()}>
+        {choice.t('localVoiceTitle')}
+      </Button>
+    </div>
   )
 }
 

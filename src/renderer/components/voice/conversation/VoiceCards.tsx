@@ -10,7 +10,8 @@ import { WhosHereDialog } from './WhosHereDialog'
 import { conversationWords } from './words'
 
 /** `label` is the letter under which the user speaks. */
-export type VoiceCard = { name: 'met-in-person' | 'whos-here' } | { name: 'save-as-mine'; label: string }
+export type VoiceCard =
+  { name: 'met-in-person' } | { name: 'whos-here'; isSomebodyElse?: boolean } | { name: 'save-as-mine'; label: string }
 
 interface VoiceCardsProps {
   /** The one that is open. */
@@ -40,12 +41,12 @@ export default function VoiceCards({ card, askOwner, isOnCall, onCardChange, onO
         onOpenChange={close}
         requesterName={ownerName}
         callActions={isOnCall ? { onSendLink } : undefined}
-        onJustForToday={() => onCardChange({ name: 'whos-here' })}
+        onJustForToday={() => onCardChange({ name: 'whos-here', isSomebodyElse: true })}
       />
       <WhosHereDialog
         open={card?.name === 'whos-here'}
         onOpenChange={close}
-        askOwner={askOwner}
+        askOwner={askOwner && !(card?.name === 'whos-here' && card.isSomebodyElse)}
         ownerName={ownerName}
       />
       <SaveAsMyVoiceDialog

@@ -20,6 +20,7 @@ import { useLiveSpeakerStatus, useWhosHerePeople } from '@renderer/lib/voice/liv
 import { recordVoiceSample } from '@renderer/lib/voice/sample'
 import { LIVE_SPEAKER_DEFAULTS } from '@shared/live-speakers/params'
 import type { LiveSpeakerPersonView, VoiceSampleCheck } from '@shared/live-speakers/types'
+import { foldWords } from '@shared/text/fold'
 import { SECOND } from '@shared/time/durations'
 import { X } from 'lucide-react'
 import { type FormEvent, type ReactNode, useEffect, useEffectEvent, useId, useState } from 'react'
@@ -220,11 +221,18 @@ function ConfirmPerson({ asksOwner, ownerName, onConfirm }: ConfirmPersonProps) 
   const { t } = useT(conversationWords)
   const [isOwner, setOwner] = useState(asksOwner)
   const [name, setName] = useState(asksOwner ? (ownerName ?? '') : '')
+  const [hasAnswered, setAnswered] = useState(false)
   const [isAdding, setAdding] = useState(false)
   const id = useId()
 
+  /** Whoever types another name adds somebody else, and those words must not become the user's own. */
+  function type(typed: string): void {
+    setName(typed)
+    if (asksOwner && ownerName && !hasAnswered) setOwner(isNameOf(typed, ownerName))
+  }
   /** The user's own name must not end up on somebody else. */
   function answerOwner(isTheirs: boolean): void {
+    setAnswered(true)
     setOwner(isTheirs)
     if (isTheirs && !name) setName(ownerName ?? '')
     if (!isTheirs && name === ownerName) setName('')
@@ -248,7 +256,7 @@ function ConfirmPerson({ asksOwner, ownerName, onConfirm }: ConfirmPersonProps) 
           dir="auto"
           maxLength={80}
           value={name}
-          onChange={(event) => setName(event.target.value)}
+          onChange={(event) => type(event.target.value)}
         />
       </div>
       {asksOwner && (
@@ -264,6 +272,11 @@ function ConfirmPerson({ asksOwner, ownerName, onConfirm }: ConfirmPersonProps) 
       </DialogFooter>
     </form>
   )
+}
+
+/** With a family name, too. */
+function isNameOf(typed: string, firstName: string): boolean {
+  return `${foldWords(typed)} `.startsWith(`${foldWords(firstName)} `)
 }
 
 interface PeopleHereProps {

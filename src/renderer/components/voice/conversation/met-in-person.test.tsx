@@ -1,4 +1,5 @@
 import { offlineSpeakers } from '@bridge/namespaces/offline/speakers'
+import { offlineVoice } from '@bridge/namespaces/offline/voice'
 import { type InPersonStatus, offlineVoiceInPerson } from '@bridge/namespaces/offline/voice-in-person'
 import { useAuthStore } from '@renderer/lib/account/auth-store'
 import { catalogueSources, findMessage } from '@renderer/lib/i18n/catalogues'
@@ -12,12 +13,14 @@ import { watchToasts } from '@test/pages/toasts'
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
 import { MetInPersonDialog } from './MetInPersonDialog'
+import { WhosHereDialog } from './WhosHereDialog'
 import { conversationWords } from './words'
 
 const STATUS: InPersonStatus = {
   ...{ enabled: true, count: 0, checked: true },
   ...{ cardV2: true, cardV3: true, cardV4: true, cardV5: true, cardV6: false },
 }
+const READY = { enabled: true, ready: true, vadReady: true, embeddingId: 'm', downloadBytes: 0 }
 const ANNA = { id: 'p1', name: 'Anna', you: false, label: 'B' }
 
 const shown = (text: string | RegExp) => expect.element(page.getByText(text).first()).toBeVisible()
@@ -153,6 +156,51 @@ test('nothing listens while somebody reads how their voice is protected', async 
   await expect.poll(() => fakeDesktop.callsOf(offlineSpeakers.listenStop)).toHaveLength(1)
   await press('How is my voice protected?')
   await expect.poll(() => fakeDesktop.callsOf(offlineSpeakers.listenStart)).toHaveLength(2)
+})
+
+test.each([
+  { typed: 'Tom', askOwner: true, added: ['Tom', false] },
+  { typed: 'Maria', askOwner: true, added: ['Maria', false] },
+  { typed: 'mara Lind', askOwner: true, added: ['mara Lind', true] },
+  { typed: 'Mimi', askOwner: true, isTicked: true, added: ['Mimi', true] },
+  { typed: 'Tom', askOwner: false, added: ['Tom', false] },
+])('who’s here: $typed', async ({ typed, askOwner, isTicked, added }) => {
+  heard = 'Hello'
+  fakeDesktop.handle(offlineSpeakers.status, () => READY)
+  fakeDesktop.handle(offlineSpeakers.people, () => [])
+  render(<WhosHereDialog open onOpenChange={() => {}} askOwner={askOwner} ownerName="Mara" />)
+  const name = page.getByRole('textbox')
+  await expect.element(name).toHaveValue(askOwner ? 'Mara' : '')
+  const isMe = page.getByRole('checkbox', { name: 'This is me' })
+  if (askOwner) await expect.element(isMe).toBeChecked()
+  else await expect.element(isMe).not.toBeInTheDocument()
+  await name.fill(typed)
+  if (isTicked) await isMe.click()
+  await press('Add')
+  await expect.poll(() => fakeDesktop.callsOf(offlineSpeakers.addPerson)).toEqual([['s', ...added]])
+})
+
+test.each([
+  { optedIn: false, chosen: false, isOffered: true },
+  { optedIn: false, chosen: true, isOffered: false },
+  { optedIn: true, chosen: false, isOffered: false },
+])('recognizing voices here is offered once, and only a press turns it on: $optedIn $chosen', async (choice) => {
+  const { isOffered, ...settings } = choice
+  const status = { ...settings, defaultOnNoticeDue: false, available: true, enrolled: false, thresholds: null }
+  fakeDesktop.handle(offlineVoice.status, () => status)
+  fakeDesktop.handle(offlineVoice.setOptIn, (optedIn) => ({ ...status, optedIn, chosen: true }))
+  open()
+  heard = 'Yes, I’m Robin.'
+  await shown('Quorvel will know Robin')
+  await expect.poll(() => fakeDesktop.callsOf(offlineVoice.status)).toHaveLength(1)
+  const offer = page.getByRole('button', { name: 'Recognize voices on this computer' })
+  if (isOffered) {
+    expect(fakeDesktop.callsOf(offlineVoice.setOptIn)).toEqual([])
+    await offer.click()
+    await shown('This computer now recognizes voices.')
+  }
+  await expect.element(offer).not.toBeInTheDocument()
+  expect(fakeDesktop.callsOf(offlineVoice.setOptIn)).toEqual(isOffered ? [[true]] : [])
 })
 
 const LOCAL_NAMES: Record<string, string> = { ar: 'محمد', hi: 'राहुल', ja: '田中', ko: '민준', ru: 'Анна', zh: '王伟' }

@@ -110,6 +110,8 @@ export const conversationWords = defineWords('desktop', {
   metInPersonSaved: 'Quorvel will know {name}',
   metInPersonSavedHere: 'The voice is kept only on this computer.',
   metInPersonSavedEverywhere: 'The voice is kept in your account, for all your devices.',
+  metInPersonLookForVoices: 'For that, this computer has to look for voices in what it hears and records.',
+  metInPersonLooksForVoices: 'This computer now recognizes voices.',
   metInPersonUndo: 'Undo',
   metInPersonUndoFailed: 'The voice is still saved. It could not be removed.',
   metInPersonRemoved: '{name} removed. Nothing was kept.',

@@ -1,12 +1,10 @@
 import { Button } from '@renderer/components/ui/Button'
 import { Switch } from '@renderer/components/ui/Switch'
 import { useBusyAction } from '@renderer/components/ui/use-busy-action'
-import { desktop } from '@renderer/lib/desktop'
 import { useT } from '@renderer/lib/i18n'
 import { notify } from '@renderer/lib/notify'
-import { queryClient } from '@renderer/lib/query-client'
+import { setLocalVoiceOptIn, useLocalVoiceSettings } from '@renderer/lib/voice/queries'
 import { PEOPLE_YOU_PATH } from '@renderer/lib/voice/you-path'
-import { useQuery } from '@tanstack/react-query'
 import { Users } from 'lucide-react'
 import { Link } from 'react-router'
 import { SettingsCard } from '../SettingsCard'
@@ -36,23 +34,11 @@ function YouPointerCard() {
   )
 }
 
-const QUERY_KEY = ['local-voice-settings']
-
 function LocalVoiceCard() {
   const { t } = useT(voiceSettingsWords)
-  const { data } = useQuery({
-    queryKey: QUERY_KEY,
-    queryFn: () => desktop.offline.voice.status(),
-    staleTime: 0,
-    retry: false,
-  })
+  const data = useLocalVoiceSettings()
   const [change, isSaving] = useBusyAction(async (isOn: boolean) => {
-    try {
-      queryClient.setQueryData(QUERY_KEY, await desktop.offline.voice.setOptIn(isOn))
-    } catch (error) {
-      console.warn('[LocalVoice] choice not kept:', error)
-      notify('error', t('localVoiceSaveFailed'))
-    }
+    if (!(await setLocalVoiceOptIn(isOn))) notify('error', t('localVoiceSaveFailed'))
   })
   if (!data) return null
 
@@ -72,9 +58,6 @@ function LocalVoiceCard() {
       }
     >
       {!data.available && <p className="text-small text-tx2">{t('localVoiceUnavailable')}</p>}
-      {data.available && data.optedIn && !data.enrolled && (
-        <p className="text-small text-tx2">{t('localVoiceNotEnrolled')}</p>
-      )}
     </SettingsCard>
   )
 }

@@ -1,5 +1,6 @@
 import { voicePointerWords } from '@renderer/components/voice/prompts/words'
 import { defineWords } from '@renderer/lib/i18n/define'
+import { localVoiceWords } from '@renderer/lib/voice/words'
 
 export const voiceTabWords = defineWords('voiceAsk', {
   ...voicePointerWords.messages,
@@ -8,12 +9,10 @@ export const voiceTabWords = defineWords('voiceAsk', {
 })
 
 export const voiceSettingsWords = defineWords('desktop', {
-  localVoiceTitle: 'Recognize voices on this computer',
+  ...localVoiceWords.messages,
   localVoiceNote:
     'Names then also stand in recordings that stay here. For this, the computer keeps a copy of your voiceprints, and deletes it when you turn this off.',
-  localVoiceNotEnrolled: 'It begins once you have recorded your voice.',
   localVoiceUnavailable: 'Your account does not offer this now.',
-  localVoiceSaveFailed: 'Your choice could not be saved',
 
   liveVoicesTitle: 'Voices in live captions',
   liveVoicesSwitch: 'Tell voices apart in live captions',
