@@ -116,6 +116,33 @@ test('a person who gave a sample is named, somebody else is asked about once, an
   expect(service.listPeople()).toEqual([])
 })
 
+test.each(['measureSample', 'embedClip'] as const)(
+  'once the models are there, letters begin in the middle of a conversation (%s)',
+  async (firstUse) => {
+    let models: typeof MODELS | null = null
+    const { service, play, say, sent } = setUp({ resolveModels: () => models })
+    expect(await service.start('a')).toBe(false)
+    play(0, 11)
+    say(FIRST)
+    models = MODELS
+    expect(await service[firstUse](PCM.subarray(0, 10 * BYTES_PER_SECOND))).toMatchObject({ ok: true })
+    play(11, 26)
+    await waitUntil('the voices', () => service.decidedMs >= 25 * SECOND)
+    for (const line of [READER, OPERATOR]) say(line)
+    expect(sent.map(({ speaker }) => speaker)).toEqual([undefined, 'A', 'B'])
+  },
+)
+
+test('whoever was added to a conversation without letters is forgotten with it', async () => {
+  const { service } = setUp({ isEnabled: () => false })
+  await service.start('a')
+  const sample = await service.measureSample(PCM.subarray(0, 10 * BYTES_PER_SECOND))
+  if (sample.ok) service.addPerson(sample.sampleId, 'Olivia')
+  expect(service.listPeople()).toHaveLength(1)
+  service.cancel('a')
+  expect(service.listPeople()).toEqual([])
+})
+
 test('a known voice is recognised until it is forgotten', async () => {
   const seen: string[][] = []
   const measured = setUp()

@@ -196,7 +196,6 @@ export class LiveSpeakerService extends Emitter<LiveSpeakerEvents> {
   async measureSample(pcm: Uint8Array): Promise<LiveSpeakerSampleResult> {
     const models = await this.#loadWorker()
     if (!models) return { ok: false, code: 'NO_MODELS' }
-    this.#openLate(models)
     const sample = await this.#measure(pcm)
     if (!sample) return { ok: false, code: 'FAILED' }
     const check = checkVoiceSample(sample, this.#people, resolveLiveSpeakerParams(models.embeddingId))
@@ -450,7 +449,9 @@ export class LiveSpeakerService extends Emitter<LiveSpeakerEvents> {
 
   async #loadWorker(): Promise<LiveSpeakerModels | null> {
     const models = this.#session?.voices.models ?? this.needs.resolveModels()
-    return models && (await this.#worker.load(models)) ? models : null
+    if (!models || !(await this.#worker.load(models))) return null
+    this.#openLate(models)
+    return models
   }
 
   async #measure(pcm: Uint8Array) {
