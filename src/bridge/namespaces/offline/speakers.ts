@@ -49,9 +49,17 @@ export const offlineSpeakers = {
     >('offline:speakers:voice-clip'),
   listenStart: request<() => Started>('offline:speakers:listen-start'),
   listenText:
-    request<(id: string) => { ok: true; text: string; language: string | null } | { ok: false }>(
-      'offline:speakers:listen-text',
-    ),
+    request<
+      (id: string) =>
+        | {
+            ok: true
+            text: string
+            language: string | null
+            /** Somebody has gone on talking, and those words are still to come. */
+            isBehind?: boolean
+          }
+        | { ok: false }
+    >('offline:speakers:listen-text'),
   listenStop: request<(id: string) => { ok: boolean }>('offline:speakers:listen-stop'),
   captureStart: request<(maxMs?: Milliseconds) => Started>('offline:speakers:capture-start'),
   captureProgress: request<

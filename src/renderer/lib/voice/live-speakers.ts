@@ -22,6 +22,7 @@ export function useLiveSpeakerStatus() {
   const [status, setStatus] = useState<LiveSpeakerStatus | null>(null)
   const [isDownloading, setDownloading] = useState(false)
   const [isWaiting, setWaiting] = useState(false)
+  const [hasFailed, setFailed] = useState(false)
 
   const refresh = useCallback(async () => {
     const answer = await readStatus()
@@ -39,22 +40,26 @@ export function useLiveSpeakerStatus() {
   /** Resolves with whether what is small is there. The model for voices may still be on its way. */
   async function download(): Promise<boolean> {
     setDownloading(true)
+    setFailed(false)
     try {
       const now = await readStatus()
-      if (!now?.embeddingId) void downloadModel(LIVE_SPEAKER_MODEL_CAMPPLUS)
+      if (!now?.embeddingId)
+        void downloadModel(LIVE_SPEAKER_MODEL_CAMPPLUS).then(({ outcome }) => outcome === 'complete' || setFailed(true))
       const reply = now?.vadReady ? { ok: true } : await desktop.offline.speakers.download()
       setWaiting(reply.ok)
+      if (!reply.ok) setFailed(true)
       await refresh()
       return reply.ok
     } catch (error) {
       logFailure('[LiveSpeakers] download failed:')(error)
+      setFailed(true)
       return false
     } finally {
       setDownloading(false)
     }
   }
 
-  return { status, refresh, download, downloading: isDownloading || isWaiting }
+  return { status, refresh, download, downloading: isDownloading || (isWaiting && !hasFailed), hasFailed }
 }
 
 function readStatus(): Promise<LiveSpeakerStatus | null> {

@@ -100,6 +100,27 @@ test('what was said before a card asked is no answer to it, however late its wor
   expect(heard.listenText(listen.id)).toMatchObject({ text: 'No' })
 })
 
+test('a card learns that somebody has said more than what is understood so far', () => {
+  const heard = new HeardConversation()
+  heard.begin('a', 'en')
+  const listen = heard.listenStart()
+  if (!listen.ok) throw new Error(listen.code)
+  const isBehind = () => Reflect.get(heard.listenText(listen.id), 'isBehind') === true
+  const loudThenQuiet = new Int16Array(2 * SAMPLES_PER_SECOND).fill(3000, 0, 1.2 * SAMPLES_PER_SECOND)
+  heard.push('a', new Uint8Array(loudThenQuiet.buffer))
+  expect(isBehind()).toBe(false)
+  heard.hearWords(turn('Of course', { is_partial: true, start: 0.1, end: 0.8 }))
+  expect(isBehind()).toBe(true)
+  heard.hearWords(turn('Of course not', { is_partial: true, start: 0.1, end: 1.1 }))
+  expect(isBehind()).toBe(false)
+
+  // What follows may also be a noise.
+  heard.push('a', new Uint8Array(loudThenQuiet.buffer))
+  expect(isBehind()).toBe(true)
+  heard.hearWords(turn('Of course not', { start: 0.1, end: 1.1 }))
+  expect(isBehind()).toBe(false)
+})
+
 test('a wish to be forgotten is heard once, also when its words come one after the other', () => {
   const heard = new HeardConversation()
   heard.begin('a', 'en')

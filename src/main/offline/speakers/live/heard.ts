@@ -36,6 +36,12 @@ interface Listen {
   /** By the turn, in the order in which they were first heard. */
   committed: Map<string, string>
   partial: string
+  /** The end of the last word. */
+  wordsUntil: Seconds
+  /** The engine has listened on and found no other words. */
+  isConfirmed: boolean
+  /** Since the last speech. */
+  quietMs: Milliseconds
 }
 
 interface Conversation {
@@ -56,7 +62,7 @@ const CAPTURE_MIN_MS = 500
 export const SESSION_CAPTURE_MAX_MS = 60 * SECOND
 const MAX_OPEN_CAPTURES = 4
 /** By so much, the engine may set a word too early. */
-const WORD_START_SEC: Seconds = 0.3
+const WORD_TOLERANCE_SEC: Seconds = 0.3
 
 export class HeardConversation {
   #conversation: Conversation | null = null
@@ -90,6 +96,10 @@ export class HeardConversation {
     const { sound } = current?.sessionId === sessionId ? current : this.begin(sessionId)
     sound.push(pcm)
     for (const capture of this.#captures.values()) if (capture.sessionId === sessionId) feedCapture(capture, pcm)
+    for (const listen of this.#listens.values()) {
+      if (listen.sessionId === sessionId)
+        listen.quietMs = captureLevels(new Int16Array(pcm.slice().buffer), listen.quietMs).quietMs
+    }
   }
 
   /** The sentence that was just said. Null when it is no longer kept. */
@@ -140,15 +150,21 @@ export class HeardConversation {
     if (!this.#conversation) return NO_SESSION
     const { sessionId, sound } = this.#conversation
     const id = randomUUID()
-    this.#listens.set(id, { sessionId, openedAt: sound.length, committed: new Map(), partial: '' })
+    const openedAt = sound.length
+    this.#listens.set(id, {
+      ...{ sessionId, openedAt, committed: new Map(), partial: '' },
+      ...{ wordsUntil: openedAt, isConfirmed: false, quietMs: 0 },
+    })
     return { ok: true, id, sessionId } as const
   }
 
   listenText(id: string) {
     const listen = this.#listens.get(id)
     if (!listen) return { ok: false } as const
-    const text = [...listen.committed.values(), listen.partial].filter(Boolean).join(' ')
-    return { ok: true, text, language: this.#conversation?.language ?? null } as const
+    const text = textOf(listen)
+    const speechUntil = (this.#conversation?.sound.length ?? 0) - listen.quietMs / SECOND
+    const isBehind = text !== '' && !listen.isConfirmed && speechUntil > listen.wordsUntil + WORD_TOLERANCE_SEC
+    return { ok: true, text, language: this.#conversation?.language ?? null, ...(isBehind && { isBehind }) } as const
   }
 
   listenStop(id: string): boolean {
@@ -162,9 +178,12 @@ export class HeardConversation {
     const isListening = this.#listens.size > 0
     for (const listen of this.#listens.values()) {
       if (listen.sessionId !== sessionId) continue
-      const isAnswer = start >= listen.openedAt - WORD_START_SEC
+      const isAnswer = start >= listen.openedAt - WORD_TOLERANCE_SEC
+      const before = textOf(listen)
+      if (isAnswer && text) listen.wordsUntil = Math.max(listen.wordsUntil, end)
       listen.partial = (turn.is_partial && isAnswer && (tailOf(turn) || text)) || ''
       if (!turn.is_partial && isAnswer && text) listen.committed.set(turn.turn_id ?? `o${turn.turn_order}`, text)
+      listen.isConfirmed = textOf(listen) === before
     }
     if (turn.is_partial || !text) return null
     const isCurrent = this.#conversation?.sessionId === sessionId
@@ -206,6 +225,10 @@ class SoundTape {
     )
     return new Uint8Array(Buffer.concat(parts))
   }
+}
+
+function textOf({ committed, partial }: Listen): string {
+  return [...committed.values(), partial].filter(Boolean).join(' ')
 }
 
 function feedCapture(capture: Capture, pcm: Uint8Array): void {

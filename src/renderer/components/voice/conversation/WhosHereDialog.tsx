@@ -78,13 +78,14 @@ export function WhosHereDialog({ open, onOpenChange, ...props }: WhosHereDialogP
 /** Offers the models first where they are missing. */
 function OnceReady({ children }: { children: ReactNode }) {
   const { t } = useT(conversationWords)
-  const { status, download, downloading } = useLiveSpeakerStatus()
+  const { status, download, downloading, hasFailed } = useLiveSpeakerStatus()
   if (!status) return null
   if (!status.enabled) return <p>{t('whosHereOff')}</p>
   if (status.ready) return children
   return (
     <>
       <p>{t('whosHereModels', { size: formatModelSize(status.downloadBytes) })}</p>
+      {hasFailed && <Alert variant="destructive">{t('whosHereDownloadFailed')}</Alert>}
       <DialogFooter>
         <Button variant="main" loading={downloading} onClick={() => void download()}>
           {t('whosHereDownload')}

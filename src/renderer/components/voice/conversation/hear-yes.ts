@@ -117,7 +117,10 @@ async function awaitAnswer(
       continue
     }
     const name = request.knownName ?? (consent.ok ? consent.name : '')
-    if (now - yesSince >= (name ? AFTER_NAME_MS : AWAITED_NAME_MS)) {
+    if (heard.isBehind) {
+      // "Of course" may be half of "Of course not".
+      if (now >= giveUpAt()) return { outcome: 'no-yes' }
+    } else if (now - yesSince >= (name ? AFTER_NAME_MS : AWAITED_NAME_MS)) {
       return { outcome: 'yes', name, transcript: heard.text }
     }
   }

@@ -12,6 +12,7 @@ export const conversationWords = defineWords('desktop', {
   whosHereForgotten: 'Quorvel forgets the voice when this conversation ends.',
   whosHereModels: 'Quorvel needs a small download to tell voices apart ({size}).',
   whosHereDownload: 'Download',
+  whosHereDownloadFailed: 'The download was interrupted. Check your connection, then try again.',
   whosHereOff: 'Names beside live words are turned off in the settings.',
   whosHereMeasuring: 'One moment…',
   whosHereTooQuiet: 'There was too little to hear. Come closer, and talk a little longer.',
