@@ -106,8 +106,9 @@ describe('looking', () => {
       if (output instanceof Error) throw output
       return { exitCode: 0, stdout: output, stderr: '' }
     }
+    const titles = ['Inbox', 'Meet - abc-defg-hij - Google Chrome']
     const otherPrograms = {
-      listTitles: async () => ['Inbox', 'Meet - abc-defg-hij - Google Chrome'],
+      listTitles: async () => titles,
       listMicrophoneUsers: async () => [
         { program: 'C:#Zoom#bin#Zoom.exe', stoppedAt: 133n },
         { program: 'MSTeams_8wekyb3d8bbwe', stoppedAt: 0n },
@@ -115,7 +116,7 @@ describe('looking', () => {
     }
     const detector = new MeetingDetector({ platform, run, otherPrograms, isPaused: () => state.isPaused })
     const look = async () => (await detector.detectRunningMeetingApps()).map((meeting) => meeting.platform)
-    return { detector, look, started, state, programs }
+    return { detector, look, started, state, titles, programs }
   }
 
   test('finds a program in the list of the kernel', async () => {
@@ -133,7 +134,7 @@ describe('looking', () => {
   })
 
   test('on Windows starts one program every ten seconds, and none during heavy work', async () => {
-    const { look, started, state } = detectorOn('win32', { tasklist: WEBEX_LINE })
+    const { detector, look, started, state, titles } = detectorOn('win32', { tasklist: WEBEX_LINE })
     for (let second = 0; second < 9; second++) {
       expect(await look()).toEqual(['webex', 'meet', 'teams'])
       vi.advanceTimersByTime(SECOND)
@@ -141,6 +142,10 @@ describe('looking', () => {
     state.isPaused = true
     vi.advanceTimersByTime(MINUTE)
     expect(await look()).toEqual(['webex', 'meet', 'teams'])
+    // The windows and the microphone tell the end of a call without a program.
+    titles.length = 0
+    vi.advanceTimersByTime(MINUTE)
+    expect([await look(), detector.isBlind()]).toEqual([['webex', 'teams'], false])
     expect(started).toEqual(['tasklist'])
   })
 
@@ -171,10 +176,10 @@ describe('looking', () => {
 })
 
 function watchedService() {
-  const state = { found: [] as DetectedMeeting[], isPaused: false }
+  const state = { found: [] as DetectedMeeting[], isBlind: false }
   const service = new MeetingDetectionService({
     detectRunningMeetingApps: async () => state.found,
-    isPaused: () => state.isPaused,
+    isBlind: () => state.isBlind,
   })
   const announced: string[] = []
   service.on('meeting-detected', ({ platform }) => announced.push(platform))
@@ -192,10 +197,11 @@ test('a call is announced once, at the second look, and again only after three l
   service.on('active-changed', changed)
   await see(1, ZOOM)
   expect(service.getActiveMeetings()).toEqual([])
-  state.isPaused = true
+  state.isBlind = true
   await see(5, ZOOM)
+  state.isBlind = false
+  await see(5, { ...ZOOM, isRepeated: true })
   expect(announced).toEqual([])
-  state.isPaused = false
   await see(50, ZOOM)
   await see(2)
   expect(service.getActiveMeetings()).toEqual([ZOOM])

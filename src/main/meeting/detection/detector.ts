@@ -38,15 +38,17 @@ export interface DetectorNeeds {
   readProcessNames?(): string
   /** Given on Windows. */
   otherPrograms?: OtherPrograms
-  /** Heavy work goes on: no program is started, and what was found last still counts. */
+  /** Heavy work goes on: no program is started, and what those found last still counts. */
   isPaused(): boolean
 }
 
 /** Looks for calls on this computer. */
 export class MeetingDetector {
-  readonly isPaused: () => boolean
+  readonly #isPaused: () => boolean
   readonly #run: typeof runProgram
   readonly #probes: Probe[]
+  /** What only a program has told. The other calls show their end also during heavy work. */
+  #toRepeat: DetectedMeeting[] = []
   readonly #missing = new Set<string>()
   /** Failures that an error report would already show, until the next success. */
   readonly #reported = new Set<string>()
@@ -58,12 +60,12 @@ export class MeetingDetector {
     otherPrograms,
     isPaused,
   }: DetectorNeeds) {
-    this.isPaused = isPaused
+    this.#isPaused = isPaused
     this.#run = run
     const probes: Record<Platform, Probe[]> = {
       linux: [new Probe('list processes', async () => parseMeetingProcesses(readProcessNames()))],
       win32: [
-        new Probe('list processes', () => this.#listWindowsProcesses()),
+        new Probe('list processes', () => this.#listWindowsProcesses(), true),
         new Probe('detect browser meetings', async () =>
           parseBrowserMeetingTitles((await otherPrograms?.listTitles())?.join('\n') ?? ''),
         ),
@@ -72,17 +74,28 @@ export class MeetingDetector {
           return parseMicConsentSubkeys(users.map(({ program, stoppedAt }) => `${program}\t${stoppedAt}`).join('\n'))
         }),
       ],
-      darwin: [new Probe('detect microphone activity', () => this.#readMacMicrophone())],
+      darwin: [new Probe('detect microphone activity', () => this.#readMacMicrophone(), true)],
     }
     this.#probes = probes[platform]
   }
 
+  /** Every look would start a program, so for now nothing is known. */
+  isBlind(): boolean {
+    return this.#isPaused() && this.#probes.every(({ startsProgram }) => startsProgram)
+  }
+
   /** One meeting for each platform at most. Never rejects. */
   async detectRunningMeetingApps(): Promise<DetectedMeeting[]> {
-    const found = this.isPaused()
-      ? this.#probes.map((probe) => probe.found)
-      : await Promise.all(this.#probes.map((probe) => probe.read()))
-    return firstOfEachPlatform(found.flat())
+    const isPaused = this.#isPaused()
+    const [byProgram, others] = await Promise.all([isPaused ? [] : this.#read(true), this.#read(false)])
+    const isNew = ({ platform }: DetectedMeeting) => others.every((other) => other.platform !== platform)
+    if (!isPaused) this.#toRepeat = byProgram.filter(isNew).map((meeting) => ({ ...meeting, isRepeated: true }))
+    return firstOfEachPlatform([...(isPaused ? this.#toRepeat.filter(isNew) : byProgram), ...others])
+  }
+
+  async #read(startsProgram: boolean): Promise<DetectedMeeting[]> {
+    const probes = this.#probes.filter((probe) => probe.startsProgram === startsProgram)
+    return (await Promise.all(probes.map((probe) => probe.read()))).flat()
   }
 
   async #listWindowsProcesses(): Promise<DetectedMeeting[]> {
@@ -99,7 +112,7 @@ export class MeetingDetector {
   async #tryListing(command: string, args: string[], timeoutMs: Milliseconds): Promise<string | null> {
     if (this.#missing.has(command)) return null
     try {
-      return await this.#read(command, args, timeoutMs)
+      return await this.#output(command, args, timeoutMs)
     } catch (error) {
       if (errorCode(error) === 'ENOENT') this.#missing.add(command)
       this.#leaveBreadcrumb(command, args, error)
@@ -127,14 +140,14 @@ export class MeetingDetector {
   async #readMacMicrophone(): Promise<DetectedMeeting[]> {
     const helper = resolveMacMicHelperPath()
     if (!helper) return []
-    const activity = parseMacMicActivity(await this.#read(helper, [], MAC_TIMEOUT_MS))
+    const activity = parseMacMicActivity(await this.#output(helper, [], MAC_TIMEOUT_MS))
     if (!activity) throw new Error('the helper printed something else')
     const needsPaths = !activity.perProcessApi && activity.defaultInputRunning
-    const paths = needsPaths ? await this.#read('/bin/ps', ['-axo', 'comm='], MAC_TIMEOUT_MS) : null
+    const paths = needsPaths ? await this.#output('/bin/ps', ['-axo', 'comm='], MAC_TIMEOUT_MS) : null
     return macMicActivityToMeetings(activity, await ownProcessIds(), paths)
   }
 
-  async #read(command: string, args: string[], timeoutMs: Milliseconds): Promise<string> {
+  async #output(command: string, args: string[], timeoutMs: Milliseconds): Promise<string> {
     const { exitCode, stdout } = await this.#run(command, args, { timeoutMs, graceMs: 0 })
     if (exitCode !== 0) throw new AppError(`EXIT_${exitCode}`, `${command} ended with ${exitCode}`)
     return stdout
@@ -153,11 +166,8 @@ class Probe {
   constructor(
     private readonly label: string,
     private readonly look: () => Promise<DetectedMeeting[]>,
+    readonly startsProgram = false,
   ) {}
-
-  get found(): DetectedMeeting[] {
-    return this.#found
-  }
 
   async read(): Promise<DetectedMeeting[]> {
     const now = performance.now()

@@ -7,6 +7,8 @@ export interface DetectedMeeting {
   platform: MeetingScreenPlatform
   /** Where it was seen: a program's name, `browser (TITLE)` or `mic (NAME)`. */
   processName: string
+  /** It was not looked for again. */
+  isRepeated?: boolean
 }
 
 type PlatformPattern = [pattern: RegExp, platform: MeetingScreenPlatform]

@@ -26,7 +26,7 @@ export class MeetingDetectionService extends Emitter<{
   readonly #sightings = new Map<string, Sighting>()
   #timer: NodeJS.Timeout | undefined
 
-  constructor(private readonly detector: Pick<MeetingDetector, 'detectRunningMeetingApps' | 'isPaused'>) {
+  constructor(private readonly detector: Pick<MeetingDetector, 'detectRunningMeetingApps' | 'isBlind'>) {
     super()
   }
 
@@ -47,8 +47,7 @@ export class MeetingDetectionService extends Emitter<{
   }
 
   async pollOnce(): Promise<void> {
-    // What a paused detector repeats is no new sighting.
-    if (this.detector.isPaused()) return
+    if (this.detector.isBlind()) return
     const found = await this.detector.detectRunningMeetingApps()
     const gone = this.#countMissing(found)
     const confirmed = found.filter((meeting) => this.#countSeen(meeting))
@@ -60,7 +59,7 @@ export class MeetingDetectionService extends Emitter<{
   #countSeen(meeting: DetectedMeeting): boolean {
     const sighting = this.#sightings.get(meeting.platform) ?? { meeting, seen: 0, missed: 0, isConfirmed: false }
     this.#sightings.set(meeting.platform, sighting)
-    Object.assign(sighting, { meeting, seen: sighting.seen + 1, missed: 0 })
+    Object.assign(sighting, { meeting, seen: sighting.seen + (meeting.isRepeated ? 0 : 1), missed: 0 })
     if (sighting.isConfirmed || sighting.seen < CONFIRM_POLLS) return false
     sighting.isConfirmed = true
     return true
