@@ -8,6 +8,7 @@ import { fakeCloud, json, storeSession } from '@test/pages/fake-cloud'
 import { fakeDesktop } from '@test/pages/fake-desktop'
 import { expect, onTestFinished, test } from 'vitest'
 import { cdp } from 'vitest/browser'
+import { type CalendarEntry, setCalendarShown } from './calendars'
 import {
   allDayItems,
   buildFlowItems,
@@ -332,15 +333,20 @@ test('the Record page gets the event, and a state without its id starts a plain 
   expect(startCalendarRefFromState({ eventId: 'ev-2' })).toEqual({ eventId: 'ev-2', seriesId: null })
 })
 
-test('nobody is reminded of the meetings of a calendar that was disconnected while they were read', async () => {
+const OWN_CALENDAR = { id: 'own', provider: 'google', name: 'Mara', enabled: true } as CalendarEntry
+test.each([
+  { change: 'disconnected', take: () => disconnectCalendar('google') },
+  { change: 'hidden', take: () => setCalendarShown(OWN_CALENDAR, false) },
+])('nobody is reminded of the meetings of a calendar that was $change while they were read', async ({ take }) => {
   const cloud = fakeCloud()
   await storeSession()
   const { promise: reply, resolve: answer } = deferred<Response>()
   cloud.answer('GET /calendar/events', () => reply)
   cloud.answer('POST /calendar/disconnect/google', json({ success: true }))
+  cloud.answer('POST /calendar/calendars/visibility', json({ success: true }))
   const reading = fetchUpcomingCalendarEvents()
   await expect.poll(() => cloud.requestsOf('GET')).toHaveLength(1)
-  await disconnectCalendar('google')
+  await take()
   answer(Response.json({ events: [meeting('weekly', Date.now() + HOUR)] }))
   expect((await reading).events).toHaveLength(1)
   expect(fakeDesktop.callsOf(calendar.cacheEvents)).toEqual([[[]]])
