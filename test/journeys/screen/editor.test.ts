@@ -58,6 +58,7 @@ test('a screen recording is cut, saved and transcribed here; another goes to the
     },
   })
   failOnPageErrors(page)
+  await page.evaluate(() => desktopAPI.settings.set('offline_default_sync_level', 'everything'))
   const folder = temporaryFolder()
 
   await openEditor(page, 'kept')
@@ -83,6 +84,7 @@ test('a screen recording is cut, saved and transcribed here; another goes to the
   await page.getByRole('button', { name: 'Transcribe', exact: true }).click()
   await page.getByRole('link', { name: 'Open the recording' }).click({ timeout: 90_000 })
   await page.getByRole('heading', { level: 1, name: /^Screen recording 2/ }).waitFor()
+  await page.getByText('2 screenshots').waitFor()
 
   await openEditor(page, 'sent')
   await trim(page)
@@ -97,4 +99,6 @@ test('a screen recording is cut, saved and transcribed here; another goes to the
   expect([soundLeg?.durationSec, videoLeg?.durationSec, more]).toEqual([length, length, []])
   const { sessions } = (await cloud.call<SessionsReply>(account, 'GET', '/sessions')).body
   expect(sessions.map(({ id }) => id)).toContain(videoLeg?.sessionId)
+  // Two of each.
+  await expect.poll(() => cloud.requestsTo('/screenshot/media/').length).toBe(4)
 })
