@@ -191,6 +191,19 @@ test('a failed upload whose file is gone with its page asks for that file before
   expect(useUploadStore.getState()).toMatchObject({ queue: [], withdrawn: [{ id: 'lost' }] })
 })
 
+test.each([
+  ['asks for a film whose picture the cloud lacks', {}, 'The video did not finish uploading.'],
+  ['sends no film that is there whole', { originalVideoUrl: 'https://files.test/film' }, '1 file is uploaded'],
+])('another try after a reload %s', async (_, media, said) => {
+  cloud.answer('GET /media/m1', json(media))
+  const film = { id: 'film', kind: 'file', sessionId: 'film', friendlyName: 'Demo.mp4', audioMediaId: 'm1' } as const
+  useUploadStore.setState({ queue: [{ ...film, status: 'failed', phase: 'transcription' } as UploadQueueItem] })
+  openTab('upload')
+  await button('Retry').click()
+  await shows(said)
+  expect(cloud.requestsOf('POST /upload')).toEqual([])
+})
+
 test('two files are sent at a time, and one that waits can be cancelled', async () => {
   let release = () => {}
   const held = new Promise<void>((resolve) => {

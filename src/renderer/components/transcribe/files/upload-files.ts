@@ -31,7 +31,7 @@ export interface UploadFile extends Import {
   isKeptHere?: boolean
   /** Of an upload that has ended: its item of the queue, from which another try goes on. */
   upload?: UploadQueueItem
-  /** Only the sound of this large video was uploaded so far. */
+  /** Whether only the sound of this video was uploaded so far. Unknown for an upload from before this page was loaded. */
   hasOnlySound?: boolean
   /** That sound is being transcribed. Only the video is missing. */
   originalVideoForMediaId?: string
@@ -107,12 +107,8 @@ export function fileKey({ name, size, lastModified }: File): string {
 function newRow(file: File, lost: readonly UploadQueueItem[]): UploadFile & { file: File } {
   const upload = lost.find(({ sessionId }) => sessionId === fileKey(file))
   const row = { id: upload?.id ?? crypto.randomUUID(), name: file.name, status: 'pending', file, upload } as const
-  if (!upload?.audioMediaId || !shouldUploadAudioFirst(file)) return row
-  return {
-    ...row,
-    hasOnlySound: true,
-    originalVideoForMediaId: upload.phase === 'video' ? upload.audioMediaId : undefined,
-  }
+  const lacksOnlyPicture = upload?.audioMediaId && upload.phase === 'video' && shouldUploadAudioFirst(file)
+  return lacksOnlyPicture ? { ...row, originalVideoForMediaId: upload.audioMediaId ?? undefined } : row
 }
 
 export function removeFile(row: UploadFile): void {
