@@ -56,7 +56,10 @@ export function SocialMediaPanel() {
     if (routing.engine === 'cloud' && !earlier?.isKeptHere) {
       void startCloudLink(url, routing.cloudRequest, earlier)
     } else {
-      routing.startWhenReady((options) => startLinkImport(url, options))
+      routing.startWhenReady((options) => {
+        const cloudSyncOptedOut = options.cloudSyncOptedOut || earlier?.isKeptHere === true
+        return startLinkImport(url, { ...options, cloudSyncOptedOut })
+      })
     }
   })
 

@@ -5,6 +5,7 @@ import { desktop, logFailure } from '@renderer/lib/desktop'
 import { explainError } from '@renderer/lib/errors'
 import { getT } from '@renderer/lib/i18n'
 import { describeJobRefusal } from '@renderer/lib/local-mode/job-failure'
+import { windowStore } from '@renderer/lib/local-store'
 import { notify } from '@renderer/lib/notify'
 import { onSignOutCleanup } from '@renderer/lib/session/user-keys'
 import { createProgressGate } from '@renderer/lib/upload/progress-gate'
@@ -43,6 +44,9 @@ export interface CloudLink {
   download?: Pick<DownloadResult, 'filePath' | 'title'>
   upload: UploadState
 }
+
+/** The download of this window whose recording is kept on this computer, for a reload. */
+const KEPT_KEY = 'transcribe-kept-link'
 
 export const useLink = create<{ link: LinkImport | null; isShown: boolean }>(() => ({ link: null, isShown: false }))
 
@@ -85,7 +89,9 @@ export async function followLinkJobs(): Promise<void> {
 
 export async function startLinkImport(url: string, options: JobOptions): Promise<void> {
   const downloadId = `dl-${crypto.randomUUID()}`
-  useLink.setState({ link: { name: url, url, downloadId, isKeptHere: options.cloudSyncOptedOut, status: 'starting' } })
+  const isKeptHere = options.cloudSyncOptedOut
+  if (isKeptHere) windowStore.write(KEPT_KEY, downloadId)
+  useLink.setState({ link: { name: url, url, downloadId, isKeptHere, status: 'starting' } })
   const stopFollowing = followDownload(downloadId)
   try {
     const reply = await desktop.offline.hub.transcribeSocialUrl({ ...options, url, downloadId })
@@ -107,7 +113,8 @@ export function cancelLinkDownload({ downloadId }: LinkImport): void {
 /** The reply to its request went to the page before this one, so only events tell how it ends. */
 function resumeDownload({ downloadId, url, title, percentage }: ListedDownload): void {
   const progress = percentage && Math.round(percentage)
-  useLink.setState({ link: { name: title ?? url, url, downloadId, status: 'starting', progress } })
+  const isKeptHere = windowStore.read(KEPT_KEY) === downloadId
+  useLink.setState({ link: { name: title ?? url, url, downloadId, isKeptHere, status: 'starting', progress } })
   const stopFollowing = followDownload(downloadId)
   const stopWaiting = desktop.offline.hub.onJobUpdate(({ type, sourcePanel, jobId }) => {
     if (type === 'enqueued' && sourcePanel === 'social') end({ status: 'queued', offlineJobId: jobId })
