@@ -27,7 +27,7 @@ import { screenWords } from '../words'
 import { watchDiskSpace } from './disk-space'
 import { rememberStartOptions, useScreenEngineStore } from './start-options'
 import { refreshRecentScreenSessions, screenSessionAlreadySaved } from './stored-sessions'
-import { clearScreenWarnings, warningCallbacks } from './warnings'
+import { clearScreenWarnings, useScreenWarningsStore, warningCallbacks } from './warnings'
 import { screenSessionWords } from './words'
 
 interface ScreenStart {
@@ -147,6 +147,7 @@ class ScreenRecording {
       return null
     })
     setPhase('processing')
+    useScreenWarningsStore.setState({ silentComputer: null })
     this.#stopDiskWatch()
     this.setAutoShots(false)
     desktop.recorder.hideBorder().catch(logFailure('[ScreenRecordingTab] the border could not be hidden:'))
