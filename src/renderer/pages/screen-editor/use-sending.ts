@@ -1,8 +1,8 @@
 /** Sends the recording to be transcribed: in the cloud, or on this computer. */
 import { desktop } from '@renderer/lib/desktop'
-import { sentenceIn } from '@renderer/lib/errors'
+import { QuorvelApiError, sentenceIn } from '@renderer/lib/errors'
 import { getT } from '@renderer/lib/i18n'
-import { describeJobFailure } from '@renderer/lib/local-mode/job-failure'
+import { describeJobFailure, describeJobRefusal } from '@renderer/lib/local-mode/job-failure'
 import { canTranscribeNow } from '@renderer/lib/local-mode/readiness'
 import { useShownJob } from '@renderer/lib/local-mode/shown-jobs'
 import { type StartEngine, useStartEngine } from '@renderer/lib/local-mode/start-engine'
@@ -25,7 +25,6 @@ import { describeUploadError } from '@renderer/lib/upload/errors'
 import type { UploadPhase, UploadQueueItem } from '@renderer/lib/upload/queue-item'
 import { CANCELLED_BY_USER, useUploadStore } from '@renderer/lib/upload/store'
 import { useSubscription } from '@renderer/lib/use-subscription'
-import { AppError } from '@shared/errors'
 import type { StagingId } from '@shared/ids'
 import { normalizeSyncLevel } from '@shared/recordings/levels'
 import { toLocalEngineLanguage } from '@shared/text/live-languages'
@@ -135,7 +134,7 @@ function useLocalTranscription(session: EditedSession) {
   async function transcribe(sourceFilename: string, askAgain: () => Promise<boolean>): Promise<boolean> {
     if (!mp4Path) return false
     const { sttModelId, ...speakerModels } = await resolveLocalRecoverModels()
-    if (!sttModelId) throw new AppError('NO_MODEL', getT(screenEditorWords).t('screenSendNoModel'))
+    if (!sttModelId) throw notBegun('NO_MODEL', getT(screenEditorWords).t('screenSendNoModel'))
     const preview = await screenLiveTranscriptFor(sessionId, { recordingDurationSec: duration })
     const request = {
       ...speakerModels,
@@ -153,7 +152,7 @@ function useLocalTranscription(session: EditedSession) {
       if (!(await askAgain())) return false
       reply = await desktop.offline.hub.transcribeFile({ ...request, force: true })
     }
-    if (!reply.ok) throw new AppError(reply.code, reply.error)
+    if (!reply.ok) throw notBegun(reply.code, describeJobRefusal(reply), reply.error)
     setOwnJobId(reply.jobId)
     forgetScreenStartLanguage(sessionId)
     forgetScreenStartCollections(sessionId)
@@ -162,6 +161,10 @@ function useLocalTranscription(session: EditedSession) {
 
   const isTranscribed = outcome?.kind === 'completed' || (!job && savedJob?.status === 'completed')
   return { transcribe, isTranscribed, runningJobId: job ? jobId : null, state: localJobState(job) ?? outcome, outcome }
+}
+
+function notBegun(code: string, words: string, message = words): QuorvelApiError {
+  return new QuorvelApiError(message, code, 0, words)
 }
 
 /** "Screen recording 2026-12-27 10.30", in local time. */

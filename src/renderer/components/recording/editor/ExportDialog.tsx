@@ -9,7 +9,7 @@ import {
   DialogTitle,
 } from '@renderer/components/ui/Dialog'
 import { useBusyAction } from '@renderer/components/ui/use-busy-action'
-import { sentenceIn } from '@renderer/lib/errors'
+import { QuorvelApiError, sentenceIn } from '@renderer/lib/errors'
 import { commonWords, type MessageKey, useT } from '@renderer/lib/i18n'
 import { errorMessage } from '@shared/errors'
 import { minuteClock } from '@shared/time/clock'
@@ -130,7 +130,8 @@ function useExport(
       if (await action()) setDone(true)
     } catch (error) {
       console.error(`[ExportDialog] ${name} failed:`, error)
-      setError(sentenceIn(errorMessage(error)) ?? t(failed))
+      const words = error instanceof QuorvelApiError ? error.userFacingMessage : sentenceIn(errorMessage(error))
+      setError(words ?? t(failed))
     }
   })
   return { run: () => void run(), isBusy, isDone }
