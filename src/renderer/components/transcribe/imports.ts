@@ -82,13 +82,18 @@ export async function cancelJob(jobId: string): Promise<void> {
   if (body) notify('error', t('uploadCancelFailedTitle'), { body })
 }
 
-/** What is being transcribed goes on. */
-export async function cancelWaitingJobs(): Promise<void> {
+/** Of these rows alone: other files, links and recovered meetings wait in the same queue. What is transcribed goes on. */
+export async function cancelWaitingJobs(rows: readonly Import[]): Promise<void> {
   const { t } = getT(importWords)
-  await desktop.offline.queue.cancelAll().catch((error: unknown) => {
+  try {
+    const jobs = await desktop.offline.queue.list()
+    const isWaiting = ({ jobId, status }: QueueJobView) =>
+      status === 'queued' && rows.some(({ offlineJobId }) => offlineJobId === jobId)
+    await Promise.all(jobs.filter(isWaiting).map(({ jobId }) => cancelTranscription(jobId)))
+  } catch (error) {
     console.warn('[Transcribe] the waiting jobs were not cancelled:', error)
     notify('error', t('uploadCancelFailedTitle'), { body: t('uploadCancelErrorDescription') })
-  })
+  }
 }
 
 /** Returns what changes in the row of a job that can be retried. */

@@ -193,22 +193,24 @@ test.each(['upload', 'social'] as const)(
   },
 )
 
-test('what waits behind the file that is being transcribed is cancelled at once', async () => {
+test('of what waits, only the files of the list are cancelled at once', async () => {
   const job = { jobId: 'job', status: 'running', sourcePanel: 'upload', displayName: 'A talk' } as QueueJobView
   const next: QueueJobView = { ...job, jobId: 'next', status: 'queued', displayName: 'A call' }
-  fakeDesktop.handle(offlineQueue.list, () => [job, next])
-  fakeDesktop.handle(offlineQueue.cancelAll, () => {
-    pushJob({ type: 'cancelled', jobId: 'next' } as QueueJobUpdate)
-    return { cancelled: 1 }
+  const link: QueueJobView = { ...next, jobId: 'link', sourcePanel: 'social' }
+  fakeDesktop.handle(offlineQueue.list, () => [job, next, link])
+  fakeDesktop.handle(offlineHub.cancelQueuedJob, (jobId) => {
+    pushJob({ type: 'cancelled', jobId } as QueueJobUpdate)
+    return { ok: true }
   })
   await open('upload')
   // It comes under the pointer of whoever presses the start button twice.
   const secondPress = new MouseEvent('click', { detail: 2, bubbles: true })
   await expect.element(button('Cancel all that wait')).toBeVisible()
   button('Cancel all that wait').element().dispatchEvent(secondPress)
-  expect(fakeDesktop.callsOf(offlineQueue.cancelAll)).toEqual([])
+  expect(fakeDesktop.callsOf(offlineHub.cancelQueuedJob)).toEqual([])
   await button('Cancel all that wait').click()
   await shows('Cancelled')
+  expect(fakeDesktop.callsOf(offlineHub.cancelQueuedJob)).toEqual([['next']])
   await expect.element(button('Cancel all that wait')).not.toBeInTheDocument()
 })
 

@@ -5,6 +5,8 @@ import { offlineModels } from '@bridge/namespaces/offline/models'
 import { uploadQueue } from '@bridge/namespaces/upload-queue'
 import { ytdlp } from '@bridge/namespaces/ytdlp'
 import { NOTHING_UPLOADED } from '@renderer/components/transcribe/cloud/upload-media'
+import { startLinkImport, useLink } from '@renderer/components/transcribe/link/link-import'
+import type { JobOptions } from '@renderer/components/transcribe/options/use-local-transcription-routing'
 import { useLinkImportWork } from '@renderer/lib/activity/link-import'
 import { useEngineStore } from '@renderer/lib/local-mode/engine'
 import { refreshOfflineReadiness } from '@renderer/lib/local-mode/readiness'
@@ -167,6 +169,21 @@ test('a file that is kept on this computer is tried again there, also when the c
   await expect.poll(() => fakeDesktop.callsOf(offlineHub.transcribeFile)).toHaveLength(2)
   expect(cloud.requestsOf('POST /upload')).toEqual([])
   await setDesktopSetting('offline_default_sync_level', 'everything')
+})
+
+test('a link that is kept on this computer is tried again there, also after a reload', async () => {
+  await makeReady()
+  fakeDesktop.handle(offlineHub.transcribeSocialUrl, () => new Promise<never>(() => {}))
+  void startLinkImport('https://talks.example/a', { cloudSyncOptedOut: true } as JobOptions)
+  const { downloadId = '' } = useLink.getState().link ?? {}
+  resetUserStores()
+  fakeDesktop.handle(ytdlp.listDownloads, () => [{ downloadId, url: 'https://talks.example/a' }])
+  openTab('social')
+  await shows('Downloading')
+  fakeDesktop.push(ytdlp.onError, { downloadId, message: 'timed out' })
+  await button('Retry').click()
+  const requests = () => fakeDesktop.callsOf(offlineHub.transcribeSocialUrl).map(([request]) => request)
+  await expect.poll(requests).toMatchObject([{ cloudSyncOptedOut: true }, { cloudSyncOptedOut: true }])
 })
 
 test('a failed upload whose file is gone with its page asks for that file before this computer takes it', async () => {

@@ -44,7 +44,7 @@ export function UploadFileList({ files, list, startButton, onStartUploads, onRet
         <UploadCompletedSummary files={files} />
         {hereCount > 1 && (
           // It comes where the start button was, which many press twice.
-          <Button variant="ghost" className="ms-auto" onClick={({ detail }) => detail < 2 && cancelWaitingJobs()}>
+          <Button variant="ghost" className="ms-auto" onClick={({ detail }) => detail < 2 && cancelWaitingJobs(files)}>
             {t('importCancelWaiting')}
           </Button>
         )}
