@@ -178,9 +178,8 @@ async function askAccount(userId: UserId, voice: string | null, request: SpokenR
     if (count === 0) return checked ? NOT_SURE : FAILED
   }
   const answer = await sendForget(userId, request)
-  if (answer.result === 'not_sure') return NOT_SURE
   if (answer.result !== 'forgotten') {
-    // It has not compared the voice, which is known here all the same.
+    // The few words may say too little of a voice that the conversation has recognised.
     if (voice) return forgetPerson(userId, voice)
     return answer.result === 'skipped' ? FAILED : NOT_SURE
   }

@@ -246,8 +246,9 @@ describe('somebody who is kept several times is forgotten everywhere', () => {
   const ONLY_OTHERS = { here: [], account: [null, 'sam'] }
 
   test.each(['here', 'in the account', 'not at all'])('recognised %s', async (where) => {
-    const { conversation, robin, twin, say, left } = await setUpRobin()
+    const { cloud, conversation, robin, twin, say, left } = await setUpRobin()
     conversation.speaker = where === 'here' ? robin : where === 'in the account' ? twin : null
+    cloud.fail({ kind: 'status', status: 200, path: '/in-person/forget', body: { result: 'not_sure' } })
     expect(await say('Forget my voice')).toMatchObject({ kind: 'forgotten' })
     expect(await left()).toEqual(ONLY_OTHERS)
   })
