@@ -49,7 +49,7 @@ const recording = {
   isOnlyForSound: z.boolean().optional(),
   sourceFilename: z.string().optional(),
   recordedAt: z.iso.datetime().optional(),
-  sourceType: z.enum(['meeting', 'live', 'upload']),
+  sourceType: z.enum(['meeting', 'live', 'upload', 'social-media']),
   language: text(50).nullable(),
   durationSeconds: time,
   speechModel: text(200),

@@ -20,7 +20,7 @@ export interface LocalRecordingUpload
   sourceFilename?: string
   /** ISO text. */
   recordedAt?: string
-  sourceType: 'meeting' | 'live' | 'upload'
+  sourceType: 'meeting' | 'live' | 'upload' | 'social-media'
   durationSeconds: Seconds
   speechModel: string
   syncScope: Exclude<SyncLevel, 'local'>

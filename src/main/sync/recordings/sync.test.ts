@@ -15,6 +15,7 @@ import { createSession, getSession } from '@main/database/uploads/recording-sess
 import { findTranscriptMedia } from '@main/offline/recordings/audio/find-media'
 import { emitLocalRecordingsChanged } from '@main/offline/recordings/changes'
 import { asStagingId, asUserId } from '@shared/ids'
+import { sourceGroupOf } from '@shared/recordings/source'
 import { localChatIdOf } from '@shared/recordings/transcript-chat-id'
 import { HOUR } from '@shared/time/durations'
 import type { TestAccount } from '@test/fixtures/cloud'
@@ -38,7 +39,7 @@ test('after an outage each recording arrives once, at its level, and still plays
   const { db, cloud, ada, ben, events, service, add, rowOf, listCloud, soundOf } = await setUpSync()
   const sound = randomBytes(20 * MEGABYTE)
   const paths = add('whole', { sync_scope: 'everything' }, { title: '  Weekly   sync ' }, sound)
-  add('words', { sync_scope: 'text', source_filename: 'words.wav' })
+  add('words', { sync_scope: 'text', source_filename: 'words.wav', surface: 'social-media' })
   add('private', { sync_scope: 'local' }, { title: 'Diary' })
   add('binned', { sync_scope: 'everything' }, { title: 'Rubbish' })
   updateRows(db, 'offline_pending_sync', { trashed_at: 1 }, "client_staging_id = 'binned'")
@@ -54,6 +55,7 @@ test('after an outage each recording arrives once, at its level, and still plays
     ['words', 'text', 'offline'],
     ['Weekly sync', 'everything', 'offline'],
   ])
+  expect(sourceGroupOf(listed[0]?.sourceType)).toBe('link')
   expect(await soundOf(listed[1]?.mediaId ?? '')).toBe(hashOf(sound))
   expect(await listCloud(ben)).toEqual([])
   expect(events.complete).toHaveLength(2)

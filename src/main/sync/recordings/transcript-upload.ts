@@ -12,6 +12,7 @@ import { toMilliseconds } from '@shared/time/durations'
 const SOURCE_TYPES: Partial<Record<string, LocalRecordingUpload['sourceType']>> = {
   'meeting-live': 'meeting',
   'live-record': 'live',
+  'social-media': 'social-media',
 }
 
 export function toCloudUpload(
