@@ -1,5 +1,6 @@
 import { writeSetting } from '@main/database/settings'
 import { listAllForUser } from '@main/database/sync/pending-sync'
+import { setSyncScope } from '@main/database/sync/pending-sync-levels'
 import { asStagingId } from '@shared/ids'
 import { ADA, memoryDatabase } from '@test/fixtures/database'
 import { expect, test } from 'vitest'
@@ -43,6 +44,10 @@ test('a second run over the same audio can lower the level, never raise it', () 
   ledger.recordLocalTranscription(FINISHED)
   expect(ledger.recordLocalTranscription({ ...FINISHED, syncLevel: 'everything' })).toBe(false)
   expect(listAllForUser(db, ADA)).toMatchObject([{ sync_scope: 'text' }])
+  // Nor does a run without a choice take back what the person has chosen since.
+  setSyncScope(db, ADA, FINISHED.clientStagingId, 'audio')
+  ledger.recordLocalTranscription(FINISHED)
+  expect(listAllForUser(db, ADA)).toMatchObject([{ sync_scope: 'audio' }])
   ledger.recordLocalTranscription({ ...FINISHED, cloudSyncOptedOut: true })
   expect(listAllForUser(db, ADA)).toMatchObject([{ sync_scope: 'local', cloud_sync_opted_out: 1 }])
 })

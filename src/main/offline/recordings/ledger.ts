@@ -73,7 +73,8 @@ export class LocalRecordingLedger extends Emitter<{ 'ask-about-keeping-text': [S
       sync_scope: level,
     })
     if (isNew) this.#fileByRules(input)
-    if (!isNew) this.#applyNarrowedSyncScope(input, level)
+    // The default is no wish: the person may have raised the level since.
+    if (!isNew) this.#applyNarrowedSyncScope(input, input.cloudSyncOptedOut ? 'local' : input.syncLevel)
     else if (level === 'local' && !input.cloudSyncOptedOut) this.#askOnceAboutKeepingText(input.clientStagingId)
     emitLocalRecordingsChanged()
     return isNew
@@ -92,9 +93,9 @@ export class LocalRecordingLedger extends Emitter<{ 'ask-about-keeping-text': [S
     fileByRules(this.getDb(), userId, clientStagingId, { name: title ?? '' })
   }
 
-  #applyNarrowedSyncScope({ userId, clientStagingId }: FinishedTranscription, requested: SyncLevel): void {
+  #applyNarrowedSyncScope({ userId, clientStagingId }: FinishedTranscription, requested?: SyncLevel | null): void {
     const row = getSyncRowByStagingId(this.getDb(), userId, clientStagingId)
-    const narrowed = row && chooseNarrowedSyncLevel(row.sync_scope, requested)
+    const narrowed = row && requested && chooseNarrowedSyncLevel(row.sync_scope, requested)
     if (narrowed) setSyncScope(this.getDb(), userId, clientStagingId, narrowed)
   }
 
