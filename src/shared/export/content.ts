@@ -2,6 +2,7 @@
 import type { ActionItem, CloudTranscriptSegment, TranscriptDetail } from '../cloud/transcripts'
 import { isRecord } from '../json'
 import { readChapters } from '../recordings/chapters'
+import { sourceGroupOf, startOfRecording } from '../recordings/source'
 import { bareSpeakerLabel, speakerLabelText } from '../speakers/labels'
 import { nameSpeakersInText, namesOfSpeakers, type SpeakerNames, speakerNameFor } from '../speakers/names'
 import { effectiveSegmentSpeaker, typedSegmentSpeakerName } from '../speakers/segment-speakers'
@@ -60,7 +61,7 @@ export function exportContentOf(
   const actionItems = detail.actionItems.map((item) => withNamedOwner(item, names))
   return {
     title,
-    date: detail.createdAt,
+    date: startOf(detail),
     duration: keptLength(detail),
     mediaStart: detail.trim?.startSec,
     language: detail.language,
@@ -85,6 +86,12 @@ export function exportContentOf(
 /** Of what a trim has left. */
 export function keptLength({ duration, trim }: Pick<TranscriptDetail, 'duration' | 'trim'>): Seconds {
   return trim ? trim.endSec - trim.startSec : duration
+}
+
+function startOf({ createdAt, duration, sourceType }: TranscriptDetail): string {
+  const savedAt = new Date(createdAt)
+  if (Number.isNaN(savedAt.getTime())) return createdAt
+  return startOfRecording(savedAt, duration, sourceGroupOf(sourceType)).toISOString()
 }
 
 /** Writes `- **Owner**: action | Due: date`. */

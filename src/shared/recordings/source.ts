@@ -1,3 +1,5 @@
+import { type Seconds, toMilliseconds } from '../time/durations'
+
 export type SourceGroup = 'live' | 'meeting' | 'link' | 'upload'
 
 const GROUP_BY_SOURCE: Record<string, SourceGroup> = {
@@ -15,6 +17,10 @@ const GROUP_BY_SOURCE: Record<string, SourceGroup> = {
 
 export function sourceGroupOf(sourceType: string | null | undefined): SourceGroup {
   return GROUP_BY_SOURCE[sourceType ?? ''] ?? 'upload'
+}
+
+export function startOfRecording(savedAt: Date, duration: Seconds, group: SourceGroup): Date {
+  return duration > 0 && isDatedByItsEnd(group) ? new Date(savedAt.getTime() - toMilliseconds(duration)) : savedAt
 }
 
 /** What is recorded is saved when it ends. Anything else is dated by its arrival, and nobody knows when it was said. */

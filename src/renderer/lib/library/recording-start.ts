@@ -1,14 +1,13 @@
 import { parseDate } from '@renderer/lib/dates'
 import { isLocalOnlyTranscriptId } from '@shared/recordings/ids'
-import { isDatedByItsEnd, type SourceGroup, sourceGroupOf } from '@shared/recordings/source'
-import { SECOND, type Seconds } from '@shared/time/durations'
+import { type SourceGroup, sourceGroupOf, startOfRecording } from '@shared/recordings/source'
+import type { Seconds } from '@shared/time/durations'
 import { localSourceTypeForSurface, type Transcript } from './entries'
 import type { RecordingDetail } from './local-detail'
 
 export function recordingStart(savedAt: unknown, duration: Seconds, group: SourceGroup): Date | null {
   const saved = parseDate(savedAt)
-  const hasLength = Number.isFinite(duration) && duration > 0
-  return saved && hasLength && isDatedByItsEnd(group) ? new Date(saved.getTime() - duration * SECOND) : saved
+  return saved && startOfRecording(saved, duration, group)
 }
 
 export function startOfDetail({ createdAt, duration, sourceType, local }: RecordingDetail): Date | null {
