@@ -1,7 +1,7 @@
 /** The account's dictionary, and the copy by which this computer transcribes. */
 
 import { useAuthStore } from '@renderer/lib/account/auth-store'
-import { fetchWithAuthRaw } from '@renderer/lib/cloud/client'
+import { type CloudRequestInit, fetchWithAuthRaw, withReadLimit } from '@renderer/lib/cloud/client'
 import { apiPath } from '@renderer/lib/cloud/path'
 import { logFailure } from '@renderer/lib/desktop'
 import { withLock } from '@renderer/lib/locks'
@@ -16,6 +16,7 @@ import {
 } from '@shared/cloud/vocabulary'
 import { isRecord, parseJson } from '@shared/json'
 import { addTermPieces, cleanTerm, DEFAULT_VOCABULARY_LIMITS, termKey } from '@shared/text/vocabulary-terms'
+import { MINUTE } from '@shared/time/durations'
 import { queryOptions, useQuery } from '@tanstack/react-query'
 import { getSignedInUserId, termPacksQueryKey } from './term-packs'
 
@@ -36,12 +37,16 @@ export function useAccountVocabulary() {
   return useQuery(accountVocabularyQuery(useAuthStore(({ user }) => user?.id)))
 }
 
+/** An answer that never comes would hold up every later change, in all windows. */
 export async function fetchAccountVocabulary(): Promise<AccountVocabulary> {
-  return parseAccountVocabulary(await requestVocabulary('GET'))
+  const read = (signal: AbortSignal) => requestVocabulary({ signal })
+  return parseAccountVocabulary(await withReadLimit(read, MINUTE, 'The request timed out.'))
 }
 
 export async function saveAccountVocabulary(terms: string[]): Promise<AccountVocabulary> {
-  return parseAccountVocabulary(await requestVocabulary('PUT', { terms }))
+  return parseAccountVocabulary(
+    await requestVocabulary({ method: 'PUT', body: JSON.stringify({ terms } satisfies VocabularyChange) }),
+  )
 }
 
 /** Reads the account's list. The first time on a computer, the terms that only that computer has are added to it. */
@@ -196,8 +201,8 @@ function textsOf(value: unknown): string[] {
   return Array.isArray(value) ? value.filter((each) => typeof each === 'string') : []
 }
 
-async function requestVocabulary(method: 'GET' | 'PUT', change?: VocabularyChange): Promise<unknown> {
-  const reply = await fetchWithAuthRaw(apiPath`/preferences/vocabulary`, { method, body: JSON.stringify(change) })
+async function requestVocabulary(request: CloudRequestInit): Promise<unknown> {
+  const reply = await fetchWithAuthRaw(apiPath`/preferences/vocabulary`, request)
   if (!reply.ok) throw new Error(`vocabulary_http_${reply.status}`)
   return reply.json().catch(() => null)
 }
