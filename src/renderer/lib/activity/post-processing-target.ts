@@ -21,9 +21,10 @@ export function derivePostProcessingNavTarget(
   tab?: 'original' | 'translated',
 ): string {
   if (!transcriptId) return '/transcripts'
+  const query = tab ? `?tab=${tab}` : ''
   if (resolution?.kind === 'staging' && !resolution.transcriptId && resolution.stagingId) {
-    return recordingHref(localIdOf(resolution.stagingId))
+    return recordingHref(localIdOf(resolution.stagingId)) + query
   }
   const id = (resolution?.kind !== 'unknown' && resolution?.transcriptId) || transcriptId
-  return `/transcripts/${encodeURIComponent(id)}${tab ? `?tab=${tab}` : ''}`
+  return `/transcripts/${encodeURIComponent(id)}${query}`
 }
