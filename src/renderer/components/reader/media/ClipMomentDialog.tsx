@@ -34,6 +34,8 @@ export function ClipMomentDialog({ title, duration, range, hasVideo, resolveSour
   const [error, setError] = useState<string | null>(null)
   const [progress, setProgress] = useState<Omit<SaveMediaProgress, 'jobId'> | null>(null)
   const job = useRef<string | null>(null)
+  /** Also before the job has begun: the address of a recording in the cloud is asked for first. */
+  const isCancelled = useRef(false)
   useSubscription(desktop.clip.onProgress, ({ jobId, ...now }) => {
     if (jobId === job.current) setProgress(now)
   })
@@ -54,10 +56,12 @@ export function ClipMomentDialog({ title, duration, range, hasVideo, resolveSour
     if (!filePath) return
     const jobId = newSaveJobId()
     job.current = jobId
+    isCancelled.current = false
     setError(null)
     setProgress({ phase: 'cut', percent: 0 })
     try {
       const source = await resolveSource(mode)
+      if (isCancelled.current) return
       if (source.kind === 'remote') setProgress({ phase: 'download', percent: 0 })
       const reply = await desktop.clip.save({ jobId, source, startSec, endSec, mode, outputPath: filePath })
       if (reply.ok) {
@@ -66,7 +70,7 @@ export function ClipMomentDialog({ title, duration, range, hasVideo, resolveSour
       } else if (reply.code !== 'cancelled') setError(t(SAVE_MEDIA_ERRORS[reply.code]))
     } catch (failure) {
       console.error('[Clip] save failed:', failure)
-      setError(t('v2ClipErrorNoSource'))
+      if (!isCancelled.current) setError(t('v2ClipErrorNoSource'))
     } finally {
       job.current = null
       setProgress(null)
@@ -80,6 +84,7 @@ export function ClipMomentDialog({ title, duration, range, hasVideo, resolveSour
 
   /** Closes the dialog, or ends the job that runs. */
   function cancel() {
+    isCancelled.current = true
     if (!isSaving) onClose()
     else if (job.current) void desktop.clip.cancel(job.current).catch(logFailure('[Clip] not cancelled:'))
   }

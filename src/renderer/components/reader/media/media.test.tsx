@@ -9,6 +9,7 @@ import type { RecordingDetail } from '@renderer/lib/library/local-detail'
 import { queryClient } from '@renderer/lib/query-client'
 import { queryKeys } from '@renderer/lib/query-keys'
 import type { OpenRecording } from '@renderer/lib/reader/open-recording'
+import { deferred } from '@shared/deferred'
 import { asStagingId } from '@shared/ids'
 import { refusal } from '@shared/results'
 import { fakeCloud, json, storeSession } from '@test/pages/fake-cloud'
@@ -117,6 +118,16 @@ test('a clip is cut from where it lies, can be cancelled, and says why it was no
   await userEvent.keyboard('{Escape}')
   await expect.element(page.getByRole('progressbar')).not.toBeInTheDocument()
   expect([onClose.mock.calls.length, toasts()]).toEqual([0, []])
+
+  // Of a recording in the cloud, the address is asked for first.
+  const { promise: address, resolve: answer } = deferred<{ kind: 'transcript'; id: string }>()
+  resolveSource.mockReturnValueOnce(address)
+  await save.click()
+  await expect.element(page.getByRole('progressbar')).toBeVisible()
+  await userEvent.keyboard('{Escape}')
+  answer({ kind: 'transcript', id: 't1' })
+  await expect.element(page.getByRole('progressbar')).not.toBeInTheDocument()
+  expect(fakeDesktop.callsOf(clip.save)).toHaveLength(1)
 
   await save.click()
   await expect.poll(() => fakeDesktop.callsOf(clip.save)).toHaveLength(2)
