@@ -63,7 +63,12 @@ export function AskBar({ isChatOpen }: { isChatOpen: boolean }) {
           aria-label={t('readerAsk')}
           placeholder={t('readerAsk')}
           onChange={(event) => setQuestion(event.target.value)}
-          onKeyDown={(event) => isEnter(event.nativeEvent) && send()}
+          onKeyDown={(event) => {
+            if (!isEnter(event.nativeEvent)) return
+            // The focus moves to the chat's field, which would get the key too.
+            event.preventDefault()
+            send()
+          }}
           className="min-w-0 flex-1 bg-transparent outline-none placeholder:text-tx2"
         />
         {question.trim() && (

@@ -34,7 +34,7 @@ export const summaryWords = defineWords('desktop', {
   readerCloudNoModel: 'Cloud AI runs on this computer and has no language model. Download one in Settings, Local Mode.',
   readerCloudNoWords: 'This recording has no words yet.',
   txSummaryTurnOnAi: 'Cloud AI writes the summary from the text of the transcript.',
-  v2SummaryRegenerateFailed: 'The summary was not written again.',
+  v2SummaryRegenerateFailed: 'The summary was not written.',
 
   txSummaryGenerating: 'Generating summary...',
   txSummaryAiOff: 'AI summaries are off for your account',
