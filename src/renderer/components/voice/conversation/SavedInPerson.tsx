@@ -91,7 +91,7 @@ function RecognizeHere() {
     <div className="flex flex-col items-start gap-3">
       <p className="text-read">{t('metInPersonLookForVoices')}</p>
       {hasFailed && <Alert variant="destructive">{choice.t('localVoiceSaveFailed')}</Alert>}
-      <Button size="lg" loading={isSaving} onClick={() => void turnOn()}>
+      <Button size="lg" loading={isSaving} onClick={() => void turnOn()} className="text-read">
         {choice.t('localVoiceTitle')}
       </Button>
     </div>

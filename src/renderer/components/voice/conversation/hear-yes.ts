@@ -112,15 +112,13 @@ async function awaitAnswer(
     const isYes = consent.ok || consent.reason === 'no-name'
     // Words may still change while they are being heard.
     yesSince = isYes ? (yesSince ?? now) : null
-    if (yesSince === null) {
+    // "Of course" may be half of "Of course not".
+    if (yesSince === null || heard.isBehind) {
       if (now >= giveUpAt()) return { outcome: 'no-yes' }
       continue
     }
     const name = request.knownName ?? (consent.ok ? consent.name : '')
-    if (heard.isBehind) {
-      // "Of course" may be half of "Of course not".
-      if (now >= giveUpAt()) return { outcome: 'no-yes' }
-    } else if (now - yesSince >= (name ? AFTER_NAME_MS : AWAITED_NAME_MS)) {
+    if (now - yesSince >= (name ? AFTER_NAME_MS : AWAITED_NAME_MS)) {
       return { outcome: 'yes', name, transcript: heard.text }
     }
   }

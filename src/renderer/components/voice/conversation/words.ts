@@ -111,7 +111,7 @@ export const conversationWords = defineWords('desktop', {
   metInPersonSaved: 'Quorvel will know {name}',
   metInPersonSavedHere: 'The voice is kept only on this computer.',
   metInPersonSavedEverywhere: 'The voice is kept in your account, for all your devices.',
-  metInPersonLookForVoices: 'For that, this computer has to look for voices in what it hears and records.',
+  metInPersonLookForVoices: 'To show the name here, this computer has to look for voices in all that it records.',
   metInPersonLooksForVoices: 'This computer now recognizes voices.',
   metInPersonUndo: 'Undo',
   metInPersonUndoFailed: 'The voice is still saved. It could not be removed.',
