@@ -128,9 +128,12 @@ test.each(Object.entries(ANSWERS))('in %s, only a yes is a yes', (language, { ye
 test('whoever was asked by name may answer with it', () => {
   const isYes = (text: string, language: string, asked: string) => heardYes(text, [language], { asked })
   expect(isYes('yes robin', 'en', 'Robin')).toBe(true)
+  expect(isYes('yes robin ferreira', 'en', 'Robin Ferreira')).toBe(true)
   expect(isYes('はい、田中。', 'ja', '田中')).toBe(true)
   expect(isYes('نعم، محمد.', 'ar', 'محمد')).toBe(true)
   expect(isYes('yes later', 'en', 'Robin')).toBe(false)
+  expect(isYes('Oui, je suis marié.', 'fr', 'Marie')).toBe(true)
+  expect(isYes('Oui, je suis marié.', 'fr', 'Zoé')).toBe(false)
 })
 
 test.each([

@@ -1,6 +1,7 @@
 /** Reads what somebody says who is asked whether their voice may be kept, or who wants it forgotten. */
 
 import type { InPersonProblem } from '../cloud/voices'
+import { foldWords } from '../text/fold'
 import type { Seconds } from '../time/durations'
 import type { TimeSpan } from '../time/spans'
 import {
@@ -90,15 +91,14 @@ export function heardYes(heard: string, languages: readonly string[], names: Kno
 /** With the mark that ends it. */
 const SENTENCE = /[^.!?…؟。！？।\n]+[.!?…؟。！？।]*/g
 
-function readSentence(sentence: string, languages: InPersonLanguage[], { requester, asked }: KnownNames) {
-  const introduced = introducedName(sentence, languages, requester)
+function readSentence(sentence: string, languages: InPersonLanguage[], names: KnownNames) {
+  const introduced = introducedName(sentence, languages, names)
   const text = takeOut(GREETINGS, languages, withoutWords(normalizeHeard(sentence), introduced, NAME))
   const agreeing = takeOut(NO_OBJECTION, languages, text)
   const others = [YES, NAME_TRIGGERS, BESIDE_A_YES].reduce((left, table) => takeOut(table, languages, left), agreeing)
-  const [ownName = ''] = normalizeHeard(requester ?? '').split(' ')
+  const [ownName = ''] = normalizeHeard(names.requester ?? '').split(' ')
   const rest = withoutWords(others, ownName, '').replace(NAME_AND_FAMILY_NAME, '').trim()
-  const isNamed =
-    introduced !== '' || (rest !== '' && (rest === normalizeHeard(asked ?? '') || endsInName(sentence, rest)))
+  const isNamed = introduced !== '' || (rest !== '' && (isAlike(rest, names.asked) || endsInName(sentence, rest)))
   const isOther = rest !== '' && (introduced !== '' || !isNamed)
   // Some say their name as if they asked, and "Sure, why not?" asks nothing.
   const isQuestion = /[?؟？]/.test(sentence) && (isOther || (!isNamed && agreeing === text))
@@ -117,14 +117,20 @@ const MORE_CAPITALS = `(?:[\\s-]+(?:(?:${NAME_PARTICLES})(?!${WORD})|\\p{Lu}${WO
 const CAPITALS_AT_END = new RegExp(`(?<=${WORD}[\\s,]+)\\p{Lu}${WORD}*${MORE_CAPITALS}(?=[^\\p{L}]*$)`, 'u')
 
 /** After "I am", with the family name, as `normalizeHeard` leaves it. "I'm listening" names nobody. */
-function introducedName(sentence: string, languages: InPersonLanguage[], requester: string | null | undefined): string {
+function introducedName(sentence: string, languages: InPersonLanguage[], { requester, asked }: KnownNames): string {
   const found = findName(sentence, languages, requester)
   if (!found) return ''
   // Where words are not parted, it may hold the rest of the sentence.
   if (languages.some(isUnspaced) && matches(DOUBTS, languages, found.words)) return ''
-  if (!hasCapitals(sentence)) return found.words
+  if (!hasCapitals(sentence) || isAlike(found.words, asked)) return found.words
   const [first = ''] = found.name.split(/[^\p{L}\p{M}\p{N}']/u)
   return normalizeHeard(new RegExp(first + MORE_CAPITALS, 'u').exec(sentence.normalize('NFC'))?.[0] ?? '')
+}
+
+/** Engines write "marié" for Marie, and "hope" for Hope. */
+function isAlike(heard: string, name: string | null | undefined): boolean {
+  const [said, known] = [heard, name ?? ''].map(foldWords) as [string, string]
+  return known !== '' && (said === known || (!said.includes(' ') && said.slice(0, 3) === known.slice(0, 3)))
 }
 
 /** "Yes, Robin." The card may ask for no more than that. */
