@@ -65,6 +65,22 @@ test.each([
   expect(errors).not.toHaveBeenCalled()
 })
 
+test.each([
+  { model: 'whisper-edda.gguf', lines: ['Speaker A: Is it done?', 'Speaker B: Yes, since Monday.'] },
+  // Its lines have times of their own.
+  { model: 'whisper-small.gguf', lines: ['Speaker A: Is it done? Yes, since Monday.'] },
+])('a long line of $model that holds two speakers becomes $lines', async ({ model, lines }) => {
+  const { service, transcriber, diarizer } = setUp()
+  const line = { start: 0, end: 28, text: 'Is it done? Yes, since Monday.', words: [] }
+  transcriber.transcribe.mockResolvedValueOnce({ language: 'da', duration_seconds: 28, segments: [line] })
+  diarizer.diarize.mockResolvedValueOnce([
+    { start: 0, end: 14, speaker: 'SPEAKER_00' },
+    { start: 14, end: 28, speaker: 'SPEAKER_01' },
+  ])
+  const { segments } = await service.transcribe({ ...REQUEST, sttModelPath: model })
+  expect(segments.map(({ speaker, text }) => `${speaker}: ${text}`)).toEqual(lines)
+})
+
 test('a failed recognition does not wait for the speakers, and unloads both engines', async () => {
   const { service, transcriber, diarizer, errors } = setUp()
   diarizer.diarize.mockReturnValueOnce(new Promise(() => {}))
