@@ -75,7 +75,7 @@ export function startSetup(needs: SetupNeeds): Service {
   }
 }
 
-function createFolderController({
+export function createFolderController({
   activity,
   models,
   llm,

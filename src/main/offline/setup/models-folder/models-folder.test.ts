@@ -4,13 +4,16 @@ import { join } from 'node:path'
 import type { ModelsFolderMoveDone } from '@bridge/namespaces/offline/models-folder'
 import { getModelState, upsertModelState } from '@main/database/models/model-states'
 import { getSetting } from '@main/database/settings'
+import { LocalTranscriptionActivity } from '@main/offline/activity/activity'
+import { CudaRuntime } from '@main/offline/llm/gpu/cuda-runtime'
 import { ModelDownloadService } from '@main/offline/models/download-service'
 import { readFreeBytes } from '@main/offline/models/folder'
 import { getUserDataDir } from '@main/shell'
 import { openTestDatabase } from '@test/fixtures/database'
+import { createTestLlmRuntime } from '@test/fixtures/llm-runtime'
 import { installFakeShell } from '@test/fixtures/shell'
 import { expect, test } from 'vitest'
-import { localWorkBlocker } from '../start'
+import { createFolderController, localWorkBlocker } from '../start'
 import { ModelsFolderController, type ModelsFolderDeps } from './controller'
 import { MOVING_SUFFIX, readCleanupList } from './leftovers'
 
@@ -46,8 +49,21 @@ function setUp(deps: Partial<ModelsFolderDeps> = {}) {
   }
   const read = (id: string) => readFileSync(getModelState(db, id)?.file_path ?? '', 'utf8')
   const readModels = () => ({ small: read('small'), large: read('large') })
-  return { db, controller, move, readModels, old, target: join(userDataDir, 'drive') }
+  return { db, models, controller, move, readModels, old, target: join(userDataDir, 'drive') }
 }
+
+test('the models stay where they are while speakers are being found', async () => {
+  const { models, target } = setUp()
+  let isStepRunning = true
+  const activity = new LocalTranscriptionActivity()
+  const needs = { activity, models, llm: { ...createTestLlmRuntime(), cuda: new CudaRuntime() } }
+  const controller = createFolderController({ ...needs, isStepRunning: () => isStepRunning })
+  expect(await controller.start(target)).toEqual({ ok: false, refusal: 'working' })
+  isStepRunning = false
+  const moved = new Promise((resolve) => controller.once('done', resolve))
+  expect(await controller.start(target)).toEqual({ ok: true })
+  expect(await moved).toMatchObject({ outcome: 'done', moved: 2 })
+})
 
 test.each([
   { allowLink: false, last: { phase: 'checking', movedBytes: 800, totalBytes: 800 } },
