@@ -18,7 +18,8 @@ interface UpdateState {
   setError(message: string): void
   dismiss(): void
   installUpdate(): Promise<void>
-  checkForUpdates(): Promise<void>
+  /** Returns whether the service has answered. Never rejects. */
+  checkForUpdates(): Promise<boolean>
 }
 
 const NO_ERROR = { errorMessage: null, errorCode: null }
@@ -40,7 +41,14 @@ export const useUpdateStore = create<UpdateState>((set, get) => {
     setError: (message) => set({ status: 'error', errorMessage: message, errorCode: null }),
     dismiss: () => get().setIdle(),
     installUpdate: () => ask(desktop.update.install()),
-    checkForUpdates: () => ask(desktop.update.check()),
+    async checkForUpdates() {
+      try {
+        return !(await desktop.update.check()).error
+      } catch (error) {
+        get().setError(errorMessage(error))
+        return false
+      }
+    },
   }
 })
 
@@ -53,14 +61,24 @@ export function initUpdateListeners(): void {
     isListening = true
     update.onChecking(getState().setChecking)
     update.onAvailable(({ version }) => getState().setAvailable(version))
-    update.onNotAvailable(getState().setIdle)
+    update.onNotAvailable(() => {
+      getState().setIdle()
+      // One that was downloaded before is still there.
+      showDownloadedUpdate()
+    })
     update.onProgress(({ percent }) => setState({ status: 'downloading', downloadPercent: percent }))
     update.onDownloaded(({ version }) => setState({ status: 'ready', newVersion: version }))
     update.onError(({ message, code }) => setState({ status: 'error', errorMessage: message, errorCode: code ?? null }))
   }
 
-  // A window opened after the download still offers the restart. A build without an updater rejects the call.
-  update.getState().then(
+  // Also for a window that was opened after the download.
+  showDownloadedUpdate()
+}
+
+/** A build without an updater rejects the call. */
+function showDownloadedUpdate(): void {
+  const { setState, getState } = useUpdateStore
+  desktop.update.getState().then(
     ({ supported, downloadedVersion }) => {
       setState({ supported })
       if (downloadedVersion && getState().status !== 'ready')

@@ -186,21 +186,30 @@ test('About tells the versions and follows an update from the check to the resta
     node: '20',
     installChannel: 'deb' as const,
   }))
-  fakeDesktop.handle(update.getState, () => ({ supported: true as const, downloadedVersion: null }))
+  let downloadedVersion: string | null = null
+  let error: string | undefined = 'offline'
+  fakeDesktop.handle(update.getState, () => ({ supported: true as const, downloadedVersion }))
   fakeDesktop.handle(update.install, () => true)
   fakeDesktop.handle(update.check, () => {
     fakeDesktop.push(update.onChecking)
     fakeDesktop.push(update.onNotAvailable, { version: '1.2.3' })
-    return { updateAvailable: false }
+    return { updateAvailable: false, error }
   })
   initUpdateListeners()
   render(<SettingsV2Page />, { route: '/settings?section=about' })
   await expect.element(page.getByText('Debian package')).toBeVisible()
 
-  await page.getByRole('button', { name: 'Check for updates' }).click()
+  const check = page.getByRole('button', { name: 'Check for updates' })
+  await check.click()
+  await expect.element(page.getByText('could not look for updates')).toBeVisible()
+  error = undefined
+  await check.click()
   await expect.element(page.getByText('This is the newest version.')).toBeVisible()
 
+  downloadedVersion = '1.3.0'
   fakeDesktop.push(update.onDownloaded, { version: '1.3.0', releaseDate: '' })
+  // The check that Quorvel makes by itself, without a network.
+  fakeDesktop.push(update.onNotAvailable, { version: '1.2.3' })
   await page.getByRole('button', { name: 'Restart to update' }).click()
   expect(fakeDesktop.callsOf(update.install)).toHaveLength(1)
 })

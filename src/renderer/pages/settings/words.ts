@@ -76,6 +76,7 @@ export const settingsWords = defineWords('settings', {
   updateDownloading: 'Getting the update: {percent}%. You can go on working.',
   updateReady: 'Version {version} is ready.',
   updateFailed: 'The update did not work. This version keeps running.',
+  updateCheckFailed: 'Quorvel could not look for updates. Check your connection, then try again.',
   updateUnsupported: 'This copy does not update itself.',
   details: 'Details',
   copyDetails: 'Copy the details',

@@ -50,16 +50,17 @@ function UpdateLine() {
   const { status, supported, newVersion, downloadPercent, errorMessage, checkForUpdates, installUpdate } =
     useUpdateStore()
   // When idle, the store does not distinguish "up to date" from "never checked".
-  const [hasChecked, setChecked] = useState(false)
+  const [lastCheck, setLastCheck] = useState<'answered' | 'failed'>()
   const [check, isChecking] = useBusyAction(async () => {
-    await checkForUpdates()
-    setChecked(true)
+    setLastCheck((await checkForUpdates()) ? 'answered' : 'failed')
   })
 
   if (!supported) return <p className="text-tx2">{t('updateUnsupported')}</p>
 
   const news = {
-    idle: hasChecked ? t('updateNone') : t('updateAutomatic'),
+    idle: t(
+      lastCheck ? ({ answered: 'updateNone', failed: 'updateCheckFailed' } as const)[lastCheck] : 'updateAutomatic',
+    ),
     checking: t('updateChecking'),
     available: t('updateAvailable', { version: newVersion }),
     downloading: t('updateDownloading', { percent: Math.round(downloadPercent) }),
