@@ -1,5 +1,7 @@
 /** The one way in which a page asks the on-device language model, and how long it may take. */
 import type { LocalLlmRunRequest, LocalLlmRunResult } from '@bridge/namespaces/offline/transcribe'
+import { desktop } from '@renderer/lib/desktop'
+import type { Unsubscribe } from '@shared/events'
 import { MINUTE, SECOND } from '@shared/time/durations'
 
 export const DEFAULT_LOCAL_LLM_TIMEOUT_MS = MINUTE
@@ -37,6 +39,30 @@ export function computeLocalLlmTimeoutMs(promptLength: number, route: Route = {}
 
 export function newLocalLlmJobId(): string {
   return crypto.randomUUID()
+}
+
+/**
+ * Calls back with all that a job has written so far. A job that a recording interrupts writes everything anew.
+ * Returns what ends it.
+ */
+export function followLocalLlmText(jobId: string, onText: (text: string) => void): Unsubscribe {
+  const { transcribe } = desktop.offline
+  let written = ''
+  const show = (text: string) => {
+    written = text
+    onText(text)
+  }
+  // The pieces of all jobs reach every window.
+  const stopReading = transcribe.onLlmChunk((piece) => {
+    if (piece.jobId === jobId) show(written + piece.chunk)
+  })
+  const stopWatching = transcribe.onLlmQueueEvent((event) => {
+    if (event.jobId === jobId && event.type === 'requeued') show('')
+  })
+  return () => {
+    stopReading()
+    stopWatching()
+  }
 }
 
 /** The main process keeps the time, from the moment the model reads: waiting for others or its loading costs nothing. */

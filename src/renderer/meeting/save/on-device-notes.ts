@@ -1,6 +1,6 @@
 /** Has the language model of this computer write notes or a summary. */
 import { desktop } from '@renderer/lib/desktop'
-import { newLocalLlmJobId, runLocalLlmWithBudget } from '@renderer/lib/local-mode/on-device-ai'
+import { followLocalLlmText, newLocalLlmJobId, runLocalLlmWithBudget } from '@renderer/lib/local-mode/on-device-ai'
 import type { StagingId } from '@shared/ids'
 import { buildNotesPrompt, type NotesRequest, readNotesAnswer } from '@shared/summary/enhanced-notes'
 import { HOUR } from '@shared/time/durations'
@@ -14,7 +14,7 @@ export interface OnDeviceOptions {
   /** Of the transcript, and so of the notes. */
   language?: string | null
   signal?: AbortSignal
-  onChunk?(piece: string): void
+  onText?(text: string): void
 }
 
 /** Rejects with the reason, also when the answer is of no use. The text is for `mergeWriteUp`. */
@@ -32,13 +32,11 @@ export async function generateOnDevice(
   subject: string,
   { prompt, transcript }: { prompt: string; transcript: string },
   llmModelId: string,
-  { stagingId, signal, onChunk }: Omit<OnDeviceOptions, 'language'> = {},
+  { stagingId, signal, onText }: Omit<OnDeviceOptions, 'language'> = {},
 ): Promise<{ text: string; elapsedMs: number }> {
   const { transcribe } = desktop.offline
   const jobId = newLocalLlmJobId()
-  const stopListening = transcribe.onLlmChunk((piece) => {
-    if (piece.jobId === jobId) onChunk?.(piece.chunk)
-  })
+  const stopFollowing = followLocalLlmText(jobId, (text) => onText?.(text))
   try {
     const recording = { clientStagingId: stagingId ?? undefined, subject }
     const job = { jobId, llmModelId, op: 'enhance', prompt, transcript, priority: 'summary', ...recording } as const
@@ -46,6 +44,6 @@ export async function generateOnDevice(
     if (!reply.ok) throw new Error(reply.error)
     return { text: reply.text, elapsedMs: reply.elapsedMs }
   } finally {
-    stopListening()
+    stopFollowing()
   }
 }

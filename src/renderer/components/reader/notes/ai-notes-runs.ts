@@ -162,16 +162,16 @@ async function writeHere(
     transcriptText,
     blueprint: await findBlueprint(templateId),
   }
-  const onChunk = (piece: string) => {
+  const onText = (text: string) => {
     const shown = useNotesRuns.getState().runs[keyOf(recording)]
-    if (shown?.isRunning) show(recording, { ...shown, text: shown.text + piece })
+    if (shown?.isRunning) show(recording, { ...shown, text })
   }
   const { language } = detail
   const { text, elapsedMs } = await writeNotesOnDevice(request, llmModelId, {
     stagingId: here,
     language,
     signal,
-    onChunk,
+    onText,
   }).catch(async (error) => {
     throw new Error(await describeLocalFailure(error))
   })

@@ -7,6 +7,7 @@ import { llmRuntime, offlineTranscribe } from '@bridge/namespaces/offline/transc
 import { LOCAL_AI_MODEL_AUTO } from '@renderer/lib/local-mode/default-ai-model'
 import { useDesktopSettingsStore } from '@renderer/lib/settings'
 import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
+import type { LlmJobUpdateEvent } from '@shared/models/language-model'
 import { localChatIdOfMeeting } from '@shared/recordings/meeting-chat-id'
 import { MINUTE } from '@shared/time/durations'
 import { chunk, DONE, eventStream } from '@test/pages/event-streams'
@@ -122,6 +123,9 @@ test('a meeting kept here waits for its end, is then answered here, and never re
   fakeDesktop.handle(offlineTranscribe.llmRun, ({ jobId = '' }) => {
     fakeDesktop.push(offlineTranscribe.onLlmChunk, { jobId: 'a summary', chunk: 'Other' })
     fakeDesktop.push(offlineTranscribe.onLlmChunk, { jobId, chunk: 'Fri' })
+    // A file that is transcribed takes the model away. The answer is then written anew.
+    fakeDesktop.push(offlineTranscribe.onLlmQueueEvent, { jobId, userId: 'u', type: 'requeued' } as LlmJobUpdateEvent)
+    fakeDesktop.push(offlineTranscribe.onLlmChunk, { jobId, chunk: 'On Fri' })
     return { ok: true as const, text: 'Friday.', elapsedMs: 1 }
   })
   const shown: string[] = []
@@ -131,7 +135,7 @@ test('a meeting kept here waits for its end, is then answered here, and never re
 
   useMeetingStore.setState({ status: 'completed', transcriptId: 'local-staging:s' })
   expect(await ask()).toMatchObject({ outcome: 'answered', text: 'Friday.', source: 'device' })
-  expect(shown).toEqual(['Fri'])
+  expect(shown).toEqual(['Fri', '', 'On Fri'])
   expect(jobs()).toMatchObject([
     { llmModelId: LLM.large, clientStagingId: 's', question: expect.stringMatching(/Who\?.*When\?$/s) },
   ])

@@ -7,6 +7,7 @@ import {
 } from '@renderer/lib/local-mode/language-models'
 import {
   computeLocalLlmTimeoutMs,
+  followLocalLlmText,
   newLocalLlmJobId,
   runLocalLlmWithBudget,
 } from '@renderer/lib/local-mode/on-device-ai'
@@ -45,17 +46,16 @@ export async function answerOnDevice(
   const budgetMs = computeLocalLlmTimeoutMs(promptLength, { cpuRouted })
   const jobId = newLocalLlmJobId()
   let written = ''
-  const stopListening = desktop.offline.transcribe.onLlmChunk((piece) => {
-    if (piece.jobId !== jobId) return
-    written += piece.chunk
-    onChunk?.(withoutThoughts(written))
+  const stopFollowing = followLocalLlmText(jobId, (text) => {
+    written = text
+    onChunk?.(withoutThoughts(text))
   })
   // A page has one listener for this push, and each of ours does the same.
   desktop.offline.transcribe.onLlmContextTruncation((warning) => shortenedJobs.add(warning.jobId))
   const job = { ...prompt, op: 'ask', llmModelId, jobId, priority: 'question', clientStagingId } as const
   const reply = await runLocalLlmWithBudget(desktop.offline.transcribe, job, budgetMs, { signal })
     .catch((error: unknown) => ({ ok: false, error: errorMessage(error) }) as const)
-    .finally(stopListening)
+    .finally(stopFollowing)
 
   const text = withoutThoughts(reply.ok ? reply.text : written).trim()
   const isShortened = shortenedJobs.delete(jobId)

@@ -6,6 +6,7 @@ import { useT } from '@renderer/lib/i18n'
 import { readyLocalLlmIds } from '@renderer/lib/local-mode/language-models'
 import { formatModelDisplayName } from '@renderer/lib/local-mode/model-names'
 import { useModelStates } from '@renderer/lib/local-mode/model-states'
+import { followLocalLlmText, newLocalLlmJobId } from '@renderer/lib/local-mode/on-device-ai'
 import { errorMessage } from '@shared/errors'
 import { SECOND } from '@shared/time/durations'
 import { useState } from 'react'
@@ -48,11 +49,8 @@ function LlmTest({ modelId }: { modelId: string }) {
   const [runLlmTest, isBusy] = useBusyAction(async () => {
     setWritten({ text: '', seconds: 0 })
     setError(null)
-    // The pieces of all jobs reach every window.
-    const jobId = crypto.randomUUID()
-    const stopFollowing = desktop.offline.transcribe.onLlmChunk((piece) => {
-      if (piece.jobId === jobId) setWritten(({ text }) => ({ text: text + piece.chunk, seconds: 0 }))
-    })
+    const jobId = newLocalLlmJobId()
+    const stopFollowing = followLocalLlmText(jobId, (text) => setWritten({ text, seconds: 0 }))
     try {
       const reply = await desktop.offline.transcribe.llmTest(modelId, jobId)
       if (reply.ok) setWritten({ text: reply.text, seconds: Math.round(reply.elapsedMs / (SECOND / 10)) / 10 })
