@@ -44,7 +44,7 @@ function recordingOfMeetingChat(db: Db, chatId: string): string | null {
   return (meetingId && getMeetingSession(db, meetingId)?.transcript_id) || null
 }
 
-/** A question may be answered after its recording, and the chat with it, has got its cloud id. */
+/** A page may still name the chat of a recording by the id from before its text was in the account. */
 function presentChatId(db: Db, userId: UserId, id: string): string {
   const stagingId = stagingIdOfChat(id, userId)
   const transcriptId = stagingId && findSyncedTranscriptIdForStagingId(db, userId, stagingId)
@@ -73,7 +73,9 @@ export function appendMessage(db: Db, userId: UserId, message: NewLocalChatMessa
 }
 
 export function getSession(db: Db, userId: UserId, id: string): LocalChatSessionRow | null {
-  return selectRow(db, 'SELECT * FROM local_chat_sessions WHERE id = ? AND user_id = ?', id, userId)
+  const find = (id: string) =>
+    selectRow<LocalChatSessionRow>(db, 'SELECT * FROM local_chat_sessions WHERE id = ? AND user_id = ?', id, userId)
+  return find(id) ?? find(presentChatId(db, userId, id))
 }
 
 export function listSessionsForUser(db: Db, userId: UserId): LocalChatSessionRow[] {
@@ -81,11 +83,12 @@ export function listSessionsForUser(db: Db, userId: UserId): LocalChatSessionRow
 }
 
 export function listMessages(db: Db, userId: UserId, sessionId: string): LocalChatMessageRow[] {
-  if (!getSession(db, userId, sessionId)) return []
-  return selectAll(db, 'SELECT * FROM local_chat_messages WHERE session_id = ? ORDER BY created_at, rowid', sessionId)
+  const session = getSession(db, userId, sessionId)
+  if (!session) return []
+  return selectAll(db, 'SELECT * FROM local_chat_messages WHERE session_id = ? ORDER BY created_at, rowid', session.id)
 }
 
 /** With its messages. */
 export function deleteSession(db: Db, userId: UserId, id: string): void {
-  execute(db, 'DELETE FROM local_chat_sessions WHERE id = ? AND user_id = ?', id, userId)
+  execute(db, 'DELETE FROM local_chat_sessions WHERE id = ?', getSession(db, userId, id)?.id ?? null)
 }

@@ -473,7 +473,10 @@ test('what belongs to a recording goes with it, and is found here under its new 
   })
   const translation = await cloud.call(ada, 'GET', `/transcripts/${id}/turn-translations/de`)
   expect(translation.body).toMatchObject({ translation: { turns: [{ text: 'Hallo.' }, {}] } })
-  expect(listMessages(db, userId, localChatIdOf(id, userId))).toMatchObject([{ content: 'Who spoke?' }])
+  // A page that is still open names it as before.
+  for (const name of [localChatIdOf(id, userId), chat]) {
+    expect(listMessages(db, userId, name)).toMatchObject([{ content: 'Who spoke?' }])
+  }
   expect(cloud.requestsTo('/speakers').length).toBe(2)
   // Without a connection it is read from its files, which stay.
   const copy = await desktop.offline.queue.readStagingJson(stagingId)

@@ -7,10 +7,10 @@ import { EmptyState } from '@renderer/components/ui/EmptyState'
 import { IconButton } from '@renderer/components/ui/IconButton'
 import { LogoBars } from '@renderer/components/ui/LogoBars'
 import { isLocalAskChatId } from '@renderer/lib/ai/answer-meta'
-import { ASK_HREF, type AskScope, chatPlace } from '@renderer/lib/ai/ask-model'
+import { ASK_HREF, type AskScope, askChatHref, chatPlace } from '@renderer/lib/ai/ask-model'
 import { isLocalChatSessionId } from '@renderer/lib/ai/chats/local-chats'
 import { appendToChatNotes, getCloudChat, setChatModelProfile } from '@renderer/lib/ai/chats/requests'
-import { useChatSessions, useDeleteChatSession } from '@renderer/lib/ai/chats/sessions'
+import { CHAT_SESSIONS_KEY, useChatSessions, useDeleteChatSession } from '@renderer/lib/ai/chats/sessions'
 import { useCollections } from '@renderer/lib/collections/queries'
 import { statusOf } from '@renderer/lib/errors/friendly'
 import { useT } from '@renderer/lib/i18n'
@@ -20,11 +20,12 @@ import { notify } from '@renderer/lib/notify'
 import type { OpenRecording } from '@renderer/lib/reader/open-recording'
 import { type ReaderPage, ReaderPageContext } from '@renderer/lib/reader/page'
 import { createPlaybackClock } from '@renderer/lib/reader/playback-clock'
+import { useFollowRecording } from '@renderer/lib/reader/use-follow-recording'
 import { useOpenRecording } from '@renderer/lib/reader/use-open-recording'
 import { getCurrentUserId } from '@renderer/lib/session/current-user'
 import type { AskModelProfile } from '@shared/cloud/meeting-chat'
 import { isNonEmptyText } from '@shared/json'
-import { recordingIdOfChat } from '@shared/recordings/transcript-chat-id'
+import { localChatIdOf, recordingIdOfChat } from '@shared/recordings/transcript-chat-id'
 import { joinSentences } from '@shared/text/sentences'
 import { useQuery, useQueryClient } from '@tanstack/react-query'
 import { Trash2 } from 'lucide-react'
@@ -50,11 +51,11 @@ export function ChatView({ id }: { id: string }) {
   useIsAnswering(id)
 
   // The account may have several chats about the same recording.
-  if (!isLocalChatSessionId(id)) return <CloudChat id={id} />
-  if (isLocalAskChatId(id)) return <ComputerChat id={id} title={listed?.title} />
+  if (!isLocalChatSessionId(id)) return <CloudChat key={id} id={id} />
+  if (isLocalAskChatId(id)) return <ComputerChat key={id} id={id} title={listed?.title} />
   // The one that a recording has on this computer, which the reader shows too.
   if (recordingId) return <RecordingChat id={id} recordingId={recordingId} title={listed?.title} />
-  return isLoading ? <Waiting /> : <ComputerChat id={id} title={listed?.title} />
+  return isLoading ? <Waiting /> : <ComputerChat key={id} id={id} title={listed?.title} />
 }
 
 function ComputerChat({ id, title }: { id: string; title?: string | null }) {
@@ -177,13 +178,22 @@ function CloudChat({ id }: { id: string }) {
 /** The recording's own chat, whose moments open in the reader. */
 function RecordingChat({ id, recordingId, title }: { id: string; recordingId: string; title?: string | null }) {
   const { t } = useT(askWords)
-  const { recording, failure } = useOpenRecording(recordingId)
+  const queries = useQueryClient()
+  const { recording, redirect, failure } = useOpenRecording(recordingId)
+  useFollowRecording(recordingId, redirect, (present) => {
+    void queries.invalidateQueries({ queryKey: CHAT_SESSIONS_KEY })
+    const userId = getCurrentUserId() ?? ''
+    // That of a live meeting keeps its own id.
+    return askChatHref(recordingIdOfChat(id, userId) ? localChatIdOf(present, userId) : id)
+  })
   if (failure) return <EmptyState role="alert" className="m-auto" title={t('v2AskChatGone')} />
   if (!recording) return <Waiting />
   const scope: AskScope = { kind: 'pick', ids: [recordingId] }
   const { kept } = recording
   return (
     <ChatFrame
+      // As in the reader, an answer goes on while the recording gets another id.
+      key={recording.here ?? recordingId}
       id={id}
       title={title ?? recording.title}
       bar={
