@@ -30,6 +30,13 @@ export function speakerDisplayName(segment: SegmentSpeaker, names?: SpeakerNames
   return typedSegmentSpeakerName(segment) ?? speakerNameFor(names, label) ?? speakerLabelText(label)
 }
 
+/** In the order in which they first speak. Who has no name is left out. */
+export function namesOfWhoSpeaks(segments: readonly SegmentSpeaker[], names: SpeakerNames): string[] {
+  const nameOf = (segment: SegmentSpeaker) =>
+    typedSegmentSpeakerName(segment) ?? speakerNameFor(names, effectiveSegmentSpeaker(segment))
+  return [...new Set(segments.flatMap((segment) => nameOf(segment) ?? []))]
+}
+
 export function withoutSpeakerOverride<Segment extends SegmentSpeaker>(segment: Segment): Segment {
   const copy = { ...segment }
   delete copy.speakerOverride

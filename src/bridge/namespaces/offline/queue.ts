@@ -42,6 +42,9 @@ export interface OfflineSyncRow {
 
 export interface LocalRecordingRow extends OfflineSyncRow {
   title: string | null
+  /** Of those who speak. */
+  speakerNames: string[]
+  attendeeNames: string[]
   suggestedName: string | null
   oneLinerSummary: string | null
 }

@@ -1,4 +1,4 @@
-/** A copy of the title that stands in each recording's transcript file, so that a list need not parse the transcripts. */
+/** Copies of the title and the people's names in each transcript file, so that a list need not parse the transcripts. */
 
 import type { StagingId, UserId } from '@shared/ids'
 import { type Db, execute, selectAll, selectValue } from '../statements'
@@ -6,25 +6,36 @@ import { type Db, execute, selectAll, selectValue } from '../statements'
 export interface StoredNames {
   stagingId: StagingId
   title: string | null
-  /** Of the file that the title was read from; null when it was never read. */
+  /** Who speaks, one a line. */
+  speakers: string | null
+  attendees: string | null
+  /** Of the file that these were read from; null when it was never read. */
   fileVersion: string | null
   suggestedName: string | null
   oneLinerSummary: string | null
 }
 
-export function saveLocalTitle(db: Db, stagingId: StagingId, title: string | null, fileVersion: string): void {
-  const sql = 'INSERT OR REPLACE INTO local_recording_titles (staging_id, title, file_version) VALUES (?, ?, ?)'
-  execute(db, sql, stagingId, title, fileVersion)
+export function saveLocalTitle(
+  db: Db,
+  stagingId: StagingId,
+  title: string | null,
+  fileVersion: string,
+  people: { speakers: string; attendees: string } = { speakers: '', attendees: '' },
+): void {
+  const sql = `
+    INSERT OR REPLACE INTO local_recording_titles (staging_id, title, file_version, speakers, attendees)
+    VALUES (?, ?, ?, ?, ?)`
+  execute(db, sql, stagingId, title, fileVersion, people.speakers, people.attendees)
 }
 
 export function getLocalTitle(db: Db, stagingId: StagingId): string | null {
   return selectValue(db, 'SELECT title FROM local_recording_titles WHERE staging_id = ?', stagingId)
 }
 
-/** The title and the model's two names of each of the user's recordings. */
+/** The names of each of the user's recordings, with the model's two. */
 export function listStoredNames(db: Db, userId: UserId): StoredNames[] {
   const sql = `
-    SELECT client_staging_id AS stagingId, title, file_version AS fileVersion,
+    SELECT client_staging_id AS stagingId, title, speakers, attendees, file_version AS fileVersion,
       suggested_transcript_name AS suggestedName, one_liner_summary AS oneLinerSummary
     FROM offline_pending_sync
       LEFT JOIN local_recording_titles titles ON titles.staging_id = client_staging_id

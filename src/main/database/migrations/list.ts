@@ -81,6 +81,7 @@ import v125 from './versions/125-screen-trims'
 import v126 from './versions/126-chapters-in-cloud'
 import v127 from './versions/127-passages-beside'
 import v128 from './versions/128-calendar-series'
+import v129 from './versions/129-local-recording-people'
 
 // biome-ignore format: rows of numbers are easier to check than a column
 const BEFORE_REPAIR: Migration[] = [
@@ -112,4 +113,5 @@ export const MIGRATIONS: readonly Migration[] = [
   v126,
   v127,
   v128,
+  v129,
 ]

@@ -1,9 +1,11 @@
 import { Emitter, type Unsubscribe } from '@shared/events'
 import type { StagingId, UserId } from '@shared/ids'
+import type { StagingTranscript } from '@shared/recordings/transcript'
 
 export interface WrittenStagingFile {
   stagingId: StagingId
-  title: unknown
+  /** Null when it holds no transcript. */
+  file: StagingTranscript | null
   version: string | null
 }
 

@@ -11,6 +11,7 @@ import {
   getMeetingSession,
 } from '@main/database/meetings/meeting-sessions'
 import { insertSaveQueueItem } from '@main/database/meetings/save-queue'
+import people129 from '@main/database/migrations/versions/129-local-recording-people'
 import { execute } from '@main/database/statements'
 import { markLocalRowTrashed } from '@main/database/sync/pending-sync'
 import { markReadyForSync, markSynced } from '@main/database/sync/pending-sync-states'
@@ -71,6 +72,29 @@ test('a list takes titles from the database; files changed behind its back are r
   await desktop.offline.queue.renameLocalRow(asStagingId('restored-0'), 'New')
   execute(db, "UPDATE local_recording_titles SET title = 'From the table'")
   expect(new Set(await titles())).toEqual(new Set(['From the table']))
+})
+
+test('a list says who speaks and who was invited, also of recordings from before it could', async () => {
+  const { db, queue, add } = setUpRecordings()
+  const line = { start: 0, end: 1, text: 'Yes.' }
+  add(ADA, {
+    clientStagingId: 'a',
+    segments: [
+      { ...line, speaker: 'A' },
+      { ...line, speaker: 'B' },
+      { ...line, speaker: 'A', speakerOverride: 'Jonas Weber' },
+    ],
+    speakerNames: { A: 'Ewa Nowak', C: 'Nobody' },
+    attendees: ['Ann Berg <ann@example.com>'],
+  })
+  const people = { speakerNames: ['Ewa Nowak', 'Jonas Weber'], attendeeNames: ['Ann Berg <ann@example.com>'] }
+  expect(await queue.listAllForUser()).toMatchObject({ rows: [people] })
+  await queue.setSpeakerName(STAGING_ID, 'B', 'Mara')
+  expect(await queue.listAllForUser()).toMatchObject({ rows: [{ speakerNames: ['Ewa Nowak', 'Mara', 'Jonas Weber'] }] })
+
+  execute(db, 'UPDATE local_recording_titles SET speakers = NULL, attendees = NULL')
+  execute(db, people129.sql)
+  expect(await queue.listAllForUser()).toMatchObject({ rows: [{ attendeeNames: people.attendeeNames }] })
 })
 
 test("notes beside a recording get a meeting under that recording's title", async () => {

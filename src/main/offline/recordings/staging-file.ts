@@ -101,7 +101,7 @@ export async function removeLeftDrafts(): Promise<void> {
 
 async function store(path: OwnPath, stagingId: StagingId, file: StagingTranscript): Promise<void> {
   await writeFileBesideTranscript(path, JSON.stringify(file))
-  emitStagingFileWritten({ stagingId, title: file.title, version: await readFileVersion(path) })
+  emitStagingFileWritten({ stagingId, file, version: await readFileVersion(path) })
 }
 
 function requireStagingPath(path: string, stagingId: StagingId): OwnPath {

@@ -1,10 +1,12 @@
-import type { OfflineSyncRow } from '@bridge/namespaces/offline/queue'
+import type { LocalRecordingRow, OfflineSyncRow } from '@bridge/namespaces/offline/queue'
 import { runInBackground } from '@main/background'
 import { getLocalTitle, listStoredNames, type StoredNames, saveLocalTitle } from '@main/database/local/titles'
 import type { Db } from '@main/database/statements'
 import { getRecordingOwnerId } from '@main/database/sync/pending-sync'
 import type { StagingId, UserId } from '@shared/ids'
+import { namesOfWhoSpeaks } from '@shared/speakers/segment-speakers'
 import { emitLocalRecordingsChanged, type WrittenStagingFile } from './changes'
+import { shownSpeakerNames } from './detail'
 import { fileByRules } from './file-by-rules'
 import { readFileVersion } from './file-version'
 import { cleanLocalTitle, cleanSuggestedName } from './names'
@@ -14,10 +16,10 @@ import { withStagingLock } from './staging-lock'
 /** An hour's transcript takes about 5 ms to parse. */
 const MAX_FILES_READ_FOR_A_LIST = 5
 
-type Names = Pick<StoredNames, 'title' | 'suggestedName' | 'oneLinerSummary'>
+type Names = Pick<LocalRecordingRow, 'title' | 'speakerNames' | 'attendeeNames' | 'suggestedName' | 'oneLinerSummary'>
 
 /**
- * Gives lists their names from the database. Every write of a transcript stores its title there, so a file is only read
+ * Gives lists their names from the database. Every write of a transcript stores them there, so a file is only read
  * when it was changed some other way: by a restored backup, say, or just before a crash.
  */
 export class TitleIndex {
@@ -26,12 +28,15 @@ export class TitleIndex {
 
   constructor(private readonly getDb: () => Db) {}
 
-  store({ stagingId, title, version }: WrittenStagingFile): void {
+  store({ stagingId, file, version }: WrittenStagingFile): void {
     if (!version || this.#isStopped) return
     const db = this.getDb()
-    const name = cleanLocalTitle(title)
+    const name = cleanLocalTitle(file?.title)
     const earlierName = getLocalTitle(db, stagingId) ?? ''
-    saveLocalTitle(db, stagingId, name, version)
+    saveLocalTitle(db, stagingId, name, version, {
+      speakers: toLines(file && namesOfWhoSpeaks(file.segments, shownSpeakerNames(file, false))),
+      attendees: toLines(file?.attendees),
+    })
     // A new recording has no owner yet: the ledger files it.
     const userId = name && name !== earlierName ? getRecordingOwnerId(db, stagingId) : null
     if (name && userId) fileByRules(db, userId, stagingId, { name, earlierName })
@@ -80,14 +85,22 @@ export class TitleIndex {
     return withStagingLock(stagingId, async () => {
       const version = await readFileVersion(path)
       const file = await readStagingFile(path, stagingId).catch(() => null)
-      this.store({ stagingId, title: file?.title, version })
+      this.store({ stagingId, file, version })
     })
   }
 }
 
-function cleanNames(names: Names | undefined): Names {
+/** The texts come from a file, where a field can hold anything. */
+function toLines(texts: unknown): string {
+  const names: unknown[] = Array.isArray(texts) ? texts : []
+  return names.flatMap((name) => (typeof name === 'string' ? name.replace(/\s+/g, ' ') : [])).join('\n')
+}
+
+function cleanNames(names: StoredNames | undefined): Names {
   return {
     title: names?.title ?? null,
+    speakerNames: names?.speakers?.split('\n').filter(Boolean) ?? [],
+    attendeeNames: names?.attendees?.split('\n').filter(Boolean) ?? [],
     suggestedName: cleanSuggestedName(names?.suggestedName),
     oneLinerSummary: cleanSuggestedName(names?.oneLinerSummary),
   }

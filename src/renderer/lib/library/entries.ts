@@ -55,6 +55,8 @@ export function localRowToTranscript(row: LocalRecordingRow, isOnline: boolean):
     translatedTo: row.translated_to,
     oneLinerSummary: row.oneLinerSummary,
     suggestedTranscriptName: row.suggestedName,
+    speakerNames: row.speakerNames,
+    attendeeNames: row.attendeeNames,
     syncScope: row.sync_scope,
     surface: row.surface,
     isDesktopOnly,

@@ -57,7 +57,7 @@ export async function changeLineSpeaker(
     const text = FAILURES[errorCode(error) as keyof typeof FAILURES] ?? 'txDetailSpeakerSaveFailed'
     notify('error', getT(speakerNameWords).t(text))
   } finally {
-    refreshEverywhere([queryKey])
+    refreshEverywhere([queryKey, queryKeys.transcripts])
   }
 }
 
