@@ -19,6 +19,7 @@ import { expect, onTestFinished, test } from 'vitest'
 import { readLibraryCounts } from './counts'
 import { deleteTranscriptUniversal } from './delete'
 import { fetchTranscriptDetail, shouldRetryDetail, transcriptDetailPollInterval, useTranscript } from './detail'
+import { dueText } from './due-text'
 import type { Transcript } from './entries'
 import type { RecordingDetail } from './local-detail'
 import { fetchTranscriptList } from './queries'
@@ -68,6 +69,15 @@ test.each<[string, Partial<LocalRecordingRow>, boolean, object]>([
 ])('a local recording that is %s stands before the rows of the cloud', async (_, row, online, entry) => {
   expect(await listWith(row, online)).toMatchObject([{ id: 'local:s', ...entry }, CLOUD_ROW])
   expect(fakeDesktop.callsOf(cache.setTranscripts)).toEqual([[[CLOUD_ROW], ['t1']]])
+})
+
+test('a due day that counts from a meeting of the past names that day', () => {
+  const now = new Date(2026, 5, 20)
+  const dueFrom = (due: string, ...[month, day]: [number, number]) => dueText(due, new Date(2026, month, day, 9), now)
+  expect(dueFrom('Wednesday', 5, 12)).toBe('Wednesday, said on Jun 12')
+  expect(dueFrom('tomorrow', 5, 20)).toBe('tomorrow')
+  expect(dueFrom('June 30', 5, 12)).toBe('June 30')
+  expect(dueText('Friday', null, now)).toBe('Friday')
 })
 
 test.each<[string, Partial<LocalRecordingRow> | Error]>([

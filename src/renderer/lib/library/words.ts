@@ -5,6 +5,7 @@ export const libraryWords = defineWords('desktop', {
   transcriptsHookLocalRecordingRecovering: 'Local recording, being recovered',
 
   libraryUntitled: 'Untitled recording',
+  libraryDueSaidOn: '{due}, said on {day}',
   libraryCount: '{count, plural, one {# recording} other {# recordings}}',
   libraryCountWithLocal:
     '{count, plural, one {# recording} other {# recordings}}, plus {local, plural, other {# only on this computer}}',

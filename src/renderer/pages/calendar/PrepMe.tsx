@@ -7,6 +7,7 @@ import { prepCalendarEvent } from '@renderer/lib/calendar/requests'
 import { ensureAIConsent } from '@renderer/lib/consent'
 import { formatDate } from '@renderer/lib/dates'
 import { explainError } from '@renderer/lib/errors'
+import { dueText } from '@renderer/lib/library/due-text'
 import { recordingHref } from '@renderer/lib/navigation/open-recording'
 import type { CalendarPrepReply } from '@shared/cloud/calendar'
 import { HOUR } from '@shared/time/durations'
@@ -88,6 +89,7 @@ function Brief({ meeting }: { meeting: FlowMeeting }) {
 
 function BriefText({ brief: { brief, openItems, sources } }: { brief: CalendarPrepReply }) {
   const { t, locale } = useCalendarFormat()
+  const dayOf = new Map(sources.map(({ transcriptId, createdAt }) => [transcriptId, createdAt]))
   return (
     <>
       {brief ? (
@@ -102,7 +104,9 @@ function BriefText({ brief: { brief, openItems, sources } }: { brief: CalendarPr
               <li key={`${transcriptId} ${key}`}>
                 <Link to={recordingHref(transcriptId)} className="block rounded-control px-2 py-1.5 hover:bg-hover">
                   <bdi className="block">{action}</bdi>
-                  <span className="text-small text-tx2">{[owner, due].filter(Boolean).join(' · ')}</span>
+                  <span className="text-small text-tx2">
+                    {[owner, dueText(due, dayOf.get(transcriptId))].filter(Boolean).join(' · ')}
+                  </span>
                 </Link>
               </li>
             ))}

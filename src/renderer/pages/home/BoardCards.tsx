@@ -29,6 +29,7 @@ import { refreshCollections, useCollectionActions, useFilingSuggestions } from '
 import { acceptFilingSuggestion } from '@renderer/lib/collections/requests'
 import { formatDate, startOfDay } from '@renderer/lib/dates'
 import { useT } from '@renderer/lib/i18n'
+import { dueText } from '@renderer/lib/library/due-text'
 import type { Transcript } from '@renderer/lib/library/entries'
 import { localStore } from '@renderer/lib/local-store'
 import { recordingHref } from '@renderer/lib/navigation/open-recording'
@@ -144,7 +145,7 @@ export function ActionItems({ items, me, ticks }: ActionItemsProps) {
                 to={recordingHref(item.transcriptId)}
                 className="block truncate rounded-mark text-small text-tx2 hover:underline"
               >
-                {joinLine(owner, item.due, item.recordingName)}
+                {joinLine(owner, dueText(item.due, item.recordingAt), item.recordingName)}
               </Link>
             </div>
           </li>

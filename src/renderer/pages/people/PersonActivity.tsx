@@ -3,6 +3,7 @@ import { Skeleton } from '@renderer/components/ui/Skeleton'
 import { useHeldFocus } from '@renderer/components/ui/use-held-focus'
 import { dayLabel } from '@renderer/lib/dates'
 import { useT } from '@renderer/lib/i18n'
+import { dueText } from '@renderer/lib/library/due-text'
 import { recordingHref } from '@renderer/lib/navigation/open-recording'
 import { PLACES } from '@renderer/lib/navigation/places'
 import { personListLimits, sortActionItems } from '@renderer/lib/people/model'
@@ -101,16 +102,22 @@ function PromiseList({ items, limit, who, colour }: PromiseListProps) {
                 </bdi>
               )
             }
-            end={due && <span title={t('v2SearchPeopleDue', { due })}>{due}</span>}
           >
-            <Link
-              to={recordingHref(recording.id)}
-              className="rounded-mark underline-offset-3 hover:underline"
-              dir="auto"
-            >
-              {action}
-              <span className="sr-only"> {dayLabel(recording.date, locale)}</span>
-            </Link>
+            <div className="min-w-0 flex-1">
+              <Link
+                to={recordingHref(recording.id)}
+                className="rounded-mark underline-offset-3 hover:underline"
+                dir="auto"
+              >
+                {action}
+                <span className="sr-only"> {dayLabel(recording.date, locale)}</span>
+              </Link>
+              {due && (
+                <span className="block text-small text-tx2">
+                  {t('v2SearchPeopleDue', { due: dueText(due, recording.date) })}
+                </span>
+              )}
+            </div>
           </PanelRow>
         ))}
       {items.length > limit && (
@@ -150,16 +157,14 @@ export function PanelSection({ title, count, action, children }: PanelSectionPro
 interface PanelRowProps {
   /** A date, a name or a word, with what belongs to it beside it. */
   margin?: ReactNode
-  end?: ReactNode
   children: ReactNode
 }
 
-function PanelRow({ margin, end, children }: PanelRowProps) {
+function PanelRow({ margin, children }: PanelRowProps) {
   return (
     <li className="flex items-baseline gap-3 py-1.5">
       <span className="w-17 shrink-0 truncate text-small text-tx2">{margin}</span>
       <span className="wrap-anywhere flex min-w-0 flex-1">{children}</span>
-      {end && <span className="max-w-24 shrink-0 truncate text-small text-tx2">{end}</span>}
     </li>
   )
 }
