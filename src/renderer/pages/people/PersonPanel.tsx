@@ -1,6 +1,7 @@
 import { Button } from '@renderer/components/ui/Button'
 import { DropdownMenu, DropdownMenuContent, DropdownMenuTrigger } from '@renderer/components/ui/DropdownMenu'
 import { EmptyState } from '@renderer/components/ui/EmptyState'
+import { IconButton } from '@renderer/components/ui/IconButton'
 import { type ContextMenuItem, useMenuItems } from '@renderer/components/ui/menu-items'
 import { Skeleton } from '@renderer/components/ui/Skeleton'
 import { takeLostFocus } from '@renderer/components/ui/take-lost-focus'
@@ -11,8 +12,14 @@ import { statusOf } from '@renderer/lib/errors/friendly'
 import { commonWords, useT } from '@renderer/lib/i18n'
 import { allMergeSuggestions } from '@renderer/lib/people/model'
 import { usePerson } from '@renderer/lib/people/queries'
-import type { PersonCompany, PersonDetail, PersonMergeSuggestion, PersonSummary } from '@shared/cloud/people'
-import { Building2, Ellipsis, Eye, EyeOff, GitMerge, Pencil, Sparkles, UserX } from 'lucide-react'
+import type {
+  PersonAlias,
+  PersonCompany,
+  PersonDetail,
+  PersonMergeSuggestion,
+  PersonSummary,
+} from '@shared/cloud/people'
+import { Building2, Ellipsis, Eye, EyeOff, GitMerge, Pencil, Sparkles, Unlink, UserX } from 'lucide-react'
 import { useRef, useState } from 'react'
 import { Link } from 'react-router'
 import { PersonBadges } from './PeopleList'
@@ -79,6 +86,10 @@ function PersonDetails({
     setForm(null)
     requestAnimationFrame(() => takeLostFocus(menuButton.current))
   }
+  const [separate, isSeparating] = useBusyAction(async (alias: PersonAlias) => {
+    await actions.doUnmerge(alias)
+    takeLostFocus(menuButton.current)
+  })
   const isShown = !person.hidden && !person.notPerson
   // Whoever was added with their voice may be in no recording yet.
   const isMet = person.recordingCount > 0
@@ -114,9 +125,22 @@ function PersonDetails({
             </Link>
           )}
           {person.aliases.length > 0 && (
-            <p className="wrap-anywhere text-small text-tx3">
-              {t('alsoCalled', { names: person.aliases.map(({ name }) => name).join(', ') })}
-            </p>
+            <ul className="flex flex-wrap gap-x-3 text-small text-tx3">
+              {person.aliases.map((alias) => (
+                <li key={alias.key} className="flex min-w-0 items-center gap-0.5">
+                  <span className="wrap-anywhere">{t('alsoCalled', { names: alias.name })}</span>
+                  <IconButton
+                    size="sm"
+                    label={t('separateAgain', { name: alias.name })}
+                    disabled={isSeparating}
+                    onClick={() => void separate(alias)}
+                    className="size-6"
+                  >
+                    <Unlink className="size-3.5" />
+                  </IconButton>
+                </li>
+              ))}
+            </ul>
           )}
         </div>
         <DropdownMenu>

@@ -129,6 +129,19 @@ test('ticked people are merged into the name that stays; Undo waits for the rena
   expect(await bodies('PUT')).toEqual([{ name: 'Priya Nair', alsoInTranscripts: true }])
 })
 
+test('two people who were merged once can be separated again at any time', async () => {
+  const alias = { key: 'priya n', personKey: 'priya nair', name: 'Priya N.', createdAt: '2026-01-01T12:00:00Z' }
+  const { cloud, toasts } = await open([person('Priya Nair', { aliases: [alias] })], {
+    route: '/people?person=priya%20nair',
+  })
+  cloud.answer('DELETE /people/aliases/priya%20n', json({ removed: alias }))
+  await expect.element(page.getByText('Also Priya N.')).toBeVisible()
+  cloud.answer('GET /people/priya%20nair', json({ person: person('Priya Nair') }))
+  await button('Separate Priya N. again').click()
+  await expect.poll(() => toasts()).toEqual(['success: Priya N. is a person of their own again.'])
+  await expect.element(page.getByText('Also Priya N.')).not.toBeInTheDocument()
+})
+
 test('a name is corrected in the panel, and a refused change leaves the form open', async () => {
   const { cloud, bodies, toasts } = await open([person('Thomas F.')])
   cloud.answer(

@@ -81,6 +81,7 @@ export const peopleWords = defineWords('people', {
   factTogether: 'Together',
   factSince: 'Since',
   alsoCalled: 'Also {names}',
+  separateAgain: 'Separate {name} again',
   sameAs: 'Same as “{name}”?',
   sameYes: 'Merge',
   sameNo: 'No',
