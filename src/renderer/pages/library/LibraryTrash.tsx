@@ -10,7 +10,10 @@ import { formatDate, parseDate, startOfDay } from '@renderer/lib/dates'
 import { answerOf, desktop } from '@renderer/lib/desktop'
 import { friendlyErrorMessage } from '@renderer/lib/errors'
 import { commonWords, useT } from '@renderer/lib/i18n'
+import { localSourceTypeForSurface } from '@renderer/lib/library/entries'
+import { recordingStart } from '@renderer/lib/library/recording-start'
 import { listTrashedSessions, restoreSession } from '@renderer/lib/library/session-requests'
+import { formatClock } from '@renderer/lib/library-list/days'
 import { focusPage } from '@renderer/lib/navigation/page-focus'
 import { PLACES } from '@renderer/lib/navigation/places'
 import { notify } from '@renderer/lib/notify'
@@ -20,7 +23,9 @@ import type { WorkSession } from '@shared/cloud/sessions'
 import type { StagingId } from '@shared/ids'
 import { nameFromFile } from '@shared/recordings/file-name'
 import { isSameRecording, localIdOf } from '@shared/recordings/ids'
+import { sourceGroupOf } from '@shared/recordings/source'
 import { joinSentences } from '@shared/text/sentences'
+import type { Seconds } from '@shared/time/durations'
 import { useQuery } from '@tanstack/react-query'
 import { useVirtualizer } from '@tanstack/react-virtual'
 import { ArrowLeft, Laptop } from 'lucide-react'
@@ -41,6 +46,8 @@ type TrashedHere = TrashedLocalRow & { keepsFilm: boolean }
 interface TrashRow {
   key: string
   name: string
+  recordedAt: Date | null
+  duration: Seconds | null
   trashedAt: Date | null
   /** After that it is deleted for good. */
   keptUntil: Date | null
@@ -51,7 +58,7 @@ interface TrashRow {
 
 /** What was moved to the Trash, here and in the account, in one list. */
 export function LibraryTrash() {
-  const { t } = useT(libraryPageWords)
+  const { t, locale } = useT(libraryPageWords)
   const common = useT(commonWords)
   const local = useQuery({ queryKey: LOCAL_TRASH_QUERY_KEY, queryFn: listLocalTrash })
   const cloud = useQuery({ queryKey: CLOUD_TRASH_QUERY_KEY, queryFn: listTrashedSessions })
@@ -143,7 +150,7 @@ export function LibraryTrash() {
         variant="destructive"
         title={t('v2LibraryDeleteForeverTitle')}
         description={t('v2LibraryDeleteForeverBody', {
-          name: toDelete?.name ?? '',
+          name: [toDelete?.name, formatDate(toDelete?.recordedAt, 'full', locale)].filter(Boolean).join(', '),
           film: toDelete?.local?.keepsFilm ? 'yes' : 'no',
         })}
         confirmText={t('v2LibraryDeleteForever')}
@@ -171,12 +178,16 @@ function TrashRows({ rows, restoringKey, onRestore, onDelete }: TrashRowsProps) 
     overscan: 6,
     paddingEnd: 24,
   })
-  function datesOf({ trashedAt, keptUntil }: TrashRow): string {
-    if (!trashedAt) return ''
-    const movedOn = t('v2LibraryTrashedOn', { date: formatDate(trashedAt, 'full', locale) })
-    if (!keptUntil) return movedOn
-    return `${t('v2LibraryTrashKeptUntil', { date: formatDate(keptUntil, 'date', locale) })} · ${movedOn}`
-  }
+  /** First what tells the meetings of a series apart. */
+  const factsOf = ({ recordedAt, duration, trashedAt, keptUntil }: TrashRow) =>
+    [
+      formatDate(recordedAt, 'full', locale),
+      formatClock(duration),
+      keptUntil && t('v2LibraryTrashKeptUntil', { date: formatDate(keptUntil, 'date', locale) }),
+      trashedAt && t('v2LibraryTrashedOn', { date: formatDate(trashedAt, 'full', locale) }),
+    ]
+      .filter(Boolean)
+      .join(' · ')
   return (
     <div ref={scroller} className="-ms-3 -me-gutter min-h-0 flex-1 overflow-y-auto [scrollbar-gutter:stable]">
       <ul aria-label={t('v2LibraryTrash')} style={{ height: list.getTotalSize() }} className="relative me-2">
@@ -193,7 +204,7 @@ function TrashRows({ rows, restoringKey, onRestore, onDelete }: TrashRowsProps) 
                 <span title={row.name} className="flex font-label">
                   <bdi className="truncate">{row.name}</bdi>
                 </span>
-                <span className="block truncate text-small text-tx2">{datesOf(row)}</span>
+                <span className="block truncate text-small text-tx2">{factsOf(row)}</span>
               </span>
               {row.local && (
                 <span className={cn(CHIP_CLASSES, '@2xl/page:flex hidden text-tx2 inset-ring inset-ring-line2')}>
@@ -274,13 +285,19 @@ async function deleteLocalForever(stagingId: StagingId): Promise<void> {
   if (!reply.ok) throw new Error(`${reply.code}: ${reply.error}`)
 }
 
+const startOf = (savedAt: unknown, duration: Seconds | null, source: string | null | undefined) =>
+  recordingStart(savedAt, duration ?? 0, sourceGroupOf(source))
+
 const localRow =
   (untitled: string) =>
   (local: TrashedHere): TrashRow => {
     const trashedAt = parseDate(local.trashedAt)
     return {
       key: `local:${local.clientStagingId}`,
-      name: local.title || local.suggestedName || nameFromFile(local.sourceFilename) || untitled,
+      // As in the list.
+      name: local.title || nameFromFile(local.sourceFilename) || local.suggestedName || untitled,
+      recordedAt: startOf(local.createdAt, local.durationSeconds, localSourceTypeForSurface(local.surface)),
+      duration: local.durationSeconds,
       trashedAt,
       keptUntil: trashedAt && startOfDay(trashedAt, LOCAL_TRASH_RETENTION_DAYS),
       local,
@@ -292,6 +309,8 @@ const cloudRow =
   (session: WorkSession): TrashRow => ({
     key: `session:${session.id}`,
     name: session.name || untitled,
+    recordedAt: startOf(session.created_at, session.duration_sec ?? null, session.source_type),
+    duration: session.duration_sec ?? null,
     trashedAt: parseDate(session.deleted_at),
     keptUntil: parseDate(session.kept_until),
     session,
