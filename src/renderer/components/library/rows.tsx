@@ -54,6 +54,14 @@ const MOST_CHARACTERS = 300
 /** Controls lie above the name, whose link covers the whole row. */
 const ABOVE_NAME = 'relative z-1'
 
+/** For what lies above the name only to show its own explanation: a click on it is still one on the name. */
+const PASSES_CLICKS_ON = { onClick: clickName, onDoubleClick: clickName }
+
+function clickName({ currentTarget, nativeEvent }: MouseEvent<HTMLElement>) {
+  const name = currentTarget.closest('[data-library-row]')?.querySelector('[data-row-title]')
+  name?.dispatchEvent(new window.MouseEvent(nativeEvent.type, nativeEvent))
+}
+
 export function itemHref({ transcriptId }: LibraryItem): string | null {
   return transcriptId && recordingHref(transcriptId)
 }
@@ -72,7 +80,8 @@ export function KeptChip({ item: { kept, isTranscribedHere } }: { item: LibraryI
   return (
     <span
       title={t(isHere ? 'v2LibraryKeptComputerHint' : 'v2LibraryKeptTextHint')}
-      className={cn(CHIP_CLASSES, 'inset-ring inset-ring-line2 text-tx2')}
+      {...PASSES_CLICKS_ON}
+      className={cn(CHIP_CLASSES, ABOVE_NAME, 'inset-ring inset-ring-line2 text-tx2')}
     >
       <Icon className="size-3.5 shrink-0" />
       <span className="truncate">{t(isHere ? 'v2LibraryKeptComputer' : 'v2LibraryKeptText')}</span>
@@ -87,7 +96,8 @@ function OfflineBadge() {
       role="img"
       aria-label={t('offlineBadgeAriaLabel')}
       title={t('offlineBadgeTitle')}
-      className={cn(CHIP_CLASSES, 'bg-muted text-tx2')}
+      {...PASSES_CLICKS_ON}
+      className={cn(CHIP_CLASSES, ABOVE_NAME, 'bg-muted text-tx2')}
     >
       <HardDrive className="size-3.5 shrink-0" />
       {t('offlineBadgeLabel')}
