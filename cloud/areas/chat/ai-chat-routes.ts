@@ -3,6 +3,7 @@ import type { LanguageModel } from '@cloud/areas/ai/language-model'
 import { hasCollection } from '@cloud/areas/collections/collections'
 import { requireReadableMedia } from '@cloud/areas/media/media'
 import { requireTranscript } from '@cloud/areas/transcripts/access'
+import { getTranscriptNames } from '@cloud/areas/transcripts/transcripts'
 import { streamEvents } from '@cloud/http/event-stream'
 import { readBody, text } from '@cloud/http/input'
 import { invalid, notFound, Refusal } from '@cloud/http/refusal'
@@ -42,7 +43,7 @@ import { findPassages, mayBeRead } from './passages'
 const modelProfile = z.enum(['fast', 'thorough'])
 const newSession = {
   modelProfile,
-  transcriptIds: z.array(text(200, 1)).min(1).max(50).optional(),
+  transcriptIds: z.array(text(200, 1)).min(1).max(10_000).optional(),
   projectId: text(200, 1).optional(),
   scopeType: z.literal('cross_meeting').optional(),
   title: text(200).optional(),
@@ -61,8 +62,10 @@ export function aiChatRoutes(model: LanguageModel) {
       const { transcriptIds = [], projectId, scopeType, title: given, modelProfile } = await readBody(c, newSession)
       if (transcriptIds.length === 0 && !projectId && !scopeType) throw invalid('transcriptIds must name a recording')
       if (projectId && !hasCollection(c.var.store, c.var.user.id, projectId)) throw notFound('Collection')
-      const [name, ...others] = transcriptIds.map((id) => requireTranscript(c, id).fileName)
-      const chat = { transcriptIds, projectId, modelProfile, title: given || (others.length === 0 ? name : undefined) }
+      const names = getTranscriptNames(c.var.store, c.var.user.id, transcriptIds)
+      if (!transcriptIds.every((id) => names.has(id))) throw notFound('Transcript')
+      const [name] = names.size === 1 ? names.values() : []
+      const chat = { transcriptIds, projectId, modelProfile, title: given || name }
       const chatSessionId = insertChatSession(c.var.store, c.var.user.id, chat)
       const { title, sources } = requireChat(c, chatSessionId)
       return c.json<CreatedChatSession>({ chatSessionId, title, sources })

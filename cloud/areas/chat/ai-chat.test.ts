@@ -1,5 +1,11 @@
 import { join } from 'node:path'
-import type { ChatSessionsPage, ChatStreamEvent, CreatedChatSession, RecordingChat } from '@shared/cloud/ai-chat'
+import type {
+  ChatSessionDetail,
+  ChatSessionsPage,
+  ChatStreamEvent,
+  CreatedChatSession,
+  RecordingChat,
+} from '@shared/cloud/ai-chat'
 import { parseSseBlocks } from '@shared/cloud/event-stream'
 import { citeMoments } from '@shared/live-ai/cited-moments'
 import { startTestCloud } from '@test/fixtures/cloud'
@@ -63,7 +69,7 @@ test('a question about a collection or about everything is answered from the pas
   const hours = Array.from({ length: 300 }, (_, at) => say(`Now to point ${at} of the budget, as agreed.`, at * 20_000))
   const [railing, lunch, workshop] = seedTranscripts(cloud, mara, [
     { name: 'Railing', segments: [say('Hello.'), say('We promised the railing by May.', 95_000)] },
-    { name: 'Lunch', segments: [say('Soup again.')] },
+    { name: 'Lunch', segments: [say('Soup again.')], summaryMarkdown: 'The canteen gets an espresso machine.' },
     { name: 'Workshop', segments: [...hours, say('The railing was promised for June.', 6_100_000)] },
     {
       name: 'Promise about the railing',
@@ -108,12 +114,27 @@ test('a question about a collection or about everything is answered from the pas
     { title: 'What did we promise about the railing?', scopeType: 'cross_meeting', sourceCount: 0, hasNotes: true },
   ])
 
+  // A summary has no moment: its place is kept with the answer.
+  const espresso = JSON.parse((await ask(path, 'Who gets an espresso machine?'))?.data ?? '')
+  const source = { refNumber: 1, transcriptId: lunch?.id, tab: 'summary' }
+  expect(espresso.assistantMessage.usage.citations).toMatchObject([source])
+  const reread = (await cloud.call<ChatSessionDetail>(mara, 'GET', path)).body.messages.at(-1)
+  expect(reread?.usage?.citations).toMatchObject([source])
+
   // From start to end it would take minutes, and its moments would be cited by their times.
   const long = await create({ transcriptIds: [workshop?.id], modelProfile: 'fast' })
   const fast = JSON.parse((await ask(`/ai-chat/sessions/${long.body.chatSessionId}`))?.data ?? '')
   expect(fast.assistantMessage.usage.citations[0]?.startMs).toBeGreaterThan(5_500_000)
   const whole = await ask(`/ai-chat/sessions/${long.body.chatSessionId}`, 'Summarise the workshop on the budget')
   expect(JSON.parse(whole?.data ?? '').assistantMessage.content).toBe('By May [1]. And [7].')
+
+  // So many can't all be read.
+  const others = seedTranscripts(cloud, mara, 60).map(({ id }) => id)
+  expect((await create({ transcriptIds: [...others, 'nobody'], modelProfile: 'thorough' })).status).toBe(404)
+  const many = await create({ transcriptIds: [...others, railing?.id], modelProfile: 'thorough' })
+  expect(many.body).toMatchObject({ title: null, sources: { length: 61 } })
+  const oneOfMany = JSON.parse((await ask(`/ai-chat/sessions/${many.body.chatSessionId}`))?.data ?? '')
+  expect(oneOfMany.assistantMessage.usage.citations).toMatchObject([{ refNumber: 1, transcriptId: railing?.id }])
 
   const picked = await create({ transcriptIds: [railing?.id, lunch?.id], modelProfile: 'fast' })
   await cloud.call(mara, 'DELETE', `/sessions/${railing?.sessionId}`)

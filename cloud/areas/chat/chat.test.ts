@@ -4,6 +4,7 @@ import { discardStreamingSession, insertStreamingSession } from '@cloud/areas/li
 import type { CreatedChatSession } from '@shared/cloud/ai-chat'
 import { parseSseBlocks } from '@shared/cloud/event-stream'
 import { INSTALLED_MODELS_FILE } from '@shared/cloud/local-service'
+import { FAILURE_SENTENCES } from '@shared/failure-sentences'
 import { startTestCloud } from '@test/fixtures/cloud'
 import { seedTranscripts } from '@test/fixtures/cloud/seeds/transcripts'
 import { MODEL_ANSWER, testModels } from '@test/fixtures/engines'
@@ -49,7 +50,9 @@ test('streams only the answer, also when the transcript is read in parts', async
 test('a model that crashes ends the stream with an error, and without a model there is no stream', async () => {
   const { cloud, mara, ask } = await setUp()
   writeModelsSource(cloud.modelsSource, { llm: testModels.crashes })
-  expect(await ask(QUESTION)).toMatchObject([{ event: 'error', code: 'LANGUAGE_MODEL_FAILED' }])
+  expect(await ask(QUESTION)).toMatchObject([
+    { event: 'error', code: 'LANGUAGE_MODEL_FAILED', message: FAILURE_SENTENCES.cloudModelStopped },
+  ])
 
   writeFileSync(join(cloud.dataDir, INSTALLED_MODELS_FILE), '{"languageModel":null}')
   expect(await cloud.call(mara, 'POST', '/meetings/ask-stream', QUESTION)).toMatchObject({

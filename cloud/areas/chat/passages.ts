@@ -20,6 +20,8 @@ import type { TranscriptDetail, TranscriptListItem } from '@shared/cloud/transcr
 const INDEXING_BUDGET = 250
 /** Of which a collection has some. */
 const MOST_LISTED = 1000
+/** More are searched like a collection. */
+const MOST_READ_WHOLE = 50
 /** An hour takes some milliseconds to cut. */
 const MOST_SEARCHED = 20
 /** For a question such as "What happened this week?", which names nothing that was said. */
@@ -52,8 +54,8 @@ export function findPassages(
 ): FoundPassages {
   const own = askTerms(question)
   const terms = hasTerms(own) ? own : askTerms(previousQuestion)
-  const ids =
-    chat.sources.length > 0 ? chat.sources.map(({ sourceId }) => sourceId) : searchedIds(store, userId, chat, terms)
+  const isRead = chat.sources.length > 0 && chat.sources.length <= MOST_READ_WHOLE
+  const ids = isRead ? chat.sources.map(({ sourceId }) => sourceId) : searchedIds(store, userId, chat, terms)
   const transcripts = ids
     // One of the picked recordings may be in the trash by now.
     .filter((id) => getListedTranscript(store, userId, id))
@@ -64,7 +66,7 @@ export function findPassages(
   const isFast = chat.modelProfile === 'fast' && estimated > DEFAULT_BUDGET_TOKENS
   const arePlaces =
     (isFast || !canUseFullStuffing) && !ASKS_FOR_ALL.test(question) && rankPassages(passages.flat(), terms).length > 0
-  if (chat.sources.length > 0 && canUseFullStuffing && !arePlaces) return { passages: passages.flat(), arePlaces }
+  if (isRead && canUseFullStuffing && !arePlaces) return { passages: passages.flat(), arePlaces }
   return { passages: choosePassages(passages, terms, isFast ? MIN_BUDGET_TOKENS : DEFAULT_BUDGET_TOKENS), arePlaces }
 }
 
@@ -73,18 +75,25 @@ export function mayBeRead({ syncScope }: Pick<TranscriptListItem, 'syncScope'>):
   return syncScope !== 'private' && syncScope !== 'local'
 }
 
-function searchedIds(store: Store, userId: string, { projectId }: ChatSession, terms: AskTerms): string[] {
+function searchedIds(store: Store, userId: string, { projectId, sources }: ChatSession, terms: AskTerms): string[] {
+  const picked = new Set(sources.map(({ sourceId }) => sourceId))
+  const isPicked = ({ id }: { id: string }) => picked.size === 0 || picked.has(id)
   const isMeant = (listed: TranscriptListItem) =>
-    mayBeRead(listed) && (!projectId || listed.projects.some(({ id }) => id === projectId))
+    isPicked(listed) && mayBeRead(listed) && (!projectId || listed.projects.some(({ id }) => id === projectId))
+  /** A pick may be of old recordings alone. */
+  const mostListed = picked.size > 0 ? -1 : MOST_LISTED
   const match = [ftsMatchExpression(terms.words), cjkMatchExpression(terms.cjk)].filter(Boolean).join(' OR ')
   if (match) {
     indexRecordings(store, INDEXING_BUDGET)
-    const found = findRecordings(store, userId, match, projectId ? MOST_LISTED : MOST_SEARCHED)
-      .flatMap(({ id }) => getListedTranscript(store, userId, id) ?? [])
-      .filter(isMeant)
-    if (found.length > 0) return found.slice(0, MOST_SEARCHED).map(({ id }) => id)
+    const found: string[] = []
+    for (const { id } of findRecordings(store, userId, match, mostListed).filter(isPicked)) {
+      const listed = getListedTranscript(store, userId, id)
+      if (listed && isMeant(listed)) found.push(id)
+      if (found.length === MOST_SEARCHED) break
+    }
+    if (found.length > 0) return found
   }
-  const newest = listTranscripts(store, userId, { limit: MOST_LISTED }).filter(isMeant)
+  const newest = listTranscripts(store, userId, { limit: mostListed }).filter(isMeant)
   return newest.slice(0, NEWEST).map(({ id }) => id)
 }
 

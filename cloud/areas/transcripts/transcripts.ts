@@ -254,6 +254,16 @@ export function getListedTranscript(store: Store, userId: string, id: string): T
   return row && listItemOf(row, userId)
 }
 
+/** The names of those that the user may read, by their ids. */
+export function getTranscriptNames(store: Store, userId: string, ids: string[]): Map<string, string> {
+  const rows = store.all<{ id: string; name: string }>(
+    `SELECT transcripts.id, name FROM ${TABLES}
+     WHERE ${IS_READABLE} AND transcripts.id IN (SELECT value FROM json_each(:ids))`,
+    { userId, ids: JSON.stringify(ids) },
+  )
+  return new Map(rows.map(({ id, name }) => [id, name]))
+}
+
 /** The user's own, or one that is shared with them. Also one in the trash: to the application, a missing transcript is one that was deleted for good. */
 export function getTranscript(store: Store, userId: string, id: string): TranscriptDetail | undefined {
   const row = store.get<TranscriptRow & ContentRow>(
