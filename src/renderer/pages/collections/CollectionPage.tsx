@@ -21,6 +21,7 @@ import { Tabs, TabsContent, TabsList, TabsTrigger } from '@renderer/components/u
 import { takeLostFocus } from '@renderer/components/ui/take-lost-focus'
 import { useBusyAction } from '@renderer/components/ui/use-busy-action'
 import { useOwnWidth } from '@renderer/components/ui/use-own-width'
+import { listCloudChatSessions } from '@renderer/lib/ai/chats/requests'
 import { collectionSwatch, SWATCH_CLASS } from '@renderer/lib/collections/colors'
 import { canFileRecording, findLocalMembers } from '@renderer/lib/collections/memberships'
 import { followCollection, notifyFiled, useMixedFiling } from '@renderer/lib/collections/mixed-filing'
@@ -438,6 +439,12 @@ function Header({ collection, members, items, onLeave }: HeaderProps & Leaving) 
   )
 }
 
+/** One that was opened before, and left without a question. */
+async function findUnusedChat({ id, name }: Collection): Promise<string | undefined> {
+  const chats = await listCloudChatSessions().catch(() => null)
+  return chats?.sessions.find((chat) => chat.projectId === id && chat.title === name && chat.messageCount === 0)?.id
+}
+
 /** A chat about everything of the collection that is in the cloud. Its request names only the collection. */
 function AskButton({ collection, members }: Pick<HeaderProps, 'collection' | 'members'>) {
   const { t } = useT(collectionsWords)
@@ -449,7 +456,7 @@ function AskButton({ collection, members }: Pick<HeaderProps, 'collection' | 'me
     if (isEmpty) return
     setFailed(false)
     try {
-      const chatId = await startCollectionChat(collection.id, collection.name)
+      const chatId = (await findUnusedChat(collection)) ?? (await startCollectionChat(collection.id, collection.name))
       navigate(`/ask/${encodeURIComponent(chatId)}`)
     } catch (error) {
       console.warn('[collection] could not start the chat', collection.id, error)

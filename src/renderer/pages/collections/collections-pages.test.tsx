@@ -149,6 +149,18 @@ test('a collection shows both halves, and asks only about the one in the cloud',
   ])
 })
 
+test('the chat of a collection that was left without a question is opened again', async () => {
+  const { cloud } = await show('/collections/bridge')
+  const chat = { projectId: 'bridge', title: 'The bridge', messageCount: 2 }
+  const sessions = [
+    { ...chat, id: 'asked' },
+    { ...chat, id: 'unused', messageCount: 0 },
+  ]
+  cloud.answer('GET /ai-chat/sessions', json({ sessions }))
+  await button('Ask about The bridge').click()
+  await expect.poll(address).toBe('/ask/unused')
+})
+
 test('what is taken out leaves both places until Undo, and a half that fails claims nothing', async () => {
   const { cloud, bodiesOf, toasts } = await show('/collections/bridge')
   fakeDesktop.handle(localCollections.remove, () => refusal('NO_USER', 'nobody'))

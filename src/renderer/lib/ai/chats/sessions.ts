@@ -42,10 +42,14 @@ export async function listMergedChatSessions(userId: string | null): Promise<Mer
   const remembered = !cloud && userId ? await readRemembered(userId) : []
   const local = (await localRows).filter((row) => row.synced_to_server === 0).map(mapLocalRowToSession)
   if (!cloud && remembered.length + local.length === 0) throw new Error(getT(modelWords).t('aiChatLoadFailed'))
-  const inCloud = cloud?.sessions ?? remembered
-  // A chat of the cloud has one here too when this computer has answered in it.
-  const onlyHere = local.filter(({ id }) => !inCloud.some((session) => session.id === id))
-  const sessions = [...inCloud, ...onlyHere].sort((a, b) => b.updatedAt.localeCompare(a.updatedAt))
+  // A chat of the cloud has one here too when this computer has answered in it. The cloud never hears its questions.
+  const here = new Map(local.map((session) => [session.id, session]))
+  const inCloud = (cloud?.sessions ?? remembered).map((session) => ({
+    ...session,
+    title: session.title || (here.get(session.id)?.title ?? null),
+  }))
+  for (const { id } of inCloud) here.delete(id)
+  const sessions = [...inCloud, ...here.values()].sort((a, b) => b.updatedAt.localeCompare(a.updatedAt))
   return { sessions, nextCursor: cloud?.nextCursor, cloudFailed: !cloud }
 }
 
