@@ -70,6 +70,7 @@ export const FAILURE_SENTENCES = {
   cloudModelMissing: 'Cloud AI runs on this computer and has no language model. Download one in Settings, Local Mode.',
   cloudModelTooSmall:
     'The language model has too little memory for this text. Choose a smaller one in Settings, Local Mode.',
+  cloudModelStopped: 'The language model stopped working. Try again.',
   cloudModelSilent: 'The language model gave no answer.',
   cloudModelUnusable: 'The language model gave no usable answer.',
   cloudSpeechMissing:

@@ -7,7 +7,6 @@ import { type LongInputCall, runLongInputEnhance } from '@node/llm/long-input/ru
 import { type LlmPromptInput, type LlmWorkerOutbound, llmWorker } from '@node/llm/protocol'
 import { startWorker } from '@node/processes/worker'
 import { GATEWAY_MODEL_PREFIX, NO_LANGUAGE_MODEL } from '@shared/cloud/ai'
-import { errorMessage } from '@shared/errors'
 import { FAILURE_SENTENCES } from '@shared/failure-sentences'
 import { withoutThoughts } from '@shared/summary/answer-text'
 import { MINUTE } from '@shared/time/durations'
@@ -107,6 +106,7 @@ export class LanguageModel {
     } catch (error) {
       // The worker may still be writing, or be broken.
       await this.#unload()
+      if (!signal.aborted) console.warn('[Cloud] the language model failed:', error)
       throw toRefusal(error)
     }
   }
@@ -161,7 +161,7 @@ function toRefusal(error: unknown): Refusal {
     const sentence = FAILURE_SENTENCES.cloudModelTooSmall
     return new Refusal(413, 'TOO_LARGE', sentence)
   }
-  return new Refusal(502, 'LANGUAGE_MODEL_FAILED', `The language model failed: ${errorMessage(error)}`)
+  return new Refusal(502, 'LANGUAGE_MODEL_FAILED', FAILURE_SENTENCES.cloudModelStopped)
 }
 
 /** Passes a model's pieces on without its thoughts. What may be the beginning of one waits for the next piece. */

@@ -20,7 +20,7 @@ import { useState } from 'react'
 import { answerInCloudChat, createCloudChat, engineOf } from './ask-cloud'
 import { answerOverComputer } from './ask-computer'
 import { Composer } from './Composer'
-import { askErrorDescription, askInChat } from './runs'
+import { askErrorDescription, askInChat, isUnreachable } from './runs'
 import { privacyKeys, ScopeBar } from './ScopeBar'
 import { ScopePicker } from './ScopePicker'
 import { askWords } from './words'
@@ -76,7 +76,9 @@ export function StartScreen({ isComputer, isCloudPicked }: StartScreenProps) {
       return true
     } catch (error) {
       console.warn('[Ask] no chat was created:', error)
-      notify('error', t('v2AskNotStarted'), { body: askErrorDescription(error) })
+      const canAskHere = isUnreachable(error) && about.kind === 'everything'
+      const body = joinSentences(askErrorDescription(error), canAskHere && t('v2AskOrHere'))
+      notify('error', t('v2AskNotStarted'), { body })
       return false
     } finally {
       setIsStarting(false)

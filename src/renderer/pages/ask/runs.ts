@@ -1,6 +1,6 @@
 /** The answers that are being written. They go on while the person looks at another page. */
 import { inOwnLanguage } from '@renderer/lib/errors'
-import { statusOf } from '@renderer/lib/errors/friendly'
+import { friendlyErrorMessage, statusOf } from '@renderer/lib/errors/friendly'
 import { getT } from '@renderer/lib/i18n'
 import { onSignOutCleanup } from '@renderer/lib/session/user-keys'
 import { errorCode } from '@shared/errors'
@@ -99,10 +99,16 @@ export function forgetFailure(chatId: string, failure: FailedQuestion): void {
 
 /** The service's own sentence where it has one. */
 export function askErrorDescription(error: unknown): string {
+  if (isUnreachable(error)) return friendlyErrorMessage(error)
   const message = error instanceof Error ? error.message.trim() : ''
   const isTechnical =
     /^API request failed/i.test(message) || (error instanceof Error && error.name === 'LocalItemInCloudRequestError')
   return message && !isTechnical ? inOwnLanguage(message) : getT(askWords).t('v2AskTryAgain')
+}
+
+/** The service has not answered at all. */
+export function isUnreachable(error: unknown): boolean {
+  return errorCode(error) === 'NETWORK_ERROR'
 }
 
 export function needsModel(error: unknown): boolean {

@@ -21,6 +21,7 @@ export const askWords = defineWords('desktop', {
   v2AskDeleteFailed: 'The chat was not deleted.',
 
   v2AskStartTitle: 'What would you like to know?',
+  v2AskOrHere: 'Or ask on this computer.',
   v2AskPlaceholder: 'Ask, or type / for a prompt',
   v2AskPlaceholderMore: 'Ask more',
   v2AskPrompts: 'Your prompts',
