@@ -3,7 +3,7 @@
 import { randomUUID } from 'node:crypto'
 import { deleteMedia, findMedia, requireMedia, type StoredMedia, setMediaStatus } from '@cloud/areas/media/media'
 import { setSessionTrashed } from '@cloud/areas/sessions/trash'
-import { describeSession, insertSession } from '@cloud/areas/sessions/work-sessions'
+import { describeSession, insertSession, keepMeetingTitle } from '@cloud/areas/sessions/work-sessions'
 import { storeNameSuggestions } from '@cloud/areas/speakers/name-suggestions'
 import { hasJob } from '@cloud/areas/transcription/jobs'
 import { listSpeakerLabels } from '@cloud/areas/transcription/segments'
@@ -133,6 +133,7 @@ function insertRecording(
     describeSession(store, sessionId, facts)
     setMediaStatus(store, mediaId, 'completed')
   }
+  if (recording.sourceType === 'meeting' && recording.sourceFilename) keepMeetingTitle(store, sessionId)
   const transcriptId = insertTranscript(store, {
     ...recording,
     sessionId,

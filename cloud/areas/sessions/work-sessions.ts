@@ -103,6 +103,11 @@ export function renameSession(store: Store, userId: string, id: string, name: st
   })
 }
 
+/** A meeting's title was typed, or is that of its calendar: nothing else is suggested in its place. */
+export function keepMeetingTitle(store: Store, id: string): void {
+  store.run("UPDATE work_sessions SET is_renamed = 1 WHERE id = ? AND name <> 'Untitled Meeting'", id)
+}
+
 /** For a session that an upload made before its recording was known. */
 export function describeSession(
   store: Store,

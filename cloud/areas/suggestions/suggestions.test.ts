@@ -1,4 +1,4 @@
-import type { CollectionsReply } from '@shared/cloud/collections'
+import { COLLECTION_LIMITS, type CollectionsReply } from '@shared/cloud/collections'
 import type { FilingSuggestionsReply, SuggestionsInbox } from '@shared/cloud/suggestions'
 import type { TranscriptReply } from '@shared/cloud/transcripts'
 import type { AccountVocabulary } from '@shared/cloud/vocabulary'
@@ -55,6 +55,23 @@ test('a better title is offered once, never for a name that the person chose', a
     { name: 'Call 3', suggestedTranscriptName: 'Hiring' },
   ])
   await cloud.call(mara, 'PATCH', `/sessions/${third?.sessionId}`, { name: 'Mine' })
+  // Its title was typed when it began.
+  await cloud.call(mara, 'POST', '/transcripts/recover-offline', {
+    clientStagingId: 'a',
+    sourceType: 'meeting',
+    sourceFilename: 'Design review',
+    suggestedTranscriptName: 'Larch and oak',
+    language: 'en',
+    durationSeconds: 9,
+    speechModel: 'whisper-small',
+    syncScope: 'text',
+    segments: [{ speaker: 'A', start: 0, end: 9000, text: 'Fine.' }],
+    attendeeNames: [],
+    topicLabels: [],
+    oneLinerSummary: null,
+    summaryMarkdown: null,
+    actionItems: [],
+  })
   expect((await inbox()).titles.map(({ suggestedTitle }) => suggestedTitle)).toEqual(['Launch plan', 'Budget'])
 
   const accept = (title: string, edited?: true) =>
@@ -103,6 +120,18 @@ test('a word that three unfiled titles share becomes a collection', async () => 
   await cloud.call(mara, 'DELETE', `/projects/${projects.find(({ name }) => name === 'Zephyr')?.id}`)
   await dismiss('new_collection', card?.key, false)
   expect((await inbox()).newCollections).toEqual([card])
+})
+
+test('a suggested collection has a name that is allowed, however much its titles share', async () => {
+  const { cloud, mara, inbox, answer } = await library()
+  const name =
+    'Introduction to comparative constitutional jurisprudence and international arbitration procedures, autumn seminar'
+  seedTranscripts(cloud, mara, [{ name }, { name }, { name }])
+  const [card] = (await inbox()).newCollections
+  expect(card?.name.length).toBeLessThanOrEqual(COLLECTION_LIMITS.name)
+  const mediaIds = card?.recordings.map(({ mediaId }) => mediaId)
+  const refused = await answer('new-collections', { key: card?.key, decision: 'rejected', name: card?.name, mediaIds })
+  expect(refused.status).toBe(200)
 })
 
 test('one name in two spellings is settled, also in earlier transcripts, unless the dictionary is full', async () => {
