@@ -79,7 +79,7 @@ export function LibrarySuggestions() {
                 onClick={() => jumpTo(id)}
                 className="rounded-chip bg-muted px-2.5 py-1 text-small text-tx2 hover:text-tx"
               >
-                {title} <span className="font-strong text-aitx tabular-nums">{count}</span>
+                {title} {count > 0 && <span className="font-strong text-aitx tabular-nums">{count}</span>}
               </button>
             ))}
           </div>

@@ -40,7 +40,11 @@ export function NewCollectionsSection({ cards, describeError }: NewCollectionsSe
   const items = useKeptPlaces(cards, ({ key }) => key, answers.isTouched)
   if (items.length === 0) return null
   return (
-    <InboxSection id="new-collections" title={t('v2InboxNewCollections')} count={items.length}>
+    <InboxSection
+      id="new-collections"
+      title={t('v2InboxNewCollections')}
+      count={answers.countUnanswered(items, ({ key }) => key)}
+    >
       {items.map((card) => (
         <NewCollectionCard key={card.key} card={card} answers={answers} />
       ))}
@@ -100,8 +104,9 @@ function NewCollectionCard({ card, answers }: { card: InboxNewCollectionCard; an
     message: t('v2InboxCollectionMade', { name, count }),
     tone: 'good',
     async undo() {
-      await deleteCollection(id)
+      // In this order, both can be tried again.
       await undoInboxDismissal('new_collection', card.key)
+      await deleteCollection(id)
       refreshAfterAnswer({ recordings: true })
     },
   })

@@ -35,7 +35,7 @@ export function PeopleSection({ describeError }: { describeError: DescribeError 
 
   if (items.length === 0) return null
   return (
-    <InboxSection id="people" title={t('v2InboxPeople')} count={items.length}>
+    <InboxSection id="people" title={t('v2InboxPeople')} count={answers.countUnanswered(items, tidyKey)}>
       {items.map((suggestion) => {
         const key = tidyKey(suggestion)
         const state = answers.stateOf(key)

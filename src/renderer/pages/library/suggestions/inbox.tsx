@@ -110,7 +110,9 @@ export function useCardAnswers(describeError: DescribeError) {
   const isOpen = (key: string) => !stateOf(key).done && !stateOf(key).busy
   /** Such a card keeps its place, also while the service does not send it. */
   const isTouched = (key: string) => states.has(key)
-  return { stateOf, run, settle, undo, isOpen, isTouched }
+  const countUnanswered = <Card,>(cards: readonly Card[], keyOf: (card: Card) => string) =>
+    cards.filter((card) => !stateOf(keyOf(card)).done).length
+  return { stateOf, run, settle, undo, isOpen, isTouched, countUnanswered }
 }
 
 export type CardAnswers = ReturnType<typeof useCardAnswers>
@@ -158,7 +160,7 @@ export function InboxSection({ id, title, count, bulk, children }: InboxSectionP
             <ChevronDown
               className={cn('size-4 text-tx3 transition-transform', !isExpanded && '-rotate-90 rtl:rotate-90')}
             />
-            {title} <span className="font-text text-tx3 text-ui tabular-nums">({count})</span>
+            {title} {count > 0 && <span className="font-text text-tx3 text-ui tabular-nums">({count})</span>}
           </button>
         </h2>
         {isExpanded && bulk}
