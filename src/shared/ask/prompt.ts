@@ -1,6 +1,8 @@
 /** How a model is asked about passages of several recordings, and what its answer refers to. */
+
 import type { Citation } from '../cloud/ai-chat'
 import type { ChatTurn } from '../cloud/meeting-chat'
+import { stripMarkdown } from '../export/text-files'
 import type { HelperPrompt } from '../live-ai/helper'
 import { clockText } from '../time/clock'
 import { SECOND } from '../time/durations'
@@ -93,7 +95,8 @@ export function citePassages(
       const passage = passages[refNumber - 1]
       if (!passage) return []
       const startMs = passage.startMs ?? 0
-      const quote = passage.text.replace(/\s+/g, ' ').trim()
+      const text = passage.kind === 'transcript' ? passage.text : stripMarkdown(passage.text)
+      const quote = text.replace(/\s+/g, ' ').trim()
       return {
         refNumber,
         transcriptId: passage.recordingId,

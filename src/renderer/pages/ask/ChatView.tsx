@@ -263,6 +263,7 @@ function Chat({ id, title, messages, by, answer, bar, privacy, onSaveNote, notes
       notes={notes}
       composer={
         <Composer
+          isFirst={messages.length === 0}
           isBusy={run !== null}
           privacy={joinSentences(...privacy.map((key) => t(key)))}
           onAsk={(question) => {

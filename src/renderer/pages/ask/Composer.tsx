@@ -16,6 +16,8 @@ interface ComposerProps {
   question?: string
   /** On the start screen. */
   isTall?: boolean
+  /** Nothing was asked before. */
+  isFirst?: boolean
   isBusy: boolean
   /** What leaves this computer. */
   privacy: ReactNode
@@ -25,7 +27,15 @@ interface ComposerProps {
 }
 
 /** The box for a question. "/" lists the saved prompts. */
-export function Composer({ question = '', isTall = false, isBusy, privacy, onAsk, onStop }: ComposerProps) {
+export function Composer({
+  question = '',
+  isTall = false,
+  isFirst = isTall,
+  isBusy,
+  privacy,
+  onAsk,
+  onStop,
+}: ComposerProps) {
   const { t } = useT(askWords)
   const frame = useRef<HTMLDivElement>(null)
   const [draft, setDraft] = useState(question)
@@ -59,7 +69,7 @@ export function Composer({ question = '', isTall = false, isBusy, privacy, onAsk
           dir={draft ? 'auto' : undefined}
           value={draft}
           aria-label={t('txChatField')}
-          placeholder={t(isTall ? 'v2AskPlaceholder' : 'v2AskPlaceholderMore')}
+          placeholder={t(isFirst ? 'v2AskPlaceholder' : 'v2AskPlaceholderMore')}
           className="field-sizing-content max-h-60 min-w-0 flex-1 resize-none self-start bg-transparent py-1.5 text-read outline-hidden placeholder:text-tx2"
           onKeyDown={askOnEnter}
           onChange={setDraft}

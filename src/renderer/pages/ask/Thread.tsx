@@ -6,7 +6,9 @@ import { Button } from '@renderer/components/ui/Button'
 import { LogoBars } from '@renderer/components/ui/LogoBars'
 import type { AskComputerMeta } from '@renderer/lib/ai/answer-meta'
 import { citedAnswer, stripInlineCitations } from '@renderer/lib/ai/answers'
+import { dayLabel } from '@renderer/lib/dates'
 import { useT } from '@renderer/lib/i18n'
+import { useRecordedAt } from '@renderer/lib/library/queries'
 import { recordingHref } from '@renderer/lib/navigation/open-recording'
 import { LOCAL_MODE_SETTINGS } from '@renderer/lib/navigation/paths'
 import { useGoTo } from '@renderer/lib/navigation/use-go-to'
@@ -152,7 +154,7 @@ const Answer = memo(function Answer({ message, onSaveNote }: AnswerProps) {
       <AnswerText content={text} cited={numbers} onCite={open} citeLabel={citeLabel} />
       {moments.length > 0 && (
         <ol className="-mx-3 flex flex-col">
-          {moments.map(({ refNumber, startMs, transcriptTitle, quote, tab }) => (
+          {moments.map(({ refNumber, startMs, transcriptId, transcriptTitle, quote, tab }) => (
             <li key={refNumber}>
               <button
                 type="button"
@@ -166,7 +168,7 @@ const Answer = memo(function Answer({ message, onSaveNote }: AnswerProps) {
                 </span>
                 <span className="flex min-w-0 flex-col items-start *:max-w-full">
                   {quote && <bdi className="line-clamp-2">“{quote}”</bdi>}
-                  <bdi className="truncate text-tx3">{transcriptTitle}</bdi>
+                  <SourceTitle id={transcriptId} title={transcriptTitle} />
                 </span>
               </button>
             </li>
@@ -187,6 +189,18 @@ const Answer = memo(function Answer({ message, onSaveNote }: AnswerProps) {
     </article>
   )
 })
+
+/** With its day, as the meetings of a series have one name. */
+function SourceTitle({ id, title }: { id: string; title: string }) {
+  const { locale } = useT(askWords)
+  const day = dayLabel(useRecordedAt(id), locale)
+  return (
+    <span className="flex gap-2 text-tx3">
+      <bdi className="truncate">{title}</bdi>
+      {day && <span className="shrink-0">{day}</span>}
+    </span>
+  )
+}
 
 function placeHref(id: string, { startMs, tab }: Pick<Citation, 'startMs' | 'tab'>): string {
   return tab ? `${recordingHref(id)}?tab=${tab}` : recordingHref(id, startMs / SECOND)

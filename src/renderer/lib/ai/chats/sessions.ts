@@ -1,10 +1,13 @@
 /** One list of the chats in the cloud and those on this computer. */
+
+import type { LocalChatSessionRow } from '@bridge/namespaces/local-chat'
 import { desktop, logFailure } from '@renderer/lib/desktop'
 import { statusOf } from '@renderer/lib/errors/friendly'
 import { getT } from '@renderer/lib/i18n'
 import { writeThrough } from '@renderer/lib/library/write-through'
+import { useSeededQuery } from '@renderer/lib/session/use-seeded-query'
 import { MINUTE } from '@shared/time/durations'
-import { useMutation, useQuery, useQueryClient } from '@tanstack/react-query'
+import { useMutation, useQueryClient } from '@tanstack/react-query'
 import { modelWords } from '../words'
 import {
   deleteLocalChatSession,
@@ -24,13 +27,22 @@ export interface MergedChatSessions {
   cloudFailed: boolean
 }
 
-/** The last used first. A failure of the cloud leaves the chats that were seen before. */
+/** The last used first. A cloud that is slow or away leaves the chats that were seen before. */
 export function useChatSessions(userId: string | null) {
-  return useQuery({
+  return useSeededQuery<MergedChatSessions>({
     queryKey: [...CHAT_SESSIONS_KEY, userId],
     queryFn: () => listMergedChatSessions(userId),
+    cacheRead: () => readKeptSessions(userId),
+    // What the cloud has sent is kept by itself.
+    cacheWrite: async () => true,
     staleTime: 2 * MINUTE,
   })
+}
+
+async function readKeptSessions(userId: string | null): Promise<MergedChatSessions | null> {
+  if (!userId) return null
+  const sessions = merge(await readRemembered(userId), await listLocalChatSessions(userId))
+  return sessions.length > 0 ? { sessions, cloudFailed: false } : null
 }
 
 export async function listMergedChatSessions(userId: string | null): Promise<MergedChatSessions> {
@@ -40,17 +52,21 @@ export async function listMergedChatSessions(userId: string | null): Promise<Mer
   )
   if (cloud && userId) void writeThrough('chat sessions', desktop.cache.setChatSessions(userId, cloud.sessions))
   const remembered = !cloud && userId ? await readRemembered(userId) : []
-  const local = (await localRows).filter((row) => row.synced_to_server === 0).map(mapLocalRowToSession)
-  if (!cloud && remembered.length + local.length === 0) throw new Error(getT(modelWords).t('aiChatLoadFailed'))
-  // A chat of the cloud has one here too when this computer has answered in it. The cloud never hears its questions.
+  const sessions = merge(cloud?.sessions ?? remembered, await localRows)
+  if (!cloud && sessions.length === 0) throw new Error(getT(modelWords).t('aiChatLoadFailed'))
+  return { sessions, nextCursor: cloud?.nextCursor, cloudFailed: !cloud }
+}
+
+/** A chat of the cloud has one here too when this computer has answered in it. The cloud never hears its questions. */
+function merge(inCloud: readonly ListedChatSession[], localRows: readonly LocalChatSessionRow[]): ListedChatSession[] {
+  const local = localRows.filter((row) => row.synced_to_server === 0).map(mapLocalRowToSession)
   const here = new Map(local.map((session) => [session.id, session]))
-  const inCloud = (cloud?.sessions ?? remembered).map((session) => ({
+  const named = inCloud.map((session) => ({
     ...session,
     title: session.title || (here.get(session.id)?.title ?? null),
   }))
   for (const { id } of inCloud) here.delete(id)
-  const sessions = [...inCloud, ...here.values()].sort((a, b) => b.updatedAt.localeCompare(a.updatedAt))
-  return { sessions, nextCursor: cloud?.nextCursor, cloudFailed: !cloud }
+  return [...named, ...here.values()].sort((a, b) => b.updatedAt.localeCompare(a.updatedAt))
 }
 
 export function useDeleteChatSession() {
