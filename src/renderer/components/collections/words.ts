@@ -14,7 +14,7 @@ export const collectionFormWords = defineWords('desktop', {
   v2CollectionsKind: 'What is it for?',
   v2CollectionsColor: 'Colour',
   v2CollectionsBrief: 'In one line',
-  v2CollectionsBriefHint: 'What belongs here. The suggestions read it too.',
+  v2CollectionsBriefHint: 'What belongs here.',
   v2CollectionsBriefLong: 'This can have {most, number} characters.',
   v2CollectionsAliases: 'Other names',
   v2CollectionsAliasesHint: 'Separate them with commas.',

@@ -5,12 +5,14 @@ import { Checkbox } from '@renderer/components/ui/Checkbox'
 import { cn } from '@renderer/components/ui/cn'
 import { EmptyState } from '@renderer/components/ui/EmptyState'
 import { PhotoAvatar } from '@renderer/components/ui/PhotoAvatar'
+import { HOME_ACTION_ITEMS_KEY } from '@renderer/lib/calendar/home-data'
 import { refreshCollections, useCollectionActions } from '@renderer/lib/collections/queries'
 import { COLLECTIONS_OVERVIEW_QUERY_KEY } from '@renderer/lib/collections/query-keys'
 import { parseDate } from '@renderer/lib/dates'
 import { useT } from '@renderer/lib/i18n'
 import { formatRowTime } from '@renderer/lib/library-list/days'
 import { recordingHref } from '@renderer/lib/navigation/open-recording'
+import { queryKeys } from '@renderer/lib/query-keys'
 import { dismissSuggestion, undoInboxDismissal } from '@renderer/lib/suggestions/requests'
 import { setActionItemDone } from '@renderer/lib/transcript/action-item-requests'
 import { useKeptPlaces } from '@renderer/lib/use-kept-places'
@@ -61,6 +63,8 @@ export function ActionItemsPanel({ overview }: { overview: CollectionOverview })
       await setActionItemDone(item.recording.id, item.key, { done: isDone })
       set({ isDone })
       void queries.invalidateQueries({ queryKey: COLLECTIONS_OVERVIEW_QUERY_KEY })
+      void queries.invalidateQueries({ queryKey: queryKeys.transcript(item.recording.id) })
+      void queries.invalidateQueries({ queryKey: HOME_ACTION_ITEMS_KEY })
     } catch (error) {
       console.warn('[collection] action item tick failed', error)
       set({ isDone: !isDone, hasFailed: true })

@@ -2,6 +2,7 @@
 
 import { Button } from '@renderer/components/ui/Button'
 import { Checkbox } from '@renderer/components/ui/Checkbox'
+import { cn } from '@renderer/components/ui/cn'
 import { ENTRY_CLASSES } from '@renderer/components/ui/floating'
 import { Input } from '@renderer/components/ui/Input'
 import { Label } from '@renderer/components/ui/Label'
@@ -117,7 +118,7 @@ export function PickList<Option extends PersonRef>({ options, noteOf, onPick }: 
             type="button"
             disabled={isBusy}
             onClick={() => void pick(option)}
-            className={`${ENTRY_CLASSES} w-full text-start hover:bg-hover`}
+            className={cn(ENTRY_CLASSES, 'w-full text-start hover:bg-hover')}
           >
             <bdi className="min-w-0 flex-1 truncate">{option.name}</bdi>
             {noteOf && <span className="shrink-0 text-small text-tx3">{noteOf(option)}</span>}

@@ -55,7 +55,7 @@ export const peopleWords = defineWords('people', {
   pickName: 'Keep …',
   meetings: '{count, plural, one {# meeting} other {# meetings}}',
   mergeAlsoTranscripts: 'Also use {name} in all transcripts',
-  mergeAlsoHelp: 'The name beside those words changes, and Undo does not change it back.',
+  mergeAlsoHelp: 'The name beside those words changes, too.',
 
   voiceBadge: 'Voice',
   notPersonBadge: 'Not a person',
