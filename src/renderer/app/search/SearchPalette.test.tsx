@@ -172,6 +172,11 @@ test('a search that fails says so and keeps what was found here; one that finds 
   await box.fill('qqqzzz')
   await expect.element(page.getByText('No results for “qqqzzz”')).toBeVisible()
   expect(selected()).toContain('Search inside transcripts')
+  await expect.element(page.getByText('Press Enter to look inside transcripts too.')).toBeVisible()
+  // For a question, Enter asks.
+  await box.fill('qqqzzz what did we promise?')
+  await expect.element(page.getByText('No results for “qqqzzz what did we promise?”')).toBeVisible()
+  await expect.element(page.getByText('Press Enter to look inside transcripts too.')).not.toBeInTheDocument()
   cloud.answer('GET /search', json({ error: 'Down' }, 500))
   const hits = [{ ...hit, transcriptId: null, title: 'Only here', excerpt: null }]
   fakeDesktop.handle(localSearch.searchLocal, () => ({ ok: true as const, hits, total: 1 }))

@@ -14,7 +14,7 @@ import { actionItemOwner, withItemDone, withItemEdited } from './action-items'
 import { changeLineSpeaker } from './change-line-speaker'
 import { activeChapter, readChapters } from './chapters'
 import type { OpenRecording } from './open-recording'
-import { renameRecording } from './recording-actions'
+import { renameRecording, trashRecording } from './recording-actions'
 import { renameSpeaker } from './rename-speaker'
 
 test('the chapters of a model go before those of the recognizer, whatever their unit', () => {
@@ -97,6 +97,23 @@ test.each([
     suggestedTitle: null,
     oneLiner: null,
   })
+})
+
+test.each<[string, (recording: OpenRecording) => Promise<unknown>]>([
+  ['a new name', (recording) => renameRecording(recording, 'Ida')],
+  ['a deletion', trashRecording],
+])('the collection of a recording hears of %s', async (_, change) => {
+  onTestFinished(() => queryClient.clear())
+  fakeDesktop.handle(offlineQueue.renameLocalRow, () => ({ ok: true as const, title: 'Ida' }))
+  fakeDesktop.handle(offlineQueue.trashLocalRow, (clientStagingId) => ({
+    ok: true as const,
+    clientStagingId,
+    trashedAt: 1,
+  }))
+  const pageOfCollection = [...queryKeys.collections, 'collection', 'a']
+  queryClient.setQueryData(pageOfCollection, {})
+  await change(openRecording())
+  expect(queryClient.getQueryState(pageOfCollection)?.isInvalidated).toBe(true)
 })
 
 test.each<[string, (recording: OpenRecording) => Promise<unknown>, (detail?: RecordingDetail) => unknown]>([

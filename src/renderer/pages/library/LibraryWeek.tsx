@@ -15,7 +15,7 @@ import {
   weekEntries,
 } from '@renderer/lib/library-list/days'
 import { dateOf, type LibraryItem } from '@renderer/lib/library-list/items'
-import type { LibraryState } from '@renderer/lib/library-list/state'
+import { activeFilterCount, type LibraryState } from '@renderer/lib/library-list/state'
 import { useNow } from '@renderer/lib/use-now'
 import { MINUTE } from '@shared/time/durations'
 import { ChevronLeft, ChevronRight } from 'lucide-react'
@@ -83,7 +83,11 @@ export function LibraryWeek({ items, state, change }: LibraryWeekProps) {
             {t('v2LibraryThisWeek')}
           </Button>
         )}
-        {isEmpty && <p className="ms-2 text-small text-tx2">{t('v2LibraryWeekEmpty')}</p>}
+        {isEmpty && (
+          <p className="ms-2 text-small text-tx2">
+            {t(activeFilterCount(state) > 0 ? 'v2LibraryWeekNoneFit' : 'v2LibraryWeekEmpty')}
+          </p>
+        )}
       </header>
       <div ref={scroller} className="-me-gutter min-h-0 flex-1 overflow-auto pe-3 pb-6">
         <div className="grid min-w-150 grid-cols-[44px_repeat(7,minmax(0,1fr))]">

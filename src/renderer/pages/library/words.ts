@@ -45,6 +45,7 @@ export const libraryPageWords = defineWords('desktop', {
   v2LibraryWeekAfter: 'The week after',
   v2LibraryThisWeek: 'This week',
   v2LibraryWeekEmpty: 'Nothing was recorded in this week.',
+  v2LibraryWeekNoneFit: 'No recording of this week fits the filters.',
 
   v2LibraryPreviewLabel: 'Preview',
   v2LibraryPreviewEmpty: 'Pick a recording to see it here.',
