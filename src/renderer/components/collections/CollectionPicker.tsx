@@ -8,7 +8,7 @@ import { findCollectionNamed, liveCollections, sortCollections } from '@renderer
 import { useCollectionActions, useCollections } from '@renderer/lib/collections/queries'
 import { collectionNameTaken } from '@renderer/lib/collections/requests'
 import { useT } from '@renderer/lib/i18n'
-import type { Collection, CollectionLabel } from '@shared/cloud/collections'
+import { COLLECTION_LIMITS, type Collection, type CollectionLabel } from '@shared/cloud/collections'
 import { Check, Plus } from 'lucide-react'
 import { type KeyboardEvent, useRef, useState } from 'react'
 import { collectionFormWords } from './words'
@@ -50,6 +50,8 @@ export function CollectionPicker({ chosenIds, onToggle, className }: CollectionP
   }
 
   const [create, isCreating] = useBusyAction(async () => {
+    const most = COLLECTION_LIMITS.name
+    if (name.length > most) return setError(t('v2CollectionsNameLong', { most }))
     setError(null)
     try {
       const created = await createCollection({ name })

@@ -122,7 +122,8 @@ function NewCollectionCard({ card, answers }: { card: InboxNewCollectionCard; an
         refreshAfterAnswer()
       }
       return {
-        message: t('v2InboxCollectionFilled', { name, count }),
+        // All of them may have been filed there meanwhile.
+        message: count > 0 ? t('v2InboxCollectionFilled', { name, count }) : t('v2InboxAddedTo', { name }),
         tone: 'good',
         // Another number says that this page's list was out of date.
         ...(count === added.length && count > 0 && { undo }),

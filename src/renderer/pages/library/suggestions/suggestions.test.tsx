@@ -218,6 +218,6 @@ test('Undo takes out of a collection only what was put there by the answer', asy
   expect(cloud.requestsOf('DELETE').map(({ url }) => url.at(-1))).toEqual(['b', 'c'])
 
   // All were filed there meanwhile, which this page's list does not know yet.
-  await expect.element(page.getByText('Added 0 recordings to Library roof')).toBeVisible()
+  await expect.element(page.getByText('Added to Library roof')).toBeVisible()
   expect(document.body.textContent).not.toContain('Undo')
 })
