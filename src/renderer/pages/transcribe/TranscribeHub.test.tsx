@@ -50,8 +50,8 @@ function pushJob(update: QueueJobUpdate) {
 
 test('the keyboard leads into a panel and back to its tile, but Escape in a field stays', async () => {
   render(<TranscribeHub />)
-  await button('Got it').click()
-  await userEvent.keyboard('{Tab}{Tab}{Enter}')
+  await expect.element(button('Got it')).not.toBeInTheDocument()
+  await userEvent.keyboard('{Tab}{Tab}{Tab}{Enter}')
   await expect.element(page.getByRole('textbox')).toHaveFocus()
   // Tab has passed the help button, whose tooltip takes Escape for itself until it has faded out.
   await expect.poll(() => document.querySelector('[data-radix-popper-content-wrapper]')).toBeNull()

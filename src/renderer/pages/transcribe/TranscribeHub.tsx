@@ -38,7 +38,7 @@ export default function TranscribeHub() {
       maxWidth="narrow"
       actions={<HelpButton onClick={help.open} />}
     >
-      {view === 'hub' && <BannerCard {...transcribeHubHelp} content={transcribeHubHelp.banner} />}
+      {view === 'active' && <BannerCard {...transcribeHubHelp} content={transcribeHubHelp.banner} />}
       {view === 'hub' ? <TranscribeCards onSelectTab={openTab} /> : <ActiveView onBack={showTiles} />}
     </PageTemplate>
   )
