@@ -58,7 +58,9 @@ export const screenCapture = {
   setPictureLag: request<(sessionId: string, seconds: Seconds) => void>('recorder:set-picture-lag'),
   /** What the person chose for it. It is in the session's row from then on. */
   setStartChoices:
-    request<(sessionId: string, engine: 'cloud' | 'local', language: string) => void>('recorder:set-start-choices'),
+    request<(sessionId: string, engine: 'cloud' | 'local', language: string, sourceName: string) => void>(
+      'recorder:set-start-choices',
+    ),
   getDiskSpace: request<() => { freeBytes: number; freeGB: number; low: boolean }>('recorder:disk-space'),
 }
 

@@ -18,6 +18,9 @@ export const startEngine = z.enum(['cloud', 'local'])
 
 export const language = z.string()
 
+/** Of the recorded screen or window. */
+export const sourceName = z.string()
+
 /** What is no likely latency is answered, not refused. */
 export const latency = z.number().catch(0)
 

@@ -116,9 +116,11 @@ export class ScreenRecordingManager {
     updateSession(getDatabase(), userId, sessionId, { video_lag_sec: seconds })
   }
 
-  setStartChoices(sessionId: string, engine: 'cloud' | 'local', language: string): void {
+  /** The recording is called by the screen or window that it shows. */
+  setStartChoices(sessionId: string, engine: 'cloud' | 'local', language: string, sourceName: string): void {
     const { userId } = this.requireSession(sessionId, 'set-start-choices')
-    updateSession(getDatabase(), userId, sessionId, { start_engine: engine, start_language: language })
+    const choices = { start_engine: engine, start_language: language, friendly_name: sourceName }
+    updateSession(getDatabase(), userId, sessionId, choices)
   }
 
   /** At once, so that the picture is found also after a crash. */

@@ -263,9 +263,9 @@ test('a film that is made only after a crash has its picture and sound in step',
     false,
     true,
   ])
-  await recorder.setStartChoices(sessionId, 'local', 'de')
-  const stored = { video_delay_sec: 0.06, video_lag_sec: 3, start_engine: 'local', start_language: 'de' }
-  expect(await row(sessionId)).toMatchObject(stored)
+  await recorder.setStartChoices(sessionId, 'local', 'de', 'Slides')
+  const choices = { start_engine: 'local', start_language: 'de', friendly_name: 'Slides' }
+  expect(await row(sessionId)).toMatchObject({ video_delay_sec: 0.06, video_lag_sec: 3, ...choices })
 
   const files = { 'recording.webm': silentFilm, 'recording-audio.webm': sound }
   leaveBehind('late', files)

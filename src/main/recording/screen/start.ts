@@ -87,8 +87,8 @@ function serveCapture(manager: ScreenRecordingManager, measureSpace: typeof getD
       run: (_, id, seconds) => manager.setPictureLag(id, seconds),
     },
     setStartChoices: {
-      args: [sessionId, schemas.startEngine, schemas.language],
-      run: (_, id, engine, language) => manager.setStartChoices(id, engine, language),
+      args: [sessionId, schemas.startEngine, schemas.language, schemas.sourceName],
+      run: (_, id, engine, language, sourceName) => manager.setStartChoices(id, engine, language, sourceName),
     },
     async getDiskSpace() {
       const space = await measureSpace()

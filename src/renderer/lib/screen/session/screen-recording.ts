@@ -105,7 +105,7 @@ class ScreenRecording {
     const stream = this.recorder.getAudioStream()
     setAudioStream(stream)
     setPhase('recording')
-    rememberStartOptions(this.recorder.getSessionId() ?? '', engine, language)
+    rememberStartOptions(this.recorder.getSessionId() ?? '', engine, language, source.name)
     desktop.tray.updateRecordingState(true)
     desktop.recorder
       .showBorder(source.id, source.display_id)

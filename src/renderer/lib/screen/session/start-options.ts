@@ -29,7 +29,12 @@ export const useScreenEngineStore = create<ScreenStartOptions>((set) => ({
 onSignOutCleanup(() => useScreenEngineStore.setState(useScreenEngineStore.getInitialState()))
 
 /** For the editor, and for the upload, which may come after a restart. */
-export function rememberStartOptions(sessionId: string, engine: StartEngine, language: string): void {
+export function rememberStartOptions(
+  sessionId: string,
+  engine: StartEngine,
+  language: string,
+  sourceName: string,
+): void {
   rememberScreenStartEngine(sessionId, engine)
   rememberScreenStartLanguage(sessionId, language)
   rememberScreenStartCollections(
@@ -38,6 +43,6 @@ export function rememberStartOptions(sessionId: string, engine: StartEngine, lan
   )
   if (language) rememberChosenLanguage(language)
   desktop.recorder
-    .setStartChoices(sessionId, engine, language)
+    .setStartChoices(sessionId, engine, language, sourceName)
     .catch(logFailure('[ScreenRecordingTab] a crash would lose the choices:'))
 }
