@@ -6,7 +6,7 @@ export const screenWords = defineWords('desktop', {
     'The recording ended because its screen or window is no longer there. Everything up to that moment is kept.',
   screenRecNothingRecorded: 'Nothing was recorded. Start the recording again.',
   screenRecProcessFailed:
-    'The recording could not be finished. It is kept on this computer; open it from the recent recordings to try again.',
+    'The recording could not be finished. It is kept on this computer; open it from Recent Sessions to try again.',
   screenShotNotSaved: 'The screenshot was not saved. Check that there is room on the disk.',
   screenRecWindowMinimised: 'The recorded window is minimised. Bring it back, or the film shows a still picture.',
   screenRecWindowClosed: 'The recorded window was closed. Nothing more of it is recorded.',
