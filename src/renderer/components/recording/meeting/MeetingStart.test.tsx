@@ -1,5 +1,6 @@
 import { type MeetingRow, meeting } from '@bridge/namespaces/meeting'
 import { notes } from '@bridge/namespaces/notes'
+import { notifications } from '@bridge/namespaces/notifications'
 import { offlineStreaming } from '@bridge/namespaces/offline/streaming'
 import { recorder } from '@bridge/namespaces/recorder'
 import { type RecordingKind, recording } from '@bridge/namespaces/recording'
@@ -15,6 +16,7 @@ import { resetUserStores } from '@renderer/lib/session/user-keys'
 import { loadDesktopSettings, useDesktopSettingsStore } from '@renderer/lib/settings'
 import { pickLiveLanguage } from '@renderer/meeting/start/live-language'
 import { openMeetingStart, openScreenStart } from '@renderer/meeting/start/open-start'
+import { handleStartMeeting } from '@renderer/meeting/start/start-meeting'
 import { offerCalendarEvent, useStartScreenStore } from '@renderer/meeting/start/start-screen-store'
 import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
 import { getMeetingNotes, setMeetingNotes } from '@renderer/meeting/state/notes'
@@ -291,6 +293,19 @@ test('a start that a full disk refuses says so', async () => {
     .toHaveTextContent(
       /^This computer could not start transcribing, so nothing was recorded.\s*The disk is full. Free some/,
     )
+})
+
+test('a meeting that the calendar could not start is told to whoever is in another program', async () => {
+  const { here } = await open({ isLocal: true })
+  here.mockRejectedValue(new AppError('START_FAILED', 'no device'))
+  vi.spyOn(document, 'hasFocus').mockReturnValue(false)
+  fakeDesktop.handle(notifications.show, () => {})
+  const request = { navigate() {}, engine: 'local', isUnattended: true } as const
+  await handleStartMeeting({ ...request, trigger: 'reminder' })
+  expect(fakeDesktop.callsOf(notifications.show)).toEqual([])
+  await handleStartMeeting({ ...request, trigger: 'schedule' })
+  const title = 'This computer could not start transcribing, so nothing was recorded.'
+  expect(fakeDesktop.callsOf(notifications.show)).toEqual([[title, '']])
 })
 
 test('a failed start leaves no meeting, keeps title and notes, and offers a download and the cloud', async () => {
