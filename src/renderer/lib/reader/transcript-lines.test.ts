@@ -76,6 +76,12 @@ describe('the layout of a transcript', () => {
     expect(lines.map(({ index }) => index)).toEqual([0, 1, 2, 3])
   })
 
+  test('without full stops, a full paragraph ends with a line', () => {
+    const segments = [0, 1000, 2000].map((start) => line(start, 'word '.repeat(50)))
+    const { paragraphs } = layOutTranscript({ segments, words: [] })
+    expect(paragraphs.map(({ lines }) => lines.map(({ words }) => words.length))).toEqual([[50, 50], [50]])
+  })
+
   test('a language without spaces gets paragraphs as long as any other', () => {
     const sentence = '明日の会議では新しい橋の予算と日程について話し合います。'
     const segments = Array.from({ length: 30 }, (_, index) => timed(index * 1000, sentence, sentence))

@@ -12,6 +12,8 @@ export interface TimedWord {
   start: Milliseconds
   end?: Milliseconds
   speaker?: string | null
+  /** The line that it belongs to. */
+  segment?: number
 }
 
 export interface Paragraph<Word extends TimedWord> {
@@ -23,7 +25,7 @@ export interface Paragraph<Word extends TimedWord> {
 
 /**
  * A paragraph ends with its speaker, after a long silence, at a sentence with a pause, or when it is full. A full one
- * gives the sentence that it would cut in two to the next.
+ * gives the sentence, or the line, that it would cut in two to the next.
  */
 export function groupWordsIntoParagraphs<Word extends TimedWord>(words: readonly Word[]): Paragraph<Word>[] {
   const paragraphs: Paragraph<Word>[] = []
@@ -37,7 +39,7 @@ export function groupWordsIntoParagraphs<Word extends TimedWord>(words: readonly
       length += lengthOf(word)
       return
     }
-    const begun = goesOn ? open.words.splice(lastSentenceEnd(open.words)) : []
+    const begun = goesOn ? open.words.splice(keptOfFull(open.words, word)) : []
     paragraphs.push({ speaker, words: [...begun, word], firstWord: index - begun.length })
     length = begun.length + lengthOf(word)
   })
@@ -56,10 +58,14 @@ function lengthOf({ text }: TimedWord): number {
   return text.length > LONGEST_WORD ? countWords(text) : 1
 }
 
-/** How many words a full paragraph keeps: all of them when no sentence ends in its second half. */
-function lastSentenceEnd(words: TimedWord[]): number {
-  const last = words.findLastIndex(endsSentence) + 1
-  return last > MOST_WORDS / 2 ? last : words.length
+/**
+ * How many words a full paragraph keeps. Some engines write no full stops. Then it ends with a line, so that a change of
+ * its speaker changes no word of the next one.
+ */
+function keptOfFull(words: TimedWord[], next: TimedWord): number {
+  const endsLine = ({ segment }: TimedWord, index: number) => segment !== (words[index + 1] ?? next).segment
+  const ends = [endsSentence, endsLine].map((isEnd) => words.findLastIndex(isEnd) + 1)
+  return ends.find((end) => end > MOST_WORDS / 2) ?? words.length
 }
 
 function endsSentence({ text }: TimedWord): boolean {
