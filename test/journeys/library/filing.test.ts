@@ -44,7 +44,8 @@ test('a mixed selection is filed, merged and sent, and nothing of what is kept h
   await page.getByRole('button', { name: 'Clear the selection' }).click()
   await tick(page, 'About the zebu')
   await page.getByRole('button', { name: 'Sync to cloud' }).click()
-  await page.getByRole('menuitem', { name: 'Text only' }).click()
+  await page.getByRole('radio', { name: /Text only/ }).click()
+  await page.getByRole('dialog').getByRole('button', { name: 'Sync to cloud' }).click()
   const filed = async () => {
     const { body } = await cloud.call<CollectionPageReply>(account, 'GET', `/projects/${ids.bridge}`)
     return body.recordings.map(({ fileName }) => fileName).sort()

@@ -23,6 +23,8 @@ import { choiceTotals } from './choice-totals'
 import { CLOUD_SYNC_LEVELS, readLastChoice, writeLastChoice } from './last-choice'
 import { syncToCloudWords } from './words'
 
+/** The main process measures no more. */
+const MEASURED_AT_ONCE = 500
 const LARGE_UPLOAD_BYTES = 5 * 1024 ** 3
 
 const LEVEL_WORDS = {
@@ -130,9 +132,13 @@ function Choice({ clientStagingIds, sizes, onConfirm, onClose }: ChoiceProps & {
 
 async function measure(ids: StagingId[]): Promise<CloudSyncSize[]> {
   try {
-    const reply = await desktop.offline.queue.cloudSyncSizes(ids)
-    if (reply.ok) return reply.sizes
-    throw new Error(reply.error)
+    const sizes: CloudSyncSize[] = []
+    for (let from = 0; from < ids.length; from += MEASURED_AT_ONCE) {
+      const reply = await desktop.offline.queue.cloudSyncSizes(ids.slice(from, from + MEASURED_AT_ONCE))
+      if (!reply.ok) throw new Error(reply.error)
+      sizes.push(...reply.sizes)
+    }
+    return sizes
   } catch (error) {
     console.warn('[SyncToCloudChoiceDialog] sizes failed:', errorMessage(error))
     throw error

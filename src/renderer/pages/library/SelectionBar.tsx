@@ -2,24 +2,21 @@ import { LOCAL_TRASH_RETENTION_DAYS } from '@bridge/namespaces/offline/queue'
 import { focusActiveRow } from '@renderer/components/library/use-row-list'
 import { SelectionDock } from '@renderer/components/page/SelectionDock'
 import { ApplyPostProcessingModal } from '@renderer/components/reader/translations/post-processing/ApplyPostProcessingModal'
+import { SyncToCloudChoiceDialog } from '@renderer/components/sync/SyncToCloudChoiceDialog'
 import { Button } from '@renderer/components/ui/Button'
 import { ConfirmDialog } from '@renderer/components/ui/ConfirmDialog'
-import {
-  DropdownMenu,
-  DropdownMenuContent,
-  DropdownMenuItem,
-  DropdownMenuTrigger,
-} from '@renderer/components/ui/DropdownMenu'
 import { IconButton } from '@renderer/components/ui/IconButton'
 import { useT } from '@renderer/lib/i18n'
 import type { LibraryItem } from '@renderer/lib/library-list/items'
 import type { Collection } from '@shared/cloud/collections'
+import type { StagingId } from '@shared/ids'
+import { stagingIdOf } from '@shared/recordings/ids'
 import type { LucideIcon } from 'lucide-react'
 import { CloudUpload, Download, FolderMinus, Languages, Layers, MessageCircle, Share2, Trash2 } from 'lucide-react'
 import { useState } from 'react'
 import { fetchWords, forTrash, hasTranscript, isOwnInAccount, type Split, split } from './bulk'
 import { ShareDialog } from './ShareDialog'
-import { COUNTED_FROM, SYNC_LEVELS, type useBulkActions } from './use-bulk-actions'
+import { COUNTED_FROM, type useBulkActions } from './use-bulk-actions'
 import { libraryPageWords } from './words'
 
 interface SelectionBarProps {
@@ -37,6 +34,8 @@ export function SelectionBar({ ticked, actions, scope, onAddToCollection, onTras
   const { t } = useT(libraryPageWords)
   const [shared, setShared] = useState<Split | null>(null)
   const [toTranslate, setToTranslate] = useState<string[]>([])
+  const [toSync, setToSync] = useState<StagingId[]>([])
+  const [isSyncOpen, setSyncOpen] = useState(false)
 
   const words = scope ? 'crowded' : 'roomy'
   const inAccount = split(ticked, isOwnInAccount)
@@ -88,24 +87,17 @@ export function SelectionBar({ ticked, actions, scope, onAddToCollection, onTras
           >
             {t('v2LibraryBulkTranslate')}
           </Action>
-          <DropdownMenu>
-            <DropdownMenuTrigger asChild>
-              <Action
-                icon={CloudUpload}
-                words={words}
-                off={onlyHere.take.length === 0 ? t('v2LibraryBulkNothingHere') : undefined}
-              >
-                {t('v2LibraryBulkSync')}
-              </Action>
-            </DropdownMenuTrigger>
-            <DropdownMenuContent align="center">
-              {SYNC_LEVELS.map((level) => (
-                <DropdownMenuItem key={level} onSelect={() => void actions.sync(ticked, level)}>
-                  {t('v2LibraryBulkSyncLevel', { level })}
-                </DropdownMenuItem>
-              ))}
-            </DropdownMenuContent>
-          </DropdownMenu>
+          <Action
+            icon={CloudUpload}
+            words={words}
+            off={onlyHere.take.length === 0 ? t('v2LibraryBulkNothingHere') : undefined}
+            onClick={() => {
+              setToSync(onlyHere.take.flatMap(({ transcriptId }) => stagingIdOf(transcriptId) ?? []))
+              setSyncOpen(true)
+            }}
+          >
+            {t('v2LibraryBulkSync')}
+          </Action>
           {scope && (
             <Action
               icon={FolderMinus}
@@ -126,6 +118,12 @@ export function SelectionBar({ ticked, actions, scope, onAddToCollection, onTras
         </SelectionDock>
       )}
       <ShareDialog shared={shared} onClose={() => setShared(null)} />
+      <SyncToCloudChoiceDialog
+        open={isSyncOpen}
+        onOpenChange={setSyncOpen}
+        clientStagingIds={toSync}
+        onConfirm={(level) => actions.sync(ticked, level)}
+      />
       {toTranslate.length > 0 && (
         <ApplyPostProcessingModal
           transcriptId=""

@@ -389,6 +389,28 @@ test('the transcripts of several recordings are saved as one ZIP, and the cloud 
   ])
 })
 
+test('how much of several recordings goes to the cloud is chosen by what it would send', async () => {
+  const GB = 1024 ** 3
+  const film = { transcriptBytes: 1000, audioBytes: GB / 4, audioExact: true, recordingBytes: 3 * GB, hasVideo: true }
+  fakeDesktop.handle(offlineQueue.cloudSyncSizes, (ids) => ({
+    ok: true as const,
+    sizes: ids.map((clientStagingId) => ({ clientStagingId, ...film })),
+  }))
+  const receipt = { ok: true as const, queued: 2, alreadyQueued: 0, alreadyInCloud: 0, notFound: 0 }
+  fakeDesktop.handle(offlineQueue.bulkSyncEnqueue, () => receipt)
+  await show({ rows: [kept('n', 1), kept('o', 2), row('a', 3)] })
+  await box('Select Note n').click()
+  await box('Select Talk a').click({ modifiers: ['Shift'] })
+  await button('Sync to cloud').click()
+  await expect.element(page.getByRole('radio', { name: /Everything.*6\.0 GB.*large upload/ })).toBeVisible()
+  await page.getByRole('radio', { name: /Text only/ }).click()
+  await page.getByRole('dialog').getByRole('button', { name: 'Sync to cloud' }).click()
+  await expect.element(page.getByRole('dialog')).not.toBeInTheDocument()
+  expect(fakeDesktop.callsOf(offlineQueue.bulkSyncEnqueue)).toMatchObject([
+    [{ level: 'text', items: [{ clientStagingId: 'n' }, { clientStagingId: 'o' }] }],
+  ])
+})
+
 test('several recordings are translated on this computer, which first gets the words that it lacks', async () => {
   const { cloud, toasts } = await show()
   fakeLocalMode({ ready: [LLM.small] })

@@ -1,3 +1,4 @@
+import type { CloudSyncLevel } from '@bridge/namespaces/offline/cloud-requests'
 import { useBusyAction } from '@renderer/components/ui/use-busy-action'
 import { createChatSession } from '@renderer/lib/ai/chats/requests'
 import { assertCloudSafe } from '@renderer/lib/cloud/may-leave'
@@ -34,9 +35,6 @@ import {
   trashSessions,
 } from './bulk'
 import { libraryPageWords } from './words'
-
-export const SYNC_LEVELS = ['text', 'audio', 'everything'] as const
-type SyncLevel = (typeof SYNC_LEVELS)[number]
 
 /** The main process reads this many at a time. */
 const SYNC_PART = 1000
@@ -174,7 +172,7 @@ export function useBulkActions(onUntick: (keys?: readonly string[]) => void) {
     }
   })
 
-  const [sync] = useBusyAction(async (items: LibraryItem[], level: SyncLevel) => {
+  const [sync] = useBusyAction(async (items: LibraryItem[], level: CloudSyncLevel) => {
     const { take, skipped } = split(items, ({ kept }) => kept === 'computer')
     const rows = take.flatMap(({ transcriptId, name }) => {
       const clientStagingId = stagingIdOf(transcriptId)

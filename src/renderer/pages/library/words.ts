@@ -63,7 +63,6 @@ export const libraryPageWords = defineWords('desktop', {
   v2LibraryBulkDownload: 'Download',
   v2LibraryBulkTranslate: 'Translate',
   v2LibraryBulkSync: 'Sync to cloud',
-  v2LibraryBulkSyncLevel: '{level, select, text {Text only} audio {Text and sound} other {Everything}}',
   v2LibraryBulkTrash: 'Move to trash',
   v2LibraryBulkRemoveFrom: 'Remove from {name}',
   v2LibraryBulkSkippedShared:
