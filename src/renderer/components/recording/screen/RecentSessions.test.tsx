@@ -61,5 +61,6 @@ test('each screen recording says where it is, and leads there', async () => {
   ])
   await page.getByRole('button', { name: 'Show all' }).click()
   await expect.poll(rows).toHaveLength(12)
+  await expect.element(page.getByRole('link', { name: 'old 4' })).toHaveFocus()
   await expect.element(page.getByRole('button', { name: 'Show all' })).not.toBeInTheDocument()
 })

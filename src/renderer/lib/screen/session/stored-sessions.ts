@@ -9,7 +9,7 @@ import type { RecordingSessionRow } from '@shared/recordings/session-row'
 import { keepPreviousData, useQuery } from '@tanstack/react-query'
 import { useState } from 'react'
 
-const RECENT_COUNT = 10
+export const RECENT_COUNT = 10
 const ALL = 10_000
 const RECENT_KEY = ['recorder', 'sessions']
 /** What the ids of transcripts made here from a file begin with. */
