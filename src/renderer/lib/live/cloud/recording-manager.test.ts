@@ -1,4 +1,5 @@
 import { audio } from '@bridge/namespaces/audio'
+import { offlineSpeakers } from '@bridge/namespaces/offline/speakers'
 import { recording } from '@bridge/namespaces/recording'
 import { smartPause } from '@bridge/namespaces/smart-pause'
 import { loadPendingUploads } from '@renderer/lib/recovery/backups/changes'
@@ -49,6 +50,17 @@ test('a pause closes every output together, and Stop saves with the last words',
     { paused: false },
     { kind: 'none', endedSessionId: sessionId },
   ])
+})
+
+test('the main process gets the sound and the words also when it tells no voices apart', async () => {
+  fakeDesktop.handle(offlineSpeakers.cloudStart, () => ({ ok: false }))
+  const rig = await cloudRecorder()
+  await rig.start()
+  await rig.pass(2)
+  rig.socket.lastFrames = [turnFrame(0, 'Forget my voice.', { at: 1000 })]
+  await rig.manager.stop()
+  expect(fakeDesktop.callsOf(offlineSpeakers.cloudPcm).length).toBeGreaterThan(1)
+  expect(fakeDesktop.callsOf(offlineSpeakers.cloudTurns).at(-1)?.[1]).toMatchObject([{ text: 'Forget my voice.' }])
 })
 
 test('a failed save keeps both backups and lets recovery offer them', async () => {
