@@ -87,6 +87,9 @@ export function VoiceSampleRecorder({ onSubmit, onCancel, consentVersion }: Voic
         <div className="flex flex-wrap items-center gap-x-3 gap-y-2">
           <RecordedSample sample={state.sample} seconds={state.seconds} />
           <span className="ms-auto flex gap-2">
+            <Button variant="ghost" disabled={isSaving} onClick={onCancel}>
+              {t('cancel')}
+            </Button>
             <Button variant="ghost" disabled={isSaving} onClick={start}>
               {t('recAgain')}
             </Button>

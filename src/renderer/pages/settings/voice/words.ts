@@ -18,6 +18,7 @@ export const voiceSettingsWords = defineWords('desktop', {
   liveVoicesSwitch: 'Tell voices apart in live captions',
   liveVoicesSwitchNote: 'Captions that this computer writes then show who is speaking. It is worked out here.',
   liveVoicesModel: 'Voice model',
-  liveVoicesModelNote: 'Automatic uses CAM++, which did best in our measurements. It holds from the next recording.',
+  liveVoicesModelNote:
+    'Automatic uses CAM++. It did best in our measurements, and only it recognizes saved voices. A change counts from the next recording.',
   liveVoicesAutomatic: 'Automatic',
 })
