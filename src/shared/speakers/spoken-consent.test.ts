@@ -38,7 +38,7 @@ const ANSWERS: Record<keyof typeof YES, { yes: string; other: string }> = {
       'Claro que no. / Vale, ¿para qué es? / Sí, quizás. / ¿Sí? Hola. / No, gracias. / Di que sí y tu nombre. / No quiero. / Ah, vale. / Sí, soy Ana, pero bórrelo después. / De acuerdo, cuando lo lea. / Claro, claro, y yo soy el Papa. / Vale, adiós. / Claro, pero ¿quién lo oye? / Me da igual.',
   },
   fi: {
-    yes: 'Kyllä. / Joo. / Joo, sopii. / Totta kai. / Kyllä, se sopii. / Joo, ei haittaa, olen Päivi. / Joo, sopii, olen Päivi. / Kyllä, minä olen Päivi. / Kyllä, nimeni on Päivi. / Joo, se sopii minulle, olen Päivi. / Totta kai, olen Päivi. / Kyllä, se käy, olen Päivi.',
+    yes: 'Kyllä. / Joo. / Joo, sopii. / Totta kai. / Kyllä, se sopii. / Joo, ei haittaa, olen Päivi. / Joo, sopii, olen Päivi. / Kyllä, minä olen Päivi. / Kyllä, nimeni on Päivi. / Joo, se sopii minulle, olen Päivi. / Totta kai, olen Päivi. / Kyllä, se käy, olen Päivi. / No joo, olen Päivi.',
     other:
       'Ei tietenkään. / En suostu. / Joo, mutta vain tänään. / Joo, moi, olen Päivi. / En tiedä. / Mieluummin ei. / Sano kyllä ja nimesi. / Joo, odota. / Joo, miksi? / Ai joo. / Kyllä tämä on outoa. / Joo joo, myöhemmin. / Kyllä ja ei. / Pitääkö sanoa kyllä? / Joo joo, varmaan.',
   },
