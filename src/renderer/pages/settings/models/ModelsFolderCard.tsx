@@ -12,7 +12,7 @@ import { useState } from 'react'
 import { SettingsCard } from '../SettingsCard'
 import { modelWords } from './words'
 
-const { modelsFolder } = desktop.offline
+const { models, modelsFolder } = desktop.offline
 
 const REFUSALS = {
   downloading: 'modelsFolderBusyDownloading',
@@ -50,6 +50,8 @@ export function ModelsFolderCard() {
   const [problem, setProblem] = useState<Problem | null>(null)
   const moving = progress ?? folder?.moving
 
+  // Its size counts the models that are ready.
+  useSubscription(models.onComplete, () => void refetch())
   useSubscription(modelsFolder.onProgress, setProgress)
   useSubscription(modelsFolder.onDone, ({ outcome, remaining }: ModelsFolderMoveDone) => {
     setProgress(null)
