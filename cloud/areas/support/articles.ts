@@ -40,14 +40,16 @@ interface ArticleFilter {
   category?: string
 }
 
-/** A search finds the articles that have each of its words, those first that have most of them in their title. */
+/** A search finds the articles that have most of its words: first those with more of them, then by their title. */
 export function findArticles(t: ArticleText, { search = '', category }: ArticleFilter): KBArticle[] {
   const words = foldAccents(search).split(/\s+/).filter(Boolean)
   const wordsIn = (text: string) => words.filter((word) => foldAccents(text).includes(word)).length
   return listArticles(t)
     .filter((article) => !category || article.category === category)
-    .filter(({ title, content }) => wordsIn(`${title} ${content}`) === words.length)
-    .sort((a, b) => wordsIn(b.title) - wordsIn(a.title))
+    .map((article) => ({ article, found: wordsIn(`${article.title} ${article.content}`) }))
+    .filter(({ found }) => found === words.length || found > words.length / 2)
+    .sort((a, b) => b.found - a.found || wordsIn(b.article.title) - wordsIn(a.article.title))
+    .map(({ article }) => article)
 }
 
 export function getArticle(t: ArticleText, id: string): KBArticle | undefined {
