@@ -32,6 +32,8 @@ test.each([
   [{ key: ']', ctrlKey: true }, false, 'forward'],
   [{ key: ']', metaKey: true }, false, null],
   [{ key: '[', ctrlKey: true, shiftKey: true }, false, null],
+  [{ key: 'ArrowLeft', altKey: true }, false, 'back'],
+  [{ key: 'ArrowLeft', altKey: true }, true, null],
 ])('%o, on a Mac: %s', (keys, isMac, expected) => {
   expect(historyDirectionForKey(new KeyboardEvent('keydown', keys), isMac)).toBe(expected)
 })
