@@ -129,7 +129,7 @@ export class NvidiaAcceleration {
     ]
     return () => {
       for (const stop of stops) stop()
-      this.installer.cancel()
+      this.installer.pause()
     }
   }
 

@@ -90,7 +90,10 @@ test('nothing is installed from a damaged archive, one with a file too many, or 
   expect(full.installer.getProgress()).toMatchObject({ phase: 'failed', error: expect.stringContaining('free space') })
 })
 
-test('a cancel ends a download that hangs, and deletes what came', async () => {
+test.each([
+  { end: 'cancel', isKept: false },
+  { end: 'pause', isKept: true },
+] as const)('a $end ends a download that hangs, and keeps what came: $isKept', async ({ end, isKept }) => {
   const { installer, manifest, faults, partPath } = await setUp()
   const onHalf = vi.fn()
   faults.push((reply, body) => {
@@ -99,9 +102,13 @@ test('a cancel ends a download that hangs, and deletes what came', async () => {
   })
   const install = installer.install(manifest)
   await expect.poll(() => onHalf.mock.calls.length).toBe(1)
-  expect(installer.cancel()).toBe(true)
+  installer[end]()
   expect(await install).toEqual({ ok: false, cancelled: true })
-  expect([installer.getProgress().phase, existsSync(partPath), installer.cancel()]).toEqual(['cancelled', false, false])
+  expect([installer.getProgress().phase, existsSync(partPath), installer.cancel()]).toEqual([
+    'cancelled',
+    isKept,
+    false,
+  ])
 })
 
 test('the manifest must be for this version; a host without one has not published it yet', async () => {

@@ -45,6 +45,8 @@ interface InstallerDeps extends Pick<DownloadOptions, 'backoffMs' | 'stallMs'> {
 const PROGRESS_INTERVAL_MS = SECOND / 5
 const IDLE: NvidiaInstallProgress = { phase: 'idle', doneBytes: 0, totalBytes: 0 }
 
+const PAUSED = new Error('Quorvel quits')
+
 /** Downloads, checks, unpacks and tests a bundle, one at a time. A failed test does not undo the install. */
 export class CudaBundleInstaller extends Emitter<{ progress: [progress: NvidiaInstallProgress] }> {
   #progress = IDLE
@@ -80,6 +82,11 @@ export class CudaBundleInstaller extends Emitter<{ progress: [progress: NvidiaIn
     return this.isRunning
   }
 
+  /** At quit: the next install goes on with what has come. */
+  pause(): void {
+    this.#run?.controller.abort(PAUSED)
+  }
+
   reset(): void {
     if (!this.isRunning) this.#report(IDLE)
   }
@@ -103,7 +110,7 @@ export class CudaBundleInstaller extends Emitter<{ progress: [progress: NvidiaIn
     } catch (error) {
       await rm(join(workDir, 'staging'), { recursive: true, force: true }).catch(() => {})
       if (signal.aborted || isCancelled(error)) {
-        await rm(workDir, { recursive: true, force: true }).catch(() => {})
+        if (signal.reason !== PAUSED) await rm(workDir, { recursive: true, force: true }).catch(() => {})
         this.#report({ phase: 'cancelled', doneBytes: 0, totalBytes: 0 })
         return { ok: false, cancelled: true }
       }
