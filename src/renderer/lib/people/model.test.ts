@@ -54,7 +54,7 @@ test('a search finds names in any script, addresses and companies', () => {
     company: { key: 'port.example', name: 'Port office' },
   })
   const found = ['', '  ', '太郎', 'NAKA@', 'port off', '..', 'Иван'].map((typed) => matchesQuery(tanaka, typed))
-  expect(found).toEqual([true, true, true, true, true, false, false])
+  expect(found).toEqual([true, true, true, true, true, true, false])
 })
 
 test('the suggestions of the service come before those of the names, without refused pairs', () => {

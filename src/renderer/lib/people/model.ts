@@ -52,10 +52,11 @@ function mergeSuggestions(person: PersonRef, listed: readonly PersonSummary[]): 
 
 export function matchesQuery({ name, aliases, email, company }: PersonSummary, typed: string): boolean {
   const query = typed.trim().toLowerCase()
-  if (email?.toLowerCase().includes(query) || query === '') return true
   const folded = foldWords(query)
+  // A sign alone looks for nobody in particular.
+  if (email?.toLowerCase().includes(query) || folded === '') return true
   const names = [name, ...aliases.map((alias) => alias.name), company?.name ?? '']
-  return folded !== '' && names.some((each) => foldWords(each).includes(folded))
+  return names.some((each) => foldWords(each).includes(folded))
 }
 
 export function cleanAddedName(typed: string): string {

@@ -6,12 +6,14 @@ import { Button } from '@renderer/components/ui/Button'
 import { ConfirmDialog } from '@renderer/components/ui/ConfirmDialog'
 import { cn } from '@renderer/components/ui/cn'
 import { EmptyState } from '@renderer/components/ui/EmptyState'
+import { CHAT_SESSIONS_KEY } from '@renderer/lib/ai/chats/sessions'
 import { formatDate, parseDate, startOfDay } from '@renderer/lib/dates'
 import { answerOf, desktop } from '@renderer/lib/desktop'
 import { friendlyErrorMessage } from '@renderer/lib/errors'
 import { commonWords, useT } from '@renderer/lib/i18n'
 import { localSourceTypeForSurface } from '@renderer/lib/library/entries'
 import { recordingStart } from '@renderer/lib/library/recording-start'
+import { refreshEverywhere } from '@renderer/lib/library/refresh-everywhere'
 import { listTrashedSessions, restoreSession } from '@renderer/lib/library/session-requests'
 import { formatClock } from '@renderer/lib/library-list/days'
 import { focusPage } from '@renderer/lib/navigation/page-focus'
@@ -264,6 +266,8 @@ function useTrashActions() {
       notify('error', t('v2LibraryToastDeleteForeverFailed'))
     }
     refreshAfterTrash()
+    // Its chat is gone, too.
+    refreshEverywhere([CHAT_SESSIONS_KEY])
   }
 
   return { restoringKey, restore: (row: TrashRow) => void restore(row), deleteForever }

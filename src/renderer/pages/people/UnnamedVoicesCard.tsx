@@ -9,6 +9,7 @@ import { useAuthStore } from '@renderer/lib/account/auth-store'
 import { useT } from '@renderer/lib/i18n'
 import { notify } from '@renderer/lib/notify'
 import { matchesQuery } from '@renderer/lib/people/model'
+import { usePeopleList } from '@renderer/lib/people/queries'
 import { queryClient } from '@renderer/lib/query-client'
 import { findUnnamedVoices, KeptHereError, nameUnnamedVoices } from '@renderer/lib/voice/unnamed-voices'
 import type { PersonRef, PersonSummary } from '@shared/cloud/people'
@@ -112,13 +113,7 @@ function Groups({ found: { voices, answers }, people, onAnswer }: GroupsProps) {
           const answer = answers[group.id]
           if (answer && answer !== 'not-sure') return <NamedItem key={group.id} named={answer} people={people} />
           return (
-            <GroupItem
-              key={group.id}
-              group={group}
-              people={people}
-              player={player}
-              onAnswer={(given) => onAnswer(group.id, given)}
-            />
+            <GroupItem key={group.id} group={group} player={player} onAnswer={(given) => onAnswer(group.id, given)} />
           )
         })}
       </ul>
@@ -157,12 +152,11 @@ function NamedItem({ named, people }: { named: UnnamedVoiceNamed; people: readon
 
 interface GroupItemProps {
   group: UnnamedVoiceGroup
-  people: readonly PersonSummary[]
   player: ListenPlayer
   onAnswer(given: Found['answers'][string]): void
 }
 
-function GroupItem({ group: { likely, members }, people, player, onAnswer }: GroupItemProps) {
+function GroupItem({ group: { likely, members }, player, onAnswer }: GroupItemProps) {
   const { t } = useT(voiceAskWords)
   const [isNaming, setNaming] = useState(false)
   const nameButton = useRef<HTMLButtonElement>(null)
@@ -202,7 +196,6 @@ function GroupItem({ group: { likely, members }, people, player, onAnswer }: Gro
           <div className="mt-2">
             <NameForm
               members={members}
-              people={people}
               player={player}
               onName={name}
               onClose={() => {
@@ -266,14 +259,15 @@ function ListenButton({ member, player }: { member: UnnamedVoiceMember; player: 
 
 interface NameFormProps {
   members: readonly UnnamedVoiceMember[]
-  people: readonly PersonSummary[]
   player: ListenPlayer
   onName(members: readonly UnnamedVoiceMember[], target: UnnamedVoiceTarget): Promise<boolean | undefined>
   onClose(): void
 }
 
-function NameForm({ members, people, player, onName, onClose }: NameFormProps) {
+function NameForm({ members, player, onName, onClose }: NameFormProps) {
   const { t } = useT(voiceAskWords)
+  // The page has only as many as somebody has scrolled to.
+  const { people } = usePeopleList('recent', { loadAll: true })
   const id = useId()
   const [typed, setTyped] = useState('')
   const [leftOut, setLeftOut] = useState<ReadonlySet<UnnamedVoiceMember>>(() => new Set())
