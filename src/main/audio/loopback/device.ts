@@ -33,6 +33,9 @@ export class LoopbackDevice {
   readonly label: string
   /** Resolves when the device is there. */
   readonly added: Promise<void>
+  readonly #name: string
+  /** The streams that were opened on this device, by their index. */
+  readonly #listeners = new Set<string>()
   readonly #keeper: ChildProcessWithoutNullStreams
   readonly #ended: Promise<unknown>
   #following = Promise.resolve()
@@ -43,9 +46,10 @@ export class LoopbackDevice {
   ) {
     const id = `${process.pid}_${++deviceCount}`
     this.label = `${LOOPBACK_LABEL} ${id}`
+    this.#name = NAME_PREFIX + id
     const options = [`master=${sink}.monitor`, `source_properties='device.description="${this.label}"'`]
     // Not through `runProgram`, which would end it together with us.
-    const args = ['-c', KEEPER_SCRIPT, 'quorvel-loopback', NAME_PREFIX + id, ...options]
+    const args = ['-c', KEEPER_SCRIPT, 'quorvel-loopback', this.#name, ...options]
     this.#keeper = spawn('/bin/sh', args, { env: server.env, detached: true })
     this.#keeper.stdin.on('error', () => {})
     this.#ended = new Promise((resolve) => this.#keeper.on('close', resolve).on('error', resolve))
@@ -68,6 +72,10 @@ export class LoopbackDevice {
         if (module === undefined) resolve()
         module ??= line
         if (/'change' on server|'remove' on sink /.test(line)) this.#followDefaultOutput(module)
+        if (/'change' on server/.test(line)) this.#keepListeners()
+        const [, event, stream = ''] = /'(new|remove)' on source-output #(\d+)/.exec(line) ?? []
+        if (event === 'new') this.#noteListener(stream)
+        if (event === 'remove') this.#listeners.delete(stream)
       })
       void this.#ended.then(() => reject(new Error(`The loopback device could not be added: ${complaint}`)))
       setTimeout(() => reject(new Error('The sound server does not answer')), PACTL_TIMEOUT_MS).unref()
@@ -80,9 +88,35 @@ export class LoopbackDevice {
       const copying = streams.find(({ field }) => field('Owner Module') === module)
       if (copying) await this.server.pactl('move-source-output', copying.index, `${sink}.monitor`)
     }
+    this.#afterOthers(move)
+  }
+
+  /**
+   * Without a microphone, this device is the default input. The server then moves its streams to the first microphone
+   * that is plugged in, and what the others say would be lost until the page notices. No other program is asked first:
+   * until the streams are back, nobody is heard.
+   */
+  #keepListeners(): void {
+    for (const index of this.#listeners) {
+      this.server
+        .pactl('move-source-output', index, this.#name)
+        .catch((error) => log.warn('A stream of the loopback could not be kept:', errorMessage(error)))
+    }
+  }
+
+  /** A microphone that is unplugged leaves its streams here too. They began elsewhere. */
+  #noteListener(index: string): void {
+    this.#afterOthers(async () => {
+      const [sources, streams] = await Promise.all([this.server.list('sources'), this.server.list('source-outputs')])
+      const here = sources.find(({ field }) => field('Name') === this.#name)?.index
+      if (here && streams.find((stream) => stream.index === index)?.field('Source') === here) this.#listeners.add(index)
+    })
+  }
+
+  #afterOthers(move: () => Promise<void>): void {
     this.#following = this.#following
       .then(move)
-      .catch((error) => log.warn('The loopback could not follow the default output:', errorMessage(error)))
+      .catch((error) => log.warn('The streams of the loopback could not be moved:', errorMessage(error)))
   }
 }
 
