@@ -2,7 +2,9 @@ import { once } from 'node:events'
 import { readFileSync } from 'node:fs'
 import { WAV_HEADER_BYTES } from '@shared/audio/wav'
 import type { HeartbeatReply, StreamingSessionReply } from '@shared/cloud/live'
+import type { FinalizedMeeting, MeetingSavedReply } from '@shared/cloud/meetings'
 import { type ControlFrame, PCM_BYTES_PER_MS, type StreamFrame, type TurnFrame } from '@shared/cloud/relay'
+import type { TranscriptReply } from '@shared/cloud/transcripts'
 import { type Seconds, toMilliseconds } from '@shared/time/durations'
 import { startTestCloud } from '@test/fixtures/cloud'
 import { watchRelay } from '@test/fixtures/cloud/watch-relay'
@@ -56,6 +58,21 @@ async function startSession({ withModels = false } = {}) {
   return { cloud, mara, jonas, session, post, line: watchRelay(cloud) }
 }
 
+/** Saves a meeting in whose two streams somebody was called "A". Returns its speakers. */
+async function saveTwoStreams({ cloud, mara, session }: Awaited<ReturnType<typeof startSession>>) {
+  const segments = ['0:A', '1:A'].map((speaker, start) => ({ start, end: start + 1, text: 'Yes.', speaker }))
+  const nothing = { attendees: [], notes: '', speakerMap: {}, sources: {}, templateId: null, projectId: null }
+  const meeting: FinalizedMeeting = { ...nothing, meetingSessionId: 'm', title: 'Call', segments }
+  const body = new FormData()
+  body.append('meeting', JSON.stringify(meeting))
+  body.append('sessionId', session.sessionId)
+  const headers = { Authorization: `Bearer ${cloud.signIn(mara).access_token}` }
+  const url = `${cloud.url}/api/v1/protected/meetings/finalizeMeetingNotes`
+  const { transcriptId }: MeetingSavedReply = await (await fetch(url, { method: 'POST', headers, body })).json()
+  const { transcript } = (await cloud.call<TranscriptReply>(mara, 'GET', `/transcripts/${transcriptId}`)).body
+  return transcript.speakers.map(({ label }) => label)
+}
+
 test.each([
   { recognizer: 'pocketsphinx', withModels: false, wrongShare: 0.6 },
   { recognizer: 'whisper', withModels: true, wrongShare: 0.3 },
@@ -98,7 +115,8 @@ test.each([
 )
 
 test('each voice has a letter of its own, without a pause too, and keeps it in the next stream', SLOWLY, async () => {
-  const { session } = await startSession({ withModels: true })
+  const started = await startSession({ withModels: true })
+  const { session } = started
   async function speak(sound: Buffer, relayUrl = session.relayUrl) {
     const live = connect(relayUrl)
     await live.firstFrame()
@@ -122,6 +140,9 @@ test('each voice has a letter of its own, without a pause too, and keeps it in t
   expect(['participant', 'leisure', 'sorry', 'folder'].map(letterOf)).toEqual(['A', 'B', 'A', 'A'])
   const laterLetterOf = await speak(soundOf(10.9, 26))
   expect(['leisure', 'folder'].map(laterLetterOf)).toEqual(['B', 'A'])
+
+  expect(await saveTwoStreams(started), 'one speaker, not one of each stream').toEqual(['0:A'])
+  expect(await saveTwoStreams(await startSession()), 'nobody knows whether it was one voice').toEqual(['0:A', '1:A'])
 
   const { session: withOneVoice } = await startSession({ withModels: true })
   const onlyLetterOf = await speak(soundOf(10.9, 26), `${withOneVoice.relayUrl}&max_speakers=1`)

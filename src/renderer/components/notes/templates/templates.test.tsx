@@ -3,13 +3,14 @@ import type { MeetingTemplate } from '@shared/cloud/templates'
 import { deferred } from '@shared/deferred'
 import { fakeCloud, json, storeSession, unreachable } from '@test/pages/fake-cloud'
 import { fakeDesktop } from '@test/pages/fake-desktop'
-import { render } from '@test/pages/render'
+import { render, renderHook } from '@test/pages/render'
 import { ClipboardList, Code, Rocket, Sunrise } from 'lucide-react'
 import { expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { groupByCategory } from './group-by-category'
 import { getTemplateIcon } from './icons'
 import { TemplatePicker } from './TemplatePicker'
+import { useCachedTemplate } from './use-blueprints'
 
 const LIST = 'GET /meeting-templates'
 const button = (name: string) => page.getByRole('button', { name, exact: true })
@@ -36,8 +37,11 @@ test("the cached list shows first, then the service's, and a favourite leads the
   cloud.answer(LIST, () => list.promise)
   const onSelect = await openPicker([template('Old')])
   await expect.element(button('Old')).toBeVisible()
+  const known = renderHook(() => useCachedTemplate('Retro')).result
+  expect(known.current).toBeNull()
   list.resolve(Response.json({ templates }))
   await button('Favourite: Retro').click()
+  expect(known.current).toEqual(templates[1])
   expect(fakeDesktop.callsOf(blueprints.updateCache)).toEqual([[templates]])
 
   await userEvent.keyboard('{Escape}')

@@ -215,6 +215,7 @@ test.each([
 test('a question of the palette is asked once, or put into the box while an answer runs', async () => {
   const { asked } = await setUp()
   await expect.poll(() => dispatchPaletteAsk('One')).toBe(true)
+  await expect.element(box).toHaveFocus()
   dispatchPaletteAsk('Two')
   await expect.element(box).toHaveValue('Two')
   expect(asked).toMatchObject([{ question: 'One' }])
