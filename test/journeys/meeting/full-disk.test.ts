@@ -26,7 +26,10 @@ test('what a full disk refused is asked about on quitting, and saved once there 
   await sound.microphone.play(sentence('folder'))
   await stopButton(page).click()
   await page.getByText('The meeting was not saved').waitFor(SLOW)
-  await page.getByText(/^The disk is full.*Keep Quorvel open/).first().waitFor()
+  await page
+    .getByText(/^The disk is full.*Keep Quorvel open/)
+    .first()
+    .waitFor()
   expect(await page.getByText(/safe on this computer|are kept on this computer/).count()).toBe(0)
 
   await page.evaluate(() => desktopAPI.app.quit())

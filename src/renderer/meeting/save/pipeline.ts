@@ -12,6 +12,7 @@ import { errorMessage } from '@shared/errors'
 import { isLocalOnlyTranscriptId } from '@shared/recordings/ids'
 import { enhanceNotes, prefetchLocalLlmWarmup } from './enhance'
 import { hasWinnerFailed } from './finalize'
+import { holdsSound } from './find-audio'
 import { recoveryKeyOf, type SavePipelineInput } from './input'
 import { LOG_TAG, saveBreadcrumb, shortened } from './log'
 import { keepOwnNotes, saveEnhancedNotes } from './notes-storage'
@@ -32,7 +33,7 @@ export async function saveRecording(context: SaveContext, row: SaveQueueRow): Pr
     return recording
   } catch (error) {
     context.signal.throwIfAborted()
-    const reason = hasWinnerFailed(error) ? FINALIZE_WINNER_FAILED_ERROR : await describe(error, context.input)
+    const reason = hasWinnerFailed(error) ? FINALIZE_WINNER_FAILED_ERROR : errorMessage(error)
     const httpStatus = statusOf(error)
     // For want of a sign-in: the next one takes it up by itself.
     const retryCount = httpStatus === 401 ? MAX_FINALIZE_ATTEMPTS - 1 : MAX_FINALIZE_ATTEMPTS
@@ -70,11 +71,14 @@ export async function writeNotes(
 export async function transitionToFailed(
   { input, emit }: SaveContext,
   retryCount: number,
-  reason: string,
+  problem: string,
   source: 'row' | 'upload' | 'inflight',
   httpStatus?: number,
 ): Promise<void> {
   const id = input.meetingSessionId
+  const isSavedElsewhere = source === 'inflight' || problem === FINALIZE_WINNER_FAILED_ERROR
+  const isPartMissing = !isSavedElsewhere && (await isPartOnlyInWindow(input))
+  const reason = isPartMissing ? `${ONLY_IN_WINDOW}: ${problem}` : problem
   console.warn(`${LOG_TAG} the save of ${id} failed:`, reason)
   await updateRow(id, { status: 'failed', error_message: reason, retry_count: retryCount }).catch(logFailure(LOG_TAG))
   const terminal = retryCount >= MAX_FINALIZE_ATTEMPTS
@@ -85,12 +89,11 @@ export async function transitionToFailed(
   emit({ type: 'upload-failed', error: reason, retryCount })
 }
 
-async function describe(error: unknown, input: SavePipelineInput): Promise<string> {
-  const reason = errorMessage(error)
-  if (!input.audioBlob) return reason
+/** Whether a full disk has refused sound that this window still has. */
+async function isPartOnlyInWindow(input: SavePipelineInput): Promise<boolean> {
+  if (!holdsSound(input.audioBlob)) return false
   const wavs = await desktop.audio.scanOrphans().catch(logFailure(`${LOG_TAG} could not look at the backups:`))
-  const hasGaps = wavs?.some((wav) => wav.hasGaps && wav.sessionId === recoveryKeyOf(input))
-  return hasGaps ? `${ONLY_IN_WINDOW}: ${reason}` : reason
+  return wavs?.some(({ hasGaps, sessionId }) => hasGaps && sessionId === recoveryKeyOf(input)) ?? false
 }
 
 async function keepHere({ input, emit }: SaveContext): Promise<SavedRecording | null> {
