@@ -8,6 +8,7 @@ import { findCollectionNamed, liveCollections, sortCollections } from '@renderer
 import { useCollectionActions, useCollections } from '@renderer/lib/collections/queries'
 import { collectionNameTaken } from '@renderer/lib/collections/requests'
 import { useT } from '@renderer/lib/i18n'
+import { isComposing } from '@renderer/lib/keys'
 import { COLLECTION_LIMITS, type Collection, type CollectionLabel } from '@shared/cloud/collections'
 import { Check, Plus } from 'lucide-react'
 import { type KeyboardEvent, useRef, useState } from 'react'
@@ -71,7 +72,7 @@ export function CollectionPicker({ chosenIds, onToggle, className }: CollectionP
 
   function onKeyDown(event: KeyboardEvent<HTMLElement>) {
     // Enter and the arrows belong to whoever is composing a character.
-    if (event.nativeEvent.isComposing) return
+    if (isComposing(event.nativeEvent)) return
     const entries = [...event.currentTarget.querySelectorAll<HTMLElement>('[data-picker-entry]')]
     const from = entries.indexOf(event.target as HTMLElement)
     const isInField = event.target === searchField.current

@@ -26,7 +26,7 @@ export function AddressField({ addresses, disabled }: { addresses: Addresses; di
   }
 
   function onKeyDown(event: KeyboardEvent) {
-    if (list.onKeyDown(event) || event.nativeEvent.isComposing) return
+    if (list.onKeyDown(event) || isComposing(event.nativeEvent)) return
     if (['Enter', ',', ' '].includes(event.key)) {
       event.preventDefault()
       if (typed.trim()) add(typed)

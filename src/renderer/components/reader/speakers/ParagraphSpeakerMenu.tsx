@@ -10,6 +10,7 @@ import {
 } from '@renderer/components/ui/DropdownMenu'
 import { Input } from '@renderer/components/ui/Input'
 import { useT } from '@renderer/lib/i18n'
+import { isEnter } from '@renderer/lib/keys'
 import { changeLineSpeaker } from '@renderer/lib/reader/change-line-speaker'
 import type { OpenRecording } from '@renderer/lib/reader/open-recording'
 import { layOutTranscript } from '@renderer/lib/reader/transcript-lines'
@@ -196,7 +197,7 @@ function useSpeakerChoices(recording: OpenRecording): SpeakerChoice[] {
 function onFilterKeyDown(event: KeyboardEvent<HTMLInputElement>) {
   if (event.key === 'Escape' || event.key === 'Tab') return
   event.stopPropagation()
-  const takesAnswer = event.key === 'Enter' && !event.nativeEvent.isComposing && event.currentTarget.value.trim() !== ''
+  const takesAnswer = isEnter(event.nativeEvent) && event.currentTarget.value.trim() !== ''
   if (!takesAnswer && event.key !== 'ArrowDown' && event.key !== 'ArrowUp') return
   event.preventDefault()
   const side = event.key === 'ArrowUp' ? Node.DOCUMENT_POSITION_PRECEDING : Node.DOCUMENT_POSITION_FOLLOWING

@@ -6,6 +6,7 @@ import { isKnownIn } from '@renderer/lib/collections/mixed-filing'
 import { useCollectionActions, useCollections } from '@renderer/lib/collections/queries'
 import { collectionNameTaken } from '@renderer/lib/collections/requests'
 import { useT } from '@renderer/lib/i18n'
+import { isComposing } from '@renderer/lib/keys'
 import { refreshAfterAnswer } from '@renderer/lib/suggestions/queries'
 import { answerNewCollection, undoInboxDismissal } from '@renderer/lib/suggestions/requests'
 import { useKeptPlaces } from '@renderer/lib/use-kept-places'
@@ -143,7 +144,7 @@ function NewCollectionCard({ card, answers }: { card: InboxNewCollectionCard; an
     })
 
   function onKeyDown(event: KeyboardEvent) {
-    if (event.nativeEvent.isComposing) return
+    if (isComposing(event.nativeEvent)) return
     const step = { ArrowDown: 1, ArrowUp: -1 }[event.key]
     if (step && options.length > 0) {
       event.preventDefault()
