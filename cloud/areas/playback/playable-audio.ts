@@ -72,7 +72,7 @@ export class AudioPreparer {
 
   async #write(name: string, mediaId: string, original: string, kept?: KeptRange | null): Promise<void> {
     const { storage, findModels } = this.needs
-    const progress = { state: 'running' as const, startedAt: Date.now(), written: 0 }
+    const progress = { state: 'running' as const, startedAt: performance.now(), written: 0 }
     const silence = kept ? ['-af', `volume=0:enable='not(between(t,${kept.startSec},${kept.endSec}))'`] : []
     this.#preparations.set(name, progress)
     try {
@@ -126,6 +126,6 @@ export class AudioPreparer {
 
 function remainderOf({ startedAt, written }: { startedAt: number; written: Seconds }, duration: Seconds) {
   if (written <= 0 || duration <= 0) return null
-  const elapsed: Seconds = (Date.now() - startedAt) / SECOND
+  const elapsed: Seconds = (performance.now() - startedAt) / SECOND
   return Math.ceil((elapsed * Math.max(0, duration - written)) / written)
 }

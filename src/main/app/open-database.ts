@@ -41,10 +41,10 @@ export function stopDatabase(): void {
 }
 
 function createProgressDisplay(): OnRecoveryProgress {
-  let shownAt = 0
+  let shownAt = -Infinity
   return (progress) => {
-    if (Date.now() - shownAt < PROGRESS_INTERVAL_MS) return
-    shownAt = Date.now()
+    if (performance.now() - shownAt < PROGRESS_INTERVAL_MS) return
+    shownAt = performance.now()
     showSplashStatus(
       progress.stage === 'copying'
         ? countedMainText('splashRepairing', progress.rowsCopied)

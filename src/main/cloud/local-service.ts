@@ -41,7 +41,7 @@ export function superviseLocalService(options: LocalServiceOptions): () => Promi
   let failedStarts = 0
 
   function start(): void {
-    const startedAt = Date.now()
+    const startedAt = performance.now()
     failedStarts++
     child = spawnService({
       ...options,
@@ -52,7 +52,7 @@ export function superviseLocalService(options: LocalServiceOptions): () => Promi
     })
     child.on('close', (code, signal) => {
       if (isStopped) return
-      if (Date.now() - startedAt > HEALTHY_RUN_MS) restartMs = FIRST_RESTART_MS
+      if (performance.now() - startedAt > HEALTHY_RUN_MS) restartMs = FIRST_RESTART_MS
       log.warn(`the service ended (${signal ?? code}); starting it again in ${restartMs} ms`)
       restartTimer = setTimeout(start, restartMs)
       restartMs = Math.min(SLOWEST_RESTART_MS, restartMs * 2)

@@ -44,7 +44,7 @@ export function getDatabase(options: { onRecoveryProgress?: OnRecoveryProgress }
 }
 
 export function closeDatabase(): void {
-  closedAt = Date.now()
+  closedAt = performance.now()
   if (!connection) return
   log.info('Closing database')
   connection.close()
@@ -110,7 +110,7 @@ function warnOfLateAccess(): void {
   if (closedAt === null || hasWarnedOfLateAccess) return
   hasWarnedOfLateAccess = true
   log.warn(
-    `getDatabase() called ${Date.now() - closedAt} ms after closeDatabase() (late access during quit). Reopening so this write is kept. Caller:`,
+    `getDatabase() called ${Math.round(performance.now() - closedAt)} ms after closeDatabase() (late access during quit). Reopening so this write is kept. Caller:`,
     new Error().stack,
   )
 }

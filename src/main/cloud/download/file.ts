@@ -63,7 +63,7 @@ export async function downloadFile(
 
 class Transfer {
   #hasReceived = false
-  #reported = { at: 0, bytes: 0 }
+  #reported = { at: -Infinity, bytes: 0 }
 
   constructor(
     private readonly address: DownloadAddress,
@@ -141,9 +141,9 @@ class Transfer {
   #report(totalBytes: number): void {
     const gained = this.file.length - this.#reported.bytes
     const isDue =
-      Date.now() - this.#reported.at >= PROGRESS_INTERVAL_MS || (totalBytes > 0 && gained >= totalBytes / 100)
+      performance.now() - this.#reported.at >= PROGRESS_INTERVAL_MS || (totalBytes > 0 && gained >= totalBytes / 100)
     if (gained <= 0 || !isDue) return
-    this.#reported = { at: Date.now(), bytes: this.file.length }
+    this.#reported = { at: performance.now(), bytes: this.file.length }
     this.options.onProgress?.(this.file.length, totalBytes)
   }
 }

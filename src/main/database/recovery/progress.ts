@@ -10,10 +10,10 @@ export type OnRecoveryProgress = (progress: RecoveryProgress) => void
 
 /** Writes at most one line a second. */
 export function createProgressLog(): OnRecoveryProgress {
-  let loggedAt = 0
+  let loggedAt = -Infinity
   return (progress) => {
-    if (Date.now() - loggedAt < SECOND) return
-    loggedAt = Date.now()
+    if (performance.now() - loggedAt < SECOND) return
+    loggedAt = performance.now()
     log.info(
       progress.stage === 'copying'
         ? `Rebuilding: ${progress.rowsCopied} rows saved so far`

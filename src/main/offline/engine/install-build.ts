@@ -73,10 +73,10 @@ async function stageBuild(
       totalBytes,
     })
 
-  let reportedAt = Date.now()
+  let reportedAt = performance.now()
   function reportDownload(receivedBytes: number, totalBytes: number) {
-    if (Date.now() - reportedAt < PROGRESS_INTERVAL_MS) return
-    reportedAt = Date.now()
+    if (performance.now() - reportedAt < PROGRESS_INTERVAL_MS) return
+    reportedAt = performance.now()
     report('downloading', receivedBytes, totalBytes)
   }
 

@@ -21,19 +21,33 @@ type Measurement = Omit<LlmBackendProbeResult, 'backend' | 'deviceNames'>
 
 export async function probeBinding(input: LlmBindingProbeInput): Promise<LlmBindingProbeResult> {
   const { backend, cudaBundle } = input
-  const startedAt = Date.now()
+  const startedAt = performance.now()
   try {
     const llama = await openBinding(input)
     const deviceNames = await listDevices(llama)
     const mismatch = findMismatch(backend, llama.gpu, deviceNames)
     const failure = { stage: cudaBundle && mismatch?.stage, error: mismatch?.reason }
-    return { ok: !mismatch, backend, gpu: llama.gpu, deviceNames, ...failure, elapsedMs: Date.now() - startedAt }
+    return {
+      ok: !mismatch,
+      backend,
+      gpu: llama.gpu,
+      deviceNames,
+      ...failure,
+      elapsedMs: Math.round(performance.now() - startedAt),
+    }
   } catch (error) {
     const failure = {
       stage: error instanceof CudaUnavailableError ? error.stage : undefined,
       error: errorMessage(error),
     }
-    return { ok: false, backend, gpu: null, deviceNames: [], ...failure, elapsedMs: Date.now() - startedAt }
+    return {
+      ok: false,
+      backend,
+      gpu: null,
+      deviceNames: [],
+      ...failure,
+      elapsedMs: Math.round(performance.now() - startedAt),
+    }
   }
 }
 

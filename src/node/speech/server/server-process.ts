@@ -27,7 +27,7 @@ export function appendRollingTail(tail: string, text: string, max = OUTPUT_TAIL_
 
 /** One child that serves a model. Its output is read to the end: a full pipe would block it after some 850 requests. */
 export class ServerProcess {
-  readonly spawnedAtMs = Date.now()
+  readonly spawnedAtMs = performance.now()
   /** Never rejects. Null when we ended it, or when it never ran. */
   readonly exited: Promise<ServerExit | null>
   /** The beginning of its error output, which names the back end. */

@@ -107,7 +107,7 @@ export class ServerSupervisor {
     const { signal } = this.#shutdown
     try {
       await this.#server?.exited
-      const sinceSpawnMs = Math.max(0, Date.now() - (this.#server?.spawnedAtMs ?? 0))
+      const sinceSpawnMs = performance.now() - (this.#server?.spawnedAtMs ?? -Infinity)
       await sleep(Math.max(0, respawnCooldownMs - sinceSpawnMs), undefined, { signal })
       return await this.#spawn()
     } catch (cause) {
@@ -152,7 +152,7 @@ export class ServerSupervisor {
         kind,
         exitCode: this.#lastExit.code,
         signal: this.#lastExit.signal,
-        uptimeSec: (Date.now() - server.spawnedAtMs) / SECOND,
+        uptimeSec: (performance.now() - server.spawnedAtMs) / SECOND,
         requestsServed: this.#requestsServed,
         sessionRespawns: this.respawnCount,
         consecutiveRespawns: this.consecutiveRespawns,

@@ -59,9 +59,9 @@ export function AnimatedCounter({ target, duration = 1500 }: { target: number; d
   useEffect(() => {
     setShown(0)
     if (target === 0) return
-    const startedAt = Date.now()
+    const startedAt = performance.now()
     const ticker = setInterval(() => {
-      const elapsed = Math.min(1, (Date.now() - startedAt) / duration)
+      const elapsed = Math.min(1, (performance.now() - startedAt) / duration)
       setShown(Math.round(target * (1 - (1 - elapsed) ** 3)))
       if (elapsed === 1) clearInterval(ticker)
     }, COUNTER_STEP_MS)

@@ -209,13 +209,13 @@ export function useRecordingChat(recording: OpenRecording): TranscriptChat {
 function useWarmUp(llmModelId: string | null): void {
   useEffect(() => {
     if (!llmModelId) return
-    const startedAt = Date.now()
+    const startedAt = performance.now()
     const report = (error: string) =>
       addBreadcrumb({
         category: 'offline-llm',
         level: 'warning',
         message: 'offline_llm_warmup_failed',
-        data: { modelId: llmModelId, error, elapsedMs: Date.now() - startedAt },
+        data: { modelId: llmModelId, error, elapsedMs: Math.round(performance.now() - startedAt) },
       })
     desktop.offline.transcribe
       .llmWarmup({ llmModelId })

@@ -56,7 +56,7 @@ export function startDiscard(): void {
     sessionId,
     streamingSessionId,
     cloudSessionId,
-    startedAt: Date.now(),
+    startedAt: performance.now(),
     wasRecording: status === 'recording',
     wavBackupPath: storeMarks(cloudSessionId),
   }
@@ -76,7 +76,7 @@ export async function undoDiscard(): Promise<void> {
   if (cloudSessionId) await cancelLiveDiscard(cloudSessionId).catch(logFailure('[Meeting] cancelLiveDiscard failed:'))
   if (wavPath)
     await desktop.audio.clearDiscardPending(wavPath).catch(logFailure('[Meeting] clearDiscardPending failed:'))
-  recordingBreadcrumb('exit_discard_undone', { elapsedMs: Date.now() - startedAt })
+  recordingBreadcrumb('exit_discard_undone', { elapsedMs: Math.round(performance.now() - startedAt) })
   useMeetingSession.setState({ isDiscarding: false })
   // A capture that ended by itself meanwhile has not been saved yet.
   if (getMeetingRecorder().getState().status === 'error') await handleStopAndEnhance()

@@ -13,9 +13,9 @@ const TESTED_SECONDS_OF_FILE = 30
 
 export function makeQueueWorker(needs: WorkerNeeds): QueueWorker {
   return async (job) => {
-    const startedAt = Date.now()
+    const startedAt = performance.now()
     const result = await (isTestPanel(job.sourcePanel) ? runTestJob(needs, job) : runHubJob(needs, job))
-    return { ...result, elapsedMs: Date.now() - startedAt }
+    return { ...result, elapsedMs: Math.round(performance.now() - startedAt) }
   }
 }
 

@@ -40,13 +40,13 @@ export function serveDirectTranscription(db: Db, transcriber: FileTranscriber): 
     const audioPath = getSamplePath()
     if (!modelPath) return { ok: false, error: `model ${modelId} is not ready on disk` }
     if (!existsSync(audioPath)) return { ok: false, error: `KVX fixture not found at ${audioPath}` }
-    const startedAt = Date.now()
+    const startedAt = performance.now()
     try {
       const { result } = await transcribe({ audioPath, sttModelId: modelId, language: 'en' }, () => {})
       const text = result.segments.map((segment) => segment.text).join(' ')
-      return { ok: true, text: text.trim(), elapsedMs: Date.now() - startedAt, audioPath, modelPath }
+      return { ok: true, text: text.trim(), elapsedMs: Math.round(performance.now() - startedAt), audioPath, modelPath }
     } catch (error) {
-      return { ok: false, error: errorMessage(error), elapsedMs: Date.now() - startedAt }
+      return { ok: false, error: errorMessage(error), elapsedMs: Math.round(performance.now() - startedAt) }
     }
   }
 

@@ -68,12 +68,17 @@ export async function runBackendCapabilityProbe({
     if (signal?.aborted) break
     onCandidate?.({ backend, phase: 'started' })
     const payload = { ...input, backend, cudaBundle: backend === 'cuda' ? cudaBundle : undefined }
-    const startedAt = Date.now()
+    const startedAt = performance.now()
     const outcome = await askThrowawayWorker(
       { type: 'probeBackend', payload },
       (reply) => (reply.type === 'backendProbeResult' ? reply.payload : undefined),
       { signal, workerPath, timeoutMs },
-    ).catch((error: unknown) => ({ ok: false, backend, ...describeSilence(error), elapsedMs: Date.now() - startedAt }))
+    ).catch((error: unknown) => ({
+      ok: false,
+      backend,
+      ...describeSilence(error),
+      elapsedMs: Math.round(performance.now() - startedAt),
+    }))
     outcomes.push(outcome)
     onCandidate?.({ backend, phase: 'finished', outcome })
   }
@@ -86,7 +91,7 @@ export async function runBindingProbe(
   { timeoutMs = BINDING_PROBE_TIMEOUT_MS, ...options }: ProbeOptions = {},
 ): Promise<BindingProbeOutcome> {
   const payload: LlmBindingProbeInput = { backend, cudaBundle: backend === 'cuda' ? cudaBundle : undefined }
-  const startedAt = Date.now()
+  const startedAt = performance.now()
   return askThrowawayWorker(
     { type: 'probeBinding', payload },
     (reply) => (reply.type === 'bindingProbeResult' ? reply.payload : undefined),
@@ -94,7 +99,15 @@ export async function runBindingProbe(
   ).catch((error: unknown) => {
     const silence = describeSilence(error)
     const stage = silence.crashed ? ('crash' as const) : undefined
-    return { ok: false, backend, gpu: null, deviceNames: [], stage, ...silence, elapsedMs: Date.now() - startedAt }
+    return {
+      ok: false,
+      backend,
+      gpu: null,
+      deviceNames: [],
+      stage,
+      ...silence,
+      elapsedMs: Math.round(performance.now() - startedAt),
+    }
   })
 }
 

@@ -11,7 +11,7 @@ import { type Generate, writeAnswer } from './write-answer'
 
 export function makeLlmQueueWorker({ slot, arbiter, readers }: LlmRuntime, getAppLocale: () => string): LlmQueueWorker {
   return async (job) => {
-    const startedAt = Date.now()
+    const startedAt = performance.now()
     const requestedPath = readers.getModelPath(job.payload.llmModelId)
     if (!requestedPath) throw new Error(MODEL_NOT_READY)
     const { priority } = job.payload
@@ -19,7 +19,7 @@ export function makeLlmQueueWorker({ slot, arbiter, readers }: LlmRuntime, getAp
     const service = await slot.getOrSwitchOfflineLLMService({ modelPath })
     await arbiter.awaitGpuIdleForLlm()
     const text = await answerJob(service, job, getAppLocale())
-    return { text, elapsedMs: Date.now() - startedAt }
+    return { text, elapsedMs: Math.round(performance.now() - startedAt) }
   }
 }
 

@@ -20,18 +20,18 @@ export async function warmUp(
     log.info('skipped: a local transcription is running; the next job loads the model')
     return SKIPPED
   }
-  const startedAt = Date.now()
+  const startedAt = performance.now()
   try {
     const modelPath = readers.getModelPath(modelId)
     if (!modelPath) return { ok: false, error: `LLM model ${modelId} is not ready on disk` }
     const service = await slot.switchUnlessBusy({ modelPath })
     if (!service) return SKIPPED
     await service.ensureLoaded()
-    const elapsedMs = Date.now() - startedAt
+    const elapsedMs = Math.round(performance.now() - startedAt)
     log.info(`modelPath=${modelPath} ready in ${elapsedMs}ms`)
     return { ok: true, elapsedMs }
   } catch (error) {
-    const elapsedMs = Date.now() - startedAt
+    const elapsedMs = Math.round(performance.now() - startedAt)
     // The transcription after a meeting needs the memory, for one.
     if (errorCode(error) === 'LLM_DISPOSED') log.info(`gave way to other work after ${elapsedMs}ms`)
     else log.warn(`FAILED after ${elapsedMs}ms:`, error)

@@ -50,7 +50,7 @@ const PAUSED = new Error('Quorvel quits')
 /** Downloads, checks, unpacks and tests a bundle, one at a time. A failed test does not undo the install. */
 export class CudaBundleInstaller extends Emitter<{ progress: [progress: NvidiaInstallProgress] }> {
   #progress = IDLE
-  #reportedAt = 0
+  #reportedAt = -Infinity
   #run: { result: Promise<CudaBundleInstallResult>; controller: AbortController } | null = null
 
   constructor(private readonly deps: InstallerDeps) {
@@ -193,8 +193,8 @@ export class CudaBundleInstaller extends Emitter<{ progress: [progress: NvidiaIn
   #report(progress: NvidiaInstallProgress): void {
     const isNewPhase = progress.phase !== this.#progress.phase
     this.#progress = progress
-    if (!isNewPhase && Date.now() - this.#reportedAt < PROGRESS_INTERVAL_MS) return
-    this.#reportedAt = Date.now()
+    if (!isNewPhase && performance.now() - this.#reportedAt < PROGRESS_INTERVAL_MS) return
+    this.#reportedAt = performance.now()
     this.emit('progress', this.getProgress())
   }
 }

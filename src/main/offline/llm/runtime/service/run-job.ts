@@ -38,7 +38,7 @@ export async function runJob(prompt: string, options: GenerationOptions, environ
   const { client, arbiter, onTruncation } = environment
   const { jobId = randomUUID(), system, maxTokens, temperature, topK, thoughtTokens, transcript, signal } = options
   const transcriptRange = findRange(prompt, transcript)
-  const startedAt = Date.now()
+  const startedAt = performance.now()
 
   const onReply = (reply: LlmWorkerOutbound) => {
     if (reply.type === 'chunk') options.onToken?.(reply.text)
@@ -49,7 +49,7 @@ export async function runJob(prompt: string, options: GenerationOptions, environ
       options.onGenerationProgress?.({
         ...counts,
         thoughtBudget: thoughtTokens ?? 0,
-        elapsedMs: Date.now() - startedAt,
+        elapsedMs: Math.round(performance.now() - startedAt),
       })
     }
   }

@@ -160,7 +160,7 @@ export class KrokoStreamingService extends Emitter<LiveTranscriptionEvents> {
 
   #register(request: KrokoStartRequest, begin: WhisperStreamingBeginEvent, worker: KrokoWorker): void {
     const turns = new UtteranceTurns(begin)
-    const counts = { startedAtMs: Date.now(), samplesReceived: 0, earlierSec: 0 }
+    const counts = { startedAtMs: performance.now(), samplesReceived: 0, earlierSec: 0 }
     const session: Session = { ...request, worker, turns, ...counts, hasRestarted: false, isCounted: true }
     this.#starting = null
     this.#session = session
@@ -226,7 +226,7 @@ export class KrokoStreamingService extends Emitter<LiveTranscriptionEvents> {
     const termination = {
       sessionId,
       audio_duration_seconds: session.samplesReceived / KROKO_SAMPLE_RATE,
-      session_duration_seconds: (Date.now() - session.startedAtMs) / SECOND,
+      session_duration_seconds: (performance.now() - session.startedAtMs) / SECOND,
       ...(language && { language }),
     }
     const wasCancelled = this.#session !== session

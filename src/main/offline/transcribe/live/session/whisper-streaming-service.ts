@@ -193,7 +193,7 @@ export class WhisperStreamingService extends Emitter<LiveTranscriptionEvents> {
     }
     try {
       const path = await this.#loadPath(context, modelPath, pace)
-      return { sessionId, path, pace, folder, startedAt: Date.now(), samples: 0, isStopping: false }
+      return { sessionId, path, pace, folder, startedAt: performance.now(), samples: 0, isStopping: false }
     } catch (error) {
       await removeTemporaryFolder(folder)
       throw error
@@ -217,7 +217,7 @@ export class WhisperStreamingService extends Emitter<LiveTranscriptionEvents> {
     const termination = {
       sessionId,
       audio_duration_seconds: session.samples / SAMPLING_RATE,
-      session_duration_seconds: (Date.now() - session.startedAt) / SECOND,
+      session_duration_seconds: (performance.now() - session.startedAt) / SECOND,
       ...(path.language && { language: path.language }),
     }
     if (this.#session === session) this.emit('termination', termination)

@@ -139,11 +139,11 @@ function useTestRecording(sttModelId: string) {
     running.current = stop
     let timer: number | undefined
     let startedAt = 0
-    const seconds = () => Math.floor((Date.now() - startedAt) / SECOND)
+    const seconds = () => Math.floor((performance.now() - startedAt) / SECOND)
     showTest('record', { kind: 'idle' })
     try {
       const clip = await recordClip(stop.signal, () => {
-        startedAt = Date.now()
+        startedAt = performance.now()
         setElapsed(0)
         timer = window.setInterval(
           () => (seconds() >= MAX_RECORDING_SECONDS ? stop.abort() : setElapsed(seconds())),
