@@ -146,6 +146,12 @@ describe('looking', () => {
     titles.length = 0
     vi.advanceTimersByTime(MINUTE)
     expect([await look(), detector.isBlind()]).toEqual([['webex', 'teams'], false])
+    titles.push('Webex Meeting')
+    vi.advanceTimersByTime(MINUTE)
+    expect(await look()).toEqual(['webex', 'teams'])
+    titles.length = 0
+    vi.advanceTimersByTime(MINUTE)
+    expect(await look()).toEqual(['teams'])
     expect(started).toEqual(['tasklist'])
   })
 

@@ -47,7 +47,7 @@ export class MeetingDetector {
   readonly #isPaused: () => boolean
   readonly #run: typeof runProgram
   readonly #probes: Probe[]
-  /** What only a program has told. The other calls show their end also during heavy work. */
+  /** What only a program has told. As soon as another look finds the call, that one also shows its end. */
   #toRepeat: DetectedMeeting[] = []
   readonly #missing = new Set<string>()
   /** Failures that an error report would already show, until the next success. */
@@ -88,9 +88,9 @@ export class MeetingDetector {
   async detectRunningMeetingApps(): Promise<DetectedMeeting[]> {
     const isPaused = this.#isPaused()
     const [byProgram, others] = await Promise.all([isPaused ? [] : this.#read(true), this.#read(false)])
-    const isNew = ({ platform }: DetectedMeeting) => others.every((other) => other.platform !== platform)
-    if (!isPaused) this.#toRepeat = byProgram.filter(isNew).map((meeting) => ({ ...meeting, isRepeated: true }))
-    return firstOfEachPlatform([...(isPaused ? this.#toRepeat.filter(isNew) : byProgram), ...others])
+    if (!isPaused) this.#toRepeat = byProgram.map((meeting) => ({ ...meeting, isRepeated: true }))
+    this.#toRepeat = this.#toRepeat.filter(({ platform }) => others.every((other) => other.platform !== platform))
+    return firstOfEachPlatform([...(isPaused ? this.#toRepeat : byProgram), ...others])
   }
 
   async #read(startsProgram: boolean): Promise<DetectedMeeting[]> {
