@@ -197,8 +197,9 @@ test('the last time is that of the same name, else one with the other guests, no
   expect(lastMeetingsWith(review, recordings, 3, ['Mara']).map(({ id }) => id)).toEqual(['new', 'old'])
 
   const named = recording('first', at(10, 0, 1), { title: 'Review' })
+  const withGuest = { ...named, id: 'with a guest', people: recordings.flatMap(({ people }) => people) }
   const ids = (...more: FlowRecording[]) => lastTimes(review, [...recordings, ...more], 3, ['Mara']).map(({ id }) => id)
-  expect([ids(), ids(named)]).toEqual([['new', 'old'], ['first']])
+  expect([ids(), ids(named), ids(named, withGuest)]).toEqual([['new', 'old'], ['first'], ['with a guest']])
 })
 
 test('blocks stand side by side while they can be read, and become one when they cannot', () => {

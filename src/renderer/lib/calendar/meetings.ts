@@ -231,7 +231,10 @@ export function knownGuests(meeting: FlowMeeting, recordings: readonly FlowRecor
   )
 }
 
-/** Earlier recordings of that name, which a series has in common; else those with the same people. */
+/**
+ * Earlier recordings of that name, which a series has in common; else those with the same people. "1:1" is the name of
+ * many meetings, so those with the same people come first.
+ */
 export function lastTimes(
   meeting: FlowMeeting,
   recordings: readonly FlowRecording[],
@@ -240,7 +243,8 @@ export function lastTimes(
 ): FlowRecording[] {
   const name = foldWords(meeting.title)
   const named = name ? earlierThan(meeting, recordings).filter((each) => foldedOf(each).title === name) : []
-  return named.length > 0 ? newestFirst(named).slice(0, limit) : lastMeetingsWith(meeting, recordings, limit, me)
+  const withThem = lastMeetingsWith(meeting, named.length > 0 ? named : recordings, limit, me)
+  return withThem.length > 0 ? withThem : newestFirst(named).slice(0, limit)
 }
 
 /** Earlier recordings with somebody who is invited. `me` has the names of the user, who is in all of them. */
