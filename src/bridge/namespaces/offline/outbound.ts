@@ -1,4 +1,7 @@
-/** Chats, prompts and folders: a page changes the copy on this computer, and the change goes to the cloud later. */
+/**
+ * Chats, prompts and folders: a page changes the copy on this computer, and the change goes to the cloud later. Our own
+ * pages don't use these: they change the account itself, by the requests of `lib/ai` and `lib/collections`.
+ */
 import type { UserId } from '@shared/ids'
 import type { IpcResult } from '@shared/results'
 import type * as z from 'zod'
