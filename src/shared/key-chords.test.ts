@@ -1,19 +1,20 @@
 import { expect, test } from 'vitest'
 import { shortcutKey } from './key-chords'
 
-test.each([
+test.each<[key: string, code: string, shortcut: string, keyCode?: number]>([
   ['K', 'KeyK', 'K'],
   ['л', 'KeyK', 'k'],
   // Greek, Hindi and Arabic keys that write something else than one letter.
-  [';', 'KeyQ', 'q'],
+  [';', 'KeyQ', 'q', 81],
   ['ि', 'KeyF', 'f'],
   ['لا', 'KeyB', 'b'],
-  // Typed on a French keyboard, and a Turkish one.
+  // Typed on a Dvorak keyboard for the left hand, a French one, and a Turkish one.
+  [';', 'KeyQ', ';', 186],
   ['a', 'KeyQ', 'a'],
   [',', 'KeyM', ','],
   ['ı', 'KeyI', 'ı'],
   ['2', 'Numpad2', '2'],
   ['х', 'BracketLeft', 'х'],
-])('%j at %s is the shortcut of %j', (key, code, shortcut) => {
-  expect(shortcutKey({ key, code })).toBe(shortcut)
+])('%j at %s is the shortcut of %j', (key, code, shortcut, keyCode) => {
+  expect(shortcutKey({ key, code, keyCode })).toBe(shortcut)
 })

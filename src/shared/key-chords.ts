@@ -23,9 +23,16 @@ export function isSameChord(a: KeyChord, b: KeyChord): boolean {
 /** With marks: some keys of Hindi write only a part of a letter. */
 const OTHER_SCRIPT = /^(?!\p{Script=Latin})[\p{L}\p{M}]+$/u
 
+interface PressedKey {
+  key: string
+  code: string
+  keyCode?: number
+}
+
 /** The key of a shortcut, as typed. A layout without Latin letters has them at their usual places. */
-export function shortcutKey({ key, code }: { key: string; code: string }): string {
+export function shortcutKey({ key, code, keyCode }: PressedKey): string {
   const letter = /^Key([A-Z])$/.exec(code)?.[1]?.toLowerCase()
-  const isGreekQ = key === ';' && letter === 'q'
+  // Dvorak for the left hand has a semicolon there as well, and must not quit by it. Only Windows tells them apart.
+  const isGreekQ = key === ';' && letter === 'q' && keyCode === 'Q'.charCodeAt(0)
   return letter && (isGreekQ || OTHER_SCRIPT.test(key)) ? letter : key
 }
