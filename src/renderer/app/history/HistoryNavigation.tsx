@@ -56,7 +56,14 @@ export function useHistoryNavigation(record: NavHistory, isMac: boolean): void {
     // A button that the desktop shell took comes back as a step from the main process.
     if (!event.defaultPrevented) stepInstead(event, historyDirectionForMouseButton(event.button))
   })
-  useWindowEvent('keydown', (event) => {
-    if (!isTyping(event)) stepInstead(event, historyDirectionForKey(event, isMac))
-  })
+  useWindowEvent(
+    'keydown',
+    (event) => {
+      const direction = isTyping(event) ? null : historyDirectionForKey(event, isMac)
+      // Else a slider with the focus would take the arrow, too.
+      if (direction) event.stopPropagation()
+      stepInstead(event, direction)
+    },
+    { capture: true },
+  )
 }

@@ -1,6 +1,9 @@
 import { createNavHistory } from '@renderer/lib/navigation/page-history'
-import { expect, test } from 'vitest'
+import { renderHook } from '@test/pages/render'
+import { expect, onTestFinished, test } from 'vitest'
+import { userEvent } from 'vitest/browser'
 import { historyDirectionForKey } from './directions'
+import { useHistoryNavigation } from './HistoryNavigation'
 
 test('going back opens the way forward, and a new page closes it', () => {
   const history = createNavHistory()
@@ -36,4 +39,15 @@ test.each([
   [{ key: 'ArrowLeft', altKey: true }, true, null],
 ])('%o, on a Mac: %s', (keys, isMac, expected) => {
   expect(historyDirectionForKey(new KeyboardEvent('keydown', keys), isMac)).toBe(expected)
+})
+
+test('a slider that has the focus does not move with a step back', async () => {
+  renderHook(() => useHistoryNavigation(createNavHistory(), false))
+  const slider = document.body.appendChild(document.createElement('button'))
+  onTestFinished(() => slider.remove())
+  const heard: string[] = []
+  slider.addEventListener('keydown', ({ key }) => heard.push(key))
+  slider.focus()
+  await userEvent.keyboard('{Alt>}{ArrowLeft}{/Alt}{ArrowLeft}')
+  expect(heard).toEqual(['Alt', 'ArrowLeft'])
 })
