@@ -74,6 +74,8 @@ export async function syncLocalVoiceprints(db: Db, userId: UserId): Promise<Voic
 async function download(db: Db, userId: UserId): Promise<VoiceprintSyncOutcome> {
   const changesBefore = changesHere
   const { optedIn } = readLocalVoiceSettings(db, userId)
+  // Read first: the account may delete one after it has listed it.
+  const forgotten = listVoicesToDelete(db, userId)
   const query = optedIn ? 'inPerson=1&ownSamples=1' : 'vectors=0'
   const request: CloudRequest = { owner: userId }
   const reply = answer.parse(await requestCloud(`${VOICE_PROFILES_PATH}/local-voiceprints?${query}`, request))
@@ -81,7 +83,6 @@ async function download(db: Db, userId: UserId): Promise<VoiceprintSyncOutcome> 
 
   const { enabled: available, enrolled, thresholds, inPersonVoices, profiles } = reply
   const allowed: VoiceprintKind[] = ['self', 'named', ...(inPersonVoices ? (['invitee'] as const) : [])]
-  const forgotten = listVoicesToDelete(db, userId)
   const usable = profiles.filter(({ id, kind }) => allowed.includes(kind) && !forgotten.includes(id))
   const stored = transaction(db, () => {
     // The person may have switched it off, or on, meanwhile.

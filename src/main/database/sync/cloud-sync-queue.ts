@@ -201,13 +201,13 @@ export function recoverOrphanedInFlight(db: Db): number {
   return recovered
 }
 
-/** After a refusal nothing is sent again by itself, but what the person wants private must become it. */
+/** After a refusal nothing is sent again by itself, but what is to be private or forgotten must become it. */
 export function retryRefusedJobs(db: Db, userId: UserId): number {
   const sql = `
     UPDATE cloud_sync_queue
     SET state = 'pending', attempt_count = 0, error_text = NULL, next_retry_at = NULL, updated_at = ?
     WHERE user_id = ? AND state IN ('failed', 'permanent_failure')
-      AND ((${KEEPS_PRIVATE} AND NOT (${IS_GONE})) OR coalesce(error_text, '') LIKE '401 %')`
+      AND (((type = 'voice_delete' OR ${KEEPS_PRIVATE}) AND NOT (${IS_GONE})) OR coalesce(error_text, '') LIKE '401 %')`
   return execute(db, sql, Date.now(), userId)
 }
 
