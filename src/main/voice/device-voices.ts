@@ -162,6 +162,19 @@ export function removeDeviceOnly(db: Db, userId: UserId, id: string): boolean {
   return true
 }
 
+/** Deletes what is kept only here of whoever this is. */
+export async function removeSamePerson(
+  db: Db,
+  userId: UserId,
+  { name, personKey, sample }: InPersonVoice,
+  embedClip: EmbedClip,
+): Promise<void> {
+  const kept = await openDeviceVoices(db, userId)
+  const vector = (kept.length > 0 && (await measure(sample, embedClip))?.vector) || []
+  const person = { name, personKey: personKey?.trim() || null, vector }
+  for (const { id } of listVoicesOfPerson(person, kept)) removeDeviceOnly(db, userId, id)
+}
+
 async function measure(pcm: Uint8Array, embedClip: EmbedClip): Promise<MeasuredVoice | null> {
   const clip = await embedClip(pcm)
   if (!clip.ok || clip.embeddingId !== VOICEPRINT_MODEL_ID) return null

@@ -167,11 +167,8 @@ async function forgetWhoAsked(
   const embedClip = conversation.embedClip.bind(conversation)
   const voice = speaker ?? (request && (await findKnownVoice(getDatabase(), userId, request, embedClip)))
   if (voice === 'not_sure') return NOT_SURE
-  return voice && isDeviceVoiceId(voice) ? forgetPerson(userId, voice) : askAccount(userId, voice, request)
-}
-
-/** `voice` is whose it is, as far as that is known here. Nothing is sent unless the account may know the speaker. */
-async function askAccount(userId: UserId, voice: string | null, request: SpokenRequest | null): Promise<VoiceNotice> {
+  if (voice && isDeviceVoiceId(voice)) return forgetPerson(userId, voice)
+  // Nothing is sent unless the account may know the speaker.
   if (!request) return NOT_SURE
   if (!voice) {
     const { checked, count } = await inPersonStatus()
@@ -179,9 +176,11 @@ async function askAccount(userId: UserId, voice: string | null, request: SpokenR
   }
   const answer = await sendForget(userId, request)
   if (answer.result !== 'forgotten') {
-    // The few words may say too little of a voice that the conversation has recognised.
-    if (voice) return forgetPerson(userId, voice)
-    return answer.result === 'skipped' ? FAILED : NOT_SURE
+    const isUnanswered = answer.result === 'skipped'
+    // The few words may say too little of a voice that the conversation has recognised. By their sound alone, the account
+    // knows better: somebody alike may have been saved there since.
+    if (voice && (speaker || isUnanswered)) return forgetPerson(userId, voice)
+    return isUnanswered ? FAILED : NOT_SURE
   }
   const db = getDatabase()
   for (const { id } of await listKnownVoicesOfPerson(db, userId, answer.id)) removeDeviceOnly(db, userId, id)

@@ -4,6 +4,7 @@
  */
 
 import type { InPersonProblem } from '@shared/cloud/voices'
+import { LIVE_SPEAKER_DEFAULTS } from '@shared/live-speakers/params'
 import { sameSpeakerName } from '@shared/speakers/names'
 import { cosineSimilarity, type Vector } from '@shared/speakers/vectors'
 import type { Seconds } from '@shared/time/durations'
@@ -76,16 +77,25 @@ export function findWhoAsked<Voice extends KeptVoice>(
   const likeness = likenessOf(voice.vector)
   const ofPerson = listVoicesOfPerson(voice, kept)
   const rivals = [...kept.filter((other) => !ofPerson.includes(other)).map((other) => other.vector), ...own]
-  const bar = sameSpeakerName(firstWord(spokenName), firstWord(voice.name)) ? SAME_VOICE_WITH_NAME : SAME_VOICE
+  const bar = haveSameFirstName(spokenName, voice.name) ? SAME_VOICE_WITH_NAME : SAME_VOICE
   const isClear = rivals.every((rival) => likeness - likenessOf(rival) >= CLEAR_LEAD)
   return likeness >= bar && isClear ? voice : 'not_sure'
 }
 
-/** Somebody may be kept several times, also under two keys. Not by name, which two people can share. */
-export function listVoicesOfPerson<Voice extends KeptVoice>(voice: Voice, kept: readonly Voice[]): Voice[] {
-  const isAlike = (other: Voice) => other === voice || cosineSimilarity(voice.vector, other.vector) >= SAME_VOICE
-  const keys = kept.filter(isAlike).map(({ personKey }) => personKey)
+/**
+ * Somebody may be kept several times, also under two keys. Two people can share a name, and under two names the likeness
+ * of `SAME_VOICE` is not enough: the voiceprints of two people have come up to 0.73.
+ */
+export function listVoicesOfPerson<Voice extends KeptVoice>(voice: KeptVoice, kept: readonly Voice[]): Voice[] {
+  const isAlike = (other: KeptVoice) => {
+    const bar = haveSameFirstName(voice.name, other.name) ? SAME_VOICE : LIVE_SPEAKER_DEFAULTS.duplicateCos
+    return other === voice || cosineSimilarity(voice.vector, other.vector) >= bar
+  }
+  const keys = [voice, ...kept.filter(isAlike)].map(({ personKey }) => personKey)
   return kept.filter((other) => isAlike(other) || (other.personKey !== null && keys.includes(other.personKey)))
 }
 
-const firstWord = (name: string) => name.trim().split(/\s+/)[0] ?? ''
+function haveSameFirstName(one: string, other: string): boolean {
+  const firstWord = (name: string) => name.trim().split(/\s+/)[0] ?? ''
+  return sameSpeakerName(firstWord(one), firstWord(other))
+}
