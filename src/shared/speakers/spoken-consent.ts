@@ -9,6 +9,7 @@ import {
   DOUBTS,
   FORGET,
   GREETINGS,
+  HOW_ARE_YOU,
   type InPersonLanguage,
   NAME_PARTICLES,
   NAME_TRIGGERS,
@@ -46,8 +47,10 @@ interface ConsentOptions extends KnownNames {
 const LONGEST_NAME = 80
 const LONGEST_PHRASE = 500
 const MOST_NAME_WORDS = 3
-/** Chinese and Japanese run on after a name without a space. */
-const AFTER_A_NAME = ['我', '私', '和', '并且', '也', 'と', 'で']
+/** Chinese and Japanese run on after a name without a space. 和, 也, と and で are also parts of names: 達也, さとみ. */
+const AFTER_A_NAME = /(?<=.)(?:和?我|私|并且|也(?!$)|(?<!\p{Script=Hiragana})[とで])/u
+/** "Abd" and "Abu" are only half of a name. */
+const HALF_A_NAME = /^(?:عبد|[أا]بو)$/
 
 const WORD = "[\\p{L}\\p{M}\\p{N}']"
 
@@ -79,11 +82,14 @@ export function heardYes(heard: string, languages: readonly string[], names: Kno
   if (saysNo(heard, known)) return false
   let isYes = false
   let isNamed = false
+  let isSmallTalk = false
   for (const sentence of heard.match(SENTENCE) ?? []) {
     const said = readSentence(sentence, known, names)
+    const agrees = said.isYes && (said.isNamed || !isSmallTalk)
     // "Okay. Let me read this first." is no yes, and "Yes, I'm Robin. Lovely weather." is one.
-    isYes = !said.isObjection && (said.isOther ? isYes && isNamed : isYes || said.isYes)
+    isYes = !said.isObjection && (said.isOther ? isYes && isNamed : isYes || agrees)
     isNamed = isYes && (isNamed || said.isNamed)
+    isSmallTalk = matches(HOW_ARE_YOU, known, normalizeHeard(sentence))
   }
   return isYes
 }
@@ -91,19 +97,30 @@ export function heardYes(heard: string, languages: readonly string[], names: Kno
 /** With the mark that ends it. */
 const SENTENCE = /[^.!?…؟。！？।\n]+[.!?…؟。！？।]*/g
 
+/** In one table, since the longest phrase goes first: "i'm" is a part of "i'm happy for Mara to". */
+const PART_OF_A_YES: Phrases = Object.fromEntries(
+  IN_PERSON_LANGUAGES.map((language) => [
+    language,
+    [YES, NAME_TRIGGERS, BESIDE_A_YES].flatMap((table: Phrases) => table[language] ?? []).join(', '),
+  ]),
+)
+
 function readSentence(sentence: string, languages: InPersonLanguage[], names: KnownNames) {
   const introduced = introducedName(sentence, languages, names)
-  const text = takeOut(GREETINGS, languages, withoutWords(normalizeHeard(sentence), introduced, NAME))
-  const agreeing = takeOut(NO_OBJECTION, languages, text)
-  const others = [YES, NAME_TRIGGERS, BESIDE_A_YES].reduce((left, table) => takeOut(table, languages, left), agreeing)
+  const text = takeOut([GREETINGS], languages, withoutWords(normalizeHeard(sentence), introduced, NAME))
+  const agreeing = takeOut([NO_OBJECTION], languages, text)
   const [ownName = ''] = normalizeHeard(names.requester ?? '').split(' ')
-  const rest = withoutWords(others, ownName, '').replace(NAME_AND_FAMILY_NAME, '').trim()
+  const rest = withoutWords(takeOut([PART_OF_A_YES], languages, agreeing), ownName, '')
+    .replace(NAME_AND_FAMILY_NAME, '')
+    .trim()
   const isNamed = introduced !== '' || (rest !== '' && (isAlike(rest, names.asked) || endsInName(sentence, rest)))
   const isOther = rest !== '' && (introduced !== '' || !isNamed)
+  const isYes = matches(YES, languages, agreeing)
+  const hasNoObjection = agreeing !== text
   // Some say their name as if they asked, and "Sure, why not?" asks nothing.
-  const isQuestion = /[?؟？]/.test(sentence) && (isOther || (!isNamed && agreeing === text))
+  const isQuestion = /[?؟？]/.test(sentence) && (isOther || (!isNamed && !(isYes && hasNoObjection)))
   return {
-    isYes: matches(YES, languages, text),
+    isYes: isYes || hasNoObjection,
     isNamed,
     isOther,
     isObjection: isQuestion || matches(DOUBTS, languages, agreeing),
@@ -112,7 +129,8 @@ function readSentence(sentence: string, languages: InPersonLanguage[], names: Kn
 
 /** Stands where the name was. */
 const NAME = '@'
-const NAME_AND_FAMILY_NAME = new RegExp(`${NAME}(?: (?:${NAME_PARTICLES})(?!${WORD}))*(?: ${WORD}+)?`, 'u')
+/** Elsewhere, capitals show how far a name goes. */
+const NAME_AND_FAMILY_NAME = new RegExp(`${NAME}(?: [\\p{Script=Arabic}\\p{Script=Devanagari}]+)?`, 'u')
 const MORE_CAPITALS = `(?:[\\s-]+(?:(?:${NAME_PARTICLES})(?!${WORD})|\\p{Lu}${WORD}*))*`
 const CAPITALS_AT_END = new RegExp(`(?<=${WORD}[\\s,]+)\\p{Lu}${WORD}*${MORE_CAPITALS}(?=[^\\p{L}]*$)`, 'u')
 
@@ -152,14 +170,13 @@ interface FoundName {
 
 function findName(heard: string, languages: readonly string[], requester?: string | null): FoundName | null {
   const known = readLanguages(languages)
-  const yesWords = new Set(known.flatMap((language) => YES[language]))
+  const yesWords = new Set(known.flatMap((language) => YES[language].split(', ')))
   const [ownName = ''] = normalizeHeard(requester ?? '').split(' ')
   for (const language of known) {
     const isNoName = (word: string) => word === ownName || yesWords.has(word) || isListed(NOT_A_NAME[language], word)
-    const triggers = NAME_TRIGGERS[language]
-    const name = triggers
-      ? spacedName(heard, language, triggers, isNoName)
-      : unspacedName(heard, language, yesWords, requester)
+    const name = isUnspaced(language)
+      ? unspacedName(heard, language, isNoName, requester)
+      : spacedName(heard, language, isNoName)
     if (name) return name
   }
   return null
@@ -277,18 +294,19 @@ function isUnspaced(language: InPersonLanguage): boolean {
 }
 
 function saysNo(heard: string, languages: InPersonLanguage[]): boolean {
-  return matches(NO, languages, takeOut(NO_OBJECTION, languages, normalizeHeard(heard)).trim())
+  return matches(NO, languages, takeOut([GREETINGS, NO_OBJECTION], languages, normalizeHeard(heard)).trim())
 }
 
-type Phrases = Partial<Record<InPersonLanguage, string | string[]>>
+type Phrases = Partial<Record<InPersonLanguage, string>>
 
 function matches(table: Phrases, languages: InPersonLanguage[], text: string): boolean {
   return languages.some((language) => phrasesOf(table, language).test(text))
 }
 
 /** What stood on both sides does not become a phrase: two spaces part it. */
-function takeOut(table: Phrases, languages: InPersonLanguage[], text: string): string {
-  return languages.reduce((left, language) => left.split(phrasesOf(table, language)).join(' '), text)
+function takeOut(tables: Phrases[], languages: InPersonLanguage[], text: string): string {
+  const patterns = tables.flatMap((table) => languages.map((language) => phrasesOf(table, language)))
+  return patterns.reduce((left, pattern) => left.split(pattern).join(' '), text)
 }
 
 /** In Chinese and Japanese, other words touch them. */
@@ -296,6 +314,9 @@ function withoutWords(text: string, words: string, replacement: string): string 
   const alone = new RegExp(`(?<!${WORD})${words}(?!${WORD})`, 'u')
   return words ? text.replace(alone.test(text) ? alone : words, replacement) : text
 }
+
+/** The dot below a Hindi letter, which many leave out. */
+const NUKTA = '\u093C'
 
 const patterns = new Map<Phrases, Map<InPersonLanguage, RegExp>>()
 
@@ -305,11 +326,13 @@ function phrasesOf(table: Phrases, language: InPersonLanguage): RegExp {
   patterns.set(table, ofTable)
   const known = ofTable.get(language)
   if (known) return known
-  const listed = table[language] ?? []
-  const phrases = (typeof listed === 'string' ? listed.split(', ') : listed)
-    .toSorted((a, b) => b.length - a.length)
-    .join('|')
-  const anyPhrase = `(?:${phrases.normalize('NFC').replace(/[اأإآ]/g, '[اأإآ]') || '(?!)'})`
+  const longestFirst = table[language]?.split(', ').toSorted((a, b) => b.length - a.length)
+  const phrases = longestFirst
+    ?.join('|')
+    .normalize('NFC')
+    .replace(/[اأإآ]/g, '[اأإآ]')
+    .replaceAll(NUKTA, `${NUKTA}?`)
+  const anyPhrase = `(?:${phrases || '(?!)'})`
   const pattern = new RegExp(isUnspaced(language) ? anyPhrase : `(?<!${WORD})${anyPhrase}(?!${WORD})`, 'u')
   ofTable.set(language, pattern)
   return pattern
@@ -320,22 +343,16 @@ function hasCapitals(text: string): boolean {
 }
 
 /** After "I am". Where names are written with a capital, the name goes on as long as the capitals do. */
-function spacedName(
-  heard: string,
-  language: InPersonLanguage,
-  triggers: string[],
-  isNoName: (word: string) => boolean,
-): FoundName | null {
+function spacedName(heard: string, language: InPersonLanguage, isNoName: (word: string) => boolean): FoundName | null {
   const text = normalizeHeard(heard)
-  const longestFirst = triggers.toSorted((a, b) => b.length - a.length).join('|')
   let inLowerCase: FoundName | null = null
-  for (const trigger of text.matchAll(new RegExp(`(?<!${WORD})(?:${longestFirst}) `, 'gu'))) {
-    const following = text.slice(trigger.index + trigger[0].length).split(' ')
+  for (const trigger of text.matchAll(new RegExp(phrasesOf(NAME_TRIGGERS, language), 'gu'))) {
+    const following = text.slice(trigger.index + trigger[0].length + 1).split(' ')
     const words: string[] = []
     for (const word of following.slice(0, MOST_NAME_WORDS)) {
       if (!/^\p{L}/u.test(word) || word.includes("'") || isNoName(word)) break
       const last = words.at(-1)
-      if (last && !(hasCapitals(heard) && followsWithCapital(heard, last, word))) break
+      if (last && !HALF_A_NAME.test(last) && !(hasCapitals(heard) && followsWithCapital(heard, last, word))) break
       words.push(word)
     }
     const name = words.map((word) => asName(word, heard, language)).join(' ')
@@ -356,18 +373,19 @@ function followsWithCapital(heard: string, first: string, second: string): boole
 function unspacedName(
   heard: string,
   language: InPersonLanguage,
-  yesWords: Set<string>,
+  isNoName: (word: string) => boolean,
   requester: string | null | undefined,
 ): FoundName | null {
   // Without punctuation, a Japanese name follows the yes directly.
-  const introduction = language === 'ja' ? takeOut(YES, ['ja'], takeOut(NO_OBJECTION, ['ja'], heard)) : heard
+  const introduction = language === 'ja' ? takeOut([GREETINGS, NO_OBJECTION, YES], ['ja'], heard) : heard
   let name = suggestNameFromIntro(introduction, language)
   if (name.toLowerCase() === requester?.toLowerCase()) return null
   if (language !== 'ko') {
-    const ends = [...YES[language], ...AFTER_A_NAME].map((word) => name.indexOf(word, 1)).filter((index) => index > 0)
-    name = name.slice(0, Math.min(8, ...ends)).trim()
+    const yesAfterName = new RegExp(`(?<=..)${phrasesOf(YES, language).source}`, 'u')
+    const [beforeYes = ''] = name.split(yesAfterName)
+    name = (beforeYes.split(AFTER_A_NAME)[0] ?? '').slice(0, 8).trim()
   }
-  return name && !yesWords.has(name) ? { name, words: normalizeHeard(name) } : null
+  return name && !isNoName(name) ? { name, words: normalizeHeard(name) } : null
 }
 
 function nameBefore(text: string, heard: string, language: InPersonLanguage): string {
