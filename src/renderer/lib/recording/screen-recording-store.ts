@@ -132,6 +132,11 @@ export const useScreenRecordingStore = create<ScreenRecordingState>((set, get) =
   },
 }))
 
+export function isCapturingScreen(): boolean {
+  const { phase } = useScreenRecordingStore.getState()
+  return phase === 'recording' || phase === 'paused'
+}
+
 function findScreenshot({ screenshots }: ScreenRecordingFields, id: string): ScreenshotItem | undefined {
   return screenshots.find((each) => each.id === id)
 }

@@ -43,6 +43,8 @@ export interface ScreenRecorderCallbacks {
     failed: ScreenAudioSource[]
     silent: boolean
   }): void
+  /** A source that had ended is recorded again. */
+  onAudioSourceRestored?(): void
   onAudioOutputHealth?(health: { status: 'lost' | 'recovered' | 'failed'; lostAtSeconds: Seconds }): void
   onSystemAudioSilence?(silence: { status: 'silent' | 'restored'; silentSeconds: Seconds }): void
 }

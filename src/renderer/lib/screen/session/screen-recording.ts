@@ -7,7 +7,7 @@ import { pushRecordingStateToMain } from '@renderer/lib/live/main-state'
 import { loadStartEngine } from '@renderer/lib/local-mode/start-engine'
 import { screenEditorHref } from '@renderer/lib/navigation/open-recording'
 import { notify } from '@renderer/lib/notify'
-import { useScreenRecordingStore } from '@renderer/lib/recording/screen-recording-store'
+import { isCapturingScreen, useScreenRecordingStore } from '@renderer/lib/recording/screen-recording-store'
 import { errorMessage } from '@shared/errors'
 import type { Unsubscribe } from '@shared/events'
 import type { LiveTranscriptFallback } from '@shared/recordings/live-fallback'
@@ -87,7 +87,7 @@ class ScreenRecording {
     if (!isOn) {
       this.#stopAutoShots?.()
       this.#stopAutoShots = null
-    } else if (isCapturing()) {
+    } else if (isCapturingScreen()) {
       this.#stopAutoShots ??= startAutoShots(this.recorder, () => this.recorder.getState() === 'paused')
     }
   }
@@ -125,7 +125,7 @@ class ScreenRecording {
       onDurationTick: setDuration,
       onAudioLevel: setAudioLevel,
       onStateChange(state) {
-        if (state === 'idle' || !isCapturing()) return
+        if (state === 'idle' || !isCapturingScreen()) return
         setPhase(state)
         pushRecordingStateToMain({ paused: state === 'paused' })
       },
@@ -135,7 +135,7 @@ class ScreenRecording {
 
   /** With a reason, nobody pressed Stop. */
   #end(reason?: string): Promise<void> {
-    if (!isCapturing()) return this.#ending ?? Promise.resolve()
+    if (!isCapturingScreen()) return this.#ending ?? Promise.resolve()
     this.#ending = this.#finish(reason)
     return this.#ending
   }
@@ -197,11 +197,6 @@ function tellRecorderStopped(): void {
 
 function recordingState() {
   return useScreenRecordingStore.getState()
-}
-
-function isCapturing(): boolean {
-  const { phase } = recordingState()
-  return phase === 'recording' || phase === 'paused'
 }
 
 /** One recording at a time, in all windows. The files of the last one must be finished before the next begins. */

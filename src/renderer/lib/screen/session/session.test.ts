@@ -1,6 +1,7 @@
 import { notifications } from '@bridge/namespaces/notifications'
 import { offlineHub } from '@bridge/namespaces/offline/hub'
 import { recorder } from '@bridge/namespaces/recorder'
+import { useScreenRecordingStore } from '@renderer/lib/recording/screen-recording-store'
 import { useUploadStore } from '@renderer/lib/upload/store'
 import type { RecordingSessionRow } from '@shared/recordings/session-row'
 import { fakeDesktop } from '@test/pages/fake-desktop'
@@ -87,6 +88,21 @@ describe('warnings', () => {
     warningCallbacks.onAudioSourceDegraded?.({ requested: [...both], captured: [], failed: [...both], silent: true })
     expect(useScreenWarningsStore.getState().noSound?.title).toMatch(/^Neither your microphone nor/)
     expect(toasts()).toEqual([])
+  })
+
+  test('a microphone that is lost later is also told outside the application, until it is back', () => {
+    fakeDesktop.handle(notifications.show, () => {})
+    useScreenRecordingStore.setState({ phase: 'recording' })
+    onTestFinished(() => useScreenRecordingStore.setState({ phase: 'idle' }))
+    const microphone = ['microphone'] as const
+    const lost = { requested: [...microphone], captured: [], failed: [...microphone], silent: true }
+    warningCallbacks.onAudioSourceDegraded?.(lost)
+    expect(useScreenWarningsStore.getState().noSound?.title).toMatch(/No sound is being recorded\.$/)
+    expect(fakeDesktop.callsOf(notifications.show)).toEqual([
+      ['Your microphone is not being recorded', expect.any(String), { navigate: '/record?tab=screen' }],
+    ])
+    warningCallbacks.onAudioSourceRestored?.()
+    expect(useScreenWarningsStore.getState().noSound).toBeNull()
   })
 
   test('lost sound is also told outside the application, until it is back', () => {

@@ -2,6 +2,7 @@
 import { desktop } from '@renderer/lib/desktop'
 import { getT } from '@renderer/lib/i18n'
 import { notify } from '@renderer/lib/notify'
+import { isCapturingScreen } from '@renderer/lib/recording/screen-recording-store'
 import { clockText } from '@shared/time/clock'
 import { SECOND } from '@shared/time/durations'
 import { create } from 'zustand'
@@ -20,7 +21,7 @@ interface ScreenWarnings {
   silentComputer: ScreenWarning | null
 }
 
-/** Each stays on the Screen tab while it holds, the first two until the next start. */
+/** Each stays on the Screen tab while it holds, and the first two stay after the recording, until the next start. */
 export const useScreenWarningsStore = create<ScreenWarnings>(() => ({
   noSound: null,
   lostSound: null,
@@ -71,13 +72,18 @@ export const warningCallbacks: WarningCallbacks = {
   onAudioSourceDegraded({ captured, failed, silent }) {
     const { t } = getT(screenSessionWords)
     const lost = sourceWord(failed)
-    if (silent) {
-      const noSound = { title: t('screenRecNoAudioWarning', { lost }), intent: 'error' } as const
-      useScreenWarningsStore.setState({ noSound })
-      return
-    }
-    const body = t('screenRecSourceLostDescription', { kept: sourceWord(captured) })
-    notify('warning', t('screenRecSourceLostTitle', { lost }), { body, duration: 12 * SECOND })
+    const title = t('screenRecSourceLostTitle', { lost })
+    const body = silent
+      ? t('screenRecNoAudioWarning', { lost })
+      : t('screenRecSourceLostDescription', { kept: sourceWord(captured) })
+    if (silent) useScreenWarningsStore.setState({ noSound: { title: body, intent: 'error' } })
+    // At the start, the person still looks at the Screen tab.
+    if (isCapturingScreen()) alertEverywhere(silent ? 'error' : 'warning', title, body)
+    else if (!silent) notify('warning', title, { body, duration: 12 * SECOND })
+  },
+
+  onAudioSourceRestored() {
+    useScreenWarningsStore.setState({ noSound: null })
   },
 
   onAudioOutputHealth({ status, lostAtSeconds }) {

@@ -91,6 +91,7 @@ function watchTracks(sound: WatchedSound): Unsubscribe {
       captureRecordingAudioError('Screen recording audio input track ended mid-recording', details)
       reportHealth(sound, 'screen_recording_audio_track_ended', 'error', details)
     }),
+    graph.on('source-replaced', () => callbacks().onAudioSourceRestored?.()),
     watchSources(graph, () => {}, onReopenFailed),
   ]
   return () => {
