@@ -10,6 +10,7 @@ import { limitOrAll } from '../rows'
 import { type Db, execute, selectAll, selectRow, selectValue, selectValues, transaction } from '../statements'
 import { firstText, parseRecord } from '../stored-json'
 import { listIdsToBePrivate, listUnlistedPrivateIds, rememberPrivateRecordings } from '../sync/cloud-sync-queue'
+import { linkUploadedSessions } from '../uploads/recording-sessions'
 import { type CloudObject, identifiedObjects, mayPrune } from './cloud-list'
 import { indexTranscript, searchTitleOf } from './transcript-search'
 
@@ -34,6 +35,7 @@ export function upsertAndPruneTranscripts(db: Db, userId: UserId, list: CachedOb
     if (listedIds?.length === 0 && !existingCount) return
     const toIndex = transcripts.filter((transcript) => upsertTranscript(db, userId, transcript))
     for (const { id } of toIndex) indexTranscript(db, id)
+    linkUploadedSessions(db, userId)
     const staying = listedIds ?? transcripts.map(({ id }) => id)
     if (mayPrune('transcript', staying.length, existingCount ?? 0)) {
       const sql = 'DELETE FROM cached_transcripts WHERE user_id = ? AND id NOT IN (SELECT value FROM json_each(?))'

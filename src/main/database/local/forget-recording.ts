@@ -4,6 +4,7 @@ import { deleteMeetingSession, isMeetingOfAnotherUser, listMeetingsOfStagingId }
 import { forgetChatsAbout } from '../offline-first/cached-chats'
 import { type Db, execute, transaction } from '../statements'
 import { dropTextsOfUnlinkedLlmJobs } from './llm-queue'
+import { pruneShotsOfDeletedSessions } from './screenshot-text'
 
 const IS_ONE_OF_ITS_IDS = 'IN (SELECT value FROM json_each(@ids))'
 const PAYLOAD_NAMES_IT = `
@@ -55,6 +56,7 @@ export function forgetCloudRecording(db: Db, userId: UserId, transcriptId: strin
   const ids = JSON.stringify([transcriptId])
   forgetChatsAbout(db, userId, ids)
   deleteOwnedRows(db, ROWS_OF_ANY_RECORDING, { userId, ids })
+  forgetSentScreenRecording(db, userId, ids)
   unlinkScreenRecording(db, userId, ids)
   forgetAnswersFrom(db, userId, transcriptId)
 }
@@ -65,6 +67,15 @@ function forgetAnswersFrom(db: Db, userId: UserId, recordingId: string): void {
     DELETE FROM local_chat_messages WHERE role = 'assistant' AND instr(content, ?)
       AND session_id IN (SELECT id FROM local_chat_sessions WHERE user_id = ?)`
   execute(db, sql, encodeURIComponent(JSON.stringify(recordingId)), userId)
+}
+
+/** Its files went when it had arrived in the account, so nothing is left of it but its name and the text of its slides. */
+function forgetSentScreenRecording(db: Db, userId: UserId, ids: string): void {
+  const sql = `
+    DELETE FROM recording_sessions
+    WHERE user_id = @userId AND transcript_id ${IS_ONE_OF_ITS_IDS} AND files_released_at IS NOT NULL`
+  execute(db, sql, { userId, ids })
+  pruneShotsOfDeletedSessions(db)
 }
 
 /** The screen recording that it was made of stays, and can be transcribed again. */

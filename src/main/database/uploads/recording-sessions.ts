@@ -1,6 +1,7 @@
 /** One row for each capture and its temporary files. A row without an owner belongs to whoever is signed in. */
 
 import { randomUUID } from 'node:crypto'
+import type { UserId } from '@shared/ids'
 import type { RecordingSessionRow, SessionStatus } from '@shared/recordings/session-row'
 import { insertRow, limitOrAll, pickColumns, updateRows } from '../rows'
 import { type Db, execute, selectAll } from '../statements'
@@ -88,6 +89,15 @@ export function markSessionUploaded(
     video_media_id: ids.videoMediaId || undefined,
     transcript_id: ids.transcriptId || undefined,
   })
+}
+
+/** The account had not written their words yet when they were marked. Its list tells which recordings they became. */
+export function linkUploadedSessions(db: Db, userId: UserId): void {
+  const sql = `
+    UPDATE recording_sessions SET transcript_id = list.id FROM cached_transcripts list
+    WHERE recording_sessions.user_id = @userId AND status = 'uploaded' AND transcript_id IS NULL
+      AND list.user_id = @userId AND list.media_id IN (audio_media_id, video_media_id)`
+  execute(db, sql, { userId })
 }
 
 export function deleteSessionRow(db: Db, userId: Owner, sessionId: string): void {

@@ -2,6 +2,8 @@ import type { UserId } from '@shared/ids'
 import type { RecordingSessionRow } from '@shared/recordings/session-row'
 import { ADA, BEN, memoryDatabase } from '@test/fixtures/database'
 import { describe, expect, test } from 'vitest'
+import { deleteCachedTranscript, upsertAndPruneTranscripts } from '../cache/cached-transcripts'
+import { forgetCloudRecording } from '../local/forget-recording'
 import type { Db } from '../statements'
 import * as sessions from './recording-sessions'
 import * as uploads from './upload-queue'
@@ -59,6 +61,22 @@ describe('recording sessions', () => {
     expect(sessions.getSession(db, ADA, 'crashed')).toMatchObject({ status: 'stopped', phase: 'stopped' })
     expect(sessions.getUploadedSessionsAwaitingRelease(db)).toMatchObject([
       { phase: 'uploaded', audio_media_id: 'audio', transcript_id: 't', uploaded_at: expect.any(Number) },
+    ])
+  })
+
+  test('go with the recording that they became in the account, unless their film is still here', () => {
+    const db = memoryDatabase()
+    add(db, 'sent', { status: 'uploaded', audio_media_id: 'sound', files_released_at: 1 })
+    add(db, 'other', { status: 'uploaded', audio_media_id: 'other', files_released_at: 1 })
+    add(db, 'here', { status: 'stopped', transcript_id: 't' })
+    upsertAndPruneTranscripts(db, ADA, [{ id: 't', mediaId: 'sound' }])
+    expect(sessions.getSession(db, ADA, 'sent')).toMatchObject({ transcript_id: 't' })
+    deleteCachedTranscript(db, ADA, 't')
+    forgetCloudRecording(db, ADA, 't')
+    const left = sessions.getRecentSessions(db, ADA, 9).map((row) => [row.session_id, row.transcript_id])
+    expect(left.sort()).toEqual([
+      ['here', null],
+      ['other', null],
     ])
   })
 
