@@ -1,7 +1,7 @@
 /** What goes wrong while a screen records, in words. The person may be on any page, or in another application. */
 import { desktop } from '@renderer/lib/desktop'
 import { getT } from '@renderer/lib/i18n'
-import { notify } from '@renderer/lib/notify'
+import { dismissNotify, notify } from '@renderer/lib/notify'
 import { isCapturingScreen } from '@renderer/lib/recording/screen-recording-store'
 import { clockText } from '@shared/time/clock'
 import { SECOND } from '@shared/time/durations'
@@ -78,12 +78,13 @@ export const warningCallbacks: WarningCallbacks = {
       : t('screenRecSourceLostDescription', { kept: sourceWord(captured) })
     if (silent) useScreenWarningsStore.setState({ noSound: { title: body, intent: 'error' } })
     // At the start, the person still looks at the Screen tab.
-    if (isCapturingScreen()) alertEverywhere(silent ? 'error' : 'warning', title, body)
+    if (isCapturingScreen()) alertEverywhere(silent ? 'error' : 'warning', title, body, LOST_SOURCE_TOAST)
     else if (!silent) notify('warning', title, { body, duration: 12 * SECOND })
   },
 
   onAudioSourceRestored() {
     useScreenWarningsStore.setState({ noSound: null })
+    dismissNotify(LOST_SOURCE_TOAST)
   },
 
   onAudioOutputHealth({ status, lostAtSeconds }) {
@@ -107,6 +108,7 @@ export const warningCallbacks: WarningCallbacks = {
   },
 }
 
+const LOST_SOURCE_TOAST = 'screen-source-lost'
 const LOST_SOUND_TOAST = 'screen-sound-lost'
 const LOST_SOUND_BODIES = {
   lost: 'screenRecAudioLostBody',

@@ -29,7 +29,7 @@ export const screenSessionWords = defineWords('desktop', {
   screenRecResolutionTooTall: 'That is its full size. {requested}p would not make it sharper.',
 
   screenRecNoAudioWarning:
-    '{lost, select, both {Neither your microphone nor the computer’s sound} system {The computer’s sound} other {Your microphone}} could not be opened. No sound is being recorded.',
+    '{lost, select, both {Neither your microphone nor the computer’s sound could} system {The computer’s sound could not} other {Your microphone could not}} be opened. No sound is being recorded.',
   screenRecSourceLostTitle:
     '{lost, select, system {The computer’s sound} other {Your microphone}} is not being recorded',
   screenRecSourceLostDescription:
