@@ -1,16 +1,16 @@
 /** Files a selection in which some recordings are in the cloud and some are only on this computer. */
+import { statusOf } from '@renderer/lib/errors/friendly'
 import { commonWords, getT } from '@renderer/lib/i18n'
 import { notify } from '@renderer/lib/notify'
 import { queryClient } from '@renderer/lib/query-client'
 import { queryKeys } from '@renderer/lib/query-keys'
 import { getCurrentUserId } from '@renderer/lib/session/current-user'
-import type { Collection } from '@shared/cloud/collections'
 import type { TranscriptListItem } from '@shared/cloud/transcripts'
-import type { StagingId } from '@shared/ids'
 import { useMemo } from 'react'
 import {
   canFileRecording,
   type FileableItem,
+  findLocalMembers,
   type LocalMembership,
   splitForFiling,
   stagingIdOfRow,
@@ -103,27 +103,25 @@ export function notifyFiled(title: string, { undo }: Undoable, body?: string): v
 }
 
 /**
- * The account does not know these recordings, so when it merges or brings back a collection, this page has them follow.
- * Never rejects: what could not be added is offered again.
+ * Runs a merge of two collections in the account, which does not know the recordings that are only here. They are filed in
+ * the one that stays before it: the reply can be lost, and later nothing tells that they have to follow.
  */
-export async function followCollection(
+export async function mergeWithLocalMembers<Reply>(
   local: ReturnType<typeof useLocalCollectionActions>,
-  target: Pick<Collection, 'id' | 'name'>,
-  stagingIds: StagingId[],
-): Promise<void> {
-  if (stagingIds.length === 0) return
-  const add = () => local.add(target.id, stagingIds)
+  [fromId, intoId]: [fromId: string, intoId: string],
+  merge: () => Promise<Reply>,
+): Promise<Reply> {
+  const [members, there] = await Promise.all([findLocalMembers(fromId), findLocalMembers(intoId)])
+  const added = members.filter((id) => !there.includes(id))
+  if (added.length > 0) await local.add(intoId, added)
   try {
-    await add().catch(add)
+    return await merge()
   } catch (error) {
-    console.warn('[collections] recordings kept here were not added', error)
-    const text = getT(filingWords).t('v2CollectionsLocalNotAdded', { name: target.name, count: stagingIds.length })
-    notify('error', text, {
-      action: {
-        label: getT(commonWords).t('tryAgain'),
-        onClick: () => void followCollection(local, target, stagingIds),
-      },
-    })
+    const status = statusOf(error)
+    const isRefused = status >= 400 && status < 500
+    // Whoever merges or files again finds them as they are, so that this may fail.
+    if (isRefused && added.length > 0) await local.remove(intoId, added).catch(() => {})
+    throw error
   }
 }
 

@@ -12,6 +12,4 @@ export const collectionColorWords = defineWords('desktop', {
 export const filingWords = defineWords('desktop', {
   v2CollectionsUndo: 'Undo',
   v2CollectionsTargetFailed: 'That did not work. Please try again.',
-  v2CollectionsLocalNotAdded:
-    '{count, plural, one {# recording} other {# recordings}} on this computer could not be added to {name}.',
 })

@@ -24,7 +24,7 @@ import { useOwnWidth } from '@renderer/components/ui/use-own-width'
 import { listCloudChatSessions } from '@renderer/lib/ai/chats/requests'
 import { collectionSwatch, SWATCH_CLASS } from '@renderer/lib/collections/colors'
 import { canFileRecording, findLocalMembers } from '@renderer/lib/collections/memberships'
-import { followCollection, notifyFiled, useMixedFiling } from '@renderer/lib/collections/mixed-filing'
+import { mergeWithLocalMembers, notifyFiled, useMixedFiling } from '@renderer/lib/collections/mixed-filing'
 import {
   useCollectionActions,
   useCollections,
@@ -279,6 +279,7 @@ interface HeaderProps {
 
 function Header({ collection, members, items, onLeave }: HeaderProps & Leaving) {
   const { t } = useT(collectionsWords)
+  const common = useT(commonWords)
   const navigate = useNavigate()
   const { collections } = useCollections()
   const { deleteCollection, mergeCollection, restoreCollection, updateCollection } = useCollectionActions()
@@ -296,13 +297,12 @@ function Header({ collection, members, items, onLeave }: HeaderProps & Leaving) 
       : t('v2CollectionsPlacesCloud', { cloud: members.inCloud })
 
   async function mergeInto(target: Collection) {
-    const stagingIds = await findLocalMembers(id)
     onLeave(true)
-    const { into } = await mergeCollection(collection.id, target.id).catch((error: unknown) => {
+    const merge = () => mergeCollection(id, target.id)
+    const { into } = await mergeWithLocalMembers(local, [id, target.id], merge).catch((error: unknown) => {
       onLeave(false)
       throw error
     })
-    await followCollection(local, into, stagingIds)
     notify('success', t('v2CollectionsMergedToast', { into: into.name, name }))
     void navigate(collectionHref(into.id), { replace: true })
   }
@@ -352,7 +352,21 @@ function Header({ collection, members, items, onLeave }: HeaderProps & Leaving) 
       console.warn('[collection] a deleted one was not brought back', error)
       return void notify('error', t('v2CollectionsRestoreFailed', { name }))
     }
-    await followCollection(local, collection, await taken)
+    await addLocalMembers(await taken)
+  }
+
+  /** The account does not know these recordings, so this page brings them back. Never rejects. */
+  async function addLocalMembers(stagingIds: StagingId[]): Promise<void> {
+    if (stagingIds.length === 0) return
+    const add = () => local.add(id, stagingIds)
+    try {
+      await add().catch(add)
+    } catch (error) {
+      console.warn('[collection] recordings kept here were not added', error)
+      notify('error', t('v2CollectionsLocalNotAdded', { name, count: stagingIds.length }), {
+        action: { label: common.t('tryAgain'), onClick: () => void addLocalMembers(stagingIds) },
+      })
+    }
   }
 
   return (

@@ -67,6 +67,8 @@ export const collectionsWords = defineWords('desktop', {
   v2CollectionsUnarchivedToast: '{name} is out of the archive',
   v2CollectionsDeletedToast: '{name} was deleted',
   v2CollectionsRestoreFailed: '{name} could not be brought back. Please try again.',
+  v2CollectionsLocalNotAdded:
+    '{count, plural, one {# recording} other {# recordings}} on this computer could not be added to {name}.',
   v2CollectionsDeleteFailed: 'The collection was not deleted. Please try again.',
   v2CollectionsAddedToast: 'Added {count, plural, one {# recording} other {# recordings}}',
 
