@@ -7,6 +7,7 @@ import {
   type InPersonVoiceRow,
   insertInPersonVoice,
   listInPersonVoices,
+  readFormerKeys,
 } from '@main/database/local/in-person-voices'
 import { listVoiceprints } from '@main/database/local/voiceprints'
 import type { Db } from '@main/database/statements'
@@ -49,12 +50,13 @@ export function isDeviceVoiceId(id: string): boolean {
 }
 
 export function listDeviceOnly(db: Db, userId: UserId): DeviceOnlyVoice[] {
-  return listInPersonVoices(db, userId).map(({ id, name, person_key, consented_at, last_seen_at }) => ({
-    id,
-    name,
-    personKey: person_key,
-    metAt: new Date(consented_at).toISOString(),
-    lastSeenAt: last_seen_at === null ? null : new Date(last_seen_at).toISOString(),
+  return listInPersonVoices(db, userId).map((voice) => ({
+    id: voice.id,
+    name: voice.name,
+    personKey: voice.person_key,
+    formerKeys: readFormerKeys(voice),
+    metAt: new Date(voice.consented_at).toISOString(),
+    lastSeenAt: voice.last_seen_at === null ? null : new Date(voice.last_seen_at).toISOString(),
   }))
 }
 

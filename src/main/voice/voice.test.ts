@@ -203,6 +203,27 @@ test('a voice kept only here is sealed, never sent, and forgotten when that pers
   expect(readVoiceMatches(db, ...recording)).toBeNull()
 })
 
+test.each([
+  { parted: ['Bo', 'Priya'], names: ['Bo', 'Bo'] },
+  { parted: ['Priya', 'Bo'], names: ['Priya', 'Bo'] },
+])(
+  'a voice kept here whose owner was merged twice is back with them once $parted are separated',
+  async ({ parted, names }) => {
+    const { voice, met } = await setUp()
+    const [bo, priya, ann] = ['Bo', 'Priya', 'Ann'].map((name) => ({ key: name.toLowerCase(), name }))
+    await voice.inPerson.save(met('Bo', 1, { personKey: 'bo' }))
+    const kept = async () => (await voice.inPerson.deviceOnlyList())[0] ?? expect.unreachable()
+    for (const person of [priya, ann]) if (person) await voice.inPerson.deviceOnlyAssign([(await kept()).id], person)
+    expect(await kept()).toMatchObject({ name: 'Ann', personKey: 'ann', formerKeys: ['bo', 'priya'] })
+    for (const [index, name] of parted.entries()) {
+      const person = [bo, priya].find((each) => each?.name === name) ?? expect.unreachable()
+      const { id, formerKeys } = await kept()
+      if (formerKeys?.includes(person.key)) await voice.inPerson.deviceOnlyAssign([id], person)
+      expect((await kept()).name).toBe(names[index])
+    }
+  },
+)
+
 test('a voice of the account that asks to be forgotten is gone here as soon as the account says so', async () => {
   const { db, cloud, userId, conversation, voice, say, addToAccount } = await setUp()
   addToAccount(null, 1)

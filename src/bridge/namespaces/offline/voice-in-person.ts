@@ -49,6 +49,8 @@ export interface DeviceOnlyVoice {
   id: string
   name: string
   personKey: string | null
+  /** Those that its owner had before they were merged with somebody. */
+  formerKeys?: string[]
   /** ISO dates. */
   metAt: string
   lastSeenAt: string | null

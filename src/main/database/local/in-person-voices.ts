@@ -1,4 +1,5 @@
 /** Voices met in person that are kept only on this computer. Whoever reads the vectors opens their seal: `@main/voice`. */
+import type { PersonRef } from '@shared/cloud/people'
 import type { UserId } from '@shared/ids'
 import { DAY } from '@shared/time/durations'
 import { eraseDeletedRows } from '../erase'
@@ -14,6 +15,8 @@ export interface InPersonVoiceRow {
   user_id: UserId
   name: string
   person_key: string | null
+  /** A JSON array of strings: the owner's keys before merges, the first one first. */
+  former_keys?: string
   model: string
   /** Sealed, or the encoded vector. */
   embedding: Buffer
@@ -50,14 +53,18 @@ export function deleteInPersonVoice(db: Db, userId: UserId, id: string): boolean
   return isDeleted
 }
 
-/** Gives voices another owner, or their owner another name. */
-export function assignInPersonVoices(db: Db, userId: UserId, ids: string[], person: { key: string; name: string }) {
-  execute(
-    db,
-    `UPDATE local_in_person_voices SET person_key = :key, name = :name
-     WHERE user_id = :userId AND id IN (SELECT value FROM json_each(:ids))`,
-    { ...person, userId, ids: JSON.stringify(ids) },
-  )
+/** Gives voices another owner, or their owner another name. One that comes back to an earlier owner forgets the later ones. */
+export function assignInPersonVoices(db: Db, userId: UserId, ids: string[], { key, name }: PersonRef): void {
+  const sql = 'UPDATE local_in_person_voices SET person_key = ?, name = ?, former_keys = ? WHERE id = ?'
+  for (const voice of listInPersonVoices(db, userId).filter(({ id }) => ids.includes(id))) {
+    const keys = [...readFormerKeys(voice), ...(voice.person_key === null ? [] : [voice.person_key])]
+    const former = keys.includes(key) ? keys.slice(0, keys.indexOf(key)) : keys
+    execute(db, sql, key, name, JSON.stringify(former), voice.id)
+  }
+}
+
+export function readFormerKeys({ former_keys = '[]' }: InPersonVoiceRow): string[] {
+  return JSON.parse(former_keys)
 }
 
 export function markInPersonVoicesSeen(db: Db, userId: UserId, ids: string[]): void {

@@ -82,6 +82,7 @@ import v126 from './versions/126-chapters-in-cloud'
 import v127 from './versions/127-passages-beside'
 import v128 from './versions/128-calendar-series'
 import v129 from './versions/129-local-recording-people'
+import v130 from './versions/130-former-keys-of-voices'
 
 // biome-ignore format: rows of numbers are easier to check than a column
 const BEFORE_REPAIR: Migration[] = [
@@ -114,4 +115,5 @@ export const MIGRATIONS: readonly Migration[] = [
   v127,
   v128,
   v129,
+  v130,
 ]

@@ -1,5 +1,6 @@
 /** Everything about people is the service's own: a change is shown once the service has it, by reading again. */
 
+import type { DeviceOnlyVoice } from '@bridge/namespaces/offline/voice-in-person'
 import { useAuthStore } from '@renderer/lib/account/auth-store'
 import { queryClient } from '@renderer/lib/query-client'
 import { queryKeys } from '@renderer/lib/query-keys'
@@ -161,25 +162,11 @@ export function useSameVoicePairs(enabled: boolean) {
   })
 }
 
-/** The voices kept only here that merges took from somebody, the last merge last. For Undo. */
-let movedVoices: { id: string; from: string }[] = []
-
-/** A later merge may have moved them on. Its Undo no longer concerns them. */
-function takeMovedVoices(from: string): string[] {
-  const ids = new Set<string>()
-  movedVoices = movedVoices.filter((moved) => {
-    if (moved.from === from) ids.add(moved.id)
-    return !ids.has(moved.id)
-  })
-  return [...ids]
-}
-
 /** Wherever their voice is kept, people are recognised under the name that they have on People. */
-async function renameVoices(personKey: string, person: PersonRef): Promise<string[]> {
-  const ids = (await readDeviceOnlyVoices()).filter((voice) => voice.personKey === personKey).map(({ id }) => id)
+async function renameVoices(isTheirs: (voice: DeviceOnlyVoice) => boolean, person: PersonRef): Promise<void> {
+  const ids = (await readDeviceOnlyVoices()).filter(isTheirs).map(({ id }) => id)
   await assignDeviceOnlyVoices(ids, person)
   resyncLocalVoiceprint()
-  return ids
 }
 
 /** Each of the three is done once the lists on screen show it. */
@@ -187,16 +174,14 @@ export function usePeopleMerge() {
   const merge = useMutation({
     mutationFn: ({ from, into }: { from: string; into: string }) => mergePeople(from, into),
     async onSuccess({ person }, { from }) {
-      const ids = await renameVoices(from, person)
-      movedVoices.push(...ids.map((id) => ({ id, from })))
+      await renameVoices(({ personKey }) => personKey === from, person)
       await refreshPeople()
     },
   })
   const undo = useMutation({
     mutationFn: removePersonAlias,
     async onSuccess(removed, key) {
-      await assignDeviceOnlyVoices(takeMovedVoices(key), removed)
-      resyncLocalVoiceprint()
+      await renameVoices(({ formerKeys = [] }) => formerKeys.includes(key), removed)
       // The transcripts may have got a name back.
       await queryClient.invalidateQueries()
     },
@@ -229,7 +214,7 @@ export function useRenamePerson() {
   return useMutation({
     mutationFn: ({ key, ...rename }: { key: string } & PersonRename) => renamePerson(key, rename),
     onSuccess({ renamedSpeakers, personKey, name }, { key, alsoInTranscripts }) {
-      void renameVoices(key, { key: personKey, name })
+      void renameVoices((voice) => voice.personKey === key, { key: personKey, name })
       // The name stands in transcripts, lists and search results.
       if (alsoInTranscripts && renamedSpeakers > 0) void queryClient.invalidateQueries()
       else refreshPeopleAndShares()

@@ -2,7 +2,7 @@ import { offlineVoice } from '@bridge/namespaces/offline/voice'
 import { offlineVoiceInPerson } from '@bridge/namespaces/offline/voice-in-person'
 import { recording } from '@bridge/namespaces/recording'
 import { useAuthStore } from '@renderer/lib/account/auth-store'
-import { refreshPeopleAndVoices, usePeopleMerge } from '@renderer/lib/people/queries'
+import { refreshPeopleAndVoices } from '@renderer/lib/people/queries'
 import { queryClient } from '@renderer/lib/query-client'
 import type { CalendarMatchState } from '@shared/cloud/calendar'
 import type { PersonDetail, PersonSummary } from '@shared/cloud/people'
@@ -11,7 +11,7 @@ import { deferred } from '@shared/deferred'
 import { DAY, HOUR } from '@shared/time/durations'
 import { type CloudAnswer, fakeCloud, json, storeSession } from '@test/pages/fake-cloud'
 import { fakeDesktop } from '@test/pages/fake-desktop'
-import { render, renderHook } from '@test/pages/render'
+import { render } from '@test/pages/render'
 import { watchToasts } from '@test/pages/toasts'
 import { Link, Route, Routes, useNavigate } from 'react-router'
 import { Toaster, toast } from 'sonner'
@@ -409,7 +409,7 @@ test('a voice that is kept only here goes along when its owner gets another name
   const assigned: unknown[] = []
   fakeDesktop.handle(offlineVoiceInPerson.deviceOnlyList, () => [kept])
   fakeDesktop.handle(offlineVoiceInPerson.deviceOnlyAssign, (_ids, { key: personKey, name }) => {
-    assigned.push(Object.assign(kept, { personKey, name }).name)
+    assigned.push(Object.assign(kept, { personKey, name, formerKeys: [kept.personKey] }).name)
     return { ok: true }
   })
   const { cloud } = await open([person('Bo'), person('Priya Nair')], {
@@ -427,33 +427,6 @@ test('a voice that is kept only here goes along when its owner gets another name
   await button('Undo').click()
   await expect.poll(() => assigned).toEqual(['Priya Nair', 'Bo'])
 })
-
-test.each([{ undone: ['bo', 'priya'] }, { undone: ['priya', 'bo'] }])(
-  'a voice that two merges moved on is back with its owner after both are undone: $undone',
-  async ({ undone }) => {
-    const kept = { id: 'local-1', name: 'Bo', personKey: 'bo', metAt: '2026-12-01T12:00:00Z', lastSeenAt: null }
-    fakeDesktop.handle(offlineVoiceInPerson.deviceOnlyList, () => [kept])
-    fakeDesktop.handle(offlineVoiceInPerson.deviceOnlyAssign, (ids, { key: personKey, name }) => {
-      if (ids.includes(kept.id)) Object.assign(kept, { personKey, name })
-      return { ok: true }
-    })
-    await storeSession()
-    const cloud = fakeCloud()
-    const { merge, undo } = renderHook(usePeopleMerge).result.current
-    for (const [from, into] of [
-      ['Bo', 'Priya'],
-      ['Priya', 'Ann'],
-    ] as const) {
-      const alias = { key: from.toLowerCase(), personKey: into.toLowerCase(), name: from, createdAt: '' }
-      cloud.answer('POST /people/merge', json({ alias, person: person(into), alreadyMerged: false }))
-      cloud.answer(`DELETE /people/aliases/${alias.key}`, json({ removed: alias }))
-      await merge({ from: alias.key, into: alias.personKey })
-    }
-    expect(kept.name).toBe('Ann')
-    for (const key of undone) await undo(key)
-    expect(kept.name).toBe('Bo')
-  },
-)
 
 test('nothing is called tidy before the service has said so', async () => {
   const { cloud } = await open([person('Bo')], { route: '/people?tidy=1', tidy: json({ error: 'Broken' }, 500) })
