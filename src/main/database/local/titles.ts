@@ -6,7 +6,7 @@ import { type Db, execute, selectAll, selectValue } from '../statements'
 export interface StoredNames {
   stagingId: StagingId
   title: string | null
-  /** Who speaks, one a line. */
+  /** Who speaks, one a line. Null when the file was last read by a version that did not look for them. */
   speakers: string | null
   attendees: string | null
   /** Of the file that these were read from; null when it was never read. */

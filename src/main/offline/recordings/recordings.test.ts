@@ -11,8 +11,7 @@ import {
   getMeetingSession,
 } from '@main/database/meetings/meeting-sessions'
 import { insertSaveQueueItem } from '@main/database/meetings/save-queue'
-import people129 from '@main/database/migrations/versions/129-local-recording-people'
-import { execute } from '@main/database/statements'
+import { execute, selectValue } from '@main/database/statements'
 import { markLocalRowTrashed } from '@main/database/sync/pending-sync'
 import { markReadyForSync, markSynced } from '@main/database/sync/pending-sync-states'
 import { setCurrentUserId } from '@main/session'
@@ -22,6 +21,7 @@ import { ADA, BEN } from '@test/fixtures/database'
 import { addLocalRecording, addSyncRow } from '@test/fixtures/local-recording'
 import { setUpStoredData } from '@test/fixtures/stored-data'
 import { expect, test } from 'vitest'
+import { readFileVersion } from './file-version'
 import { changeStagingFile, writeStagingFile } from './staging-file'
 
 const STAGING_ID = asStagingId('a')
@@ -92,9 +92,22 @@ test('a list says who speaks and who was invited, also of recordings from before
   await queue.setSpeakerName(STAGING_ID, 'B', 'Mara')
   expect(await queue.listAllForUser()).toMatchObject({ rows: [{ speakerNames: ['Ewa Nowak', 'Mara', 'Jonas Weber'] }] })
 
+  // No list waits for them, and a damaged file does not cost its recording the title.
+  const { jsonPath } = add(ADA, { clientStagingId: 'b', title: 'Budget' })
+  await queue.listAllForUser()
+  writeFileSync(jsonPath, '{')
+  const damaged = await readFileVersion(jsonPath)
   execute(db, 'UPDATE local_recording_titles SET speakers = NULL, attendees = NULL')
-  execute(db, people129.sql)
-  expect(await queue.listAllForUser()).toMatchObject({ rows: [{ attendeeNames: people.attendeeNames }] })
+  execute(db, "UPDATE local_recording_titles SET file_version = ? WHERE staging_id = 'b'", damaged)
+  const list = async () => {
+    const reply = await queue.listAllForUser()
+    return reply.ok ? reply.rows.map(({ title, attendeeNames }) => [title, ...attendeeNames]) : []
+  }
+  expect(await list()).toEqual([['Budget'], [null]])
+  await expect.poll(list).toEqual([['Budget'], [null, ...people.attendeeNames]])
+  const unread = 'SELECT count(*) FROM local_recording_titles WHERE speakers IS NULL'
+  await expect.poll(() => selectValue(db, unread)).toBe(0)
+  expect(await list()).toEqual([['Budget'], [null, ...people.attendeeNames]])
 })
 
 test("notes beside a recording get a meeting under that recording's title", async () => {

@@ -1,3 +1,4 @@
+import { setTimeout } from 'node:timers/promises'
 import type { LocalRecordingRow, OfflineSyncRow } from '@bridge/namespaces/offline/queue'
 import { runInBackground } from '@main/background'
 import { getLocalTitle, listStoredNames, type StoredNames, saveLocalTitle } from '@main/database/local/titles'
@@ -15,6 +16,8 @@ import { withStagingLock } from './staging-lock'
 
 /** An hour's transcript takes about 5 ms to parse. */
 const MAX_FILES_READ_FOR_A_LIST = 5
+/** Each as long as the reading took. */
+const RESTS_PER_FILE = 3
 
 type Names = Pick<LocalRecordingRow, 'title' | 'speakerNames' | 'attendeeNames' | 'suggestedName' | 'oneLinerSummary'>
 
@@ -31,8 +34,9 @@ export class TitleIndex {
   store({ stagingId, file, version }: WrittenStagingFile): void {
     if (!version || this.#isStopped) return
     const db = this.getDb()
-    const name = cleanLocalTitle(file?.title)
     const earlierName = getLocalTitle(db, stagingId) ?? ''
+    // One whose file is damaged is still known by its name.
+    const name = cleanLocalTitle(file ? file.title : earlierName)
     saveLocalTitle(db, stagingId, name, version, {
       speakers: toLines(file && namesOfWhoSpeaks(file.segments, shownSpeakerNames(file, false))),
       attendees: toLines(file?.attendees),
@@ -42,7 +46,10 @@ export class TitleIndex {
     if (name && userId) fileByRules(db, userId, stagingId, { name, earlierName })
   }
 
-  /** Of many outdated titles only the first few are read at once. The rest follow, and then the lists are told. */
+  /**
+   * Of many outdated titles only the first few are read at once. The rest follow, and then the lists are told. So do the
+   * people of recordings from before this index had them: no list waits for those.
+   */
   async withNames(userId: UserId, rows: OfflineSyncRow[]): Promise<(OfflineSyncRow & Names)[]> {
     const versions = await Promise.all(rows.map((row) => readFileVersion(row.staging_json_path)))
     let names = this.#readNames(userId)
@@ -51,9 +58,10 @@ export class TitleIndex {
     )
     if (outdated.length > 0) {
       for (const row of outdated.splice(0, MAX_FILES_READ_FOR_A_LIST)) await this.#readStagingTitle(row)
-      this.#readLater(outdated)
       names = this.#readNames(userId)
     }
+    const unread = rows.filter((row, index) => versions[index] && names.get(row.client_staging_id)?.speakers === null)
+    this.#readLater([...outdated, ...unread])
     return rows.map((row) => Object.assign(row, cleanNames(names.get(row.client_staging_id))))
   }
 
@@ -72,7 +80,12 @@ export class TitleIndex {
     if (isRunning || rows.length === 0) return
     runInBackground('[local-recordings] reading titles', async () => {
       try {
-        for (const row of this.#waiting.values()) await this.#readStagingTitle(row)
+        for (const row of this.#waiting.values()) {
+          const began = performance.now()
+          await this.#readStagingTitle(row)
+          // There may be thousands, and a meeting may be under way.
+          await setTimeout(RESTS_PER_FILE * (performance.now() - began))
+        }
       } finally {
         this.#waiting.clear()
       }

@@ -1,6 +1,6 @@
 import type { Migration } from '../migration'
 
-/** Names, one a line. Each transcript is read once more for them. */
+/** Names, one a line. Null until the transcript has been read for them. */
 export default {
   version: 129,
   name: 'local_recording_people',
@@ -8,5 +8,4 @@ export default {
     { table: 'local_recording_titles', column: 'speakers', definition: 'TEXT' },
     { table: 'local_recording_titles', column: 'attendees', definition: 'TEXT' },
   ],
-  sql: "UPDATE local_recording_titles SET file_version = '' WHERE speakers IS NULL;",
 } satisfies Migration
