@@ -10,6 +10,7 @@ import { execute } from '@main/database/statements'
 import { getSyncRowByStagingId } from '@main/database/sync/pending-sync'
 import { sweepStuckEnrichingRows } from '@main/database/sync/pending-sync-states'
 import { getOwnFolder } from '@main/files/own-folders'
+import { startLiveSpeakers } from '@main/offline/speakers/live/start'
 import { WavBackups } from '@main/recording/wav-backups'
 import { setCurrentUserId } from '@main/session'
 import { buildWindowWav } from '@node/speech/window-wav'
@@ -46,7 +47,9 @@ function setUp(files: ReadyFiles = {}) {
   const stored = setUpTranscriptionJobs(files)
   const { db, page, areas } = stored
   const wavBackups = new WavBackups(getOwnFolder('recordings'))
-  const live = startLiveSession({ ...areas, wavBackups })
+  const liveSpeakers = startLiveSpeakers()
+  onTestFinished(liveSpeakers.stop)
+  const live = startLiveSession({ ...areas, wavBackups, liveSpeakers })
   onTestFinished(live.stop)
   for (const part of STREAMING_ASR_PARTS) {
     const file_path = testModels.transducer[part]
@@ -56,6 +59,7 @@ function setUp(files: ReadyFiles = {}) {
   return {
     ...stored,
     live,
+    heard: liveSpeakers.service.heard,
     wavBackups,
     row,
     streaming: stored.desktop.offline.streaming,
@@ -96,7 +100,7 @@ describe('sessions', () => {
   })
 
   test('the two engines share one prewarm and one session', async () => {
-    const { streaming, areas } = setUp()
+    const { streaming, areas, heard } = setUp()
     vi.spyOn(areas.llm.readers, 'isLocalTranscriptionActive').mockReturnValueOnce(true)
     expect(await streaming.prewarm({ sttModelId })).toEqual({ ok: false, reason: 'gpu-busy' })
     expect(await streaming.prewarm({ sttModelId })).toEqual({ ok: true, engine: 'whisper' })
@@ -104,7 +108,8 @@ describe('sessions', () => {
     expect(await streaming.prewarm({ sttModelId: KROKO_ID })).toEqual({ ok: false, reason: 'busy' })
 
     expect(await streaming.start({ sessionId: 'b', sttModelId: KROKO_ID })).toMatchObject({ ok: true })
-    await streaming.sendPcm({ sessionId: 'b', pcm: new Uint8Array(BYTES_PER_SECOND) })
+    for (const sessionId of ['b', 'a']) await streaming.sendPcm({ sessionId, pcm: new Uint8Array(BYTES_PER_SECOND) })
+    expect(heard.running).toMatchObject({ sessionId: 'b', seconds: 1 })
     expect(await streaming.setPreviewLive({ sessionId: 'b', live: false })).toEqual({ ok: false })
     expect(await streaming.stop({ sessionId: 'a' })).toMatchObject({ ok: false })
     expect(await streaming.stop({ sessionId: 'b' })).toMatchObject({ audio_duration_seconds: 1, language: 'en' })

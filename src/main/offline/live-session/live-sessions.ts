@@ -78,8 +78,8 @@ export class LiveSessions {
     if (held?.lastFrameAt) held.lastFrameAt = performance.now()
     this.engines.ownerOf(sessionId).pushPcm(sessionId, pcm)
     // Sound of another session would take the place of the conversation that is heard.
-    if (held)
-      runInBackground('[offline:streaming:pcm] speaker labels push', () => this.speakers?.pushPcm(sessionId, pcm))
+    if (!held) return
+    runInBackground('[offline:streaming:pcm] speaker labels push', () => this.speakers?.pushPcm(sessionId, pcm))
   }
 
   /** Rejects for a session that does not run. One that is still starting is abandoned. */
