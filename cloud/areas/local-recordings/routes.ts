@@ -111,6 +111,11 @@ const localTranscript = {
 
 const chapter = z.object({ start: time, end: time, headline: text(500, 1), summary: text(5000) })
 
+const chaptersOfComputer = {
+  chapters: z.array(chapter).min(1).max(MAX_CHAPTERS),
+  replace: z.boolean().default(true),
+}
+
 const scopeChange = { newScope: z.enum([...SYNC_LEVELS, 'private', 'synced']) }
 
 export const localRecordingRoutes = userRouter()
@@ -163,14 +168,15 @@ export const localRecordingRoutes = userRouter()
   })
 
   .post('/transcripts/:id/chapters', async (c) => {
-    const { chapters } = await readBody(c, { chapters: z.array(chapter).min(1).max(MAX_CHAPTERS) })
-    const transcriptId = requireOwnTranscript(c, c.req.param('id')).id
-    setChapters(
-      c.var.store,
-      transcriptId,
-      chapters.map(({ summary, ...chapter }) => ({ ...chapter, gist: summary })),
-    )
-    return c.json<SavedChapters>({ success: true, transcriptId, written: true, chapterCount: chapters.length })
+    const { chapters, replace } = await readBody(c, chaptersOfComputer)
+    const { id: transcriptId, chaptersLlm: present = [] } = requireOwnTranscript(c, c.req.param('id'))
+    const written = replace || present.length === 0
+    if (written) {
+      const stored = chapters.map(({ summary, ...chapter }) => ({ ...chapter, gist: summary }))
+      setChapters(c.var.store, transcriptId, stored)
+    }
+    const chapterCount = (written ? chapters : present).length
+    return c.json<SavedChapters>({ success: true, transcriptId, written, chapterCount })
   })
 
   .patch('/transcripts/:id/sync-scope', async (c) => {

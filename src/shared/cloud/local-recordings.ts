@@ -97,7 +97,10 @@ export function soundKeyOf(stagingId: StagingId): string {
 /** The code of the refusal when `audioMediaId` names no upload that can be used. Send the sound again. */
 export const SOUND_NOT_FOUND = 'SOUND_NOT_FOUND'
 
-/** `POST /transcripts/:id/chapters` takes a list of these as `chapters`, in place of those that it has. */
+/**
+ * `POST /transcripts/:id/chapters` takes a list of these as `chapters`, in place of those that it has. With `replace: false`
+ * those stay.
+ */
 export interface LocalChapterUpload {
   start: Seconds
   end: Seconds

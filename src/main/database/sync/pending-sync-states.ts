@@ -113,6 +113,10 @@ export function markNetworkUnreachableRedrive(db: Db, id: string, error: string)
   set(db, 'error_text = @error', { id, error: `${NETWORK_UNREACHABLE}: ${error}` })
 }
 
+export function forgetTries(db: Db, id: string): void {
+  set(db, 'retry_count = 0', { id })
+}
+
 export function markMediaUploadPending(db: Db, id: string): void {
   set(db, 'media_upload_pending = 1', { id })
 }

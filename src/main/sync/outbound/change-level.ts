@@ -14,7 +14,7 @@ import {
 } from '@main/database/sync/cloud-sync-queue'
 import { getSyncRowByStagingId } from '@main/database/sync/pending-sync'
 import { reopenKeptLocalRowForCloudSync, setSyncScope } from '@main/database/sync/pending-sync-levels'
-import { markMediaUploadPending, settleKeptRow } from '@main/database/sync/pending-sync-states'
+import { forgetTries, markMediaUploadPending, settleKeptRow } from '@main/database/sync/pending-sync-states'
 import { findTranscriptMedia } from '@main/offline/recordings/audio/find-media'
 import { emitLocalRecordingsChanged } from '@main/offline/recordings/changes'
 import { getStagingPath } from '@main/offline/recordings/staging-file'
@@ -115,9 +115,12 @@ function reopenForRest(
 
 function changeRow(db: Db, row: OfflineSyncRow, level: SyncLevel): boolean {
   const { id, user_id: userId, client_staging_id: stagingId } = row
-  // Its words have arrived without the sound, which is now to follow them.
-  const owesSound = row.state === 'synced' && row.server_transcript_id && !row.audio_media_id
-  if (owesSound && atLeast(level, 'audio')) markMediaUploadPending(db, id)
+  if (row.state === 'synced' && row.server_transcript_id) {
+    // What is now to follow, or to be taken back, waits for no earlier failure.
+    forgetTries(db, id)
+    // Its words have arrived without the sound.
+    if (!row.audio_media_id && atLeast(level, 'audio')) markMediaUploadPending(db, id)
+  }
   if (level === 'local') {
     forgetQueuedTranscript(db, userId, stagingId)
     // An attempt that failed may have reached the cloud all the same: the sync looks for that copy.

@@ -85,7 +85,8 @@ export async function pushSyncExtras(
   request: CopyRequest,
   { chapters, translations, segments }: SyncExtras,
 ): Promise<void> {
-  if (chapters.length > 0) await request('POST', '/chapters', { chapters })
+  // Those that the copy has are the later ones.
+  if (chapters.length > 0) await request('POST', '/chapters', { chapters, replace: false })
   if (translations.length === 0) return
   const present = ((await request('GET', '/turn-translations')) as TurnTranslations).translations
   const languages = new Set(present.map(({ language }) => language))

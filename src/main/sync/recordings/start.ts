@@ -12,6 +12,7 @@ import {
 import { carryRecordingId } from '@main/database/local/carry-recording-id'
 import { carryNotes } from '@main/database/meetings/meeting-notes'
 import { type Db, transaction } from '@main/database/statements'
+import { deleteSyncRow, getSyncRowByStagingId } from '@main/database/sync/pending-sync'
 import { probes } from '@main/media/probe'
 import { findStagingMedia } from '@main/offline/recordings/audio/find-media'
 import { isVideoRecording } from '@main/offline/recordings/audio/media-type'
@@ -80,6 +81,9 @@ async function restoreLocalCopyIfCloudGone(db: Db, userId: UserId, transcriptId:
 
   // The account's Trash may have deleted it, and its files are then about to go too.
   return withStagingLock(stagingId, async () => {
+    // Something may still have had to follow to the copy.
+    const row = getSyncRowByStagingId(db, userId, stagingId)
+    if (row?.server_transcript_id === transcriptId) deleteSyncRow(db, row.id)
     const { restored, alreadyPresent } = await reconcileOfflinePendingSyncFromStaging(db, userId, stagingId)
     if (restored + alreadyPresent === 0) return { outcome: 'unknown', stagingId }
     transaction(db, () => {
