@@ -1,4 +1,5 @@
 import type { LocalRecordingDetail } from '@bridge/namespaces/offline/queue'
+import { getCachedTranscript } from '@main/database/cache/cached-transcripts'
 import { readLocalActionItems } from '@main/database/local/action-items'
 import { getArrivalTime } from '@main/database/local/audio-paths'
 import { readLocalChaptersForReader } from '@main/database/local/chapters'
@@ -46,7 +47,9 @@ export async function readLocalRecording(db: Db, userId: UserId, stagingId: Stag
   // In the account since: as it was sent, or as the model here last read it there.
   const arrived = findRecordingHere(db, userId, stagingId)
   if (!arrived) return recordingNotFound(stagingId)
-  const createdAt = getArrivalTime(db, userId, arrived.server_transcript_id ?? '') ?? 0
+  const transcriptId = arrived.server_transcript_id ?? ''
+  const listedDate = Date.parse(String(getCachedTranscript(db, userId, transcriptId)?.createdAt))
+  const createdAt = listedDate || (getArrivalTime(db, userId, transcriptId) ?? 0)
   const file = await readStagingFile(arrived.staging_json_path, stagingId)
   return toDetail(db, userId, file, { isEnriching: false, createdAt })
 }

@@ -2,6 +2,7 @@ import { randomBytes } from 'node:crypto'
 import { existsSync, readFileSync } from 'node:fs'
 import type { OfflineSyncRow } from '@bridge/namespaces/offline/queue'
 import type { Fault } from '@cloud/http/faults'
+import { upsertAndPruneTranscripts } from '@main/database/cache/cached-transcripts'
 import { findSyncedTranscriptIdForStagingId } from '@main/database/local/audio-paths'
 import { saveLocalChapters } from '@main/database/local/chapters'
 import { appendMessage, listMessages } from '@main/database/local/chats'
@@ -447,7 +448,8 @@ test('what belongs to a recording goes with it, and is found here under its new 
     { start: 0, end: 2, speaker: 'Speaker A', text: 'Hello.' },
     { start: 2, end: 4, speaker: 'Speaker B', text: 'Good morning.' },
   ]
-  add('talk', {}, { segments, speakerNames: { A: 'Ada', B: 'Ben' } })
+  const endedAt = Date.parse('2026-03-01T10:00:00Z')
+  add('talk', { ended_at: endedAt }, { segments, speakerNames: { A: 'Ada', B: 'Ben' } })
   saveLocalChapters(db, {
     stagingId,
     chapters: [{ start: 0, end: 4, headline: 'Greetings' }],
@@ -479,8 +481,9 @@ test('what belongs to a recording goes with it, and is found here under its new 
   }
   expect(cloud.requestsTo('/speakers').length).toBe(2)
   // Without a connection it is read from its files, which stay.
+  upsertAndPruneTranscripts(db, userId, await listCloud())
   const copy = await desktop.offline.queue.readStagingJson(stagingId)
-  expect(copy).toMatchObject({ ok: true, chapters: [{ headline: 'Greetings' }] })
+  expect(copy).toMatchObject({ ok: true, createdAt: endedAt, chapters: [{ headline: 'Greetings' }] })
 })
 
 test.each([true, false])(

@@ -4,9 +4,10 @@ import { fakeCloud, json, storeSession } from '@test/pages/fake-cloud'
 import { fakeDesktop } from '@test/pages/fake-desktop'
 import { fakeReaderPage, inReader, openRecording } from '@test/pages/reader-page'
 import { render, renderHook } from '@test/pages/render'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { useMomentPins } from '../notes/use-recording-notes'
+import { ScreenshotGallery } from './ScreenshotGallery'
 import { ScreenshotsTab } from './ScreenshotsTab'
 import { getScreenshotSrc, imageBlobAsPng, localReaderScreenshots, withNoteImages } from './screenshots'
 
@@ -74,6 +75,14 @@ test('a click on a screenshot moves the player there, and its owner can delete i
   await expect.poll(() => cloud.requestsOf('DELETE /screenshot/s1')).toHaveLength(1)
   rerender(inReader(<ScreenshotsTab recording={openRecording({ ...recording.detail, isOwner: false })} />, reader))
   await expect.element(page.getByRole('button', { name: 'Delete' })).not.toBeInTheDocument()
+})
+
+test('a picture that was pasted into the notes is given no time, and opens large', async () => {
+  const onSeek = vi.fn()
+  render(<ScreenshotGallery screenshots={withNoteImages([], `![](${GIF})`)} onSeek={onSeek} />)
+  await page.getByRole('button', { name: 'Open large' }).first().click()
+  await expect.element(page.getByRole('dialog', { name: 'Picture from the notes' })).toBeVisible()
+  expect([onSeek.mock.calls, document.body.textContent?.includes('0:00')]).toEqual([[], false])
 })
 
 test('pictures that this computer has are marked in the player, and cannot be deleted in the account', async () => {

@@ -17,6 +17,8 @@ export interface ReaderScreenshot {
   /** Needs no token. Empty when there is none. */
   signedUrl: string
   capturedAt: string
+  /** Pasted into the notes: its `timestamp` says nothing. */
+  isUndated?: boolean
 }
 
 const API_URL_KEY = 'quorvel_api_url'
@@ -49,6 +51,7 @@ function noteImageShots(notes: string | null): ReaderScreenshot[] {
       url: src,
       signedUrl: src,
       capturedAt: '',
+      isUndated: atSec === null,
     }))
 }
 

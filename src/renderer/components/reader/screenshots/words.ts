@@ -3,6 +3,7 @@ import { defineWords } from '@renderer/lib/i18n/define'
 export const screenshotWords = defineWords('desktop', {
   readerShotPlay: 'Play from {time}',
   readerShotAt: 'Screenshot at {time}',
+  readerShotOfNotes: 'Picture from the notes',
   readerShotLarge: 'Open large',
   readerShotCopy: 'Copy the picture',
   readerShotCopied: 'Picture copied',
