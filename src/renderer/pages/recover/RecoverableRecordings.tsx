@@ -9,7 +9,7 @@ import { PLACES } from '@renderer/lib/navigation/places'
 import { formatBytes } from '@renderer/lib/progress/sizes'
 import { countPresentDiskWavs, type VanishedRecord } from '@renderer/lib/recovery/presence'
 import { isInLibrary } from '@renderer/lib/recovery/scan'
-import { isUnsentScreenSession, useRecentScreenSessions } from '@renderer/lib/screen/session/stored-sessions'
+import { useUnsentScreenSessions } from '@renderer/lib/screen/session/stored-sessions'
 import { useRecoverables } from '@renderer/meeting/recovery/use-recoverables'
 import { meetingVideoLinkOfScreen } from '@renderer/meeting/screen/links'
 import { joinSentences } from '@shared/text/sentences'
@@ -79,10 +79,7 @@ function Stat({ label, value }: { label: string; value: string }) {
 
 function NothingToRecover() {
   const { t } = useT(recoverWords)
-  const { sessions } = useRecentScreenSessions()
-  const isFilmUnsent = sessions.some(
-    (session) => isUnsentScreenSession(session) && !meetingVideoLinkOfScreen(session.session_id),
-  )
+  const isFilmUnsent = useUnsentScreenSessions().some(({ session_id }) => !meetingVideoLinkOfScreen(session_id))
   return (
     <EmptyState
       className="pt-[12vh] *:first:text-ok/35"

@@ -32,13 +32,14 @@ export async function listScreenSessions(): Promise<RecordingSessionRow[]> {
   return (await readRecent(ALL)).filter(({ recording_type }) => recording_type === 'screen')
 }
 
-export function refreshRecentScreenSessions(): void {
-  void queryClient.invalidateQueries({ queryKey: RECENT_KEY })
+/** Those that have ended and are neither in the cloud nor transcribed on this computer, however old they are. */
+export function useUnsentScreenSessions(): RecordingSessionRow[] {
+  const sessions = useQuery({ queryKey: [...RECENT_KEY, 'all'], queryFn: listScreenSessions, staleTime: 0 })
+  return sessions.data?.filter(({ status, transcript_id }) => status === 'stopped' && !transcript_id) ?? []
 }
 
-/** It has ended, and is neither in the cloud nor transcribed on this computer. */
-export function isUnsentScreenSession({ status, recording_type, transcript_id }: RecordingSessionRow): boolean {
-  return status === 'stopped' && recording_type === 'screen' && !transcript_id
+export function refreshRecentScreenSessions(): void {
+  void queryClient.invalidateQueries({ queryKey: RECENT_KEY })
 }
 
 /** Null for a recording that has nothing to open. */
