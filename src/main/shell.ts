@@ -13,6 +13,14 @@ export function getShell(): Shell {
   return installed
 }
 
+/** With those of the browser, to tell them from other programs that use the same devices. */
+export async function ownProcessIds(): Promise<Set<number>> {
+  const metrics = await getShell()
+    .app.getProcessMetrics()
+    .catch(() => [])
+  return new Set([process.pid, ...metrics.map(({ pid }) => pid)])
+}
+
 export function getUserDataDir(): string {
   return getShell().app.getFolder('userData')
 }

@@ -2,6 +2,7 @@
 
 import { type ChildProcessWithoutNullStreams, spawn } from 'node:child_process'
 import { createInterface } from 'node:readline'
+import { ownProcessIds } from '@main/shell'
 import { createLogger } from '@node/log'
 import { LOOPBACK_LABEL } from '@shared/audio/loopback'
 import { errorCode, errorMessage } from '@shared/errors'
@@ -34,7 +35,7 @@ export class LoopbackDevice {
   /** Resolves when the device is there. */
   readonly added: Promise<void>
   readonly #name: string
-  /** The streams that were opened on this device, by their index. */
+  /** Our own streams that were opened on this device, by their index. */
   readonly #listeners = new Set<string>()
   readonly #keeper: ChildProcessWithoutNullStreams
   readonly #ended: Promise<unknown>
@@ -104,12 +105,17 @@ export class LoopbackDevice {
     }
   }
 
-  /** A microphone that is unplugged leaves its streams here too. They began elsewhere. */
+  /**
+   * A microphone that is unplugged leaves its streams here too. They began elsewhere. And without one, a call in another
+   * program begins here, though what it wants is the next microphone.
+   */
   #noteListener(index: string): void {
     this.#afterOthers(async () => {
       const [sources, streams] = await Promise.all([this.server.list('sources'), this.server.list('source-outputs')])
       const here = sources.find(({ field }) => field('Name') === this.#name)?.index
-      if (here && streams.find((stream) => stream.index === index)?.field('Source') === here) this.#listeners.add(index)
+      const field = streams.find((stream) => stream.index === index)?.field
+      if (!here || field?.('Source') !== here) return
+      if ((await ownProcessIds()).has(Number(field('application.process.id')))) this.#listeners.add(index)
     })
   }
 

@@ -26,7 +26,7 @@ export class SoundServer {
     return { sink: readField(info, 'Default Sink'), source: readField(info, 'Default Source') }
   }
 
-  /** The index of each object of a kind, with a reader of its fields. */
+  /** The index of each object of a kind, with a reader of its fields and properties. */
   async list(kind: 'sources' | 'sinks' | 'source-outputs') {
     const entries = (await this.pactl('list', kind)).split(/^[\w ]+ #(?=\d+$)/m).slice(1)
     return entries.map((text) => ({
@@ -47,5 +47,6 @@ export class SoundServer {
 }
 
 function readField(text: string, name: string): string {
-  return new RegExp(`^\\s*${name}: (.*)$`, 'm').exec(text)?.[1] ?? ''
+  const [, value, quoted] = new RegExp(`^\\s*${name}(?:: (.*)| = "(.*)")$`, 'm').exec(text) ?? []
+  return value ?? quoted ?? ''
 }

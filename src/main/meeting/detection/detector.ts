@@ -1,7 +1,7 @@
 import { existsSync, readdirSync, readFileSync, statSync } from 'node:fs'
 import { join } from 'node:path'
 import { addBreadcrumb } from '@main/diagnostics/breadcrumbs'
-import { getShell } from '@main/shell'
+import { getShell, ownProcessIds } from '@main/shell'
 import { createLogger } from '@node/log'
 import { runProgram } from '@node/processes/run'
 import { AppError, errorCode, errorMessage } from '@shared/errors'
@@ -144,6 +144,7 @@ export class MeetingDetector {
     if (!activity) throw new Error('the helper printed something else')
     const needsPaths = !activity.perProcessApi && activity.defaultInputRunning
     const paths = needsPaths ? await this.#output('/bin/ps', ['-axo', 'comm='], MAC_TIMEOUT_MS) : null
+    // While we record, the system sees a process of ours at the microphone.
     return macMicActivityToMeetings(activity, await ownProcessIds(), paths)
   }
 
@@ -227,12 +228,4 @@ function readKernelProcessNames(): string {
 function resolveMacMicHelperPath(): string | null {
   const path = join(getShell().app.getFolder('resources'), 'mic-activity', 'quorvel-mic-activity')
   return existsSync(path) ? path : null
-}
-
-/** While we record, the system sees a process of ours at the microphone. */
-async function ownProcessIds(): Promise<Set<number>> {
-  const metrics = await getShell()
-    .app.getProcessMetrics()
-    .catch(() => [])
-  return new Set([process.pid, ...metrics.map(({ pid }) => pid)])
 }
