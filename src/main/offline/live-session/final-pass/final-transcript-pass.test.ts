@@ -6,6 +6,7 @@ import { type PassInput, runFinalTranscriptPass } from './final-transcript-pass'
 import type { PassSegment } from './lines'
 import { mergeGapFill } from './merge'
 import { planFinalPass } from './plan'
+import { Turns } from './turns'
 import { findGapWindows, findSeamWindows, segmentLooksSeamed } from './windows'
 
 const line = (start: number, end: number, text: string): PassSegment => ({ start, end, text })
@@ -243,4 +244,17 @@ test('it waits for a meeting to end, and starts again when another one interrupt
   expect(result).toMatchObject({ runs: 2, failed: null, changed: true })
   expect(result.states.map(({ state }) => state)).toEqual(['waiting', 'checking', 'waiting', 'checking'])
   expect(cancelRun).toHaveBeenCalledOnce()
+})
+
+test('recordings are checked one after another, each once all work for the one before has ended', async () => {
+  const turns = new Turns()
+  const [first, cancelled, last] = [turns.join(), turns.join(), turns.join()]
+  const transcribeWindow = vi.fn(async () => HEARD)
+  const checkingLast = runPass({ turn: last, transcribeWindow })
+  cancelled.end()
+  await runPass({ turn: first })
+  await setImmediate()
+  expect(transcribeWindow).not.toHaveBeenCalled()
+  first.end()
+  expect((await checkingLast).states.map(({ state }) => state)).toEqual(['waiting', 'checking'])
 })
