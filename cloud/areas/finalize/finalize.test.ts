@@ -6,7 +6,7 @@ import type { FinalizeResult, LiveMultipartStart, LivePart } from '@shared/cloud
 import type { SessionsReply } from '@shared/cloud/sessions'
 import type { TranscriptReply, TranscriptsPage } from '@shared/cloud/transcripts'
 import type { Media } from '@shared/cloud/uploads'
-import { DAY, MINUTE } from '@shared/time/durations'
+import { DAY, HOUR, MINUTE } from '@shared/time/durations'
 import { startTestCloud } from '@test/fixtures/cloud'
 import { seedCollection } from '@test/fixtures/cloud/seeds/collections'
 import { putBytes, storedFiles } from '@test/fixtures/cloud/stored-files'
@@ -79,7 +79,8 @@ test('a finalize that is repeated makes one recording, filed as was last said, w
   await file(hiring, false)
   await sendParts(WEBM.subarray(0, 10))
   const upload = await sendParts(WEBM.subarray(0, 5000), WEBM.subarray(5000))
-  const request = { uploads: [upload], segments: LINES, duration: SECONDS, recordingName: 'Call.webm' }
+  const recordedAt = new Date(Date.now() - HOUR).toISOString()
+  const request = { uploads: [upload], segments: LINES, duration: SECONDS, recordingName: 'Call.webm', recordedAt }
   expect((await cloud.call(jonas, 'POST', `${path}/multipart/complete`, request)).status).toBe(404)
 
   const finalize = async () => (await post<FinalizeResult>('complete', request)).body
@@ -90,9 +91,11 @@ test('a finalize that is repeated makes one recording, filed as was last said, w
     speakers: [{ label: 'A' }],
     speechModel: 'pocketsphinx',
   })
-  expect((await get<TranscriptsPage>('/transcripts')).transcripts).toMatchObject([
+  const { transcripts } = await get<TranscriptsPage>('/transcripts')
+  expect(transcripts).toMatchObject([
     { id: ids.transcriptId, fileName: 'Call', sourceType: 'live', status: 'completed', projects: [{ id: bridge }] },
   ])
+  expect(Date.parse(transcripts[0]?.createdAt ?? '') - Date.parse(recordedAt), 'dated by its end').toBeCloseTo(0, -3)
   expect(storedFiles(cloud)).toHaveLength(1)
 
   const sound = join(temporaryFolder(), 'sound')

@@ -29,8 +29,6 @@ export interface LiveRecording extends Omit<LiveRecordingFacts, 'duration'> {
   sourceType: string
   /** Made of what has arrived, without its computer, whose own save makes a recording beside it. */
   isPartial?: boolean
-  /** ISO text: when it ended, for it may be saved days later. Older clients don't say. */
-  recordedAt?: string
   /** A meeting with notes is kept even without sound and words. */
   hasNotes?: boolean
   /** Puts the sound into storage; null when there is none. Not called for a session that is finalized already. */

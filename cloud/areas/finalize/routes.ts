@@ -10,7 +10,7 @@ import type { Context } from 'hono'
 import * as z from 'zod'
 import type { Finalizer } from './finalizer'
 import { assembleLiveUpload, assembleWhatArrived, insertLiveUpload, requireLiveUpload } from './live-uploads'
-import { segments, unsentRanges } from './schemas'
+import { recordedAt, segments, unsentRanges } from './schemas'
 
 const PART_SIZE_BYTES = 5 * 1024 * 1024
 const MAX_PARTS = 10_000
@@ -58,7 +58,13 @@ export function finalizeRoutes(storage: ObjectStorage, finalizer: Finalizer, rel
         return upload
       }
       if (c.req.query('skipFinalize') === 'true') return c.json({ storagePath: (await storeSound()).key })
-      const facts = await readBody(c, { segments, duration, recordingName, liveUnsentRanges: unsentRanges.optional() })
+      const facts = await readBody(c, {
+        segments,
+        duration,
+        recordingName,
+        recordedAt: recordedAt.optional(),
+        liveUnsentRanges: unsentRanges.optional(),
+      })
       return c.json({ success: true, ...(await finalizer.finalize({ ...facts, ...liveRecordingOf(c), storeSound })) })
     })
 
@@ -68,6 +74,7 @@ export function finalizeRoutes(storage: ObjectStorage, finalizer: Finalizer, rel
         segments: jsonText(segments),
         duration: jsonText(duration),
         recordingName,
+        recordedAt: recordedAt.optional(),
         liveUnsentRanges: jsonText(unsentRanges).optional(),
       })
       const storeSound = async () => {

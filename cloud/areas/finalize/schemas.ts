@@ -7,6 +7,8 @@ const spoken = z.object({ text: z.string(), start: z.number(), end: z.number(), 
 
 export const segments = z.array(spoken.extend({ words: z.array(spoken).optional() }))
 
+export const recordedAt = z.iso.datetime()
+
 export const unsentRanges = z
   .array(z.object({ startMs: z.number(), endMs: z.number() }))
   .transform((ranges) => ranges.slice(0, MAX_UNSENT_RANGES))

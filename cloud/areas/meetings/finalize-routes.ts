@@ -2,7 +2,7 @@ import { userRouter } from '@cloud/areas/account/user-router'
 import { addToCollections } from '@cloud/areas/collections/filing'
 import type { Finalizer } from '@cloud/areas/finalize/finalizer'
 import { insertLiveUpload, requireLiveUploadAt } from '@cloud/areas/finalize/live-uploads'
-import { segments, unsentRanges } from '@cloud/areas/finalize/schemas'
+import { recordedAt, segments, unsentRanges } from '@cloud/areas/finalize/schemas'
 import { ensureSessionOfMeeting } from '@cloud/areas/live/streaming-sessions'
 import { requireMedia } from '@cloud/areas/media/media'
 import { keepMeetingTitle } from '@cloud/areas/sessions/work-sessions'
@@ -28,7 +28,7 @@ const meeting = z.object({
   speakerMap: z.record(z.string(), z.string()),
   templateId: id.nullable(),
   projectId: id.nullable(),
-  recordedAt: z.iso.datetime().optional(),
+  recordedAt: recordedAt.optional(),
 })
 
 const form = {

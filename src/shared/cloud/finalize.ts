@@ -19,6 +19,8 @@ export interface LiveRecordingFacts {
   segments: CloudTranscriptSegment[]
   duration: Seconds
   recordingName: string
+  /** ISO text: when the recording ended, for its save may take long. Older clients don't say. */
+  recordedAt?: string
   /** The stretches that the relay never heard. The service transcribes them after the save. */
   liveUnsentRanges?: { startMs: Milliseconds; endMs: Milliseconds }[]
 }

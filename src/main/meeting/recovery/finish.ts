@@ -23,7 +23,7 @@ import type { BusyRecordings } from '@main/offline/recordings/busy'
 import { emitLocalRecordingsChanged } from '@main/offline/recordings/changes'
 import { changeStagingFile, getStagingPath } from '@main/offline/recordings/staging-file'
 import { getDiskSpace } from '@main/recording/screen/disk-space'
-import { isWavBackup } from '@main/recording/wav/files'
+import { isWavBackup, readEndOfWav } from '@main/recording/wav/files'
 import { createLogger } from '@node/log'
 import { errorMessage } from '@shared/errors'
 import type { StagingId, UserId } from '@shared/ids'
@@ -63,6 +63,7 @@ async function carryMeetingToRecording(
   setSurface(db, userId, row.client_staging_id, surface)
   const names = await carryTitleAndNames(row, surface, meeting, folder)
   if (meeting) linkMeetingAndCopyNotes(db, meeting.meetingSessionId, row)
+  else setRecordingEnd(db, userId, row.client_staging_id, await readEndOfWav(job.audio_path, row.duration_seconds ?? 0))
   emitLocalRecordingsChanged()
   return names
 }

@@ -1,5 +1,5 @@
-import { mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
-import { join } from 'node:path'
+import { mkdirSync, readdirSync, readFileSync, rmSync, utimesSync, writeFileSync } from 'node:fs'
+import { dirname, join } from 'node:path'
 import { upsertLocalAudioPath } from '@main/database/local/audio-paths'
 import { insertTranscribeJob, recordStagingIdOnJob, setJobStatus } from '@main/database/local/transcribe-queue'
 import { getMeetingNotes, saveMeetingNotes } from '@main/database/meetings/meeting-notes'
@@ -244,14 +244,18 @@ describe('finishing a recovered meeting', () => {
   })
 
   test.each([
-    ['a WAV backup', 'active-alone.wav', 'live-record'],
-    ["a file of the person's", '../Music/active-alone.wav', 'pick-file'],
-  ])('lists the recording of %s without a meeting as what it is', async (_, path, surface) => {
+    ['a WAV backup', 'completed-alone.wav', 'live-record', 5000],
+    ["a file of the person's", '../Music/completed-alone.wav', 'pick-file', expect.any(Number)],
+  ])('lists the recording of %s without a meeting as what it is', async (_, name, surface, created_at) => {
     const { db, folder } = setUpJob()
-    execute(db, 'UPDATE offline_transcribe_queue SET audio_path = ?', join(folder, path))
+    const path = join(folder, name)
+    mkdirSync(dirname(path), { recursive: true })
+    writeFileSync(path, '')
+    utimesSync(path, 5, 5)
+    execute(db, 'UPDATE offline_transcribe_queue SET audio_path = ?', path)
     execute(db, "UPDATE offline_pending_sync SET surface = 'pick-file'")
     await completeRecoveredRecording(ADA, 'j1')
-    expect(getSyncRowByStagingId(db, ADA, RECORDING)?.surface).toBe(surface)
+    expect(getSyncRowByStagingId(db, ADA, RECORDING)).toMatchObject({ surface, created_at })
   })
 
   test.each(['here', 'in the cloud'])(

@@ -1,6 +1,6 @@
 /** The names of WAV backups and of their markers, and their deletion. */
 import { existsSync, lstatSync } from 'node:fs'
-import { rm, unlink, writeFile } from 'node:fs/promises'
+import { rm, stat, unlink, writeFile } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
 import type { OrphanWav } from '@bridge/namespaces/wav-backups'
 import { isSafeId, parseOwnPath } from '@main/files/own-folders'
@@ -8,6 +8,7 @@ import { OWNER_ONLY_FILE } from '@main/files/whole-file'
 import { createLogger } from '@node/log'
 import { WAV_HEADER_BYTES } from '@shared/audio/wav'
 import { errorCode } from '@shared/errors'
+import { type Milliseconds, type Seconds, toMilliseconds } from '@shared/time/durations'
 
 const log = createLogger('Meeting')
 
@@ -34,6 +35,14 @@ export function parseWavPath(path: string): WavFile | null {
 /** Whether it is one of ours. A file of the person's may have such a name too. */
 export function isWavBackup(path: string): boolean {
   return parseWavPath(parseOwnPath(path, ['recordings']) ?? '') !== null
+}
+
+/** It is last written at its Stop. One that a crash has cut off is as long as its sound. */
+export async function readEndOfWav(path: string, duration: Seconds): Promise<Milliseconds> {
+  const { birthtimeMs, mtimeMs } = await stat(path)
+  // Not every file system knows when a file was made.
+  const isCutOff = parseWavPath(path)?.state === 'active' && birthtimeMs > 0
+  return Math.round(isCutOff ? birthtimeMs + toMilliseconds(duration) : mtimeMs)
 }
 
 /** A header alone counts as nothing. `preferred` decides when the session has both files. */

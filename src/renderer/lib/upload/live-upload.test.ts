@@ -58,11 +58,12 @@ describe('a finished recording', () => {
     cloud.answer(`${SESSION}/multipart/complete`, ...answers)
     cloud.answer(`${SESSION}/multipart/list`, json({ parts: [{ partNumber: 1, ETag: 'listed' }] }))
 
-    expect(await multipartUploadAudio('s1', AUDIO, [], 3, 'a.webm')).toEqual(IDS)
+    expect(await multipartUploadAudio('s1', AUDIO, [], 3, 'a.webm', 1)).toEqual(IDS)
     expect(puts()).toEqual([1, 2, 3, 2])
     const parts = ['listed', '/2', '/3'].map((ETag, index) => ({ partNumber: index + 1, ETag }))
     expect((await completions()).at(-1)).toMatchObject({
       uploads: [{ parts, expectedParts: 3 }],
+      recordedAt: '1970-01-01T00:00:00.001Z',
       liveUnsentRanges: UNSENT,
     })
     expect(await getLiveUnsentRanges('s1')).toBeUndefined()
@@ -85,8 +86,10 @@ describe('a finished recording', () => {
     await storeLiveUnsentRanges('s1', UNSENT)
     cloud.answer(`${SESSION}/finalize`, json({ error: 'The disk is full' }, 500), json(IDS))
     await expect(finalizeStreamingSession('s1', AUDIO, [], 3, 'a.webm')).rejects.toThrow('The disk is full')
-    expect(await finalizeStreamingSession('s1', AUDIO, [], 3, 'a.webm')).toEqual(IDS)
-    expect((await cloud.requestsOf()[1]?.formData())?.get('liveUnsentRanges')).toBe(JSON.stringify(UNSENT))
+    expect(await finalizeStreamingSession('s1', AUDIO, [], 3, 'a.webm', 1)).toEqual(IDS)
+    const form = await cloud.requestsOf()[1]?.formData()
+    expect(form?.get('liveUnsentRanges')).toBe(JSON.stringify(UNSENT))
+    expect(form?.get('recordedAt')).toBe('1970-01-01T00:00:00.001Z')
     expect(await getLiveUnsentRanges('s1')).toBeUndefined()
   })
 

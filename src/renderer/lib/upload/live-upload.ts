@@ -5,7 +5,7 @@ import type { FinalizeResult, LiveMultipartStart, LivePart, LivePartResult } fro
 import type { CloudTranscriptSegment } from '@shared/cloud/transcripts'
 import { errorMessage } from '@shared/errors'
 import { isNonEmptyText } from '@shared/json'
-import { SECOND, type Seconds } from '@shared/time/durations'
+import { type Milliseconds, SECOND, type Seconds } from '@shared/time/durations'
 import { countParts, partRange } from '@shared/upload/parts'
 import { isFinalRefusal, withRetries } from '@shared/upload/retry'
 import {
@@ -36,6 +36,7 @@ type Save = (
   segments: CloudTranscriptSegment[],
   duration: Seconds,
   filename: string,
+  endedAt?: Milliseconds,
 ) => Promise<FinalizeResult>
 
 interface LiveUpload extends LiveMultipartStart {
@@ -47,13 +48,14 @@ interface LiveUpload extends LiveMultipartStart {
 export const saveLiveRecording: Save = (sessionId, audio, ...rest) =>
   (audio.size <= LARGEST_FORM_AUDIO_BYTES ? finalizeStreamingSession : multipartUploadAudio)(sessionId, audio, ...rest)
 
-export const finalizeStreamingSession: Save = async (sessionId, audio, segments, duration, filename) => {
+export const finalizeStreamingSession: Save = async (sessionId, audio, segments, duration, filename, endedAt) => {
   await assertLiveSessionNotDiscarded(sessionId, 'finalize')
   const form = new FormData()
   form.append('audio', audio, filename)
   form.append('segments', JSON.stringify(segments))
   form.append('duration', String(duration))
   form.append('recordingName', filename)
+  if (endedAt) form.append('recordedAt', new Date(endedAt).toISOString())
   await appendLiveUnsentRanges(form, sessionId)
 
   const { ok, status, text, body } = await postLive(apiPath`/streaming/session/${sessionId}/finalize`, form)
@@ -64,13 +66,14 @@ export const finalizeStreamingSession: Save = async (sessionId, audio, segments,
   return ids
 }
 
-export const multipartUploadAudio: Save = async (sessionId, audio, segments, duration, filename) => {
+export const multipartUploadAudio: Save = async (sessionId, audio, segments, duration, filename, endedAt) => {
   await assertLiveSessionNotDiscarded(sessionId, 'multipart upload')
   const upload = { sessionId, audio, ...(await startR2Multipart(sessionId, filename)) }
   let parts = await sendAllParts(upload)
   const completion = { uploadId: upload.uploadId, expectedParts: parts.length }
   const liveUnsentRanges = await getLiveUnsentRanges(sessionId)
-  const facts = { segments, duration, recordingName: filename, liveUnsentRanges }
+  const recordedAt = endedAt && new Date(endedAt).toISOString()
+  const facts = { segments, duration, recordingName: filename, recordedAt, liveUnsentRanges }
 
   const complete = async (previousError: unknown) => {
     if (previousError) parts = await refreshParts(upload, parts, failedPartNumbers(previousError))

@@ -168,6 +168,7 @@ export class CloudRecording {
 
   async #finish(): Promise<FinishedRecording> {
     const { sessionId, stream } = this
+    const endedAt = Date.now()
     const ended = await this.#endCapture()
     const lastWords = stream.finish().then((unsent) => storeLiveUnsentRanges(sessionId, unsent))
     const [blob] = await Promise.all([ended.blob, Promise.race([lastWords, this.#lastWordsLimit.promise])])
@@ -180,7 +181,7 @@ export class CloudRecording {
         logFailure('[Recording] could not write the local backup:'),
       ))
     const duration = this.#watched.clock.recordedMs / SECOND
-    return { sessionId, name: this.#name, blob, segments, duration, backupId: backup?.id ?? null }
+    return { sessionId, name: this.#name, blob, segments, duration, endedAt, backupId: backup?.id ?? null }
   }
 
   /** Resolves after the last frame. The blob follows, once the devices are released. */

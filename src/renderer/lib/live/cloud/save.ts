@@ -9,7 +9,7 @@ import { followTranscription } from '@renderer/lib/upload/follow-transcription'
 import { saveLiveRecording } from '@renderer/lib/upload/live-upload'
 import type { FinalizeResult } from '@shared/cloud/finalize'
 import type { CloudLiveSegment } from '@shared/recordings/live-segment'
-import { MINUTE, type Seconds } from '@shared/time/durations'
+import { MINUTE, type Milliseconds, type Seconds } from '@shared/time/durations'
 import { cloudRecordingWords } from './words'
 
 export interface FinishedRecording {
@@ -19,6 +19,8 @@ export interface FinishedRecording {
   blob: Blob | null
   segments: CloudLiveSegment[]
   duration: Seconds
+  /** Since the epoch. */
+  endedAt: Milliseconds
   /** Null when the browser's store did not take the sound. */
   backupId: string | null
 }
@@ -32,13 +34,15 @@ export function nameRecording(startedAt: Date): string {
 
 /** Uploads and finalizes. The copies on this computer are given up only after the cloud has named both ids. */
 export async function saveToCloud(recording: FinishedRecording & { blob: Blob }): Promise<FinalizeResult> {
-  const { sessionId, name, blob, segments, duration, backupId } = recording
+  const { sessionId, name, blob, segments, duration, endedAt, backupId } = recording
   const filename = `${name}.${blob.type === 'audio/wav' ? 'wav' : 'webm'}`
   markSaveRunning(sessionId, [], name)
-  const ids = await saveLiveRecording(sessionId, blob, segments, duration, filename).catch((error: unknown) => {
-    markSaveFinished(sessionId, 'failed')
-    throw error
-  })
+  const ids = await saveLiveRecording(sessionId, blob, segments, duration, filename, endedAt).catch(
+    (error: unknown) => {
+      markSaveFinished(sessionId, 'failed')
+      throw error
+    },
+  )
 
   markSaveFinished(sessionId)
   markSessionStoredOnServer(sessionId)
