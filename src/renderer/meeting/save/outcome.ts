@@ -1,8 +1,9 @@
 /** What the error of a failed save means. */
-import { isDiskFull } from '@renderer/lib/errors'
+import { inOwnLanguage, isDiskFull } from '@renderer/lib/errors'
 import { captureMessage } from '@renderer/lib/errors/reporting'
 import { getT } from '@renderer/lib/i18n'
 import { USER_DISCARDED_SAVE_ERROR } from '@renderer/lib/recovery/recoverable-shapes'
+import { FAILURE_SENTENCES } from '@shared/failure-sentences'
 import { saveWords } from './words'
 
 export const EMPTY_SHELL_ERROR = 'EMPTY_RECORDING: nothing was recorded for this meeting'
@@ -28,9 +29,17 @@ export function classifyUploadFailed(error: string): SaveOutcome {
   return NOTHING_RECORDED.some((pattern) => pattern.test(error)) ? 'nothing-recorded' : 'failed'
 }
 
+/** A refused part of the sound has only its status in its error. */
+function isServiceFull(error: string): boolean {
+  return error.includes(FAILURE_SENTENCES.cloudStorageFull) || /\b507\b/.test(error)
+}
+
 /** Tells the person of a save whose outcome is `failed`. */
 export function describeFailedSave(error: string): string {
-  return getT(saveWords).t(isDiskFull(error) ? 'meetingAppSaveFailedDiskFull' : 'meetingAppSaveFailedBody')
+  const { t } = getT(saveWords)
+  if (isDiskFull(error)) return t('meetingAppSaveFailedDiskFull')
+  const reason = isServiceFull(error) ? `${inOwnLanguage(FAILURE_SENTENCES.cloudStorageFull)} ` : ''
+  return reason + t('meetingAppSaveFailedBody')
 }
 
 export function reportNoAudioOutcome(kind: SaveOutcome, sessionId: string, retryCount?: number): void {

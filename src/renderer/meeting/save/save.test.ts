@@ -167,12 +167,13 @@ describe('a cloud meeting', () => {
   })
 
   test.each([
-    { hasGaps: true, says: /^The disk is full.*Keep Quorvel open/ },
-    { hasGaps: false, says: /kept on this computer/ },
-  ])('that the service refuses is called safe unless its backup has gaps: $hasGaps', async ({ hasGaps, says }) => {
+    { hasGaps: true, status: 507, says: /^The disk is full.*Keep Quorvel open/ },
+    { hasGaps: false, status: 507, says: /^The disk of the cloud service is full.*kept on this computer/ },
+    { hasGaps: false, status: 400, says: /^Its sound.*kept on this computer/ },
+  ])('that the service refuses with $status, with gaps in its backup: $hasGaps', async ({ hasGaps, status, says }) => {
     const { save, events, cloud } = await setUp()
     fakeDesktop.handle(wavFiles.scanOrphans, () => [lostWav({ sessionId: 's1', hasGaps })])
-    cloud.answer(FINALIZE, json({}, 400))
+    cloud.answer(FINALIZE, json({}, status))
     await save()
     const failed = events.find((event) => event.type === 'upload-failed')
     expect(describeFailedSave(failed?.error ?? '')).toMatch(says)
