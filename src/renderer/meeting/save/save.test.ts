@@ -18,6 +18,7 @@ import { readTranscriptOnlySessions } from '@renderer/lib/recovery/transcript-on
 import { forgetLiveUnsentRanges, storeLiveUnsentRanges } from '@renderer/lib/upload/unsent-ranges'
 import { clearDiscardSignal, markSessionDiscarded } from '@renderer/meeting/state/discard-signal'
 import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
+import { FAILURE_SENTENCES } from '@shared/failure-sentences'
 import { json, REFRESH, sessionReply, storeSession, unreachable } from '@test/pages/fake-cloud'
 import { fakeDesktop } from '@test/pages/fake-desktop'
 import { ENHANCE, FINALIZE, fakeMeetingSave, MEETING, SAVED, streamOf } from '@test/pages/fake-meeting-save'
@@ -173,7 +174,7 @@ describe('a cloud meeting', () => {
   ])('that the service refuses with $status, with gaps in its backup: $hasGaps', async ({ hasGaps, status, says }) => {
     const { save, events, cloud } = await setUp()
     fakeDesktop.handle(wavFiles.scanOrphans, () => [lostWav({ sessionId: 's1', hasGaps })])
-    cloud.answer(FINALIZE, json({}, status))
+    cloud.answer(FINALIZE, json({ error: status === 507 && FAILURE_SENTENCES.cloudStorageFull }, status))
     await save()
     const failed = events.find((event) => event.type === 'upload-failed')
     expect(describeFailedSave(failed?.error ?? '')).toMatch(says)

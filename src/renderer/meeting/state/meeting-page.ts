@@ -1,14 +1,16 @@
 /** While the meeting's page is on screen it tells of a save's outcome itself, and the frame stays quiet. */
 
 import type { Unsubscribe } from '@shared/events'
+import { create } from 'zustand'
 
-let mountCount = 0
+/** How many pages show a meeting. */
+export const useMeetingPageCount = create<number>(() => 0)
 
 /** The meetings stopped here whose saves the page still reports, also once it shows the next meeting. */
 export const followedSaveSessionIds = new Set<string>()
 
 export function isMeetingPageMounted(): boolean {
-  return mountCount > 0
+  return useMeetingPageCount.getState() > 0
 }
 
 let idOnNotesPage: string | null = null
@@ -23,8 +25,6 @@ export function isKeptForNotesPage(meetingSessionId: string | null): boolean {
 }
 
 export function registerMeetingPage(): Unsubscribe {
-  mountCount++
-  return () => {
-    mountCount--
-  }
+  useMeetingPageCount.setState((count) => count + 1)
+  return () => useMeetingPageCount.setState((count) => count - 1)
 }

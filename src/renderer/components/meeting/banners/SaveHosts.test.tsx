@@ -2,6 +2,7 @@ import { auth } from '@bridge/namespaces/auth'
 import { type SaveEventBody, saveEvents } from '@renderer/meeting/save/events'
 import { RECOVERY_ENHANCE_ERROR } from '@renderer/meeting/save/outcome'
 import { meetingSaveService } from '@renderer/meeting/save/service'
+import { registerMeetingPage } from '@renderer/meeting/state/meeting-page'
 import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
 import { json } from '@test/pages/fake-cloud'
 import { fakeDesktop } from '@test/pages/fake-desktop'
@@ -63,6 +64,17 @@ test('missing notes of an earlier recording are not told of beside another meeti
   expect(container.textContent).toBe('')
   flushSync(() => useMeetingStore.getState().reset())
   expect(container.textContent).toContain('The AI notes could not be written')
+})
+
+test('a failed save is told here unless the page of its meeting does so', () => {
+  onTestFinished(useMeetingStore.getState().reset)
+  useMeetingStore.setState({ meetingSessionId: 'ms-1', status: 'error' })
+  const leavePage = registerMeetingPage()
+  const { container } = render(<SaveHosts />)
+  emit({ type: 'upload-failed', error: 'no answer', retryCount: 3 })
+  expect(container.textContent).toBe('')
+  flushSync(leavePage)
+  expect(container.textContent).toContain('could not be saved')
 })
 
 test('a meeting without words is asked about until it is recovered', () => {

@@ -6,6 +6,7 @@ import { useNow } from '@renderer/lib/use-now'
 import { saveEvents } from '@renderer/meeting/save/events'
 import { AUDIO_DEMOTED_TIMEOUT, describeFailedSave, RECOVERY_ENHANCE_ERROR } from '@renderer/meeting/save/outcome'
 import { MAX_FINALIZE_ATTEMPTS } from '@renderer/meeting/save/rows'
+import { useMeetingPageCount } from '@renderer/meeting/state/meeting-page'
 import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
 import { MINUTE, SECOND } from '@shared/time/durations'
 import { Check, PenLine, Save } from 'lucide-react'
@@ -56,7 +57,8 @@ function useContent(state: SaveBannerState, onRetry: () => void): ComponentProps
   const hasOtherMeeting = useMeetingStore(
     (it) => it.meetingSessionId !== null && it.meetingSessionId !== state.sessionId,
   )
-  if (hasFailedInWindow && isUnder(pathname, ...MEETING_PATHS)) return null
+  const isMeetingShown = useMeetingPageCount() > 0
+  if (hasFailedInWindow && isMeetingShown) return null
 
   // The pages of a meeting and of a recording show the progress of a save themselves.
   const isProgressShown = isUnder(pathname, ...MEETING_PATHS, '/transcript') || pathname.startsWith('/transcripts/')
