@@ -2,7 +2,10 @@ import { useAuthStore } from '@renderer/lib/account/auth-store'
 import { linkCalendarEvent, linkedCalendarEvent } from '@renderer/lib/calendar/auto-record'
 import { takeStartCollections, useStartCollections } from '@renderer/lib/collections/start-collections'
 import { desktop, logFailure } from '@renderer/lib/desktop'
+import { getEffectiveUiLanguage } from '@renderer/lib/i18n'
 import { recordingManager } from '@renderer/lib/live/cloud/recording-manager'
+import { pickTranslationTarget } from '@renderer/lib/live/cloud/translation/languages'
+import { translationChoiceKey } from '@renderer/lib/live/cloud/translation/store'
 import { offlineRecordingManager } from '@renderer/lib/live/device/manager'
 import { START_STOPPED } from '@renderer/lib/live/device/recording'
 import { saveLastLiveLanguage } from '@renderer/lib/live/languages/suggestion'
@@ -10,6 +13,7 @@ import { pushRecordingStateToMain } from '@renderer/lib/live/main-state'
 import { ownerDisplayName } from '@renderer/lib/live/owner-name'
 import { openLiveCaptions } from '@renderer/lib/live/use-live-captions'
 import { refreshModelStates } from '@renderer/lib/local-mode/model-states'
+import { localStore } from '@renderer/lib/local-store'
 import { isFocusUnplaced } from '@renderer/lib/navigation/page-focus'
 import { dismissNotify, notify } from '@renderer/lib/notify'
 import { useScreenRecordingStore } from '@renderer/lib/recording/screen-recording-store'
@@ -142,6 +146,11 @@ function startCapture(plan: StartPlan): Promise<void> {
     expectedSpeakers: useMeetingStartStore.getState().expectedSpeakers,
     speakerLabels: true,
     highAccuracyDiarization: false,
+    translationTarget: pickTranslationTarget({
+      saved: localStore.read(translationChoiceKey('target')),
+      uiLanguage: getEffectiveUiLanguage(),
+      captionLanguage: plan.language,
+    }),
     startMeta: {
       projectIds: startCollections.map(({ id }) => id),
       calendarEventId: event?.id,

@@ -8,7 +8,9 @@ import { tray } from '@bridge/namespaces/tray'
 import { APIError } from '@renderer/lib/cloud/client'
 import { useStartCollections } from '@renderer/lib/collections/start-collections'
 import { recordingManager } from '@renderer/lib/live/cloud/recording-manager'
+import { translationChoiceKey } from '@renderer/lib/live/cloud/translation/store'
 import { offlineRecordingManager } from '@renderer/lib/live/device/manager'
+import { localStore } from '@renderer/lib/local-store'
 import { useRecordHubStore } from '@renderer/lib/navigation/hubs'
 import { useScreenRecordingStore } from '@renderer/lib/recording/screen-recording-store'
 import { useScreenEngineStore } from '@renderer/lib/screen/session/start-options'
@@ -88,15 +90,21 @@ test('Start pressed twice starts one meeting, with what the screen says', async 
   await expect.element(startButton).toBeDisabled()
 })
 
-test('the cloud hears how many people to tell apart, and who is invited', async () => {
+test('the cloud hears how many people to tell apart, who is invited, and into what to translate', async () => {
   const { inCloud, unmount } = await open()
+  localStore.write(translationChoiceKey('target'), 'fi')
   useStartScreenStore.setState({
     event: { id: 'e', attendees: ['ana.silva@example.com', 'Ben', 'Small meeting room'] } as CalendarRecordEvent,
   })
   await page.getByRole('combobox', { name: 'People speaking' }).click()
   await page.getByRole('option', { name: 'Up to 4' }).click()
   await startButton.click()
-  const told = { expectedSpeakers: 4, attendeeCount: 2, attendeeKeyterms: ['Ana Silva', 'Ben'] }
+  const told = {
+    expectedSpeakers: 4,
+    attendeeCount: 2,
+    attendeeKeyterms: ['Ana Silva', 'Ben'],
+    translationTarget: 'fi',
+  }
   await expect.poll(() => inCloud.mock.calls).toMatchObject([['both', told]])
   unmount()
 

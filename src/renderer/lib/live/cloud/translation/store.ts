@@ -1,3 +1,4 @@
+import { namespacedCacheKey } from '@renderer/lib/session/user-keys'
 import { create } from 'zustand'
 import type { CloudTranslationState } from './state'
 
@@ -5,3 +6,6 @@ import type { CloudTranslationState } from './state'
 export const useCloudTranslationStore = create<{ translation: CloudTranslationState | null }>(() => ({
   translation: null,
 }))
+
+/** Where the person's choices for it are stored. */
+export const translationChoiceKey = (name: 'target' | 'display') => namespacedCacheKey('caption-translation', name)
