@@ -68,6 +68,8 @@ describe('where a helper runs', () => {
 
 test('Polish sends no picture and puts it back, and only lines that it left alone are the person’s', async () => {
   const ai = await fakeMeetingAi({ modelId: LOCAL })
+  // The meeting is over, but its text is still being checked.
+  fakeDesktop.handle(offlineTranscribe.llmQueuePaused, () => ({ paused: true, reason: null, cpuRouted: false }))
   const picture = `![](data:image/png;base64,${'A'.repeat(5000)})`
   ai.modelAnswers('```markdown\n# Railing\n- Ask Robin\n\nLarch.\n\n# Next\n```')
   const polished = await polishNotes(

@@ -43,7 +43,7 @@ export async function polishNotes(
   const sample = style === 'my-voice' ? notesForModel(voiceSample).slice(0, MAX_VOICE_SAMPLE_CHARS) : undefined
   const request = { notes: notesForModel(notes), style, voiceSample: sample }
   if (!request.notes) return null
-  const { answer } = await runHelper(polishHelper, request, { ...options, cannotWait: true })
+  const { answer } = await runHelper(polishHelper, request, options)
   return answer && reinjectImages(notes, markRewrite(notes, answer.markdown))
 }
 
