@@ -40,6 +40,7 @@ test('captions, which float over the lower part of the screen, cover neither a n
       <Dialog defaultOpen>
         <DialogContent aria-describedby={undefined}>
           <DialogTitle>May we keep your voice?</DialogTitle>
+          <div className="shrink-0" style={{ height: 600 }} />
         </DialogContent>
       </Dialog>
       <ActivityHosts />
@@ -50,7 +51,7 @@ test('captions, which float over the lower part of the screen, cover neither a n
   const middles = () =>
     [page.getByRole('dialog'), page.getByText('Forgotten')].map((each) => {
       const { top, bottom } = each.element().getBoundingClientRect()
-      return (top + bottom) / 2 < innerHeight / 2 - 50
+      return (top + bottom) / 2 < innerHeight / 2 - 50 && bottom < innerHeight - 220
     })
   await expect.poll(middles).toEqual([true, true])
   fakeDesktop.push(liveCaptions.onState, { available: true, open: false })

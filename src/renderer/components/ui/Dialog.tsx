@@ -49,8 +49,8 @@ export function DialogContent({ hideClose = false, className, children, ...props
           // Below the title bar also when it needs the whole height.
           'in-[body:has([data-title-bar])]:top-titlebar',
           'in-[body:has([data-title-bar])]:[--kept-free:calc(var(--qv-titlebar)+32px)]',
-          // Captions float over the lower part of the screen.
-          'in-data-captions-open:mt-4',
+          // Captions float over the lower part of the screen. On a laptop they take 220 px of it.
+          'in-data-captions-open:mt-4 in-data-captions-open:max-h-[max(60%,calc(100%-300px))]',
           'overflow-y-auto rounded-window bg-pop p-6.5 pb-5.5 text-tx shadow-pop outline-none',
           'animate-panel-in [--from-y:8px] data-[state=closed]:animate-pop-out',
           className,

@@ -18,8 +18,13 @@ export function Heading({ title, body }: { title: string; body?: string }) {
   )
 }
 
+/** They stay in sight where the card has to scroll, as it does above captions: nobody should have to look for the no. */
 export function CardButtons({ children }: { children: ReactNode }) {
-  return <div className="flex flex-wrap justify-end gap-3 *:text-read">{children}</div>
+  return (
+    <div className="sticky -bottom-8 -mt-3 -mb-8 flex flex-wrap justify-end gap-3 bg-pop pt-3 pb-8 *:text-read max-sm:-bottom-6 max-sm:-mb-6 max-sm:pb-6">
+      {children}
+    </div>
+  )
 }
 
 export function DoneButton({ onClick }: { onClick(): void }) {
