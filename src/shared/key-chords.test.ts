@@ -8,8 +8,11 @@ test.each<[key: string, code: string, shortcut: string, keyCode?: number]>([
   [';', 'KeyQ', 'q', 81],
   ['ि', 'KeyF', 'f'],
   ['لا', 'KeyB', 'b'],
-  // Typed on a Dvorak keyboard for the left hand, a French one, and a Turkish one.
+  ['२', 'Digit2', '2'],
+  // Typed on Dvorak keyboards for one hand, a French keyboard, and a Turkish one.
   [';', 'KeyQ', ';', 186],
+  ['5', 'KeyQ', '5'],
+  ['é', 'Digit2', 'é'],
   ['a', 'KeyQ', 'a'],
   [',', 'KeyM', ','],
   ['ı', 'KeyI', 'ı'],

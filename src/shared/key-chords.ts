@@ -21,7 +21,7 @@ export function isSameChord(a: KeyChord, b: KeyChord): boolean {
 }
 
 /** With marks: some keys of Hindi write only a part of a letter. */
-const OTHER_SCRIPT = /^(?!\p{Script=Latin})[\p{L}\p{M}]+$/u
+const OTHER_SCRIPT = /^(?![\p{Script=Latin}0-9])[\p{L}\p{M}\p{Nd}]+$/u
 
 interface PressedKey {
   key: string
@@ -29,10 +29,10 @@ interface PressedKey {
   keyCode?: number
 }
 
-/** The key of a shortcut, as typed. A layout without Latin letters has them at their usual places. */
+/** The key of a shortcut, as typed. A layout of another script has our letters and digits at their usual places. */
 export function shortcutKey({ key, code, keyCode }: PressedKey): string {
-  const letter = /^Key([A-Z])$/.exec(code)?.[1]?.toLowerCase()
+  const usual = /^(?:Key|Digit)(\w)$/.exec(code)?.[1]?.toLowerCase()
   // Dvorak for the left hand has a semicolon there as well, and must not quit by it. Only Windows tells them apart.
-  const isGreekQ = key === ';' && letter === 'q' && keyCode === 'Q'.charCodeAt(0)
-  return letter && (isGreekQ || OTHER_SCRIPT.test(key)) ? letter : key
+  const isGreekQ = key === ';' && usual === 'q' && keyCode === 'Q'.charCodeAt(0)
+  return usual && (isGreekQ || OTHER_SCRIPT.test(key)) ? usual : key
 }
