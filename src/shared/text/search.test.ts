@@ -8,7 +8,7 @@ test('folding keeps every character in its place', () => {
     if (foldForSearch(character).length !== character.length) moved.push(character)
   }
   expect(moved).toEqual([])
-  expect(foldForSearch('ÉTÉ İzmir 予算 한국 👍🏽 Ü')).toBe('ete izmir 予算 한국 👍🏽 u')
+  expect(foldForSearch('ÉTÉ İzmir Yıldız 予算 한국 👍🏽 Ü')).toBe('ete izmir yildiz 予算 한국 👍🏽 u')
 })
 
 test('a query becomes words, however its accents are typed', () => {

@@ -46,8 +46,9 @@ export function excerptOf(text: string, terms: readonly string[], folded = foldF
   return excerptAround(text, first)
 }
 
-/** A letter that would fold into several characters stays as it is. */
+/** A letter that would fold into several characters stays as it is. Many keyboards have no Turkish "ı". */
 function foldCharacter(character: string): string {
+  if (character === 'ı') return 'i'
   const folded = foldAccents(character)
   return folded.length === character.length ? folded : character
 }

@@ -214,7 +214,13 @@ export function findFirstSaid(db: Db, sourceId: number, match: string): number |
 /** The numbers of the recordings with such a title. The text must be folded. */
 export function findTitled(db: Db, userId: UserId, text: string): Set<number> {
   return new Set(
-    selectValues<number>(db, 'SELECT id FROM sources WHERE user_id = ? AND instr(folded_title, ?)', userId, text),
+    // Titles that an earlier version has folded still have the Turkish "ı".
+    selectValues<number>(
+      db,
+      "SELECT id FROM sources WHERE user_id = ? AND instr(replace(folded_title, 'ı', 'i'), ?)",
+      userId,
+      text,
+    ),
   )
 }
 

@@ -55,6 +55,12 @@ test('a search finds names in any script, addresses and companies', () => {
   })
   const found = ['', '  ', '太郎', 'NAKA@', 'port off', '..', 'Иван'].map((typed) => matchesQuery(tanaka, typed))
   expect(found).toEqual([true, true, true, true, true, true, false])
+  // Many keyboards have no such letter.
+  expect(['yildiz', 'Yıldız', 'YILDIZ'].map((typed) => matchesQuery(person('Ayşe Yıldız'), typed))).toEqual([
+    true,
+    true,
+    true,
+  ])
 })
 
 test('the suggestions of the service come before those of the names, without refused pairs', () => {

@@ -14,6 +14,7 @@ import { personNameKey } from '@shared/speakers/colours'
 import { isShortFormOf } from '@shared/speakers/person-names'
 import { collapseSpaces } from '@shared/summary/answer-text'
 import { foldWords } from '@shared/text/fold'
+import { foldForSearch } from '@shared/text/search'
 
 export const MEETING_OPTIONS = 6
 export const INVITE_NAME_OPTIONS = 6
@@ -52,11 +53,11 @@ function mergeSuggestions(person: PersonRef, listed: readonly PersonSummary[]): 
 
 export function matchesQuery({ name, aliases, email, company }: PersonSummary, typed: string): boolean {
   const query = typed.trim().toLowerCase()
-  const folded = foldWords(query)
+  const folded = foldForSearch(foldWords(query))
   // A sign alone looks for nobody in particular.
   if (email?.toLowerCase().includes(query) || folded === '') return true
   const names = [name, ...aliases.map((alias) => alias.name), company?.name ?? '']
-  return names.some((each) => foldWords(each).includes(folded))
+  return names.some((each) => foldForSearch(foldWords(each)).includes(folded))
 }
 
 export function cleanAddedName(typed: string): string {
