@@ -176,11 +176,10 @@ async function forgetWhoAsked(
   }
   const answer = await sendForget(userId, request)
   if (answer.result !== 'forgotten') {
-    const isUnanswered = answer.result === 'skipped'
-    // The few words may say too little of a voice that the conversation has recognised. By their sound alone, the account
-    // knows better: somebody alike may have been saved there since.
-    if (voice && (speaker || isUnanswered)) return forgetPerson(userId, voice)
-    return isUnanswered ? FAILED : NOT_SURE
+    // The few words may say too little of a voice that the conversation has recognised. One that was found by their sound
+    // alone stays when the account is not sure: somebody alike may have been saved there since.
+    if (voice && (speaker || answer.result !== 'not_sure')) return forgetPerson(userId, voice)
+    return answer.result === 'skipped' ? FAILED : NOT_SURE
   }
   const db = getDatabase()
   for (const { id } of await listKnownVoicesOfPerson(db, userId, answer.id)) removeDeviceOnly(db, userId, id)
