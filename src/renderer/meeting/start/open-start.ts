@@ -30,12 +30,13 @@ export function openCaptionsStart(): void {
   useMeetingStartStore.setState({ withCaptions: true })
 }
 
-/** To the screen recording that is under way, else to the start of a meeting that, this once, also records the screen. */
+/** To the recording that is under way, else to the start of a meeting that, this once, also records the screen. */
 export function openScreenStart(): void {
   const { globalRecordingMode, phase, selectedSource } = useScreenRecordingStore.getState()
-  const isUnderWay = globalRecordingMode === 'screen' || phase === 'paused' || phase === 'processing'
-  if (isUnderWay) {
-    useRecordHubStore.getState().requestFocus('active', 'screen')
+  const isScreenUnderWay = phase === 'paused' || phase === 'processing'
+  const running = globalRecordingMode === 'none' && isScreenUnderWay ? 'screen' : globalRecordingMode
+  if (running !== 'none') {
+    useRecordHubStore.getState().requestFocus('active', running)
     return
   }
   openMeetingStart()

@@ -16,6 +16,7 @@ import { useScreenRecordingStore } from '@renderer/lib/recording/screen-recordin
 import { useScreenEngineStore } from '@renderer/lib/screen/session/start-options'
 import { resetUserStores } from '@renderer/lib/session/user-keys'
 import { loadDesktopSettings, useDesktopSettingsStore } from '@renderer/lib/settings'
+import { useMeetingScreenStore } from '@renderer/meeting/screen/start-store'
 import { pickLiveLanguage } from '@renderer/meeting/start/live-language'
 import { openMeetingStart, openScreenStart } from '@renderer/meeting/start/open-start'
 import { handleStartMeeting } from '@renderer/meeting/start/start-meeting'
@@ -212,6 +213,13 @@ test('the way in by Screen Recording films one meeting, and the start says what;
   await screenSwitch.click()
   openMeetingStart()
   await expect.element(hint).toBeVisible()
+})
+
+test('Screen Recording leads to the meeting that runs, and leaves nothing behind for the next', () => {
+  useScreenRecordingStore.setState({ globalRecordingMode: 'meeting' })
+  onTestFinished(() => useScreenRecordingStore.setState({ globalRecordingMode: 'none' }))
+  openScreenStart()
+  expect(useMeetingScreenStore.getState().isPickerRequested).toBe(false)
 })
 
 test.each([
