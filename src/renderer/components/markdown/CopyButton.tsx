@@ -9,7 +9,8 @@ import { CopyFormatMenu } from './CopyFormatMenu'
 import { markdownWords } from './words'
 
 interface CopyButtonProps extends Pick<ButtonProps, 'size' | 'variant' | 'className'> {
-  content: string | null | undefined
+  /** A function is asked when the button is pressed. */
+  content: string | (() => string) | null | undefined
   tooltip?: string
   /** Copies it formatted, and offers the source in a menu. */
   markdown?: boolean
@@ -29,9 +30,10 @@ export function CopyButton({
   if (!content) return null
 
   const copy = async (format: CopyFormat) => {
+    const text = typeof content === 'function' ? content() : content
     try {
-      if (markdown) await (await import('@renderer/lib/markdown/copy')).copyMarkdownAs(content, format)
-      else await navigator.clipboard.writeText(content)
+      if (markdown) await (await import('@renderer/lib/markdown/copy')).copyMarkdownAs(text, format)
+      else await navigator.clipboard.writeText(text)
       markCopied()
     } catch (error) {
       console.error('[CopyButton] Failed to copy:', error)

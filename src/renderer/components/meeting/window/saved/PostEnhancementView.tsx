@@ -172,8 +172,6 @@ function EnhancedNotes({ meetingSessionId, transcriptId, onTimestampClick }: Enh
 
 function ExportBar({ getNotes }: { getNotes(): string }) {
   const { t } = useT(windowWords)
-  const savedNotes = useMeetingStore((meeting) => meeting.enhancedNotes) ?? ''
-
   async function exportNotes(): Promise<void> {
     try {
       const filePath = await askExportPath(useMeetingStore.getState().title || t('meetingAppUntitled'), 'md')
@@ -188,7 +186,7 @@ function ExportBar({ getNotes }: { getNotes(): string }) {
 
   return (
     <div className="flex items-center">
-      <CopyButton markdown content={stripAiMarkers(savedNotes)} tooltip={t('meetingAppCopyNotes')} />
+      <CopyButton markdown content={() => stripAiMarkers(getNotes())} tooltip={t('meetingAppCopyNotes')} />
       <IconButton size="sm" label={t('meetingAppExportMarkdown')} onClick={exportNotes}>
         <Download className="size-3.5" />
       </IconButton>
