@@ -66,6 +66,7 @@ export function Composer({
       >
         <PromptEnabledTextarea
           rows={1}
+          autoFocus={isTall}
           dir={draft ? 'auto' : undefined}
           value={draft}
           aria-label={t('txChatField')}
