@@ -5,10 +5,14 @@ import { Tabs, TabsList, TabsTrigger } from '@renderer/components/ui/Tabs'
 import { notify } from '@renderer/lib/notify'
 import { fakeDesktop } from '@test/pages/fake-desktop'
 import { render } from '@test/pages/render'
-import { expect, test, vi } from 'vitest'
+import { toast } from 'sonner'
+import { beforeEach, expect, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
 import { ActivityHosts } from './ActivityHosts'
 import { Toasts } from './Toasts'
+
+// Those of the test before would be shown again.
+beforeEach(() => void toast.dismiss())
 
 test('a click on a toast leaves the focus where it is, and the next click elsewhere is not lost', async () => {
   render(
