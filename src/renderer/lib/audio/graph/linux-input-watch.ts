@@ -12,7 +12,8 @@ type WatchedGraph = Pick<WebAudioGraph, 'tracks' | 'micLabel' | 'reacquireSystem
 /**
  * A sound server on Linux moves streams between inputs and tells the browser nothing. The stream of an unplugged
  * microphone goes on with whatever input is left, which may be the computer's sound. And while there is no microphone
- * our loopback device is the default input, so its stream is moved to the first one that is plugged in.
+ * our loopback device is the default input, so its stream is moved to the first one that is plugged in. The main process
+ * moves it back at once. In case it could not, the loopback is opened anew.
  * `devicechange` can't be relied on for either, so this polls until the signal aborts.
  */
 export async function watchLinuxInputs(graph: WatchedGraph, signal: AbortSignal): Promise<void> {
