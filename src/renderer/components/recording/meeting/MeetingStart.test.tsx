@@ -215,6 +215,19 @@ test('the way in by Screen Recording films one meeting, and the start says what;
   await expect.element(hint).toBeVisible()
 })
 
+test('a quit does not wait for a meeting that still connects', async () => {
+  const { inCloud } = await open()
+  const connected = deferred()
+  inCloud.mockReturnValueOnce(connected.promise)
+  const quit = vi.fn()
+  fakeDesktop.handle(recording.ackTerminate, quit)
+  await startButton.click()
+  await expect.poll(() => inCloud.mock.calls).toHaveLength(1)
+  fakeDesktop.push(recording.onTerminateForQuit, 'user-quit-anyway')
+  await expect.poll(() => quit.mock.calls).toHaveLength(1)
+  connected.resolve()
+})
+
 test('Screen Recording leads to the meeting that runs, and leaves nothing behind for the next', () => {
   useScreenRecordingStore.setState({ globalRecordingMode: 'meeting' })
   onTestFinished(() => useScreenRecordingStore.setState({ globalRecordingMode: 'none' }))
