@@ -5,16 +5,16 @@ import type { Seconds } from '@shared/time/durations'
 import { localSourceTypeForSurface, type Transcript } from './entries'
 import type { RecordingDetail } from './local-detail'
 
-export function recordingStart(savedAt: unknown, duration: Seconds, group: SourceGroup): Date | null {
-  const saved = parseDate(savedAt)
-  return saved && startOfRecording(saved, duration, group)
+export function recordingStart(endedAt: unknown, duration: Seconds, group: SourceGroup): Date | null {
+  const ended = parseDate(endedAt)
+  return ended && startOfRecording(ended, duration, group)
 }
 
 export function startOfDetail({ createdAt, duration, sourceType, local }: RecordingDetail): Date | null {
   return recordingStart(createdAt, duration + (local?.trimmedTail ?? 0), sourceGroupOf(sourceType))
 }
 
-/** A row carries the date of its save. */
+/** A row carries the date of the recording's end. */
 export function startOfRow({ id, surface, sourceType, createdAt, duration }: Transcript): Date | null {
   const source = isLocalOnlyTranscriptId(id) ? localSourceTypeForSurface(surface) : sourceType
   return recordingStart(createdAt, duration, sourceGroupOf(source))
