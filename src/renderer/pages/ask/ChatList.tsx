@@ -37,7 +37,7 @@ export function ChatList({ openId, className }: { openId: string | undefined; cl
       )}
     >
       <Button asChild className="ms-3 shrink-0 justify-start">
-        <Link to={ASK_HREF.chats} aria-current={openId ? undefined : 'page'}>
+        <Link to={ASK_HREF.chats} state={{ isNewChat: true }} aria-current={openId ? undefined : 'page'}>
           <Plus className="size-4" />
           {t('v2AskNewChat')}
         </Link>

@@ -66,7 +66,6 @@ export function Composer({
       >
         <PromptEnabledTextarea
           rows={1}
-          autoFocus={isTall}
           dir={draft ? 'auto' : undefined}
           value={draft}
           aria-label={t('txChatField')}
