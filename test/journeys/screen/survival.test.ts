@@ -57,7 +57,7 @@ test('a screen recording outlives a kill while it records, and a lost network an
 
   const { app: nextApp, page: editor } = await launchApp(computer)
   await openScreenTab(editor)
-  await editor.getByRole('link', { name: /^Screen recording/ }).click()
+  await editor.getByRole('link', { name: /^Screen 1/ }).click()
   const video = editor.getByLabel('Video of the recording')
   // A busy computer had some seconds still to encode.
   await expect.poll(() => video.evaluate((element: HTMLVideoElement) => element.duration)).toBeGreaterThan(20)
