@@ -118,7 +118,7 @@ test('a page gets the source that its latest handler returns, and nobody sees an
   const film = filmScreen()
   await film.begun
   expect(await capture()).toMatch(/^monitor,/)
-  // A busy computer may show the browser's bar for a few hundredths of a second before we have taken it away.
+  // A busy computer may show the browser's bar for a few hundredths of a second, before the page gets its capture.
   const pictures = await film.pictures
   expect(pictures.length).toBeGreaterThan(1)
   expect(pictures.at(-1)).toBe(pictures[0])

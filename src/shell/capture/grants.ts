@@ -13,7 +13,7 @@ import type { SystemWindows } from './sources'
 const PICKING_TIMEOUT_MS = 2 * SECOND
 /** Or the computer is busy, and the browser has not looked for the mark yet. */
 const MARK_TIMEOUT_MS = 15 * SECOND
-/** After that the picker, which has closed by itself, is off the screen on a busy computer too. */
+/** After that the browser's picker and bar, which have gone by then, are off the screen on a busy computer too. */
 const DISAPPEARS_AFTER_MS = 100
 
 /** Makes the browser give pages the sources that their handlers returned. */
@@ -46,11 +46,11 @@ export class CaptureGrants {
         const screen = surface === 'monitor' ? await this.#findScreen(source) : null
         // The browser opens its picker also when it picks by itself.
         const unfreeze = await x11?.freezePicture()
-        const isPicked =
-          screen && x11 && pickScreen({ ...window, x11 }, screen, () => capture(surface, { label: screen.label }))
-        // It lies inside the page's own window, and would be in a film of that one.
-        const isFilmed = surface === 'window' && Number(number) === x11?.id
+        // The picker lies inside the page's own window, the bar on the screen. Both come before the page's answer.
+        const isFilmed = surface === 'monitor' || Number(number) === x11?.id
         const answer = isFilmed ? { delayMs: DISAPPEARS_AFTER_MS } : {}
+        const pickIt = () => capture(surface, { ...answer, label: screen?.label })
+        const isPicked = screen && x11 && pickScreen({ ...window, x11 }, screen, pickIt)
         const answered = Promise.resolve(isPicked).then((isDone) => isDone || capture(surface, answer))
         void desktop?.hideSharingBar?.(answered)
         const isInTime = await settlesWithin(PICKING_TIMEOUT_MS, answered)
