@@ -14,7 +14,8 @@ import { isLocalChatSessionId } from './chats/local-chats'
 
 export type AskScope =
   | { kind: 'everything' }
-  | { kind: 'collection'; collectionId: string; name: string; color: CollectionColor; count: number }
+  /** While the collections are not known, it has neither colour nor count. */
+  | { kind: 'collection'; collectionId: string; name: string; color?: CollectionColor; count?: number }
   | { kind: 'pick'; ids: string[] }
   /** One recording that is only on this computer. */
   | { kind: 'local'; transcriptId: string; title: string }
@@ -42,8 +43,10 @@ export function localItemsLeftOut(
 export function cloudChatRequest(
   scope: Exclude<AskScope, { kind: 'local' }>,
   modelProfile: AskModelProfile,
+  collectionTitle?: string,
 ): NewChatSession | null {
-  if (scope.kind === 'collection') return { projectId: scope.collectionId, modelProfile, contextMode: 'auto' }
+  if (scope.kind === 'collection')
+    return { projectId: scope.collectionId, modelProfile, contextMode: 'auto', title: collectionTitle }
   if (scope.kind === 'everything') return { scopeType: 'cross_meeting', modelProfile }
   const transcriptIds = scope.ids.filter((id) => id && !isLocalOnlyTranscriptId(id))
   return transcriptIds.length > 0 ? { transcriptIds, modelProfile, contextMode: 'auto' } : null

@@ -87,7 +87,7 @@ function Elsewhere() {
   )
 }
 
-function open(route: string) {
+function open(pathname: string, state?: object) {
   render(
     <main style={{ height: 800 }} className="@container/page flex flex-col">
       <Place />
@@ -96,7 +96,7 @@ function open(route: string) {
         <Route path="*" element={<Elsewhere />} />
       </Routes>
     </main>,
-    { route },
+    { route: state ? { pathname, state } : pathname },
   )
 }
 
@@ -179,6 +179,32 @@ test('a new chat begins with the cursor in its field, and an earlier one does no
   await expect.element(field).not.toHaveFocus()
   await page.getByRole('link', { name: 'New chat' }).click()
   await expect.element(field).toHaveFocus()
+})
+
+test('a chat about a collection has its name, and begins with the cursor in its field', async () => {
+  const { cloud } = await fakeMeetingAi()
+  const bridge = { id: 'bridge', name: 'The bridge', color: 'sky', memberCount: 2, archived_at: null, deleted_at: null }
+  let list = (_reply: Response) => {}
+  cloud.answer('GET /projects', () => new Promise<Response>((resolve) => (list = resolve)))
+  const chat = { id: 'c', title: 'About The bridge', scopeType: 'cross_meeting', sourceCount: 0, projectId: 'bridge' }
+  cloud.answer('GET /ai-chat/sessions/c', json({ ...chat, sources: [], messages: [], modelProfile: 'fast' }))
+  cloud.answer('GET /ai-chat/sessions', json({ sessions: [] }))
+  cloud.answer('POST /ai-chat/sessions', json({ chatSessionId: 'c' }))
+  open('/ask/c', { isNewChat: true })
+  await expect.element(field).toHaveFocus()
+  await expect.element(page.getByText('Asking aboutCollections')).toBeVisible()
+  list(Response.json({ projects: [bridge] }))
+  await expect.element(page.getByText('The bridge, 2 recordings')).toBeVisible()
+
+  await page.getByRole('link', { name: 'New chat' }).click()
+  await page.getByRole('button', { name: 'Everything' }).click()
+  await page.getByRole('button', { name: 'The bridge' }).click()
+  await ask('When do we open?')
+  await expect.poll(() => cloud.requestsOf('POST /ai-chat/sessions')).toHaveLength(1)
+  expect(await cloud.requestsOf('POST /ai-chat/sessions')[0]?.json()).toMatchObject({
+    projectId: 'bridge',
+    title: 'About The bridge',
+  })
 })
 
 test('whoever declined cloud AI and then picks the cloud is asked again, and the cloud answers', async () => {

@@ -120,13 +120,13 @@ function CloudChat({ id }: { id: string }) {
   const place = chatPlace(chat.data)
   const engine = engineOf(place.kind === 'recordings')
   const collection = collections.find((each) => each.id === projectId)
-  const scope: AskScope = collection
+  const scope: AskScope = projectId
     ? {
         kind: 'collection',
-        collectionId: collection.id,
-        name: collection.name,
-        color: collection.color,
-        count: collection.memberCount,
+        collectionId: projectId,
+        name: collection?.name ?? t('v2ShellCollections'),
+        color: collection?.color,
+        count: collection?.memberCount,
       }
     : place.kind === 'recordings'
       ? { kind: 'pick', ids: sources.map(({ sourceId }) => sourceId) }

@@ -5,6 +5,7 @@ import { IconButton } from '@renderer/components/ui/IconButton'
 import { listPrompts, usePrompts } from '@renderer/lib/ai/prompts'
 import { useT } from '@renderer/lib/i18n'
 import { isEnter } from '@renderer/lib/keys'
+import { useOneTimeParams } from '@renderer/lib/navigation/use-one-time-params'
 import { ArrowUp, ShieldCheck, Square } from 'lucide-react'
 import { type KeyboardEvent, type ReactNode, useRef, useState } from 'react'
 import { askWords } from './words'
@@ -39,6 +40,7 @@ export function Composer({
   const { t } = useT(askWords)
   const frame = useRef<HTMLDivElement>(null)
   const [draft, setDraft] = useState(question)
+  useOneTimeParams({ state: ['isNewChat'] }, () => frame.current?.querySelector('textarea')?.focus())
 
   async function ask(question: string) {
     setDraft(question)

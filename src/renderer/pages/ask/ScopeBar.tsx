@@ -118,7 +118,11 @@ export function ScopeLabel({ scope }: { scope: AskScope }) {
               SWATCH_CLASS[collectionSwatch({ id: scope.collectionId, color: scope.color })],
             )}
           />
-          <bdi className="truncate">{t('v2AskScopeCollectionCount', scope)}</bdi>
+          <bdi className="truncate">
+            {scope.count === undefined
+              ? scope.name
+              : t('v2AskScopeCollectionCount', { name: scope.name, count: scope.count })}
+          </bdi>
         </>
       )
     case 'pick':

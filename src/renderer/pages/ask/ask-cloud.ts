@@ -31,7 +31,8 @@ export async function createCloudChat(
   modelProfile: AskModelProfile,
 ): Promise<string> {
   const { t } = getT(askWords)
-  const request = cloudChatRequest(scope, modelProfile)
+  const collectionTitle = scope.kind === 'collection' ? t('v2AskAboutTitle', { name: scope.name }) : undefined
+  const request = cloudChatRequest(scope, modelProfile, collectionTitle)
   if (!request) throw new Error(t('v2AskNoneInAccount'))
   const { chatSessionId } = await createChatSession(request)
   if (!chatSessionId?.trim()) throw new Error(t('v2AskTryAgain'))

@@ -15,6 +15,7 @@ export const askWords = defineWords('desktop', {
   v2AskNoChats: 'Your chats will be listed here.',
   v2AskListFailed: 'The chats in your account could not be loaded.',
   v2AskUntitledChat: 'New chat',
+  v2AskAboutTitle: 'About {name}',
   v2AskDelete: 'Delete this chat',
   v2AskDeleteTitle: 'Delete “{title}”?',
   v2AskDeleteBody: 'Its questions and answers go. The recordings stay.',

@@ -471,7 +471,7 @@ function AskButton({ collection, members }: Pick<HeaderProps, 'collection' | 'me
     setFailed(false)
     try {
       const chatId = (await findUnusedChat(collection)) ?? (await startCollectionChat(collection.id, collection.name))
-      navigate(`/ask/${encodeURIComponent(chatId)}`)
+      navigate(`/ask/${encodeURIComponent(chatId)}`, { state: { isNewChat: true } })
     } catch (error) {
       console.warn('[collection] could not start the chat', collection.id, error)
       setFailed(true)

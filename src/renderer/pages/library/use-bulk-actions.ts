@@ -140,7 +140,7 @@ export function useBulkActions(onUntick: (keys?: readonly string[]) => void) {
         body: skipped > 0 ? t('v2LibraryBulkSkippedCloud', { count: skipped }) : undefined,
       })
       onUntick()
-      navigate(`/ask/${encodeURIComponent(chatSessionId)}`)
+      navigate(`/ask/${encodeURIComponent(chatSessionId)}`, { state: { isNewChat: true } })
     } catch (error) {
       fail(t('v2LibraryBulkAskFailed'), error)
     }
