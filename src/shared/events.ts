@@ -1,7 +1,7 @@
 export type Unsubscribe = () => void
 
 /** Event names with the arguments that their listeners get. */
-export type EventMap<Events> = { [Name in keyof Events]: unknown[] }
+type EventMap<Events> = { [Name in keyof Events]: unknown[] }
 
 /** The listening side of an `Emitter`, for interfaces. */
 export interface Listenable<Events extends EventMap<Events>> {

@@ -13,7 +13,7 @@ import { handleDownloads } from './pages/downloads'
 const QUIT_SIGNALS = ['SIGINT', 'SIGTERM', 'SIGHUP'] as const
 const WINDOW_FEATURES: ShellFeature[] = ['frameless', 'hide', 'always-on-top', 'overlays']
 
-export interface ShellOptions {
+interface ShellOptions {
   name: string
   version: string
   isPackaged: boolean

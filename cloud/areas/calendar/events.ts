@@ -17,7 +17,7 @@ import { DAY, type Milliseconds } from '@shared/time/durations'
 const WEEK = 7 * DAY
 const MOST_EVENTS = 2000
 
-export interface Connection {
+interface Connection {
   provider: CalendarProvider
   isValid: boolean
   mayRead: boolean
@@ -49,7 +49,7 @@ export function removeConnection(store: Store, userId: string, provider: Calenda
 const CALENDAR_KINDS = ['own', 'holidays'] as const
 type CalendarKind = (typeof CALENDAR_KINDS)[number]
 
-export interface ConnectedCalendar {
+interface ConnectedCalendar {
   id: string
   provider: CalendarProvider
   kind: CalendarKind

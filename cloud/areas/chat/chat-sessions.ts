@@ -40,7 +40,7 @@ const SELECT_SESSIONS = `
          (SELECT count(*) FROM chat_messages WHERE chat_session_id = chat_sessions.id) AS messageCount
   FROM chat_sessions WHERE user_id = ?`
 
-export interface NewChat {
+interface NewChat {
   /** None for a chat about a collection, or about everything. */
   transcriptIds: string[]
   projectId?: string

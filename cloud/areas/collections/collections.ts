@@ -7,7 +7,6 @@ import {
   type Collection,
   type CollectionChanges,
   type CollectionFields,
-  type CollectionLabel,
   collectionNameKey,
   defaultCollectionColor,
   type ExistingCollection,
@@ -152,8 +151,4 @@ function freeSlug(store: Store, userId: string, id: string, name: string): strin
 
 function collectionOf({ aliases_json, rules_json, ...row }: CollectionRow): Collection {
   return { ...row, aliases: parseTexts(aliases_json), rules: JSON.parse(rules_json) }
-}
-
-export function labelOf({ id, name, slug, color }: Collection): CollectionLabel {
-  return { id, name, slug, color }
 }

@@ -21,7 +21,7 @@ const LEAST_COPY_SHARE = 0.8
 /** A save that comes later follows a crash. Before that, pauses may have kept the recording open. */
 const LATE_MS = 12 * HOUR
 
-export interface LiveRecording extends Omit<LiveRecordingFacts, 'duration'> {
+interface LiveRecording extends Omit<LiveRecordingFacts, 'duration'> {
   /** Without it the sound is measured. A recording without sound ends with its last line. */
   duration?: Seconds
   userId: string

@@ -6,7 +6,7 @@ import { companyOf, compareNames, listCompanies } from './contacts'
 import type { Directory, Person } from './directory'
 import { summaryOf } from './replies'
 
-export interface PeopleQuery {
+interface PeopleQuery {
   sort: PeopleSort
   limit: number
   cursor?: string

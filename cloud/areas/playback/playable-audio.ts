@@ -10,7 +10,7 @@ export const PLAYABLE_AUDIO_TYPE = 'audio/mp4'
 type Preparation = { state: 'running'; startedAt: number; written: Seconds } | { state: 'failed' }
 
 /** What a trim keeps. */
-export interface KeptRange {
+interface KeptRange {
   startSec: Seconds
   endSec: Seconds
 }

@@ -30,7 +30,7 @@ const COLUMNS = `
   is_favorite AS isFavorite, is_system AS isSystem, usage_count AS usageCount, last_used_at AS lastUsedAt,
   created_at AS createdAt, updated_at AS updatedAt`
 
-export interface PromptFilter {
+interface PromptFilter {
   category?: string
   onlyFavorites?: boolean
   search?: string

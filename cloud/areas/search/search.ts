@@ -30,7 +30,7 @@ const BEST_FIRST = 'bm25(search_index, 20, 4, 8, 1), created_at DESC'
 /** Signs alone are in no index. */
 const hasLetter = (word: string) => /[\p{L}\p{N}]/u.test(word)
 
-export interface SearchOptions {
+interface SearchOptions {
   limit: number
   withMoments: boolean
 }

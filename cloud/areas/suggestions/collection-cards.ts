@@ -51,7 +51,7 @@ export function suggestFiling(
   return suggestions
 }
 
-export const filingKeyOf = (sessionId: string, collectionId: string) => `${collectionId}:${sessionId}`
+const filingKeyOf = (sessionId: string, collectionId: string) => `${collectionId}:${sessionId}`
 
 function suggestionOf(
   { id, mediaId, sessionId, name, createdAt }: RecordingFacts,

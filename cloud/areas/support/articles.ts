@@ -21,7 +21,7 @@ export const articleWords = defineWords(
   Object.fromEntries(linesWithWords.map((line) => [keyOf(line), toMessage(line)])),
 )
 
-export type ArticleText = (key: string, values: typeof BRACES) => string
+type ArticleText = (key: string, values: typeof BRACES) => string
 
 /** The folder of an article is its category, its file name the slug, and its first line the title. */
 function listArticles(t: ArticleText): KBArticle[] {

@@ -3,7 +3,7 @@ import { joinWords } from '@node/speech/words/word-rules'
 import type { CloudTranscriptSegment, CloudTranscriptWord, TranscriptTrim } from '@shared/cloud/transcripts'
 import { SECOND } from '@shared/time/durations'
 
-export type KeptRange = Pick<TranscriptTrim, 'startSec' | 'endSec'>
+type KeptRange = Pick<TranscriptTrim, 'startSec' | 'endSec'>
 
 interface CutText {
   before: CloudTranscriptSegment[]

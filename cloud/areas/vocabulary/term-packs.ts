@@ -27,7 +27,7 @@ const UNIT_CHARS = 10
 const WAITING_WORDS_SHOWN = 6
 const RECORDINGS_ASKED = 20
 
-export interface RecordingWords {
+interface RecordingWords {
   own: string[]
   learned: string[]
   packs: string[]

@@ -210,7 +210,7 @@ export function recordingVoiceRoutes({ recordings }: { recordings: RecordingVoic
 }
 
 /** Voices that sound like one person, the most talkative first. Two speakers of one recording are two people. */
-export function groupVoices(speakers: FoundSpeaker[]): FoundSpeaker[][] {
+function groupVoices(speakers: FoundSpeaker[]): FoundSpeaker[][] {
   const groups: { members: FoundSpeaker[]; voice: number[] }[] = []
   for (const speaker of speakers.toSorted((a, b) => b.speechSec - a.speechSec)) {
     const [closest] = groups

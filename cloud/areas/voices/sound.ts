@@ -20,7 +20,7 @@ const LEAST_SPEECH: Seconds = 3
 /** A recorder stops a little before or after the time that it shows. */
 const LENGTH_TOLERANCE: Seconds = 0.5
 
-export interface MeterNeeds {
+interface MeterNeeds {
   workDir: string
   findModels(): InstalledModels
   ownModels: OwnModels

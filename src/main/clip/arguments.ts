@@ -3,7 +3,7 @@ import type { ClipRequest } from '@bridge/namespaces/clip'
 import type { Seconds } from '@shared/time/durations'
 import { SaveMediaError } from './error'
 
-export const MAX_CLIP_SECONDS: Seconds = 21_600
+const MAX_CLIP_SECONDS: Seconds = 21_600
 const MIN_CLIP_SECONDS: Seconds = 0.1
 
 export type ClipMode = ClipRequest['mode']

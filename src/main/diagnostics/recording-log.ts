@@ -1,7 +1,7 @@
 /** The recorders' log, which outlives a page's reload and the process itself. */
 import { createLogFile, type LogFile } from './log-file'
 
-export const RECORDING_LOG_MAX_BYTES = 5 * 1024 * 1024
+const RECORDING_LOG_MAX_BYTES = 5 * 1024 * 1024
 export const RECORDING_LOG_MAX_LINE = 1000
 
 export type RecordingLog = LogFile

@@ -2,7 +2,7 @@
 import type { ShellPage } from '@shell/api'
 
 /** A picked or dropped file may be read; one chosen in a save dialog may be written too. */
-export type Access = 'read' | 'write'
+type Access = 'read' | 'write'
 
 /** Only this module makes one. */
 type GrantedPath = string & { readonly brand: 'GrantedPath' }

@@ -18,7 +18,7 @@ import { isLocalOnlyTranscriptId, stagingIdOf } from '@shared/recordings/ids'
 
 const log = createLogger('cloud-ai-gate')
 
-export interface RecordingReference {
+interface RecordingReference {
   meetingSessionId?: string | null
   transcriptId?: string | null
 }

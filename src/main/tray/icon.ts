@@ -1,7 +1,7 @@
 /** The tray's images are drawn, not loaded: our five rounded bars, and a dot while something records. */
 import type { Bitmap } from '@shell/api'
 
-export interface Colour {
+interface Colour {
   r: number
   g: number
   b: number
@@ -13,7 +13,7 @@ interface TrayBarsStyle {
   dot?: Colour | null
 }
 
-export const TRAY_BARS_SIZE = 32
+const TRAY_BARS_SIZE = 32
 const SCALE = 2
 
 /** Bar heights in twentieths of `BARS_HEIGHT`. The first frame is the logo; the last two bars stay under the dot. */

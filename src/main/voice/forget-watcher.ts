@@ -86,7 +86,7 @@ export function followConversations(conversation: Conversation): Stop {
 }
 
 /** Null when the line asks for nothing. Only the voice that spoke it is ever forgotten, whatever name was said. */
-export async function hearForget(conversation: Conversation, line: CommittedLine): Promise<VoiceNotice | null> {
+async function hearForget(conversation: Conversation, line: CommittedLine): Promise<VoiceNotice | null> {
   const request = detectForgetPhrase(line.text, line.language)
   const userId = getCurrentUserId()
   if (!request || !userId) return null

@@ -168,7 +168,7 @@ export async function sendWithdrawLinkEmail(request: {
   }
 }
 
-export type ForgetOutcome = z.infer<typeof forgetReply> | { result: 'skipped'; code: string }
+type ForgetOutcome = z.infer<typeof forgetReply> | { result: 'skipped'; code: string }
 
 export interface SpokenRequest extends ForgetRequest {
   pcm: Uint8Array

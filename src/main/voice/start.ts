@@ -26,7 +26,7 @@ import { type CheckedRecording, type Conversation, followConversations, hearForg
 import { inPersonStatus, saveInPersonVoice, sendWithdrawLinkEmail, undoInPersonVoice } from './in-person'
 import { resyncVoiceprints, startVoiceprintRefresher } from './voiceprint-sync'
 
-export interface VoiceNeeds {
+interface VoiceNeeds {
   liveSpeakers: { service: Conversation; downloadVad(): Promise<unknown> }
   voiceMatching: { matcher: RecordingMatcher }
   models: Pick<ModelDownloadService, 'startDownload'>

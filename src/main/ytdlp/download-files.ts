@@ -4,7 +4,7 @@ import { createTemporaryFolder, isTemporaryFolder, removeTemporaryFolder } from 
 import { AppError } from '@shared/errors'
 
 /** The label of those folders. */
-export const TEMP_DIR_NAME = 'link-download-'
+const TEMP_DIR_NAME = 'link-download-'
 
 const MAX_DOWNLOAD_RANGE_BYTES = 64 * 1024 * 1024
 

@@ -13,7 +13,7 @@ import { Emitter } from '@shared/events'
 import { createDownloadFolder } from './download-files'
 import type { YtdlpManager } from './manager'
 
-export interface LinkOptions {
+interface LinkOptions {
   /** Chosen by a page that follows the download with `ytdlp.onProgress` and stops it with `ytdlp.cancelDownload`. */
   downloadId?: string
   /** The text of a cookies file. */

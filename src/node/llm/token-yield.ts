@@ -2,7 +2,7 @@
 
 export const TOKEN_YIELD_SLEEP_MS = 15
 /** The worker stops yielding by itself when the main process no longer renews the demand. */
-export const YIELD_DEMAND_TTL_MS = 750
+const YIELD_DEMAND_TTL_MS = 750
 export const YIELD_DEMAND_REFRESH_MS = 250
 
 export function resolveYieldExpiry(nowMs: number): number {

@@ -18,7 +18,7 @@ export interface WorkerOptions {
   path?: string
 }
 
-export interface WaitOptions {
+interface WaitOptions {
   /** Null only where something else bounds the wait. */
   timeoutMs: number | null
   signal?: AbortSignal

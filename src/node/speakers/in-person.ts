@@ -10,13 +10,13 @@ import { cosineSimilarity, type Vector } from '@shared/speakers/vectors'
 import type { Seconds } from '@shared/time/durations'
 import { type MeasuredVoice, SAME_VOICE } from './measure-voice'
 
-export interface KeptVoice {
+interface KeptVoice {
   name: string
   personKey: string | null
   vector: Vector
 }
 
-export interface MetVoice {
+interface MetVoice {
   name: string
   personKey: string | null
   sample: MeasuredVoice

@@ -41,7 +41,7 @@ export async function measureVoice(wavPath: string, embeddingPath: string): Prom
 }
 
 /** By loudness alone, so music counts as speech. */
-export function findSpeech(samples: Float32Array): TimeSpan[] {
+function findSpeech(samples: Float32Array): TimeSpan[] {
   const levels = levelsOf(samples)
   const sorted = levels.toSorted((a, b) => a - b)
   const [quiet, loud] = [0.1, 0.9].map((share) => sorted[Math.floor(share * sorted.length)] ?? 0) as [number, number]

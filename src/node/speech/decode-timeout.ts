@@ -1,10 +1,10 @@
 import { type Milliseconds, SECOND, type Seconds, toMilliseconds } from '@shared/time/durations'
 
 /** Seconds of work per second of audio. */
-export const MAX_DECODE_RTF = 3
+const MAX_DECODE_RTF = 3
 /** Whisper encodes 30 s however short the window is, which takes a large model on a processor many seconds. */
-export const DECODE_TIMEOUT_FLOOR_MS = 30 * SECOND
-export const DECODE_TIMEOUT_CEILING_MS = 60 * SECOND
+const DECODE_TIMEOUT_FLOOR_MS = 30 * SECOND
+const DECODE_TIMEOUT_CEILING_MS = 60 * SECOND
 
 /** How long a live window may take. `setting` is `local_decode_timeout_sec`; with 0 the limit is computed too. */
 export function resolveDecodeTimeoutMs(windowSec: Seconds, setting?: string | null): Milliseconds {

@@ -1,7 +1,7 @@
 /** Removes the loops that whisper falls into, and leaves the repeats that people really say. */
 import { countRepeats, type TextUnit, units } from './text-units'
 
-export const MAX_CONSECUTIVE_REPEATS = 4
+const MAX_CONSECUTIVE_REPEATS = 4
 
 const TAIL_SCAN_LIMIT = 32
 const LONGEST_LOOP_PHRASE = 10
@@ -49,7 +49,7 @@ export function dropRunawayRepeats<Word extends { text: string }>(
   return { kept, dropped }
 }
 
-export function normaliseToken(text: string): string {
+function normaliseToken(text: string): string {
   return text.toLowerCase().replace(/[^\p{L}\p{M}\p{N}]/gu, '')
 }
 

@@ -16,7 +16,7 @@ type TableReport = SalvageReport['tables'][number]
  */
 const BYTES_PER_COMMIT = 2 * 1024 * 1024
 
-export interface Salvage {
+interface Salvage {
   damagedPath: string
   /** Tables that describe the file that they are in. */
   notCopied: string[]

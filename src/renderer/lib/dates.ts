@@ -17,7 +17,7 @@ const DATE_STYLES = {
   full: { dateStyle: 'medium', timeStyle: 'short' },
 } satisfies Record<string, Intl.DateTimeFormatOptions>
 
-export type DateStyle = keyof typeof DATE_STYLES
+type DateStyle = keyof typeof DATE_STYLES
 
 /** Making a formatter costs a hundred times as much as using one. */
 const formatters = new Map<string, Intl.DateTimeFormat>()

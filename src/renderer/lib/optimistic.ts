@@ -1,4 +1,4 @@
-export interface OptimisticWrite<Value, Result> {
+interface OptimisticWrite<Value, Result> {
   /** The one field as it shows now. */
   read(): Value
   show(value: Value): void

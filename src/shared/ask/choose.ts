@@ -91,7 +91,7 @@ const MOST_READ_WHOLE = 5
 /** Spoken words, as a model counts them. */
 const TOKENS_PER_SECOND = 3.3
 
-export interface ContextBudget {
+interface ContextBudget {
   estimated: number
   canUseFullStuffing: boolean
   /** Read from start to end, or searched for passages. */

@@ -115,7 +115,7 @@ export function textToPassages(text: string, kind: Passage['kind']): Passage[] {
 }
 
 /** At the end of a sentence where there is one, else between words. */
-export function splitLong(text: string): string[] {
+function splitLong(text: string): string[] {
   const pieces: string[] = []
   let rest = text
   while (rest.length > PASSAGE_MAX_CHARS) {

@@ -9,7 +9,7 @@ export const WAV_HEADER_PROBE_BYTES = 4096
 const PCM = 1
 const EXTENSIBLE = 65534
 
-export interface WavFormat {
+interface WavFormat {
   channels: number
   sampleRate: number
   /** Bytes for one sample of all channels. */
@@ -23,7 +23,7 @@ export interface WavLayout extends WavFormat {
   dataBytes: number
 }
 
-export type WavHeaderAssessment = { trustworthy: true } | { trustworthy: false; reason: string }
+type WavHeaderAssessment = { trustworthy: true } | { trustworthy: false; reason: string }
 
 /** A plain PCM header for `dataBytes` bytes of samples. */
 export function wavHeader(format: WavFormat, dataBytes: number): Uint8Array {

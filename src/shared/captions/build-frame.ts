@@ -20,7 +20,7 @@ interface WordsBeingHeard {
 }
 
 /** What is read of a recording's state. */
-export interface CaptionedRecording extends WordsBeingHeard {
+interface CaptionedRecording extends WordsBeingHeard {
   status: string
   segments: readonly CaptionSegment[]
   partialSpeaker?: string

@@ -34,7 +34,7 @@ export function parseCaptionSettings(value: unknown): CaptionSettings {
 }
 
 /** The nearest size that the buttons reach. */
-export function clampCaptionFontPx(fontPx: number): number {
+function clampCaptionFontPx(fontPx: number): number {
   const steps = Math.round((fontPx - CAPTION_FONT_PX_MIN) / CAPTION_FONT_PX_STEP)
   return clamp(CAPTION_FONT_PX_MIN + steps * CAPTION_FONT_PX_STEP, CAPTION_FONT_PX_MIN, CAPTION_FONT_PX_MAX)
 }

@@ -71,7 +71,7 @@ export interface AttributionReport {
 }
 
 /** Finished recordings in the cloud, by the view of the library that lists them. */
-export interface LibraryCounts {
+interface LibraryCounts {
   all: number
   meetings: number
   uploadsAndLinks: number

@@ -1,7 +1,7 @@
-export type AnnouncementCategory = 'update' | 'feature' | 'maintenance' | 'incident'
+type AnnouncementCategory = 'update' | 'feature' | 'maintenance' | 'incident'
 
 /** `persistent` stays until it is dismissed, `once` dismisses itself after it was shown, `modal` is a dialog. */
-export type AnnouncementDisplayMode = 'persistent' | 'once' | 'modal'
+type AnnouncementDisplayMode = 'persistent' | 'once' | 'modal'
 
 export interface Announcement {
   id: string

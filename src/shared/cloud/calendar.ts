@@ -70,13 +70,13 @@ export interface CalendarPrepReply {
 }
 
 /** A recording that the brief was written from. */
-export interface CalendarPrepSource {
+interface CalendarPrepSource {
   transcriptId: string
   title: string
   createdAt: string
 }
 
-export interface CalendarPrepItem {
+interface CalendarPrepItem {
   transcriptId: string
   key: string
   action: string

@@ -14,7 +14,7 @@ export interface StreamingSessionRequest {
   translation?: { target: string; on: false }
 }
 
-export type LiveSpeechModel = 'standard' | 'high-accuracy'
+type LiveSpeechModel = 'standard' | 'high-accuracy'
 
 export interface StreamingSessionReply {
   sessionId: string

@@ -78,7 +78,7 @@ export interface PersonActionItem {
   recording: { id: string; date: string }
 }
 
-export interface PersonRecording {
+interface PersonRecording {
   id: string
   name: string
   date: string
@@ -163,7 +163,7 @@ export interface NotSameReply {
 }
 
 /** `you`: the entry is the user. */
-export type TidyKind = 'variant' | 'turn_round' | 'not_person' | 'you'
+type TidyKind = 'variant' | 'turn_round' | 'not_person' | 'you'
 
 export interface TidySuggestion {
   kind: TidyKind

@@ -4,7 +4,7 @@ export const APPEARANCE_MODES = ['system', 'light', 'dark'] as const
 export const LIGHT_LOOKS = ['paper', 'cloud', 'ocean'] as const
 export const DARK_LOOKS = ['graphite', 'midnight', 'amber2'] as const
 
-export interface AccountAppearance {
+interface AccountAppearance {
   mode: (typeof APPEARANCE_MODES)[number]
   light: (typeof LIGHT_LOOKS)[number]
   dark: (typeof DARK_LOOKS)[number]
@@ -24,7 +24,7 @@ export const READY_EMAIL_CONTENTS = ['auto', 'full', 'summary_only', 'action_ite
 export type ReadyEmailContent = (typeof READY_EMAIL_CONTENTS)[number]
 
 export const READY_EMAIL_ACTION_ITEMS = ['all', 'mine', 'none'] as const
-export type ReadyEmailActionItems = (typeof READY_EMAIL_ACTION_ITEMS)[number]
+type ReadyEmailActionItems = (typeof READY_EMAIL_ACTION_ITEMS)[number]
 
 /** `GET /notifications/preferences`; a `PUT` sends the changed fields and returns all of them. */
 export interface NotificationPreferences {

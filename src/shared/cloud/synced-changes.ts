@@ -48,7 +48,7 @@ export interface SyncedFolder extends CloudMarks {
   updated_at: number
 }
 
-export interface RemovedRow {
+interface RemovedRow {
   id: string
   deleted: true
 }

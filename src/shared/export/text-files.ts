@@ -7,7 +7,7 @@ import { buildLocalExportDocument, type ExportDocument } from './document'
 import type { ExportOptions } from './options'
 import { nameOf, type TimedTurn } from './turns'
 
-export interface Cue {
+interface Cue {
   start: Milliseconds
   end: Milliseconds
   /** One line. */

@@ -22,7 +22,7 @@ interface CoverageFacts extends MeetingFacts {
   userNotes: string
 }
 
-export interface CoverageRequest extends TranscriptRequest, CoverageFacts {
+interface CoverageRequest extends TranscriptRequest, CoverageFacts {
   /** Given when `transcriptText` is only what was said since the last scan. */
   priorTopics?: readonly string[]
 }
@@ -37,10 +37,10 @@ const TOPIC_RULES = `Label each topic with 2-3 words. Leave out greetings and sm
 Format: {"topics":[{"label":"..."}],"activeTopics":["..."]}
 ${JSON_ONLY_RULE}`
 
-export const LOCAL_COVERAGE_MAP_SYSTEM_PROMPT = `You list the topics of a meeting from its transcript. Maximum 8 topics total.
+const LOCAL_COVERAGE_MAP_SYSTEM_PROMPT = `You list the topics of a meeting from its transcript. Maximum 8 topics total.
 ${TOPIC_RULES}`
 
-export const LOCAL_COVERAGE_MAP_DELTA_SYSTEM_PROMPT = `You list the topics that are new in the latest minutes of a meeting. Maximum 3 NEW topics; an empty list when there are none.
+const LOCAL_COVERAGE_MAP_DELTA_SYSTEM_PROMPT = `You list the topics that are new in the latest minutes of a meeting. Maximum 3 NEW topics; an empty list when there are none.
 ${TOPIC_RULES}`
 
 /** An empty list is a good answer: most minutes bring no new topic. */
@@ -74,7 +74,7 @@ export function buildLocalCoverageMapDeltaQuestion(facts: CoverageFacts & { prio
   )
 }
 
-export function capLocalCoverageTranscript(transcript: string): string {
+function capLocalCoverageTranscript(transcript: string): string {
   if (transcript.length <= HEAD_CHARS + OMISSION.length + TAIL_CHARS) return transcript
   return transcript.slice(0, HEAD_CHARS) + OMISSION + transcript.slice(-TAIL_CHARS)
 }

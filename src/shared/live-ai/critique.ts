@@ -24,7 +24,7 @@ export type CritiqueRequest = TranscriptRequest & CritiqueFacts
 const MAX_FEEDBACK_LINES = 4
 const NEUTRAL_SCORE = 50
 
-export const LOCAL_CRITIQUE_SYSTEM_PROMPT = `You are a fair meeting coach. Judge the meeting only by its transcript and notes.
+const LOCAL_CRITIQUE_SYSTEM_PROMPT = `You are a fair meeting coach. Judge the meeting only by its transcript and notes.
 Score each from 0 to 100:
 - clarity: decisions and next steps were said plainly
 - ownership: tasks got an owner and a date

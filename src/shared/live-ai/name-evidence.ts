@@ -10,7 +10,7 @@ export interface SpeakerTurn {
   text: string
 }
 
-export interface CitedEvidence {
+interface CitedEvidence {
   label: string
   name: string
   /** `self`: they introduce themselves. `addressed`: somebody calls them by name, and they answer. */
@@ -61,7 +61,7 @@ export function checkEvidence(cited: CitedEvidence, turns: readonly SpeakerTurn[
 }
 
 /** The turn that holds most of the quote's words, looked for near the cited time first. */
-export function findQuoteTurn(quote: string, at: Seconds | null, turns: readonly SpeakerTurn[]): SpeakerTurn | null {
+function findQuoteTurn(quote: string, at: Seconds | null, turns: readonly SpeakerTurn[]): SpeakerTurn | null {
   const quoted = wordsOf(quote)
   if (quoted.length === 0) return null
   const distance = (turn: SpeakerTurn) => (at === null ? 0 : Math.abs(turn.at - at))

@@ -18,7 +18,7 @@ const MAX_ATTENDEES = 20
 const MAX_REASON_CHARS = 160
 const CONFIDENCES = ['high', 'medium', 'low'] as const
 
-export type NameConfidence = (typeof CONFIDENCES)[number]
+type NameConfidence = (typeof CONFIDENCES)[number]
 
 export interface SuggestedSpeakerName {
   /** As the transcript writes it. */
@@ -36,7 +36,7 @@ export interface UnnamedRecording {
   owner: string | null
 }
 
-export interface NameSpeakersRequest {
+interface NameSpeakersRequest {
   /** The labels that are asked about. */
   unnamed: string[]
   /** What the model is shown. */
@@ -47,7 +47,7 @@ export interface NameSpeakersRequest {
   evidence: string
 }
 
-export const LOCAL_SUGGEST_SYSTEM_PROMPT = `You find the names of the unnamed speakers of a transcript.
+const LOCAL_SUGGEST_SYSTEM_PROMPT = `You find the names of the unnamed speakers of a transcript.
 There are two kinds of evidence. "self": the speaker introduces themselves, as in "I am Priya". "addressed": someone else speaks to them by name, and they answer next.
 Somebody who is only talked about is no speaker here. Leave out every speaker without evidence. Never guess.
 "quote" copies the words that show it, and "at" is the time of that line. "confidence" is "high", "medium" or "low".
@@ -130,7 +130,7 @@ export function parseLocalSuggestions(
 }
 
 /** Each voice is shown with what was said before and after it, first once, then again while there is room. */
-export function selectTurns(turns: readonly SpeakerTurn[], unnamed: readonly string[], budget: number): SpeakerTurn[] {
+function selectTurns(turns: readonly SpeakerTurn[], unnamed: readonly string[], budget: number): SpeakerTurn[] {
   const costOf = (turn: SpeakerTurn) => lineOf(turn).length + 1
   if (turns.reduce((sum, turn) => sum + costOf(turn), 0) <= budget) return [...turns]
 

@@ -13,7 +13,7 @@ export interface PolishRequest {
   voiceSample?: string
 }
 
-export const LOCAL_POLISH_STYLE_INSTRUCTIONS: Record<PolishStyle, string> = {
+const LOCAL_POLISH_STYLE_INSTRUCTIONS: Record<PolishStyle, string> = {
   tighter: 'Make these notes SHARPER and TIGHTER: cut filler and repetition, and use short, direct sentences.',
   clearer: 'Turn these rough notes into clear, complete sentences, and mend their spelling.',
   formal: 'Rewrite these notes in a formal, professional tone, fit to be sent to a client.',
@@ -66,7 +66,7 @@ export function sanitizeLocalPolishOutput(raw: unknown): string {
 }
 
 /** Drops a first line such as "Here is the polished version:". */
-export function stripPolishPreamble(text: string): string {
+function stripPolishPreamble(text: string): string {
   const [firstLine = '', ...rest] = text.split('\n')
   const isPreamble = rest.length > 0 && PREAMBLES.some((pattern) => pattern.test(firstLine.trim()))
   return isPreamble ? rest.join('\n').replace(/^\s*\n/, '') : text

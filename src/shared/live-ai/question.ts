@@ -1,7 +1,7 @@
 import { readHeadingLine } from '../notes/headings'
 import type { MeetingFacts } from './helper'
 
-export const MAX_USER_NOTES_CHARS = 1500
+const MAX_USER_NOTES_CHARS = 1500
 
 /** Without "/no_think" the model spends its tokens on thoughts, and the JSON comes empty or cut off. */
 export const JSON_ONLY_RULE = 'Output ONLY the JSON object. First character must be {. /no_think'

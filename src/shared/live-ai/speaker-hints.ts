@@ -21,7 +21,7 @@ export interface SpeakerHintsRequest {
   attendees: readonly string[]
 }
 
-export const LOCAL_SPEAKER_HINTS_SYSTEM_PROMPT = `You match the anonymous speakers of a transcript, such as "Speaker A", to the attendees of the meeting.
+const LOCAL_SPEAKER_HINTS_SYSTEM_PROMPT = `You match the anonymous speakers of a transcript, such as "Speaker A", to the attendees of the meeting.
 Use only what is said: people introduce themselves, or answer when they are called by name. Never guess from the order of the list.
 "confidence" is between 0 and 1. "evidence" quotes the words. Without evidence "suggestedName" is null.
 Format: {"mappings":[{"rawLabel":"Speaker A","suggestedName":null,"confidence":0,"evidence":null}]}

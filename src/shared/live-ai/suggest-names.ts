@@ -5,10 +5,10 @@ import { fold } from '../text/fold'
 import type { AiHelper } from './helper'
 import { textsOf } from './json-answer'
 
-export const SUGGEST_NAMES_COUNT = 3
-export const MAX_NAME_CHARS = 80
+const SUGGEST_NAMES_COUNT = 3
+const MAX_NAME_CHARS = 80
 
-export interface SuggestNamesRequest {
+interface SuggestNamesRequest {
   /** The recording's summary, or its words. */
   transcriptText: string
   /** The name that it has. */

@@ -21,9 +21,9 @@ interface SuggestionsFacts extends MeetingFacts {
   userNotes: string
 }
 
-export type SuggestionsRequest = TranscriptRequest & SuggestionsFacts
+type SuggestionsRequest = TranscriptRequest & SuggestionsFacts
 
-export const LOCAL_SUGGESTIONS_SYSTEM_PROMPT = `You help somebody take notes in a running meeting. Give EXACTLY 3 suggestions about its latest minutes that the notes lack.
+const LOCAL_SUGGESTIONS_SYSTEM_PROMPT = `You help somebody take notes in a running meeting. Give EXACTLY 3 suggestions about its latest minutes that the notes lack.
 "kind" is "note" (a fact worth writing down), "question" (something worth asking now) or "action" (a task that was agreed).
 "label" has 2-4 words. "text" is one sentence, ready to stand in the notes.
 Real names only: never write an anonymous label such as "Speaker A".

@@ -5,7 +5,7 @@ import { LIVE_SPEAKER_DEFAULTS, type LiveSpeakerParams } from './params'
 import type { VoiceSampleCheck } from './types'
 
 /** What the voice worker measured of a sample. */
-export interface VoiceSampleMeasure {
+interface VoiceSampleMeasure {
   /** The voice in all of its speech. Null when that is too short. */
   vector: Vector | null
   voicedMs: Milliseconds

@@ -12,7 +12,7 @@ const PERSON_PREFIX = 'person:'
 /** For what a recognised voice said that does not sound like the person. */
 const UNLIKE_PREFIX = 'unlike:'
 
-export const STORED_VOICEPRINTS_MAX = 200
+const STORED_VOICEPRINTS_MAX = 200
 const LIKELY_MIN_MARGIN = 0.05
 /** The last letters may still change for so long. */
 const SETTLE_MS: Milliseconds = 1000
@@ -49,7 +49,7 @@ interface Hop {
 }
 
 /** How the best window of the conversation compared with a stored voice. */
-export interface VoiceResult {
+interface VoiceResult {
   id: string
   name: string
   you: boolean

@@ -13,16 +13,16 @@ export interface VoiceThresholds {
  */
 export const ACCOUNT_VOICE_THRESHOLDS: VoiceThresholds = { high: 0.68, medium: 0.6 }
 /** For an account that does not say. */
-export const DEFAULT_VOICE_THRESHOLDS: VoiceThresholds = { high: 0.62, medium: 0.5 }
-export const STORED_VOICE_BASE_HIGH = DEFAULT_VOICE_THRESHOLDS.high
+const DEFAULT_VOICE_THRESHOLDS: VoiceThresholds = { high: 0.62, medium: 0.5 }
+const STORED_VOICE_BASE_HIGH = DEFAULT_VOICE_THRESHOLDS.high
 
 /** The thresholds were measured in these languages. In others, voices sound more alike to the model. */
-export const STORED_VOICE_PLAIN_LANGUAGES: readonly string[] = ['en']
-export const STORED_VOICE_STRICT_COS = 0.68
+const STORED_VOICE_PLAIN_LANGUAGES: readonly string[] = ['en']
+const STORED_VOICE_STRICT_COS = 0.68
 /** Among many voiceprints, one that happens to be alike is more likely. */
-export const STORED_VOICE_STRICT_COS_LARGE = 0.7
-export const STORED_VOICE_LARGE_GALLERY = 10
-export const STORED_VOICE_STRICT_MARGIN = 0.1
+const STORED_VOICE_STRICT_COS_LARGE = 0.7
+const STORED_VOICE_LARGE_GALLERY = 10
+const STORED_VOICE_STRICT_MARGIN = 0.1
 
 export interface VoiceMatchRule extends VoiceThresholds {
   /** The lead over every other person. */

@@ -24,7 +24,7 @@ const ALTERNATING_WINDOWS = 2
 /** … and they are this alike. */
 const SAME_PRINT_COS = 0.75
 
-export interface Cluster {
+interface Cluster {
   uid: number
   sum: Float64Array
   n: number
@@ -50,12 +50,12 @@ export interface Cluster {
   alive: boolean
 }
 
-export interface Scored {
+interface Scored {
   cluster: Cluster
   score: number
 }
 
-export interface PersonScore {
+interface PersonScore {
   person: string
   s: number
   /** The best score of somebody else. */
@@ -70,7 +70,7 @@ export type TrackerAnswer =
   | { kind: 'warming'; person: string }
   | { kind: 'nobody' }
 
-export interface StoredPrint {
+interface StoredPrint {
   rule: StoredVoiceRule
   own: boolean
   adminNamed: boolean

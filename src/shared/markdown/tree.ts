@@ -25,7 +25,7 @@ type BlockTag = (typeof HEADINGS)[number] | 'p' | 'blockquote' | 'pre' | 'hr' | 
 type TableTag = 'table' | 'thead' | 'tbody' | 'tr' | 'th' | 'td'
 type Tag = BlockTag | TableTag | 'a' | 'strong' | 'em' | 'del' | 'code' | 'br' | 'input'
 
-export interface MarkdownRules {
+interface MarkdownRules {
   /** Null for a link that must not be opened: its words stay. */
   linkTo(target: string): Pick<MarkdownElement, 'href' | 'route'> | null
   decodeEntities(text: string): string

@@ -23,7 +23,7 @@ export interface AutoEngineStatus {
 }
 
 /** Why a whole file went to whisper. */
-export type WholeFileReason = 'not-ready' | 'language-routed' | 'language-outside' | 'server-start' | 'auto-error'
+type WholeFileReason = 'not-ready' | 'language-routed' | 'language-outside' | 'server-start' | 'auto-error'
 
 /** Why a part of a file went to whisper. */
 export type ChunkFallbackReason = 'empty' | 'repetition' | 'server-died'

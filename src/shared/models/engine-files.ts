@@ -5,7 +5,7 @@ export const WHISPER_CPP_LINUX_VERSION = 'v1.9.1'
 
 export const YTDLP_VERSION = '2026.11.23'
 
-export interface PublishedFile {
+interface PublishedFile {
   name: string
   url: string
   sizeBytes: number

@@ -1,7 +1,7 @@
 /** The default of the Fast/Quality switch for transcription on this computer. */
 
 /** Times real time. */
-export const QUALITY_MIN_SPEED = 3
+const QUALITY_MIN_SPEED = 3
 
 export interface FastModeDefault {
   fastMode: boolean

@@ -6,11 +6,9 @@ export interface LlmUpgrade {
   to: string
 }
 
-export type ModelStateLookup = (modelId: string) => OfflineModelState | undefined
+type ModelStateLookup = (modelId: string) => OfflineModelState | undefined
 
-export const LLM_MODEL_UPGRADES: readonly LlmUpgrade[] = [
-  { from: 'qwen3.5-27b-ud-q4-k-xl', to: 'qwen3.8-27b-ud-q4-k-xl' },
-]
+const LLM_MODEL_UPGRADES: readonly LlmUpgrade[] = [{ from: 'qwen3.5-27b-ud-q4-k-xl', to: 'qwen3.8-27b-ud-q4-k-xl' }]
 
 /** The upgrade to offer. */
 export function pendingLlmUpgrade(

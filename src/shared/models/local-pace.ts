@@ -6,7 +6,7 @@ export const LOCAL_PACE_SETTING_KEY = 'local_transcribe_pace'
 /** In less audio than this, loading the model outweighs the work. */
 const MIN_TRUSTED_AUDIO_SEC = 120
 
-export interface LocalPace {
+interface LocalPace {
   audioSec: number
   workSec: number
   samples: number

@@ -2,7 +2,7 @@ import type { HardwareProfile } from './hardware'
 
 type HardwareShape = 'cpu' | 'gpu' | 'appleSilicon'
 
-export interface Qwen3ModelMetadata {
+interface Qwen3ModelMetadata {
   tier: 'lite' | 'standard' | 'quality'
   estimatedDownloadMB: number
   /** Rough estimates; none was measured. */
@@ -14,9 +14,9 @@ const SMALL = 'qwen3.5-4b-ud-q4-k-xl'
 const MEDIUM = 'qwen3.5-9b-ud-q4-k-xl'
 const LARGE = 'qwen3.5-27b-ud-q4-k-xl'
 
-export type Qwen3ModelId = typeof SMALLEST | typeof SMALL | typeof MEDIUM | typeof LARGE
+type Qwen3ModelId = typeof SMALLEST | typeof SMALL | typeof MEDIUM | typeof LARGE
 
-export interface LlmRecommendation {
+interface LlmRecommendation {
   modelId: Qwen3ModelId
   tier: Qwen3ModelMetadata['tier']
   reason: string

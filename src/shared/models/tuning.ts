@@ -17,7 +17,7 @@ const TUNING_KEYS = {
 /** The stored texts. Unset always means automatic. */
 export type RawTuningSettings = Partial<Record<keyof typeof TUNING_KEYS, string | null>>
 
-export type TuningSource = 'auto' | 'manual' | 'manual-invalid-fallback-to-auto'
+type TuningSource = 'auto' | 'manual' | 'manual-invalid-fallback-to-auto'
 
 interface Origin {
   source: TuningSource
@@ -35,13 +35,13 @@ export interface Machine {
   logicalCores: number
 }
 
-export interface ProcessorDecision extends TuningResolution {
+interface ProcessorDecision extends TuningResolution {
   clamp?: 'gpu-single' | 'int32-overflow-guard'
   /** The value before the clamp. */
   requested?: number
 }
 
-export interface GpuLayersMachine {
+interface GpuLayersMachine {
   vramMb?: number
   /** The inference library listed a GPU. */
   gpuDeviceEnumerated?: boolean
@@ -55,11 +55,11 @@ export interface GpuLayersMachine {
  * limit, because it is worked out from the card's total memory, of which other programs hold a part.
  */
 type GpuLayers = { kind: 'fit' | 'cpu' } | { kind: 'partial'; layers: number }
-export type GpuLayersDecision = GpuLayers & Origin
+type GpuLayersDecision = GpuLayers & Origin
 
 /** The speech engine resamples every input to this rate before it splits it. */
-export const WHISPER_PCM_SAMPLE_RATE_HZ = 16_000
-export const INT32_MAX = 2_147_483_647
+const WHISPER_PCM_SAMPLE_RATE_HZ = 16_000
+const INT32_MAX = 2_147_483_647
 const SHORT_FILE_SEC = 300
 const MAX_AUTO_PROCESSORS = 4
 const GPU_HEADROOM_MB = 500
@@ -68,7 +68,7 @@ export function readTuningSettings(get: (key: SettingKey) => string | null | und
   return Object.fromEntries(Object.entries(TUNING_KEYS).map(([field, key]) => [field, get(key) || null]))
 }
 
-export function physicalCoresOf({ physicalCores, logicalCores }: Machine): number {
+function physicalCoresOf({ physicalCores, logicalCores }: Machine): number {
   return physicalCores && physicalCores > 0 ? physicalCores : Math.max(1, Math.floor(logicalCores / 2))
 }
 

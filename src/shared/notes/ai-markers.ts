@@ -2,7 +2,7 @@
 export const AI_START = '<!--ai-start-->'
 export const AI_END = '<!--ai-end-->'
 
-export interface AiBlock {
+interface AiBlock {
   text: string
   /** Offsets into the text without markers. The end is exclusive. */
   strippedStart: number

@@ -9,12 +9,12 @@ export interface NotesNode {
   aiBlock?: string
 }
 
-export type NotesNodeType =
+type NotesNodeType =
   | ('doc' | 'blockquote' | 'bulletList' | 'orderedList' | 'taskList' | 'listItem' | 'taskItem')
   | ('paragraph' | 'heading' | 'codeBlock' | 'image' | 'horizontalRule')
   | ('text' | 'hardBreak')
 
-export interface NotesAttributes {
+interface NotesAttributes {
   /** Of a heading. */
   level?: number
   /** Of an ordered list. */

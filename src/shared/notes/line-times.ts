@@ -4,7 +4,7 @@ import { clockText } from '../time/clock'
 import { type Milliseconds, SECOND } from '../time/durations'
 
 /** One text block of the editor, without Markdown markers. */
-export interface NoteLineInput {
+interface NoteLineInput {
   text: string
   heading?: boolean
 }
@@ -18,7 +18,7 @@ export interface StoredNoteLine {
   t: Milliseconds
 }
 
-export interface StoredNoteLineTimes {
+interface StoredNoteLineTimes {
   v: 1
   lines: StoredNoteLine[]
 }

@@ -2,7 +2,7 @@
 import type { CloudTranscriptSegment } from '../cloud/transcripts'
 import { MINUTE, SECOND, type Seconds } from '../time/durations'
 
-export interface IndexedSegment {
+interface IndexedSegment {
   atSec: Seconds
   words: Set<string>
 }

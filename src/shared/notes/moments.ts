@@ -12,7 +12,7 @@ export interface MomentPin {
   kind: 'bookmark' | 'screenshot'
 }
 
-export interface MomentLine {
+interface MomentLine {
   atSec: Seconds
   /** The speaker and the words said. Empty when nothing was said around then. */
   quote: string
@@ -24,7 +24,7 @@ export interface NotesMoment extends MomentPin, MomentLine {
   picture?: { src: string; alt: string }
 }
 
-export type NotesPiece =
+type NotesPiece =
   | { kind: 'text'; blocks: NotesNode[] }
   /** `source` are the blocks that it was read from. */
   | { kind: 'moment'; moment: NotesMoment; source: NotesNode[] }
@@ -91,7 +91,7 @@ export function pinsForLines(lineStarts: readonly Seconds[], pins: readonly Mome
   return lines
 }
 
-export interface InlineImageMoment {
+interface InlineImageMoment {
   src: string
   /** When it was taken. Null where nothing tells. */
   atSec: Seconds | null

@@ -1,7 +1,7 @@
 /** What the language model can do to a finished transcript. */
 
 /** Their places in a combined run. The two about filler words exclude each other; a translation comes last. */
-export const QWEN3_TOGGLE_ORDER = {
+const QWEN3_TOGGLE_ORDER = {
   auto_punctuation: 1,
   text_formatting: 2,
   filler_words_remove: 3,

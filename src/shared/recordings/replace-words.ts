@@ -8,7 +8,7 @@ interface Word {
   end: number
 }
 
-export interface TextCorrection {
+interface TextCorrection {
   find: string
   replace: string
   /** Counts the matches in all lines from 0, and names the only one to replace. */
@@ -93,7 +93,7 @@ function changedWords(before: string, after: string): TextCorrection[] {
  * Puts other words into a line. Its timed words follow: as many new ones keep the times of the old ones, otherwise they
  * share them. Words that do not spell their line are left out, so that nobody reads the old ones.
  */
-export function replaceInLine<LineWord extends Word, Line extends { text: string; words?: LineWord[] }>(
+function replaceInLine<LineWord extends Word, Line extends { text: string; words?: LineWord[] }>(
   line: Line,
   ranges: readonly TextRange[],
   replacement: string,

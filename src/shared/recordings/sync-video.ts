@@ -3,7 +3,7 @@ export const SYNC_VIDEO_QUALITIES = ['recommended', 'smaller', 'smallest'] as co
 
 export type SyncVideoQuality = (typeof SYNC_VIDEO_QUALITIES)[number]
 
-export const DEFAULT_SYNC_VIDEO_QUALITY: SyncVideoQuality = 'recommended'
+const DEFAULT_SYNC_VIDEO_QUALITY: SyncVideoQuality = 'recommended'
 
 export function normalizeSyncVideoQuality(value: unknown): SyncVideoQuality {
   return SYNC_VIDEO_QUALITIES.find((quality) => quality === value) ?? DEFAULT_SYNC_VIDEO_QUALITY

@@ -21,7 +21,7 @@ export function paletteIndex(label: string): number {
   return bare.split('').reduce((hash, unit) => (hash * 31 + unit.charCodeAt(0)) >>> 0, 0)
 }
 
-export function paletteSlot(label: string): number {
+function paletteSlot(label: string): number {
   return paletteIndex(label) % PALETTE.length
 }
 

@@ -7,7 +7,7 @@ export type SegmentSpeakerChange =
   | { kind: 'name'; name: string }
   | { kind: 'revert' }
 
-export interface SegmentSpeakerChangeOptions {
+interface SegmentSpeakerChangeOptions {
   /** Changes line `from` and every later line of the same speaker, in place of `from` to `through`. */
   laterSameSpeaker?: boolean
 }

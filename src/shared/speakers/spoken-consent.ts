@@ -23,7 +23,7 @@ import {
 } from './consent-phrases'
 import { capitalize, suggestNameFromIntro } from './introductions'
 
-export type SpokenConsent = { ok: true; name: string } | { ok: false; reason: 'said-no' | 'no-yes' | 'no-name' }
+type SpokenConsent = { ok: true; name: string } | { ok: false; reason: 'said-no' | 'no-yes' | 'no-name' }
 
 export interface ForgetRequest {
   /** What was heard. */

@@ -7,7 +7,7 @@ export interface SummaryBlueprint {
   sections: { heading: string; description?: string }[]
 }
 
-export type PromptKind = 'combined' | 'from-notes' | 'meeting-enhance'
+type PromptKind = 'combined' | 'from-notes' | 'meeting-enhance'
 
 export const NOTES_LABEL = "THE PERSON'S NOTES:"
 

@@ -4,13 +4,13 @@ import { combinedPromptTemplate } from './combined-template'
 import { fillSummaryPrompt } from './prompt'
 import type { SummaryStyle } from './styles'
 
-export const PROMPT_KEY_OFFLINE_FROM_NOTES = 'offline-from-notes'
-export const PROMPT_KEY_OFFLINE_SUMMARY = 'offline-summary'
+const PROMPT_KEY_OFFLINE_FROM_NOTES = 'offline-from-notes'
+const PROMPT_KEY_OFFLINE_SUMMARY = 'offline-summary'
 
-export const NOTES_LANGUAGE_RULE =
+const NOTES_LANGUAGE_RULE =
   "LANGUAGE: Write everything you add in the transcript's language: French for a French transcript, Spanish for a Spanish one, and English only for an English transcript. Never translate the person's own lines."
 
-export const DEFAULT_FROM_NOTES_PROMPT_OFFLINE = `Turn the person's notes into the write-up of the meeting, using its transcript.
+const DEFAULT_FROM_NOTES_PROMPT_OFFLINE = `Turn the person's notes into the write-up of the meeting, using its transcript.
 
 Title: {{meeting_title}}
 
@@ -34,7 +34,7 @@ TRANSCRIPT:
 \`\`\`
 `
 
-export interface SummaryPromptInput {
+interface SummaryPromptInput {
   transcriptText: string
   meetingTitle: string
   notes: string

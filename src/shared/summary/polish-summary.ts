@@ -1,6 +1,6 @@
 /** Brings the bullets of the Summary section into one shape. */
 
-export const TAKEAWAY_LIMIT = 6
+const TAKEAWAY_LIMIT = 6
 
 const BULLET_RE = /^([ \t]*)[-*+•][ \t]+(.*)$/
 const SUB_HEADING_RE = /^(?=## )/m

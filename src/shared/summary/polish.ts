@@ -4,8 +4,8 @@ import { type SectionName, sectionNameOf } from './parse'
 import { normaliseBullets, polishSummary } from './polish-summary'
 import { polishTopics } from './topics'
 
-export const NAME_MAX = 60
-export const RATINGS = ['Very positive', 'Positive', 'Mixed', 'Neutral', 'Negative', 'Very negative']
+const NAME_MAX = 60
+const RATINGS = ['Very positive', 'Positive', 'Mixed', 'Neutral', 'Negative', 'Very negative']
 
 const NAME_TAIL_RE = /\s+(?:meeting(?: notes| transcript| summary)?|transcript|recording|summary)$/i
 const SHORTEST_CUT_NAME = 20

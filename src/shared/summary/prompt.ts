@@ -69,7 +69,7 @@ const DETAILED_INSTRUCTION =
 const BOLD_INSTRUCTION =
   '- In the Summary, put the few words of each point that matter most, such as names, figures and decisions, in **bold**.'
 
-export interface SummaryPromptValues {
+interface SummaryPromptValues {
   transcript: string
   meetingTitle?: string | null
   notes?: string

@@ -1,13 +1,13 @@
 import { insertBefore } from './blueprint'
 import type { SummaryStyle } from './styles'
 
-export const CONVERSATION_STYLE_INSTRUCTION =
+const CONVERSATION_STYLE_INSTRUCTION =
   'This is a conversation, not a work meeting. In the Summary, tell what each person shared, in the order in which it came up. Do not look for decisions where none were made.'
-export const ACTION_ITEMS_STYLE_INSTRUCTION =
+const ACTION_ITEMS_STYLE_INSTRUCTION =
   'The reader mainly wants the tasks. Keep the Summary to the decisions, and list every task with its owner and its date under Action items.'
-export const STUDY_NOTES_STYLE_INSTRUCTION =
+const STUDY_NOTES_STYLE_INSTRUCTION =
   'The reader wants to learn from this. In the Detailed Summary, explain each concept with its definition and the examples that were given.'
-export const INTERVIEW_STYLE_INSTRUCTION =
+const INTERVIEW_STYLE_INSTRUCTION =
   'This is an interview. In the Detailed Summary, write each main question in bold, with the answer under it.'
 export const BRIEF_STYLE_INSTRUCTION =
   'Be brief: write at most three Key Takeaways, and one short line for each topic of the Detailed Summary.'

@@ -10,7 +10,7 @@ export interface QuorvelTopicTag {
   mentions: number
 }
 
-export const LOCAL_TOPIC_LIMIT = 8
+const LOCAL_TOPIC_LIMIT = 8
 
 export function parseTopicTags(section: string): QuorvelTopicTag[] {
   const blocks = section.replace(/^\s*#+\s*Topics.*/i, '').split(/^[ \t]*\d+\.?\s+/m)

@@ -1,6 +1,6 @@
 /** `none` can be recorded and transcribed afterwards. `premium` needs the high-accuracy model, and counts as live. */
 export const LIVE_TIERS = ['standard', 'premium', 'none'] as const
-export type LiveTier = (typeof LIVE_TIERS)[number]
+type LiveTier = (typeof LIVE_TIERS)[number]
 
 export interface LiveLanguage {
   code: string
@@ -101,7 +101,7 @@ export const LIVE_LANGUAGES: LiveLanguageTable = [
 
 export const LIVE_LANGUAGE_COUNT = LIVE_LANGUAGES.filter(({ live }) => live !== 'none').length
 
-export const LIVE_LANGUAGE_ALIASES: ReadonlyMap<string, string> = new Map([
+const LIVE_LANGUAGE_ALIASES: ReadonlyMap<string, string> = new Map([
   ['auto', AUTO_LANGUAGE.code],
   ['cmn', 'zh'],
   ['fil', 'tl'],
@@ -135,7 +135,7 @@ export function toLiveLanguageCode(raw: unknown, table: LiveLanguageTable = LIVE
   return (findLiveLanguage(raw, table) ?? AUTO_LANGUAGE).code
 }
 
-export function toStoredDefaultLanguage(code: string): string {
+function toStoredDefaultLanguage(code: string): string {
   return code === AUTO_LANGUAGE.code ? 'auto' : code
 }
 

@@ -4,7 +4,7 @@
  */
 import type { Milliseconds, Seconds } from './durations'
 
-export interface UnknownSpan {
+interface UnknownSpan {
   start: number
   end?: number | null
 }

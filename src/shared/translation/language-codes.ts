@@ -2,7 +2,7 @@ import { BASE_LANGUAGES, ENGLISH_VARIANTS } from '../text/languages'
 
 const LANGUAGES = [...BASE_LANGUAGES, ...ENGLISH_VARIANTS]
 
-export const QWEN3_LABEL_TO_CODE: ReadonlyMap<string, string> = new Map([
+const QWEN3_LABEL_TO_CODE: ReadonlyMap<string, string> = new Map([
   ...LANGUAGES.map(({ label, value }) => [label.toLowerCase(), value] as const),
   ['mandarin chinese', 'zh'],
 ])

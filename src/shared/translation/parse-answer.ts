@@ -1,6 +1,6 @@
 import { isRecord, parseJson } from '../json'
 
-export interface ParsedTranslations {
+interface ParsedTranslations {
   translations: { index: number; speaker: string; translated_text: string }[]
 }
 

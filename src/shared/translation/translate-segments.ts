@@ -12,7 +12,7 @@ const MAX_FAILED_JOBS_IN_A_ROW = 3
 /** Resolves with the model's answer, and rejects when its job fails. */
 export type BatchRunner = (batch: { system: string; prompt: string; signal: AbortSignal }) => Promise<string>
 
-export interface TranslateSegmentsRequest {
+interface TranslateSegmentsRequest {
   segments: TranscriptSegment[]
   sourceLanguage?: string | null
   /** A code from `qwen3LabelToBcp47Code`. */

@@ -16,7 +16,7 @@ export interface PutOptions {
   onProgress?(sentBytes: number): void
 }
 
-export interface TransferProgress {
+interface TransferProgress {
   loaded: number
   total: number
   percentage: number

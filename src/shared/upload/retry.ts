@@ -1,7 +1,7 @@
 import { delay } from '../time/delay'
 import type { Milliseconds } from '../time/durations'
 
-export interface RetryOptions {
+interface RetryOptions {
   /** One wait before each retry. */
   delaysMs: readonly Milliseconds[]
   signal?: AbortSignal

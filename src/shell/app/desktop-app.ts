@@ -14,7 +14,7 @@ import { appDataFolder, downloadsFolder } from './folders'
 import { preferredLanguages } from './languages'
 import { type InstanceLock, takeInstanceLock } from './single-instance'
 
-export interface AppFacts {
+interface AppFacts {
   name: string
   version: string
   isPackaged: boolean
@@ -36,7 +36,7 @@ const SAVE_NOW = `(() => {
 })()`
 
 /** What starts and ends together with the application, beside the supervisor. */
-export interface AppHost {
+interface AppHost {
   start(options: StartOptions): Promise<void>
   exit(): void
 }

@@ -38,7 +38,7 @@ const ENGLISH_SWITCHES = { win32: ['--lang=en'], darwin: ['-AppleLanguages', '(e
 /** What the browser calls the screen in its picker when there is only one, in English. */
 export const CAPTURED_SCREEN_NAME = 'Entire screen'
 
-export interface WindowSwitchOptions extends StartOptions {
+interface WindowSwitchOptions extends StartOptions {
   name: string
   serverPort: number
   /** 0 lets the browser choose. */

@@ -11,7 +11,7 @@ import { createRegistration } from './registration'
 import { createWindowsServices } from './windows'
 import type { DesktopThread } from './windows/thread'
 
-export interface DesktopHost {
+interface DesktopHost {
   app: Pick<ShellApp, 'name' | 'platform' | 'command' | 'getFolder'>
   windows: ShellWindows
   /** The browser that shows our pages. It opens links when the system has no opener. */

@@ -4,7 +4,7 @@ import type { ShellPage, ShellWindow, ShellWindows } from '../api'
 import type { BrowserSupervisor } from '../browser-supervisor'
 
 /** The script of a dialog's page, whose exported functions are called with data and never with markup. */
-export interface DialogPage {
+interface DialogPage {
   call<Answer>(name: string, argument: unknown): Promise<Answer>
   /** Shows the window, at the height that its content needs if one is given. */
   show(height?: number): void

@@ -11,7 +11,7 @@ import type {
 } from '../api'
 import { type ListedWindow, toCaptureSources } from '../capture/sources'
 
-export class FakeBorder extends Emitter<{ 'window-state': [state: CaptureWindowState] }> implements CaptureBorder {
+class FakeBorder extends Emitter<{ 'window-state': [state: CaptureWindowState] }> implements CaptureBorder {
   isRemoved = false
 
   constructor(readonly source: CaptureSource) {

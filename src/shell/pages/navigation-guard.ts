@@ -4,7 +4,7 @@ import type { PausedRequest } from '@node/browser/protocol'
 /** The browser captures without a question, and our script cannot guard frames that have a process of their own. */
 const NO_SCREEN_CAPTURE = { name: 'Permissions-Policy', value: 'display-capture=()' }
 
-export interface NavigationRules {
+interface NavigationRules {
   mayGoTo(url: string): boolean
   isForeign: boolean
 }

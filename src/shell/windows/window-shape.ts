@@ -1,7 +1,7 @@
 import type { Rectangle } from '@shared/geometry'
 import type { FrameReading } from './browser-frame'
 
-export type ShapeChange =
+type ShapeChange =
   'move' | 'resize' | 'minimize' | 'restore' | 'maximize' | 'unmaximize' | 'enter-full-screen' | 'leave-full-screen'
 
 /** The last known place and state of a window. */

@@ -22,7 +22,7 @@ export interface VoiceRequest {
   expiresAt: string
 }
 
-export type NewRequest = Pick<VoiceRequest, 'personKey' | 'name' | 'email' | 'reason' | 'locale'>
+type NewRequest = Pick<VoiceRequest, 'personKey' | 'name' | 'email' | 'reason' | 'locale'>
 
 const COLUMNS = `id, user_id AS userId, person_key AS personKey, name, email, reason, locale, state,
                  created_at AS createdAt, expires_at AS expiresAt`

@@ -8,7 +8,7 @@ import { DAY, type Seconds } from '@shared/time/durations'
 /** A person's voice that names nobody for so long is forgotten. */
 const KEPT_MS = 365 * DAY
 
-export type SampleMethod = 'device' | 'recording' | 'in_person' | 'link'
+type SampleMethod = 'device' | 'recording' | 'in_person' | 'link'
 
 export interface VoiceSample {
   id: string
@@ -32,7 +32,7 @@ export interface VoiceSample {
   createdAt: string
 }
 
-export type NewSample = Pick<VoiceSample, 'personKey' | 'name' | 'method' | 'vector' | 'seconds'> &
+type NewSample = Pick<VoiceSample, 'personKey' | 'name' | 'method' | 'vector' | 'seconds'> &
   Partial<
     Pick<
       VoiceSample,

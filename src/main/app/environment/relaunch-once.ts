@@ -18,12 +18,12 @@ export function relaunchOnceForUserDataDir(error: unknown): boolean {
 }
 
 /** Not in a development or headless run: the new process is detached, so its message and its exit code would be lost. */
-export function shouldRelaunchForUserDataDir(error: unknown): boolean {
+function shouldRelaunchForUserDataDir(error: unknown): boolean {
   const { isPackaged, argv } = getShell().app
   if (!isPackaged || argv.includes('--headless') || argv.includes(USERDATA_RETRY_FLAG)) return false
   return error instanceof Error && isUserDataDirCreateError(error.cause, getUserDataDir())
 }
 
-export function relaunchArgs(argv: string[]): string[] {
+function relaunchArgs(argv: string[]): string[] {
   return [...argv, USERDATA_RETRY_FLAG]
 }

@@ -14,7 +14,7 @@ import { PcmFramer, parseHelperLine } from './helper-program'
 
 const log = createLogger('SystemAudio')
 
-export const STOP_KILL_AFTER_MS = 3 * SECOND
+const STOP_KILL_AFTER_MS = 3 * SECOND
 const SWEEP_MS = 10 * SECOND
 /** A helper tells its level every five seconds, also that of silence. After a sleep the first sweep comes too early. */
 const MAX_QUIET_SWEEPS = 2

@@ -2,7 +2,7 @@
 import type { CaptureCandidate, NativePlan } from '@bridge/namespaces/native-system-audio'
 import type { Platform } from '@shared/launch-values'
 
-export interface Computer {
+interface Computer {
   platform: Platform
   osRelease: string
   mode: NativePlan['mode']
@@ -10,7 +10,7 @@ export interface Computer {
 }
 
 /** The first version of Windows that can leave out the sound of one process. */
-export const PROCESS_LOOPBACK_MIN_BUILD = 20_348
+const PROCESS_LOOPBACK_MIN_BUILD = 20_348
 
 const MODES: readonly NativePlan['mode'][] = ['fallback', 'chromium', 'process', 'communications', 'auto']
 

@@ -25,7 +25,7 @@ export interface Voiceprint {
   person: string | null
 }
 
-export interface CloudVoiceAnswer {
+interface CloudVoiceAnswer {
   available: boolean
   enrolled: boolean
   thresholds: LocalVoiceSettings['thresholds']

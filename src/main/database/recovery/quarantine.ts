@@ -9,7 +9,7 @@ const log = createLogger('Database')
 
 const SIDE_SUFFIXES = ['-wal', '-shm', schemaCopyPathOf('')]
 
-export interface Quarantine {
+interface Quarantine {
   backupPath: string
   /** The suffixes that were moved, in order; '' is the main file. */
   moved: string[]

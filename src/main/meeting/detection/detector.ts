@@ -31,7 +31,7 @@ const MAX_ERROR_LENGTH = 500
 
 const LIST_PROCESSES = 'Get-Process | Select-Object -ExpandProperty ProcessName'
 
-export interface DetectorNeeds {
+interface DetectorNeeds {
   platform: Platform
   run?: typeof runProgram
   /** The names of the running programs, one to a line, where the kernel lists them. */

@@ -13,7 +13,7 @@ import { MEETING_PLATFORM_NAMES, type MeetingScreenPlatform } from '@shared/reco
 const SIZE: Size = { width: 560, height: 66 }
 const GAP_ABOVE = 8
 
-export interface MeetingBarText {
+interface MeetingBarText {
   title: string
   detail: string
   collectionColor?: string

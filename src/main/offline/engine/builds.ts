@@ -9,7 +9,7 @@ import { WHISPER_CPP_LINUX_VERSION } from '@shared/models/engine-files'
 
 const log = createLogger('whisper-engine')
 
-export const WHISPER_CPP_UPSTREAM_ASSET_TAG = 'v1.9.2'
+const WHISPER_CPP_UPSTREAM_ASSET_TAG = 'v1.9.2'
 const WHISPER_CUDA_ASSET_NAME = 'whisper-cublas-12.4.0-bin-x64.zip'
 
 /** On Linux we build it ourselves, from the newest sources that npm has. */

@@ -27,7 +27,7 @@ interface LlamaAsset {
   sha256: string
 }
 
-export interface LlamaInstallProgress {
+interface LlamaInstallProgress {
   phase: 'downloading'
   receivedBytes: number
   totalBytes: number

@@ -11,7 +11,7 @@ import { getBundledEngineDir, listFolder } from './paths'
 import type { StagedEngine } from './staging'
 import { buildEngineFromSourceMac } from './whisper-cli-mac-builder'
 
-export interface MacEngineSteps {
+interface MacEngineSteps {
   signal: AbortSignal
   onProgress(progress: EngineProgress): void
   arch?: string

@@ -55,7 +55,7 @@ interface Contents {
   passages: Passage[] | null
 }
 
-export interface RefreshOptions {
+interface RefreshOptions {
   /** The application's own database, which is only read. */
   library: Db
   /** Of the transcripts. */

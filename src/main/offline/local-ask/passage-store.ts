@@ -39,7 +39,7 @@ export interface Source {
   signature: string
 }
 
-export type FoundSource = Omit<Source, 'signature' | 'people'>
+type FoundSource = Omit<Source, 'signature' | 'people'>
 
 export interface FoundPassage extends AskPassage {
   /** Passages that follow one another in a recording have numbers that do. */

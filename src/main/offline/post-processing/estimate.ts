@@ -6,9 +6,9 @@ import { stagingIdOf } from '@shared/recordings/ids'
 import type { Seconds } from '@shared/time/durations'
 import { readToggles } from './toggles-json'
 
-export const POST_PROCESSING_BASE_ETA_SECONDS: Seconds = 30
+const POST_PROCESSING_BASE_ETA_SECONDS: Seconds = 30
 /** What a model of medium size needs on a computer without a fast graphics card. */
-export const POST_PROCESSING_TRANSLATE_ETA_PER_AUDIO_MIN_SECONDS: Seconds = 15
+const POST_PROCESSING_TRANSLATE_ETA_PER_AUDIO_MIN_SECONDS: Seconds = 15
 
 export function computeEtaSeconds(togglesJson: string, audioDurationSeconds: Seconds): Seconds {
   const minutes = togglesIncludeTranslation(togglesJson) ? Math.max(0, audioDurationSeconds) / 60 : 0

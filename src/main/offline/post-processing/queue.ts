@@ -19,12 +19,12 @@ import { readToggles } from './toggles-json'
 const log = createLogger('PostProcessingQueue')
 
 /** A fast model would otherwise flood the pages and the database. */
-export const PROGRESS_WRITE_THROTTLE_PCT = 5
+const PROGRESS_WRITE_THROTTLE_PCT = 5
 
 const RECENT_JOB_COUNT = 10
 const ENDED_JOB_MAX_AGE_MS = 30 * DAY
 
-export interface NewJob {
+interface NewJob {
   transcriptId: string
   userId: UserId
   togglesJson: string

@@ -9,7 +9,7 @@ export interface WrittenStagingFile {
   version: string | null
 }
 
-export interface StoredTranslation {
+interface StoredTranslation {
   userId: UserId
   /** A staging id, or that of a transcript in the account. */
   recordingId: string

@@ -6,8 +6,8 @@ import { UNSPACED } from '@shared/text/unspaced'
 import type { Seconds } from '@shared/time/durations'
 import { lengthOf, middleOf, roundToMillisecond, type TimeSpan } from '@shared/time/spans'
 
-export const SPLIT_MIN_SEGMENT_SEC = 6
-export const SPLIT_MIN_TURN_SEC = 1
+const SPLIT_MIN_SEGMENT_SEC = 6
+const SPLIT_MIN_TURN_SEC = 1
 
 /** Before each word, and before each letter of a script without spaces. */
 const WORD_START = new RegExp(`(?<=\\s)(?=\\S)|(?=[${UNSPACED}])(?=\\p{L})`, 'u')

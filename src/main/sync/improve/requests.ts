@@ -22,7 +22,7 @@ const CODES: Partial<Record<string, CloudImproveCode>> = {
 
 type Owned = Pick<ImprovableRecording, 'userId' | 'cloudTranscriptId'>
 
-export function codeFromServer(code: string | undefined): CloudImproveCode {
+function codeFromServer(code: string | undefined): CloudImproveCode {
   return CODES[code ?? ''] ?? 'NOT_AVAILABLE'
 }
 

@@ -25,7 +25,7 @@ interface WrittenSummary {
   isInCloud: boolean
 }
 
-export type CloudCopyRequest =
+type CloudCopyRequest =
   { enqueued: true } | { enqueued: false; reason: 'missing_offline_row' | 'private_scope' | 'already_synced' }
 
 /** The job names the recording alone: its words are read when they are sent, as the person has left them by then. */

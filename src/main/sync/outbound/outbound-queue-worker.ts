@@ -35,7 +35,7 @@ const PUSH_PATHS = {
   folder: '/api/v1/protected/sync/folders/push',
 } as const satisfies Record<OutboundEntityType, string>
 
-export interface OutboundEvents {
+interface OutboundEvents {
   'drain-started': [drain: { userId: UserId; count: number }]
   'drain-complete': [drain: { userId: UserId; pushed: number; failed: number }]
   'state-counts-changed': [counts: OutboundCounts & { userId: UserId }]

@@ -4,7 +4,7 @@ import { LONGEST_PAUSE_MS, pauseBefore } from '@main/database/retry-time'
 import { type Milliseconds, SECOND } from '@shared/time/durations'
 import { failureText, statusOf } from '../recordings/failures'
 
-export const MAX_RETRY_ATTEMPTS = 10
+const MAX_RETRY_ATTEMPTS = 10
 const BACKOFF_MS: readonly Milliseconds[] = [2 * SECOND, 8 * SECOND, 32 * SECOND, 120 * SECOND]
 
 export function computeNextRetryAt(attempts: number, now: number): number {

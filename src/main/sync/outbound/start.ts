@@ -29,7 +29,7 @@ interface Needs {
   sync: Listenable<Pick<SyncEvents, 'complete'>>
 }
 
-export interface Outbound extends Service {
+interface Outbound extends Service {
   jobs: CloudSyncWorker
   changes: OutboundQueueWorker
   scheduler: SyncScheduler

@@ -36,7 +36,7 @@ const STUCK_UPLOADING_THRESHOLD_MS = 30 * MINUTE
 const ORPHANED_UPLOADING_MAX_RETRY_ATTEMPTS = 5
 const MAX_FILES_PER_RUN = 5000
 
-export interface StuckUploadingSweepResult {
+interface StuckUploadingSweepResult {
   inspected: number
   reset: number
   failed: number

@@ -20,7 +20,7 @@ const MAX_PART_CONCURRENCY = 4
 const PART_MEMORY_BUDGET_BYTES = 200 * 1024 * 1024
 const MAX_REASON_LENGTH = 500
 
-export interface MediaUpload {
+interface MediaUpload {
   requests: RecordingRequests
   row: OfflineSyncRow
   media: CloudMedia
@@ -43,7 +43,7 @@ export function uploadStagingMedia({ row, media, ...upload }: MediaUpload): Prom
   })
 }
 
-export interface FileUpload
+interface FileUpload
   extends Pick<MediaUpload, 'requests' | 'onProgress' | 'beforePart' | 'retryDelaysMs'>,
     Pick<DurableUpload<Buffer>, 'request' | 'keyOf' | 'state' | 'save'> {
   filePath: string
@@ -93,7 +93,7 @@ export async function withdrawMedia(row: OwnedRow, mediaId: string): Promise<voi
   }
 }
 
-export function partConcurrency(partBytes: number): number {
+function partConcurrency(partBytes: number): number {
   if (!(partBytes > 0)) return 1
   return Math.max(1, Math.min(MAX_PART_CONCURRENCY, Math.floor(PART_MEMORY_BUDGET_BYTES / partBytes)))
 }

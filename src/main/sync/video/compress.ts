@@ -7,7 +7,7 @@ import type { SyncVideoQuality } from '@shared/recordings/sync-video'
 import { HOUR, type Seconds } from '@shared/time/durations'
 
 /** Text on a screen stays readable at these values; what they save is motion. */
-export const SYNC_VIDEO_PRESETS: Record<SyncVideoQuality, { video: string[]; audioBitrate: string }> = {
+const SYNC_VIDEO_PRESETS: Record<SyncVideoQuality, { video: string[]; audioBitrate: string }> = {
   recommended: { video: h264({ crf: 26, frameRate: 30 }), audioBitrate: '96k' },
   smaller: { video: h264({ crf: 29, frameRate: 15 }), audioBitrate: '64k' },
   smallest: { video: h264({ crf: 33, frameRate: 8 }), audioBitrate: '48k' },

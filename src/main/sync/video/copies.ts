@@ -28,7 +28,7 @@ import { compress } from './compress'
 const log = createLogger('sync-video-precompress')
 
 /** How long a copy stays that nobody fetches. */
-export const PRECOMPRESS_KEEP_MS = 7 * DAY
+const PRECOMPRESS_KEEP_MS = 7 * DAY
 
 const MAX_ERROR_LENGTH = 1000
 

@@ -2,7 +2,7 @@
 import { BYTES_PER_MIB } from '../vram'
 
 /** The binding rounds a context up to a multiple of this. */
-export const CONTEXT_ALIGNMENT_TOKENS = 256
+const CONTEXT_ALIGNMENT_TOKENS = 256
 
 /** Never decreases with its argument. */
 type Estimator = (count: number) => number | Promise<number>

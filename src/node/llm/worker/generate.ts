@@ -11,10 +11,10 @@ import { withSequence } from './sequence'
 
 const log = createLogger('llm-worker')
 
-export const DRY_STRENGTH = 0.8
+const DRY_STRENGTH = 0.8
 /** Long enough that a name or a heading may be repeated. */
-export const DRY_ALLOWED_LENGTH = 10
-export const GEN_PROGRESS_THROTTLE_MS = 250
+const DRY_ALLOWED_LENGTH = 10
+const GEN_PROGRESS_THROTTLE_MS = 250
 
 /** The binding's batch size, so reading in slices costs nothing. */
 const SLICE_TOKENS = 512

@@ -29,7 +29,7 @@ import { ModelThreads } from './threads'
 const log = createLogger('llm-worker')
 
 /** Jobs run one at a time. */
-export const CONTEXT_SEQUENCES = 1
+const CONTEXT_SEQUENCES = 1
 
 interface Resources {
   llama: Llama

@@ -13,9 +13,9 @@ import { findMismatch, listDevices, openBinding } from './binding'
 import { type LoadedModel, loadModel, release } from './load-model'
 import { decode, fillerTokens, withSequence } from './sequence'
 
-export const BACKEND_PROBE_DEFAULT_PROMPT_TOKENS = 1024
-export const BACKEND_PROBE_DEFAULT_CONTEXT_SIZE = 2048
-export const BACKEND_PROBE_DECODE_TOKENS = 4
+const BACKEND_PROBE_DEFAULT_PROMPT_TOKENS = 1024
+const BACKEND_PROBE_DEFAULT_CONTEXT_SIZE = 2048
+const BACKEND_PROBE_DECODE_TOKENS = 4
 
 type Measurement = Omit<LlmBackendProbeResult, 'backend' | 'deviceNames'>
 

@@ -10,7 +10,7 @@ import { readPcm16MonoWindow, SHERPA_SAMPLE_RATE } from './pcm-window'
 import type { ClusteredSegment, EmbeddedSpeaker, RunResult, SherpaWorkerJob, WindowCluster } from './protocol'
 
 /** Less speech than this says too little about a voice. */
-export const EMBED_MIN_SECONDS = 1
+const EMBED_MIN_SECONDS = 1
 
 type Job<Type> = Extract<SherpaWorkerJob, { type: Type }>
 

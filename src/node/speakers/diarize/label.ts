@@ -5,7 +5,7 @@ import type { ClusteredSegment, RunResult, WindowResult } from './protocol'
 import { type StitchedDiarization, type StitchOptions, stitchWindowDiarizations } from './stitch'
 
 /** The bound when the caller knows none. */
-export const OFFLINE_MAX_SPEAKERS = 12
+const OFFLINE_MAX_SPEAKERS = 12
 const MAX_FIXED_SPEAKERS = 20
 
 interface LabelOptions extends Pick<StitchOptions, 'onLink'> {

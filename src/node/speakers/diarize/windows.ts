@@ -5,12 +5,12 @@ import type { TimeSpan } from '@shared/time/spans'
 import type { DiarizeWindow } from './protocol'
 
 export const CHUNKED_DIARIZE_MIN_SEC = 900
-export const DIARIZE_CHUNK_SEC = 600
+const DIARIZE_CHUNK_SEC = 600
 /** The engine listens to 10 s at a time, so each window has that much beyond the range that it owns. */
-export const DIARIZE_CHUNK_OVERLAP_SEC = 20
+const DIARIZE_CHUNK_OVERLAP_SEC = 20
 
-export const DIARIZE_MAX_CONCURRENT_WINDOWS = 4
-export const DIARIZE_WINDOW_PROCESS_BYTES = 2 ** 30
+const DIARIZE_MAX_CONCURRENT_WINDOWS = 4
+const DIARIZE_WINDOW_PROCESS_BYTES = 2 ** 30
 const PROCESSORS_PER_WINDOW = 4
 
 export interface WindowSettings {

@@ -1,11 +1,11 @@
 import type { Seconds } from '@shared/time/durations'
 import { type AgreementWord, isPunctuationOnlyToken, normalizeSeamText, spanOf } from './seams'
 
-export const FUZZY_SEAM_MAX_HEAD_WORDS = 4
-export const FUZZY_SEAM_MAX_INSERTIONS = 1
+const FUZZY_SEAM_MAX_HEAD_WORDS = 4
+const FUZZY_SEAM_MAX_INSERTIONS = 1
 /** More than a word drifts: correcting a cut-off window edge moves the whole phrase. */
-export const FUZZY_SEAM_MAX_GAP_SEC: Seconds = 2
-export const FUZZY_SEAM_PRECEDING_LOOKBACK = 3
+const FUZZY_SEAM_MAX_GAP_SEC: Seconds = 2
+const FUZZY_SEAM_PRECEDING_LOOKBACK = 3
 
 /**
  * Returns how many words at the front of `head` render the end of `committedTail` again, if not word for word. They

@@ -21,10 +21,10 @@ import {
 } from './seams'
 
 /** So that one word stretched over a silence does not freeze the speech behind it. */
-export const MAX_FROZEN_FRONTIER_ADVANCE_SEC: Seconds = 2.5
-export const FREEZE_OVERLAP_SLACK_SEC: Seconds = 0.1
-export const DROP_COVERAGE_TOLERANCE_SEC = MAX_REDECODE_DRIFT_SEC
-export const MAX_CREDIBLE_COMMITTED_SPAN_SEC: Seconds = 10
+const MAX_FROZEN_FRONTIER_ADVANCE_SEC: Seconds = 2.5
+const FREEZE_OVERLAP_SLACK_SEC: Seconds = 0.1
+const DROP_COVERAGE_TOLERANCE_SEC = MAX_REDECODE_DRIFT_SEC
+const MAX_CREDIBLE_COMMITTED_SPAN_SEC: Seconds = 10
 
 const MAX_SEAM_NGRAM = 5
 

@@ -10,9 +10,9 @@ import { chooseTrimPoint, type DecodedWindow } from './trim-point'
 
 const log = createLogger('LocalAgreement')
 
-export const PROMPT_CHAR_CAP = 200
+const PROMPT_CHAR_CAP = 200
 /** Room for a word that had only just begun. */
-export const EMPTY_DECODE_KEEP_SEC: Seconds = 2
+const EMPTY_DECODE_KEEP_SEC: Seconds = 2
 /** From a word's end to the end of the decoded window. */
 export const MAX_UNCOMMITTED_LAG_SEC: Seconds = 8
 
@@ -23,7 +23,7 @@ export interface DecodeOutput {
 }
 
 /** Gets the whole window as 16 kHz mono samples. It starts at the processor's `bufferTimeOffset`. */
-export type DecodeFn = (pcm: Int16Array, prompt: string) => Promise<DecodeOutput>
+type DecodeFn = (pcm: Int16Array, prompt: string) => Promise<DecodeOutput>
 
 interface AgreementOptions {
   /** The session time of the first sample, for a processor that starts part-way. */

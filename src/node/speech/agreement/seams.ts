@@ -5,11 +5,11 @@
 import type { Seconds } from '@shared/time/durations'
 import { lengthOf, overlapOf, type TimeSpan } from '@shared/time/spans'
 
-export const DUP_TS_PROXIMITY_SEC: Seconds = 0.35
+const DUP_TS_PROXIMITY_SEC: Seconds = 0.35
 /** The most that one decode moves a word which another has stamped. */
 export const MAX_REDECODE_DRIFT_SEC: Seconds = 0.75
-export const SPAN_OVERLAP_MIN_FRACTION = 0.5
-export const EDGE_HOLDBACK_SEC: Seconds = 0.3
+const SPAN_OVERLAP_MIN_FRACTION = 0.5
+const EDGE_HOLDBACK_SEC: Seconds = 0.3
 
 const ROUNDING_TOLERANCE_SEC: Seconds = 0.001
 

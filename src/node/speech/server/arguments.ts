@@ -1,7 +1,7 @@
 import { buildDtwFlags } from '../words/dtw'
 
 /** The server's own 30 ms clip first words. */
-export const WARM_VAD_SPEECH_PAD_MS = 300
+const WARM_VAD_SPEECH_PAD_MS = 300
 
 interface WarmServerSpawnInput {
   modelPath: string

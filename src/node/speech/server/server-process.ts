@@ -5,8 +5,8 @@ import { SECOND } from '@shared/time/durations'
 import { WarmServerStartError } from './errors'
 import { isHealthy, type ServerAddress } from './requests'
 
-export const OUTPUT_TAIL_CHARS = 8000
-export const KILL_GRACE_MS = 2 * SECOND
+const OUTPUT_TAIL_CHARS = 8000
+const KILL_GRACE_MS = 2 * SECOND
 const HEALTH_GATE_TIMEOUT_MS = 30 * SECOND
 
 const BANNER_CHARS = 64_000

@@ -11,9 +11,9 @@ import { describeExit, type ServerExit, ServerProcess } from './server-process'
 
 const log = createLogger('warm-whisper-server')
 
-export const RESPAWN_COOLDOWN_MS = 5 * SECOND
+const RESPAWN_COOLDOWN_MS = 5 * SECOND
 /** In a row, without a successful decode between them. */
-export const MAX_SERVER_RESPAWNS = 3
+const MAX_SERVER_RESPAWNS = 3
 
 export interface WhisperServerExitInfo {
   /** `wedged`: we killed it because it stopped answering. */

@@ -3,7 +3,7 @@ import type { Seconds } from '@shared/time/durations'
 import type { WhisperWord } from '../transcriber'
 
 export const DTW_SETTING_KEY = 'live_dtw_word_timestamps'
-export const MAX_DTW_ANCHOR_SHIFT_SEC: Seconds = 2
+const MAX_DTW_ANCHOR_SHIFT_SEC: Seconds = 2
 /** With DTW, a much shorter window crashes the engine. */
 export const MIN_DTW_WINDOW_SEC: Seconds = 1
 

@@ -2,7 +2,7 @@
 import type { Seconds } from '@shared/time/durations'
 import type { WhisperWord } from '../transcriber'
 
-export const WORD_WINDOW_BOUNDS_SLACK_SEC: Seconds = 0.5
+const WORD_WINDOW_BOUNDS_SLACK_SEC: Seconds = 0.5
 export const MAX_WINDOW_BOUNDS_SAMPLES = 5
 
 export interface WindowBoundsSample extends WhisperWord {

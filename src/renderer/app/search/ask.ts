@@ -2,15 +2,15 @@
 import { isUnder } from '@renderer/lib/navigation/paths'
 import { isRecord } from '@shared/json'
 
-export type AskTarget = 'meeting' | 'recording' | 'library'
+type AskTarget = 'meeting' | 'recording' | 'library'
 
-export interface PlaceBehind {
+interface PlaceBehind {
   pathname: string
   search: string
   state: unknown
 }
 
-export type AskPlan = { kind: 'event' } | { kind: 'navigate'; to: string; state: object; replace: boolean }
+type AskPlan = { kind: 'event' } | { kind: 'navigate'; to: string; state: object; replace: boolean }
 
 export function askTargetFor({ pathname }: Pick<PlaceBehind, 'pathname'>): AskTarget {
   if (isUnder(pathname, '/meeting-notes')) return 'meeting'

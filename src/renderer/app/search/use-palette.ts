@@ -63,7 +63,7 @@ export interface PaletteRow {
   choose(): boolean | undefined
 }
 
-export interface PaletteGroup {
+interface PaletteGroup {
   id: string
   title?: string
   note?: string

@@ -2,11 +2,11 @@ import { isUnder } from '@renderer/lib/navigation/paths'
 
 const ROUTES_WITHOUT_SIDEBAR = ['/sign-in', '/meeting-notes', '/kit']
 
-export const FLOW_SIDEBAR_WIDTH = 'var(--qv-sidebar)'
-export const SIDEBAR_WIDTH_NONE = '0px'
+const FLOW_SIDEBAR_WIDTH = 'var(--qv-sidebar)'
+const SIDEBAR_WIDTH_NONE = '0px'
 
 /** On the document's root, for whatever floats over the frame and keeps clear of the sidebar. */
-export const SIDEBAR_WIDTH_VARIABLE = '--sidebar-width'
+const SIDEBAR_WIDTH_VARIABLE = '--sidebar-width'
 
 export function routeRendersSidebar(path: string): boolean {
   return !isUnder(path, ...ROUTES_WITHOUT_SIDEBAR)

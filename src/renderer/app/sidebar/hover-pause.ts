@@ -1,4 +1,4 @@
-export const SIDEBAR_HOVER_PAUSED_ATTRIBUTE = 'data-hover-paused'
+const SIDEBAR_HOVER_PAUSED_ATTRIBUTE = 'data-hover-paused'
 
 /** A menu that closes leaves the pointer on a line nobody aimed at. That line stays dark until the pointer moves. */
 export function pauseSidebarHover(page: Document = document): void {

@@ -1,6 +1,6 @@
 /** The geometry of the charts: plain numbers in, numbers and SVG paths out. */
 
-export interface Point {
+interface Point {
   x: number
   y: number
 }
@@ -15,21 +15,21 @@ export interface PlotBox {
   bottom: number
 }
 
-export interface BarSlot {
+interface BarSlot {
   x: number
   width: number
   /** Its centre. */
   cx: number
 }
 
-export interface StackPiece {
+interface StackPiece {
   series: number
   path: string
   y: number
   height: number
 }
 
-export interface DonutArc {
+interface DonutArc {
   /** Its place in the caller's list. */
   index: number
   /** 0 to 1. */
@@ -44,7 +44,7 @@ export function clean(value: unknown): number {
 }
 
 /** For paths: one decimal place. */
-export function r1(value: number): number {
+function r1(value: number): number {
   return Math.round(value * 10) / 10
 }
 

@@ -3,7 +3,7 @@ import type { Point, Rectangle, Size } from '@shared/geometry'
 
 /** The edges that a handle moves, by their compass points. */
 export const HANDLES = ['nw', 'n', 'ne', 'e', 'se', 's', 'sw', 'w'] as const
-export type Handle = (typeof HANDLES)[number]
+type Handle = (typeof HANDLES)[number]
 export type DragMode = 'none' | 'create' | 'move' | Handle
 
 export const MIN_CROP_SIZE = 20

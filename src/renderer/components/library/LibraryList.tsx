@@ -56,7 +56,7 @@ const TABLE_ROLES = {
 type RecordingLine = { key: string; isHeading?: false; item: LibraryItem }
 type Line = RecordingLine | { key: string; isHeading: true; group: DayGroup<LibraryItem> }
 
-export interface LibraryListProps {
+interface LibraryListProps {
   label: string
   /** Newest first. */
   items: readonly LibraryItem[]

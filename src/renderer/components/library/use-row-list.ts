@@ -13,7 +13,7 @@ const ROOM_AT_END = 24
 export const ROW_TITLE_CLASSES =
   'font-label outline-none after:absolute after:inset-0 after:rounded-row focus-visible:after:outline-2 focus-visible:after:outline-acctx focus-visible:after:-outline-offset-2'
 
-export interface RowLine {
+interface RowLine {
   key: string
   /** It takes no focus. */
   isHeading?: boolean

@@ -17,7 +17,7 @@ import {
 } from './routing-state'
 import { localModeViewWords } from './words'
 
-export interface CloudOfflineRadioProps extends RoutingInputs {
+interface CloudOfflineRadioProps extends RoutingInputs {
   onChange(choice: RoutingChoice): void
   onDownloadingClick?(): void
   variant?: 'compact' | 'cards'

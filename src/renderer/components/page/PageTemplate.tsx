@@ -13,7 +13,7 @@ const WIDTHS = {
   window: '',
 }
 
-export interface PageTemplateProps {
+interface PageTemplateProps {
   title: string
   /** One short line of status. */
   subtitle?: ReactNode

@@ -146,7 +146,7 @@ function PromptAutocomplete({ listId, prompts, highlighted, onSelect }: PromptAu
   )
 }
 
-export function promptOptionId(listId: string, index: number): string {
+function promptOptionId(listId: string, index: number): string {
   return `${listId}-option-${index}`
 }
 

@@ -3,7 +3,7 @@ import { useT } from '@renderer/lib/i18n'
 import { useGoTo } from '@renderer/lib/navigation/use-go-to'
 import { promptWords } from './words'
 
-export type PromptsView = 'prompts' | 'blueprints'
+type PromptsView = 'prompts' | 'blueprints'
 
 const ADDRESS_OF: Record<PromptsView, string> = {
   prompts: '/ask/prompts',

@@ -26,7 +26,7 @@ const SIZE_CLASSES = {
 }
 
 export type ButtonVariant = keyof typeof VARIANT_CLASSES
-export type ButtonSize = keyof typeof SIZE_CLASSES
+type ButtonSize = keyof typeof SIZE_CLASSES
 
 export interface ButtonProps extends ComponentProps<'button'> {
   variant?: ButtonVariant

@@ -14,7 +14,7 @@ export {
   DialogTrigger as SheetTrigger,
 } from './Dialog'
 
-export function SheetOverlay({ className, ...props }: ComponentProps<typeof DialogOverlay>) {
+function SheetOverlay({ className, ...props }: ComponentProps<typeof DialogOverlay>) {
   return <DialogOverlay className={cn('z-sheet', className)} {...props} />
 }
 

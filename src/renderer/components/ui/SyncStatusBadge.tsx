@@ -4,9 +4,9 @@ import { cn } from './cn'
 import { kitWords } from './words'
 
 type SyncLevel = 'local' | 'text' | 'audio' | 'everything'
-export type SyncTransient = 'syncing' | 'pending' | 'waiting' | 'failed'
+type SyncTransient = 'syncing' | 'pending' | 'waiting' | 'failed'
 
-export const SYNC_STATUS_BADGE_STATES = {
+const SYNC_STATUS_BADGE_STATES = {
   local: { label: 'syncBadgeLocal', dotClasses: 'bg-c-amber' },
   text: { label: 'syncBadgeText', dotClasses: 'bg-c-blue' },
   audio: { label: 'syncBadgeAudio', dotClasses: 'bg-voice-5' },

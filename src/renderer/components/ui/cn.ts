@@ -1,6 +1,6 @@
 import { extendTailwindMerge } from 'tailwind-merge'
 
-export type ClassValue = string | false | 0 | null | undefined | ClassValue[] | Record<string, unknown>
+type ClassValue = string | false | 0 | null | undefined | ClassValue[] | Record<string, unknown>
 
 // Without our names, `text-read` would be taken for a colour and dropped beside `text-tx2`.
 const merge = extendTailwindMerge({

@@ -36,11 +36,11 @@ interface Job {
   loadedAttempt: number
 }
 
-export const LISTEN_CLIP_SEC: Seconds = 8
+const LISTEN_CLIP_SEC: Seconds = 8
 const BEFORE_MOMENT_SEC: Seconds = 0.5
 const SOURCE_TTL_MS = 5 * MINUTE
 
-export function listenStartSec(atSec: Seconds): Seconds {
+function listenStartSec(atSec: Seconds): Seconds {
   return Math.max(0, atSec - BEFORE_MOMENT_SEC)
 }
 

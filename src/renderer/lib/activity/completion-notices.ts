@@ -12,7 +12,7 @@ const ANNOUNCED_JOB_IDS_CAP = 200
 const LATE_FAILURE_RECHECK_MS = [6 * SECOND, 15 * SECOND, 30 * SECOND]
 const WARNING_DURATION_MS = 10 * SECOND
 
-export interface CompletionAnnouncement {
+interface CompletionAnnouncement {
   jobId: string
   displayName: string | null
   cloudSyncOptedOut: boolean
@@ -23,7 +23,7 @@ export interface CompletionAnnouncement {
   skipLateFailureRecheck?: boolean
 }
 
-export interface CompletionToastCopy {
+interface CompletionToastCopy {
   level: 'success' | 'warning'
   title: string
   description: string

@@ -4,7 +4,7 @@ import type { Citation } from '@shared/cloud/ai-chat'
 import { isRecord } from '@shared/json'
 import type { Milliseconds } from '@shared/time/durations'
 
-export interface ReadRecording extends Pick<Citation, 'tab'> {
+interface ReadRecording extends Pick<Citation, 'tab'> {
   id: string
   title: string
   startMs: Milliseconds

@@ -3,7 +3,7 @@ import { normalizeInlineCitations } from '@shared/ask/markers'
 import type { Citation } from '@shared/cloud/ai-chat'
 import { SECOND } from '@shared/time/durations'
 
-export type CitedMoment = Pick<Citation, 'refNumber' | 'transcriptId' | 'transcriptTitle' | 'startMs' | 'tab'> & {
+type CitedMoment = Pick<Citation, 'refNumber' | 'transcriptId' | 'transcriptTitle' | 'startMs' | 'tab'> & {
   quote?: string
 }
 

@@ -79,7 +79,7 @@ export function askChatHref(chatId: string): string {
   return `${ASK_HREF.chats}/${encodeURIComponent(chatId)}`
 }
 
-export type ChatPlace =
+type ChatPlace =
   | { kind: 'local' }
   | { kind: 'everything' }
   | { kind: 'collection'; collectionId: string }

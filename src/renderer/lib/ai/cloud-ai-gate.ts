@@ -6,7 +6,7 @@ import { isRecord } from '@shared/json'
 
 export type CloudAiRecordingRef = RecordingReference
 
-export const CLOUD_AI_DENIED: CloudAiDecision = {
+const CLOUD_AI_DENIED: CloudAiDecision = {
   allowed: false,
   scope: 'unknown',
   keptOnThisComputer: true,

@@ -4,7 +4,7 @@ import { clockText } from '@shared/time/clock'
 import { SECOND } from '@shared/time/durations'
 import { findReferencesSection, stripInlineCitations, stripReferencesSection } from './answers'
 
-export type CopyMode = 'clean' | 'markdown' | 'citations'
+type CopyMode = 'clean' | 'markdown' | 'citations'
 
 type CopiedCitation = Pick<Citation, 'refNumber' | 'transcriptTitle' | 'startMs'>
 

@@ -17,7 +17,7 @@ const PRICES: Record<string, Price> = {
 /** Speech recognition and the search for speakers, in US dollars per hour of sound. */
 const SPEECH_PRICE_PER_HOUR = 0.17
 
-export interface LLMCost {
+interface LLMCost {
   inputCost: number
   outputCost: number
   totalCost: number

@@ -30,7 +30,7 @@ import type { promptCategoryWords } from './words'
 
 const CACHE_TTL_MS = 5 * MINUTE
 
-export const promptKeys = {
+const promptKeys = {
   all: ['prompts'],
   lists: () => ['prompts', 'list'],
   list: (filter?: PromptFilter) => ['prompts', 'list', filter],

@@ -2,7 +2,7 @@ import { isRecord } from '@shared/json'
 
 const DEFAULT_WAIT_SECONDS = 60
 
-export interface RateLimitReply {
+interface RateLimitReply {
   code: 'RATE_LIMIT'
   feature: string
   /** In whole seconds. */

@@ -5,7 +5,7 @@ import { MINUTE } from '@shared/time/durations'
 import { queryOptions } from '@tanstack/react-query'
 import { type Looks, parseLooks } from './looks'
 
-export const APPEARANCE_QUERY_KEY = 'appearance'
+const APPEARANCE_QUERY_KEY = 'appearance'
 
 export function accountLooksQuery(userId: string | null) {
   return queryOptions({

@@ -4,8 +4,8 @@ import type { ResolvedTheme } from './theme-store'
 
 export { DARK_LOOKS, LIGHT_LOOKS }
 
-export type LightLook = (typeof LIGHT_LOOKS)[number]
-export type DarkLook = (typeof DARK_LOOKS)[number]
+type LightLook = (typeof LIGHT_LOOKS)[number]
+type DarkLook = (typeof DARK_LOOKS)[number]
 export type Look = LightLook | DarkLook
 
 /** An account's choice: the look for each theme. */
@@ -16,7 +16,7 @@ export interface Looks {
 
 export const DEFAULT_LOOKS: Looks = { light: 'paper', dark: 'graphite' }
 
-export function isLightLook(value: unknown): value is LightLook {
+function isLightLook(value: unknown): value is LightLook {
   return LIGHT_LOOKS.some((look) => look === value)
 }
 

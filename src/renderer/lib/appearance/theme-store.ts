@@ -9,7 +9,7 @@ import {
 import { create } from 'zustand'
 import { withoutTransitions } from './without-transitions'
 
-export const THEME_MODES = ['system', 'light', 'dark'] as const
+const THEME_MODES = ['system', 'light', 'dark'] as const
 export type ThemeMode = (typeof THEME_MODES)[number]
 export type ResolvedTheme = 'light' | 'dark'
 
@@ -17,7 +17,7 @@ export type ResolvedTheme = 'light' | 'dark'
  * The mode is kept twice under this key. Local storage can be read before the first paint; the desktop setting
  * outlives a crash and reaches the other windows, so it takes precedence.
  */
-export const THEME_MODE_KEY = 'theme_mode'
+const THEME_MODE_KEY = 'theme_mode'
 
 interface ThemeState {
   mode: ThemeMode

@@ -34,7 +34,7 @@ export interface PlacedItem {
 }
 
 /** A bar over the days that it covers, each counted from the first one shown. */
-export interface WholeDayBar {
+interface WholeDayBar {
   item: FlowItem
   firstDay: number
   dayCount: number
@@ -47,7 +47,7 @@ export type Block =
   | { kind: 'group'; cluster: number; topMin: number; heightMin: number; lead: FlowItem; items: FlowItem[] }
 
 /** A lower block would not hold its title. */
-export const MIN_BLOCK_MINUTES = 25
+const MIN_BLOCK_MINUTES = 25
 export const MAX_READABLE_LANES = 2
 
 const DAYS_OF_A_WEEK = 7

@@ -222,7 +222,7 @@ export function useHomeComingUp(enabled: boolean, now: Milliseconds): FlowMeetin
 }
 
 /** A day on which the clocks change has more or fewer. */
-export function minutesLeftToday(now: Milliseconds): number {
+function minutesLeftToday(now: Milliseconds): number {
   return (startOfDay(new Date(now), 1).getTime() - now) / MINUTE
 }
 

@@ -29,7 +29,7 @@ export function decideFace(
   return localCount > 0 ? 'working' : 'firstRun'
 }
 
-export type TimelineEntry<Recording, Meeting> = ({ kind: 'recording' } & Recording) | ({ kind: 'meeting' } & Meeting)
+type TimelineEntry<Recording, Meeting> = ({ kind: 'recording' } & Recording) | ({ kind: 'meeting' } & Meeting)
 
 /** The recordings come newest first, so that only those are looked at and not all 10,000. */
 export function recordedSince(recordings: readonly FlowRecording[], time: Date): FlowRecording[] {
@@ -70,7 +70,7 @@ export function comingUpMeetings(meetings: readonly FlowMeeting[], now: Millisec
 export type ActionItemScope = 'mine' | 'everyone'
 
 /** The board has room for this many. */
-export const ACTION_ITEMS_SHOWN = 5
+const ACTION_ITEMS_SHOWN = 5
 const ENOUGH_OF_MINE = 3
 
 /** A short list of the person's own is filled up with other people's. */
@@ -114,7 +114,7 @@ export function callAppFor(platform: string | null | undefined) {
   return CALL_APPS.get(platform as 'teams' | 'zoom' | 'google_meet') ?? null
 }
 
-export type LengthParts = { unit: 'min'; minutes: number } | { unit: 'h'; hours: number; minutes: number }
+type LengthParts = { unit: 'min'; minutes: number } | { unit: 'h'; hours: number; minutes: number }
 
 export function lengthParts(seconds: Seconds): LengthParts {
   const minutes = Math.ceil(Math.round(seconds) / 60)

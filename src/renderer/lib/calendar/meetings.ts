@@ -169,7 +169,7 @@ function foldedOf(recording: FlowRecording) {
   return known
 }
 
-export interface MeetingCollection {
+interface MeetingCollection {
   collection: CollectionLabel
   /** Only a `rule` files the recording there. `series` is a guess from earlier ones. */
   source: 'rule' | 'series'
@@ -193,7 +193,7 @@ export function meetingCollection(
   return collection ? { collection, source: 'series' } : null
 }
 
-export interface Guest {
+interface Guest {
   name: string | null
   email: string | null
 }

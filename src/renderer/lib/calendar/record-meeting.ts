@@ -7,7 +7,7 @@ import { type FlowMeeting, guestLabel, guestsWithoutRooms, meetingKey } from './
 
 export const RECORD_MEETING_PATH = '/record'
 
-export interface RecordMeetingState {
+interface RecordMeetingState {
   calendarEvent: Omit<CalendarRecordEvent, 'id'> & {
     eventId: string
     /** Where the recording will be filed. */

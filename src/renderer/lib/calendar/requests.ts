@@ -150,7 +150,7 @@ export async function getOpenActionItems(limit: number): Promise<OpenActionItems
   return { items: Array.isArray(items) ? items.filter(isItem) : [], openTotal: countOf(openTotal) }
 }
 
-export interface RecentPlayback {
+interface RecentPlayback {
   id: string
   positionSec: Seconds
   durationSec: Seconds | null
@@ -173,6 +173,6 @@ function atLeastOne(limit: number): number {
 }
 
 /** A number that makes no sense as a count reads as none. */
-export function countOf(value: unknown): number {
+function countOf(value: unknown): number {
   return typeof value === 'number' && Number.isFinite(value) && value > 0 ? value : 0
 }

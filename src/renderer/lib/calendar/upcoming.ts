@@ -5,9 +5,9 @@ import type { MessageValues } from '@renderer/lib/i18n'
 import { MINUTE, type Milliseconds } from '@shared/time/durations'
 
 /** Whoever records this soon before an event means that event. */
-export const NEAR_EVENT_MS = 30 * MINUTE
+const NEAR_EVENT_MS = 30 * MINUTE
 
-export type StartTiming = 'unknown' | 'ended' | 'near' | 'later'
+type StartTiming = 'unknown' | 'ended' | 'near' | 'later'
 
 export function startEventTiming(event: { startTime?: unknown; endTime?: unknown }, now: Milliseconds): StartTiming {
   const { startTime, endTime } = event
@@ -32,7 +32,7 @@ export function dayHeading(date: Date, today: Date, t: DayTranslator, locale: st
   return day === startOfDay(today, 1).toDateString() ? t('meetingUpcomingTomorrow', { date: label }) : label
 }
 
-export interface DayOfEvents<Event> {
+interface DayOfEvents<Event> {
   heading: string
   events: Event[]
 }

@@ -6,13 +6,13 @@ import { APIError, fetchWithAuth } from './client'
 
 export const STREAM_SILENCE_LIMIT_MS = MINUTE
 
-export interface StreamOptions {
+interface StreamOptions {
   signal?: AbortSignal
   silenceLimitMs?: number
   parse?: typeof parseSseBlocks
 }
 
-export interface StreamedText {
+interface StreamedText {
   text: string
   model: string
 }

@@ -4,7 +4,7 @@ import { useWindowEvent } from '@renderer/lib/use-window-event'
 import { useEffect } from 'react'
 import { create } from 'zustand'
 
-export interface NetworkState {
+interface NetworkState {
   /** What the browser thinks of its connection. */
   isOnline: boolean
   /** Whether the main process last reached the cloud service. */

@@ -85,7 +85,7 @@ export function splitForFiling(items: readonly FileableItem[]) {
 }
 
 /** Its recording has not reached the account, or is not meant to. */
-export function isStillLocal(membership: LocalMembership): boolean {
+function isStillLocal(membership: LocalMembership): boolean {
   return cloudIdOf(membership) === null
 }
 

@@ -19,7 +19,7 @@ import { useCollectionActions, useLocalCollectionActions } from './queries'
 import { localMembershipsQueryKey } from './query-keys'
 import { filingWords } from './words'
 
-export interface FilingOutcome<Item> {
+interface FilingOutcome<Item> {
   /** How many rows were changed. */
   done: number
   /** Rows that cannot be filed: others share them, or they have no id yet. */

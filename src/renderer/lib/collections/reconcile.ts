@@ -13,7 +13,7 @@ import {
 import { COLLECTIONS_ROOT_KEY, LOCAL_MEMBERS_KEY } from './query-keys'
 import { addRecordingsToCollection } from './requests'
 
-export type CarryOverItem = Pick<LocalMembership, 'collectionId' | 'stagingId'> &
+type CarryOverItem = Pick<LocalMembership, 'collectionId' | 'stagingId'> &
   ({ mediaId: string } | { transcriptId: string })
 
 /** The memberships whose recordings have reached the account, in collections of these ids. */

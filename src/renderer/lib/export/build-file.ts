@@ -7,7 +7,7 @@ import { buildLocalExport } from '@shared/export/text-files'
 import DocxWorker from './docx-worker?worker'
 import type { ExportFormat } from './requests'
 
-export interface ExportFile {
+interface ExportFile {
   content: string
   encoding: 'utf-8' | 'base64'
 }

@@ -28,7 +28,7 @@ export function buildExportContentFromDetail(detail: RecordingDetail, title: str
   return { ...content, chapters }
 }
 
-export interface MoreForExport {
+interface MoreForExport {
   notes: string
   /** For a recording whose detail has none. */
   summary: string

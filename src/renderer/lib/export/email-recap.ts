@@ -15,7 +15,7 @@ export interface EmailRecap {
   text: string
 }
 
-export interface EmailRecapInput {
+interface EmailRecapInput {
   title: string
   date?: string | Date | null
   durationSeconds?: Seconds | null

@@ -33,7 +33,7 @@ export interface FollowUpEmail extends EmailRecap {
   subject: string
 }
 
-export interface FollowUpPlan {
+interface FollowUpPlan {
   url: string
   /** The draft has no room for the body, which the person pastes from the clipboard. */
   copyBody: boolean

@@ -14,9 +14,9 @@ import { exportTranscriptNative, isExportCanceled, saveLocalExportNative } from 
 import { type ExportFormat, FORMAT_INFO } from './requests'
 import { exportWords } from './words'
 
-export type SaveOutcome = 'saved' | 'canceled' | 'failed'
+type SaveOutcome = 'saved' | 'canceled' | 'failed'
 
-export interface ExportToSave {
+interface ExportToSave {
   transcriptId: string
   name: string
   format: ExportFormat

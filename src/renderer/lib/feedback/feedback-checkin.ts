@@ -14,7 +14,7 @@ import {
 import { MINUTE } from '@shared/time/durations'
 
 /** A rating is asked for only while a finished transcript is still fresh. */
-export const REVIEW_RECENT_MS = 30 * MINUTE
+const REVIEW_RECENT_MS = 30 * MINUTE
 /** Clocks differ a little. */
 const MOST_AHEAD_MS = 5 * MINUTE
 

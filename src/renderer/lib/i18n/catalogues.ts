@@ -6,7 +6,7 @@ type CatalogueFile = Record<string, unknown>
 type GeneratedCatalogue = (english: string) => string
 
 export type Catalogue = CatalogueFile | GeneratedCatalogue
-export type CatalogueSource = () => Promise<Catalogue>
+type CatalogueSource = () => Promise<Catalogue>
 
 const files = import.meta.glob<CatalogueFile>('../../generated/app-language/*.json', { import: 'default' })
 

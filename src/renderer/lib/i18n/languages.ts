@@ -29,7 +29,7 @@ export type UiLanguageChoice = UiLanguage | 'auto'
 
 export const SOURCE_LANGUAGE = 'en'
 
-export interface UiLanguageInputs {
+interface UiLanguageInputs {
   account?: string | null
   device?: string | null
   system?: string | null

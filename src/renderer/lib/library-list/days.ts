@@ -3,7 +3,7 @@
 import { dayKey, formatDate, formatDurationSec, startOfDay } from '@renderer/lib/dates'
 import type { Seconds } from '@shared/time/durations'
 
-export type DayGroupKind = 'today' | 'yesterday' | 'week' | 'month-current' | 'month'
+type DayGroupKind = 'today' | 'yesterday' | 'week' | 'month-current' | 'month'
 
 interface DayGroupName {
   key: string
@@ -32,7 +32,7 @@ export interface WeekEntry<Item> {
 }
 
 /** Shorter recordings are drawn this tall, so that their name can be read. */
-export const MINIMUM_BLOCK_MINUTES = 30
+const MINIMUM_BLOCK_MINUTES = 30
 
 const DAYS_OF_A_WEEK = 7
 const MINUTES_OF_A_DAY = 24 * 60

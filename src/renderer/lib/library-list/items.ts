@@ -62,7 +62,7 @@ export interface WindowUpload {
   source: 'upload'
 }
 
-export interface LibrarySources {
+interface LibrarySources {
   transcripts: readonly Transcript[]
   sessions: readonly WorkSession[]
   uploads?: readonly WindowUpload[]

@@ -11,16 +11,7 @@ import { useQuery } from '@tanstack/react-query'
 import { parseDayKey } from './days'
 import { dateOf, eachWhenIdle, type LibraryItem, personKey, type SourceKind } from './items'
 
-export const LIBRARY_VIEWS = [
-  'all',
-  'meetings',
-  'imports',
-  'local',
-  'shared',
-  'suggestions',
-  'trash',
-  'people',
-] as const
+const LIBRARY_VIEWS = ['all', 'meetings', 'imports', 'local', 'shared', 'suggestions', 'trash', 'people'] as const
 export const LIBRARY_LAYOUTS = ['list', 'table', 'week'] as const
 export const SOURCE_KINDS = ['meeting', 'live', 'mic', 'upload', 'link'] as const satisfies SourceKind[]
 export const STATUS_GROUPS = ['ready', 'working', 'failed'] as const
@@ -28,7 +19,7 @@ export const KEPT_FILTERS = ['cloud', 'here'] as const
 
 export type LibraryViewName = (typeof LIBRARY_VIEWS)[number]
 export type LibraryLayout = (typeof LIBRARY_LAYOUTS)[number]
-export type StatusGroup = (typeof STATUS_GROUPS)[number]
+type StatusGroup = (typeof STATUS_GROUPS)[number]
 
 export interface LibraryState {
   view: LibraryViewName

@@ -9,7 +9,7 @@ import { showLiveText, tidyLiveTail } from './tidy-text'
 
 /** A translated line is no turn of its own, so it has no turn order. */
 export type CaptionSegment = Pick<LiveSegment, 'text'> & Partial<LiveSegment>
-export type CaptionSourceState = Omit<CaptureState, 'segments'> & { segments: CaptionSegment[] }
+type CaptionSourceState = Omit<CaptureState, 'segments'> & { segments: CaptionSegment[] }
 
 interface Source {
   state: CaptionSourceState

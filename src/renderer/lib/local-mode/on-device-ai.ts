@@ -5,14 +5,14 @@ import type { Unsubscribe } from '@shared/events'
 import { MINUTE, SECOND } from '@shared/time/durations'
 
 export const DEFAULT_LOCAL_LLM_TIMEOUT_MS = MINUTE
-export const LOCAL_LLM_TIMEOUT_MAX_MS = 90 * SECOND
-export const LOCAL_LLM_CPU_ROUTE_TIMEOUT_MULTIPLIER = 4
-export const LOCAL_LLM_CPU_ROUTE_TIMEOUT_MAX_MS = 5 * MINUTE
+const LOCAL_LLM_TIMEOUT_MAX_MS = 90 * SECOND
+const LOCAL_LLM_CPU_ROUTE_TIMEOUT_MULTIPLIER = 4
+const LOCAL_LLM_CPU_ROUTE_TIMEOUT_MAX_MS = 5 * MINUTE
 
 const LOCAL_LLM_TIMEOUT_BASE_MS = 30 * SECOND
 const LOCAL_LLM_TIMEOUT_PER_500_CHARS_MS = 2 * SECOND
 
-export type LocalLlmRunOptions = Omit<LocalLlmRunRequest, 'runBudgetMs'>
+type LocalLlmRunOptions = Omit<LocalLlmRunRequest, 'runBudgetMs'>
 
 interface LocalLlmBridge {
   llmRun(request: LocalLlmRunRequest): Promise<LocalLlmRunResult>

@@ -7,7 +7,7 @@ import { installedMemoryGB } from './hardware'
 import { recommendForRam, recommendSpeechModel } from './speech-model'
 
 /** With less memory no language model is picked. */
-export const LLM_RAM_TIER_GB = 12
+const LLM_RAM_TIER_GB = 12
 
 export type FitVerdict = ModelFit | { verdict: 'tight'; reason: 'hardware_unknown' }
 

@@ -3,7 +3,7 @@ import { type MarkdownElement, type MarkdownNode, parseMarkdown } from './tree'
 
 export type CopyFormat = 'formatted' | 'markdown'
 
-export interface RichCopy {
+interface RichCopy {
   html: string
   /** Laid out as the text is on screen. */
   text: string

@@ -2,7 +2,7 @@ import { shortcutKey } from '@shared/key-chords'
 import type { KeyboardEvent } from 'react'
 import { flushSync } from 'react-dom'
 
-export interface MarkdownEdit {
+interface MarkdownEdit {
   value: string
   caret: number
 }

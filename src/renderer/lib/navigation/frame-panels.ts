@@ -3,7 +3,7 @@ import { useEffect, useRef } from 'react'
 import { parsePath } from 'react-router'
 import { create } from 'zustand'
 
-export type FramePanel = 'search' | 'help'
+type FramePanel = 'search' | 'help'
 
 interface FramePanelsState {
   /** Only one is open at a time. */

@@ -4,7 +4,7 @@ import { create } from 'zustand'
 import { PLACES } from './places'
 
 /** A hub shows its start tiles, or one of its tabs. */
-export type HubView = 'hub' | 'active'
+type HubView = 'hub' | 'active'
 
 export const RECORD_TABS = ['meeting', 'live', 'screen'] as const
 export const TRANSCRIBE_TABS = ['upload', 'social', 'cloud'] as const

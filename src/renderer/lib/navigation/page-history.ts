@@ -1,6 +1,6 @@
 import { parsePath } from 'react-router'
 
-export type NavigationAction = 'PUSH' | 'REPLACE' | 'POP'
+type NavigationAction = 'PUSH' | 'REPLACE' | 'POP'
 
 export type NavHistory = ReturnType<typeof createNavHistory>
 

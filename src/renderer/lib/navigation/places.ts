@@ -36,4 +36,3 @@ export const PLACES = {
 } as const
 
 export type PlaceId = keyof typeof PLACES
-export type Place = (typeof PLACES)[PlaceId]

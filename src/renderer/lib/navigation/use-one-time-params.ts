@@ -7,14 +7,14 @@ import { useEffect, useEffectEvent, useRef } from 'react'
 import { useLocation, useNavigate } from 'react-router'
 import { isLeavingPage } from './page-history'
 
-export interface ParamNames {
+interface ParamNames {
   /** Members of the navigation state. */
   state?: readonly string[]
   /** Parameters of the query that count once. */
   query?: readonly string[]
 }
 
-export type OneTimeParams = Record<string, unknown>
+type OneTimeParams = Record<string, unknown>
 
 /** The entries that the person left before their values were out of them. */
 const usedAndLeft = new Set<string>()

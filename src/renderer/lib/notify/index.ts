@@ -15,7 +15,7 @@ const TIME_TO_ACT = 10 * SECOND
 /** Two buttons get a line of their own under the words. */
 const BUTTON_PAIR_CLASSNAMES = { toast: 'flex-wrap justify-end', content: 'basis-4/5', closeButton: 'hidden' }
 
-export type NotifyIntent = keyof typeof DEFAULT_DURATION
+type NotifyIntent = keyof typeof DEFAULT_DURATION
 
 export interface NotifyOptions {
   body?: string

@@ -38,7 +38,7 @@ const LEVELS = [
   { from: 40, level: 'Scribe' },
 ] as const
 
-export type Level = (typeof LEVELS)[number]['level'] | 'Newcomer'
+type Level = (typeof LEVELS)[number]['level'] | 'Newcomer'
 
 export function getLevel(xp: number): Level {
   return LEVELS.find(({ from }) => xp >= from)?.level ?? 'Newcomer'

@@ -20,11 +20,11 @@ export const MEETING_OPTIONS = 6
 export const INVITE_NAME_OPTIONS = 6
 
 /** What a request for a voice takes. */
-export const ADD_PERSON_NAME_MAX = 80
+const ADD_PERSON_NAME_MAX = 80
 
 const MOST_MERGE_SUGGESTIONS = 3
 
-export type TidyFix =
+type TidyFix =
   { kind: 'merge'; into: PersonRef } | { kind: 'rename'; name: string } | { kind: 'visibility'; notPerson: boolean }
 
 export function personListLimits(isWide: boolean): { items: number; meetings: number } {

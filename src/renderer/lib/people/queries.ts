@@ -44,7 +44,7 @@ import {
 } from './requests'
 
 /** The beginning of the review's key. */
-export const CALENDAR_MATCHES_QUERY_KEY = ['calendar-matches']
+const CALENDAR_MATCHES_QUERY_KEY = ['calendar-matches']
 
 interface PeopleListOptions {
   company?: string | null
@@ -288,7 +288,7 @@ export function refreshPeopleAndVoices(): void {
 }
 
 /** Resolves when what is on screen has been read again. */
-export function refreshPeople(): Promise<void> {
+function refreshPeople(): Promise<void> {
   return queryClient.invalidateQueries({ queryKey: queryKeys.people })
 }
 

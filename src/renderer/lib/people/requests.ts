@@ -28,7 +28,7 @@ import { isNonEmptyText, isRecord } from '@shared/json'
 
 export type PeopleView = 'active' | 'hidden'
 
-export interface PeopleQuery {
+interface PeopleQuery {
   sort: PeopleSort
   cursor?: string | null
   company?: string | null

@@ -2,7 +2,7 @@ import { fetchWithAuthRaw, READ_TIMEOUT_MS, readJsonWithLimit } from '@renderer/
 import { apiPath } from '@renderer/lib/cloud/path'
 import type { UiLanguagePreference } from '@shared/cloud/preferences'
 
-export const UI_LANGUAGE_PREFERENCE_PATH = apiPath`/preferences/ui-language`
+const UI_LANGUAGE_PREFERENCE_PATH = apiPath`/preferences/ui-language`
 
 export type SavedUiLanguage = ({ status: 'saved' } & UiLanguagePreference) | { status: 'unavailable' }
 

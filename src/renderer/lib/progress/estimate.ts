@@ -17,7 +17,7 @@ export interface ProgressSample {
   percent: number
 }
 
-export type TranscriptionEta =
+type TranscriptionEta =
   | { kind: 'unknown' }
   | { kind: 'not-enough-data' }
   | { kind: 'stalled'; sinceMs: number }

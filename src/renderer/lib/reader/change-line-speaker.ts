@@ -61,7 +61,7 @@ export async function changeLineSpeaker(
   }
 }
 
-export function withSpeakerChanged(
+function withSpeakerChanged(
   segments: readonly CloudTranscriptSegment[],
   { from, through, change, laterSameSpeaker }: LinesToChange,
 ): CloudTranscriptSegment[] {

@@ -4,8 +4,8 @@ import { firstIndex } from '@shared/binary-search'
 import type { Seconds } from '@shared/time/durations'
 
 /** The line is marked a little early, so that the eye arrives with the voice. */
-export const LINE_LEAD_SEC: Seconds = 0.15
-export const WORD_SLACK_SEC: Seconds = 0.08
+const LINE_LEAD_SEC: Seconds = 0.15
+const WORD_SLACK_SEC: Seconds = 0.08
 const LINE_TOLERANCE: Seconds = 0.25
 
 const DRAWING_RETRY_MS = 50

@@ -5,7 +5,7 @@ import { PLACES, type PlaceId } from '@renderer/lib/navigation/places'
 import { isNonEmptyText, isRecord } from '@shared/json'
 import { presentIdOf } from './moved'
 
-export interface ReaderList {
+interface ReaderList {
   items: { id: string }[]
   /** The list's address. */
   backTo: string
@@ -21,7 +21,7 @@ export interface Neighbours {
   next: string | null
 }
 
-export interface BackTarget {
+interface BackTarget {
   href: string
   /** The list it was opened from, the list of all recordings, or the page before this one. */
   place: 'list' | 'all' | 'previous'

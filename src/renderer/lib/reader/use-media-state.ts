@@ -2,7 +2,7 @@ import type { Seconds } from '@shared/time/durations'
 import { useEffect, useReducer } from 'react'
 import type { PlaybackClock } from './playback-clock'
 
-export interface MediaState {
+interface MediaState {
   time: Seconds
   /** Null while it is unknown, and for good in a file that a recorder has left without its length. */
   duration: Seconds | null

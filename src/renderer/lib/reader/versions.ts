@@ -6,7 +6,7 @@ import { apiPath } from '@renderer/lib/cloud/path'
 import type { TranscriptVersion, TranscriptVersionReply } from '@shared/cloud/transcripts'
 import { isRecord } from '@shared/json'
 
-export interface TranscriptVersions {
+interface TranscriptVersions {
   showing: TranscriptVersion
   other: TranscriptVersion
 }

@@ -4,7 +4,7 @@ import type { Seconds } from '@shared/time/durations'
 import { create } from 'zustand'
 
 export type GlobalRecordingMode = 'none' | 'live' | 'meeting' | 'screen'
-export type ScreenRecordingPhase = 'idle' | 'recording' | 'paused' | 'processing' | 'editing'
+type ScreenRecordingPhase = 'idle' | 'recording' | 'paused' | 'processing' | 'editing'
 
 export interface ScreenshotItem extends ScreenshotMeta {
   /** The whole picture, of a screenshot that the person took. An automatic one is shown from its file. */
@@ -17,7 +17,7 @@ export interface ScreenshotItem extends ScreenshotMeta {
 
 export type EditedSession = Omit<SessionData, 'screenshots'>
 
-export interface ScreenAudioConfig {
+interface ScreenAudioConfig {
   microphone: boolean
   systemAudio: boolean
   micDeviceId?: string

@@ -28,7 +28,7 @@ const LIVE_SAVE_QUEUE_STATUSES: ReadonlySet<SaveQueueStatus> = new Set([
   'failed',
 ])
 
-export type SaveRow = Pick<
+type SaveRow = Pick<
   SaveQueueRow,
   'id' | 'status' | 'error_message' | 'streaming_session_id' | 'backup_id' | 'offline_json'
 >

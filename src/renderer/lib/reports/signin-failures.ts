@@ -12,7 +12,7 @@ export interface OAuthAttemptInfo {
   callback: 'loopback' | 'protocol'
 }
 
-export interface SigninCallbackFailure extends OAuthAttemptInfo {
+interface SigninCallbackFailure extends OAuthAttemptInfo {
   method: BrowserSignInMethod
   reason: string
   at: number

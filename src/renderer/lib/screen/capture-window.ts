@@ -5,7 +5,7 @@ import { useSubscription } from '@renderer/lib/use-subscription'
 import { SECOND } from '@shared/time/durations'
 import { screenWords } from './words'
 
-export type CaptureWindowState = 'minimised' | 'visible' | 'gone'
+type CaptureWindowState = 'minimised' | 'visible' | 'gone'
 
 /** Also of what the end of such a recording says, so that one closed window is told once. */
 export const CAPTURE_WINDOW_TOAST = 'capture-window-state'

@@ -5,7 +5,7 @@ import type { SessionData } from '@shared/recordings/screen-session'
 import type { ScreenRecorder } from './recorder/types'
 import { screenWords } from './words'
 
-export interface FinalizeScreenOptions {
+interface FinalizeScreenOptions {
   /** The recorder has stopped; the file is yet to be finished. */
   onRecorderStopped?(sessionId: string | null): void
 }

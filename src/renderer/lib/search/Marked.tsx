@@ -1,6 +1,6 @@
 import { foldForSearch } from '@shared/text/search'
 
-export interface HighlightPart {
+interface HighlightPart {
   text: string
   /** It is one of the words that were searched for. */
   hit: boolean

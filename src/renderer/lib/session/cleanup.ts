@@ -4,7 +4,7 @@ import type { QueryClient } from '@tanstack/react-query'
 import { resetUserStores } from './user-keys'
 
 /** Keys that hold one user's view state without naming the user. New keys use `namespacedCacheKey` instead. */
-export const USER_LOCAL_STORAGE_KEYS = ['quorvel_library_access_v1']
+const USER_LOCAL_STORAGE_KEYS = ['quorvel_library_access_v1']
 
 /**
  * Removes what this computer has cached of a user; recordings that are not in the cloud yet stay, under their owner.

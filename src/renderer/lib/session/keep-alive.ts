@@ -3,8 +3,8 @@ import { MINUTE } from '@shared/time/durations'
 import { refreshSession } from './refresh'
 import { millisecondsLeft, readStoredSession } from './stored-session'
 
-export const KEEPALIVE_INTERVAL_MS = MINUTE
-export const REFRESH_WHEN_LEFT_MS = 5 * MINUTE
+const KEEPALIVE_INTERVAL_MS = MINUTE
+const REFRESH_WHEN_LEFT_MS = 5 * MINUTE
 
 let stopRunning: Unsubscribe | null = null
 

@@ -13,7 +13,7 @@ export type StoredSession = Pick<Session, 'access_token' | 'refresh_token'> & {
 }
 
 /** `refused`: the service no longer accepts the session; the person did not ask to sign out. */
-export type SessionChange = 'saved' | 'signed-out' | 'refused'
+type SessionChange = 'saved' | 'signed-out' | 'refused'
 
 const changes = new Emitter<{ change: [SessionChange] }>()
 const otherWindows = new BroadcastChannel('quorvel-session')

@@ -82,7 +82,7 @@ function readNewCollection(card: Sent): InboxNewCollectionCard | null {
   }
 }
 
-export function readMerge(card: Sent): InboxMergeCard | null {
+function readMerge(card: Sent): InboxMergeCard | null {
   const [a, b] = [readSide(card.a), readSide(card.b)]
   if (!isNonEmptyText(card.key) || !a || !b || a.id === b.id) return null
   const larger = b.memberCount > a.memberCount ? b : a
@@ -101,7 +101,7 @@ function readSide(side: unknown): MergeSide | null {
   return { id: side.id, name: side.name, memberCount: readCount(side.memberCount) }
 }
 
-export function readRule(card: Sent): InboxRuleCard | null {
+function readRule(card: Sent): InboxRuleCard | null {
   const { key, projectId, projectName, value } = card
   const label = textOf(card.label).trim() || textOf(value).trim()
   if (!isNonEmptyText(key) || !isNonEmptyText(projectId) || typeof projectName !== 'string' || !label) return null

@@ -11,7 +11,7 @@ export type CloudSyncOutcome =
   | { kind: 'trashed' }
   | { kind: 'failed'; errorText: string | null }
 
-export interface SyncFailureExplanation {
+interface SyncFailureExplanation {
   /** A sentence for people. */
   plain: string
   code: string

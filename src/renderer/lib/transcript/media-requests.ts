@@ -10,13 +10,6 @@ export async function renameMedia(id: string, name: string): Promise<{ name: str
   return confirmed(await sendJson<{ name: string }>('PATCH', apiPath`/media/${id}`, { name }), { name })
 }
 
-export function startTranscription(request: {
-  mediaId: string
-  mode?: string
-}): Promise<{ jobId: string; mediaId: string; status: MediaStatus }> {
-  return sendJson('POST', apiPath`/transcribe`, request)
-}
-
 export async function getTranscriptionStatus(
   mediaId: string,
 ): Promise<{ status: MediaStatus; transcriptId: string | null }> {

@@ -7,7 +7,7 @@ const MOST_WORDS = 120
 const LONGEST_WORD = 10
 const SENTENCE_END = /[.!?…。！？؟]["”’)]*$/
 
-export interface TimedWord {
+interface TimedWord {
   text: string
   start: Milliseconds
   end?: Milliseconds
@@ -16,7 +16,7 @@ export interface TimedWord {
   segment?: number
 }
 
-export interface Paragraph<Word extends TimedWord> {
+interface Paragraph<Word extends TimedWord> {
   speaker: string | null
   words: Word[]
   /** The place of its first word in the whole list. */

@@ -10,7 +10,7 @@ import { confirmed } from '@renderer/lib/cloud/confirmed'
 import { apiPath } from '@renderer/lib/cloud/path'
 import type { CloudScreenshot } from '@shared/cloud/transcripts'
 
-export interface ScreenshotsReply {
+interface ScreenshotsReply {
   success: boolean
   screenshots: CloudScreenshot[]
 }

@@ -5,8 +5,8 @@ import { requireETag } from '@shared/upload/parts'
 import { withRetries } from '@shared/upload/retry'
 import { completeR2Multipart, DEFAULT_PART_SIZE, startR2Multipart, uploadR2Part } from './live-multipart'
 
-export const INCREMENTAL_START_THRESHOLD_BYTES = 25 * 1024 * 1024
-export const INCREMENTAL_PART_SIZE_BYTES = DEFAULT_PART_SIZE
+const INCREMENTAL_START_THRESHOLD_BYTES = 25 * 1024 * 1024
+const INCREMENTAL_PART_SIZE_BYTES = DEFAULT_PART_SIZE
 /** Together long enough to outlast a line that is cut for a minute and a half. */
 export const PART_RETRY_BACKOFF_MS = [SECOND, 4 * SECOND, 15 * SECOND, 30 * SECOND, 45 * SECOND]
 export const MAX_PART_RETRIES = PART_RETRY_BACKOFF_MS.length + 1

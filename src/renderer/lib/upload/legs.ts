@@ -18,7 +18,7 @@ interface LegDependencies {
   signal?: AbortSignal
 }
 
-export function legIdempotencyKey(captureSessionId: string, leg: Leg, attempt: number): string {
+function legIdempotencyKey(captureSessionId: string, leg: Leg, attempt: number): string {
   return `desktop-screen:${captureSessionId}:${leg}:${attempt}`
 }
 

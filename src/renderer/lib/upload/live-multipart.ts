@@ -17,7 +17,7 @@ export const DEFAULT_PART_SIZE = 5 * 1024 * 1024
 const REQUEST_LIMIT_MS = 5 * MINUTE
 const fileType = 'audio'
 
-export interface LiveReply {
+interface LiveReply {
   ok: boolean
   status: number
   text: string

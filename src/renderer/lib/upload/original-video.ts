@@ -17,8 +17,8 @@ import { abortOriginal, type Caller, completeOriginal, getUploadCapabilities, st
 import { fileReaderOf, sendFileInParts } from './transfer'
 
 export const EXTRACT_AUDIO_MIN_BYTES = 200 * 1024 * 1024
-export const ORIGINAL_UPLOAD_MAX_ATTEMPTS = 3
-export const ORIGINAL_UPLOAD_RETRY_BASE_DELAY_MS = 2 * SECOND
+const ORIGINAL_UPLOAD_MAX_ATTEMPTS = 3
+const ORIGINAL_UPLOAD_RETRY_BASE_DELAY_MS = 2 * SECOND
 
 const VIDEO_EXTENSION = /\.(mp4|m4v|mov|mkv|webm|avi|wmv|asf|mpe?g|ts|mts|m2ts|3gp|flv|ogv)$/i
 const RETRYABLE_STATUSES = [0, 408, 425, 429, 500, 502, 503, 504, 522, 524]

@@ -5,7 +5,7 @@ import { ObjectStore } from '@renderer/lib/object-store'
 import type { Milliseconds } from '@shared/time/durations'
 
 export const MAX_UNSENT_RANGES = 50
-export const UNSENT_MERGE_GAP_MS = 500
+const UNSENT_MERGE_GAP_MS = 500
 const MAX_SESSIONS = 20
 const BYTES_PER_MS = 32
 

@@ -20,7 +20,7 @@ import { MINUTE } from '@shared/time/durations'
 import { queryOptions, useQuery } from '@tanstack/react-query'
 import { getSignedInUserId, termPacksQueryKey } from './term-packs'
 
-export type DictionaryOutcome = 'added' | 'already' | 'full' | 'tooLong'
+type DictionaryOutcome = 'added' | 'already' | 'full' | 'tooLong'
 
 export const accountVocabularyQueryKey = (userId: string | null | undefined) => ['account-vocabulary', userId]
 

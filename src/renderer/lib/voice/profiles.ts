@@ -59,7 +59,7 @@ export function readVoiceProfiles(body: unknown): VoiceProfiles {
 }
 
 /** The newest words that this application can show. */
-export function selfConsentVersionFrom({ consentVersions, consentVersion }: Reply): string {
+function selfConsentVersionFrom({ consentVersions, consentVersion }: Reply): string {
   const known = Array.isArray(consentVersions) ? consentVersions : []
   const listed = [VOICE_CONSENT_V3_VERSION, VOICE_CONSENT_VERSION].find((version) => known.includes(version))
   return listed ?? (isNonEmptyText(consentVersion) ? consentVersion : VOICE_CONSENT_V1_VERSION)
@@ -77,7 +77,7 @@ export function readSelfSamples(samples: readonly unknown[]): FurtherVoiceSample
 }
 
 /** Any device that is no phone counts as a computer. */
-export function readDeviceClass(value: unknown): VoiceDeviceClass | null {
+function readDeviceClass(value: unknown): VoiceDeviceClass | null {
   if (!isNonEmptyText(value)) return null
   return value === 'phone' ? 'phone' : 'computer'
 }

@@ -13,7 +13,7 @@ import { isRecord } from '@shared/json'
 import { MINUTE } from '@shared/time/durations'
 import { useQuery } from '@tanstack/react-query'
 
-export const VOICE_PURPOSE_QUERY_KEY = ['voice-purpose']
+const VOICE_PURPOSE_QUERY_KEY = ['voice-purpose']
 
 export interface VoicePurposeState {
   purpose: VoicePurpose

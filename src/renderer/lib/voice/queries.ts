@@ -11,8 +11,8 @@ import { firstNameFromProfile } from './profiles'
 import { getVoiceProfiles } from './requests'
 
 /** The beginning of the key of every voice state. */
-export const VOICE_PROFILES_QUERY_KEY = ['voice-profiles']
-export const DEVICE_ONLY_VOICES_QUERY_KEY = ['device-only-voices']
+const VOICE_PROFILES_QUERY_KEY = ['voice-profiles']
+const DEVICE_ONLY_VOICES_QUERY_KEY = ['device-only-voices']
 const LOCAL_VOICE_QUERY_KEY = ['local-voice-settings']
 
 const NO_VOICES: DeviceOnlyVoice[] = []

@@ -47,7 +47,7 @@ export class VoiceOwnSampleError extends Error {
   }
 }
 
-export type VoiceEnrollProblem = 'noVoice' | 'tooShort' | 'rateLimited' | 'accessOff' | 'failed'
+type VoiceEnrollProblem = 'noVoice' | 'tooShort' | 'rateLimited' | 'accessOff' | 'failed'
 
 export async function getVoiceProfiles(): Promise<VoiceProfiles> {
   return readVoiceProfiles(await readOrNothing(voicePath``))

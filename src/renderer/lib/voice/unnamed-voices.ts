@@ -36,7 +36,7 @@ export class KeptHereError extends Error {
   }
 }
 
-export class NothingNamedError extends Error {
+class NothingNamedError extends Error {
   override name = 'NothingNamedError'
 }
 
@@ -77,7 +77,7 @@ export async function nameUnnamedVoices(
   }
 }
 
-export async function readKeptHere(): Promise<KeptHere> {
+async function readKeptHere(): Promise<KeptHere> {
   const [local, pending, listed] = await Promise.all([
     readOrRefuse(desktop.offline.queue.listAllForUser()),
     readOrRefuse(desktop.syncScope.listPending()),
@@ -119,7 +119,7 @@ function withoutKeptHere(found: UnnamedVoices, kept: KeptHere): UnnamedVoices {
   return { ...found, groups }
 }
 
-export function readUnnamedVoices(body: unknown): UnnamedVoices {
+function readUnnamedVoices(body: unknown): UnnamedVoices {
   const reply = recordOf(body)
   return {
     enabled: reply.enabled === true,

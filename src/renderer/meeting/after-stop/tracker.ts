@@ -23,7 +23,7 @@ import { type AfterStopEntry, findAfterStopEntry, useAfterStopStore } from './st
 import { CLOUD_SUMMARY_GIVE_UP_MS } from './summary-state'
 import { afterStopWords } from './words'
 
-export const CLOUD_SUMMARY_POLL_MS = 5 * SECOND
+const CLOUD_SUMMARY_POLL_MS = 5 * SECOND
 
 const tracked = useAfterStopStore.getState
 

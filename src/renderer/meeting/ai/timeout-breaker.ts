@@ -1,8 +1,8 @@
 import { addBreadcrumb } from '@renderer/lib/errors/reporting'
 import { MINUTE } from '@shared/time/durations'
 
-export const LOCAL_TIMEOUT_BREAKER_THRESHOLD = 2
-export const LOCAL_TIMEOUT_BACKOFF_MS = [5 * MINUTE, 10 * MINUTE] as const
+const LOCAL_TIMEOUT_BREAKER_THRESHOLD = 2
+const LOCAL_TIMEOUT_BACKOFF_MS = [5 * MINUTE, 10 * MINUTE] as const
 
 /** Gives a computer that is too slow for a repeated scan some rest. */
 export class LocalTimeoutBreaker {

@@ -4,7 +4,7 @@ import { isLiveMeetingStatus, type MeetingState } from '@renderer/meeting/state/
 import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
 import { SECOND } from '@shared/time/durations'
 
-export const LIVE_STATE_DEBOUNCE_MS = SECOND
+const LIVE_STATE_DEBOUNCE_MS = SECOND
 const TURNS_INTERVAL_MS = 5 * SECOND
 
 /** It stops by itself when the meeting ends. Stopping sends what still waits. */

@@ -4,7 +4,7 @@ import { create } from 'zustand'
 import type { AudioDemotionChoice, AudioDemotionReason } from './events'
 import { LOG_TAG } from './log'
 
-export const AUDIO_DEMOTION_TIMEOUT_MS = 10 * MINUTE
+const AUDIO_DEMOTION_TIMEOUT_MS = 10 * MINUTE
 
 export interface AudioQuestion {
   sessionId: string

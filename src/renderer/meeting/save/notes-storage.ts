@@ -193,7 +193,7 @@ async function sendEnhancedNotes(
 }
 
 /** A heading of the third level or below is content. */
-export function extractSections(markdown: string): { heading: string; content: string }[] {
+function extractSections(markdown: string): { heading: string; content: string }[] {
   const [, ...pieces] = stripAiMarkers(stripBase64ImagesForLLM(markdown)).split(/^#{1,2}[ \t]+(\S.*)$/m)
   return pieces.flatMap((heading, index) =>
     index % 2 === 0 ? { heading: heading.trim(), content: pieces[index + 1]?.trim() ?? '' } : [],

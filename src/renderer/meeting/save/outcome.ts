@@ -22,7 +22,7 @@ const NOTHING_RECORDED = [
 ]
 
 /** Only `failed` is told to the person as a failure. */
-export type SaveOutcome = 'user-discarded' | 'nothing-recorded' | 'failed'
+type SaveOutcome = 'user-discarded' | 'nothing-recorded' | 'failed'
 
 export function classifyUploadFailed(error: string): SaveOutcome {
   if (error === AUDIO_DEMOTED_DISCARD) return 'user-discarded'

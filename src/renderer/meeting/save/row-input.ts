@@ -56,13 +56,13 @@ export function readTurns(json: string | null): SavedTurn[] {
   return readList(json).filter(isTurn)
 }
 
-export function speakerNamesJsonForRow(names: LiveSpeakerNames): string | null {
+function speakerNamesJsonForRow(names: LiveSpeakerNames): string | null {
   const { speakerNames, autoNamedSpeakerLabels, speakerOverrides } = names
   const maps = withoutEmptyMaps({ speakerNames, autoNamedSpeakerLabels, speakerOverrides })
   return Object.keys(maps).length > 0 ? JSON.stringify(maps) : null
 }
 
-export function speakerNamesFromRow(json: string | null): LiveSpeakerNames {
+function speakerNamesFromRow(json: string | null): LiveSpeakerNames {
   const stored = parseJson(json)
   if (!isRecord(stored)) {
     if (json) console.warn(`${LOG_TAG} speaker_names_json unreadable; recovering without live names:`, json.length)

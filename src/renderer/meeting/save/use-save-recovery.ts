@@ -3,7 +3,7 @@ import { MINUTE } from '@shared/time/durations'
 import { useEffect } from 'react'
 import { LOG_TAG } from './log'
 
-export const BACKGROUND_RECONCILER_INTERVAL_MS = 5 * MINUTE
+const BACKGROUND_RECONCILER_INTERVAL_MS = 5 * MINUTE
 
 /** Takes up unfinished saves at once, and failed ones now and then. Mount it once the main process knows the user. */
 export function useSaveRecovery(): void {

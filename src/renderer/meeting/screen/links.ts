@@ -91,7 +91,7 @@ export function meetingVideoLinkForTranscript(
 }
 
 /** A video that still waits for something is never forgotten. */
-export function isStaleFinishedLink(link: MeetingVideoLink, now: Milliseconds): boolean {
+function isStaleFinishedLink(link: MeetingVideoLink, now: Milliseconds): boolean {
   return nextAttachStep(link) === 'done' && now - link.updatedAt > FINISHED_LINK_TTL_MS
 }
 

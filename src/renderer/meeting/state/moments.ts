@@ -5,8 +5,8 @@ import { momentStamp } from '@shared/time/clock'
 import { MINUTE, type Milliseconds, SECOND } from '@shared/time/durations'
 import type { TranscriptTurn } from './meeting-state'
 
-export const QUOTE_LOOKBACK_MS = 20 * SECOND
-export const QUOTE_FALLBACK_MS = MINUTE
+const QUOTE_LOOKBACK_MS = 20 * SECOND
+const QUOTE_FALLBACK_MS = MINUTE
 
 /** People press the key as a sentence begins. */
 const QUOTE_LEAD_MS = 500

@@ -8,13 +8,13 @@ import type { MessageValues } from '@shared/messages/format'
 import { DAY } from '@shared/time/durations'
 import type { collectionsWords } from './words'
 
-export interface Phrase {
+interface Phrase {
   key: MessageKey<typeof collectionsWords>
   values?: MessageValues
 }
 
 const WEEK = 7 * DAY
-export const WEEKS_SHOWN = 12
+const WEEKS_SHOWN = 12
 
 export const COLLECTION_TABS = ['recordings', 'actions', 'people', 'suggestions', 'about'] as const
 export type CollectionTab = (typeof COLLECTION_TABS)[number]

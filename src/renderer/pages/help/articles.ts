@@ -54,7 +54,7 @@ export function slugify(text: string): string {
     .replace(/^-|-$/g, '')
 }
 
-export interface ArticleHeading {
+interface ArticleHeading {
   id: string
   text: string
   level: 2 | 3
@@ -79,6 +79,6 @@ export function extractHeadings(content: string): ArticleHeading[] {
 }
 
 /** The reader stands beside the list from this width of the page on. */
-export const HELP_READER_BESIDE_FROM = 1600
+const HELP_READER_BESIDE_FROM = 1600
 
 export const helpReaderBeside = (pageWidth: number) => pageWidth >= HELP_READER_BESIDE_FROM

@@ -166,7 +166,7 @@ export function ComingUp({ meetings, context }: { meetings: readonly FlowMeeting
 }
 
 /** Only a rule files the recording: the collection that earlier ones are in would be a guess. */
-export function useRecordMeeting(seriesCollections: ReadonlyMap<string, CollectionLabel>) {
+function useRecordMeeting(seriesCollections: ReadonlyMap<string, CollectionLabel>) {
   const navigate = useNavigate()
   return (meeting: FlowMeeting) => {
     const collection = seriesCollections.get(meeting.seriesId ?? '') ?? null

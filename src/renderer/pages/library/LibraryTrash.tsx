@@ -37,7 +37,7 @@ import { restoreLocalFromTrash } from './bulk'
 import { refreshAfterRestore, refreshAfterTrash, useRestoreAll } from './use-bulk-actions'
 import { libraryPageWords } from './words'
 
-export const LOCAL_TRASH_QUERY_KEY = ['local-trash']
+const LOCAL_TRASH_QUERY_KEY = ['local-trash']
 const CLOUD_TRASH_QUERY_KEY = ['sessions', 'trash']
 
 const ROW_HEIGHT = 58

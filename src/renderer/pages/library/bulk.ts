@@ -25,7 +25,7 @@ export interface Split {
   skipped: number
 }
 
-export interface Outcome<Id> {
+interface Outcome<Id> {
   done: Id[]
   failed: Id[]
 }
@@ -55,7 +55,7 @@ export function hasTranscript({ transcriptId, status }: LibraryItem): boolean {
   return transcriptId !== null && !isWaiting && !hasFailed
 }
 
-export function stagingIdsOf(items: readonly LibraryItem[]): StagingId[] {
+function stagingIdsOf(items: readonly LibraryItem[]): StagingId[] {
   return items.map(({ transcriptId }) => stagingIdOf(transcriptId)).filter((id) => id !== null)
 }
 

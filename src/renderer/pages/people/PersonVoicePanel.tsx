@@ -208,7 +208,7 @@ function ForgetVoice({ name, voice, samples }: ForgetVoiceProps) {
   )
 }
 
-export function approvedSamples(samples: readonly PersonVoiceSample[]): PersonVoiceSample[] {
+function approvedSamples(samples: readonly PersonVoiceSample[]): PersonVoiceSample[] {
   return samples.filter(({ status }) => status !== 'asked')
 }
 

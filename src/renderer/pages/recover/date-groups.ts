@@ -5,7 +5,7 @@ import type { recoverWords } from './words'
 const WEEK = 7 * DAY
 
 /** The newest first. */
-export const DATE_BUCKET_DEFS = [
+const DATE_BUCKET_DEFS = [
   { id: 'today', label: 'recoverGroupToday' },
   { id: 'yesterday', label: 'recoverGroupYesterday' },
   { id: 'this-week', label: 'recoverGroupThisWeek' },

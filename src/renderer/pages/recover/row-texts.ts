@@ -6,7 +6,7 @@ import { isNonEmptyText } from '@shared/json'
 import { DAY } from '@shared/time/durations'
 import type { recoverWords } from './words'
 
-export const TRANSCRIPT_SNIPPET_MAX_CHARS = 150
+const TRANSCRIPT_SNIPPET_MAX_CHARS = 150
 export const TEST_RECORDING = { seconds: 5, bytes: 100 * 1024 }
 
 /** Clips of somebody who tried the recorder out. One of unknown length, or with notes, never counts as one. */

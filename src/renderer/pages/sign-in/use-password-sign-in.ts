@@ -5,7 +5,7 @@ import { isEmailNotConfirmedError } from '@renderer/lib/session/auth-service'
 import { errorMessage } from '@shared/errors'
 import { useState } from 'react'
 
-export interface Credentials {
+interface Credentials {
   email: string
   password: string
   rememberMe: boolean

@@ -56,7 +56,7 @@ export function formatTimeAgo(time: string, { t, locale }: Words, now = Date.now
   return age < 7 * DAY ? formatAgo(age, locale, 'short') : formatDate(time, 'date', locale)
 }
 
-export interface Draft extends NewTicket {
+interface Draft extends NewTicket {
   files: File[]
 }
 

@@ -5,15 +5,15 @@ import type { RecapSlide, SlideScreenshot } from './slides'
 /** In page units, of which an inch has 100. */
 export const PAGE_W = 1333
 export const PAGE_H = 750
-export const MARGIN_X = 70
-export const CONTENT_W = PAGE_W - 2 * MARGIN_X
-export const BODY_Y = 190
-export const BODY_H = 480
+const MARGIN_X = 70
+const CONTENT_W = PAGE_W - 2 * MARGIN_X
+const BODY_Y = 190
+const BODY_H = 480
 export const UNITS_PER_INCH = 100
 
 export const DECK_FONT = 'Calibri'
 
-export const DECK_COLOURS = {
+const DECK_COLOURS = {
   orange: 'C2570C',
   ink: '111827',
   body: '1F2937',

@@ -7,7 +7,7 @@ const ITALIC_STAR = /(?<![\p{L}\p{N}*])\*(?=[^\s*])(.+?)(?<=[^\s*])\*(?![\p{L}\p
 const ITALIC_UNDERSCORE = /(?<![\p{L}\p{N}_])_(?=[^\s_])(.+?)(?<=[^\s_])_(?![\p{L}\p{N}_])/gu
 const CODE = /(`[^`]+`)/
 
-export interface BoldRun {
+interface BoldRun {
   text: string
   bold: boolean
 }

@@ -2,7 +2,7 @@ import type { TranscriptDetail } from '../../cloud/transcripts'
 import { readHeadingLine } from '../../notes/headings'
 import { headingKeyOf } from '../notes-headings'
 
-export interface NoteFields {
+interface NoteFields {
   body: string
   suggestedTitle: string | null
   oneLiner: string | null

@@ -3,7 +3,7 @@ import { readHeadingLine } from '../../notes/headings'
 import { actionItemsFromWriteUp } from '../write-up'
 import { inlineKeepBold, plainInline } from './inline-marks'
 
-export interface SummaryParts {
+interface SummaryParts {
   /** Bold stays, between double asterisks; so it does in the decisions. */
   takeaways: string[]
   decisions: string[]

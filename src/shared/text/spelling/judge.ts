@@ -3,18 +3,18 @@ import { isCommonWord } from './common-words'
 import { editDistance, letters, vocabularySoundKey, wordsOf } from './sound'
 import { isPackTerm, type SpellingTerm, spellingTermText } from './terms'
 
-export const CASE_MATCH_MIN_LETTERS = 3
-export const SOUND_MATCH_MAX_EDIT_SHARE = 0.3
-export const SOUND_MATCH_MIN_LETTERS = 7
+const CASE_MATCH_MIN_LETTERS = 3
+const SOUND_MATCH_MAX_EDIT_SHARE = 0.3
+const SOUND_MATCH_MIN_LETTERS = 7
 /** A shorter term sounds like too many words, so it only corrects what is written as a name. */
 export const NAME_SOUND_MATCH_MIN_LETTERS = 4
-export const NAME_SOUND_MATCH_MIN_KEY = 3
-export const NAME_SOUND_MATCH_MAX_EDITS = 1
+const NAME_SOUND_MATCH_MIN_KEY = 3
+const NAME_SOUND_MATCH_MAX_EDITS = 1
 
 const CAPITAL_RE = /\p{Lu}/u
 
 /** A term or a stretch of the transcript, in the forms that are compared. */
-export interface Spelling {
+interface Spelling {
   text: string
   words: string[]
   norm: string
@@ -30,7 +30,7 @@ export interface Span extends Spelling {
 }
 
 /** A confident match may be written into a transcript without asking. */
-export type Verdict = { confident: boolean } | null
+type Verdict = { confident: boolean } | null
 
 export function spellingOf(text: string): Spelling {
   const norm = letters(text)

@@ -15,7 +15,7 @@ export function chooseRedoModel(db: Db, usualModelId: string | null, isAccurate:
 }
 
 /** Null when no ready model is more accurate than the usual one. */
-export function accurateSttModel(db: Db, usualModelId: string | null): FinalPassModel | null {
+function accurateSttModel(db: Db, usualModelId: string | null): FinalPassModel | null {
   const rankOf = (modelId: string | null) => BY_ACCURACY.indexOf(modelId ?? '')
   const [best] = listReadyModels(db).sort((a, b) => rankOf(b.model_id) - rankOf(a.model_id))
   const isBetter = best && rankOf(best.model_id) > rankOf(usualModelId)

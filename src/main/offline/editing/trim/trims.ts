@@ -28,7 +28,7 @@ import { readJournal, readUndoRecord, restore, type TrimRecord, writeUndoRecord 
 
 const log = createLogger('trim-recording')
 
-export const TRIM_BACKUP_MS: Milliseconds = 30 * DAY
+const TRIM_BACKUP_MS: Milliseconds = 30 * DAY
 
 const NO_MEDIA = refusal('NO_MEDIA', 'The recording file is not on this computer')
 const NOTHING = refusal('NOTHING', 'There is no trim to undo')

@@ -3,15 +3,15 @@ import type { LocalWorkTask } from '@bridge/namespaces/offline/local-work'
 import type { LlmJobOutline } from '@main/database/local/llm-queue'
 import { HOUR, MINUTE, type Milliseconds, SECOND } from '@shared/time/durations'
 
-export const SUMMARY_CHARS_PER_MINUTE = 13_000
-export const REWRITE_CHARS_PER_MINUTE = 4000
-export const MAX_ESTIMATE_MS = 30 * MINUTE
-export const REWRITE_MAX_ESTIMATE_MS = 2 * HOUR
+const SUMMARY_CHARS_PER_MINUTE = 13_000
+const REWRITE_CHARS_PER_MINUTE = 4000
+const MAX_ESTIMATE_MS = 30 * MINUTE
+const REWRITE_MAX_ESTIMATE_MS = 2 * HOUR
 
 /** Below this, a job's time says little about its speed. */
 const MIN_MEASURED_CHARS = 1000
 
-export const DEFAULT_TASK_MS: Record<LocalWorkTask, Milliseconds> = {
+const DEFAULT_TASK_MS: Record<LocalWorkTask, Milliseconds> = {
   summary: MINUTE,
   chapters: MINUTE,
   question: 30 * SECOND,
@@ -36,7 +36,7 @@ export interface FinishedAiJob {
   elapsedMs: Milliseconds
 }
 
-export function isLocalWorkTask(text: string | null): text is LocalWorkTask {
+function isLocalWorkTask(text: string | null): text is LocalWorkTask {
   return text !== null && Object.hasOwn(DEFAULT_TASK_MS, text)
 }
 

@@ -6,7 +6,7 @@ import type { LlmJobUpdateEvent } from '@shared/models/language-model'
 
 const log = createLogger('local-work')
 
-export const NOTIFY_COALESCE_MS = 250
+const NOTIFY_COALESCE_MS = 250
 
 interface Follower {
   task: LocalWorkTask

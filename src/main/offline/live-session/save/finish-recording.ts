@@ -39,7 +39,7 @@ const BREADCRUMB_CATEGORY = 'offline_post_persist'
 const TURN_POLL_MS = SECOND / 4
 
 /** Names the speakers whose voices are known. */
-export type MatchVoices = LocalVoiceMatcher['matchVoicesAfterSave']
+type MatchVoices = LocalVoiceMatcher['matchVoicesAfterSave']
 
 export interface FinishNeeds extends FinalPassNeeds {
   summaries: Pick<AutoEnrich, 'maybeAutoEnrich' | 'localChaptersWithoutSummary' | 'skipSummary' | 'isWritingSummary'>

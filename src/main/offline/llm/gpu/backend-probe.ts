@@ -34,7 +34,7 @@ export type BackendProbeOutcome = Omit<LlmBackendProbeResult, 'deviceNames'> &
   Partial<Pick<LlmBackendProbeResult, 'deviceNames'>> &
   Unanswered & { elapsedMs?: number }
 
-export type BindingProbeOutcome = LlmBindingProbeResult & Unanswered
+type BindingProbeOutcome = LlmBindingProbeResult & Unanswered
 
 interface ProbeOptions {
   signal?: AbortSignal

@@ -26,7 +26,7 @@ const failureRecord = z.object({
   driverVersion: z.string().nullable().catch(null),
 })
 
-export type CudaFailureRecord = z.infer<typeof failureRecord>
+type CudaFailureRecord = z.infer<typeof failureRecord>
 
 export type CudaLoadPlan =
   | { useBundle: true; workerBackend: 'cuda'; bundle: LlmCudaBundleSpec; fallbackBackend: 'auto' }

@@ -7,7 +7,7 @@ import type { GpuProbeResult, NvidiaDetection, RuntimeState } from '@shared/mode
 import { SECOND } from '@shared/time/durations'
 import type { GpuSystem } from './system'
 
-export const RUNTIME_PROBE_TIMEOUT_MS = 2 * SECOND
+const RUNTIME_PROBE_TIMEOUT_MS = 2 * SECOND
 /** PowerShell alone can take seconds to start. */
 const NVIDIA_TIMEOUT_MS = 8 * SECOND
 const MAX_DEVICE_NAMES = 16

@@ -17,7 +17,7 @@ export interface GpuSystem extends ProbedSystem {
 }
 
 /** The oldest CUDA runtime that the language model can use. */
-export const MIN_CUDA_MAJOR = 12
+const MIN_CUDA_MAJOR = 12
 
 const DRIVER_TIMEOUT_MS = 5 * SECOND
 const CUDA_FOLDERS = ['/usr/local/cuda/lib64', '/usr/lib/x86_64-linux-gnu', '/usr/lib64', '/opt/cuda/lib64']

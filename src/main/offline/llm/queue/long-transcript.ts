@@ -15,7 +15,7 @@ const log = createLogger('llm-queue-worker')
 
 const MIN_PART_TOKENS = 256
 
-export interface Reading {
+interface Reading {
   service: JobService
   job: LlmQueueWorkerParams
   generate: Generate

@@ -1,7 +1,7 @@
 /** Keeps a model from answering in the language of its English instructions. */
 import type { LlmJobPayload } from '@shared/models/llm-job'
 
-export const OUTPUT_LANGUAGE_NAMES: Record<string, string> = {
+const OUTPUT_LANGUAGE_NAMES: Record<string, string> = {
   en: 'English',
   fr: 'French',
   de: 'German',

@@ -22,7 +22,7 @@ import type {
 
 const log = createLogger('OfflineLLMQueue')
 
-export const CLIENT_JOB_ID_RE = /^[\w-]{8,64}$/
+const CLIENT_JOB_ID_RE = /^[\w-]{8,64}$/
 /** How often jobs that have to wait look whether they still do. */
 const CLAIM_RETRY_MS = 5 * SECOND
 

@@ -2,20 +2,20 @@
 import { PAST_TIME_LIMIT } from '@shared/failure-texts'
 import { MINUTE, SECOND } from '@shared/time/durations'
 
-export const GENERATION_MAX_MS = 30 * MINUTE
+const GENERATION_MAX_MS = 30 * MINUTE
 /** A large model on a slow processor needs about 100 s for one slice of the prompt. */
-export const INTER_TOKEN_TIMEOUT_MS = 3 * MINUTE
+const INTER_TOKEN_TIMEOUT_MS = 3 * MINUTE
 /** The first output may have to wait for the model to load. */
-export const FIRST_TOKEN_TIMEOUT_FLOOR_MS = 4 * MINUTE
-export const FIRST_TOKEN_TIMEOUT_CEILING_MS = 10 * MINUTE
-export const CHARS_PER_TOKEN_ESTIMATE = 4
+const FIRST_TOKEN_TIMEOUT_FLOOR_MS = 4 * MINUTE
+const FIRST_TOKEN_TIMEOUT_CEILING_MS = 10 * MINUTE
+const CHARS_PER_TOKEN_ESTIMATE = 4
 
 const SLOWEST_MS_PER_PROMPT_TOKEN = 50
 const TICK_MS = SECOND
 /** A longer gap between two ticks means that the computer slept, which must not count as a stall. */
 const LONGEST_TICK_MS = 5 * SECOND
 
-export type GenerationTimeoutReason = 'stalled' | 'exceeded'
+type GenerationTimeoutReason = 'stalled' | 'exceeded'
 
 interface GenerationBudgets {
   firstTokenMs: number

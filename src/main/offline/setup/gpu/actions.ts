@@ -146,7 +146,7 @@ export async function installRecommendedModel(
 }
 
 /** An older model that is installed stands in for the one that replaces it. */
-export async function delegateModelDownload(
+async function delegateModelDownload(
   modelId: string,
   models: ModelDownloadService,
   { signal, report }: ActionRun,
@@ -274,7 +274,7 @@ async function measureBackends(needs: GpuSetupNeeds, { signal, report }: ActionR
   }
 }
 
-export function resolveProbeCandidates(cuda: CudaRuntime): LlmBackend[] {
+function resolveProbeCandidates(cuda: CudaRuntime): LlmBackend[] {
   if (cuda.system.platform === 'darwin') return ['metal']
   const hasCuda = cuda.getInstalledBundle() !== null || probeCudaBundlePresence(cuda.system).bundlePresent
   return hasCuda ? ['cuda', 'vulkan'] : ['vulkan']

@@ -10,7 +10,7 @@ import { renameWithRetry } from '@node/rename-with-retry'
 import { errorMessage, isCancelled } from '@shared/errors'
 import type { SetupResult } from '@shared/models/gpu'
 
-export interface PublishedLoader {
+interface PublishedLoader {
   url: string
   sizeBytes: number
   sha256: string

@@ -9,7 +9,7 @@ import { parseList, textsOf } from '@main/database/stored-json'
 import { isSameFile } from '@main/offline/models/folder'
 
 export const MOVING_SUFFIX = '.quorvel-moving'
-export const MODELS_DIR_CLEANUP_SETTING_KEY = 'offline_models_dir_cleanup'
+const MODELS_DIR_CLEANUP_SETTING_KEY = 'offline_models_dir_cleanup'
 
 export function readCleanupList(db: Db): string[] {
   return textsOf(parseList(readSetting(db, MODELS_DIR_CLEANUP_SETTING_KEY)))

@@ -59,7 +59,7 @@ const KEPT_SOUND_BYTES = 5 * MINUTE * BYTES_PER_MS
 
 const CAPTURE_FRAME_SAMPLES = 1600
 const CAPTURE_MIN_MS = 500
-export const SESSION_CAPTURE_MAX_MS = 60 * SECOND
+const SESSION_CAPTURE_MAX_MS = 60 * SECOND
 const MAX_OPEN_CAPTURES = 4
 /** By so much, the engine may set a word too early. */
 const WORD_TOLERANCE_SEC: Seconds = 0.3

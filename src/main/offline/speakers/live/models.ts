@@ -83,7 +83,7 @@ function explain(error: unknown): string {
   return ['size_mismatch', 'sha256_mismatch'].includes(error.code) ? 'checksum mismatch' : error.message
 }
 
-export function liveVadPath(): string {
+function liveVadPath(): string {
   return join(getBinDir(), SILERO_ONNX.name)
 }
 

@@ -23,7 +23,7 @@ import { type KnownVoice, type KnownVoices, LiveSpeakerService } from './service
 
 const SAMPLE_MAX_BYTES = 15 * SECOND * SAMPLES_PER_MS * 2
 
-export interface LiveSpeakers extends Service {
+interface LiveSpeakers extends Service {
   service: LiveSpeakerService
   downloadVad: typeof downloadLiveVad
   stop(): void

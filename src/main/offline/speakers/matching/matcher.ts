@@ -44,7 +44,7 @@ interface MatcherNeeds {
   embedSpeakers: Pick<SherpaOnnxDiarizer, 'embedSpeakers'>['embedSpeakers']
 }
 
-export type MatchOutcome = VoiceMatchAnswer | 'TIMED_OUT'
+type MatchOutcome = VoiceMatchAnswer | 'TIMED_OUT'
 
 export class LocalVoiceMatcher {
   readonly #running = new Map<string, Promise<VoiceMatchAnswer>>()

@@ -6,7 +6,7 @@ import type { LlmJobOwner, LlmJobPayload } from '@shared/models/llm-job'
 import type { BatchRunner } from '@shared/translation/translate-segments'
 import type { AskTidy } from './tidy'
 
-export type LlmQueue = Pick<OfflineLLMQueue, 'enqueueAndAwait'>
+type LlmQueue = Pick<OfflineLLMQueue, 'enqueueAndAwait'>
 
 export interface LlmRun {
   queue: LlmQueue

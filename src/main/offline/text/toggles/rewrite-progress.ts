@@ -3,7 +3,7 @@ import type { Milliseconds } from '@shared/time/durations'
 
 /** Only the end of the run is 100. */
 export const REWRITE_PROGRESS_CAP = 99
-export const REWRITE_PROGRESS_INTERVAL_MS = 1000
+const REWRITE_PROGRESS_INTERVAL_MS = 1000
 
 interface Band {
   inputChars: number

@@ -10,7 +10,7 @@ export interface Occurrence extends VocabularyMatch {
   segmentIndex: number
 }
 
-export function suggestionKey(term: string, original: string): string {
+function suggestionKey(term: string, original: string): string {
   return `${term}|${original.toLowerCase()}`
 }
 

@@ -4,8 +4,8 @@ import { parseJson } from '@shared/json'
 import { collapseSpaces } from '@shared/summary/answer-text'
 import { combineSpellingTerms, type SpellingTerm } from '@shared/text/spelling/terms'
 
-export const CUSTOM_VOCABULARY_MAX_TERMS = 200
-export const CUSTOM_VOCABULARY_TERM_MAX_CHARS = 60
+const CUSTOM_VOCABULARY_MAX_TERMS = 200
+const CUSTOM_VOCABULARY_TERM_MAX_CHARS = 60
 const PACK_MAX_TERMS = 5000
 
 export function parseCustomVocabulary(raw: string | null): string[] {

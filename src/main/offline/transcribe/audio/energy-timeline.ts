@@ -7,7 +7,7 @@ import { framePeak, frameRms, reachesThreshold, type Samples } from './silence-g
 
 export const ENERGY_BUCKET_SAMPLES = 1600
 export const ENERGY_BUCKET_SEC = ENERGY_BUCKET_SAMPLES / SAMPLE_RATE
-export const ENERGY_HISTORY_BUCKETS = 6000
+const ENERGY_HISTORY_BUCKETS = 6000
 
 /** A ring: bucket `b` of the session lives in slot `b % capacity`. */
 export interface SpeechEnergyTimeline {

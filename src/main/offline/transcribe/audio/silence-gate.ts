@@ -6,11 +6,11 @@
 import { SAMPLE_RATE } from '@node/speech/wav-file'
 import type { Seconds } from '@shared/time/durations'
 
-export const GATE_SAMPLE_RATE_HZ = SAMPLE_RATE
+const GATE_SAMPLE_RATE_HZ = SAMPLE_RATE
 export const FLOOR_PRIMING_SEC = 2
 export const FLOOR_PRIMING_SAMPLES = FLOOR_PRIMING_SEC * GATE_SAMPLE_RATE_HZ
-export const TRAILING_DECODES_AFTER_SPEECH = 2
-export const MAX_GATED_SILENCE_SAMPLES = 8 * GATE_SAMPLE_RATE_HZ
+const TRAILING_DECODES_AFTER_SPEECH = 2
+const MAX_GATED_SILENCE_SAMPLES = 8 * GATE_SAMPLE_RATE_HZ
 export const MAX_SPEECH_THRESHOLD_RMS = 250
 export const SPEECH_PEAK_MARGIN_OVER_RMS_THRESHOLD = 4
 
@@ -110,7 +110,7 @@ export function framePeak(frame: Samples): number {
   return peak
 }
 
-export function gatedSecondsTotal(state: SilenceGateState): Seconds {
+function gatedSecondsTotal(state: SilenceGateState): Seconds {
   return state.gatedSamplesTotal / GATE_SAMPLE_RATE_HZ
 }
 

@@ -14,9 +14,9 @@ import { AUDIO_PROBLEMS, type AudioProblem, recogniseAudioProblem } from './prob
 const log = createLogger('transcode-to-wav')
 
 export const SPEECH_LEVELLING_FILTER = 'dynaudnorm=f=250:g=15:m=100'
-export const TRANSCODE_CEILING_FLOOR_MS = 2 * MINUTE
-export const TRANSCODE_CEILING_MS_PER_MB = 2000
-export const TRANSCODE_CEILING_MAX_MS = 2 * HOUR
+const TRANSCODE_CEILING_FLOOR_MS = 2 * MINUTE
+const TRANSCODE_CEILING_MS_PER_MB = 2000
+const TRANSCODE_CEILING_MAX_MS = 2 * HOUR
 
 const STALL_TIMEOUT_MS = MINUTE
 const FOLDER_LABEL = 'quorvel-diarize-transcode'

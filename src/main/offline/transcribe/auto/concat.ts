@@ -4,7 +4,7 @@ import type { WhisperSegment } from '@node/speech/transcriber'
 import type { Seconds } from '@shared/time/durations'
 import { clampTo, lengthOf, roundToMillisecond, type TimeSpan } from '@shared/time/spans'
 
-export interface ConcatPiece {
+interface ConcatPiece {
   origStart: Seconds
   origEnd: Seconds
   concatStart: Seconds

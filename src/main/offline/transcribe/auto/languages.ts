@@ -41,7 +41,7 @@ export function modelLanguageName(language: string): string | undefined {
   return NAMES_BY_CODE.get(language)
 }
 
-export interface QwenAsrOutput {
+interface QwenAsrOutput {
   /** Null when the model named none that it knows. */
   language: string | null
   languageName: string | null

@@ -3,7 +3,7 @@ import type { Seconds } from '@shared/time/durations'
 import { clipSpans, gapsIn, lengthOf, sortedByStart, type TimeSpan } from '@shared/time/spans'
 import { type SpeakerTurn, smoothTurns, speakerChangePoints, speakerFor } from './turns'
 
-export const DEFAULT_MIN_TURN_SEC = 8
+const DEFAULT_MIN_TURN_SEC = 8
 
 const LEFTOVER_EPSILON_SEC = 0.05
 const DEFAULTS = { maxChunkSec: 30, maxGapSec: 3, minPieceSec: 0.3, minTurnSec: DEFAULT_MIN_TURN_SEC }

@@ -117,7 +117,7 @@ function postEngineEvent(stats: EngineRunStats): void {
   )
 }
 
-export function engineEventProperties(stats: EngineRunStats): Record<string, string | number> {
+function engineEventProperties(stats: EngineRunStats): Record<string, string | number> {
   const fallbacks = Object.entries(stats.fallbacks).flatMap(([reason, count]) =>
     count > 0 ? `${reason}:${count}` : [],
   )

@@ -13,7 +13,7 @@ import {
 } from '../audio/energy-timeline'
 
 /** Word times are rough: a real word may be stamped on the quiet just before it. */
-export const SPEECH_GUARD_SEC = 0.5
+const SPEECH_GUARD_SEC = 0.5
 
 const DIGITAL_SILENCE_MAX_PEAK = 1
 

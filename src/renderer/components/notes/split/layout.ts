@@ -1,5 +1,5 @@
 /** In pixels of the page's own width. */
-export const NOTES_SIDE_BY_SIDE_FROM = 1600
+const NOTES_SIDE_BY_SIDE_FROM = 1600
 
 export function notesSideBySide(pageWidth: number): boolean {
   return pageWidth >= NOTES_SIDE_BY_SIDE_FROM

@@ -3,7 +3,7 @@ import type { CloudTranscriptSegment } from '@shared/cloud/transcripts'
 import { alignFlatTranslationToSourceSegments } from './align-translation'
 import { hasSavedTranslation, savedTranslationLanguage } from './language-tabs'
 
-export interface SavedTranslation {
+interface SavedTranslation {
   language: string | null
   segments: CloudTranscriptSegment[]
 }

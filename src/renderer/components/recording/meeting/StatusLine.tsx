@@ -9,7 +9,7 @@ const SIGNS = {
   info: <Info className="size-3.5" />,
 }
 
-export type StatusTone = keyof typeof SIGNS
+type StatusTone = keyof typeof SIGNS
 
 export function StatusLine({ tone = 'info', children }: { tone?: StatusTone; children: ReactNode }) {
   return (

@@ -21,7 +21,7 @@ const RETRY_INTERVAL_MS = 100
 
 export type Recognizer = 'whisper' | 'kroko'
 
-export interface CardListen {
+interface CardListen {
   ok: true
   id: string
   sessionId: string

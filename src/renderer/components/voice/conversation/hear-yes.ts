@@ -19,7 +19,7 @@ const AWAITED_NAME_MS = 4.5 * SECOND
 /** The proof is the yes, not twenty seconds of the room. */
 const YES_MARGIN_MS = 600
 
-export interface YesRequest {
+interface YesRequest {
   language: string
   /** The user's first name, which the card says and people repeat. */
   requester: string
@@ -42,7 +42,7 @@ export interface SpokenYes {
   sessionId: string | null
 }
 
-export type HeardYes =
+type HeardYes =
   { outcome: 'yes'; yes: SpokenYes } | { outcome: 'said-no' | 'no-yes' } | { outcome: 'deaf'; why: ListenRefusal }
 
 /** Rejects with the signal's reason, and when nothing can be recorded. */

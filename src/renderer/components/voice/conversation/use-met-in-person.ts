@@ -177,7 +177,7 @@ export function useMetInPerson({ requesterName, person: given, status, onSaved }
 }
 
 /** The wording that the person saw. */
-export function cardVersionSeen({ cardV3, cardV4, cardV5 }: InPersonStatus, isFromPeople: boolean): string {
+function cardVersionSeen({ cardV3, cardV4, cardV5 }: InPersonStatus, isFromPeople: boolean): string {
   const [v2, v3, v4, v5] = IN_PERSON_CARD_VERSIONS
   if (cardV5) return v5
   if (cardV4 && isFromPeople) return v4

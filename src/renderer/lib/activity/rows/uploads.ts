@@ -7,7 +7,7 @@ import type { ActivityInput } from '../input'
 import { type ActivityItem, action } from '../items'
 import { activityWords } from '../words'
 
-export const FAILED_UPLOADS_GROUP_ID = 'failed-uploads'
+const FAILED_UPLOADS_GROUP_ID = 'failed-uploads'
 
 export function uploadRows({ uploads, actions }: ActivityInput): ActivityItem[] {
   const staleIds = staleFailedUploadIds(uploads)

@@ -16,7 +16,7 @@ export interface ListedChatSession extends ChatSession {
   localModelUsed?: string
 }
 
-export interface NewLocalMessage {
+interface NewLocalMessage {
   sessionId: string
   role: ChatTurn['role']
   content: string

@@ -20,7 +20,7 @@ import { deleteCloudChatSession, listCloudChatSessions } from './requests'
 
 export const CHAT_SESSIONS_KEY = ['ai-chat-sessions']
 
-export interface MergedChatSessions {
+interface MergedChatSessions {
   sessions: ListedChatSession[]
   nextCursor?: string
   /** Only the chats on this computer are current. */

@@ -5,7 +5,7 @@ import { namespacedCacheKey } from '@renderer/lib/session/user-keys'
 import { isRecord } from '@shared/json'
 import { type AudioInputDevice, isRealDeviceId, listAudioInputs } from './inputs'
 
-export type MeetingMicPref = AudioInputDevice
+type MeetingMicPref = AudioInputDevice
 
 interface ResolvedMic {
   /** Absent for the system's default input. */

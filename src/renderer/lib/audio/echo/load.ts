@@ -9,7 +9,7 @@ import nlmsWorkletUrl from './nlms/aec-wasm-worklet?worker&url'
 import { AEC_SAMPLE_RATE, type AecAlgorithm } from './protocol'
 import { describeError, type LeaveBreadcrumb, reportAec3StartFallback, reportSpeexFallback } from './reports'
 
-export const SPEEX_MDF_DISABLED = true
+const SPEEX_MDF_DISABLED = true
 
 interface LoadOptions {
   enableKey: SettingKey

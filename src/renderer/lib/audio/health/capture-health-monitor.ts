@@ -2,7 +2,7 @@ import { MINUTE, type Milliseconds, SECOND } from '@shared/time/durations'
 import { type CaptureParts, describeParts } from './capture-parts'
 import type { CaptureRateReport } from './capture-rate'
 
-export const SILENT_RUN_MS = 3 * SECOND
+const SILENT_RUN_MS = 3 * SECOND
 const RATE_WINDOW_MS = MINUTE
 const LOW_RATE = 0.9
 

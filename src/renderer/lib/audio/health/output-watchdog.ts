@@ -2,16 +2,16 @@
 
 import { type Milliseconds, SECOND } from '@shared/time/durations'
 
-export const DEAD_OUTPUT_MS = 5 * SECOND
-export const RECOVERY_SETTLE_MS = 5 * SECOND
-export const MAX_RECOVERY_ATTEMPTS = 3
+const DEAD_OUTPUT_MS = 5 * SECOND
+const RECOVERY_SETTLE_MS = 5 * SECOND
+const MAX_RECOVERY_ATTEMPTS = 3
 
 const DEAD_OUTPUT_RMS = 0.000001
 const LIVE_INPUT_RMS = 0.01
 /** No leveler or balance takes away this much. */
 const OUTPUT_TO_INPUT_RATIO = 0.001
 
-export interface OutputWatchdogInput {
+interface OutputWatchdogInput {
   outputRms: number
   /** The loudest input's. */
   inputRms: number
@@ -19,7 +19,7 @@ export interface OutputWatchdogInput {
   recordedMs: Milliseconds
 }
 
-export interface OutputWatchdogState {
+interface OutputWatchdogState {
   /** Since the first sound that did not arrive. */
   silentMs: Milliseconds
   /** The part of that time in which an input had sound. */

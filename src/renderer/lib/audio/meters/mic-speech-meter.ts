@@ -1,10 +1,10 @@
 import type { Milliseconds } from '@shared/time/durations'
 
 export const MIC_SPEECH_RMS = 0.01
-export const MIC_SPEECH_MIN_MS: Milliseconds = 1000
-export const MIC_SPEECH_WINDOW_MS: Milliseconds = 5000
+const MIC_SPEECH_MIN_MS: Milliseconds = 1000
+const MIC_SPEECH_WINDOW_MS: Milliseconds = 5000
 /** A late sample says nothing about the time before it. */
-export const MAX_SAMPLE_GAP_MS: Milliseconds = 250
+const MAX_SAMPLE_GAP_MS: Milliseconds = 250
 
 const DEFAULTS = { thresholdRms: MIC_SPEECH_RMS, minSpeechMs: MIC_SPEECH_MIN_MS, windowMs: MIC_SPEECH_WINDOW_MS }
 

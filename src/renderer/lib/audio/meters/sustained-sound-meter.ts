@@ -2,12 +2,12 @@ import { type Milliseconds, SECOND } from '@shared/time/durations'
 import { meanLevel } from './mean-level'
 
 /** A fraction of full scale. */
-export const SOUND_LEVEL = 0.01
+const SOUND_LEVEL = 0.01
 /** Longer than a notification's chime. */
-export const SOUND_MIN_RUN_MS: Milliseconds = 1500
+const SOUND_MIN_RUN_MS: Milliseconds = 1500
 /** Longer than the gap between two words. */
-export const SOUND_MAX_DIP_MS: Milliseconds = 400
-export const SOUND_BLOCK_MS: Milliseconds = 20
+const SOUND_MAX_DIP_MS: Milliseconds = 400
+const SOUND_BLOCK_MS: Milliseconds = 20
 
 const DEFAULTS = { sampleRate: 16_000, level: SOUND_LEVEL, minRunMs: SOUND_MIN_RUN_MS, maxDipMs: SOUND_MAX_DIP_MS }
 

@@ -5,7 +5,7 @@ import { withoutAliasPrefix } from '../devices/labels'
 
 type Devices = Pick<MediaDevices, 'enumerateDevices' | 'addEventListener' | 'removeEventListener'>
 
-export interface DefaultOutput {
+interface DefaultOutput {
   key: string
   label: string
 }

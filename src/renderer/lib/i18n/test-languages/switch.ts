@@ -2,10 +2,10 @@ import { localStore } from '@renderer/lib/local-store'
 import { catalogueSources } from '../catalogues'
 
 /** The local-storage key that switches the test languages on with the value "1". */
-export const TEST_LANGUAGES_KEY = 'quorvel_test_languages'
+const TEST_LANGUAGES_KEY = 'quorvel_test_languages'
 
 /** Generated stand-ins that try the layout: `ar` runs right to left, `de` has long words. */
-export const TEST_LANGUAGES = ['ar', 'de'] as const
+const TEST_LANGUAGES = ['ar', 'de'] as const
 export type TestLanguage = (typeof TEST_LANGUAGES)[number]
 
 export function areTestLanguagesEnabled(): boolean {

@@ -12,7 +12,7 @@ import { RecordingClock } from '../recording-clock'
 import { watchSources } from '../source-watch'
 import { LOG_TAG } from './log-tag'
 
-export const AUDIO_ACTIVITY_THRESHOLD = 0.005
+const AUDIO_ACTIVITY_THRESHOLD = 0.005
 /** A steady level must not redraw the page ten times a second. */
 const LEVEL_HYSTERESIS = 0.05
 

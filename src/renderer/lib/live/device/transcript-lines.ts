@@ -7,9 +7,9 @@ import { sortedByStart } from '@shared/time/spans'
 import type { LiveTranscriptState } from '../capture-state'
 import { batchKey, toSegment, Utterance } from './utterance'
 
-export const LIVE_SPEAKER_RECOLOUR_WINDOW_SEC: Seconds = 20
+const LIVE_SPEAKER_RECOLOUR_WINDOW_SEC: Seconds = 20
 
-export type TranscriptChanges = Partial<LiveTranscriptState<Seconds>>
+type TranscriptChanges = Partial<LiveTranscriptState<Seconds>>
 
 export const NO_TAIL = {
   partialTranscript: '',

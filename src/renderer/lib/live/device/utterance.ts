@@ -2,9 +2,9 @@ import type { WhisperStreamingTurnEvent } from '@shared/recordings/live-events'
 import type { DeviceLiveSegment } from '@shared/recordings/live-segment'
 import type { Seconds } from '@shared/time/durations'
 
-export const UTTERANCE_GAP_SEC: Seconds = 1.5
-export const MAX_UTTERANCE_SEC: Seconds = 30
-export const MAX_UTTERANCE_WORDS = 50
+const UTTERANCE_GAP_SEC: Seconds = 1.5
+const MAX_UTTERANCE_SEC: Seconds = 30
+const MAX_UTTERANCE_WORDS = 50
 
 /** A quarter of an hour without a pause. Captions are made from all of it at each change. */
 const MAX_JOINED_LINES = 40

@@ -2,7 +2,7 @@ import type { ChangeFrame } from '@shared/recordings/screen-session'
 import { lumaOf } from '../picture/luma'
 import { readFramePixels } from '../picture/still'
 
-export const CHANGE_FRAME_HEIGHT = 36
+const CHANGE_FRAME_HEIGHT = 36
 const CHANGE_FRAME_WIDTH = 64
 
 /** Small and grey, for the automatic screenshots. */

@@ -3,7 +3,7 @@
 import type { ChangeFrame } from '@shared/recordings/screen-session'
 
 export const GRID_COLS = 16
-export const GRID_ROWS = 9
+const GRID_ROWS = 9
 export const TILE_COUNT = GRID_COLS * GRID_ROWS
 
 /** From a brightness change of this much on, a tile has changed, whatever its texture does. */

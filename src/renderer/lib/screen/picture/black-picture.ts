@@ -7,7 +7,7 @@ import { classifyFrameBlack, classifyFrameUniformBlack, computeFrameLumaStats } 
 import { evaluateWindowCaptureProbes, type WindowProbeSample } from './probes'
 import { readFramePixels } from './still'
 
-export const WINDOW_REPROBE_INTERVAL_MS: Milliseconds = 10 * SECOND
+const WINDOW_REPROBE_INTERVAL_MS: Milliseconds = 10 * SECOND
 const FIRST_CHECK_MS: Milliseconds = 1200
 const FIRST_PROBE_MS: Milliseconds = 900
 const PROBE_INTERVAL_MS: Milliseconds = 700

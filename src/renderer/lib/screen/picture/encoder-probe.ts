@@ -8,9 +8,9 @@ import { classifyFrameUniformBlack, computeFrameLumaStats } from './luma'
 import { evaluateMacEncoderProbes, MAC_ENCODER_PROBE_REQUIRED_COUNT, type MacEncoderProbeSample } from './probes'
 import { readPixels } from './still'
 
-export const MAC_ENCODER_PROBE_MIN_CHUNKS = 2
+const MAC_ENCODER_PROBE_MIN_CHUNKS = 2
 export const MAC_ENCODER_PROBE_MAX_CHUNKS = 6
-export const MAC_ENCODER_PROBE_MAX_BYTES = 100 * 2 ** 20
+const MAC_ENCODER_PROBE_MAX_BYTES = 100 * 2 ** 20
 
 const SAMPLE_SIZE = { width: 64, height: 36 }
 const SAMPLE_EVERY: Seconds = 0.25

@@ -1,7 +1,7 @@
 import { delay } from '@shared/time/delay'
 import { type Milliseconds, SECOND } from '@shared/time/durations'
 
-export const FRAME_GRAB_TIMEOUT_MS: Milliseconds = 2 * SECOND
+const FRAME_GRAB_TIMEOUT_MS: Milliseconds = 2 * SECOND
 const RETRY_MS: Milliseconds = 100
 
 /** Only some browsers have it, and only there do TypeScript's own types lack it. */
@@ -18,7 +18,7 @@ export class FrameGrabTimeoutError extends Error {
   }
 }
 
-export class FrameGrabTrackEndedError extends Error {
+class FrameGrabTrackEndedError extends Error {
   override name = 'FrameGrabTrackEndedError'
 }
 

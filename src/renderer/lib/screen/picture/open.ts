@@ -28,7 +28,7 @@ export function isWindowSource(sourceId: string): boolean {
   return sourceId.startsWith('window:')
 }
 
-export function decideVideoCaptureRoute(supportsNative: boolean, sourceId: string): VideoCaptureRoute {
+function decideVideoCaptureRoute(supportsNative: boolean, sourceId: string): VideoCaptureRoute {
   if (!supportsNative) return 'chromium'
   return isWindowSource(sourceId) ? 'chromium-window' : 'native'
 }

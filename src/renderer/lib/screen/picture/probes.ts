@@ -1,6 +1,6 @@
 /** What a run of pictures says about a capture. */
 
-export const WINDOW_PROBE_REQUIRED_COUNT = 4
+const WINDOW_PROBE_REQUIRED_COUNT = 4
 export const MAC_ENCODER_PROBE_REQUIRED_COUNT = 3
 
 export type WindowProbeSample = 'uniform-black' | 'content' | 'grab-failed' | 'no-imagecapture'

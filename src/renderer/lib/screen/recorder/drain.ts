@@ -3,13 +3,13 @@
 import { delay } from '@shared/time/delay'
 import { MINUTE, type Milliseconds, SECOND } from '@shared/time/durations'
 
-export const CHUNK_DRAIN_TICK_MS: Milliseconds = 25
-export const CHUNK_DRAIN_FLOOR_MS: Milliseconds = 5 * SECOND
+const CHUNK_DRAIN_TICK_MS: Milliseconds = 25
+const CHUNK_DRAIN_FLOOR_MS: Milliseconds = 5 * SECOND
 /** On a busy computer the encoder still has seconds of pictures to work on, and only then gives the last slice away. */
 const RECORDER_STOP_MS: Milliseconds = 20 * SECOND
 export const CHUNK_DRAIN_HARD_CEILING_MS: Milliseconds = MINUTE
-export const CHUNK_DRAIN_PER_CHUNK_MS: Milliseconds = 100
-export const CHUNK_DRAIN_PER_MB_MS: Milliseconds = 250
+const CHUNK_DRAIN_PER_CHUNK_MS: Milliseconds = 100
+const CHUNK_DRAIN_PER_MB_MS: Milliseconds = 250
 
 const MEGABYTE = 1024 * 1024
 
@@ -32,11 +32,11 @@ interface Timing {
   sleep(ms: Milliseconds): Promise<void>
 }
 
-export function isChunkDrainComplete(files: readonly ChunkBacklog[]): boolean {
+function isChunkDrainComplete(files: readonly ChunkBacklog[]): boolean {
   return files.every(({ pendingChunks, hasStopped }) => hasStopped && pendingChunks === 0)
 }
 
-export function resolveChunkDrainBudgetMs(files: readonly ChunkBacklog[]): Milliseconds {
+function resolveChunkDrainBudgetMs(files: readonly ChunkBacklog[]): Milliseconds {
   const { chunks, bytes } = sumUp(files)
   const budget = Math.round(chunks * CHUNK_DRAIN_PER_CHUNK_MS + (bytes / MEGABYTE) * CHUNK_DRAIN_PER_MB_MS)
   const floor = files.every(({ hasStopped }) => hasStopped) ? CHUNK_DRAIN_FLOOR_MS : RECORDER_STOP_MS

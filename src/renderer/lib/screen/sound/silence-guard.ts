@@ -3,8 +3,8 @@
 import { MIC_SPEECH_RMS } from '@renderer/lib/audio/meters/mic-speech-meter'
 import { type Milliseconds, SECOND, type Seconds } from '@shared/time/durations'
 
-export const SILENT_AFTER_MS: Milliseconds = 60 * SECOND
-export const MIC_SPEECH_MS: Milliseconds = 5 * SECOND
+const SILENT_AFTER_MS: Milliseconds = 60 * SECOND
+const MIC_SPEECH_MS: Milliseconds = 5 * SECOND
 
 const SYSTEM_SIGNAL_RMS = 0.001
 /** A page that was asleep heard nothing in that time. */
@@ -19,7 +19,7 @@ interface SourceTotals {
   maxRms: number
 }
 
-export interface SilenceGuardState {
+interface SilenceGuardState {
   mic: SourceTotals
   system: SourceTotals
   /** How many times it was silent for long. */
@@ -38,7 +38,7 @@ interface SilenceGuardInput {
   paused: boolean
 }
 
-export type SilenceGuardEvent = { kind: 'none' } | { kind: 'silent' | 'restored'; silentMs: Milliseconds }
+type SilenceGuardEvent = { kind: 'none' } | { kind: 'silent' | 'restored'; silentMs: Milliseconds }
 
 export function createSilenceGuard(): SilenceGuardState {
   const totals: SourceTotals = { meteredSec: 0, activeSec: 0, maxRms: 0 }

@@ -19,14 +19,14 @@ const AUTO_BALANCE_GATE = { windowMs: 3000, relativeDb: 10 }
 /** A voice is steered more gently: a pause must not raise it before the next word. */
 const MIC_RIDING = { riseTau: 1.5, fallTau: 0.4 }
 
-export function readClampedNumber(settings: StoredSettings, key: keyof typeof NUMBERS): number {
+function readClampedNumber(settings: StoredSettings, key: keyof typeof NUMBERS): number {
   const { unset, min, max } = NUMBERS[key]
   const value = Number.parseFloat(settings[key] ?? '')
   return Number.isFinite(value) ? Math.min(max, Math.max(min, value)) : unset
 }
 
 /** Null for a source that is not levelled. */
-export function planScreenAudioLeveling(settings: StoredSettings): Record<CaptureLeg, Partial<LevelerConfig> | null> {
+function planScreenAudioLeveling(settings: StoredSettings): Record<CaptureLeg, Partial<LevelerConfig> | null> {
   if (settings.screen_recording_audio_normalize === 'false') return { system: null, microphone: null }
   const targetDb = readClampedNumber(settings, 'system_loudness_target_db')
   const maxGainDb = readClampedNumber(settings, 'system_loudness_max_gain_db')

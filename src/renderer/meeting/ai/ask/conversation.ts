@@ -29,7 +29,7 @@ export interface ConversationOptions {
   onNotesEdited?(markdown: string): void
 }
 
-export interface Question {
+interface Question {
   /** As the conversation shows it. */
   text: string
   /** What is asked in place of `text`. */

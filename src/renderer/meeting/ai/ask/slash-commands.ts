@@ -5,7 +5,7 @@ import { askWords } from './words'
 
 const MAX_MATCHES = 6
 
-export interface CommandContext {
+interface CommandContext {
   transcriptLength: number
   notesContent: string
   meetingTitle: string | null
@@ -26,7 +26,7 @@ export interface SlashCommand {
 }
 
 /** In the order of the menu. */
-export const BUILTIN_COMMANDS: readonly SlashCommand[] = [
+const BUILTIN_COMMANDS: readonly SlashCommand[] = [
   {
     name: 'summary',
     labelKey: 'meetingAskCmdSummaryLabel',

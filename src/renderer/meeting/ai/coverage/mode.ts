@@ -19,7 +19,7 @@ export function getCoverageMapMode(): CoverageMapMode {
   return COVERAGE_MAP_MODES.find((mode) => mode === stored) ?? 'standard'
 }
 
-export function setCoverageMapMode(mode: CoverageMapMode): void {
+function setCoverageMapMode(mode: CoverageMapMode): void {
   localStore.write(STORAGE_KEY, mode)
   window.dispatchEvent(new CustomEvent(MODE_CHANGED, { detail: { mode } }))
 }

@@ -2,7 +2,7 @@ import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
 import { MINUTE, type Milliseconds, SECOND, toMilliseconds } from '@shared/time/durations'
 import { type CoverageMapService, MIN_COVERAGE_TURNS } from './service'
 
-export const LIVE_AI_CHECK_EVERY_MS = 5 * SECOND
+const LIVE_AI_CHECK_EVERY_MS = 5 * SECOND
 /** Whatever the cadence: before that there is little but greetings. */
 const FIRST_RUN_AT_MS = MINUTE
 

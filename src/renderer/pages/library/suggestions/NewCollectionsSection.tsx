@@ -54,7 +54,7 @@ export function NewCollectionsSection({ cards, describeError }: NewCollectionsSe
 }
 
 /** The live collections whose name or another name holds the text; the one of that very name first. */
-export function nameOptions(collections: readonly Collection[], typed: string): Collection[] {
+function nameOptions(collections: readonly Collection[], typed: string): Collection[] {
   const text = normalCollectionName(typed)
   if (text === '') return []
   const names = ({ name, aliases }: Collection) => [name, ...(aliases ?? [])].map(normalCollectionName)

@@ -81,7 +81,7 @@ const speakerKey = ({ card, suggestion }: SpeakerItem) => `${card.transcriptId}:
 /** Names that differ only in case or accents are one person's. */
 const normalName = (name: string) => fold(name) || name.trim()
 
-export function groupSpeakersByPerson(cards: readonly InboxSpeakerCard[]) {
+function groupSpeakersByPerson(cards: readonly InboxSpeakerCard[]) {
   const items = cards.flatMap((card) => card.suggestions.map((suggestion) => ({ card, suggestion })))
   const groups = groupBy(items, ({ suggestion }) => normalName(suggestion.name))
   return [...groups]

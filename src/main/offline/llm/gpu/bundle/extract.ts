@@ -9,7 +9,7 @@ export class BundleExtractError extends Error {
   override name = 'BundleExtractError'
 }
 
-export interface TarEntry {
+interface TarEntry {
   path: string
   size: number
   type: 'file' | 'directory' | 'other'

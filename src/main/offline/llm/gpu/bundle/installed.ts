@@ -10,7 +10,7 @@ import { SECOND } from '@shared/time/durations'
 import * as z from 'zod'
 import { bundleFiles } from './manifest'
 
-export const CUDA_BUNDLE_DIR_NAME = 'llm-cuda'
+const CUDA_BUNDLE_DIR_NAME = 'llm-cuda'
 export const CUDA_BUNDLE_MARKER = 'installed.json'
 export const PACKAGE_DIR = 'win-x64-cuda'
 export const BINS_DIR = 'win-x64-cuda/bins/win-x64-cuda'

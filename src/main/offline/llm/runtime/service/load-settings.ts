@@ -9,7 +9,7 @@ import { isGpuOffloadEnabled, type PlacementReaders } from '../sharing/readers'
 import { resolveFitReserveMbNow, resolveLlmWeightsMb } from '../sharing/vram-budget'
 
 export const MIN_QWEN3_CONTEXT_SIZE = 512
-export const LOAD_WARMUP_SETTING_KEY = 'qwen3_load_warmup'
+const LOAD_WARMUP_SETTING_KEY = 'qwen3_load_warmup'
 
 const DEFAULT_FIT_CONTEXT_SIZE = 32_768
 const NAMED_BACKENDS = ['cuda', 'vulkan', 'metal', 'cpu'] as const
@@ -84,7 +84,7 @@ export function loadSignature(modelPath: string, readers: PlacementReaders): str
   return `${modelPath}|${contextSize}|${readBackendChoice(readers)}`
 }
 
-export function resolveContextSizeOverride(setting: string | null): number | null {
+function resolveContextSizeOverride(setting: string | null): number | null {
   const size = Number.parseInt(setting ?? '', 10)
   return size >= MIN_QWEN3_CONTEXT_SIZE ? size : null
 }

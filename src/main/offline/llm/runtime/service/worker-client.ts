@@ -15,8 +15,8 @@ import { MINUTE, SECOND } from '@shared/time/durations'
 
 const log = createLogger('llm-worker')
 
-export const LOAD_TIMEOUT_MS = 3 * MINUTE
-export const MEASURE_TIMEOUT_MS = 30 * SECOND
+const LOAD_TIMEOUT_MS = 3 * MINUTE
+const MEASURE_TIMEOUT_MS = 30 * SECOND
 const DEVICE_NAMES_TIMEOUT_MS = 5 * SECOND
 const DISPOSE_TIMEOUT_MS = 2 * SECOND
 

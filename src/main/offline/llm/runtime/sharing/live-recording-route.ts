@@ -1,11 +1,11 @@
 /** Whether a language model that loads during a transcription goes to the processor instead of the graphics card. */
 import type { EngineBackendKind } from '@shared/models/engine'
 
-export const CPU_ROUTE_MAX_RAM_FRACTION = 0.6
-export const CPU_ROUTE_RAM_HEADROOM_MB = 3072
+const CPU_ROUTE_MAX_RAM_FRACTION = 0.6
+const CPU_ROUTE_RAM_HEADROOM_MB = 3072
 /** For the speech server, and for the main process that feeds it. */
-export const LIVE_TRANSCRIPTION_CORE_RESERVE = 2
-export const MIN_CPU_ROUTE_THREADS = 2
+const LIVE_TRANSCRIPTION_CORE_RESERVE = 2
+const MIN_CPU_ROUTE_THREADS = 2
 
 export interface LiveRecordingLlmRoute {
   forceCpu: boolean

@@ -3,7 +3,7 @@ import { BYTES_PER_MIB, SYSTEM_GRAPHICS_RESERVE_MB } from '@node/llm/vram'
 import type { PlacementReaders } from './readers'
 
 /** After the memory figures that whisper.cpp publishes, with room for the buffers of a graphics back end. */
-export const MEASURED_WHISPER_VRAM_MB: Record<string, number> = {
+const MEASURED_WHISPER_VRAM_MB: Record<string, number> = {
   'whisper-tiny': 300,
   'whisper-base': 400,
   'whisper-base.en': 400,
@@ -18,10 +18,10 @@ export const MEASURED_WHISPER_VRAM_MB: Record<string, number> = {
   'whisper-large-v3-q5-0': 2000,
   'whisper-large-v3': 3900,
 }
-export const WHISPER_VRAM_FILE_SIZE_FACTOR = 1.2
-export const WHISPER_VRAM_FIXED_OVERHEAD_MB = 350
-export const WHISPER_VRAM_FALLBACK_MB = 2200
-export const LLM_MIN_RUNTIME_VRAM_MB = 1024
+const WHISPER_VRAM_FILE_SIZE_FACTOR = 1.2
+const WHISPER_VRAM_FIXED_OVERHEAD_MB = 350
+const WHISPER_VRAM_FALLBACK_MB = 2200
+const LLM_MIN_RUNTIME_VRAM_MB = 1024
 
 export function estimateWhisperVramMb(modelId?: string | null, fileBytes?: number): number {
   const known = MEASURED_WHISPER_VRAM_MB[modelId?.trim().toLowerCase() ?? '']

@@ -9,9 +9,9 @@ const log = createLogger('live-decode-mode')
 
 export const MID_SESSION_DEGRADE_EVENT = 'live_whisper_decoder_degraded_mid_session'
 
-export type LiveDecodeMode = SettingValue<'whisper_live_decode_mode'>
+type LiveDecodeMode = SettingValue<'whisper_live_decode_mode'>
 
-export interface MidSessionDecodeDegradeArgs {
+interface MidSessionDecodeDegradeArgs {
   to: LiveDecodeMode
   reason: string
   consecutiveRespawns: number
@@ -19,7 +19,7 @@ export interface MidSessionDecodeDegradeArgs {
   lastExit: string
 }
 
-export function isDegradedLiveDecodeMode(mode: LiveDecodeMode): boolean {
+function isDegradedLiveDecodeMode(mode: LiveDecodeMode): boolean {
   return mode.startsWith('cold-')
 }
 

@@ -5,7 +5,7 @@ import { AppError, errorCode } from '@shared/errors'
 import { STREAMING_ASR_PARTS } from '@shared/models/speech-models'
 import { type Milliseconds, SECOND } from '@shared/time/durations'
 
-export const DEFAULT_LOAD_TIMEOUT_MS = 60 * SECOND
+const DEFAULT_LOAD_TIMEOUT_MS = 60 * SECOND
 
 const THREADS = 2
 

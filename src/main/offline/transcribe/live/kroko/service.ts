@@ -18,7 +18,7 @@ import { UtteranceTurns } from './turns'
 
 const log = createLogger('kroko')
 
-export const DEFAULT_STOP_TIMEOUT_MS = 10 * SECOND
+const DEFAULT_STOP_TIMEOUT_MS = 10 * SECOND
 
 export interface KrokoStreamingNeeds extends LoadOptions {
   activity: Pick<LocalTranscriptionActivity, 'beginLocalTranscription' | 'endLocalTranscription'>

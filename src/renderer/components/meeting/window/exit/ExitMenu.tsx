@@ -16,7 +16,7 @@ import { type ReactNode, useState } from 'react'
 import { windowWords } from '../words'
 
 /** Below this the menu recommends saving without AI. */
-export const VERY_SHORT_RECORDING_SECONDS: Seconds = 10
+const VERY_SHORT_RECORDING_SECONDS: Seconds = 10
 
 const ROWS = {
   enhance: { icon: Sparkles, label: 'exitMenuEnhance' },

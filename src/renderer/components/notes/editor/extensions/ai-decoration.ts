@@ -13,7 +13,7 @@ interface AiRange extends Range {
   id: string
 }
 
-export interface AiDecorationState {
+interface AiDecorationState {
   /** Those that are not claimed. */
   ranges: AiRange[]
   claimedIds: string[]

@@ -12,12 +12,12 @@ export const CORRECTIONS: [pattern: RegExp, replacement: string][] = [
   [/(^|\s)([Dd]o|[Dd]oes|[Dd]id|[Ii]s|[CcWw]ould|[Ss]hould)nt([ ,.])$/, "$1$2n't$3"],
 ]
 
-export function interpolate(replacement: string, match: RegExpMatchArray): string {
+function interpolate(replacement: string, match: RegExpMatchArray): string {
   return replacement.replace(/\$(\d)/g, (_reference, group) => match[group] ?? '')
 }
 
 /** "action-items" becomes "Action Items". Capitals stay: "OKRs". */
-export function titleCaseHeading(word: string): string {
+function titleCaseHeading(word: string): string {
   const parts = word.split(/[-_]+/).filter(Boolean)
   return parts.map((part) => part.charAt(0).toUpperCase() + part.slice(1)).join(' ') || word
 }

@@ -10,7 +10,7 @@ interface Search {
   from: number
 }
 
-export interface FindState extends Search {
+interface FindState extends Search {
   matches: Range[]
   index: number
   decorations: DecorationSet

@@ -5,7 +5,7 @@ import type { ToProcessor } from '../protocol'
 import Aec3Worker from './aec3-worker?worker&inline'
 import type { Aec3Stats, FromWorker, ToWorker } from './protocol'
 
-export const AEC3_START_TIMEOUT_MS = 3 * SECOND
+const AEC3_START_TIMEOUT_MS = 3 * SECOND
 
 type EngineWorker = Pick<Worker, 'postMessage' | 'terminate' | 'onmessage' | 'onerror'>
 

@@ -3,7 +3,7 @@ import { apiPath } from '@renderer/lib/cloud/path'
 import { isRecord } from '@shared/json'
 import { MINUTE } from '@shared/time/durations'
 
-export const DESKTOP_AEC_MODE_SETTING = 'desktop_aec_mode'
+const DESKTOP_AEC_MODE_SETTING = 'desktop_aec_mode'
 export const FLAG_TTL_MS = 10 * MINUTE
 /** A recording waits for this. */
 const FLAG_TIMEOUT_MS = 1500

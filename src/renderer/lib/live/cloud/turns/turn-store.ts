@@ -13,7 +13,7 @@ const SHORT_UTTERANCE_MS = 500
 /** With less speech, another label may be a slip. */
 const MIN_VOICE_MS = 3 * SECOND
 
-export type TranscriptChanges = Partial<LiveTranscriptState<Milliseconds>>
+type TranscriptChanges = Partial<LiveTranscriptState<Milliseconds>>
 
 export interface TurnListener {
   onChange(changes: TranscriptChanges): void
