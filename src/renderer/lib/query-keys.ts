@@ -1,4 +1,4 @@
-/** Where the query cache keeps the library, so that every page shares one copy of each list and recording. */
+/** The query keys that several areas need. What one area alone reads is a constant there. Nobody spells a key twice. */
 export const queryKeys = {
   transcripts: ['transcripts'],
   transcriptDetails: ['transcript'],
@@ -18,12 +18,22 @@ export const queryKeys = {
   /** The copy of a recording's sound or video on this computer. */
   allLocalMedia: ['local-media'],
   localMedia: (id: string) => ['local-media', id],
+  /** What the model here made of a recording beyond its detail. */
+  localEnrichment: (stagingId: string | null) => ['transcript-local-enrichment-meta', stagingId],
+  redoStatus: (stagingId: string | null) => ['redo-status', stagingId],
+  cloudImproveStatus: (stagingId: string | null) => ['cloud-improve-status', stagingId],
   /** Taken while the screen was recorded beside it. */
   localScreenshots: (stagingId: string) => ['local-screenshots', stagingId],
   /** The cloud's record of a sound or video. */
   cloudMedia: (mediaId: string) => ['cloud-media', mediaId],
+  /** The recordings of the account as sessions: all, the newest, those in the trash. */
+  allSessions: ['sessions'],
   sessions: ['sessions', 'list', null],
   newestSessions: ['sessions', 'newest'],
+  trashedSessions: ['sessions', 'trash'],
+  /** The Trash of this computer. */
+  localTrash: ['local-trash'],
+  librarySearch: ['library-search'],
   /** The beginning of every key about people. */
   people: ['people'],
   /** All about collections, also what is filed in them on this computer. */
@@ -31,6 +41,10 @@ export const queryKeys = {
   localMembers: ['projects', 'local-members'],
   /** What files recordings in them by itself. */
   collectionRules: ['collection-rules'],
+  stats: ['stats'],
   /** Shared with the statistics of Home. */
   userStats: ['stats', 'user'],
+  openActionItems: ['action-items', 'open'],
+  supportTickets: ['support-tickets'],
+  supportUnreadCount: ['support-unread-count'],
 }

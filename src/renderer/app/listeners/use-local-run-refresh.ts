@@ -20,9 +20,9 @@ export function useLocalRunRefresh(): void {
     // The recording may be open under its cloud id by now.
     refresh(queryKeys.transcriptDetails)
     refresh(queryKeys.allLocalFallbackSummaries)
-    refresh(['transcript-local-enrichment-meta', run.clientStagingId])
+    refresh(queryKeys.localEnrichment(run.clientStagingId))
     refresh(TRANSCRIPTS_KEY)
-    refresh(['sessions'])
+    refresh(queryKeys.allSessions)
   })
 
   useSubscription(chapters.onStart, (run) => useLocalChaptersStore.getState().markStart(run.clientStagingId))

@@ -42,7 +42,7 @@ export function useLibraryCounts() {
 
 export function useSupportUnread(): number {
   const { data } = useQuery({
-    queryKey: ['support-unread-count'],
+    queryKey: queryKeys.supportUnreadCount,
     queryFn: getSupportUnreadCount,
     staleTime: 5 * MINUTE,
     refetchOnMount: false,

@@ -9,6 +9,7 @@ import type { Unsubscribe } from '@shared/events'
 import { copiesOf } from '@shared/recordings/copies'
 import { stagingIdOf } from '@shared/recordings/ids'
 import type { Transcript } from './entries'
+import { RECORDING_LISTS } from './refresh-everywhere'
 import { writeThrough } from './write-through'
 
 const otherWindows = channelToOtherWindows<string[]>('quorvel-deleted-recordings')
@@ -31,7 +32,7 @@ export async function deleteTranscriptUniversal(id: string): Promise<void> {
   await desktop.meeting.forgetCloudMeeting(id).catch(logFailure('[Library] the notes of a deleted meeting stay:'))
 }
 
-/** They were deleted, or moved to the trash. No window goes on showing them. */
+/** They were deleted, or moved to the trash. No window goes on showing them, and each reads its lists again. */
 export function forgetRecordings(ids: string[]): void {
   forgetHere(ids)
   otherWindows.broadcast(ids)
@@ -46,9 +47,7 @@ function forgetHere(ids: string[]): void {
     predicate: ({ queryKey }) => hasGone(String(queryKey[1])),
   })
   // This also drops a read that began before the deletion, which would bring the row back.
-  for (const queryKey of [queryKeys.transcripts, queryKeys.sessions, queryKeys.userStats]) {
-    void queryClient.invalidateQueries({ queryKey })
-  }
+  for (const queryKey of RECORDING_LISTS) void queryClient.invalidateQueries({ queryKey })
 }
 
 /** One on this computer has two forms of its id. */

@@ -363,7 +363,7 @@ async function showCountedList(): Promise<void> {
 
 test('what another window has changed in the account is read again', async () => {
   await showCountedList()
-  channelToOtherWindows('quorvel-changed-lists').broadcast({ keys: [queryKeys.transcripts] })
+  channelToOtherWindows('quorvel-changed-lists').broadcast([queryKeys.transcripts])
   await expect.poll(() => queryClient.getQueryData(queryKeys.transcripts)).toBe(2)
 })
 

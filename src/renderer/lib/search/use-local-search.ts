@@ -5,7 +5,7 @@ import { type TypedSearch, type TypedSearchOptions, useTypedSearch } from './use
 /** Finds the recordings on this computer by title and by what was said. Nothing of it leaves the computer. */
 export function useLocalSearch(query: string, options?: TypedSearchOptions): TypedSearch<LocalSearchHits> {
   const isBehind = (found: LocalSearchHits) => found.isBehind === true
-  return useTypedSearch('local-search', searchLocalRecordings, query, { ...options, isBehind })
+  return useTypedSearch(['local-search'], searchLocalRecordings, query, { ...options, isBehind })
 }
 
 function searchLocalRecordings(text: string, limit: number): Promise<LocalSearchHits> {

@@ -1,4 +1,5 @@
 import { fetchWithAuth, READ_TIMEOUT_MS, readJson, withReadLimit } from '@renderer/lib/cloud/client'
+import { queryKeys } from '@renderer/lib/query-keys'
 import { SEARCH_MAX_LENGTH, type SearchReply } from '@shared/cloud/search'
 import { type TypedSearch, type TypedSearchOptions, useTypedSearch } from './use-typed-search'
 
@@ -12,10 +13,10 @@ export function useServerSearch(
   query: string,
   { includeMoments = false, ...options }: ServerSearchOptions = {},
 ): TypedSearch<SearchReply> {
-  const name = includeMoments ? 'library-search-moments' : 'library-search'
+  const key = [...queryKeys.librarySearch, { includeMoments }]
   const search = (text: string, limit: number, signal: AbortSignal) =>
     searchLibrary(text, { limit, includeMoments }, signal)
-  return useTypedSearch(name, search, query, options)
+  return useTypedSearch(key, search, query, options)
 }
 
 /** A longer text is searched by its beginning. */

@@ -1,7 +1,7 @@
 import { getCurrentUserId } from '@renderer/lib/session/current-user'
 import { useSettled } from '@renderer/lib/use-settled'
 import { SECOND } from '@shared/time/durations'
-import { keepPreviousData, useQuery } from '@tanstack/react-query'
+import { keepPreviousData, type QueryKey, useQuery } from '@tanstack/react-query'
 
 const SEARCH_DEBOUNCE_MS = 200
 export const SEARCH_MIN_CHARS = 2
@@ -27,9 +27,9 @@ interface SearchOptions<Found> extends TypedSearchOptions {
   isBehind?(found: Found): boolean
 }
 
-/** Searches while the person types. Earlier results stay until new ones have come. `name` is the search's own cache key. */
+/** Searches while the person types. Earlier results stay until new ones have come. `key` is the search's own in the query cache. */
 export function useTypedSearch<Found>(
-  name: string,
+  key: QueryKey,
   search: (text: string, limit: number, signal: AbortSignal) => Promise<Found>,
   query: string,
   { enabled = true, limit = 5, isBehind }: SearchOptions<Found> = {},
@@ -40,7 +40,7 @@ export function useTypedSearch<Found>(
   const isLongEnough = typed.length >= SEARCH_MIN_CHARS
   const isActive = enabled && userId !== null && settled.length >= SEARCH_MIN_CHARS
   const { data, isFetching, isError, isPlaceholderData } = useQuery({
-    queryKey: [name, userId, settled, limit],
+    queryKey: [...key, userId, settled, limit],
     queryFn: ({ signal }) => search(settled, limit, signal),
     enabled: isActive,
     placeholderData: keepPreviousData,

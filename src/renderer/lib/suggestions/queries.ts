@@ -1,6 +1,5 @@
 import { APIError } from '@renderer/lib/cloud/client'
-import { COLLECTIONS_ROOT_KEY } from '@renderer/lib/collections/query-keys'
-import { refreshEverywhere } from '@renderer/lib/library/refresh-everywhere'
+import { RECORDING_LISTS, refreshEverywhere } from '@renderer/lib/library/refresh-everywhere'
 import { queryKeys } from '@renderer/lib/query-keys'
 import { useQuery } from '@tanstack/react-query'
 import { getSuggestionsInbox } from './requests'
@@ -14,13 +13,10 @@ export function useSuggestionsInbox() {
 
 /** What an answer can change beside the inbox. */
 const RECORDING_KEYS = [
-  ['sessions'],
-  queryKeys.transcripts,
+  ...RECORDING_LISTS,
   queryKeys.transcriptDetails,
-  COLLECTIONS_ROOT_KEY,
   queryKeys.collectionRules,
-  ['stats'],
-  ['library-search'],
+  queryKeys.librarySearch,
 ]
 
 /** Has the inbox read again, and what else the answer has changed. */

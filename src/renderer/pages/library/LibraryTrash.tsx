@@ -13,12 +13,13 @@ import { friendlyErrorMessage } from '@renderer/lib/errors'
 import { commonWords, useT } from '@renderer/lib/i18n'
 import { localSourceTypeForSurface } from '@renderer/lib/library/entries'
 import { recordingStart } from '@renderer/lib/library/recording-start'
-import { refreshEverywhere } from '@renderer/lib/library/refresh-everywhere'
+import { RECORDING_LISTS, refreshAfterRestore, refreshEverywhere } from '@renderer/lib/library/refresh-everywhere'
 import { listTrashedSessions, restoreSession } from '@renderer/lib/library/session-requests'
 import { formatClock } from '@renderer/lib/library-list/days'
 import { focusPage } from '@renderer/lib/navigation/page-focus'
 import { PLACES } from '@renderer/lib/navigation/places'
 import { notify } from '@renderer/lib/notify'
+import { queryKeys } from '@renderer/lib/query-keys'
 import { listScreenSessions } from '@renderer/lib/screen/session/stored-sessions'
 import { meetingVideoLinkOfScreen } from '@renderer/meeting/screen/links'
 import type { WorkSession } from '@shared/cloud/sessions'
@@ -34,11 +35,8 @@ import { ArrowLeft, Laptop } from 'lucide-react'
 import { useMemo, useRef, useState } from 'react'
 import { Link } from 'react-router'
 import { restoreLocalFromTrash } from './bulk'
-import { refreshAfterRestore, refreshAfterTrash, useRestoreAll } from './use-bulk-actions'
+import { useRestoreAll } from './use-bulk-actions'
 import { libraryPageWords } from './words'
-
-const LOCAL_TRASH_QUERY_KEY = ['local-trash']
-const CLOUD_TRASH_QUERY_KEY = ['sessions', 'trash']
 
 const ROW_HEIGHT = 58
 
@@ -62,8 +60,8 @@ interface TrashRow {
 export function LibraryTrash() {
   const { t, locale } = useT(libraryPageWords)
   const common = useT(commonWords)
-  const local = useQuery({ queryKey: LOCAL_TRASH_QUERY_KEY, queryFn: listLocalTrash })
-  const cloud = useQuery({ queryKey: CLOUD_TRASH_QUERY_KEY, queryFn: listTrashedSessions })
+  const local = useQuery({ queryKey: queryKeys.localTrash, queryFn: listLocalTrash })
+  const cloud = useQuery({ queryKey: queryKeys.trashedSessions, queryFn: listTrashedSessions })
   const rows = useMemo(() => {
     const untitled = t('libraryUntitled')
     return [
@@ -265,9 +263,8 @@ function useTrashActions() {
       console.warn('[library] delete forever failed', key, error)
       notify('error', t('v2LibraryToastDeleteForeverFailed'))
     }
-    refreshAfterTrash()
     // Its chat is gone, too.
-    refreshEverywhere([CHAT_SESSIONS_KEY])
+    refreshEverywhere([...RECORDING_LISTS, CHAT_SESSIONS_KEY])
   }
 
   return { restoringKey, restore: (row: TrashRow) => void restore(row), deleteForever }

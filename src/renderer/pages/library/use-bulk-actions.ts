@@ -6,19 +6,17 @@ import { notifyFiled, useMixedFiling } from '@renderer/lib/collections/mixed-fil
 import { desktop } from '@renderer/lib/desktop'
 import { useT } from '@renderer/lib/i18n'
 import { forgetRecordings } from '@renderer/lib/library/delete'
-import { refreshEverywhere } from '@renderer/lib/library/refresh-everywhere'
+import { refreshAfterRestore, refreshEverywhere } from '@renderer/lib/library/refresh-everywhere'
 import { refreshOnceAfter } from '@renderer/lib/library/use-library-refresh'
 import type { LibraryItem } from '@renderer/lib/library-list/items'
 import { useNavigateUnlessLeft } from '@renderer/lib/navigation/use-navigate-unless-left'
 import { dismissNotify, notify } from '@renderer/lib/notify'
-import { queryClient } from '@renderer/lib/query-client'
 import { queryKeys } from '@renderer/lib/query-keys'
 import { followTranscription } from '@renderer/lib/upload/follow-transcription'
 import type { Collection } from '@shared/cloud/collections'
 import type { StagingId } from '@shared/ids'
 import { stagingIdOf } from '@shared/recordings/ids'
 import { joinSentences } from '@shared/text/sentences'
-import type { InvalidateOptions } from '@tanstack/react-query'
 import {
   collectTranscripts,
   forTrash,
@@ -43,23 +41,6 @@ const SYNC_PART = 1000
 export const COUNTED_FROM = 20
 /** Each new count has the page laid out again. */
 const COUNT_EVERY_MS = 200
-
-export function refreshAfterTrash(options?: InvalidateOptions): void {
-  refresh(['local-trash', 'sessions', 'transcripts', 'projects', 'stats'], options)
-}
-
-/** Reads also the list that no page shows now: this computer keeps it for a start without a connection. */
-export function refreshAfterRestore(): void {
-  refreshAfterTrash()
-  void queryClient.refetchQueries({ queryKey: queryKeys.transcripts, type: 'inactive' })
-}
-
-function refresh(subjects: string[], options?: InvalidateOptions): void {
-  refreshEverywhere(
-    subjects.map((subject) => [subject]),
-    options,
-  )
-}
 
 function fail(title: string, error?: unknown): void {
   if (error) console.warn('[library]', error)
@@ -226,8 +207,6 @@ export function useBulkActions(onUntick: (keys?: readonly string[]) => void) {
     const gone = take.filter((item) => hasGone(item, sessions, stagings))
     onUntick(gone.map(({ key }) => key))
     forgetRecordings(gone.flatMap(({ transcriptId }) => transcriptId ?? []))
-    // It has just begun to read the long lists.
-    refreshAfterTrash({ cancelRefetch: false })
   })
 
   return {
@@ -256,6 +235,6 @@ export function useRetry(): (item: LibraryItem) => Promise<void> {
       console.warn('[library] retry failed:', error)
       notify('error', t('v2LibraryRetryFailed'))
     }
-    refresh(['sessions', 'transcripts'])
+    refreshEverywhere([queryKeys.allSessions, queryKeys.transcripts])
   }
 }

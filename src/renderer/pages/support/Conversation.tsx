@@ -9,6 +9,7 @@ import { formatDate } from '@renderer/lib/dates'
 import { friendlyErrorMessage } from '@renderer/lib/errors'
 import { commonWords, useT } from '@renderer/lib/i18n'
 import { notify } from '@renderer/lib/notify'
+import { queryKeys } from '@renderer/lib/query-keys'
 import { getAttachmentDownloadUrl, getSupportTicket, markSupportTicketRead } from '@renderer/lib/support/requests'
 import { triggerDownload } from '@renderer/lib/trigger-download'
 import type { AttachmentMeta, SupportMessage } from '@shared/cloud/support'
@@ -37,8 +38,8 @@ export function Conversation({ id }: { id: string }) {
     if (!isUnread) return
     markSupportTicketRead(id).then(
       () => {
-        void queries.invalidateQueries({ queryKey: ['support-tickets'] })
-        void queries.invalidateQueries({ queryKey: ['support-unread-count'] })
+        void queries.invalidateQueries({ queryKey: queryKeys.supportTickets })
+        void queries.invalidateQueries({ queryKey: queryKeys.supportUnreadCount })
       },
       (failure: unknown) => console.warn('[Support] a ticket was not marked as read:', failure),
     )
@@ -177,7 +178,7 @@ function ReplyBox({ id, onSent }: { id: string; onSent(): Promise<unknown> }) {
   const [send, isSending] = useBusyAction(async () => {
     try {
       await sendReply(id, reply.draft)
-      void queries.invalidateQueries({ queryKey: ['support-tickets'] })
+      void queries.invalidateQueries({ queryKey: queryKeys.supportTickets })
       await onSent()
     } catch (error) {
       notify('error', t('supportNotSent'), { body: t('supportNotSentBody', { reason: friendlyErrorMessage(error) }) })

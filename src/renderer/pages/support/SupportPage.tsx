@@ -14,6 +14,7 @@ import { friendlyErrorMessage } from '@renderer/lib/errors'
 import { commonWords, useT, withElementAfter } from '@renderer/lib/i18n'
 import { useNavigateUnlessLeft } from '@renderer/lib/navigation/use-navigate-unless-left'
 import { notify } from '@renderer/lib/notify'
+import { queryKeys } from '@renderer/lib/query-keys'
 import { listSupportTickets } from '@renderer/lib/support/requests'
 import { type NewTicket, readSupportPrefill, SUPPORT_ROUTE } from '@renderer/lib/support/support-link'
 import { useNow } from '@renderer/lib/use-now'
@@ -40,7 +41,7 @@ export default function SupportPage() {
   const isNew = !openId && (prefill !== null || params.has('new'))
   const isOpen = isNew || openId !== null
   const { data, isError, refetch } = useQuery({
-    queryKey: ['support-tickets'],
+    queryKey: queryKeys.supportTickets,
     queryFn: () => listSupportTickets({ limit: MOST_TICKETS }),
   })
   return (
@@ -199,7 +200,7 @@ function NewTicketForm({ prefill }: { prefill: NewTicket | null }) {
   const [send, isSending] = useBusyAction(async () => {
     try {
       const sent = await sendTicket(key, draft)
-      void queries.invalidateQueries({ queryKey: ['support-tickets'] })
+      void queries.invalidateQueries({ queryKey: queryKeys.supportTickets })
       navigate(`${SUPPORT_ROUTE}?ticket=${sent.id}`, { replace: true })
       if (sent.hasFilesLeft) notify('error', t('supportFilesLeft'), { body: t('supportFilesLeftBody') })
     } catch (error) {

@@ -64,7 +64,7 @@ interface SendQuestionProps {
 function SendQuestion({ here, level, onClose, onConfirm }: SendQuestionProps) {
   const { t } = useT(mediaWords)
   const { data: size } = useQuery({
-    queryKey: ['cloud-sync-sizes', [here]],
+    queryKey: ['size-to-send', here],
     queryFn: async () => {
       const reply = await desktop.offline.queue.cloudSyncSizes([here])
       return (reply.ok && reply.sizes[0]) || null

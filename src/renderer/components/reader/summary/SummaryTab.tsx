@@ -9,6 +9,7 @@ import type { RecordingDetail } from '@renderer/lib/library/local-detail'
 import { localModeSetting } from '@renderer/lib/navigation/paths'
 import { getNotificationPreferences, NOTIFICATION_PREFERENCES_KEY } from '@renderer/lib/preferences/requests'
 import { joinLine } from '@renderer/lib/progress/progress-line'
+import { queryKeys } from '@renderer/lib/query-keys'
 import { actionItemOwner } from '@renderer/lib/reader/action-items'
 import type { OpenRecording } from '@renderer/lib/reader/open-recording'
 import type { AfterStopReaderData } from '@renderer/meeting/after-stop/summary-state'
@@ -213,7 +214,7 @@ function isTopic(tag: unknown): tag is Topic {
 /** What the model made of a recording on this computer, beyond the recording's detail. */
 function useLocalEnrichment(stagingId: StagingId | null): LocalEnrichment | null {
   const { data } = useQuery({
-    queryKey: ['transcript-local-enrichment-meta', stagingId],
+    queryKey: queryKeys.localEnrichment(stagingId),
     queryFn: async () => {
       const reply = stagingId && (await desktop.offline.enrichment.get(stagingId))
       return reply?.ok ? reply.row : null

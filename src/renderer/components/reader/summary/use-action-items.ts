@@ -87,7 +87,7 @@ export function useActionItems({ id, onlyHere, savesTo }: OpenRecording): Action
         },
         'v2ReaderItemEditFailed',
       )
-      if (isSaved) void queries.invalidateQueries({ queryKey: ['action-items', 'open'], refetchType: 'none' })
+      if (isSaved) void queries.invalidateQueries({ queryKey: queryKeys.openActionItems, refetchType: 'none' })
       return isSaved
     },
   }

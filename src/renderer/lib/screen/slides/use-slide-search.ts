@@ -11,7 +11,7 @@ const MOST_HITS = 100
 
 /** Finds slides by the words on them. */
 export function useSlideSearch(query: string, options?: TypedSearchOptions): TypedSearch<SlideHits> {
-  return useTypedSearch('slide-search', searchSlideText, query, options)
+  return useTypedSearch(['slide-search'], searchSlideText, query, options)
 }
 
 /** For each recording in the cloud that has the words on a slide, a line that says where. Null when none has. */

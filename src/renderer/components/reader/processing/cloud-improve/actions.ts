@@ -35,7 +35,7 @@ export async function undoCloudImprove(id: string, stagingId: StagingId): Promis
   const { t } = getT(readerProcessingWords)
   if (!(await succeeds(desktop.offline.cloudImprove.undo(stagingId), t('cloudImproveNotUndone')))) return
   showNewText(id)
-  void queryClient.invalidateQueries({ queryKey: ['cloud-improve-status', stagingId] })
+  void queryClient.invalidateQueries({ queryKey: queryKeys.cloudImproveStatus(stagingId) })
   notify('success', t('redoUndone'))
 }
 

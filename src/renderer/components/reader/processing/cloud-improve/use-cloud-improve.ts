@@ -1,6 +1,7 @@
 import type { CloudImproveStatus } from '@bridge/namespaces/offline/cloud-improve'
 import { desktop, logFailure } from '@renderer/lib/desktop'
 import type { RecordingDetail } from '@renderer/lib/library/local-detail'
+import { queryKeys } from '@renderer/lib/query-keys'
 import { useSubscription } from '@renderer/lib/use-subscription'
 import type { StagingId } from '@shared/ids'
 import { copiesOf } from '@shared/recordings/copies'
@@ -19,7 +20,7 @@ interface CloudImprove {
 export function useCloudImprove(detail: Pick<RecordingDetail, 'id' | 'clientStagingId'>): CloudImprove {
   const stagingId = copiesOf(detail).here
   const { data: status = null, refetch } = useQuery({
-    queryKey: ['cloud-improve-status', stagingId],
+    queryKey: queryKeys.cloudImproveStatus(stagingId),
     queryFn: async () =>
       (stagingId &&
         (await desktop.offline.cloudImprove

@@ -1,6 +1,7 @@
 import { NotificationBanner } from '@renderer/components/ui/NotificationBanner'
 import { useT } from '@renderer/lib/i18n'
 import { localStore } from '@renderer/lib/local-store'
+import { queryKeys } from '@renderer/lib/query-keys'
 import type { OpenRecording } from '@renderer/lib/reader/open-recording'
 import { namespacedCacheKey } from '@renderer/lib/session/user-keys'
 import { useQueryClient } from '@tanstack/react-query'
@@ -56,7 +57,8 @@ function useRefreshAfterCheck(stagingId: string | null, isFinishing: boolean): v
   const queries = useQueryClient()
   const wasFinishing = useRef(isFinishing)
   useEffect(() => {
-    if (wasFinishing.current && !isFinishing) void queries.invalidateQueries({ queryKey: ['redo-status', stagingId] })
+    if (wasFinishing.current && !isFinishing)
+      void queries.invalidateQueries({ queryKey: queryKeys.redoStatus(stagingId) })
     wasFinishing.current = isFinishing
   }, [isFinishing, stagingId, queries])
 }

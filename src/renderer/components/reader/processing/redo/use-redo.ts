@@ -40,7 +40,7 @@ const REFUSALS: Record<string, ProcessingWord> = {
 
 export function useRedoStatus(stagingId: StagingId | null): RedoStatus | null {
   const { data, refetch } = useQuery({
-    queryKey: ['redo-status', stagingId],
+    queryKey: queryKeys.redoStatus(stagingId),
     queryFn: () => stagingId && desktop.offline.redo.status(stagingId).catch(logFailure('[Reader] redo status:')),
     staleTime: 0,
   })
@@ -76,7 +76,7 @@ export function useRedoOutcome({ id, here: stagingId, detail }: OpenRecording): 
     void queryClient.invalidateQueries({ queryKey: queryKeys.transcript(id) })
     // They were for the labels that the speakers had before.
     void queryClient.resetQueries({ queryKey: queryKeys.speakerSuggestions(id) })
-    void queryClient.invalidateQueries({ queryKey: ['transcript-local-enrichment-meta', stagingId] })
+    void queryClient.invalidateQueries({ queryKey: queryKeys.localEnrichment(stagingId) })
     if (kind === 'undo') return
     announce(clientStagingId, kind === 'speakers' ? 'redoSpeakersDone' : 'redoTranscriptDone')
   })

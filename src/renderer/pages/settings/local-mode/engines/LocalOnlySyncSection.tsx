@@ -5,6 +5,7 @@ import { desktop, isUnserved } from '@renderer/lib/desktop'
 import { useT } from '@renderer/lib/i18n'
 import { notify } from '@renderer/lib/notify'
 import { queryClient } from '@renderer/lib/query-client'
+import { queryKeys } from '@renderer/lib/query-keys'
 import { useDesktopSetting } from '@renderer/lib/settings'
 import { errorMessage } from '@shared/errors'
 import { DEFAULT_SYNC_LEVEL, normalizeSyncLevel } from '@shared/recordings/levels'
@@ -34,7 +35,7 @@ export function LocalOnlySyncSection() {
       if (isUnserved(error)) notify('error', t('localTabSyncUnavailable'), { body: t('localTabBridgeMissing') })
       else notify('error', t('localTabBulkSyncFailed'), { body: errorMessage(error) })
     } finally {
-      void queryClient.invalidateQueries({ queryKey: ['transcripts'] })
+      void queryClient.invalidateQueries({ queryKey: queryKeys.transcripts })
       void queryClient.invalidateQueries({ queryKey: QUERY_KEY })
     }
   })
