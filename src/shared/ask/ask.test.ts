@@ -200,6 +200,7 @@ test('an answer without markers gets those of the passages that say the same', (
   expect(withForgottenMarkers('The battery costs 6.20. It is blue.\n- Packs stay at one dollar', passages)).toBe(
     'The battery costs 6.20 [2]. It is blue.\n- Packs stay at one dollar [1]',
   )
+  expect(withForgottenMarkers('## The battery costs\n\nIt is blue.', passages)).not.toContain('[')
   expect(withForgottenMarkers('[7] The battery costs 6.20.', passages)).toBe('[7] The battery costs 6.20 [2].')
   expect(withForgottenMarkers('The battery costs 6.20. Packs stay at one dollar [1].', passages)).toBe(
     'The battery costs 6.20. Packs stay at one dollar [1].',

@@ -65,6 +65,7 @@ export function withForgottenMarkers(answer: string, passages: readonly AskPassa
   const isCited = Array.from(answer.matchAll(/\[(\d{1,3})(?!:)/g)).some(([, number]) => passages[Number(number) - 1])
   if (isCited) return answer
   return answer.replace(SENTENCE, (sentence, said: string, end: string) => {
+    if (isHeading(said)) return sentence
     const terms = askTerms(said)
     const needed = Math.max(FEWEST_SAME_WORDS, (terms.words.length + terms.cjk.length) * SAME_SHARE)
     const shared = passages.map(({ text }) => passageCoverage(text, terms))
@@ -72,6 +73,8 @@ export function withForgottenMarkers(answer: string, passages: readonly AskPassa
     return most >= needed ? `${said} [${shared.indexOf(most) + 1}]${end}` : sentence
   })
 }
+
+const isHeading = (line: string) => /^\s*#/.test(line)
 
 /** Markers of passages that there are not are taken out of the answer. The others keep their numbers. */
 export function citePassages(
