@@ -53,7 +53,7 @@ export class MeetingBriefs {
   }
 }
 
-/** Of the same series or name; else with the same people. */
+/** Of the same series or name; else with the same people. "1:1" is the name of many meetings, so people count there, too. */
 function findEarlierMeetings(
   store: Store,
   userId: string,
@@ -68,11 +68,11 @@ function findEarlierMeetings(
       .filter((name) => name !== '' && name !== me),
   )
   const earlier = listFacts(store, userId).filter(({ createdAt }) => Date.parse(createdAt) < event.startTime)
-  const isSame = ({ seriesId, name }: RecordingFacts) =>
-    (seriesId !== null && seriesId === event.seriesId) || (title !== '' && foldWords(name) === title)
+  const isOfSeries = ({ seriesId }: RecordingFacts) => seriesId !== null && seriesId === event.seriesId
   const isWithThem = (facts: RecordingFacts) => peopleOf(facts).some((name) => invited.has(foldWords(name)))
-  const same = earlier.filter(isSame)
-  return (same.length > 0 ? same : earlier.filter(isWithThem))
+  const named = earlier.filter((facts) => isOfSeries(facts) || (title !== '' && foldWords(facts.name) === title))
+  const choices = [named.filter((facts) => isOfSeries(facts) || isWithThem(facts)), named, earlier.filter(isWithThem)]
+  return (choices.find(({ length }) => length > 0) ?? [])
     .slice(0, MOST_SOURCES)
     .flatMap(({ id }) => getOwnTranscript(store, userId, id) ?? [])
 }

@@ -144,9 +144,17 @@ test('a brief names the earlier meetings of a series, and what is still open in 
     { name: 'Something else', createdAt },
   ])
   const review = (await week()).events.find(({ title }) => title === 'Review')
-  const prep = await call<CalendarPrepReply>('POST', `/calendar/events/${review?.id}/prep`, {})
+  const prepare = () => call<CalendarPrepReply>('POST', `/calendar/events/${review?.id}/prep`, {})
   // There is no summary to write it from, so no language model is asked.
-  expect(prep).toMatchObject({ brief: null, sources: [{ title: 'Review' }], openItems: [{ action: 'Order larch' }] })
+  const prep = { brief: null, sources: [{ title: 'Review' }], openItems: [{ action: 'Order larch' }] }
+  expect(await prepare()).toMatchObject(prep)
+
+  const withAnn = { name: 'Review', createdAt, oneLinerSummary: null, attendeeNames: ['Ann Berg <ann@example.com>'] }
+  const [known] = seedTranscripts(cloud, mara, [{ ...withAnn, actionItems: [{ ...item, action: 'Call Ann' }] }])
+  expect(await prepare(), 'not that of others by the same name').toMatchObject({
+    sources: [{ transcriptId: known?.id }],
+    openItems: [{ action: 'Call Ann' }],
+  })
 })
 
 /** A calendar with meetings of yesterday, each an hour long, and recordings that ended so many minutes after its ten o'clock. */
