@@ -94,12 +94,14 @@ describe('warnings', () => {
     fakeDesktop.handle(notifications.show, () => {})
     useScreenRecordingStore.setState({ phase: 'recording' })
     onTestFinished(() => useScreenRecordingStore.setState({ phase: 'idle' }))
-    const microphone = ['microphone'] as const
-    const lost = { requested: [...microphone], captured: [], failed: [...microphone], silent: true }
-    warningCallbacks.onAudioSourceDegraded?.(lost)
+    const lost = { requested: ['microphone' as const], failed: ['microphone' as const] }
+    warningCallbacks.onAudioSourceDegraded?.({ ...lost, captured: ['system'], silent: false })
+    warningCallbacks.onAudioSourceDegraded?.({ ...lost, captured: [], silent: true })
     expect(useScreenWarningsStore.getState().noSound?.title).toMatch(/No sound is being recorded\.$/)
+    const title = 'Your microphone is not being recorded'
     expect(fakeDesktop.callsOf(notifications.show)).toEqual([
-      ['Your microphone is not being recorded', expect.any(String), { navigate: '/record?tab=screen' }],
+      [title, expect.stringMatching(/your voice is recorded again\.$/), { navigate: '/record?tab=screen' }],
+      [title, expect.any(String), { navigate: '/record?tab=screen' }],
     ])
     warningCallbacks.onAudioSourceRestored?.()
     expect(useScreenWarningsStore.getState().noSound).toBeNull()

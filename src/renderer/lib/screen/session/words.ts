@@ -34,6 +34,8 @@ export const screenSessionWords = defineWords('desktop', {
     '{lost, select, system {The computer’s sound} other {Your microphone}} is not being recorded',
   screenRecSourceLostDescription:
     '{kept, select, system {The computer’s sound is recorded.} other {Your microphone is recorded.}} To have both, stop and start again.',
+  screenRecMicrophoneGoneDescription:
+    'The computer’s sound is still recorded. Connect a microphone, and your voice is recorded again.',
   screenRecAudioLostTitle: 'No sound since {at}',
   screenRecAudioLostBody: 'The picture is still recorded. Quorvel is trying to bring the sound back.',
   screenRecAudioRecoveredBody: 'The sound is back. A short stretch before this has none.',
