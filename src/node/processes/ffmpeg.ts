@@ -63,7 +63,13 @@ export async function runFfmpegAt(
       }),
     },
   )
-  if (exitCode !== 0 || UNFINISHED_OUTPUT.test(stderr)) throw new FfmpegError(exitCode, stderr.trim())
+  if (exitCode !== 0 || UNFINISHED_OUTPUT.test(stderr))
+    throw new FfmpegError(exitCode, withoutFileNames(stderr, args).trim())
+}
+
+/** They are the person's, who may send the log to us, and some read like a reason: "End of file.mp3". */
+function withoutFileNames(output: string, args: string[]): string {
+  return args.filter((arg) => isAbsolute(arg)).reduce((text, path) => text.replaceAll(path, '[file]'), output)
 }
 
 function withLocalInputs(args: string[], hasPipe: boolean): string[] {

@@ -106,7 +106,7 @@ describe('a conversion', () => {
 
   test.each([
     { name: 'an empty file', code: 'EMPTY_FILE', make: () => write('a.mp3') },
-    { name: 'text', code: 'NOT_MEDIA', make: () => write('a.mp3', 'Dear Anna,\n'.repeat(50)) },
+    { name: 'text', code: 'NOT_MEDIA', make: () => write('No space left.mp3', 'Dear Anna,\n'.repeat(50)) },
     { name: 'a video without sound', code: 'NO_AUDIO', make: () => generate('a.mp4', 'color=s=16x16:d=0.2') },
     { name: 'a missing file', code: 'SOURCE_MISSING', make: () => join(folder, 'gone.mp3') },
     { name: 'a list of files', code: 'PLAYLIST', make: () => playlist(() => 'ffconcat version 1.0\nfile other.mp3\n') },
@@ -115,8 +115,9 @@ describe('a conversion', () => {
       code: 'PLAYLIST',
       make: () => playlist((target) => `#EXTM3U\n#EXT-X-TARGETDURATION:1\n#EXTINF:1,\n${target}\n#EXT-X-ENDLIST\n`),
     },
-  ] as const)('of $name says what is wrong', async ({ code, make }) => {
-    const expected = { code, message: AUDIO_PROBLEMS[code], detail: { reason: 'exit-code', exitCode: 1 } }
+  ] as const)('of $name says what is wrong, and does not name the file', async ({ code, make }) => {
+    const detail = { reason: 'exit-code', exitCode: 1, stderrTail: expect.not.stringContaining(folder) }
+    const expected = { code, message: AUDIO_PROBLEMS[code], detail }
     await expect(transcodeToWav16kMono(make())).rejects.toMatchObject(expected)
     expect(temporaryFiles()).toEqual([])
   })
