@@ -74,5 +74,6 @@ export const screenTabWords = defineWords('desktop', {
   screenSessionStatusReady: 'Ready to edit',
   screenSessionStatusUploading: 'Uploading',
   screenSessionStatusUploaded: 'In the cloud',
+  screenSessionStatusTrashed: 'In the trash',
   screenSessionStatusFailed: 'Failed',
 })
