@@ -6,6 +6,7 @@ import type { FinalizeResult, LiveMultipartStart, LivePart } from '@shared/cloud
 import type { SessionsReply } from '@shared/cloud/sessions'
 import type { TranscriptReply, TranscriptsPage } from '@shared/cloud/transcripts'
 import type { Media } from '@shared/cloud/uploads'
+import { startOfRecording } from '@shared/recordings/source'
 import { DAY, HOUR, MINUTE } from '@shared/time/durations'
 import { startTestCloud } from '@test/fixtures/cloud'
 import { seedCollection } from '@test/fixtures/cloud/seeds/collections'
@@ -71,7 +72,7 @@ async function setUp() {
 }
 
 test('a finalize that is repeated makes one recording, filed as was last said, whose sound has a length', async () => {
-  const { cloud, mara, jonas, path, post, get, sendParts, finished } = await setUp()
+  const { cloud, mara, jonas, id, path, post, get, sendParts, finished } = await setUp()
   const [bridge, hiring] = ['Bridge', 'Hiring'].map((name) => seedCollection(cloud, mara, name, 'sky'))
   const file = (projectId: string | undefined, on: boolean) =>
     cloud.call(mara, 'POST', `${path}/collections`, { projectId, on })
@@ -80,6 +81,8 @@ test('a finalize that is repeated makes one recording, filed as was last said, w
   await sendParts(WEBM.subarray(0, 10))
   const upload = await sendParts(WEBM.subarray(0, 5000), WEBM.subarray(5000))
   const recordedAt = new Date(Date.now() - HOUR).toISOString()
+  const startedAt = new Date(Date.now() - 2 * HOUR)
+  cloud.service.store.run('UPDATE streaming_sessions SET created_at = ? WHERE id = ?', startedAt.toISOString(), id)
   const request = { uploads: [upload], segments: LINES, duration: SECONDS, recordingName: 'Call.webm', recordedAt }
   expect((await cloud.call(jonas, 'POST', `${path}/multipart/complete`, request)).status).toBe(404)
 
@@ -95,7 +98,8 @@ test('a finalize that is repeated makes one recording, filed as was last said, w
   expect(transcripts).toMatchObject([
     { id: ids.transcriptId, fileName: 'Call', sourceType: 'live', status: 'completed', projects: [{ id: bridge }] },
   ])
-  expect(Date.parse(transcripts[0]?.createdAt ?? '') - Date.parse(recordedAt), 'dated by its end').toBeCloseTo(0, -3)
+  const start = startOfRecording(new Date(transcripts[0]?.createdAt ?? ''), SECONDS, 'live')
+  expect(start.getTime() - startedAt.getTime(), 'however long it was paused').toBeCloseTo(0, -2)
   expect(storedFiles(cloud)).toHaveLength(1)
 
   const sound = join(temporaryFolder(), 'sound')

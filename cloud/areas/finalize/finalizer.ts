@@ -12,14 +12,12 @@ import { SingleFlight } from '@cloud/http/single-flight'
 import { runFfmpegAt } from '@node/processes/ffmpeg'
 import type { FinalizeResult, LiveRecordingFacts } from '@shared/cloud/finalize'
 import { errorCode } from '@shared/errors'
-import { HOUR, MINUTE, SECOND, type Seconds, toMilliseconds } from '@shared/time/durations'
+import { dateOfRecording } from '@shared/recordings/source'
+import { MINUTE, SECOND, type Seconds } from '@shared/time/durations'
 import { deleteLiveUploads, insertLiveUpload, type LiveUpload } from './live-uploads'
 
 /** A copy loses only some of the container's overhead. One that is smaller than this share has lost sound. */
 const LEAST_COPY_SHARE = 0.8
-
-/** A save that comes later follows a crash. Before that, pauses may have kept the recording open. */
-const LATE_MS = 12 * HOUR
 
 interface LiveRecording extends Omit<LiveRecordingFacts, 'duration'> {
   /** Without it the sound is measured. A recording without sound ends with its last line. */
@@ -147,9 +145,7 @@ export class Finalizer {
       durationSec,
       mediaStatus: 'completed',
       streamingSessionId,
-      createdAt: recording.recordedAt
-        ? this.#notLater(recording.recordedAt)
-        : this.#findEnd(streamingSessionId, durationSec),
+      createdAt: this.#dateOf(recording, durationSec),
     })
     if (recording.isPartial) store.run('UPDATE work_sessions SET is_partial = 1 WHERE id = ?', sessionId)
     addToCollections(store, userId, sessionId, projectIds)
@@ -174,18 +170,14 @@ export class Finalizer {
     return { transcriptId, mediaId }
   }
 
-  /** The clock of the computer may be ahead. */
-  #notLater(recordedAt: string): string {
-    return this.needs.store.timeIn(Math.min(0, Date.parse(recordedAt) - this.needs.store.now()))
-  }
-
-  /** A recording is dated by its end. */
-  #findEnd(streamingSessionId: string, durationSec: Seconds): string {
+  #dateOf({ streamingSessionId, recordedAt }: LiveRecording, duration: Seconds): string {
     const { store } = this.needs
+    const now = store.now()
+    // The clock of the computer may be ahead. Older clients don't say when it ended.
+    const endedAt = recordedAt ? Math.min(now, Date.parse(recordedAt)) : now
     const sql = 'SELECT created_at FROM streaming_sessions WHERE id = ?'
     const startedAt = Date.parse(store.one<{ created_at: string }>(sql, streamingSessionId).created_at)
-    const sinceEnd = store.now() - startedAt - toMilliseconds(durationSec)
-    return store.timeIn(sinceEnd > LATE_MS ? -sinceEnd : 0)
+    return store.timeIn(dateOfRecording(startedAt, endedAt, duration) - now)
   }
 
   /** A save never fails for want of a recognizer. */

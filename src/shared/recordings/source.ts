@@ -1,4 +1,4 @@
-import { type Seconds, toMilliseconds } from '../time/durations'
+import { type Milliseconds, type Seconds, toMilliseconds } from '../time/durations'
 
 export type SourceGroup = 'live' | 'meeting' | 'link' | 'upload'
 
@@ -21,6 +21,11 @@ export function sourceGroupOf(sourceType: string | null | undefined): SourceGrou
 
 export function startOfRecording(savedAt: Date, duration: Seconds, group: SourceGroup): Date {
   return duration > 0 && isDatedByItsEnd(group) ? new Date(savedAt.getTime() - toMilliseconds(duration)) : savedAt
+}
+
+/** The date to store a recording with: its end, less its pauses, or `startOfRecording` would find too late a start. */
+export function dateOfRecording(startedAt: Milliseconds, endedAt: Milliseconds, duration: Seconds): Milliseconds {
+  return Math.min(endedAt, startedAt + toMilliseconds(duration))
 }
 
 /** What is recorded is saved when it ends. Anything else is dated by its arrival, and nobody knows when it was said. */

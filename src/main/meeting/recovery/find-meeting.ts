@@ -9,7 +9,8 @@ import { findWavWithSound, parseWavPath } from '@main/recording/wav/files'
 import { createLogger } from '@node/log'
 import { readWavLayout, wavDuration } from '@node/speech/wav-file'
 import type { StagingId, UserId } from '@shared/ids'
-import { type Milliseconds, type Seconds, toMilliseconds } from '@shared/time/durations'
+import { dateOfRecording } from '@shared/recordings/source'
+import type { Milliseconds, Seconds } from '@shared/time/durations'
 import { isSessionId } from './files'
 import { readMeetingLiveState } from './live-state'
 
@@ -50,9 +51,9 @@ export function readRecoverMeetingContext(
   }
 }
 
-/** At its Stop. One that a crash has cut off is as long as its sound. */
+/** For the date of its recording. One that a crash has cut off is as long as its sound. */
 export function endOfMeeting({ started_at, ended_at }: MeetingRow, duration: Seconds): Milliseconds {
-  return ended_at ?? started_at + toMilliseconds(duration)
+  return dateOfRecording(started_at, ended_at ?? Number.POSITIVE_INFINITY, duration)
 }
 
 /** For a save that had to wait. Null for another user's meeting, and for one without an end or sound. */

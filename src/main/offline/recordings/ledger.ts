@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import { getLocalTitle } from '@main/database/local/titles'
+import { findMeetingSession } from '@main/database/meetings/meeting-sessions'
 import { readSetting } from '@main/database/settings'
 import type { Db } from '@main/database/statements'
 import { enqueueSyncRow, getSyncRowByStagingId } from '@main/database/sync/pending-sync'
@@ -14,6 +15,7 @@ import {
   normalizeSyncLevel,
   type SyncLevel,
 } from '@shared/recordings/levels'
+import { dateOfRecording } from '@shared/recordings/source'
 import type { Milliseconds, Seconds } from '@shared/time/durations'
 import { emitLocalRecordingsChanged } from './changes'
 import { fileByRules } from './file-by-rules'
@@ -63,7 +65,7 @@ export class LocalRecordingLedger extends Emitter<{ 'ask-about-keeping-text': [S
       staging_json_path: input.stagingJsonPath,
       staging_audio_path: input.stagingAudioPath ?? null,
       duration_seconds: input.durationSeconds,
-      ended_at: input.endedAt,
+      ended_at: input.endedAt && this.#dateOf(input, input.endedAt),
       language: input.language || 'en',
       stt_model_id: input.sttModelId,
       initial_state: input.initialState,
@@ -86,6 +88,11 @@ export class LocalRecordingLedger extends Emitter<{ 'ask-about-keeping-text': [S
     } catch {
       return DEFAULT_SYNC_LEVEL
     }
+  }
+
+  #dateOf({ clientStagingId, durationSeconds }: FinishedTranscription, endedAt: Milliseconds): Milliseconds {
+    const meeting = findMeetingSession(this.getDb(), clientStagingId)
+    return meeting ? dateOfRecording(meeting.started_at, endedAt, durationSeconds) : endedAt
   }
 
   #fileByRules({ userId, clientStagingId, sourceFilename = null }: FinishedTranscription): void {
