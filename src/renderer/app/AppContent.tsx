@@ -3,7 +3,7 @@ import { LocalKeepAskDialog } from '@renderer/components/local-mode/LocalKeepAsk
 import { SessionHosts } from '@renderer/components/session/SessionHosts'
 import { useAuthStore, useInitializeAuth } from '@renderer/lib/account/auth-store'
 import { IS_NOTES_PANEL_WINDOW } from '@renderer/lib/navigation/notes-panel'
-import { usePublishMainStrings, useUiLanguageSetup } from '@renderer/lib/preferences/ui-language'
+import { useUiLanguageSetup } from '@renderer/lib/preferences/ui-language'
 import { initUpdateListeners } from '@renderer/lib/updates/store'
 import { lazy, Suspense, useEffect } from 'react'
 import { DbDamagedBanner, LocalWorkFailedBanner } from './database/RestartBanners'
@@ -34,7 +34,6 @@ export function AppContent() {
   useInitializeAuth()
   const userId = useAuthStore((auth) => auth.user?.id)
   useUiLanguageSetup(useAuthStore((auth) => (auth.isInitialized ? (auth.user?.id ?? null) : undefined)))
-  usePublishMainStrings()
   useCachedDataLoader()
   useLocalRunRefresh()
   useMainProcessCommands()

@@ -1,5 +1,4 @@
 import type { DesktopAPI } from '@bridge/contract'
-import { createDesktopAPI } from '@bridge/create-desktop-api'
 import type { BridgeGlobals } from '@bridge/install'
 import { AppError, errorCode } from '@shared/errors'
 import type { LaunchValues } from '@shared/launch-values'
@@ -20,17 +19,32 @@ export const launchValues: LaunchValues = installed.desktopLaunchValues ?? {
   canStayOnTop: false,
 }
 
-/** The main process. In a page opened without the shell nothing is served and nothing is ever pushed. */
-export const desktop: DesktopAPI =
-  installed.desktopAPI ??
-  createDesktopAPI({
-    launchValues,
-    request: (channel) => Promise.reject(new AppError(NO_HANDLER, `No desktop shell serves ${channel}`)),
-    send: () => {},
-    receive: () => {},
-    nameFile: () => '',
-    takeFile: () => undefined,
-  })
+/** The main process. */
+export const desktop: DesktopAPI = installed.desktopAPI ?? createUnservedDesktop()
+
+/**
+ * For a page opened without the shell: nothing is served and nothing is ever pushed. It goes by the names of the
+ * operations, because the contract is in the bridge script, and each page would load it a second time.
+ */
+export function createUnservedDesktop(): DesktopAPI {
+  const values: Record<string, unknown> = {
+    platform: launchValues.platform,
+    crashReportsEnabledAtLaunch: launchValues.crashReportsEnabled,
+  }
+  const entryNamed = (name: string): unknown =>
+    values[name] ??
+    new Proxy(() => {}, {
+      get: (_, child) => entryNamed(String(child)),
+      apply() {
+        if (/^(on[A-Z]|subscribe$)/.test(name)) return () => {}
+        const refusal = Promise.reject(new AppError(NO_HANDLER, `No desktop shell serves ${name}`))
+        // Nobody awaits a message that has no reply.
+        refusal.catch(() => {})
+        return refusal
+      },
+    })
+  return entryNamed('desktop') as DesktopAPI
+}
 
 /** True when a request failed only because nothing serves it here: show the neutral state, report nothing. */
 export function isUnserved(error: unknown): boolean {

@@ -3,6 +3,7 @@ import { currentLook, LOOK_ATTRIBUTE } from '@renderer/lib/appearance'
 import { resolveMeetingBarNow } from '@renderer/lib/calendar/meeting-bar'
 import { desktop, logFailure } from '@renderer/lib/desktop'
 import { type Translator, useT } from '@renderer/lib/i18n'
+import { usePublishMainStrings } from '@renderer/lib/i18n/main-strings'
 import { useSubscription } from '@renderer/lib/use-subscription'
 import { DEFAULT_OVERLAY_PALETTE, type OverlayPalette, PALETTE_KEYS } from '@shared/overlays/config'
 import { useQueryClient } from '@tanstack/react-query'
@@ -14,6 +15,7 @@ export default function OverlayHost(): null {
   const words = useT(overlayWords)
   const look = useCurrentLook()
   const queries = useQueryClient()
+  usePublishMainStrings()
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: `words` is new at each render, and the palette is read from the look
   useEffect(() => {

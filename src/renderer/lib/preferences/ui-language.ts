@@ -12,8 +12,6 @@ import {
 import { useEffect } from 'react'
 import { fetchSavedUiLanguage, type SavedUiLanguage, saveUiLanguagePreference } from './ui-language-requests'
 
-export { usePublishMainStrings } from '@renderer/lib/i18n/main-strings'
-
 /**
  * Applies the language saved on the account of whoever signs in, unless they pick one before it arrives. `undefined`
  * means that nobody knows yet who is signed in: the language of the last start then stays.
