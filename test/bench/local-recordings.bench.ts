@@ -1,20 +1,27 @@
-import { mkdtempSync } from 'node:fs'
+import { linkSync, mkdtempSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { setTimeout } from 'node:timers/promises'
 import { closeDatabase, getDatabase } from '@main/database/connection'
 import { saveLocalEnrichment } from '@main/database/local/enrichment'
-import { writeStagingFile } from '@main/offline/recordings/staging-file'
+import { execute, selectValue, transaction } from '@main/database/statements'
+import { getStagingPath, writeStagingFile } from '@main/offline/recordings/staging-file'
 import { type LocalRecordings, startLocalRecordings } from '@main/offline/recordings/start'
 import { setCurrentUserId } from '@main/session'
 import { installShell } from '@main/shell'
 import { asStagingId, asUserId } from '@shared/ids'
 import type { TranscriptSegment } from '@shared/recordings/transcript'
+import { SECOND } from '@shared/time/durations'
 import { createFakeShell } from '@shell/fake'
+import { addSyncRow } from '@test/fixtures/local-recording'
 import { removeFolder } from '@test/fixtures/remove-folder'
+import { startLoadMeter } from '@test/journeys/support/load-meter'
 import { type Figure, median, time } from './figures'
 
 const USER = asUserId('user')
 const RECORDINGS = 1000
+const MANY = 10_000
+const WATCHED_SEC = 10
 const HOUR_SECONDS = 3600
 const WORDS_A_LINE = 10
 const LINE_SECONDS = 4
@@ -39,11 +46,52 @@ export default async function (): Promise<Figure[]> {
       { name: 'a later list', value: median(times), unit: 'ms', atMost: 100 },
       { name: 'recordings listed with their title', value: titled, unit: '', atLeast: RECORDINGS },
       { name: 'transcripts parsed for the lists', value: parsed(), unit: '', atMost: 0 },
+      ...(await readPeople(folder)),
     ]
   } finally {
     closeDatabase()
     await removeFolder(folder)
   }
+}
+
+/** After an update from a version that did not store who speaks: the names are read beside whatever else happens. */
+async function readPeople(folder: string): Promise<Figure[]> {
+  const db = getDatabase()
+  transaction(db, () => {
+    for (let index = RECORDINGS; index < MANY; index++) {
+      const stagingId = asStagingId(`recording-${index}`)
+      const path = getStagingPath(stagingId, '.json')
+      linkSync(getStagingPath(asStagingId(`recording-${index % RECORDINGS}`), '.json'), path)
+      addSyncRow(db, USER, stagingId, { staging_json_path: path, sync_scope: 'local' })
+      const sql = `
+        INSERT INTO local_recording_titles (staging_id, title, file_version)
+        SELECT ?, title, file_version FROM local_recording_titles WHERE staging_id = ?`
+      execute(db, sql, stagingId, `recording-${index % RECORDINGS}`)
+    }
+    execute(db, 'UPDATE local_recording_titles SET speakers = NULL, attendees = NULL')
+  })
+  const countRead = () =>
+    selectValue<number>(db, 'SELECT COUNT(*) FROM local_recording_titles WHERE speakers IS NOT NULL') ?? 0
+
+  const { recordings, page } = startOn(folder)
+  const listMs = await time(() => page.call('offline:queue:list-all-for-user'))
+  const [stopMeter, before, readBefore] = [startLoadMeter(), process.cpuUsage(), countRead()]
+  await setTimeout(WATCHED_SEC * SECOND)
+  const { user, system } = process.cpuUsage(before)
+  const { longestComputingMs } = stopMeter()
+  const perSecond = (countRead() - readBefore) / WATCHED_SEC
+  recordings.stop()
+  return [
+    { name: 'the first list of 10,000 local hours after an update', value: listMs, unit: 'ms', atMost: SECOND },
+    {
+      name: 'the main process while it then reads who speaks in them',
+      value: (user + system) / 1000 / SECOND / WATCHED_SEC,
+      unit: 'cores',
+      atMost: 0.35,
+      detail: `${perSecond.toFixed(0)} recordings a second`,
+    },
+    { name: 'its longest computing meanwhile', value: longestComputingMs, unit: 'ms', atMost: 50 },
+  ]
 }
 
 function startOn(folder: string) {
