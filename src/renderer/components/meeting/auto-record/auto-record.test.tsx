@@ -8,6 +8,7 @@ import {
   saveRules,
   takeCalendarRecord,
 } from '@renderer/lib/calendar/auto-record'
+import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
 import { AUTO_RECORD_COUNTDOWN_MS, AUTO_RECORD_LATE_MS } from '@shared/calendar/auto-record'
 import { deferred } from '@shared/deferred'
 import { HOUR, MINUTE, type Milliseconds, SECOND } from '@shared/time/durations'
@@ -16,6 +17,7 @@ import { fakeDesktop } from '@test/pages/fake-desktop'
 import { fakeLocalMode, LITE } from '@test/pages/fake-local-mode'
 import { render } from '@test/pages/render'
 import { watchToasts } from '@test/pages/toasts'
+import { toast } from 'sonner'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
 import CalendarAutoRecord from './CalendarAutoRecord'
@@ -57,6 +59,14 @@ async function passSlowly(time: Milliseconds) {
   }
 }
 
+/** The person is in another program, and hears of it in the system's notifications. Returns their titles. */
+function lookElsewhere() {
+  const focus = vi.spyOn(document, 'hasFocus').mockReturnValue(false)
+  onTestFinished(() => focus.mockRestore())
+  fakeDesktop.handle(notifications.show, () => {})
+  return () => fakeDesktop.callsOf(notifications.show).map(([title]) => title)
+}
+
 const banner = page.getByText('“Weekly” is about to be recorded on this computer')
 
 test('a meeting records itself after the whole countdown, and never a second time', async () => {
@@ -93,23 +103,38 @@ test('whoever says no is not asked again', async () => {
 
 test('it waits for the recording before, and says when that took too long', async () => {
   const toasts = watchToasts()
+  const notified = lookElsewhere()
   const running: Partial<MainStatePayload> = { kind: 'meeting', startedAt: Date.now() - HOUR }
   beginMeeting(running)
   await vi.advanceTimersByTimeAsync(MINUTE)
   await expect.element(banner).not.toBeInTheDocument()
   await vi.advanceTimersByTimeAsync(AUTO_RECORD_LATE_MS)
   await expect.poll(() => toasts()).toContainEqual(expect.stringContaining('“Weekly” was not recorded by itself'))
+  expect(notified()).toEqual(['“Weekly” was not recorded by itself'])
+})
+
+test('the reminder that a meeting is still being recorded goes with its recording', async () => {
+  beginMeeting({ kind: 'meeting', meetingSessionId: 'ms-1', startedAt: Date.now() - HOUR })
+  onTestFinished(useMeetingStore.getState().reset)
+  const endTime = Date.now() + SECOND
+  const event = { id: 'standup', title: 'Stand-up', startTime: endTime - HOUR, endTime, attendees: [], seriesId: null }
+  linkCalendarEvent('ms-1', event)
+  useMeetingStore.setState({ status: 'recording', meetingSessionId: 'ms-1' })
+  const isShown = () =>
+    toast.getToasts().some((each) => 'title' in each && each.title === '“Stand-up” is over. Still recording.')
+  await vi.advanceTimersByTimeAsync(3 * MINUTE)
+  expect(isShown()).toBe(true)
+  useMeetingStore.setState({ status: 'enhancing' })
+  await expect.poll(isShown).toBe(false)
 })
 
 test.each([
   { computer: 'is ready', hasEngine: true, said: '“Weekly” is about to be recorded on this computer' },
   { computer: 'is not set up', hasEngine: false, said: 'The meeting is not being recorded' },
 ])('whoever is in the call is told the truth by a computer that $computer', async ({ hasEngine, said }) => {
-  const focus = vi.spyOn(document, 'hasFocus').mockReturnValue(false)
-  onTestFinished(() => focus.mockRestore())
-  fakeDesktop.handle(notifications.show, () => {})
+  const notified = lookElsewhere()
   beginMeeting({ kind: 'none' }, 0, hasEngine)
-  await expect.poll(() => fakeDesktop.callsOf(notifications.show).map(([title]) => title)).toEqual([said])
+  await expect.poll(notified).toEqual([said])
   // Without a countdown, the start screen says at once why nothing can be recorded.
   if (hasEngine) await expect.element(banner).toBeVisible()
   else await expect.poll(() => takeCalendarRecord('weekly')).toMatchObject({ auto: true })
