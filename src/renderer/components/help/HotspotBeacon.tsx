@@ -67,7 +67,7 @@ function Beacon({ rect, title, body, onDismiss }: BeaconProps) {
           aria-label={t('helpHotspotLabel', { title })}
           aria-expanded={isOpen}
           style={{ top: rect.top, left: rect.left + rect.width }}
-          className="fixed z-menu grid size-5 -translate-1/2 place-items-center rounded-round before:size-2 before:animate-beckon before:rounded-round before:bg-acc2"
+          className="fixed z-dock grid size-5 -translate-1/2 place-items-center rounded-round before:size-2 before:animate-beckon before:rounded-round before:bg-acc2"
           onClick={stayOpen}
           {...hover}
         />
