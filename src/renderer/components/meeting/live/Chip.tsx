@@ -1,12 +1,13 @@
 import { cn } from '@renderer/components/ui/cn'
 import { Tooltip, TooltipContent, TooltipTrigger } from '@renderer/components/ui/Tooltip'
 import type { LucideIcon } from 'lucide-react'
+import type { ReactNode } from 'react'
 
 export const CHIP_CLASSES = 'inline-flex h-6.5 min-w-0 items-center gap-1.5 rounded-chip px-2.25 text-small'
 
 interface ChipProps {
   icon: LucideIcon
-  text: string
+  text: ReactNode
   tooltip: string
   className?: string
 }

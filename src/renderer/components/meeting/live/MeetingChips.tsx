@@ -1,6 +1,6 @@
 import { cleanDeviceLabel } from '@renderer/lib/audio/devices/labels'
 import { classifyHearingInput } from '@renderer/lib/audio/microphone/hearing-input'
-import { useT } from '@renderer/lib/i18n'
+import { slot, useT, withNodes } from '@renderer/lib/i18n'
 import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
 import { Cloud, Ear, Laptop, Mic } from 'lucide-react'
 import { Chip } from './Chip'
@@ -17,7 +17,14 @@ export function MeetingMicChip() {
   return (
     <Chip
       icon={classifyHearingInput(label) ? Ear : Mic}
-      text={t('meetingMicChip', { name: cleanDeviceLabel(label) })}
+      text={
+        // The name is cut at its own end, also where the sentence runs from right to left.
+        <span className="flex whitespace-pre">
+          {withNodes(t('meetingMicChip', { name: slot('name') }), {
+            name: <bdi className="truncate">{cleanDeviceLabel(label)}</bdi>,
+          })}
+        </span>
+      }
       tooltip={`${label}\n${t('meetingMicChipHint')}`}
       className="max-w-56"
     />
