@@ -65,9 +65,9 @@ export function blockClasses(item: FlowItem, { collections }: Pick<ItemContext, 
   return cn(
     'relative flex min-w-0 flex-col items-start overflow-hidden rounded-chip py-0.5 ps-2 pe-1 text-start font-label text-note leading-tight transition',
     'before:absolute before:inset-y-0.75 before:start-0.75 before:w-0.75 before:rounded-[2px]',
-    item.recording
-      ? [swatch ? TINT_CLASS[swatch] : 'bg-muted', 'hover:brightness-97']
-      : 'bg-card inset-ring inset-ring-line2 hover:bg-hover',
+    // The line of the present would strike the words out, so they cover it. The hover covers them in turn.
+    '*:relative *:z-1 *:bg-inherit after:absolute after:inset-0 after:z-1 hover:after:bg-hover',
+    item.recording ? (swatch ? TINT_CLASS[swatch] : 'bg-muted') : 'bg-card inset-ring inset-ring-line2',
     swatch ? BAR_CLASS[swatch] : 'before:bg-line2',
   )
 }

@@ -146,7 +146,7 @@ export function TimeGrid({ days, items, context, hasNoHeadings = false }: TimeGr
               style={{ backgroundSize: `100% ${HOUR_HEIGHT}px` }}
               className={cn(
                 // What gets the focus is not left under the headings, which themselves are always in sight.
-                'relative **:scroll-mt-20 bg-[linear-gradient(var(--qv-line)_1px,transparent_1px)]',
+                'relative isolate **:scroll-mt-20 bg-[linear-gradient(var(--qv-line)_1px,transparent_1px)]',
                 isToday && days.length > 1 && 'bg-card',
               )}
             >
