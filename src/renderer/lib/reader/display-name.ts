@@ -24,7 +24,7 @@ export function isOfflinePlaceholderName(name: string): boolean {
 /** The title of a recording. A name that a model suggests is never one: it is offered beside the title. */
 export function pickDisplayTranscriptName({ fileName, sessionName, localFileName, createdAt }: NameSources): string {
   const name = [fileName, sessionName, localFileName].find((each) => each?.trim() && !isOfflinePlaceholderName(each))
-  return name ? translateGivenName(name) : ['Offline Recording Upload', stampOf(createdAt)].filter(Boolean).join(' - ')
+  return name ? shownName(name) : ['Offline Recording Upload', stampOf(createdAt)].filter(Boolean).join(' - ')
 }
 
 /** Its name in a list, where meetings that nobody has named are told apart by when they began. */
@@ -36,7 +36,7 @@ export function nameInList(row: Transcript): string {
 }
 
 /** The names that the application gives by itself are stored in English. */
-function translateGivenName(name: string): string {
+export function shownName(name: string): string {
   const { t } = getT(recordingNameWords)
   if (name === UNTITLED_MEETING) return t('txNameUntitledMeeting')
   const number = /^Voice Memo (\d+)$/.exec(name)?.[1]

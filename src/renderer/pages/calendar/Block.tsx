@@ -1,6 +1,7 @@
 import { cn } from '@renderer/components/ui/cn'
 import type { FlowItem } from '@renderer/lib/calendar/grid'
 import { type CollectionSwatch, collectionSwatch, SWATCH_CLASS } from '@renderer/lib/collections/colors'
+import { shownName } from '@renderer/lib/reader/display-name'
 import type { CollectionLabel } from '@shared/cloud/collections'
 import type { CSSProperties, ReactNode } from 'react'
 import { useCalendarFormat } from './format'
@@ -90,7 +91,8 @@ export function CollectionDot({ collection }: { collection: CollectionLabel | nu
 export function useItemTitle(): (item: FlowItem) => string {
   const { t } = useCalendarFormat()
   return ({ meeting, recording }) =>
-    (meeting?.title ?? recording?.title)?.trim() || t(meeting ? 'calendarUntitled' : 'calendarUntitledRecording')
+    (meeting?.title ?? (recording && shownName(recording.title)))?.trim() ||
+    t(meeting ? 'calendarUntitled' : 'calendarUntitledRecording')
 }
 
 /** A part of a panel. */

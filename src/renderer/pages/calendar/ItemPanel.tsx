@@ -29,6 +29,7 @@ import { withElementAfter } from '@renderer/lib/i18n'
 import { useLiveEngineDecision } from '@renderer/lib/local-mode/live-engine'
 import { recordingHref } from '@renderer/lib/navigation/open-recording'
 import { LOCAL_MODE_SETTINGS, personHref } from '@renderer/lib/navigation/paths'
+import { shownName } from '@renderer/lib/reader/display-name'
 import { useLiveLanguageStore } from '@renderer/meeting/start/live-language'
 import { openMeetingStart } from '@renderer/meeting/start/open-start'
 import { type AutoRecordRules, eventIsAutoRecorded, setEventRule, setSeriesRule } from '@shared/calendar/auto-record'
@@ -300,7 +301,7 @@ function LastTime({
             >
               <span className="text-small text-tx2 first-letter:uppercase">{dayWord(start, now)}</span>
               <span className="min-w-0">
-                <bdi className="block truncate font-label">{title}</bdi>
+                <bdi className="block truncate font-label">{shownName(title)}</bdi>
                 {summary && <bdi className="line-clamp-2 text-tx2">{summary}</bdi>}
               </span>
             </Link>

@@ -13,6 +13,7 @@ import { useT } from '@renderer/lib/i18n'
 import { formatRowTime } from '@renderer/lib/library-list/days'
 import { recordingHref } from '@renderer/lib/navigation/open-recording'
 import { queryKeys } from '@renderer/lib/query-keys'
+import { shownName } from '@renderer/lib/reader/display-name'
 import { dismissSuggestion, undoInboxDismissal } from '@renderer/lib/suggestions/requests'
 import { setActionItemDone } from '@renderer/lib/transcript/action-item-requests'
 import { useKeptPlaces } from '@renderer/lib/use-kept-places'
@@ -94,7 +95,7 @@ export function ActionItemsPanel({ overview }: { overview: CollectionOverview })
                     <span key={fact}>{fact} ·</span>
                   ))}
                   <Link to={`${recordingHref(item.recording.id)}?tab=actions`} className="truncate hover:underline">
-                    {item.recording.fileName}
+                    {shownName(item.recording.fileName)}
                   </Link>
                   <span>{formatRowTime(parseDate(item.recording.createdAt), new Date(), locale)}</span>
                 </p>
@@ -188,7 +189,7 @@ export function SuggestionsPanel({ collection, suggestions }: SuggestionsPanelPr
           >
             <span className="min-w-40 flex-1">
               <Link to={recordingHref(recording.id)} className="flex font-label">
-                <bdi className="truncate">{recording.fileName}</bdi>
+                <bdi className="truncate">{shownName(recording.fileName)}</bdi>
               </Link>
               <span role={outcome && 'status'} className="text-small text-tx2">
                 {status}

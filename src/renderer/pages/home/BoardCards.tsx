@@ -36,6 +36,7 @@ import { recordingHref } from '@renderer/lib/navigation/open-recording'
 import { PLACES } from '@renderer/lib/navigation/places'
 import { notify } from '@renderer/lib/notify'
 import { joinLine } from '@renderer/lib/progress/progress-line'
+import { shownName } from '@renderer/lib/reader/display-name'
 import { recentlyHeard } from '@renderer/lib/reader/saved-positions'
 import { getCurrentUserId } from '@renderer/lib/session/current-user'
 import type { OpenActionItem } from '@shared/cloud/calendar'
@@ -145,7 +146,7 @@ export function ActionItems({ items, me, ticks }: ActionItemsProps) {
                 to={recordingHref(item.transcriptId)}
                 className="block truncate rounded-mark text-small text-tx2 hover:underline"
               >
-                {joinLine(owner, dueText(item.due, item.recordingAt), item.recordingName)}
+                {joinLine(owner, dueText(item.due, item.recordingAt), shownName(item.recordingName))}
               </Link>
             </div>
           </li>
@@ -232,7 +233,7 @@ export function PickUp({ recordings, rows }: PickUpProps) {
                 <Play className="size-3.5 fill-current" />
               </span>
               <span className="min-w-0 flex-1">
-                <Name>{recording.title}</Name>
+                <Name>{shownName(recording.title)}</Name>
                 <span className="block text-small text-tx2">
                   {t('homePlayedOf', {
                     position: clockPosition(positionSec),
@@ -273,7 +274,7 @@ export function OnThisComputer({ recordings, keptHere, now }: OnThisComputerProp
           <li key={id}>
             <Link to={recordingHref(id)} draggable={false} className="group flex items-center gap-3 rounded-control">
               <span className="min-w-0 flex-1">
-                <Name className="group-hover:underline">{title}</Name>
+                <Name className="group-hover:underline">{shownName(title)}</Name>
                 <span className="block text-small text-tx2 first-letter:uppercase">{dayWord(start, now)}</span>
               </span>
               <span className="text-small text-tx2">{length(durationSec)}</span>
@@ -322,7 +323,7 @@ export function Today({ recordings, meetings, now }: TodayProps) {
               <time className="text-end text-small text-tx2 tabular-nums">{formatDate(entry.at, 'time', locale)}</time>
               {entry.kind === 'recording' ? (
                 <Link to={recordingHref(entry.recording.id)} draggable={false} className="group min-w-0 rounded-mark">
-                  <Name className="group-hover:underline">{entry.recording.title}</Name>
+                  <Name className="group-hover:underline">{shownName(entry.recording.title)}</Name>
                   <span className="text-small text-tx2">{length(entry.recording.durationSec)}</span>
                 </Link>
               ) : (

@@ -24,6 +24,7 @@ import { useT } from '@renderer/lib/i18n'
 import { useLiveEngineDecision } from '@renderer/lib/local-mode/live-engine'
 import { recordingHref } from '@renderer/lib/navigation/open-recording'
 import { PLACES } from '@renderer/lib/navigation/places'
+import { shownName } from '@renderer/lib/reader/display-name'
 import { useDesktopSetting } from '@renderer/lib/settings'
 import { useLiveLanguageStore } from '@renderer/meeting/start/live-language'
 import { openMeetingStart } from '@renderer/meeting/start/open-start'
@@ -91,7 +92,7 @@ export function UpNext({ meeting, context }: { meeting: FlowMeeting; context: Me
         )}
         {lastTime && (
           <Button asChild variant="ghost">
-            <Link to={recordingHref(lastTime.id)} title={lastTime.title}>
+            <Link to={recordingHref(lastTime.id)} title={shownName(lastTime.title)}>
               {t('homeLastTime')}
             </Link>
           </Button>

@@ -8,6 +8,7 @@ import { useT, withElementAfter } from '@renderer/lib/i18n'
 import { isComposing } from '@renderer/lib/keys'
 import { useRecordedAt } from '@renderer/lib/library/queries'
 import { recordingHref } from '@renderer/lib/navigation/open-recording'
+import { shownName } from '@renderer/lib/reader/display-name'
 import { DICTIONARY_FULL, SUGGESTION_CHANGED } from '@shared/cloud/suggestions'
 import { errorCode } from '@shared/errors'
 import { shortcutKey } from '@shared/key-chords'
@@ -298,7 +299,7 @@ export function BulkButton({ count, busy = false, onClick, children }: BulkButto
 /** The recording that a suggestion is about. */
 export function RecordingTitle({ title, transcriptId }: { title: string; transcriptId: string | null }) {
   const { t, locale } = useT(inboxWords)
-  const name = title.trim() || t('v2HomeUntitledRecording')
+  const name = shownName(title.trim()) || t('v2HomeUntitledRecording')
   const day = dayLabel(useRecordedAt(transcriptId), locale)
   if (!transcriptId) return <bdi className="truncate">{name}</bdi>
   return (
