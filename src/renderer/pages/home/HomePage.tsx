@@ -258,13 +258,18 @@ function WorkingBoard({ home, hasStats }: WorkingBoardProps) {
       {hasStats && <LastDays recordings={recordings} now={now} />}
     </>
   )
-  const nextAndToDo = (
-    <>
-      {first}
-      {actionItems}
-    </>
-  )
-  const columns = hasFourColumns ? [first, actionItems, toHear, thisWeek] : [nextAndToDo, toHear, thisWeek]
+  // By name, each column stays when the board gets another width, with what somebody writes in its cards.
+  const columns = Object.entries({
+    next: (
+      <>
+        {first}
+        {!hasFourColumns && actionItems}
+      </>
+    ),
+    ...(hasFourColumns && { toDo: actionItems }),
+    toHear,
+    thisWeek,
+  })
 
   const mine = items.filter((item) => isMine(item.owner, me) && !ticks.ticked.has(keyOf(item))).length
   // Of more than were read, nobody knows whose the others are.
@@ -291,14 +296,13 @@ function WorkingBoard({ home, hasStats }: WorkingBoardProps) {
                 '@2xl/page:grid-cols-[minmax(0,1.15fr)_minmax(0,1fr)] @2xl/page:grid-rows-[auto_1fr] @5xl/page:grid-cols-[minmax(0,1.2fr)_minmax(0,1fr)_minmax(0,1fr)] @5xl/page:grid-rows-none @5xl/page:has-[>:empty]:grid-cols-[minmax(0,1.2fr)_minmax(0,1fr)]',
           )}
         >
-          {columns.map((cards, index) => (
+          {columns.map(([name, cards]) => (
             <div
-              // biome-ignore lint/suspicious/noArrayIndexKey: a column is its place
-              key={index}
+              key={name}
               className={cn(
                 'flex min-w-0 flex-col gap-4 empty:hidden @4xl/page:gap-5',
                 // With two columns, the lead stands beside all the others.
-                index === 0 && !hasFourColumns && '@2xl/page:row-span-2 @5xl/page:row-span-1',
+                name === 'next' && !hasFourColumns && '@2xl/page:row-span-2 @5xl/page:row-span-1',
               )}
             >
               {cards}

@@ -162,9 +162,14 @@ test.each([
   cloud.answer('GET /transcripts', json({ transcripts, nextCursor: null, version: 'a' }))
   cloud.answer(`GET /feedback/${asked}/eligibility`, json({ eligible: true }))
   cloud.answer(`POST /feedback/${asked}/shown`, json({ claimed: true, id: 'x' }))
-  render(<HomePage />)
+  const { container } = render(<HomePage />)
   const title = asked === 'review' ? 'Rate Quorvel in the Microsoft Store' : 'How is Quorvel working for you?'
-  await expect.element(page.getByRole('heading', { name: title })).toBeVisible()
+  const heading = page.getByRole('heading', { name: title })
+  await expect.element(heading).toBeVisible()
+  // The card stays when the board gets a column more.
+  const card = heading.element()
+  container.style.width = '2300px'
+  await expect.poll(() => card.closest('.grid')?.childElementCount).toBe(4)
   expect(cloud.requestsOf('GET /feedback')).toHaveLength(1)
   await page.getByRole('button', { name: 'Not now' }).click()
   await expect.element(page.getByRole('heading', { name: title })).not.toBeInTheDocument()
