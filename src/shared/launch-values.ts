@@ -23,4 +23,6 @@ export interface LaunchValues {
   /** False where the system's frame cannot be removed: the page then draws no title bar of its own. */
   isFrameless: boolean
   canStayOnTop: boolean
+  /** A small card of the recording floats over other programs, and so is part of the screen. */
+  hasOverlays: boolean
 }

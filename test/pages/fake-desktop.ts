@@ -21,6 +21,7 @@ const launchValues: LaunchValues = {
   crashReportsEnabled: true,
   isFrameless: true,
   canStayOnTop: true,
+  hasOverlays: true,
 }
 
 const handlers = new Map<string, (...args: never[]) => unknown>()

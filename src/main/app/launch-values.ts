@@ -25,6 +25,7 @@ export function publishLaunchValues(): void {
     crashReportsEnabled: isCrashReportingEnabled(),
     isFrameless: shell.supports('frameless'),
     canStayOnTop: shell.supports('always-on-top'),
+    hasOverlays: shell.supports('overlays'),
   } satisfies LaunchValues)
 }
 

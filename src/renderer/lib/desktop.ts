@@ -17,6 +17,7 @@ export const launchValues: LaunchValues = installed.desktopLaunchValues ?? {
   crashReportsEnabled: true,
   isFrameless: false,
   canStayOnTop: false,
+  hasOverlays: false,
 }
 
 /** The main process. */

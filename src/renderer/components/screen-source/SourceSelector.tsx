@@ -5,7 +5,7 @@ import { EmptyState } from '@renderer/components/ui/EmptyState'
 import { IconButton } from '@renderer/components/ui/IconButton'
 import { Input } from '@renderer/components/ui/Input'
 import { Skeleton } from '@renderer/components/ui/Skeleton'
-import { desktop } from '@renderer/lib/desktop'
+import { desktop, launchValues } from '@renderer/lib/desktop'
 import { useT } from '@renderer/lib/i18n'
 import { isEnter } from '@renderer/lib/keys'
 import { useScreenRecordingStore } from '@renderer/lib/recording/screen-recording-store'
@@ -50,8 +50,12 @@ function SourceList({ onSelect, selectedSourceId, footer }: SourceListProps) {
   const { data: sources = [], isPending, isFetching, isError, refetch } = useSources()
   const shown = sources.filter(({ name }) => foldAccents(name).includes(foldAccents(search)))
   const groups = [
-    { label: t('screenPickerScreens'), sources: shown.filter((source) => !isWindowSource(source)) },
-    { label: t('screenPickerWindows'), sources: shown.filter(isWindowSource) },
+    {
+      label: t('screenPickerScreens'),
+      note: launchValues.hasOverlays ? t('screenPickerCard') : '',
+      sources: shown.filter((source) => !isWindowSource(source)),
+    },
+    { label: t('screenPickerWindows'), note: '', sources: shown.filter(isWindowSource) },
   ]
 
   return (
@@ -93,11 +97,12 @@ function SourceList({ onSelect, selectedSourceId, footer }: SourceListProps) {
           />
         )}
         {groups.map(
-          ({ label, sources }) =>
+          ({ label, note, sources }) =>
             sources.length > 0 && (
               <SourceGroup
                 key={label}
                 label={label}
+                note={note}
                 sources={sources}
                 selectedId={selectedSourceId}
                 onSelect={onSelect}
@@ -114,12 +119,13 @@ const GRID_CLASSES = 'grid grid-cols-2 gap-3 @min-[560px]:grid-cols-3'
 
 interface SourceGroupProps {
   label: string
+  note: string
   sources: ScreenCaptureSource[]
   selectedId?: string
   onSelect(source: ScreenCaptureSource): void
 }
 
-function SourceGroup({ label, sources, selectedId, onSelect }: SourceGroupProps) {
+function SourceGroup({ label, note, sources, selectedId, onSelect }: SourceGroupProps) {
   const { t } = useT(screenSourceWords)
   const headingId = useId()
   return (
@@ -127,6 +133,7 @@ function SourceGroup({ label, sources, selectedId, onSelect }: SourceGroupProps)
       <h3 id={headingId} className="pt-2 pb-2 font-label text-small text-tx2">
         {label}
       </h3>
+      {note && <p className="-mt-1 pb-2 text-small text-tx3">{note}</p>}
       <div className={GRID_CLASSES}>
         {sources.map((source) => {
           const isSelected = source.id === selectedId

@@ -5,6 +5,7 @@ export const screenSourceWords = defineWords('desktop', {
   screenPickerSearch: 'Search',
   screenPickerRefresh: 'Look again',
   screenPickerScreens: 'Screens',
+  screenPickerCard: 'With the small card that Quorvel shows while it is minimised.',
   screenPickerWindows: 'Windows',
   screenPickerNoneFits: 'Nothing has that name',
   screenPickerNone: 'No screen or window was found',
