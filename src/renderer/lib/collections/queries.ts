@@ -51,6 +51,12 @@ async function fetchCollections(): Promise<Collection[]> {
   return collections
 }
 
+/** As this computer last knew them, without a request. */
+export async function readKnownCollections(): Promise<Collection[]> {
+  const read = queryClient.getQueryData(COLLECTIONS_QUERY_KEY)
+  return isCollectionList(read) ? read : ((await readKeptCollections()) ?? NO_COLLECTIONS)
+}
+
 async function readKeptCollections(): Promise<Collection[] | null> {
   const userId = getCurrentUserId()
   if (!userId) return null

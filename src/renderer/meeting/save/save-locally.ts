@@ -1,7 +1,8 @@
 /** The first phase of the save of a meeting that stays on this computer. Nothing here makes a request to the cloud. */
+import { readKnownCollections } from '@renderer/lib/collections/queries'
 import { LOCAL_MEMBERS_KEY } from '@renderer/lib/collections/query-keys'
 import { desktop } from '@renderer/lib/desktop'
-import { getT } from '@renderer/lib/i18n'
+import { getT, listNames } from '@renderer/lib/i18n'
 import { notify } from '@renderer/lib/notify'
 import { queryClient } from '@renderer/lib/query-client'
 import type { FinalizeResult } from '@shared/cloud/finalize'
@@ -35,11 +36,19 @@ export async function saveLocally(
   const collectionIds = [...(input.offlineCollectionIds ?? []), input.projectId ?? '']
   const notFiled = await fileLocalMeetingIntoCollections(desktop.localCollections, collectionIds, stagingId)
   void queryClient.invalidateQueries({ queryKey: LOCAL_MEMBERS_KEY })
-  if (notFiled.length > 0) {
-    const { t } = getT(saveWords)
-    notify('warning', t('meetingSaveCollectionsFailedTitle'), { body: t('meetingSaveCollectionsFailedBody') })
-  }
+  if (notFiled.length > 0) await tellNotFiled(notFiled)
   return { ...ids, hasAudio, isFromWav: !blob }
+}
+
+async function tellNotFiled(collectionIds: readonly string[]): Promise<void> {
+  const { t } = getT(saveWords)
+  const known = await readKnownCollections()
+  const names = known.filter(({ id }) => collectionIds.includes(id)).map(({ name }) => name)
+  const body =
+    names.length === collectionIds.length
+      ? t('meetingSaveCollectionsFailedNames', { names: listNames(names) })
+      : t('meetingSaveCollectionsFailedBody')
+  notify('warning', t('meetingSaveCollectionsFailedTitle'), { body })
 }
 
 async function persist(input: SavePipelineInput, sessionId: string, blob: Blob | null) {

@@ -11,9 +11,11 @@ import { recording } from '@bridge/namespaces/recording'
 import { type SaveQueueRow, saveQueue } from '@bridge/namespaces/save-queue'
 import { turnsBackup } from '@bridge/namespaces/transcript'
 import { wavFiles } from '@bridge/namespaces/wav-backups'
+import { COLLECTIONS_QUERY_KEY } from '@renderer/lib/collections/query-keys'
 import { resetAIConsent } from '@renderer/lib/consent'
 import { storeDecision } from '@renderer/lib/consent/state'
 import { withLock } from '@renderer/lib/locks'
+import { queryClient } from '@renderer/lib/query-client'
 import { readTranscriptOnlySessions } from '@renderer/lib/recovery/transcript-only'
 import { forgetLiveUnsentRanges, storeLiveUnsentRanges } from '@renderer/lib/upload/unsent-ranges'
 import { clearDiscardSignal, markSessionDiscarded } from '@renderer/meeting/state/discard-signal'
@@ -432,6 +434,7 @@ describe('a meeting kept here', () => {
   test('names a collection that refused it, and a discard cancels its job on the model', async () => {
     const { service, waitFor, row } = await setUp()
     const toasts = watchToasts()
+    queryClient.setQueryData(COLLECTIONS_QUERY_KEY, [{ id: 'gone', name: 'Harbour' }])
     fakeDesktop.handle(offlineStreaming.persist, () => ({ ok: true, enqueued: true, hasAudio: true }))
     fakeDesktop.handle(localCollections.add, (id) =>
       id === 'gone' ? Promise.reject(new Error('No')) : { ok: true as const, changed: 1 },
@@ -448,7 +451,7 @@ describe('a meeting kept here', () => {
     const choices = { offlineLlmModelId: 'local-qwen3-auto', offlineCollectionIds: ['gone', 'p1', 'p1'] }
     await service.startPipeline({ ...MEETING, ...KEPT_HERE, ...choices })
     expect(fakeDesktop.callsOf(localCollections.add).flat(2)).toEqual(['gone', 'live-1', 'p1', 'live-1'])
-    expect(toasts()).toEqual([expect.stringContaining('collection')])
+    expect(toasts()).toEqual([expect.stringContaining('add it to Harbour')])
     await expect
       .poll(() => fakeDesktop.callsOf(llmQueue.llmRun))
       .toMatchObject([[{ clientStagingId: 'live-1', subject: MEETING.title }]])

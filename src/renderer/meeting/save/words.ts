@@ -15,6 +15,7 @@ export const saveWords = defineWords('desktop', {
     'The disk is full. Free some space and try again. Keep Quorvel open until then, or part of it is lost.',
   meetingSaveCollectionsFailedTitle: 'Not added to every collection',
   meetingSaveCollectionsFailedBody: 'The meeting is saved. Go to All recordings to add it to the missing collections.',
+  meetingSaveCollectionsFailedNames: 'The meeting is saved. Go to All recordings to add it to {names}.',
   meetingSaveNothingToEnhance: 'There are no words to write notes from.',
   meetingSaveCloudAiOff: 'Cloud AI is off for this meeting.',
   meetingSaveConsentReason: 'To write the notes of this meeting, its transcript and your notes go to cloud AI.',
