@@ -54,6 +54,8 @@ export interface SavePipelineInput extends LiveSpeakerNames {
   offlineLanguage?: string | null
   offlineSttModelId?: string
   offlineHasVideo?: boolean
+  /** Of a meeting that an earlier version stopped it is not known. */
+  offlineHasTypedNotes?: boolean
   /** A cloud meeting has given its collections to its streaming session. */
   offlineCollectionIds?: string[]
 }

@@ -12,6 +12,7 @@ interface OfflineFacts {
   language?: string | null
   sttModelId?: string
   hasVideo?: boolean
+  hasTypedNotes?: boolean
   collectionIds?: string[]
 }
 
@@ -83,6 +84,7 @@ function offlineFactsOf(input: SavePipelineInput): OfflineFacts {
     language: input.offlineLanguage,
     sttModelId: input.offlineSttModelId,
     hasVideo: input.offlineHasVideo,
+    hasTypedNotes: input.offlineHasTypedNotes,
     collectionIds: input.offlineCollectionIds,
   }
 }
@@ -99,6 +101,7 @@ function offlineInputOf(json: string): Partial<SavePipelineInput> {
     offlineLanguage: facts.language,
     offlineSttModelId: facts.sttModelId,
     offlineHasVideo: facts.hasVideo,
+    offlineHasTypedNotes: facts.hasTypedNotes,
     offlineCollectionIds: facts.collectionIds,
   }
 }

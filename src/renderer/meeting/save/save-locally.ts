@@ -53,6 +53,7 @@ async function tellNotFiled(collectionIds: readonly string[]): Promise<void> {
 
 async function persist(input: SavePipelineInput, sessionId: string, blob: Blob | null) {
   const { turns, speakerMap } = liveSpeakerMapForSave(input)
+  const { notes, offlineHasTypedNotes = notes.trim() !== '', offlineHasVideo } = input
   const segments = turns.map(({ startMs, endMs, ...turn }) => ({
     start: startMs / SECOND,
     end: endMs / SECOND,
@@ -71,7 +72,7 @@ async function persist(input: SavePipelineInput, sessionId: string, blob: Blob |
     surface: 'meeting-live',
     title: input.title,
     attendees: input.attendees,
-    isKeptWithoutWords: input.notes.trim() !== '' || input.offlineHasVideo,
+    isKeptWithoutWords: offlineHasTypedNotes || offlineHasVideo,
     liveSpeakerNames: speakerMap,
   })
 }

@@ -416,9 +416,10 @@ describe('a meeting kept here', () => {
     fakeDesktop.handle(offlineStreaming.persist, () => ({ ok: true, enqueued: true, hasAudio: true }))
     await save({ ...KEPT_HERE, meetingSessionId: 'notes' })
     await save({ ...KEPT_HERE, meetingSessionId: 'nothing', notes: ' ' })
+    await save({ ...KEPT_HERE, meetingSessionId: 'template', notes: '# Next steps', offlineHasTypedNotes: false })
     await save({ ...KEPT_HERE, meetingSessionId: 'video', notes: '', offlineHasVideo: true })
     const requests = fakeDesktop.callsOf(offlineStreaming.persist).flat()
-    expect(requests.map(({ isKeptWithoutWords }) => Boolean(isKeptWithoutWords))).toEqual([true, false, true])
+    expect(requests.map(({ isKeptWithoutWords }) => Boolean(isKeptWithoutWords))).toEqual([true, false, false, true])
   })
 
   test('without words keeps its WAV and its notes for recovery', async () => {

@@ -5,7 +5,7 @@ import { getDesktopSetting } from '@renderer/lib/settings'
 import { type SavedTurn, type SavePipelineInput, transcriptTextOf } from '@renderer/meeting/save/input'
 import { resolveStreamingSessionId } from '@renderer/meeting/state/exit'
 import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
-import { getMeetingNotes } from '@renderer/meeting/state/notes'
+import { getMeetingNotes, hasTypedNotes } from '@renderer/meeting/state/notes'
 import { getMeetingRecorder } from '@renderer/meeting/state/state-handler'
 import { sessionWords } from './words'
 
@@ -47,6 +47,7 @@ export function buildSaveInput(meetingSessionId: string, skipEnhance: boolean): 
       offlineSessionId: streamingSessionId ?? undefined,
       offlineDurationSec: meeting.duration,
       offlineHasVideo: meeting.hasVideo,
+      offlineHasTypedNotes: hasTypedNotes(),
       offlineCollectionIds: startCollections.map(({ id }) => id),
     }),
   }

@@ -89,11 +89,15 @@ test('a stop that fails ends in an error, not in an endless wait', async () => {
   expect(fakeDesktop.callsOf(tray.updateRecordingState)).toEqual([[false]])
 })
 
+const TEMPLATE = '# Decisions'
+
 test.each([
   { notes: '', status: 'error', saves: [] },
+  { notes: TEMPLATE, status: 'error', saves: [] },
   { notes: 'Order the larch', status: 'enhancing', saves: [[{ hasOnlyNotes: true, skipEnhance: true }]] },
 ])('a Stop that comes before any sound saves only what was typed: "$notes"', async ({ notes, status, saves }) => {
   const { stopRecorder, startPipeline } = runMeeting({ duration: 0, notes })
+  useMeetingStore.setState({ lastInjectedScaffold: TEMPLATE })
   stopRecorder.mockResolvedValue(null)
   await handleStopAndEnhance()
   expect(store().status).toBe(status)

@@ -13,7 +13,7 @@ import { describeFailedSave } from '@renderer/meeting/save/outcome'
 import { meetingSaveService } from '@renderer/meeting/save/service'
 import { isLiveMeetingStatus } from '@renderer/meeting/state/meeting-state'
 import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
-import { awaitPictures, getMeetingNotes } from '@renderer/meeting/state/notes'
+import { awaitPictures, hasTypedNotes } from '@renderer/meeting/state/notes'
 import { deferred } from '@shared/deferred'
 import { errorMessage } from '@shared/errors'
 import { markCaptureEnded } from './capture-control'
@@ -71,7 +71,7 @@ async function stopAndSave(meetingSessionId: string, skipEnhance: boolean): Prom
   const endedAt = useMeetingSession.getState().stoppedAt ?? undefined
   const input = { ...buildSaveInput(meetingSessionId, skipEnhance), endedAt, ...sound }
   const { stopMeeting, duration, isOfflineMode } = useMeetingStore.getState()
-  const hasNotesLeft = !sound && input.notes.trim() !== ''
+  const hasNotesLeft = !sound && hasTypedNotes()
   if (hasNotesLeft) await keepNotesForNextMeeting(input)
   stopMeeting()
   if (!sound) return endWithNothingRecorded({ hasNotesLeft })
@@ -99,7 +99,7 @@ async function stopRecorder(): Promise<Partial<SavePipelineInput> | null> {
   if (!useMeetingStore.getState().isOfflineMode) {
     const audioBlob = await recordingManager.stopAndGetBlob()
     if (audioBlob || useMeetingStore.getState().duration > 0) return { audioBlob }
-    return getMeetingNotes().trim() ? { hasOnlyNotes: true, skipEnhance: true } : null
+    return hasTypedNotes() ? { hasOnlyNotes: true, skipEnhance: true } : null
   }
   const result = await offlineRecordingManager.stop()
   return (

@@ -18,6 +18,12 @@ export function getEditedNotes(): string {
   return readNotes()
 }
 
+/** The headings that a template has put in are not worth keeping by themselves. */
+export function hasTypedNotes(): boolean {
+  const notes = getMeetingNotes().trim()
+  return notes !== '' && notes !== useMeetingStore.getState().lastInjectedScaffold?.trim()
+}
+
 /** Takes a function where writing the Markdown at every key would cost too much. */
 export function setMeetingNotes(markdown: string | (() => string)): void {
   readNotes = typeof markdown === 'string' ? () => markdown : markdown
