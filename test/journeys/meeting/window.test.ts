@@ -149,14 +149,14 @@ test('in the main window and in the panel the notes have a page, which the meeti
   await expect.poll(() => page.getByRole('menuitem').count()).toBe(2)
   await page.getByRole('menuitem', { name: 'Stop & Save' }).click()
   await page.getByRole('textbox', { name: 'Enhanced notes' }).getByText(`${NOTE}, 40 m`).waitFor(SLOW)
-  await page.getByRole('button', { name: 'Enhance again' }).waitFor()
+  await page.getByRole('button', { name: 'Write again' }).waitFor()
   expect(cloud.requests.filter(({ path }) => path.includes('/meetings/enhance'))).toEqual([])
 
   // The notes stay on their page, and are in nobody's way.
   await page.getByRole('button', { name: 'Open the transcript' }).click()
   await page.locator('[data-reader-tab=notes]').waitFor()
   await page.goBack()
-  await page.getByRole('button', { name: 'Enhance again' }).waitFor()
+  await page.getByRole('button', { name: 'Write again' }).waitFor()
   await page.evaluate(() => location.assign('#/record'))
   await startButton(page).waitFor()
 

@@ -26,7 +26,7 @@ async function enhanceAgain(own: string, enhanced: string, answer: string, editM
   })
   const onEnhanced = vi.fn()
   render(<ReEnhanceBar meetingSessionId={id} getEnhancedNotes={() => onScreen} onEnhanced={onEnhanced} />)
-  await page.getByRole('button', { name: 'Enhance again' }).click()
+  await page.getByRole('button', { name: 'Write again' }).click()
   await expect.poll(() => onEnhanced.mock.calls).toHaveLength(1)
   return {
     sent: await cloud.requestsOf(ENHANCE)[0]?.json(),
