@@ -12,6 +12,7 @@ import { forgetPastEvent, useStartScreenStore } from './start-screen-store'
 /** A source that the way in implies holds for this start only. */
 export function openMeetingStart(source?: MeetingSource): void {
   forgetPastEvent()
+  useStartScreenStore.setState({ isFromBar: false })
   restoreStartChoices()
   if (source) useMeetingStartStore.setState({ source })
   useMeetingStartStore.setState({ isNextMeetingWanted: true })

@@ -2,7 +2,7 @@ import { useAuthStore } from '@renderer/lib/account/auth-store'
 import { linkCalendarEvent, linkedCalendarEvent } from '@renderer/lib/calendar/auto-record'
 import { takeStartCollections, useStartCollections } from '@renderer/lib/collections/start-collections'
 import { desktop, logFailure } from '@renderer/lib/desktop'
-import { getEffectiveUiLanguage } from '@renderer/lib/i18n'
+import { getEffectiveUiLanguage, getT } from '@renderer/lib/i18n'
 import { recordingManager } from '@renderer/lib/live/cloud/recording-manager'
 import { pickTranslationTarget } from '@renderer/lib/live/cloud/translation/languages'
 import { translationChoiceKey } from '@renderer/lib/live/cloud/translation/store'
@@ -38,6 +38,7 @@ import { type MeetingTrigger, runGuardedStart, type StartPlan, type StartRequest
 import { describeStartFailure } from './start-problem'
 import { clearStartScreen, keepNotes, settleKeptNotes, useStartScreenStore } from './start-screen-store'
 import { showUnexpectedEnd } from './unexpected-end'
+import { startWords } from './words'
 
 const FAILURE_TOAST = 'meeting-start-failed'
 
@@ -74,6 +75,8 @@ async function startMeeting(
     meetingSessionId = await openMeeting(plan, trigger)
     if (screen) void recordScreen(meetingSessionId, screen)
     await startCapture(plan)
+    if (plan.engine === 'cloud' && useStartScreenStore.getState().isFromBar)
+      notify('success', getT(startWords).t('startedOnCloud'))
     saveLastLiveLanguage(plan.language)
     if (useMeetingStartStore.getState().withCaptions) void openLiveCaptions()
   } catch (error) {

@@ -25,6 +25,8 @@ interface StartScreenState {
   event: CalendarRecordEvent | null
   /** It was picked long before it begins. The person is being asked whether the meeting gets its name. */
   farEvent: CalendarRecordEvent | null
+  /** Record was pressed in the bar of a call, out of sight of this window. */
+  isFromBar: boolean
   /** Typed while a start was under way that then failed. The next meeting begins with them. */
   keptNotes: string
   /** Under which the main process keeps them. */
@@ -40,6 +42,7 @@ export const useStartScreenStore = create<StartScreenState>(() => ({
   title: '',
   event: null,
   farEvent: null,
+  isFromBar: false,
   keptNotes: '',
   unstartedId: undefined,
   isStarting: false,
@@ -92,7 +95,8 @@ export function forgetPastEvent(now = Date.now()): void {
 
 /** A meeting has taken over what was typed for it. */
 export function clearStartScreen(): void {
-  useStartScreenStore.setState({ title: '', event: null, farEvent: null, keptNotes: '', unstartedId: undefined })
+  const { title, event, farEvent, isFromBar, keptNotes, unstartedId } = useStartScreenStore.getInitialState()
+  useStartScreenStore.setState({ title, event, farEvent, isFromBar, keptNotes, unstartedId })
 }
 
 /** The last use of the notes that the main process keeps. Each waits for the one before. */

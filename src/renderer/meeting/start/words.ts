@@ -6,6 +6,7 @@ export const startWords = defineWords('desktop', {
   startBlockedElsewhere: 'It runs in another window. Stop it there, then start again.',
   startFailed: 'The recording could not start, so nothing was recorded.',
   startFailedLocal: 'This computer could not start transcribing, so nothing was recorded.',
+  startedOnCloud: 'Recording on Cloud',
   recordingBrokeOff: 'The recording has ended by itself',
   recordingBrokeOffEngine: 'The transcription has failed.',
   recordingBrokeOffBody: '{reason} What was recorded until then is kept.',

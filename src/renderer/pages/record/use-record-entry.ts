@@ -49,6 +49,7 @@ export function useRecordEntry(): void {
     if (!isStart || !shouldStartMeetingFromLink(useMeetingStore.getState().status, !!reattach)) return
 
     openMeetingStart()
+    if (bar) useStartScreenStore.setState({ isFromBar: true })
     if (typeof calrec === 'string') return recordEvent(calrec, navigate)
     const [engine] = await Promise.all([
       loadStartEngine(),
