@@ -84,6 +84,16 @@ test('the helpers of a meeting kept here come and go with its cloud AI switch', 
   await expect.element(topics).not.toBeInTheDocument()
 })
 
+test('for a person who declined cloud AI, a model here looks for the topics of a cloud meeting', async () => {
+  const ai = await fakeMeetingAi({ hasConsent: false })
+  ai.modelAnswers({ topics: [{ label: 'Hiring plan' }] })
+  ai.say('A', 'one', 'two', 'three')
+  useMeetingStore.setState({ duration: 60 })
+  renderBesideNotes('', (editor) => <LiveAssist editor={editor} />)
+  await expect.element(button('Add the heading “Hiring plan”')).toBeVisible()
+  expect(ai.cloud.requestsOf()).toEqual([])
+})
+
 test('a service without a model says so, and Off is remembered', async () => {
   const ai = await fakeMeetingAi()
   ai.cloud.answer('POST /meetings/coverage-map', json({ code: 'NO_LANGUAGE_MODEL' }, 409))
