@@ -4,6 +4,7 @@ import { queryClient } from '@renderer/lib/query-client'
 import { queryKeys } from '@renderer/lib/query-keys'
 import { channelToOtherWindows } from '@renderer/lib/session/other-windows'
 import { deleteTranscript } from '@renderer/lib/transcript/requests'
+import { forgetUnsentNotes } from '@renderer/lib/transcript/unsent-notes'
 import { AppError } from '@shared/errors'
 import type { Unsubscribe } from '@shared/events'
 import { copiesOf } from '@shared/recordings/copies'
@@ -28,6 +29,7 @@ export async function deleteTranscriptUniversal(id: string): Promise<void> {
   }
   // Not found: another device was quicker.
   await deleteTranscript(id).catch((error) => (statusOf(error) === 404 ? undefined : Promise.reject(error)))
+  forgetUnsentNotes(id)
   await writeThrough('a deletion', desktop.cache.deleteTranscript(id))
   await desktop.meeting.forgetCloudMeeting(id).catch(logFailure('[Library] the notes of a deleted meeting stay:'))
 }

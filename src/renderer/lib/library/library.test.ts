@@ -258,8 +258,13 @@ test('the notes and chat of a cloud meeting go only once the cloud has deleted i
   cloud.answer('DELETE /transcripts/t1', json({}, 403), json({ success: true }))
   fakeDesktop.handle(cache.deleteTranscript, () => ({ success: true as const, removed: 1 }))
   fakeDesktop.handle(meeting.forgetCloudMeeting, () => {})
+  // What the account had before an edit that it does not have yet.
+  const unsent = 'own-notes-base:t1'
+  localStorage.setItem(unsent, 'Order the larch')
   await expect(deleteTranscriptUniversal('t1')).rejects.toMatchObject({ status: 403 })
+  expect(localStorage.getItem(unsent)).not.toBeNull()
   await deleteTranscriptUniversal('t1')
+  expect(localStorage.getItem(unsent)).toBeNull()
   expect(fakeDesktop.callsOf(meeting.forgetCloudMeeting)).toEqual([['t1']])
 })
 

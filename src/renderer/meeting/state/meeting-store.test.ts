@@ -8,6 +8,7 @@ import type { TranscriptTurn } from './meeting-state'
 import { useMeetingStore } from './meeting-store'
 import { getMeetingNotes } from './notes'
 import { useMeetingStartStore } from './start-store'
+import { forgetStrayNames } from './stored-names'
 
 const store = useMeetingStore.getState
 const names = () => store().transcriptTurns.map(({ speakerOverride }) => speakerOverride)
@@ -100,6 +101,18 @@ test("a turn's name and correction survive the words that follow", () => {
 
   expect(store().transcriptTurns).toMatchObject([{ text: 'hello Yves and all', speakerOverride: 'Ben' }])
   expect(localStorage.getItem('meeting-speaker-overrides:m1')).toBe('{"100005":"Ben"}')
+})
+
+test('names that a crash has left behind go once nothing is being recorded', async () => {
+  store().setSpeakerName('A', 'Ada')
+  const answer = (kind: 'meeting' | 'none') =>
+    fakeDesktop.handle(recording.getState, () => ({ kind, isOwner: false, interrupted: null }))
+  answer('meeting')
+  await forgetStrayNames()
+  expect(localStorage.getItem('meeting-speaker-names:m1')).toBe('{"A":"Ada"}')
+  answer('none')
+  await forgetStrayNames()
+  expect(localStorage.getItem('meeting-speaker-names:m1')).toBeNull()
 })
 
 test("the owner's name yields to a typed name, not to an automatic one, and stays off a cleared turn", () => {

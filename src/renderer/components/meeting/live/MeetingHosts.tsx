@@ -9,8 +9,9 @@ import { useMeetingSession } from '@renderer/meeting/session/session-store'
 import { followedSaveSessionIds } from '@renderer/meeting/state/meeting-page'
 import { isLiveMeetingStatus, type MeetingState } from '@renderer/meeting/state/meeting-state'
 import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
+import { forgetStrayNames } from '@renderer/meeting/state/stored-names'
 import type { Unsubscribe } from '@shared/events'
-import { lazy, Suspense, useState } from 'react'
+import { lazy, Suspense, useEffect, useState } from 'react'
 import { liveWords } from './words'
 
 // It brings the recorders' code, which a window without a meeting does not need.
@@ -24,6 +25,7 @@ const FloatingRecorderPublisher = lazy(() => import('./FloatingRecorderPublisher
 export default function MeetingHosts() {
   const isLive = useMeetingStore(({ status }) => isLiveMeetingStatus(status))
   const meetingSessionId = useMeetingStore((meeting) => meeting.meetingSessionId)
+  useEffect(() => void forgetStrayNames(), [])
   return (
     <>
       <Suspense>{isLive && <CaptureStrips key={meetingSessionId} />}</Suspense>
