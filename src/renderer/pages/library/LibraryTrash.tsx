@@ -20,6 +20,7 @@ import { focusPage } from '@renderer/lib/navigation/page-focus'
 import { PLACES } from '@renderer/lib/navigation/places'
 import { notify } from '@renderer/lib/notify'
 import { queryKeys } from '@renderer/lib/query-keys'
+import { shownName } from '@renderer/lib/reader/display-name'
 import { listScreenSessions } from '@renderer/lib/screen/session/stored-sessions'
 import { meetingVideoLinkOfScreen } from '@renderer/meeting/screen/links'
 import type { WorkSession } from '@shared/cloud/sessions'
@@ -296,7 +297,7 @@ const localRow =
     return {
       key: `local:${local.clientStagingId}`,
       // As in the list.
-      name: local.title || nameFromFile(local.sourceFilename) || local.suggestedName || untitled,
+      name: shownName(local.title ?? '') || nameFromFile(local.sourceFilename) || local.suggestedName || untitled,
       recordedAt: startOf(local.createdAt, local.durationSeconds, localSourceTypeForSurface(local.surface)),
       duration: local.durationSeconds,
       trashedAt,
@@ -309,7 +310,7 @@ const cloudRow =
   (untitled: string) =>
   (session: WorkSession): TrashRow => ({
     key: `session:${session.id}`,
-    name: session.name || untitled,
+    name: shownName(session.name ?? '') || untitled,
     recordedAt: startOf(session.created_at, session.duration_sec ?? null, session.source_type),
     duration: session.duration_sec ?? null,
     trashedAt: parseDate(session.deleted_at),
