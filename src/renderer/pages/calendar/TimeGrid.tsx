@@ -293,12 +293,15 @@ function keyOf(block: Block): string {
 
 function placeOf(block: Block, firstHour: number): CSSProperties {
   const { lane, lanes } = block.kind === 'single' ? block : { lane: 0, lanes: 1 }
-  const height = (block.heightMin * HOUR_HEIGHT) / 60 - 2
-  // No line of a title is cut in half. A group has a line of its own below it.
-  const lines = Math.floor((height - 4) / TITLE_LINE_HEIGHT) - (block.kind === 'group' ? 1 : 0)
+  // A group has a line of its own below the title.
+  const ownLines = block.kind === 'group' ? 1 : 0
+  const height = Math.max((block.heightMin * HOUR_HEIGHT) / 60 - 2, (1 + ownLines) * TITLE_LINE_HEIGHT + 4)
+  const top = ((block.topMin - firstHour * 60) * HOUR_HEIGHT) / 60 + 1
+  const midnight = (24 - firstHour) * HOUR_HEIGHT
   return {
-    '--title-lines': Math.max(1, lines),
-    top: ((block.topMin - firstHour * 60) * HOUR_HEIGHT) / 60 + 1,
+    // No line is cut in half, also shortly before midnight.
+    '--title-lines': Math.floor((height - 4) / TITLE_LINE_HEIGHT) - ownLines,
+    top: Math.min(top, midnight - 1 - height),
     height,
     insetInlineStart: `${(lane / lanes) * 100}%`,
     width: `${100 / lanes}%`,

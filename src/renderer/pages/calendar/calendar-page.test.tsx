@@ -115,6 +115,20 @@ test('a day has room for all that a week puts into one block, and a trip of thre
   await expect.element(page.getByText(/^today to /)).toBeVisible()
 })
 
+test('what begins shortly before midnight can be read', async () => {
+  const late = new Date(NOON).setHours(23, 50)
+  await show(
+    ['Ann', 'Bo', 'Cy'].map((id) => meeting(id, late)),
+    [],
+  )
+  const expectWhole = (block: Element) => expect(block.scrollHeight).toBeLessThanOrEqual(block.clientHeight)
+  await expect.element(item(/and 2 more/)).toBeVisible()
+  expectWhole(item(/and 2 more/).element())
+  await page.getByRole('radio', { name: 'Day' }).click()
+  await expect.element(item(/^Ann/)).toBeVisible()
+  expectWhole(item(/^Ann/).element())
+})
+
 test('Home opens the calendar at the meeting that was pressed there, also in another week', async () => {
   const review = meeting('Review', NOON + 14 * DAY)
   await show([review], [], shownMeetingState(review))
