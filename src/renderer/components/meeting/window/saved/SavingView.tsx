@@ -24,6 +24,7 @@ const MAX_LINES = 100
 export function SavingView() {
   const { t, locale } = useT(windowWords)
   const stoppedAt = useMeetingSession((session) => session.stoppedAt) ?? Date.now()
+  const startedAt = useMeetingSession((session) => session.startedAt) ?? stoppedAt
   const savedId = useMeetingSession((session) => session.savedTranscriptId)
   const { title, isOfflineMode, duration, turns, speakerNames, isCompleted } = useMeetingStore(
     useShallow(({ title, isOfflineMode, duration, transcriptTurns, speakerNames, status }) => {
@@ -59,7 +60,7 @@ export function SavingView() {
       engine={isOfflineMode ? 'local' : 'cloud'}
       durationSec={duration}
       stoppedAt={stoppedAt}
-      facts={[formatDate(stoppedAt, 'day', locale), clockText(duration)]}
+      facts={[formatDate(startedAt, 'day', locale), clockText(duration)]}
       lines={turns.slice(0, MAX_LINES).map((turn, index) => ({
         key: String(index),
         time: clockText(turn.startMs / SECOND),
