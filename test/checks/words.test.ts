@@ -1,7 +1,6 @@
 import type { Words } from '@renderer/lib/i18n/define'
-import { generateMessage } from '@renderer/lib/i18n/test-languages/generate'
 import { DEFAULT_MAIN_STRINGS } from '@shared/main-strings'
-import { type MessageNode, parseMessage } from '@shared/messages/parse'
+import { parseMessage } from '@shared/messages/parse'
 import { expect, test } from 'vitest'
 
 /** Without the hooks whose names end alike. */
@@ -25,18 +24,3 @@ test('no two areas give the same id different messages', () => {
   const messageOfId = new Map(MESSAGES)
   for (const [id, message] of MESSAGES) expect.soft(messageOfId.get(id), id).toBe(message)
 })
-
-test.each(['ar', 'de'] as const)('the test language %s changes the words and keeps the syntax', (language) => {
-  for (const [id, message] of MESSAGES) {
-    expect.soft(syntaxOf(parseMessage(generateMessage(language, message))), id).toEqual(syntaxOf(parseMessage(message)))
-  }
-  expect(generateMessage(language, 'Cancel')).toMatch(language === 'ar' ? /^\p{Script=Arabic}+$/u : /^.{8,}$/)
-})
-
-function syntaxOf(nodes: MessageNode[]): unknown[] {
-  return nodes.map((node) => {
-    if ('cases' in node)
-      return { ...node, cases: [...node.cases].map(([selector, body]) => [selector, syntaxOf(body)]) }
-    return node.kind === 'text' ? 'text' : node
-  })
-}

@@ -1,5 +1,4 @@
 import { loadUiLanguage, previewUiLanguage } from '@renderer/lib/i18n'
-import { enableTestLanguages } from '@renderer/lib/i18n/test-languages/switch'
 import { render } from '@test/pages/render'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
@@ -26,7 +25,6 @@ test('an English name finds its flag too, and every offered language has its pic
 })
 
 test('names follow the UI language, but prompts keep the English ones', async () => {
-  enableTestLanguages()
   await loadUiLanguage('de')
   previewUiLanguage('de')
   onTestFinished(() => previewUiLanguage(null))

@@ -1,14 +1,10 @@
 import { isUiLanguage, SOURCE_LANGUAGE, type UiLanguage } from './languages'
 
 /** Messages by `namespace.key`. A file is an outside input, so nothing is known of its values. */
-type CatalogueFile = Record<string, unknown>
-/** A test language derives each message from the English one. */
-type GeneratedCatalogue = (english: string) => string
-
-export type Catalogue = CatalogueFile | GeneratedCatalogue
+export type Catalogue = Record<string, unknown>
 type CatalogueSource = () => Promise<Catalogue>
 
-const files = import.meta.glob<CatalogueFile>('../../generated/app-language/*.json', { import: 'default' })
+const files = import.meta.glob<Catalogue>('../../generated/app-language/*.json', { import: 'default' })
 
 /** Where each language's catalogue comes from. A language that is not here shows English. */
 export const catalogueSources = new Map<UiLanguage, CatalogueSource>()
@@ -22,7 +18,7 @@ export function hasCatalogue(language: UiLanguage): boolean {
 }
 
 /** Returns undefined when the catalogue has no usable message under the id. */
-export function findMessage(catalogue: Catalogue, id: string, english: string): string | undefined {
-  const message = typeof catalogue === 'function' ? catalogue(english) : catalogue[id]
+export function findMessage(catalogue: Catalogue, id: string): string | undefined {
+  const message = catalogue[id]
   return typeof message === 'string' ? message : undefined
 }

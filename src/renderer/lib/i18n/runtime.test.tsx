@@ -19,7 +19,6 @@ import {
 } from './index'
 import { usePublishMainStrings } from './main-strings'
 import { languageStore, setAccountUiLanguage, setUiLanguageAccountUser } from './runtime'
-import { enableTestLanguages } from './test-languages/switch'
 
 const root = document.documentElement
 const pushChoice = (value: string) => fakeDesktop.push(settings.onSettingsChanged, { key: 'ui_language', value })
@@ -31,13 +30,13 @@ beforeEach(async () => {
 })
 
 test('words, language and direction of the document switch together when the catalogue arrives', async () => {
-  enableTestLanguages()
+  catalogueSources.set('ar', async () => ({ 'common.cancel': 'إلغاء' }))
   const { result } = renderHook(() => useT(commonWords))
 
   const stored = setUiLanguageChoice('ar')
   expect([getUiLanguage(), getT(commonWords).t('cancel'), root.lang]).toEqual(['ar', 'Cancel', 'en'])
   await stored
-  await expect.poll(() => result.current.t('cancel')).toMatch(/^\p{Script=Arabic}+$/u)
+  await expect.poll(() => result.current.t('cancel')).toBe('إلغاء')
   expect([root.lang, root.dir, fakeDesktop.settings.ui_language]).toEqual(['ar', 'rtl', 'ar'])
 
   await setUiLanguageChoice('fi')
@@ -117,12 +116,12 @@ test('a pick that cannot be stored is taken back', async () => {
 })
 
 test('the main process gets its texts in the language, with their places for values left open', async () => {
-  enableTestLanguages()
+  catalogueSources.set('de', async () => ({ 'mainProcess.timeInMinutes': 'noch {count} Min.' }))
   renderHook(usePublishMainStrings)
   await setUiLanguageChoice('de')
   await expect
     .poll(() => fakeDesktop.callsOf(mainStrings.publish).at(-1)?.[0])
-    .toMatchObject({ locale: 'de', strings: { timeInMinutes: 'ine {count} minen' } })
+    .toMatchObject({ locale: 'de', strings: { timeInMinutes: 'noch {count} Min.' } })
 })
 
 test('an element takes its place in a translated sentence', () => {

@@ -24,7 +24,6 @@ import {
   type UiLanguageChoice,
 } from './languages'
 import { readSystemLanguage } from './system-language'
-import { areTestLanguagesEnabled, enableTestLanguages } from './test-languages/switch'
 
 export const UI_LANGUAGE_SETTING_KEY = 'ui_language'
 
@@ -57,7 +56,6 @@ export function initUiLanguage(): Promise<void> {
 }
 
 async function start(): Promise<void> {
-  if (areTestLanguagesEnabled()) enableTestLanguages()
   subscribeUiLanguage(() => {
     syncDocumentLanguage()
     void preloadUiLanguage()

@@ -24,7 +24,7 @@ export function createTranslator<Area extends Words>(words: Area, language: UiLa
   function lookUp(key: string) {
     const id = `${words.namespace}.${key}`
     const english = words.messages[key] ?? id
-    return { english, translated: catalogue && findMessage(catalogue, id, english) }
+    return { english, translated: catalogue && findMessage(catalogue, id) }
   }
 
   function source(key: string): string {

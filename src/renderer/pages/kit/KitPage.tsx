@@ -12,7 +12,6 @@ import { LOOK_NAMES } from '@renderer/lib/appearance/look-names'
 import { useThemeStore } from '@renderer/lib/appearance/theme-store'
 import { lookWords } from '@renderer/lib/appearance/words'
 import { previewUiLanguage, useEffectiveUiLanguage, useT } from '@renderer/lib/i18n'
-import { enableTestLanguages } from '@renderer/lib/i18n/test-languages/switch'
 import { useEffect, useState } from 'react'
 import { ButtonSamples } from './samples/ButtonSamples'
 import { ChartSamples } from './samples/ChartSamples'
@@ -79,13 +78,8 @@ function LanguageSwitch() {
   const language = useEffectiveUiLanguage()
   useEffect(() => () => previewUiLanguage(null), [])
 
-  function preview(choice: typeof language) {
-    enableTestLanguages()
-    previewUiLanguage(choice)
-  }
-
   return (
-    <SegmentedControl aria-label={t('words')} value={language} onValueChange={preview}>
+    <SegmentedControl aria-label={t('words')} value={language} onValueChange={previewUiLanguage}>
       <Segment value="en">{t('english')}</Segment>
       <Segment value="de">{t('longWords')}</Segment>
       <Segment value="ar">{t('rightToLeft')}</Segment>
