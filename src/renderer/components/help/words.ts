@@ -43,7 +43,7 @@ export const helpWords = defineWords('desktop', {
   helpRecordFeatureSpeakers: 'Voices are told apart, and you give them their names.',
   helpRecordShortcutToggle: 'Start or stop a meeting from any application',
   helpRecordShortcutNew: 'Start something new',
-  helpRecordShortcutHub: 'Back to the kinds of recording',
+  helpRecordShortcutHub: 'Back to the kinds of recording, unless you are typing',
   helpRecordTipMinimised: 'You can hide the window. The recording goes on.',
   helpRecordTipLocalFirst: 'The sound is saved on this computer from the first second.',
   helpRecordTipLocal: 'Choose “This computer” before you start, and the sound is transcribed here.',

@@ -55,7 +55,8 @@ function OpenedEditor({ sessionId }: { sessionId: string }) {
       subtitle={<span className="tabular-nums">{facts.join(' · ') || t('screenEditorOpening')}</span>}
       actions={<HelpButton onClick={help.open} />}
     >
-      <BannerCard {...screenEditorHelp} content={screenEditorHelp.banner} />
+      {/* A meeting's video is not sent from here, and its sound may be in the cloud already. */}
+      {!meetingVideo && <BannerCard {...screenEditorHelp} content={screenEditorHelp.banner} />}
       {isSent || wasSent ? (
         <Sent />
       ) : session ? (

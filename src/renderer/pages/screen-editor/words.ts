@@ -68,7 +68,7 @@ export const screenEditorWords = defineWords('desktop', {
   txEditorPngImage: 'PNG image',
   pgScreenshotFileName: 'Quorvel Screenshot - {stamp}',
 
-  screenSendNoModel: 'This computer has no speech model yet. Add one in Settings, under Models.',
+  screenSendNoModel: 'This computer has no speech model yet. Add one in Settings, under Local Mode.',
   screenSendWhere: 'Who writes the transcript',
   screenSendCloud: 'The cloud',
   screenSendHere: 'This computer',

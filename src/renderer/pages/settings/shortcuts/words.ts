@@ -3,7 +3,7 @@ import { defineWords } from '@renderer/lib/i18n/define'
 export const shortcutSettingsWords = defineWords('settings', {
   shortcutsEverywhere: 'Everywhere',
   shortcutsEverywhereNote: 'The first one also works while another application is in front.',
-  shortcutsPlacesNote: 'The places of the sidebar, by number.',
+  shortcutsPlacesNote: 'The main places, by number.',
   shortcutsMeeting: 'In a meeting',
   shortcutsMeetingNote: 'While it records.',
   shortcutMeetingAsk: 'Ask about the meeting',
