@@ -278,8 +278,8 @@ function Cell({ className, children }: { className?: string; children?: React.Re
   )
 }
 
-function rowAttributes({ item: { key }, onActivate }: ItemRowProps) {
-  return { 'data-library-row': key, onFocus: () => onActivate(key) }
+function rowAttributes({ item: { key, transcriptId }, onActivate }: ItemRowProps) {
+  return { 'data-library-row': transcriptId ?? key, onFocus: () => onActivate(key) }
 }
 
 function rowClasses({ item, selection, actions }: ItemRowProps): string {

@@ -7,7 +7,7 @@ import type { CollectionLabel } from '@shared/cloud/collections'
 import type { MediaStatus, WorkSession } from '@shared/cloud/sessions'
 import { stripMarkdown } from '@shared/export/text-files'
 import { copiesOf } from '@shared/recordings/copies'
-import { LOCAL_ID_PREFIX } from '@shared/recordings/ids'
+import { LOCAL_ID_PREFIX, localIdOf } from '@shared/recordings/ids'
 import { attendeeName, peopleAttendees } from '@shared/speakers/attendees'
 import { foldWords } from '@shared/text/fold'
 import type { Seconds } from '@shared/time/durations'
@@ -28,6 +28,7 @@ export type LibraryStatus =
   | { tone: 'failed'; reason: 'sync' | 'local' | 'transcription'; canRetry: boolean }
 
 export interface LibraryItem {
+  /** That of a recording made here stays when its text reaches the account, and with it tick, preview and focus. */
   key: string
   /** None while there is no text to open. */
   transcriptId: string | null
@@ -221,7 +222,7 @@ function itemFromTranscript(row: Transcript, names: LibraryNames): LibraryItem {
   const { here, onlyHere } = copiesOf(row)
   const isLocal = onlyHere !== null
   return {
-    key: row.id,
+    key: here ? localIdOf(here) : row.id,
     transcriptId: row.id,
     mediaId: row.mediaId || null,
     sessionId: row.sessionId || null,

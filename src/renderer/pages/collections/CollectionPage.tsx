@@ -248,8 +248,13 @@ function useMembers(collection: Collection, pages: PageProps['pages'], library: 
     const isIn = (item: LibraryItem) => item.collections.some(({ id }) => id === collection.id)
     const inLibrary = library.filter(isIn)
     const local = inLibrary.filter(({ isLocal }) => isLocal)
+    // The account's rows don't tell which of them have files here.
+    const keys = new Map(library.map(({ transcriptId, key }) => [transcriptId, key]))
     const cloud = rows
-      ? buildLibraryItems({ transcripts: rows, sessions: [] }, names)
+      ? buildLibraryItems({ transcripts: rows, sessions: [] }, names).map((item) => ({
+          ...item,
+          key: keys.get(item.transcriptId) ?? item.key,
+        }))
       : inLibrary.filter(({ isLocal }) => !isLocal)
     const speakers = groupBy(
       inLibrary.flatMap(({ people }) => people),

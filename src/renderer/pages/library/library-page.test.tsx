@@ -125,6 +125,16 @@ test('rows are ticked one by one, by range, by day and all at once, and what a f
   await expect.element(page.getByText('1 selected')).toBeVisible()
 })
 
+test('a recording keeps its tick and the focus when its text reaches the account', async () => {
+  await show()
+  await box('Select Note n').click()
+  await expect.element(page.getByText('1 selected')).toBeVisible()
+  const arrived = row('t', 1, { clientStagingId: asStagingId('n'), fileName: 'Note n, in the account' })
+  queryClient.setQueryData(queryKeys.transcripts, [arrived, ...LIBRARY.slice(1)])
+  await expect.element(box('Select Note n, in the account')).toBeChecked()
+  await expect.element(box('Select Note n, in the account')).toHaveFocus()
+})
+
 test('in a collection, what a filter leaves is counted among its own recordings', async () => {
   const projects = [{ id: 'k', name: 'Launch', slug: 'launch', color: 'cyan' as const }]
   const rows = [row('a', 1, { projects }), row('b', 2, { projects }), row('c', 3)]
