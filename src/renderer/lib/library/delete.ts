@@ -52,6 +52,11 @@ function forgetHere(ids: string[]): void {
   for (const queryKey of RECORDING_LISTS) void queryClient.invalidateQueries({ queryKey })
 }
 
+/** The id of the toast that offers to take a recording out of the trash, and has to go once that is no longer there. */
+export function undoToastOf(id: string): string {
+  return `trashed:${nameOfRecording(id)}`
+}
+
 /** One on this computer has two forms of its id. */
 function nameOfRecording(id: string): string {
   return stagingIdOf(id) ?? id

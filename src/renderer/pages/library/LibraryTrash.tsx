@@ -11,6 +11,7 @@ import { formatDate, parseDate, startOfDay } from '@renderer/lib/dates'
 import { answerOf, desktop } from '@renderer/lib/desktop'
 import { friendlyErrorMessage } from '@renderer/lib/errors'
 import { commonWords, useT } from '@renderer/lib/i18n'
+import { undoToastOf } from '@renderer/lib/library/delete'
 import { localSourceTypeForSurface } from '@renderer/lib/library/entries'
 import { recordingStart } from '@renderer/lib/library/recording-start'
 import { RECORDING_LISTS, refreshAfterRestore, refreshEverywhere } from '@renderer/lib/library/refresh-everywhere'
@@ -18,7 +19,7 @@ import { listTrashedSessions, restoreSession } from '@renderer/lib/library/sessi
 import { formatClock } from '@renderer/lib/library-list/days'
 import { focusPage } from '@renderer/lib/navigation/page-focus'
 import { PLACES } from '@renderer/lib/navigation/places'
-import { notify } from '@renderer/lib/notify'
+import { dismissNotify, notify } from '@renderer/lib/notify'
 import { queryKeys } from '@renderer/lib/query-keys'
 import { shownName } from '@renderer/lib/reader/display-name'
 import { listScreenSessions } from '@renderer/lib/screen/session/stored-sessions'
@@ -32,7 +33,7 @@ import { joinSentences } from '@shared/text/sentences'
 import type { Seconds } from '@shared/time/durations'
 import { useQuery } from '@tanstack/react-query'
 import { useVirtualizer } from '@tanstack/react-virtual'
-import { ArrowLeft, Laptop } from 'lucide-react'
+import { ArrowLeft, Laptop, Trash2 } from 'lucide-react'
 import { useMemo, useRef, useState } from 'react'
 import { Link } from 'react-router'
 import { restoreLocalFromTrash } from './bulk'
@@ -217,9 +218,12 @@ function TrashRows({ rows, restoringKey, onRestore, onDelete }: TrashRowsProps) 
                 <Button
                   variant="ghost"
                   aria-label={t('v2LibraryDeleteForeverNamed', { name: row.name })}
+                  title={t('v2LibraryDeleteForever')}
                   onClick={() => onDelete(row)}
                 >
-                  {t('v2LibraryDeleteForever')}
+                  {/* In a narrow window, its words would cover until when the recording is kept. */}
+                  <Trash2 className="@2xl/page:hidden" />
+                  <span className="@max-2xl/page:hidden">{t('v2LibraryDeleteForever')}</span>
                 </Button>
               )}
               <Button
@@ -246,6 +250,7 @@ function useTrashActions() {
     try {
       if (local) await restoreLocalFromTrash(local.clientStagingId)
       if (session) await restoreSession(session.id)
+      dismissNotify(undoToastOf(local ? localIdOf(local.clientStagingId) : (session?.transcript_id ?? '')))
       notify('success', t('v2LibraryToastRestored'), { body: t('v2LibraryToastRestoredBody', { name }) })
     } catch (error) {
       console.warn('[library] restore failed', key, error)
@@ -259,6 +264,7 @@ function useTrashActions() {
     if (!local) return
     try {
       await deleteLocalForever(local.clientStagingId)
+      dismissNotify(undoToastOf(localIdOf(local.clientStagingId)))
       notify('success', t('v2LibraryToastDeletedForever'), { body: t('v2LibraryToastDeletedForeverBody', { name }) })
     } catch (error) {
       console.warn('[library] delete forever failed', key, error)

@@ -5,7 +5,7 @@ import { assertCloudSafe } from '@renderer/lib/cloud/may-leave'
 import { notifyFiled, useMixedFiling } from '@renderer/lib/collections/mixed-filing'
 import { desktop } from '@renderer/lib/desktop'
 import { useT } from '@renderer/lib/i18n'
-import { forgetRecordings } from '@renderer/lib/library/delete'
+import { forgetRecordings, undoToastOf } from '@renderer/lib/library/delete'
 import { refreshAfterRestore, refreshEverywhere } from '@renderer/lib/library/refresh-everywhere'
 import { refreshOnceAfter } from '@renderer/lib/library/use-library-refresh'
 import type { LibraryItem } from '@renderer/lib/library-list/items'
@@ -198,7 +198,9 @@ export function useBulkActions(onUntick: (keys?: readonly string[]) => void) {
     else if (failed > 0) fail(t('v2LibraryToastTrashPartial', { count: failed }))
     else {
       const undo = () => void restoreAll({ sessionIds: cloud.done, stagingIds: local.done })
+      const [only, ...others] = take
       notify('success', t('v2LibraryToastTrashed'), {
+        id: only?.transcriptId && others.length === 0 ? undoToastOf(only.transcriptId) : undefined,
         body: t('v2LibraryToastTrashedBody', { count: done }),
         action: { label: t('v2LibraryUndo'), onClick: undo },
       })

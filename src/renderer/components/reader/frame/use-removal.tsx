@@ -2,6 +2,7 @@ import { LOCAL_TRASH_RETENTION_DAYS } from '@bridge/namespaces/offline/queue'
 import { ConfirmDialog } from '@renderer/components/ui/ConfirmDialog'
 import { explainError } from '@renderer/lib/errors'
 import { useT } from '@renderer/lib/i18n'
+import { undoToastOf } from '@renderer/lib/library/delete'
 import { notify } from '@renderer/lib/notify'
 import type { OpenRecording } from '@renderer/lib/reader/open-recording'
 import { type MoreMenuPart, useReaderPage } from '@renderer/lib/reader/page'
@@ -24,6 +25,7 @@ export function useRemoval(recording: OpenRecording): MoreMenuPart {
       const undo = isRecipient ? void (await removeSharedRecording(recording.id)) : await trashRecording(recording)
       leave()
       notify('success', t(isRecipient ? 'v2ReaderRemovedShared' : 'v2ReaderDeleted'), {
+        id: undoToastOf(recording.id),
         body: title,
         action: undo && { label: t('readerUndo'), onClick: () => void undo().catch(reportFailedUndo) },
       })
