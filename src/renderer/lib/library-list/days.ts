@@ -73,10 +73,16 @@ export function groupByDay<Item>(
   return [...groups.values()]
 }
 
-/** The time of today and yesterday, the weekday of the last days, and then the date. */
+/** Under a heading that names the day: also of yesterday, the time. */
 export function formatRowTime(time: Date | null, now: Date, locale: string): string {
+  const isYesterday = time !== null && dayGroupOf(time, now).kind === 'yesterday'
+  return isYesterday ? formatDate(time, 'time', locale) : formatWhen(time, now, locale)
+}
+
+/** The time of today, the weekday of the last days, and then the date. */
+export function formatWhen(time: Date | null, now: Date, locale: string): string {
   if (!time) return ''
-  if (time >= startOfDay(now, -1)) return formatDate(time, 'time', locale)
+  if (time >= startOfDay(now)) return formatDate(time, 'time', locale)
   if (time >= startOfDay(now, 1 - DAYS_OF_A_WEEK)) return formatDate(time, 'weekdayShort', locale)
   return formatDate(time, time.getFullYear() === now.getFullYear() ? 'day' : 'date', locale)
 }

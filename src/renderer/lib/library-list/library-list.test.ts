@@ -6,7 +6,7 @@ import { HOUR } from '@shared/time/durations'
 import { fakeCloud, json, storeSession } from '@test/pages/fake-cloud'
 import { renderHook } from '@test/pages/render'
 import { afterEach, expect, test } from 'vitest'
-import { dayGroupOf, formatClock, formatRowTime, groupByDay, hourRange, weekEntries } from './days'
+import { dayGroupOf, formatClock, formatRowTime, formatWhen, groupByDay, hourRange, weekEntries } from './days'
 import {
   buildLibraryItems,
   isPlaceholderSpeaker,
@@ -228,6 +228,9 @@ test('days are grouped as a person speaks of them', () => {
     '2 Oct',
     '2 Feb 2025',
   ])
+  // Only a heading can say that it was yesterday.
+  const yesterday = days[2] ?? null
+  expect([formatRowTime, formatWhen].map((format) => format(yesterday, NOW, 'en-GB'))).toEqual(['23:00', 'Tue'])
   expect([65, 3725, 0, 59.6, null, Number.NaN].map(formatClock)).toEqual(['1:05', '1:02:05', '', '1:00', '', ''])
 })
 

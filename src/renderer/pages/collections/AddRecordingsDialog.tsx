@@ -7,7 +7,7 @@ import { useBusyAction } from '@renderer/components/ui/use-busy-action'
 import { canFileRecording } from '@renderer/lib/collections/memberships'
 import { useMixedFiling } from '@renderer/lib/collections/mixed-filing'
 import { useT } from '@renderer/lib/i18n'
-import { formatRowTime } from '@renderer/lib/library-list/days'
+import { formatWhen } from '@renderer/lib/library-list/days'
 import { dateOf, type LibraryItem } from '@renderer/lib/library-list/items'
 import { DEFAULT_LIBRARY_STATE, filterLibraryItems } from '@renderer/lib/library-list/state'
 import type { Collection } from '@shared/cloud/collections'
@@ -105,7 +105,7 @@ function AddRecordings({ collection, items, memberKeys, onAdded, onClose }: AddR
                 </span>
               )}
               <span className="shrink-0 text-small text-tx2 tabular-nums">
-                {formatRowTime(dateOf(item), new Date(), locale)}
+                {formatWhen(dateOf(item), new Date(), locale)}
               </span>
             </label>
           </li>

@@ -11,7 +11,7 @@ import { localCountByCollection } from '@renderer/lib/collections/memberships'
 import { useCollections, useLocalMemberships } from '@renderer/lib/collections/queries'
 import { parseDate } from '@renderer/lib/dates'
 import { commonWords, useT } from '@renderer/lib/i18n'
-import { formatRowTime } from '@renderer/lib/library-list/days'
+import { formatWhen } from '@renderer/lib/library-list/days'
 import { collectionHref } from '@renderer/lib/navigation/paths'
 import type { Collection } from '@shared/cloud/collections'
 import { Plus } from 'lucide-react'
@@ -116,7 +116,7 @@ function CollectionCard({ collection, onlyHere }: { collection: Collection; only
             {count}
             {onlyHere > 0 && `, ${t('v2CollectionsOnlyHere', { count: onlyHere })}`}
           </span>
-          <span className="shrink-0">{formatRowTime(parseDate(lastActivityAt), new Date(), locale)}</span>
+          <span className="shrink-0">{formatWhen(parseDate(lastActivityAt), new Date(), locale)}</span>
         </span>
       </Link>
     </li>
@@ -138,7 +138,7 @@ function ArchivedRow({ collection, onlyHere }: { collection: Collection; onlyHer
           {t('v2CollectionsCount', { count: collection.memberCount + onlyHere })}
         </span>
         <span className="w-20 text-end text-small text-tx3">
-          {formatRowTime(parseDate(collection.lastActivityAt), new Date(), locale)}
+          {formatWhen(parseDate(collection.lastActivityAt), new Date(), locale)}
         </span>
       </Link>
     </li>

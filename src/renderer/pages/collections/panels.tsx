@@ -10,7 +10,7 @@ import { refreshCollections, useCollectionActions } from '@renderer/lib/collecti
 import { COLLECTIONS_OVERVIEW_QUERY_KEY } from '@renderer/lib/collections/query-keys'
 import { parseDate } from '@renderer/lib/dates'
 import { useT } from '@renderer/lib/i18n'
-import { formatRowTime } from '@renderer/lib/library-list/days'
+import { formatWhen } from '@renderer/lib/library-list/days'
 import { recordingHref } from '@renderer/lib/navigation/open-recording'
 import { queryKeys } from '@renderer/lib/query-keys'
 import { shownName } from '@renderer/lib/reader/display-name'
@@ -97,7 +97,7 @@ export function ActionItemsPanel({ overview }: { overview: CollectionOverview })
                   <Link to={`${recordingHref(item.recording.id)}?tab=actions`} className="truncate hover:underline">
                     {shownName(item.recording.fileName)}
                   </Link>
-                  <span>{formatRowTime(parseDate(item.recording.createdAt), new Date(), locale)}</span>
+                  <span>{formatWhen(parseDate(item.recording.createdAt), new Date(), locale)}</span>
                 </p>
                 {hasFailed && (
                   <p role="alert" className="text-bad text-small">
