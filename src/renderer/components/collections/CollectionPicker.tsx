@@ -7,9 +7,11 @@ import { collectionSwatch, SWATCH_CLASS } from '@renderer/lib/collections/colors
 import { findCollectionNamed, liveCollections, sortCollections } from '@renderer/lib/collections/lists'
 import { useCollectionActions, useCollections } from '@renderer/lib/collections/queries'
 import { collectionNameTaken } from '@renderer/lib/collections/requests'
+import { explainError } from '@renderer/lib/errors'
 import { useT } from '@renderer/lib/i18n'
 import { isComposing } from '@renderer/lib/keys'
 import { COLLECTION_LIMITS, type Collection, type CollectionLabel } from '@shared/cloud/collections'
+import { joinSentences } from '@shared/text/sentences'
 import { Check, Plus } from 'lucide-react'
 import { type KeyboardEvent, useRef, useState } from 'react'
 import { collectionFormWords } from './words'
@@ -45,7 +47,7 @@ export function CollectionPicker({ chosenIds, onToggle, className }: CollectionP
       await onToggle(collection, isOn)
     } catch (reason) {
       console.warn('[collections] a tick was not saved:', reason)
-      setError(t('v2ShellCollectionSaveFailed', { name: collection.name }))
+      setError(joinSentences(t('v2ShellCollectionSaveFailed', { name: collection.name }), explainError(reason)))
     }
     setPendingIds((ids) => new Set([...ids].filter((id) => id !== collection.id)))
   }
@@ -65,7 +67,7 @@ export function CollectionPicker({ chosenIds, onToggle, className }: CollectionP
         setText('')
         const known = collections.find(({ id }) => id === existing.id)
         if (!chosenIds.includes(existing.id)) await toggle(known ?? { ...existing, color: 'cyan' }, true)
-      } else setError(t('v2ShellCollectionCreateFailed'))
+      } else setError(joinSentences(t('v2ShellCollectionCreateFailed'), explainError(reason)))
     }
     searchField.current?.focus()
   })

@@ -43,8 +43,8 @@ export const collectionFormWords = defineWords('desktop', {
   v2CollectionsPickerCreate: 'Create "{name}"',
   v2CollectionsPickerNone: 'No collection has this name.',
   v2CollectionsPickerEmpty: 'You have no collections yet. Type a name to create one.',
-  v2ShellCollectionSaveFailed: '{name} was not changed. Please try again.',
-  v2ShellCollectionCreateFailed: 'The collection was not created. Please try again.',
+  v2ShellCollectionSaveFailed: '{name} was not changed.',
+  v2ShellCollectionCreateFailed: 'The collection was not created.',
 
   v2CollectionsFieldAdd: 'Add to collection',
   v2CollectionsFieldRemove: 'Not into {name}',

@@ -1,5 +1,6 @@
 import { useNetworkState } from '@renderer/lib/cloud/use-network-state'
 import { desktop } from '@renderer/lib/desktop'
+import { explainError } from '@renderer/lib/errors'
 import { getT } from '@renderer/lib/i18n'
 import type { RecordingDetail } from '@renderer/lib/library/local-detail'
 import { notify } from '@renderer/lib/notify'
@@ -42,7 +43,9 @@ export function useActionItems({ id, onlyHere, savesTo }: OpenRecording): Action
     } catch (error) {
       const wereReplaced = ITEMS_REPLACED.includes(errorCode(error) ?? '')
       if (!wereReplaced) console.error('[Reader] Saving an action item failed', id, item.key, error)
-      notify('error', getT(summaryWords).t(wereReplaced ? 'v2ReaderItemsChanged' : failure))
+      const { t } = getT(summaryWords)
+      if (wereReplaced) notify('error', t('v2ReaderItemsChanged'))
+      else notify('error', t(failure), { body: explainError(error) })
       return false
     }
   }
