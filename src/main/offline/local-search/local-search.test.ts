@@ -4,6 +4,7 @@ import { upsertLocalAudioPath } from '@main/database/local/audio-paths'
 import { saveLocalEnrichment } from '@main/database/local/enrichment'
 import { execute } from '@main/database/statements'
 import { deleteSyncRow } from '@main/database/sync/pending-sync'
+import { listSystemEventPayloads } from '@main/database/system-events'
 import { setCurrentUserId } from '@main/session'
 import { asStagingId } from '@shared/ids'
 import type { StagingTranscript } from '@shared/recordings/transcript'
@@ -167,6 +168,15 @@ test('a question finds what was said here and in the account, and nothing of the
 
   setCurrentUserId(BEN)
   expect((await ask('railing')).passages).toMatchObject([{ recordingId: 'local:his' }])
+})
+
+test('a question that could not be searched for leaves its reason with the diagnostic events', async () => {
+  const { db, desktop } = setUpStoredData()
+  const search = startLocalSearch({ path: '/no/such/worker.mjs' })
+  onTestFinished(() => search.stop?.())
+  expect(await desktop.offline.askAll.search({ question: 'Why?' })).toMatchObject({ ok: false, code: 'QUERY_FAILED' })
+  const events = listSystemEventPayloads(db, ADA, 'local_ask.failed')
+  expect(events).toEqual([{ channel: 'search', error: expect.any(String) }])
 })
 
 test('a question finds the lines in other words than those that were said', async () => {

@@ -3,6 +3,8 @@ import { offlineAskAll } from '@bridge/namespaces/offline/ask-all'
 import { type LocalSearchHits, localSearch } from '@bridge/namespaces/offline/local-search'
 import { askRequest } from '@bridge/schemas/ask-all'
 import { forUser } from '@main/database/for-user'
+import type { Db } from '@main/database/statements'
+import { recordSystemEvent } from '@main/database/system-events'
 import { combineStops, type Service } from '@main/lifecycle'
 import {
   onCloudRecordingDeleted,
@@ -12,7 +14,10 @@ import {
 import { okReply } from '@main/replies'
 import { serve } from '@main/serve'
 import { onUserChanged } from '@main/session'
+import { createLogger } from '@node/log'
 import type { WorkerOptions } from '@node/processes/worker'
+import { errorMessage } from '@shared/errors'
+import type { UserId } from '@shared/ids'
 import { SECOND } from '@shared/time/durations'
 import * as z from 'zod'
 import { PassagesProcess } from './passages-process'
@@ -20,6 +25,8 @@ import { PassagesProcess } from './passages-process'
 /** The first window loads before this competes with it for the disk. */
 const START_DELAY_MS = 10 * SECOND
 const CHANGE_DELAY_MS = 0.5 * SECOND
+
+const log = createLogger('LocalAsk')
 
 /** Search and questions over what is said on this computer. */
 export function startLocalSearch(options?: WorkerOptions): Service {
@@ -37,13 +44,17 @@ export function startLocalSearch(options?: WorkerOptions): Service {
     }),
     serve(offlineAskAll, {
       status: okReply(
-        forUser((_db, userId) => passages.run<SearchedRecordings>({ do: 'count', userId })),
+        forUser((db, userId) =>
+          passages.run<SearchedRecordings>({ do: 'count', userId }).catch(recordFailure(db, userId, 'status')),
+        ),
         'QUERY_FAILED',
       ),
       search: {
         args: [askRequest.catch({ question: '' })],
         run: okReply(
-          forUser((_db, userId, asked) => passages.run<AskAnswer>({ do: 'ask', userId, asked })),
+          forUser((db, userId, asked) =>
+            passages.run<AskAnswer>({ do: 'ask', userId, asked }).catch(recordFailure(db, userId, 'search')),
+          ),
           'QUERY_FAILED',
         ),
       },
@@ -61,4 +72,15 @@ export function startLocalSearch(options?: WorkerOptions): Service {
       return passages.stop()
     },
   }
+}
+
+/** The page only says that it could not search, so the reason is kept with the other diagnostic events. */
+const recordFailure = (db: Db, userId: UserId, channel: 'status' | 'search') => (error: unknown) => {
+  const payload = { channel, error: errorMessage(error) }
+  try {
+    recordSystemEvent(db, { eventType: 'local_ask.failed', source: 'local_ask', severity: 'warning', payload, userId })
+  } catch (writeError) {
+    log.warn('the failure was not recorded:', errorMessage(writeError))
+  }
+  throw error
 }
