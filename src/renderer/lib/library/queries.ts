@@ -79,11 +79,19 @@ export function useRecordedAt(id: string | null): string | undefined {
   return useQuery({ queryKey: TRANSCRIPTS_KEY, queryFn: fetchTranscriptList, enabled: false, select }).data
 }
 
+/** In which language each recording was spoken, where that is known. It leaves the reading of the list to others. */
+export function useSpokenLanguages(): ReadonlyMap<string, string | null> | undefined {
+  const select = languagesOf
+  return useQuery({ queryKey: TRANSCRIPTS_KEY, queryFn: fetchTranscriptList, enabled: false, select }).data
+}
+
 /** The recording that became of an upload, once the cloud has written its words. Without ids, it reads nothing. */
 export function useTranscriptIdOfMedia(mediaIds: readonly (string | null)[]): string | undefined {
   const list = useQuery({ ...TRANSCRIPT_LIST, enabled: mediaIds.some(isNonEmptyText) })
   return list.data?.find(({ mediaId }) => mediaIds.includes(mediaId))?.id
 }
+
+const languagesOf = (recordings: Transcript[]) => new Map(recordings.map(({ id, language }) => [id, language]))
 
 const hasRows = (recordings: Transcript[]) => recordings.length > 0
 

@@ -15,6 +15,7 @@ import { Radio, RadioGroup } from '@renderer/components/ui/RadioGroup'
 import { useBusyAction } from '@renderer/components/ui/use-busy-action'
 import { desktop, logFailure } from '@renderer/lib/desktop'
 import { commonWords, useT } from '@renderer/lib/i18n'
+import { useSpokenLanguages } from '@renderer/lib/library/queries'
 import { readyModelIds, useModelStates } from '@renderer/lib/local-mode/model-states'
 import { LOCAL_MODE_SETTINGS } from '@renderer/lib/navigation/paths'
 import { notify } from '@renderer/lib/notify'
@@ -147,9 +148,16 @@ function ActionForm({
     toggles: selected,
     options: { targetLanguage: (ofTranslated ? shownLanguage : language) ?? undefined, targetSection },
   })
-  const isReady = hasModel && selected.length > 0 && (!translates || language !== null)
-  const bulkJobs = { transcriptIds: bulkTranscriptIds, togglesJson, targetLanguage }
-  const estimate = useBulkEstimate(isBulkMode && selected.length > 0 ? bulkJobs : null, bulkEtaSeconds)
+  const languages = useSpokenLanguages()
+  // A translation into it would have no tab.
+  const bulkIds = bulkTranscriptIds.filter(
+    (id) => !targetLanguage || !isSameLanguage(languages?.get(id) ?? '', targetLanguage),
+  )
+  const leftOut = bulkTranscriptIds.length - bulkIds.length
+  const hasWork = !isBulkMode || bulkIds.length > 0
+  const isReady = hasModel && hasWork && selected.length > 0 && (!translates || language !== null)
+  const bulkJobs = { transcriptIds: bulkIds, togglesJson, targetLanguage }
+  const estimate = useBulkEstimate(isBulkMode && hasWork && selected.length > 0 ? bulkJobs : null, bulkEtaSeconds)
 
   function toggle(action: Qwen3Toggle) {
     const next = toggleAction(selected, action)
@@ -158,12 +166,12 @@ function ActionForm({
 
   /** Returns the transcripts whose words are here by then, or null when the dialog was closed before. */
   async function readyForBulk(): Promise<string[] | null> {
-    if (!fetchBulkWords) return bulkTranscriptIds
+    if (!fetchBulkWords) return bulkIds
     const controller = new AbortController()
     fetching.current = controller
     setFetchedPercent(0)
     const onProgress: OnProgress = (done, total) => setFetchedPercent(Math.round((100 * done) / total))
-    const { done, failed } = await fetchBulkWords(bulkTranscriptIds, controller.signal, onProgress)
+    const { done, failed } = await fetchBulkWords(bulkIds, controller.signal, onProgress)
     if (controller.signal.aborted) return null
     setFetchedPercent(null)
     const missing = t('v2LibraryBulkDownloadSomeFailed', { count: failed.length })
@@ -219,6 +227,7 @@ function ActionForm({
         {translates && (
           <LanguageRows source={sourceLanguage} value={language} onChange={setLanguage} disabled={isQueueing} />
         )}
+        {leftOut > 0 && <p className="text-small text-tx2">{t('txPostSpokenInIt', { count: leftOut })}</p>}
       </fieldset>
       {!canTidy && <p className="text-small text-tx3">{t('txPostNeedsTranslation')}</p>}
       <ActionGroup title={t('txPostFormat')}>{FORMAT_ACTIONS.map((action) => row(action, !canTidy))}</ActionGroup>

@@ -1,6 +1,8 @@
 import { postProcessing } from '@bridge/namespaces/post-processing'
 import { getT } from '@renderer/lib/i18n'
 import { followPostProcessing } from '@renderer/lib/post-processing/store'
+import { queryClient } from '@renderer/lib/query-client'
+import { queryKeys } from '@renderer/lib/query-keys'
 import { pushCurrentUserToMain } from '@renderer/lib/session/current-user'
 import { fakeDesktop } from '@test/pages/fake-desktop'
 import { fakeLocalMode, LLM } from '@test/pages/fake-local-mode'
@@ -75,15 +77,22 @@ test('a transcript that is being changed shows how far that is, under whichever 
   await expect.element(action('Translate')).toBeVisible()
 })
 
-test('several recordings are queued together, with how long they take when that is known', async () => {
+test('several recordings are queued together, without those that are in the language already', async () => {
   await pushCurrentUserToMain('mara')
   fakeLocalMode({ ready: [LLM.small] })
   fakeDesktop.handle(postProcessing.estimateBulk, () => ({ etaSeconds: 90 }))
   fakeDesktop.handle(postProcessing.enqueueBulk, () => ({ jobIds: ['a', 'b'] }))
+  const languages = { t1: 'en', t2: null, t3: 'fr' }
+  queryClient.setQueryData(
+    queryKeys.transcripts,
+    Object.entries(languages).map(([id, language]) => ({ id, language })),
+  )
   const onClose = vi.fn()
-  render(<ApplyPostProcessingModal transcriptId="" isBulkMode bulkTranscriptIds={['t1', 't2']} onClose={onClose} />)
+  const ids = Object.keys(languages)
+  render(<ApplyPostProcessingModal transcriptId="" isBulkMode bulkTranscriptIds={ids} onClose={onClose} />)
   await expect.element(page.getByText('About 1 minute 30 seconds in all')).toBeVisible()
   await page.getByRole('radio', { name: 'Translate into French' }).click()
+  await expect.element(page.getByText('1 recording is in this language already')).toBeVisible()
   await page.getByRole('button', { name: 'Queue 1 action' }).click()
   await expect.poll(() => onClose.mock.calls.length).toBe(1)
   expect(fakeDesktop.callsOf(postProcessing.enqueueBulk)).toMatchObject([[{ transcriptIds: ['t1', 't2'] }]])

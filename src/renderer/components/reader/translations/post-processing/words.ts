@@ -24,6 +24,8 @@ export const applyWords = defineWords('desktop', {
   txPostTranslateUnavailable: 'Translate is unavailable on the Translated tab',
   txPostNeedsTranslation: 'The other changes apply to the translation, so choose Translate first.',
   txPostPickLanguage: 'Pick a target language:',
+  txPostSpokenInIt:
+    '{count, plural, one {# recording is in this language already and is left out.} other {# recordings are in this language already and are left out.}}',
   txPostMoreLanguages: 'More languages',
   txPostHideLanguages: 'Hide full language list',
   txPostTranslateToLanguage: 'Translate into {language}',
