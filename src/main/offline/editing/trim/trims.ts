@@ -12,12 +12,14 @@ import { trimMedia } from '@main/media/trim'
 import { findStagingMedia } from '@main/offline/recordings/audio/find-media'
 import type { BusyRecordings } from '@main/offline/recordings/busy'
 import { emitLocalRecordingsChanged } from '@main/offline/recordings/changes'
-import { getStagingPath, readStagingFile } from '@main/offline/recordings/staging-file'
+import { getStagingPath, parseStagingPath, readStagingFile } from '@main/offline/recordings/staging-file'
 import { AUDIO_PROBLEMS, recogniseAudioProblem } from '@main/offline/transcribe/audio/problems'
 import { createLogger } from '@node/log'
 import { errorCode, errorMessage } from '@shared/errors'
 import { FAILURE_SENTENCES } from '@shared/failure-sentences'
 import { asStagingId, type StagingId } from '@shared/ids'
+import { parseJson } from '@shared/json'
+import type { StagingTranscript } from '@shared/recordings/transcript'
 import { type IpcFailure, refusal } from '@shared/results'
 import { DAY, type Milliseconds } from '@shared/time/durations'
 import type { TimeSpan } from '@shared/time/spans'
@@ -198,7 +200,12 @@ async function restartTrimTimes({ now, onlyLater }: { now: Milliseconds; onlyLat
 
 /** The media goes first: without its record, nothing would ever delete it. */
 async function removeUndo(stagingId: StagingId, record: TrimRecord | null): Promise<void> {
-  if (record) await rm(join(getOwnFolder('offline-staging'), record.backupFile), { force: true })
+  // A film of the screen was joined with the sound of the meeting, which lies beside it and was never cut.
+  const original = parseJson(record?.stagingJson) as StagingTranscript | null
+  for (const name of [record?.backupFile, original?.screenVideo?.audioFile]) {
+    const path = name && parseStagingPath(join(getOwnFolder('offline-staging'), name), stagingId)
+    if (path) await rm(path, { force: true })
+  }
   await rm(getStagingPath(stagingId, '.trim-undo'), { force: true })
 }
 
