@@ -16,6 +16,8 @@ export interface OpenRecording extends RecordingCopies {
   duration: Seconds
   /** `local` also for a recording of the cloud that the person keeps private: no request may name it in its body. */
   kept: KeptAt
+  /** Its text is in the account by now, and the page is about to take its id there. */
+  hasMoved?: boolean
   /** Where a change of its words, names, notes and items is saved. Null when this person can only read it. */
   savesTo: KeptAt | null
   /** Somebody else shared it with this person. */

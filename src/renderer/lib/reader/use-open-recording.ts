@@ -85,8 +85,9 @@ export function useOpenRecording(id: string): RecordingToOpen {
       createdAt,
     })
     const filled = withNoteFields(withLocalFallback(detail, fallback))
-    return toOpenRecording(id, { ...filled, screenshots }, { title, fallback })
-  }, [id, detail, fallback, screenshots, sessionName])
+    const hasMoved = presentId !== null && copiesOf({ id: presentId }).inAccount !== null
+    return { ...toOpenRecording(id, { ...filled, screenshots }, { title, fallback }), hasMoved }
+  }, [id, detail, fallback, screenshots, sessionName, presentId])
 
   return {
     recording,

@@ -89,14 +89,14 @@ export function ReaderHeader({ recording, place }: ReaderHeaderProps) {
 }
 
 function Facts({ recording }: { recording: OpenRecording }) {
-  const { id, detail, duration, kept } = recording
+  const { id, detail, duration, kept, hasMoved } = recording
   const { locale } = useT(readerFrameWords)
   const listed = useTranscripts().data?.find((each) => each.id === id)
   return (
     <div className="flex flex-wrap items-center gap-x-4 gap-y-1 text-tx2">
       <span>{formatDate(startOfDetail(detail), 'full', locale)}</span>
       {duration > 0 && <span className="tabular-nums">{formatClock(keptLength(detail))}</span>}
-      <ReaderKeptChip kept={kept} transit={listed?.syncTransient} />
+      <ReaderKeptChip kept={hasMoved ? 'cloud' : kept} transit={listed?.syncTransient} />
       <Collections recording={recording} />
       <SavedFact detail={detail} />
     </div>

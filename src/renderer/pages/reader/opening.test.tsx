@@ -156,6 +156,8 @@ test('whoever is on the way to another page when the recording arrives in the ac
   await queryClient.invalidateQueries({ queryKey: queryKeys.transcriptResolutions })
   await expect.poll(() => presentIdOf(localIdOf(LOCAL))).toBe('t1')
   await expect.element(page.getByTestId('address')).toHaveTextContent('/transcript/local/oc1-s')
+  // Until then, the page does not offer to send what has arrived.
+  await expect.element(page.getByRole('button', { name: 'Sync to cloud' })).not.toBeInTheDocument()
 })
 
 test('a recording is put into a collection from its own page, which shows it there at once', async () => {

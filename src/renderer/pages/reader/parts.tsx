@@ -114,7 +114,7 @@ export function HeaderActions({ recording }: ReaderPart) {
   const listed = useTranscripts().data?.find(({ id }) => id === recording.id)
   return (
     <>
-      {recording.onlyHere && (
+      {recording.onlyHere && !recording.hasMoved && (
         <SyncToCloudButton clientStagingId={recording.onlyHere} transcriptName={recording.title} listed={listed} />
       )}
       {recording.savesTo === 'cloud' && <ShareButton transcriptId={recording.id} title={recording.title} />}
