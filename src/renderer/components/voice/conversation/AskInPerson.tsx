@@ -5,8 +5,10 @@ import { Checkbox } from '@renderer/components/ui/Checkbox'
 import { Spinner } from '@renderer/components/ui/Spinner'
 import { takeLostFocus } from '@renderer/components/ui/take-lost-focus'
 import { type MessageKey, slot, useT, withNodes } from '@renderer/lib/i18n'
+import { useDesktopSetting } from '@renderer/lib/settings'
 import type { VoiceClip } from '@renderer/lib/voice/sample'
 import type { VoicePurpose } from '@shared/cloud/account'
+import { VOICEPRINT_MODEL_ID } from '@shared/live-speakers/params'
 import { inPersonProblemKey } from '@shared/speakers/spoken-consent'
 import { SECOND } from '@shared/time/durations'
 import { Check, Copy, Link2, ShieldCheck } from 'lucide-react'
@@ -43,7 +45,8 @@ type StepNamed<Name extends CardStep['name']> = Extract<CardStep, { name: Name }
 export function AskInPerson(props: AskInPersonProps) {
   const { t } = useT(conversationWords)
   const card = useMetInPerson(props)
-  const [title, body] = headingOf(card.step, props)
+  const model = useDesktopSetting('live_speaker_model')
+  const [title, body] = headingOf(card.step, props, Boolean(model && model !== VOICEPRINT_MODEL_ID))
   const values = { name: props.requesterName, ...namesIn(card.step) }
   return (
     <>
@@ -55,7 +58,11 @@ export function AskInPerson(props: AskInPersonProps) {
 
 type WordKey = MessageKey<typeof conversationWords>
 
-function headingOf(step: CardStep, { purpose }: AskInPersonProps): [title: WordKey, body?: WordKey] {
+function headingOf(
+  step: CardStep,
+  { purpose }: AskInPersonProps,
+  hasModelWithoutMemory: boolean,
+): [title: WordKey, body?: WordKey] {
   switch (step.name) {
     case 'opening':
     case 'listening':
@@ -85,6 +92,8 @@ function headingOf(step: CardStep, { purpose }: AskInPersonProps): [title: WordK
     case 'deaf':
       return [DEAF_KEYS[step.why.reason]]
     case 'refused':
+      if (step.code === 'SAVE_FAILED' && hasModelWithoutMemory && !step.voice.allDevices)
+        return ['metInPersonNothingSaved', 'metInPersonProblemModel']
       return step.code === 'NAME_IN_USE'
         ? [inPersonProblemKey(step.code), 'metInPersonAnotherName']
         : ['metInPersonNothingSaved', inPersonProblemKey(step.code)]

@@ -106,6 +106,8 @@ export const conversationWords = defineWords('desktop', {
   metInPersonProblemOff: 'Met in person isn’t available on your account any more.',
   metInPersonProblemOffline: 'There is no connection. Check it and try again: nothing has to be said twice.',
   metInPersonProblemFailed: 'The voice was not saved. Try again: nothing has to be said twice.',
+  metInPersonProblemModel:
+    'The chosen voice model can’t remember anybody. In Settings, under Local Mode, set it to “Automatic” before the next recording.',
   metInPersonAnotherName: 'Another name for this person',
 
   metInPersonSaved: 'Quorvel will know {name}',
