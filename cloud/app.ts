@@ -162,7 +162,7 @@ function protectedRoutes({
     .route('/', collectionRoutes)
     .route('/', correctionRoutes)
     .route('/', eventRoutes)
-    .route('/', exportRoutes)
+    .route('/', exportRoutes(storage))
     .route('/', feedbackRoutes)
     .route('/', finalizeRoutes(storage, finalizer, relay))
     .route('/', liveRoutes(relay, speech, languageModel))

@@ -5,7 +5,7 @@ import { findBrowser } from '@node/browser/find-browser'
 import { printToPdf } from '@node/browser/print-to-pdf'
 import { errorCode, errorMessage } from '@shared/errors'
 import type { TranscriptContentForExport } from '@shared/export/content'
-import type { RecapSlide } from '@shared/export/deck/slides'
+import type { RecapSlide, SlideScreenshot } from '@shared/export/deck/slides'
 import type { ExportOptions } from '@shared/export/options'
 import { buildPdfPage } from '@shared/export/pdf-page'
 import { buildLocalExport, cuesOf, cueTime } from '@shared/export/text-files'
@@ -24,11 +24,16 @@ export const EXPORT_TYPES = {
 
 export type ExportFileFormat = keyof typeof EXPORT_TYPES
 
+interface Deck {
+  slides(): RecapSlide[]
+  readPicture(screenshot: SlideScreenshot): Promise<string | null>
+}
+
 export async function buildExport(
   format: ExportFileFormat,
   content: TranscriptContentForExport,
   options: ExportOptions,
-  slides: () => RecapSlide[],
+  deck: Deck,
 ): Promise<string | Uint8Array> {
   switch (format) {
     case 'txt':
@@ -47,7 +52,7 @@ export async function buildExport(
     }
     case 'pptx': {
       const { writeDeck } = await import('./deck/file')
-      return writeDeck(slides(), options.title || content.title)
+      return writeDeck(deck.slides(), options.title || content.title, deck.readPicture)
     }
   }
 }

@@ -74,7 +74,7 @@ export function screenshotRoutes(storage: ObjectStorage) {
 }
 
 /** By the id of a recording's media, transcript or work session. Without those that a trim leaves out. */
-function listScreenshots(store: Store, userId: string, id: string): StoredScreenshot[] {
+export function listScreenshots(store: Store, userId: string, id: string): StoredScreenshot[] {
   return store.all<StoredScreenshot>(
     `SELECT shot.id, timestamp_sec AS timestamp, width, height, object_key AS key, content_type AS contentType,
             captured_at AS capturedAt

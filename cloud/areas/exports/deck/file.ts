@@ -1,13 +1,26 @@
 /** Writes a recap deck as a PowerPoint file. Loaded on first use: the writer is large. */
-import { DECK_FONT, layOutSlide, PAGE_H, PAGE_W, type SlideBox, UNITS_PER_INCH } from '@shared/export/deck/layout'
-import type { RecapSlide } from '@shared/export/deck/slides'
+import {
+  DECK_FONT,
+  FRAME,
+  layOutSlide,
+  PAGE_H,
+  PAGE_W,
+  type SlideBox,
+  UNITS_PER_INCH,
+} from '@shared/export/deck/layout'
+import type { RecapSlide, SlideScreenshot } from '@shared/export/deck/slides'
 import { directionOfText } from '@shared/text/direction'
 import PptxGenJS from 'pptxgenjs'
 
 const LINE_HEIGHT = 1.1
 const BULLET = '2022'
 
-export async function writeDeck(slides: RecapSlide[], title: string): Promise<Uint8Array> {
+/** `readPicture` returns a data address, or null for a picture that is gone. */
+export async function writeDeck(
+  slides: RecapSlide[],
+  title: string,
+  readPicture: (screenshot: SlideScreenshot) => Promise<string | null>,
+): Promise<Uint8Array> {
   const deck = new PptxGenJS()
   const layout = { name: 'recap', width: inches(PAGE_W), height: inches(PAGE_H) }
   deck.defineLayout(layout)
@@ -18,7 +31,11 @@ export async function writeDeck(slides: RecapSlide[], title: string): Promise<Ui
   deck.theme = { headFontFace: DECK_FONT, bodyFontFace: DECK_FONT }
   for (const [index, slide] of slides.entries()) {
     const page = deck.addSlide()
-    for (const box of layOutSlide(slide, index)) draw(page, box)
+    for (const box of layOutSlide(slide, index)) {
+      draw(page, box)
+      const data = box.screenshot && (await readPicture(box.screenshot))
+      if (data) page.addImage({ data, ...insideFrame(box) })
+    }
   }
   return (await deck.write({ outputType: 'uint8array' })) as Uint8Array
 }
@@ -63,6 +80,11 @@ function draw(page: PptxGenJS.Slide, box: SlideBox): void {
       fit: 'shrink',
     },
   )
+}
+
+function insideFrame({ x, y, width, height }: SlideBox) {
+  const [w, h] = [width - 2 * FRAME, height - 2 * FRAME]
+  return { x: inches(x + FRAME), y: inches(y + FRAME), w: inches(w), h: inches(h) }
 }
 
 function inches(units: number): number {

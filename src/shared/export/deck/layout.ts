@@ -51,7 +51,8 @@ export interface SlideBox {
 const COLUMN_BESIDE_PICTURE = 670
 const PICTURE_GAP = 40
 const TALLEST_PICTURE = 420
-const FRAME = 3
+/** Around a picture. */
+export const FRAME = 3
 const CHIP = { perRow: 3, gapX: 30, height: 62, rowHeight: 87 }
 
 export function pt(points: number): number {
