@@ -3,9 +3,11 @@ import { appendMessage } from '@main/database/local/chats'
 import { getMeetingSession } from '@main/database/meetings/meeting-sessions'
 import { selectValues } from '@main/database/statements'
 import { setCurrentUserId } from '@main/session'
+import { asStagingId } from '@shared/ids'
 import { STORED_PICTURES } from '@shared/notes/pictures'
 import { localChatIdOfMeeting } from '@shared/recordings/meeting-chat-id'
 import { ADA, BEN } from '@test/fixtures/database'
+import { addLocalRecording } from '@test/fixtures/local-recording'
 import { setUpStoredData } from '@test/fixtures/stored-data'
 import { expect, test } from 'vitest'
 
@@ -30,6 +32,23 @@ test('each save keeps what the other kind stored, and reading creates nothing', 
   await notes.saveEnhanced('key', 'written without one', '[]', null)
   expect(await notes.load('key')).toMatchObject({ template_id: null })
   expect([await notes.delete('key'), await notes.delete('key')]).toEqual([{ deleted: true }, { deleted: false }])
+})
+
+test('notes that are stored late do not bring back a recording that was deleted for good', async () => {
+  const { db, desktop, userDataDir } = setUpStoredData()
+  const { notes, offline } = desktop
+  const talk = asStagingId('talk')
+  const listed = async () => [await offline.queue.listAllForUser(), await offline.queue.listStrandedStaging()]
+  const before = await listed()
+  addLocalRecording(db, userDataDir, ADA, { clientStagingId: talk })
+  await notes.save('local:talk', 'typed')
+  expect(await offline.queue.deleteLocalRow(talk)).toMatchObject({ ok: true })
+  await notes.save('local:talk', 'typed late')
+  expect(await listed()).toEqual(before)
+  // The same file may be transcribed once more.
+  addLocalRecording(db, userDataDir, ADA, { clientStagingId: talk })
+  await notes.save('local:talk', 'typed anew')
+  expect(await notes.load('local:talk')).toMatchObject({ raw_content: 'typed anew' })
 })
 
 test('a picture is in the notes as soon as it is stored, and in full only where they outlive their meeting', async () => {

@@ -5,6 +5,7 @@ import { id } from '@bridge/schemas/common'
 import { notifyOutboundEnqueued } from '@main/cloud/enqueued'
 import { getDatabase } from '@main/database/connection'
 import { forUser } from '@main/database/for-user'
+import { isOfForgottenRecording } from '@main/database/local/forget-recording'
 import {
   clearChatMessages,
   deleteChatMessage,
@@ -94,7 +95,7 @@ function saving<Args extends unknown[]>(
     const db = getDatabase()
     const userId = getCurrentUserId()
     if (userId) refuseForeignMeeting(db, userId, key)
-    save(db, key, ...args)
+    if (!isOfForgottenRecording(db, key)) save(db, key, ...args)
     return { saved: true }
   }
 }

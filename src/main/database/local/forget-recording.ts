@@ -1,8 +1,14 @@
 import type { StagingId, UserId } from '@shared/ids'
-import { localIdOf, localIdsOf, localStagingIdOf } from '@shared/recordings/ids'
-import { deleteMeetingSession, isMeetingOfAnotherUser, listMeetingsOfStagingId } from '../meetings/meeting-sessions'
+import { localIdOf, localIdsOf, localStagingIdOf, stagingIdOf } from '@shared/recordings/ids'
+import {
+  deleteMeetingSession,
+  isMeetingOfAnotherUser,
+  listMeetingsOfStagingId,
+  meetingKeyOf,
+} from '../meetings/meeting-sessions'
 import { forgetChatsAbout } from '../offline-first/cached-chats'
 import { type Db, execute, transaction } from '../statements'
+import { getRecordingOwnerId } from '../sync/pending-sync'
 import { dropTextsOfUnlinkedLlmJobs } from './llm-queue'
 import { pruneShotsOfDeletedSessions } from './screenshot-text'
 
@@ -32,8 +38,12 @@ const ROWS_OF_LOCAL_RECORDING = {
   sync_video_precompress: 'client_staging_id = @stagingId',
 }
 
+/** The notes' keys of the recordings that were deleted for good since the start. */
+const forgotten = new WeakMap<Db, Set<string>>()
+
 /** Deleted for good means that none of its words stay behind. The caller has checked that it is the user's. */
 export function forgetLocalRecording(db: Db, userId: UserId, stagingId: StagingId): void {
+  forgotten.set(db, (forgotten.get(db) ?? new Set()).add(localStagingIdOf(stagingId)))
   const values = { userId, stagingId, ids: JSON.stringify([stagingId, ...localIdsOf(stagingId)]) }
   transaction(db, () => {
     deleteMeetingSession(db, localStagingIdOf(stagingId))
@@ -49,6 +59,16 @@ export function forgetLocalRecording(db: Db, userId: UserId, stagingId: StagingI
     dropTextsOfUnlinkedLlmJobs(db, userId)
     forgetAnswersFrom(db, userId, localIdOf(stagingId))
   })
+}
+
+/**
+ * Whether notes belong to a recording that was deleted for good, and is not there anew. A page that had it open may still
+ * be storing what was typed, which would list the recording again.
+ */
+export function isOfForgottenRecording(db: Db, notesKey: string): boolean {
+  const key = meetingKeyOf(notesKey)
+  const stagingId = stagingIdOf(key)
+  return forgotten.get(db)?.has(key) === true && stagingId !== null && getRecordingOwnerId(db, stagingId) === null
 }
 
 /** What was made on this computer of a recording in the cloud. Its cached copy and its meeting are deleted elsewhere. */
