@@ -27,6 +27,8 @@ interface CaptureOutputs {
 
 /** The sound of one recording from the moment its devices are open: frames, saved file, clock and levels. */
 export class DeviceCapture {
+  /** Since the epoch. */
+  readonly startedAt: Milliseconds = Date.now()
   readonly #clock = new RecordingClock()
   readonly #recorder: CompressedRecorder | null
   readonly #captureHealth: CaptureHealthMonitor

@@ -6,6 +6,7 @@ import type { WavStallReport } from '@bridge/namespaces/wav-backups'
 import { isCurrentSession } from '@renderer/lib/recovery/current-sessions'
 import { deferred } from '@shared/deferred'
 import type { PreviewPaceReason } from '@shared/recordings/live-events'
+import { HOUR, SECOND } from '@shared/time/durations'
 import { FakeCaptureGraph } from '@test/pages/fake-capture-graph'
 import { fakeDesktop } from '@test/pages/fake-desktop'
 import { watchMediaRecorder } from '@test/pages/sound'
@@ -89,6 +90,9 @@ test('engine, backup and clock get what was said while the model loaded, and not
   await run.started
   graph.feed(1, 3)
   manager.pause()
+  const pausedAt = Date.now()
+  vi.useFakeTimers({ now: pausedAt + HOUR, toFake: ['Date'] })
+  onTestFinished(() => void vi.useRealTimers())
   graph.feed(20, 4)
   manager.resume()
   graph.feed(12, 5)
@@ -98,6 +102,7 @@ test('engine, backup and clock get what was said while the model loaded, and not
   const [result, second] = await Promise.all([manager.stop(), manager.stop()])
   expect(result).toMatchObject({ sessionId, durationSec: 1.5, language: 'en', segments: [{ text: 'hello' }] })
   expect(second).toBe(result)
+  expect(result?.endedAt, 'its date').toBeLessThan(pausedAt + 2 * SECOND)
   expect(engineFrames()).toEqual([1, 2, 3, ...Array(12).fill(5)])
   expect(wavFrames()).toEqual(engineFrames())
   expect([...run.steps]).toEqual(['microphone', 'model', 'recording', 'paused', 'processing', 'complete'])

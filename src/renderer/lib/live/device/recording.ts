@@ -3,6 +3,7 @@ import { AppError } from '@shared/errors'
 import type { Unsubscribe } from '@shared/events'
 import { isFatalLiveError, type WhisperStreamingErrorEvent } from '@shared/recordings/live-events'
 import type { DeviceLiveSegment } from '@shared/recordings/live-segment'
+import { dateOfRecording } from '@shared/recordings/source'
 import type { Milliseconds, Seconds } from '@shared/time/durations'
 import type { StatePublisher } from '../state-publisher'
 import { DeviceCapture } from './capture'
@@ -25,7 +26,7 @@ export interface LocalStopResult {
   /** Null for a preview, and when the file was cut short: the WAV backup, which may be huge, is then the recording. */
   audioBlob: Blob | null
   durationSec: Seconds
-  /** Since the epoch. */
+  /** Since the epoch, less the pauses: the recording is dated by it. */
   endedAt: Milliseconds
   /** As the engine settled it, or else as it was asked for. */
   language: string | null
@@ -165,7 +166,7 @@ export class DeviceRecording {
       sessionId: this.sessionId,
       audioBlob,
       durationSec,
-      endedAt,
+      endedAt: dateOfRecording(capture.startedAt, endedAt, durationSec),
       language: termination?.language ?? this.options.language ?? null,
       sttModelId: this.options.sttModelId,
       segments: this.publisher.state.segments,
