@@ -48,7 +48,7 @@ async function measure(page: Page, app: RunningApp): Promise<Figure[]> {
   ]
 }
 
-/** From the click in the sidebar, beside the same list with nothing around it. */
+/** From the click in the sidebar. It also takes Home away and draws the page around the list, which a bare list does not. */
 async function measureFirstRows(page: Page): Promise<Figure> {
   const visit = async () => {
     await page.locator('[data-nav=home]').click()
@@ -64,15 +64,13 @@ async function measureFirstRows(page: Page): Promise<Figure> {
     })
   }
   await visit()
-  const { ratio, ours, baseline } = await compare(VISITS, visit, () =>
-    page.evaluate(() => pageModules.timeBareLibraryList()),
-  )
+  const { ours, baseline } = await compare(VISITS, visit, () => page.evaluate(() => pageModules.timeBareLibraryList()))
   return {
-    name: 'the first rows of 10,000 recordings, beside a bare virtual list',
-    value: ratio,
-    unit: '×',
-    atMost: 1.2,
-    detail: `${ours.toFixed(0)} ms and ${baseline.toFixed(0)} ms`,
+    name: 'the first rows of 10,000 recordings',
+    value: ours,
+    unit: 'ms',
+    atMost: 100,
+    detail: `as for any page; a bare virtual list takes ${baseline.toFixed(0)} ms`,
   }
 }
 

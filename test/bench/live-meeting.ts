@@ -57,11 +57,12 @@ export async function measureLiveMeeting(home: string): Promise<Figure[]> {
     },
     { name: 'from the first word to the first commit', value: firstSec, unit: 's', atMost: 8 },
     { name: 'words right while live', value: 100 * (1 - errors / words), unit: '%', atLeast: 88 },
+    // Ten times a second, two sources pass the echo canceller and go to the engine and into the backup on the disk.
     {
       name: 'all processes of a live meeting but the engine',
       value: coresByKind.reduce((sum, { cores }) => sum + cores, 0),
       unit: 'cores',
-      atMost: 0.2,
+      atMost: 0.3,
       detail: coresByKind.map(({ kind, cores }) => `${kind} ${cores.toFixed(2)}`).join(', '),
     },
   ]

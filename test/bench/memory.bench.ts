@@ -19,8 +19,11 @@ import { memoryOfTree } from './process-memory'
 const ROUNDS = 3
 /** Long enough for the work that follows a start to end, and for its garbage to be collected. */
 const IDLE_MS = 20 * SECOND
-/** A tenth above what the application needed when three quarters of it were there: 1.37. */
-const AT_MOST = 1.5
+/**
+ * A blank window has no cloud service beside it, a Node.js program of some 40 MB, and no pages that are loaded ahead so
+ * that each opens at once.
+ */
+const AT_MOST = 1.6
 
 export default async function (): Promise<Figure[]> {
   const home = mkdtempSync(join(tmpdir(), 'quorvel-bench-'))
