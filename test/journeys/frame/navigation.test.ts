@@ -72,7 +72,8 @@ test('keys lead everywhere, every address shows a page with a way onward, and Ba
   await expectFocused(page).toBe('Search')
   await page.keyboard.type('record')
   await press('ArrowDown', 'Enter')
-  await expectFocused(page).toBe('Record')
+  await expectAt(page, '/record', 'Record')
+  await expectFocused(page).toBe('Title')
 
   await app.control.push(nav.onNavigateTo, '/')
   await expectAt(page, '/', 'Welcome, Mara')

@@ -14,7 +14,9 @@ export function expectFocused(page: Page) {
   return expect.poll(() =>
     page.evaluate(() => {
       const element = document.activeElement
-      return element === document.body ? 'nothing' : (element?.ariaLabel ?? element?.textContent)
+      if (element === document.body) return 'nothing'
+      const label = element instanceof HTMLInputElement ? element.labels?.[0] : null
+      return element?.ariaLabel ?? (label ?? element)?.textContent
     }),
   )
 }
