@@ -220,7 +220,11 @@ export function bundlePages(folder = 'pages', extraEntry) {
       modulePreload: { polyfill: false },
       chunkSizeWarningLimit: 1500,
       reportCompressedSize: false,
-      rolldownOptions: { output: { codeSplitting } },
+      rolldownOptions: {
+        output: { codeSplitting },
+        // It also warns where every static import is in a part that is loaded late, too.
+        checks: { ineffectiveDynamicImport: false },
+      },
     },
   })
 }

@@ -1,6 +1,7 @@
 import { ConfirmDialog } from '@renderer/components/ui/ConfirmDialog'
 import { useT } from '@renderer/lib/i18n'
 import { type BlockingActivity, captureBlockingSignOut } from '@renderer/lib/recording/blocking-activity'
+import { reattachToActiveMeeting } from '@renderer/meeting/state/active-meeting'
 import { type ReactNode, useState } from 'react'
 import { sessionWords } from './words'
 
@@ -47,7 +48,6 @@ async function goTo({ kind, state }: BlockingActivity, navigate: Navigate): Prom
     navigate(GO_TO[kind])
     return
   }
-  const { reattachToActiveMeeting } = await import('@renderer/meeting/state/active-meeting')
   await reattachToActiveMeeting(navigate)
 }
 
