@@ -149,11 +149,15 @@ export function peopleByCount(items: readonly LibraryItem[], locale: string): { 
 export function buildLibraryItems(sources: LibrarySources, names: LibraryNames): LibraryItem[] {
   const seenMedia = new Set<string>()
   const seenSessions = new Set<string>()
+  const keys = new Set<string>()
   const items: LibraryItem[] = []
 
   for (const row of sources.transcripts) {
     if (!row.id) continue
-    items.push(madeOnce(row, names))
+    const item = madeOnce(row, names)
+    // A file that was transcribed here once more has the files of its earlier recording in the account.
+    items.push(keys.has(item.key) ? { ...item, key: row.id } : item)
+    keys.add(item.key)
     if (row.mediaId) seenMedia.add(row.mediaId)
     if (row.sessionId) seenSessions.add(row.sessionId)
   }

@@ -200,6 +200,16 @@ test('the recordings of a company are read page by page, and never for ever', as
 
 const NOW = new Date(2026, 9, 14, 15)
 
+test('a recording keeps its key when its text reaches the account, and no two rows have the same', () => {
+  const arrived = inAccount({ id: 't1', clientStagingId: asStagingId('a') })
+  const keysOf = (...transcripts: Transcript[]) => build({ transcripts }).map(({ key }) => key)
+  expect([keysOf(here()), keysOf(arrived), keysOf(here(), arrived)]).toEqual([
+    ['local:a'],
+    ['local:a'],
+    ['local:a', 't1'],
+  ])
+})
+
 test('days are grouped as a person speaks of them', () => {
   const days = [
     [9, 14, 9],
