@@ -96,6 +96,8 @@ export const FAILURE_SENTENCES = {
   recordingSummaryBusy: 'The summary is already being written.',
   recordingSyncWaits: 'The cloud cannot be reached. The recording follows as soon as it can be.',
   screenGone: 'This screen is no longer there.',
+  apiKeysFull: 'There can be {count} keys. Revoke one that is not used.',
+  promptNameTaken: 'There is already a prompt called /{name}.',
   calendarExpired: '{provider} no longer shows your meetings. Connect the calendar again.',
 
   updateUnsigned: 'The update is not signed by Quorvel, so it was not installed.',

@@ -12,6 +12,8 @@ import {
   type PromptsSeeded,
   type PromptWizardReply,
 } from '@shared/cloud/prompts'
+import { FAILURE_SENTENCES } from '@shared/failure-sentences'
+import { fillMainString } from '@shared/main-strings'
 import { buildRawTemplate, parseRawTemplate } from '@shared/text/prompt-template'
 import type { Context } from 'hono'
 import * as z from 'zod'
@@ -141,7 +143,8 @@ function replyWith(c: PromptContext, id: string) {
 
 function refuseTakenName(c: PromptContext, name: string, ownId?: string): void {
   const taken = findPromptByName(c.var.store, c.var.user.id, name)
-  if (taken && taken !== ownId) throw new Refusal(409, 'NAME_TAKEN', `There is already a prompt called /${name}.`)
+  if (taken && taken !== ownId)
+    throw new Refusal(409, 'NAME_TAKEN', fillMainString(FAILURE_SENTENCES.promptNameTaken, { name }))
 }
 
 /** A prompt is written in parts or as one text. The half that is missing is made from the other, so it can be read back. */

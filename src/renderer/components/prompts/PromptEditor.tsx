@@ -8,6 +8,7 @@ import { Select, SelectContent, SelectItem, SelectTrigger } from '@renderer/comp
 import { Textarea } from '@renderer/components/ui/Textarea'
 import { useLeaveQuestion } from '@renderer/components/ui/use-leave-question'
 import { promptCategoryLabel, useCreatePrompt, useUpdatePrompt } from '@renderer/lib/ai/prompts'
+import { explainError } from '@renderer/lib/errors'
 import { commonWords, type MessageKey, useT } from '@renderer/lib/i18n'
 import {
   PROMPT_CATEGORIES,
@@ -17,7 +18,7 @@ import {
   type PromptCreateInput,
   type PromptParts,
 } from '@shared/cloud/prompts'
-import { errorCode, errorMessage } from '@shared/errors'
+import { errorCode } from '@shared/errors'
 import { buildRawTemplate, INPUT_PLACEHOLDER, parseRawTemplate } from '@shared/text/prompt-template'
 import { type ComponentProps, useId, useState } from 'react'
 import { promptWords } from './words'
@@ -199,7 +200,7 @@ export function PromptEditor({ prompt, initial, onSaved, onClose }: PromptEditor
           </div>
           {Boolean(failure) && (
             <Alert variant="destructive">
-              {errorCode(failure) === 'NAME_TAKEN' ? errorMessage(failure) : t('promptEditorSaveFailed')}
+              {errorCode(failure) === 'NAME_TAKEN' ? explainError(failure) : t('promptEditorSaveFailed')}
             </Alert>
           )}
           <DialogFooter>

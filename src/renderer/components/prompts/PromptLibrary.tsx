@@ -23,7 +23,7 @@ import {
   useSeedStarterPrompts,
   useTogglePromptFavorite,
 } from '@renderer/lib/ai/prompts'
-import { friendlyErrorMessage } from '@renderer/lib/errors'
+import { explainError } from '@renderer/lib/errors'
 import { commonWords, useT } from '@renderer/lib/i18n'
 import { useGoBackTo } from '@renderer/lib/navigation/use-go-to'
 import { notify } from '@renderer/lib/notify'
@@ -181,7 +181,7 @@ function LibraryDialog({ dialog, onChange }: LibraryDialogProps) {
       notify('success', t('promptImportDone', { imported, skipped }))
       return true
     } catch (error) {
-      notify('error', t('promptImportFailed'), { body: friendlyErrorMessage(error) })
+      notify('error', t('promptImportFailed'), { body: explainError(error) })
       return false
     }
   }
@@ -245,7 +245,7 @@ function PromptRows({ query, shown, openId, onNew }: PromptRowsProps) {
         {common.t('tryAgain')}
       </Button>
     )
-    const reason = friendlyErrorMessage(query.error)
+    const reason = explainError(query.error)
     return (
       <EmptyState role="alert" title={t('promptsFailed')} description={reason} action={action} className={centred} />
     )

@@ -2,7 +2,7 @@ import { useNetworkState } from '@renderer/lib/cloud/use-network-state'
 import { useAIConsentStatus } from '@renderer/lib/consent/use-consent'
 import { desktop, logFailure } from '@renderer/lib/desktop'
 import { inOwnLanguage } from '@renderer/lib/errors'
-import { friendlyErrorMessage } from '@renderer/lib/errors/friendly'
+import { explainError } from '@renderer/lib/errors/friendly'
 import { addBreadcrumb } from '@renderer/lib/errors/reporting'
 import { getT, type MessageKey, useT } from '@renderer/lib/i18n'
 import { isDefaultAiModelChosen, markDefaultAiModelChosen } from '@renderer/lib/local-mode/default-ai-choice'
@@ -158,7 +158,7 @@ export function useRecordingChat(recording: OpenRecording): TranscriptChat {
         if (controller.signal.aborted) return
         console.warn('[TranscriptChat] answer failed:', error.message)
         const isUnreachable = errorCode(error) === 'NETWORK_ERROR'
-        const reason = isUnreachable ? friendlyErrorMessage(error, 'chat') : inOwnLanguage(error.message)
+        const reason = isUnreachable ? explainError(error, 'chat') : inOwnLanguage(error.message)
         setFailure({ question, reason: reason || getT(recordingChatWords).t('txChatAnswerFailed') })
       })
       .finally(() => setPending(null))

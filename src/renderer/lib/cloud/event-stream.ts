@@ -28,7 +28,7 @@ export async function* postForEvents(
 ): AsyncGenerator<StreamEvent> {
   const connection = new AbortController()
   const ended = signal ? AbortSignal.any([signal, connection.signal]) : connection.signal
-  const giveUp = () => connection.abort(new APIError('The service stopped answering.', 0, 'TIMEOUT'))
+  const giveUp = () => connection.abort(new APIError('The service stopped answering (timeout)', 0, 'TIMEOUT'))
   let timer = setTimeout(giveUp, silenceLimitMs)
   try {
     const headers = { Accept: 'text/event-stream' }
@@ -92,7 +92,7 @@ async function* readText({ body }: Response): AsyncGenerator<string> {
 }
 
 function streamCut(): APIError {
-  return new APIError('The connection broke before the answer was complete.', 0, 'STREAM_CUT')
+  return new APIError('Network error: the connection broke before the answer was complete', 0, 'STREAM_CUT')
 }
 
 function textOr(value: unknown, fallback: string): string {

@@ -63,3 +63,10 @@ test("a sentence of the main process is shown in the person's language, with its
   ].map((message) => explainError(new Error(message)))
   expect(explained).toEqual(['Kein Start (spawn (whisper) EACCES).', 'Alles voll.', 'This one is new.'])
 })
+
+test.each([
+  [new DOMException('The operation timed out.', 'TimeoutError')],
+  [new APIError('The request timed out.', 0, 'TIMEOUT')],
+])('%o, which no service wrote, is explained by its kind', (error) => {
+  expect(explainError(error)).toBe(errors.timeout)
+})

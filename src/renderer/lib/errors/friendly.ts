@@ -18,7 +18,10 @@ export class QuorvelApiError extends Error {
   }
 }
 
-/** One short text in the person's language for anything that was caught. No screen shows a raw error. */
+/**
+ * The kind of failure alone, in the person's language. It is for what others say, such as the sign-in service; for all
+ * else, `explainError` also shows the sentence that came with the failure.
+ */
 export function friendlyErrorMessage(error: unknown, context: ErrorContext = 'generic'): string {
   if (error instanceof QuorvelApiError) return error.userFacingMessage
   return friendlyErrorMessageIn(error, context, getT(errorWords).t)
@@ -50,11 +53,14 @@ export function extractMessage(error: unknown): string {
   return isRecord(error) && typeof error.message === 'string' ? error.message : ''
 }
 
-/** For the line under a plain title: the sentence that the failure brings for the person, else one in its place. */
+/**
+ * Why something failed, in the person's language: what our service or the main process says of it, else the kind of
+ * failure.
+ */
 export function explainError(error: unknown, context?: ErrorContext): string {
-  const message = extractMessage(error)
-  // The browser's own end in a full stop, too.
-  const sentence = error instanceof DOMException ? null : sentenceIn(message)
+  // Without a reply, the text is that of the browser or of our own client. Both can end in a full stop.
+  const hasNoReply = error instanceof DOMException || (isRecord(error) && error.status === 0)
+  const sentence = hasNoReply ? null : sentenceIn(extractMessage(error))
   return sentence ?? friendlyErrorMessage(error, context)
 }
 

@@ -2,7 +2,8 @@
 
 import { APIError, fetchWithAuthRaw, readJson } from '@renderer/lib/cloud/client'
 import { apiPath } from '@renderer/lib/cloud/path'
-import { friendlyErrorMessage, statusOf } from '@renderer/lib/errors/friendly'
+import { explainError, inOwnLanguage } from '@renderer/lib/errors'
+import { statusOf } from '@renderer/lib/errors/friendly'
 import { getT, type MessageKey } from '@renderer/lib/i18n'
 import type { InviteReply, LinkChange, LinkReply, SharingState } from '@shared/cloud/sharing'
 import { errorCode } from '@shared/errors'
@@ -37,10 +38,10 @@ async function request<Reply>(
   body?: object,
 ): Promise<Reply> {
   const reply = await fetchWithAuthRaw(path, { method, body: JSON.stringify(body) }).catch((error: unknown) => {
-    throw new APIError(friendlyErrorMessage(error), statusOf(error), errorCode(error))
+    throw new APIError(explainError(error), statusOf(error), errorCode(error))
   })
   if (reply.ok) return readJson<Reply>(reply)
   const answer: unknown = await reply.json().catch(() => null)
-  const reason = isRecord(answer) && isNonEmptyText(answer.error) ? answer.error : null
+  const reason = isRecord(answer) && isNonEmptyText(answer.error) ? inOwnLanguage(answer.error) : null
   throw new APIError(reason ?? getT(sharingRequestWords).t(failure), reply.status)
 }

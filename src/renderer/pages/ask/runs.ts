@@ -1,6 +1,7 @@
 /** The answers that are being written. They go on while the person looks at another page. */
-import { inOwnLanguage } from '@renderer/lib/errors'
-import { friendlyErrorMessage, statusOf } from '@renderer/lib/errors/friendly'
+import { APIError } from '@renderer/lib/cloud/api-error'
+import { explainError, inOwnLanguage } from '@renderer/lib/errors'
+import { statusOf } from '@renderer/lib/errors/friendly'
 import { getT } from '@renderer/lib/i18n'
 import { onSignOutCleanup } from '@renderer/lib/session/user-keys'
 import { errorCode } from '@shared/errors'
@@ -99,7 +100,7 @@ export function forgetFailure(chatId: string, failure: FailedQuestion): void {
 
 /** The service's own sentence where it has one. */
 export function askErrorDescription(error: unknown): string {
-  if (isUnreachable(error)) return friendlyErrorMessage(error)
+  if (error instanceof APIError && error.status === 0) return explainError(error)
   const message = error instanceof Error ? error.message.trim() : ''
   const isTechnical =
     /^API request failed/i.test(message) || (error instanceof Error && error.name === 'LocalItemInCloudRequestError')

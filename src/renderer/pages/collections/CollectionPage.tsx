@@ -32,7 +32,7 @@ import {
   useLocalCollectionActions,
 } from '@renderer/lib/collections/queries'
 import { startCollectionChat } from '@renderer/lib/collections/requests'
-import { friendlyErrorMessage, statusOf } from '@renderer/lib/errors/friendly'
+import { explainError, statusOf } from '@renderer/lib/errors/friendly'
 import { commonWords, useT } from '@renderer/lib/i18n'
 import { buildLibraryItems, type LibraryItem } from '@renderer/lib/library-list/items'
 import { DEFAULT_LIBRARY_STATE, filterLibraryItems } from '@renderer/lib/library-list/state'
@@ -92,7 +92,7 @@ export default function CollectionPage() {
         <EmptyState
           role="alert"
           title={t('v2CollectionsLoadFailed')}
-          description={friendlyErrorMessage(pages.error)}
+          description={explainError(pages.error)}
           action={<Button onClick={() => void pages.refetch()}>{common.t('tryAgain')}</Button>}
           className="my-[12%]"
         />
@@ -232,7 +232,7 @@ function FromOverview({ overview: { data, error, refetch }, draw }: FromOverview
     <EmptyState
       role="alert"
       title={t('v2CollectionsOverviewFailed')}
-      description={friendlyErrorMessage(error)}
+      description={explainError(error)}
       action={<Button onClick={() => void refetch()}>{common.t('tryAgain')}</Button>}
     />
   )

@@ -2,7 +2,7 @@ import { MarkdownText } from '@renderer/components/markdown/MarkdownText'
 import { Button } from '@renderer/components/ui/Button'
 import { takeLostFocus } from '@renderer/components/ui/take-lost-focus'
 import { useBusyAction } from '@renderer/components/ui/use-busy-action'
-import { friendlyErrorMessage } from '@renderer/lib/errors'
+import { explainError } from '@renderer/lib/errors'
 import { useT } from '@renderer/lib/i18n'
 import { notify } from '@renderer/lib/notify'
 import { getKBArticle, rateKBArticle } from '@renderer/lib/support/requests'
@@ -86,7 +86,7 @@ function Rating({ articleId }: { articleId: string }) {
       await rateKBArticle(articleId, isHelpful)
       setRated(true)
     } catch (error) {
-      notify('error', t('helpCenterRateFailed'), { body: friendlyErrorMessage(error) })
+      notify('error', t('helpCenterRateFailed'), { body: explainError(error) })
     }
   })
   return (

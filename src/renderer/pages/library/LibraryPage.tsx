@@ -16,7 +16,7 @@ import { EmptyState } from '@renderer/components/ui/EmptyState'
 import { useOwnWidth } from '@renderer/components/ui/use-own-width'
 import { canFileRecording } from '@renderer/lib/collections/memberships'
 import { useCollections } from '@renderer/lib/collections/queries'
-import { friendlyErrorMessage } from '@renderer/lib/errors'
+import { explainError } from '@renderer/lib/errors'
 import { commonWords, type MessageKey, useT } from '@renderer/lib/i18n'
 import { useLibraryCounts } from '@renderer/lib/library/counts'
 import type { LibraryItem } from '@renderer/lib/library-list/items'
@@ -238,7 +238,7 @@ function ListBody(props: ListBodyProps) {
       <EmptyState
         role="alert"
         title={t('v2LibraryLoadFailed')}
-        description={friendlyErrorMessage(failed.error)}
+        description={explainError(failed.error)}
         action={<Button onClick={() => void failed.refetch()}>{common.t('tryAgain')}</Button>}
         className={centred}
       />

@@ -9,7 +9,7 @@ import { EmptyState } from '@renderer/components/ui/EmptyState'
 import { CHAT_SESSIONS_KEY } from '@renderer/lib/ai/chats/sessions'
 import { formatDate, parseDate, startOfDay } from '@renderer/lib/dates'
 import { answerOf, desktop } from '@renderer/lib/desktop'
-import { friendlyErrorMessage } from '@renderer/lib/errors'
+import { explainError } from '@renderer/lib/errors'
 import { commonWords, useT } from '@renderer/lib/i18n'
 import { undoToastOf } from '@renderer/lib/library/delete'
 import { localSourceTypeForSurface } from '@renderer/lib/library/entries'
@@ -119,7 +119,7 @@ export function LibraryTrash() {
         <div role="alert" className="flex items-center gap-3 pb-2 text-small text-tx2">
           {joinSentences(
             t(failed === local ? 'v2LibraryTrashLocalFailed' : 'v2LibraryTrashCloudFailed'),
-            friendlyErrorMessage(failed.error),
+            explainError(failed.error),
           )}
           <Button size="sm" onClick={tryAgain}>
             {common.t('tryAgain')}

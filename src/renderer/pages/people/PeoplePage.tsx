@@ -10,7 +10,7 @@ import { SearchField } from '@renderer/components/ui/SearchField'
 import { Segment, SegmentedControl } from '@renderer/components/ui/SegmentedControl'
 import { Skeleton } from '@renderer/components/ui/Skeleton'
 import { takeLostFocus } from '@renderer/components/ui/take-lost-focus'
-import { friendlyErrorMessage } from '@renderer/lib/errors'
+import { explainError } from '@renderer/lib/errors'
 import { commonWords, useT } from '@renderer/lib/i18n'
 import { useTranscripts } from '@renderer/lib/library/queries'
 import { PLACES } from '@renderer/lib/navigation/places'
@@ -418,7 +418,7 @@ function NoTidying({ error, refetch }: ReturnType<typeof useTidySuggestions>) {
   return (
     <EmptyState
       role="alert"
-      title={friendlyErrorMessage(error)}
+      title={explainError(error)}
       action={<Button onClick={() => void refetch()}>{t('tryAgain')}</Button>}
     />
   )
@@ -551,7 +551,7 @@ function ListState({ list, search, isHidden, hasRows }: ListStateProps) {
       <EmptyState
         role="alert"
         title={t('failed')}
-        description={friendlyErrorMessage(list.error)}
+        description={explainError(list.error)}
         action={
           <Button loading={tryAgain.loading} onClick={tryAgain.onClick}>
             {tryAgain.label}

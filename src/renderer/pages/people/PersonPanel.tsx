@@ -7,7 +7,7 @@ import { Skeleton } from '@renderer/components/ui/Skeleton'
 import { takeLostFocus } from '@renderer/components/ui/take-lost-focus'
 import { useBusyAction } from '@renderer/components/ui/use-busy-action'
 import { formatDate, parseDate } from '@renderer/lib/dates'
-import { friendlyErrorMessage } from '@renderer/lib/errors'
+import { explainError } from '@renderer/lib/errors'
 import { statusOf } from '@renderer/lib/errors/friendly'
 import { commonWords, useT } from '@renderer/lib/i18n'
 import { allMergeSuggestions } from '@renderer/lib/people/model'
@@ -56,7 +56,7 @@ export function PersonPanel({ personKey, ...props }: PersonPanelProps) {
     <EmptyState
       role="alert"
       title={t(isGone ? 'personGone' : 'personFailed')}
-      description={!isGone && friendlyErrorMessage(error)}
+      description={!isGone && explainError(error)}
       action={
         !isGone && (
           <Button loading={isFetching} onClick={() => refetch()}>

@@ -6,7 +6,7 @@ import { Button } from '@renderer/components/ui/Button'
 import { EmptyState } from '@renderer/components/ui/EmptyState'
 import { Skeleton } from '@renderer/components/ui/Skeleton'
 import { useBusyAction } from '@renderer/components/ui/use-busy-action'
-import { friendlyErrorMessage } from '@renderer/lib/errors'
+import { explainError } from '@renderer/lib/errors'
 import { commonWords, useT } from '@renderer/lib/i18n'
 import { hasText } from '@renderer/lib/library/detail'
 import { useTranscripts } from '@renderer/lib/library/queries'
@@ -76,7 +76,7 @@ function Failure({ failure, isKnown, refetch }: Omit<RecordingToOpen, 'failure'>
       <EmptyState
         role="alert"
         title={t('readerFailed')}
-        description={friendlyErrorMessage(failure)}
+        description={explainError(failure)}
         action={<Button onClick={() => refetch()}>{common.t('tryAgain')}</Button>}
         className="mt-[12%]"
       />

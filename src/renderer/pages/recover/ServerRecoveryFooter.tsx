@@ -2,7 +2,7 @@ import { Button } from '@renderer/components/ui/Button'
 import { Input } from '@renderer/components/ui/Input'
 import { Label } from '@renderer/components/ui/Label'
 import { useBusyAction } from '@renderer/components/ui/use-busy-action'
-import { friendlyErrorMessage } from '@renderer/lib/errors'
+import { explainError } from '@renderer/lib/errors'
 import { slot, useT, withElementAfter, withNodes } from '@renderer/lib/i18n'
 import { recordingHref } from '@renderer/lib/navigation/open-recording'
 import type { Recoverable } from '@renderer/meeting/recovery/recoverables'
@@ -53,7 +53,7 @@ function ServerRecoveryForm({ rows }: { rows: Recoverable[] }) {
     setOutcome(null)
     const reply = await recoverFromCloud(id, t('recoverFromCloudName'), rows).catch((error: unknown) => {
       console.warn('[Recovery] the cloud could not recover a recording:', error)
-      return { message: friendlyErrorMessage(error) }
+      return { message: explainError(error) }
     })
     setOutcome('problem' in reply ? { message: t(reply.problem) } : reply)
   })

@@ -6,7 +6,7 @@ import { Spinner } from '@renderer/components/ui/Spinner'
 import { useBusyAction } from '@renderer/components/ui/use-busy-action'
 import { APIError } from '@renderer/lib/cloud/client'
 import { formatDate } from '@renderer/lib/dates'
-import { friendlyErrorMessage } from '@renderer/lib/errors'
+import { explainError } from '@renderer/lib/errors'
 import { commonWords, useT } from '@renderer/lib/i18n'
 import { notify } from '@renderer/lib/notify'
 import { queryKeys } from '@renderer/lib/query-keys'
@@ -50,7 +50,7 @@ export function Conversation({ id }: { id: string }) {
     return (
       <EmptyState
         title={t(isGone ? 'supportConversationGone' : 'supportConversationFailed')}
-        description={isGone ? undefined : friendlyErrorMessage(error)}
+        description={isGone ? undefined : explainError(error)}
         action={isGone ? undefined : <Button onClick={() => refetch()}>{common.t('tryAgain')}</Button>}
       />
     )
@@ -121,7 +121,7 @@ function Attachment({ file }: { file: AttachmentMeta }) {
       if (!reply.ok) throw new APIError(`The file answered ${reply.status}`, reply.status)
       triggerDownload(await reply.blob(), file.filename)
     } catch (error) {
-      notify('error', t('supportSaveFileFailed', { name: file.filename }), { body: friendlyErrorMessage(error) })
+      notify('error', t('supportSaveFileFailed', { name: file.filename }), { body: explainError(error) })
     }
   })
   const label = t('supportSaveFile', { name: file.filename })
@@ -181,7 +181,7 @@ function ReplyBox({ id, onSent }: { id: string; onSent(): Promise<unknown> }) {
       void queries.invalidateQueries({ queryKey: queryKeys.supportTickets })
       await onSent()
     } catch (error) {
-      notify('error', t('supportNotSent'), { body: t('supportNotSentBody', { reason: friendlyErrorMessage(error) }) })
+      notify('error', t('supportNotSent'), { body: t('supportNotSentBody', { reason: explainError(error) }) })
     }
   })
   const canSend = reply.draft.content.trim() !== '' || reply.draft.files.length > 0

@@ -10,7 +10,7 @@ import { Label } from '@renderer/components/ui/Label'
 import { NotificationBanner } from '@renderer/components/ui/NotificationBanner'
 import { Select, SelectContent, SelectItem, SelectTrigger } from '@renderer/components/ui/Select'
 import { useBusyAction } from '@renderer/components/ui/use-busy-action'
-import { friendlyErrorMessage } from '@renderer/lib/errors'
+import { explainError } from '@renderer/lib/errors'
 import { commonWords, useT, withElementAfter } from '@renderer/lib/i18n'
 import { useNavigateUnlessLeft } from '@renderer/lib/navigation/use-navigate-unless-left'
 import { notify } from '@renderer/lib/notify'
@@ -204,7 +204,7 @@ function NewTicketForm({ prefill }: { prefill: NewTicket | null }) {
       navigate(`${SUPPORT_ROUTE}?ticket=${sent.id}`, { replace: true })
       if (sent.hasFilesLeft) notify('error', t('supportFilesLeft'), { body: t('supportFilesLeftBody') })
     } catch (error) {
-      notify('error', t('supportNotSent'), { body: t('supportNotSentBody', { reason: friendlyErrorMessage(error) }) })
+      notify('error', t('supportNotSent'), { body: t('supportNotSentBody', { reason: explainError(error) }) })
     }
   })
   const categories = [...new Set([...OFFERED_CATEGORIES, draft.category])]

@@ -45,5 +45,5 @@ async function importFromUrl(url: string, { signal, onProgress }: ImportOptions)
     else if (event.complete !== true) onProgress(event as unknown as LinkImportProgress)
     else return event as unknown as ImportedLink
   }
-  throw new APIError('The connection broke before the import was complete.', 0, 'STREAM_CUT')
+  throw new APIError('Network error: the connection broke before the import was complete', 0, 'STREAM_CUT')
 }

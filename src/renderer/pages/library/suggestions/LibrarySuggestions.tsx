@@ -4,7 +4,7 @@ import { EmptyState } from '@renderer/components/ui/EmptyState'
 import { NotificationBanner } from '@renderer/components/ui/NotificationBanner'
 import { useOwnWidth } from '@renderer/components/ui/use-own-width'
 import { useFilingSuggestions } from '@renderer/lib/collections/queries'
-import { friendlyErrorMessage } from '@renderer/lib/errors'
+import { explainError } from '@renderer/lib/errors'
 import { commonWords, useT } from '@renderer/lib/i18n'
 import { PLACES } from '@renderer/lib/navigation/places'
 import { hasNoInbox, useSuggestionsInbox } from '@renderer/lib/suggestions/queries'
@@ -66,7 +66,7 @@ export function LibrarySuggestions() {
             <NotificationBanner
               intent="error"
               title={t('v2InboxLoadFailed')}
-              body={friendlyErrorMessage(failure)}
+              body={explainError(failure)}
               action={{ label: common.t('tryAgain'), onClick: tryAgain }}
               className="mb-3"
             />

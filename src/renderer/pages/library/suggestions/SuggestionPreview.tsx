@@ -1,7 +1,7 @@
 import { Button } from '@renderer/components/ui/Button'
 import { EmptyState } from '@renderer/components/ui/EmptyState'
 import { Skeleton } from '@renderer/components/ui/Skeleton'
-import { friendlyErrorMessage } from '@renderer/lib/errors'
+import { explainError } from '@renderer/lib/errors'
 import { useT } from '@renderer/lib/i18n'
 import { useTranscript } from '@renderer/lib/library/detail'
 import type { TranscriptDetail } from '@shared/cloud/transcripts'
@@ -121,7 +121,7 @@ function Body({ transcriptId, title }: Pick<SuggestionSelection, 'transcriptId' 
       {isPending && <Skeleton className="w-4/5" />}
       {error && !data && (
         <p role="alert" className="text-tx2">
-          {friendlyErrorMessage(error)}
+          {explainError(error)}
         </p>
       )}
       <ol className="flex flex-col gap-3 text-read">

@@ -10,7 +10,7 @@ import { NotConfirmedError } from '@renderer/lib/cloud/confirmed'
 import { readList } from '@renderer/lib/cloud/lists'
 import { apiPath } from '@renderer/lib/cloud/path'
 import { formatDate } from '@renderer/lib/dates'
-import { friendlyErrorMessage, logFriendlyError } from '@renderer/lib/errors'
+import { explainError, logFriendlyError } from '@renderer/lib/errors'
 import { useT } from '@renderer/lib/i18n'
 import { notify } from '@renderer/lib/notify'
 import { API_KEY_NAME_MAX, type ApiKey, type ApiKeysReply, type NewApiKeyReply } from '@shared/cloud/api-keys'
@@ -54,7 +54,7 @@ export function ApiKeysCard() {
       notify('success', t('integrationsKeyCreated'))
     } catch (error) {
       logFriendlyError(error, 'integrations', 'Integrations.handleCreateApiKey')
-      notify('error', friendlyErrorMessage(error, 'integrations'))
+      notify('error', explainError(error, 'integrations'))
     }
   }
 
@@ -65,7 +65,7 @@ export function ApiKeysCard() {
       notify('success', t('integrationsKeyRevoked'))
     } catch (error) {
       logFriendlyError(error, 'integrations', 'Integrations.handleRevokeApiKey')
-      notify('error', friendlyErrorMessage(error, 'integrations'))
+      notify('error', explainError(error, 'integrations'))
     }
   })
 

@@ -1,7 +1,7 @@
 import { Button } from '@renderer/components/ui/Button'
 import { Skeleton } from '@renderer/components/ui/Skeleton'
 import { useAuthStore } from '@renderer/lib/account/auth-store'
-import { friendlyErrorMessage, logFriendlyError } from '@renderer/lib/errors'
+import { explainError, logFriendlyError } from '@renderer/lib/errors'
 import { commonWords, useT } from '@renderer/lib/i18n'
 import { notify } from '@renderer/lib/notify'
 import {
@@ -53,7 +53,7 @@ export function EmailNotificationsCard() {
       await queryClient.invalidateQueries({ queryKey: NOTIFICATION_PREFERENCES_KEY })
     } catch (error) {
       logFriendlyError(error, 'auth', 'EmailNotificationsCard.save')
-      notify('error', friendlyErrorMessage(error, 'auth'))
+      notify('error', explainError(error))
     }
   }
 
