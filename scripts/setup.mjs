@@ -65,7 +65,7 @@ if (isLinux && isForTests) {
   await ensureMdfBuilt()
 }
 
-/** It tells which program uses the microphone. Without Apple's compiler, calls that begin go unnoticed. */
+/** The helper tells which program uses the microphone. Without Apple's compiler, calls that begin go unnoticed. */
 async function ensureMicHelperBuilt() {
   const isBuilt = existsSync(join(projectDir, 'resources/mic-activity/quorvel-mic-activity'))
   // Starting a compiler that is not there would open a question on the screen.

@@ -35,7 +35,7 @@ export function migrate(database: Database, migrations: Migration[]): void {
   })()
 }
 
-/** Those that a damaged database has recorded; all when it can't be read. */
+/** The migrations that a damaged database has recorded; all when it can't be read. */
 export function appliedOf(damaged: Database, migrations: Migration[]): Migration[] {
   try {
     const applied = damaged.prepare<[], string>('SELECT id FROM migrations').pluck().all()

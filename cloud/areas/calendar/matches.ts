@@ -35,7 +35,7 @@ interface Recording extends Omit<CalendarMatchRecording, 'events'> {
 
 type Matched = Recording & { meetings: Meeting[] }
 
-/** Those without a meeting are left out. */
+/** Recordings without a meeting are left out. */
 export function listMatches(store: Store, user: User): CalendarMatchRecording[] {
   return matchRecordings(store, user).map(({ mediaId, transcriptId, name, startTime, meetings }) => ({
     ...{ mediaId, transcriptId, name, startTime },
@@ -95,7 +95,7 @@ function matchRecordings(store: Store, user: User): Matched[] {
   })
 }
 
-/** It may be in two calendars, or have been moved since the answer. */
+/** A meeting may be in two calendars, or have been moved since the answer. */
 function isSameMeeting(a: Meeting, b: Meeting): boolean {
   const isSameEvent = a.provider === b.provider && a.eventId === b.eventId
   return isSameEvent || (a.title === b.title && a.startTime === b.startTime && a.endTime === b.endTime)

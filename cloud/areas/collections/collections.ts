@@ -109,7 +109,7 @@ export function updateCollection(store: Store, userId: string, id: string, chang
   })
 }
 
-/** Its recordings stay where they are, and are in it again once it is restored. */
+/** The recordings stay where they are, and are in the collection again once it is restored. */
 export function trashCollection(store: Store, userId: string, id: string): void {
   requireCollection(store, userId, id)
   store.run('UPDATE collections SET deleted_at = now() WHERE id = ?', id)

@@ -90,7 +90,7 @@ export function findRecovered(store: Store, userId: string, stagingId: StagingId
   return store.get<KnownRecording>(sql, userId, stagingId)
 }
 
-/** It was trashed or deleted on its computer, which never heard that it had arrived. */
+/** The recording was trashed or deleted on its computer, which never heard that it had arrived. */
 export function trashRecovered(store: Store, userId: string, stagingId: StagingId): void {
   const known = findRecovered(store, userId, stagingId)
   if (known) setSessionTrashed(store, userId, known.sessionId, true)

@@ -91,7 +91,7 @@ export function replaceMedia(store: Store, sessionId: string, kind: MediaKind): 
   return id
 }
 
-/** Its file goes with it. */
+/** The stored file of the media goes with it. */
 export function deleteMedia(store: Store, id: string): void {
   store.run('DELETE FROM media WHERE id = ?', id)
 }

@@ -81,7 +81,7 @@ export function listEmailOptions(
     .slice(0, MOST_OPTIONS)
 }
 
-/** Those with whom the user has shared, the latest first, then the others whose address is known. */
+/** The people with whom the user has shared, the latest first, then the others whose address is known. */
 export function suggestRecipients(store: Store, user: User, { people, photos }: Directory): ShareSuggestion[] {
   const suggestions = new Map(listShareSuggestions(store, user.id).map((shared) => [shared.email, shared]))
   for (const person of people.values()) {

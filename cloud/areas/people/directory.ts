@@ -22,7 +22,7 @@ export interface Meeting {
   name: string
   date: string
   seconds: number
-  /** Those who have a name. */
+  /** The speakers who have a name. */
   speakers: string[]
   guests: Guest[]
 }

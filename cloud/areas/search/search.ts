@@ -76,7 +76,7 @@ function matchOf(query: string): string {
     .join(' AND ')
 }
 
-/** Those that have it in their title come first, each group from new to old. */
+/** Recordings that have the words in their title come first, each group from new to old. */
 function findTyped(store: Store, userId: string, match: string, limit: number): FoundRecording[] {
   const titled = findRecordings(store, userId, `{title} : (${match})`, limit, NEWEST_FIRST)
   if (titled.length === limit) return titled

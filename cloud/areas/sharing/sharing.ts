@@ -67,7 +67,7 @@ export function findLinked(store: Store, token: string) {
   )
 }
 
-/** Those with whom the user has shared, the latest first. */
+/** The people with whom the user has shared, the latest first. */
 export function listShareSuggestions(store: Store, userId: string): ShareSuggestion[] {
   return store
     .all<{ email: string; name: string | null; photoUrl: string | null; lastSharedAt: string }>(

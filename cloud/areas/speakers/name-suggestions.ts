@@ -5,7 +5,7 @@ import type { TranscriptDetail } from '@shared/cloud/transcripts'
 import type { SuggestedSpeakerName } from '@shared/live-ai/name-speakers'
 import { namesOfSpeakers, speakerNameFor } from '@shared/speakers/names'
 
-/** Those that wait for an answer, of voices that still have no name. */
+/** The suggestions that wait for an answer, of voices that still have no name. */
 export function listNameSuggestions(
   store: Store,
   { id, speakers }: Pick<TranscriptDetail, 'id' | 'speakers'>,

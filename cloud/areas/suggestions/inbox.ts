@@ -13,7 +13,7 @@ const MOST_CARDS = 100
 
 type Kind = SuggestionDismissal['kind']
 
-/** Those that still wait for an answer. */
+/** The suggestions that still wait for an answer. */
 export const listFilingSuggestions = rememberWhileUnchanged((store, userId): FilingSuggestion[] => {
   const user = getUser(store, userId)
   const ownNames = [user?.full_name, user?.display_name].flatMap((name) => name ?? [])

@@ -6,7 +6,7 @@ import type { TranscriptDetail } from '@shared/cloud/transcripts'
 import { listSpeakerLabels } from './segments'
 
 type Text = Pick<TranscriptDetail, 'segments' | 'language' | 'speechModel' | 'status'> & {
-  /** Those of them that still speak keep their id and name. */
+  /** Speakers who still speak keep their id and name. */
   speakers?: TranscriptDetail['speakers']
 }
 

@@ -65,7 +65,7 @@ export class RecordingVoices {
 
   constructor(private readonly needs: Needs) {}
 
-  /** Those who talk long enough. Rejects when the account has no sound of the recording, or it can't be read. */
+  /** The speakers who talk long enough. Rejects when the account has no sound of the recording, or it can't be read. */
   measure(userId: string, transcript: TranscriptDetail): Promise<RecordedSpeaker[]> {
     const turns = turnsOf(transcript)
     const key = JSON.stringify([transcript.speakers, [...turns].map(([label, spans]) => [label, totalLength(spans)])])

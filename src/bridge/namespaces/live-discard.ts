@@ -7,6 +7,6 @@ export const liveDiscard = {
   /** A discard that the cloud has confirmed stays. */
   cancel: request<(sessionId: string) => void>('live-discard:cancel'),
   markConfirmed: request<(sessionId: string) => void>('live-discard:mark-confirmed'),
-  /** Those requested before that time, oldest first. */
+  /** The discards requested before that time, oldest first. */
   unconfirmed: request<(beforeMs?: number) => string[]>('live-discard:unconfirmed'),
 }

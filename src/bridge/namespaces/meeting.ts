@@ -35,7 +35,7 @@ export interface MeetingRow {
 
 export type MeetingStopReason = 'no-session-id' | 'row-missing' | 'already-terminal' | 'closing-open-row'
 
-/** It ended before anything was recorded: its start failed, or a crash came first. */
+/** A meeting that ended before anything was recorded: its start failed, or a crash came first. */
 export interface UnstartedMeeting {
   id: string
   title: string

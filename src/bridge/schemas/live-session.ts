@@ -1,7 +1,7 @@
 import * as z from 'zod'
 import { bytes, id } from './common'
 
-/** It becomes the name of the recording's files. */
+/** The id becomes the name of the recording's files. */
 const sessionId = z.string().regex(/^[A-Za-z0-9][A-Za-z0-9_-]{0,99}$/)
 
 export const session = z.object({ sessionId })

@@ -2,7 +2,7 @@ import * as z from 'zod'
 import type { CloudSpeakerTurn } from '../namespaces/offline/speakers'
 import { bytes } from './common'
 
-/** It has sound. */
+/** A sample has sound. */
 export const sample = z.object({ pcm: bytes.refine(({ length }) => length >= 2, 'The sample is empty') })
 
 export const likelyAnswer = z.object({

@@ -64,7 +64,7 @@ export function isDatabaseUnavailable(): boolean {
   return isUnavailable
 }
 
-/** It is open, but some queries fail until the next start has rebuilt it. */
+/** A damaged database is open, but some queries fail until the next start has rebuilt it. */
 export function isDatabaseDamaged(): boolean {
   return connection !== null && wasDamageFoundInThisRun(connection.name)
 }

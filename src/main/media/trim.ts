@@ -181,7 +181,7 @@ function encoderArgs({ outputPath, hasVideo }: Trim): string[] {
   return ['-map', '0:v:0', '-map', '0:a:0?', ...codecs]
 }
 
-/** It begins with the picture that was on the screen, also where none was recorded for a while. */
+/** The film begins with the picture that was on the screen, also where none was recorded for a while. */
 async function encodeHead(
   { inputPath, kept, signal, onProgress }: Trim,
   path: string,

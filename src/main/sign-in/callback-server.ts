@@ -118,7 +118,7 @@ async function sendPage(response: ServerResponse, status: number, page: Callback
   response.end(html)
 }
 
-/** It is whole in one answer: its server soon closes. */
+/** The page is whole in one answer: its server soon closes. */
 async function renderCallbackPage(page: CallbackPage): Promise<string> {
   const close = mainText('signInDoneMessage')
   const endings = {

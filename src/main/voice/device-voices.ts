@@ -65,7 +65,7 @@ export async function loadDeviceVoiceVectors(db: Db, userId: UserId): Promise<De
   return (await openDeviceVoices(db, userId)).filter(({ vector }) => vector.length > 0)
 }
 
-/** Those that can't be opened have an empty vector, which is like no other. */
+/** Voices that can't be opened have an empty vector, which is like no other. */
 function openDeviceVoices(db: Db, userId: UserId): Promise<DeviceVoice[]> {
   return Promise.all(
     listInPersonVoices(db, userId).map(async ({ id, name, person_key, model, embedding, sealed }) => {

@@ -24,7 +24,7 @@ interface LinkDownload {
 
 /** `--no-playlist` alone still fetches all of a link that is only a playlist. */
 const ONE_ITEM = ['--no-playlist', '--playlist-items', '1']
-/** It numbers what it finds in the code of a page, also where there is only one. */
+/** yt-dlp numbers what it finds in the code of a page, also where there is only one. */
 const WITHOUT_NUMBER = ['--parse-metadata', '%(extractor)s %(title)s:^html5 (?P<title>.+) \\(1\\)$']
 const AS_MP3 = ['--format', 'bestaudio/best', '--extract-audio', '--audio-format', 'mp3']
 const PLAIN_OUTPUT = ['--newline', '--no-colors', '--encoding', 'utf-8']

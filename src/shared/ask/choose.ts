@@ -34,7 +34,7 @@ export function passageBudget(contextSizes: readonly number[]): number {
   return Math.min(MAX_BUDGET_TOKENS, Math.max(MIN_BUDGET_TOKENS, Math.min(...contextSizes) - RESERVED_TOKENS))
 }
 
-/** Those that hold most of the terms first; among them those that `compare` puts first. */
+/** The passages that hold most of the terms first; among them those that `compare` puts first. */
 export function rankPassages<Found extends Pick<AskPassage, 'title' | 'text'>>(
   found: readonly Found[],
   terms: AskTerms,

@@ -37,7 +37,7 @@ export interface CaptionRow {
 export interface CaptionLayoutState {
   signature: string
   blocks: ReadonlyMap<string, BlockLayout>
-  /** Those of all blocks, in order. */
+  /** The rows of all blocks, in order. */
   rows: CaptionRow[]
   /** When to lay out again although no frame has come. */
   recheckAt: Milliseconds | null

@@ -10,7 +10,7 @@ export interface LinkImportProgress {
 
 export type LinkImportEnd = ({ complete: true } & ImportedLink) | { complete: true; error: string }
 
-/** Its transcription is not started. */
+/** What the cloud has fetched from a link. Its transcription is not started. */
 export interface ImportedLink {
   mediaId: string
   name?: string

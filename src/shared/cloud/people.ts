@@ -105,7 +105,7 @@ export interface PersonDetail extends PersonSummary {
 export interface PeoplePage {
   people: PersonSummary[]
   total: number
-  /** Those of the view and the company. */
+  /** How many people the view and the company have. */
   matching: number
   hiddenCount: number
   companies: PersonCompany[]

@@ -42,7 +42,7 @@ export interface StorageImportRequest {
   transcription: Omit<TranscriptionRequest, 'mediaId' | 'linkedMediaId'>
 }
 
-/** It is being transcribed. */
+/** A file that the cloud has taken in and is transcribing. */
 export interface ImportedStorageFile {
   mediaId: string
   name: string

@@ -95,7 +95,7 @@ export interface ActionItem {
   priority?: string | null
 }
 
-/** Its times may be seconds or milliseconds; `readChapters` decides. */
+/** The times of a chapter may be seconds or milliseconds; `readChapters` decides. */
 export interface CloudChapter {
   start: number
   end: number

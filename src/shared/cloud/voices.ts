@@ -124,7 +124,7 @@ export interface VoiceAskResult {
   shareText: string
 }
 
-/** Its refusals. With `EMAIL_RECENTLY_SENT` comes `retryAfter`, an ISO date. */
+/** Why `POST /invites` refuses. With `EMAIL_RECENTLY_SENT` comes `retryAfter`, an ISO date. */
 export type VoiceAskProblem =
   | 'DO_NOT_CONTACT'
   | 'EMAIL_RECENTLY_SENT'

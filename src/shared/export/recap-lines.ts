@@ -48,7 +48,7 @@ export function extractNoteLines(notes: string | null | undefined): NoteLine[] {
     .filter(({ text }) => text !== '')
 }
 
-/** Those as far in as the first one. */
+/** The bullets that are indented as far as the first one. */
 export function topLevelBullets(lines: string[]): string[] {
   const bullets = lines.flatMap((line) => {
     const [, indent, text = ''] = (headingOf(line) === null && BULLET.exec(line)) || []

@@ -8,7 +8,7 @@ export interface ReaderChapter extends TimeSpan {
   gist?: string
 }
 
-/** Those that a model wrote, else those of the recognizer. */
+/** The chapters that a model wrote, else those of the recognizer. */
 export function readChapters(
   detail: Pick<TranscriptDetail, 'chapters' | 'chaptersLlm'> | null | undefined,
   duration?: Seconds,

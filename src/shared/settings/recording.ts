@@ -31,6 +31,6 @@ export interface RecordingSettings {
   screenshot_text_enabled: Flag
   /** How small the copy of a meeting's screen video is that goes to the cloud. */
   sync_video_quality: SyncVideoQuality
-  /** It is made soon after the meeting unless "false", otherwise when it is sent. */
+  /** The smaller copy of a video is made soon after the meeting, or with "false" when it is sent. */
   sync_video_precompress: Flag
 }

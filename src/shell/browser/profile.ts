@@ -48,7 +48,7 @@ async function endStaleBrowser(folder: string): Promise<void> {
   await becomesTrueWithin(STALE_BROWSER_GRACE_MS, isGone)
 }
 
-/** It holds this file for as long as it runs. */
+/** On Windows, the browser holds `lockfile` for as long as it runs. */
 async function endStaleBrowserOfWindows(folder: string): Promise<void> {
   const isGone = async () => {
     try {

@@ -14,7 +14,7 @@ export type BorderTarget = { window: number } | { getArea(): Rectangle }
 
 /** How a system knows the windows of all programs. */
 export interface SystemWindows {
-  /** Those that can be seen, the topmost first. */
+  /** The windows that can be seen, the topmost first. */
   listWindows(): Promise<ListedWindow[]>
   takeThumbnails(targets: CaptureTarget[], largest: Size): Promise<(Bitmap | null)[]>
   showBorder(target: BorderTarget, rgb: number): CaptureBorder

@@ -1,6 +1,6 @@
 import { overlapArea, type Rectangle } from '@shared/geometry'
 
-/** Its bounds are in points. */
+/** A display whose bounds are in points. */
 export interface ScaledDisplay {
   bounds: Rectangle
   pixelsPerPoint: number

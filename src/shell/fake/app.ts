@@ -5,7 +5,7 @@ import type { AppEvents, FolderName, GpuInfo, ProcessMetrics, ShellApp, StartOpt
 import { isAllowed } from '../cancellable'
 import type { FakeWindows } from './window'
 
-/** Its facts can be assigned, and any event can be fired with `emit`. */
+/** The application in memory: its facts can be assigned, and any event can be fired with `emit`. */
 export class FakeApp extends Emitter<AppEvents> implements ShellApp {
   name = 'Quorvel Desktop'
   version = '1.2.3'

@@ -16,7 +16,7 @@ export function addRecognised(
   )
 }
 
-/** Those who still have the name that the service gave them. */
+/** The speakers who still have the name that the service gave them. */
 export function listRecognised(
   store: Store,
   { id, speakers }: Pick<TranscriptDetail, 'id' | 'speakers'>,

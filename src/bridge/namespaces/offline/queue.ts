@@ -56,7 +56,7 @@ export interface StrandedStagingRow {
   updated_at: number
 }
 
-/** Its text is in the account, and its files are still here. */
+/** A recording whose text is in the account, and whose files are still here. */
 export interface ArrivedRecording {
   transcriptId: string
   clientStagingId: StagingId

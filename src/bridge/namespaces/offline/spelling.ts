@@ -55,7 +55,7 @@ export const spelling = {
   acceptSpellingSuggestions: request<
     (pick: z.infer<typeof schemas.spellingPick>) => SpellingResult<{ replaced: number }>
   >('offline:queue:accept-spelling-suggestions'),
-  /** It is never suggested again for this recording. */
+  /** The spelling is never suggested again for this recording. */
   dismissSpellingSuggestion: request<(suggestion: z.infer<typeof schemas.spellingSuggestion>) => SpellingResult>(
     'offline:queue:dismiss-spelling-suggestion',
   ),

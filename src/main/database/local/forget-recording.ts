@@ -89,7 +89,7 @@ function forgetAnswersFrom(db: Db, userId: UserId, recordingId: string): void {
   execute(db, sql, encodeURIComponent(JSON.stringify(recordingId)), userId)
 }
 
-/** Its files went when it had arrived in the account, so nothing is left of it but its name and the text of its slides. */
+/** The files went when the recording had arrived in the account: only its name and the text of its slides are left. */
 function forgetSentScreenRecording(db: Db, userId: UserId, ids: string): void {
   const sql = `
     DELETE FROM recording_sessions

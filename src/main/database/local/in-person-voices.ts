@@ -32,7 +32,7 @@ export interface InPersonVoiceRow {
   consent_clip: Buffer | null
 }
 
-/** Those that have expired are deleted first. */
+/** Voices that have expired are deleted first. */
 export function listInPersonVoices(db: Db, userId: UserId): InPersonVoiceRow[] {
   const isExpired = 'max(coalesce(last_seen_at, 0), consented_at) < ?'
   const forget = `DELETE FROM local_in_person_voices WHERE ${isExpired} RETURNING user_id`

@@ -170,7 +170,7 @@ export function adoptSessionText(db: Db, userId: UserId, transcriptId: string, m
   return execute(db, sql, values)
 }
 
-/** Those on this computer first, then those that failed least, then the oldest. */
+/** Screenshots on this computer first, then those that failed least, then the oldest. */
 export function nextPendingShots(db: Db, userId: UserId, limit: number): PendingShot[] {
   const sql = `
     SELECT shot_key, source, image_path, image_url FROM local_screenshot_text WHERE ${CAN_BE_READ}
@@ -198,12 +198,12 @@ export function markShotFailed(db: Db, userId: UserId, shotKey: string, error: s
   return selectValue(db, sql, values) === 'failed'
 }
 
-/** Its file has disappeared. */
+/** The file of the screenshot has disappeared. */
 export function markShotGone(db: Db, userId: UserId, shotKey: string): void {
   updateShot(db, userId, shotKey, { status: 'gone' })
 }
 
-/** It waits for the page to register a fresh link. */
+/** The screenshot then waits for the page to register a fresh link. */
 export function dropShotLink(db: Db, userId: UserId, shotKey: string): void {
   updateShot(db, userId, shotKey, NO_LINK)
 }
@@ -216,7 +216,7 @@ export function listTranscriptShotText(db: Db, userId: UserId, transcriptId: str
   return selectAll(db, sql, userId, transcriptId)
 }
 
-/** Those with words, by recording and time. Their text is read apart, since a search knows most of it. */
+/** Screenshots with words, by recording and time. Their text is read apart, since a search knows most of it. */
 export function listReadShots(db: Db, userId: UserId): ReadShot[] {
   const sql = `
     SELECT shot_key, screenshot_id, session_id, transcript_id, timestamp_ms, updated_at

@@ -97,7 +97,7 @@ export function deleteMeetingNotes(db: Db, meetingId: string): boolean {
   return execute(db, 'DELETE FROM meeting_notes WHERE meeting_session_id = ?', meetingKeyOf(meetingId)) > 0
 }
 
-/** Those of the meetings in which the person typed something. Enhanced notes alone do not count. */
+/** The meetings in which the person typed something. Enhanced notes alone do not count. */
 export function listMeetingsWithNotes(db: Db, meetingIds: string[]): string[] {
   const sql = `
     SELECT meeting_session_id FROM meeting_notes

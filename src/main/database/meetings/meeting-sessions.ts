@@ -99,7 +99,7 @@ export function listMeetingSessions(db: Db, userId: UserId, limit: number): Meet
   return selectAll(db, sql, { userId, limit })
 }
 
-/** Those with notes first, then the newest. */
+/** Meetings with notes first, then the newest. */
 export function listUnstartedMeetings(db: Db, userId: UserId): MeetingRow[] {
   const sql = `
     SELECT * FROM meeting_sessions WHERE ${IS_NOBODY_ELSES} AND ${IS_UNSTARTED}

@@ -57,7 +57,7 @@ export function dataUrlOf({ type, data }: NotePicture): string {
   return `data:${type};base64,${data.toString('base64')}`
 }
 
-/** Those that the person took out of the notes again. Until the meeting has ended, Undo can bring them back. */
+/** Pictures that the person took out of the notes again. Until the meeting has ended, Undo can bring them back. */
 export function deleteUnusedPictures(db: Db, meetingId: string): void {
   const sql = `
     DELETE FROM meeting_note_pictures AS picture WHERE meeting_session_id = @id

@@ -80,7 +80,7 @@ export function applyLocalMutationAndEnqueue(
   })
 }
 
-/** Those that are due, oldest first. A later change of the same thing waits for the earlier one, or it would be undone. */
+/** The changes that are due, oldest first. One waits for an earlier one of the same thing, which would undo it. */
 export function listPendingForUser(db: Db, userId: UserId, now = Date.now()): OutboundOperation[] {
   const sql = `
     SELECT * FROM outbound_operation_queue AS due
@@ -99,7 +99,7 @@ export function markSending(db: Db, id: string): boolean {
   return execute(db, sql, Date.now(), id) > 0
 }
 
-/** Its words stay nowhere but in the cache. An earlier change of the same thing that was given up has no use any more. */
+/** A change's words stay only in the cache. An earlier one of the same thing that was given up has no use any more. */
 export function markDone(db: Db, userId: UserId, id: string): void {
   transaction(db, () => {
     const sql = `

@@ -146,7 +146,7 @@ export function listIdsToBePrivate(db: Db, userId: UserId): string[] {
   return selectValues(db, sql, userId)
 }
 
-/** Those that the cloud knows as private by now, though no list here tells it. */
+/** Recordings that the cloud knows as private by now, though no list here tells it. */
 export function listUnlistedPrivateIds(db: Db, userId: UserId): string[] {
   const sql = `
     SELECT payload_json ->> 'resourceId' FROM cloud_sync_queue

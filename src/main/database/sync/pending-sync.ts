@@ -71,7 +71,7 @@ export function getSyncRowByStagingId(db: Db, userId: UserId, stagingId: Staging
   return selectRow(db, sql, stagingId, userId)
 }
 
-/** Those of the user among them, in any order. */
+/** The rows of the user among them, in any order. */
 export function listSyncRowsByStagingId(db: Db, userId: UserId, stagingIds: StagingId[]): OfflineSyncRow[] {
   const sql = `
     SELECT * FROM offline_pending_sync
@@ -115,7 +115,7 @@ export function listMediaUploadPending(db: Db, userId: UserId): OfflineSyncRow[]
   return listWhere(db, userId, "state = 'synced' AND media_upload_pending = 1")
 }
 
-/** Those whose upload is under way, or was when the application last ended. */
+/** Recordings whose upload is under way, or was when the application last ended. */
 export function listUploading(db: Db, userId: UserId): OfflineSyncRow[] {
   return listWhere(db, userId, "state = 'uploading'")
 }

@@ -41,7 +41,7 @@ const CANCELLED = 'cancelled: '
 /** By the recording's level, which a retry must not get around. */
 const WITHHELD = 'withheld: '
 const IS_WITHHELD = `state = 'failed' AND error_text GLOB '${WITHHELD}*'`
-/** Its recording lies in the Trash of the cloud. */
+/** The recording lies in the Trash of the cloud. */
 const IS_TRASHED = "state = 'failed' AND error_text GLOB 'trashed: *'"
 const FRESH = { retry_count: 0, next_attempt_at: 0, error_text: null }
 
@@ -73,7 +73,7 @@ export function listDueVideoLegs(db: Db, userId: UserId, now = Date.now()): Vide
   return selectAll(db, sql, { userId, now })
 }
 
-/** Those of the last day that the person may still do something about. */
+/** Failures of the last day that the person may still do something about. */
 export function listFailedVideoLegs(db: Db, userId: UserId, now = Date.now()): VideoLegRow[] {
   const sql = `
     SELECT * FROM ${TABLE}

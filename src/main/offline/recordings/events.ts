@@ -5,7 +5,7 @@ export interface LocalRecordingEvents {
   /** Skip a summary that is still to come. */
   trashed: [row: OfflineSyncRow]
   restored: [row: OfflineSyncRow]
-  /** It is about to be deleted for good: stop its jobs, and store nothing more of it. */
+  /** The recording is about to be deleted for good: stop its jobs, and store nothing more of it. */
   deleting: [row: OfflineSyncRow]
   /** A meeting has its screen video. Not `isNew` when it had it before. */
   'video-attached': [row: OfflineSyncRow, isNew: boolean]

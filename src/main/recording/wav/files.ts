@@ -37,7 +37,7 @@ export function isWavBackup(path: string): boolean {
   return parseWavPath(parseOwnPath(path, ['recordings']) ?? '') !== null
 }
 
-/** It is last written at its Stop. One that a crash has cut off is as long as its sound. */
+/** A WAV file is last written at its Stop. One that a crash has cut off is as long as its sound. */
 export async function readEndOfWav(path: string, duration: Seconds): Promise<Milliseconds> {
   const { birthtimeMs, mtimeMs } = await stat(path)
   // Not every file system knows when a file was made.

@@ -14,7 +14,7 @@ export interface OcrEngine {
   stop(): void
 }
 
-/** It will not work on this computer, at least until the next start. */
+/** Reading text will not work on this computer, at least until the next start. */
 export class OcrUnavailableError extends Error {
   override name = 'OcrUnavailableError'
 

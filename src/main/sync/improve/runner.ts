@@ -157,7 +157,7 @@ export class CloudImproveRunner implements Service {
     return true
   }
 
-  /** Those that the person asked for while their recording was being finished. */
+  /** Starts the runs that the person asked for while their recording was being finished. */
   startFinished(): void {
     for (const { recording, phase, isWish } of this.#jobs.values()) {
       if (phase !== 'planned' || !isWish || this.#isBeingFinished(recording)) continue

@@ -51,7 +51,7 @@ export function changeLevels(db: Db, userId: UserId, flips: ScopeFlip[]): LevelC
   return { jobIds, localFlipped, missing: flips.length - changed.length }
 }
 
-/** Those that the cloud has not taken yet. */
+/** The changed levels that the cloud has not taken yet. */
 export function listPendingFlips(db: Db, userId: UserId): ScopeFlip[] {
   return listUnsentScopeFlips(db, userId).flatMap(({ payload_json }) => {
     const flip = parseJson(payload_json)

@@ -145,7 +145,7 @@ async function isFilmToStayHere(
   }
 }
 
-/** Its level may have been lowered and raised again, or the cloud has had the sound from elsewhere. */
+/** The recording's level may have been lowered and raised again, or the cloud has had the sound from elsewhere. */
 async function findSoundInCloud(transcriptId: string, requests: RecordingRequests): Promise<string | null> {
   const { transcript } = (await requests.send(
     `${API}/transcripts/${encodeURIComponent(transcriptId)}`,

@@ -104,7 +104,7 @@ export async function recordingSessionId(requests: RecordingRequests, serverMedi
   return media.session_id
 }
 
-/** It may have been lowered on another computer. What was changed here counts until the cloud knows of it. */
+/** The level may have been lowered on another computer. What was changed here counts until the cloud knows of it. */
 async function assertLevelInCloud(db: Db, leg: VideoLegRow, requests: RecordingRequests): Promise<void> {
   const id = findSyncedTranscriptIdForStagingId(db, leg.user_id, leg.client_staging_id)
   if (!id || isLevelUnsent(db, leg.user_id, id)) return
@@ -155,7 +155,7 @@ async function sendVideo(
   })
 }
 
-/** Its smaller copy, unless the person chose the original. */
+/** The smaller copy of the video, unless the person chose the original. */
 async function videoFileToSend(
   db: Db,
   leg: VideoLegRow,
@@ -205,7 +205,7 @@ async function sendScreenshot(
   })
 }
 
-/** It is no picture, or too large. Everything else is about the recording. */
+/** The screenshot is no picture, or too large. Every other refusal is about the recording. */
 function isPictureRefused(error: unknown): boolean {
   return error instanceof CloudError && (error.status === 400 || error.status === 413)
 }

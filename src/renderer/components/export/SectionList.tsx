@@ -10,7 +10,7 @@ import { exportSheetWords } from './words'
 
 interface SectionListProps {
   preferences: ExportPreferences
-  /** Those that the recording has. */
+  /** The sections that the recording has. */
   offered: readonly ExportSection[]
   onChange(change: Partial<ExportPreferences>): void
 }

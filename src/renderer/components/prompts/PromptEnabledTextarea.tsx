@@ -155,7 +155,7 @@ function commandBefore(text: string, caret: number): string | null {
   return /^\/([^ \n]*)$/.exec(text.slice(0, caret))?.[1] ?? null
 }
 
-/** Those whose command begins so come first. */
+/** Prompts whose command begins with the search come first. */
 function promptsFor(prompts: readonly Prompt[], search: string): Prompt[] {
   const found = listPrompts(prompts, search, false)
   const beginsSo = ({ name }: Prompt) => name.startsWith(search.toLowerCase())

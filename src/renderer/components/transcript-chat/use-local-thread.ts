@@ -42,7 +42,7 @@ export function useLocalThread({ id, here, title, detail }: OpenRecording) {
   const { data = [] } = useQuery(history)
   const stopLate = useLateAnswers((answers) => answers[data.at(-1)?.id ?? ''])
 
-  /** It stays on screen also when it could not be stored. Only a question begins a chat: an answer may come after the recording was deleted. */
+  /** Also shows what can't be stored. Only a question begins a chat: the recording of a late answer may be deleted. */
   async function add(role: Said['role'], content: string, modelUsed?: string): Promise<void> {
     // The recording may have got its cloud id since it was asked about.
     const sourceTranscriptId = presentIdOf(id)

@@ -56,7 +56,7 @@ interface PendingAnswer {
 
 type Word = MessageKey<typeof recordingChatWords>
 
-/** Its words are shown when all of them are there. */
+/** Stands for an answer whose words are shown when all of them are there. */
 const LATE_ANSWER: PendingAnswer = { choice: 'fast', text: '' }
 
 const HAS_LETTER = /[\p{L}\p{N}]/u

@@ -10,7 +10,7 @@ interface AlertProps extends ComponentProps<'div'> {
   variant?: keyof typeof VARIANT_CLASSES
 }
 
-/** Its children: an icon if wanted, then a title, a description or both. */
+/** Takes an icon if wanted, then a title, a description or both. */
 export function Alert({ variant = 'default', className, ...props }: AlertProps) {
   return (
     <div

@@ -66,7 +66,7 @@ export function DialogContent({ hideClose = false, className, children, ...props
   )
 }
 
-/** It has no tooltip, which would take the first Escape for itself. */
+/** The button has no tooltip, which would take the first Escape for itself. */
 export function DialogCornerClose() {
   const { t } = useT(commonWords)
   return (

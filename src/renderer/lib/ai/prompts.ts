@@ -105,7 +105,7 @@ export function useExportPrompts() {
   })
 }
 
-/** Those that fit, the starred and the most used first. */
+/** The prompts that fit the search, the starred and the most used first. */
 export function listPrompts(
   prompts: readonly Prompt[],
   query: string,

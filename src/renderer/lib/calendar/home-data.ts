@@ -204,7 +204,7 @@ export function useHomeCalendar(enabled: boolean, now: Milliseconds) {
     /** The provider has ended the connection: the person can connect again. */
     expired: error === 'token_expired' || Boolean(connections.data?.some((each) => each.expired)),
     meetings,
-    /** Those of today that are over. A recording of one of them belongs to no later meeting. */
+    /** Today's meetings that are over. A recording of one of them belongs to no later meeting. */
     earlier: useMemo(() => copied.filter(({ endTime }) => endTime <= now), [copied, now]),
   }
 }

@@ -221,7 +221,7 @@ export function guestLabel({ name, email }: Guest): string {
   return name?.trim() || (email && attendeeName(email)) || email?.trim() || ''
 }
 
-/** Those of the guests whom a recording knows, and who so have an entry in People. */
+/** The guests whom a recording knows, and who so have an entry in People. */
 export function knownGuests(meeting: FlowMeeting, recordings: readonly FlowRecording[]): Set<string> {
   const labels = guestPeople(meeting).map(guestLabel)
   return new Set(

@@ -26,7 +26,7 @@ export interface CalendarEvents {
   truncated: boolean
 }
 
-/** Those of the next minutes. */
+/** The events of the next minutes. */
 export function getCalendarWindow(minutes: number): Promise<CalendarEvents> {
   return getCalendar({ windowMinutes: minutes })
 }

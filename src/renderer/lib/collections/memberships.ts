@@ -84,7 +84,7 @@ export function splitForFiling(items: readonly FileableItem[]) {
   }
 }
 
-/** Its recording has not reached the account, or is not meant to. */
+/** Whether the recording has not reached the account, or is not meant to. */
 function isStillLocal(membership: LocalMembership): boolean {
   return cloudIdOf(membership) === null
 }

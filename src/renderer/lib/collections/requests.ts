@@ -80,7 +80,7 @@ export async function removeRecordingFromCollection(id: string, mediaId: string)
   await sendJson('DELETE', apiPath`/projects/${id}/recordings/${mediaId}`)
 }
 
-/** Those that are out of the collection by now count as done. Returns how many this has taken out. */
+/** Recordings that are out of the collection by now count as done. Returns how many this has taken out. */
 export async function removeRecordingsFromCollection(id: string, mediaIds: readonly string[]): Promise<number> {
   const results = await runWithConcurrency(mediaIds, REQUESTS_AT_ONCE, (mediaId) =>
     removeRecordingFromCollection(id, mediaId),

@@ -67,7 +67,7 @@ export function useOnlyHereLine(): string | undefined {
   return line.data ?? undefined
 }
 
-/** It leaves the reading of the list to others. */
+/** Leaves the reading of the list to others. */
 export function useHasRecordings(): boolean {
   const select = hasRows
   return useQuery({ queryKey: TRANSCRIPTS_KEY, queryFn: fetchTranscriptList, enabled: false, select }).data === true

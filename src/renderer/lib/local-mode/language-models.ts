@@ -16,7 +16,7 @@ export async function readReadyLlmIds(): Promise<string[]> {
   return readyLocalLlmIds(Object.fromEntries(rows.map((row) => [row.model_id, row])))
 }
 
-/** Those of `useModelStates`, which follows the downloads. */
+/** Takes the states of `useModelStates`, which follows the downloads. */
 export function readyLocalLlmIds(states: ModelStates['states']): string[] {
   return readyModelIds(states).filter((modelId) => /^qwen3/i.test(modelId))
 }

@@ -36,7 +36,7 @@ export function modelVariant({ id, kind, preset_tier }: OfflineModelEntry): stri
   return brandWord ?? TIER_WORD[preset_tier] ?? 'Standard'
 }
 
-/** Its makers and its licence, such as "OpenAI Whisper (MIT)". */
+/** The makers and the licence of a model, such as "OpenAI Whisper (MIT)". */
 export function getModelAttribution({ attribution, license }: OfflineModelEntry): string {
   return `${attribution} (${license})`
 }

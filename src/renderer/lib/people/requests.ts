@@ -145,7 +145,7 @@ export async function setTidyDismissal(dismissal: TidyDismissal): Promise<TidyDi
   return { kind: reply.kind ?? dismissal.kind, key: reply.key, dismissed: reply.dismissed === true }
 }
 
-/** Those who were invited to a recorded meeting. */
+/** The people who were invited to a recorded meeting. */
 export async function getRecordingPeople(transcriptId: string): Promise<RecordingPerson[]> {
   const path = apiPath`/people/in-recording/${transcriptId}`
   const { people } = await readJsonWithLimit<{ people?: unknown }>(path)

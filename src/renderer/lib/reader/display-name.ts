@@ -27,7 +27,7 @@ export function pickDisplayTranscriptName({ fileName, sessionName, localFileName
   return name ? shownName(name) : ['Offline Recording Upload', stampOf(createdAt)].filter(Boolean).join(' - ')
 }
 
-/** Its name in a list, where meetings that nobody has named are told apart by when they began. */
+/** The name of a recording in a list, where meetings that nobody has named are told apart by when they began. */
 export function nameInList(row: Transcript): string {
   const startedAt = row.fileName === UNTITLED_MEETING && startOfRow(row)
   if (!startedAt) return pickDisplayTranscriptName(row)

@@ -106,7 +106,7 @@ export async function scanRecoverableCount(now = Date.now()): Promise<number> {
   return countWaiting((await scanRecoverables(now)).rows)
 }
 
-/** Those that the person has still to do something about. The recover page also lists what is being recovered. */
+/** How many the person has still to do something about. The recover page also lists what is being recovered. */
 export function countWaiting(rows: readonly RecoverableRow[]): number {
   const states = useRecoveryStates.getState()
   return rows.filter((row) => !isInLibrary(row) && !isDealtWith(states[row.rowKey])).length

@@ -86,7 +86,7 @@ export async function storeLiveUnsentRanges(sessionId: string, ranges: UnsentRan
   }
 }
 
-/** Those of recordings that still wait for their save come first, and the newest before the others. */
+/** Reports of recordings that still wait for their save come first, and the newest before the others. */
 function byNeed(a: Report, b: Report): number {
   return Number(a.isSaved ?? false) - Number(b.isSaved ?? false) || b.storedAt - a.storedAt
 }

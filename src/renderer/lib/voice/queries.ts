@@ -46,7 +46,7 @@ export function useVoiceProfiles() {
   }
 }
 
-/** Those of the account and those kept here. Resolves when what is on screen has been read again. */
+/** The voices of the account and those kept here. Resolves when what is on screen has been read again. */
 export async function refreshVoices(): Promise<void> {
   const queryKeys = [VOICE_PROFILES_QUERY_KEY, DEVICE_ONLY_VOICES_QUERY_KEY]
   await Promise.all(queryKeys.map((queryKey) => queryClient.invalidateQueries({ queryKey })))

@@ -7,7 +7,7 @@ import { SECOND } from '@shared/time/durations'
 const LIVE_STATE_DEBOUNCE_MS = SECOND
 const TURNS_INTERVAL_MS = 5 * SECOND
 
-/** It stops by itself when the meeting ends. Stopping sends what still waits. */
+/** The backup stops by itself when the meeting ends. Stopping sends what still waits. */
 export function startLiveStateBackup(
   meetingSessionId: string,
   { saveLiveState, saveTurns } = {

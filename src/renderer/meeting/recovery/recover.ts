@@ -186,13 +186,13 @@ async function joinScreenVideo({ meetingSessionId, ...recording }: FinishedRecov
   notify('error', t('meetingScreenRecoverNotJoined'), { body, duration: 12 * SECOND })
 }
 
-/** Its page would go on saying that it is not saved. */
+/** The page of the meeting would go on saying that it is not saved. */
 function closeFailedMeeting({ sessionId }: Recoverable): void {
   const { status, meetingSessionId, streamingSessionId, reset } = useMeetingStore.getState()
   if (status === 'error' && [meetingSessionId, streamingSessionId].includes(sessionId)) reset()
 }
 
-/** Its words and notes go with its sound, unless they belong to a recording that the library has. */
+/** The meeting's words and notes go with its sound, unless they belong to a recording that the library has. */
 async function discardUnsavedMeeting(row: Recoverable): Promise<void> {
   const meetingId = (await desktop.meeting.getRecoverContext(row.sessionId))?.meetingSessionId
   if (!meetingId) return

@@ -208,7 +208,7 @@ export const meetingSaveService = new MeetingSaveService()
 
 onSignOutCleanup(() => meetingSaveService.forgetUnsaved())
 
-/** It was saved for what the person wrote, and nobody expects more notes. The cloud may still find words. */
+/** A meeting that was saved for what the person wrote: nobody expects more notes. The cloud may still find words. */
 function hasNoWordsHere({ isOfflineMode, transcriptText }: SavePipelineInput): boolean {
   return isOfflineMode === true && !transcriptText.trim()
 }

@@ -239,7 +239,7 @@ export class MeetingScreenCapture {
     void this.stop()
   }
 
-  /** It holds all that was said. A meeting whose start fails is discarded too. */
+  /** The video holds all that was said, so it goes with a discarded meeting. One whose start fails is discarded too. */
   #discardWithMeeting(meetingSessionId: string): void {
     let hasStopped = false
     const unfollowStop = useMeetingSession.subscribe(({ stoppedAt }) => {

@@ -97,7 +97,7 @@ async function mayCapture({ navigate }: StartRequest): Promise<boolean> {
   return false
 }
 
-/** Its last words are still on their way into the meeting store, which a new meeting would empty. */
+/** The last words of the meeting before are still on their way into its store, which a new meeting would empty. */
 function isLastRecorderStopping(): boolean {
   return [recordingManager, offlineRecordingManager].some((recorder) => {
     const { status } = recorder.getState()

@@ -13,7 +13,7 @@ export function getMeetingNotes(): string {
   return isLive ? withTypedLines(readNotes(), readEarlyNotes()) : readNotes()
 }
 
-/** Those that their editor has, or begins with. */
+/** The notes that their editor has, or begins with. */
 export function getEditedNotes(): string {
   return readNotes()
 }

@@ -222,7 +222,7 @@ interface FromOverviewProps {
   draw(data: CollectionOverview): ReactNode
 }
 
-/** It is read apart from the rest of the page, and may fail alone. */
+/** The overview is read apart from the rest of the page, and may fail alone. */
 function FromOverview({ overview: { data, error, refetch }, draw }: FromOverviewProps) {
   const { t } = useT(collectionsWords)
   const common = useT(commonWords)

@@ -255,7 +255,7 @@ const LOCAL_SHOWN = 3
 interface OnThisComputerProps {
   /** The newest first. */
   recordings: readonly FlowRecording[]
-  /** Those that the person keeps here for good. */
+  /** The recordings that the person keeps here for good. */
   keptHere: ReadonlySet<string>
   now: Milliseconds
 }

@@ -196,7 +196,7 @@ interface ActionProps extends React.ComponentProps<typeof Button> {
   children: string
 }
 
-/** It opens no menu either. */
+/** A button that is off opens no menu either. */
 const OFF = { 'aria-disabled': true, onClick: undefined, onPointerDown: undefined, onKeyDown: undefined }
 
 /** One that is off can still be hovered and focused: its hover text says why. */

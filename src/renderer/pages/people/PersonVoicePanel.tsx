@@ -109,7 +109,7 @@ function VoiceState({ text, children }: { text: ReactNode; children: ReactNode }
   )
 }
 
-/** Its mark goes with the next reading, not while the user looks at it. */
+/** The mark of a new voice goes with the next reading, not while the user looks at it. */
 function useMarkSeen(voice: PersonVoice | null) {
   const newId = voice?.newlyApproved ? voice.profileId : null
   useEffect(() => {

@@ -4,7 +4,7 @@ import { useDeviceOnlyVoices, useOwnerFirstName } from '@renderer/lib/voice/quer
 import type { PersonSummary } from '@shared/cloud/people'
 import { lazy, Suspense } from 'react'
 
-/** It can listen to a conversation, which most visits to People never do. */
+/** Loaded when it is needed: it can listen to a conversation, which most visits to People never do. */
 const MetInPersonDialog = lazy(async () => ({
   default: (await import('@renderer/components/voice/conversation/MetInPersonDialog')).MetInPersonDialog,
 }))

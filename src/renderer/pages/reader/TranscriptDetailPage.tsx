@@ -47,7 +47,7 @@ export default function TranscriptDetailPage() {
   )
 }
 
-/** It has the same way back. */
+/** What stands in the reader's place until there is a transcript. It has the same way back. */
 function PageWithoutReader({ id, title, children }: { id: string; title: string; children: ReactNode }) {
   const { way, neighbours, leave, openNeighbour } = useReaderList(id)
   useEscapeToGoBack(leave)

@@ -87,7 +87,7 @@ function Name({ children }: { children: string }) {
   )
 }
 
-/** Those that are not over, the soonest first. */
+/** The meetings that are not over, the soonest first. */
 function hubUpcoming(meetings: readonly FlowMeeting[], now: Milliseconds, count: number): FlowMeeting[] {
   return meetings
     .filter(({ startTime, endTime }) => (endTime || startTime) > now)

@@ -33,7 +33,7 @@ JSON.stringify(
     .map((each) => ({ id: each.kCGWindowNumber, title: each.kCGWindowName || '', program: each.kCGWindowOwnerName })),
 )`
 
-/** Its own coordinates go upwards from the bottom of the first screen, those of the window list downwards from the top. */
+/** A window's coordinates go upwards from the bottom of the first screen, those of the list downwards from the top. */
 const BORDER_SCRIPT = `
 ObjC.import('Cocoa')
 ObjC.import('CoreGraphics')

@@ -194,7 +194,7 @@ export class OfflineTranscribeQueue extends Emitter<{ 'job-update': [event: Queu
   }
 }
 
-/** Those that wait, that are being stored, or that are listed for another try. */
+/** Jobs that wait, that are being stored, or that are listed for another try. */
 function listNeededJobs(db: Db): jobs.TranscribeJobRow[] {
   const owners = new Set(jobs.listTranscribeJobsByStatus(db, ['failed']).map((job) => job.user_id))
   const listed = [...owners].flatMap((userId) => jobs.listEndedTranscribeJobs(db, userId, RECENT_JOB_COUNT))

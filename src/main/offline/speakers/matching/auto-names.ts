@@ -114,7 +114,7 @@ export function wasNamedByVoice(done: readonly AutoNamedSpeaker[], { label, name
   )
 }
 
-/** Those that still carry the name. */
+/** The speakers that still carry the name. */
 export function stillNamed(done: readonly AutoNamedSpeaker[], names: SpeakerNames): AutoNamedSpeaker[] {
   return done.filter(({ label, name }) => sameSpeakerName(speakerNameFor(names, label) ?? '', name))
 }

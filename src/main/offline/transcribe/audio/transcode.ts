@@ -40,7 +40,7 @@ interface TranscodeDetail {
   stderrTail?: string
 }
 
-/** Its message is a sentence to show, except for the code `CANCELLED`. */
+/** The message is a sentence to show, except for the code `CANCELLED`. */
 export class TranscodeError extends AppError {
   override name = 'TranscodeError'
 

@@ -135,7 +135,7 @@ function Schedule() {
     }
   }
 
-  /** It was cancelled, or moved to another time, when it will be due anew. */
+  /** Whether the event was cancelled, or moved to another time, when it will be due anew. */
   async function isGone({ id, startTime }: CalendarRecordEvent): Promise<boolean> {
     const { events, isCurrent } = await readEvents.current(0)
     return isCurrent && !events.some((event) => event.id === id && event.startTime === startTime)

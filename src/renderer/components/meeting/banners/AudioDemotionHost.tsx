@@ -25,7 +25,7 @@ function copyForReason(reason: AudioDemotionReason) {
   return { title: `${subject}Title`, body: `${subject}Body`, recoverLabel: `${subject}Recover` } as const
 }
 
-/** It closes only with an answer. The focus starts on the one that gives nothing up. */
+/** The question closes only with an answer. The focus starts on the one that gives nothing up. */
 function AudioDemotionModal({
   title,
   reason,

@@ -104,7 +104,7 @@ function asListItems(slice: Slice, $cursor: ResolvedPos): Slice {
   return new Slice(Fragment.from(list.type.create(null, items)), slice.openStart + 2, slice.openEnd + 2)
 }
 
-/** It lands at the cursor, once the file is stored or read. */
+/** The picture lands at the cursor, once the file is stored or read. */
 function insertPictureFile(notes: NotesEditor, file: File): void {
   const askedAt = performance.now()
   const insert = async () => {

@@ -85,7 +85,7 @@ export async function imageBlobAsPng(address: string, fetchImage: typeof fetch =
   }
 }
 
-/** Those of the same moment stay as they came. */
+/** By time. Screenshots of the same moment stay as they came. */
 function inOrder(screenshots: ReaderScreenshot[]): ReaderScreenshot[] {
   return screenshots.toSorted((a, b) => a.timestamp - b.timestamp)
 }

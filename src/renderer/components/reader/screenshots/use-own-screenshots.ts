@@ -5,7 +5,7 @@ import { useQuery } from '@tanstack/react-query'
 import { useMemo } from 'react'
 import { cloudReaderScreenshots, localReaderScreenshots, type ReaderScreenshot } from './screenshots'
 
-/** Those that were taken of a screen. */
+/** The screenshots that were taken of a screen. */
 export function useOwnScreenshots({ here, detail: { screenshots } }: OpenRecording): ReaderScreenshot[] {
   const { data: local } = useQuery({
     queryKey: queryKeys.localScreenshots(here ?? ''),

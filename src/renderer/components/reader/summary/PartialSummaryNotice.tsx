@@ -13,7 +13,7 @@ import { summaryWords } from './words'
 
 interface PartialSummaryNoticeProps {
   promptTokens: number
-  /** Those at the beginning that did not fit into the model. */
+  /** How much of the beginning did not fit into the model. */
   droppedTokens: number
 }
 

@@ -25,7 +25,7 @@ interface CloudTranslationBodyProps {
   start: ReaderTranslations['start'] | null
 }
 
-/** It grows while the cloud translates. */
+/** The text grows while the cloud translates. */
 export function CloudTranslationBody({ transcriptId, translation, renderTurns, start }: CloudTranslationBodyProps) {
   const { t } = useT(translationWords)
   const { id, language, status, updatedAt } = translation

@@ -44,7 +44,7 @@ export function useReaderTranslations(transcriptId: string): ReaderTranslations 
   }
 }
 
-/** Those that the language model of this computer has made. */
+/** The translations that the language model of this computer has made. */
 export function useLocalTranslations(transcriptId: string) {
   const { data } = useQuery({
     queryKey: localTranslationsKey(transcriptId),

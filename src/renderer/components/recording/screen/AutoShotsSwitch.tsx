@@ -4,7 +4,7 @@ import { useRememberedToggle } from '@renderer/lib/screen/shots/preferences'
 import { SwitchLine } from '../SwitchLine'
 import { screenTabWords } from './words'
 
-/** It also works while a recording runs. */
+/** The switch also works while a recording runs. */
 export function AutoShotsSwitch() {
   const { t } = useT(screenTabWords)
   const [isOn, setOn] = useRememberedToggle('auto')

@@ -14,7 +14,7 @@ interface UploadDropZoneProps {
   onFiles(files: File[]): void
 }
 
-/** It only invites a drop: the whole window takes dropped files. */
+/** The zone only invites a drop: the whole window takes dropped files. */
 export function UploadDropZone({ isCompact, chooseButton, onFiles }: UploadDropZoneProps) {
   const { t } = useT(importWords)
   const locale = useEffectiveUiLanguage()

@@ -88,7 +88,7 @@ export function transcribeInCloud(rows: readonly StorageImport[], request: Cloud
   }
 }
 
-/** It is not cut short by a cancel: nobody would know what the cloud has taken in by then. */
+/** A cancel does not cut the import short: nobody would know what the cloud has taken in by then. */
 async function importMedia(
   { source }: StorageImport,
   { projectIds, options }: CloudRequest,

@@ -37,7 +37,7 @@ interface Run {
   clock: PausableClock
 }
 
-/** It can record again once it is idle. */
+/** A recorder can record again once it is idle. */
 export function createScreenRecorder(platform = launchValues.platform): ScreenRecorder {
   return new PageScreenRecorder(platform)
 }

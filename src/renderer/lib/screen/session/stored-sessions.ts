@@ -32,7 +32,7 @@ export async function listScreenSessions(): Promise<RecordingSessionRow[]> {
   return (await readRecent(ALL)).filter(({ recording_type }) => recording_type === 'screen')
 }
 
-/** Those that have ended and are neither in the cloud nor transcribed on this computer, however old they are. */
+/** Recordings that have ended and are neither in the cloud nor transcribed on this computer, however old they are. */
 export function useUnsentScreenSessions(): RecordingSessionRow[] {
   const sessions = useQuery({ queryKey: [...RECENT_KEY, 'all'], queryFn: listScreenSessions, staleTime: 0 })
   return sessions.data?.filter(({ status, transcript_id }) => status === 'stopped' && !transcript_id) ?? []
@@ -56,7 +56,7 @@ export function sessionOpenTarget({
   return status === 'stopped' && recording_type === 'screen' ? screenEditorHref(session_id) : null
 }
 
-/** It is on its way to the cloud or there already, or this computer transcribes it. */
+/** Whether the recording is on its way to the cloud or there already, or this computer transcribes it. */
 export async function screenSessionAlreadySaved(sessionId: string, path: string | null): Promise<boolean> {
   const isQueued = useUploadStore
     .getState()

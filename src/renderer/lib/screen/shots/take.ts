@@ -52,7 +52,7 @@ export async function takeAutoShot(
   }
 }
 
-/** It is listed at once. The thumbnail may come after the recording has ended, or never. */
+/** The screenshot is listed at once. The thumbnail may come after the recording has ended, or never. */
 async function addWithThumbnail(screenshot: ScreenshotItem, dataUrl: string): Promise<void> {
   const { addScreenshot, updateScreenshot } = useScreenRecordingStore.getState()
   addScreenshot(screenshot)

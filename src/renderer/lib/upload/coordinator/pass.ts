@@ -59,7 +59,7 @@ export class UploadPass {
     if (belongsToMeeting) showVideoInMeeting(this.#row.audioMediaId ?? '')
   }
 
-  /** It may have been trimmed since it was first sent. */
+  /** The recording may have been trimmed since it was first sent. */
   async #readSession(): Promise<void> {
     const session = await desktop.recorder.getSession(this.#row.sessionId)
     if (session) restoreScreenStartChoices(session)
@@ -190,7 +190,7 @@ export class UploadPass {
   }
 }
 
-/** Its recording may be open. */
+/** The meeting's recording may be open. */
 function showVideoInMeeting(mediaId: string): void {
   for (const queryKey of [queryKeys.cloudMedia(mediaId), queryKeys.transcriptDetails]) {
     void queryClient.invalidateQueries({ queryKey })

@@ -22,7 +22,7 @@ const WAITS_MS: Partial<Record<TranscribeFailure, Milliseconds[]>> = {
   extracting: [15 * SECOND, 45 * SECOND],
 }
 
-/** Its sound is transcribed and linked to its picture; the picture alone only when the cloud has no usable sound. */
+/** Transcribes the sound and links it to its picture. The picture alone only when the cloud has no usable sound. */
 export async function triggerTranscription(
   { sessionId }: Pick<UploadQueueItem, 'sessionId'>,
   videoMediaId: string,

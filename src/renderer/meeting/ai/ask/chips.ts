@@ -8,12 +8,12 @@ import type { askWords } from './words'
 /** From this many characters on, a meeting is well under way. */
 const LONG_TRANSCRIPT = 5000
 
-/** It asks its label, so a French chip asks in French. */
+/** A question to press. Its label is what is asked, so a French chip asks in French. */
 export interface Chip {
   id: string
   labelKey: MessageKey<typeof askWords>
   labelValues?: MessageValues
-  /** It rewrites the notes. That can be told from the words in English only. */
+  /** The chip rewrites the notes. That can be told from the words in English only. */
   edit?: boolean
 }
 

@@ -31,7 +31,7 @@ interface Rewrite {
   problem?: HelperProblem
 }
 
-/** It is open while the model writes, so the notes cannot change under the rewrite. Closing it stops the model. */
+/** The dialog is open while the model writes, so the notes can't change under the rewrite. Closing stops the model. */
 export function PolishDialog({ request, onReplace, onClose }: PolishDialogProps) {
   const { t } = useT(assistWords)
   const { t: common } = useT(commonWords)

@@ -14,7 +14,7 @@ interface AiRange extends Range {
 }
 
 interface AiDecorationState {
-  /** Those that are not claimed. */
+  /** The ranges that are not claimed. */
   ranges: AiRange[]
   claimedIds: string[]
   /** The notes on either side of each whole replacement, so that Undo and Redo bring their ranges back. */

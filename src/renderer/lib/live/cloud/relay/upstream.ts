@@ -52,7 +52,7 @@ export class Upstream implements StreamPosition {
     }
   }
 
-  /** Its socket was lost. Returns whether the stream can be rejoined. */
+  /** The socket of the stream was lost. Returns whether the stream can be rejoined. */
   detach(): boolean {
     if (this.relayResumeToken) this.resumeState ??= { attempts: 0, detachedAt: Date.now() }
     return this.resumeState !== null
