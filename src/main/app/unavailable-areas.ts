@@ -10,7 +10,7 @@ import { postProcessing } from '@bridge/namespaces/post-processing'
 import { transcriptToggles } from '@bridge/namespaces/transcript'
 import { combineStops, type Stop } from '@main/lifecycle'
 import { NO_REDO } from '@main/offline/editing/redo/start'
-import { registerHubTranscribeUnavailableIPC } from '@main/offline/jobs/hub/serve'
+import { serveUnavailableHub } from '@main/offline/jobs/hub/serve'
 import { EMPTY_LOCAL_WORK } from '@main/offline/jobs/local-work/snapshot'
 import { serveSample } from '@main/offline/jobs/sample'
 import { serve } from '@main/serve'
@@ -38,7 +38,7 @@ const SERVE_UNAVAILABLE: Record<string, (reason: string) => Stop> = {
   'offline/jobs/local-work': () => serve(offlineLocalWork, { snapshot: () => EMPTY_LOCAL_WORK }),
   'offline/jobs': (reason) =>
     combineStops(
-      registerHubTranscribeUnavailableIPC(reason),
+      serveUnavailableHub(reason),
       serve(hubJobs, {
         cancelQueuedJob: replying({ ok: false }),
         retryFailedJob: refusing(reason),

@@ -25,7 +25,7 @@ import { getCurrentUserId, onUserChanged } from '@main/session'
 import { AppError } from '@shared/errors'
 import type { UserId } from '@shared/ids'
 import { changeLevels, listPendingFlips } from './outbound/change-level'
-import { registerOfflinePass3IPC } from './outbound/serve-changes'
+import { serveChanges } from './outbound/serve-changes'
 import { broadcastSyncQueueState, getSyncQueueSnapshot } from './queue-snapshot'
 
 export function startSync(): Stop {
@@ -40,7 +40,7 @@ export function startSync(): Stop {
     getJobOutcome: { args: [id], run: valueOr({ known: false }, forUser(outcomeOfJob)) },
   })
   serveSyncScope()
-  registerOfflinePass3IPC()
+  serveChanges()
   serveUploadQueue()
   return combineStops(
     onReachabilityChanged(broadcastSyncQueueState),

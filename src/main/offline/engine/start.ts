@@ -16,7 +16,7 @@ const choice = z.enum(['auto', 'cpu', 'openblas', 'cublas', 'cuda-12.4', 'vulkan
 
 export function startEngine(deps: EngineManagerDeps): EngineService {
   const manager = new EngineManager(deps)
-  const stopServing = registerEngineIpc(manager)
+  const stopServing = serveEngine(manager)
   return {
     manager,
     async afterStartUp() {
@@ -30,7 +30,7 @@ export function startEngine(deps: EngineManagerDeps): EngineService {
   }
 }
 
-function registerEngineIpc(manager: EngineManager): () => void {
+function serveEngine(manager: EngineManager): () => void {
   const stop = combineStops(
     serve(engine, {
       status: getEngineStatus,

@@ -19,7 +19,7 @@ import { SherpaOnnxDiarizer } from '@node/speakers/diarize/sherpa-onnx-diarizer'
 import { recoverInterruptedRecordings } from './hub/interrupted'
 import type { WorkerNeeds } from './hub/needs'
 import { HubRequests } from './hub/requests'
-import { registerCloudImportSpoolIPC, registerHubTranscribeIPC } from './hub/serve'
+import { serveHubRequests, serveSpools } from './hub/serve'
 import { CloudImportSpools } from './hub/spool'
 import { makeQueueWorker } from './hub/worker'
 import type { LocalWork } from './local-work/start'
@@ -79,8 +79,8 @@ export function startTranscriptionJobs(needs: Needs): TranscriptionJobs {
     queue.on('job-update', (event) => localWork.tracker.noteTranscribeQueueEvent(event)),
     recordings.events.on('deleting', (row) => queue.cancelJobOfRecording(row.client_staging_id)),
     serveQueue(queue),
-    registerHubTranscribeIPC(new HubRequests(db, queue, spools, ytdlp.downloader)),
-    registerCloudImportSpoolIPC(spools),
+    serveHubRequests(new HubRequests(db, queue, spools, ytdlp.downloader)),
+    serveSpools(spools),
     serveSample(),
     serveDirectTranscription(db, transcriber),
   )

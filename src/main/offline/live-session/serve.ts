@@ -13,7 +13,7 @@ import type { LiveSessions } from './live-sessions'
 import type { LiveRecordingSaver } from './save/saver'
 import type { LiveSpeakerLabels } from './speaker-labels'
 
-export function registerWhisperStreamingIPC(
+export function serveLiveSessions(
   sessions: LiveSessions,
   engines: LiveEngines,
   saver: LiveRecordingSaver,

@@ -55,7 +55,7 @@ export function startCapture({ getMeetings = () => [] }: { getMeetings?(): Notic
     windows.on('created', ({ page }) => {
       if (page.hasBridge) handleDisplayMediaRequest(page)
     }),
-    registerCapturePermissionIPC(systemMediaAccess(app.platform)),
+    serveCapturePermissions(systemMediaAccess(app.platform)),
     serve(displayMedia, {
       restoreDisplayMediaHandler: (page) => handleDisplayMediaRequest(page, 'Restored handler - granting source'),
     }),
@@ -72,7 +72,7 @@ export function startCapture({ getMeetings = () => [] }: { getMeetings?(): Notic
   )
 }
 
-function registerCapturePermissionIPC(api: MediaAccessApi): Unsubscribe {
+function serveCapturePermissions(api: MediaAccessApi): Unsubscribe {
   const { app, outside } = getShell()
   return serve(mediaAccess, {
     checkMediaAccess: { args: [schemas.mediaKind], run: (_, kind) => mediaAccessStatus(app.platform, kind, api) },

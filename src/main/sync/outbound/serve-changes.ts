@@ -20,7 +20,7 @@ import { AppError } from '@shared/errors'
 import type { UserId } from '@shared/ids'
 import { type IpcResult, NO_USER } from '@shared/results'
 
-export function registerOfflinePass3IPC(): void {
+export function serveChanges(): void {
   serve(offlineChat, {
     upsertSession: {
       args: [schemas.chatRow],

@@ -20,7 +20,7 @@ import { setUpStoredData } from '@test/fixtures/stored-data'
 import { temporaryFolder } from '@test/fixtures/temporary-folder'
 import { SAMPLE_CLIP, setUpTranscriptionJobs } from '@test/fixtures/transcription-jobs'
 import { describe, expect, test } from 'vitest'
-import { registerHubTranscribeUnavailableIPC } from './serve'
+import { serveUnavailableHub } from './serve'
 
 const REQUEST = { ...READY_MODELS, cloudSyncOptedOut: true }
 const textOf = (file?: { segments: { text: string }[] }) => file?.segments.map(({ text }) => text).join(' ')
@@ -230,7 +230,7 @@ describe('a fault', () => {
 
   test('at start-up makes every request say why', async () => {
     const { desktop } = setUpStoredData()
-    registerHubTranscribeUnavailableIPC('no database')
+    serveUnavailableHub('no database')
     const reply = await desktop.offline.hub.transcribeFile({ ...REQUEST, audioPath: SAMPLE_CLIP })
     expect(reply).toMatchObject({ code: 'LOCAL_ENGINE_UNAVAILABLE', error: expect.stringContaining('no database') })
     expect(await desktop.offline.queue.list()).toEqual([])

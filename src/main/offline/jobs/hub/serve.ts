@@ -15,7 +15,7 @@ import * as z from 'zod'
 import type { HubRequests } from './requests'
 import type { CloudImportSpools } from './spool'
 
-export function registerHubTranscribeIPC(requests: HubRequests): Unsubscribe {
+export function serveHubRequests(requests: HubRequests): Unsubscribe {
   return serve(hubRequests, {
     transcribeFile: {
       args: [schemas.fileRequest],
@@ -38,7 +38,7 @@ export function registerHubTranscribeIPC(requests: HubRequests): Unsubscribe {
   })
 }
 
-export function registerCloudImportSpoolIPC(spools: CloudImportSpools): Unsubscribe {
+export function serveSpools(spools: CloudImportSpools): Unsubscribe {
   return serve(hubSpool, {
     cloudSpoolBegin: { args: [z.string().optional()], run: (_, hint) => spools.begin(requireUserId(), hint) },
     cloudSpoolAppend: {
@@ -50,7 +50,7 @@ export function registerCloudImportSpoolIPC(spools: CloudImportSpools): Unsubscr
 }
 
 /** For a session in which local transcription could not start: every request is refused with the reason. */
-export function registerHubTranscribeUnavailableIPC(reason: string): Unsubscribe {
+export function serveUnavailableHub(reason: string): Unsubscribe {
   const message = `Local transcription could not start on this computer. Restart Quorvel to try again. Details: ${reason}`
   const refuse = () => refusal('LOCAL_ENGINE_UNAVAILABLE', message)
   const unavailable = { args: [z.any()] satisfies [z.ZodType], run: refuse }
