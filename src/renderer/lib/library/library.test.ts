@@ -1,5 +1,4 @@
 import { cache } from '@bridge/namespaces/cache'
-import { meeting } from '@bridge/namespaces/meeting'
 import { type LocalRecordingDetail, type LocalRecordingRow, offlineQueue } from '@bridge/namespaces/offline/queue'
 import { type LocalFallbackSummary, transcript } from '@bridge/namespaces/transcript'
 import { APIError } from '@renderer/lib/cloud/api-error'
@@ -17,7 +16,6 @@ import { fakeDesktop } from '@test/pages/fake-desktop'
 import { renderHook } from '@test/pages/render'
 import { expect, onTestFinished, test } from 'vitest'
 import { readLibraryCounts } from './counts'
-import { deleteTranscriptUniversal } from './delete'
 import { fetchTranscriptDetail, shouldRetryDetail, transcriptDetailPollInterval, useTranscript } from './detail'
 import { dueText } from './due-text'
 import type { Transcript } from './entries'
@@ -218,7 +216,7 @@ test('without a connection, a recording made here is read from its files if nobo
   })
 })
 
-test.each(['local:a:b', 'local-staging:a:b'])('%s is read and deleted on this computer alone', async (id) => {
+test.each(['local:a:b', 'local-staging:a:b'])('%s is read on this computer alone', async (id) => {
   const cloud = await signedIn()
   const words = [
     { text: 'Yes', start: 1.5, end: 2, speaker: 'stale' },
@@ -228,7 +226,6 @@ test.each(['local:a:b', 'local-staging:a:b'])('%s is read and deleted on this co
   fakeDesktop.handle(offlineQueue.readStagingJson, (stagingId) =>
     stagingId === 'a:b' ? { ok: true as const, ...(local as LocalRecordingDetail) } : refusal('NOT_FOUND', ''),
   )
-  fakeDesktop.handle(offlineQueue.deleteLocalRow, (stagingId) => refusal('SYNCING', stagingId))
 
   expect(await fetchTranscriptDetail(id)).toMatchObject({
     id,
@@ -236,7 +233,6 @@ test.each(['local:a:b', 'local-staging:a:b'])('%s is read and deleted on this co
     words: [{ start: 1500, speaker: 'A' }, { speaker: 'B' }],
   })
   expect(await fetchTranscriptDetail(`${id}c`).catch((error) => shouldRetryDetail(0, error))).toBe(false)
-  await expect(deleteTranscriptUniversal(id)).rejects.toThrow('Local delete failed (SYNCING): a:b')
   expect(cloud.requestsOf()).toEqual([])
 })
 
@@ -251,21 +247,6 @@ test('a stretch without words counts as lost only once the recording has been ch
   expect((await fetchTranscriptDetail('local:a')).fullText).toBe('[12 seconds are still being transcribed]')
   state.speakersPending = false
   expect((await fetchTranscriptDetail('local:a')).fullText).toBe('[12 seconds could not be transcribed]')
-})
-
-test('the notes and chat of a cloud meeting go only once the cloud has deleted it', async () => {
-  const cloud = await signedIn()
-  cloud.answer('DELETE /transcripts/t1', json({}, 403), json({ success: true }))
-  fakeDesktop.handle(cache.deleteTranscript, () => ({ success: true as const, removed: 1 }))
-  fakeDesktop.handle(meeting.forgetCloudMeeting, () => {})
-  // What the account had before an edit that it does not have yet.
-  const unsent = 'own-notes-base:t1'
-  localStorage.setItem(unsent, 'Order the larch')
-  await expect(deleteTranscriptUniversal('t1')).rejects.toMatchObject({ status: 403 })
-  expect(localStorage.getItem(unsent)).not.toBeNull()
-  await deleteTranscriptUniversal('t1')
-  expect(localStorage.getItem(unsent)).toBeNull()
-  expect(fakeDesktop.callsOf(meeting.forgetCloudMeeting)).toEqual([['t1']])
 })
 
 test.each([

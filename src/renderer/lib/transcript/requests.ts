@@ -80,10 +80,6 @@ export async function getTranscript(id: string): Promise<TranscriptDetail> {
   return transcript
 }
 
-export async function deleteTranscript(id: string): Promise<void> {
-  await fetchWithAuth(apiPath`/transcripts/${id}`, { method: 'DELETE' })
-}
-
 /** Returns the style that the service used, when it names one. */
 export async function regenerateLlmAnalysis(
   transcriptId: string,

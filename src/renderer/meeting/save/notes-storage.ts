@@ -7,7 +7,6 @@ import { withLock } from '@renderer/lib/locks'
 import { withPictures } from '@renderer/lib/note-pictures'
 import { findInAccount } from '@renderer/lib/reader/moved'
 import { getTranscriptNotes, saveNotesWithClaims, saveTranscriptNotes } from '@renderer/lib/transcript/requests'
-import { UNSENT_NOTES_KEYS } from '@renderer/lib/transcript/unsent-notes'
 import { isRecord } from '@shared/json'
 import { stripAiMarkers } from '@shared/notes/ai-markers'
 import { notesMarkdownOf } from '@shared/notes/from-html'
@@ -16,7 +15,13 @@ import { hasStoredPictures, leaveOutPictures, stripBase64ImagesForLLM } from '@s
 import { enhancedNotesSaveKeys } from '@shared/notes/save-keys'
 import { copiesOf } from '@shared/recordings/copies'
 
-const { enhanced: unsentKeyOf, own: unsentOwnKeyOf, ownBase: ownBaseKeyOf, ownSent: ownSentKeyOf } = UNSENT_NOTES_KEYS
+/** Holds the key of the copy on this computer, for as long as that is newer than the cloud's. */
+const unsentKeyOf = (transcriptId: string) => `enhanced-notes-unsent:${transcriptId}`
+const unsentOwnKeyOf = (transcriptId: string) => `own-notes-unsent:${transcriptId}`
+/** Holds what the cloud had when the first edit began that it does not have yet. */
+const ownBaseKeyOf = (transcriptId: string) => `own-notes-base:${transcriptId}`
+/** Holds what was sent without an answer, and this computer's part of it. It may have arrived, with the other's lines. */
+const ownSentKeyOf = (transcriptId: string) => `own-notes-sent:${transcriptId}`
 
 /** For a recording that is in the cloud. The pictures that its notes had while it was only here stay here. */
 async function notesForCloud(transcriptId: string, markdown: string): Promise<string> {
