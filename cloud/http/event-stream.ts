@@ -30,9 +30,8 @@ export function streamText<Done extends object = TextStreamEvents['done']>(
 export function streamEvents<Event extends object>(
   c: Context,
   write: (send: (event: Event) => void, signal: AbortSignal) => Promise<Event>,
-  keepAliveMs = KEEP_ALIVE_MS,
 ): Response {
-  return keepStreaming(c, keepAliveMs, async (sendBlock, signal) => {
+  return keepStreaming(c, KEEP_ALIVE_MS, async (sendBlock, signal) => {
     const send = (event: object) => sendBlock(`data: ${JSON.stringify(event)}\n\n`)
     try {
       send(await write(send, signal))

@@ -19,7 +19,8 @@ export async function findProxyAgent(address: string | URL): Promise<Agent | und
 }
 
 /** By an entry such as "example.com" or ".example.com", or "*" for all. */
-function isExempt(hostname: string, { no_proxy, NO_PROXY } = process.env): boolean {
+function isExempt(hostname: string): boolean {
+  const { no_proxy, NO_PROXY } = process.env
   const entries = (no_proxy || NO_PROXY || '').split(',').map((entry) => entry.trim().replace(/^\*?\./, ''))
   return entries.some((entry) => entry === '*' || (entry && `.${hostname}`.endsWith(`.${entry}`)))
 }

@@ -34,16 +34,15 @@ export function passageBudget(contextSizes: readonly number[]): number {
   return Math.min(MAX_BUDGET_TOKENS, Math.max(MIN_BUDGET_TOKENS, Math.min(...contextSizes) - RESERVED_TOKENS))
 }
 
-/** The passages that hold most of the terms first; among them those that `compare` puts first. */
+/** The passages that hold any of the terms, those with most of them first. */
 export function rankPassages<Found extends Pick<AskPassage, 'title' | 'text'>>(
   found: readonly Found[],
   terms: AskTerms,
-  compare: (a: Found, b: Found) => number = () => 0,
 ): Found[] {
   return found
     .map((passage) => ({ passage, coverage: passageCoverage(`${passage.title ?? ''}\n${passage.text}`, terms) }))
     .filter(({ coverage }) => coverage > 0)
-    .sort((a, b) => b.coverage - a.coverage || compare(a.passage, b.passage))
+    .sort((a, b) => b.coverage - a.coverage)
     .map(({ passage }) => passage)
 }
 

@@ -7,7 +7,7 @@ import { type Db, selectValue } from '../statements'
 const SAVE_PATIENCE_MS = HOUR
 
 /** Whether a meeting's save or a change that was asked for is still going to write to this recording. */
-export function hasOpenWork(db: Db, userId: UserId, stagingId: StagingId, now = Date.now()): boolean {
+export function hasOpenWork(db: Db, userId: UserId, stagingId: StagingId): boolean {
   const isIts = 'transcript_id IN (SELECT value FROM json_each(@ids))'
   // A save learns the recording's id last, and names its live session from the start.
   const sql = `
@@ -19,7 +19,7 @@ export function hasOpenWork(db: Db, userId: UserId, stagingId: StagingId, now = 
         AND status NOT IN ('complete', 'failed') AND updated_at > @since
     )`
   const ids = JSON.stringify([stagingId, ...localIdsOf(stagingId)])
-  const values = { userId, stagingId, ids, since: now - SAVE_PATIENCE_MS }
+  const values = { userId, stagingId, ids, since: Date.now() - SAVE_PATIENCE_MS }
   return selectValue(db, sql, values) === 1
 }
 

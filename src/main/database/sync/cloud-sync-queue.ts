@@ -123,11 +123,11 @@ export function listQueueRowsForUser(db: Db, userId: UserId): CloudSyncJob[] {
   return selectAll(db, 'SELECT * FROM cloud_sync_queue WHERE user_id = ? ORDER BY created_at, rowid', userId)
 }
 
-export function listDueJobs(db: Db, userId: UserId, now = Date.now()): CloudSyncJob[] {
+export function listDueJobs(db: Db, userId: UserId): CloudSyncJob[] {
   const sql = `
     SELECT * FROM cloud_sync_queue
     WHERE user_id = @userId AND state = 'pending' AND ${isDue('next_retry_at')} ORDER BY created_at, rowid`
-  return selectAll(db, sql, { userId, now })
+  return selectAll(db, sql, { userId, now: Date.now() })
 }
 
 /** The flips that the cloud has not taken, also those that it refused. */

@@ -74,12 +74,12 @@ export function listDueVideoLegs(db: Db, userId: UserId, now = Date.now()): Vide
 }
 
 /** Failures of the last day that the person may still do something about. */
-export function listFailedVideoLegs(db: Db, userId: UserId, now = Date.now()): VideoLegRow[] {
+export function listFailedVideoLegs(db: Db, userId: UserId): VideoLegRow[] {
   const sql = `
     SELECT * FROM ${TABLE}
     WHERE user_id = ? AND state = 'failed' AND updated_at > ?
       AND NOT (${IS_WITHHELD} OR ${IS_TRASHED} OR error_text GLOB '${CANCELLED}*')`
-  return selectAll(db, sql, userId, now - DAY)
+  return selectAll(db, sql, userId, Date.now() - DAY)
 }
 
 export function getVideoLeg(db: Db, stagingId: StagingId): VideoLegRow | null {

@@ -163,11 +163,10 @@ export function useCollectionsOverview(id: string) {
   })
 }
 
-export function useFilingSuggestions({ enabled = true } = {}) {
+export function useFilingSuggestions() {
   return useQuery({
     queryKey: FILING_SUGGESTIONS_QUERY_KEY,
     queryFn: requests.listFilingSuggestions,
-    enabled,
     staleTime: MINUTE,
   })
 }

@@ -44,7 +44,8 @@ type FloatingInput = Omit<FloatingRecorderSnapshot, 'sentAt' | 'look'>
 let last: { input: FloatingInput; look: string; sentAt: Milliseconds } | null = null
 
 /** Words and states at once, levels a few times a second. */
-export function publishFloatingRecorder(input: FloatingInput, now = Date.now()): void {
+export function publishFloatingRecorder(input: FloatingInput): void {
+  const now = Date.now()
   const look = currentLook() ?? DEFAULT_LOOKS.dark
   const isSame = last?.look === look && contentKey(last.input) === contentKey(input)
   if (last && isSame && now - last.sentAt < LEVELS_EVERY) return

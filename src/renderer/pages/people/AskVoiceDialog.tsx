@@ -45,9 +45,9 @@ export function askErrorKey(code: string | undefined): MessageKey<typeof voiceAs
 }
 
 /** The date until which nobody may e-mail the person again; null when one may. */
-export function emailWaitOf({ voice }: Pick<AskedPerson, 'voice'>, now = Date.now()): string | null {
+export function emailWaitOf({ voice }: Pick<AskedPerson, 'voice'>): string | null {
   const again = voice?.emailAgainAt
-  return again && (parseDate(again)?.getTime() ?? 0) > now ? again : null
+  return again && (parseDate(again)?.getTime() ?? 0) > Date.now() ? again : null
 }
 
 export function canEmailRequest(profiles: Pick<VoiceProfiles, 'askEmailEnabled'> | undefined, person: AskedPerson) {

@@ -7,15 +7,12 @@ const ESTIMATE_INTERVAL_MS = 500
 export type ReportProgress = (share: number) => void
 
 /** Passes on whole percents that only rise, at most ten a second. The last one, 100, is never held back. */
-export function throttleProgress(
-  onProgress?: (percent: number) => void,
-  now = () => performance.now(),
-): ReportProgress {
+export function throttleProgress(onProgress?: (percent: number) => void): ReportProgress {
   let last = { percent: -1, at: -Infinity }
   return function maybeEmit(share) {
     const percent = Math.floor(share * 100)
-    if (!(percent > last.percent) || (percent < 100 && now() - last.at < MIN_INTERVAL_MS)) return
-    last = { percent, at: now() }
+    if (!(percent > last.percent) || (percent < 100 && performance.now() - last.at < MIN_INTERVAL_MS)) return
+    last = { percent, at: performance.now() }
     try {
       onProgress?.(percent)
     } catch {

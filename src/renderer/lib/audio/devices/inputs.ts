@@ -22,8 +22,8 @@ export async function listAudioInputs(mediaDevices?: DeviceList): Promise<AudioI
 }
 
 /** No microphone is connected, and our loopback device has taken its place. */
-export async function isLoopbackTheOnlyInput(mediaDevices?: DeviceList): Promise<boolean> {
-  const inputs = await listWithLoopback(mediaDevices)
+export async function isLoopbackTheOnlyInput(): Promise<boolean> {
+  const inputs = await listWithLoopback()
   return inputs.length > 0 && inputs.every(isLoopback)
 }
 

@@ -13,16 +13,13 @@ export interface LegVolume {
 }
 
 /** A mix whose loudness and balance the person has chosen. A source that can't be levelled goes in as it is. */
-export function balancedMix(
-  volumes: Record<CaptureLeg, LegVolume>,
-  createLeveler = createSystemLoudnessLeveler,
-): ConnectRecordingMix {
+export function balancedMix(volumes: Record<CaptureLeg, LegVolume>): ConnectRecordingMix {
   function connectLeg(context: BaseAudioContext, input: AudioNode, leg: CaptureLeg) {
     const { leveler: config, gain } = volumes[leg]
     const volume = new GainNode(context, { gain })
     try {
       if (config) {
-        const leveler = createLeveler(context, input, config)
+        const leveler = createSystemLoudnessLeveler(context, input, config)
         leveler.start()
         leveler.output.connect(volume)
         return { output: volume, dispose: () => leveler.dispose() }

@@ -90,8 +90,8 @@ function resolveContextSizeOverride(setting: string | null): number | null {
 }
 
 /** The back end for running on the processor. The only build for Apple Silicon is the Metal one. */
-export function processorBackend(platform = process.platform, arch = process.arch): 'metal' | 'cpu' {
-  return platform === 'darwin' && arch === 'arm64' ? 'metal' : 'cpu'
+export function processorBackend(): 'metal' | 'cpu' {
+  return process.platform === 'darwin' && process.arch === 'arm64' ? 'metal' : 'cpu'
 }
 
 function resolveWarmupEnabled(readers: PlacementReaders): boolean {
