@@ -54,7 +54,7 @@ function addressOf(kind: 'session' | 'system', environment: NodeJS.ProcessEnv): 
   return address || (runtimeFolder && `unix:path=${join(runtimeFolder, 'bus')}`)
 }
 
-/** A connection to a D-Bus message bus on which no call waits for ever. */
+/** A connection to a D-Bus message bus. */
 export class Bus {
   constructor(
     private readonly library: Library,
@@ -73,15 +73,24 @@ export class Bus {
   }
 
   call<Reply extends unknown[] = []>(to: Address, member: string, signature = '', ...body: unknown[]): Promise<Reply> {
-    const { service: destination, ...object } = to
     return new Promise((resolve, reject) => {
-      const giveUp = () => reject(new AppError('TIMEOUT', `${destination} did not answer ${member}`))
+      const giveUp = () => reject(new AppError('TIMEOUT', `${to.service} did not answer ${member}`))
       const timer = setTimeout(giveUp, TIMEOUT_MS).unref()
-      this.connection
-        .call(new this.library.Message({ destination, ...object, member, signature, body }))
-        .then((reply) => resolve(reply?.body as Reply), reject)
+      this.callPatiently<Reply>(to, member, signature, ...body)
+        .then(resolve, reject)
         .finally(() => clearTimeout(timer))
     })
+  }
+
+  /** Waits as long as it takes. For what has to be given back, however late a busy computer grants it. */
+  async callPatiently<Reply extends unknown[]>(
+    { service: destination, ...object }: Address,
+    member: string,
+    signature: string,
+    ...body: unknown[]
+  ): Promise<Reply> {
+    const message = new this.library.Message({ destination, ...object, member, signature, body })
+    return (await this.connection.call(message))?.body as Reply
   }
 
   async getProperty<Value>(of: Address, name: string): Promise<Value> {

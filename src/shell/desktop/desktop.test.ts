@@ -213,6 +213,16 @@ test.each([
   await expect.poll(inhibitors.held).toEqual([])
 })
 
+test('a computer that grants a sleep blocker late may sleep again all the same', async () => {
+  const session = await startDesktopSession()
+  const inhibitors = await startInhibitServices(session, ['org.freedesktop.ScreenSaver'], 6000)
+  const { sleep } = await startDesktop(session.env)
+  const release = sleep.block('display', 'Recording')
+  await expect.poll(inhibitors.held).toHaveLength(1)
+  release()
+  await expect.poll(inhibitors.held).toEqual([])
+})
+
 test('a global shortcut has one holder, and fires once for each press, held or with Num Lock', async () => {
   const [first, second] = [await startDesktop({ DISPLAY: display.name }), await startDesktop({ DISPLAY: display.name })]
   const presses: string[] = []

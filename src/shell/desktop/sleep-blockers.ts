@@ -57,8 +57,8 @@ export function createSleepBlockers(
 export async function inhibitSleep(bus: Bus, kind: SleepKind, appName: string, reason: string): Promise<Release> {
   for (const { releasedBy, flags, ...address } of INHIBITORS[kind]) {
     const request = flags
-      ? bus.call<[number]>(address, 'Inhibit', 'susu', appName, 0, reason, flags)
-      : bus.call<[number]>(address, 'Inhibit', 'ss', appName, reason)
+      ? bus.callPatiently<[number]>(address, 'Inhibit', 'susu', appName, 0, reason, flags)
+      : bus.callPatiently<[number]>(address, 'Inhibit', 'ss', appName, reason)
     const reply = await request.catch(() => null)
     if (reply) return () => bus.call(address, releasedBy, 'u', reply[0])
   }
