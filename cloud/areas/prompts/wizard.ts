@@ -1,6 +1,7 @@
 import type { UserLanguageModel } from '@cloud/areas/ai/language-model'
 import { Refusal } from '@cloud/http/refusal'
 import type { PromptWizardReply } from '@shared/cloud/prompts'
+import { FAILURE_SENTENCES } from '@shared/failure-sentences'
 import { withoutCodeFence } from '@shared/summary/answer-text'
 import { fillTemplate } from '@shared/text/fill'
 import { parseRawTemplate } from '@shared/text/prompt-template'
@@ -38,7 +39,7 @@ export async function structurePrompt(
   const job = { prompt: fillTemplate(REQUEST, { '{request}': request }), transcript: request }
   const answer = withoutCodeFence(await model.write(job, signal))
   const parts = parseRawTemplate(answer)
-  if (!parts.task) throw new Refusal(502, 'LANGUAGE_MODEL_FAILED', 'The language model gave no usable prompt.')
+  if (!parts.task) throw new Refusal(502, 'LANGUAGE_MODEL_FAILED', FAILURE_SENTENCES.cloudModelUnusable)
   const displayName = sectionOf(answer, 'Title').split('\n')[0]?.slice(0, 100) || request.slice(0, 60)
   const suggestions = sectionOf(answer, 'Suggestions')
     .split('\n')

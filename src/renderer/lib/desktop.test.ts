@@ -22,6 +22,7 @@ test('without the shell every request is refused, and every listener can be remo
   await check(contract, desktop, 'desktop')
 
   expect(refused).toContain('desktop.offline.hub.transcribeFile')
+  expect(desktop.offline.hub.onJobUpdate).toBe(desktop.offline.hub.onJobUpdate)
   expect(desktop.platform).toBe(launchValues.platform)
   expect(desktop.diagnostics.crashReportsEnabledAtLaunch).toBe(true)
 })

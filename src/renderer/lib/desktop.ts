@@ -28,13 +28,13 @@ export const desktop: DesktopAPI = installed.desktopAPI ?? createUnservedDesktop
  * operations, because the contract is in the bridge script, and each page would load it a second time.
  */
 export function createUnservedDesktop(): DesktopAPI {
-  const values: Record<string, unknown> = {
+  const entries: Record<string, unknown> = {
     platform: launchValues.platform,
     crashReportsEnabledAtLaunch: launchValues.crashReportsEnabled,
   }
-  const entryNamed = (name: string): unknown =>
-    values[name] ??
-    new Proxy(() => {}, {
+  // Each is made once: an effect that depends on one runs again when it is another.
+  const entryNamed = (name: string): unknown => {
+    entries[name] ??= new Proxy(() => {}, {
       get: (_, child) => entryNamed(String(child)),
       apply() {
         if (/^(on[A-Z]|subscribe$)/.test(name)) return () => {}
@@ -44,6 +44,8 @@ export function createUnservedDesktop(): DesktopAPI {
         return refusal
       },
     })
+    return entries[name]
+  }
   return entryNamed('desktop') as DesktopAPI
 }
 

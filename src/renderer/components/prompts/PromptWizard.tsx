@@ -12,9 +12,9 @@ import { Textarea } from '@renderer/components/ui/Textarea'
 import { useLeaveQuestion } from '@renderer/components/ui/use-leave-question'
 import { structurePromptWithWizard } from '@renderer/lib/ai/prompt-requests'
 import { ensureAIConsent } from '@renderer/lib/consent'
+import { explainOrQuote } from '@renderer/lib/errors'
 import { commonWords, useT } from '@renderer/lib/i18n'
 import type { PromptWizardReply } from '@shared/cloud/prompts'
-import { errorMessage } from '@shared/errors'
 import { Sparkles } from 'lucide-react'
 import { useEffect, useRef, useState } from 'react'
 import { promptWords } from './words'
@@ -54,7 +54,7 @@ export function PromptWizard({ onWritten, onClose }: PromptWizardProps) {
       if (isOpen.current) onWritten(written)
     } catch (failure) {
       console.warn('Wizard error:', failure)
-      setError(errorMessage(failure) || t('promptWizardFailed'))
+      setError(explainOrQuote(failure) || t('promptWizardFailed'))
     } finally {
       setProcessing(false)
     }

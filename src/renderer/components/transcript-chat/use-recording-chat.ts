@@ -1,8 +1,7 @@
 import { useNetworkState } from '@renderer/lib/cloud/use-network-state'
 import { useAIConsentStatus } from '@renderer/lib/consent/use-consent'
 import { desktop, logFailure } from '@renderer/lib/desktop'
-import { inOwnLanguage } from '@renderer/lib/errors'
-import { explainError } from '@renderer/lib/errors/friendly'
+import { explainOrQuote } from '@renderer/lib/errors'
 import { addBreadcrumb } from '@renderer/lib/errors/reporting'
 import { getT, type MessageKey, useT } from '@renderer/lib/i18n'
 import { isDefaultAiModelChosen, markDefaultAiModelChosen } from '@renderer/lib/local-mode/default-ai-choice'
@@ -13,7 +12,6 @@ import { notify } from '@renderer/lib/notify'
 import type { OpenRecording } from '@renderer/lib/reader/open-recording'
 import { getCurrentUserId } from '@renderer/lib/session/current-user'
 import { useDesktopSetting } from '@renderer/lib/settings'
-import { errorCode } from '@shared/errors'
 import { useEffect, useEffectEvent, useRef, useState } from 'react'
 import { type ChatChoice, defaultRecordingChatChoice } from './choice'
 import type { ShownMessage } from './thread'
@@ -157,9 +155,10 @@ export function useRecordingChat(recording: OpenRecording): TranscriptChat {
       .catch((error: Error) => {
         if (controller.signal.aborted) return
         console.warn('[TranscriptChat] answer failed:', error.message)
-        const isUnreachable = errorCode(error) === 'NETWORK_ERROR'
-        const reason = isUnreachable ? explainError(error, 'chat') : inOwnLanguage(error.message)
-        setFailure({ question, reason: reason || getT(recordingChatWords).t('txChatAnswerFailed') })
+        setFailure({
+          question,
+          reason: explainOrQuote(error, 'chat') || getT(recordingChatWords).t('txChatAnswerFailed'),
+        })
       })
       .finally(() => setPending(null))
   }

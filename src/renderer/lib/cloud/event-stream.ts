@@ -69,7 +69,7 @@ export async function postForText(
     const fields = isRecord(parsed) ? parsed : {}
     if (event === 'done') return { text, model: textOr(fields.model, '') }
     if (event === 'error') {
-      throw new APIError(textOr(fields.message, 'The answer failed.'), 200, textOr(fields.code, 'STREAM_FAILED'))
+      throw new APIError(textOr(fields.message, 'The answer failed'), 200, textOr(fields.code, 'STREAM_FAILED'))
     }
     if (event !== 'chunk') continue
     // Going on without this piece would give a text that looks whole and is not.

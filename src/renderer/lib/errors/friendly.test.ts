@@ -3,7 +3,7 @@ import { languageStore } from '@renderer/lib/i18n/runtime'
 import { expect, onTestFinished, test } from 'vitest'
 import { authFailureMessage } from './auth-failure'
 import type { ErrorContext, ErrorKey } from './classify'
-import { buildApiError, explainError, friendlyErrorMessage, QuorvelApiError } from './index'
+import { buildApiError, explainError, explainOrQuote, friendlyErrorMessage, QuorvelApiError } from './index'
 import { errorWords } from './words'
 
 const errors = errorWords.messages
@@ -69,4 +69,15 @@ test.each([
   [new APIError('The request timed out.', 0, 'TIMEOUT')],
 ])('%o, which no service wrote, is explained by its kind', (error) => {
   expect(explainError(error)).toBe(errors.timeout)
+})
+
+test.each([
+  [new Error('Internal server error'), errors.serverGeneric],
+  [new APIError('No network to renew the sign-in', 401, 'AUTH_REQUIRED'), errors.networkGeneric],
+  [new APIError('The request timed out.', 0, 'TIMEOUT'), errors.timeout],
+  [new APIError('Cloud AI has no model for this text. Reading it took too long.', 409), null],
+  [new Error('Die Antwort war leer. Frag noch einmal.'), null],
+  [new APIError('Too many invitations today', 429), null],
+])('among the words of a page, %o is replaced only where it is technical', (error, shown) => {
+  expect(explainOrQuote(error)).toBe(shown ?? error.message)
 })

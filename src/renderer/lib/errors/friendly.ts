@@ -58,10 +58,18 @@ export function extractMessage(error: unknown): string {
  * failure.
  */
 export function explainError(error: unknown, context?: ErrorContext): string {
-  // Without a reply, the text is that of the browser or of our own client. Both can end in a full stop.
-  const hasNoReply = error instanceof DOMException || (isRecord(error) && error.status === 0)
-  const sentence = hasNoReply ? null : sentenceIn(extractMessage(error))
-  return sentence ?? friendlyErrorMessage(error, context)
+  return (hasReply(error) ? sentenceIn(extractMessage(error)) : null) ?? friendlyErrorMessage(error, context)
+}
+
+/** For a place that also catches the page's own words, in any language: what is not known to be technical stays as it is. */
+export function explainOrQuote(error: unknown, context?: ErrorContext): string {
+  const text = extractMessage(error).trim()
+  return hasReply(error) ? (sentenceIn(text) ?? explainKnownError(text) ?? text) : explainError(error, context)
+}
+
+/** Without one, the text is that of the browser or of our own client. Both can end in a full stop. */
+function hasReply(error: unknown): boolean {
+  return !(error instanceof DOMException || (isRecord(error) && error.status === 0))
 }
 
 export function statusOf(error: unknown): number {

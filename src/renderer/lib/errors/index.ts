@@ -1,4 +1,11 @@
 export { type ErrorContext, friendlyErrorKey, isDiskFull } from './classify'
-export { buildApiError, explainError, explainKnownError, friendlyErrorMessage, QuorvelApiError } from './friendly'
+export {
+  buildApiError,
+  explainError,
+  explainKnownError,
+  explainOrQuote,
+  friendlyErrorMessage,
+  QuorvelApiError,
+} from './friendly'
 export { captureFriendlyErrorEvent, logFriendlyError } from './log'
 export { inOwnLanguage, sentenceIn } from './sentences'

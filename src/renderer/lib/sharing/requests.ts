@@ -2,7 +2,7 @@
 
 import { APIError, fetchWithAuthRaw, readJson } from '@renderer/lib/cloud/client'
 import { apiPath } from '@renderer/lib/cloud/path'
-import { explainError, inOwnLanguage } from '@renderer/lib/errors'
+import { explainError, explainOrQuote } from '@renderer/lib/errors'
 import { statusOf } from '@renderer/lib/errors/friendly'
 import { getT, type MessageKey } from '@renderer/lib/i18n'
 import type { InviteReply, LinkChange, LinkReply, SharingState } from '@shared/cloud/sharing'
@@ -42,6 +42,6 @@ async function request<Reply>(
   })
   if (reply.ok) return readJson<Reply>(reply)
   const answer: unknown = await reply.json().catch(() => null)
-  const reason = isRecord(answer) && isNonEmptyText(answer.error) ? inOwnLanguage(answer.error) : null
+  const reason = isRecord(answer) && isNonEmptyText(answer.error) ? explainOrQuote(answer.error) : null
   throw new APIError(reason ?? getT(sharingRequestWords).t(failure), reply.status)
 }

@@ -1,6 +1,5 @@
 /** The answers that are being written. They go on while the person looks at another page. */
-import { APIError } from '@renderer/lib/cloud/api-error'
-import { explainError, inOwnLanguage } from '@renderer/lib/errors'
+import { explainOrQuote } from '@renderer/lib/errors'
 import { statusOf } from '@renderer/lib/errors/friendly'
 import { getT } from '@renderer/lib/i18n'
 import { onSignOutCleanup } from '@renderer/lib/session/user-keys'
@@ -100,11 +99,11 @@ export function forgetFailure(chatId: string, failure: FailedQuestion): void {
 
 /** The service's own sentence where it has one. */
 export function askErrorDescription(error: unknown): string {
-  if (error instanceof APIError && error.status === 0) return explainError(error)
-  const message = error instanceof Error ? error.message.trim() : ''
   const isTechnical =
-    /^API request failed/i.test(message) || (error instanceof Error && error.name === 'LocalItemInCloudRequestError')
-  return message && !isTechnical ? inOwnLanguage(message) : getT(askWords).t('v2AskTryAgain')
+    !(error instanceof Error) ||
+    /^\s*(API request failed|$)/i.test(error.message) ||
+    error.name === 'LocalItemInCloudRequestError'
+  return isTechnical ? getT(askWords).t('v2AskTryAgain') : explainOrQuote(error)
 }
 
 /** The service has not answered at all. */
