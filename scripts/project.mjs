@@ -5,8 +5,8 @@ import { fileURLToPath } from 'node:url'
 /** A bundled copy of this file, as in a bench, can't tell it by its own place. */
 export const projectDir = process.env.QUORVEL_PROJECT_DIR ?? fileURLToPath(new URL('..', import.meta.url))
 
-/** `QUORVEL_BUILD_DIR` lets several builds stand side by side. */
-export const buildDir = resolve(projectDir, process.env.QUORVEL_BUILD_DIR ?? 'dist')
+/** `QUORVEL_BUILD_DIR` lets several builds stand side by side. An empty one would be the project itself, which a build clears. */
+export const buildDir = resolve(projectDir, process.env.QUORVEL_BUILD_DIR || 'dist')
 
 /** A change in one of these calls for a new build. */
 export const SOURCE_FOLDERS = ['src', 'cloud', 'resources', 'scripts']
