@@ -94,7 +94,9 @@ export function transcriptDetailPollInterval(detail: RecordingDetail | undefined
   }
   if (isUnderWay(detail.qualityCheck?.retranscribe)) return SPEAKERS_POLL_MS
   const isSummaryComing = !detail.summaryMarkdown?.trim() && detail.summarySkipped !== true
-  return isSummaryComing && now - Date.parse(detail.createdAt) < SUMMARY_WAIT_MS ? SUMMARY_POLL_MS : false
+  // Its words arrived then. It is dated by its sound, which ends before that by all of its pauses.
+  const savedAt = Date.parse(detail.updatedAt)
+  return isSummaryComing && now - savedAt < SUMMARY_WAIT_MS ? SUMMARY_POLL_MS : false
 }
 
 export function hasText({ fullText, segments, words }: Pick<TranscriptDetail, 'fullText' | 'segments' | 'words'>) {

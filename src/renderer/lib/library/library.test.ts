@@ -278,18 +278,21 @@ test.each([
   expect(fakeDesktop.callsOf(cache.setSessions)).toEqual(isWritten ? [[sessions]] : [])
 })
 
+const LONG_AGO = '2026-02-03T11:00:00Z'
 const WITH_TEXT = { segments: [{ start: 0, end: 1, text: 'Hi' }] }
 
 test.each([
   ['has no words yet', 't1', { fullText: '  ' }, 15_000],
   ['has its summary', 't1', { ...WITH_TEXT, summaryMarkdown: 'March' }, false],
   ['was just made', 't1', { ...WITH_TEXT, summaryMarkdown: ' ' }, 10_000],
-  ['is an hour old', 't1', { ...WITH_TEXT, createdAt: '2026-02-03T11:00:00Z' }, false],
+  ['is an hour old', 't1', { ...WITH_TEXT, createdAt: LONG_AGO, updatedAt: LONG_AGO }, false],
+  ['was paused for an hour', 't1', { ...WITH_TEXT, createdAt: LONG_AGO }, 10_000],
   ['gets no summary', 't1', { ...WITH_TEXT, summarySkipped: true }, false],
   ['is here, without speakers yet', 'local:a', { ...WITH_TEXT, speakersPending: true }, 5000],
   ['is here and done', 'local:a', { ...WITH_TEXT, speakersPending: false }, false],
 ])('a recording that %s is asked for again after the right time', (_, id, changes, expected) => {
-  const detail = { ...DETAIL, words: [], createdAt: '2026-02-03T12:00:00Z', ...changes } as unknown as RecordingDetail
+  const now = '2026-02-03T12:00:00Z'
+  const detail = { ...DETAIL, words: [], createdAt: now, updatedAt: now, ...changes } as unknown as RecordingDetail
   expect(transcriptDetailPollInterval(detail, id, Date.parse('2026-02-03T12:01:00Z'))).toBe(expected)
 })
 
