@@ -29,10 +29,12 @@ class SafeStore {
     this.attempt((storage) => storage.removeItem(key), undefined)
   }
 
+  keys(prefix: string): string[] {
+    return this.attempt((storage) => Object.keys(storage).filter((key) => key.startsWith(prefix)), [])
+  }
+
   removeAll(prefix: string): void {
-    this.attempt((storage) => {
-      for (const key of Object.keys(storage)) if (key.startsWith(prefix)) storage.removeItem(key)
-    }, undefined)
+    for (const key of this.keys(prefix)) this.remove(key)
   }
 
   private attempt<Result>(use: (storage: Storage) => Result, fallback: Result): Result {

@@ -14,14 +14,9 @@ import { mergeNotes } from '@shared/notes/merge'
 import { hasStoredPictures, leaveOutPictures, stripBase64ImagesForLLM } from '@shared/notes/pictures'
 import { enhancedNotesSaveKeys } from '@shared/notes/save-keys'
 import { copiesOf } from '@shared/recordings/copies'
+import { UNSENT_NOTES_KEYS } from './unsent-notes'
 
-/** Holds the key of the copy on this computer, for as long as that is newer than the cloud's. */
-const unsentKeyOf = (transcriptId: string) => `enhanced-notes-unsent:${transcriptId}`
-const unsentOwnKeyOf = (transcriptId: string) => `own-notes-unsent:${transcriptId}`
-/** Holds what the cloud had when the first edit began that it does not have yet. */
-const ownBaseKeyOf = (transcriptId: string) => `own-notes-base:${transcriptId}`
-/** Holds what was sent without an answer, and this computer's part of it. It may have arrived, with the other's lines. */
-const ownSentKeyOf = (transcriptId: string) => `own-notes-sent:${transcriptId}`
+const { enhanced: unsentKeyOf, own: unsentOwnKeyOf, ownBase: ownBaseKeyOf, ownSent: ownSentKeyOf } = UNSENT_NOTES_KEYS
 
 /** For a recording that is in the cloud. The pictures that its notes had while it was only here stay here. */
 async function notesForCloud(transcriptId: string, markdown: string): Promise<string> {

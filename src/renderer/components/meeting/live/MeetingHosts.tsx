@@ -5,6 +5,7 @@ import { useT } from '@renderer/lib/i18n'
 import { IS_NOTES_PANEL_WINDOW } from '@renderer/lib/navigation/notes-panel'
 import { useSubscription } from '@renderer/lib/use-subscription'
 import { saveEvents } from '@renderer/meeting/save/events'
+import { forgetNotesOfDeletedRecordings } from '@renderer/meeting/save/unsent-notes'
 import { useMeetingSession } from '@renderer/meeting/session/session-store'
 import { followedSaveSessionIds } from '@renderer/meeting/state/meeting-page'
 import { isLiveMeetingStatus, type MeetingState } from '@renderer/meeting/state/meeting-state'
@@ -25,7 +26,10 @@ const FloatingRecorderPublisher = lazy(() => import('./FloatingRecorderPublisher
 export default function MeetingHosts() {
   const isLive = useMeetingStore(({ status }) => isLiveMeetingStatus(status))
   const meetingSessionId = useMeetingStore((meeting) => meeting.meetingSessionId)
-  useEffect(() => void forgetStrayNames(), [])
+  useEffect(() => {
+    void forgetStrayNames()
+    void forgetNotesOfDeletedRecordings()
+  }, [])
   return (
     <>
       <Suspense>{isLive && <CaptureStrips key={meetingSessionId} />}</Suspense>

@@ -6,6 +6,7 @@ import { queryClient } from '@renderer/lib/query-client'
 import { channelToOtherWindows } from '@renderer/lib/session/other-windows'
 import { saveEvents } from '@renderer/meeting/save/events'
 import { resendNotes, saveEnhancedNotes, saveOwnNotes } from '@renderer/meeting/save/notes-storage'
+import { forgetNotesOfDeletedRecordings } from '@renderer/meeting/save/unsent-notes'
 import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
 import { getMeetingNotes, setMeetingNotes } from '@renderer/meeting/state/notes'
 import { deferred } from '@shared/deferred'
@@ -321,6 +322,28 @@ test('edits that did not reach the cloud are shown and sent when the recording i
   await expect.element(ownNotes).toHaveTextContent('Typed')
   expect(await resendNotes('t1')).toEqual({ own: null, enhanced: null })
   expect(cloud.requestsOf(put)).toHaveLength(4)
+})
+
+test('what the account does not have yet stays until its recording is deleted for good', async () => {
+  await storeSession()
+  const cloud = fakeCloud()
+  cloud.answer('PUT /transcripts/gone/notes', json({ error: 'Away' }, 503))
+  await expect(saveEnhancedNotes('meeting', 'gone', 'Edited')).rejects.toThrow()
+  await expect(saveOwnNotes('gone', 'Typed', 'Ty')).rejects.toThrow()
+  const unsent = () => Object.keys(localStorage).filter((key) => key.endsWith(':gone')).length
+  const marks = unsent()
+  expect(marks).toBeGreaterThan(0)
+
+  const anotherUsers = () => Promise.reject(new Error('Unauthorized'))
+  const keptByMeeting = (key: string) => (key === 'meeting' ? ({ enhanced_content: 'Edited' } as NotesRow) : null)
+  for (const load of [anotherUsers, keptByMeeting]) {
+    fakeDesktop.handle(notes.load, load)
+    await forgetNotesOfDeletedRecordings()
+    expect(unsent()).toBe(marks)
+  }
+  fakeDesktop.handle(notes.load, () => null)
+  await forgetNotesOfDeletedRecordings()
+  expect(unsent()).toBe(0)
 })
 
 test('notes that are edited on two computers at once keep the lines of both, also after a time without a connection', async () => {
