@@ -237,6 +237,20 @@ test('two stored voices that sound like one keep their own names', () => {
   expect(session.heardStoredIds()).toEqual(['Ana', 'Sister'])
 })
 
+test('somebody who sounds like a person who was added gets a letter of their own', () => {
+  const { session, store, say, named, letters } = conversation({ joinCos: 0.3, mergeCos: 0.4 })
+  const alike = near(ANA, 0.6, 2)
+  store('Ana', ANA)
+  say(ANA, 10)
+  session.addPerson({ id: 'ana', name: 'Ana', vector: ANA })
+  store('Ben', alike)
+  say(alike, 12)
+  expect([named(), letters()]).toEqual([
+    ['A Ana', 'B Ben'],
+    ['A', 'B'],
+  ])
+})
+
 test('when two voices are the user, one letter stands for both', () => {
   const { session, store, say } = conversation()
   store('Me', ME, { you: true })

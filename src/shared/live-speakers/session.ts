@@ -459,7 +459,8 @@ export class LiveSpeakerSession {
   /** Two people can sound like one voice. Only the first takes its letter. */
   private isOfOther(letter: string, person: string): boolean {
     const group = this.names.personOf(person)
-    return [...this.stored.keys()].some((id) => this.letterOfPerson(id) === letter && this.names.personOf(id) !== group)
+    const known = [...this.people.keys(), ...this.stored.keys()]
+    return known.some((id) => this.letterOfPerson(id) === letter && this.names.personOf(id) !== group)
   }
 
   /** Somebody who was recognised can sound like a new voice after they moved or turned away. */
