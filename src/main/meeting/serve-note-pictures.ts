@@ -1,5 +1,6 @@
 /** Pages send and fetch pictures as ordinary requests: the browser streams them, while a large message stops a page. */
 import { getDatabase } from '@main/database/connection'
+import { isOfForgottenRecording } from '@main/database/local/forget-recording'
 import { getMeetingNotes, saveMeetingNotes } from '@main/database/meetings/meeting-notes'
 import { ensureMeetingSessionExists, isMeetingOfAnotherUser } from '@main/database/meetings/meeting-sessions'
 import { addNotePicture, dataUrlOf, getNotePicture } from '@main/database/meetings/note-pictures'
@@ -24,6 +25,7 @@ async function store(meetingId: string, request: Request): Promise<Response | nu
   const data = isText ? Buffer.from(await request.text(), 'base64') : Buffer.from(await request.arrayBuffer())
   const [db, userId] = [getDatabase(), getCurrentUserId()]
   if (userId && isMeetingOfAnotherUser(db, userId, meetingId)) return null
+  if (isOfForgottenRecording(db, meetingId)) return null
   return new Response(addToNotes(db, meetingId, { type, data }))
 }
 

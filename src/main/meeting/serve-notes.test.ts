@@ -2,6 +2,7 @@ import { upsertLocalAudioPath } from '@main/database/local/audio-paths'
 import { appendMessage } from '@main/database/local/chats'
 import { getMeetingSession } from '@main/database/meetings/meeting-sessions'
 import { selectValues } from '@main/database/statements'
+import { deleteSyncRow } from '@main/database/sync/pending-sync'
 import { setCurrentUserId } from '@main/session'
 import { asStagingId } from '@shared/ids'
 import { STORED_PICTURES } from '@shared/notes/pictures'
@@ -35,7 +36,7 @@ test('each save keeps what the other kind stored, and reading creates nothing', 
 })
 
 test('notes that are stored late do not bring back a recording that was deleted for good', async () => {
-  const { db, desktop, userDataDir } = setUpStoredData()
+  const { db, desktop, shell, userDataDir } = setUpStoredData()
   const { notes, offline } = desktop
   const talk = asStagingId('talk')
   const listed = async () => [await offline.queue.listAllForUser(), await offline.queue.listStrandedStaging()]
@@ -44,9 +45,14 @@ test('notes that are stored late do not bring back a recording that was deleted 
   await notes.save('local:talk', 'typed')
   expect(await offline.queue.deleteLocalRow(talk)).toMatchObject({ ok: true })
   await notes.save('local:talk', 'typed late')
+  const picture = { method: 'POST', headers: { 'Content-Type': 'image/png' }, body: 'pixels' }
+  expect((await shell.pages.fetch(`${STORED_PICTURES}local:talk`, picture)).status).toBe(404)
   expect(await listed()).toEqual(before)
-  // The same file may be transcribed once more.
-  addLocalRecording(db, userDataDir, ADA, { clientStagingId: talk })
+
+  // The same file is transcribed once more, and its text goes to the account while a page still knows its earlier id.
+  const { audioPath } = addLocalRecording(db, userDataDir, ADA, { clientStagingId: talk })
+  upsertLocalAudioPath(db, ADA, 't1', audioPath)
+  deleteSyncRow(db, 'row-talk')
   await notes.save('local:talk', 'typed anew')
   expect(await notes.load('local:talk')).toMatchObject({ raw_content: 'typed anew' })
 })

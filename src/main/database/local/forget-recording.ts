@@ -2,13 +2,14 @@ import type { StagingId, UserId } from '@shared/ids'
 import { localIdOf, localIdsOf, localStagingIdOf, stagingIdOf } from '@shared/recordings/ids'
 import {
   deleteMeetingSession,
+  getMeetingSession,
   isMeetingOfAnotherUser,
   listMeetingsOfStagingId,
-  meetingKeyOf,
 } from '../meetings/meeting-sessions'
 import { forgetChatsAbout } from '../offline-first/cached-chats'
 import { type Db, execute, transaction } from '../statements'
 import { getRecordingOwnerId } from '../sync/pending-sync'
+import { listSyncedStagingIds } from './audio-paths'
 import { dropTextsOfUnlinkedLlmJobs } from './llm-queue'
 import { pruneShotsOfDeletedSessions } from './screenshot-text'
 
@@ -38,12 +39,12 @@ const ROWS_OF_LOCAL_RECORDING = {
   sync_video_precompress: 'client_staging_id = @stagingId',
 }
 
-/** The notes' keys of the recordings that were deleted for good since the start. */
-const forgotten = new WeakMap<Db, Set<string>>()
+/** The recordings that were deleted for good since the start. */
+const forgotten = new WeakMap<Db, Set<StagingId>>()
 
 /** Deleted for good means that none of its words stay behind. The caller has checked that it is the user's. */
 export function forgetLocalRecording(db: Db, userId: UserId, stagingId: StagingId): void {
-  forgotten.set(db, (forgotten.get(db) ?? new Set()).add(localStagingIdOf(stagingId)))
+  forgotten.set(db, (forgotten.get(db) ?? new Set()).add(stagingId))
   const values = { userId, stagingId, ids: JSON.stringify([stagingId, ...localIdsOf(stagingId)]) }
   transaction(db, () => {
     deleteMeetingSession(db, localStagingIdOf(stagingId))
@@ -62,13 +63,15 @@ export function forgetLocalRecording(db: Db, userId: UserId, stagingId: StagingI
 }
 
 /**
- * Whether notes belong to a recording that was deleted for good, and is not there anew. A page that had it open may still
- * be storing what was typed, which would list the recording again.
+ * Whether notes belong to a recording that was deleted for good. A page that had it open may still be storing what was
+ * typed, which would list the recording again. The same file may have been transcribed once more since, under the same id:
+ * any trace of such a recording, here or in the account, counts.
  */
 export function isOfForgottenRecording(db: Db, notesKey: string): boolean {
-  const key = meetingKeyOf(notesKey)
-  const stagingId = stagingIdOf(key)
-  return forgotten.get(db)?.has(key) === true && stagingId !== null && getRecordingOwnerId(db, stagingId) === null
+  const stagingId = stagingIdOf(notesKey)
+  if (!stagingId || !forgotten.get(db)?.has(stagingId)) return false
+  const isListed = getMeetingSession(db, notesKey) !== null || getRecordingOwnerId(db, stagingId) !== null
+  return !isListed && !listSyncedStagingIds(db).has(stagingId)
 }
 
 /** What was made on this computer of a recording in the cloud. Its cached copy and its meeting are deleted elsewhere. */
