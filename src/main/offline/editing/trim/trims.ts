@@ -198,15 +198,22 @@ async function restartTrimTimes({ now, onlyLater }: { now: Milliseconds; onlyLat
   }
 }
 
-/** The media goes first: without its record, nothing would ever delete it. */
+/** In this order: without the uncut media nothing reads the record, and without the record nothing would delete the rest. */
 async function removeUndo(stagingId: StagingId, record: TrimRecord | null): Promise<void> {
-  // A film of the screen was joined with the sound of the meeting, which lies beside it and was never cut.
-  const original = parseJson(record?.stagingJson) as StagingTranscript | null
-  for (const name of [record?.backupFile, original?.screenVideo?.audioFile]) {
+  for (const name of record ? [separateSoundOf(record), record.backupFile] : []) {
     const path = name && parseStagingPath(join(getOwnFolder('offline-staging'), name), stagingId)
     if (path) await rm(path, { force: true })
   }
   await rm(getStagingPath(stagingId, '.trim-undo'), { force: true })
+}
+
+/**
+ * A film of the screen was joined with the sound of the meeting, which lies beside it and was never cut. When a crash came
+ * before the recording got that film, the sound itself was cut and is what still plays.
+ */
+function separateSoundOf({ stagingJson, mediaFile }: TrimRecord): string | undefined {
+  const film = (parseJson(stagingJson) as StagingTranscript).screenVideo
+  return film?.file === mediaFile ? film.audioFile : undefined
 }
 
 function logRemovalFailure(stagingId: StagingId, error: unknown): void {
