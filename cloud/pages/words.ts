@@ -156,6 +156,7 @@ export const slideWords = defineWords('service', {
   slideDecisions: 'Decisions',
   slideChapter: 'Chapter {number}',
   slideMoreTopics: 'and {count} more',
+  slideScreenshot: 'Screenshot at {time}',
 })
 
 export type SlideText = (key: MessageKey<typeof slideWords>, values?: MessageValues) => string

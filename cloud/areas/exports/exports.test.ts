@@ -105,12 +105,13 @@ test('a chapter of a deck has the first screenshot that was taken in it', async 
   )
   const [, weather, budget] = outline.body.slides
   expect(weather).not.toHaveProperty('screenshot')
-  expect(budget).toMatchObject({ title: 'Budget', screenshot: { width: 4, height: 3, timestampSeconds: 25 } })
+  expect(budget).toMatchObject({ title: 'Budget', screenshot: { width: 4, height: 3, caption: 'Screenshot at 00:25' } })
   const headers = { Authorization: `Bearer ${cloud.signIn(mara).access_token}` }
   const file = await fetch(`${cloud.url}/api/v1/protected/transcripts/${id}/export?${query}`, { headers })
   const deck = unzipSync(new Uint8Array(await file.arrayBuffer()))
   const pictures = Object.entries(deck).filter(([name]) => name.startsWith('ppt/media/') && name.endsWith('.png'))
   expect(pictures.map(([, bytes]) => Buffer.from(bytes).toString('base64'))).toEqual([picture])
+  expect(strFromU8(deck['ppt/slides/slide3.xml'] ?? new Uint8Array())).toContain('descr="Screenshot at 00:25"')
 })
 
 test.each([

@@ -34,7 +34,7 @@ export async function writeDeck(
     for (const box of layOutSlide(slide, index)) {
       draw(page, box)
       const data = box.screenshot && (await readPicture(box.screenshot))
-      if (data) page.addImage({ data, ...insideFrame(box) })
+      if (data) page.addImage({ data, altText: box.screenshot?.caption, ...insideFrame(box) })
     }
   }
   return (await deck.write({ outputType: 'uint8array' })) as Uint8Array

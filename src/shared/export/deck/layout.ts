@@ -127,7 +127,7 @@ function picture(screenshot: SlideScreenshot, x: number): SlideBox[] {
   const height = Math.min(room / ratio, TALLEST_PICTURE)
   const width = Math.min(room, height * ratio)
   const frame = { x: x - FRAME, y: BODY_Y - FRAME, width: width + 2 * FRAME, height: height + 2 * FRAME }
-  const caption = `Screenshot at ${fullClock(screenshot.timestampSeconds)}`
+  const { caption = `Screenshot at ${fullClock(screenshot.timestampSeconds)}` } = screenshot
   return [
     { ...frame, fill, line: { colour: rule, points: 0.72 }, screenshot },
     { x, y: BODY_Y + height + 10, width: room, height: 30, texts: [caption], size: 11, colour: muted },

@@ -5,6 +5,8 @@ export interface SlideScreenshot {
   width: number
   height: number
   timestampSeconds: Seconds
+  /** In the language of the deck. English without it. */
+  caption?: string
 }
 
 export type RecapSlide =
