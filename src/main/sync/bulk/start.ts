@@ -11,6 +11,7 @@ import { okReply } from '@main/replies'
 import { serve } from '@main/serve'
 import { onUserChanged } from '@main/session'
 import { deferred } from '@shared/deferred'
+import { FAILURE_SENTENCES } from '@shared/failure-sentences'
 import type { StagingId, UserId } from '@shared/ids'
 import { DEFAULT_SYNC_LEVEL, normalizeSyncLevel } from '@shared/recordings/levels'
 import { type IpcFailure, refusal } from '@shared/results'
@@ -50,7 +51,7 @@ async function syncAllLocal(
   db: Db,
   userId: UserId,
 ): Promise<SyncAllOutcome | IpcFailure<'OFFLINE'>> {
-  if (!(await pingHealth())) return refusal('OFFLINE', 'The cloud cannot be reached')
+  if (!(await pingHealth())) return refusal('OFFLINE', FAILURE_SENTENCES.downloadCloudUnreachable)
   const ids = listLocalOnly(db, userId)
     .filter((row) => !isTrashedSyncRow(row) && row.state !== 'enriching')
     .map((row) => row.client_staging_id)

@@ -56,7 +56,7 @@ export const isAudioMissing = matching(
   'audio is no longer available',
   'audio unavailable',
 )
-export const isRateLimited = matching(status(429), 'rate limit')
+export const isRateLimited = matching(status(429), 'rate limit', 'too many requests')
 export const isTimeoutError = matching('timeout', 'timed out', 'took too long')
 export const isNotFound = matching(status(404), 'not found')
 export const isAuthError = matching(

@@ -77,6 +77,7 @@ test.each([
   [new APIError('The request timed out.', 0, 'TIMEOUT'), errors.timeout],
   [new APIError('Cloud AI has no model for this text. Reading it took too long.', 409), null],
   [new Error('Die Antwort war leer. Frag noch einmal.'), null],
+  [new APIError('Too Many Requests', 429), errors.rateLimited],
   [new APIError('Too many invitations today', 429), null],
 ])('among the words of a page, %o is replaced only where it is technical', (error, shown) => {
   expect(explainOrQuote(error)).toBe(shown ?? error.message)

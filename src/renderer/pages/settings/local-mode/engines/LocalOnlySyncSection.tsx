@@ -2,12 +2,12 @@ import { Button } from '@renderer/components/ui/Button'
 import { ConfirmDialog } from '@renderer/components/ui/ConfirmDialog'
 import { useBusyAction } from '@renderer/components/ui/use-busy-action'
 import { desktop, isUnserved } from '@renderer/lib/desktop'
+import { explainError } from '@renderer/lib/errors'
 import { useT } from '@renderer/lib/i18n'
 import { notify } from '@renderer/lib/notify'
 import { queryClient } from '@renderer/lib/query-client'
 import { queryKeys } from '@renderer/lib/query-keys'
 import { useDesktopSetting } from '@renderer/lib/settings'
-import { errorMessage } from '@shared/errors'
 import { DEFAULT_SYNC_LEVEL, normalizeSyncLevel } from '@shared/recordings/levels'
 import { useQuery } from '@tanstack/react-query'
 import { CloudUpload } from 'lucide-react'
@@ -27,13 +27,13 @@ export function LocalOnlySyncSection() {
   const [runBulkSync, isBusy] = useBusyAction(async () => {
     try {
       const reply = await desktop.offline.queue.syncAllLocal()
-      if (!reply.ok) return notify('error', t('localTabBulkSyncFailed'), { body: reply.error })
+      if (!reply.ok) return notify('error', t('localTabBulkSyncFailed'), { body: explainError(reply.error) })
       const { attempted, succeeded, failed: count } = reply
       const body = count > 0 ? t('localTabSyncFailedCount', { count }) : t('localTabSyncedAll')
       notify(count > 0 ? 'warning' : 'success', t('localTabSyncedCount', { attempted, succeeded }), { body })
     } catch (error) {
       if (isUnserved(error)) notify('error', t('localTabSyncUnavailable'), { body: t('localTabBridgeMissing') })
-      else notify('error', t('localTabBulkSyncFailed'), { body: errorMessage(error) })
+      else notify('error', t('localTabBulkSyncFailed'), { body: explainError(error) })
     } finally {
       void queryClient.invalidateQueries({ queryKey: queryKeys.transcripts })
       void queryClient.invalidateQueries({ queryKey: QUERY_KEY })

@@ -92,14 +92,14 @@ test('all recordings that are kept here are sent after a question, and a failure
   fakeDesktop.handle(bulkSync.syncAllLocal, () => ({
     ok: false as const,
     code: 'OFFLINE' as const,
-    error: 'The cloud cannot be reached',
+    error: 'The cloud service could not be reached. Check your connection, then try again.',
   }))
   open()
   await press('Send all to the cloud')
   await expectText('Send 3 recordings to the cloud?')
   expect(fakeDesktop.callsOf(bulkSync.syncAllLocal)).toHaveLength(0)
   await press('Send them')
-  await expectText('The cloud cannot be reached')
+  await expectText('The cloud service could not be reached.')
 
   fakeDesktop.handle(bulkSync.syncAllLocal, () => ({
     ok: true as const,
