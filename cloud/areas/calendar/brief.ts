@@ -53,7 +53,10 @@ export class MeetingBriefs {
   }
 }
 
-/** Of the same series or name; else with the same people. "1:1" is the name of many meetings, so people count there, too. */
+/**
+ * Of the same series or name; else with the same people. "1:1" is the name of many meetings: what was said in those with
+ * others belongs in no brief.
+ */
 function findEarlierMeetings(
   store: Store,
   userId: string,
@@ -71,7 +74,12 @@ function findEarlierMeetings(
   const isOfSeries = ({ seriesId }: RecordingFacts) => seriesId !== null && seriesId === event.seriesId
   const isWithThem = (facts: RecordingFacts) => peopleOf(facts).some((name) => invited.has(foldWords(name)))
   const named = earlier.filter((facts) => isOfSeries(facts) || (title !== '' && foldWords(facts.name) === title))
-  const choices = [named.filter((facts) => isOfSeries(facts) || isWithThem(facts)), named, earlier.filter(isWithThem)]
+  const isWithOthers = ({ guests }: RecordingFacts) => invited.size > 0 && guests.some((name) => foldWords(name) !== me)
+  const choices = [
+    named.filter((facts) => isOfSeries(facts) || isWithThem(facts)),
+    named.filter((facts) => !isWithOthers(facts)),
+    earlier.filter(isWithThem),
+  ]
   return (choices.find(({ length }) => length > 0) ?? [])
     .slice(0, MOST_SOURCES)
     .flatMap(({ id }) => getOwnTranscript(store, userId, id) ?? [])

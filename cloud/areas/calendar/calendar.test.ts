@@ -141,6 +141,7 @@ test('a brief names the earlier meetings of a series, and what is still open in 
   const createdAt = new Date(Date.now() - 7 * DAY).toISOString()
   seedTranscripts(cloud, mara, [
     { name: 'Review', createdAt, oneLinerSummary: null, actionItems: [item, { ...item, key: 'done', done: true }] },
+    { name: 'Review', createdAt, attendeeNames: ['Ben Moor <ben@example.com>'], actionItems: [item] },
     { name: 'Something else', createdAt },
   ])
   const review = (await week()).events.find(({ title }) => title === 'Review')

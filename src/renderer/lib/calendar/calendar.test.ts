@@ -200,7 +200,9 @@ test('the last time is that of the same name, else one with the other guests, no
   const named = recording('first', at(10, 0, 1), { title: 'Review' })
   const withGuest = { ...named, id: 'with a guest', people: recordings.flatMap(({ people }) => people) }
   const ids = (...more: FlowRecording[]) => lastTimes(review, [...recordings, ...more], 3, ['Mara']).map(({ id }) => id)
+  const withOthers = { ...named, id: 'with others', people: ['Mara', 'Ben Moor'] }
   expect([ids(), ids(named), ids(named, withGuest)]).toEqual([['new', 'old'], ['first'], ['with a guest']])
+  expect([ids(withOthers), ids(named, withOthers)]).toEqual([['new', 'old'], ['first']])
 })
 
 test('blocks stand side by side while they can be read, and become one when they cannot', () => {

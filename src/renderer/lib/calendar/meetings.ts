@@ -234,7 +234,7 @@ export function knownGuests(meeting: FlowMeeting, recordings: readonly FlowRecor
 
 /**
  * Earlier recordings of that name, which a series has in common; else those with the same people. "1:1" is the name of
- * many meetings, so those with the same people come first.
+ * many meetings: those with the same people come first, and those with others don't count.
  */
 export function lastTimes(
   meeting: FlowMeeting,
@@ -244,8 +244,15 @@ export function lastTimes(
 ): FlowRecording[] {
   const name = foldWords(meeting.title)
   const named = name ? earlierThan(meeting, recordings).filter((each) => foldedOf(each).title === name) : []
-  const withThem = lastMeetingsWith(meeting, named.length > 0 ? named : recordings, limit, me)
-  return withThem.length > 0 ? withThem : newestFirst(named).slice(0, limit)
+  const mine = new Set(me.map(foldWords))
+  const hasOthers = (people: string[]) => people.some((person) => !mine.has(person))
+  const isWithOthers = (recording: FlowRecording) =>
+    hasOthers(guestNames(meeting)) && hasOthers(foldedOf(recording).people.slice(recording.speakers.length))
+  const choices = [
+    lastMeetingsWith(meeting, named, limit, me),
+    newestFirst(named.filter((each) => !isWithOthers(each))).slice(0, limit),
+  ]
+  return choices.find(({ length }) => length > 0) ?? lastMeetingsWith(meeting, recordings, limit, me)
 }
 
 /** Earlier recordings with somebody who is invited. `me` has the names of the user, who is in all of them. */
