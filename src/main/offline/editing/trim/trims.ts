@@ -212,7 +212,7 @@ async function removeUndo(stagingId: StagingId, record: TrimRecord | null): Prom
  * before the recording got that film, the sound itself was cut and is what still plays.
  */
 function separateSoundOf({ stagingJson, mediaFile }: TrimRecord): string | undefined {
-  const film = (parseJson(stagingJson) as StagingTranscript).screenVideo
+  const film = (parseJson(stagingJson) as StagingTranscript | null)?.screenVideo
   return film?.file === mediaFile ? film.audioFile : undefined
 }
 
