@@ -70,6 +70,7 @@ const recording = (id: string, start: number, fields: Partial<FlowRecording> = {
   durationSec: 3600,
   collections: [],
   people: [],
+  guests: [],
   speakers: [],
   local: false,
   ready: true,
@@ -94,7 +95,7 @@ test('a row without a date is left out, and a damaged length is none', () => {
     attendeeNames: ['Bo <bo@port.example>'],
   } as Transcript)
   expect(read).toMatchObject({ durationSec: 0, end: read?.start, local: true, ready: true, speakers: ['Ann'] })
-  expect(read?.people).toEqual(['Ann ', 'Ann', 'Bo'])
+  expect([read?.people, read?.guests]).toEqual([['Ann ', 'Ann', 'Bo'], ['Bo']])
   expect(recordingFromRow({ ...row, createdAt: 'soon' } as Transcript)).toBeNull()
 })
 
@@ -200,7 +201,7 @@ test('the last time is that of the same name, else one with the other guests, no
   const named = recording('first', at(10, 0, 1), { title: 'Review' })
   const withGuest = { ...named, id: 'with a guest', people: recordings.flatMap(({ people }) => people) }
   const ids = (...more: FlowRecording[]) => lastTimes(review, [...recordings, ...more], 3, ['Mara']).map(({ id }) => id)
-  const withOthers = { ...named, id: 'with others', people: ['Mara', 'Ben Moor'] }
+  const withOthers = { ...named, id: 'with others', guests: ['Mara', 'Ben Moor'] }
   expect([ids(), ids(named), ids(named, withGuest)]).toEqual([['new', 'old'], ['first'], ['with a guest']])
   expect([ids(withOthers), ids(named, withOthers)]).toEqual([['new', 'old'], ['first']])
 })
