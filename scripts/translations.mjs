@@ -27,6 +27,8 @@ const UNTRANSLATED_NAMESPACE = 'kitPage'
 const PART_LENGTH = 12_000
 /** Signs that some languages set apart, as in "50 %" and "« so »", stay on the line of their word. */
 const SPACE_WITHOUT_BREAK = / (?=[:;!?%…»])|(?<=«) /g
+/** Danish quotes point the other way: »so«. */
+const DANISH_SPACE_WITHOUT_BREAK = / (?=[:;!?%…])/g
 
 /**
  * @typedef {import('../src/shared/messages/parse').MessageNode} MessageNode
@@ -243,7 +245,7 @@ function takeParts() {
   const taken = new Set()
   for (const { place, text: line } of readLines(files.filter((file) => file.endsWith(`.${language}.txt`)))) {
     const [, name = '', written = ''] = line.match(/^(\S+)\s+(.*)$/) ?? []
-    const text = written.replace(SPACE_WITHOUT_BREAK, '\u00a0')
+    const text = written.replace(language === 'da' ? DANISH_SPACE_WITHOUT_BREAK : SPACE_WITHOUT_BREAK, '\u00a0')
     const { ids, english } = asked.get(name) ?? { ids: [name], english: '' }
     for (const id of ids) {
       const source = sources.get(id)

@@ -179,7 +179,7 @@ test.each([
   {
     choice: 'save_as_is',
     notes: 'Mine',
-    kept: 'Mine\n\n---\n\n<!--ai-start-->\n> The AI notes could not be written. Cut.\n>\n> Choose "Write again" to try once more.\n<!--ai-end-->\n',
+    kept: 'Mine\n\n---\n\n<!--ai-start-->\n> The AI notes could not be written. Cut.\n>\n> Choose “Write again” to try once more.\n<!--ai-end-->\n',
   },
 ] as const)('after failed AI notes, $choice stores the chosen text', async ({ choice, notes, kept }) => {
   const { id, emit } = runMeeting({ notes })

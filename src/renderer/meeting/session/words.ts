@@ -9,7 +9,7 @@ export const sessionWords = defineWords('desktop', {
   meetingAppNoNotesTaken: 'No notes were taken.',
   meetingAppEnhanceFailed: 'The AI did not answer.',
   meetingAppEnhanceFailedInline: 'The AI notes could not be written. {reason}',
-  meetingAppUseReEnhance: 'Choose "Write again" to try once more.',
+  meetingAppUseReEnhance: 'Choose “Write again” to try once more.',
   meetingAppRetryingTitle: 'Trying again',
   meetingAppRetryingBody: 'Your recording and your own notes are saved.',
 })
