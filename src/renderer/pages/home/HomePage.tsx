@@ -206,7 +206,7 @@ function WorkingBoard({ home, hasStats }: WorkingBoardProps) {
   const { map: seriesCollections } = useSeriesCollections(calendar.connected)
   const profile = useUserProfile().data?.profile
   const email = useAuthStore(({ user }) => user?.email)
-  const me = useMemo(() => myNames(profile, email), [profile, email])
+  const me = useMemo(() => [...myNames(profile, email), email ?? ''], [profile, email])
   const context: MeetingContext = { now, recordings, seriesCollections, me }
 
   const meetings = useMemo(
