@@ -73,6 +73,8 @@ function Schedule() {
   const readEvents = useRef(createEventReader())
   /** Due while something else records. */
   const waiting = useRef<CalendarRecordEvent>(null)
+  /** The person has signed out: what was being looked up is not for the next one. */
+  const isOver = useRef(false)
 
   const tick = useEffectEvent(async () => {
     const rules = loadRules()
@@ -100,9 +102,13 @@ function Schedule() {
     }
   })
   useEffect(() => {
+    isOver.current = false
     const timer = setInterval(() => void tick(), AUTO_RECORD_TICK_MS)
     void tick()
-    return () => clearInterval(timer)
+    return () => {
+      isOver.current = true
+      clearInterval(timer)
+    }
   }, [])
 
   /** Whoever turns the switch off during the countdown wants no recording either. */
@@ -123,7 +129,7 @@ function Schedule() {
   async function begin(event: CalendarRecordEvent): Promise<void> {
     const { engine } = await decideLiveEngineNow(await settleLiveLanguage())
     // Its switch may have been turned off meanwhile.
-    if (!eventIsAutoRecorded(loadRules(), event)) return
+    if (isOver.current || !eventIsAutoRecorded(loadRules(), event)) return
     if (engine === 'local') {
       setCountdown({ event, until: recordStartAt(event.startTime, Date.now()) })
       tellOutside(t('calendarAutoRecordSoon', { title: event.title }))
@@ -151,7 +157,7 @@ function Schedule() {
   }
 
   async function tellMissed(event: CalendarRecordEvent): Promise<void> {
-    if (await isGone(event)) return
+    if ((await isGone(event)) || isOver.current) return
     markEventHandled(event)
     const [title, body] = [t('calendarAutoRecordMissed', { title: event.title }), t('calendarAutoRecordMissedBody')]
     notify('warning', title, { body })
