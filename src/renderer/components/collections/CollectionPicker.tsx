@@ -101,7 +101,7 @@ export function CollectionPicker({ chosenIds, onToggle, className }: CollectionP
         aria-label={t('v2CollectionsPickerSearch')}
         onChange={({ currentTarget }) => setText(currentTarget.value)}
       />
-      <ul aria-label={t('v2CollectionsPickerLabel')} className="max-h-64 min-h-0 overflow-y-auto">
+      <ul aria-label={t('v2CollectionsPickerLabel')} className="not-empty:min-h-8.5 max-h-64 overflow-y-auto">
         {shown.map((collection) => {
           const isOn = chosenIds.includes(collection.id)
           const isPending = pendingIds.has(collection.id)
