@@ -28,7 +28,7 @@ export function isFocusUnplaced(): boolean {
   const focused = document.activeElement ?? document.body
   return (
     focused.matches(`body, #${PAGE_ID}, #${PAGE_ID} h1, [${STAND_IN}]`) ||
-    !!focused.closest('[role=menu][data-state=closed]')
+    !!focused.closest(':is([role=menu], [role=dialog])[data-state=closed]')
   )
 }
 
