@@ -189,7 +189,8 @@ test('a chat about a collection has its name, and begins with the cursor in its 
   const chat = { id: 'c', title: 'About The bridge', scopeType: 'cross_meeting', sourceCount: 0, projectId: 'bridge' }
   cloud.answer('GET /ai-chat/sessions/c', json({ ...chat, sources: [], messages: [], modelProfile: 'fast' }))
   cloud.answer('GET /ai-chat/sessions', json({ sessions: [] }))
-  cloud.answer('POST /ai-chat/sessions', json({ chatSessionId: 'c' }))
+  // Its question gets no answer, which the chats of other tests must not show.
+  cloud.answer('POST /ai-chat/sessions', json({ chatSessionId: 'unanswered' }))
   open('/ask/c', { isNewChat: true })
   await expect.element(field).toHaveFocus()
   await expect.element(page.getByText('Asking aboutCollections')).toBeVisible()
@@ -323,14 +324,11 @@ test('whoever has read on to the end of a long answer stays there when it is com
   await expect.element(end).toBeVisible()
   end.element().scrollIntoView({ block: 'end' })
   const place = () => end.element().getBoundingClientRect().top
-  const scroller = end.element().closest('.overflow-y-auto')
-  const layout = () => [place(), scroller?.scrollTop, scroller?.scrollHeight, scroller?.getBoundingClientRect().top]
   const before = place()
-  const layoutBefore = layout()
   send({ type: 'done', assistantMessage: { role: 'assistant', content }, userMessage: { id: 'm2' } } as ChatStreamEvent)
   await expect.poll(() => page.getByRole('button', { name: 'Save to notes' }).elements()).toHaveLength(2)
   await expect.element(end).toBeInViewport()
-  expect(Math.abs(place() - before), `${layoutBefore} became ${layout()}`).toBeLessThan(50)
+  expect(Math.abs(place() - before)).toBeLessThan(50)
 })
 
 test('without a connection, the page says so, and that this computer can be asked', async () => {
