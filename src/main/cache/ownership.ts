@@ -1,5 +1,6 @@
 /** Only what can be fetched again is emptied here: never a queue, a note or a recording made on this computer. */
 
+import { settings } from '@bridge/namespaces/settings'
 import { clearBlueprintCache } from '@main/database/cache/blueprint-cache'
 import { clearCacheEntries } from '@main/database/cache/cache-entries'
 import { clearCachedSessions } from '@main/database/cache/cached-sessions'
@@ -10,19 +11,35 @@ import { readSetting, writeSetting } from '@main/database/settings'
 import { type Db, transaction } from '@main/database/statements'
 import { deleteSyncState, forgetPullCursors, readSyncState, writeSyncState } from '@main/database/sync/sync-state'
 import { getCurrentUserId } from '@main/session'
+import { broadcast } from '@main/window/push'
 import { asUserId, type UserId } from '@shared/ids'
+import type { SettingValue } from '@shared/settings'
+
+const PERMISSIONS = ['local_recordings_ai', 'local_cloud_check_after_meeting'] as const
 
 /** At each sign-in, because the last person may have left without a sign-out. */
 export function setCacheOwner(db: Db, userId: UserId): void {
+  const previous = readSyncState(db, 'cache_owner')
   transaction(db, () => {
     purgeCachedTranscriptsForOtherUsers(db, userId)
-    if (readSyncState(db, 'cache_owner') === userId) return
+    if (previous === userId) return
     clearSharedCaches(db)
     forgetAccountCopies(db)
+    if (previous) exchangePermissions(db, asUserId(previous), userId)
     // With the last person's cursors, this one would never receive what is older than them.
     forgetPullCursors(db)
     writeSyncState(db, 'cache_owner', userId)
   })
+  if (previous === userId) return
+  for (const key of PERMISSIONS) broadcast(settings.onSettingsChanged, { key, value: readSetting(db, key) ?? '' })
+}
+
+/** What somebody lets the cloud have of their recordings counts for nobody else. They find it again when they return. */
+function exchangePermissions(db: Db, previous: UserId, next: UserId): void {
+  for (const key of PERMISSIONS) {
+    writeSyncState(db, `${key}:${previous}`, readSetting(db, key) ?? '')
+    writeSetting(db, key, (readSyncState(db, `${key}:${next}`) ?? '') as SettingValue<typeof key>)
+  }
 }
 
 /**

@@ -15,6 +15,8 @@ export type SyncStateKey =
   | `emptied_trash_read:${UserId}`
   | `local_trash_purged_at:${UserId}`
   | 'trims_swept_at'
+  | `local_recordings_ai:${UserId}`
+  | `local_cloud_check_after_meeting:${UserId}`
   | PullCursorKey
 
 export function readSyncState(db: Db, key: SyncStateKey): string | null {
