@@ -118,6 +118,25 @@ test('a list that comes in parts keeps the rest of it, and does not refill what 
   expect(await ids()).toEqual([])
 })
 
+test.each([
+  { left: 'nothing', rows: [], ids: [] },
+  { left: 'few', rows: [{ id: 't0' }], ids: ['t0'] },
+])(
+  "of a list with $left left, another person's recording goes at once, and the own ones stay",
+  async ({ rows, ids }) => {
+    const { cache, offline } = setUpStoredData().desktop
+    const theirs = ['theirs1', 'theirs2'].map((id) => ({ id, isShared: true }))
+    await cache.setTranscripts([...listOf(5), ...theirs])
+    await cache.setTranscriptDetail('theirs1', { text: 'secret' })
+    await cache.setTranscripts([{ id: 'theirs2', isShared: true }, ...rows], ['theirs2', ...ids])
+    expect(await cache.getTranscriptDetail('theirs1')).toBeNull()
+    expect(await offline.fts.searchTranscripts('secret')).toEqual([])
+    expect(await cache.getTranscripts()).toHaveLength(6)
+    await cache.setTranscripts(rows, ids)
+    expect(await cache.getTranscripts()).toHaveLength(5)
+  },
+)
+
 test('a private recording is known by each of its ids', async () => {
   const { cache } = setUpStoredData().desktop
   await cache.setTranscripts(
@@ -194,6 +213,21 @@ describe('two accounts on one computer', () => {
     setCurrentUserId(ADA)
     expect(stored()).toEqual(['[]', '[]'])
     expect(readSetting(db, 'summary_style')).toBe('')
+  })
+
+  test('what one person lets the cloud have counts for nobody else, and again for them', () => {
+    const { db, shell } = setUpStoredData()
+    const stored = () => [readSetting(db, 'local_recordings_ai'), readSetting(db, 'local_cloud_check_after_meeting')]
+    writeSetting(db, 'local_recordings_ai', 'cloud')
+    writeSetting(db, 'local_cloud_check_after_meeting', 'true')
+    setCurrentUserId(BEN)
+    expect(stored()).toEqual(['', ''])
+    writeSetting(db, 'local_cloud_check_after_meeting', 'true')
+    setCurrentUserId(ADA)
+    expect(stored()).toEqual(['cloud', 'true'])
+    setCurrentUserId(null)
+    setCurrentUserId(BEN)
+    expect(stored()).toEqual(['', 'true'])
   })
 
   test('the next person finds nothing either when the caches could not be emptied for them', async () => {

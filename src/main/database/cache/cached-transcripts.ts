@@ -29,19 +29,34 @@ export function upsertAndPruneTranscripts(db: Db, userId: UserId, list: CachedOb
     return
   }
   const transcripts = identifiedObjects(list)
+  const staying = listedIds ?? transcripts.map(({ id }) => id)
   transaction(db, () => {
+    if (staying.length > 0 || list.length === 0) deleteNoLongerShared(db, userId, staying)
     const existingCount = selectValue<number>(db, 'SELECT count(*) FROM cached_transcripts WHERE user_id = ?', userId)
     // The user has signed out since the first part.
     if (listedIds?.length === 0 && !existingCount) return
     const toIndex = transcripts.filter((transcript) => upsertTranscript(db, userId, transcript))
     for (const { id } of toIndex) indexTranscript(db, id)
     linkUploadedSessions(db, userId)
-    const staying = listedIds ?? transcripts.map(({ id }) => id)
     if (mayPrune('transcript', staying.length, existingCount ?? 0)) {
       const sql = 'DELETE FROM cached_transcripts WHERE user_id = ? AND id NOT IN (SELECT value FROM json_each(?))'
       execute(db, sql, userId, JSON.stringify(staying))
     }
   })
+}
+
+/**
+ * Somebody who takes the access to their recording away must be able to rely on it, however few are left: a response that
+ * was cut short only costs a download.
+ */
+function deleteNoLongerShared(db: Db, userId: UserId, listedIds: string[]): void {
+  // Only the data of what is missing is parsed.
+  const sql = `
+    DELETE FROM cached_transcripts WHERE user_id = @userId AND CASE
+      WHEN id IN (SELECT value FROM json_each(@ids)) THEN 0
+      WHEN json_valid(data) THEN data ->> 'isShared'
+    END`
+  execute(db, sql, { userId, ids: JSON.stringify(listedIds) })
 }
 
 /** Newest first. */
