@@ -1,4 +1,4 @@
-import { deleteMailTo } from '@cloud/areas/mail/mail'
+import { deleteMailOfAccount } from '@cloud/areas/mail/mail'
 import { readBody, text } from '@cloud/http/input'
 import { notFound } from '@cloud/http/refusal'
 import type { AiConsentReport, AttributionReport, ProfileChanges, ProfileReply } from '@shared/cloud/account'
@@ -35,7 +35,7 @@ export const accountRoutes = userRouter()
   .delete('/account', (c) => {
     const { store, user } = c.var
     store.transaction(() => {
-      deleteMailTo(store, user.email)
+      deleteMailOfAccount(store, user.email)
       deleteUser(store, user.id)
     })
     return c.json({ success: true })

@@ -35,8 +35,14 @@ export function wasMailSentSince(store: Store, to: string, kind: Mail['kind'], s
   return !!store.get('SELECT 1 FROM mail WHERE recipient = ? AND kind = ? AND sent_at > ?', to, kind, since)
 }
 
-export function deleteMailTo(store: Store, to: string): void {
-  store.run('DELETE FROM mail WHERE recipient = ?', to)
+/** Their links are of no use once the password is set. */
+export function deleteSignInMail(store: Store, to: string): void {
+  store.run("DELETE FROM mail WHERE recipient = ? AND kind IN ('confirmation', 'reset')", to)
+}
+
+/** Without an account, too, a person must be able to delete their voice from somebody else's: that link is nowhere else. */
+export function deleteMailOfAccount(store: Store, to: string): void {
+  store.run("DELETE FROM mail WHERE recipient = ? AND kind NOT LIKE 'voice:%'", to)
 }
 
 /** For an e-mail whose link has done its work. */

@@ -1,5 +1,5 @@
 import { setPasswordHash, type User } from '@cloud/areas/account/users'
-import { deleteMailTo } from '@cloud/areas/mail/mail'
+import { deleteSignInMail } from '@cloud/areas/mail/mail'
 import type { Store } from '@cloud/store/store'
 import { endAuthSessionsOf } from './auth-sessions'
 import { deleteEmailLink } from './email-links'
@@ -12,6 +12,6 @@ export function changePassword(store: Store, user: User, passwordHash: string, k
     endAuthSessionsOf(store, user.id, { except: keptSessionId })
     deleteEmailLink(store, user.id, 'reset')
     clearPasswordAttempts(store, user.email)
-    deleteMailTo(store, user.email)
+    deleteSignInMail(store, user.email)
   })
 }

@@ -1,6 +1,6 @@
 import { deleteUser, findUserByEmail, insertUser, MAX_NAME_LENGTH, type User } from '@cloud/areas/account/users'
 import { normalizeEmail } from '@cloud/areas/mail/address'
-import { deleteMailTo } from '@cloud/areas/mail/mail'
+import { deleteSignInMail } from '@cloud/areas/mail/mail'
 import type { PageText } from '@cloud/pages/words'
 import type { Store } from '@cloud/store/store'
 import { MIN_PASSWORD_LENGTH } from '@shared/cloud/sign-in'
@@ -56,7 +56,7 @@ export async function register(
     if (earlier) deleteUser(store, earlier.id)
 
     const user = insertUser(store, { email, name, provider: 'email', passwordHash, isConfirmed })
-    if (isConfirmed) deleteMailTo(store, user.email)
+    if (isConfirmed) deleteSignInMail(store, user.email)
     else sendConfirmation(store, user)
     return user
   })

@@ -2,6 +2,7 @@ import { once } from 'node:events'
 import { readdirSync, readFileSync } from 'node:fs'
 import { type IncomingMessage, request } from 'node:http'
 import { join } from 'node:path'
+import { deliverMail } from '@cloud/areas/mail/mail'
 import { APP_EMAIL_REDIRECT, AUTH_PATH, SIGN_IN_PROVIDERS, SIGN_UP_PATH } from '@shared/cloud/sign-in'
 import { DAY, HOUR, MINUTE } from '@shared/time/durations'
 import { GoTrueClient, type Provider } from '@supabase/auth-js'
@@ -227,16 +228,23 @@ describe('passwords', () => {
     expect((await device(cloud).signInWithPassword({ ...mara, password: 'a new sentence' })).error).toBeNull()
   })
 
-  test('changing it ends a reset link that was still open', async () => {
+  test('changing it ends a reset link that was still open, and deletes no other e-mail', async () => {
     const cloud = await startTestCloud()
     const mara = await cloud.createAccount()
+    const message = { to: mara.email, text: '', linkLabel: '', linkPath: '/' }
+    deliverMail(cloud.service.store, { ...message, kind: 'ready:1', subject: 'Ready' })
+    deliverMail(cloud.service.store, { ...message, kind: 'voice:1', subject: 'Delete your voice' })
     const client = device(cloud)
     await client.resetPasswordForEmail(mara.email)
     const link = newestLink(cloud, mara.email)
     await client.signInWithPassword(mara)
     await client.updateUser({ password: 'a new sentence' })
 
-    expect([(await fetch(link)).status, cloud.mailTo(mara.email)]).toEqual([410, []])
+    expect((await fetch(link)).status).toBe(410)
+    expect(cloud.mailTo(mara.email)).toMatchObject([{ subject: 'Delete your voice' }, { subject: 'Ready' }])
+    // Somebody else may still have the voice.
+    await cloud.call(mara, 'DELETE', '/account')
+    expect(cloud.mailTo(mara.email)).toMatchObject([{ subject: 'Delete your voice' }])
   })
 
   test('neither an old reset link nor a confirmation link sets one', async () => {
