@@ -274,7 +274,10 @@ test('the guests of a confirmed meeting are people of the recording, until the a
 
 test('a key reads recordings for other programs and AI apps, changes nothing, and ends at once', async () => {
   const { cloud, mara, call } = await calendars()
-  const [talk] = seedTranscripts(cloud, mara, [{ name: 'Harbour bridge' }])
+  const [talk, hidden] = seedTranscripts(cloud, mara, [
+    { name: 'Harbour bridge' },
+    { name: 'Harbour salaries', syncScope: 'private' },
+  ])
   const { key, plainKey } = await call<NewApiKeyReply>('POST', '/api-keys', { name: ' Notes ' })
   expect(key.name).toBe('Notes')
   const headers = { Authorization: `Bearer ${plainKey}`, 'Content-Type': 'application/json' }
@@ -293,7 +296,16 @@ test('a key reads recordings for other programs and AI apps, changes nothing, an
   expect((await ask('tools/list', {})).text).toContain('read_recording')
   const read = await ask('tools/call', { name: 'read_recording', arguments: { id: talk?.id } })
   expect(read.text).toContain('Shall we move the launch?')
-  expect((await ask('tools/call', { name: 'read_recording', arguments: { id: 'x' } })).text).toContain('"isError":true')
+  for (const id of ['x', hidden?.id]) {
+    expect((await ask('tools/call', { name: 'read_recording', arguments: { id } })).text).toContain('"isError":true')
+  }
+  for (const [name, args] of Object.entries({
+    list_recordings: { limit: 1 },
+    search_recordings: { query: 'harbour' },
+  })) {
+    const { text } = await ask('tools/call', { name, arguments: args })
+    expect([name, text.includes('Harbour bridge'), text.includes('salaries')]).toEqual([name, true, false])
+  }
 
   expect((await call<ApiKeysReply>('GET', '/api-keys')).keys).toMatchObject([{ lastUsedAt: expect.any(String) }])
   await call('DELETE', `/api-keys/${key.id}`)

@@ -86,7 +86,7 @@ function searchedIds(store: Store, userId: string, { projectId, sources }: ChatS
   if (match) {
     indexRecordings(store, INDEXING_BUDGET)
     const found: string[] = []
-    for (const { id } of findRecordings(store, userId, match, mostListed).filter(isPicked)) {
+    for (const { id } of findRecordings(store, userId, match, { limit: mostListed, forAi: true }).filter(isPicked)) {
       const listed = getListedTranscript(store, userId, id)
       if (listed && isMeant(listed)) found.push(id)
       if (found.length === MOST_SEARCHED) break

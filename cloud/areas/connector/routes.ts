@@ -1,6 +1,7 @@
 /** Lets AI apps read the account's recordings, over the Model Context Protocol. A key of the person opens it. */
 
 import { findKeyOwner } from '@cloud/areas/api-keys/keys'
+import { mayBeRead } from '@cloud/areas/chat/passages'
 import { searchLibrary } from '@cloud/areas/search/search'
 import { getTranscript, listTranscripts } from '@cloud/areas/transcripts/transcripts'
 import { openRouter } from '@cloud/http/router'
@@ -109,7 +110,9 @@ const TOOLS: Tool[] = [
     description: 'Lists the newest recordings: id, date, title and a summary in one sentence.',
     input: { limit: z.int().min(1).max(MOST_LISTED).default(20) },
     run: (store, userId, { limit }) =>
-      listTranscripts(store, userId, { limit: Number(limit) })
+      listTranscripts(store, userId, { limit: -1 })
+        .filter(mayBeRead)
+        .slice(0, Number(limit))
         .map(({ id, createdAt, fileName, oneLinerSummary }) =>
           [id, createdAt, fileName, oneLinerSummary].filter(Boolean).join(' | '),
         )
@@ -120,7 +123,7 @@ const TOOLS: Tool[] = [
     description: 'Finds recordings by words in their title, summary or transcript. Returns JSON with their ids.',
     input: { query: z.string().min(1).max(SEARCH_MAX_LENGTH) },
     run: (store, userId, { query }) =>
-      JSON.stringify(searchLibrary(store, userId, String(query), { limit: 20, withMoments: true })),
+      JSON.stringify(searchLibrary(store, userId, String(query), { limit: 20, withMoments: true, forAi: true })),
   },
   {
     name: 'read_recording',
@@ -128,7 +131,7 @@ const TOOLS: Tool[] = [
     input: { id: z.string().min(1) },
     run(store, userId, { id }) {
       const transcript = getTranscript(store, userId, String(id))
-      if (!transcript) return null
+      if (!transcript || !mayBeRead(transcript)) return null
       const said = turns(exportContentOf(transcript, transcript.fileName))
       const lines = said.map(({ start, speaker, text }) =>
         [start !== null && `[${clockText(start)}]`, speaker && `${speaker}:`, text].filter(Boolean).join(' '),

@@ -33,10 +33,18 @@ const hasLetter = (word: string) => /[\p{L}\p{N}]/u.test(word)
 interface SearchOptions {
   limit: number
   withMoments: boolean
+  forAi?: boolean
+}
+
+interface FindOptions {
+  limit: number
+  order?: string
+  /** Leaves out what no AI may read. */
+  forAi?: boolean
 }
 
 export function searchLibrary(store: Store, userId: string, query: string, options: SearchOptions): SearchReply {
-  const { limit, withMoments } = options
+  const { limit, withMoments, forAi } = options
   const terms = searchTerms(query).filter(hasLetter)
   const reply: SearchReply = {
     query,
@@ -51,13 +59,13 @@ export function searchLibrary(store: Store, userId: string, query: string, optio
 
   indexRecordings(store, INDEXING_BUDGET)
   const match = matchOf(query)
-  const recordings = withLines(store, userId, terms, findTyped(store, userId, match, limit))
+  const recordings = withLines(store, userId, terms, findTyped(store, userId, match, { limit, forAi }))
   return {
     ...reply,
     recordings,
     people: findPeople(store, userId, terms).slice(0, limit),
     collections: findCollections(store, userId, terms).slice(0, limit),
-    ...(withMoments && findMoments(store, userId, { terms, match }, limit)),
+    ...(withMoments && findMoments(store, userId, { terms, match }, { limit, forAi })),
   }
 }
 
@@ -77,11 +85,13 @@ function matchOf(query: string): string {
 }
 
 /** Recordings that have the words in their title come first, each group from new to old. */
-function findTyped(store: Store, userId: string, match: string, limit: number): FoundRecording[] {
-  const titled = findRecordings(store, userId, `{title} : (${match})`, limit, NEWEST_FIRST)
+function findTyped(store: Store, userId: string, match: string, options: FindOptions): FoundRecording[] {
+  const { limit } = options
+  const newest = { ...options, order: NEWEST_FIRST }
+  const titled = findRecordings(store, userId, `{title} : (${match})`, newest)
   if (titled.length === limit) return titled
   const ids = new Set(titled.map(({ id }) => id))
-  const all = findRecordings(store, userId, match, limit + titled.length, NEWEST_FIRST)
+  const all = findRecordings(store, userId, match, { ...newest, limit: limit + titled.length })
   return [...titled, ...all.filter(({ id }) => !ids.has(id))].slice(0, limit)
 }
 
@@ -101,8 +111,7 @@ export function findRecordings(
   store: Store,
   userId: string,
   match: string,
-  limit: number,
-  order = BEST_FIRST,
+  { limit, order = BEST_FIRST, forAi = false }: FindOptions,
 ): FoundRecording[] {
   return store.all<FoundRecording>(
     `SELECT transcripts.id, name AS title, created_at AS createdAt, coalesce(duration_sec, 0) AS duration
@@ -112,6 +121,7 @@ export function findRecordings(
      CROSS JOIN transcripts ON transcripts.session_id = session.id
      WHERE search_index MATCH :match AND deleted_at IS NULL AND (
        user_id = :userId OR transcripts.id IN (SELECT transcript_id FROM shared_transcripts WHERE viewer_id = :userId))
+       ${forAi ? "AND sync_scope NOT IN ('private', 'local')" : ''}
      ORDER BY ${order} LIMIT :limit`,
     { match, userId, limit },
   )
@@ -140,11 +150,12 @@ function findMoments(
   store: Store,
   userId: string,
   { terms, match }: { terms: string[]; match: string },
-  limit: number,
+  options: FindOptions,
 ) {
+  const { limit } = options
   const end = performance.now() + MOMENTS_BUDGET
   const moments: FoundMoment[] = []
-  for (const { id } of findRecordings(store, userId, `{words} : (${match})`, limit, NEWEST_FIRST)) {
+  for (const { id } of findRecordings(store, userId, `{words} : (${match})`, { ...options, order: NEWEST_FIRST })) {
     if (performance.now() > end) return { momentsStatus: 'timed_out', moments } as const
     const transcript = getTranscript(store, userId, id)
     if (transcript) moments.push(...momentsIn(transcript, terms))
