@@ -216,7 +216,7 @@ describe('two accounts on one computer', () => {
   })
 
   test('what one person lets the cloud have counts for nobody else, and again for them', () => {
-    const { db, shell } = setUpStoredData()
+    const { db } = setUpStoredData()
     const stored = () => [readSetting(db, 'local_recordings_ai'), readSetting(db, 'local_cloud_check_after_meeting')]
     writeSetting(db, 'local_recordings_ai', 'cloud')
     writeSetting(db, 'local_cloud_check_after_meeting', 'true')
