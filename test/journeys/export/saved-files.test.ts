@@ -34,7 +34,7 @@ test('a meeting reads the same from this computer and from the cloud, which lear
         segments: SEGMENTS,
         speakerNames: NAMES,
       }
-      addLocalRecording(db, userDataDir, account.id, talk, { sync_scope: 'local' })
+      addLocalRecording(db, userDataDir, account.id, talk, { sync_scope: 'local', surface: 'meeting-live' })
       saveLocalEnrichment(db, { stagingId: ID, summaryMarkdown: SUMMARY })
       db.close()
       const segments = SEGMENTS.map(({ start, end, ...line }) => ({
