@@ -29,6 +29,7 @@ async function setUp() {
     ben,
     cloud,
     rowOf,
+    sync: service,
     stop: start(),
     restart() {
       const sync = startService()
@@ -137,6 +138,21 @@ test('what the person does to a recording meanwhile ends its turn, and the next 
     ['failed', 'done'],
   ])
   expect(rowOf('stopped')).toMatchObject({ sync_scope: 'local' })
+})
+
+test('recordings whose sync was given up are sent again together', async () => {
+  const { keep, cloud, enqueue, bulk, rowOf, sync, listCloud } = await setUp()
+  const recover = cloud.fail({ kind: 'status', status: 503, path: RECOVER })
+  for (const id of ['a', 'b']) keep(id, { sync_scope: 'text' })
+  await sync.flushOnce()
+  expect([rowOf('a')?.state, rowOf('b')?.state]).toEqual(['failed', 'failed'])
+  recover()
+  expect(await enqueue(['a', 'b'], 'audio')).toMatchObject({ queued: 2, alreadyInCloud: 0 })
+  await expect.poll(bulk).toMatchObject({ done: 2, failed: 0 })
+  expect(await listCloud()).toEqual([
+    ['a', 'audio'],
+    ['b', 'audio'],
+  ])
 })
 
 test('all that is kept here can be sent at the default level', async () => {

@@ -75,7 +75,7 @@ export class BulkCloudSync extends Emitter<{ changed: [] }> implements Service {
       const row = rows.get(clientStagingId)
       if (!row || isTrashedSyncRow(row)) receipt.notFound++
       else if (openIds.has(clientStagingId)) receipt.alreadyQueued++
-      else if (isCloudBound(row)) receipt.alreadyInCloud++
+      else if (isCloudBound(row) && row.state !== 'failed') receipt.alreadyInCloud++
       else {
         taken.set(clientStagingId, { clientStagingId, name: name?.trim().slice(0, MAX_NAME_LENGTH) || null })
       }
