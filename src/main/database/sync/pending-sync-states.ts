@@ -82,13 +82,14 @@ export function clearTraces(db: Db, id: string): void {
 
 /**
  * The words of a recording that had failed reached the cloud after all. Another run sends what is missing of it, or tells
- * the cloud that the person has made it private meanwhile.
+ * the cloud that the person has made it private meanwhile. One that was trashed meanwhile keeps its trace, by which the
+ * copy is moved to the cloud's Trash, too.
  */
-export function markWordsArrived(db: Db, id: string, sent: { transcriptId: string; mediaId: string }): void {
+export function markWordsArrived(db: Db, id: string, sent: { transcriptId: string; mediaId: string }): boolean {
   const changes = `
     state = 'pending', retry_count = 0, error_text = NULL,
     server_transcript_id = @transcriptId, server_media_id = nullif(@mediaId, '')`
-  set(db, changes, { id, ...sent }, 'server_transcript_id IS NULL')
+  return set(db, changes, { id, ...sent }, 'server_transcript_id IS NULL AND trashed_at IS NULL')
 }
 
 export function markFailed(db: Db, id: string, error: string): void {

@@ -127,7 +127,7 @@ export function listArrived(db: Db, userId: UserId): OfflineSyncRow[] {
 
 /** They stay here by now, but an earlier attempt to send them may have got through. */
 export function listKeptWithTraces(db: Db, userId: UserId): OfflineSyncRow[] {
-  const isKept = "cloud_sync_opted_out = 1 AND state = 'synced' AND server_transcript_id IS NULL"
+  const isKept = "cloud_sync_opted_out = 1 AND state = 'synced' AND server_transcript_id IS NULL AND trashed_at IS NULL"
   return listWhere(db, userId, `${isKept} AND ${HAS_TRACE}`)
 }
 

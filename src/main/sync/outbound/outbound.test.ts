@@ -217,7 +217,7 @@ test('words whose sync was given up arrive all the same, as they are by then, an
   expect(getSyncRow(db, 'row-talk')).toBeNull()
 })
 
-test('a recording that was given up and then made private is private in the cloud too', async () => {
+test('a recording that was given up and then made private is not open in the cloud either', async () => {
   const { db, cloud, recordings, userId, summaries, outbound, flip, add, listCloud } = await setUp()
   const service = new OfflineSyncService({ recordings, backoffMs: [0] })
   onTestFinished(() => service.stop())
@@ -233,11 +233,10 @@ test('a recording that was given up and then made private is private in the clou
   await makePrivate()
   await service.flushOnce()
   await outbound.jobs.drainOnce()
-  expect([await listCloud(), getSyncRow(db, 'row-talk')]).toMatchObject([[{ syncScope: 'local' }], null])
+  expect([await listCloud(), getSyncRow(db, 'row-talk')]).toMatchObject([[], { state: 'synced', error_text: null }])
 
   // The person tries again while the words go up by the second way.
-  cloud.service.store.run('DELETE FROM work_sessions')
-  add()
+  await flip(`local:${TALK}`, 'text')
   markFailed(db, 'row-talk', 'RETRY_BUDGET_EXHAUSTED')
   summaries.emit('stored', { userId, clientStagingId: TALK, stagingJsonPath: jsonPath })
   const answer = cloud.fail({ path: '/local-transcripts', kind: 'hang', afterWork: true, times: 1 })
@@ -252,6 +251,25 @@ test('a recording that was given up and then made private is private in the clou
   await service.flushOnce()
   await outbound.jobs.drainOnce()
   expect(await listCloud()).toMatchObject([{ syncScope: 'local' }])
+})
+
+test('a recording that is trashed while its words go up by the second way is in the Trash of the cloud too', async () => {
+  const { db, desktop, cloud, ada, recordings, userId, summaries, outbound, add, listCloud } = await setUp()
+  const service = new OfflineSyncService({ recordings, backoffMs: [0] })
+  onTestFinished(() => service.stop())
+  const { jsonPath } = add({}, { sync_scope: 'audio' })
+  markFailed(db, 'row-talk', 'RETRY_BUDGET_EXHAUSTED')
+  summaries.emit('stored', { userId, clientStagingId: TALK, stagingJsonPath: jsonPath })
+  const answer = cloud.fail({ path: '/local-transcripts', kind: 'hang', afterWork: true, times: 1 })
+  const pass = outbound.jobs.drainOnce()
+  await expect.poll(listCloud).toHaveLength(1)
+  expect(await desktop.offline.queue.trashLocalRow(TALK)).toMatchObject({ ok: true })
+  answer()
+  await pass
+  await service.flushOnce()
+  const trash = await cloud.call(ada, 'GET', '/sessions/trash')
+  expect([await listCloud(), trash.body]).toMatchObject([[], { sessions: [{}] }])
+  expect(await desktop.offline.queue.listTrashedLocal()).toMatchObject({ rows: [{ clientStagingId: TALK }] })
 })
 
 test('a recording that was deleted for good is not in the cloud either, though it had arrived unnoticed', async () => {

@@ -42,8 +42,7 @@ export function startOutbound({ recordings, enrichment, sync }: Needs): Outbound
     recordings,
     onTranscriptCreated(row, sent) {
       transaction(db, () => {
-        markWordsArrived(db, row.id, sent)
-        tellLevel(db, row.id, sent.transcriptId, 'text')
+        if (markWordsArrived(db, row.id, sent)) tellLevel(db, row.id, sent.transcriptId, 'text')
       })
       emitLocalRecordingsChanged()
     },

@@ -163,7 +163,7 @@ export class OfflineSyncService extends Emitter<SyncEvents> implements Service {
     const work: [rows: OfflineSyncRow[], run: (id: string) => Promise<void>][] = [
       [listPending(db, userId).filter(isCloudBound), (id) => this.#upload(sender, id)],
       [listMediaUploadPending(db, userId).filter(isSoundDue), (id) => this.#redrive(sender, id)],
-      [listKeptWithTraces(db, userId), (id) => this.#lookForCopy(sender, id)],
+      [listKeptWithTraces(db, userId), (id) => this.#takeBackCopy(sender, id)],
       [listArrived(db, userId).filter((row) => this.#isRestDue(row)), (id) => this.#finish(sender, id)],
       [listTrashedWithTraces(db, userId), (id) => this.#trashCopy(sender, id)],
     ]
@@ -299,23 +299,19 @@ export class OfflineSyncService extends Emitter<SyncEvents> implements Service {
     }
   }
 
-  /** The answer to an upload may have been lost before the person made the recording private. */
-  async #lookForCopy(sender: Sender, id: string): Promise<void> {
+  /** The answer to an upload may have been lost before the person made the recording private. It stays here as it is. */
+  async #takeBackCopy(sender: Sender, id: string): Promise<void> {
     const { db } = sender
     const row = getSyncRow(db, id)
-    if (!row || isCloudBound(row)) return
+    if (!row || isCloudBound(row) || isTrashedSyncRow(row)) return
     await this.#whileClaimed(sender, row, async (requests) => {
-      const isFromLostDatabase = row.error_text === states.RESTORED
+      if (row.error_text !== states.RESTORED) return trashCloudCopy(db, row, requests)
+      // Its row was lost. The cloud has had all of it, if any.
       await withdrawSound(db, row, requests)
       const copy = await findCloudCopy(row, requests)
-      // The person may have brought it back from the Trash here, and then it is nowhere else.
-      if (!copy || (copy.deletedAt && !isFromLostDatabase)) return states.clearTraces(db, id)
-      if (isFromLostDatabase) {
-        adoptSyncScope(db, row.user_id, row.client_staging_id, normalizeSyncLevel(copy.syncScope))
-      }
+      if (!copy) return states.clearTraces(db, id)
+      adoptSyncScope(db, row.user_id, row.client_staging_id, normalizeSyncLevel(copy.syncScope))
       storeArrival(db, row, copy, false)
-      if (!isFromLostDatabase) return this.#finishClaimed(sender, row, requests)
-      // The cloud has had all of it.
       deleteSyncRow(db, id)
       emitLocalRecordingsChanged()
     })

@@ -374,19 +374,32 @@ test.each([
   expect(await listCloud()).toMatchObject([{ syncScope: then }])
 })
 
-test('a recording whose answer was lost, and that was made private before the next one, is private in the cloud too', async () => {
-  const { db, cloud, ada, service, jobs, add, rowOf, listCloud } = await setUpSync()
-  add('landed')
-  add('refused')
-  cloud.fail({ kind: 'cut', afterWork: true, path: RECOVER, times: 1 })
+test('a recording whose answer was lost, and that was made private before the next one, stays here as it is', async () => {
+  const { db, desktop, cloud, ada, service, add, rowOf, listCloud } = await setUpSync()
+  for (const id of ['landed', 'binned', 'refused']) add(id)
+  cloud.fail({ kind: 'cut', afterWork: true, path: RECOVER, times: 2 })
   cloud.fail({ kind: 'cut', path: RECOVER, times: 1 })
   await service.flushOnce()
-  for (const id of ['landed', 'refused']) lowerLevel(db, ada, id, 'local')
+  expect(await listCloud()).toHaveLength(2)
+  for (const id of ['landed', 'binned', 'refused']) lowerLevel(db, ada, id, 'local')
+  await desktop.offline.queue.renameLocalRow(asStagingId('landed'), 'Corrected')
+  await desktop.offline.queue.trashLocalRow(asStagingId('binned'))
   await service.flushOnce()
   await service.flushOnce()
-  await jobs.drainOnce()
-  expect(await listCloud()).toMatchObject([{ syncScope: 'local' }])
-  expect([rowOf('landed'), rowOf('refused')]).toMatchObject([null, { state: 'synced', error_text: null }])
+  expect((await cloud.call(ada, 'GET', '/sessions/trash')).body).toMatchObject({ sessions: [{}, {}] })
+  const isKept = { state: 'synced', server_transcript_id: null, error_text: null }
+  expect([await listCloud(), rowOf('landed'), rowOf('refused')]).toMatchObject([[], isKept, isKept])
+  expect(await desktop.offline.queue.listTrashedLocal()).toMatchObject({ rows: [{ clientStagingId: 'binned' }] })
+
+  const change = {
+    resourceType: 'transcript',
+    resourceId: 'local:landed',
+    fromScope: 'local',
+    toScope: 'text',
+  } as const
+  changeLevels(db, asUserId(ada.id), [change])
+  await service.flushOnce()
+  expect([await listCloud(), rowOf('landed')]).toMatchObject([[{ fileName: 'Corrected', syncScope: 'text' }], null])
 })
 
 test('a recording whose answer was lost, and that was trashed before the next one, is in the Trash of the cloud too', async () => {
