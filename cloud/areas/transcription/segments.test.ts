@@ -1,6 +1,6 @@
 import { spreadTexts } from '@shared/time/spans'
 import { expect, test } from 'vitest'
-import { withMissingSpeakers, withoutKnownWords } from './segments'
+import { withMissingSpeakers, withoutKnownWords, withSpeakersOf } from './segments'
 
 const SPAN = { start: 10, end: 14 }
 const OUTAGE = 'outage'
@@ -41,4 +41,24 @@ test.each([
   const ofOutage = segments.filter((_, index) => lines[index] === OUTAGE)
   const turns = [...voices].map((speaker, index) => ({ speaker, start: index, end: index + 1 }))
   expect(withMissingSpeakers(segments, turns, ofOutage).map(({ speaker }) => speaker)).toEqual(speakers)
+})
+
+test('lines that are heard anew keep the speakers of the earlier text, also those that a person gave them', () => {
+  const known = [
+    { ...line('Hello.', 0, 2), speaker: 'A' },
+    { ...line('Hi.', 2, 4), speaker: 'A', speakerOverride: 'Bea', speakerOverrideLabel: 'B' },
+    { ...line('Hey.', 4, 6), speakerOverride: 'Cleo' },
+    line('…', 6, 9),
+  ]
+  const heard = [line('Hello, all.', 0.2, 1.9), line('Hi, Ann.', 2.3, 4.1), line('Hey there.', 4.2, 8)]
+  const speakers = withSpeakersOf(known, heard).map(({ speaker, speakerOverride, speakerOverrideLabel }) => [
+    speaker,
+    speakerOverride,
+    speakerOverrideLabel,
+  ])
+  expect(speakers).toEqual([
+    ['A', undefined, undefined],
+    ['A', 'Bea', 'B'],
+    [null, 'Cleo', undefined],
+  ])
 })

@@ -112,9 +112,9 @@ function unusedLabel(shownLabels: Set<string | null>): string {
   return bareSpeakerLabel(friendlySpeakerLabel(index))
 }
 
-/** Each line is spoken by whoever the earlier text has at that time, under the same label. */
+/** Each line is spoken by whoever the earlier text has at that time, also where a person has corrected that. */
 export function withSpeakersOf(known: CloudTranscriptSegment[], segments: CloudTranscriptSegment[]) {
-  const spoken = known.filter(({ speaker }) => speaker)
+  const spoken = known.filter(effectiveSegmentSpeaker)
   return segments.map((segment) => {
     const overlapWith = (other: CloudTranscriptSegment) =>
       Math.min(segment.end, other.end) - Math.max(segment.start, other.start)
@@ -123,7 +123,8 @@ export function withSpeakersOf(known: CloudTranscriptSegment[], segments: CloudT
       (best, other) => (best && overlapWith(best) >= overlapWith(other) ? best : other),
       first,
     )
-    return { ...segment, speaker: closest?.speaker ?? null }
+    const { speaker = null, speakerOverride, speakerOverrideLabel } = closest ?? {}
+    return { ...segment, speaker, speakerOverride, speakerOverrideLabel }
   })
 }
 
