@@ -1,6 +1,7 @@
 /** What a trim leaves out of a text that is stored whole. */
 import { joinWords } from '@node/speech/words/word-rules'
 import type { CloudTranscriptSegment, CloudTranscriptWord, TranscriptTrim } from '@shared/cloud/transcripts'
+import { effectiveSegmentSpeaker } from '@shared/speakers/segment-speakers'
 import { SECOND } from '@shared/time/durations'
 
 type KeptRange = Pick<TranscriptTrim, 'startSec' | 'endSec'>
@@ -70,7 +71,7 @@ function joinLists(
 ): CloudTranscriptSegment[] {
   const [head, tail] = [first.at(-1), second[0]]
   // Somebody may have given a part to another speaker meanwhile.
-  if (!head || !tail || head.speaker !== tail.speaker) return [...first, ...second]
+  if (!head || !tail || effectiveSegmentSpeaker(head) !== effectiveSegmentSpeaker(tail)) return [...first, ...second]
   const joined = {
     ...head,
     text: joinWords([head, tail]),

@@ -1,5 +1,6 @@
 import type { TranscriptReply } from '@shared/cloud/transcripts'
 import type { CloudTrimOptions, TrimmedTranscript } from '@shared/cloud/trims'
+import { effectiveSegmentSpeaker } from '@shared/speakers/segment-speakers'
 import { startTestCloud } from '@test/fixtures/cloud'
 import { seedTranscripts } from '@test/fixtures/cloud/seeds/transcripts'
 import { expect, test } from 'vitest'
@@ -53,6 +54,25 @@ test('a trim leaves out the words outside, and its undo brings back every one, w
   )
   expect(restored.words).toHaveLength(whole.words.length)
   expect(restored.trim).toBeNull()
+})
+
+test('a line that a cut goes through can be given to somebody else, without the words that were cut off', async () => {
+  const { cloud, mara, path, read, trim } = await setUp()
+  await trim(3, 11)
+  const giveTo = async (change: object) => {
+    const lines = (await read()).segments.map(({ start, text }) => ({ start: start / 1000, text }))
+    for (const [at, line] of lines.entries()) {
+      const request = { from: at, through: at, change, check: { first: line, last: line } }
+      expect((await cloud.call(mara, 'POST', `${path}/segments/speaker`, request)).status).toBe(200)
+    }
+  }
+  const spoken = async () => (await read()).segments.map((line) => `${effectiveSegmentSpeaker(line)}: ${line.text}`)
+  await giveTo({ kind: 'name', name: 'Cleo' })
+  expect(await spoken()).toEqual(['Cleo: Well, Jon, welcome', 'Cleo: Thanks'])
+  await giveTo({ kind: 'speaker', label: 'C', name: 'Carl' })
+  expect(await spoken()).toEqual(['C: Well, Jon, welcome', 'C: Thanks'])
+  await cloud.call(mara, 'DELETE', `${path}/trim`)
+  expect(await spoken()).toEqual(['A: Is this on?', 'C: Well, Jon, welcome', 'C: Thanks', 'B: Jon', 'A: Bye Jon'])
 })
 
 test('only its owner trims a recording, and only to a range that it has', async () => {
