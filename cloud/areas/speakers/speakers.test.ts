@@ -62,6 +62,13 @@ test('a line is given to another speaker and back, unless the transcript has cha
   expect(await shown()).toEqual(['A', 'B', 'A', 'B'])
   await change(mara, { change: { kind: 'name', name: 'Kim Lee' }, laterSameSpeaker: true })
   expect(await shown()).toEqual(['A', 'Kim Lee', 'A', 'Kim Lee'])
+
+  // Lines can belong to a label that nobody was heard under. A name typed for lines is no such label.
+  const rename = (speaker: string) =>
+    cloud.call(mara, 'PATCH', `/transcripts/${id}/speakers`, { speakers: [{ id: speaker, displayName: 'Kim Li' }] })
+  expect((await rename('Kim Lee')).status).toBe(404)
+  await change(mara, { change: { kind: 'speaker', label: 'Kim Lee', name: 'Kim Lee' } })
+  expect((await rename('Kim Lee')).status).toBe(200)
 })
 
 test('names are suggested by a language model, and an answered suggestion is not listed again', async () => {

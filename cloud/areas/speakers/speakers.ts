@@ -50,8 +50,9 @@ export function ensureSpeakers(store: Store, userId: string, transcriptId: strin
   })
 }
 
-/** A voice that is heard in the transcript and was not listed yet. */
+/** A voice that is heard in the transcript, or that a person gave lines to, and was not listed yet. */
 function newSpeaker({ segments }: TranscriptDetail, label: string): TranscriptSpeaker {
-  if (!segments.some(({ speaker }) => speaker === label)) throw notFound('Speaker')
+  const hasLines = segments.some((line) => line.speaker === label || line.speakerOverrideLabel === label)
+  if (!hasLines) throw notFound('Speaker')
   return { id: randomUUID(), label, displayName: null }
 }

@@ -18,7 +18,7 @@ import type { TranscriptDetail } from '@shared/cloud/transcripts'
 import { ACCOUNT_VOICE_THRESHOLDS, voiceMatchRule } from '@shared/live-speakers/stored-voices'
 import { isPlaceholderName, sameSpeakerLabel, speakerLabelText } from '@shared/speakers/labels'
 import { namesOfSpeakers, speakerNameFor } from '@shared/speakers/names'
-import { effectiveSegmentSpeaker } from '@shared/speakers/segment-speakers'
+import { effectiveSegmentSpeaker, typedSegmentSpeakerName } from '@shared/speakers/segment-speakers'
 import { cosineSimilarity } from '@shared/speakers/vectors'
 import { MINUTE, SECOND, type Seconds } from '@shared/time/durations'
 import { lengthOf, sortedByStart, type TimeSpan, totalLength } from '@shared/time/spans'
@@ -170,6 +170,7 @@ export function matchVoices(speakers: RecordedSpeaker[], samples: VoiceSample[],
 function turnsOf({ segments }: TranscriptDetail): Map<string, TimeSpan[]> {
   const turns = new Map<string, TimeSpan[]>()
   for (const segment of segments) {
+    if (typedSegmentSpeakerName(segment)) continue
     const label = effectiveSegmentSpeaker(segment)
     const span = { start: segment.start / SECOND, end: segment.end / SECOND }
     if (!label || !speakerLabelText(label) || lengthOf(span) < SHORTEST_TURN) continue

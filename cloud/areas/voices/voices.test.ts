@@ -256,9 +256,13 @@ test('speakers without a name are found by their voices, and named in every reco
   const labels: Record<string, string> = { operator: 'A', reader: 'B', player: 'C' }
   const recording = (names: Record<string, string | null>) => ({
     durationSec: speech.people.truth.duration,
-    segments: speech.people.truth.segments.map(({ start, end, speaker, text }) => {
-      return { start: start * 1000, end: end * 1000, text, speaker: labels[speaker] }
-    }),
+    segments: [
+      ...speech.people.truth.segments.map(({ start, end, speaker, text }) => {
+        return { start: start * 1000, end: end * 1000, text, speaker: labels[speaker] }
+      }),
+      // A name that was typed for one line is no voice.
+      { start: 0, end: 9000, text: 'Well.', speaker: null, speakerOverride: 'Dee' },
+    ],
     speakers: Object.values(labels).map((label) => ({ id: `id-${label}`, label, displayName: names[label] ?? null })),
   })
   const seeded = seedTranscripts(cloud, mara, [recording({}), recording({ B: 'Ann Berg' }), recording({})])

@@ -14,7 +14,7 @@ import { isEnter } from '@renderer/lib/keys'
 import { changeLineSpeaker } from '@renderer/lib/reader/change-line-speaker'
 import type { OpenRecording } from '@renderer/lib/reader/open-recording'
 import { layOutTranscript } from '@renderer/lib/reader/transcript-lines'
-import { getSpeakerDisplayName } from '@renderer/lib/transcript/speaker-labels'
+import { getSpeakerDisplayName, namesTypedForLines } from '@renderer/lib/transcript/speaker-labels'
 import type { SegmentSpeakerChange } from '@shared/speakers/speaker-change'
 import { Pencil, Undo2 } from 'lucide-react'
 import { type KeyboardEvent, useRef, useState } from 'react'
@@ -173,12 +173,16 @@ function ScopeItem({ value, label }: { value: SpeakerScope; label: string }) {
 function useSpeakerChoices(recording: OpenRecording): SpeakerChoice[] {
   const rows = whoSpoke(recording.detail)
   const { invited } = useKnownNames(recording, rows)
+  const typed = namesTypedForLines(recording.detail.segments)
   const choices: SpeakerChoice[] = [
     ...rows.map(({ label, title }) => ({
       key: `${recording.id} ${label}`,
       name: title,
       group: 'speakers' as const,
-      change: { kind: 'speaker' as const, label, name: title },
+      // A name that was typed for lines is no voice, and stays a name.
+      change: typed.has(label)
+        ? { kind: 'name' as const, name: title }
+        : { kind: 'speaker' as const, label, name: title },
     })),
     ...invited.map(({ name }) => ({
       key: name,

@@ -251,6 +251,26 @@ test('who said a paragraph is answered by a guest, or by a name and Enter', asyn
   ])
 })
 
+test('a name that was typed for one paragraph is given to another as a name, never as a voice', async () => {
+  const segments = [
+    { speaker: 'Cleo', speakerOverride: 'Cleo', originalSpeaker: 'A', start: 0, end: 9000, text: 'Yes.' },
+    { speaker: 'A', start: 9000, end: 18_000, text: 'No.' },
+  ]
+  const recording = keep(openRecording({ segments }))
+  fakeDesktop.handle(offlineQueue.setSegmentSpeaker, () => ({ ok: true as const }))
+  const ignore = () => {}
+  render(
+    inReader(
+      <ParagraphSpeakerMenu recording={recording} index={1} name="Speaker A" onClose={ignore} onReturnFocus={ignore} />,
+    ),
+  )
+  await expect.element(page.getByRole('menuitem', { name: 'Cleo' })).toBeVisible()
+  await userEvent.keyboard('Cleo{Enter}')
+  await expect
+    .poll(() => fakeDesktop.callsOf(offlineQueue.setSegmentSpeaker).map(([{ change }]) => change))
+    .toEqual([{ kind: 'name', name: 'Cleo' }])
+})
+
 test('the side column shows five open items until all are wanted', async () => {
   const actionItems = Array.from({ length: 9 }, (_, index) => ({
     key: `k${index}`,
