@@ -2,6 +2,7 @@ import { markEventHandled, takeCalendarRecord } from '@renderer/lib/calendar/aut
 import { lookupCachedEvent } from '@renderer/lib/calendar/events'
 import { findInProgressCalendarEvent, takePendingBarStart } from '@renderer/lib/calendar/meeting-bar'
 import { meetingOfRecordState } from '@renderer/lib/calendar/record-meeting'
+import { startEventTiming } from '@renderer/lib/calendar/upcoming'
 import { knowsWhatLeaves, loadStartEngine } from '@renderer/lib/local-mode/start-engine'
 import { RECORD_TABS, useRecordHubStore } from '@renderer/lib/navigation/hubs'
 import { useGoTo } from '@renderer/lib/navigation/use-go-to'
@@ -73,7 +74,8 @@ async function nameByCalendar(): Promise<void> {
 async function recordEvent(id: string, navigate: StartRequest['navigate']): Promise<void> {
   const request = takeCalendarRecord(id)
   const event = request?.event ?? (await lookupCachedEvent(id))
-  if (!event) return
+  // A reminder may be clicked hours later: the start screen is open, and nothing records by itself.
+  if (!event || startEventTiming(event, Date.now()) === 'ended') return
   markEventHandled(event)
   leaveEmptyTitle()
   fillStartScreen(event)

@@ -11,11 +11,12 @@ import { asRecordEvents, getCachedCalendarEvents } from '@renderer/lib/calendar/
 import { useUpcomingEvents } from '@renderer/lib/calendar/home-data'
 import { EARLY_JOIN_MS } from '@renderer/lib/calendar/meeting-bar'
 import { type CalendarEvents, getCalendarRange } from '@renderer/lib/calendar/requests'
-import { desktop, logFailure } from '@renderer/lib/desktop'
+import { desktop } from '@renderer/lib/desktop'
 import { getT, useT } from '@renderer/lib/i18n'
 import { decideLiveEngineNow } from '@renderer/lib/local-mode/live-engine'
 import { useGoTo } from '@renderer/lib/navigation/use-go-to'
 import { dismissNotify, notify } from '@renderer/lib/notify'
+import { tellOutside } from '@renderer/lib/notify/outside'
 import { useNow } from '@renderer/lib/use-now'
 import { createStopReminder, tickStopReminder } from '@renderer/meeting/capture/stop-reminder'
 import { settleLiveLanguage } from '@renderer/meeting/start/live-language'
@@ -65,6 +66,11 @@ interface Countdown {
   until: Milliseconds
 }
 
+/** The computer has slept through its end. A meeting that is still due then gets a new one. */
+function isOutdated({ until }: Countdown): boolean {
+  return Date.now() > until + AUTO_RECORD_TICK_MS
+}
+
 function Schedule() {
   const { t } = useT(autoRecordWords)
   const goTo = useGoTo()
@@ -81,7 +87,8 @@ function Schedule() {
     if (isBusy.current || !hasAnyRule(rules)) return
     isBusy.current = true
     try {
-      if (countdown) return await callOffWhenGone(countdown.event)
+      if (countdown && !isOutdated(countdown)) return await callOffWhenGone(countdown.event)
+      setCountdown(null)
       // It may have moved since the calendar was last read, so a meeting that seems due is looked up once more.
       const due = (await findDue(rules, SERVER_REFRESH_MS)) && (await findDue(rules, 0))
       const missed = waiting.current
@@ -174,7 +181,15 @@ function Schedule() {
   }
 
   return (
-    countdown && <CountdownBanner countdown={countdown} onEnd={(isWanted) => void finish(countdown.event, isWanted)} />
+    countdown && (
+      <CountdownBanner
+        countdown={countdown}
+        onEnd={(isWanted) => {
+          if (isWanted && isOutdated(countdown)) setCountdown(null)
+          else void finish(countdown.event, isWanted)
+        }}
+      />
+    )
   )
 }
 
@@ -254,11 +269,4 @@ function StopReminder({ event }: { event: CalendarRecordEvent }) {
     }
   }, [])
   return null
-}
-
-/** For somebody who is in another program. A click shows the window. */
-function tellOutside(title: string, body = '', navigate?: string): void {
-  if (document.hasFocus()) return
-  const shown = desktop.notifications.show(title, body, { navigate })
-  shown.catch(logFailure('[CalendarAutoRecord] the OS notification could not be shown:'))
 }
