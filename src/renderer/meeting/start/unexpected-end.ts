@@ -2,6 +2,7 @@ import { getT } from '@renderer/lib/i18n'
 import type { CaptureState } from '@renderer/lib/live/capture-state'
 import type { StartEngine } from '@renderer/lib/local-mode/start-engine'
 import { notify } from '@renderer/lib/notify'
+import { tellOutside } from '@renderer/lib/notify/outside'
 import { startWords } from './words'
 
 /**
@@ -12,8 +13,7 @@ export function showUnexpectedEnd(engine: StartEngine, { error, audioCaptureStop
   const { t } = getT(startWords)
   const isSentence = engine === 'cloud' || audioCaptureStopped
   const reason = isSentence && error ? error : t('recordingBrokeOffEngine')
-  notify('error', t('recordingBrokeOff'), {
-    body: t('recordingBrokeOffBody', { reason }),
-    duration: Number.POSITIVE_INFINITY,
-  })
+  const [title, body] = [t('recordingBrokeOff'), t('recordingBrokeOffBody', { reason })]
+  notify('error', title, { body, duration: Number.POSITIVE_INFINITY })
+  tellOutside(title, body)
 }

@@ -9,6 +9,7 @@ import { deferred } from '@shared/deferred'
 import { fakeDesktop } from '@test/pages/fake-desktop'
 import { LITE } from '@test/pages/fake-local-mode'
 import { fakeLocalRecorder } from '@test/pages/fake-local-recorder'
+import { lookElsewhere } from '@test/pages/look-elsewhere'
 import { render } from '@test/pages/render'
 import { watchToasts } from '@test/pages/toasts'
 import { expect, onTestFinished, test, vi } from 'vitest'
@@ -65,8 +66,9 @@ test('a full disk, a lost microphone and a pause by itself are shown while it re
   await shown(/^The recording paused because nobody spoke/)
 })
 
-test('when the engine dies, the recording is saved and the person is told that it has ended', async () => {
+test('when the engine dies, the recording is saved and the person is told that it has ended, also in a call', async () => {
   const publish = await start()
+  const notified = lookElsewhere()
   const toasts = watchToasts()
   vi.spyOn(offlineRecordingManager, 'stop').mockResolvedValue({ ...RECORDED })
   fakeDesktop.handle(offlineStreaming.persist, () => ({ ok: true, enqueued: true, hasAudio: false }))
@@ -75,6 +77,7 @@ test('when the engine dies, the recording is saved and the person is told that i
 
   await expect.element(page.getByRole('link', { name: 'Open transcript' })).toBeVisible()
   expect(toasts()).toEqual([expect.stringMatching(/ended by itself. The transcription has failed. What was/)])
+  expect(notified()).toEqual(['The recording has ended by itself'])
 })
 
 test('a recording that is saved late is not offered beside the next one', async () => {

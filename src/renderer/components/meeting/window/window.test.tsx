@@ -1,4 +1,4 @@
-import { meetingScreenshots } from '@bridge/namespaces/meeting'
+import { meeting, meetingScreenshots } from '@bridge/namespaces/meeting'
 import { getT } from '@renderer/lib/i18n'
 import { recordingManager } from '@renderer/lib/live/cloud/recording-manager'
 import { PAGE_ID } from '@renderer/lib/navigation/page-focus'
@@ -6,10 +6,13 @@ import { watchSilence } from '@renderer/meeting/capture/silence-watch'
 import { useMeetingScreenLive } from '@renderer/meeting/screen/live-store'
 import { useMeetingSession } from '@renderer/meeting/session/session-store'
 import { meetingExitChoice } from '@renderer/meeting/state/exit'
+import { registerMeetingPage } from '@renderer/meeting/state/meeting-page'
 import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
+import { MINUTE, SECOND } from '@shared/time/durations'
 import { FakeCaptureGraph } from '@test/pages/fake-capture-graph'
 import { fakeDesktop } from '@test/pages/fake-desktop'
 import { WINDOW } from '@test/pages/fake-screen-capture'
+import { lookElsewhere } from '@test/pages/look-elsewhere'
 import { render, renderHook } from '@test/pages/render'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
@@ -171,15 +174,12 @@ test('a silent source is warned of until it sounds or the warning is closed, als
   await expect.poll(() => container.textContent).toBe('')
 })
 
-test('an idle meeting says how long it has been quiet, and on every page that it has paused itself', async () => {
+test('an idle meeting says on every page how long it has been quiet, and that it has paused itself', async () => {
   runMeeting()
   useMeetingStore.getState().updateCapture({ idleWarning: true, idleCause: 'quiet' })
-  const { unmount } = render(<MeetingWarnings />)
+  render(<MeetingHosts />)
   await expect.element(page.getByText('for 10 minutes. The recording pauses after 5 more.')).toBeVisible()
   expect(page.getByText('No sound arrives').query()).toBeNull()
-
-  unmount()
-  render(<MeetingHosts />)
   useMeetingStore.getState().updateCapture({ idleWarning: false, idleAutoPaused: true, idleCause: 'no-sound' })
   await expect.element(page.getByText('nobody spoke for 15 minutes')).toBeVisible()
   await expect.element(page.getByText('No sound arrives')).toBeVisible()
@@ -189,6 +189,40 @@ test('an idle meeting says how long it has been quiet, and on every page that it
   await expect.element(page.getByText('It ends at 3:40')).toBeVisible()
   useMeetingSession.setState({ stoppedAt: Date.now() })
   await expect.element(page.getByRole('button', { name: 'Resume' })).not.toBeInTheDocument()
+})
+
+test('a lost microphone and a call that has ended are told on every page, and in another program once they last', async () => {
+  runMeeting()
+  const notified = lookElsewhere()
+  fakeDesktop.handle(meeting.checkStillActive, () => false)
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'setInterval', 'clearInterval'] })
+  onTestFinished(() => void vi.useRealTimers())
+  render(<MeetingHosts />)
+  const isLost = page.getByText('The microphone is gone')
+  const hasEnded = page.getByText('The meeting application has closed')
+
+  const { updateCapture } = useMeetingStore.getState()
+  updateCapture({ audioSourceDegraded: true, audioSourceDegradedReason: 'mic-ended' })
+  await expect.element(isLost).toBeVisible()
+  await vi.advanceTimersByTimeAsync(3 * SECOND)
+  updateCapture({ audioSourceDegraded: false })
+  await expect.element(isLost).not.toBeInTheDocument()
+  await vi.advanceTimersByTimeAsync(MINUTE)
+  expect(notified()).toEqual([])
+
+  updateCapture({ audioSourceDegraded: true, audioSourceDegradedReason: 'mic-ended' })
+  await expect.element(isLost).toBeVisible()
+  const leavePage = registerMeetingPage()
+  // The meeting's own page has a banner for it.
+  await expect.element(isLost).not.toBeInTheDocument()
+  leavePage()
+  await expect.element(isLost).toBeVisible()
+  await vi.advanceTimersByTimeAsync(5 * MINUTE)
+  await expect.element(hasEnded).toBeVisible()
+  await vi.advanceTimersByTimeAsync(MINUTE)
+  expect(notified()).toEqual([expect.stringContaining('The microphone'), expect.stringContaining('has closed')])
+  await page.getByRole('button', { name: 'Keep recording' }).click()
+  await expect.element(hasEnded).not.toBeInTheDocument()
 })
 
 test('a meeting on the default microphone offers once the one that calls use', async () => {

@@ -1,6 +1,5 @@
 import { type MeetingRow, meeting } from '@bridge/namespaces/meeting'
 import { notes } from '@bridge/namespaces/notes'
-import { notifications } from '@bridge/namespaces/notifications'
 import { offlineStreaming } from '@bridge/namespaces/offline/streaming'
 import { recorder } from '@bridge/namespaces/recorder'
 import { type RecordingKind, recording } from '@bridge/namespaces/recording'
@@ -33,6 +32,7 @@ import { fakeCloud, json, storeSession } from '@test/pages/fake-cloud'
 import { fakeDesktop } from '@test/pages/fake-desktop'
 import { fakeLocalMode, LITE } from '@test/pages/fake-local-mode'
 import { SCREEN, WINDOW } from '@test/pages/fake-screen-capture'
+import { lookElsewhere } from '@test/pages/look-elsewhere'
 import { render } from '@test/pages/render'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
@@ -324,17 +324,12 @@ test('a start that a full disk refuses says so', async () => {
     )
 })
 
-test('a meeting that the calendar could not start is told to whoever is in another program', async () => {
+test('a meeting that could not start is told to whoever is in another program', async () => {
   const { here } = await open({ isLocal: true })
   here.mockRejectedValue(new AppError('START_FAILED', 'no device'))
-  vi.spyOn(document, 'hasFocus').mockReturnValue(false)
-  fakeDesktop.handle(notifications.show, () => {})
-  const request = { navigate() {}, engine: 'local', isUnattended: true } as const
-  await handleStartMeeting({ ...request, trigger: 'reminder' })
-  expect(fakeDesktop.callsOf(notifications.show)).toEqual([])
-  await handleStartMeeting({ ...request, trigger: 'schedule' })
-  const title = 'This computer could not start transcribing, so nothing was recorded.'
-  expect(fakeDesktop.callsOf(notifications.show)).toEqual([[title, '']])
+  const notified = lookElsewhere()
+  await handleStartMeeting({ navigate() {}, engine: 'local' })
+  expect(notified()).toEqual(['This computer could not start transcribing, so nothing was recorded.'])
 })
 
 test('a failed start leaves no meeting, keeps title and notes, and offers a download and the cloud', async () => {

@@ -1,6 +1,7 @@
 import { NotificationBanner } from '@renderer/components/ui/NotificationBanner'
 import { useT } from '@renderer/lib/i18n'
 import type { CaptureState } from '@renderer/lib/live/capture-state'
+import { useToldOutside } from '@renderer/lib/notify/outside'
 import { dismissMacSystemAudio, useMacSystemAudioStore } from '@renderer/meeting/capture/mac-system-audio-watch'
 import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
 import { RefreshCw } from 'lucide-react'
@@ -15,17 +16,13 @@ const DEGRADED_KEYS = {
 
 /** What is wrong with the running meeting's capture, the most serious first. */
 export function CaptureBanners() {
-  const isDegraded = useMeetingStore((meeting) => meeting.audioSourceDegraded)
-  const degradedReason = useMeetingStore((meeting) => meeting.audioSourceDegradedReason)
   const isStalled = useMeetingStore((meeting) => meeting.localBackupStalled)
   const isReconnecting = useMeetingStore((meeting) => meeting.isReconnecting)
   const attempt = useMeetingStore((meeting) => meeting.reconnectAttempt)
-  const hasSystem = useMeetingStore((meeting) => meeting.source === 'both')
   return (
     <>
       <LiveWarningGroup kind="sound" urgent>
-        <DegradedSourceBanner visible={isDegraded} reason={degradedReason} isOnlySource={!hasSystem} />
-        <MacSystemAudioBanner />
+        <LostSourceBanners variant="card" />
       </LiveWarningGroup>
       <LiveWarningGroup kind="alert">
         <LocalBackupStalledBanner visible={isStalled} />
@@ -35,18 +32,35 @@ export function CaptureBanners() {
   )
 }
 
+/** The other pages show them as strips. */
+export function LostSourceBanners({ variant }: { variant: BannerVariant }) {
+  const isDegraded = useMeetingStore((meeting) => meeting.audioSourceDegraded)
+  const reason = useMeetingStore((meeting) => meeting.audioSourceDegradedReason)
+  const hasSystem = useMeetingStore((meeting) => meeting.source === 'both')
+  return (
+    <>
+      <DegradedSourceBanner variant={variant} visible={isDegraded} reason={reason} isOnlySource={!hasSystem} />
+      <MacSystemAudioBanner variant={variant} />
+    </>
+  )
+}
+
+type BannerVariant = 'card' | 'strip'
+
 interface DegradedSourceProps {
+  variant?: BannerVariant
   visible: boolean
   reason?: CaptureState['audioSourceDegradedReason']
   /** The microphone is recorded alone. */
   isOnlySource: boolean
 }
 
-export function DegradedSourceBanner({ visible, reason, isOnlySource }: DegradedSourceProps) {
+export function DegradedSourceBanner({ variant, visible, reason, isOnlySource }: DegradedSourceProps) {
   const { t } = useT(captureWords)
   const key = reason ? DEGRADED_KEYS[reason] : 'degradedSourceUnknown'
   const title = t(isOnlySource ? 'degradedSourceOnlyMic' : key)
-  return visible && <NotificationBanner intent="warning" title={title} />
+  useToldOutside(visible ? title : null)
+  return visible && <NotificationBanner variant={variant} intent="warning" title={title} />
 }
 
 export function LocalBackupStalledBanner({ visible }: { visible: boolean }) {
@@ -82,12 +96,14 @@ export function ReconnectingBanner({ visible, attempt = 0, isStored }: Reconnect
   )
 }
 
-function MacSystemAudioBanner() {
+function MacSystemAudioBanner({ variant }: { variant: BannerVariant }) {
   const { t } = useT(captureWords)
   const isShowing = useMacSystemAudioStore((guard) => guard.showing)
+  useToldOutside(isShowing ? t('macSystemAudioTitle') : null)
   if (!isShowing) return null
   return (
     <NotificationBanner
+      variant={variant}
       intent="warning"
       title={t('macSystemAudioTitle')}
       body={t('macSystemAudioBody')}

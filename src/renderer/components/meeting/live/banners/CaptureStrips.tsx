@@ -1,16 +1,20 @@
 import { NotificationBanner } from '@renderer/components/ui/NotificationBanner'
 import { desktop } from '@renderer/lib/desktop'
+import { useToldOutside } from '@renderer/lib/notify/outside'
 import { watchMacSystemAudio } from '@renderer/meeting/capture/mac-system-audio-watch'
 import { watchSilence } from '@renderer/meeting/capture/silence-watch'
 import { meetingSoundWarningText, useMeetingSoundStore, watchMeetingSound } from '@renderer/meeting/capture/sound-watch'
 import { setMeetingPaused } from '@renderer/meeting/session/capture-control'
 import { useMeetingSession } from '@renderer/meeting/session/session-store'
+import { useMeetingPageCount } from '@renderer/meeting/state/meeting-page'
 import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
 import { getMeetingRecorder } from '@renderer/meeting/state/state-handler'
 import { useEffect } from 'react'
 import { useShallow } from 'zustand/react/shallow'
+import { ForgottenStrips } from '../../window/notices/ForgottenStrips'
 import { PausedStrip } from '../../window/notices/PausedStrip'
 import { AudioCaptureStoppedBanner } from './AudioCaptureStoppedBanner'
+import { LostSourceBanners } from './CaptureBanners'
 
 /**
  * For the top of the window: nothing is recorded, or sound is being lost. What the meeting's own page warns of is watched
@@ -28,11 +32,14 @@ export default function CaptureStrips() {
   useEffect(() => (desktop.platform === 'darwin' && hasSystem ? watchMacSystemAudio() : undefined), [hasSystem])
   // A capture that is being stopped or discarded must not be taken up again.
   const isEnding = useMeetingSession(({ stoppedAt, isDiscarding }) => stoppedAt !== null || isDiscarding)
+  const isPageShown = useMeetingPageCount((count) => count > 0)
   if (isEnding) return null
   return (
     <>
       <AudioCaptureStoppedBanner visible={visible} reason={reason} getRecorder={getMeetingRecorder} />
+      {!isPageShown && <LostSourceBanners variant="strip" />}
       <PausedStrip capture={pause} onResume={() => setMeetingPaused(false)} />
+      <ForgottenStrips />
       {meetingSessionId && <MeetingCaptureBar meetingSessionId={meetingSessionId} />}
     </>
   )
@@ -42,9 +49,11 @@ export default function CaptureStrips() {
 function MeetingCaptureBar({ meetingSessionId }: { meetingSessionId: string }) {
   const event = useMeetingSoundStore((sound) => (sound.meetingSessionId === meetingSessionId ? sound.event : null))
   useEffect(() => watchMeetingSound(meetingSessionId), [meetingSessionId])
-  if (!event) return null
+  const warning = event && meetingSoundWarningText(event)
+  const isBack = event?.status === 'recovered'
+  useToldOutside(warning && !isBack ? warning.text : null)
+  if (!warning) return null
 
-  const { text, severity } = meetingSoundWarningText(event)
-  const dismiss = event.status === 'recovered' ? () => useMeetingSoundStore.setState({ event: null }) : undefined
-  return <NotificationBanner variant="strip" intent={severity} title={text} onDismiss={dismiss} />
+  const dismiss = isBack ? () => useMeetingSoundStore.setState({ event: null }) : undefined
+  return <NotificationBanner variant="strip" intent={warning.severity} title={warning.text} onDismiss={dismiss} />
 }

@@ -9,6 +9,7 @@ import type { CaptureState } from '@renderer/lib/live/capture-state'
 import { readIdleThresholds } from '@renderer/lib/live/cloud/capture/idle-watch'
 import { recordingManager } from '@renderer/lib/live/cloud/recording-manager'
 import { idleDialogMinutes } from '@renderer/lib/live/idle-decision'
+import { useToldOutside } from '@renderer/lib/notify/outside'
 import { joinSentences } from '@shared/text/sentences'
 import { useEffect } from 'react'
 import { windowWords } from '../words'
@@ -25,15 +26,17 @@ interface PausedStripProps {
 export function PausedStrip({ capture: { idleAutoPaused, idleCause, pauseEndsAt }, onResume }: PausedStripProps) {
   const { t, locale } = useT(windowWords)
   useEffect(() => void (idleAutoPaused && playUrgentTone()), [idleAutoPaused])
-  if (!idleAutoPaused && !pauseEndsAt) return null
+  const idle = idleAutoPaused ? t('meetingIdlePaused', idleDialogMinutes(readIdleThresholds())) : null
+  useToldOutside(idle)
+  if (!idle && !pauseEndsAt) return null
 
   const cause = idleCause === 'no-sound' && t('meetingIdleNoSound')
   const end = pauseEndsAt && t('meetingPauseEnds', { time: formatDate(pauseEndsAt, 'time', locale) })
   return (
     <NotificationBanner
-      intent={idleAutoPaused ? 'warning' : 'info'}
+      intent={idle ? 'warning' : 'info'}
       variant="strip"
-      title={idleAutoPaused ? t('meetingIdlePaused', idleDialogMinutes(readIdleThresholds())) : t('meetingStillPaused')}
+      title={idle ?? t('meetingStillPaused')}
       body={end ? withElementAfter(joinSentences(cause, end), <KeepPausedButton />) : cause}
       action={{ label: t('meetingControlsResume'), onClick: onResume }}
     />

@@ -1,0 +1,52 @@
+import { NotificationBanner } from '@renderer/components/ui/NotificationBanner'
+import { useT } from '@renderer/lib/i18n'
+import { readIdleThresholds } from '@renderer/lib/live/cloud/capture/idle-watch'
+import { idleDialogMinutes } from '@renderer/lib/live/idle-decision'
+import { useToldOutside } from '@renderer/lib/notify/outside'
+import { useDesktopSetting } from '@renderer/lib/settings'
+import { type AutoEndWatch, watchAutoEnd } from '@renderer/meeting/session/auto-end'
+import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
+import { useEffect, useRef, useState } from 'react'
+import { windowWords } from '../words'
+
+/** For a recording that was forgotten, so whoever started it is on any page, or in another program. */
+export function ForgottenStrips() {
+  return (
+    <>
+      <IdleStrip />
+      <CallClosedStrip />
+    </>
+  )
+}
+
+function IdleStrip() {
+  const { t } = useT(windowWords)
+  const pausesSoon = useMeetingStore((meeting) => meeting.idleWarning)
+  const hearsNothing = useMeetingStore((meeting) => meeting.idleCause === 'no-sound')
+  const title = pausesSoon ? t('meetingIdleWarning', idleDialogMinutes(readIdleThresholds())) : null
+  useToldOutside(title)
+  if (!title) return null
+  return (
+    <NotificationBanner intent="info" variant="strip" title={title} body={hearsNothing && t('meetingIdleNoSound')} />
+  )
+}
+
+function CallClosedStrip() {
+  const { t } = useT(windowWords)
+  const isOn = useDesktopSetting('meeting_auto_end') !== 'false'
+  const isPaused = useMeetingStore((meeting) => meeting.status === 'paused')
+  const [hasCallEnded, setHasCallEnded] = useState(false)
+  const watch = useRef<AutoEndWatch>(null)
+
+  useEffect(() => {
+    if (!isOn) return
+    watch.current = watchAutoEnd(setHasCallEnded)
+    return watch.current.stop
+  }, [isOn])
+
+  const title = isOn && hasCallEnded && !isPaused ? t('meetingAppCallClosed') : null
+  useToldOutside(title)
+  if (!title) return null
+  const snooze = { label: t('exitKeepRecording'), onClick: () => watch.current?.snooze() }
+  return <NotificationBanner intent="warning" variant="strip" title={title} action={snooze} />
+}
