@@ -5,6 +5,7 @@
  */
 import { randomBytes, timingSafeEqual } from 'node:crypto'
 import { auth, type OAuthTokens } from '@bridge/namespaces/auth'
+import { getCurrentUserId } from '@main/session'
 import { getMainWindow, showMainWindowAt } from '@main/window/main-window'
 import { safeSend } from '@main/window/push'
 import { createLogger } from '@node/log'
@@ -66,11 +67,18 @@ export function belongsToOpenAttempt(callback: URL): boolean {
   return given.length === expected.length && timingSafeEqual(given, expected)
 }
 
-/** Ends the attempt with what a callback brought. Null when the callback is not that of the open attempt. */
+/**
+ * Ends the attempt with what a callback brought. Null when the callback is not that of the open attempt, or somebody has
+ * signed in another way since: they may be recording, and must not find themselves in another account.
+ */
 export function handleOAuthTokens(callback: URL, fields: URLSearchParams): SignInOutcome | null {
   const attempt = getOpenAttempt()
   if (!attempt || !belongsToOpenAttempt(callback)) {
     log.warn('Ignoring a callback that belongs to no open sign-in')
+    return null
+  }
+  if (getCurrentUserId()) {
+    log.warn('Ignoring a callback: somebody is signed in by now')
     return null
   }
   const outcome = outcomeOf(fields)

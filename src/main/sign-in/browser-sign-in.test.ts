@@ -3,6 +3,7 @@ import { createServer } from 'node:net'
 import { promisify } from 'node:util'
 import { handleDeepLink } from '@main/app/launches'
 import { setCloudLocation } from '@main/cloud/addresses'
+import { setCurrentUserId } from '@main/session'
 import { setMainWindow } from '@main/window/main-window'
 import type { FakeShell, FakeWindow } from '@shell/fake'
 import { installFakeShell } from '@test/fixtures/shell'
@@ -29,6 +30,7 @@ beforeEach(() => {
   setMainWindow(main)
   setCloudLocation({ apiUrl: 'https://localhost:4001', webUrl: 'http://localhost:4000' })
   startSignIn()
+  setCurrentUserId(null)
 })
 
 const begin = async () => new URL((await main.page.call<{ url: string }>('auth:get-oauth-redirect-url')).url)
@@ -57,6 +59,14 @@ test.each(Object.entries(ROADS))(
     expect([outcomes(), main.isVisible()]).toEqual([[TOKENS], true])
   },
 )
+
+test.each(Object.entries(ROADS))('%s changes nothing once somebody has signed in another way', async (_name, send) => {
+  const redirect = await begin()
+  await main.page.call('auth:set-current-user', 'mara')
+  main.hide()
+  for (const fields of ['error=denied', FIELDS]) await send(redirect, fields)
+  expect([outcomes(), main.isVisible()]).toEqual([[], false])
+})
 
 test.each([
   { road: 'the token callback', fields: 'error=denied&error_description=You+said+no', error: 'You said no' },
