@@ -9,6 +9,8 @@ import {
   setUiLanguageAccountUser,
   setUiLanguageChoice,
 } from '@renderer/lib/i18n/runtime'
+import { localStore } from '@renderer/lib/local-store'
+import { namespacedCacheKey } from '@renderer/lib/session/user-keys'
 import { useEffect } from 'react'
 import { fetchSavedUiLanguage, type SavedUiLanguage, saveUiLanguagePreference } from './ui-language-requests'
 
@@ -25,13 +27,20 @@ export function useUiLanguageSetup(userId: string | null | undefined): void {
 
     let isCurrent = true
     const choiceCount = getUiLanguageChoiceCount()
-    void fetchSavedUiLanguage().then((saved) => {
+    void readAccountChoice().then((saved) => {
       if (isCurrent && getUiLanguageChoiceCount() === choiceCount) applySavedUiLanguage(saved)
     })
     return () => {
       isCurrent = false
     }
   }, [userId])
+}
+
+/** A pick that the account did not get is newer than what it has. */
+async function readAccountChoice(): Promise<SavedUiLanguage> {
+  const unsent = localStore.read(unsentKey())
+  if (unsent && (await sendToAccount(unsent)) === 'local-only') return { status: 'unavailable' }
+  return fetchSavedUiLanguage()
 }
 
 export function applySavedUiLanguage(saved: SavedUiLanguage): void {
@@ -44,5 +53,16 @@ export function applySavedUiLanguage(saved: SavedUiLanguage): void {
  */
 export async function chooseUiLanguage(choice: UiLanguageChoice): Promise<'saved' | 'local-only'> {
   await setUiLanguageChoice(choice)
-  return languageStore.getState().accountUserId ? saveUiLanguagePreference(choice) : 'saved'
+  return languageStore.getState().accountUserId ? sendToAccount(choice) : 'saved'
+}
+
+const unsentKey = () => namespacedCacheKey('ui-language', 'unsent')
+
+async function sendToAccount(choice: string): Promise<'saved' | 'local-only'> {
+  const key = unsentKey()
+  localStore.write(key, choice)
+  const outcome = await saveUiLanguagePreference(choice)
+  // There may be a newer pick by now.
+  if (outcome === 'saved' && localStore.read(key) === choice) localStore.remove(key)
+  return outcome
 }
