@@ -1,5 +1,7 @@
 /** The request for a rating, which only the build from the Microsoft Store shows. The cloud service decides when. */
 import { desktop } from '@renderer/lib/desktop'
+import { localStore } from '@renderer/lib/local-store'
+import { namespacedCacheKey } from '@renderer/lib/session/user-keys'
 import { useQuery } from '@tanstack/react-query'
 import { postReviewOutcome } from './feedback-checkin'
 
@@ -20,6 +22,18 @@ export function rateInStore(): void {
 export function dismissStoreRating(): void {
   postReviewOutcome('dismissed')
 }
+
+/** To the service that is an answer like "Not now", after which it would ask again one day. */
+export function refuseStoreRatings(): void {
+  localStore.write(refusedKey(), 'true')
+  dismissStoreRating()
+}
+
+export function hasRefusedStoreRatings(): boolean {
+  return localStore.read(refusedKey()) !== null
+}
+
+const refusedKey = () => namespacedCacheKey('store-review', 'refused')
 
 /** Undefined until it is known. */
 export function useIsWindowsStore(): boolean | undefined {

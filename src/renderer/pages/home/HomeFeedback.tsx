@@ -9,7 +9,13 @@ import {
   newestCompletedRecently,
   postCheckinAnswer,
 } from '@renderer/lib/feedback/feedback-checkin'
-import { dismissStoreRating, rateInStore, useIsWindowsStore } from '@renderer/lib/feedback/store-review'
+import {
+  dismissStoreRating,
+  hasRefusedStoreRatings,
+  rateInStore,
+  refuseStoreRatings,
+  useIsWindowsStore,
+} from '@renderer/lib/feedback/store-review'
 import { useT } from '@renderer/lib/i18n'
 import { useTranscripts } from '@renderer/lib/library/queries'
 import { CHECKIN_COMMENT_MAX, CHECKIN_MOODS, type CheckinMood, type FeedbackKind } from '@shared/cloud/feedback'
@@ -26,7 +32,7 @@ export function HomeFeedback({ className }: { className?: string }) {
   useEffect(() => {
     if (isStore === undefined || isPending || hasAsked.current) return
     hasAsked.current = true
-    const isReview = isStore && newestCompletedRecently(data ?? [])
+    const isReview = isStore && !hasRefusedStoreRatings() && newestCompletedRecently(data ?? [])
     void (isReview ? claimReviewRequest() : claimCheckin()).then(
       (isGranted) => isGranted && setKind(isReview ? 'review' : 'checkin'),
     )
@@ -45,8 +51,8 @@ interface FeedbackCardProps {
 
 function StoreRating({ className, onDone }: FeedbackCardProps) {
   const { t } = useT(checkinWords)
-  const close = () => {
-    dismissStoreRating()
+  const closeWith = (answer: () => void) => () => {
+    answer()
     onDone()
   }
   return (
@@ -54,18 +60,11 @@ function StoreRating({ className, onDone }: FeedbackCardProps) {
       <h2 className="font-strong text-head">{t('rateTitle')}</h2>
       <p className="mt-1 text-pretty text-tx2">{t('rateBody')}</p>
       <div className="mt-4 flex flex-wrap gap-2">
-        <Button
-          onClick={() => {
-            rateInStore()
-            onDone()
-          }}
-        >
-          {t('rate')}
-        </Button>
-        <Button variant="ghost" onClick={close}>
+        <Button onClick={closeWith(rateInStore)}>{t('rate')}</Button>
+        <Button variant="ghost" onClick={closeWith(dismissStoreRating)}>
           {t('notNow')}
         </Button>
-        <Button variant="ghost" onClick={close}>
+        <Button variant="ghost" onClick={closeWith(refuseStoreRatings)}>
           {t('neverAsk')}
         </Button>
       </div>

@@ -150,16 +150,21 @@ test('the meeting that is next is recorded on the start screen of a meeting', as
   expect(useRecordHubStore.getState()).toMatchObject({ view: 'active', activeTab: 'meeting' })
 })
 
+function feedbackCloud(minutes: number) {
+  const cloud = homeCloud()
+  const createdAt = new Date(Date.now() - minutes * MINUTE).toISOString()
+  const transcripts = [{ id: 't1', fileName: 'Review', status: 'completed', createdAt }]
+  cloud.answer('GET /transcripts', json({ transcripts, nextCursor: null, version: 'a' }))
+  return cloud
+}
+
 test.each([
   { name: 'a fresh transcript in the Store build', isStore: true, minutes: 1, asked: 'review' },
   { name: 'an older transcript there', isStore: true, minutes: 60, asked: 'checkin' },
   { name: 'any other build', isStore: false, minutes: 1, asked: 'checkin' },
 ])('$name asks for one kind of feedback, once', async ({ isStore, minutes, asked }) => {
   fakeDesktop.handle(app.isWindowsStore, () => isStore)
-  const cloud = homeCloud()
-  const createdAt = new Date(Date.now() - minutes * MINUTE).toISOString()
-  const transcripts = [{ id: 't1', fileName: 'Review', status: 'completed', createdAt }]
-  cloud.answer('GET /transcripts', json({ transcripts, nextCursor: null, version: 'a' }))
+  const cloud = feedbackCloud(minutes)
   cloud.answer(`GET /feedback/${asked}/eligibility`, json({ eligible: true }))
   cloud.answer(`POST /feedback/${asked}/shown`, json({ claimed: true, id: 'x' }))
   const { container } = render(<HomePage />)
@@ -173,6 +178,22 @@ test.each([
   expect(cloud.requestsOf('GET /feedback')).toHaveLength(1)
   await page.getByRole('button', { name: 'Not now' }).click()
   await expect.element(page.getByRole('heading', { name: title })).not.toBeInTheDocument()
+})
+
+test('"Don\'t ask again" ends the requests for a rating, also where the service would ask again', async () => {
+  fakeDesktop.handle(app.isWindowsStore, () => true)
+  const cloud = feedbackCloud(1)
+  for (const kind of ['review', 'checkin']) {
+    cloud.answer(`GET /feedback/${kind}/eligibility`, json({ eligible: true }))
+    cloud.answer(`POST /feedback/${kind}/shown`, json({ claimed: true, id: 'x' }))
+  }
+  cloud.answer('POST /feedback/review/outcome', json({ success: true }))
+  const { unmount } = render(<HomePage />)
+  await page.getByRole('button', { name: "Don't ask again" }).click()
+  await expect.poll(() => cloud.requestsOf('POST /feedback/review/outcome')).toHaveLength(1)
+  unmount()
+  render(<HomePage />)
+  await expect.element(page.getByRole('heading', { name: 'How is Quorvel working for you?' })).toBeVisible()
 })
 
 test('somebody new gets four ways to begin, and the steps they have taken', async () => {
