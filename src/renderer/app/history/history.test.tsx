@@ -1,7 +1,10 @@
-import { createNavHistory } from '@renderer/lib/navigation/page-history'
-import { renderHook } from '@test/pages/render'
+import { useLeaveQuestion } from '@renderer/components/ui/use-leave-question'
+import { createNavHistory, type NavHistory } from '@renderer/lib/navigation/page-history'
+import { render, renderHook } from '@test/pages/render'
+import { useLocation } from 'react-router'
 import { expect, onTestFinished, test } from 'vitest'
-import { userEvent } from 'vitest/browser'
+import { page, userEvent } from 'vitest/browser'
+import { useKeyboardShortcuts } from '../shortcuts/use-keyboard-shortcuts'
 import { historyDirectionForKey } from './directions'
 import { useHistoryNavigation } from './HistoryNavigation'
 
@@ -50,4 +53,35 @@ test('a slider that has the focus does not move with a step back', async () => {
   slider.focus()
   await userEvent.keyboard('{Alt>}{ArrowLeft}{/Alt}{ArrowLeft}')
   expect(heard).toEqual(['Alt', 'ArrowLeft'])
+})
+
+function Page({ visited, isChanged = false }: { visited: NavHistory; isChanged?: boolean }) {
+  useHistoryNavigation(visited, false)
+  useKeyboardShortcuts({ onShowCommandPalette() {} })
+  const { question } = useLeaveQuestion(isChanged, () => {})
+  return (
+    <>
+      <output>{useLocation().pathname}</output>
+      {question}
+    </>
+  )
+}
+
+test('neither the mouse nor a shortcut leaves a page on which something is being written in a dialog', async () => {
+  window.history.replaceState({ idx: 1 }, '')
+  const visited = createNavHistory()
+  visited.record(0, '/', 'PUSH')
+  const pressBack = () => window.dispatchEvent(new MouseEvent('mouseup', { button: 3, cancelable: true }))
+  const { rerender } = render(<Page visited={visited} />, { route: '/people' })
+  const place = page.getByRole('status')
+  await userEvent.keyboard('{Control>}2{/Control}')
+  await expect.element(place).toHaveTextContent('/transcripts')
+
+  rerender(<Page visited={visited} isChanged />)
+  pressBack()
+  await userEvent.keyboard('{Control>}3{/Control}')
+  await expect.element(place).toHaveTextContent('/transcripts')
+  rerender(<Page visited={visited} />)
+  pressBack()
+  await expect.element(place).toHaveTextContent('/people')
 })
