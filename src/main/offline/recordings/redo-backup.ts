@@ -15,10 +15,12 @@ import {
 import { changeNotesTexts, getMeetingNotes } from '@main/database/meetings/meeting-notes'
 import type { Db } from '@main/database/statements'
 import { setTranslatedTo } from '@main/database/sync/pending-sync'
+import { joinWords } from '@node/speech/words/word-rules'
 import type { StagingId, UserId } from '@shared/ids'
 import { isRecord } from '@shared/json'
 import { localStagingIdOf } from '@shared/recordings/ids'
-import type { StagingTranscript } from '@shared/recordings/transcript'
+import type { StagingTranscript, TranscriptSegment } from '@shared/recordings/transcript'
+import { placeWords } from '@shared/recordings/word-places'
 import { parseJsonAs } from '@shared/schemas'
 import * as z from 'zod'
 import { changeStagingFile, getStagingPath, writeFileBesideTranscript } from './staging-file'
@@ -171,6 +173,8 @@ export async function restoreRedoBackup(
   await changeStagingFile(row.staging_json_path, id, (file) => ({
     ...file,
     ...Object.fromEntries(known.map((name) => [name, fields[name]])),
+    // What was said is no part of a redo of the speakers, and the person may have corrected it for months.
+    ...(kind === 'speakers' && { segments: withPresentWords(fields.segments as TranscriptSegment[], file.segments) }),
   }))
   if (enrichment !== undefined) restoreEnrichmentRow(db, id, enrichment)
   if (chapters !== undefined) restoreLocalChaptersRow(db, id, chapters)
@@ -180,6 +184,32 @@ export async function restoreRedoBackup(
   }
   await rm(getStagingPath(id, extension), { force: true })
   return kind
+}
+
+/**
+ * The lines from before a redo of the speakers, with their words as they are by now. The redo has only cut lines: the pieces
+ * of one follow each other, and end where it ended. A line whose pieces are not found stays as it was.
+ */
+export function withPresentWords(lines: TranscriptSegment[], present: TranscriptSegment[]): TranscriptSegment[] {
+  let next = 0
+  return lines.map((line) => {
+    while ((present[next]?.start ?? Infinity) < line.start) next++
+    const first = next
+    if (present[first]?.start !== line.start) return line
+    while (present[next]?.end !== line.end && present[next]?.end === present[next + 1]?.start) next++
+    if (present[next]?.end !== line.end) return line
+    next++
+    const pieces = present.slice(first, next)
+    if (placeWords(line.text, pieces)) return line
+    const { speaker, originalSpeaker } = line.words?.[0] ?? {}
+    const words = pieces.flatMap((piece) => piece.words ?? [])
+    const isTimed = pieces.every((piece) => piece.words?.length)
+    return {
+      ...line,
+      text: joinWords(pieces),
+      words: isTimed ? words.map((word) => ({ ...word, speaker, originalSpeaker })) : undefined,
+    }
+  })
 }
 
 function describeNotes(db: Db, id: StagingId): RedoBackup['notes'] {

@@ -7,8 +7,10 @@ import { upsertModelState } from '@main/database/models/model-states'
 import { execute } from '@main/database/statements'
 import { storeSummaryChoice } from '@main/offline/enrich/notes/inputs'
 import { keepReplacedSummary } from '@main/offline/recordings/redo-backup'
+import { changeStagingFile } from '@main/offline/recordings/staging-file'
 import { asStagingId } from '@shared/ids'
 import { localStagingIdOf } from '@shared/recordings/ids'
+import { replaceInLines } from '@shared/recordings/replace-words'
 import type { StagingTranscript } from '@shared/recordings/transcript'
 import type { SpeakerNames } from '@shared/speakers/names'
 import { ADA } from '@test/fixtures/database'
@@ -57,8 +59,8 @@ function setUpMeeting(files: ReadyFiles = {}, transcript: Partial<StagingTranscr
   }
 }
 
-test('speakers are found again, their names follow them, and Undo brings the old labels back', async () => {
-  const { redo, read, states, ending } = setUpMeeting()
+test('speakers are found again, their names follow them, and Undo brings the old labels back to the present words', async () => {
+  const { redo, read, states, ending, jsonPath } = setUpMeeting()
   const before = read()
   expect(await redo.speakers({ clientStagingId: ID, numSpeakers: 3 })).toEqual({ ok: true })
   expect(await redo.speakers({ clientStagingId: ID })).toMatchObject({ code: 'BUSY' })
@@ -72,8 +74,16 @@ test('speakers are found again, their names follow them, and Undo brings the old
   expect(after.segments.map(shownName)).toEqual(SPOKEN.map(({ speaker }) => nameOf(speaker)))
 
   expect(await redo.status(ID)).toMatchObject({ running: null, undo: { kind: 'speakers' }, inCloud: false })
+  const correct = (file: StagingTranscript) => {
+    return {
+      ...file,
+      segments: replaceInLines(file.segments, { find: 'the budget', replace: 'our budget plan' }).lines,
+    }
+  }
+  await changeStagingFile(jsonPath, ID, correct)
   expect(await redo.undo(ID)).toEqual({ ok: true, kind: 'speakers' })
-  expect(read()).toEqual(before)
+  expect(read()).toEqual(correct(before))
+  expect(read()).not.toEqual(before)
   expect(await redo.undo(ID)).toMatchObject({ code: 'NOTHING' })
 })
 
