@@ -76,10 +76,9 @@ export async function undoTrim(db: Db, row: OfflineSyncRow, record: TrimRecord):
     const original = parseJson(record.stagingJson) as StagingTranscript
     const start = file.trimmedFrom ?? 0
     const kept = { start, end: start + (file.durationSeconds ?? 0) }
-    const wasRedone = laterRedo !== null && laterRedo.kind !== 'summary'
     target = {
       ...record,
-      stagingJson: JSON.stringify(untrimTranscript(file, original, wasRedone)),
+      stagingJson: JSON.stringify(untrimTranscript(file, original, laterRedo?.kind === 'transcript')),
       notes: listNotesOfRecording(db, row.user_id, id).map(({ meeting_session_id, ...notes }) => {
         const earlier = record.notes.find((each) => each.meeting_session_id === meeting_session_id)
         return { meeting_session_id, ...untrimNotes(notes, earlier, kept) }

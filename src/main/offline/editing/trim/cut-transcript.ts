@@ -7,7 +7,7 @@ import type { Seconds } from '@shared/time/durations'
 import { clampTo, clipSpans, middleOf, roundToMillisecond, type TimeSpan } from '@shared/time/spans'
 
 /** Units per second. Some older transcripts count milliseconds. */
-interface TimeScales {
+export interface TimeScales {
   segment: number
   word: number
 }
@@ -112,7 +112,12 @@ function trimTranslated(lines: TranscriptSegment[], file: StagingTranscript, kep
   })
 }
 
-function trimSegment<Line extends TranscriptSegment>(line: Line, kept: TimeSpan, scales: TimeScales): Line | null {
+/** Null for a line of which nothing is kept. */
+export function trimSegment<Line extends TranscriptSegment>(
+  line: Line,
+  kept: TimeSpan,
+  scales: TimeScales,
+): Line | null {
   if (!hasTimes(line)) return null
   const moved = { ...line, ...movedInto(line, kept, scales.segment) }
   if (!line.words?.length) return isInside(line, kept, scales.segment) ? moved : null

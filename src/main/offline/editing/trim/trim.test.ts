@@ -11,13 +11,15 @@ import { getSyncRow } from '@main/database/sync/pending-sync'
 import { computeSha256 } from '@main/files/sha256'
 import { BusyRecordings } from '@main/offline/recordings/busy'
 import { emitLocalRecordingsChanged } from '@main/offline/recordings/changes'
-import { getStagingPath, removeLeftDrafts } from '@main/offline/recordings/staging-file'
+import { writeRedoBackup } from '@main/offline/recordings/redo-backup'
+import { changeStagingFile, getStagingPath, removeLeftDrafts } from '@main/offline/recordings/staging-file'
 import { AUDIO_PROBLEMS } from '@main/offline/transcribe/audio/problems'
 import { setCurrentUserId } from '@main/session'
 import { AppError } from '@shared/errors'
 import { asStagingId } from '@shared/ids'
 import { parseJson } from '@shared/json'
 import { localStagingIdOf } from '@shared/recordings/ids'
+import { replaceInLines } from '@shared/recordings/replace-words'
 import type { StagingTranscript } from '@shared/recordings/transcript'
 import { DAY } from '@shared/time/durations'
 import type { TimeSpan } from '@shared/time/spans'
@@ -233,6 +235,60 @@ test('a trim moves everything that has times, and Undo leads back to the origina
   expect(files()).toEqual(filesBefore)
   expect(await trim.undo(ID)).toMatchObject({ code: 'NOTHING' })
 })
+
+test.each([
+  { since: 'then', isRedone: false },
+  { since: 'a redo of the speakers after it', isRedone: true },
+])(
+  'Undo of a trim keeps the words that were corrected since $since, however many they became',
+  async ({ isRedone }) => {
+    const { trim, db, jsonPath, read } = setUpRecording()
+    const before = read()
+    await trim.run({ clientStagingId: ID, startSec: 1, endSec: 14 })
+    if (isRedone) {
+      await writeRedoBackup(db, ADA, read(), 'speakers')
+      await changeStagingFile(jsonPath, ID, (file) => {
+        const [weather, budget, done] = file.segments
+        if (!weather || !budget?.words || !done) return expect.unreachable()
+        const [early, late] = [budget.words.slice(0, 2), budget.words.slice(2)]
+        const segments = [
+          { ...weather, speaker: 'Speaker B' },
+          { ...budget, end: 4, text: 'So, now', words: early, speaker: 'Speaker A' },
+          { ...budget, start: 4, text: 'the budget.', words: late, speaker: 'Speaker C' },
+          { ...done, speaker: 'Speaker B' },
+        ]
+        return { ...file, segments, speakerNames: { B: 'Anna' } }
+      })
+    }
+    for (const [find, replace] of [
+      ['weather', 'wet weather'],
+      ['the budget', 'TheBudget'],
+      ['It is', 'We are'],
+    ] as const) {
+      await changeStagingFile(jsonPath, ID, (file) => {
+        return { ...file, segments: replaceInLines(file.segments, { find, replace }).lines }
+      })
+    }
+
+    expect(await trim.undo(ID)).toEqual({ ok: true })
+    const [weather, budget, done, bye] = before.segments
+    const corrected = [
+      {
+        ...weather,
+        text: 'Nice wet weather today.',
+        words: [word('Nice', 0), { start: 1, text: 'wet' }, { end: 2, text: 'weather' }, word('today.', 2)],
+      },
+      {
+        ...budget,
+        text: 'So, now TheBudget.',
+        words: [word('So,', 3), word('now', 4), { start: 5, end: 7, text: 'TheBudget.' }],
+      },
+      { ...done, text: 'We are done.' },
+      bye,
+    ]
+    expect(read()).toMatchObject({ ...before, segments: corrected })
+  },
+)
 
 test.each([
   { extension: '.webm' },
