@@ -1,4 +1,4 @@
-import { detectTranscriptLanguage } from '@main/offline/llm/queue/output-language'
+import { recordingLanguage } from '@main/offline/llm/queue/output-language'
 import type { LlmJobPayload } from '@shared/models/llm-job'
 import { nameFromFile } from '@shared/recordings/file-name'
 import type { StagingTranscript } from '@shared/recordings/transcript'
@@ -14,7 +14,6 @@ export function enrichmentPayload(file: StagingTranscript, llmModelId: string, t
     thoughtTokens: ENRICHMENT_THOUGHT_TOKENS,
     clientStagingId: file.clientStagingId,
     subject: file.title || (nameFromFile(file.sourceFilename) ?? undefined),
-    // The speech engine knows more languages than the queue does, but says English when it has no idea.
-    outputLanguage: detectTranscriptLanguage(transcript) ?? (file.language === 'auto' ? undefined : file.language),
+    outputLanguage: recordingLanguage(transcript, file.language),
   }
 }

@@ -1,4 +1,5 @@
 /** Keeps a model from answering in the language of its English instructions. */
+import { engineLanguage } from '@node/speech/language'
 import type { LlmJobPayload } from '@shared/models/llm-job'
 
 const OUTPUT_LANGUAGE_NAMES: Record<string, string> = {
@@ -23,6 +24,11 @@ const OUTPUT_LANGUAGE_NAMES: Record<string, string> = {
   zh: 'Chinese',
   id: 'Indonesian',
 }
+
+const ENGLISH_NAMES = new Intl.DisplayNames('en', { type: 'language' })
+
+/** Speech engines tell these from the languages above, but whoever speaks them reads those too. */
+const WRITTEN_ALIKE = ['no', 'nn', 'yue']
 
 /** Headings, labels and values that stay English in every language. */
 const FIXED_WORDS_RE = /^#.*|\*\*[^*\n]+:\*\*|\b(?:Due:|Priority:|Not specified|Unassigned|High|Medium|Low)/gm
@@ -80,6 +86,18 @@ export function detectTranscriptLanguage(transcript = ''): string | null {
   return detectTextLanguage(transcript.replace(SPEAKER_RE, ''))
 }
 
+/**
+ * The language of a recording. The text alone can't tell Marathi from Hindi or Catalan from Spanish, so there the speech
+ * engine's word counts. But it says English when it has no idea, and takes a noisy English for Welsh.
+ */
+export function recordingLanguage(transcript: string, heardLanguage: string | undefined): string | undefined {
+  const heard = engineLanguage(heardLanguage)
+  const read = detectTranscriptLanguage(transcript)
+  if (heard === 'auto') return read ?? undefined
+  const isReadable = heard in OUTPUT_LANGUAGE_NAMES || WRITTEN_ALIKE.includes(heard)
+  return read && (isReadable || read === 'en') ? read : heard
+}
+
 export function outputLanguageRule(code: string): string {
   const name = nameOf(code)
   return `OUTPUT LANGUAGE: Write your entire answer in ${name}, even though the instructions, examples and question may be in English, unless the user's question explicitly asks for another language. Keep people's names, product names, numbers and technical terms as they are. Keep exactly as written any Markdown headings and field labels that the instructions spell out, JSON keys, and the fixed values "High", "Medium", "Low", "Not specified" and "Unassigned".`
@@ -93,14 +111,16 @@ export function outputLanguageRetryReminder(code: string, got: string): string {
   return `IMPORTANT: a previous answer to this was written in ${nameOf(got)}. That is wrong. Write the whole answer in ${nameOf(code)}, keeping as written only the headings, labels and JSON keys that the instructions spell out.`
 }
 
-/** The answer's language, when it is known and not the wanted one. */
+/** The answer's language, when it is known and not the wanted one. An answer in Catalan looks like one in Spanish. */
 export function answerLanguageMismatch(answer: string, code: string): string | null {
   const got = detectTextLanguage(answer.replace(FIXED_WORDS_RE, ''))
-  return got === code ? null : got
+  const isSure = code in OUTPUT_LANGUAGE_NAMES || got === 'en'
+  return got === code || !isSure ? null : got
 }
 
 function nameOf(code: string): string {
-  return OUTPUT_LANGUAGE_NAMES[code] ?? code
+  const known = engineLanguage(code)
+  return OUTPUT_LANGUAGE_NAMES[code] ?? (known === 'auto' ? code : (ENGLISH_NAMES.of(known) ?? code))
 }
 
 /** By its script or its most common words. Null for a text that is too short, or whose language is unknown or in doubt. */

@@ -13,7 +13,7 @@ import { describe, expect, onTestFinished, test, vi } from 'vitest'
 import { CPU_ROUTE_RELEASE_RECHECK_MS, GpuHandover } from './gpu-handover'
 import type { WrittenAnswer } from './job'
 import type { JobService } from './model-call'
-import { detectTextLanguage } from './output-language'
+import { detectTextLanguage, recordingLanguage } from './output-language'
 import { answerJob, makeLlmQueueWorker } from './worker'
 
 const ENGLISH = 'The budget is almost done and we will send it to the board on Monday.'
@@ -88,6 +88,21 @@ describe('the language of an answer', () => {
     [null, 'Бюджет майже готовий, і ми надішлемо його в понеділок.'],
     [null, 'OK merci'],
   ])('is detected as %s in %j', (language, text) => expect(detectTextLanguage(text)).toBe(language))
+
+  test.each([
+    ['mr', 'Marathi', 'अर्थसंकल्प जवळजवळ तयार आहे आणि आम्ही तो सोमवारी पाठवू.'],
+    ['ca', 'Catalan', 'El pressupost és a punt, que la reunió es fa el dilluns i no hi ha més de dos temes.'],
+    ['uk', 'Ukrainian', 'Бюджет майже готовий, і ми надішлемо його в понеділок.'],
+    ['nn', 'Norwegian Bokmål', 'Jeg vet ikke hva det er, men det er mye av det etter møtet.'],
+    ['en', 'French', FRENCH],
+    ['cy', 'English', ENGLISH],
+    ['auto', 'English', 'OK merci'],
+  ])('after the speech engine heard "%s" is %s, and such an answer stands', async (heard, name, transcript) => {
+    const outputLanguage = recordingLanguage(transcript, heard)
+    const { text, calls } = runWithAnswers({ transcript, outputLanguage }, [transcript])
+    await text
+    expect(calls).toMatchObject([{ system: expect.stringContaining(`Write your entire answer in ${name},`) }])
+  })
 })
 
 test('an unusable answer is written once more, and then fails the job', async () => {
