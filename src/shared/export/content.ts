@@ -4,7 +4,13 @@ import { isRecord } from '../json'
 import { readChapters } from '../recordings/chapters'
 import { sourceGroupOf, startOfRecording } from '../recordings/source'
 import { bareSpeakerLabel, speakerLabelText } from '../speakers/labels'
-import { nameSpeakersInText, namesOfSpeakers, type SpeakerNames, speakerNameFor } from '../speakers/names'
+import {
+  nameSpeakersInList,
+  nameSpeakersInText,
+  namesOfSpeakers,
+  type SpeakerNames,
+  speakerNameFor,
+} from '../speakers/names'
 import { effectiveSegmentSpeaker, typedSegmentSpeakerName } from '../speakers/segment-speakers'
 import { withNoteFields } from '../summary/shown/note-fields'
 import { splitSummary } from '../summary/shown/split-summary'
@@ -74,8 +80,8 @@ export function exportContentOf(
     fullText: detail.fullText,
     summary: nameSpeakersInText(detail.summaryMarkdown, names),
     topics: detail.topicTags?.length ? detail.topicTags : detail.topicLabels,
-    sentiment: detail.sentimentMarkdown,
-    chapters: readChapters(detail, detail.duration),
+    sentiment: nameSpeakersInText(detail.sentimentMarkdown, names),
+    chapters: nameSpeakersInList(readChapters(detail, detail.duration), names),
     actions: actionItemsArrayToMarkdown(actionItems),
     recap: nameSpeakersInText(detail.oneLinerSummary, names),
     decisions: splitSummary(nameSpeakersInText(detail.summaryMarkdown, names)).decisions,

@@ -163,7 +163,7 @@ test('a page for the printer names its title and language, and holds no markup o
   expect(page).not.toMatch(/<b>|<img|example\.com/)
 })
 
-test('a recording gives its names to voices, lines and owners', () => {
+test('a recording gives its names to voices, lines, owners and what a model wrote', () => {
   const detail = {
     createdAt: '2026-03-05T09:00:00Z',
     duration: 60,
@@ -179,8 +179,11 @@ test('a recording gives its names to voices, lines and owners', () => {
     ],
     actionItems: [{ key: '1', action: ' Call ', owner: 'Speaker A', due: null, done: false }],
     topicLabels: [],
+    sentimentMarkdown: '- **Speaker A**: relaxed',
+    chaptersLlm: [{ start: 0, end: 60_000, headline: 'Start', gist: 'Speaker A calls Speaker B.' }],
   } as unknown as TranscriptDetail
-  const { segments, actions } = exportContentOf(detail, 'Call')
+  const { segments, actions, sentiment, chapters } = exportContentOf(detail, 'Call')
+  expect([sentiment, chapters?.[0]?.gist]).toEqual(['- **Ann**: relaxed', 'Ann calls Speaker B.'])
   expect(segments.map(({ speaker }) => speaker)).toEqual(['Ann', 'Speaker B', 'C', null])
   expect(actions).toBe('- **Ann**: Call')
 })

@@ -57,3 +57,11 @@ export function namesOfSpeakers(speakers: readonly { label: string; displayName:
 export function nameSpeakersInText<Text extends string | null | undefined>(text: Text, names: SpeakerNames) {
   return text?.replace(/\bSpeaker [A-Z]{1,2}\b/g, (label) => speakerNameFor(names, label) ?? label) ?? null
 }
+
+/** The same for all texts of a list, such as that of the chapters. */
+export function nameSpeakersInList<Item extends object>(items: readonly Item[], names: SpeakerNames): Item[] {
+  const named = (value: unknown) => (typeof value === 'string' ? nameSpeakersInText(value, names) : value)
+  return items.map(
+    (item) => Object.fromEntries(Object.entries(item).map(([key, value]) => [key, named(value)])) as Item,
+  )
+}

@@ -1,3 +1,4 @@
+import { nameSpeakersInText, type SpeakerNames } from '../speakers/names'
 import { collapseSpaces } from './answer-text'
 import { IMPORTANCES, type Importance } from './topics'
 
@@ -8,6 +9,8 @@ export interface ParsedActionItem {
   due: string
   priority: Importance
   context?: string
+  /** With the letters by which the model knew the speakers, who may get their names later. */
+  writtenOwner?: string
 }
 
 const BULLET_RE = /^\s*(?:[-*+•]|\d+[.)])\s+(?:\[[ xX]?\]\s+)?(.+)$/
@@ -60,6 +63,11 @@ export function polishActionItems(items: ParsedActionItem[]): ParsedActionItem[]
     const due = NO_DUE.test(date) ? '' : date
     return owner === item.owner && action === item.action && due === item.due ? item : { ...item, owner, action, due }
   })
+}
+
+/** Returns "" for a speaker who has no name yet. */
+export function nameActionItemOwner(writtenOwner: string, names: SpeakerNames): string {
+  return normaliseActionItemOwner(nameSpeakersInText(writtenOwner, names))
 }
 
 /** Returns "" for an owner who is no particular person. */

@@ -3,6 +3,8 @@
 import type { LocalActionItem } from '@bridge/namespaces/offline/queue'
 import type { StagingId } from '@shared/ids'
 import { isRecord } from '@shared/json'
+import type { SpeakerNames } from '@shared/speakers/names'
+import { nameActionItemOwner } from '@shared/summary/action-items'
 import { pickColumns } from '../rows'
 import { type Db, execute } from '../statements'
 import { getLocalEnrichment } from './enrichment'
@@ -18,8 +20,11 @@ interface ActionItemChange {
   patch: { done?: boolean; owner?: string; due?: string }
 }
 
-/** Fields of the parser beyond ours, such as a priority, stay on the item. */
-export function readLocalActionItems(items: unknown): LocalActionItem[] {
+/**
+ * Fields of the parser beyond ours, such as a priority, stay on the item. With `names`, its owner is called as the speaker is
+ * called by now.
+ */
+export function readLocalActionItems(items: unknown, names?: SpeakerNames): LocalActionItem[] {
   if (!Array.isArray(items)) return []
   return items
     .filter(
@@ -28,7 +33,10 @@ export function readLocalActionItems(items: unknown): LocalActionItem[] {
     .map((item, place) => ({
       ...item,
       key: `local-${place}`,
-      owner: withoutPlaceholder(item.owner),
+      owner:
+        names && typeof item.writtenOwner === 'string'
+          ? nameActionItemOwner(item.writtenOwner, names)
+          : withoutPlaceholder(item.owner),
       due: withoutPlaceholder(item.due),
       done: item.done === true,
     }))
@@ -49,7 +57,9 @@ export function updateLocalActionItem(
   const items = readLocalActionItems(enrichment.parsedActionItems)
   const item = items.find((each) => each.key === key)
   if (item?.action.trim() !== expectedAction.trim()) return { ok: false, code: 'ITEMS_CHANGED' }
-  Object.assign(item, pickColumns(patch, ['done', 'owner', 'due']))
+  // An owner whom the person has typed is no speaker's name that may change.
+  const typed = patch.owner !== undefined && { writtenOwner: undefined }
+  Object.assign(item, pickColumns(patch, ['done', 'owner', 'due']), typed)
   const stored = JSON.stringify(items.map(({ key: _, ...rest }) => rest))
   execute(db, 'UPDATE local_transcript_enrichment SET parsed_action_items = ? WHERE staging_id = ?', stored, stagingId)
   return { ok: true, item }

@@ -97,7 +97,7 @@ describe('the automatic summary', () => {
     expect(await readRecording(recording)).toMatchObject({ title: 'Mine', aiSummary: { model: 'qwen3-4b' } })
 
     const chapters = await nextJob()
-    expect(chapters.payload.prompt).toContain('[9:40] B: This is point 29')
+    expect(chapters.payload.prompt).toContain('[9:40] Speaker B: This is point 29')
     chapters.answer(THREE_CHAPTERS)
     expect(await generated).toEqual({ ok: true, count: 3 })
     expect(readLocalChaptersForReader(db, ID).map(({ end }) => end)).toEqual([240, 480, 600])
@@ -182,6 +182,29 @@ describe('the automatic summary', () => {
       expect(summaryMarkdown).toContain('The bridge is almost done')
     },
   )
+
+  test('gives its tasks to whoever the speakers turn out to be, until the person names somebody', async () => {
+    const { db, offline, nextJob, summaries, recording } = setUp()
+    await changeStagingFile(recording.stagingJsonPath, ID, (file) => ({ ...file, speakerNames: { B: 'Ada' } }))
+    const decision = summaries.maybeAutoEnrich(recording)
+    const job = await nextJob()
+    expect(job.payload.prompt).toContain('Speaker B: This is point 1')
+    job.answer(MODEL_ANSWER.replace('**Anna**', '**Speaker A**').replace(/\*\*(David|Maria)\*\*/g, '**Speaker B**'))
+    await decision
+    const owners = async () => {
+      const reply = await offline.queue.readStagingJson(ID)
+      return reply.ok && reply.actionItems.map(({ owner }) => owner)
+    }
+    expect(await owners()).toEqual(['', 'Ada', 'Ada'])
+    // What is sent on without the transcript has the names of that time.
+    expect(getLocalEnrichment(db, ID)?.parsedActionItems).toMatchObject([{ owner: '' }, { owner: 'Ada' }, {}])
+
+    const change = { key: 'local-2', action: 'Check the design', owner: 'The team', due: '' }
+    await offline.queue.setLocalActionItem({ clientStagingId: ID, ...change })
+    await offline.queue.setSpeakerName(ID, 'Speaker A', 'Ben')
+    await offline.queue.setSpeakerName(ID, 'Speaker B', 'Ida')
+    expect(await owners()).toEqual(['Ben', 'Ida', 'The team'])
+  })
 
   test('starts over when the transcript changed while the model read it', async () => {
     const { db, nextJob, summaries, recording } = setUp()

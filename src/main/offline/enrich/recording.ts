@@ -10,7 +10,8 @@ import { stopWords } from '@shared/ask/stop-words'
 import { AppError, errorCode, errorMessage } from '@shared/errors'
 import type { StagingId, UserId } from '@shared/ids'
 import { findCorrections, replaceInLines } from '@shared/recordings/replace-words'
-import type { StagingTranscript } from '@shared/recordings/transcript'
+import type { StagingTranscript, TranscriptSegment } from '@shared/recordings/transcript'
+import { speakerDisplayName, withoutSpeakerOverride } from '@shared/speakers/segment-speakers'
 import { reconstructTranscriptFromSegments } from '@shared/summary/transcript-text'
 
 const log = createLogger('offline-auto-enrich')
@@ -32,6 +33,17 @@ export function recordingOfRow(row: {
 
 export function readRecording({ stagingJsonPath, clientStagingId }: EnrichedRecording): Promise<StagingTranscript> {
   return readStagingFile(stagingJsonPath, clientStagingId)
+}
+
+/**
+ * The lines as a model reads them. It calls the speakers "Speaker A" and so on, whatever the transcript does: whoever shows
+ * the answer can then put in the names that they have by that time.
+ */
+export function linesForModel(file: StagingTranscript): TranscriptSegment[] {
+  return file.segments.map((line) => ({
+    ...withoutSpeakerOverride(line),
+    speaker: speakerDisplayName(line) ?? undefined,
+  }))
 }
 
 /** Call it just before queueing a job: its row would keep the words of a recording that was deleted for good. */

@@ -67,12 +67,13 @@ function toDetail(
 ): LocalRecordingDetail {
   const stagingId = file.clientStagingId
   const { enrichment, failure } = readSummary(db, userId, stagingId)
+  const speakerNames = shownSpeakerNames(file, state.isEnriching)
   const summaryMarkdown = enrichment ? enrichment.summaryMarkdown : (file.aiSummary?.content ?? null)
   return {
     ...file,
     ...state,
     speakersPending: file.speakersPending === true && state.isEnriching,
-    speakerNames: shownSpeakerNames(file, state.isEnriching),
+    speakerNames,
     // A crash during the check leaves its state in the file.
     transcriptCheck: state.isEnriching ? parseTranscriptCheck(file.transcriptCheck) : null,
     suggestedName: cleanSuggestedName(enrichment?.suggestedTranscriptName),
@@ -81,7 +82,7 @@ function toDetail(
     summaryFailure: summaryMarkdown ? null : failure,
     sentimentMarkdown: enrichment?.sentimentMarkdown ?? null,
     topicLabels: enrichment?.topicLabels.filter(isNonEmptyText) ?? [],
-    actionItems: readLocalActionItems(enrichment?.parsedActionItems),
+    actionItems: readLocalActionItems(enrichment?.parsedActionItems, speakerNames),
     chapters: readLocalChaptersForReader(db, stagingId),
   }
 }

@@ -12,6 +12,7 @@ import { DOCUMENT_WORDS, type Wording } from '@shared/export/wording'
 import { ownNotesText } from '@shared/notes/own-notes'
 import { withoutOwnPictures } from '@shared/notes/pictures'
 import { copiesOf } from '@shared/recordings/copies'
+import { nameSpeakersInList, namesOfSpeakers } from '@shared/speakers/names'
 import { readShareLink } from './recipients'
 import { documentWords } from './words'
 
@@ -25,7 +26,7 @@ export function buildExportContentFromDetail(detail: RecordingDetail, title: str
     title: headline,
     gist: summary,
   }))
-  return { ...content, chapters }
+  return { ...content, chapters: nameSpeakersInList(chapters, namesOfSpeakers(detail.speakers)) }
 }
 
 interface MoreForExport {

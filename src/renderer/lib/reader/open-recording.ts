@@ -3,7 +3,7 @@ import type { LocalFallbackSummary } from '@bridge/namespaces/transcript'
 import type { RecordingDetail } from '@renderer/lib/library/local-detail'
 import type { SyncScope } from '@shared/cloud/transcripts'
 import { copiesOf, type RecordingCopies } from '@shared/recordings/copies'
-import { nameSpeakersInText, namesOfSpeakers } from '@shared/speakers/names'
+import { nameSpeakersInList, nameSpeakersInText, namesOfSpeakers } from '@shared/speakers/names'
 import type { Seconds } from '@shared/time/durations'
 
 export type KeptAt = 'local' | 'cloud'
@@ -35,6 +35,7 @@ export function toOpenRecording(
   const kept = keptAt(copies.onlyHere !== null, detail.syncScope)
   const isRecipient = !detail.isOwner && detail.isSharedRecipient === true
   const names = namesOfSpeakers(detail.speakers)
+  const { local, chaptersLlm } = detail
   return {
     id,
     ...copies,
@@ -43,6 +44,9 @@ export function toOpenRecording(
       clientStagingId: copies.here,
       oneLinerSummary: nameSpeakersInText(detail.oneLinerSummary, names),
       summaryMarkdown: nameSpeakersInText(detail.summaryMarkdown, names),
+      sentimentMarkdown: nameSpeakersInText(detail.sentimentMarkdown, names),
+      chaptersLlm: chaptersLlm && nameSpeakersInList(chaptersLlm, names),
+      local: local && { ...local, chapters: nameSpeakersInList(local.chapters, names) },
     },
     title,
     duration: detail.duration as Seconds,

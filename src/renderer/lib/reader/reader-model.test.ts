@@ -5,6 +5,7 @@ import { queryClient } from '@renderer/lib/query-client'
 import { queryKeys } from '@renderer/lib/query-keys'
 import type { ActionItem, CloudChapter, TranscriptSpeaker } from '@shared/cloud/transcripts'
 import { deferred } from '@shared/deferred'
+import { asStagingId } from '@shared/ids'
 import { sourceGroupOf } from '@shared/recordings/source'
 import { splitNoteFields, withNoteFields } from '@shared/summary/shown/note-fields'
 import { fakeDesktop } from '@test/pages/fake-desktop'
@@ -40,6 +41,19 @@ test('a meeting began its length before it was saved, an upload is dated by its 
   expect(start('offline-local')).toEqual(start('meeting'))
   expect([start('social_media'), start(null)]).toEqual(Array(2).fill(new Date('2026-02-03T19:08:19Z')))
   expect(recordingStart('soon', 60, 'meeting')).toBeNull()
+})
+
+test('what a model wrote calls the speakers as they are called by now, here and in the account', () => {
+  const [chapter, text] = [{ start: 0, end: 9, headline: 'Start' }, 'Speaker A calls Speaker B.']
+  const local = { stagingId: asStagingId('a'), chapters: [{ ...chapter, summary: text }] } as RecordingDetail['local']
+  const { detail } = openRecording({
+    speakers: [{ id: 'A', label: 'A', displayName: 'Ann' }],
+    ...{ oneLinerSummary: text, summaryMarkdown: text, sentimentMarkdown: text },
+    ...{ chaptersLlm: [{ ...chapter, gist: text }], local },
+  })
+  const { oneLinerSummary, summaryMarkdown, sentimentMarkdown, chaptersLlm } = detail
+  const shown = [oneLinerSummary, summaryMarkdown, sentimentMarkdown, chaptersLlm?.[0]?.gist]
+  expect([...shown, detail.local?.chapters[0]?.summary]).toEqual(Array(5).fill('Ann calls Speaker B.'))
 })
 
 test('an owner that is a voice is shown by name only when nobody else can be meant', () => {

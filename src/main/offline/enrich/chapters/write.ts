@@ -13,6 +13,7 @@ import { pickLocalChaptersModel } from '../model-choice'
 import {
   catchUpWithCorrections,
   type EnrichedRecording,
+  linesForModel,
   pushToOwner,
   readRecording,
   storeIfUnchanged,
@@ -50,7 +51,7 @@ async function writeChapters(db: Db, queue: OfflineLLMQueue, request: ChaptersRe
   const modelId = pickLocalChaptersModel(db, request.modelId)
   if (!modelId) return NO_MODEL
   const file = await readRecording(request)
-  const transcript = chaptersTranscript(file.segments, file.durationSeconds)
+  const transcript = chaptersTranscript(linesForModel(file), file.durationSeconds)
   if (!transcript) return refusal('FAILED', 'This recording has no transcript to make chapters from.')
 
   throwIfDeleted(db, request)

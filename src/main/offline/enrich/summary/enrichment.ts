@@ -1,14 +1,20 @@
 /** Turns a model's answer into the fields of a recording's enrichment row. */
 import type { LocalEnrichment } from '@main/database/local/enrichment'
 import { isRecord } from '@shared/json'
-import { polishActionItems } from '@shared/summary/action-items'
+import type { SpeakerNames } from '@shared/speakers/names'
+import { nameActionItemOwner, polishActionItems } from '@shared/summary/action-items'
 import { parseQuorvelLLMOutput } from '@shared/summary/parse'
 import { actionItemsFromWriteUp, actionItemsMarkdownOf } from '@shared/summary/write-up'
 
 const AI_MARKER_RE = /<!--\s*ai-(?:start|end)\s*-->\n?/g
 
-export function enrichmentOfSummary(polishedAnswer: string): Partial<LocalEnrichment> {
+export function enrichmentOfSummary(polishedAnswer: string, names: SpeakerNames = {}): Partial<LocalEnrichment> {
   const parsed = parseQuorvelLLMOutput(polishedAnswer)
+  const actionItems = parsed.actionItems.map((item) =>
+    /\bSpeaker [A-Z]/.test(item.owner)
+      ? { ...item, owner: nameActionItemOwner(item.owner, names), writtenOwner: item.owner }
+      : item,
+  )
   return {
     oneLinerSummary: parsed.oneLinerSummary || null,
     suggestedTranscriptName: parsed.suggestedTranscriptName || null,
@@ -18,7 +24,7 @@ export function enrichmentOfSummary(polishedAnswer: string): Partial<LocalEnrich
     actionItemsMarkdown: parsed.actionItemsMarkdown || null,
     topicTags: parsed.topicTags,
     topicLabels: parsed.topicLabels,
-    parsedActionItems: polishActionItems(parsed.actionItems),
+    parsedActionItems: polishActionItems(actionItems),
   }
 }
 

@@ -5,6 +5,7 @@ import { type Db, transaction } from '@main/database/statements'
 import type { LlmJobResult } from '@main/offline/llm/queue/job'
 import type { OfflineLLMQueue } from '@main/offline/llm/queue/queue'
 import { emitLocalRecordingsChanged } from '@main/offline/recordings/changes'
+import { shownSpeakerNames } from '@main/offline/recordings/detail'
 import { keepReplacedSummary } from '@main/offline/recordings/redo-backup'
 import { lineStartsFromSegments } from '@node/llm/long-input/line-starts'
 import { createLogger } from '@node/log'
@@ -25,6 +26,7 @@ import { planSummary, type SummaryPlan, type SummaryPlanRequest } from '../notes
 import {
   catchUpWithCorrections,
   type EnrichedRecording,
+  linesForModel,
   readRecording,
   storeIfUnchanged,
   throwIfDeleted,
@@ -91,7 +93,8 @@ export class LocalSummary {
     const { file: current, correct } = await catchUpWithCorrections(this.request, file)
     const content = correct(polishLocalSummaryOutput(answer.text))
     const choice = besideWriteUp ? null : { fromNotes: false, writeUp: '', templateId }
-    return this.#store(current, answer, { content, fields: enrichmentOfSummary(content), choice })
+    const fields = enrichmentOfSummary(content, shownSpeakerNames(current, false))
+    return this.#store(current, answer, { content, fields, choice })
   }
 
   /** The combined summary follows for its one-liner, name and topics. Without it the write-up is still a summary. */
@@ -117,7 +120,8 @@ export class LocalSummary {
     kind: Partial<LlmJobPayload>,
   ): Promise<Answer> {
     const { userId, abortSignal, onGenerationProgress } = this.request
-    const lineStarts = lineStartsFromSegments(file.segments, reconstructTranscriptFromSegments(file.segments))
+    const lines = linesForModel(file)
+    const lineStarts = lineStartsFromSegments(lines, reconstructTranscriptFromSegments(lines))
     const payload: LlmJobPayload = {
       ...enrichmentPayload(file, this.modelId, transcript),
       ...kind,
@@ -192,7 +196,7 @@ export function planRequestOf(request: SummaryRequest, file: StagingTranscript):
   return {
     userId: request.userId,
     clientStagingId: request.clientStagingId,
-    transcriptText: reconstructTranscriptFromSegments(file.segments),
+    transcriptText: reconstructTranscriptFromSegments(linesForModel(file)),
     meetingTitle: request.meetingTitle || file.title || nameFromFile(file.sourceFilename) || '',
     templateId: request.templateId,
     notesInAccount: request.notesInAccount,
