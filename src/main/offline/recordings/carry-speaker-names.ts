@@ -1,6 +1,11 @@
+import { getLocalChaptersRow, readLocalChaptersForReader, restoreLocalChaptersRow } from '@main/database/local/chapters'
+import { getLocalEnrichment, saveLocalEnrichment } from '@main/database/local/enrichment'
+import type { Db } from '@main/database/statements'
+import type { StagingId } from '@shared/ids'
+import { isRecord } from '@shared/json'
 import type { TranscriptSegment } from '@shared/recordings/transcript'
 import { speakerNameKey, UNKNOWN_SPEAKER } from '@shared/speakers/labels'
-import { readSpeakerNames, type SpeakerNames } from '@shared/speakers/names'
+import { nameSpeakersInList, readSpeakerNames, type SpeakerNames } from '@shared/speakers/names'
 import type { Seconds } from '@shared/time/durations'
 import { overlapOf, sortedByStart } from '@shared/time/spans'
 
@@ -29,6 +34,25 @@ export function carrySpeakerNames(before: SpokenLine[], names: SpeakerNames, aft
   const present = new Set(after.map(({ speaker }) => speakerNameKey(speaker)))
   for (const key of Object.keys(old)) if (present.has(key)) place(key, key)
   return carried
+}
+
+/** A summary calls the speakers by their labels, so it has to follow when the lines get others. */
+export function relabelWriting(db: Db, stagingId: StagingId, before: SpokenLine[], after: SpokenLine[]): void {
+  const labels = before.map(({ speaker }) => speakerNameKey(speaker))
+  const carried = Object.entries(carrySpeakerNames(before, Object.fromEntries(labels.map((key) => [key, key])), after))
+  const moved = Object.fromEntries(carried.flatMap(([to, from]) => (to === from ? [] : [[from, `Speaker ${to}`]])))
+  if (Object.keys(moved).length === 0) return
+  const summary = getLocalEnrichment(db, stagingId)
+  if (summary) {
+    const [relabelled = summary] = nameSpeakersInList([summary], moved)
+    const parsedActionItems = nameSpeakersInList(summary.parsedActionItems.filter(isRecord), moved)
+    saveLocalEnrichment(db, { ...relabelled, parsedActionItems })
+  }
+  const chapters = getLocalChaptersRow(db, stagingId)
+  if (chapters) {
+    const relabelled = nameSpeakersInList(readLocalChaptersForReader(db, stagingId), moved)
+    restoreLocalChaptersRow(db, stagingId, { ...chapters, chapters_json: JSON.stringify(relabelled) })
+  }
 }
 
 /** The longest overlap first. */

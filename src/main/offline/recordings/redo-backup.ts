@@ -23,6 +23,7 @@ import type { StagingTranscript, TranscriptSegment } from '@shared/recordings/tr
 import { placeWords } from '@shared/recordings/word-places'
 import { parseJsonAs } from '@shared/schemas'
 import * as z from 'zod'
+import { relabelWriting } from './carry-speaker-names'
 import { changeStagingFile, getStagingPath, writeFileBesideTranscript } from './staging-file'
 
 /** What was made from the lines of a transcript, or is only true of them. */
@@ -81,9 +82,11 @@ export async function replaceLines(
 ): Promise<void> {
   const { user_id: userId, client_staging_id: id } = row
   let putBack: (() => Promise<void>) | undefined
+  let relabel: (() => void) | undefined
   try {
     await changeStagingFile(row.staging_json_path, id, async (file) => {
       const replaced = redo(file)
+      relabel = () => relabelWriting(db, id, file.segments, replaced.segments)
       const translations = listLocalTranslationRawRows(db, userId, id)
       const earlierBackup = await readBackupFile(id, extension)
       putBack = async () => {
@@ -104,6 +107,7 @@ export async function replaceLines(
     await putBack?.()
     throw error
   }
+  relabel?.()
 }
 
 /**
@@ -170,12 +174,17 @@ export async function restoreRedoBackup(
   const { kind, fields, absent, enrichment, chapters, translations, notes } = backup
   const known = REDO_FIELDS[kind].filter((name) => name in fields || absent.includes(name))
   if (notes) restoreNotes(db, id, notes)
-  await changeStagingFile(row.staging_json_path, id, (file) => ({
-    ...file,
-    ...Object.fromEntries(known.map((name) => [name, fields[name]])),
-    // What was said is no part of a redo of the speakers, and the person may have corrected it for months.
-    ...(kind === 'speakers' && { segments: withPresentWords(fields.segments as TranscriptSegment[], file.segments) }),
-  }))
+  let replaced: TranscriptSegment[] = []
+  const { segments } = await changeStagingFile(row.staging_json_path, id, (file) => {
+    replaced = file.segments
+    return {
+      ...file,
+      ...Object.fromEntries(known.map((name) => [name, fields[name]])),
+      // What was said is no part of a redo of the speakers, and the person may have corrected it for months.
+      ...(kind === 'speakers' && { segments: withPresentWords(fields.segments as TranscriptSegment[], file.segments) }),
+    }
+  })
+  if (kind !== 'summary') relabelWriting(db, id, replaced, segments)
   if (enrichment !== undefined) restoreEnrichmentRow(db, id, enrichment)
   if (chapters !== undefined) restoreLocalChaptersRow(db, id, chapters)
   if (translations) {

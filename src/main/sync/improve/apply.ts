@@ -1,6 +1,6 @@
 import type { Db } from '@main/database/statements'
-import { carrySpeakerNames } from '@main/offline/editing/redo/carry-speaker-names'
 import type { BusyRecordings } from '@main/offline/recordings/busy'
+import { carrySpeakerNames } from '@main/offline/recordings/carry-speaker-names'
 import { cloudSegmentsToLocal, mergeCloudSpeakerNames } from '@main/offline/recordings/cloud-transcript'
 import { replaceLines } from '@main/offline/recordings/redo-backup'
 import type { TranscriptDetail } from '@shared/cloud/transcripts'

@@ -6,13 +6,14 @@ import { getMeetingNotes, saveMeetingNotes } from '@main/database/meetings/meeti
 import { upsertModelState } from '@main/database/models/model-states'
 import { execute } from '@main/database/statements'
 import { storeSummaryChoice } from '@main/offline/enrich/notes/inputs'
+import { carrySpeakerNames } from '@main/offline/recordings/carry-speaker-names'
 import { keepReplacedSummary } from '@main/offline/recordings/redo-backup'
 import { changeStagingFile } from '@main/offline/recordings/staging-file'
 import { asStagingId } from '@shared/ids'
 import { localStagingIdOf } from '@shared/recordings/ids'
 import { replaceInLines } from '@shared/recordings/replace-words'
 import type { StagingTranscript } from '@shared/recordings/transcript'
-import type { SpeakerNames } from '@shared/speakers/names'
+import { nameSpeakersInText, type SpeakerNames } from '@shared/speakers/names'
 import { ADA } from '@test/fixtures/database'
 import { speech, testModels } from '@test/fixtures/engines'
 import { addLocalRecording } from '@test/fixtures/local-recording'
@@ -20,7 +21,6 @@ import { READY_MODELS, type ReadyFiles } from '@test/fixtures/ready-models'
 import { setUpTranscriptionJobs } from '@test/fixtures/transcription-jobs'
 import { waitUntil } from '@test/fixtures/wait-until'
 import { expect, onTestFinished, test } from 'vitest'
-import { carrySpeakerNames } from './carry-speaker-names'
 import { startRedo } from './start'
 
 const ID = asStagingId('talk')
@@ -60,8 +60,13 @@ function setUpMeeting(files: ReadyFiles = {}, transcript: Partial<StagingTranscr
 }
 
 test('speakers are found again, their names follow them, and Undo brings the old labels back to the present words', async () => {
-  const { redo, read, states, ending, jsonPath } = setUpMeeting()
+  const { redo, read, states, ending, jsonPath, db, desktop } = setUpMeeting()
   const before = read()
+  saveLocalEnrichment(db, { stagingId: ID, summaryMarkdown: VOICES.map(labelOf).join(), generatedAt: 1 })
+  const whoIsInSummary = async () => {
+    const reply = await desktop.offline.queue.readStagingJson(ID)
+    return reply.ok && nameSpeakersInText(reply.summaryMarkdown, reply.speakerNames ?? {})
+  }
   expect(await redo.speakers({ clientStagingId: ID, numSpeakers: 3 })).toEqual({ ok: true })
   expect(await redo.speakers({ clientStagingId: ID })).toMatchObject({ code: 'BUSY' })
   expect(await redo.status(ID)).toMatchObject({ running: 'speakers', undo: null })
@@ -72,6 +77,7 @@ test('speakers are found again, their names follow them, and Undo brings the old
   expect(after.segments.map(({ speaker }) => speaker)).not.toEqual(before.segments.map(({ speaker }) => speaker))
   const shownName = (line: (typeof after.segments)[0]) => after.speakerNames?.[line.speaker?.slice(-1) ?? '']
   expect(after.segments.map(shownName)).toEqual(SPOKEN.map(({ speaker }) => nameOf(speaker)))
+  expect(await whoIsInSummary()).toBe(VOICES.map(nameOf).join())
 
   expect(await redo.status(ID)).toMatchObject({ running: null, undo: { kind: 'speakers' }, inCloud: false })
   const correct = (file: StagingTranscript) => {
@@ -83,6 +89,7 @@ test('speakers are found again, their names follow them, and Undo brings the old
   await changeStagingFile(jsonPath, ID, correct)
   expect(await redo.undo(ID)).toEqual({ ok: true, kind: 'speakers' })
   expect(read()).toEqual(correct(before))
+  expect(await whoIsInSummary()).toBe(VOICES.map(nameOf).join())
   expect(read()).not.toEqual(before)
   expect(await redo.undo(ID)).toMatchObject({ code: 'NOTHING' })
 })

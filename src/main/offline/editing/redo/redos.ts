@@ -9,6 +9,7 @@ import type { LocalWorkStep } from '@main/offline/jobs/local-work/tracker'
 import type { FinalPassNeeds } from '@main/offline/live-session/final-pass/final-transcript-runner'
 import { findStagingMedia } from '@main/offline/recordings/audio/find-media'
 import { type BusyRecordings, RECORDING_BUSY } from '@main/offline/recordings/busy'
+import { carrySpeakerNames, relabelWriting } from '@main/offline/recordings/carry-speaker-names'
 import { emitLocalRecordingsChanged } from '@main/offline/recordings/changes'
 import { findRecordingHere, type RecordingHere } from '@main/offline/recordings/here'
 import {
@@ -32,7 +33,6 @@ import { refusal } from '@shared/results'
 import { speakersEstimateMs } from '@shared/speakers/progress'
 import { type Milliseconds, SECOND } from '@shared/time/durations'
 import type * as z from 'zod'
-import { carrySpeakerNames } from './carry-speaker-names'
 import { chooseRedoModel } from './speech-model'
 import { findSpeakersAgain, type RedoWork, transcribeAgain } from './steps'
 
@@ -222,11 +222,14 @@ export class LocalRedoRunner {
       return { ...redone, speakersPending: false, speakerNames }
     }
     if (plan.kind === 'transcript') return replaceLines(db, row, change)
-    await changeStagingFile(path, id, async (file) => {
+    let old: StagingTranscript['segments'] = []
+    const { segments } = await changeStagingFile(path, id, async (file) => {
       const changes = change(file)
+      old = file.segments
       await writeRedoBackup(db, userId, file, plan.kind)
       return { ...file, vocabularyAutoApplied: undefined, ...changes }
     })
+    relabelWriting(db, id, old, segments)
   }
 
   async #waitForMeeting(signal: AbortSignal): Promise<void> {

@@ -1,9 +1,9 @@
 import { isDeepStrictEqual } from 'node:util'
+import { carrySpeakerNames } from '@main/offline/recordings/carry-speaker-names'
 import { withPresentWords } from '@main/offline/recordings/redo-backup'
 import { joinWords } from '@node/speech/words/word-rules'
 import type { StagingTranscript, TranscriptSegment, TranscriptWord } from '@shared/recordings/transcript'
 import { middleOf, roundToMillisecond, type TimeSpan } from '@shared/time/spans'
-import { carrySpeakerNames } from '../redo/carry-speaker-names'
 import { stagingTimeScales, type TimeScales, trimSegment } from './cut-transcript'
 
 /** What `trimStagingJson` changes. */
