@@ -19,7 +19,8 @@ export function watchDiskSpace({ onLow, onFull }: { onLow(freeGB: number): void;
   const timer = setInterval(async () => {
     const space = await readDiskSpace()
     const { diskSpaceLow, diskSpaceFreeGB } = useScreenRecordingStore.getState()
-    if (space && space.freeBytes < STOP_BELOW_BYTES) onFull()
+    // Below zero it could not be read, which says nothing of the disk.
+    if (space && space.freeBytes >= 0 && space.freeBytes < STOP_BELOW_BYTES) onFull()
     else if (diskSpaceLow && !wasLow) onLow(diskSpaceFreeGB ?? 0)
     wasLow = diskSpaceLow
   }, READ_EVERY_MS)

@@ -6,7 +6,8 @@ import { useUploadStore } from '@renderer/lib/upload/store'
 import type { RecordingSessionRow } from '@shared/recordings/session-row'
 import { fakeDesktop } from '@test/pages/fake-desktop'
 import { watchToasts } from '@test/pages/toasts'
-import { describe, expect, onTestFinished, test } from 'vitest'
+import { describe, expect, onTestFinished, test, vi } from 'vitest'
+import { watchDiskSpace } from './disk-space'
 import { screenSessionAlreadySaved, sessionOpenTarget } from './stored-sessions'
 import { clearScreenWarnings, useScreenWarningsStore, warningCallbacks } from './warnings'
 
@@ -41,6 +42,26 @@ test.each([
   })
   fakeDesktop.handle(offlineHub.savedJobForRecording, () => (job ? ({} as never) : null))
   expect(await screenSessionAlreadySaved('s1', path)).toBe(isSaved)
+})
+
+test.each([
+  { free: 'enough', freeBytes: 3e9, told: [] },
+  { free: 'little', freeBytes: 1e9, told: ['low'] },
+  { free: 'next to no', freeBytes: 1e8, told: ['full'] },
+  { free: 'an unknown', freeBytes: -1, told: [] },
+])('$free room on the disk tells a recording: $told', async ({ freeBytes, told }) => {
+  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] })
+  onTestFinished(() => void vi.useRealTimers())
+  useScreenRecordingStore.getState().setDiskSpace(5, false)
+  fakeDesktop.handle(recorder.getDiskSpace, () => ({
+    ...{ freeBytes, freeGB: freeBytes / 1e9 },
+    low: freeBytes >= 0 && freeBytes < 2e9,
+  }))
+  const heard: string[] = []
+  onTestFinished(watchDiskSpace({ onLow: () => heard.push('low'), onFull: () => heard.push('full') }))
+  vi.advanceTimersByTime(30_000)
+  await vi.waitFor(() => expect(useScreenRecordingStore.getState().diskSpaceFreeGB).toBe(freeBytes / 1e9))
+  expect(heard).toEqual(told)
 })
 
 describe('warnings', () => {
