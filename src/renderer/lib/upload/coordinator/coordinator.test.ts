@@ -72,8 +72,9 @@ beforeEach(async () => {
   await storeSession()
   await pushCurrentUserToMain('mara')
   cloud.answer('POST /upload/start', async (request) => {
-    const mediaId = MEDIA_OF[(await request.clone().json()).filename]
-    return Response.json({ mediaId, sessionId: 'work', uploadUrl: `https://files.test/put/${mediaId}` })
+    const { filename, sessionId = 'work' } = await request.clone().json()
+    const mediaId = MEDIA_OF[filename]
+    return Response.json({ mediaId, sessionId, uploadUrl: `https://files.test/put/${mediaId}` })
   })
   for (const place of ['put/sound', 'put/video', 'again']) cloud.answer(`PUT /${place}`, stored)
   for (const step of ['complete', 'failed', 'resume']) cloud.answer(`POST /upload/${step}`, json({ success: true }))
@@ -123,6 +124,33 @@ test("a meeting's video joins the recording of that meeting, which is not transc
   const start = await cloud.requestsOf('POST /upload/start')[0]?.json()
   expect([start.sessionId, start.durationSec]).toEqual(['work-of-meeting', undefined])
   expect(await cloud.requestsOf('POST /upload/complete')[0]?.json()).toMatchObject({ pictureStartsAtSec: 6.5 })
+})
+
+const meetingVideo: UploadQueueItem = {
+  ...{ id: 'u1', sessionId: 'rec-1', friendlyName: 'Demo.webm', kind: 'meeting-video', duration: 12 },
+  ...{ status: 'pending', phase: 'video', progress: 0, error: null, retryCount: 0, isNativeRecording: false },
+  ...{ audioMediaId: 'meeting', videoMediaId: null, serverSessionId: 'work', createdAt: 1, updatedAt: 1 },
+}
+
+test.each([
+  { when: 'while its video waits to be sent on', isDeletedLate: false },
+  { when: 'as its video begins again', isDeletedLate: true },
+])('a meeting that is deleted $when keeps its video on this computer', async ({ isDeletedLate }) => {
+  const meeting = { session_id: 'work', status: 'completed', deleted_at: null }
+  const deleted = { ...meeting, deleted_at: '2026-01-06T09:00:00.000Z' }
+  cloud.answer('GET /media/meeting', json(isDeletedLate ? meeting : deleted))
+  cloud.answer('GET /media/video', json(deleted))
+  cloud.answer(
+    'POST /upload/start',
+    json({ mediaId: 'stray', sessionId: 'of-its-own', uploadUrl: 'https://files.test/again' }),
+  )
+  cloud.answer('DELETE /media/', json({ success: true }))
+  await useUploadStore.getState().enqueue({ ...meetingVideo, videoPendingMediaId: 'video' })
+  await settled('failed')
+  expect(steps().filter((step) => !step.startsWith('GET'))).toEqual(
+    isDeletedLate ? ['POST upload/start', 'DELETE media/stray'] : [],
+  )
+  expect(fakeDesktop.callsOf(recorder.markUploaded)).toEqual([])
 })
 
 const limited: CloudAnswer = () => Response.json({}, { status: 429, headers: { 'Retry-After': '90' } })

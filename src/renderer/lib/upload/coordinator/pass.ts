@@ -17,7 +17,7 @@ import { followTranscription } from '../follow-transcription'
 import { ensureLegUploaded, type Leg, type LegStartData } from '../legs'
 import { getMimeForFilename } from '../mime'
 import { recordingNameOf, type UploadPhase, type UploadQueueItem } from '../queue-item'
-import { type Caller, getMedia, uploadApiFor } from '../requests'
+import { type Caller, deleteMedia, getMedia, uploadApiFor } from '../requests'
 import { useUploadStore } from '../store'
 import type { LegFile } from '../transfer'
 import { openRecordingFile } from './recording-files'
@@ -70,15 +70,15 @@ export class UploadPass {
     this.#recordedAt = startedAt ? new Date(startedAt + this.#row.duration * SECOND).toISOString() : undefined
   }
 
+  /** On every pass: days may lie between two of them, and a video without its meeting would become a recording. */
   async #joinMeeting(): Promise<void> {
     const { audioMediaId, serverSessionId } = this.#row
-    if (serverSessionId) return
     const meeting = await getMedia(audioMediaId ?? '', this.#caller).catch((error: unknown) => {
       if (error instanceof APIError && error.status === 404) return null
       throw error
     })
-    if (!meeting || meeting.deleted_at) throw new AppError(MEETING_GONE, 'The meeting is no longer in the cloud')
-    await this.#persist({ serverSessionId: meeting.session_id })
+    if (!meeting || meeting.deleted_at) throw meetingGone()
+    if (meeting.session_id !== serverSessionId) await this.#persist({ serverSessionId: meeting.session_id })
   }
 
   /** Does nothing for a recording without a sound file: its picture is then transcribed. */
@@ -138,8 +138,19 @@ export class UploadPass {
   /** A meeting's video gets its place in the meeting as soon as it has arrived. */
   #apiOfVideo(): UploadApi {
     const api = uploadApiFor(this.#caller)
+    if (this.#row.kind !== 'meeting-video') return api
     const pictureStartsAtSec = this.#startInMeeting()
-    return { ...api, complete: (request) => api.complete({ ...request, pictureStartsAtSec }) }
+    return {
+      ...api,
+      complete: (request) => api.complete({ ...request, pictureStartsAtSec }),
+      start: async (request) => {
+        const started = await api.start(request)
+        if (started.sessionId === request.sessionId) return started
+        // The meeting was deleted at that very moment.
+        await deleteMedia(started.mediaId, this.#caller)
+        throw meetingGone()
+      },
+    }
   }
 
   #startInMeeting(): Seconds | undefined {
@@ -188,6 +199,10 @@ export class UploadPass {
     this.#row = { ...this.#row, ...updates }
     useUploadStore.getState().updateItem(this.#row.id, updates)
   }
+}
+
+function meetingGone(): AppError {
+  return new AppError(MEETING_GONE, 'The meeting is no longer in the cloud')
 }
 
 /** The meeting's recording may be open. */
