@@ -1,4 +1,4 @@
-import type { Milliseconds } from '../time/durations'
+import { type Milliseconds, toMilliseconds } from '../time/durations'
 import type { CollectionLabel } from './collections'
 import type { MediaStatus } from './sessions'
 
@@ -112,6 +112,11 @@ export interface CloudScreenshot {
   url: string
   presignedUrl: string | null
   capturedAt: string
+}
+
+/** Tells the screenshots of a recording apart, and a cropped one from the whole one. */
+export function screenshotKeyOf({ timestamp, width, height }: Pick<CloudScreenshot, 'timestamp' | 'width' | 'height'>) {
+  return `${toMilliseconds(timestamp)} ${width}x${height}`
 }
 
 /** `POST /screenshot/media/:id` */

@@ -18,12 +18,12 @@ import { isVideoRecording } from '@main/offline/recordings/audio/media-type'
 import { parseStagingPath, readStagingFile } from '@main/offline/recordings/staging-file'
 import { getCurrentAccessToken, getCurrentUserId } from '@main/session'
 import { createLogger } from '@node/log'
-import type { CloudScreenshot, NewCloudScreenshot } from '@shared/cloud/transcripts'
+import { type CloudScreenshot, type NewCloudScreenshot, screenshotKeyOf } from '@shared/cloud/transcripts'
 import type { Media } from '@shared/cloud/uploads'
 import { errorMessage } from '@shared/errors'
 import { normalizeSyncLevel } from '@shared/recordings/levels'
 import type { StagingScreenshot } from '@shared/recordings/transcript'
-import { MINUTE, toMilliseconds } from '@shared/time/durations'
+import { MINUTE } from '@shared/time/durations'
 import type { LeaveRefusal } from '../may-leave'
 import { findCloudCopy } from '../recordings/leftovers'
 import { type AttachedScreenVideo, attachedScreenVideoFromStaging, planLocalSyncLegs } from '../recordings/legs'
@@ -73,7 +73,7 @@ export async function runVideoLeg(db: Db, leg: VideoLegRow, needs: PassNeeds): P
   await discardPrecompressed(db, leg.client_staging_id)
   const known = await serverShotKeys(requests, leg.server_media_id)
   for (const shot of attached.screenshots) {
-    if (known.has(shotKey({ ...shot, timestamp: shot.atSec }))) continue
+    if (known.has(screenshotKeyOf({ ...shot, timestamp: shot.atSec }))) continue
     await assertLevelInCloud(db, leg, requests)
     await sendScreenshot(leg, attached, shot, requests)
   }
@@ -180,11 +180,7 @@ export async function serverShotKeys(requests: RecordingRequests, serverMediaId:
     if (error instanceof CloudError && error.status === 404) return null
     throw error
   })) as { screenshots?: CloudScreenshot[] } | null
-  return new Set(Array.isArray(reply?.screenshots) ? reply.screenshots.map(shotKey) : [])
-}
-
-function shotKey({ timestamp, width, height }: Pick<CloudScreenshot, 'timestamp' | 'width' | 'height'>): string {
-  return `${toMilliseconds(timestamp)} ${width}x${height}`
+  return new Set(Array.isArray(reply?.screenshots) ? reply.screenshots.map(screenshotKeyOf) : [])
 }
 
 async function sendScreenshot(

@@ -2,7 +2,7 @@ import { APIError, fetchWithAuth, fetchWithAuthRaw, readJson, withReadLimit } fr
 import { confirmed } from '@renderer/lib/cloud/confirmed'
 import { apiPath } from '@renderer/lib/cloud/path'
 import type { StartedTranscription, TranscriptionRequest } from '@shared/cloud/transcription'
-import type { NewCloudScreenshot } from '@shared/cloud/transcripts'
+import type { CloudScreenshot, NewCloudScreenshot } from '@shared/cloud/transcripts'
 import type {
   AttachedOriginal,
   CompletedUpload,
@@ -102,6 +102,15 @@ export async function deleteMedia(mediaId: string, caller?: Caller): Promise<voi
 export async function uploadScreenshotForMedia(mediaId: string, shot: NewCloudScreenshot, caller?: Caller) {
   const reply = post<{ success: true; screenshotId: string }>(apiPath`/screenshot/media/${mediaId}`, shot, caller)
   return confirmed(await reply, { success: true })
+}
+
+export async function listScreenshotsOfMedia(mediaId: string, caller?: Caller): Promise<CloudScreenshot[]> {
+  const path = apiPath`/screenshot/${mediaId}`
+  return (await ask<{ screenshots: CloudScreenshot[] }>(path, {}, caller, READ_LIMIT_MS)).screenshots
+}
+
+export async function deleteScreenshot(id: string, caller?: Caller): Promise<void> {
+  await ask(apiPath`/screenshot/${id}`, { method: 'DELETE' }, caller, CHANGE_LIMIT_MS)
 }
 
 export function startTranscription(request: TranscriptionRequest, caller?: Caller): Promise<StartedTranscription> {

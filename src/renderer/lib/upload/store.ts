@@ -107,8 +107,7 @@ export const useUploadStore = create<UploadStore>((set, get) => ({
     void writeOrLog('clearing', tableToWrite().clearCompleted())
   },
 
-  getNextPending: () =>
-    get().queue.find((item) => item.status === 'pending' && isCoordinatorUpload(item) && isDue(item)) ?? null,
+  getNextPending: () => listWaitingUploads().find(isDue) ?? null,
   getActiveUpload: () => get().queue.find(({ status }) => status === 'uploading') ?? null,
   setOnline: (isOnline) => set({ isOnline }),
   registerAbortController: (id, controller) => void controllers.set(id, controller),
@@ -147,6 +146,16 @@ export async function cancelUpload(id: string): Promise<void> {
   const stored = controllers.has(id) ? null : await readStoredQueue()
   const item = stored?.find((each) => each.id === id) ?? findUpload(id)
   return useUploadStore.getState().cancelItem(id, item?.audioPendingMediaId ?? item?.videoPendingMediaId)
+}
+
+/**
+ * Those that the coordinator is to send. One whose recording was sent before waits until that is deleted in the cloud,
+ * which would take the new files for the old ones.
+ */
+export function listWaitingUploads(): UploadQueueItem[] {
+  const { queue, withdrawn } = useUploadStore.getState()
+  const isHeldUp = ({ sessionId }: UploadQueueItem) => withdrawn.some((item) => item.sessionId === sessionId)
+  return queue.filter((item) => item.status === 'pending' && isCoordinatorUpload(item) && !isHeldUp(item))
 }
 
 function findUpload(id: string): UploadQueueItem | undefined {

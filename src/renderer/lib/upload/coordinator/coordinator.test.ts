@@ -20,7 +20,11 @@ import { retryUpload } from './retry'
 import { forgetSentFiles, type RecordingToSend, sendRecording, withdrawUploadsOf } from './send-recording'
 
 const MEDIA_OF = { 'Demo (Audio).webm': 'sound', 'Demo.webm': 'video' } as Record<string, string>
-const SHOTS = ['s1', 's2', 's3']
+const SHOTS = [
+  { id: 's1', timestamp: 2500, width: 4, height: 3 },
+  { id: 's2', timestamp: 3500, width: 4, height: 3 },
+  { id: 's3', timestamp: 4500, width: 4, height: 3 },
+]
 const stored: CloudAnswer = () => new Response(null, { headers: { ETag: 'x' } })
 const recording = (more: Partial<RecordingToSend> = {}) =>
   ({
@@ -31,6 +35,7 @@ const recording = (more: Partial<RecordingToSend> = {}) =>
   }) as RecordingToSend
 
 let rows: Map<string, UploadQueueRow>
+let shots: typeof SHOTS
 let files: Record<'audio' | 'video', string | null>
 let cloud: ReturnType<typeof fakeCloud>
 
@@ -55,16 +60,17 @@ beforeEach(async () => {
     const known = rows.get(id)
     if (known) rows.set(id, { ...known, ...changes })
   })
-  const screenshots = JSON.stringify(SHOTS.map((id) => ({ id })))
-  const session = { status: 'stopped', screenshots, created_at: Date.UTC(2026, 0, 5, 9) } as RecordingSessionRow
-  fakeDesktop.handle(recorder.getSession, () => session)
+  shots = SHOTS
+  const session = { status: 'stopped', created_at: Date.UTC(2026, 0, 5, 9) } as RecordingSessionRow
+  fakeDesktop.handle(recorder.getSession, () => ({ ...session, screenshots: JSON.stringify(shots) }))
   fakeDesktop.handle(recorder.openUploadFile, (_, kind) => (files[kind] ? { size: files[kind].length } : null))
   fakeDesktop.handle(recorder.readUploadRange, (_, kind, start, end) =>
     new TextEncoder().encode(files[kind]?.slice(start, end)),
   )
   fakeDesktop.handle(recorder.readScreenshotForUpload, (_, id) => {
     if (id === 's3') throw new AppError('NOT_FOUND', 'Screenshot file not found: /s3.png')
-    return { dataUrl: 'data:image/png;base64,AA', timestamp: 2500, width: 4, height: 3 }
+    const { timestamp, width, height } = shots.find((shot) => shot.id === id) as (typeof SHOTS)[0]
+    return { dataUrl: 'data:image/png;base64,AA', timestamp, width, height }
   })
   fakeDesktop.handle(recorder.markUploaded, () => ({ released: true }))
 
@@ -79,6 +85,7 @@ beforeEach(async () => {
   for (const place of ['put/sound', 'put/video', 'again']) cloud.answer(`PUT /${place}`, stored)
   for (const step of ['complete', 'failed', 'resume']) cloud.answer(`POST /upload/${step}`, json({ success: true }))
   cloud.answer('POST /screenshot', json({ success: true, screenshotId: 'c' }))
+  cloud.answer('GET /screenshot', json({ success: true, screenshots: [] }))
   cloud.answer('POST /transcribe', json({ jobId: 'j', mediaId: 'sound', status: 'queued' }))
   await coordinator().resume()
 })
@@ -151,6 +158,63 @@ test.each([
     isDeletedLate ? ['POST upload/start', 'DELETE media/stray'] : [],
   )
   expect(fakeDesktop.callsOf(recorder.markUploaded)).toEqual([])
+})
+
+/** Returns what the cloud shows. Like the real one, it keeps a screenshot whose key comes again as it is. */
+function keepScreenshots(kept: typeof SHOTS = []) {
+  let shown = kept
+  cloud.answer('GET /screenshot', () => Response.json({ success: true, screenshots: shown }))
+  cloud.answer('POST /screenshot', async (request) => {
+    const { idempotencyKey: id, timestamp, width, height } = await request.clone().json()
+    if (!shown.some((shot) => shot.id === id)) shown = [...shown, { id, timestamp, width, height }]
+    return Response.json({ success: true, screenshotId: id })
+  })
+  cloud.answer('DELETE /screenshot/', ({ url }) => {
+    shown = shown.filter(({ id }) => !url.endsWith(id))
+    return Response.json({ success: true })
+  })
+  return () => shown.map(({ id, timestamp, width }) => `${id} at ${timestamp}, ${width} wide`)
+}
+
+test('screenshots that are cropped or deleted after they were sent are so in the cloud, too', async () => {
+  const shown = keepScreenshots()
+  const crop = (cropped: string) => {
+    shots = shots.map((shot) => (shot.id === cropped ? { ...shot, width: 1 } : shot))
+  }
+  cloud.answer('POST /transcribe', json({}, 400))
+  await sendRecording(recording())
+  await passed(() => expect(row().retry_count).toBe(1))
+  expect(shown()).toEqual(['s1 at 2.5, 4 wide', 's2 at 3.5, 4 wide'])
+
+  crop('s1')
+  cloud.answer('POST /transcribe', () => {
+    expect(shown()).toEqual(['s2 at 3.5, 4 wide', 's1 at 2.5, 1 wide'])
+    shots = shots.filter(({ id }) => id !== 's1')
+    crop('s2')
+    return Response.json({ status: 'queued' })
+  })
+  useUploadStore.getState().updateItem(row().id, { nextAttemptAt: 0 })
+  await settled('completed')
+  expect(shown()).toEqual(['s2 at 3.5, 1 wide'])
+  expect(cloud.requestsOf('PUT')).toHaveLength(2)
+})
+
+test("a meeting's video that is trimmed after it was sent takes the screenshots that were cut off with it", async () => {
+  const shown = keepScreenshots(SHOTS.map((shot) => ({ ...shot, timestamp: 10 + shot.timestamp / SECOND })))
+  cloud.answer('GET /media/meeting', json({ session_id: 'work', status: 'completed', deleted_at: null }))
+  rememberMeetingVideoStart('rec-1', 10)
+  await useUploadStore.getState().enqueue({
+    ...meetingVideo,
+    ...{ status: 'failed', phase: 'screenshots', videoMediaId: 'old', screenshotsPosted: SHOTS.map(({ id }) => id) },
+  })
+  expect(await forgetSentFiles('rec-1')).toBe(true)
+  shots = SHOTS.slice(1).map((shot) => ({ ...shot, timestamp: shot.timestamp - 3000 }))
+  const screenshots = JSON.stringify(shots)
+  fakeDesktop.handle(recorder.getSession, () => ({ cut_start_sec: 3, screenshots }) as RecordingSessionRow)
+  await retryUpload(meetingVideo.id)
+  await settled('completed')
+  expect(shown()).toEqual(['s2 at 13.5, 4 wide', 's3 at 14.5, 4 wide'])
+  expect(await cloud.requestsOf('POST /upload/start')[0]?.json()).toMatchObject({ sessionId: 'work' })
 })
 
 const limited: CloudAnswer = () => Response.json({}, { status: 429, headers: { 'Retry-After': '90' } })
@@ -308,22 +372,30 @@ test('another person who signs in sends nothing of it, and its owner goes on wit
   expect(cloud.requestsOf('POST /upload/start')).toHaveLength(2)
 })
 
-test('a recording that was trimmed after a failed upload is sent anew, and not while it is being sent', async () => {
+test('a recording that was trimmed after a failed upload is sent anew, once what had arrived is deleted', async () => {
+  rememberScreenStartCollections('rec-1', ['c-1'])
   cloud.answer('POST /transcribe', json({}, 400))
   await sendRecording(recording())
   await passed(() => expect(row().retry_count).toBe(1))
   expect(await forgetSentFiles('rec-1')).toBe(false)
   await cancelUpload(row().id)
+  cloud.answer('DELETE /media/', unreachable, json({ success: true }))
   expect(await forgetSentFiles('rec-1')).toBe(true)
   fakeDesktop.handle(recorder.getSession, () => ({ duration_sec: 5 }) as RecordingSessionRow)
   cloud.answer('POST /transcribe', json({ status: 'queued' }))
   await sendRecording(recording())
+  await passed(() => expect(useUploadStore.getState().withdrawn[0]?.nextAttemptAt).toBeGreaterThan(Date.now()))
+  await coordinator().resume()
   await settled('completed')
+  expect(steps().filter((step) => /DELETE|start/.test(step))).toEqual([
+    ...['POST upload/start', 'POST upload/start', 'DELETE media/sound', 'DELETE media/sound', 'DELETE media/video'],
+    ...['POST upload/start', 'POST upload/start'],
+  ])
   const starts = await Promise.all(cloud.requestsOf('POST /upload/start').map((request) => request.json()))
-  expect(starts.map(({ idempotencyKey, durationSec }) => [idempotencyKey.slice(-7), durationSec])).toEqual([
-    ['audio:0', 12],
-    ['video:0', 12],
-    ['audio:1', 5],
-    ['video:1', 5],
+  expect(starts.map(({ durationSec, projectIds }) => [durationSec, projectIds])).toEqual([
+    [12, ['c-1']],
+    [12, undefined],
+    [5, ['c-1']],
+    [5, undefined],
   ])
 })

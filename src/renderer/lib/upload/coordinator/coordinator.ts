@@ -4,7 +4,7 @@ import { HOUR, SECOND } from '@shared/time/durations'
 import { isCoordinatorUpload, isDue, mediaSentFor, type UploadQueueItem } from '../queue-item'
 import { deleteMedia, getTranscriptionStatus } from '../requests'
 import { isServiceOnThisComputer } from '../service-place'
-import { keepsItsRecording, useUploadStore } from '../store'
+import { keepsItsRecording, listWaitingUploads, useUploadStore } from '../store'
 import { isOutage, rowAfterFailure, UNREACHABLE_WAIT_MS } from './failed-pass'
 import { staleFailedRowIds } from './one-row'
 import { UploadPass } from './pass'
@@ -108,13 +108,14 @@ export class UploadCoordinator {
     const { queue, updateItem } = useUploadStore.getState()
     const waiting = queue.filter((row) => row.status === 'pending' && row.retryCount === 0 && isCoordinatorUpload(row))
     for (const { id } of waiting) updateItem(id, { nextAttemptAt: 0 })
+    useUploadStore.setState(({ withdrawn }) => ({ withdrawn: withdrawn.map((row) => ({ ...row, nextAttemptAt: 0 })) }))
     return this.processNext()
   }
 
   #scheduleWake(): void {
-    const { queue, withdrawn } = useUploadStore.getState()
-    const waiting = queue.filter((row) => row.status === 'pending' && isCoordinatorUpload(row))
-    const waits = [...waiting, ...withdrawn].map(({ nextAttemptAt = 0 }) => nextAttemptAt - Date.now())
+    const waits = [...listWaitingUploads(), ...useUploadStore.getState().withdrawn].map(
+      ({ nextAttemptAt = 0 }) => nextAttemptAt - Date.now(),
+    )
     clearTimeout(this.#wakeTimer)
     if (waits.length > 0) this.#wakeTimer = setTimeout(() => void this.processNext(), Math.min(HOUR, ...waits))
   }

@@ -21,7 +21,7 @@ import { type Caller, deleteMedia, getMedia, uploadApiFor } from '../requests'
 import { useUploadStore } from '../store'
 import type { LegFile } from '../transfer'
 import { openRecordingFile } from './recording-files'
-import { listScreenshotIds, postScreenshots } from './screenshots'
+import { listOwnScreenshots, postScreenshots, withdrawOutdatedScreenshots } from './screenshots'
 import { triggerTranscription } from './transcription'
 
 export const FILES_GONE = 'FILES_GONE'
@@ -34,10 +34,15 @@ export class UploadPass {
   #row: UploadQueueItem
   #recordedAt: string | undefined
   #cutStart: Seconds = 0
+  /** The cloud may have screenshots that were changed here since. */
+  #mayHavePosted: boolean
+  /** All screenshots, as they were when the last one was posted. */
+  #postedAs: string | undefined
 
   constructor(row: UploadQueueItem, caller: Caller & { signal: AbortSignal }) {
     this.#row = row
     this.#caller = caller
+    this.#mayHavePosted = row.videoMediaId !== null || Boolean(row.videoAttempt)
   }
 
   async run(): Promise<void> {
@@ -53,9 +58,12 @@ export class UploadPass {
       await triggerTranscription(this.#row, videoMediaId, this.#row.audioMediaId, this.#caller)
       void followTranscription(this.#row.audioMediaId ?? videoMediaId, recordingNameOf(this.#row))
     }
+    // The person may have cropped or deleted one meanwhile.
+    await this.#uploadScreenshots(videoMediaId)
     // Before the row is completed: a crash in between must not leave a recording that can be sent a second time.
     await this.#markSessionUploaded()
     await this.#persist({ status: 'completed', progress: 100 })
+    forgetScreenStartCollections(this.#row.sessionId)
     if (belongsToMeeting) showVideoInMeeting(this.#row.audioMediaId ?? '')
   }
 
@@ -130,7 +138,6 @@ export class UploadPass {
         signal: this.#caller.signal,
       },
     )
-    forgetScreenStartCollections(sessionId)
     console.info(`[UploadCoordinator] ${leg} uploaded: mediaId=${mediaId}, sessionId=${this.#row.serverSessionId}`)
     return mediaId
   }
@@ -158,13 +165,26 @@ export class UploadPass {
     return startsAt === undefined ? undefined : startsAt + this.#cutStart
   }
 
+  /** Afterwards the cloud shows what this computer shows. */
   async #uploadScreenshots(mediaId: string): Promise<void> {
-    const { sessionId, screenshotsPosted = [] } = this.#row
-    const ids = (await listScreenshotIds(sessionId)).filter((id) => !screenshotsPosted.includes(id))
-    if (ids.length === 0) return
-    await this.#enter('screenshots')
-    const onPosted = (id: string) => this.#persist({ screenshotsPosted: [...(this.#row.screenshotsPosted ?? []), id] })
-    await postScreenshots({ sessionId, mediaId, ids, startsAtSec: this.#startInMeeting(), onPosted }, this.#caller)
+    const { sessionId } = this.#row
+    const startsAtSec = this.#startInMeeting()
+    const own = await listOwnScreenshots(sessionId, startsAtSec)
+    const ownNow = JSON.stringify(own)
+    if (!own || ownNow === this.#postedAs) return
+
+    const posted = () => this.#row.screenshotsPosted ?? []
+    const forget = (ids: string[]) => this.#persist({ screenshotsPosted: posted().filter((id) => !ids.includes(id)) })
+    if (this.#mayHavePosted) await withdrawOutdatedScreenshots(mediaId, own, forget, this.#caller)
+    this.#mayHavePosted = true
+
+    const ids = own.map(({ id }) => id).filter((id) => !posted().includes(id))
+    if (ids.length > 0) {
+      if (this.#row.phase !== 'transcription') await this.#enter('screenshots')
+      const onPosted = (id: string) => this.#persist({ screenshotsPosted: [...posted(), id] })
+      await postScreenshots({ sessionId, mediaId, ids, startsAtSec, onPosted }, this.#caller)
+    }
+    this.#postedAs = ownNow
   }
 
   /** Also lets the recording's files go. */

@@ -1,11 +1,16 @@
 import { desktop } from '@renderer/lib/desktop'
+import { statusOf } from '@renderer/lib/errors/friendly'
+import { type CloudScreenshot, screenshotKeyOf } from '@shared/cloud/transcripts'
 import { errorCode } from '@shared/errors'
 import { isNonEmptyText, isRecord, parseJson } from '@shared/json'
-import { SECOND, type Seconds } from '@shared/time/durations'
-import { type Caller, uploadScreenshotForMedia } from '../requests'
+import { SECOND, type Seconds, toMilliseconds } from '@shared/time/durations'
+import { type Caller, deleteScreenshot, listScreenshotsOfMedia, uploadScreenshotForMedia } from '../requests'
 
 /** Each is held whole in memory. */
 const SCREENSHOT_UPLOAD_CONCURRENCY = 3
+
+/** One on this computer, as the cloud is to show it. */
+export type OwnScreenshot = Pick<CloudScreenshot, 'id' | 'timestamp' | 'width' | 'height'>
 
 interface ScreenshotsToPost {
   sessionId: string
@@ -36,11 +41,38 @@ export async function postScreenshots(
   if (failed) throw failed.reason
 }
 
-export async function listScreenshotIds(sessionId: string): Promise<string[]> {
+/** Null for a recording without a list. `startsAtSec`: of the video within its meeting. */
+export async function listOwnScreenshots(sessionId: string, startsAtSec: Seconds = 0): Promise<OwnScreenshot[] | null> {
   const session = await desktop.recorder.getSession(sessionId)
   const stored = parseJson(session?.screenshots)
-  if (!Array.isArray(stored)) return []
-  return stored.flatMap((shot) => (isRecord(shot) && isNonEmptyText(shot.id) ? shot.id : []))
+  if (!Array.isArray(stored)) return null
+  return stored
+    .filter((shot) => isRecord(shot) && isNonEmptyText(shot.id))
+    .map(({ id, timestamp, width, height }) => ({ id, timestamp: startsAtSec + timestamp / SECOND, width, height }))
+}
+
+/**
+ * Deletes what the cloud still shows of screenshots that were cropped, deleted or cut off here since they were posted.
+ * `forget` first gets the ids of those that are to be posted again.
+ */
+export async function withdrawOutdatedScreenshots(
+  mediaId: string,
+  own: readonly OwnScreenshot[],
+  forget: (ids: string[]) => Promise<void>,
+  caller: Caller,
+): Promise<void> {
+  const ownKeys = own.map(screenshotKeyOf)
+  const outdated = (await listScreenshotsOfMedia(mediaId, caller)).filter(
+    (shot) => !ownKeys.includes(screenshotKeyOf(shot)),
+  )
+  if (outdated.length === 0) return
+  const moments = outdated.map(({ timestamp }) => toMilliseconds(timestamp))
+  await forget(own.flatMap(({ id, timestamp }) => (moments.includes(toMilliseconds(timestamp)) ? id : [])))
+  for (const { id } of outdated) {
+    await deleteScreenshot(id, caller).catch((error: unknown) => {
+      if (statusOf(error) !== 404) throw error
+    })
+  }
 }
 
 /** Runs `work` over all items, at most `limit` at once. The results have the order of the items. */

@@ -54,27 +54,28 @@ export function withdrawUploadsOf(sessionId: string): void {
 }
 
 /**
- * What was sent of a recording is no longer what it is, as after a trim: the next attempt sends the new files whole.
- * Refuses with `false` while they are being sent, which is when a recording must not be changed.
+ * What was sent of a recording is no longer what it is, as after a trim: it is deleted in the cloud, and the next attempt
+ * sends the new files whole. Refuses with `false` while they are being sent, which is when a recording must not be changed.
  */
 export async function forgetSentFiles(sessionId: string): Promise<boolean> {
-  const { queue, syncUpdateToDb, updateItem } = useUploadStore.getState()
+  const { queue, syncUpdateToDb, updateItem, withdraw } = useUploadStore.getState()
   const rows = uploadsOfRecording(queue, sessionId)
   if (rows.some(({ status }) => status !== 'failed')) return false
-  for (const { id, kind, audioMediaId, audioAttempt = 0, videoAttempt = 0 } of rows) {
-    const updates: Partial<UploadQueueItem> = {
-      // The sound of a meeting is not one of these files.
-      audioMediaId: kind === 'meeting-video' ? audioMediaId : null,
-      videoMediaId: null,
-      audioPendingMediaId: null,
-      videoPendingMediaId: null,
-      audioAttempt: audioAttempt + 1,
-      videoAttempt: videoAttempt + 1,
-      screenshotsPosted: [],
-      phase: 'audio',
+  for (const row of rows) {
+    if (row.kind !== 'meeting-video') {
+      withdraw(row)
+      continue
     }
-    await syncUpdateToDb(id, updates)
-    updateItem(id, updates)
+    // The meeting keeps its place for the video, which then replaces what has arrived.
+    const updates: Partial<UploadQueueItem> = {
+      videoMediaId: null,
+      videoPendingMediaId: null,
+      videoAttempt: (row.videoAttempt ?? 0) + 1,
+      screenshotsPosted: [],
+      phase: 'video',
+    }
+    await syncUpdateToDb(row.id, updates)
+    updateItem(row.id, updates)
   }
   return true
 }
