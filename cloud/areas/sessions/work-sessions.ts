@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto'
 import { COLLECTION_LABELS_SQL } from '@cloud/areas/collections/collections'
 import { fileByRules } from '@cloud/areas/collections/filing'
 import type { Store } from '@cloud/store/store'
+import { SOUND_KEY_PREFIX } from '@shared/cloud/local-recordings'
 import type { MediaStatus, SessionsStats, WorkSession } from '@shared/cloud/sessions'
 import { DAY, type Seconds } from '@shared/time/durations'
 import { endOfTrashTime } from './trash'
@@ -31,6 +32,16 @@ const SELECT_SESSIONS = `
   LEFT JOIN media AS video ON video.session_id = session.id AND video.kind = 'video'
   LEFT JOIN transcripts ON transcripts.session_id = session.id`
 
+/**
+ * Sound from a person's computer comes before the words that it belongs to, in a session of its own. Until they are here it
+ * is no recording: the computer shows that one, and says how far it is.
+ */
+const IS_RECORDING = `NOT EXISTS (
+  SELECT 1 FROM media
+  WHERE session_id = session.id AND idempotency_key GLOB '${SOUND_KEY_PREFIX}*'
+    AND NOT EXISTS (SELECT 1 FROM transcripts WHERE session_id = session.id)
+)`
+
 /** Makes a session with its first media, which is its audio unless `mediaKind` says otherwise. */
 export function insertSession(store: Store, userId: string, session: NewSession) {
   const ids = { sessionId: randomUUID() as string, mediaId: randomUUID() as string }
@@ -54,7 +65,7 @@ export function listSessions(store: Store, userId: string, filter: { collectionI
   return store
     .all<SessionRow>(
       `${SELECT_SESSIONS}
-       WHERE user_id = :userId AND deleted_at IS NULL
+       WHERE user_id = :userId AND deleted_at IS NULL AND ${IS_RECORDING}
          AND (:collectionId IS NULL
               OR session.id IN (SELECT session_id FROM collection_members WHERE collection_id = :collectionId))
        ORDER BY created_at DESC, session.id DESC LIMIT :limit`,
@@ -78,7 +89,7 @@ export function getSessionsStats(store: Store, userId: string): SessionsStats {
   return store.one<SessionsStats>(
     `SELECT count(*) AS totalSessions, total(duration_sec) AS totalDurationSeconds,
             count(*) FILTER (WHERE created_at > ?) AS weekSessions
-     FROM work_sessions WHERE user_id = ? AND deleted_at IS NULL`,
+     FROM work_sessions AS session WHERE user_id = ? AND deleted_at IS NULL AND ${IS_RECORDING}`,
     store.timeIn(-7 * DAY),
     userId,
   )

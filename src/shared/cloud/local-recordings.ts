@@ -89,9 +89,11 @@ export interface RecordingCopy extends RecoveredRecording {
   deletedAt: string | null
 }
 
-/** The idempotency key of the upload. */
+/** Begins the idempotency key of each upload of such sound. */
+export const SOUND_KEY_PREFIX = 'offline-local:'
+
 export function soundKeyOf(stagingId: StagingId): string {
-  return `offline-local:${stagingId}:0`
+  return `${SOUND_KEY_PREFIX}${stagingId}:0`
 }
 
 /** The code of the refusal when `audioMediaId` names no upload that can be used. Send the sound again. */

@@ -15,6 +15,7 @@ import { setSyncScope } from '@main/database/sync/pending-sync-levels'
 import { createSession, getSession } from '@main/database/uploads/recording-sessions'
 import { findTranscriptMedia } from '@main/offline/recordings/audio/find-media'
 import { emitLocalRecordingsChanged } from '@main/offline/recordings/changes'
+import type { SessionsReply } from '@shared/cloud/sessions'
 import { asStagingId, asUserId } from '@shared/ids'
 import { sourceGroupOf } from '@shared/recordings/source'
 import { localChatIdOf } from '@shared/recordings/transcript-chat-id'
@@ -133,7 +134,7 @@ test.each([
 })
 
 test('sound that could not be sent follows its words, and gets into the same recording', async () => {
-  const { cloud, events, service, add, rowOf, listCloud, soundOf } = await setUpSync()
+  const { cloud, ada, events, service, add, rowOf, listCloud, soundOf } = await setUpSync()
   const sound = randomBytes(MEGABYTE)
   add('talk', { sync_scope: 'audio' }, {}, sound)
   const makeRoom = cloud.fail({ kind: 'status', status: 403, path: '/storage/' })
@@ -142,6 +143,10 @@ test('sound that could not be sent follows its words, and gets into the same rec
   await service.flushOnce()
   makeRoom()
   expect(await listCloud()).toHaveLength(1)
+  // What has arrived of the sound is no recording of its own.
+  const { sessions } = (await cloud.call<SessionsReply>(ada, 'GET', '/sessions')).body
+  expect(sessions).toMatchObject([{ has_transcript: true }])
+  expect((await cloud.call(ada, 'GET', '/sessions/stats')).body).toMatchObject({ totalSessions: 1 })
   expect(events.complete).toMatchObject([{ mediaPending: true }])
   await service.flushOnce()
   expect(rowOf('talk')).toBeNull()
