@@ -60,6 +60,8 @@ export interface StrandedStagingRow {
 export interface ArrivedRecording {
   transcriptId: string
   clientStagingId: StagingId
+  /** Something of it still follows its text, such as its sound or its video. */
+  hasMoreToSend?: boolean
 }
 
 export interface LocalActionItem {

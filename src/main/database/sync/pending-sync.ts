@@ -125,6 +125,11 @@ export function listArrived(db: Db, userId: UserId): OfflineSyncRow[] {
   return listWhere(db, userId, "state = 'synced' AND server_transcript_id IS NOT NULL AND media_upload_pending = 0")
 }
 
+/** Their words are in the cloud, and more is to follow. */
+export function listUnfinished(db: Db, userId: UserId): OfflineSyncRow[] {
+  return listWhere(db, userId, 'server_transcript_id IS NOT NULL AND cloud_sync_opted_out = 0')
+}
+
 /** They stay here by now, but an earlier attempt to send them may have got through. */
 export function listKeptWithTraces(db: Db, userId: UserId): OfflineSyncRow[] {
   const isKept = "cloud_sync_opted_out = 1 AND state = 'synced' AND server_transcript_id IS NULL AND trashed_at IS NULL"

@@ -3,7 +3,7 @@ import type { StagingId, UserId } from '@shared/ids'
 import { DAY } from '@shared/time/durations'
 import { isDue } from '../retry-time'
 import { type Columns, insertRow, replacing, updateRows } from '../rows'
-import { type Db, selectAll, selectRow } from '../statements'
+import { type Db, selectAll, selectRow, selectValues } from '../statements'
 
 export interface VideoLegRow {
   client_staging_id: StagingId
@@ -71,6 +71,11 @@ export function listDueVideoLegs(db: Db, userId: UserId, now = Date.now()): Vide
     SELECT * FROM ${TABLE}
     WHERE user_id = @userId AND state = 'pending' AND ${isDue('next_attempt_at')} ORDER BY created_at, rowid`
   return selectAll(db, sql, { userId, now })
+}
+
+/** The recordings whose videos wait, also those for a later attempt. */
+export function listWaitingVideos(db: Db, userId: UserId): StagingId[] {
+  return selectValues(db, `SELECT client_staging_id FROM ${TABLE} WHERE user_id = ? AND state = 'pending'`, userId)
 }
 
 /** Failures of the last day that the person may still do something about. */

@@ -12,7 +12,8 @@ import {
   stagingIdFromLocalAudioPath,
 } from '@main/database/local/audio-paths'
 import type { Db } from '@main/database/statements'
-import { getSyncRowByStagingId } from '@main/database/sync/pending-sync'
+import { getSyncRowByStagingId, listUnfinished } from '@main/database/sync/pending-sync'
+import { listWaitingVideos } from '@main/database/sync/video-legs'
 import { getOwnFolder, isSafeId } from '@main/files/own-folders'
 import type { StagingId, UserId } from '@shared/ids'
 import { getStagingPath } from './staging-file'
@@ -53,9 +54,14 @@ export async function listArrivedRecordings(
   const links = listLocalAudioPaths(db, userId)
   if (links.length === 0) return []
   const files = new Set(await readdir(folder).catch(() => []))
+  const unfinished = new Set([
+    ...listUnfinished(db, userId).map((row) => row.client_staging_id),
+    ...listWaitingVideos(db, userId),
+  ])
   return links.flatMap(({ server_transcript_id: transcriptId, local_audio_path: path }) => {
     const stagingId = stagingIdFromLocalAudioPath(path)
-    return stagingId && files.has(`${stagingId}.json`) ? { transcriptId, clientStagingId: stagingId } : []
+    if (!stagingId || !files.has(`${stagingId}.json`)) return []
+    return { transcriptId, clientStagingId: stagingId, hasMoreToSend: unfinished.has(stagingId) }
   })
 }
 

@@ -40,8 +40,10 @@ export function changeLevels(db: Db, userId: UserId, flips: ScopeFlip[]): LevelC
     const changed = flips.flatMap((flip) => changeHere(db, userId, flip) ?? [])
     const forCloud = changed.flatMap((change) => change.forCloud ?? [])
     const jobIds = enqueueScopeFlipBatch(db, userId, forCloud)
-    for (const { stagingId, sendsVideo } of changed) {
-      if (stagingId) (sendsVideo ? resumeVideoLegs : cancelVideoLegs)(db, userId, stagingId)
+    for (const change of changed) {
+      if (!change.stagingId) continue
+      if (change.sendsVideo) resumeVideoLegs(db, userId, change.stagingId)
+      else if (cancelVideoLegs(db, userId, change.stagingId)) change.localFlipped = true
     }
     return { changed, jobIds }
   })
@@ -62,6 +64,7 @@ export function listPendingFlips(db: Db, userId: UserId): ScopeFlip[] {
 }
 
 interface Change {
+  /** What this computer sends of it has changed. */
   localFlipped: boolean
   /** Null for what the cloud has no copy of: an id of this computer never leaves it. */
   forCloud: ScopeFlipPayload | null

@@ -9,6 +9,7 @@ import { getSyncRow } from '@main/database/sync/pending-sync'
 import { setSyncScope } from '@main/database/sync/pending-sync-levels'
 import { enqueueVideoLeg, getVideoLeg, listDueVideoLegs, resetVideoLeg } from '@main/database/sync/video-legs'
 import { getOwnFolder } from '@main/files/own-folders'
+import { listArrivedRecordings } from '@main/offline/recordings/here'
 import { getUserDataDir } from '@main/shell'
 import type { SessionsReply } from '@shared/cloud/sessions'
 import type { CloudScreenshot, TranscriptsPage } from '@shared/cloud/transcripts'
@@ -152,6 +153,20 @@ test('an upload ends, and is taken back, when the recording no longer sends its 
   resumeVideoLegs(db, asUserId(ada.id), ID)
   await startLegs().flushOnce()
   expect(await listCloud()).toMatchObject([{ video: expect.stringMatching(/^http/), shotsAt: [0.5, 1.25] }])
+})
+
+test('a recording whose video is still to follow is listed as such, and sends none once it is private', async () => {
+  const { db, ada, add, sync, startLegs, listCloud } = await setUp()
+  const userId = asUserId(ada.id)
+  add()
+  await sync.flushOnce()
+  const [arrived] = await listArrivedRecordings(db, userId)
+  expect(arrived).toMatchObject({ clientStagingId: ID, hasMoreToSend: true })
+  const flip = { resourceType: 'transcript', fromScope: 'synced', toScope: 'private', localStagingId: ID } as const
+  const { localFlipped } = changeLevels(db, userId, [{ ...flip, resourceId: arrived?.transcriptId ?? '' }])
+  expect([localFlipped, await listArrivedRecordings(db, userId)]).toMatchObject([1, [{ hasMoreToSend: false }]])
+  await startLegs().flushOnce()
+  expect(await listCloud()).toEqual([{ fileName: ID, video: null, shotsAt: [] }])
 })
 
 test('a level that another computer lowers while the video is on its way ends it, and a failed look at the level does not', async () => {

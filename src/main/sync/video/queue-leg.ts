@@ -31,11 +31,12 @@ export function maybeQueueVideoLeg(db: Db, row: OfflineSyncRow, video: VideoToFo
   }
 }
 
-/** For a recording whose level no longer sends its video. An upload that runs ends at once. */
-export function cancelVideoLegs(db: Db, userId: UserId, clientStagingId: StagingId): void {
-  if (!withholdVideoLeg(db, userId, clientStagingId)) return
+/** For a recording whose level no longer sends its video. An upload that runs ends at once. Returns whether one was to follow. */
+export function cancelVideoLegs(db: Db, userId: UserId, clientStagingId: StagingId): boolean {
+  if (!withholdVideoLeg(db, userId, clientStagingId)) return false
   transferEvents.emit('video-leg-result', { clientStagingId, userId, outcome: 'failed', code: 'withheld' })
   emitLocalRecordingsChanged()
+  return true
 }
 
 /** For a recording whose level sends its video again. */
