@@ -9,7 +9,11 @@ import { fetchTranscriptDetail } from '@renderer/lib/library/detail'
 import { restoreSession, trashSession } from '@renderer/lib/library/session-requests'
 import type { LibraryItem } from '@renderer/lib/library-list/items'
 import { runWithConcurrency } from '@renderer/lib/run-with-concurrency'
-import { inviteTranscriptRecipients, setTranscriptLinkSharing } from '@renderer/lib/sharing/requests'
+import {
+  getTranscriptSharing,
+  inviteTranscriptRecipients,
+  setTranscriptLinkSharing,
+} from '@renderer/lib/sharing/requests'
 import { buildLocalExport } from '@shared/export/text-files'
 import type { StagingId } from '@shared/ids'
 import { copiesOf } from '@shared/recordings/copies'
@@ -124,11 +128,14 @@ export async function inviteToRecordings(transcriptIds: readonly string[], email
   return { ...outcome, invalidEmails: [...invalidEmails] }
 }
 
+/** A link that is on stays as open as it is: others may be using it. */
 export async function enableLinks(items: readonly LibraryItem[]) {
   const names = new Map(items.map(({ transcriptId, name }) => [transcriptId ?? '', name]))
   names.delete('')
   const { results, failed } = await forEachOf([...names.keys()], async (id) => {
-    const { link_enabled, link_url } = await setTranscriptLinkSharing(id, true, true)
+    const before = await getTranscriptSharing(id)
+    const requiresAuth = !before.link_enabled || before.link_require_auth
+    const { link_enabled, link_url } = await setTranscriptLinkSharing(id, true, requiresAuth)
     if (!link_enabled || !link_url) throw new Error('The link is not on')
     return { name: names.get(id) ?? '', url: link_url }
   })

@@ -493,6 +493,26 @@ test('only own recordings of the account can be asked about', async () => {
   expect(sent).toMatchObject({ transcriptIds: ['a'], contextMode: 'auto' })
 })
 
+test('copying the links of several recordings closes none that is open to everyone', async () => {
+  const { cloud, toasts } = await show({ rows: [row('a', 1), row('b', 2), row('c', 3)] })
+  const links = { a: [true, false], b: [true, true], c: [false, false] } as const
+  for (const [id, [link_enabled, link_require_auth]] of Object.entries(links)) {
+    cloud.answer(`GET /transcripts/${id}/sharing`, json({ sharing: { link_enabled, link_require_auth } }))
+    cloud.answer(`POST /transcripts/${id}/sharing/link`, json({ link_enabled: true, link_url: `https://l.test/${id}` }))
+  }
+  await box('Select Talk a').click()
+  await box('Select Talk c').click({ modifiers: ['Shift'] })
+  await button('Share').click()
+  await button('Copy links').click()
+  await expect.poll(toasts).toEqual([expect.stringContaining('Copied 3 links')])
+  const changes = Object.keys(links).flatMap((id) => cloud.requestsOf(`POST /transcripts/${id}/sharing/link`))
+  expect(await Promise.all(changes.map((request) => request.json()))).toEqual([
+    { enabled: true, requireAuth: false },
+    { enabled: true, requireAuth: true },
+    { enabled: true, requireAuth: true },
+  ])
+})
+
 test('names of files, links and addresses', () => {
   const used = new Map<string, number>()
   const nameOf = (name: string) => exportFileName(name, 'Untitled', 'txt', used)
