@@ -122,16 +122,17 @@ test('the counts take finished recordings by their source; sessions count from t
   seedTranscripts(cloud, mara, [
     { sourceType: 'meeting' },
     { sourceType: 'extension', createdAt: '2020-01-01T00:00:00.000Z' },
+    { sourceType: 'live' },
     { sourceType: 'upload', suggestedTranscriptName: 'Launch plan' },
     { status: 'failed' },
   ])
   seedSessions(cloud, mara, [{ durationSec: null }])
 
   expect(await read<UserStats>('/user/stats?days=7')).toEqual({
-    library: { all: 3, meetings: 2, uploadsAndLinks: 1, sharedWithMe: 0, suggestionsWaiting: 0, trash: 0 },
-    recent: { days: 7, recordings: 2, durationSeconds: 3600 },
+    library: { all: 4, meetings: 3, uploadsAndLinks: 1, sharedWithMe: 0, suggestionsWaiting: 0, trash: 0 },
+    recent: { days: 7, recordings: 3, durationSeconds: 5400 },
   })
-  expect(await read('/sessions/stats')).toEqual({ totalSessions: 5, totalDurationSeconds: 7200, weekSessions: 4 })
+  expect(await read('/sessions/stats')).toEqual({ totalSessions: 6, totalDurationSeconds: 9000, weekSessions: 5 })
   expect(await read('/suggestions')).toMatchObject({ badge: 1, titles: [{ suggestedTitle: 'Launch plan' }] })
   expect((await read<SessionsReply>('/sessions?limit=2')).sessions).toHaveLength(2)
 })

@@ -298,7 +298,7 @@ export function deleteTranscript(store: Store, userId: string, id: string): bool
 export function countFinishedTranscripts(store: Store, userId: string, recentSince: string) {
   return store.one<{ total: number; meetings: number; recent: number; recentSeconds: number }>(
     `SELECT count(*) AS total,
-            count(*) FILTER (WHERE source_type LIKE '%meeting%' OR source_type = 'extension') AS meetings,
+            count(*) FILTER (WHERE source_type LIKE '%meeting%' OR source_type IN ('extension', 'live')) AS meetings,
             count(*) FILTER (WHERE created_at > :recentSince) AS recent,
             total(duration_sec) FILTER (WHERE created_at > :recentSince) AS recentSeconds
      FROM ${TABLES}
