@@ -7,6 +7,7 @@ import type {
   RecordingChat,
 } from '@shared/cloud/ai-chat'
 import { parseSseBlocks } from '@shared/cloud/event-stream'
+import type { PullReply } from '@shared/cloud/synced-changes'
 import { citeMoments } from '@shared/live-ai/cited-moments'
 import { startTestCloud } from '@test/fixtures/cloud'
 import { seedCollection } from '@test/fixtures/cloud/seeds/collections'
@@ -140,4 +141,15 @@ test('a question about a collection or about everything is answered from the pas
   await cloud.call(mara, 'DELETE', `/sessions/${railing?.sessionId}`)
   const answer = JSON.parse((await ask(`/ai-chat/sessions/${picked.body.chatSessionId}`))?.data ?? '')
   expect(answer.assistantMessage.usage.citations).toMatchObject([{ refNumber: 1, transcriptId: lunch?.id }])
+
+  // An answer that quotes a recording is deleted with it, and computers hear of that.
+  await cloud.call(mara, 'DELETE', `/transcripts/${lunch?.id}`)
+  const { messages } = (await cloud.call<ChatSessionDetail>(mara, 'GET', path)).body
+  expect(messages.map(({ role, usage }) => usage?.citations[0]?.transcriptId ?? role)).toEqual([
+    'user',
+    railing?.id,
+    'user',
+  ])
+  const changes = (await cloud.call<PullReply>(mara, 'GET', '/sync/ai-chat/since/0')).body
+  expect(changes.messages).toContainEqual({ id: espresso.assistantMessage.id, deleted: true })
 })
