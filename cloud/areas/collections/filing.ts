@@ -2,7 +2,7 @@
 import { notFound, Refusal } from '@cloud/http/refusal'
 import type { Store } from '@cloud/store/store'
 import type { CollectionRule, FilingRule, MergeReply, RecordingsToFile } from '@shared/cloud/collections'
-import { matchesRule, tagsIn } from '@shared/recordings/filing-rules'
+import { matchesRule, newTagsIn } from '@shared/recordings/filing-rules'
 import { hasCollection, requireCollection } from './collections'
 
 type AddedBy = 'hand' | 'tag' | 'rule' | 'suggestion'
@@ -120,7 +120,7 @@ interface TitledSession {
 export function fileByRules(store: Store, userId: string, sessionId: string, earlierName?: string): void {
   const session = listTitled(store, userId, sessionId)[0]
   if (!session) return
-  const tags = tagsIn(session.name)
+  const tags = newTagsIn(session.name, earlierName)
   if (tags.size > 0) {
     const sql = 'SELECT id, slug FROM collections WHERE user_id = ? AND deleted_at IS NULL'
     const tagged = store.all<{ id: string; slug: string }>(sql, userId).filter(({ slug }) => tags.has(slug))

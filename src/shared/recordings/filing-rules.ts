@@ -1,13 +1,21 @@
 import type { FilingRule } from '../cloud/collections'
 import { fold, foldAccents } from '../text/fold'
 
-/** The tags in a title: "Call #nowak-interiors" has one. A recording is filed in the collections whose slug it names. */
-export function tagsIn(title: string): Set<string> {
+/**
+ * The tags in a title: "Call #nowak-interiors" has one. A recording is filed in the collections whose slug it names, once:
+ * those of its `earlierName` are left out, as the person may have taken it out since.
+ */
+export function newTagsIn(title: string, earlierName = ''): Set<string> {
+  const earlier = tagsIn(earlierName)
+  return new Set(tagsIn(title).filter((tag) => !earlier.includes(tag)))
+}
+
+function tagsIn(title: string): string[] {
   const tags = title
     .normalize('NFKC')
     .toLowerCase()
     .matchAll(/#([\p{L}\p{M}\p{N}]+(?:-[\p{L}\p{M}\p{N}]+)*)/gu)
-  return new Set(Array.from(tags, ([, tag = '']) => tag))
+  return Array.from(tags, ([, tag = '']) => tag)
 }
 
 interface FiledRecording {

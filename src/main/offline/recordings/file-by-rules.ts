@@ -9,7 +9,7 @@ import { listLocalAndPendingSync } from '@main/database/sync/pending-sync'
 import type { Collection, FilingRule } from '@shared/cloud/collections'
 import type { StagingId, UserId } from '@shared/ids'
 import { nameFromFile } from '@shared/recordings/file-name'
-import { matchesRule, tagsIn } from '@shared/recordings/filing-rules'
+import { matchesRule, newTagsIn } from '@shared/recordings/filing-rules'
 import { emitLocalRecordingsChanged } from './changes'
 
 type KeptCollection = Partial<Collection>
@@ -24,7 +24,7 @@ export function fileByRules(
   stagingId: StagingId,
   names: { name: string; earlierName?: string },
 ): void {
-  const tags = tagsIn(names.name)
+  const tags = newTagsIn(names.name, names.earlierName)
   const facts = { ...names, seriesId: findSeries(db, stagingId) }
   for (const { id, slug, deleted_at: deletedAt, rules = [] } of getCachedProjects(db, userId) as KeptCollection[]) {
     if (!id || deletedAt) continue

@@ -256,6 +256,10 @@ test('a recording is filed in the collections that its title names, until the pe
   await changeStagingFile(stagingJsonPath, clientStagingId, (file) => ({ ...file, language: 'en' }))
   expect(await filed()).toEqual([])
   await desktop.offline.queue.renameLocalRow(clientStagingId, 'Call about #nowak-interiors')
+  expect(await filed()).toEqual([])
+  for (const title of ['Call', 'Call #nowak-interiors']) {
+    await desktop.offline.queue.renameLocalRow(clientStagingId, title)
+  }
   expect(await filed()).toEqual(['a in nowak'])
 })
 
