@@ -10,15 +10,12 @@ import { explainError } from '@renderer/lib/errors'
 import { dueText } from '@renderer/lib/library/due-text'
 import { recordingHref } from '@renderer/lib/navigation/open-recording'
 import type { CalendarPrepReply } from '@shared/cloud/calendar'
-import { HOUR } from '@shared/time/durations'
 import { useQuery } from '@tanstack/react-query'
 import { Sparkles } from 'lucide-react'
 import { useState } from 'react'
 import { Link } from 'react-router'
 import { Part } from './Block'
 import { useCalendarFormat } from './format'
-
-const SIX_HOURS = 6 * HOUR
 
 /** What earlier recordings of the account say about a meeting. Those kept on this computer are never sent. */
 export function PrepMe({ meeting }: { meeting: FlowMeeting }) {
@@ -61,8 +58,8 @@ function Brief({ meeting }: { meeting: FlowMeeting }) {
   const { data, error, isFetching, refetch } = useQuery({
     queryKey: ['calendar', 'prep', meeting.id],
     queryFn: () => prepCalendarEvent(meeting.id),
-    staleTime: SIX_HOURS,
-    gcTime: SIX_HOURS,
+    // The service keeps what a model wrote, and adds what has happened since.
+    staleTime: 0,
     refetchOnWindowFocus: false,
     retry: false,
   })
@@ -74,7 +71,7 @@ function Brief({ meeting }: { meeting: FlowMeeting }) {
       </p>
     )
   }
-  if (error || !data) {
+  if (!data) {
     return (
       <div role="alert" className="flex flex-col items-start gap-3">
         <p>

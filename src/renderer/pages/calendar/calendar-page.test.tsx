@@ -176,6 +176,31 @@ test('whoever allows no cloud AI is told why there is no brief', async () => {
   await expect.element(page.getByText('Only cloud AI can prepare you.')).toBeVisible()
 })
 
+test('a brief that is opened again is as of now, and stays when it cannot be read anew', async () => {
+  const agree = () => window.dispatchEvent(new CustomEvent('ai-consent-result', { detail: { granted: true } }))
+  window.addEventListener('ai-consent-open', agree)
+  onTestFinished(() => window.removeEventListener('ai-consent-open', agree))
+  const review = meeting('Review', Date.now() + 2 * HOUR)
+  const cloud = await show([review], [], shownMeetingState(review))
+  const openItems = [{ transcriptId: 't', key: 'a', action: 'Order the railing', owner: null, due: null }]
+  const path = `POST /calendar/events/${review.id}/prep`
+  cloud.answer(path, json({ brief: 'Bring the plan.', openItems }), json({ brief: 'Bring the plan.' }), json({}, 500))
+  const item = page.getByText('Order the railing')
+  const open = () => page.getByRole('button', { name: 'Brief me' }).click()
+  await open()
+  await expect.element(item).toBeVisible()
+  await userEvent.keyboard('{Escape}')
+  await expect.element(item).not.toBeInTheDocument()
+  for (const requests of [2, 3]) {
+    await open()
+    await expect.element(page.getByText('Bring the plan.')).toBeVisible()
+    await expect.poll(() => cloud.requestsOf(path)).toHaveLength(requests)
+    await expect.element(item).not.toBeInTheDocument()
+    await userEvent.keyboard('{Escape}')
+    await expect.element(page.getByText('Bring the plan.')).not.toBeInTheDocument()
+  }
+})
+
 test('the collection that a series is given shows, and the list keeps the focus, while it is being saved', async () => {
   const collection = { id: 'c', name: 'Suppliers', slug: 'suppliers' }
   const cloud = await show([meeting('Review', NOON, { seriesId: 's' })], [], undefined, [collection])
