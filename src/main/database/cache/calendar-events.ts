@@ -38,7 +38,7 @@ export function onCalendarEventsUpdated(listener: () => void): Unsubscribe {
   return changes.on('calendar-events-updated', listener)
 }
 
-/** Without any event: no calendar is connected any more, so nothing is to come. */
+/** Without any event, nothing is to come: no calendar is connected any more, or what it had was cancelled. */
 export function cacheCalendarEvents(db: Db, events: CalendarEvent[], now = Date.now()): void {
   transaction(db, () => {
     if (events.length === 0) execute(db, 'DELETE FROM calendar_events WHERE start_time > ?', now)

@@ -45,7 +45,7 @@ import {
   unrecordedMeetings,
 } from './meetings'
 import { meetingOfRecordState, recordMeetingState, startCalendarRefFromState } from './record-meeting'
-import { disconnectCalendar, fetchUpcomingCalendarEvents } from './requests'
+import { disconnectCalendar, fetchCalendarConnections, fetchUpcomingCalendarEvents } from './requests'
 import { eventTimeLabel, groupByDay, startEventTiming } from './upcoming'
 
 const DAY_ONE = new Date(2026, 9, 14)
@@ -340,6 +340,26 @@ test('the Record page gets the event, and a state without its id starts a plain 
     ...[undefined, undefined, undefined, undefined],
   ])
   expect(startCalendarRefFromState({ eventId: 'ev-2' })).toEqual({ eventId: 'ev-2', seriesId: null })
+})
+
+test.each<{ event: string; connection?: object; reply: object; isDropped: boolean }>([
+  { event: 'was disconnected on another computer', reply: {}, isDropped: true },
+  { event: 'has expired', connection: { connected: false, expired: true }, reply: {}, isDropped: false },
+  { event: 'has nothing any more', connection: { connected: true }, reply: { events: [] }, isDropped: true },
+  {
+    event: 'could not be read',
+    connection: { connected: true },
+    reply: { events: [], error: 'token_expired' },
+    isDropped: false,
+  },
+])('of a calendar that $event, the copied meetings go: $isDropped', async ({ connection, reply, isDropped }) => {
+  const cloud = fakeCloud()
+  await storeSession()
+  cloud.answer('GET /calendar/connections', json({ connections: [{ provider: 'google', ...connection }] }))
+  cloud.answer('GET /calendar/events', json(reply))
+  const [{ connected } = {}] = await fetchCalendarConnections()
+  if (connected) await fetchUpcomingCalendarEvents()
+  expect(fakeDesktop.callsOf(calendar.cacheEvents)).toEqual(isDropped ? [[[]]] : [])
 })
 
 const OWN_CALENDAR = { id: 'own', provider: 'google', name: 'Mara', enabled: true } as CalendarEntry

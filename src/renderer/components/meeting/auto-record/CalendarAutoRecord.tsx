@@ -10,7 +10,7 @@ import {
 import { asRecordEvents, getCachedCalendarEvents } from '@renderer/lib/calendar/events'
 import { useUpcomingEvents } from '@renderer/lib/calendar/home-data'
 import { EARLY_JOIN_MS } from '@renderer/lib/calendar/meeting-bar'
-import { type CalendarEvents, getCalendarRange } from '@renderer/lib/calendar/requests'
+import { getCalendarRange, isWhole } from '@renderer/lib/calendar/requests'
 import { desktop } from '@renderer/lib/desktop'
 import { getT, useT } from '@renderer/lib/i18n'
 import { decideLiveEngineNow } from '@renderer/lib/local-mode/live-engine'
@@ -237,10 +237,6 @@ function createEventReader() {
     const copied = await getCachedCalendarEvents(from, to)
     return { events: [...fromCloud, ...copied.filter(({ id }) => !known.has(id))], isCurrent }
   }
-}
-
-function isWhole({ error, warnings, truncated }: CalendarEvents): boolean {
-  return !error && !truncated && warnings.length === 0
 }
 
 function StopReminder({ event }: { event: CalendarRecordEvent }) {
