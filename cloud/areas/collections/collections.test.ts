@@ -134,6 +134,10 @@ test('titles with a tag, and those that a rule matches, are filed by themselves'
     await cloud.call(mara, 'PATCH', `/sessions/${old?.sessionId}`, change)
   }
   expect(await namesIn(acme)).toEqual(['Design review 2'])
+  for (const change of [{ project_id: null }, { name: 'Late lunch #café' }]) {
+    await cloud.call(mara, 'PATCH', `/sessions/${other?.sessionId}`, change)
+  }
+  expect(await namesIn(café)).toEqual([])
 
   expect((await cloud.call(mara, 'DELETE', '/collection-rules?kind=title_contains&value=design%20review')).status).toBe(
     200,
@@ -157,10 +161,12 @@ test('the page of a collection has its recordings in portions, its people and wh
     pagination: { total: 3, hasMore: true, nextOffset: 2 },
     people: [
       { name: 'Priya Nair', recordingCount: 3 },
-      { name: 'Ann Berg', recordingCount: 2 },
+      { name: 'Ann Berg', recordingCount: 2, otherNames: [] },
     ],
     addedByHand: 3,
   })
+  await cloud.call(mara, 'POST', '/people/merge', { from: 'ann berg', into: 'priya nair' })
+  expect((await page('')).body.people).toEqual([{ name: 'Priya Nair', recordingCount: 3, otherNames: ['ann berg'] }])
   expect((await page('?limit=2&offset=2')).body).toMatchObject({
     recordings: [{ fileName: 'Recording 3' }],
     pagination: { hasMore: false, nextOffset: null },

@@ -60,9 +60,16 @@ export interface CollectionPageReply extends CollectionReply {
   recordings: TranscriptListItem[]
   pagination: { total: number; hasMore: boolean; nextOffset: number | null }
   /** Who spoke or was invited, those with the most recordings first. */
-  people: { name: string; recordingCount: number }[]
+  people: CollectionPerson[]
   /** How many of the recordings neither a tag nor a rule has put here. */
   addedByHand: number
+}
+
+export interface CollectionPerson {
+  name: string
+  recordingCount: number
+  /** By which recordings may know them too, since they were renamed or merged on People. */
+  otherNames?: string[]
 }
 
 /** `GET /projects/:id/overview` */

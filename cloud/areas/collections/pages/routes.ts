@@ -13,6 +13,7 @@ import {
   type CollectionPageReply,
   MOST_ACTION_ITEMS,
 } from '@shared/cloud/collections'
+import { foldWords } from '@shared/text/fold'
 import * as z from 'zod'
 
 const USUAL_PAGE_SIZE = 100
@@ -55,7 +56,11 @@ function listPeopleOf(store: Store, userId: string, collectionId: string): Colle
   const isHere = ({ sessionId }: Meeting) => collections.get(sessionId)?.some(({ id }) => id === collectionId)
   return [...people.values()]
     .filter(({ hidden }) => !hidden)
-    .map(({ name, meetings }) => ({ name, recordingCount: meetings.filter(isHere).length }))
+    .map(({ key, name, aliases, meetings }) => ({
+      name,
+      recordingCount: meetings.filter(isHere).length,
+      otherNames: [key, ...aliases.map((alias) => alias.key)].filter((each) => each !== foldWords(name)),
+    }))
     .filter(({ recordingCount }) => recordingCount > 0)
     .sort((a, b) => b.recordingCount - a.recordingCount)
     .slice(0, MOST_PEOPLE)

@@ -57,6 +57,7 @@ const ownRow = (id: string) =>
     created_at: 1,
   }) as LocalRecordingRow
 
+const EWA = { name: 'Ewa Nowak', recordingCount: 2, otherNames: ['ewa n'] }
 const NOTHING_OPEN = { actionItems: [], actionItemsTotal: 0, suggestions: [] }
 
 function Address() {
@@ -86,7 +87,7 @@ async function show(
   const pagination = { total: 2, hasMore: false, nextOffset: null }
   cloud.answer(
     'GET /projects/bridge',
-    json({ project: BRIDGE, recordings: [a, b], pagination, people: [], addedByHand: 2 }, status),
+    json({ project: BRIDGE, recordings: [a, b], pagination, people: [EWA], addedByHand: 2 }, status),
   )
   cloud.answer(
     'GET /projects',
@@ -140,6 +141,10 @@ test('a collection shows both halves, and asks only about the one in the cloud',
   await expect.poll(address).toBe('/collections/bridge?tab=about')
   await userEvent.keyboard('{ArrowRight}')
   await expect.poll(address).toBe('/collections/bridge')
+  await page.getByRole('tab', { name: 'People' }).click()
+  // Recordings may still know her by the name that she had before a merge.
+  const ewa = page.getByRole('link', { name: 'Ewa Nowak 2 recordings' })
+  await expect.element(ewa).toHaveAttribute('href', '/transcripts?person=Ewa+Nowak&person=ewa+n')
 
   cloud.answer('POST /ai-chat/sessions', json({ chatSessionId: 'chat-1' }))
   await button('Ask about The bridge').click()

@@ -11,6 +11,7 @@ import { COLLECTIONS_OVERVIEW_QUERY_KEY } from '@renderer/lib/collections/query-
 import { parseDate } from '@renderer/lib/dates'
 import { useT } from '@renderer/lib/i18n'
 import { formatWhen } from '@renderer/lib/library-list/days'
+import { DEFAULT_LIBRARY_STATE, writeLibraryState } from '@renderer/lib/library-list/state'
 import { recordingHref } from '@renderer/lib/navigation/open-recording'
 import { queryKeys } from '@renderer/lib/query-keys'
 import { shownName } from '@renderer/lib/reader/display-name'
@@ -237,10 +238,10 @@ export function PeoplePanel({ people }: { people: CollectionPageReply['people'] 
   if (people.length === 0) return <EmptyState title={t('v2CollectionsWhoNone')} />
   return (
     <ul className="grid grid-cols-[repeat(auto-fill,minmax(min(100%,220px),1fr))] gap-1">
-      {people.map(({ name, recordingCount }) => (
+      {people.map(({ name, recordingCount, otherNames = [] }) => (
         <li key={name}>
           <Link
-            to={`/transcripts?${new URLSearchParams({ person: name })}`}
+            to={`/transcripts?${writeLibraryState({ ...DEFAULT_LIBRARY_STATE, person: name, otherNames })}`}
             className="flex items-center gap-3 rounded-row p-2 hover:bg-hover"
           >
             <PhotoAvatar fallback={initials(name)} className="size-9" />
