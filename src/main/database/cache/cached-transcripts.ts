@@ -31,32 +31,20 @@ export function upsertAndPruneTranscripts(db: Db, userId: UserId, list: CachedOb
   const transcripts = identifiedObjects(list)
   const staying = listedIds ?? transcripts.map(({ id }) => id)
   transaction(db, () => {
-    if (staying.length > 0 || list.length === 0) deleteNoLongerShared(db, userId, staying)
     const existingCount = selectValue<number>(db, 'SELECT count(*) FROM cached_transcripts WHERE user_id = ?', userId)
     // The user has signed out since the first part.
     if (listedIds?.length === 0 && !existingCount) return
     const toIndex = transcripts.filter((transcript) => upsertTranscript(db, userId, transcript))
     for (const { id } of toIndex) indexTranscript(db, id)
     linkUploadedSessions(db, userId)
-    if (mayPrune('transcript', staying.length, existingCount ?? 0)) {
-      const sql = 'DELETE FROM cached_transcripts WHERE user_id = ? AND id NOT IN (SELECT value FROM json_each(?))'
-      execute(db, sql, userId, JSON.stringify(staying))
-    }
+    if (staying.length === 0 && list.length > 0) return
+    // Whoever takes the access to their recording away relies on it, however few are left.
+    const which = mayPrune('transcript', staying.length, existingCount ?? 0)
+      ? ''
+      : "AND iif(json_valid(data), data ->> 'isShared', 0)"
+    const sql = `DELETE FROM cached_transcripts WHERE user_id = ? AND id NOT IN (SELECT value FROM json_each(?)) ${which}`
+    execute(db, sql, userId, JSON.stringify(staying))
   })
-}
-
-/**
- * Somebody who takes the access to their recording away must be able to rely on it, however few are left: a response that
- * was cut short only costs a download.
- */
-function deleteNoLongerShared(db: Db, userId: UserId, listedIds: string[]): void {
-  // Only the data of what is missing is parsed.
-  const sql = `
-    DELETE FROM cached_transcripts WHERE user_id = @userId AND CASE
-      WHEN id IN (SELECT value FROM json_each(@ids)) THEN 0
-      WHEN json_valid(data) THEN data ->> 'isShared'
-    END`
-  execute(db, sql, { userId, ids: JSON.stringify(listedIds) })
 }
 
 /** Newest first. */
