@@ -2,7 +2,7 @@ import { createHash } from 'node:crypto'
 import { mkdirSync, readdirSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { ModelsFolderMoveDone } from '@bridge/namespaces/offline/models-folder'
-import { getModelState, upsertModelState } from '@main/database/models/model-states'
+import { deleteModelState, getModelState, upsertModelState } from '@main/database/models/model-states'
 import { getSetting } from '@main/database/settings'
 import { LocalTranscriptionActivity } from '@main/offline/activity/activity'
 import { CudaRuntime } from '@main/offline/llm/gpu/cuda-runtime'
@@ -13,7 +13,7 @@ import { openTestDatabase } from '@test/fixtures/database'
 import { createTestLlmRuntime } from '@test/fixtures/llm-runtime'
 import { installFakeShell } from '@test/fixtures/shell'
 import { expect, test } from 'vitest'
-import { createFolderController, localWorkBlocker } from '../start'
+import { createFolderController, localWorkBlocker, releaseModel } from '../start'
 import { ModelsFolderController, type ModelsFolderDeps } from './controller'
 import { MOVING_SUFFIX, readCleanupList } from './leftovers'
 
@@ -52,14 +52,24 @@ function setUp(deps: Partial<ModelsFolderDeps> = {}) {
   return { db, models, controller, move, readModels, old, target: join(userDataDir, 'drive') }
 }
 
-test('the models stay where they are while speakers are being found', async () => {
-  const { models, target } = setUp()
+test('while speakers are being found, the models stay where they are, and only unused ones can be deleted', async () => {
+  const { db, models, old, target } = setUp()
   let isStepRunning = true
   const activity = new LocalTranscriptionActivity()
-  const needs = { activity, models, llm: { ...createTestLlmRuntime(), cuda: new CudaRuntime() } }
-  const controller = createFolderController({ ...needs, isStepRunning: () => isStepRunning })
+  const llm = { ...createTestLlmRuntime(), cuda: new CudaRuntime() }
+  const needs = { activity, models, llm, isStepRunning: () => isStepRunning }
+  const controller = createFolderController(needs)
   expect(await controller.start(target)).toEqual({ ok: false, refusal: 'working' })
+
+  const file_path = join(old, 'small.gguf')
+  upsertModelState(db, { model_id: 'qwen3-4b', state: 'ready', file_path })
+  upsertModelState(db, { model_id: 'half-downloaded', state: 'failed', file_path })
+  const mayDelete = (modelId: string) => releaseModel(needs, modelId, file_path)
+  expect(await Promise.all(['small', 'qwen3-4b', 'half-downloaded'].map(mayDelete))).toEqual([false, true, true])
+
   isStepRunning = false
+  expect(await mayDelete('small')).toBe(true)
+  for (const id of ['qwen3-4b', 'half-downloaded']) deleteModelState(db, id)
   const moved = new Promise((resolve) => controller.once('done', resolve))
   expect(await controller.start(target)).toEqual({ ok: true })
   expect(await moved).toMatchObject({ outcome: 'done', moved: 2 })
