@@ -2,9 +2,13 @@
 
 import type { UpdateCheckResult } from '@bridge/namespaces/update'
 import { runInBackground } from '@main/background'
+import { getDatabase } from '@main/database/connection'
+import { hasRunningUpload } from '@main/database/uploads/upload-queue'
 import type { Stop } from '@main/lifecycle'
 import { getShell } from '@main/shell'
 import { isMainWindowInView } from '@main/window/main-window'
+import { createLogger } from '@node/log'
+import { errorMessage } from '@shared/errors'
 import { FAILURE_SENTENCES } from '@shared/failure-sentences'
 import { showCheckResult } from './dialogs'
 import { checkInstalledBundle } from './installed-bundle'
@@ -14,10 +18,19 @@ import { readRelease } from './package/release'
 import { UpdateService } from './update-service'
 import { Updater } from './updater'
 
+const log = createLogger('AutoUpdater')
+
+interface Needs {
+  /** Whether this computer transcribes, writes or downloads for the person. */
+  isWorking(): boolean
+}
+
 let service: UpdateService | null = null
+let isWorkUnderWay = () => false
 let isMenuCheckOpen = false
 
-export function startUpdates(): Stop | undefined {
+export function startUpdates({ isWorking }: Needs): Stop | undefined {
+  isWorkUnderWay = () => isWorking() || hasRunningUpload(getDatabase())
   const { app } = getShell()
   const appPath = app.getFolder('application')
   const release = app.isPackaged && !app.isMacAppStore && !app.isWindowsStore ? readRelease(appPath) : null
@@ -47,10 +60,21 @@ export function runTrayUpdateCheck(): void {
 
 /**
  * Closing the window only hides it, so a waiting update might never see a quit. It is installed when the person
- * opens the application again. True when that has begun, and the second launch must do nothing else.
+ * opens the application again, unless that would cut off work that they may have come to look at. True when it has
+ * begun, and the second launch must do nothing else.
  */
 export function installUpdateOnReopen({ hasDeepLink }: { hasDeepLink: boolean }): boolean {
-  return !hasDeepLink && !isMainWindowInView() && service?.installAndRestart() === true
+  return !hasDeepLink && !isMainWindowInView() && !wouldCutOffWork() && service?.installAndRestart() === true
+}
+
+/** A database that can't be read must keep neither the update nor the window away. */
+function wouldCutOffWork(): boolean {
+  try {
+    return isWorkUnderWay()
+  } catch (error) {
+    log.warn('Whether something is at work is not known:', errorMessage(error))
+    return false
+  }
 }
 
 async function checkForUpdatesManual(): Promise<UpdateCheckResult> {

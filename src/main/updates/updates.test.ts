@@ -8,11 +8,13 @@ import { type UpdateCheckResult, update } from '@bridge/namespaces/update'
 import { startCloudService } from '@cloud/service'
 import { handleLaunches } from '@main/app/launches'
 import { setCloudLocation } from '@main/cloud/addresses'
+import { enqueueUpload } from '@main/database/uploads/upload-queue'
 import { setQuitting } from '@main/lifecycle'
 import { startNotifications } from '@main/notifications'
 import { guardQuit } from '@main/quit'
 import { setFinalizingState, setTrayRecordingFlag } from '@main/recording/is-recording'
 import { setMainWindow } from '@main/window/main-window'
+import { ADA, openTestDatabase } from '@test/fixtures/database'
 import { installFakeShell } from '@test/fixtures/shell'
 import { temporaryFolder } from '@test/fixtures/temporary-folder'
 import { type Publication, packFolder, publishUpdate, writeApplication } from '@test/fixtures/update-feed'
@@ -57,11 +59,11 @@ function setUpInstalledCopy() {
     next,
     publish,
     current: () => readFileSync(join(folder, 'current'), 'utf8').trim(),
-    async start() {
+    async start({ isWorking = false } = {}) {
       const cloud = await startCloudService({ dataDir })
       onTestFinished(cloud.stop)
       setCloudLocation(cloud.addresses)
-      const stop = startUpdates()
+      const stop = startUpdates({ isWorking: () => isWorking })
       shell.app.once('will-quit', () => void stop?.())
       return cloud
     },
@@ -125,9 +127,13 @@ describe('a newer version', () => {
     { when: 'on screen', isShown: true, installs: false },
     { when: 'opened by a link', argv: ['quorvel://record'], installs: false },
     { when: 'saving a meeting', isSaving: true, installs: false },
-  ])('at a second launch $when: installs $installs', async ({ isShown, argv = [], isSaving = false, installs }) => {
+    { when: 'transcribing a file', isWorking: true, installs: false },
+    { when: 'sending a file', upload: { id: 'u', status: 'uploading' as const }, installs: false },
+    { when: 'after a failed upload', upload: { id: 'u', status: 'failed' as const }, installs: true },
+  ])('at a second launch $when: installs $installs', async ({ isShown, argv = [], isSaving = false, ...now }) => {
     const copy = setUpInstalledCopy()
-    await copy.start()
+    if (now.upload) enqueueUpload(openTestDatabase(), ADA, { ...now.upload, session_id: 's', friendly_name: 'Film' })
+    await copy.start(now)
     await copy.download()
     handleLaunches()
     if (!isShown) copy.window.hide()
@@ -135,8 +141,8 @@ describe('a newer version', () => {
 
     copy.shell.app.emit('second-instance', argv)
     await vi.dynamicImportSettled()
-    expect([copy.current(), copy.window.isVisible()]).toEqual(installs ? [NEWER, false] : [RUNNING, true])
-    if (installs) await waitUntil('the quit', () => copy.shell.app.hasQuit)
+    expect([copy.current(), copy.window.isVisible()]).toEqual(now.installs ? [NEWER, false] : [RUNNING, true])
+    if (now.installs) await waitUntil('the quit', () => copy.shell.app.hasQuit)
   })
 })
 

@@ -3,7 +3,7 @@
 import type { UploadQueueRow } from '@bridge/namespaces/upload-queue'
 import type { UserId } from '@shared/ids'
 import { insertRow, pickColumns, updateRows } from '../rows'
-import { type Db, execute, selectAll } from '../statements'
+import { type Db, execute, selectAll, selectValue } from '../statements'
 
 export type NewUpload = Pick<UploadQueueRow, 'id' | 'session_id' | 'friendly_name'> & Partial<UploadQueueRow>
 
@@ -46,6 +46,11 @@ export function getAllUploads(db: Db, userId: UserId): UploadQueueRow[] {
 
 export function getActiveUpload(db: Db, userId: UserId): UploadQueueRow | null {
   return listWhere(db, userId, "status = 'uploading'")[0] ?? null
+}
+
+/** Whoever it belongs to. */
+export function hasRunningUpload(db: Db): boolean {
+  return selectValue(db, "SELECT EXISTS (SELECT 1 FROM upload_queue WHERE status = 'uploading')") === 1
 }
 
 export function getNonTerminalUploadForSession(db: Db, userId: UserId, sessionId: string): UploadQueueRow | null {
