@@ -37,7 +37,7 @@ interface TranscriptionJobs extends Service {
   stop(): Promise<void>
 }
 
-interface Needs extends Pick<WorkerNeeds, 'completeRecording'> {
+interface Needs extends Pick<WorkerNeeds, 'completeRecording' | 'translateLater'> {
   activity: LocalTranscriptionActivity
   hardware: Hardware
   autoEngine: AutoEngine
@@ -61,14 +61,17 @@ export function startTranscriptionJobs(needs: Needs): TranscriptionJobs {
     return makeRoomForSpeechModel(llm, llmJobs.handover, hardware, sttModelId, { autoEngineVramMb, patience })
   }
   const transcriber = new FileTranscriber({ db, service, activity, makeRoomFor })
+  const { summaries } = enrichment
+  const matchVoices = needs.voiceMatching?.matchVoices
   const worker = makeQueueWorker({
     db,
     transcriber,
     recordings,
-    summaries: enrichment.summaries,
+    summaries,
     llmQueue: llmJobs.queue,
     completeRecording,
-    matchVoices: needs.voiceMatching?.matchVoices,
+    translateLater: needs.translateLater,
+    matchVoices,
   })
   const finishInterrupted = recoverInterruptedRecordings({ db, recordings, completeRecording })
   queueLeftTranslations(db)

@@ -29,11 +29,15 @@ import { readToggleRequest } from './toggles-json'
 const NO_MODEL = refusal('LLM_FAILED', FAILURE_SENTENCES.languageModelMissing)
 const UNREADABLE = refusal('BAD_INPUT', 'The changes that were asked for are not known')
 
+interface PostProcessing extends Service {
+  queue: PostProcessingQueue
+}
+
 export function startPostProcessing(needs: {
   llmJobs: { queue: OfflineLLMQueue }
   recordings: LocalRecordings
   localWork: LocalWork
-}): Service {
+}): PostProcessing {
   const db = getDatabase()
   const apply = async (run: Omit<ToggleRun, 'db' | 'queue' | 'llmModelId'>, request: ToggleRequest) => {
     const llmModelId = resolveLocalLlmIdFromSetting(db) ?? largestReadyLlm(db)
@@ -77,7 +81,7 @@ export function startPostProcessing(needs: {
     onCloudRecordingDeleted((userId, transcriptId) => queue.cancelJobsOfRecording(userId, [transcriptId])),
     () => queue.dispose(),
   )
-  return { afterStartUp: () => queue.start(), stop }
+  return { queue, afterStartUp: () => queue.start(), stop }
 }
 
 /** The notification of a job that ended, which leads back to its transcript. */

@@ -12,7 +12,9 @@ import { applyQwen3TogglesMulti } from '@main/offline/text/toggles/apply'
 import { createLogger } from '@node/log'
 import { AppError, errorMessage, isCancelled } from '@shared/errors'
 import { FAILURE_SENTENCES } from '@shared/failure-sentences'
+import { localIdOf } from '@shared/recordings/ids'
 import { sanitizeLiveTranscriptFallback } from '@shared/recordings/live-fallback'
+import { refusal } from '@shared/results'
 import { UNKNOWN_SPEAKER } from '@shared/speakers/labels'
 import { qwen3LabelToBcp47Code } from '@shared/translation/language-codes'
 import type { RunningJob } from '../queue/job'
@@ -22,6 +24,8 @@ import { statSource } from './store-media'
 import { storeRecording, type TranscribedFile } from './store-recording'
 
 const log = createLogger('hub-transcribe')
+
+const NO_MODEL = refusal('LLM_FAILED', FAILURE_SENTENCES.languageModelMissing)
 
 export async function runHubJob(needs: WorkerNeeds, job: RunningJob): Promise<QueueJobResult> {
   const options = jobOptions.parse(job.opts)
@@ -86,29 +90,41 @@ async function runFollowUpWork(
     abortSignal: job.abortSignal,
     onGenerationProgress: (tokens) => job.emitProgress(100, 'enriching', tokens),
   })
-  const translation = translateTo && translateRecording(needs, recording, translateTo, job.abortSignal)
+  const translation = translateTo && translateRecording(needs, job, recording, translateTo)
   for (const outcome of await Promise.allSettled([summary, translation])) {
     if (outcome.status === 'rejected')
       log.warn(`follow-up work on ${recording.clientStagingId} failed:`, outcome.reason)
   }
 }
 
-/** Translates with the largest language model, if there is one. The original lines stay as they are. */
+/**
+ * Translates with the largest language model. The original lines stay as they are. After a failure the translation waits
+ * among the changes to transcripts, which are tried again and tell the person how that ended.
+ */
 async function translateRecording(
-  { db, llmQueue: queue }: WorkerNeeds,
+  { db, llmQueue: queue, translateLater }: WorkerNeeds,
+  { abortSignal: signal, displayName }: RunningJob,
   recording: EnrichedRecording,
   target: string,
-  signal: AbortSignal,
 ): Promise<void> {
   const { userId, clientStagingId } = recording
-  const llmModelId = largestReadyLlm(db)
   const targetLanguage = qwen3LabelToBcp47Code(target)
   const { language } = await readRecording(recording)
-  if (!llmModelId || !targetLanguage || targetLanguage === language) return
+  if (!targetLanguage || targetLanguage === language) return
 
-  const request = { transcriptId: clientStagingId, toggles: ['translation' as const], options: { targetLanguage } }
-  const result = await applyQwen3TogglesMulti({ db, queue, userId, llmModelId, signal }, request)
-  if (!result.ok) log.warn(`translation of ${clientStagingId}: ${result.error}`)
+  const translation = { toggles: ['translation' as const], options: { targetLanguage } }
+  const llmModelId = largestReadyLlm(db)
+  try {
+    const run = llmModelId && { db, queue, userId, llmModelId, signal }
+    const result = run ? await applyQwen3TogglesMulti(run, { ...translation, transcriptId: clientStagingId }) : NO_MODEL
+    if (result.ok) return
+    log.warn(`translation of ${clientStagingId}: ${result.error}`)
+  } catch (error) {
+    if (signal.aborted || isCancelled(error)) throw error
+    log.warn(`translation of ${clientStagingId} failed:`, error)
+  }
+  const togglesJson = JSON.stringify(translation)
+  translateLater?.({ transcriptId: localIdOf(clientStagingId), userId, togglesJson, targetLanguage, displayName })
 }
 
 /** When the full transcription of a screen recording fails, returns its live preview. Otherwise throws `error` again. */

@@ -11,14 +11,16 @@ import { resolveDiarizationModelPaths } from '@main/offline/speakers/model-paths
 import { AUDIO_PROBLEMS } from '@main/offline/transcribe/audio/problems'
 import { setCurrentUserId } from '@main/session'
 import { SherpaOnnxDiarizer } from '@node/speakers/diarize/sherpa-onnx-diarizer'
+import { FAILURE_SENTENCES } from '@shared/failure-sentences'
 import { localStagingIdOf } from '@shared/recordings/ids'
 import { ADA, BEN } from '@test/fixtures/database'
 import { speech, testModels } from '@test/fixtures/engines'
-import { READY_MODELS } from '@test/fixtures/ready-models'
+import { makeReady, READY_MODELS } from '@test/fixtures/ready-models'
 import { speakerAgreement } from '@test/fixtures/speech-scores'
 import { setUpStoredData } from '@test/fixtures/stored-data'
 import { temporaryFolder } from '@test/fixtures/temporary-folder'
 import { SAMPLE_CLIP, setUpTranscriptionJobs } from '@test/fixtures/transcription-jobs'
+import { waitUntil } from '@test/fixtures/wait-until'
 import { describe, expect, test } from 'vitest'
 import { serveUnavailableHub } from './serve'
 
@@ -76,6 +78,24 @@ describe('a recording', () => {
     expect(file.translatedSegments?.[0]?.text).not.toBe(file.segments[0]?.text)
     expect(file.aiSummary).toBeDefined()
     expect(listLocalTranslations(db, ADA, [row.client_staging_id])).toMatchObject([{ language: 'fr' }])
+  })
+
+  test('whose translation failed says so, and gets it on Retry', async () => {
+    const { transcribe, storedRecordings, db, desktop, userDataDir } = setUpTranscriptionJobs({ llm: null })
+    const ended = (status: string) =>
+      waitUntil(`a ${status} translation`, async () => {
+        const jobs = await desktop.postProcessing.getQueue({ userId: ADA })
+        return jobs.find((job) => job.status === status)
+      })
+    await transcribe(SAMPLE_CLIP, { translateTo: 'French' })
+    const { queueItemId, errorMessage } = await ended('failed')
+    expect(errorMessage).toBe(FAILURE_SENTENCES.languageModelMissing)
+
+    makeReady(db, userDataDir, { llm: testModels.answers })
+    await desktop.postProcessing.retry({ queueItemId, userId: ADA })
+    await ended('completed')
+    const ids = storedRecordings().map(({ row }) => row.client_staging_id)
+    expect(listLocalTranslations(db, ADA, ids)).toMatchObject([{ language: 'fr' }])
   })
 
   test('that is transcribed again keeps its title, leaves the Trash and has its old lines saved', async () => {
