@@ -17,6 +17,7 @@ import { WhisperCliTranscriber } from '@main/offline/transcribe/whisper/whisper-
 import type { YtdlpService } from '@main/ytdlp/start'
 import { SherpaOnnxDiarizer } from '@node/speakers/diarize/sherpa-onnx-diarizer'
 import { recoverInterruptedRecordings } from './hub/interrupted'
+import { claimLeftWriting } from './hub/left-writing'
 import type { WorkerNeeds } from './hub/needs'
 import { HubRequests } from './hub/requests'
 import { serveHubRequests, serveSpools } from './hub/serve'
@@ -61,7 +62,7 @@ export function startTranscriptionJobs(needs: Needs): TranscriptionJobs {
     return makeRoomForSpeechModel(llm, llmJobs.handover, hardware, sttModelId, { autoEngineVramMb, patience })
   }
   const transcriber = new FileTranscriber({ db, service, activity, makeRoomFor })
-  const { summaries } = enrichment
+  const { summaries, unfinished } = enrichment
   const matchVoices = needs.voiceMatching?.matchVoices
   const worker = makeQueueWorker({
     db,
@@ -73,6 +74,7 @@ export function startTranscriptionJobs(needs: Needs): TranscriptionJobs {
     translateLater: needs.translateLater,
     matchVoices,
   })
+  const finishLeftWriting = claimLeftWriting({ db, summaries, matchVoices }, unfinished)
   const finishInterrupted = recoverInterruptedRecordings({ db, recordings, completeRecording })
   queueLeftTranslations(db)
   const queue = new OfflineTranscribeQueue(db, worker)
@@ -91,7 +93,7 @@ export function startTranscriptionJobs(needs: Needs): TranscriptionJobs {
     queue,
     async afterStartUp() {
       queue.claimSoon()
-      await Promise.all([removeLeftDrafts(), finishInterrupted()])
+      await Promise.all([removeLeftDrafts(), finishInterrupted().then(finishLeftWriting)])
     },
     stop() {
       stopServing()

@@ -5,6 +5,7 @@ import type { Db } from '@main/database/statements'
 import { markReadyForSync } from '@main/database/sync/pending-sync-states'
 import { addBreadcrumb } from '@main/diagnostics/breadcrumbs'
 import { withTemporaryFolder } from '@main/files/temporary'
+import { isQuitting } from '@main/lifecycle'
 import { largestReadyLlm } from '@main/offline/enrich/model-choice'
 import { type EnrichedRecording, readRecording } from '@main/offline/enrich/recording'
 import { emitLocalRecordingsChanged } from '@main/offline/recordings/changes'
@@ -66,8 +67,9 @@ async function transcribeFile(
   return { ...transcribed, job, options, folder, source }
 }
 
-/** A row that cannot be written now is released at the next start. */
-function releaseForSync(db: Db, { userId, clientStagingId }: EnrichedRecording): void {
+/** A row that cannot be written now is released at the next start, which also goes on with what a quit cuts off. */
+export function releaseForSync(db: Db, { userId, clientStagingId }: EnrichedRecording): void {
+  if (isQuitting()) return
   try {
     if (markReadyForSync(db, userId, clientStagingId)) emitLocalRecordingsChanged()
   } catch (error) {

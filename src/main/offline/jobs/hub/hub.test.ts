@@ -7,6 +7,8 @@ import { listLocalTranslations } from '@main/database/local/translations'
 import { getMeetingNotes, saveMeetingNotes } from '@main/database/meetings/meeting-notes'
 import { createMeetingSession } from '@main/database/meetings/meeting-sessions'
 import { updateRows } from '@main/database/rows'
+import { sweepStuckEnrichingRows } from '@main/database/sync/pending-sync-states'
+import { setQuitting } from '@main/lifecycle'
 import { resolveDiarizationModelPaths } from '@main/offline/speakers/model-paths'
 import { AUDIO_PROBLEMS } from '@main/offline/transcribe/audio/problems'
 import { setCurrentUserId } from '@main/session'
@@ -21,7 +23,8 @@ import { setUpStoredData } from '@test/fixtures/stored-data'
 import { temporaryFolder } from '@test/fixtures/temporary-folder'
 import { SAMPLE_CLIP, setUpTranscriptionJobs } from '@test/fixtures/transcription-jobs'
 import { waitUntil } from '@test/fixtures/wait-until'
-import { describe, expect, test } from 'vitest'
+import { describe, expect, onTestFinished, test } from 'vitest'
+import { claimLeftWriting } from './left-writing'
 import { serveUnavailableHub } from './serve'
 
 const REQUEST = { ...READY_MODELS, cloudSyncOptedOut: true }
@@ -96,6 +99,26 @@ describe('a recording', () => {
     await ended('completed')
     const ids = storedRecordings().map(({ row }) => row.client_staging_id)
     expect(listLocalTranslations(db, ADA, ids)).toMatchObject([{ language: 'fr' }])
+  })
+
+  test('whose summary a quit cuts off gets it at the next start', async () => {
+    const { transcribe, storedRecordings, areas, db, queue } = setUpTranscriptionJobs({ llm: testModels.answers })
+    onTestFinished(() => setQuitting(false))
+    const quit = new Promise<void>((resolve) => {
+      queue.on('job-update', (event) => {
+        if (event.type !== 'progress' || event.stage !== 'enriching') return
+        setQuitting(true)
+        resolve(queue.dispose())
+      })
+    })
+    void transcribe(SAMPLE_CLIP).catch(() => {})
+    await quit
+    const stored = () => storedRecordings().map(({ row, file }) => [row.state, file.aiSummary?.content])
+    expect(stored()).toEqual([['enriching', undefined]])
+
+    setQuitting(false)
+    await claimLeftWriting({ db, summaries: areas.enrichment.summaries }, sweepStuckEnrichingRows(db))()
+    expect(stored()).toEqual([['synced', expect.any(String)]])
   })
 
   test('that is transcribed again keeps its title, leaves the Trash and has its old lines saved', async () => {
