@@ -5,8 +5,7 @@ import { discardRecoverableSiblings } from '@renderer/lib/recovery/discard-sibli
 import { readOrphanModeHint } from '@renderer/lib/recovery/orphans/route'
 import { sessionIdsOfSave } from '@renderer/lib/recovery/recoverable-shapes'
 import { getCurrentUserId } from '@renderer/lib/session/current-user'
-import { getLiveUnsentRanges, storeLiveUnsentRanges } from '@renderer/lib/upload/unsent-ranges'
-import { readBackedUpMeeting } from '@renderer/meeting/save/backed-up-meeting'
+import { markEndAsUnheard, readBackedUpMeeting } from '@renderer/meeting/save/backed-up-meeting'
 import { readWav } from '@renderer/meeting/save/find-audio'
 import type { SavePipelineInput } from '@renderer/meeting/save/input'
 import { inputOfRow } from '@renderer/meeting/save/resume'
@@ -47,7 +46,7 @@ export async function keepWithoutNotes({ id }: SaveQueueRow): Promise<void> {
 
 export async function saveSoundToCloud(row: Recoverable, title: string): Promise<boolean> {
   const input = await readInput(row, title)
-  if (input.streamingSessionId) await markEndAsUnheard(row, input)
+  if (input.streamingSessionId) await markEndAsUnheard(input.streamingSessionId, input.transcriptTurns)
   await meetingSaveService.startPipeline(input)
   if (!(await desktop.saveQueue.get(input.meetingSessionId))?.audio_path) return false
   await discardRecoverableSiblings({ sessionIds: [row.sessionId], currentUserId: getCurrentUserId() })
@@ -93,16 +92,4 @@ async function readInput(row: Recoverable, title: string): Promise<SavePipelineI
 function endOf(row: Recoverable): Milliseconds {
   if (row.kind === 'disk-completed') return Date.parse(row.wav.modifiedAt)
   return row.createdAtMs + toMilliseconds(row.estimatedDurationSec ?? 0)
-}
-
-/** The backup of the turns is some seconds behind the sound, so the cloud transcribes the rest. */
-async function markEndAsUnheard(
-  { sessionId, estimatedDurationSec }: Recoverable,
-  { transcriptTurns }: SavePipelineInput,
-): Promise<void> {
-  const startMs = transcriptTurns.at(-1)?.endMs
-  const endMs = toMilliseconds((estimatedDurationSec ?? 0) + 1)
-  if (startMs === undefined || startMs >= endMs) return
-  const earlier = (await getLiveUnsentRanges(sessionId))?.filter((range) => range.startMs < startMs) ?? []
-  await storeLiveUnsentRanges(sessionId, [{ startMs: Math.round(startMs), endMs }, ...earlier])
 }

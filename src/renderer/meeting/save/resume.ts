@@ -6,7 +6,7 @@ import { isCurrentSession } from '@renderer/lib/recovery/current-sessions'
 import { isLiveSessionDiscardedOnDevice } from '@renderer/lib/upload/discard-guard'
 import type { FinalizeResult } from '@shared/cloud/finalize'
 import { errorMessage } from '@shared/errors'
-import { readBackedUpMeeting } from './backed-up-meeting'
+import { markEndAsUnheard, readBackedUpMeeting } from './backed-up-meeting'
 import { recoveryKeyOf, type SavePipelineInput } from './input'
 import { saveBreadcrumb, shortened } from './log'
 import { readEnhancedNotes } from './notes-storage'
@@ -35,7 +35,10 @@ export async function prepareAutomaticResume(row: SaveQueueRow): Promise<boolean
 /** The row of a long meeting that crashed before its Stop has no content, but its backups have. */
 export async function inputOfRow(row: SaveQueueRow): Promise<SavePipelineInput> {
   const input = rowToInput(row)
-  if (!row.transcript_json && !row.media_id) Object.assign(input, await readBackedUpMeeting(row.id))
+  if (!row.transcript_json && !row.media_id) {
+    Object.assign(input, await readBackedUpMeeting(row.id))
+    if (input.streamingSessionId) await markEndAsUnheard(input.streamingSessionId, input.transcriptTurns)
+  }
   return input.notes ? input : { ...input, notes: (await desktop.notes.load(row.id))?.raw_content ?? '' }
 }
 

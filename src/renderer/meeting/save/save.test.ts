@@ -525,6 +525,7 @@ describe('recovery', () => {
     { name: 'its uploaded parts when nothing else is left', wav: null, uploadId: 'earlier' },
   ])('saves a long meeting that crashed before Stop from $name, with its words', async ({ wav, uploadId }) => {
     const { service, leaveRow, waitFor, cloud, readFinalize } = await setUp()
+    onTestFinished(() => forgetLiveUnsentRanges('s1'))
     leaveRow({ status: 'uploading_incremental', transcript_json: null, notes_markdown: null })
     const parts = [{ partNumber: 1, ETag: 'e', sizeBytes: 5 }]
     const state = { uploadId: 'earlier', storagePath: 'part', parts, lastPartAt: 0 }
@@ -541,7 +542,10 @@ describe('recovery', () => {
 
     const [completion] = cloud.requestsOf('POST /streaming/session/s1/multipart/complete')
     expect(await completion?.json()).toMatchObject({ uploads: [{ uploadId }] })
-    expect(JSON.parse(String((await readFinalize()).meeting))).toMatchObject({
+    const { meeting, liveUnsentRanges } = await readFinalize()
+    // The backed-up words end some seconds before the crash, so the cloud transcribes what follows them.
+    expect(JSON.parse(String(liveUnsentRanges))).toEqual([{ startMs: 900, endMs: expect.any(Number) }])
+    expect(JSON.parse(String(meeting))).toMatchObject({
       title: 'New',
       attendees: ['Robin Hart'],
       notes: 'typed',
