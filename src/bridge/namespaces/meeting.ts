@@ -68,6 +68,8 @@ export interface LiveStatePatch {
   title?: string | null
   speakerNames?: Record<string, string>
   autoNamedSpeakerLabels?: Record<string, true>
+  /** In which its recording is filed. */
+  collectionIds?: string[]
   screenSessionId?: string
 }
 

@@ -4,6 +4,7 @@ import type { FinishRecoverResult, RecoverMeetingContext } from '@bridge/namespa
 import type { OfflineSyncRow } from '@bridge/namespaces/offline/queue'
 import { getDatabase } from '@main/database/connection'
 import { findSyncedTranscriptIdForStagingId } from '@main/database/local/audio-paths'
+import { addLocalCollectionMembers } from '@main/database/local/collection-members'
 import { getTranscribeJob, type TranscribeJobRow } from '@main/database/local/transcribe-queue'
 import { getMeetingNotes, saveMeetingNotes } from '@main/database/meetings/meeting-notes'
 import { getMeetingSession, updateMeetingSession } from '@main/database/meetings/meeting-sessions'
@@ -21,6 +22,7 @@ import { restoreCorrections } from '@main/offline/live-session/final-pass/correc
 import { findStagingMedia } from '@main/offline/recordings/audio/find-media'
 import type { BusyRecordings } from '@main/offline/recordings/busy'
 import { emitLocalRecordingsChanged } from '@main/offline/recordings/changes'
+import { fileByRules } from '@main/offline/recordings/file-by-rules'
 import { changeStagingFile, getStagingPath } from '@main/offline/recordings/staging-file'
 import { getDiskSpace } from '@main/recording/screen/disk-space'
 import { isWavBackup, readEndOfWav } from '@main/recording/wav/files'
@@ -62,7 +64,7 @@ async function carryMeetingToRecording(
   const surface = meeting ? 'meeting-live' : 'live-record'
   setSurface(db, userId, row.client_staging_id, surface)
   const names = await carryTitleAndNames(row, surface, meeting, folder)
-  if (meeting) linkMeetingAndCopyNotes(db, meeting.meetingSessionId, row)
+  if (meeting) linkMeeting(db, folder, meeting.meetingSessionId, row)
   else setRecordingEnd(db, userId, row.client_staging_id, await readEndOfWav(job.audio_path, row.duration_seconds ?? 0))
   emitLocalRecordingsChanged()
   return names
@@ -165,16 +167,29 @@ async function carryTitleAndNames(
   }
 }
 
-/** The reader looks for notes under the recording's own key. Notes that were typed there meanwhile stay. */
-function linkMeetingAndCopyNotes(db: Db, meetingId: string, row: OfflineSyncRow): void {
+function linkMeeting(db: Db, folder: string, meetingId: string, row: OfflineSyncRow): void {
   const key = localStagingIdOf(row.client_staging_id)
   transaction(db, () => {
     const meeting = getMeetingSession(db, meetingId)
+    // Once: the person may have taken the recording out of a collection since.
+    const isNew = meeting?.transcript_id !== key
     const endedAt = meeting && endOfMeeting(meeting, row.duration_seconds ?? 0)
     if (endedAt) setRecordingEnd(db, row.user_id, row.client_staging_id, endedAt)
     updateMeetingSession(db, meetingId, { status: 'completed', transcript_id: key, duration_sec: row.duration_seconds })
+    if (isNew) fileAsMeeting(db, row, readMeetingLiveState(folder, meetingId, row.user_id)?.collectionIds)
+    // The reader looks for notes under the recording's own key. Notes that were typed there meanwhile stay.
     const notes = getMeetingNotes(db, meetingId)
     if (!notes?.raw_content.trim() || getMeetingNotes(db, key)?.raw_content.trim()) return
     saveMeetingNotes(db, key, { rawContent: notes.raw_content, lineTimesJson: notes.line_times_json })
   })
+}
+
+/** In the collections that were picked for the meeting, and in those of its series. Its title has filed it already. */
+function fileAsMeeting(
+  db: Db,
+  { user_id: userId, client_staging_id: id }: OfflineSyncRow,
+  picked: string[] = [],
+): void {
+  for (const collectionId of picked) addLocalCollectionMembers(db, userId, collectionId, [id])
+  fileByRules(db, userId, id, { name: '' })
 }

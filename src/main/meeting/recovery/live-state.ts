@@ -1,5 +1,6 @@
-/** The title and the speakers' names of a live meeting, kept on disk for the recording that is made after a crash. */
+/** The title, the speakers' names and the collections of a live meeting, kept on disk for the recording that is made after a crash. */
 import type { LiveStateSaved } from '@bridge/namespaces/meeting'
+import { textsOf } from '@main/database/stored-json'
 import { isSafeId } from '@main/files/own-folders'
 import { cleanLocalTitle } from '@main/offline/recordings/names'
 import { createLogger } from '@node/log'
@@ -22,6 +23,7 @@ interface MeetingLiveState {
   speakerNames: Record<string, string>
   /** The labels whose name the person did not type. */
   autoNamedSpeakerLabels: Record<string, true>
+  collectionIds: string[]
   screenSessionId?: string
   updatedAt: number
 }
@@ -78,6 +80,7 @@ function clean(userId: UserId, fields: Record<string, unknown>): MeetingLiveStat
     title: cleanLocalTitle(fields.title) ?? undefined,
     speakerNames: cleanLabelMap(fields.speakerNames, (name) => cleanSpeakerName(name) || null),
     autoNamedSpeakerLabels: cleanLabelMap<true>(fields.autoNamedSpeakerLabels, (flag) => flag === true || null),
+    collectionIds: textsOf(fields.collectionIds),
     screenSessionId: isSafeId(fields.screenSessionId) ? fields.screenSessionId : undefined,
     updatedAt: typeof fields.updatedAt === 'number' ? fields.updatedAt : 0,
   }

@@ -1,6 +1,8 @@
 import { mkdirSync, readdirSync, readFileSync, rmSync, utimesSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
+import { cacheCalendarEvents } from '@main/database/cache/calendar-events'
 import { upsertLocalAudioPath } from '@main/database/local/audio-paths'
+import { listLocalCollectionMembers } from '@main/database/local/collection-members'
 import { insertTranscribeJob, recordStagingIdOnJob, setJobStatus } from '@main/database/local/transcribe-queue'
 import { getMeetingNotes, saveMeetingNotes } from '@main/database/meetings/meeting-notes'
 import { createMeetingSession, getMeetingSession } from '@main/database/meetings/meeting-sessions'
@@ -46,6 +48,7 @@ test('the live state is merged, cleaned, and invisible to another user', async (
     title: ' Weekly  sync, week 12 ',
     speakerNames: { A: ' Robin ', B: ' ', C: 7, '': 'Nobody', D: 'x'.repeat(500) },
     autoNamedSpeakerLabels: { A: true, B: 'true' },
+    collectionIds: ['client-x', 7],
     screenSessionId: 'screen-1',
   })
   await save({ screenSessionId: '../x', userId: BEN })
@@ -56,6 +59,7 @@ test('the live state is merged, cleaned, and invisible to another user', async (
     title: 'Weekly sync, week 12',
     speakerNames: { A: 'Robin', D: 'x'.repeat(120) },
     autoNamedSpeakerLabels: { A: true },
+    collectionIds: ['client-x'],
     screenSessionId: 'screen-1',
     updatedAt: expect.any(Number),
   })
@@ -212,6 +216,26 @@ describe('finishing a recovered meeting', () => {
       { audioStartedAtMs: meeting.started_at, audioCutByCrash: true },
       { audioStartedAtMs: null, audioCutByCrash: false },
     ])
+  })
+
+  test('files the recording once where the meeting belongs: in the collections that were picked, and in that of its series', async () => {
+    const { db, desktop, complete } = setUpJob()
+    await desktop.cache.setProjects(ADA, [
+      { id: 'weekly', rules: [{ kind: 'calendar_series', value: 'series' }] },
+      { id: 'other', rules: [{ kind: 'calendar_series', value: 'other' }] },
+    ])
+    const event = { id: 'event', provider: 'google', externalId: 'event', title: 'Weekly', attendees: [] }
+    cacheCalendarEvents(db, [{ ...event, startTime: Date.now(), endTime: Date.now(), seriesId: 'series' }])
+    execute(db, "UPDATE meeting_sessions SET calendar_event_id = 'event'")
+    await desktop.meeting.saveLiveState('m1', { collectionIds: ['client-x'] })
+    complete()
+    await completeRecoveredRecording(ADA, 'j1')
+    const filed = () => listLocalCollectionMembers(db, ADA).map(({ project_id }) => project_id)
+    expect(filed()).toEqual(['client-x', 'weekly'])
+
+    await desktop.localCollections.remove('client-x', [RECORDING])
+    await desktop.meeting.finishRecover('j1')
+    expect(filed()).toEqual(['weekly'])
   })
 
   test('a word that the person had corrected is not misheard again, and may be changed again', async () => {

@@ -3,7 +3,7 @@ import { getCachedProjects, setCachedProjects } from '@main/database/cache/cache
 import { getSeriesOfEvent } from '@main/database/cache/calendar-events'
 import { addLocalCollectionMembers } from '@main/database/local/collection-members'
 import { getLocalTitle } from '@main/database/local/titles'
-import { findMeetingSession } from '@main/database/meetings/meeting-sessions'
+import { findMeetingSession, listMeetingsOfStagingId } from '@main/database/meetings/meeting-sessions'
 import type { Db } from '@main/database/statements'
 import { listLocalAndPendingSync } from '@main/database/sync/pending-sync'
 import type { Collection, FilingRule } from '@shared/cloud/collections'
@@ -64,6 +64,8 @@ export function keepCollections(db: Db, userId: UserId, collections: KeptCollect
 
 /** Of the calendar, for a meeting that was recorded from it. */
 function findSeries(db: Db, stagingId: StagingId): string | null {
-  const eventId = findMeetingSession(db, stagingId)?.calendar_event_id
+  // One that was recovered after a crash has an id of its own.
+  const meeting = findMeetingSession(db, stagingId) ?? listMeetingsOfStagingId(db, stagingId)[0]
+  const eventId = meeting?.calendar_event_id
   return eventId ? getSeriesOfEvent(db, eventId) : null
 }

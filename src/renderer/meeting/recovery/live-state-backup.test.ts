@@ -45,6 +45,15 @@ test('a title is sent a second after its last change, and again only when it dif
   expect(sentTitles()).toEqual(['First', 'Budget', 'Plans', 'Plans'])
 })
 
+test('a collection that is picked while the meeting runs is sent, too', async () => {
+  useMeetingStore.setState({ startCollections: [{ id: 'c1', name: 'Client X', slug: 'client-x', color: 'sky' }] })
+  await pass(1000)
+  expect(fakeDesktop.callsOf(meetingRecovery.saveLiveState).map(([, { collectionIds }]) => collectionIds)).toEqual([
+    [],
+    ['c1'],
+  ])
+})
+
 test('steady talk is sent every five seconds, and the end of the meeting sends what waits', async () => {
   for (let second = 0; second < 12; second++) {
     say(second)

@@ -1,4 +1,4 @@
-/** Keeps the main process's copy of a running meeting's title, names and turns current, for a recovery after a crash. */
+/** Keeps the main process's copy of a running meeting's title, names, collections and turns current, for a recovery after a crash. */
 import { desktop } from '@renderer/lib/desktop'
 import { isLiveMeetingStatus, type MeetingState } from '@renderer/meeting/state/meeting-state'
 import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
@@ -22,17 +22,19 @@ export function startLiveStateBackup(
     <Value>(read: (state: MeetingState) => Value) =>
     () =>
       store.getState().meetingSessionId === meetingSessionId ? read(store.getState()) : null
-  const readNames = readShown(({ title, speakerNames, autoNamedSpeakerLabels }) => ({
+  const readNames = readShown(({ title, speakerNames, autoNamedSpeakerLabels, startCollections }) => ({
     title,
     speakerNames,
     autoNamedSpeakerLabels,
+    collectionIds: startCollections.map(({ id }) => id),
   }))
   const readTurns = readShown((state) => state.transcriptTurns)
 
   const unsubscribe = store.subscribe((state, previous) => {
     if (state.meetingSessionId !== meetingSessionId || !isLiveMeetingStatus(state.status)) return stop()
     const hasChanged = (...fields: (keyof MeetingState)[]) => fields.some((field) => state[field] !== previous[field])
-    if (hasChanged('title', 'speakerNames', 'autoNamedSpeakerLabels')) names.sendIn(LIVE_STATE_DEBOUNCE_MS, readNames)
+    if (hasChanged('title', 'speakerNames', 'autoNamedSpeakerLabels', 'startCollections'))
+      names.sendIn(LIVE_STATE_DEBOUNCE_MS, readNames)
     // Turns change all the time, so their wait is not started anew. A name typed on a turn is stored in the turn.
     if (hasChanged('speakerOverrides')) turns.sendIn(LIVE_STATE_DEBOUNCE_MS, readTurns)
     else if (hasChanged('transcriptTurns') && !turns.isWaiting) turns.sendIn(TURNS_INTERVAL_MS, readTurns)
