@@ -36,23 +36,29 @@ export function carrySpeakerNames(before: SpokenLine[], names: SpeakerNames, aft
   return carried
 }
 
-/** A summary calls the speakers by their labels, so it has to follow when the lines get others. */
+/** A model's texts call the speakers by their labels, so they have to follow when the lines get others. */
 export function relabelWriting(db: Db, stagingId: StagingId, before: SpokenLine[], after: SpokenLine[]): void {
+  relabelSummary(db, stagingId, before, after)
+  const chapters = getLocalChaptersRow(db, stagingId)
+  if (!chapters) return
+  const relabelled = nameSpeakersInList(readLocalChaptersForReader(db, stagingId), findMovedLabels(before, after))
+  restoreLocalChaptersRow(db, stagingId, { ...chapters, chapters_json: JSON.stringify(relabelled) })
+}
+
+export function relabelSummary(db: Db, stagingId: StagingId, before: SpokenLine[], after: SpokenLine[]): void {
+  const moved = findMovedLabels(before, after)
+  const summary = getLocalEnrichment(db, stagingId)
+  if (!summary || Object.keys(moved).length === 0) return
+  const [relabelled = summary] = nameSpeakersInList([summary], moved)
+  const parsedActionItems = nameSpeakersInList(summary.parsedActionItems.filter(isRecord), moved)
+  saveLocalEnrichment(db, { ...relabelled, parsedActionItems })
+}
+
+/** By the old label of each voice, its new one where that differs. */
+function findMovedLabels(before: SpokenLine[], after: SpokenLine[]): SpeakerNames {
   const labels = before.map(({ speaker }) => speakerNameKey(speaker))
   const carried = Object.entries(carrySpeakerNames(before, Object.fromEntries(labels.map((key) => [key, key])), after))
-  const moved = Object.fromEntries(carried.flatMap(([to, from]) => (to === from ? [] : [[from, `Speaker ${to}`]])))
-  if (Object.keys(moved).length === 0) return
-  const summary = getLocalEnrichment(db, stagingId)
-  if (summary) {
-    const [relabelled = summary] = nameSpeakersInList([summary], moved)
-    const parsedActionItems = nameSpeakersInList(summary.parsedActionItems.filter(isRecord), moved)
-    saveLocalEnrichment(db, { ...relabelled, parsedActionItems })
-  }
-  const chapters = getLocalChaptersRow(db, stagingId)
-  if (chapters) {
-    const relabelled = nameSpeakersInList(readLocalChaptersForReader(db, stagingId), moved)
-    restoreLocalChaptersRow(db, stagingId, { ...chapters, chapters_json: JSON.stringify(relabelled) })
-  }
+  return Object.fromEntries(carried.flatMap(([to, from]) => (to === from ? [] : [[from, `Speaker ${to}`]])))
 }
 
 /** The longest overlap first. */

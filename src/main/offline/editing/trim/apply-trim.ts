@@ -8,6 +8,7 @@ import { changeNotesTexts, listNotesOfRecording } from '@main/database/meetings/
 import { type Db, transaction } from '@main/database/statements'
 import { setTrimmedDuration } from '@main/database/sync/pending-sync'
 import type { OwnPath } from '@main/files/own-folders'
+import { relabelSummary } from '@main/offline/recordings/carry-speaker-names'
 import { type RedoBackup, readRedoBackup } from '@main/offline/recordings/redo-backup'
 import { changeStagingFile, getStagingPath, writeFileBesideTranscript } from '@main/offline/recordings/staging-file'
 import { AppError } from '@shared/errors'
@@ -29,7 +30,7 @@ import {
   type TrimRecord,
   writeJournal,
 } from './journal'
-import { untrimTranscript } from './untrim-transcript'
+import { linesAtOldTimes, untrimTranscript } from './untrim-transcript'
 
 type NotesTexts = Pick<NotesRow, 'raw_content' | 'enhanced_content' | 'line_times_json'>
 
@@ -72,10 +73,13 @@ export async function undoTrim(db: Db, row: OfflineSyncRow, record: TrimRecord):
   const redo = await readRedoBackup(id)
   const laterRedo = redo && redo.savedAt > record.savedAt ? redo : null
   let target = record
+  let relabel: (() => void) | undefined
   await changeStagingFile(row.staging_json_path, id, async (file) => {
     const original = parseJson(record.stagingJson) as StagingTranscript
     const start = file.trimmedFrom ?? 0
     const kept = { start, end: start + (file.durationSeconds ?? 0) }
+    // The chapters are put back as they were.
+    relabel = () => relabelSummary(db, id, linesAtOldTimes(file, original), original.segments)
     target = {
       ...record,
       stagingJson: JSON.stringify(untrimTranscript(file, original, laterRedo?.kind === 'transcript')),
@@ -99,6 +103,7 @@ export async function undoTrim(db: Db, row: OfflineSyncRow, record: TrimRecord):
     if (await readUndoRecord(id)) await rm(getStagingPath(id, '.trimming'), { force: true })
     throw error
   }
+  relabel?.()
 }
 
 function trimRows(db: Db, row: OfflineSyncRow, file: StagingTranscript, kept: TimeSpan): void {

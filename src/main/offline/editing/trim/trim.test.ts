@@ -4,6 +4,7 @@ import { dirname, join } from 'node:path'
 import { isDeepStrictEqual } from 'node:util'
 import { offlineTrim } from '@bridge/namespaces/offline/trim'
 import { getLocalChaptersRow, saveLocalChapters } from '@main/database/local/chapters'
+import { getLocalEnrichment, saveLocalEnrichment } from '@main/database/local/enrichment'
 import { listLocalTranslations, upsertLocalTranslation } from '@main/database/local/translations'
 import { getMeetingNotes, saveMeetingNotes } from '@main/database/meetings/meeting-notes'
 import { type Db, execute } from '@main/database/statements'
@@ -245,6 +246,8 @@ test.each([
     const { trim, db, jsonPath, read } = setUpRecording()
     const before = read()
     await trim.run({ clientStagingId: ID, startSec: 1, endSec: 14 })
+    const summaryOf = (speaker: string) => ({ stagingId: ID, summaryMarkdown: `${speaker} is done.`, generatedAt: 1 })
+    saveLocalEnrichment(db, summaryOf(isRedone ? 'Speaker B' : 'Speaker A'))
     if (isRedone) {
       await writeRedoBackup(db, ADA, read(), 'speakers')
       await changeStagingFile(jsonPath, ID, (file) => {
@@ -287,6 +290,7 @@ test.each([
       bye,
     ]
     expect(read()).toMatchObject({ ...before, segments: corrected })
+    expect(getLocalEnrichment(db, ID)).toMatchObject(summaryOf('Speaker A'))
   },
 )
 

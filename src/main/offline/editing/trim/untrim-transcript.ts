@@ -43,10 +43,8 @@ export function untrimTranscript(
     left.every(
       (line, index) => isSameSpan(line, file.segments[index]) && line.speaker === file.segments[index]?.speaker,
     )
-  const speakerNames = () => {
-    const later = file.segments.map((line) => ({ ...line, ...shifted(line, start * scales.segment) }))
-    return carrySpeakerNames(later, file.speakerNames ?? {}, original.segments)
-  }
+  const speakerNames = () =>
+    carrySpeakerNames(linesAtOldTimes(file, original), file.speakerNames ?? {}, original.segments)
   if (wasTranscribedAgain) return { ...untrimmed, speakerNames: speakerNames() }
 
   const present = (hasSameSpeakers ? file.segments : withPresentWords(left, file.segments)).values()
@@ -63,6 +61,12 @@ export function untrimTranscript(
     ...(isCorrected && { text: undefined }),
     ...(!hasSameSpeakers && { speakerNames: speakerNames() }),
   }
+}
+
+/** The present lines, at the times that they have in the original. */
+export function linesAtOldTimes(file: StagingTranscript, original: StagingTranscript): TranscriptSegment[] {
+  const start = (file.trimmedFrom ?? 0) * stagingTimeScales(original).segment
+  return file.segments.map((line) => ({ ...line, ...shifted(line, start) }))
 }
 
 /** A changed line at its old times, between the words of it that were cut off. */
