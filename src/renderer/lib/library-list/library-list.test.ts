@@ -1,11 +1,12 @@
 import { blankLocalEntry, type Transcript } from '@renderer/lib/library/entries'
 import type { UploadQueueItem } from '@renderer/lib/upload/queue-item'
+import { useUploadStore } from '@renderer/lib/upload/store'
 import type { WorkSession } from '@shared/cloud/sessions'
 import { asStagingId } from '@shared/ids'
 import { HOUR } from '@shared/time/durations'
 import { fakeCloud, json, storeSession } from '@test/pages/fake-cloud'
 import { renderHook } from '@test/pages/render'
-import { afterEach, expect, test } from 'vitest'
+import { afterEach, expect, onTestFinished, test } from 'vitest'
 import { dayGroupOf, formatClock, formatRowTime, formatWhen, groupByDay, hourRange, weekEntries } from './days'
 import {
   buildLibraryItems,
@@ -25,7 +26,7 @@ import {
   readLibraryState,
   writeLibraryState,
 } from './state'
-import { useLibraryNames } from './use-library-items'
+import { useLibraryItems, useLibraryNames } from './use-library-items'
 import { apply, sessionsAheadOfTranscripts, settleWindowUploads, useWindowUploads } from './window-uploads'
 
 const NAMES = { transcript: ({ fileName }: Transcript) => fileName, session: ({ name }: WorkSession) => name }
@@ -321,6 +322,25 @@ test.each([
   apply(before)
   apply(queue, before)
   expect(mirrored()).toEqual([])
+})
+
+test('what has arrived of a screen recording whose upload was cancelled is no row', async () => {
+  const cloud = fakeCloud()
+  await storeSession()
+  const waiting = (id: string) => session({ id, media_status: 'queued', audio_media_id: `m-${id}` })
+  cloud.answer('GET /transcripts?', json({ transcripts: [], nextCursor: null }))
+  cloud.answer('GET /sessions', json({ sessions: [waiting('cancelled'), waiting('meeting')] }))
+  const failed = { status: 'failed', videoPendingMediaId: 'v' } as const
+  // A meeting waits for its transcript, whatever becomes of its video.
+  const ofMeeting = queued({ ...failed, id: 'film', kind: 'meeting-video', audioMediaId: 'm-meeting' })
+  const cancelled = queued({ ...failed, audioMediaId: 'm-cancelled' })
+  useUploadStore.setState({ queue: [ofMeeting] })
+  onTestFinished(() => useUploadStore.setState({ queue: [] }))
+  const { result } = renderHook(useLibraryItems)
+  const keys = () => result.current.items.map(({ key }) => key)
+  await expect.poll(keys).toEqual(['session:cancelled', 'session:meeting'])
+  useUploadStore.setState({ queue: [ofMeeting, cancelled] })
+  await expect.poll(keys).toEqual(['session:meeting'])
 })
 
 test('a transcript that came since the list was read is noticed, if its work was seen', () => {

@@ -29,9 +29,11 @@ import {
   apply,
   forgetWindowUploads,
   type MirroredUpload,
+  mediaOfFailedUploads,
   sessionsAheadOfTranscripts,
   settleWindowUploads,
   useWindowUploads,
+  withoutFailedUploads,
 } from './window-uploads'
 
 export interface LibraryItems {
@@ -133,7 +135,8 @@ function namesIn({ t, locale }: Translator<typeof libraryWords>): LibraryNames {
 
 /** All sessions, and while some are at work the newest ones as they are now. */
 function useCurrentSessions(isSending: boolean): WorkSession[] {
-  const all = useSessions().data ?? NO_SESSIONS
+  const failedMedia = useUploadStore(({ queue }) => mediaOfFailedUploads(queue))
+  const all = listedOf(useSessions().data ?? NO_SESSIONS, failedMedia)
   const isAtWork = useMemo(() => isSending || workingOf(all).length > 0, [all, isSending])
   const newest = useQuery({
     queryKey: queryKeys.newestSessions,
@@ -146,9 +149,12 @@ function useCurrentSessions(isSending: boolean): WorkSession[] {
     if (!isAtWork || !newest) return all
     const current = new Map(newest.map((session) => [session.id, session]))
     const known = new Set(all.map(({ id }) => id))
-    return [...newest.filter(({ id }) => !known.has(id)), ...all.map((session) => current.get(session.id) ?? session)]
-  }, [all, newest, isAtWork])
+    const added = withoutFailedUploads(newest, failedMedia).filter(({ id }) => !known.has(id))
+    return [...added, ...all.map((session) => current.get(session.id) ?? session)]
+  }, [all, newest, isAtWork, failedMedia])
 }
+
+const listedOf = keepLast(withoutFailedUploads)
 
 const uploadsOf = keepLast((held: Record<string, MirroredUpload>) => Object.values(held))
 

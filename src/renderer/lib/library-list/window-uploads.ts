@@ -5,7 +5,7 @@
 
 import type { Transcript } from '@renderer/lib/library/entries'
 import { onSignOutCleanup } from '@renderer/lib/session/user-keys'
-import type { UploadQueueItem } from '@renderer/lib/upload/queue-item'
+import { mediaSentFor, parseUploadKind, type UploadQueueItem } from '@renderer/lib/upload/queue-item'
 import type { WorkSession } from '@shared/cloud/sessions'
 import { HOUR, MINUTE, type Milliseconds } from '@shared/time/durations'
 import { create } from 'zustand'
@@ -43,6 +43,20 @@ export function apply(queue: readonly UploadQueueItem[], before?: readonly Uploa
 
   const ids = new Set([...Object.keys(held), ...Object.keys(uploads)])
   if ([...ids].some((id) => !isEqual(held[id], uploads[id]))) useWindowUploads.setState({ uploads })
+}
+
+/**
+ * What the cloud has of screen recordings whose upload was cancelled or has failed, as one text. It waits there for the
+ * rest, which the activity centre offers to send.
+ */
+export function mediaOfFailedUploads(queue: readonly UploadQueueItem[]): string {
+  const failed = queue.filter(({ status, kind }) => status === 'failed' && parseUploadKind(kind) === 'screen')
+  return failed.flatMap(mediaSentFor).join(' ')
+}
+
+export function withoutFailedUploads(sessions: WorkSession[], failedMedia: string): WorkSession[] {
+  const failed = new Set(failedMedia.split(' '))
+  return failedMedia ? sessions.filter((session) => !mediaOf(session).some((id) => failed.has(id))) : sessions
 }
 
 function isRecent({ updatedAt }: UploadQueueItem, now: number): boolean {
