@@ -3,6 +3,7 @@ import type { OpenRecording } from '@renderer/lib/reader/open-recording'
 import { renameSpeaker } from '@renderer/lib/reader/rename-speaker'
 import { layOutTranscript } from '@renderer/lib/reader/transcript-lines'
 import { namesTypedForLines } from '@renderer/lib/transcript/speaker-labels'
+import type { CloudTranscriptSegment } from '@shared/cloud/transcripts'
 import { useCallback, useEffect, useMemo, useRef } from 'react'
 import { useMomentPins } from '../notes/use-recording-notes'
 import { CorrectedRecording } from '../speakers/ParagraphSpeaker'
@@ -19,6 +20,7 @@ export function TranscriptTab({ recording }: { recording: OpenRecording }) {
   const { segments, words, speakers, fullText, status } = recording.detail
   const layout = layOutTranscript({ segments, words })
   const typedNames = useMemo(() => namesTypedForLines(segments), [segments])
+  const withSpeakerNow = useMemo(() => speakersNow(segments), [segments])
   const { id, onlyHere, savesTo } = recording
   const rename = useCallback<RenameSpeaker>(
     (speaker, name) => renameSpeaker({ id, onlyHere }, speaker, name),
@@ -32,7 +34,12 @@ export function TranscriptTab({ recording }: { recording: OpenRecording }) {
   const saved = savedTranslationOf(recording.detail)
   const onRename = savesTo ? rename : undefined
   const renderTurns: RenderTurns = (turns) => (
-    <SpeakerSegmentBlocks segments={turns} speakers={speakers} typedNames={typedNames} onRename={onRename} />
+    <SpeakerSegmentBlocks
+      segments={turns.map(withSpeakerNow)}
+      speakers={speakers}
+      typedNames={typedNames}
+      onRename={onRename}
+    />
   )
   const original =
     layout.words.length > 0 ? (
@@ -59,4 +66,18 @@ export function TranscriptTab({ recording }: { recording: OpenRecording }) {
       />
     </article>
   )
+}
+
+/** A translation keeps the speakers of the day it was made. Its lines are spoken by whoever their originals are now. */
+function speakersNow(segments: readonly CloudTranscriptSegment[]) {
+  const speakers = new Map<string, CloudTranscriptSegment['speaker']>()
+  for (const { start, end, speaker } of segments) {
+    // A trim that goes through a line leaves it one of its times.
+    speakers.set(`from ${Math.round(start)}`, speaker).set(`to ${Math.round(end)}`, speaker)
+  }
+  return (turn: CloudTranscriptSegment): CloudTranscriptSegment => ({
+    ...turn,
+    speaker:
+      speakers.get(`from ${Math.round(turn.start)}`) ?? speakers.get(`to ${Math.round(turn.end)}`) ?? turn.speaker,
+  })
 }

@@ -1,11 +1,13 @@
 import { loadUiLanguage, previewUiLanguage } from '@renderer/lib/i18n'
 import { layOutTranscript } from '@renderer/lib/reader/transcript-lines'
 import type { TranscriptSpeaker } from '@shared/cloud/transcripts'
-import { fakeReaderPage, inReader } from '@test/pages/reader-page'
+import { fakeReaderPage, inReader, openRecording } from '@test/pages/reader-page'
 import { render } from '@test/pages/render'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
+import { showLanguage } from '../translations/shown-language'
 import { SpeakerSegmentBlocks } from './SpeakerSegmentBlocks'
+import { TranscriptTab } from './TranscriptTab'
 import { TranscriptText } from './TranscriptText'
 
 const SPEAKERS = [{ id: 'a', label: 'A', displayName: 'Priya Nair' }]
@@ -132,4 +134,22 @@ test('a speaker is named from a translation too', async () => {
   await userEvent.keyboard('Aiko{Enter}')
   await expect.element(page.getByRole('textbox')).not.toBeInTheDocument()
   expect(onRename).toHaveBeenCalledWith(SPEAKERS[0], 'Aiko')
+})
+
+test('a translation names who speaks now, whoever was heard when it was made', async () => {
+  const translatedSegments = ['Ja.', 'Nein.', 'Gut.'].map((text, at) => {
+    return { text, speaker: 'A', start: at * 9000, end: at * 9000 + 900 }
+  })
+  const segments = [
+    // A trim has cut its beginning off.
+    { text: 'Yes.', speaker: 'B', start: 500, end: 900 },
+    { text: 'No.', speaker: 'Cleo', speakerOverride: 'Cleo', start: 9000, end: 9900 },
+  ]
+  const speakers = [...SPEAKERS, { id: 'b', label: 'B', displayName: 'Aiko' }]
+  const recording = openRecording({ segments, translatedSegments, translatedTo: 'de', speakers })
+  showLanguage(recording.id, { key: 'saved', language: 'de' })
+  render(inReader(<TranscriptTab recording={recording} />))
+  await expect.element(page.getByText('Nein.')).toBeVisible()
+  const shown = document.querySelector('[data-reader-transcript]')?.textContent
+  expect(shown).toMatch(/Aiko.*Ja\..*Cleo.*Nein\..*Priya Nair.*Gut\./)
 })
