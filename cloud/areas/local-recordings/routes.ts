@@ -12,6 +12,7 @@ import type {
 } from '@shared/cloud/local-recordings'
 import { asStagingId } from '@shared/ids'
 import { SYNC_LEVELS } from '@shared/recordings/levels'
+import { withPresentTicks } from '@shared/summary/analysis'
 import { toMilliseconds } from '@shared/time/durations'
 import * as z from 'zod'
 import {
@@ -131,7 +132,7 @@ export const localRecordingRoutes = userRouter()
 
   .patch('/local-transcripts/:id', async (c) => {
     const { summaryMarkdown, extras } = await readBody(c, laterSummary)
-    const { id, oneLinerSummary: oneLiner } = requireOwnTranscript(c, c.req.param('id'))
+    const { id, oneLinerSummary: oneLiner, actionItems: present } = requireOwnTranscript(c, c.req.param('id'))
     if (!extras) setSummary(c.var.store, id, { oneLiner, markdown: summaryMarkdown })
     else {
       setAnalysis(c.var.store, id, {
@@ -140,7 +141,8 @@ export const localRecordingRoutes = userRouter()
         suggestedName: extras.suggestedTranscriptName,
         sentimentMarkdown: extras.sentimentMarkdown ?? null,
         topicTags: extras.topicLabels.map((label) => ({ label, tooltip: '', importance: '', mentions: null })),
-        actionItems: extras.actionItems,
+        // Some may have been ticked while the computer wrote.
+        actionItems: withPresentTicks(extras.actionItems, present),
       })
     }
     return c.json({ success: true })

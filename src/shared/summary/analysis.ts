@@ -29,6 +29,14 @@ export function readAnalysis(answer: string, earlierItems: readonly ActionItem[]
   }
 }
 
+/** For a new list that was written elsewhere: an item that the present one has too is as done as it is there. */
+export function withPresentTicks(items: readonly ActionItem[], present: readonly ActionItem[] = []): ActionItem[] {
+  return items.map((item) => {
+    const same = present.find(({ action }) => action.trim() === item.action.trim())
+    return same ? { ...item, done: same.done } : item
+  })
+}
+
 /** What was done before stays done, and keeps its key. */
 export function toActionItems(parsed: ParsedActionItem[], earlierItems: readonly ActionItem[] = []): ActionItem[] {
   return parsed.map(({ action, owner, due, priority }) => {

@@ -27,13 +27,21 @@ export function readLateWriting(db: Db, userId: UserId, transcriptId: string): L
   }
 }
 
+/**
+ * The keys of its action items are no other list's: whoever still sees an earlier list in the account must not tick
+ * what stands in the same place of this one.
+ */
 export function summaryExtrasOf(summary: LocalEnrichment): SummaryExtras {
+  const { generatedAt, parsedActionItems } = summary
   return {
     oneLinerSummary: summary.oneLinerSummary,
     suggestedTranscriptName: summary.suggestedTranscriptName,
     sentimentMarkdown: summary.sentimentMarkdown,
     topicLabels: summary.topicLabels.filter((label) => typeof label === 'string'),
-    actionItems: readLocalActionItems(summary.parsedActionItems),
+    actionItems: readLocalActionItems(parsedActionItems).map((item) => ({
+      ...item,
+      key: `${item.key}-${generatedAt}`,
+    })),
   }
 }
 

@@ -23,6 +23,7 @@ import {
   hasSpeakerOverride,
   segmentWithParagraphSpeaker,
 } from '@shared/speakers/segment-speakers'
+import { withPresentTicks } from '@shared/summary/analysis'
 import { MINUTE, SECOND } from '@shared/time/durations'
 import { inMilliseconds, segmentMsPerUnit } from '@shared/time/transcript-units'
 import { useQuery, useQueryClient } from '@tanstack/react-query'
@@ -170,7 +171,11 @@ async function mergeLateWriting(id: string, detail: TranscriptDetail): Promise<T
   const chaptersLlm = late.chapters?.map(({ summary, ...chapter }) => ({ ...chapter, gist: summary }))
   return {
     ...detail,
-    ...(late.summary && { ...late.summary, topicTags: [] }),
+    ...(late.summary && {
+      ...late.summary,
+      actionItems: withPresentTicks(late.summary.actionItems, detail.actionItems),
+      topicTags: [],
+    }),
     ...(chaptersLlm && { chaptersLlm }),
   }
 }
