@@ -47,7 +47,7 @@ export function translationRoutes(model: LanguageModel, queue: TranslationQueue)
       const { id, status, trim } = requireOwnTranscript(c, c.req.param('id'))
       const { store } = c.var
       const language = readLanguage(body.language)
-      const existing = findTranslation(store, id, language)
+      const existing = findShown(store, id, language)
       const goesOn = existing?.status === 'failed' && body.mode === 'retry'
       if (!existing || goesOn) {
         model.of(c.var.user.id).requireName()
@@ -58,7 +58,7 @@ export function translationRoutes(model: LanguageModel, queue: TranslationQueue)
         saveTranslation(store, { transcriptId: id, language, status: 'queued', turns, text: null })
         queue.resume()
       }
-      const translation = summaryOf(requireTranslation(store, id, language), trim)
+      const translation = summaryOf(requireShown(store, id, language), trim)
       return c.json<StartedTranslation>({ started: !existing || goesOn, translation })
     })
 
@@ -70,19 +70,20 @@ export function translationRoutes(model: LanguageModel, queue: TranslationQueue)
       const { id, trim } = requireOwnTranscript(c, c.req.param('id'))
       const { store } = c.var
       const language = readLanguage(c.req.param('language'))
-      const existing = findTranslation(store, id, language)
+      const existing = findShown(store, id, language)
       const turns = body.turns?.toSorted((a, b) => a.i - b.i).map(({ i: _, ...turn }) => turn) ?? null
       if (!turns?.length && !body.text?.trim()) throw invalid('The translation is empty')
       assertRoom(store, id, existing)
       saveTranslation(store, { transcriptId: id, language, status: 'ready', turns, text: body.text ?? null })
       queue.cancelIfDeleted()
-      const translation = summaryOf(requireTranslation(store, id, language), trim)
-      return c.json<SavedTranslation>({ success: true, created: !existing, translation }, 201)
+      const saved = findTranslation(store, id, language)
+      if (!saved) throw notFound('Translation')
+      return c.json<SavedTranslation>({ success: true, created: !existing, translation: summaryOf(saved, trim) }, 201)
     })
 
     .get('/transcripts/:id/turn-translations/:language', (c) => {
       const { id, trim } = requireTranscript(c, c.req.param('id'))
-      const translation = requireTranslation(c.var.store, id, c.req.param('language'))
+      const translation = requireShown(c.var.store, id, c.req.param('language'))
       return c.json<TurnTranslationReply>({ translation: replyOf(translation, trim) })
     })
 
@@ -109,8 +110,12 @@ function assertRoom(store: Store, transcriptId: string, existing: StoredTranslat
   throw new Refusal(409, TRANSLATION_LIMIT, sentence, { limit: MAX_TRANSLATIONS })
 }
 
-function requireTranslation(store: Store, transcriptId: string, language: string): StoredTranslation {
-  const translation = findTranslation(store, transcriptId, language)
+function findShown(store: Store, transcriptId: string, language: string): StoredTranslation | undefined {
+  return listTranslations(store, transcriptId).find((translation) => translation.language === language)
+}
+
+function requireShown(store: Store, transcriptId: string, language: string): StoredTranslation {
+  const translation = findShown(store, transcriptId, language)
   if (!translation) throw notFound('Translation')
   return translation
 }

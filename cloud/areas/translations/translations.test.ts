@@ -1,5 +1,9 @@
 import { join } from 'node:path'
+import { getOwnTranscript } from '@cloud/areas/transcripts/transcripts'
+import { beginRetranscription, replaceText, showVersion } from '@cloud/areas/transcripts/versions'
+import type { TranscriptDetail } from '@shared/cloud/transcripts'
 import type {
+  LocalTranslationUpload,
   SavedTranslation,
   StartedTranslation,
   TurnTranslationReply,
@@ -18,6 +22,13 @@ const ANSWER = ['Verschieben wir den Start?', 'März passt mir.'].map((translate
   speaker: 'A',
   translated_text,
 }))
+
+/** For the two lines of the recording. */
+const turnsOf = (...texts: [string, string]) =>
+  [
+    { i: 0, start: 0, end: 2.4, speaker: null, source: 'Shall we move the launch?', text: texts[0] },
+    { i: 1, start: 2.6, end: 4.1, speaker: null, source: 'March works for me.', text: texts[1] },
+  ] satisfies LocalTranslationUpload['turns']
 
 async function setUp() {
   const cloud = await startTestCloud()
@@ -74,12 +85,34 @@ test('a translation that failed goes on when asked to, and one that a computer m
     status: 201,
     body: { success: true, created: false, translation: { language: 'fr', status: 'ready' } },
   })
-  const turn = { speaker: null, start: 0, end: 1, source: 'March works.' }
-  const turns = [1, 0].map((i) => ({ ...turn, i, text: `Turno ${i}` }))
+  const turns = turnsOf('Turno 0', 'Turno 1').reverse()
   expect((await put('es', { turns })).body).toMatchObject({ created: true, translation: { doneTurns: 2 } })
   expect((await put('es', { text: ' ' })).status).toBe(400)
   expect((await list()).translations.map(({ text }) => text)).toEqual(['Mars me va.', 'Turno 0\n\nTurno 1'])
 
   for (const language of ['de', 'it', 'ja']) await put(language, { text: 'x' })
   expect(await put('pt', { text: 'x' })).toMatchObject({ status: 409, body: { code: 'TRANSLATION_LIMIT', limit: 5 } })
+})
+
+test('a text that replaces another has no translation yet, and the earlier one comes back with its own', async () => {
+  const { cloud, mara, id, path, start, list } = await setUp()
+  const { store } = cloud.service
+  const languages = async () => (await list()).translations.map(({ language }) => language)
+  const read = () => getOwnTranscript(store, mara.id, id) as TranscriptDetail
+  await cloud.call(mara, 'PUT', `${path}/de/local`, { turns: turnsOf('Verschieben wir?', 'März passt.') })
+  const first = read()
+
+  beginRetranscription(store, first.mediaId, 'speakers')
+  const relabelled = first.segments.map((segment) => ({ ...segment, speaker: 'C' }))
+  replaceText(store, first, { ...first, segments: relabelled })
+  expect(await languages()).toEqual(['de'])
+
+  const heard = [{ start: 0, end: 4100, text: 'Shall we move the launch? March works for me.' }]
+  replaceText(store, read(), { ...first, segments: heard })
+  expect([await languages(), (await cloud.call(mara, 'GET', `${path}/de`)).status]).toEqual([[], 404])
+  expect(await start('de')).toMatchObject({ body: { code: 'NO_LANGUAGE_MODEL' } })
+
+  showVersion(store, read(), 'original')
+  expect(await languages()).toEqual(['de'])
+  expect((await start('de')).body.started).toBe(false)
 })

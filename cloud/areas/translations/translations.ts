@@ -3,7 +3,12 @@ import { getWholeSegments } from '@cloud/areas/transcripts/transcripts'
 import type { Store } from '@cloud/store/store'
 import { storedListOf } from '@cloud/store/stored-json'
 import type { TranscriptTrim } from '@shared/cloud/transcripts'
-import type { TranslatedTurn, TranslationStatus, TurnTranslationReply } from '@shared/cloud/translations'
+import {
+  isTranslationOf,
+  type TranslatedTurn,
+  type TranslationStatus,
+  type TurnTranslationReply,
+} from '@shared/cloud/translations'
 import { SECOND } from '@shared/time/durations'
 import { overlapOf } from '@shared/time/spans'
 import * as z from 'zod'
@@ -43,10 +48,18 @@ const SELECT = `
          translation.status, turns_json AS turns, whole_text AS text, updated_at AS updatedAt
   FROM turn_translations AS translation JOIN transcripts ON transcripts.id = transcript_id`
 
+/**
+ * Those of the text that is shown. The translations of a text that was replaced stay stored: it may come back. One that
+ * came without lines counts for any text.
+ */
 export function listTranslations(store: Store, transcriptId: string): StoredTranslation[] {
-  return store.all<Row>(`${SELECT} WHERE transcript_id = ? ORDER BY created_at, translation.id`, transcriptId).map(read)
+  const sql = `${SELECT} WHERE transcript_id = ? ORDER BY created_at, translation.id`
+  const stored = store.all<Row>(sql, transcriptId).map(read)
+  const lines = stored.length > 0 ? getWholeSegments(store, transcriptId) : []
+  return stored.filter(({ turns }) => !turns || isTranslationOf(lines, turns))
 }
 
+/** Also one of a text that was replaced. */
 export function findTranslation(store: Store, transcriptId: string, language: string): StoredTranslation | undefined {
   const row = store.get<Row>(`${SELECT} WHERE transcript_id = ? AND translation.language = ?`, transcriptId, language)
   return row && read(row)

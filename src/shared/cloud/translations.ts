@@ -1,4 +1,5 @@
-import type { Seconds } from '../time/durations'
+import { type Seconds, toMilliseconds } from '../time/durations'
+import type { CloudTranscriptSegment } from './transcripts'
 
 export type TranslationStatus = 'queued' | 'running' | 'ready' | 'failed'
 
@@ -21,6 +22,20 @@ export interface TranslatedTurn {
   speaker: string | null
   /** Null until it is translated. */
   text: string | null
+}
+
+/**
+ * Whether a translation was made from this text. Another transcription divides what was said into other lines, while
+ * trims and corrections leave most of them as they were.
+ */
+export function isTranslationOf(
+  lines: readonly CloudTranscriptSegment[],
+  turns: readonly Pick<TranslatedTurn, 'start' | 'end'>[],
+): boolean {
+  const times = new Set(turns.map(({ start, end }) => `${toMilliseconds(start)} ${toMilliseconds(end)}`))
+  const spoken = lines.filter(({ text }) => text.trim())
+  const translated = spoken.filter(({ start, end }) => times.has(`${Math.round(start)} ${Math.round(end)}`))
+  return translated.length >= spoken.length / 2
 }
 
 /** `GET /transcripts/:id/turn-translations?include=text` */

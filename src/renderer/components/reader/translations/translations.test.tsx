@@ -167,6 +167,7 @@ test('a translation that the cloud cannot finish shows what there is, and goes o
     inReader(
       <ReaderTranscriptLanguages
         transcriptId="t1"
+        segments={[]}
         sourceLanguage="en"
         canManageCloud
         saved={null}
@@ -216,9 +217,28 @@ test('what was translated while another page was open is there at once', async (
 test('the language on show is one that there is, also from a link to the newest translation', async () => {
   fakeDesktop.handle(transcript.listLocalTranslations, () => ({ ok: true as const, translations: [] }))
   showLanguage('local:a', { key: NEWEST_TRANSLATION, language: null })
+  const recording = { transcriptId: 'local:a', segments: [], sourceLanguage: 'en' }
   const shownOf = (saved: { language: string } | null) =>
-    renderHook(() => useLanguageTabs({ transcriptId: 'local:a', sourceLanguage: 'en', saved })).result.current.active
+    renderHook(() => useLanguageTabs({ ...recording, saved })).result.current.active
   expect([shownOf({ language: 'de' }), shownOf(null)]).toMatchObject([{ kind: 'saved' }, { kind: 'original' }])
+})
+
+test('a translation that this computer made of a text in the account goes when that text is replaced', async () => {
+  const { cloud } = await fakeMeetingAi()
+  cloud.answer('GET /transcripts/t1/turn-translations?', json({ translations: [] }))
+  const translatedSegments = [0, 1, 2].map((start) => ({ text: 'Ja.', start, end: start + 0.9 }))
+  const made = { recordingId: 't1', language: 'de', translatedText: 'Ja.', translatedSegments, model: null }
+  const translations = [{ ...made, createdAt: 1, updatedAt: 1 }]
+  fakeDesktop.handle(transcript.listLocalTranslations, () => ({ ok: true as const, translations }))
+  const tabsOf = (...starts: number[]) => {
+    const segments = starts.map((start) => ({ text: 'Yes.', start, end: start + 900 }))
+    const recording = { transcriptId: 't1', segments, sourceLanguage: 'en', saved: null }
+    return renderHook(() => useLanguageTabs(recording).tabs.map(({ kind }) => kind)).result
+  }
+  // A change under a trim has moved the second line a little.
+  const corrected = tabsOf(0, 1010, 2000)
+  await expect.poll(() => corrected.current).toEqual(['original', 'local'])
+  expect(tabsOf(0, 1200, 2300).current).toEqual(['original'])
 })
 
 test('a translation that the service refuses says what to do', async () => {

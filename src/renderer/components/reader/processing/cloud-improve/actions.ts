@@ -10,6 +10,7 @@ import { queryKeys } from '@renderer/lib/query-keys'
 import { useSubscription } from '@renderer/lib/use-subscription'
 import { errorCode } from '@shared/errors'
 import type { StagingId } from '@shared/ids'
+import { cloudTranslationsKey } from '../../translations/use-reader-translations'
 import { readerProcessingWords } from '../words'
 
 interface Failure {
@@ -58,6 +59,7 @@ export function useCloudImproveOutcome(id: string, stagingId: StagingId | null):
 
 function showNewText(id: string): void {
   void queryClient.invalidateQueries({ queryKey: queryKeys.transcript(id) })
+  void queryClient.invalidateQueries({ queryKey: cloudTranslationsKey(id) })
   void queryClient.resetQueries({ queryKey: queryKeys.speakerSuggestions(id) })
   void queryClient.invalidateQueries({ queryKey: queryKeys.transcripts })
 }

@@ -1,10 +1,12 @@
 import { getT, useT } from '@renderer/lib/i18n'
 import { useWaitsForMeeting } from '@renderer/lib/local-mode/use-local-work'
 import { notify } from '@renderer/lib/notify'
+import { queryClient } from '@renderer/lib/query-client'
 import type { OpenRecording } from '@renderer/lib/reader/open-recording'
 import { isUnderWay, type RetranscribeRun } from '@shared/cloud/transcripts'
 import { allIdsOf } from '@shared/recordings/copies'
 import { useEffect, useRef, useState } from 'react'
+import { cloudTranslationsKey } from '../../translations/use-reader-translations'
 import { Working } from '../../Working'
 import { useCloudImprove } from '../cloud-improve/use-cloud-improve'
 import { useAfterStopData } from '../use-after-stop'
@@ -23,7 +25,7 @@ export function RedoNotice({ recording }: { recording: OpenRecording }) {
   const cloudRun = inCloud?.purpose === 'speakers' ? null : inCloud
   const { status: improving, seenRun } = useCloudImprove(recording.detail)
   // The end of an improvement is announced by its menu, with the reason.
-  useCloudOutcome(seenRun ? undefined : cloudRun?.status)
+  useCloudOutcome(recording.id, seenRun ? undefined : cloudRun?.status)
   // On a recording that is still here, the strip shows it.
   const isImproved = !recording.onlyHere && Boolean(improving?.phase)
   if (isUnderWay(cloudRun) || isImproved) return <Working>{t('redoTranscriptRunning')}</Working>
@@ -41,13 +43,17 @@ function useHadAtStart(isRunning: boolean, hasSummary: boolean): boolean {
 }
 
 /** Says how a run ended that the person has seen running. */
-function useCloudOutcome(status: RetranscribeRun['status'] | undefined): void {
+function useCloudOutcome(id: string, status: RetranscribeRun['status'] | undefined): void {
   const before = useRef(status)
   useEffect(() => {
     const wasRunning = before.current && isUnderWay({ status: before.current })
     before.current = status
     const { t } = getT(readerProcessingWords)
-    if (wasRunning && status === 'completed') notify('success', t('redoTranscriptDone'))
+    if (wasRunning && status === 'completed') {
+      notify('success', t('redoTranscriptDone'))
+      // The translations were made from the earlier text.
+      void queryClient.invalidateQueries({ queryKey: cloudTranslationsKey(id) })
+    }
     if (wasRunning && status === 'failed') notify('error', t('redoTranscriptFailed'))
-  }, [status])
+  }, [id, status])
 }
