@@ -5,6 +5,7 @@ import { getMeetingNotes, saveMeetingNotes } from '@main/database/meetings/meeti
 import { getMeetingSession, updateMeetingSession } from '@main/database/meetings/meeting-sessions'
 import { addNotePicture } from '@main/database/meetings/note-pictures'
 import { getRecordingState, setRecordingState } from '@main/recording/state'
+import { startWavBackups } from '@main/recording/wav/start'
 import { setCurrentUserId } from '@main/session'
 import { localChatIdOfMeeting } from '@shared/recordings/meeting-chat-id'
 import { DAY } from '@shared/time/durations'
@@ -67,6 +68,25 @@ test('what was typed before anything was recorded is offered in one window, and 
   const next = await meeting.start({ unstartedId: id })
   expect((await notes.load(next.id))?.raw_content).toBe(typed)
   expect([await meeting.findUnstarted(), await meetingSessions.list()]).toEqual([null, [next]])
+})
+
+test.each([
+  { sound: 'none', isOffered: true },
+  { sound: 'some', isOffered: false },
+])('a failed meeting whose backup has $sound is offered for its notes: $isOffered', async ({ sound, isOffered }) => {
+  const { db, desktop } = setUpStoredData()
+  const backups = startWavBackups()
+  onTestFinished(() => backups.stop())
+  const { id } = await desktop.meeting.start()
+  setRecordingState({ kind: 'meeting', meetingSessionId: id })
+  onTestFinished(() => void setRecordingState({ kind: 'none' }))
+  await desktop.audio.startWriter('wav1', 16_000)
+  if (sound === 'some') await desktop.audio.writeChunk(new Uint8Array(3200))
+  await desktop.audio.finalizeWriter()
+  expect(getMeetingSession(db, id)?.recording_session_id).toBe('wav1')
+  await desktop.notes.save(id, 'Larch')
+  await desktop.meeting.stop(id, 'failed')
+  expect((await desktop.meeting.findUnstarted())?.notes === 'Larch').toBe(isOffered)
 })
 
 test.each([

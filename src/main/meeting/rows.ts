@@ -10,13 +10,16 @@ import {
   getMeetingSession,
   isMeetingOfAnotherUser,
   listMeetingsOfTranscript,
+  unlinkRecordingSession,
   updateMeetingSession,
 } from '@main/database/meetings/meeting-sessions'
 import { deleteMeetingWithSave } from '@main/database/meetings/save-queue'
 import { type Db, transaction } from '@main/database/statements'
+import { getOwnFolder } from '@main/files/own-folders'
 import { deleteFilesOfCloudRecording } from '@main/offline/editing/trash/delete'
 import { emitCloudRecordingDeleted } from '@main/offline/recordings/changes'
 import { getRecordingOwner, getRecordingState, setRecordingState } from '@main/recording/state'
+import { findWavWithSound } from '@main/recording/wav/files'
 import { getCurrentUserId } from '@main/session'
 import { createLogger } from '@node/log'
 import { AppError } from '@shared/errors'
@@ -89,6 +92,9 @@ function closeRow(db: Db, id: string, status: Status): MeetingStopReason {
   if (!present) return 'row-missing'
   if (present === 'completed' || present === 'failed') return 'already-terminal'
   updateMeetingSession(db, id, { status, ended_at: Date.now() })
+  const backup = getMeetingSession(db, id)?.recording_session_id
+  if (status === 'failed' && backup && !findWavWithSound(getOwnFolder('recordings'), backup, 'completed'))
+    unlinkRecordingSession(db, id)
   return 'closing-open-row'
 }
 

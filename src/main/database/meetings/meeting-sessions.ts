@@ -183,6 +183,11 @@ export function linkRecordingSessionToLiveMeeting(db: Db, id: string, recordingS
   return updateRows(db, 'meeting_sessions', { recording_session_id: recordingSessionId }, where, id) > 0
 }
 
+/** For a meeting of which nothing was recorded after all: its notes are for the next one. */
+export function unlinkRecordingSession(db: Db, id: string): void {
+  updateRows(db, 'meeting_sessions', { recording_session_id: null }, 'id = ?', meetingKeyOf(id))
+}
+
 /** Where the recording of a crashed meeting belongs when it is brought back. Never throws. */
 export function resolveMeetingLocalModeHint(db: Db, userId: UserId, id: unknown): ProcessingScope | 'unknown' {
   if (!isNonEmptyText(id)) return 'unknown'

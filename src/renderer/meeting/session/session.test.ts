@@ -104,10 +104,22 @@ test.each([
   expect(startPipeline.mock.calls).toMatchObject(saves)
 })
 
-test('on this computer, what was typed before there was any sound waits for the next meeting', async () => {
+const WITHOUT_SOUND = {
+  sessionId: 'live',
+  audioBlob: new Blob(),
+  durationSec: 0,
+  endedAt: 0,
+  language: null,
+  sttModelId: 'small',
+  segments: [],
+}
+test.each([
+  { name: 'before its devices were open', stopped: null },
+  { name: 'after devices that never made a sound', stopped: WITHOUT_SOUND },
+])('on this computer, what was typed in a meeting that ended $name waits for the next one', async ({ stopped }) => {
   const { id } = runMeeting({ duration: 0 })
   useMeetingStore.setState({ isOfflineMode: true })
-  vi.spyOn(offlineRecordingManager, 'stop').mockResolvedValue(null)
+  vi.spyOn(offlineRecordingManager, 'stop').mockResolvedValue(stopped)
   await handleStopAndEnhance()
   expect(fakeDesktop.callsOf(meeting.stop)[0]).toEqual([id, 'failed'])
   expect(fakeDesktop.callsOf(notes.save)).toEqual([[id, 'Order the larch']])

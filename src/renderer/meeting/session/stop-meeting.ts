@@ -102,13 +102,13 @@ async function stopRecorder(): Promise<Partial<SavePipelineInput> | null> {
     return hasTypedNotes() ? { hasOnlyNotes: true, skipEnhance: true } : null
   }
   const result = await offlineRecordingManager.stop()
-  return (
-    result && {
-      audioBlob: result.audioBlob,
-      offlineSessionId: result.sessionId,
-      offlineDurationSec: result.durationSec,
-      offlineLanguage: result.language,
-      offlineSttModelId: result.sttModelId,
-    }
-  )
+  // Devices can open and then never make a sound.
+  if (!result?.durationSec) return null
+  return {
+    audioBlob: result.audioBlob,
+    offlineSessionId: result.sessionId,
+    offlineDurationSec: result.durationSec,
+    offlineLanguage: result.language,
+    offlineSttModelId: result.sttModelId,
+  }
 }
