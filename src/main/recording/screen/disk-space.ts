@@ -1,5 +1,5 @@
 import { mkdirSync } from 'node:fs'
-import { statfs } from 'node:fs/promises'
+import { stat, statfs } from 'node:fs/promises'
 import { getOwnFolder } from '@main/files/own-folders'
 import { OWNER_ONLY_FOLDER } from '@main/files/whole-file'
 
@@ -16,4 +16,10 @@ export async function getDiskSpace(): Promise<{ freeBytes: number; freeGB: numbe
   } catch {
     return { freeBytes: -1, freeGB: -1, low: false }
   }
+}
+
+/** Whether these files fit there once more, as one. True where that cannot be read. */
+export async function hasRoomFor(...paths: string[]): Promise<boolean> {
+  const [{ freeBytes }, ...files] = await Promise.all([getDiskSpace(), ...paths.map((path) => stat(path))])
+  return freeBytes < 0 || freeBytes > files.reduce((sum, { size }) => sum + size, 0)
 }

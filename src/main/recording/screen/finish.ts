@@ -4,6 +4,7 @@ import { readdir, rm } from 'node:fs/promises'
 import { basename, dirname, extname, join } from 'node:path'
 import { getDatabase } from '@main/database/connection'
 import { getSession, updateSession } from '@main/database/uploads/recording-sessions'
+import { getNonTerminalUploadForSession } from '@main/database/uploads/upload-queue'
 import { addBreadcrumb } from '@main/diagnostics/breadcrumbs'
 import { readFileRange } from '@main/files/ranges'
 import { isQuitting } from '@main/lifecycle'
@@ -16,6 +17,7 @@ import { errorCode } from '@shared/errors'
 import type { RecordingSessionRow } from '@shared/recordings/session-row'
 import type { Milliseconds, Seconds } from '@shared/time/durations'
 import { settlesWithin } from '@shared/time/time-limit'
+import { hasRoomFor } from './disk-space'
 import type { RecordedFile } from './recorded-file'
 import { hasBytes, ownedTempDir, PICTURE_PARTS_FILE } from './session-files'
 
@@ -33,16 +35,21 @@ export interface RecordedSession {
 const TRACKS_END = 4096
 
 const underWay = new Map<string, Promise<RecordingSessionRow>>()
+/** Sessions whose sound could not be joined with the picture although there was room. */
+const unjoinable = new Set<string>()
 
 /**
  * Returns the session's row with its film. A recording that was cut short, as by a crash, gets one when somebody first
- * wants to see or send it. Without anything recorded the row comes back as it was.
+ * wants to see or send it, and so does one whose sound did not fit on the disk. Without anything recorded the row comes
+ * back as it was.
  */
 export function finishSession(row: RecordingSessionRow, recorded: RecordedSession = {}): Promise<RecordingSessionRow> {
   const running = underWay.get(row.session_id)
   if (running) return running
-  if (row.mp4_path || row.status === 'recording' || !ownedTempDir(row.temp_dir)) return Promise.resolve(row)
-  const finishing = finish(row, recorded).finally(() => underWay.delete(row.session_id))
+  if (row.status === 'recording' || !ownedTempDir(row.temp_dir)) return Promise.resolve(row)
+  if (row.mp4_path && !mayLackSound(row)) return Promise.resolve(row)
+  const film = row.mp4_path ? joinLate(row, row.mp4_path) : finish(row, recorded)
+  const finishing = film.finally(() => underWay.delete(row.session_id))
   underWay.set(row.session_id, finishing)
   return finishing
 }
@@ -63,7 +70,6 @@ export async function changeFilm<Result>(
   change: (row: RecordingSessionRow) => Promise<Result>,
 ): Promise<Result> {
   const { session_id: sessionId, user_id: userId } = session
-  await finishSession(session)
   while (underWay.has(sessionId)) await waitForFinish(sessionId)
   const readRow = () => getSession(getDatabase(), userId, sessionId) ?? session
   const changing = change(readRow())
@@ -71,6 +77,36 @@ export async function changeFilm<Result>(
   const ended = settled.finally(() => underWay.delete(sessionId))
   underWay.set(sessionId, ended)
   return changing
+}
+
+/** Whether an upload reads the session's files. It would send parts of two films as one. */
+export function isBeingSent({ user_id: userId, session_id: sessionId }: RecordingSessionRow): boolean {
+  return userId !== null && getNonTerminalUploadForSession(getDatabase(), userId, sessionId) !== null
+}
+
+/** Whether the film is silent while its sound lies beside it. */
+export async function lacksItsSound(row: RecordingSessionRow): Promise<boolean> {
+  const { mp4_path: filmPath, temp_audio_path: soundPath } = row
+  if (!filmPath || !soundPath || !mayLackSound(row) || (await namesSound(filmPath))) return false
+  const [film, sound] = await Promise.all([filmPath, soundPath].map((path) => probes.probe(path)))
+  return film?.hasAudio === false && sound?.hasAudio === true
+}
+
+/** A film that was joined has a file of its own. */
+function mayLackSound({ mp4_path, temp_video_path, temp_audio_path }: RecordingSessionRow): boolean {
+  return mp4_path === temp_video_path && hasBytes(mp4_path) && hasBytes(temp_audio_path)
+}
+
+/** The disk was full when the film was made. */
+async function joinLate(row: RecordingSessionRow, filmPath: string): Promise<RecordingSessionRow> {
+  if (unjoinable.has(row.session_id) || isBeingSent(row) || !(await lacksItsSound(row))) return row
+  if (!(await hasRoomFor(filmPath, row.temp_audio_path ?? ''))) return row
+  const joined = await finish(row, {}).catch((error: unknown) => {
+    log.error('the sound of a silent film was not joined with it:', error)
+    return row
+  })
+  if (joined.mp4_path === filmPath) unjoinable.add(row.session_id)
+  return joined
 }
 
 async function finish(stored: RecordingSessionRow, recorded: RecordedSession): Promise<RecordingSessionRow> {
@@ -139,7 +175,8 @@ async function makeFilm(row: RecordingSessionRow, lag: Lag): Promise<string | nu
   if (!videoPath || (!picture && audioPath)) return audioPath ?? null
   const joined = picture && !picture.hasAudio && audioPath && (await joinFiles(videoPath, audioPath, lag))
   if (joined) return joined
-  await tidy(videoPath, lag.videoDelaySec ?? 0)
+  // A silent picture may get its sound later, and its delay with it.
+  await tidy(videoPath, picture?.hasAudio ? (lag.videoDelaySec ?? 0) : 0)
   if (picture?.hasAudio && audioPath) {
     const [soundLength, filmLength] = await Promise.all([audioPath, videoPath].map((path) => measureDuration(path)))
     // It is taken out of the film again when somebody wants to send it.

@@ -1,10 +1,10 @@
 import { execFileSync } from 'node:child_process'
-import { existsSync, mkdirSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, readdirSync, readFileSync, rmdirSync, statSync, writeFileSync } from 'node:fs'
 import { basename, dirname, join } from 'node:path'
 import { insertTranscribeJob, recordStagingIdOnJob, setJobStatus } from '@main/database/local/transcribe-queue'
 import type { Db } from '@main/database/statements'
 import { createSession, getSession, updateSession } from '@main/database/uploads/recording-sessions'
-import { enqueueUpload } from '@main/database/uploads/upload-queue'
+import { enqueueUpload, removeUploadItem } from '@main/database/uploads/upload-queue'
 import { setQuitting } from '@main/lifecycle'
 import { startNotifications } from '@main/notifications'
 import { findActiveJobUsingDir, findRecordingMadeInDir } from '@main/offline/jobs/queue/find-jobs'
@@ -326,6 +326,33 @@ test.each([
   const { first, last } = pictureTimes(mp4Path)
   expect(first).toBeCloseTo(0.25, 2)
   expect(last).toBeGreaterThan(11.9)
+})
+
+test('sound that did not fit on the disk is joined when the recording is opened, and no trim loses it before', async () => {
+  const { db, recorder, start, send, row, leaveBehind } = setUp()
+  const { sessionId, tempWebmPath } = await start()
+  send(sessionId, { video: silentFilm, audio: sound })
+  await recorder.setAudioLatency(sessionId, 0.25)
+  await recorder.stopRecording(sessionId)
+  // The joined film would be written here.
+  const partPath = join(dirname(tempWebmPath), 'recording-finished.webm.part')
+  mkdirSync(partPath)
+  const { mp4Path: silentPath } = await recorder.muxCanvasVideo(sessionId)
+  expect(probe(silentPath).streams).toEqual(['video'])
+
+  rmdirSync(partPath)
+  enqueueUpload(db, ADA, { id: 'u', session_id: sessionId, friendly_name: 'Demo' })
+  expect((await row(sessionId)).mp4_path, 'while it is sent').toBe(silentPath)
+  removeUploadItem(db, ADA, 'u')
+  const { mp4_path: filmPath } = await row(sessionId)
+  expect(probe(filmPath).streams).toEqual(['audio', 'video'])
+  expect(pictureTimes(filmPath ?? '').first).toBeCloseTo(0.25, 2)
+
+  const folder = leaveBehind('trimmed', { 'recording.webm': silentFilm, 'recording-audio.webm': sound })
+  updateSession(db, ADA, 'trimmed', { status: 'stopped', mp4_path: join(folder, 'recording.webm') })
+  mkdirSync(join(folder, 'recording-finished.webm.part'))
+  await expect(recorder.trimVideo('trimmed', 2, 6)).rejects.toThrow('would be lost')
+  expect(existsSync(join(folder, 'recording-audio.webm'))).toBe(true)
 })
 
 test('sound outlasts a picture that broke off', async () => {

@@ -3,14 +3,13 @@ import { readdir, rm } from 'node:fs/promises'
 import { basename, join, parse } from 'node:path'
 import { getDatabase } from '@main/database/connection'
 import { getFinishedScreenSessions, getSession, updateSession } from '@main/database/uploads/recording-sessions'
-import { getNonTerminalUploadForSession } from '@main/database/uploads/upload-queue'
 import { measureDuration } from '@main/media/duration'
 import { trimMedia } from '@main/media/trim'
 import { createLogger } from '@node/log'
 import { AppError } from '@shared/errors'
 import type { RecordingSessionRow } from '@shared/recordings/session-row'
 import { SECOND, type Seconds } from '@shared/time/durations'
-import { changeFilm } from './finish'
+import { changeFilm, finishSession, isBeingSent, lacksItsSound } from './finish'
 import { parseScreenshots, screenshotColumns } from './screenshot-list'
 import { hasBytes, ownedTempDir, soundPathOf } from './session-files'
 import type { FindReader } from './uploaded-folders'
@@ -18,14 +17,17 @@ import type { FindReader } from './uploaded-folders'
 const log = createLogger('ScreenRecordingManager')
 
 /** From now on the cut film is the recording: its sound is the film's, and its screenshots move along or fall away. */
-export function trimSession(
+export async function trimSession(
   stored: RecordingSessionRow,
   range: { start: Seconds; end: Seconds },
   { findReader, onProgress }: { findReader: FindReader; onProgress(percent: number): void },
 ): Promise<{ mp4Path: string; duration: Seconds }> {
+  await finishSession(stored)
   return changeFilm(stored, async (session) => {
     if (!session.mp4_path) throw new AppError('NOT_FOUND', 'No MP4 to trim')
-    assertNotSending(session)
+    if (isBeingSent(session)) throw new AppError('BUSY', 'This recording is being sent, so it cannot be trimmed now')
+    if (await lacksItsSound(session))
+      throw new AppError('DISK_FULL', 'The sound is not in the film yet, and would be lost')
     const { dir, name, ext } = parse(session.mp4_path)
     const mp4Path = join(dir, `${name}-trimmed${ext}`)
     const cutStart = await trimMedia(session.mp4_path, mp4Path, range, { onProgress, mayBeginEarlier: true })
@@ -69,12 +71,5 @@ async function removeOtherFilms(session: RecordingSessionRow, findReader: FindRe
     await rm(join(folder, name), { force: true }).catch((error: unknown) =>
       log.warn('a film that is not used stays:', error),
     )
-  }
-}
-
-/** The upload reads on in the file that the row names: it would send parts of two films as one. */
-function assertNotSending({ user_id: userId, session_id: sessionId }: RecordingSessionRow): void {
-  if (userId && getNonTerminalUploadForSession(getDatabase(), userId, sessionId)) {
-    throw new AppError('BUSY', 'This recording is being sent, so it cannot be trimmed now')
   }
 }
