@@ -85,10 +85,11 @@ test('a picture that was pasted into the notes is given no time, and opens large
   expect([onSeek.mock.calls, document.body.textContent?.includes('0:00')]).toEqual([[], false])
 })
 
-test('pictures that this computer has are marked in the player, and cannot be deleted in the account', async () => {
-  const taken = { id: 'own', timestamp: 65, width: 1, height: 1, url: GIF }
-  fakeDesktop.handle(meetingVideo.getScreenshots, () => ({ ok: true as const, screenshots: [taken] }))
-  const recording = openRecording({ id: 't1', clientStagingId: asStagingId('a') })
+test('pictures that this computer has are marked unless a trim cut them off, and cannot be deleted in the account', async () => {
+  const taken = [4, 65].map((timestamp) => ({ id: `at${timestamp}`, timestamp, width: 1, height: 1, url: GIF }))
+  fakeDesktop.handle(meetingVideo.getScreenshots, () => ({ ok: true as const, screenshots: taken }))
+  const trim = { startSec: 10, endSec: 65, durationSec: 90, trimmedAt: '' }
+  const recording = openRecording({ id: 't1', clientStagingId: asStagingId('a'), trim })
   const { result } = renderHook(() => useMomentPins(recording))
   await expect.poll(() => result.current).toMatchObject([{ kind: 'screenshot', atSec: 65 }])
   render(inReader(<ScreenshotsTab recording={recording} />))
