@@ -37,11 +37,11 @@ function isPrivateInCloud(db: Db, { userId, clientStagingId }: OwnedRecording): 
 export function whyMayNotGoToCloudAi(db: Db, recording: OwnedRecording, explicitOptIn: boolean): LeaveRefusal | null {
   const { userId, clientStagingId } = recording
   const transcriptId = localStagingIdOf(clientStagingId)
+  const refusal = whyMayNotLeave(db, recording, explicitOptIn ? 'local' : 'text')
+  // The setting is that of whoever is signed in.
+  if (refusal === 'owner_signed_out') return refusal
   if (!cloudAiDecisionForRecording(db, { transcriptId }, { userId, explicitOptIn }).allowed) return 'cloud_ai_off'
-  return (
-    whyMayNotLeave(db, recording, explicitOptIn ? 'local' : 'text') ??
-    (readAiConsent(db, userId) === 'granted' ? null : 'no_consent')
-  )
+  return refusal ?? (readAiConsent(db, userId) === 'granted' ? null : 'no_consent')
 }
 
 /**
