@@ -71,6 +71,9 @@ test('recordings made private in the middle of their sync stay private, whoever 
     const { transcripts } = (await cloud.call<TranscriptsPage>(account, 'GET', '/transcripts')).body
     return Object.fromEntries(transcripts.map(({ fileName, syncScope }) => [fileName, syncScope]))
   }
-  await expect.poll(levels, SLOWLY).toEqual({ Talk: 'local', Launch: 'local' })
+  // What had arrived of the talk unnoticed is taken back, and the talk stays here.
+  await expect.poll(levels, SLOWLY).toEqual({ Launch: 'local' })
+  const kept = await page.evaluate(() => desktopAPI.offline.queue.listLocalOnly())
+  expect(kept.map((row) => row.client_staging_id).sort()).toEqual([DIARY, TALK])
   expect(JSON.stringify(cloud.requests)).not.toContain('Nobody may read this')
 })
