@@ -10,12 +10,15 @@ import { explainError } from '@renderer/lib/errors'
 import { dueText } from '@renderer/lib/library/due-text'
 import { recordingHref } from '@renderer/lib/navigation/open-recording'
 import type { CalendarPrepReply } from '@shared/cloud/calendar'
+import { HOUR } from '@shared/time/durations'
 import { useQuery } from '@tanstack/react-query'
 import { Sparkles } from 'lucide-react'
 import { useState } from 'react'
 import { Link } from 'react-router'
 import { Part } from './Block'
 import { useCalendarFormat } from './format'
+
+const SIX_HOURS = 6 * HOUR
 
 /** What earlier recordings of the account say about a meeting. Those kept on this computer are never sent. */
 export function PrepMe({ meeting }: { meeting: FlowMeeting }) {
@@ -60,10 +63,14 @@ function Brief({ meeting }: { meeting: FlowMeeting }) {
     queryFn: () => prepCalendarEvent(meeting.id),
     // The service keeps what a model wrote, and adds what has happened since.
     staleTime: 0,
+    // Without a connection, the earlier one is better than none.
+    gcTime: SIX_HOURS,
     refetchOnWindowFocus: false,
+    refetchOnReconnect: false,
     retry: false,
   })
-  if (isFetching && !data) {
+  // An earlier one may lack the latest talk, and to write about that takes a minute.
+  if (isFetching) {
     return (
       <p role="status" className="flex items-center gap-2 text-tx2">
         <Spinner className="size-4" />
@@ -71,17 +78,19 @@ function Brief({ meeting }: { meeting: FlowMeeting }) {
       </p>
     )
   }
-  if (!data) {
-    return (
-      <div role="alert" className="flex flex-col items-start gap-3">
-        <p>
-          {t('calendarBriefFailed')} {explainError(error)}
-        </p>
-        <Button onClick={() => void refetch()}>{t('calendarTryAgain')}</Button>
-      </div>
-    )
-  }
-  return <BriefText brief={data} />
+  return (
+    <>
+      {error && (
+        <div role="alert" className="flex flex-col items-start gap-3">
+          <p>
+            {t('calendarBriefFailed')} {explainError(error)}
+          </p>
+          <Button onClick={() => void refetch()}>{t('calendarTryAgain')}</Button>
+        </div>
+      )}
+      {data && <BriefText brief={data} />}
+    </>
+  )
 }
 
 function BriefText({ brief: { brief, openItems, sources } }: { brief: CalendarPrepReply }) {
