@@ -282,14 +282,14 @@ describe('two accounts on one computer', () => {
 test('a coming event that no delivery has named for a day is dropped; past ones stay', async () => {
   const { db, desktop } = setUpStoredData()
   const now = Date.now()
-  cacheCalendarEvents(db, [eventAt('past', now - DAY), eventAt('cancelled', now + DAY)], now - 2 * DAY)
+  cacheCalendarEvents(db, [eventAt('past', now - DAY), eventAt('cancelled', now + DAY)], { now: now - 2 * DAY })
   const fresh = { ...eventAt('fresh', now + 2 * DAY), seriesId: 'weekly' }
   expect(await desktop.calendar.cacheEvents([{ ...fresh, description: '' }])).toEqual({ cached: 1 })
   expect(await desktop.calendar.cacheEvents([eventAt('half', now), { id: 'broken' } as never])).toEqual({ cached: 0 })
   expect(await desktop.calendar.getEvents(now - DAY, now + 2 * DAY)).toEqual([eventAt('past', now - DAY), fresh])
 })
 
-test('what a later delivery leaves out was cancelled, unless it comes after all that it names', async () => {
+test('what a later delivery leaves out was cancelled, unless it comes after all that it names and there may be more', async () => {
   const { desktop } = setUpStoredData()
   const now = Date.now()
   const [first, second, third] = ['a', 'b', 'c'].map((id, day) => eventAt(id, now + (day + 1) * DAY))
@@ -299,6 +299,8 @@ test('what a later delivery leaves out was cancelled, unless it comes after all 
   await expect.poll(() => Date.now()).toBeGreaterThan(now + 1)
   await desktop.calendar.cacheEvents([second])
   expect((await desktop.calendar.getEvents(now, now + 5 * DAY)).map(({ id }) => id).sort()).toEqual(['b', 'c', 'd'])
+  await desktop.calendar.cacheEvents([second], true)
+  expect((await desktop.calendar.getEvents(now, now + 5 * DAY)).map(({ id }) => id)).toEqual(['b'])
   await desktop.calendar.cacheEvents([])
   expect(await desktop.calendar.getEvents(now, now + 5 * DAY)).toEqual([])
 })

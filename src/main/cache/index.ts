@@ -81,11 +81,11 @@ function serveCalendar(): void {
   serve(calendar, {
     getEvents: { args: [z.number(), z.number()], run: (_, from, to) => getOwnCalendarEvents(from, to) },
     cacheEvents: {
-      args: [z.array(event)],
+      args: [z.array(event), z.boolean().optional()],
       run: valueOr(
         { cached: 0 },
-        forUser((db, _, events) => {
-          cacheCalendarEvents(withCurrentOwner(db), events)
+        forUser((db, _, events, isWhole) => {
+          cacheCalendarEvents(withCurrentOwner(db), events, { isWhole })
           return { cached: events.length }
         }),
       ),

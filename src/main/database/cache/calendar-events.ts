@@ -38,10 +38,14 @@ export function onCalendarEventsUpdated(listener: () => void): Unsubscribe {
   return changes.on('calendar-events-updated', listener)
 }
 
-/** Without any event, nothing is to come: no calendar is connected any more, or what it had was cancelled. */
-export function cacheCalendarEvents(db: Db, events: CalendarEvent[], now = Date.now()): void {
+/** A whole delivery has all that is to come. It is empty when no calendar is connected any more, or all was cancelled. */
+export function cacheCalendarEvents(
+  db: Db,
+  events: CalendarEvent[],
+  { isWhole = events.length === 0, now = Date.now() } = {},
+): void {
   transaction(db, () => {
-    if (events.length === 0) execute(db, 'DELETE FROM calendar_events WHERE start_time > ?', now)
+    if (isWhole) execute(db, 'DELETE FROM calendar_events WHERE start_time > ?', now)
     for (const event of events) {
       execute(db, UPSERT, {
         ...event,
@@ -53,7 +57,7 @@ export function cacheCalendarEvents(db: Db, events: CalendarEvent[], now = Date.
         now,
       })
     }
-    // A delivery has all that comes until its last event, so what it leaves out was cancelled.
+    // Any other has all that comes until its last event, so what it leaves out was cancelled.
     execute(db, DELETE_CANCELLED, {
       now,
       yesterday: now - DAY,

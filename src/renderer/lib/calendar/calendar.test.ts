@@ -352,6 +352,7 @@ test.each<{ event: string; connection?: object; reply: object; isDropped: boolea
     reply: { events: [], error: 'token_expired' },
     isDropped: false,
   },
+  { event: 'was not in the reply', connection: { connected: true }, reply: {}, isDropped: false },
 ])('of a calendar that $event, the copied meetings go: $isDropped', async ({ connection, reply, isDropped }) => {
   const cloud = fakeCloud()
   await storeSession()
@@ -359,7 +360,7 @@ test.each<{ event: string; connection?: object; reply: object; isDropped: boolea
   cloud.answer('GET /calendar/events', json(reply))
   const [{ connected } = {}] = await fetchCalendarConnections()
   if (connected) await fetchUpcomingCalendarEvents()
-  expect(fakeDesktop.callsOf(calendar.cacheEvents)).toEqual(isDropped ? [[[]]] : [])
+  expect(fakeDesktop.callsOf(calendar.cacheEvents)).toEqual(isDropped ? [[[], ...(connection ? [true] : [])]] : [])
 })
 
 const OWN_CALENDAR = { id: 'own', provider: 'google', name: 'Mara', enabled: true } as CalendarEntry
