@@ -335,11 +335,14 @@ test('what has arrived of a screen recording whose upload was cancelled is no ro
   const ofMeeting = queued({ ...failed, id: 'film', kind: 'meeting-video', audioMediaId: 'm-meeting' })
   const cancelled = queued({ ...failed, audioMediaId: 'm-cancelled' })
   useUploadStore.setState({ queue: [ofMeeting] })
-  onTestFinished(() => useUploadStore.setState({ queue: [] }))
+  onTestFinished(() => useUploadStore.setState({ queue: [], withdrawn: [] }))
   const { result } = renderHook(useLibraryItems)
   const keys = () => result.current.items.map(({ key }) => key)
   await expect.poll(keys).toEqual(['session:cancelled', 'session:meeting'])
   useUploadStore.setState({ queue: [ofMeeting, cancelled] })
+  await expect.poll(keys).toEqual(['session:meeting'])
+  // Taken back, it is still to be deleted there.
+  useUploadStore.setState({ queue: [ofMeeting], withdrawn: [cancelled] })
   await expect.poll(keys).toEqual(['session:meeting'])
 })
 

@@ -135,7 +135,7 @@ function namesIn({ t, locale }: Translator<typeof libraryWords>): LibraryNames {
 
 /** All sessions, and while some are at work the newest ones as they are now. */
 function useCurrentSessions(isSending: boolean): WorkSession[] {
-  const failedMedia = useUploadStore(({ queue }) => mediaOfFailedUploads(queue))
+  const failedMedia = useUploadStore(({ queue, withdrawn }) => mediaOfFailedUploads([...queue, ...withdrawn]))
   const all = listedOf(useSessions().data ?? NO_SESSIONS, failedMedia)
   const isAtWork = useMemo(() => isSending || workingOf(all).length > 0, [all, isSending])
   const newest = useQuery({

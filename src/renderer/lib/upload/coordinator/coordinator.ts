@@ -1,4 +1,6 @@
 import { statusOf } from '@renderer/lib/errors/friendly'
+import { refreshEverywhere } from '@renderer/lib/library/refresh-everywhere'
+import { queryKeys } from '@renderer/lib/query-keys'
 import { getCurrentUserId } from '@renderer/lib/session/current-user'
 import { HOUR, SECOND } from '@shared/time/durations'
 import { isCoordinatorUpload, isDue, mediaSentFor, type UploadQueueItem } from '../queue-item'
@@ -135,6 +137,7 @@ async function deleteFromCloud(row: UploadQueueItem): Promise<void> {
         if (statusOf(error) !== 404) throw error
       })
     }
+    refreshEverywhere([queryKeys.allSessions])
   } catch (error) {
     console.warn(`[UploadCoordinator] what arrived of ${row.id} was not deleted:`, error)
     if (isOutage(error)) {
