@@ -103,8 +103,10 @@ export function listAllForUser(db: Db, userId: UserId): OfflineSyncRow[] {
   return listWhere(db, userId, 'true')
 }
 
+/** Those that the person keeps here, and those whose sync was given up before anything had arrived. */
 export function listLocalOnly(db: Db, userId: UserId): OfflineSyncRow[] {
-  return listWhere(db, userId, 'cloud_sync_opted_out = 1')
+  const isGivenUp = "state = 'failed' AND server_transcript_id IS NULL"
+  return listWhere(db, userId, `(cloud_sync_opted_out = 1 OR (${isGivenUp}))`)
 }
 
 export function listFailedRows(db: Db, userId: UserId): OfflineSyncRow[] {

@@ -141,7 +141,7 @@ test('what the person does to a recording meanwhile ends its turn, and the next 
 })
 
 test('recordings whose sync was given up are sent again together', async () => {
-  const { keep, cloud, enqueue, bulk, rowOf, sync, listCloud } = await setUp()
+  const { keep, cloud, queue, enqueue, bulk, rowOf, sync, listCloud } = await setUp()
   const recover = cloud.fail({ kind: 'status', status: 503, path: RECOVER })
   for (const id of ['a', 'b']) keep(id, { sync_scope: 'text' })
   await sync.flushOnce()
@@ -153,6 +153,12 @@ test('recordings whose sync was given up are sent again together', async () => {
     ['a', 'audio'],
     ['b', 'audio'],
   ])
+
+  cloud.fail({ kind: 'status', status: 413, path: RECOVER, times: 1 })
+  keep('c', { sync_scope: 'text' })
+  await sync.flushOnce()
+  expect(await queue.listLocalOnly()).toMatchObject([{ client_staging_id: 'c', state: 'failed' }])
+  expect(await queue.syncAllLocal()).toMatchObject({ attempted: 1, succeeded: 1 })
 })
 
 test('all that is kept here can be sent at the default level', async () => {

@@ -45,7 +45,7 @@ export function startBulkSync({ sync }: { sync: OfflineSyncService }): Service {
   return { afterStartUp: () => bulk.afterStartUp(), stop: combineStops(stopServing, () => bulk.stop()) }
 }
 
-/** Sends all that the person has kept here. Returns once each of them has arrived, has failed or was left out after all. */
+/** Sends all that is only here. Returns once each of them has arrived, has failed or was left out after all. */
 async function syncAllLocal(
   bulk: BulkCloudSync,
   db: Db,
