@@ -60,25 +60,22 @@ export function endAttempt(): void {
   current = null
 }
 
+/**
+ * None does once somebody has signed in another way: they may be recording, and must not find themselves in another
+ * account.
+ */
 export function belongsToOpenAttempt(callback: URL): boolean {
-  if (!current) return false
+  if (!current || getCurrentUserId()) return false
   const expected = Buffer.from(current.state)
   const given = Buffer.from(callback.searchParams.get('state') ?? '')
   return given.length === expected.length && timingSafeEqual(given, expected)
 }
 
-/**
- * Ends the attempt with what a callback brought. Null when the callback is not that of the open attempt, or somebody has
- * signed in another way since: they may be recording, and must not find themselves in another account.
- */
+/** Ends the attempt with what a callback brought. Null when the callback is not that of the open attempt. */
 export function handleOAuthTokens(callback: URL, fields: URLSearchParams): SignInOutcome | null {
   const attempt = getOpenAttempt()
   if (!attempt || !belongsToOpenAttempt(callback)) {
     log.warn('Ignoring a callback that belongs to no open sign-in')
-    return null
-  }
-  if (getCurrentUserId()) {
-    log.warn('Ignoring a callback: somebody is signed in by now')
     return null
   }
   const outcome = outcomeOf(fields)

@@ -66,6 +66,7 @@ test.each(Object.entries(ROADS))('%s changes nothing once somebody has signed in
   main.hide()
   for (const fields of ['error=denied', FIELDS]) await send(redirect, fields)
   expect([outcomes(), main.isVisible()]).toEqual([[], false])
+  expect(await (await post(redirect, FIELDS)).text()).toMatch(/<section id="stale" >/)
 })
 
 test.each([
