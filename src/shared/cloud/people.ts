@@ -1,3 +1,4 @@
+import { foldWords } from '../text/fold'
 import type { Seconds } from '../time/durations'
 import type { CollectionLabel } from './collections'
 import type { PersonVoice, PersonVoiceSample } from './voices'
@@ -178,4 +179,9 @@ export interface TidyDismissal {
   key: string
   other?: string
   dismissed: boolean
+}
+
+/** By which recordings may know a person too, since they were renamed or merged. */
+export function otherNamesOf({ key, name, aliases }: Pick<PersonDetail, 'key' | 'name' | 'aliases'>): string[] {
+  return [key, ...aliases.map((alias) => alias.key)].filter((each) => each !== foldWords(name))
 }

@@ -13,7 +13,7 @@ import {
   type CollectionPageReply,
   MOST_ACTION_ITEMS,
 } from '@shared/cloud/collections'
-import { foldWords } from '@shared/text/fold'
+import { otherNamesOf } from '@shared/cloud/people'
 import * as z from 'zod'
 
 const USUAL_PAGE_SIZE = 100
@@ -56,10 +56,10 @@ function listPeopleOf(store: Store, userId: string, collectionId: string): Colle
   const isHere = ({ sessionId }: Meeting) => collections.get(sessionId)?.some(({ id }) => id === collectionId)
   return [...people.values()]
     .filter(({ hidden }) => !hidden)
-    .map(({ key, name, aliases, meetings }) => ({
-      name,
-      recordingCount: meetings.filter(isHere).length,
-      otherNames: [key, ...aliases.map((alias) => alias.key)].filter((each) => each !== foldWords(name)),
+    .map((person) => ({
+      name: person.name,
+      recordingCount: person.meetings.filter(isHere).length,
+      otherNames: otherNamesOf(person),
     }))
     .filter(({ recordingCount }) => recordingCount > 0)
     .sort((a, b) => b.recordingCount - a.recordingCount)

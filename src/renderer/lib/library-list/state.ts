@@ -3,6 +3,7 @@
 import { readJsonWithLimit } from '@renderer/lib/cloud/client'
 import { apiPath, withQuery } from '@renderer/lib/cloud/path'
 import type { useLibraryCounts } from '@renderer/lib/library/counts'
+import { PLACES } from '@renderer/lib/navigation/places'
 import { getCurrentUserId } from '@renderer/lib/session/current-user'
 import { isNonEmptyText, isRecord } from '@shared/json'
 import { foldForSearch, searchTerms } from '@shared/text/search'
@@ -119,6 +120,11 @@ export function writeLibraryState(state: LibraryState, current = new URLSearchPa
 export function activeFilterCount({ source, collection, status, kept, person, q }: LibraryState): number {
   const chosen = [source, collection, status, kept].filter((value) => value !== 'any').length
   return chosen + (person ? 1 : 0) + (q.trim() ? 1 : 0)
+}
+
+/** The list of a person's recordings. */
+export function recordingsHref(person: string, otherNames: string[]): string {
+  return `${PLACES.all.href}?${writeLibraryState({ ...DEFAULT_LIBRARY_STATE, person, otherNames })}`
 }
 
 export function matchesView(item: LibraryItem, view: LibraryViewName): boolean {

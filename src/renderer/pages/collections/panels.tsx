@@ -11,7 +11,7 @@ import { COLLECTIONS_OVERVIEW_QUERY_KEY } from '@renderer/lib/collections/query-
 import { parseDate } from '@renderer/lib/dates'
 import { useT } from '@renderer/lib/i18n'
 import { formatWhen } from '@renderer/lib/library-list/days'
-import { DEFAULT_LIBRARY_STATE, writeLibraryState } from '@renderer/lib/library-list/state'
+import { recordingsHref } from '@renderer/lib/library-list/state'
 import { recordingHref } from '@renderer/lib/navigation/open-recording'
 import { queryKeys } from '@renderer/lib/query-keys'
 import { shownName } from '@renderer/lib/reader/display-name'
@@ -241,7 +241,7 @@ export function PeoplePanel({ people }: { people: CollectionPageReply['people'] 
       {people.map(({ name, recordingCount, otherNames = [] }) => (
         <li key={name}>
           <Link
-            to={`/transcripts?${writeLibraryState({ ...DEFAULT_LIBRARY_STATE, person: name, otherNames })}`}
+            to={recordingsHref(name, otherNames)}
             className="flex items-center gap-3 rounded-row p-2 hover:bg-hover"
           >
             <PhotoAvatar fallback={initials(name)} className="size-9" />

@@ -4,13 +4,12 @@ import { useHeldFocus } from '@renderer/components/ui/use-held-focus'
 import { dayLabel } from '@renderer/lib/dates'
 import { useT } from '@renderer/lib/i18n'
 import { dueText } from '@renderer/lib/library/due-text'
+import { recordingsHref } from '@renderer/lib/library-list/state'
 import { recordingHref } from '@renderer/lib/navigation/open-recording'
-import { PLACES } from '@renderer/lib/navigation/places'
 import { personListLimits, sortActionItems } from '@renderer/lib/people/model'
 import { usePerson } from '@renderer/lib/people/queries'
-import type { PersonActionItem, PersonDetail } from '@shared/cloud/people'
+import { otherNamesOf, type PersonActionItem, type PersonDetail } from '@shared/cloud/people'
 import { speakerColour } from '@shared/speakers/colours'
-import { foldWords } from '@shared/text/fold'
 import { type ReactNode, useId } from 'react'
 import { Link } from 'react-router'
 import { peoplePageWords, peopleWords } from './words'
@@ -33,7 +32,7 @@ export function PersonActivity({ person, isWide = false }: { person: PersonDetai
         title={t('meetingsTitle')}
         action={
           <Button asChild variant="link" size="sm">
-            <Link to={recordingsHref(person)}>{t('allRecordings')}</Link>
+            <Link to={recordingsHref(person.name, otherNamesOf(person))}>{t('allRecordings')}</Link>
           </Button>
         }
       >
@@ -52,12 +51,6 @@ export function PersonActivity({ person, isWide = false }: { person: PersonDetai
 }
 
 /** Recordings may know the person by other names. */
-function recordingsHref({ key, name, aliases }: PersonDetail): string {
-  const others = [key, ...aliases.map((alias) => alias.key)].filter((each) => each !== foldWords(name))
-  const query = [name, ...others].map((each) => `person=${encodeURIComponent(each)}`)
-  return `${PLACES.all.href}?${query.join('&')}`
-}
-
 function Promises({ person, limit }: { person: PersonDetail; limit: number }) {
   const { t } = useT(peopleWords)
   const page = useT(peoplePageWords)
