@@ -3,12 +3,17 @@
  * by time alone, the word after the seam ("not") would be taken for committed audio and lost. The text is the better
  * witness where a decode repeats the committed words.
  */
+import type { Seconds } from '@shared/time/durations'
 import { type AgreementWord, countEqualWords, MAX_REDECODE_DRIFT_SEC } from './seams'
 
 /** One equal word may be chance. */
 const MIN_MATCHED_WORDS = 2
 /** Both decodes may be off, in opposite directions. */
 const MAX_DISTANCE_SEC = 2 * MAX_REDECODE_DRIFT_SEC
+
+/** Where a window begins with a pause, whisper may stamp the words after it at the pause's start. Only text tells then. */
+const MIN_WORDS_AFTER_PAUSE = 3
+const MAX_PAUSE_SEC: Seconds = 3
 
 /**
  * When `decoded` renders the last committed words again, returns only what follows them, stamped no earlier than they
@@ -33,10 +38,12 @@ function findSeam(committed: readonly AgreementWord[], decoded: AgreementWord[])
   const newestFirst = committed.toReversed()
   const last = newestFirst[0]
   if (!last) return null
-  const [best] = decoded
-    .map((word, index) => ({ seam: index + 1, distance: Math.abs(word.start - last.start) }))
-    .filter(({ distance }) => distance <= MAX_DISTANCE_SEC)
+  const places = decoded
+    .map((word, index) => ({ seam: index + 1, early: last.start - word.start }))
+    .filter(({ early }) => early >= -MAX_DISTANCE_SEC && early <= MAX_PAUSE_SEC)
     .map((place) => ({ ...place, matched: countEqualWords(newestFirst, decoded.slice(0, place.seam).reverse()) }))
-    .sort((a, b) => b.matched - a.matched || a.distance - b.distance)
-  return best && best.matched >= Math.min(MIN_MATCHED_WORDS, committed.length) ? best.seam : null
+    .sort((a, b) => b.matched - a.matched || Math.abs(a.early) - Math.abs(b.early))
+  const near = places.find(({ early }) => early <= MAX_DISTANCE_SEC)
+  if (near && near.matched >= Math.min(MIN_MATCHED_WORDS, committed.length)) return near.seam
+  return places.find(({ matched }) => matched >= MIN_WORDS_AFTER_PAUSE)?.seam ?? null
 }

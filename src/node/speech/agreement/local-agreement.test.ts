@@ -98,6 +98,7 @@ test('words on which no two decodes agree are committed for their age', async ()
 test.each([
   ['earlier, over the next words', 'That 1-1.6 is 1.6-2', 'That 0.5-0.8 is 0.8-1 not 1-1.4 a 1.4-1.6 number 2-3', 'That is not a number'],
   ['earlier, when there is only one', 'The 1-1.6', 'The 0.5-0.9 echo 0.9-1.4 test 1.4-2', 'The echo test'],
+  ['at the start of the pause before them', 'Had 3-3.3 he 3.3-3.5 married 3.5-4', 'Had 1-1.3 he 1.3-1.5 married 1.5-2 a 2-2.6 woman 2.6-3.3 he 3.3-3.5 might 3.5-4', 'Had he married a woman he might'],
   ['later, past the frontier', 'That 1-1.2 is 1.2-1.4', 'That 2-2.2 is 2.2-2.4 it 2.4-3', 'That is it'],
   ['in place, and said again', 'so 0-1 I 1-1.2 think 1.2-1.5', 'so 0-1 I 1-1.2 think 1.2-1.5 I 1.7-1.9 think 1.9-2.2', 'so I think I think'],
   ['in place, and said again at once', 'clubs 0-1 five 1-1.3', 'clubs 0-1 five 1-1.3 five 1.3-1.8', 'clubs five five'],
