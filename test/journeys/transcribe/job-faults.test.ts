@@ -61,7 +61,10 @@ test('kill -9 during recognition and during the summary loses no transcript and 
   await third.page.locator('[data-user-menu]').waitFor()
   expect(statuses()).toEqual(['failed', 'completed'])
   const rows = () => listAllForUser(db, asUserId(account.id))
-  await expect.poll(rows).toMatchObject([{ state: 'synced', staging_audio_path: expect.any(String) }])
+  await expect
+    .poll(rows, { timeout: 90_000 })
+    .toMatchObject([{ state: 'synced', staging_audio_path: expect.any(String) }])
+  expect(JSON.parse(readFileSync(saved.staging_json_path, 'utf8'))).toHaveProperty('aiSummary.content')
   expect(filesHolding(app.userDataDir, SENTENCE)).toContainEqual(expect.stringMatching(/^offline-staging.*\.json$/))
   await waitUntil('the media', () => existsSync(media))
   await expect.poll(() => listTemporaryFiles(app.userDataDir)).toEqual([])
