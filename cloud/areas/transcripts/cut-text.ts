@@ -62,7 +62,11 @@ export function uncutText(
 
 function partOf(segment: CloudTranscriptSegment, words: CloudTranscriptWord[]): CloudTranscriptSegment[] {
   const [first, last] = [words[0], words.at(-1)]
-  return first && last ? [{ ...segment, text: joinWords(words), start: first.start, end: last.end, words }] : []
+  if (!first || !last) return []
+  // Where the line itself begins or ends, it does so at its own time, and is as it was when its parts are joined again.
+  const start = first === segment.words?.[0] ? segment.start : first.start
+  const end = last === segment.words?.at(-1) ? segment.end : last.end
+  return [{ ...segment, text: joinWords(words), start, end, words }]
 }
 
 function joinLists(

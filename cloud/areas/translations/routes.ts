@@ -5,7 +5,7 @@ import { requireOwnTranscript, requireTranscript } from '@cloud/areas/transcript
 import { readBody, text } from '@cloud/http/input'
 import { invalid, notFound, Refusal } from '@cloud/http/refusal'
 import type { Store } from '@cloud/store/store'
-import type { TranscriptTrim } from '@shared/cloud/transcripts'
+import type { TranscriptDetail, TranscriptTrim } from '@shared/cloud/transcripts'
 import {
   MAX_TRANSLATIONS,
   type SavedTranslation,
@@ -36,29 +36,32 @@ const uploadedTurn = storedTurn.extend({ i: z.number().int().min(0) })
 export function translationRoutes(model: LanguageModel, queue: TranslationQueue) {
   return userRouter()
     .get('/transcripts/:id/turn-translations', (c) => {
-      const { id, isOwner, trim } = requireTranscript(c, c.req.param('id'))
+      const transcript = requireTranscript(c, c.req.param('id'))
       const withText = c.req.query('include') === 'text'
-      const translations = listTranslations(c.var.store, id).map((each) => summaryOf(each, trim, withText))
-      return c.json<TurnTranslations>({ translations, limit: MAX_TRANSLATIONS, canCreate: isOwner })
+      const translations = listTranslations(c.var.store, transcript).map((each) =>
+        summaryOf(each, transcript.trim, withText),
+      )
+      return c.json<TurnTranslations>({ translations, limit: MAX_TRANSLATIONS, canCreate: transcript.isOwner })
     })
 
     .post('/transcripts/:id/turn-translations', async (c) => {
       const body = await readBody(c, { language: text(50, 1), mode: z.enum(['new', 'retry']).default('new') })
-      const { id, status, trim } = requireOwnTranscript(c, c.req.param('id'))
+      const transcript = requireOwnTranscript(c, c.req.param('id'))
+      const { id, status, trim } = transcript
       const { store } = c.var
       const language = readLanguage(body.language)
-      const existing = findShown(store, id, language)
+      const existing = findShown(store, transcript, language)
       const goesOn = existing?.status === 'failed' && body.mode === 'retry'
       if (!existing || goesOn) {
         model.of(c.var.user.id).requireName()
         if (status !== 'completed') throw new Refusal(409, 'NOT_COMPLETED', FAILURE_SENTENCES.recordingUnfinished)
         const turns = existing?.turns ?? turnsOf(store, id)
         if (turns.length === 0) throw new Refusal(409, 'NO_TRANSCRIPT', FAILURE_SENTENCES.recordingWordless)
-        assertRoom(store, id, existing)
+        assertRoom(store, transcript, existing)
         saveTranslation(store, { transcriptId: id, language, status: 'queued', turns, text: null })
         queue.resume()
       }
-      const translation = summaryOf(requireShown(store, id, language), trim)
+      const translation = summaryOf(requireShown(store, transcript, language), trim)
       return c.json<StartedTranslation>({ started: !existing || goesOn, translation })
     })
 
@@ -67,13 +70,14 @@ export function translationRoutes(model: LanguageModel, queue: TranslationQueue)
         text: text(MAX_TEXT_LENGTH).optional(),
         turns: z.array(uploadedTurn).optional(),
       })
-      const { id, trim } = requireOwnTranscript(c, c.req.param('id'))
+      const transcript = requireOwnTranscript(c, c.req.param('id'))
+      const { id, trim } = transcript
       const { store } = c.var
       const language = readLanguage(c.req.param('language'))
-      const existing = findShown(store, id, language)
+      const existing = findShown(store, transcript, language)
       const turns = body.turns?.toSorted((a, b) => a.i - b.i).map(({ i: _, ...turn }) => turn) ?? null
       if (!turns?.length && !body.text?.trim()) throw invalid('The translation is empty')
-      assertRoom(store, id, existing)
+      assertRoom(store, transcript, existing)
       saveTranslation(store, { transcriptId: id, language, status: 'ready', turns, text: body.text ?? null })
       queue.cancelIfDeleted()
       const saved = findTranslation(store, id, language)
@@ -82,9 +86,9 @@ export function translationRoutes(model: LanguageModel, queue: TranslationQueue)
     })
 
     .get('/transcripts/:id/turn-translations/:language', (c) => {
-      const { id, trim } = requireTranscript(c, c.req.param('id'))
-      const translation = requireShown(c.var.store, id, c.req.param('language'))
-      return c.json<TurnTranslationReply>({ translation: replyOf(translation, trim) })
+      const transcript = requireTranscript(c, c.req.param('id'))
+      const translation = requireShown(c.var.store, transcript, c.req.param('language'))
+      return c.json<TurnTranslationReply>({ translation: replyOf(translation, transcript.trim) })
     })
 
     .delete('/transcripts/:id/turn-translations/:language', (c) => {
@@ -104,18 +108,18 @@ function summaryOf(
   return withText ? { ...summary, text } : summary
 }
 
-function assertRoom(store: Store, transcriptId: string, existing: StoredTranslation | undefined): void {
-  if (existing || listTranslations(store, transcriptId).length < MAX_TRANSLATIONS) return
+function assertRoom(store: Store, transcript: TranscriptDetail, existing: StoredTranslation | undefined): void {
+  if (existing || listTranslations(store, transcript).length < MAX_TRANSLATIONS) return
   const sentence = `A recording can have ${MAX_TRANSLATIONS} translations.`
   throw new Refusal(409, TRANSLATION_LIMIT, sentence, { limit: MAX_TRANSLATIONS })
 }
 
-function findShown(store: Store, transcriptId: string, language: string): StoredTranslation | undefined {
-  return listTranslations(store, transcriptId).find((translation) => translation.language === language)
+function findShown(store: Store, transcript: TranscriptDetail, language: string): StoredTranslation | undefined {
+  return listTranslations(store, transcript).find((translation) => translation.language === language)
 }
 
-function requireShown(store: Store, transcriptId: string, language: string): StoredTranslation {
-  const translation = findShown(store, transcriptId, language)
+function requireShown(store: Store, transcript: TranscriptDetail, language: string): StoredTranslation {
+  const translation = findShown(store, transcript, language)
   if (!translation) throw notFound('Translation')
   return translation
 }

@@ -1,7 +1,7 @@
 import { join } from 'node:path'
 import { getOwnTranscript } from '@cloud/areas/transcripts/transcripts'
 import { beginRetranscription, replaceText, showVersion } from '@cloud/areas/transcripts/versions'
-import type { TranscriptDetail } from '@shared/cloud/transcripts'
+import type { TranscriptDetail, TranscriptReply } from '@shared/cloud/transcripts'
 import type {
   LocalTranslationUpload,
   SavedTranslation,
@@ -92,6 +92,42 @@ test('a translation that failed goes on when asked to, and one that a computer m
 
   for (const language of ['de', 'it', 'ja']) await put(language, { text: 'x' })
   expect(await put('pt', { text: 'x' })).toMatchObject({ status: 409, body: { code: 'TRANSLATION_LIMIT', limit: 5 } })
+})
+
+test('a translation of what a trim leaves is shown with that, and goes when most of the text is without one', async () => {
+  const { cloud, mara } = await setUp()
+  const line = (start: number, end: number) => {
+    const words = [start, end - 1].map((at) => ({ text: 'Yes.', start: at * 1000 + 100, end: at * 1000 + 900 }))
+    return { text: 'Yes. Yes.', start: start * 1000, end: end * 1000, words }
+  }
+  const segments = [0, 10, 20, 30, 40, 50, 60].map((start) => line(start, start + 10))
+  const [{ id } = { id: '' }] = seedTranscripts(cloud, mara, [{ durationSec: 70, segments }])
+  const path = `/transcripts/${id}`
+  const languages = async () => {
+    const { body } = await cloud.call<TurnTranslations>(mara, 'GET', `${path}/turn-translations`)
+    return body.translations.map(({ language }) => language)
+  }
+  const put = async (language: string) => {
+    const { transcript } = (await cloud.call<TranscriptReply>(mara, 'GET', path)).body
+    const turns = transcript.segments.map(({ start, end, text }, i) => {
+      return { i, start: start / 1000, end: end / 1000, speaker: null, source: text, text: 'Ja.' }
+    })
+    await cloud.call(mara, 'PUT', `${path}/turn-translations/${language}/local`, { turns })
+  }
+  await put('de')
+  await cloud.call(mara, 'POST', `${path}/trim`, { startSec: 5, endSec: 25 })
+  await put('fr')
+  expect(await languages()).toEqual(['de', 'fr'])
+  await cloud.call(mara, 'POST', `${path}/text/replace`, { find: 'Yes', replace: 'No', addToDictionary: false })
+  // Of one line, the beginning is left.
+  await cloud.call(mara, 'POST', `${path}/trim`, { startSec: 0, endSec: 5 })
+  expect(await languages()).toContain('de')
+  await cloud.call(mara, 'DELETE', `${path}/trim`)
+  expect(await languages()).toEqual(['de'])
+  const { transcript } = (await cloud.call<TranscriptReply>(mara, 'GET', path)).body
+  expect(transcript.segments.map(({ start, end }) => [start, end])).toEqual(
+    segments.map(({ start, end }) => [start, end]),
+  )
 })
 
 test('a text that replaces another has no translation yet, and the earlier one comes back with its own', async () => {

@@ -5,6 +5,7 @@ import { storedListOf } from '@cloud/store/stored-json'
 import type { TranscriptTrim } from '@shared/cloud/transcripts'
 import {
   isTranslationOf,
+  type ShownText,
   type TranslatedTurn,
   type TranslationStatus,
   type TurnTranslationReply,
@@ -52,11 +53,10 @@ const SELECT = `
  * Those of the text that is shown. The translations of a text that was replaced stay stored: it may come back. One that
  * came without lines counts for any text.
  */
-export function listTranslations(store: Store, transcriptId: string): StoredTranslation[] {
+export function listTranslations(store: Store, transcript: ShownText & { id: string }): StoredTranslation[] {
   const sql = `${SELECT} WHERE transcript_id = ? ORDER BY created_at, translation.id`
-  const stored = store.all<Row>(sql, transcriptId).map(read)
-  const lines = stored.length > 0 ? getWholeSegments(store, transcriptId) : []
-  return stored.filter(({ turns }) => !turns || isTranslationOf(lines, turns))
+  const stored = store.all<Row>(sql, transcript.id).map(read)
+  return stored.filter(({ turns }) => !turns || isTranslationOf(transcript, turns))
 }
 
 /** Also one of a text that was replaced. */

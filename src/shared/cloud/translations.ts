@@ -1,5 +1,5 @@
 import { type Seconds, toMilliseconds } from '../time/durations'
-import type { CloudTranscriptSegment } from './transcripts'
+import type { TranscriptDetail } from './transcripts'
 
 export type TranslationStatus = 'queued' | 'running' | 'ready' | 'failed'
 
@@ -24,14 +24,19 @@ export interface TranslatedTurn {
   text: string | null
 }
 
+/** Without what a trim leaves out. */
+export type ShownText = Pick<TranscriptDetail, 'segments' | 'trim'>
+
 /**
  * Whether a translation was made from this text. Another transcription divides what was said into other lines, while
  * trims and corrections leave most of them as they were.
  */
 export function isTranslationOf(
-  lines: readonly CloudTranscriptSegment[],
+  { segments, trim }: ShownText,
   turns: readonly Pick<TranslatedTurn, 'start' | 'end'>[],
 ): boolean {
+  // The cut may go through the first line and through the last.
+  const lines = trim ? segments.slice(1, -1) : segments
   const times = new Set(turns.map(({ start, end }) => `${toMilliseconds(start)} ${toMilliseconds(end)}`))
   const spoken = lines.filter(({ text }) => text.trim())
   const translated = spoken.filter(({ start, end }) => times.has(`${Math.round(start)} ${Math.round(end)}`))

@@ -57,7 +57,7 @@ export function TranscriptTab({ recording }: { recording: OpenRecording }) {
       {onlyHere && savesTo && <SpellingSuggestions id={id} stagingId={onlyHere} />}
       <ReaderTranscriptLanguages
         transcriptId={id}
-        segments={segments}
+        text={recording.detail}
         sourceLanguage={recording.detail.language}
         canManageCloud={savesTo === 'cloud'}
         saved={saved}

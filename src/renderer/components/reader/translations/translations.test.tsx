@@ -167,7 +167,7 @@ test('a translation that the cloud cannot finish shows what there is, and goes o
     inReader(
       <ReaderTranscriptLanguages
         transcriptId="t1"
-        segments={[]}
+        text={{ segments: [] }}
         sourceLanguage="en"
         canManageCloud
         saved={null}
@@ -217,7 +217,7 @@ test('what was translated while another page was open is there at once', async (
 test('the language on show is one that there is, also from a link to the newest translation', async () => {
   fakeDesktop.handle(transcript.listLocalTranslations, () => ({ ok: true as const, translations: [] }))
   showLanguage('local:a', { key: NEWEST_TRANSLATION, language: null })
-  const recording = { transcriptId: 'local:a', segments: [], sourceLanguage: 'en' }
+  const recording = { transcriptId: 'local:a', text: { segments: [] }, sourceLanguage: 'en' }
   const shownOf = (saved: { language: string } | null) =>
     renderHook(() => useLanguageTabs({ ...recording, saved })).result.current.active
   expect([shownOf({ language: 'de' }), shownOf(null)]).toMatchObject([{ kind: 'saved' }, { kind: 'original' }])
@@ -232,7 +232,7 @@ test('a translation that this computer made of a text in the account goes when t
   fakeDesktop.handle(transcript.listLocalTranslations, () => ({ ok: true as const, translations }))
   const tabsOf = (...starts: number[]) => {
     const segments = starts.map((start) => ({ text: 'Yes.', start, end: start + 900 }))
-    const recording = { transcriptId: 't1', segments, sourceLanguage: 'en', saved: null }
+    const recording = { transcriptId: 't1', text: { segments }, sourceLanguage: 'en', saved: null }
     return renderHook(() => useLanguageTabs(recording).tabs.map(({ kind }) => kind)).result
   }
   // A change under a trim has moved the second line a little.
