@@ -29,11 +29,17 @@ export function readAnalysis(answer: string, earlierItems: readonly ActionItem[]
   }
 }
 
-/** For a new list that was written elsewhere: an item that the present one has too is as done as it is there. */
+/**
+ * For a new list that was written elsewhere: an item that the present one has too is as done as it is there, and keeps its
+ * key. No other item gets that key: whoever still sees the present list would tick the wrong one.
+ */
 export function withPresentTicks(items: readonly ActionItem[], present: readonly ActionItem[] = []): ActionItem[] {
+  const unmatched = [...present]
   return items.map((item) => {
-    const same = present.find(({ action }) => action.trim() === item.action.trim())
-    return same ? { ...item, done: same.done } : item
+    const place = unmatched.findIndex(({ action }) => action.trim() === item.action.trim())
+    const [same] = place < 0 ? [] : unmatched.splice(place, 1)
+    if (same) return { ...item, key: same.key, done: same.done }
+    return present.some(({ key }) => key === item.key) ? { ...item, key: crypto.randomUUID() } : item
   })
 }
 

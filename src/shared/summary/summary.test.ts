@@ -1,5 +1,6 @@
 import { describe, expect, test } from 'vitest'
 import { normaliseActionItemOwner, polishActionItems } from './action-items'
+import { withPresentTicks } from './analysis'
 import { parseLocalChapters } from './chapters-answer'
 import { localSummaryProblem } from './check'
 import { extractLabeledValue, parseQuorvelLLMOutput } from './parse'
@@ -166,6 +167,24 @@ test('placeholders and replacement patterns in a transcript stay words', () => {
   const prompt = fillSummaryPrompt(DEFAULT_COMBINED_PROMPT_OFFLINE, { transcript })
   expect(prompt).toContain(transcript)
   expect(prompt.replace(transcript, '')).not.toContain('{{')
+})
+
+test('an item of a new list has the key and the tick that it has by now, and no key that another item had', () => {
+  const item = (key: string, action: string, done = false) => ({ key, action, done, owner: null, due: null })
+  const present = [item('local-0', 'Call Anna', true), item('x', 'Write'), item('local-1', 'Order signs')]
+  const written = [
+    item('local-0', 'Book a room'),
+    item('local-1', 'Write', true),
+    item('a', 'Write'),
+    item('b', 'Call Anna '),
+  ]
+  const [room, ...rest] = withPresentTicks(written, present)
+  expect(room?.key).not.toMatch(/^local/)
+  expect(rest.map(({ key, done }) => [key, done])).toEqual([
+    ['x', false],
+    ['a', false],
+    ['local-0', true],
+  ])
 })
 
 test('an unknown style reads as auto', () => {

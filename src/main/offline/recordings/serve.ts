@@ -24,7 +24,7 @@ import { emitLocalRecordingsChanged } from './changes'
 import { readLocalRecording } from './detail'
 import type { LocalRecordingEvents } from './events'
 import { BY_STAGING_ID, forRecording, forRecordingHere } from './for-recording'
-import { listArrivedRecordings } from './here'
+import { listArrivedRecordings, type RecordingHere } from './here'
 import { cleanLocalTitle } from './names'
 import { LABEL_REQUIRED, LINES_REQUIRED, setSegmentSpeaker, setSpeakerName } from './speaker-edits'
 import { changeStagingFile } from './staging-file'
@@ -87,7 +87,8 @@ export function serveLocalRecordings(
     },
     setLocalActionItem: {
       args: [schemas.actionItemChange],
-      run: okReply(forRecording(setLocalActionItem), 'WRITE_FAILED'),
+      // Also of a summary that is still on its way to the account.
+      run: okReply(forRecordingHere(setLocalActionItem), 'WRITE_FAILED'),
       refuse: () => ITEM_CHANGE_REQUIRED,
     },
   })
@@ -104,7 +105,7 @@ export function serveLocalRecordings(
 
 function setLocalActionItem(
   db: Db,
-  row: OfflineSyncRow,
+  row: RecordingHere,
   { key, action, done, owner, due }: z.infer<typeof actionItemChange>,
 ) {
   const patch = { done, owner, due }

@@ -4,7 +4,8 @@ import { CloudError, requestCloud } from '@main/cloud/client'
 import { assertPassGoesOn, assertReachable, CloudPass, endsPass, type Sender } from '@main/cloud/cloud-pass'
 import { namesPrivateRecording, patchCachedTranscriptSyncScope } from '@main/database/cache/cached-transcripts'
 import { readLocalChaptersForReader } from '@main/database/local/chapters'
-import { markWritingSent } from '@main/database/local/late-writing'
+import { getLocalEnrichment } from '@main/database/local/enrichment'
+import { markWritingSent, summaryExtrasOf } from '@main/database/local/late-writing'
 import { hasOpenWork } from '@main/database/local/open-work'
 import type { Db } from '@main/database/statements'
 import * as queue from '@main/database/sync/cloud-sync-queue'
@@ -243,6 +244,9 @@ async function sendChange(
     if (clientStagingId) markWritingSent(db, 'chapters', clientStagingId, sentAt)
     return id
   }
+  const written = clientStagingId && getLocalEnrichment(db, clientStagingId)
+  // Its action items may have been ticked here since the job was queued.
+  if (written && written.generatedAt === body.generatedAt) body.extras = summaryExtrasOf(written)
   await requestCloud(`${LOCAL_TRANSCRIPTS_PATH}/${encodeURIComponent(id)}`, { ...request, body })
   if (clientStagingId) {
     markWritingSent(db, 'summary', clientStagingId, body.generatedAt)

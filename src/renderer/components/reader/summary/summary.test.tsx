@@ -5,6 +5,7 @@ import { type LocalWorkJob, offlineLocalWork } from '@bridge/namespaces/offline/
 import { localRecordings } from '@bridge/namespaces/offline/queue'
 import { offlineRedo } from '@bridge/namespaces/offline/redo'
 import { offlineTranscribe } from '@bridge/namespaces/offline/transcribe'
+import { type LateWriting, transcript } from '@bridge/namespaces/transcript'
 import { calculateLLMCost, formatCost } from '@renderer/lib/ai/cost'
 import { setAIConsent } from '@renderer/lib/consent'
 import { UI_LANGUAGES } from '@renderer/lib/i18n/languages'
@@ -199,6 +200,36 @@ test('a tick shows at once, is saved with the text it was read with, and is take
   expect(fakeDesktop.callsOf(localRecordings.setLocalActionItem)).toEqual([
     [{ clientStagingId: STAGING_ID, key: 'local-0', action: 'Order signs', done: true }],
   ])
+  await expect.poll(toasts).toContainEqual(expect.stringContaining('changed meanwhile'))
+})
+
+test('an item that the account lacks is ticked here as long as its summary has not been sent', async () => {
+  await storeSession()
+  const toasts = watchToasts()
+  const cloud = fakeCloud()
+  const missing = { error: 'It is gone.', code: 'ACTION_ITEM_NOT_FOUND' }
+  cloud.answer('PATCH /transcripts/t1/action-items/local-0', () => Response.json(missing, { status: 404 }))
+  let summary: LateWriting['summary'] = {
+    oneLinerSummary: null,
+    suggestedTranscriptName: null,
+    summaryMarkdown: 'They agreed.',
+    topicLabels: [],
+    actionItems: ITEMS.toReversed(),
+  }
+  fakeDesktop.handle(transcript.getLateWriting, () => ({ clientStagingId: STAGING_ID, summary, chapters: null }))
+  fakeDesktop.handle(localRecordings.setLocalActionItem, ({ key }) => ({
+    ok: true as const,
+    item: { key, action: 'Order signs', owner: '', due: '', done: true },
+  }))
+  const { container } = drawItems('t1')
+  await box('Mark as done: Order signs').click()
+  await expect
+    .poll(() => fakeDesktop.callsOf(localRecordings.setLocalActionItem))
+    .toEqual([[{ clientStagingId: STAGING_ID, key: 'local-1', action: 'Order signs', done: true }]])
+  await expect.element(container).toHaveTextContent(/^Done \(2\)/)
+  expect(toasts()).toEqual([])
+  summary = null
+  await box('Mark as not done: Order signs').click()
   await expect.poll(toasts).toContainEqual(expect.stringContaining('changed meanwhile'))
 })
 

@@ -11,7 +11,7 @@ import { saveChange } from '@renderer/lib/reader/moved'
 import type { OpenRecording } from '@renderer/lib/reader/open-recording'
 import { editActionItem, setActionItemDone } from '@renderer/lib/transcript/action-item-requests'
 import type { ActionItem, ActionItemEdit } from '@shared/cloud/transcripts'
-import { errorCode } from '@shared/errors'
+import { AppError, errorCode } from '@shared/errors'
 import type { StagingId } from '@shared/ids'
 import { type QueryClient, useQueryClient } from '@tanstack/react-query'
 import { summaryWords } from './words'
@@ -62,7 +62,7 @@ export function useActionItems({ id, onlyHere, savesTo }: OpenRecording): Action
           value: done,
           save: () =>
             saveChange<unknown>({ id, onlyHere }, saveHere(item, { done }), (id) =>
-              setActionItemDone(id, item.key, { done }),
+              setActionItemDone(id, item.key, { done }).catch(saveUnsent(id, item, { done })),
             ),
         },
         'v2ReaderTickFailed',
@@ -74,7 +74,10 @@ export function useActionItems({ id, onlyHere, savesTo }: OpenRecording): Action
         const { item: saved } = await saveChange<{ item: Pick<ActionItem, 'owner' | 'due'> }>(
           { id, onlyHere },
           saveHere(item, edit),
-          async (id) => ({ item: await editActionItem(id, item.key, edit) }),
+          (id) =>
+            editActionItem(id, item.key, edit)
+              .then((item) => ({ item }))
+              .catch(saveUnsent(id, item, edit)),
         )
         const tidied = { owner: saved.owner ?? '', due: saved.due ?? '' }
         updateDetail(queries, id, (detail) => withItemEdited(detail, item.key, tidied))
@@ -131,8 +134,23 @@ function updateDetail(queries: QueryClient, id: string, change: (detail: Recordi
   queries.setQueryData<RecordingDetail>(queryKeys.transcript(id), (detail) => detail && change(detail))
 }
 
+type ItemChange = { done?: boolean } & Partial<ActionItemEdit>
+
+/** The account may lack an item because this computer has still to send the summary. The change then goes along with it. */
+function saveUnsent(id: string, item: ActionItem, change: ItemChange) {
+  return async (error: unknown) => {
+    const isMissing = errorCode(error) === 'ACTION_ITEM_NOT_FOUND'
+    const unsent = isMissing ? await desktop.transcript.getLateWriting(id) : null
+    const place = unsent?.summary?.actionItems.findIndex(({ action }) => action === item.action) ?? -1
+    if (!unsent || place < 0) throw error
+    const reply = await saveHere({ ...item, key: `local-${place}` }, change)(unsent.clientStagingId)
+    if (!reply.ok) throw new AppError(reply.code, reply.error)
+    return reply
+  }
+}
+
 /** With the item's text as it was read, so that a new list is never changed by mistake. */
-function saveHere({ key, action }: ActionItem, patch: { done?: boolean; owner?: string; due?: string }) {
+function saveHere({ key, action }: ActionItem, patch: ItemChange) {
   return (clientStagingId: StagingId) =>
     desktop.offline.queue.setLocalActionItem({ clientStagingId, key, action, ...patch })
 }
