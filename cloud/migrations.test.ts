@@ -32,3 +32,23 @@ test.each([
   expect(schemaOf(database)).toEqual(schemaOf(migrated(MIGRATIONS)))
   expect(database.prepare('SELECT value FROM service_values').all()).toEqual([{ value: 'b' }])
 })
+
+test('earlier answers that quote a recording which has gone are deleted, and no others', () => {
+  const database = migrated(MIGRATIONS.filter(({ name }) => name < '0640'))
+  database.pragma('foreign_keys = OFF')
+  database.exec(`
+    INSERT INTO transcripts
+      (id, session_id, media_id, status, processing_mode, sync_scope, speakers_json, attendees_json, topics_json)
+    VALUES ('here', 's', 'm', 'completed', 'cloud', 'text', '[]', '[]', '[]')`)
+  const insert = database.prepare("INSERT INTO chat_messages VALUES (?, 'chat', 'assistant', '', ?, '')")
+  const quoting = (...ids: string[]) => JSON.stringify(ids.map((transcriptId) => ({ transcriptId })))
+  insert.run('quotes it', quoting('here', 'here'))
+  insert.run('quotes both', quoting('here', 'gone'))
+  insert.run('quotes none', '[]')
+  insert.run('damaged', '[{"transcriptId":"gone"')
+  migrate(database, MIGRATIONS)
+  const answers = database.prepare('SELECT id FROM chat_messages').pluck()
+  expect(answers.all()).toEqual(['quotes it', 'quotes none', 'damaged'])
+  database.exec('DELETE FROM transcripts')
+  expect(answers.all()).toEqual(['quotes none', 'damaged'])
+})

@@ -1,5 +1,6 @@
 import { readdirSync, renameSync, rmSync, truncateSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
+import { appendChatMessage, insertChatSession } from '@cloud/areas/chat/chat-sessions'
 import { startTestCloud } from '@test/fixtures/cloud'
 import { seedPrompts } from '@test/fixtures/cloud/seeds/prompts'
 import { seedTranscripts } from '@test/fixtures/cloud/seeds/transcripts'
@@ -79,6 +80,23 @@ test.each(['work_sessions', 'media'])('a lost page of %s costs no transcript, an
   const listed = await cloud.call<{ transcripts: unknown[] }>(mara, 'GET', '/transcripts?limit=200')
   expect(listed.body.transcripts).toHaveLength(100)
   expect(cloud.service.store.all('SELECT * FROM storage_garbage')).toEqual([])
+})
+
+test('a lost page of transcripts costs no answer about them', async () => {
+  const cloud = await startTestCloud()
+  const mara = await cloud.createAccount()
+  const { store } = cloud.service
+  const chatId = insertChatSession(store, mara.id, { transcriptIds: [], modelProfile: 'fast' })
+  for (const { id, name } of seedTranscripts(cloud, mara, Array(100).fill({}))) {
+    const citation = { transcriptId: id, transcriptTitle: name, startMs: 0, endMs: 1, refNumber: 1 }
+    appendChatMessage(store, chatId, { role: 'assistant', content: 'In March [1].', citations: [citation] })
+  }
+  await cloud.stop()
+  overwritePagesOf('transcripts')(join(cloud.dataDir, 'cloud.db'))
+
+  await cloud.start()
+  expect(cloud.service.store.all('SELECT id FROM transcripts').length).toBeLessThan(100)
+  expect(cloud.service.store.all('SELECT id FROM chat_messages')).toHaveLength(100)
 })
 
 test('a rebuild that was killed just before its end is finished, without the log of the damaged store', async () => {

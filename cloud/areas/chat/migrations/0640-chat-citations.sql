@@ -14,9 +14,10 @@ BEGIN
   ON CONFLICT DO NOTHING;
 END;
 
-CREATE TRIGGER answer_goes_with_what_it_quotes AFTER DELETE ON chat_citations
+-- Not on chat_citations: a repair that deletes what points nowhere keeps the answers about a recording that was lost.
+CREATE TRIGGER answer_goes_with_what_it_quotes BEFORE DELETE ON transcripts
 BEGIN
-  DELETE FROM chat_messages WHERE id = old.message_id;
+  DELETE FROM chat_messages WHERE id IN (SELECT message_id FROM chat_citations WHERE transcript_id = old.id);
 END;
 
 -- The earlier answers, without those that quote a recording which has gone.
