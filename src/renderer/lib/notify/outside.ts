@@ -1,4 +1,5 @@
 import { desktop, logFailure } from '@renderer/lib/desktop'
+import { commonWords, getT } from '@renderer/lib/i18n'
 import { SECOND } from '@shared/time/durations'
 import { useEffect } from 'react'
 
@@ -13,10 +14,11 @@ export function tellOutside(title: string, body = '', navigate?: string): void {
 }
 
 /** Tells outside, too, what a banner says for longer than a moment. Null while it says nothing. */
-export function useToldOutside(title: string | null): void {
+export function useToldOutside(text: string | null): void {
   useEffect(() => {
-    if (title === null) return
-    const timer = setTimeout(() => tellOutside(title), PASSING_MS)
+    if (text === null) return
+    // Most systems cut a title off after some words, and these are whole sentences.
+    const timer = setTimeout(() => tellOutside(getT(commonWords).t('productName'), text), PASSING_MS)
     return () => clearTimeout(timer)
-  }, [title])
+  }, [text])
 }

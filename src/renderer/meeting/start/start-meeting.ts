@@ -34,6 +34,7 @@ import { errorCode } from '@shared/errors'
 import type { ScreenCaptureSource } from '@shared/recordings/screen-session'
 import { peopleAttendees } from '@shared/speakers/attendees'
 import { toLocalEngineLanguage } from '@shared/text/live-languages'
+import { SECOND } from '@shared/time/durations'
 import { restoreStartChoices } from './open-start'
 import { type MeetingTrigger, runGuardedStart, type StartPlan, type StartRequest } from './prepare-start'
 import { describeStartFailure } from './start-problem'
@@ -191,8 +192,9 @@ function failStart(error: unknown, { engine }: StartPlan, meetingSessionId: stri
 
   const problem = describeStartFailure(error, engine)
   useStartScreenStore.setState({ problem })
-  // Opening the devices takes a while, and whoever is back in the call by then believes that it is recorded.
-  tellOutside(problem.title, problem.body)
+  // Opening the devices takes a while, and whoever is back in the call by then believes that it is recorded. Whoever has
+  // just refused the microphone in a dialog of the system's is back here in a moment.
+  setTimeout(tellOutside, SECOND, problem.title, problem.body)
   if (!meetingSessionId) return
   // Whoever has gone to another page believes that the meeting is being recorded.
   if (!isMeetingPageMounted())

@@ -329,7 +329,7 @@ test('a meeting that could not start is told to whoever is in another program', 
   here.mockRejectedValue(new AppError('START_FAILED', 'no device'))
   const notified = lookElsewhere()
   await handleStartMeeting({ navigate() {}, engine: 'local' })
-  expect(notified()).toEqual(['This computer could not start transcribing, so nothing was recorded.'])
+  await expect.poll(notified).toEqual(['This computer could not start transcribing, so nothing was recorded.'])
 })
 
 test('a failed start leaves no meeting, keeps title and notes, and offers a download and the cloud', async () => {
