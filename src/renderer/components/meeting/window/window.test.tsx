@@ -1,4 +1,5 @@
 import { meeting, meetingScreenshots } from '@bridge/namespaces/meeting'
+import { notifications } from '@bridge/namespaces/notifications'
 import { getT } from '@renderer/lib/i18n'
 import { recordingManager } from '@renderer/lib/live/cloud/recording-manager'
 import { PAGE_ID } from '@renderer/lib/navigation/page-focus'
@@ -193,7 +194,8 @@ test('an idle meeting says on every page how long it has been quiet, and that it
 
 test('a lost microphone and a call that has ended are told on every page, and in another program once they last', async () => {
   runMeeting()
-  const notified = lookElsewhere()
+  lookElsewhere()
+  const notified = () => fakeDesktop.callsOf(notifications.show).map(([, text]) => text)
   fakeDesktop.handle(meeting.checkStillActive, () => false)
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'setInterval', 'clearInterval'] })
   onTestFinished(() => void vi.useRealTimers())
@@ -223,6 +225,23 @@ test('a lost microphone and a call that has ended are told on every page, and in
   expect(notified()).toEqual([expect.stringContaining('The microphone'), expect.stringContaining('has closed')])
   await page.getByRole('button', { name: 'Keep recording' }).click()
   await expect.element(hasEnded).not.toBeInTheDocument()
+})
+
+test('the silence of a pause does not count as the end of the call', async () => {
+  runMeeting()
+  fakeDesktop.handle(meeting.checkStillActive, () => false)
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'setInterval', 'clearInterval'] })
+  onTestFinished(() => void vi.useRealTimers())
+  render(<MeetingHosts />)
+  await vi.advanceTimersByTimeAsync(MINUTE)
+  await expect.poll(() => fakeDesktop.callsOf(meeting.checkStillActive).length).toBeGreaterThan(0)
+  useMeetingStore.getState().pauseMeeting()
+  await vi.advanceTimersByTimeAsync(10 * MINUTE)
+  useMeetingStore.getState().resumeMeeting()
+  await vi.advanceTimersByTimeAsync(4 * MINUTE)
+  expect(page.getByText('The meeting application has closed').query()).toBeNull()
+  await vi.advanceTimersByTimeAsync(MINUTE)
+  await expect.element(page.getByText('The meeting application has closed')).toBeVisible()
 })
 
 test('a meeting on the default microphone offers once the one that calls use', async () => {

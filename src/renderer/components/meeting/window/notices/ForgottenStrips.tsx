@@ -11,10 +11,12 @@ import { windowWords } from '../words'
 
 /** For a recording that was forgotten, so whoever started it is on any page, or in another program. */
 export function ForgottenStrips() {
+  const isPaused = useMeetingStore((meeting) => meeting.status === 'paused')
   return (
     <>
       <IdleStrip />
-      <CallClosedStrip />
+      {/* In a pause nothing is heard, which must not count as the end of the call. */}
+      {!isPaused && <CallClosedStrip />}
     </>
   )
 }
@@ -34,7 +36,6 @@ function IdleStrip() {
 function CallClosedStrip() {
   const { t } = useT(windowWords)
   const isOn = useDesktopSetting('meeting_auto_end') !== 'false'
-  const isPaused = useMeetingStore((meeting) => meeting.status === 'paused')
   const [hasCallEnded, setHasCallEnded] = useState(false)
   const watch = useRef<AutoEndWatch>(null)
 
@@ -44,7 +45,7 @@ function CallClosedStrip() {
     return watch.current.stop
   }, [isOn])
 
-  const title = isOn && hasCallEnded && !isPaused ? t('meetingAppCallClosed') : null
+  const title = isOn && hasCallEnded ? t('meetingAppCallClosed') : null
   useToldOutside(title)
   if (!title) return null
   const snooze = { label: t('exitKeepRecording'), onClick: () => watch.current?.snooze() }
