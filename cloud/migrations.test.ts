@@ -47,7 +47,7 @@ test('earlier answers that quote a recording which has gone are deleted, and no 
   insert.run('quotes none', '[]')
   insert.run('damaged', '[{"transcriptId":"gone"')
   migrate(database, MIGRATIONS)
-  const answers = database.prepare('SELECT id FROM chat_messages').pluck()
+  const answers = database.prepare('SELECT id FROM chat_messages ORDER BY rowid').pluck()
   expect(answers.all()).toEqual(['quotes it', 'quotes none', 'damaged'])
   database.exec('DELETE FROM transcripts')
   expect(answers.all()).toEqual(['quotes none', 'damaged'])
