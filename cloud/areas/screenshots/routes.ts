@@ -22,6 +22,7 @@ interface StoredScreenshot {
   key: string
   contentType: string
   capturedAt: string
+  idempotencyKey: string | null
 }
 
 export function screenshotRoutes(storage: ObjectStorage) {
@@ -77,7 +78,7 @@ export function screenshotRoutes(storage: ObjectStorage) {
 export function listScreenshots(store: Store, userId: string, id: string): StoredScreenshot[] {
   return store.all<StoredScreenshot>(
     `SELECT shot.id, timestamp_sec AS timestamp, width, height, object_key AS key, content_type AS contentType,
-            captured_at AS capturedAt
+            captured_at AS capturedAt, idempotency_key AS idempotencyKey
      FROM screenshots AS shot
      JOIN work_sessions AS session ON session.id = shot.session_id
      LEFT JOIN transcripts ON transcripts.session_id = session.id
@@ -99,7 +100,7 @@ function findScreenshotId(store: Store, sessionId: string, idempotencyKey: strin
 function insertScreenshot(
   store: Store,
   sessionId: string,
-  screenshot: Omit<StoredScreenshot, 'id' | 'capturedAt'> & { idempotencyKey: string | null },
+  screenshot: Omit<StoredScreenshot, 'id' | 'capturedAt'>,
 ): string {
   const id = randomUUID()
   store.run(

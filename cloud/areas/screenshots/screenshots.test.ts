@@ -28,7 +28,8 @@ test('screenshots are found under each id of their recording, shared with it, an
   expect((await post(12.5)).body).toMatchObject({ screenshotId })
   expect((await post(1, 'data:image/svg+xml;base64,AAAA')).status).toBe(400)
   expect((await post(1, undefined, jonas)).status).toBe(404)
-  for (const each of [id, mediaId, sessionId]) expect(await list(each)).toMatchObject([{ timestamp: 12.5 }, {}])
+  for (const each of [id, mediaId, sessionId])
+    expect(await list(each)).toMatchObject([{ timestamp: 12.5, idempotencyKey: 'at 12.5' }, {}])
   const { transcript } = (await cloud.call<TranscriptReply>(mara, 'GET', `/transcripts/${id}`)).body
   expect(transcript).toMatchObject({ screenshotCount: 2, hasScreenshots: true })
 

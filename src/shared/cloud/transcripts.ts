@@ -112,6 +112,8 @@ export interface CloudScreenshot {
   url: string
   presignedUrl: string | null
   capturedAt: string
+  /** As it came with the screenshot: its id on the computer that sent it. */
+  idempotencyKey?: string | null
 }
 
 /** Tells the screenshots of a recording apart, and a cropped one from the whole one. */

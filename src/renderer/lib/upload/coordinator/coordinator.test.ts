@@ -1,3 +1,4 @@
+import { cache } from '@bridge/namespaces/cache'
 import { recorder } from '@bridge/namespaces/recorder'
 import { type UploadQueueRow, uploadQueue } from '@bridge/namespaces/upload-queue'
 import {
@@ -160,20 +161,35 @@ test.each([
   expect(fakeDesktop.callsOf(recorder.markUploaded)).toEqual([])
 })
 
+test('the video of a meeting that became private is not sent on', async () => {
+  cloud.answer('GET /media/meeting', json({ session_id: 'work', status: 'completed', deleted_at: null }))
+  cloud.answer('GET /media/video', json({ status: 'uploading' }))
+  fakeDesktop.handle(cache.namesPrivateRecording, (ids) => ids.includes('work'))
+  await useUploadStore.getState().enqueue({ ...meetingVideo, videoPendingMediaId: 'video' })
+  await passed(() => expect(row().retry_count).toBe(1))
+  expect(steps()).toEqual(['GET media/meeting'])
+})
+
 /** Returns what the cloud shows. Like the real one, it keeps a screenshot whose key comes again as it is. */
 function keepScreenshots(kept: typeof SHOTS = []) {
-  let shown = kept
+  const ofAnother = { id: 'other', idempotencyKey: 'other', timestamp: 1, width: 9, height: 9 }
+  let shown = [ofAnother, ...kept.map((shot) => ({ ...shot, idempotencyKey: shot.id, id: `cloud-${shot.id}` }))]
   cloud.answer('GET /screenshot', () => Response.json({ success: true, screenshots: shown }))
   cloud.answer('POST /screenshot', async (request) => {
-    const { idempotencyKey: id, timestamp, width, height } = await request.clone().json()
-    if (!shown.some((shot) => shot.id === id)) shown = [...shown, { id, timestamp, width, height }]
+    const { imageData: _, ...shot } = await request.clone().json()
+    const id = `cloud-${shot.idempotencyKey}`
+    if (!shown.some((each) => each.id === id)) shown = [...shown, { ...shot, id }]
     return Response.json({ success: true, screenshotId: id })
   })
   cloud.answer('DELETE /screenshot/', ({ url }) => {
     shown = shown.filter(({ id }) => !url.endsWith(id))
     return Response.json({ success: true })
   })
-  return () => shown.map(({ id, timestamp, width }) => `${id} at ${timestamp}, ${width} wide`)
+  return () => {
+    expect(shown).toContain(ofAnother)
+    const ours = shown.filter((shot) => shot !== ofAnother)
+    return ours.map(({ idempotencyKey, timestamp, width }) => `${idempotencyKey} at ${timestamp}, ${width} wide`)
+  }
 }
 
 test('screenshots that are cropped or deleted after they were sent are so in the cloud, too', async () => {
@@ -215,6 +231,18 @@ test("a meeting's video that is trimmed after it was sent takes the screenshots 
   await settled('completed')
   expect(shown()).toEqual(['s2 at 13.5, 4 wide', 's3 at 14.5, 4 wide'])
   expect(await cloud.requestsOf('POST /upload/start')[0]?.json()).toMatchObject({ sessionId: 'work' })
+})
+
+test('what the cloud shows of a recording whose files are gone here stays, also when a crash cut off the end', async () => {
+  const shown = keepScreenshots(SHOTS)
+  const before = shown()
+  const screenshots = JSON.stringify(SHOTS.slice(1))
+  fakeDesktop.handle(recorder.getSession, () => ({ files_released_at: 1, screenshots }) as RecordingSessionRow)
+  cloud.answer('GET /media/meeting', json({ session_id: 'work', status: 'completed', deleted_at: null }))
+  const screenshotsPosted = SHOTS.map(({ id }) => id)
+  await useUploadStore.getState().enqueue({ ...meetingVideo, videoMediaId: 'video', screenshotsPosted })
+  await settled('completed')
+  expect(shown()).toEqual(before)
 })
 
 const limited: CloudAnswer = () => Response.json({}, { status: 429, headers: { 'Retry-After': '90' } })

@@ -1,5 +1,6 @@
 /** Takes one recording to the cloud. Every step that the service confirmed is stored, so the next pass goes on there. */
 import { APIError } from '@renderer/lib/cloud/api-error'
+import { assertNotPrivate } from '@renderer/lib/cloud/may-leave'
 import { desktop } from '@renderer/lib/desktop'
 import { queryClient } from '@renderer/lib/query-client'
 import { queryKeys } from '@renderer/lib/query-keys'
@@ -34,15 +35,12 @@ export class UploadPass {
   #row: UploadQueueItem
   #recordedAt: string | undefined
   #cutStart: Seconds = 0
-  /** The cloud may have screenshots that were changed here since. */
-  #mayHavePosted: boolean
   /** All screenshots, as they were when the last one was posted. */
   #postedAs: string | undefined
 
   constructor(row: UploadQueueItem, caller: Caller & { signal: AbortSignal }) {
     this.#row = row
     this.#caller = caller
-    this.#mayHavePosted = row.videoMediaId !== null || Boolean(row.videoAttempt)
   }
 
   async run(): Promise<void> {
@@ -86,6 +84,8 @@ export class UploadPass {
       throw error
     })
     if (!meeting || meeting.deleted_at) throw meetingGone()
+    // What is left to send may name only the video.
+    await assertNotPrivate([meeting.session_id])
     if (meeting.session_id !== serverSessionId) await this.#persist({ serverSessionId: meeting.session_id })
   }
 
@@ -174,9 +174,10 @@ export class UploadPass {
     if (!own || ownNow === this.#postedAs) return
 
     const posted = () => this.#row.screenshotsPosted ?? []
-    const forget = (ids: string[]) => this.#persist({ screenshotsPosted: posted().filter((id) => !ids.includes(id)) })
-    if (this.#mayHavePosted) await withdrawOutdatedScreenshots(mediaId, own, forget, this.#caller)
-    this.#mayHavePosted = true
+    const forget = (id: string) => this.#persist({ screenshotsPosted: posted().filter((each) => each !== id) })
+    if (posted().length > 0) {
+      await withdrawOutdatedScreenshots({ mediaId, own, posted: posted() }, forget, this.#caller)
+    }
 
     const ids = own.map(({ id }) => id).filter((id) => !posted().includes(id))
     if (ids.length > 0) {

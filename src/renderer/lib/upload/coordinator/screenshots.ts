@@ -3,7 +3,7 @@ import { statusOf } from '@renderer/lib/errors/friendly'
 import { type CloudScreenshot, screenshotKeyOf } from '@shared/cloud/transcripts'
 import { errorCode } from '@shared/errors'
 import { isNonEmptyText, isRecord, parseJson } from '@shared/json'
-import { SECOND, type Seconds, toMilliseconds } from '@shared/time/durations'
+import { SECOND, type Seconds } from '@shared/time/durations'
 import { type Caller, deleteScreenshot, listScreenshotsOfMedia, uploadScreenshotForMedia } from '../requests'
 
 /** Each is held whole in memory. */
@@ -41,11 +41,11 @@ export async function postScreenshots(
   if (failed) throw failed.reason
 }
 
-/** Null for a recording without a list. `startsAtSec`: of the video within its meeting. */
+/** Null without a list, or once the files were let go. `startsAtSec`: of the video within its meeting. */
 export async function listOwnScreenshots(sessionId: string, startsAtSec: Seconds = 0): Promise<OwnScreenshot[] | null> {
   const session = await desktop.recorder.getSession(sessionId)
   const stored = parseJson(session?.screenshots)
-  if (!Array.isArray(stored)) return null
+  if (!Array.isArray(stored) || session?.files_released_at) return null
   return stored
     .filter((shot) => isRecord(shot) && isNonEmptyText(shot.id))
     .map(({ id, timestamp, width, height }) => ({ id, timestamp: startsAtSec + timestamp / SECOND, width, height }))
@@ -53,22 +53,20 @@ export async function listOwnScreenshots(sessionId: string, startsAtSec: Seconds
 
 /**
  * Deletes what the cloud still shows of screenshots that were cropped, deleted or cut off here since they were posted.
- * `forget` first gets the ids of those that are to be posted again.
+ * All others of the recording stay. `forget` gets the id of each first, so that a cropped one is posted again.
  */
 export async function withdrawOutdatedScreenshots(
-  mediaId: string,
-  own: readonly OwnScreenshot[],
-  forget: (ids: string[]) => Promise<void>,
+  { mediaId, own, posted }: { mediaId: string; own: readonly OwnScreenshot[]; posted: readonly string[] },
+  forget: (id: string) => Promise<void>,
   caller: Caller,
 ): Promise<void> {
-  const ownKeys = own.map(screenshotKeyOf)
-  const outdated = (await listScreenshotsOfMedia(mediaId, caller)).filter(
-    (shot) => !ownKeys.includes(screenshotKeyOf(shot)),
-  )
-  if (outdated.length === 0) return
-  const moments = outdated.map(({ timestamp }) => toMilliseconds(timestamp))
-  await forget(own.flatMap(({ id, timestamp }) => (moments.includes(toMilliseconds(timestamp)) ? id : [])))
-  for (const { id } of outdated) {
+  for (const { id, idempotencyKey, ...shown } of await listScreenshotsOfMedia(mediaId, caller)) {
+    const present = own.find((shot) => shot.id === idempotencyKey)
+    const isOutdated = present
+      ? screenshotKeyOf(present) !== screenshotKeyOf(shown)
+      : posted.includes(idempotencyKey ?? '')
+    if (!isOutdated) continue
+    if (present) await forget(present.id)
     await deleteScreenshot(id, caller).catch((error: unknown) => {
       if (statusOf(error) !== 404) throw error
     })

@@ -71,7 +71,6 @@ export async function forgetSentFiles(sessionId: string): Promise<boolean> {
       videoMediaId: null,
       videoPendingMediaId: null,
       videoAttempt: (row.videoAttempt ?? 0) + 1,
-      screenshotsPosted: [],
       phase: 'video',
     }
     await syncUpdateToDb(row.id, updates)
