@@ -4,7 +4,7 @@ import type { Db } from '@main/database/statements'
 import type { StagingId } from '@shared/ids'
 import { isRecord } from '@shared/json'
 import type { TranscriptSegment } from '@shared/recordings/transcript'
-import { speakerNameKey, UNKNOWN_SPEAKER } from '@shared/speakers/labels'
+import { friendlySpeakerLabel, speakerNameKey, UNKNOWN_SPEAKER } from '@shared/speakers/labels'
 import { nameSpeakersInList, readSpeakerNames, type SpeakerNames } from '@shared/speakers/names'
 import type { Seconds } from '@shared/time/durations'
 import { overlapOf, sortedByStart } from '@shared/time/spans'
@@ -36,29 +36,50 @@ export function carrySpeakerNames(before: SpokenLine[], names: SpeakerNames, aft
   return carried
 }
 
-/** A model's texts call the speakers by their labels, so they have to follow when the lines get others. */
+/** A model's texts call the speakers by their letters, so they have to follow when the lines get others. */
 export function relabelWriting(db: Db, stagingId: StagingId, before: SpokenLine[], after: SpokenLine[]): void {
-  relabelSummary(db, stagingId, before, after)
+  const moved = findMovedLetters(before, after)
+  if (Object.keys(moved).length === 0) return
+  relabelSummary(db, stagingId, moved)
   const chapters = getLocalChaptersRow(db, stagingId)
   if (!chapters) return
-  const relabelled = nameSpeakersInList(readLocalChaptersForReader(db, stagingId), findMovedLabels(before, after))
+  const relabelled = nameSpeakersInList(readLocalChaptersForReader(db, stagingId), moved)
   restoreLocalChaptersRow(db, stagingId, { ...chapters, chapters_json: JSON.stringify(relabelled) })
 }
 
-export function relabelSummary(db: Db, stagingId: StagingId, before: SpokenLine[], after: SpokenLine[]): void {
-  const moved = findMovedLabels(before, after)
+export function relabelSummary(db: Db, stagingId: StagingId, moved: SpeakerNames): void {
   const summary = getLocalEnrichment(db, stagingId)
-  if (!summary || Object.keys(moved).length === 0) return
+  if (!summary) return
   const [relabelled = summary] = nameSpeakersInList([summary], moved)
   const parsedActionItems = nameSpeakersInList(summary.parsedActionItems.filter(isRecord), moved)
   saveLocalEnrichment(db, { ...relabelled, parsedActionItems })
 }
 
-/** By the old label of each voice, its new one where that differs. */
-function findMovedLabels(before: SpokenLine[], after: SpokenLine[]): SpeakerNames {
-  const labels = before.map(({ speaker }) => speakerNameKey(speaker))
-  const carried = Object.entries(carrySpeakerNames(before, Object.fromEntries(labels.map((key) => [key, key])), after))
-  return Object.fromEntries(carried.flatMap(([to, from]) => (to === from ? [] : [[from, `Speaker ${to}`]])))
+/**
+ * What to call each voice now, by its old letter, where that differs. One that was joined with another gets a letter that
+ * nobody has: so no text names the wrong person, and the way back leads to the old letters.
+ */
+export function findMovedLetters(before: SpokenLine[], after: SpokenLine[]): SpeakerNames {
+  const old = lettersOf(before)
+  const letters = [...new Set([...old, ...lettersOf(after)])].sort()
+  const carried = carrySpeakerNames(before, Object.fromEntries(old.map((letter) => [letter, letter])), after)
+  const moved = Object.fromEntries(Object.entries(carried).map(([to, from]) => [from, to]))
+  const joined = letters.filter((letter) => carried[letter] && !moved[letter])
+  const left = letters.filter((letter) => moved[letter] && !carried[letter])
+  const unused = Array.from({ length: letters.length + joined.length }, (_, index) =>
+    speakerNameKey(friendlySpeakerLabel(index)),
+  ).filter((letter) => !letters.includes(letter))
+  for (const [index, letter] of joined.entries()) {
+    const between = unused[index] ?? letter
+    Object.assign(moved, { [letter]: between, [between]: left[index] })
+  }
+  return Object.fromEntries(
+    Object.entries(moved).flatMap(([from, to]) => (from === to ? [] : [[from, `Speaker ${to}`]])),
+  )
+}
+
+function lettersOf(lines: SpokenLine[]): string[] {
+  return lines.map(({ speaker }) => speakerNameKey(speaker)).filter((key) => /^[A-Z]{1,2}$/.test(key))
 }
 
 /** The longest overlap first. */

@@ -6,7 +6,7 @@ import { getMeetingNotes, saveMeetingNotes } from '@main/database/meetings/meeti
 import { upsertModelState } from '@main/database/models/model-states'
 import { execute } from '@main/database/statements'
 import { storeSummaryChoice } from '@main/offline/enrich/notes/inputs'
-import { carrySpeakerNames } from '@main/offline/recordings/carry-speaker-names'
+import { carrySpeakerNames, findMovedLetters } from '@main/offline/recordings/carry-speaker-names'
 import { keepReplacedSummary } from '@main/offline/recordings/redo-backup'
 import { changeStagingFile } from '@main/offline/recordings/staging-file'
 import { asStagingId } from '@shared/ids'
@@ -239,10 +239,26 @@ test.each([
 ] as { about: string; before: string; after: string; names: SpeakerNames; expected: SpeakerNames }[])(
   'names after $about',
   ({ before, after, names, expected }) => {
-    const lines = (labels: string) =>
-      [...labels].flatMap((label, start) =>
-        label === '_' ? [] : { start, end: start + 1, speaker: `Speaker ${label}` },
-      )
-    expect(carrySpeakerNames(lines(before), names, lines(after))).toEqual(expected)
+    expect(carrySpeakerNames(linesBy(before), names, linesBy(after))).toEqual(expected)
   },
 )
+
+test.each([
+  { about: 'swaps two letters', before: 'AABBCC', after: 'BBAACC', expected: 'BAC' },
+  { about: 'joins two voices', before: 'AAABBC', after: 'AAAAAB', expected: 'ADB' },
+  { about: 'joins two voices and divides another', before: 'AAABBCCC', after: 'AAAAABBC', expected: 'ADB' },
+  { about: 'finds one more voice', before: 'AABBBB', after: 'AABCCC', expected: 'ACD' },
+  { about: 'finds somebody at other times alone', before: 'AABB__', after: '____CC', expected: 'ABC' },
+])('a summary after a redo that $about names nobody else, and Undo leads back', ({ before, after, expected }) => {
+  const summary = 'Speaker A, Speaker B, Speaker C'
+  const relabelled = nameSpeakersInText(summary, findMovedLetters(linesBy(before), linesBy(after))) ?? ''
+  expect(relabelled.replace(/Speaker |, /g, '')).toBe(expected)
+  expect(nameSpeakersInText(relabelled, findMovedLetters(linesBy(after), linesBy(before)))).toBe(summary)
+})
+
+/** One letter a second. */
+function linesBy(labels: string) {
+  return [...labels].flatMap((label, start) =>
+    label === '_' ? [] : { start, end: start + 1, speaker: `Speaker ${label}` },
+  )
+}

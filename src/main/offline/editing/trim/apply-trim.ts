@@ -8,7 +8,7 @@ import { changeNotesTexts, listNotesOfRecording } from '@main/database/meetings/
 import { type Db, transaction } from '@main/database/statements'
 import { setTrimmedDuration } from '@main/database/sync/pending-sync'
 import type { OwnPath } from '@main/files/own-folders'
-import { relabelSummary } from '@main/offline/recordings/carry-speaker-names'
+import { findMovedLetters, relabelSummary } from '@main/offline/recordings/carry-speaker-names'
 import { type RedoBackup, readRedoBackup } from '@main/offline/recordings/redo-backup'
 import { changeStagingFile, getStagingPath, writeFileBesideTranscript } from '@main/offline/recordings/staging-file'
 import { AppError } from '@shared/errors'
@@ -16,6 +16,7 @@ import { isRecord, parseJson } from '@shared/json'
 import { parseNoteLineTimes, serializeNoteLineTimes } from '@shared/notes/line-times'
 import { parseTimestamp, TIMESTAMP } from '@shared/notes/timestamps'
 import type { StagingTranscript } from '@shared/recordings/transcript'
+import type { SpeakerNames } from '@shared/speakers/names'
 import { momentStamp } from '@shared/time/clock'
 import { type Seconds, toMilliseconds } from '@shared/time/durations'
 import { clampTo, lengthOf, type TimeSpan } from '@shared/time/spans'
@@ -73,13 +74,12 @@ export async function undoTrim(db: Db, row: OfflineSyncRow, record: TrimRecord):
   const redo = await readRedoBackup(id)
   const laterRedo = redo && redo.savedAt > record.savedAt ? redo : null
   let target = record
-  let relabel: (() => void) | undefined
+  let movedLetters: SpeakerNames = {}
   await changeStagingFile(row.staging_json_path, id, async (file) => {
     const original = parseJson(record.stagingJson) as StagingTranscript
     const start = file.trimmedFrom ?? 0
     const kept = { start, end: start + (file.durationSeconds ?? 0) }
-    // The chapters are put back as they were.
-    relabel = () => relabelSummary(db, id, linesAtOldTimes(file, original), original.segments)
+    movedLetters = findMovedLetters(linesAtOldTimes(file, original), original.segments)
     target = {
       ...record,
       stagingJson: JSON.stringify(untrimTranscript(file, original, laterRedo?.kind === 'transcript')),
@@ -103,7 +103,8 @@ export async function undoTrim(db: Db, row: OfflineSyncRow, record: TrimRecord):
     if (await readUndoRecord(id)) await rm(getStagingPath(id, '.trimming'), { force: true })
     throw error
   }
-  relabel?.()
+  // The chapters are back as they were.
+  relabelSummary(db, id, movedLetters)
 }
 
 function trimRows(db: Db, row: OfflineSyncRow, file: StagingTranscript, kept: TimeSpan): void {
