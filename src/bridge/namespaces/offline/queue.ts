@@ -68,6 +68,8 @@ export interface LocalActionItem {
   key: string
   action: string
   owner: string | null
+  /** As the model called the owner, if that is a speaker: by the letter. */
+  writtenOwner?: string
   due: string | null
   done: boolean
 }

@@ -18,6 +18,7 @@ interface ActionItemChange {
   /** As the page read it: a new summary may have put another item in that place since. */
   expectedAction: string
   patch: { done?: boolean; owner?: string; due?: string }
+  names?: SpeakerNames
 }
 
 /**
@@ -42,6 +43,11 @@ export function readLocalActionItems(items: unknown, names?: SpeakerNames): Loca
     }))
 }
 
+/** For the account. A speaker who has no name yet may get one there, and then owns the item. */
+export function withSpeakersAsOwners(items: LocalActionItem[]): LocalActionItem[] {
+  return items.map(({ writtenOwner, ...item }) => ({ ...item, owner: item.owner || (writtenOwner ?? '') }))
+}
+
 /** The texts of the items that the person has ticked. */
 export function listDoneActions(db: Db, stagingId: StagingId): string[] {
   const items = readLocalActionItems(getLocalEnrichment(db, stagingId)?.parsedActionItems)
@@ -50,15 +56,15 @@ export function listDoneActions(db: Db, stagingId: StagingId): string[] {
 
 export function updateLocalActionItem(
   db: Db,
-  { stagingId, key, expectedAction, patch }: ActionItemChange,
+  { stagingId, key, expectedAction, patch, names }: ActionItemChange,
 ): { ok: true; item: LocalActionItem } | { ok: false; code: 'NOT_FOUND' | 'ITEMS_CHANGED' } {
   const enrichment = getLocalEnrichment(db, stagingId)
   if (!enrichment) return { ok: false, code: 'NOT_FOUND' }
-  const items = readLocalActionItems(enrichment.parsedActionItems)
+  const items = readLocalActionItems(enrichment.parsedActionItems, names)
   const item = items.find((each) => each.key === key)
   if (item?.action.trim() !== expectedAction.trim()) return { ok: false, code: 'ITEMS_CHANGED' }
   // An owner whom the person has typed is no speaker's name that may change.
-  const typed = patch.owner !== undefined && { writtenOwner: undefined }
+  const typed = patch.owner !== undefined && patch.owner !== item.owner && { writtenOwner: undefined }
   Object.assign(item, pickColumns(patch, ['done', 'owner', 'due']), typed)
   const stored = JSON.stringify(items.map(({ key: _, ...rest }) => rest))
   execute(db, 'UPDATE local_transcript_enrichment SET parsed_action_items = ? WHERE staging_id = ?', stored, stagingId)

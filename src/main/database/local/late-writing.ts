@@ -6,7 +6,7 @@ import type { LateWriting } from '@bridge/namespaces/transcript'
 import type { SummaryExtras } from '@shared/cloud/local-recordings'
 import type { StagingId, UserId } from '@shared/ids'
 import { type Db, execute } from '../statements'
-import { readLocalActionItems } from './action-items'
+import { readLocalActionItems, withSpeakersAsOwners } from './action-items'
 import { getArrivalTime, getLocalAudioPath, stagingIdFromLocalAudioPath } from './audio-paths'
 import { getLocalChaptersRow, readLocalChaptersForReader } from './chapters'
 import { getLocalEnrichment, type LocalEnrichment } from './enrichment'
@@ -38,7 +38,7 @@ export function summaryExtrasOf(summary: LocalEnrichment): SummaryExtras {
     suggestedTranscriptName: summary.suggestedTranscriptName,
     sentimentMarkdown: summary.sentimentMarkdown,
     topicLabels: summary.topicLabels.filter((label) => typeof label === 'string'),
-    actionItems: readLocalActionItems(parsedActionItems).map((item) => ({
+    actionItems: withSpeakersAsOwners(readLocalActionItems(parsedActionItems)).map((item) => ({
       ...item,
       key: `${item.key}-${generatedAt}`,
     })),

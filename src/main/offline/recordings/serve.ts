@@ -21,13 +21,13 @@ import * as z from 'zod'
 import { describeLocalAudio } from './audio/protocol'
 import type { BusyRecordings } from './busy'
 import { emitLocalRecordingsChanged } from './changes'
-import { readLocalRecording } from './detail'
+import { readLocalRecording, shownSpeakerNames } from './detail'
 import type { LocalRecordingEvents } from './events'
 import { BY_STAGING_ID, forRecording, forRecordingHere } from './for-recording'
 import { listArrivedRecordings, type RecordingHere } from './here'
 import { cleanLocalTitle } from './names'
 import { LABEL_REQUIRED, LINES_REQUIRED, setSegmentSpeaker, setSpeakerName } from './speaker-edits'
-import { changeStagingFile } from './staging-file'
+import { changeStagingFile, readStagingFile } from './staging-file'
 import { listStrandedRecordings } from './stranded'
 import type { TitleIndex } from './title-index'
 
@@ -103,13 +103,15 @@ export function serveLocalRecordings(
   })
 }
 
-function setLocalActionItem(
+async function setLocalActionItem(
   db: Db,
   row: RecordingHere,
   { key, action, done, owner, due }: z.infer<typeof actionItemChange>,
 ) {
+  const stagingId = row.client_staging_id
+  const names = shownSpeakerNames(await readStagingFile(row.staging_json_path, stagingId), false)
   const patch = { done, owner, due }
-  const result = updateLocalActionItem(db, { stagingId: row.client_staging_id, key, expectedAction: action, patch })
+  const result = updateLocalActionItem(db, { stagingId, key, expectedAction: action, patch, names })
   if (result.ok) return { item: result.item }
   return result.code === 'NOT_FOUND'
     ? refusal('NOT_FOUND', 'This recording has no summary action items')

@@ -1,6 +1,7 @@
 /** What the cloud gets of a recording's words, and of what was made of them on this computer. */
 
 import type { LocalRecordingDetail, OfflineSyncRow } from '@bridge/namespaces/offline/queue'
+import { withSpeakersAsOwners } from '@main/database/local/action-items'
 import type { LocalRecordingUpload } from '@shared/cloud/local-recordings'
 import type { CloudTranscriptSegment } from '@shared/cloud/transcripts'
 import { nameFromFile } from '@shared/recordings/file-name'
@@ -37,7 +38,7 @@ export function toCloudUpload(
     oneLinerSummary,
     summaryMarkdown,
     suggestedTranscriptName: suggestedName,
-    actionItems: recording.actionItems,
+    actionItems: withSpeakersAsOwners(recording.actionItems),
     audioMediaId: audioMediaId ?? undefined,
     isOnlyForSound: row.state === 'synced',
   }
