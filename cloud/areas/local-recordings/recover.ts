@@ -27,7 +27,7 @@ import type { StagingId } from '@shared/ids'
 
 const UNNAMED = 'Recording'
 
-type KnownRecording = RecordingCopy & { sessionId: string }
+type KnownRecording = RecordingCopy & { sessionId: string; sentBy: string | null; isAsSent: 0 | 1 }
 
 /** Returns the transcript of an earlier request with the same staging id, else a new one. */
 export function recoverRecording(store: Store, userId: string, recording: LocalRecordingUpload): RecoveredRecording {
@@ -37,7 +37,7 @@ export function recoverRecording(store: Store, userId: string, recording: LocalR
     if (!known) return insertRecording(store, userId, recording, sound)
     if (!recording.isOnlyForSound) {
       replaceWords(store, userId, known, recording)
-      setSessionTrashed(store, userId, known.sessionId, false)
+      takeFromTrash(store, userId, known, recording)
     }
     setSyncScope(store, userId, known.transcriptId, recording.syncScope)
     if (!sound || sound.id === known.mediaId) return known
@@ -51,24 +51,32 @@ export function storeWords(store: Store, userId: string, recording: LocalRecordi
   return store.transaction(() => {
     const known = findRecovered(store, userId, recording.clientStagingId)
     if (known) {
-      setSessionTrashed(store, userId, known.sessionId, false)
+      takeFromTrash(store, userId, known, recording)
       return known
     }
     return insertRecording(store, userId, recording, null)
   })
 }
 
+function takeFromTrash(
+  store: Store,
+  userId: string,
+  { transcriptId, sessionId, deletedAt }: KnownRecording,
+  { sentBy }: LocalRecordingUpload,
+): void {
+  if (!deletedAt) return
+  setSessionTrashed(store, userId, sessionId, false)
+  store.run('UPDATE local_recordings SET sent_by = ? WHERE transcript_id = ?', sentBy ?? null, transcriptId)
+}
+
 /** Unless the person has changed the copy since: that is then the later text. */
 function replaceWords(
   store: Store,
   userId: string,
-  { transcriptId, sessionId }: KnownRecording,
+  { transcriptId, sessionId, isAsSent }: KnownRecording,
   recording: LocalRecordingUpload,
 ): void {
-  const sql = `
-    SELECT 1 FROM local_recordings JOIN work_sessions ON work_sessions.id = ?
-    WHERE transcript_id = ? AND words_at = updated_at`
-  if (!store.get(sql, sessionId, transcriptId)) return
+  if (!isAsSent) return
   const { speakers = [], attendeeNames: guests = [] } = getOwnTranscript(store, userId, transcriptId) ?? {}
   // The user may have named the meeting of their calendar since, which brought its guests.
   const attendeeNames = recording.attendeeNames.length > 0 ? recording.attendeeNames : guests
@@ -82,7 +90,7 @@ function replaceWords(
 export function findRecovered(store: Store, userId: string, stagingId: StagingId): KnownRecording | undefined {
   const sql = `
     SELECT transcript_id AS transcriptId, media_id AS mediaId, sync_scope AS syncScope,
-           session_id AS sessionId, deleted_at AS deletedAt
+           session_id AS sessionId, deleted_at AS deletedAt, sent_by AS sentBy, words_at IS updated_at AS isAsSent
     FROM local_recordings
     JOIN transcripts ON transcripts.id = transcript_id
     JOIN work_sessions ON work_sessions.id = session_id
@@ -90,10 +98,14 @@ export function findRecovered(store: Store, userId: string, stagingId: StagingId
   return store.get<KnownRecording>(sql, userId, stagingId)
 }
 
-/** The recording was trashed or deleted on its computer, which never heard that it had arrived. */
-export function trashRecovered(store: Store, userId: string, stagingId: StagingId): void {
+/**
+ * The recording was trashed or deleted on its computer, or is private now. With `sentBy`, that computer never heard that it
+ * had arrived: what came from another one, or was changed here since, may be nowhere else.
+ */
+export function trashRecovered(store: Store, userId: string, stagingId: StagingId, sentBy?: string): void {
   const known = findRecovered(store, userId, stagingId)
-  if (known) setSessionTrashed(store, userId, known.sessionId, true)
+  const isLeftover = known?.sentBy === sentBy && known?.isAsSent
+  if (known && (sentBy === undefined || isLeftover)) setSessionTrashed(store, userId, known.sessionId, true)
   deleteUnusedSound(store, userId, stagingId)
 }
 
@@ -143,8 +155,8 @@ function insertRecording(
     speakers: [],
     segments: [],
   })
-  const sql = 'INSERT INTO local_recordings (user_id, client_staging_id, transcript_id) VALUES (?, ?, ?)'
-  store.run(sql, userId, recording.clientStagingId, transcriptId)
+  const sql = 'INSERT INTO local_recordings (user_id, client_staging_id, transcript_id, sent_by) VALUES (?, ?, ?, ?)'
+  store.run(sql, userId, recording.clientStagingId, transcriptId, recording.sentBy ?? null)
   storeText(store, transcriptId, recording)
   return { transcriptId, mediaId }
 }

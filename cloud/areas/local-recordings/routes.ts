@@ -46,6 +46,7 @@ const actionItems = z.array(
 /** The person's own words have no limit of their own: a refusal would keep the recording from the cloud for good. */
 const recording = {
   clientStagingId: id.transform(asStagingId),
+  sentBy: id.optional(),
   audioMediaId: id.optional(),
   isOnlyForSound: z.boolean().optional(),
   sourceFilename: z.string().optional(),
@@ -93,6 +94,7 @@ const heard = { text: z.string(), start: z.number(), end: z.number(), speaker: t
 /** As the computer keeps them, in seconds. */
 const localTranscript = {
   clientStagingId: recording.clientStagingId,
+  sentBy: recording.sentBy,
   segmentsJson: jsonText(
     z.array(
       z.object({
@@ -155,7 +157,7 @@ export const localRecordingRoutes = userRouter()
   })
 
   .delete('/local-transcripts/:clientStagingId', (c) => {
-    trashRecovered(c.var.store, c.var.user.id, asStagingId(c.req.param('clientStagingId')))
+    trashRecovered(c.var.store, c.var.user.id, asStagingId(c.req.param('clientStagingId')), c.req.query('sentBy'))
     return c.json({ success: true })
   })
 

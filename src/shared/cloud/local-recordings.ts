@@ -16,6 +16,8 @@ export interface LocalRecordingUpload
     'language' | 'attendeeNames' | 'oneLinerSummary' | 'summaryMarkdown' | 'suggestedTranscriptName' | 'topicLabels'
   > {
   clientStagingId: StagingId
+  /** Tells recordings with the same staging id apart: each computer that transcribes a file gives it the same one. */
+  sentBy?: string
   /** What the person calls it, else the name of the file that it was made from. */
   sourceFilename?: string
   /** ISO text. */
@@ -47,6 +49,7 @@ export interface VoiceSuggestion {
  */
 export interface LocalTranscriptUpload {
   clientStagingId: StagingId
+  sentBy?: string
   transcriptText: string
   /** Lists as JSON text, with times in seconds. */
   segmentsJson: string
@@ -80,8 +83,9 @@ export interface RecoveredRecording {
 }
 
 /**
- * `GET /local-transcripts/:clientStagingId`: what became of an upload whose answer was lost. `DELETE` moves it to the Trash;
- * `DELETE …/sound` deletes sound that was uploaded and is not part of the recording. Both succeed when there is nothing.
+ * `GET /local-transcripts/:clientStagingId`: what became of an upload whose answer was lost. `DELETE` moves it to the Trash,
+ * with `?sentBy=` only if it came from that recording and nobody has changed its words since; `DELETE …/sound` deletes sound
+ * that was uploaded and is not part of the recording. Both succeed when there is nothing.
  */
 export interface RecordingCopy extends RecoveredRecording {
   syncScope: SyncScope

@@ -74,9 +74,12 @@ export function enqueueScopeFlipBatch(db: Db, userId: UserId, flips: ScopeFlipPa
   )
 }
 
-/** For a recording that was deleted here for good, though an upload of it may have got through. */
-export function enqueueTrashOfCopy(db: Db, userId: UserId, clientStagingId: StagingId): void {
-  const payload = JSON.stringify({ clientStagingId })
+/**
+ * For a recording that was deleted here for good. `sentBy` names its row when it is not known to have arrived: an upload may
+ * have got through.
+ */
+export function enqueueTrashOfCopy(db: Db, userId: UserId, clientStagingId: StagingId, sentBy?: string): void {
+  const payload = JSON.stringify({ clientStagingId, sentBy })
   enqueueRow(db, `cloud-sync-${randomUUID()}`, userId, 'local_transcript_trash', payload)
 }
 

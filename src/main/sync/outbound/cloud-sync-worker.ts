@@ -29,6 +29,7 @@ import * as z from 'zod'
 import { pushLateWriteUp } from '../recordings/companions'
 import { chaptersForCloud, translationTurns } from '../recordings/extras'
 import { classifyFailure, failureText, statusOf } from '../recordings/failures'
+import { pathToTrash } from '../recordings/leftovers'
 import { isPrivateByNow } from '../recordings/level-in-cloud'
 import { readWords } from '../recordings/read-words'
 import { MayNotLeave, RecordingRequests } from '../recordings/requests'
@@ -49,7 +50,10 @@ const TRANSCRIPT_TIMEOUT_MS = 5 * MINUTE
 const resource = { resourceType: z.enum(['transcript', 'chat_session']), resourceId: z.string().min(1) }
 const scope = z.string().optional()
 
-const transcriptJob = z.object({ clientStagingId: z.string().min(1).transform(asStagingId) })
+const transcriptJob = z.object({
+  clientStagingId: z.string().min(1).transform(asStagingId),
+  sentBy: z.string().optional(),
+})
 const chatMessage = z.object({ messageId: z.string().min(1) })
 const voice = z.object({ profileId: z.string().min(1) })
 const summaryUpdate = z.looseObject({ serverTranscriptId: z.string().min(1), generatedAt: z.number().catch(0) })
@@ -207,11 +211,10 @@ async function sendChange(
     return null
   }
   if (type === 'local_transcript_trash') {
-    const { clientStagingId } = readPayload(transcriptJob, payload_json)
+    const { clientStagingId, sentBy } = readPayload(transcriptJob, payload_json)
     // The same file may have been transcribed here once more, and is wanted now.
     if (findSyncStage(db, userId, clientStagingId) !== 'withdrawn') return null
-    const path = `${LOCAL_TRANSCRIPTS_PATH}/${encodeURIComponent(clientStagingId)}` as const
-    await requestCloud(path, { ...request, method: 'DELETE' })
+    await requestCloud(pathToTrash(clientStagingId, sentBy), { ...request, method: 'DELETE' })
     return null
   }
   if (type === 'meeting_chat_delete') {

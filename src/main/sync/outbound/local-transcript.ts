@@ -8,6 +8,7 @@ export function toLocalTranscript(row: OfflineSyncRow, recording: LocalRecording
   const { segments, words, durationSeconds, title, summaryMarkdown } = recording
   return {
     clientStagingId: row.client_staging_id,
+    sentBy: row.id,
     transcriptText: reconstructTranscriptFromSegments(segments),
     segmentsJson: JSON.stringify(segments),
     wordsJson: words && JSON.stringify(words),

@@ -4,6 +4,7 @@ import { CloudError } from '@main/cloud/client'
 import type { Db } from '@main/database/statements'
 import { clearTraces, persistAudioMediaId } from '@main/database/sync/pending-sync-states'
 import { LOCAL_TRANSCRIPTS_PATH, type RecordingCopy } from '@shared/cloud/local-recordings'
+import type { StagingId } from '@shared/ids'
 import type { OwnedRow, RecordingRequests } from './requests'
 
 export async function findCloudCopy(row: OwnedRow, requests: RecordingRequests): Promise<RecordingCopy | null> {
@@ -15,9 +16,9 @@ export async function findCloudCopy(row: OwnedRow, requests: RecordingRequests):
   }
 }
 
-/** From the cloud's Trash it can be restored for a month. */
+/** Only what came from this very row. From the cloud's Trash it can be restored for a month. */
 export async function trashCloudCopy(db: Db, row: OfflineSyncRow, requests: RecordingRequests): Promise<void> {
-  await requests.ask(pathOf(row), { method: 'DELETE' })
+  await requests.ask(pathToTrash(row.client_staging_id, row.id), { method: 'DELETE' })
   clearTraces(db, row.id)
 }
 
@@ -31,6 +32,12 @@ export async function withdrawSound(db: Db, row: OfflineSyncRow, requests: Recor
   persistAudioMediaId(db, row.id, null)
 }
 
-function pathOf({ client_staging_id }: OwnedRow) {
+/** With `sentBy`, only what came from that row. */
+export function pathToTrash(stagingId: StagingId, sentBy?: string) {
+  const path = pathOf({ client_staging_id: stagingId })
+  return sentBy === undefined ? path : (`${path}?sentBy=${encodeURIComponent(sentBy)}` as const)
+}
+
+function pathOf({ client_staging_id }: Pick<OwnedRow, 'client_staging_id'>) {
   return `${LOCAL_TRANSCRIPTS_PATH}/${encodeURIComponent(client_staging_id)}` as const
 }

@@ -426,6 +426,33 @@ test('a recording whose answer was lost, and that was trashed before the next on
   expect([await listCloud(), rowOf('talk')]).toMatchObject([[{ id: copy?.id }], null])
 })
 
+test('no recording is taken back that another computer has sent of the same file, or that was changed in the account', async () => {
+  const { db, desktop, cloud, ada, service, jobs, add, rowOf, listCloud } = await setUpSync()
+  const ids = ['private', 'trashed', 'deleted'].map(asStagingId)
+  for (const id of ids) add(id, {}, { title: id })
+  await service.flushOnce()
+  // The other computer, where they have not arrived.
+  execute(db, 'DELETE FROM local_audio_paths')
+  for (const id of ids) add(id, { id: `row-other-${id}` })
+  add('changed', {}, { title: 'changed' })
+  cloud.fail({ kind: 'cut', path: RECOVER, times: 3 })
+  cloud.fail({ kind: 'cut', afterWork: true, path: RECOVER, times: 1 })
+  await service.flushOnce()
+  const copies = await listCloud()
+  expect([copies.length, rowOf('other-private')?.error_text]).toEqual([4, expect.any(String)])
+  const changed = copies.find(({ fileName }) => fileName === 'changed')
+  await cloud.call(ada, 'PATCH', `/sessions/${changed?.sessionId}`, { name: 'Changed there' })
+
+  for (const id of ['private', 'changed']) lowerLevel(db, ada, id, 'local')
+  await desktop.offline.queue.trashLocalRow(asStagingId('trashed'))
+  await desktop.offline.queue.deleteLocalRow(asStagingId('deleted'))
+  await service.flushOnce()
+  await jobs.drainOnce()
+  const names = (await listCloud()).map(({ fileName }) => fileName).sort()
+  expect(names).toEqual(['Changed there', 'deleted', 'private', 'trashed'])
+  expect([rowOf('other-private'), rowOf('changed')]).toMatchObject(Array(2).fill({ state: 'synced', error_text: null }))
+})
+
 test("nobody's recording goes up with another person's token", async () => {
   const { cloud, ada, ben, service, add, rowOf, listCloud } = await setUpSync()
   add('first')

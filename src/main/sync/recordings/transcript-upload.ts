@@ -25,6 +25,7 @@ export function toCloudUpload(
   const { segments, attendees = [], topicLabels, oneLinerSummary, summaryMarkdown, suggestedName } = recording
   return {
     clientStagingId: row.client_staging_id,
+    sentBy: row.id,
     sourceFilename: recording.title?.replace(/\s+/g, ' ').trim() || (nameFromFile(row.source_filename) ?? undefined),
     recordedAt: row.created_at ? new Date(row.created_at).toISOString() : undefined,
     sourceType: SOURCE_TYPES[row.surface ?? ''] ?? 'upload',

@@ -106,7 +106,7 @@ async function deleteLocked(
       forgetCloudRecording(db, userId, transcriptId)
       deleteLocalAudioPath(db, userId, transcriptId)
     }
-    if (mayHaveCopy && !isGoneFromCloud) enqueueTrashOfCopy(db, userId, stagingId)
+    if (mayHaveCopy && !isGoneFromCloud) enqueueTrashOfCopy(db, userId, stagingId, transcriptId ? undefined : row?.id)
   })
   eraseDeletedRows(db)
   emitLocalRecordingsChanged()
