@@ -21,6 +21,7 @@ import { useScreenRecordingStore } from '@renderer/lib/recording/screen-recordin
 import { startLiveStateBackup } from '@renderer/meeting/recovery/live-state-backup'
 import { meetingScreenCapture } from '@renderer/meeting/screen/capture'
 import { decideMeetingScreenStart, type MeetingScreenStart } from '@renderer/meeting/screen/start-decision'
+import { useMeetingSession } from '@renderer/meeting/session/session-store'
 import { handleStopAndEnhance } from '@renderer/meeting/session/stop-meeting'
 import { attendeeDisplayName } from '@renderer/meeting/state/attendees'
 import { catchEarlyNotes, endEarlyNotes } from '@renderer/meeting/state/early-notes'
@@ -126,6 +127,8 @@ async function openMeeting({ engine }: StartPlan, trigger: MeetingTrigger | unde
   startLiveStateBackup(row.id)
   installMeetingStateHandler({
     onUnexpectedEnd(capture) {
+      // The recorder can also fail at the person's own Stop, which saves what there is.
+      if (useMeetingSession.getState().stoppedAt !== null) return
       showUnexpectedEnd(engine, capture)
       stopAndSave()
     },

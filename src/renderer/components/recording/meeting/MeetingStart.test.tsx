@@ -6,6 +6,7 @@ import { type RecordingKind, recording } from '@bridge/namespaces/recording'
 import { tray } from '@bridge/namespaces/tray'
 import { APIError } from '@renderer/lib/cloud/client'
 import { useStartCollections } from '@renderer/lib/collections/start-collections'
+import { createCaptureState } from '@renderer/lib/live/capture-state'
 import { recordingManager } from '@renderer/lib/live/cloud/recording-manager'
 import { translationChoiceKey } from '@renderer/lib/live/cloud/translation/store'
 import { offlineRecordingManager } from '@renderer/lib/live/device/manager'
@@ -16,6 +17,7 @@ import { useScreenEngineStore } from '@renderer/lib/screen/session/start-options
 import { resetUserStores } from '@renderer/lib/session/user-keys'
 import { loadDesktopSettings, useDesktopSettingsStore } from '@renderer/lib/settings'
 import { useMeetingScreenStore } from '@renderer/meeting/screen/start-store'
+import { useMeetingSession } from '@renderer/meeting/session/session-store'
 import { pickLiveLanguage } from '@renderer/meeting/start/live-language'
 import { openMeetingStart, openScreenStart } from '@renderer/meeting/start/open-start'
 import { handleStartMeeting } from '@renderer/meeting/start/start-meeting'
@@ -330,6 +332,22 @@ test('a meeting that could not start is told to whoever is in another program', 
   const notified = lookElsewhere()
   await handleStartMeeting({ navigate() {}, engine: 'local' })
   await expect.poll(notified).toEqual(['This computer could not start transcribing, so nothing was recorded.'])
+})
+
+test.each([
+  { when: 'during the meeting', stoppedAt: null, isTold: true },
+  { when: 'at Stop', stoppedAt: 1, isTold: false },
+])('a recorder that fails $when is an end by itself: $isTold', async ({ stoppedAt, isTold }) => {
+  await open()
+  const listen = vi.spyOn(recordingManager, 'setOnStateChange')
+  vi.spyOn(recordingManager, 'stopAndGetBlob').mockResolvedValue(null)
+  const notified = lookElsewhere()
+  await handleStartMeeting({ navigate() {}, engine: 'cloud' })
+  const publish = listen.mock.lastCall?.[0]
+  publish?.({ ...createCaptureState(), status: 'recording' })
+  useMeetingSession.setState({ stoppedAt })
+  publish?.({ ...createCaptureState(), status: 'error', error: 'The line is gone.' })
+  expect(notified()).toEqual(isTold ? ['The recording has ended by itself'] : [])
 })
 
 test('a failed start leaves no meeting, keeps title and notes, and offers a download and the cloud', async () => {
