@@ -40,7 +40,9 @@ export function cutText(segments: readonly CloudTranscriptSegment[], { startSec,
         words.filter((word) => middle(word) >= end),
       )
       cut.before.push(...head)
-      cut.kept.push(...kept)
+      cut.kept.push(
+        ...kept.map((line) => ({ ...line, start: Math.max(line.start, start), end: Math.min(line.end, end) })),
+      )
       cut.after.push(...tail)
       if (head.length > 0 && kept.length > 0) cut.joinsBefore = true
       if (tail.length > 0 && kept.length > 0) cut.joinsAfter = true

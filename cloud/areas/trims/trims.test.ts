@@ -1,3 +1,4 @@
+import { cutText } from '@cloud/areas/transcripts/cut-text'
 import type { TranscriptReply } from '@shared/cloud/transcripts'
 import type { CloudTrimOptions, TrimmedTranscript } from '@shared/cloud/trims'
 import { effectiveSegmentSpeaker } from '@shared/speakers/segment-speakers'
@@ -73,6 +74,15 @@ test('a line that a cut goes through can be given to somebody else, without the 
   expect(await spoken()).toEqual(['C: Well, Jon, welcome', 'C: Thanks'])
   await cloud.call(mara, 'DELETE', `${path}/trim`)
   expect(await spoken()).toEqual(['A: Is this on?', 'C: Well, Jon, welcome', 'C: Thanks', 'B: Jon', 'A: Bye Jon'])
+})
+
+test('a line that loses nothing but pauses begins and ends with what is left', () => {
+  const line = { text: 'Yes.', start: 0, end: 4000, words: [{ text: 'Yes.', start: 2000, end: 3000 }] }
+  expect(cutText([line], { startSec: 1, endSec: 3.5 })).toMatchObject({
+    before: [],
+    kept: [{ start: 1000, end: 3500 }],
+    after: [],
+  })
 })
 
 test('only its owner trims a recording, and only to a range that it has', async () => {
