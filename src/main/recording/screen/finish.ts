@@ -40,18 +40,21 @@ const unjoinable = new Set<string>()
 
 /**
  * Returns the session's row with its film. A recording that was cut short, as by a crash, gets one when somebody first
- * wants to see or send it, and so does one whose sound did not fit on the disk. Without anything recorded the row comes
- * back as it was.
+ * wants to see or send it. Without anything recorded the row comes back as it was.
  */
 export function finishSession(row: RecordingSessionRow, recorded: RecordedSession = {}): Promise<RecordingSessionRow> {
   const running = underWay.get(row.session_id)
   if (running) return running
-  if (row.status === 'recording' || !ownedTempDir(row.temp_dir)) return Promise.resolve(row)
-  if (row.mp4_path && !mayLackSound(row)) return Promise.resolve(row)
-  const film = row.mp4_path ? joinLate(row, row.mp4_path) : finish(row, recorded)
-  const finishing = film.finally(() => underWay.delete(row.session_id))
+  if (row.mp4_path || row.status === 'recording' || !ownedTempDir(row.temp_dir)) return Promise.resolve(row)
+  const finishing = finish(row, recorded).finally(() => underWay.delete(row.session_id))
   underWay.set(row.session_id, finishing)
   return finishing
+}
+
+/** As `finishSession`. A film that is silent because the disk was full then gets its sound, if there is room by now. */
+export async function finishWithSound(row: RecordingSessionRow): Promise<RecordingSessionRow> {
+  const finished = await finishSession(row)
+  return mayLackSound(finished) ? changeFilm(finished, joinLate) : finished
 }
 
 /** Resolves when all films are made that take no longer than this. */
@@ -93,14 +96,14 @@ export async function lacksItsSound(row: RecordingSessionRow): Promise<boolean> 
 }
 
 /** A film that was joined has a file of its own. */
-function mayLackSound({ mp4_path, temp_video_path, temp_audio_path }: RecordingSessionRow): boolean {
-  return mp4_path === temp_video_path && hasBytes(mp4_path) && hasBytes(temp_audio_path)
+function mayLackSound({ temp_dir, mp4_path, temp_video_path, temp_audio_path }: RecordingSessionRow): boolean {
+  return ownedTempDir(temp_dir) !== null && mp4_path === temp_video_path && [mp4_path, temp_audio_path].every(hasBytes)
 }
 
-/** The disk was full when the film was made. */
-async function joinLate(row: RecordingSessionRow, filmPath: string): Promise<RecordingSessionRow> {
+async function joinLate(row: RecordingSessionRow): Promise<RecordingSessionRow> {
+  const { mp4_path: filmPath, temp_audio_path: soundPath } = row
   if (unjoinable.has(row.session_id) || isBeingSent(row) || !(await lacksItsSound(row))) return row
-  if (!(await hasRoomFor(filmPath, row.temp_audio_path ?? ''))) return row
+  if (!(await hasRoomFor(filmPath ?? '', soundPath ?? ''))) return row
   const joined = await finish(row, {}).catch((error: unknown) => {
     log.error('the sound of a silent film was not joined with it:', error)
     return row

@@ -21,7 +21,7 @@ import type { ShellWindow } from '@shell/api'
 import { onRecordingInterrupted } from '../state'
 import { deleteSession, discardSession } from './discard'
 import { getDiskSpace } from './disk-space'
-import { finishSession } from './finish'
+import { finishWithSound } from './finish'
 import { ScreenRecordingManager } from './manager'
 import { parseScreenshots } from './screenshot-list'
 import { removeLeftCopies } from './seekable-copy'
@@ -115,7 +115,7 @@ function serveSessions(
       args: [sessionId],
       async run(_, id) {
         const session = getSession(getDatabase(), getCurrentUserId(), id)
-        return session && finishSession(session)
+        return session && finishWithSound(session)
       },
     },
     discardRecording: {
@@ -159,7 +159,7 @@ function serveSessions(
     saveLocally: {
       args: [sessionId],
       async run(page, id) {
-        const { mp4_path: filmPath } = await finishSession(manager.resolveStoppedSession(id, 'save-locally'))
+        const { mp4_path: filmPath } = await finishWithSound(manager.resolveStoppedSession(id, 'save-locally'))
         if (!filmPath) throw new AppError('NOT_FOUND', 'No MP4 to save')
         const filePath = await saveVideo(filmPath, page.window)
         return filePath ? { saved: true, filePath } : { saved: false }

@@ -9,7 +9,7 @@ import { createLogger } from '@node/log'
 import { AppError } from '@shared/errors'
 import type { RecordingSessionRow } from '@shared/recordings/session-row'
 import { SECOND, type Seconds } from '@shared/time/durations'
-import { changeFilm, finishSession, isBeingSent, lacksItsSound } from './finish'
+import { changeFilm, finishWithSound, isBeingSent, lacksItsSound } from './finish'
 import { parseScreenshots, screenshotColumns } from './screenshot-list'
 import { hasBytes, ownedTempDir, soundPathOf } from './session-files'
 import type { FindReader } from './uploaded-folders'
@@ -22,7 +22,7 @@ export async function trimSession(
   range: { start: Seconds; end: Seconds },
   { findReader, onProgress }: { findReader: FindReader; onProgress(percent: number): void },
 ): Promise<{ mp4Path: string; duration: Seconds }> {
-  await finishSession(stored)
+  await finishWithSound(stored)
   return changeFilm(stored, async (session) => {
     if (!session.mp4_path) throw new AppError('NOT_FOUND', 'No MP4 to trim')
     if (isBeingSent(session)) throw new AppError('BUSY', 'This recording is being sent, so it cannot be trimmed now')
