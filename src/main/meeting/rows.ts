@@ -92,10 +92,14 @@ function closeRow(db: Db, id: string, status: Status): MeetingStopReason {
   if (!present) return 'row-missing'
   if (present === 'completed' || present === 'failed') return 'already-terminal'
   updateMeetingSession(db, id, { status, ended_at: Date.now() })
-  const backup = getMeetingSession(db, id)?.recording_session_id
-  if (status === 'failed' && backup && !findWavWithSound(getOwnFolder('recordings'), backup, 'completed'))
-    unlinkRecordingSession(db, id)
+  if (status === 'failed') leaveNotesWithoutSound(db, getOwnFolder('recordings'), id)
   return 'closing-open-row'
+}
+
+/** The devices of a failed meeting may never have made a sound. What was typed is then for the next one. */
+export function leaveNotesWithoutSound(db: Db, folder: string, id: string): void {
+  const backup = getMeetingSession(db, id)?.recording_session_id
+  if (backup && !findWavWithSound(folder, backup, 'completed')) unlinkRecordingSession(db, id)
 }
 
 /** A session that ran out in mid-meeting leaves nobody signed in, and the meeting must still be closed. */

@@ -159,6 +159,16 @@ describe('a meeting that ended without a Stop', () => {
     expect(getMeetingSession(db, 'm1')?.status).toBe('failed')
   })
 
+  test('before there was any sound leaves its notes to the next one', async () => {
+    const { db, desktop, folder } = setUp()
+    execute(db, "UPDATE meeting_sessions SET processing_scope = 'local'")
+    mkdirSync(folder, { recursive: true })
+    writeFileSync(join(folder, 'active-wav1.wav'), buildSilenceWav(0))
+    await desktop.notes.save('m1', 'Larch')
+    closeMeetingsOfEarlierRuns(db, folder, ADA, Number.MAX_SAFE_INTEGER)
+    expect(await desktop.meeting.findUnstarted()).toMatchObject({ id: 'm1', notes: 'Larch' })
+  })
+
   test('with its window is announced at once', async () => {
     const { shell } = setUpWithSound()
     const window = shell.openWindow()

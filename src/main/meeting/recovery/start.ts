@@ -24,6 +24,7 @@ import { mainText } from '@main/strings'
 import { errorCode } from '@shared/errors'
 import type { UserId } from '@shared/ids'
 import * as z from 'zod'
+import { leaveNotesWithoutSound } from '../rows'
 import { meetingIdOfFile } from './files'
 import { findMeetingEnd, findMeetingForRecordingSession, readRecoverMeetingContext } from './find-meeting'
 import { finishRecoveredMeeting } from './finish'
@@ -101,7 +102,7 @@ async function sweepFinishedMeetings(db: Db, folder: string): Promise<void> {
 /** Closes the user's meetings that an earlier run left open, so each is announced once. */
 export function closeMeetingsOfEarlierRuns(db: Db, folder: string, userId: UserId, runStartedAt: number): void {
   const meetings = listOpenMeetings(db, userId, runStartedAt)
-  for (const meeting of meetings) closeAsFailed(db, meeting)
+  for (const meeting of meetings) closeAsFailed(db, folder, meeting)
   if (meetings.some((meeting) => hasSound(folder, meeting))) showRecoverableMeetingNotice()
 }
 
@@ -109,12 +110,14 @@ export function closeMeetingsOfEarlierRuns(db: Db, folder: string, userId: UserI
 function closeInterruptedMeeting(db: Db, folder: string, meetingId: string, isPageStillShown: boolean): void {
   const meeting = getMeetingSession(db, meetingId)
   if (meeting?.status !== 'recording' && meeting?.status !== 'paused') return
-  closeAsFailed(db, meeting)
+  closeAsFailed(db, folder, meeting)
   if (!isPageStillShown && hasSound(folder, meeting)) showRecoverableMeetingNotice()
 }
 
-function closeAsFailed(db: Db, { id }: MeetingRow): void {
+function closeAsFailed(db: Db, folder: string, { id, processing_scope: scope }: MeetingRow): void {
   updateMeetingSession(db, id, { status: 'failed' })
+  // The sound of a cloud meeting may also be in the browser's backup, or in the cloud.
+  if (scope === 'local') leaveNotesWithoutSound(db, folder, id)
 }
 
 function hasSound(folder: string, { recording_session_id: sessionId }: MeetingRow): boolean {
