@@ -109,6 +109,16 @@ test('a finalize that is repeated makes one recording, filed as was last said, w
   expect(Number(length)).toBeCloseTo(SECONDS, 1)
 })
 
+test('what is trimmed off while the recording is still being heard comes back with the undo', async () => {
+  const { cloud, mara, finalizeForm, finished } = await setUp()
+  const { body: ids } = await finalizeForm(WEBM, { segments: LINES })
+  const path = `/transcripts/${ids.transcriptId}/trim`
+  expect((await cloud.call(mara, 'POST', path, { startSec: TRUTH[2]?.start, endSec: SECONDS })).status).toBe(200)
+  expect((await finished(ids)).segments).toHaveLength(2)
+  await cloud.call(mara, 'DELETE', path)
+  expect((await finished(ids)).segments).toMatchObject(LINES)
+})
+
 test('a completion names the parts that are missing, and a discard removes what was sent', async () => {
   const { cloud, mara, id, post, sendParts, finalizeForm } = await setUp()
   const { uploadId, parts } = await sendParts(Buffer.from('a'), Buffer.from('b'), Buffer.from('c'))
