@@ -15,6 +15,7 @@ import { getShell } from '@main/shell'
 import { mainText } from '@main/strings'
 import { getMainWindow } from '@main/window/main-window'
 import type { UserId } from '@shared/ids'
+import { cutFileName } from '@shared/text/file-name'
 import type { TimeSpan } from '@shared/time/spans'
 import { buildM4aArgs, clipExtension, readKeepRange } from './arguments'
 import { cutRange } from './cut-clip'
@@ -23,9 +24,6 @@ import type { SaveMediaJob } from './jobs'
 import { downloadRemoteMedia } from './sources'
 
 const READ_BYTES = 1024 * 1024
-
-/** With an extension and `.part` it stays below what file systems allow. */
-const MAX_NAME_BYTES = 200
 
 /** Returns the path of the new file. */
 export function saveRecording(
@@ -142,11 +140,5 @@ export function safeRecordingFileName(title: string): string {
     .replace(/[\\/:*?"<>|\p{Cc}]/gu, (character) => (/\s/.test(character) ? ' ' : ''))
     .replace(/\s+/g, ' ')
     .trim()
-  return cutToBytes(name).replace(/[\s.]+$/, '') || 'Recording'
-}
-
-function cutToBytes(name: string): string {
-  const characters = [...name]
-  while (Buffer.byteLength(characters.join('')) > MAX_NAME_BYTES) characters.pop()
-  return characters.join('')
+  return cutFileName(name).replace(/[\s.]+$/, '') || 'Recording'
 }

@@ -1,4 +1,5 @@
 import type { MessageKey } from '@renderer/lib/i18n'
+import { cutFileName } from '@shared/text/file-name'
 import type { Seconds } from '@shared/time/durations'
 import { formatClipTime } from './clip-time'
 import type { mediaWords } from './words'
@@ -90,5 +91,5 @@ export function safeFileName(title: string, fallback: string): string {
     .replace(/[. ]+$/, '')
     .slice(0, MAX_TITLE_LENGTH)
     .trim()
-  return name || fallback
+  return cutFileName(name).trim() || fallback
 }
