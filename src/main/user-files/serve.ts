@@ -22,7 +22,7 @@ const log = createLogger('Files')
 /** What we export or record. Opening a file of another kind could run it. */
 const DOCUMENT_EXTENSIONS = new Set(
   [
-    ['.txt', '.md', '.json', '.csv', '.srt', '.vtt', '.pdf', '.docx', '.zip'],
+    ['.txt', '.md', '.json', '.csv', '.srt', '.vtt', '.pdf', '.docx', '.pptx', '.zip'],
     ['.png', '.jpg', '.jpeg', '.webp'],
     ['.wav', '.mp3', '.m4a', '.ogg', '.opus', '.flac', '.mp4', '.webm', '.mov', '.mkv'],
   ].flat(),
