@@ -1,5 +1,5 @@
 /** Exports that are built on this computer. Nothing here asks the cloud. */
-import { desktop, isUnserved } from '@renderer/lib/desktop'
+import { desktop, isUnserved, logFailure } from '@renderer/lib/desktop'
 import type { TranscriptContentForExport } from '@shared/export/content'
 import type { ExportOptions } from '@shared/export/options'
 import { buildPdfPage } from '@shared/export/pdf-page'
@@ -16,6 +16,12 @@ const LOCAL_FORMATS = ['txt', 'md', 'srt', 'docx', 'pdf']
 
 export function canExportLocally(format: ExportFormat): boolean {
   return LOCAL_FORMATS.includes(format)
+}
+
+/** Whether this computer has written something of a recording that its account lacks: a file from there would, too. */
+export async function isAheadOfAccount(transcriptId: string): Promise<boolean> {
+  const late = await desktop.transcript.getLateWriting(transcriptId).catch(logFailure('[export] late writing:'))
+  return Boolean(late)
 }
 
 /** Throws when the format is not built here, or the PDF could not be printed. */

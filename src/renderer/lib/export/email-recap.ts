@@ -39,7 +39,7 @@ const STYLES = {
   recap: 'font-size:15px;line-height:1.5;color:#111827;margin:0 0 16px',
   intro: 'font-size:14px;line-height:1.5;color:#1f2937;margin:0 0 12px',
   heading: 'font-weight:bold;font-size:15px;color:#111827;margin:0 0 6px',
-  list: 'list-style-type:disc;padding:0 0 0 22px;margin:0 0 16px',
+  list: 'list-style-type:disc;padding:0 22px;margin:0 0 16px',
   item: 'display:list-item;font-size:14px;line-height:1.5;color:#1f2937;margin:0 0 4px',
   line: 'font-size:14px;line-height:1.5;color:#1f2937;margin:0 0 4px',
   linkLine: 'font-size:14px;margin:16px 0 0',
@@ -155,7 +155,7 @@ export function inlineHtml(markdown: string): string {
 function linesToHtml(lines: NoteLine[]): string {
   let html = ''
   for (const [index, { text, heading, bullet }] of lines.entries()) {
-    if (bullet && !lines[index - 1]?.bullet) html += `<ul style="${FONT}${STYLES.list}">`
+    if (bullet && !lines[index - 1]?.bullet) html += `<ul dir="auto" style="${FONT}${STYLES.list}">`
     html += heading
       ? element('h3', 'heading', inlineHtml(text))
       : element(bullet ? 'li' : 'p', bullet ? 'item' : 'line', inlineHtml(text))
@@ -173,7 +173,7 @@ function plain(markdown: string): string {
 }
 
 function element(tag: string, style: keyof typeof STYLES, html: string): string {
-  return `<${tag} style="${FONT}${STYLES[style]}">${html}</${tag}>`
+  return `<${tag} dir="auto" style="${FONT}${STYLES[style]}">${html}</${tag}>`
 }
 
 function linkTo(address: string, label: string): string {

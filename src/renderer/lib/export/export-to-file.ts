@@ -5,7 +5,8 @@ import { gotNoReply } from '@renderer/lib/library/detail'
 import type { TranscriptContentForExport } from '@shared/export/content'
 import type { ExportOptions } from '@shared/export/options'
 import type { IpcSuccessResult } from '@shared/results'
-import { buildLocalExportFile, canExportLocally } from './build-file'
+import { cutFileName } from '@shared/text/file-name'
+import { buildLocalExportFile, canExportLocally, isAheadOfAccount } from './build-file'
 import { type ExportFormat, FORMAT_INFO, fetchExportBlob } from './requests'
 import { exportWords } from './words'
 
@@ -20,7 +21,10 @@ export function isExportCanceled(reply: SavedExport): boolean {
   return !reply.success && reply.error === CANCELED.error
 }
 
-/** Asks where to, then has the cloud service build the file. Without a connection it is built here, of `content`. */
+/**
+ * Asks where to, then has the cloud service build the file. It is built here, of `content`, when there is no connection or
+ * the service lacks something of it.
+ */
 export async function exportTranscriptNative(
   transcriptId: string,
   transcriptName: string,
@@ -31,11 +35,12 @@ export async function exportTranscriptNative(
   assertCloudSafe(transcriptId)
   const filePath = await askExportPath(transcriptName, format)
   if (!filePath) return CANCELED
+  const buildHere = content && canExportLocally(format) ? () => buildLocalExportFile(content, format, options) : null
+  if (buildHere && (await isAheadOfAccount(transcriptId))) return write(filePath, await buildHere())
   const file = await fetchExportBlob(transcriptId, format, { options }).then(
     async (blob) => ({ content: new Uint8Array(await blob.arrayBuffer()) }),
     (error: unknown) => {
-      if (content && canExportLocally(format) && gotNoReply(error))
-        return buildLocalExportFile(content, format, options)
+      if (buildHere && gotNoReply(error)) return buildHere()
       throw error
     },
   )
@@ -58,7 +63,7 @@ export async function askExportPath(transcriptName: string, format: ExportFormat
   const { nameKey, extension } = FORMAT_INFO[format]
   const { canceled, filePath } = await desktop.file.showSaveDialog({
     title: t('apiExportDialogTitle', { format: t(nameKey) }),
-    defaultPath: `${transcriptName.replace(/[<>:"/\\|?*]/g, '-').slice(0, MAX_NAME_LENGTH)}.${extension}`,
+    defaultPath: `${cutFileName(transcriptName.replace(/[<>:"/\\|?*]/g, '-').slice(0, MAX_NAME_LENGTH))}.${extension}`,
     filters: [
       { name: t(nameKey), extensions: [extension] },
       { name: t('apiFileTypeAll'), extensions: ['*'] },

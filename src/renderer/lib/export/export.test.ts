@@ -1,5 +1,6 @@
 import { file } from '@bridge/namespaces/file'
 import { type LocalFallbackSummary, transcript } from '@bridge/namespaces/transcript'
+import { asStagingId } from '@shared/ids'
 import { fakeCloud, json, storeSession, unreachable } from '@test/pages/fake-cloud'
 import { fakeDesktop } from '@test/pages/fake-desktop'
 import { openRecording } from '@test/pages/reader-page'
@@ -11,6 +12,7 @@ import {
   actionItemsRecapMarkdown,
   attendeeEmails,
   buildFollowUpEmail,
+  followUpDataOf,
   MAILTO_MAX_LENGTH,
   planFollowUp,
   type ShareRecapData,
@@ -95,8 +97,9 @@ test('the recap is copied as rich text, as plain text where that is refused, and
 })
 
 test('a meeting past midnight has the date of its start, as in the reader', () => {
-  const { detail } = openRecording({ createdAt: '2026-03-02T00:10:00Z', duration: 1200, sourceType: 'meeting' })
-  expect(buildExportContentFromDetail(detail, 'Late').date).toBe('2026-03-01T23:50:00.000Z')
+  const recording = openRecording({ createdAt: '2026-03-02T00:10:00Z', duration: 1200, sourceType: 'meeting' })
+  const dates = [buildExportContentFromDetail(recording.detail, 'Late').date, followUpDataOf(recording).date]
+  expect(new Set(dates)).toEqual(new Set(['2026-03-01T23:50:00.000Z']))
 })
 
 test('a shared recap names owners and dates, and an address only when there is a link', () => {
@@ -213,6 +216,13 @@ test('a recording in the cloud is built there, and a closed dialog is no failure
   expect(await saveExport(request)).toBe('failed')
   expect(await saveExport({ ...request, format: 'txt', localContent: CONTENT })).toBe('saved')
   expect(fakeDesktop.callsOf(file.write).at(-1)?.[0].content).toContain('Ann (00:00:04): Hello')
+
+  // The service lacks what a model here has just written, and would leave it out.
+  const late = { clientStagingId: asStagingId('s1'), summary: null, chapters: [] }
+  fakeDesktop.handle(transcript.getLateWriting, () => late)
+  const asked = cloud.requestsOf('GET /transcripts/t1/export').length
+  expect(await saveExport({ ...request, format: 'md', localContent: CONTENT })).toBe('saved')
+  expect(cloud.requestsOf('GET /transcripts/t1/export')).toHaveLength(asked)
 
   fakeDesktop.handle(file.showSaveDialog, () => ({ canceled: true }))
   const before = toasts().length

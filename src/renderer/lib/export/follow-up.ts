@@ -1,5 +1,6 @@
 /** The e-mail after a meeting. It is only drafted: the person's own mail program sends it. */
 import { getT } from '@renderer/lib/i18n'
+import { startOfDetail } from '@renderer/lib/library/recording-start'
 import { actionItemOwner } from '@renderer/lib/reader/action-items'
 import type { OpenRecording } from '@renderer/lib/reader/open-recording'
 import type { ActionItem } from '@shared/cloud/transcripts'
@@ -45,7 +46,7 @@ export const MAILTO_MAX_LENGTH = 1900
 export function followUpDataOf({ title, detail }: OpenRecording): FollowUpData {
   return {
     title,
-    date: detail.createdAt,
+    date: startOfDetail(detail)?.toISOString(),
     durationSec: keptLength(detail),
     recap: detail.oneLinerSummary,
     summaryMarkdown: detail.summaryMarkdown,

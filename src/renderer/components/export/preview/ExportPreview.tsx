@@ -1,7 +1,7 @@
 import { cn } from '@renderer/components/ui/cn'
 import { Spinner } from '@renderer/components/ui/Spinner'
 import { statusOf } from '@renderer/lib/errors/friendly'
-import { canExportLocally } from '@renderer/lib/export/build-file'
+import { canExportLocally, isAheadOfAccount } from '@renderer/lib/export/build-file'
 import { buildDesktopEmailRecap } from '@renderer/lib/export/email-recap'
 import type { SheetFormat } from '@renderer/lib/export/preferences'
 import { type ExportFormat, exportQuery, fetchExportBlob, fetchPptxOutline } from '@renderer/lib/export/requests'
@@ -69,8 +69,7 @@ function FromCloud({
   options,
 }: { format: Exclude<SheetFormat, 'email'> } & Omit<ExportPreviewProps, 'isLocal' | 'format'>) {
   const preview = useCloudPreview(transcriptId, format, options)
-  const isBuiltHere = preview.isOffline && canExportLocally(format)
-  return <PreviewOf preview={isBuiltHere ? buildTextPreview({ format, content, options }) : preview} />
+  return <PreviewOf preview={preview.isBuiltHere ? buildTextPreview({ format, content, options }) : preview} />
 }
 
 function PreviewOf({ preview: { text, slides, failure } }: { preview: Preview }) {
@@ -113,8 +112,8 @@ interface Preview {
   text?: string
   slides?: RecapSlide[]
   failure?: 'exportNoAccess' | 'exportPreviewFailed'
-  /** There is no connection, so a save builds the file here. */
-  isOffline?: boolean
+  /** So is the file: there is no connection, or the service lacks something of the recording. */
+  isBuiltHere?: boolean
 }
 
 /** What the cloud service would write. It is asked once the choices have rested for a moment. */
@@ -123,10 +122,11 @@ function useCloudPreview(transcriptId: string, format: ExportFormat, options: Ex
   const settled = useSettled(choices, QUIET_MS)
   const { data, error } = useQuery({
     queryKey: ['export-preview', transcriptId, choices],
-    queryFn: async (): Promise<Preview> =>
-      format === 'pptx'
-        ? { slides: await fetchPptxOutline(transcriptId, options) }
-        : { text: await (await fetchExportBlob(transcriptId, format, { preview: true, options })).text() },
+    queryFn: async (): Promise<Preview> => {
+      if (format === 'pptx') return { slides: await fetchPptxOutline(transcriptId, options) }
+      if (canExportLocally(format) && (await isAheadOfAccount(transcriptId))) return { isBuiltHere: true }
+      return { text: await (await fetchExportBlob(transcriptId, format, { preview: true, options })).text() }
+    },
     enabled: settled === choices,
     networkMode: 'always',
     staleTime: Number.POSITIVE_INFINITY,
@@ -137,5 +137,5 @@ function useCloudPreview(transcriptId: string, format: ExportFormat, options: Ex
   })
   if (!error) return data ?? {}
   const failure = [403, 404].includes(statusOf(error) ?? 0) ? 'exportNoAccess' : 'exportPreviewFailed'
-  return { failure, isOffline: gotNoReply(error) }
+  return { failure, isBuiltHere: canExportLocally(format) && gotNoReply(error) }
 }
