@@ -60,7 +60,8 @@ export function answerInCloudChat(chatId: string): AnswerQuestion {
       try {
         return await answerHere(chat, question, options)
       } catch (error) {
-        if (!cloudFallback || options.signal.aborted) throw error
+        // Whoever says no to the cloud then learns why this computer could not answer.
+        if (!cloudFallback || options.signal.aborted || !(await mayAskCloud())) throw error
         notify('info', getT(askWords).t('v2AskFallbackUsed'))
         options.onCloudRoute()
       }
@@ -70,7 +71,7 @@ export function answerInCloudChat(chatId: string): AnswerQuestion {
 }
 
 async function answerInCloud(chat: ChatSessionDetail, question: string, { signal, onText }: AnswerOptions) {
-  await requireConsent()
+  if (!(await mayAskCloud())) throw new Error(getT(askWords).t('v2AskConsentDisabled'))
   signal.throwIfAborted()
   await assertNotPrivate(chat.sources.map(({ sourceId }) => sourceId))
   let written = ''
@@ -140,9 +141,8 @@ async function passagesOf(recordingId: string): Promise<AskPassage[]> {
   }))
 }
 
-async function requireConsent(): Promise<void> {
-  const { t } = getT(askWords)
-  if (!(await ensureAIConsent(t('v2AskConsentReason')))) throw new Error(t('v2AskConsentDisabled'))
+function mayAskCloud(): Promise<boolean> {
+  return ensureAIConsent(getT(askWords).t('v2AskConsentReason'))
 }
 
 export function toMessages({ messages, sources }: ChatSessionDetail): AskMessage[] {
