@@ -101,6 +101,8 @@ export interface TrashedLocalRow {
   durationSeconds: number | null
   createdAt: number
   trashedAt: number
+  /** Once it is restored, it goes to the cloud. */
+  isCloudBound?: boolean
 }
 
 export interface DeletedRecording {

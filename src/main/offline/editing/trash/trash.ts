@@ -2,7 +2,12 @@
 
 import type { OfflineSyncRow, TrashedLocalRow } from '@bridge/namespaces/offline/queue'
 import type { Db } from '@main/database/statements'
-import { clearLocalRowTrashed, listTrashedLocalRows, markLocalRowTrashed } from '@main/database/sync/pending-sync'
+import {
+  clearLocalRowTrashed,
+  isCloudBound,
+  listTrashedLocalRows,
+  markLocalRowTrashed,
+} from '@main/database/sync/pending-sync'
 import { emitLocalRecordingsChanged } from '@main/offline/recordings/changes'
 import { changeStagingFile } from '@main/offline/recordings/staging-file'
 import type { LocalRecordings } from '@main/offline/recordings/start'
@@ -56,6 +61,7 @@ export async function listLocalTrash({ titles }: LocalRecordings, db: Db, userId
       durationSeconds: row.duration_seconds,
       createdAt: row.created_at,
       trashedAt: row.trashed_at ?? 0,
+      isCloudBound: isCloudBound(row),
     }))
     .sort((a, b) => b.trashedAt - a.trashedAt)
 }

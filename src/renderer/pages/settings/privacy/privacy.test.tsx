@@ -1,5 +1,5 @@
 import { diagnostics } from '@bridge/namespaces/diagnostics'
-import { type LocalRecordingRow, offlineQueue } from '@bridge/namespaces/offline/queue'
+import { type LocalRecordingRow, offlineQueue, type TrashedLocalRow } from '@bridge/namespaces/offline/queue'
 import { syncScope } from '@bridge/namespaces/sync-scope'
 import { useAuthStore } from '@renderer/lib/account/auth-store'
 import { resetAIConsent } from '@renderer/lib/consent'
@@ -48,16 +48,20 @@ test('all recordings here become private together, those that never went up by t
     return { transcriptId: `cloud-${hasMoreToSend}`, clientStagingId: asStagingId(`${hasMoreToSend}`), hasMoreToSend }
   })
   fakeDesktop.handle(offlineQueue.listArrived, () => ({ ok: true as const, recordings: arrived }))
+  // Restored, it would go up.
+  let trashed = [{ clientStagingId: asStagingId('d'), isCloudBound: true }] as TrashedLocalRow[]
+  fakeDesktop.handle(offlineQueue.listTrashedLocal, () => ({ ok: true as const, rows: trashed }))
   fakeDesktop.handle(syncScope.flipBulk, () => {
+    trashed = []
     rows = rows.map((each) => ({ ...each, cloud_sync_opted_out: 1 }))
     arrived = arrived.map((each) => ({ ...each, hasMoreToSend: false }))
-    return { ok: true as const, localFlipped: 3, enqueued: 2 }
+    return { ok: true as const, localFlipped: 4, enqueued: 2 }
   })
   open()
-  await expect.element(page.getByText('3 recordings may still go to the cloud.')).toBeVisible()
+  await expect.element(page.getByText('4 recordings may still go to the cloud.')).toBeVisible()
   await press('Make all private')
   await page.getByRole('alertdialog').getByRole('button', { name: 'Make all private' }).click()
-  await expect.element(page.getByText('3 recordings are private now')).toBeVisible()
+  await expect.element(page.getByText('4 recordings are private now')).toBeVisible()
   await expect.element(page.getByText('None of them can still go to the cloud.')).toBeVisible()
   const flip = { resourceType: 'transcript', fromScope: 'synced', toScope: 'private' }
   expect(fakeDesktop.callsOf(syncScope.flipBulk)).toEqual([
@@ -67,6 +71,7 @@ test('all recordings here become private together, those that never went up by t
           { ...flip, resourceId: 'cloud-true', localStagingId: 'true' },
           { ...flip, resourceId: 'a', localStagingId: 'a' },
           { ...flip, resourceId: 'cloud-b', localStagingId: 'b' },
+          { ...flip, resourceId: 'd', localStagingId: 'd' },
         ],
       },
     ],
