@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { notFound } from '@cloud/http/refusal'
 import type { Store } from '@cloud/store/store'
+import { SOUND_KEY_PREFIX } from '@shared/cloud/local-recordings'
 import type { MediaStatus } from '@shared/cloud/sessions'
 import type { Seconds } from '@shared/time/durations'
 
@@ -107,6 +108,12 @@ export function setMediaFile(store: Store, id: string, file: MediaFile, idempote
 
 export function setMediaStatus(store: Store, id: string, status: MediaStatus, errorText: string | null = null): void {
   store.run('UPDATE media SET status = ?, error_text = ? WHERE id = ?', status, errorText, id)
+}
+
+/** Sound from a computer waits for its words no longer, and that computer can't take it back. */
+export function makeOwnRecording(store: Store, id: string): void {
+  const sql = `UPDATE media SET idempotency_key = NULL WHERE id = ? AND idempotency_key GLOB '${SOUND_KEY_PREFIX}*'`
+  store.run(sql, id)
 }
 
 function mediaOf(row: Row | undefined): StoredMedia | undefined {

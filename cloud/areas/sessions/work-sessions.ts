@@ -24,8 +24,9 @@ type SessionRow = Omit<WorkSession, 'status' | 'has_transcript' | 'settings'> & 
 
 const SELECT_SESSIONS = `
   SELECT session.id, name, source_type, duration_sec, iif(is_partial, NULL, streaming_session_id) AS streaming_session_id,
-         created_at, updated_at, deleted_at, trashed_ms,
-         audio.id AS audio_media_id, video.id AS video_media_id, coalesce(audio.status, video.status) AS media_status,
+         created_at, updated_at, deleted_at, trashed_ms, audio.id AS audio_media_id, video.id AS video_media_id,
+         iif(transcripts.id IS NULL AND audio.status = 'queued' AND audio.idempotency_key GLOB '${SOUND_KEY_PREFIX}*',
+             'failed', coalesce(audio.status, video.status)) AS media_status,
          transcripts.id AS transcript_id, ${COLLECTION_LABELS_SQL} ->> '$[0].id' AS project_id
   FROM work_sessions AS session
   LEFT JOIN media AS audio ON audio.session_id = session.id AND audio.kind = 'audio'
@@ -34,12 +35,14 @@ const SELECT_SESSIONS = `
 
 /**
  * Sound from a person's computer comes before the words that it belongs to, in a session of its own. Until they are here it
- * is no recording: the computer shows that one, and says how far it is.
+ * is no recording: the computer shows that one, and says how far it is. After a day that computer may be lost. The sound is
+ * then listed as a recording that could not be transcribed, which the person can have the cloud do.
  */
 const IS_RECORDING = `NOT EXISTS (
   SELECT 1 FROM media
   WHERE session_id = session.id AND idempotency_key GLOB '${SOUND_KEY_PREFIX}*'
     AND NOT EXISTS (SELECT 1 FROM transcripts WHERE session_id = session.id)
+    AND NOT (media.status = 'queued' AND session.created_at < strftime('%Y-%m-%dT%H:%M:%fZ', now(), '-1 day'))
 )`
 
 /** Makes a session with its first media, which is its audio unless `mediaKind` says otherwise. */

@@ -1,5 +1,11 @@
 import { userRouter } from '@cloud/areas/account/user-router'
-import { findMedia, findMediaOfSession, requireMedia, type StoredMedia } from '@cloud/areas/media/media'
+import {
+  findMedia,
+  findMediaOfSession,
+  makeOwnRecording,
+  requireMedia,
+  type StoredMedia,
+} from '@cloud/areas/media/media'
 import type { Speech } from '@cloud/areas/speech/recognizer'
 import type { ObjectStorage } from '@cloud/areas/storage/object-storage'
 import { readBody, text } from '@cloud/http/input'
@@ -41,17 +47,18 @@ export function transcriptionRoutes(storage: ObjectStorage, speech: Speech, queu
         return c.json<StartedTranscription>({ jobId: mediaId, mediaId, status: 'queued' })
       })
 
-      /** Only what failed: the sound is there, and nothing else is at work on it. */
+      /** Only what failed, or lacks the words from its computer: the sound is there, and nothing else is at work on it. */
       .post('/media/:mediaId/retry-transcription', async (c) => {
         const { store, user } = c.var
         const mediaId = c.req.param('mediaId')
         const { file, status } = requireMedia(store, user.id, mediaId)
-        if (status !== 'failed' || hasJob(store, mediaId)) {
+        if (!['failed', 'queued'].includes(status) || hasJob(store, mediaId)) {
           throw new Refusal(409, ALREADY_TRANSCRIBING, 'This recording has a transcript, or is getting one')
         }
         if (!file || (await storage.sizeOf(file.key)) === null) {
           throw new Refusal(400, FILE_PROCESSING_FAILED, 'The cloud has no sound of this recording')
         }
+        makeOwnRecording(store, mediaId)
         queue.add({ mediaId, language: null })
         return c.json<StartedTranscription>({ jobId: mediaId, mediaId, status: 'queued' })
       })

@@ -158,7 +158,7 @@ export function buildLibraryItems(sources: LibrarySources, names: LibraryNames):
     // A file that was transcribed here once more has the files of its earlier recording in the account.
     items.push(keys.has(item.key) ? { ...item, key: row.id } : item)
     keys.add(item.key)
-    if (row.mediaId) seenMedia.add(row.mediaId)
+    for (const id of [row.mediaId, row.sentSoundId]) if (id) seenMedia.add(id)
     if (row.sessionId) seenSessions.add(row.sessionId)
   }
   for (const session of sources.sessions) {

@@ -19,6 +19,8 @@ export interface Transcript extends TranscriptListItem {
   syncTransient?: 'syncing' | 'pending' | 'waiting' | 'failed'
   syncedServerTranscriptId?: string | null
   syncedServerMediaId?: string | null
+  /** Its sound, which goes to the cloud before its words. */
+  sentSoundId?: string | null
 }
 
 /** A recording that has synced shows once, as its cloud row. */
@@ -63,6 +65,7 @@ export function localRowToTranscript(row: LocalRecordingRow, isOnline: boolean):
     syncTransient: isDesktopOnly ? undefined : syncTransientOf(row, isOnline),
     syncedServerTranscriptId: row.server_transcript_id,
     syncedServerMediaId: row.server_media_id,
+    sentSoundId: row.audio_media_id,
   }
 }
 
