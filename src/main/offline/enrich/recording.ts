@@ -69,7 +69,7 @@ export async function catchUpWithCorrections(recording: EnrichedRecording, read:
   const movedLetters = findMovedLetters(read.segments, current.segments)
   const correct = (text: string) => {
     const lines = telling.reduce((lines, correction) => replaceInLines(lines, correction).lines, [{ text }])
-    return nameSpeakersInText(lines[0]?.text, movedLetters) ?? ''
+    return nameSpeakersInText(lines[0]?.text ?? '', movedLetters)
   }
   return { file: corrections ? current : read, correct }
 }

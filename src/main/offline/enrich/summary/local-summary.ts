@@ -15,6 +15,7 @@ import type { LlmGenerationProgress } from '@shared/models/language-model'
 import type { LlmJobPayload } from '@shared/models/llm-job'
 import { nameFromFile } from '@shared/recordings/file-name'
 import type { StagingTranscript } from '@shared/recordings/transcript'
+import { nameSpeakersInText } from '@shared/speakers/names'
 import { withoutThoughts } from '@shared/summary/answer-text'
 import { type BuiltSummaryPrompt, buildSummaryPrompt } from '@shared/summary/build-prompt'
 import { polishLocalSummaryOutput } from '@shared/summary/polish'
@@ -105,7 +106,9 @@ export class LocalSummary {
     // The write-up itself is compared with the person's notes, so it stays as it was written.
     const fields = enrichmentOfWriteUp(correct(writeUp))
     if (!fields.summaryMarkdown) throw new Error(EMPTY_OUTPUT)
-    const choice = { fromNotes: true, writeUp, templateId: plan.templateId }
+    // Notes are the person's to edit, so they hold the names themselves.
+    const named = nameSpeakersInText(writeUp, shownSpeakerNames(current, false))
+    const choice = { fromNotes: true, writeUp: named, templateId: plan.templateId }
     if (!(await this.#store(current, answer, { content: fields.summaryMarkdown, fields, choice }))) return false
     // Its prompt has the words of `file` too.
     return this.#writeCombined(file, plan, true).catch((error: unknown) => {

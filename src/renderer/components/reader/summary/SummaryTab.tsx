@@ -54,7 +54,8 @@ export function SummaryTab({ recording }: { recording: OpenRecording }) {
   const tags = enrichment?.topicTags.filter(isTopic) ?? detail.topicTags ?? []
   const topics = tags.length > 0 ? tags : detail.topicLabels.map((label) => ({ label }))
   // What the model wrote is shown as it is when no items could be read from it.
-  const itemsText = localizeActionItemsMarkdown(enrichment?.actionItemsMarkdown ?? '', locale)
+  const writtenItems = nameSpeakersInText(enrichment?.actionItemsMarkdown ?? '', namesOfSpeakers(detail.speakers))
+  const itemsText = localizeActionItemsMarkdown(writtenItems, locale)
   const hasItems = detail.actionItems.length > 0
   const actions = detail.actionItems.map(({ action }) => action)
   return (
