@@ -2,6 +2,7 @@ import { setImmediate } from 'node:timers/promises'
 import { getTranscript } from '@cloud/areas/transcripts/transcripts'
 import { SerialWork } from '@cloud/store/serial-work'
 import type { Store } from '@cloud/store/store'
+import { nameSpeakersInText, namesOfSpeakers } from '@shared/speakers/names'
 import { spaceOut } from '@shared/text/unspaced'
 import type { Milliseconds } from '@shared/time/durations'
 
@@ -48,7 +49,10 @@ function indexRecording(store: Store, { id, transcriptId, userId }: StaleDocumen
   const transcript = transcriptId ? getTranscript(store, userId, transcriptId) : undefined
   const texts = transcript && {
     title: transcript.fileName,
-    summary: [transcript.oneLinerSummary, transcript.summaryMarkdown, ...transcript.topicLabels].join('\n'),
+    summary: nameSpeakersInText(
+      [transcript.oneLinerSummary, transcript.summaryMarkdown, ...transcript.topicLabels].join('\n'),
+      namesOfSpeakers(transcript.speakers),
+    ),
     people: [...transcript.speakerNames, ...transcript.attendeeNames].join('\n'),
     words: transcript.fullText,
   }

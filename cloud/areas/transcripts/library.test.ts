@@ -81,11 +81,16 @@ test('a company has the recordings to which somebody from there was invited', as
 
 test('a detail carries the words; deleting takes its session along', async () => {
   const { cloud, mara, read } = await library()
-  const [recording] = seedTranscripts(cloud, mara, [{ streamingSessionId: 'stream-1' }])
+  const oneLinerSummary = 'Speaker A and Speaker B move the launch.'
+  const [recording] = seedTranscripts(cloud, mara, [{ streamingSessionId: 'stream-1', oneLinerSummary }])
   const path = `/transcripts/${recording?.id}`
 
+  // A row has no list of the speakers, from which a page could name them.
+  const { transcripts } = await read<TranscriptsPage>('/transcripts')
+  expect(transcripts[0]?.oneLinerSummary).toBe('Priya Nair and Speaker B move the launch.')
   expect(await read(path)).toMatchObject({
     transcript: {
+      oneLinerSummary,
       mediaId: recording?.mediaId,
       fullText: 'Shall we move the launch? March works for me.',
       speakerNames: ['Priya Nair'],

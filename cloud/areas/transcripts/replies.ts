@@ -11,6 +11,7 @@ import type {
   TranscriptTrim,
   TranscriptVersion,
 } from '@shared/cloud/transcripts'
+import { nameSpeakersInText, namesOfSpeakers } from '@shared/speakers/names'
 import { clipSpans } from '@shared/time/spans'
 import { cutText } from './cut-text'
 import { parseActionItems, parseChapters, parseSegments, parseSpeakers, parseTopicTags } from './stored-content'
@@ -81,6 +82,7 @@ const WITHOUT_EXTRAS = {
 export function listItemOf(row: TranscriptRow, readerId: string): TranscriptListItem {
   const isOwner = row.user_id === readerId
   const speakers = parseSpeakers(row.speakers_json)
+  const names = namesOfSpeakers(speakers)
   const projects: CollectionLabel[] = isOwner ? JSON.parse(row.collections_json) : []
   const recipients: TranscriptRecipient[] = isOwner ? JSON.parse(row.recipients_json) : []
   return {
@@ -99,9 +101,9 @@ export function listItemOf(row: TranscriptRow, readerId: string): TranscriptList
     syncScope: row.sync_scope,
     projects,
     projectId: projects[0]?.id ?? null,
-    oneLinerSummary: row.one_liner,
+    oneLinerSummary: nameSpeakersInText(row.one_liner, names),
     // A row shows one line of it. In a long list, whole summaries would be most of the reply.
-    summaryMarkdown: row.one_liner ? null : firstLinesOf(row.summary_markdown),
+    summaryMarkdown: row.one_liner ? null : nameSpeakersInText(firstLinesOf(row.summary_markdown), names),
     suggestedTranscriptName: row.suggested_name,
     speakerNames: speakers.flatMap(({ displayName }) => displayName ?? []),
     speakerCount: speakers.length,
@@ -132,6 +134,8 @@ export function detailOf(row: TranscriptRow & ContentRow, readerId: string): Tra
   const chapters = parseChapters(row.chapters_json)
   return {
     ...listItem,
+    // As they are stored: corrections are written back, and names may still change.
+    oneLinerSummary: row.one_liner,
     summaryMarkdown: row.summary_markdown,
     fullText: segments.map(({ text }) => text).join(' '),
     segments,

@@ -44,16 +44,18 @@ export function stagingPassages(file: StagingTranscript): Passage[] {
 
 /** Of a recording in the account, as the page last loaded it. */
 export function cloudDetailPassages(detail: Record<string, unknown>): Passage[] {
-  const named = Array.isArray(detail.speakers) ? detail.speakers.filter(isRecord) : []
-  const names = readSpeakerNames(
-    Object.fromEntries(named.map(({ label, id, displayName }) => [label ?? id, displayName])),
-  )
+  const names = cloudDetailNames(detail)
   const segments = Array.isArray(detail.segments) ? (detail.segments.filter(isRecord) as StoredSegment[]) : []
   const spans = segments.map(({ start, end }) => ({ start: Number(start), end: Number(end ?? start) }))
   const duration = typeof detail.duration === 'number' ? detail.duration : undefined
   const passages = linesToPassages(segmentLines(segments, names, segmentMsPerUnit(spans, duration)))
   if (passages.length > 0) return passages
   return textToPassages([detail.fullText, detail.text].find(isNonEmptyText) ?? '', 'transcript')
+}
+
+export function cloudDetailNames(detail: Record<string, unknown>): SpeakerNames {
+  const named = Array.isArray(detail.speakers) ? detail.speakers.filter(isRecord) : []
+  return readSpeakerNames(Object.fromEntries(named.map(({ label, id, displayName }) => [label ?? id, displayName])))
 }
 
 function segmentLines(segments: readonly StoredSegment[], names: SpeakerNames, msPerUnit: number): Line[] {

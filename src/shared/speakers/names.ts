@@ -54,7 +54,9 @@ export function namesOfSpeakers(speakers: readonly { label: string; displayName:
 }
 
 /** For a summary that a model wrote before "Speaker B" had a name. */
-export function nameSpeakersInText<Text extends string | null | undefined>(text: Text, names: SpeakerNames) {
+export function nameSpeakersInText(text: string, names: SpeakerNames): string
+export function nameSpeakersInText(text: string | null | undefined, names: SpeakerNames): string | null
+export function nameSpeakersInText(text: string | null | undefined, names: SpeakerNames): string | null {
   return text?.replace(/\bSpeaker [A-Z]{1,2}\b/g, (label) => speakerNameFor(names, label) ?? label) ?? null
 }
 

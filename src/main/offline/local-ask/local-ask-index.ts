@@ -23,6 +23,7 @@ import { readFileVersion } from '@main/offline/recordings/file-version'
 import { listArrivedRecordings } from '@main/offline/recordings/here'
 import { cleanLocalTitle } from '@main/offline/recordings/names'
 import {
+  cloudDetailNames,
   cloudDetailPassages,
   type Passage,
   readPassageLines,
@@ -35,6 +36,7 @@ import { stripAiMarkers } from '@shared/notes/ai-markers'
 import { nameFromFile } from '@shared/recordings/file-name'
 import { localIdOf, localStagingIdOf } from '@shared/recordings/ids'
 import type { StagingTranscript } from '@shared/recordings/transcript'
+import { nameSpeakersInText, readSpeakerNames, type SpeakerNames } from '@shared/speakers/names'
 import { ownNotesForSummary } from '@shared/summary/write-up'
 import { SECOND } from '@shared/time/durations'
 import { deleteForeignCloudSources, deleteSource, listSignatures, type Source, storeSource } from './passage-store'
@@ -142,10 +144,10 @@ async function planLocal(row: OfflineSyncRow, library: Library): Promise<SourceP
     durationSeconds: duration_seconds,
     signature: signatureOf(await readFileVersion(pathOf(folder, stagingId)), fileName, writtenAbout(stagingId)),
     async read() {
-      const { title, people, passages } = await readTranscript(folder, stagingId)
+      const { title, people, passages, names } = await readTranscript(folder, stagingId)
       const summary = getLocalEnrichment(db, stagingId)
       const written = [
-        ...summaryPassages(summary?.summaryMarkdown, readLocalActionItems(summary?.parsedActionItems)),
+        ...summaryPassages(summary?.summaryMarkdown, readLocalActionItems(summary?.parsedActionItems, names), names),
         ...notesPassages(listNotesOfTranscript(db, userId, localStagingIdOf(stagingId))),
       ]
       return {
@@ -178,9 +180,10 @@ async function planCloud(
       const loaded = detail ? cloudDetailPassages(detail) : []
       const here = loaded.length === 0 && stagingId ? await readTranscript(folder, stagingId) : null
       const said = here ? here.passages : loaded
+      const names = here?.names ?? cloudDetailNames(detail ?? {})
       const notes = [id, ...(stagingId ? [localStagingIdOf(stagingId)] : [])]
       const written = [
-        ...summaryPassages(summaryMarkdown, readLocalActionItems(detail?.actionItems)),
+        ...summaryPassages(summaryMarkdown, readLocalActionItems(detail?.actionItems), names),
         ...notesPassages(notes.flatMap((key) => listNotesOfTranscript(db, userId, key))),
       ]
       return { title, people: here?.people ?? speakersOf(loaded), passages: said && [...said, ...written] }
@@ -188,12 +191,16 @@ async function planCloud(
   }
 }
 
-function summaryPassages(markdown: string | null | undefined, actionItems: LocalActionItem[]): Passage[] {
+function summaryPassages(
+  markdown: string | null | undefined,
+  actionItems: LocalActionItem[],
+  names: SpeakerNames,
+): Passage[] {
   const items = actionItems.map(
     ({ action, owner, due }) => `- ${owner ? `${owner}: ` : ''}${action}${due ? ` (${due})` : ''}`,
   )
   const texts = [markdown ?? '', items.length > 0 ? ['Action items:', ...items].join('\n') : '']
-  return texts.flatMap((text) => textToPassages(text, 'summary'))
+  return texts.flatMap((text) => textToPassages(nameSpeakersInText(text, names), 'summary'))
 }
 
 /** What the person typed, then what else stands in the notes that a model has worked out. */
@@ -210,12 +217,17 @@ function signatureOf(...facts: unknown[]): string {
     .digest('base64')
 }
 
-async function readTranscript(folder: string, stagingId: StagingId): Promise<Contents> {
+async function readTranscript(folder: string, stagingId: StagingId): Promise<Contents & { names: SpeakerNames }> {
   const text = await readFile(pathOf(folder, stagingId), 'utf8').catch(() => null)
   const file = parseJson(text) as StagingTranscript | undefined
   const passages = Array.isArray(file?.segments) ? stagingPassages(file) : null
   const invited = Array.isArray(file?.attendees) ? file.attendees : []
-  return { title: cleanLocalTitle(file?.title), people: [...speakersOf(passages ?? []), ...invited], passages }
+  return {
+    title: cleanLocalTitle(file?.title),
+    people: [...speakersOf(passages ?? []), ...invited],
+    passages,
+    names: readSpeakerNames(file?.speakerNames),
+  }
 }
 
 function speakersOf(passages: readonly Passage[]): string[] {

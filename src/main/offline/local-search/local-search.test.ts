@@ -206,7 +206,7 @@ test('a question finds the lines in other words than those that were said', asyn
   say('arabic', ['Ada: سعر الباب مئة.'])
   say('hindi', ['Ada: दरवाज़े की कीमत तीन सौ है।'])
   say('thai', ['Ada: ราคาของประตูคือหนึ่งร้อย'])
-  say('visit', ['Ada: Mind your head.'], { title: 'Site visit' })
+  say('visit', ['Ada: Mind your head.'], { title: 'Site visit', speakerNames: { A: 'Ben', B: 'Olaf' } })
   for (let index = 0; index < 20; index++) say(`noise-${index}`, filler)
   // One of these is the last 12 May, whenever this test runs.
   const [thisMay, lastMay] = [0, 1].map((ago) => new Date(new Date().getFullYear() - ago, 4, 12, 12).getTime())
@@ -217,8 +217,8 @@ test('a question finds the lines in other words than those that were said', asyn
   await desktop.notes.save('local-staging:visit', '- the key is with Mrs Adler')
   saveLocalEnrichment(db, {
     stagingId: asStagingId('visit'),
-    summaryMarkdown: 'They walked through the house.',
-    parsedActionItems: [{ action: 'Call the electrician', owner: 'Ben', due: 'Friday' }],
+    summaryMarkdown: 'Speaker B walked through the house.',
+    parsedActionItems: [{ action: 'Call the electrician', owner: '', writtenOwner: 'Speaker A', due: 'Friday' }],
   })
 
   const ask = async (question: string, previousQuestion?: string) => {
@@ -242,6 +242,7 @@ test('a question finds the lines in other words than those that were said', asyn
   expect(await ask('कीमत कितनी है?')).toMatchObject({ recordingId: 'local:hindi' })
   expect(await ask('ราคาประตูเท่าไหร่')).toMatchObject({ recordingId: 'local:thai' })
   expect(await ask('Who has the keys?')).toMatchObject({ kind: 'notes', text: '- the key is with Mrs Adler' })
+  expect(await ask('Where was Olaf?')).toMatchObject({ text: 'Olaf walked through the house.' })
   expect(await ask("What are Ben's tasks?")).toMatchObject({
     kind: 'summary',
     text: 'Action items:\n- Ben: Call the electrician (Friday)',

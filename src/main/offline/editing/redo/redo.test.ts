@@ -251,7 +251,7 @@ test.each([
   { about: 'finds somebody at other times alone', before: 'AABB__', after: '____CC', expected: 'ABC' },
 ])('a summary after a redo that $about names nobody else, and Undo leads back', ({ before, after, expected }) => {
   const summary = 'Speaker A, Speaker B, Speaker C'
-  const relabelled = nameSpeakersInText(summary, findMovedLetters(linesBy(before), linesBy(after))) ?? ''
+  const relabelled = nameSpeakersInText(summary, findMovedLetters(linesBy(before), linesBy(after)))
   expect(relabelled.replace(/Speaker |, /g, '')).toBe(expected)
   expect(nameSpeakersInText(relabelled, findMovedLetters(linesBy(after), linesBy(before)))).toBe(summary)
 })
