@@ -11,7 +11,10 @@ const MIN_MATCHED_WORDS = 2
 /** Both decodes may be off, in opposite directions. */
 const MAX_DISTANCE_SEC = 2 * MAX_REDECODE_DRIFT_SEC
 
-/** Where a window begins with a pause, whisper may stamp the words after it at the pause's start. Only text tells then. */
+/**
+ * Where a window begins with a pause, whisper may stamp the words after it at the pause's start. The next decode may put
+ * them right. Only text tells then.
+ */
 const MIN_WORDS_AFTER_PAUSE = 3
 const MAX_PAUSE_SEC: Seconds = 3
 
@@ -39,11 +42,11 @@ function findSeam(committed: readonly AgreementWord[], decoded: AgreementWord[])
   const last = newestFirst[0]
   if (!last) return null
   const places = decoded
-    .map((word, index) => ({ seam: index + 1, early: last.start - word.start }))
-    .filter(({ early }) => early >= -MAX_DISTANCE_SEC && early <= MAX_PAUSE_SEC)
+    .map((word, index) => ({ seam: index + 1, distance: Math.abs(word.start - last.start) }))
+    .filter(({ distance }) => distance <= MAX_PAUSE_SEC)
     .map((place) => ({ ...place, matched: countEqualWords(newestFirst, decoded.slice(0, place.seam).reverse()) }))
-    .sort((a, b) => b.matched - a.matched || Math.abs(a.early) - Math.abs(b.early))
-  const near = places.find(({ early }) => early <= MAX_DISTANCE_SEC)
+    .sort((a, b) => b.matched - a.matched || a.distance - b.distance)
+  const near = places.find(({ distance }) => distance <= MAX_DISTANCE_SEC)
   if (near && near.matched >= Math.min(MIN_MATCHED_WORDS, committed.length)) return near.seam
   return places.find(({ matched }) => matched >= MIN_WORDS_AFTER_PAUSE)?.seam ?? null
 }

@@ -110,6 +110,14 @@ test.each([
   expect(words).toEqual(words.toSorted((a, b) => a.start - b.start))
 })
 
+test('words that were stamped at the start of a pause are not committed again where they were spoken', async () => {
+  const first = 'Had 5-5.3 he 5.3-5.5 married 5.5-6'
+  const early = 'Had 2-2.3 he 2.3-2.5 married 2.5-3 a 3-3.2 woman 3.2-3.8 he 3.8-4 might 4-4.3 have 4.3-4.6 met 4.6-5'
+  const right = `${first} a 6-6.2 woman 6.2-6.8 he 6.8-7 might 7-7.3 have 7.3-7.6 met 7.6-8 once 8-8.5`
+  const { processor } = await runDecodes([first, first, early, early, right, right], { windowSec: 10 })
+  expect(textOf(processor.getCommitted())).toBe('Had he married a woman he might have met once')
+})
+
 test('a word that one decode stamps at the end of its window freezes nothing that was spoken before', async () => {
   const whole = 'All 0-0.4 of 0.4-0.8 our 0.8-1.2 people 1.2-2 are 2-2.4'
   const { processor } = await runDecodes(['All 0-0.4 of 0.4-0.8', 'All 0-0.4 of 7.8-8', whole, whole])
