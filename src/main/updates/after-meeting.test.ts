@@ -3,7 +3,12 @@ import { expect, test } from 'vitest'
 import { createUpdateAfterMeeting, POST_MEETING_DOWNLOAD_WINDOW_MS, UPDATE_RECHECK_AFTER_MS } from './after-meeting'
 
 function setUp() {
-  const world = { now: 0, downloaded: null as string | null, lastCheckAt: null as number | null }
+  const world = {
+    now: 0,
+    downloaded: null as string | null,
+    lastCheckAt: null as number | null,
+    isTranscribingFile: false,
+  }
   const seen: string[] = []
   const controller = createUpdateAfterMeeting({
     getDownloadedVersion: () => world.downloaded,
@@ -13,6 +18,7 @@ function setUp() {
       seen.push('check')
     },
     isBusy: () => false,
+    isTranscribingFile: () => world.isTranscribingFile,
     install: () => world.downloaded !== null,
     offer: (version) => seen.push(`offer ${version}`),
     withdraw: () => seen.push('withdraw'),
@@ -29,6 +35,14 @@ function setUp() {
 test.each<[string, (setup: ReturnType<typeof setUp>) => unknown, string[]]>([
   ['soon after it', ({ download }) => download('2.0.0'), ['check', 'offer 2.0.0']],
   ['long after it', ({ download }) => download('2.0.0', POST_MEETING_DOWNLOAD_WINDOW_MS + 1), ['check']],
+  [
+    'while a file is transcribed',
+    ({ world, download }) => {
+      world.isTranscribingFile = true
+      download('2.0.0')
+    },
+    ['check'],
+  ],
   ['after the next one began', ({ controller, download }) => [controller.onBusy(), download('2.0.0')], ['check']],
 ])('a meeting ends, and a download comes %s', (_when, then, expected) => {
   const setup = setUp()

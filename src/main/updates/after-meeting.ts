@@ -7,6 +7,8 @@ export const POST_MEETING_DOWNLOAD_WINDOW_MS = 10 * MINUTE
 interface AfterMeetingDependencies {
   getDownloadedVersion(): string | null
   isBusy(): boolean
+  /** Whether a file is being transcribed here. A restart would have it begin again. */
+  isTranscribingFile(): boolean
   getLastCheckAt(): number | null
   checkForUpdates(): void
   install(): boolean
@@ -23,7 +25,8 @@ export function createUpdateAfterMeeting(outside: AfterMeetingDependencies) {
 
   function tryToOffer(): void {
     const version = outside.getDownloadedVersion()
-    if (!version || outside.isBusy() || version === laterVersion || version === offeredVersion) return
+    if (!version || version === laterVersion || version === offeredVersion) return
+    if (outside.isBusy() || outside.isTranscribingFile()) return
     offeredVersion = version
     checkStartedAt = null
     outside.offer(version)

@@ -3,6 +3,7 @@
 import type { UpdateCheckResult } from '@bridge/namespaces/update'
 import { runInBackground } from '@main/background'
 import { getDatabase } from '@main/database/connection'
+import { listTranscribeJobsByStatus } from '@main/database/local/transcribe-queue'
 import { hasRunningUpload } from '@main/database/uploads/upload-queue'
 import type { Stop } from '@main/lifecycle'
 import { getShell } from '@main/shell'
@@ -39,7 +40,8 @@ export function startUpdates({ isWorking }: Needs): Stop | undefined {
 
   const versions = new InstalledVersions(appPath)
   const checkBundle = () => checkInstalledBundle({ platform: app.platform, appPath, ourTeamId: release.appleTeamId })
-  service = new UpdateService(new Updater(release, versions), new OtherCopyGuard(checkBundle))
+  const isTranscribingFile = () => isCertain(() => listTranscribeJobsByStatus(getDatabase(), ['running']).length > 0)
+  service = new UpdateService(new Updater(release, versions), new OtherCopyGuard(checkBundle), isTranscribingFile)
   runInBackground('[AutoUpdater] Deleting old versions', () => versions.sweep(release.version))
   return service.start()
 }
@@ -64,13 +66,13 @@ export function runTrayUpdateCheck(): void {
  * begun, and the second launch must do nothing else.
  */
 export function installUpdateOnReopen({ hasDeepLink }: { hasDeepLink: boolean }): boolean {
-  return !hasDeepLink && !isMainWindowInView() && !wouldCutOffWork() && service?.installAndRestart() === true
+  return !hasDeepLink && !isMainWindowInView() && !isCertain(isWorkUnderWay) && service?.installAndRestart() === true
 }
 
 /** A database that can't be read must keep neither the update nor the window away. */
-function wouldCutOffWork(): boolean {
+function isCertain(isAtWork: () => boolean): boolean {
   try {
-    return isWorkUnderWay()
+    return isAtWork()
   } catch (error) {
     log.warn('Whether something is at work is not known:', errorMessage(error))
     return false

@@ -35,12 +35,14 @@ export class UpdateService {
     offer: (version) => safeSend(updateOfferWindow(), update.onOfferAfterMeeting, { version }),
     withdraw: () => broadcast(update.onOfferAfterMeetingWithdrawn),
     isBusy,
+    isTranscribingFile: () => this.isTranscribingFile(),
     now: Date.now,
   })
 
   constructor(
     private readonly updater: Updater,
     private readonly otherCopy: OtherCopyGuard,
+    private readonly isTranscribingFile: () => boolean,
   ) {}
 
   get downloadedVersion(): string | null {
