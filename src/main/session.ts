@@ -56,6 +56,18 @@ export function onAccessTokenChanged(listener: () => void): Unsubscribe {
   return events.on('token-changed', listener)
 }
 
+/** The page says who is signed in only after the start, with which earlier work may have to go on. */
+export function untilSignedIn(userId: UserId): Promise<void> {
+  return new Promise((resolve) => {
+    if (currentUserId === userId) return resolve()
+    const stop = onUserChanged((current) => {
+      if (current !== userId) return
+      stop()
+      resolve()
+    })
+  })
+}
+
 /**
  * Does work for the signed-in user, who must be the `owner` of what it is about if there is one. Its result is refused
  * when somebody else is signed in by the time it comes.

@@ -93,7 +93,7 @@ export function startTranscriptionJobs(needs: Needs): TranscriptionJobs {
     queue,
     async afterStartUp() {
       queue.claimSoon()
-      await Promise.all([removeLeftDrafts(), finishInterrupted().then(finishLeftWriting)])
+      await Promise.all([removeLeftDrafts(), finishInterrupted().finally(finishLeftWriting)])
     },
     stop() {
       stopServing()

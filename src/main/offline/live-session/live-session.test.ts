@@ -13,7 +13,7 @@ import { sweepStuckEnrichingRows } from '@main/database/sync/pending-sync-states
 import { getOwnFolder } from '@main/files/own-folders'
 import { startLiveSpeakers } from '@main/offline/speakers/live/start'
 import { WavBackups } from '@main/recording/wav-backups'
-import { setCurrentUserId } from '@main/session'
+import { getCurrentUserId, setCurrentUserId } from '@main/session'
 import { buildWindowWav } from '@node/speech/window-wav'
 import { WAV_HEADER_BYTES } from '@shared/audio/wav'
 import { asStagingId } from '@shared/ids'
@@ -400,7 +400,7 @@ describe('the save', () => {
     const states: unknown[] = []
     const runner = {
       async plan() {
-        states.push(row()?.state)
+        states.push(getCurrentUserId() && row()?.state)
         return { ok: true } as const
       },
       startPlanned: () => states.push(row()?.state),
@@ -409,11 +409,13 @@ describe('the save', () => {
     await streaming.persist(SAVE)
     await expect.poll(() => states).toEqual(['enriching', 'pending'])
 
-    // A crash before the hand-over.
+    // A crash before the hand-over. The page says who is signed in after the start.
     execute(db, "UPDATE offline_pending_sync SET state = 'enriching'")
     const next = await startAgain()
     next.saver.setCloudImproveRunner(runner)
+    setCurrentUserId(null)
     void next.afterStartUp?.()
+    setCurrentUserId(ADA)
     await expect.poll(() => states.slice(2)).toEqual(['enriching', 'pending'])
   })
 })

@@ -19,6 +19,7 @@ import { KrokoStreamingService } from '@main/offline/transcribe/live/kroko/servi
 import { WhisperStreamingService } from '@main/offline/transcribe/live/session/whisper-streaming-service'
 import { WhisperCliTranscriber } from '@main/offline/transcribe/whisper/whisper-cli-transcriber'
 import type { WavBackups } from '@main/recording/wav-backups'
+import { untilSignedIn } from '@main/session'
 import type { Voices } from '@main/voice/start'
 import { resolveDecodeTimeoutMs } from '@node/speech/decode-timeout'
 import { LiveEngines } from './engines'
@@ -75,8 +76,9 @@ export function startLiveSession(needs: Needs): LiveSession {
   const unfinished = needs.enrichment.unfinished.filter(isLiveRecording).filter((row) => saver.claimUnfinished(row))
   return {
     saver,
-    afterStartUp() {
-      for (const row of unfinished) resume(row)
+    async afterStartUp() {
+      // Known voices and cloud AI are only there for whoever is signed in.
+      await Promise.all(unfinished.map((row) => untilSignedIn(row.user_id).then(() => resume(row))))
     },
     async stop() {
       stopServing()

@@ -48,16 +48,19 @@ async function setUp() {
 
 const changeRow = (change: string) => (db: Db) => execute(db, `UPDATE offline_pending_sync SET ${change}`)
 
-test('sends only text, retries, and keeps an answer without headings whole', async () => {
-  const { db, cloud, summarise, answer, completions } = await setUp()
-  cloud.fail({ path: PATH, kind: 'status', status: 500, times: 1 })
-  answer('They said hello.')
-  expect(await summarise()).toMatchObject({ cloudFallback: 'persisted' })
-  const body = { transcriptText: 'Hello there.', meetingTitle: 'Talk', blueprint: null }
-  expect(cloud.requestsTo(PATH).map((request) => request.body)).toEqual([body, body])
-  expect(getLocalEnrichment(db, ID)).toMatchObject({ modelId: 'cloud', summaryMarkdown: 'They said hello.' })
-  expect(completions()).toEqual([{ clientStagingId: ID, ok: true }])
-})
+test.each([500, 401])(
+  'sends only text, retries after %i, and keeps an answer without headings whole',
+  async (status) => {
+    const { db, cloud, summarise, answer, completions } = await setUp()
+    cloud.fail({ path: PATH, kind: 'status', status, times: 1 })
+    answer('They said hello.')
+    expect(await summarise()).toMatchObject({ cloudFallback: 'persisted' })
+    const body = { transcriptText: 'Hello there.', meetingTitle: 'Talk', blueprint: null }
+    expect(cloud.requestsTo(PATH).map((request) => request.body)).toEqual([body, body])
+    expect(getLocalEnrichment(db, ID)).toMatchObject({ modelId: 'cloud', summaryMarkdown: 'They said hello.' })
+    expect(completions()).toEqual([{ clientStagingId: ID, ok: true }])
+  },
+)
 
 test.each([
   [{ kind: 'status', status: 403 }, 'skipped_forbidden', 1],

@@ -160,9 +160,9 @@ async function requestSummary(body: InlineSummaryRequest, attempts: SummaryAttem
   }
 }
 
-/** 0 stands for no answer. */
+/** 0 stands for no answer. After a start, the page may still be renewing the token that was refused. */
 function isRetryableStatus(status: number): boolean {
-  return [0, 408, 425, 429].includes(status) || (status >= 500 && status <= 599)
+  return [0, 401, 408, 425, 429].includes(status) || (status >= 500 && status <= 599)
 }
 
 function noSummaryAfter({ code, status, message }: CloudError): NoSummary {

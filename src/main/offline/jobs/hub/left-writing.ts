@@ -4,12 +4,9 @@ import { getLocalEnrichmentRow } from '@main/database/local/enrichment'
 import { findTranscribeJobOfRecording } from '@main/database/local/transcribe-queue'
 import type { Db } from '@main/database/statements'
 import { parkRowForRetranscribe } from '@main/database/sync/pending-sync-states'
-import { combineStops } from '@main/lifecycle'
-import { pickSummaryModel } from '@main/offline/enrich/model-choice'
 import { recordingOfRow } from '@main/offline/enrich/recording'
 import type { AutoEnrich } from '@main/offline/enrich/summary/auto-enrich'
-import { getCurrentAccessToken, getCurrentUserId, onAccessTokenChanged, onUserChanged } from '@main/session'
-import type { UserId } from '@shared/ids'
+import { untilSignedIn } from '@main/session'
 import { releaseForSync } from './hub-job'
 import type { WorkerNeeds } from './needs'
 import { PANEL_OF_SURFACE } from './options'
@@ -28,7 +25,7 @@ export function claimLeftWriting(needs: Needs, unfinished: OfflineSyncRow[]): ()
 async function finishWriting({ db, matchVoices, summaries }: Needs, row: OfflineSyncRow): Promise<void> {
   const recording = recordingOfRow(row)
   try {
-    await waitForWriter(db, row.user_id)
+    await untilSignedIn(row.user_id)
     await matchVoices?.(row.client_staging_id)
     if (hasSummary(db, row)) summaries.localChaptersWithoutSummary(recording)
     else await summaries.maybeAutoEnrich(recording)
@@ -41,17 +38,4 @@ async function finishWriting({ db, matchVoices, summaries }: Needs, row: Offline
 function hasSummary(db: Db, { user_id: userId, client_staging_id: id }: OfflineSyncRow): boolean {
   const writtenAt = getLocalEnrichmentRow(db, id)?.generated_at ?? 0
   return writtenAt > (findTranscribeJobOfRecording(db, userId, id)?.started_at ?? 0)
-}
-
-/** The page says who is signed in only after the start, and cloud AI writes for nobody else. */
-function waitForWriter(db: Db, userId: UserId): Promise<void> {
-  return new Promise((resolve) => {
-    const stop = combineStops(onUserChanged(check), onAccessTokenChanged(check))
-    function check(): void {
-      if (getCurrentUserId() !== userId || !(pickSummaryModel(db, userId) || getCurrentAccessToken())) return
-      stop()
-      resolve()
-    }
-    check()
-  })
 }
