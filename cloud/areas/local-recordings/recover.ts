@@ -27,7 +27,7 @@ import type { StagingId } from '@shared/ids'
 
 const UNNAMED = 'Recording'
 
-type KnownRecording = RecordingCopy & { sessionId: string; sentBy: string | null; isAsSent: 0 | 1 }
+type KnownRecording = RecordingCopy & { sessionId: string; isAsSent: 0 | 1 }
 
 /** Returns the transcript of an earlier request with the same staging id, else a new one. */
 export function recoverRecording(store: Store, userId: string, recording: LocalRecordingUpload): RecoveredRecording {
@@ -105,7 +105,10 @@ export function findRecovered(store: Store, userId: string, stagingId: StagingId
 export function trashRecovered(store: Store, userId: string, stagingId: StagingId, sentBy?: string): void {
   const known = findRecovered(store, userId, stagingId)
   const isLeftover = known?.sentBy === sentBy && known?.isAsSent
-  if (known && (sentBy === undefined || isLeftover)) setSessionTrashed(store, userId, known.sessionId, true)
+  if (known && (sentBy === undefined || isLeftover)) {
+    setSessionTrashed(store, userId, known.sessionId, true)
+    if (isLeftover) store.run('UPDATE local_recordings SET sent_by = NULL WHERE transcript_id = ?', known.transcriptId)
+  }
   deleteUnusedSound(store, userId, stagingId)
 }
 

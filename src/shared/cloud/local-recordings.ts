@@ -91,6 +91,8 @@ export interface RecordingCopy extends RecoveredRecording {
   syncScope: SyncScope
   /** ISO text while it is in the Trash. */
   deletedAt: string | null
+  /** Null once that recording has taken it back, and so is still on its computer. */
+  sentBy: string | null
 }
 
 /** Begins the idempotency key of each upload of such sound. */

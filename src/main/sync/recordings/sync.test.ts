@@ -631,17 +631,27 @@ test('a recording is deleted whole while it arrives, and from a page that has no
 })
 
 test('with a new database the recordings that lie here are listed again, but not those that are in the cloud', async () => {
-  const { db, desktop, cloud, ben, service, startService, add, listCloud } = await setUpSync()
+  const { db, desktop, cloud, ada, ben, service, startService, add, listCloud } = await setUpSync()
   add('sent', { sync_scope: 'audio' }, { title: 'Sent' }, randomBytes(MEGABYTE))
+  await service.flushOnce()
+  // What had arrived of it unnoticed lies in the Trash of the account.
+  add('private')
+  cloud.fail({ kind: 'cut', afterWork: true, path: RECOVER, times: 1 })
+  await service.flushOnce()
+  lowerLevel(db, ada, 'private', 'local')
   await service.flushOnce()
   add('kept', { sync_scope: 'local' }, { trashedAt: 5 })
   add('theirs', {}, { userId: asUserId(ben.id) })
   for (const table of ['offline_pending_sync', 'local_audio_paths', 'sync_state']) execute(db, `DELETE FROM ${table}`)
 
   await startService().flushOnce()
-  expect(await desktop.offline.queue.listLocalOnly()).toMatchObject([{ client_staging_id: 'kept', trashed_at: 5 }])
+  const listed = await desktop.offline.queue.listLocalOnly()
+  expect(listed.map((row) => [row.client_staging_id, row.trashed_at]).sort()).toEqual([
+    ['kept', 5],
+    ['private', null],
+  ])
   const [sent, ...others] = await listCloud()
   expect([sent, others]).toMatchObject([{ fileName: 'Sent', syncScope: 'audio' }, []])
   expect(await desktop.transcript.hasLocalAudio(sent?.id ?? '')).toMatchObject({ hasLocal: true })
-  expect(cloud.requestsTo(RECOVER)).toHaveLength(1)
+  expect(cloud.requestsTo(RECOVER)).toHaveLength(2)
 })
