@@ -52,3 +52,19 @@ test('earlier answers that quote a recording which has gone are deleted, and no 
   database.exec('DELETE FROM transcripts')
   expect(answers.all()).toEqual(['quotes none', 'damaged'])
 })
+
+test('whoever was renamed before can take their voice back with the link they have', () => {
+  const database = migrated(MIGRATIONS.filter(({ name }) => name < '0660'))
+  database.pragma('foreign_keys = OFF')
+  const sample = database.prepare(`
+    INSERT INTO voice_samples (id, user_id, person_key, name, method, model, vector, seconds, consent_json, created_at)
+    VALUES (?, ?, ?, ?, 'link', '', x'', 12, '{}', '')`)
+  sample.run('renamed', 'mara', 'anna berg', 'Ann Berg')
+  sample.run('same', 'mara', 'bo', 'Bo')
+  sample.run('of another user', 'jonas', 'cyrus', 'Cy')
+  const link = database.prepare("INSERT INTO voice_withdraw_links VALUES (?, 'mara', ?, 'en')")
+  for (const key of ['ann berg', 'bo', 'cy']) link.run(key, key)
+  migrate(database, MIGRATIONS)
+  const keys = database.prepare('SELECT person_key FROM voice_withdraw_links ORDER BY token_hash').pluck().all()
+  expect(keys).toEqual(['anna berg', 'bo', 'cy'])
+})

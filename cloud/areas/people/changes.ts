@@ -131,6 +131,7 @@ function moveToKey(store: Store, userId: string, person: Person, renamed: Person
     ['person_refusals', 'other_key'],
     ['voice_samples', 'person_key'],
     ['voice_requests', 'person_key'],
+    ['voice_withdraw_links', 'person_key'],
   ]) {
     store.run(`UPDATE OR IGNORE ${table} SET ${column} = :into WHERE user_id = :userId AND ${column} = :from`, moved)
     store.run(`DELETE FROM ${table} WHERE user_id = :userId AND ${column} = :from`, { userId, from: person.key })
