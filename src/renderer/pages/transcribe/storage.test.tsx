@@ -77,12 +77,15 @@ test('the cloud knows a file again that it is asked for twice, and transcribes i
   expect(requests).toEqual([requests[1], expect.objectContaining({ fileId: 'talk', transcription: expect.anything() })])
 })
 
-test('a file that is cancelled and then wanted after all is not deleted with the first try', async () => {
+test('a file that is cancelled and then wanted after all does not go to the trash with the first try', async () => {
   const first = deferred()
   const imported: CloudAnswer = async (request) =>
     Response.json({ mediaId: (await request.clone().json()).importId, name: 'Why bridges hum' })
   cloud.answer('POST /cloud-storage/import/dropbox', (request) => first.promise.then(() => imported(request)), imported)
-  cloud.answer('DELETE /media/', json({ success: true }))
+  // It is being transcribed by then, and no longer a part of an upload that could be deleted.
+  cloud.answer('DELETE /media/', json({ code: 'HAS_TRANSCRIPT' }, 409))
+  cloud.answer('GET /media/', ({ url }) => Response.json({ session_id: `session-${url.split('/').at(-1)}` }))
+  cloud.answer('DELETE /sessions/', json({ success: true }))
   open()
   await pickTalk()
   await button('Cancel').click()
@@ -92,7 +95,7 @@ test('a file that is cancelled and then wanted after all is not deleted with the
   await expect.poll(() => cloud.requestsOf('DELETE')).toHaveLength(1)
   const tries = await Promise.all(cloud.requestsOf('POST /cloud-storage').map((request) => request.json()))
   const [cancelled, kept] = tries.map(({ importId }) => importId)
-  expect(cloud.requestsOf('DELETE')[0]?.url).toContain(cancelled)
+  expect(cloud.requestsOf('DELETE')[0]?.url).toContain(`/sessions/session-${cancelled}`)
   expect(kept).not.toBe(cancelled)
 })
 

@@ -4,12 +4,11 @@ import { type LinkImportWork, useLinkImportWork } from '@renderer/lib/activity/l
 import { addRecordingsToCollection } from '@renderer/lib/collections/requests'
 import { desktop, logFailure } from '@renderer/lib/desktop'
 import { getT } from '@renderer/lib/i18n'
-import { trashSession } from '@renderer/lib/library/session-requests'
 import { windowStore } from '@renderer/lib/local-store'
 import { dismissNotify, notify } from '@renderer/lib/notify'
 import { getCurrentUserId } from '@renderer/lib/session/current-user'
 import { createProgressGate } from '@renderer/lib/upload/progress-gate'
-import { type Caller, deleteMedia, getMedia } from '@renderer/lib/upload/requests'
+import { type Caller, deleteMedia } from '@renderer/lib/upload/requests'
 import { fileReaderOf, type LegFile } from '@renderer/lib/upload/transfer'
 import type { ImportedLink } from '@shared/cloud/link-import'
 import { AppError, errorMessage } from '@shared/errors'
@@ -19,6 +18,7 @@ import {
   NOTHING_UPLOADED,
   notifyUploaded,
   transcribeMedia,
+  trashRecordingOf,
   uploadMedia,
 } from '../cloud/upload-media'
 import { importWords } from '../words'
@@ -100,11 +100,6 @@ function cancelCloudLink({ downloadId, cloud }: LinkImport): void {
   const { pendingMediaId, mediaId } = cloud?.upload ?? {}
   if (pendingMediaId) void deleteMedia(pendingMediaId).catch(logFailure('[Link] a part of it stays in the cloud:'))
   if (mediaId) void trashRecordingOf(mediaId).catch(logFailure('[Link] the recording stays in the cloud:'))
-}
-
-/** Otherwise the library would wait for its transcript for ever. */
-async function trashRecordingOf(mediaId: string): Promise<void> {
-  await trashSession((await getMedia(mediaId)).session_id)
 }
 
 async function run(downloadId: string, fetchFile: FetchFile): Promise<void> {

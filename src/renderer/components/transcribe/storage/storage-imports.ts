@@ -6,11 +6,16 @@ import { getCurrentUserId } from '@renderer/lib/session/current-user'
 import { onSignOutCleanup } from '@renderer/lib/session/user-keys'
 import { downloadStorageFile, importStorageFile } from '@renderer/lib/storage-providers/requests'
 import { createProgressGate } from '@renderer/lib/upload/progress-gate'
-import { deleteMedia } from '@renderer/lib/upload/requests'
 import type { StorageFile, StorageProviderId } from '@shared/cloud/storage-providers'
 import { create } from 'zustand'
 import { describeCloudFailure } from '../cloud/failure'
-import { type CloudRequest, followMedia, notifyUploaded, transcribeMedia } from '../cloud/upload-media'
+import {
+  type CloudRequest,
+  followMedia,
+  notifyUploaded,
+  transcribeMedia,
+  trashRecordingOf,
+} from '../cloud/upload-media'
 import { takeTurn } from '../files/take-turns'
 import {
   cancelJob,
@@ -30,7 +35,7 @@ export interface StorageImport extends Import {
   source?: {
     provider: StorageProviderId
     file: StorageFile
-    /** The same for every try, by which the cloud knows the file again. What a cancelled try brings there is deleted. */
+    /** The same for every try, by which the cloud knows the file again. A cancelled try takes its own to the trash. */
     importId: string
   }
   /** Of the download to this computer, in percent. */
@@ -79,7 +84,8 @@ export function transcribeInCloud(rows: readonly StorageImport[], request: Cloud
         if (row.cloudMediaId) await transcribeMedia(cloudMediaId, row.name, request, { userId, signal })
         else followMedia(cloudMediaId, row.name)
       } catch (error) {
-        if (signal.aborted) void deleteMedia(cloudMediaId).catch(logFailure('[Cloud import] it stays in the cloud:'))
+        if (signal.aborted)
+          void trashRecordingOf(cloudMediaId).catch(logFailure('[Cloud import] it stays in the cloud:'))
         throw error
       }
       notifyUploaded(row.name)
