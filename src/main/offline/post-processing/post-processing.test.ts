@@ -313,6 +313,8 @@ test('a translation that a quit cut off with its file is made after the next sta
     recordStagingIdOnJob(db, id, asStagingId(id))
   }
   queueLeftTranslations(db)
+  // One that failed with its file waits already.
+  queueLeftTranslations(db)
   service.afterStartUp?.()
   answer(await nextJob())
   expect(await ended()).toMatchObject({ transcriptId: 'local:talk', status: 'completed', displayName: 'Talk.mp3' })

@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import { insertPostProcessingJob } from '@main/database/local/post-processing-queue'
+import { insertPostProcessingJob, listPostProcessingJobs } from '@main/database/local/post-processing-queue'
 import { listTranscribeJobsByStatus, type TranscribeJobRow } from '@main/database/local/transcribe-queue'
 import { listLocalTranslations, normalizeLocalTranslationLanguage } from '@main/database/local/translations'
 import type { Db } from '@main/database/statements'
@@ -16,9 +16,13 @@ export function queueLeftTranslations(db: Db): void {
   for (const job of listTranscribeJobsByStatus(db, ['running'])) {
     const targetLanguage = missingLanguageOf(db, job)
     if (!targetLanguage || !job.client_staging_id) continue
+    const transcriptId = localIdOf(job.client_staging_id)
+    // It had failed with the file, and waits there already.
+    const waiting = listPostProcessingJobs(db, job.user_id, 0)
+    if (waiting.some((each) => each.transcript_id === transcriptId && each.target_language === targetLanguage)) continue
     insertPostProcessingJob(db, {
       id: randomUUID(),
-      transcript_id: localIdOf(job.client_staging_id),
+      transcript_id: transcriptId,
       user_id: job.user_id,
       toggles_json: JSON.stringify({ toggles: ['translation'], options: { targetLanguage } }),
       target_language: targetLanguage,
