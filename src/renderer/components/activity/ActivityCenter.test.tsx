@@ -3,6 +3,8 @@ import { followTranscriptions } from '@renderer/lib/local-mode/transcriptions'
 import { markSaveFinished, markSaveRunning } from '@renderer/lib/recording/save-heartbeat'
 import { pushCurrentUserToMain } from '@renderer/lib/session/current-user'
 import { resetUserStores } from '@renderer/lib/session/user-keys'
+import type { UploadQueueItem } from '@renderer/lib/upload/queue-item'
+import { useUploadStore } from '@renderer/lib/upload/store'
 import { fakeDesktop } from '@test/pages/fake-desktop'
 import { render } from '@test/pages/render'
 import { expect, onTestFinished, test, vi } from 'vitest'
@@ -56,6 +58,21 @@ test('a cancel outlasts late beats, and is taken back when it is refused', async
 
   answer({ ok: false })
   await expect.element(page.getByText('Transcribing 20%')).toBeVisible()
+})
+
+test('an upload whose failure was hidden shows when it fails again', async () => {
+  const setUpload = (status: UploadQueueItem['status']) => {
+    const upload = { id: 'u', sessionId: 's', friendlyName: 'Demo', kind: 'screen', status, phase: 'video' } as const
+    useUploadStore.setState({ queue: [{ ...upload, error: 'refused' } as UploadQueueItem] })
+  }
+  setUpload('failed')
+  await openCentre()
+  await page.getByRole('button', { name: 'Dismiss' }).click()
+  await expect.element(page.getByText('Nothing is running.')).toBeVisible()
+  setUpload('pending')
+  await expect.element(page.getByRole('listitem')).toHaveTextContent(/^Demo/)
+  setUpload('failed')
+  await expect.element(page.getByRole('button', { name: 'Dismiss' })).toBeVisible()
 })
 
 test('a meeting save shows while it runs and can be hidden once it has ended', async () => {

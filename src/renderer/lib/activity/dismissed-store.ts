@@ -18,8 +18,16 @@ export function followDismissals(userId: string | null): Unsubscribe {
 }
 
 export function dismissItem(id: string): void {
-  const now = Date.now()
-  const added = addDismissal(useDismissedActivityStore.getState().dismissals, id, now)
-  const dismissals = saveDismissals(localStore, dismissalStorageKey(getCurrentUserId()), added, now)
+  store(addDismissal(useDismissedActivityStore.getState().dismissals, id, Date.now()))
+}
+
+/** For work that runs again: its next failure is news. */
+export function showAgain(ids: readonly string[]): void {
+  const { dismissals } = useDismissedActivityStore.getState()
+  store(new Map([...dismissals].filter(([id]) => !ids.includes(id))))
+}
+
+function store(changed: Dismissals): void {
+  const dismissals = saveDismissals(localStore, dismissalStorageKey(getCurrentUserId()), changed, Date.now())
   useDismissedActivityStore.setState({ dismissals })
 }

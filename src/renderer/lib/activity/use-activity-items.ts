@@ -11,11 +11,11 @@ import { getUploadItemLabel } from '@renderer/lib/upload/labels'
 import { useUploadStore } from '@renderer/lib/upload/store'
 import { useNow } from '@renderer/lib/use-now'
 import { MINUTE, SECOND } from '@shared/time/durations'
-import { useLayoutEffect, useRef, useState } from 'react'
+import { useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { type ActivityCallbacks, createActivityCallbacks } from './callbacks'
 import { deriveItems } from './derive-items'
-import { dismissItem, useDismissedActivityStore } from './dismissed-store'
-import type { ActivityItem } from './items'
+import { dismissItem, showAgain, useDismissedActivityStore } from './dismissed-store'
+import { type ActivityItem, isFinished } from './items'
 import { useLinkImportWork } from './link-import'
 
 /** The rows for all the work that runs, waits or has just ended. */
@@ -50,6 +50,10 @@ export function useActivityItems(): { items: ActivityItem[]; dismissItem(id: str
     recovery: { count: useRecoverableCount() },
     actions: { ...useCallbacks(), dismissedIds, dismissItem },
     now,
+  })
+  useEffect(() => {
+    const runAgain = items.filter((item) => !isFinished(item) && dismissedIds.has(item.id))
+    if (runAgain.length > 0) showAgain(runAgain.map(({ id }) => id))
   })
   return { items, dismissItem }
 }
