@@ -7,6 +7,7 @@ import {
   type InPersonVoiceRow,
   insertInPersonVoice,
   listInPersonVoices,
+  personKeyOf,
   readFormerKeys,
 } from '@main/database/local/in-person-voices'
 import { listVoiceprints } from '@main/database/local/voiceprints'
@@ -87,7 +88,7 @@ export async function saveDeviceOnlyVoice(
   const consent = sample && (await measure(voice.consentClip, embedClip))
   if (!sample || !consent) return { ok: false, code: 'SAVE_FAILED' }
   const name = cleanSpeakerName(voice.name)
-  const personKey = voice.personKey?.trim() || null
+  const personKey = voice.personKey?.trim() || personKeyOf({ name })
   const own = listOwnVectors(db, userId)
   const kept = await loadOtherVoices(db, userId)
   const problem = findInPersonProblem({ name, personKey, sample, consent, isByParent: false }, { own, kept })

@@ -159,6 +159,7 @@ test('a voice kept only here is sealed, never sent, and forgotten when that pers
   })
   const robin = await inPerson.save(met('Robin', 1))
   expect(robin).toMatchObject({ ok: true, name: 'Robin', deviceOnly: true, id: expect.stringMatching(/^local-/) })
+  expect(await inPerson.deviceOnlyList()).toMatchObject([{ personKey: 'robin' }])
   expect(await inPerson.save(met('Sam', 1))).toMatchObject({ code: 'ALREADY_SAVED', existingName: 'Robin' })
   expect(await inPerson.save(met('robin', 2))).toMatchObject({ code: 'NAME_IN_USE' })
   const [row] = listInPersonVoices(db, userId)
@@ -209,10 +210,12 @@ test.each([
 ])(
   'a voice kept here whose owner was merged twice is back with them once $parted are separated',
   async ({ parted, names }) => {
-    const { voice, met } = await setUp()
+    const { db, voice, met } = await setUp()
     const [bo, priya, ann] = ['Bo', 'Priya', 'Ann'].map((name) => ({ key: name.toLowerCase(), name }))
-    await voice.inPerson.save(met('Bo', 1, { personKey: 'bo' }))
+    await voice.inPerson.save(met('Bo', 1))
     const kept = async () => (await voice.inPerson.deviceOnlyList())[0] ?? expect.unreachable()
+    // As an earlier version stored it.
+    execute(db, 'UPDATE local_in_person_voices SET person_key = NULL')
     for (const person of [priya, ann]) if (person) await voice.inPerson.deviceOnlyAssign([(await kept()).id], person)
     expect(await kept()).toMatchObject({ name: 'Ann', personKey: 'ann', formerKeys: ['bo', 'priya'] })
     for (const [index, name] of parted.entries()) {

@@ -1,6 +1,7 @@
 /** Voices met in person that are kept only on this computer. Whoever reads the vectors opens their seal: `@main/voice`. */
 import type { PersonRef } from '@shared/cloud/people'
 import type { UserId } from '@shared/ids'
+import { foldWords } from '@shared/text/fold'
 import { DAY } from '@shared/time/durations'
 import { eraseDeletedRows } from '../erase'
 import { insertRow } from '../rows'
@@ -32,6 +33,11 @@ export interface InPersonVoiceRow {
   consent_clip: Buffer | null
 }
 
+/** Whom People lists under this name. Null for a name without a letter or a digit. */
+export function personKeyOf({ name }: { name: string }): string | null {
+  return foldWords(name) || null
+}
+
 /** Voices that have expired are deleted first. */
 export function listInPersonVoices(db: Db, userId: UserId): InPersonVoiceRow[] {
   const isExpired = 'max(coalesce(last_seen_at, 0), consented_at) < ?'
@@ -39,7 +45,12 @@ export function listInPersonVoices(db: Db, userId: UserId): InPersonVoiceRow[] {
   const owners = selectValues<UserId>(db, forget, Date.now() - KEPT_MS)
   for (const owner of new Set(owners)) deleteMatchesOfDeletedVoices(db, owner)
   if (owners.length > 0) eraseDeletedRows(db)
-  return selectAll(db, 'SELECT * FROM local_in_person_voices WHERE user_id = ? ORDER BY consented_at, rowid', userId)
+  const sql = 'SELECT * FROM local_in_person_voices WHERE user_id = ? ORDER BY consented_at, rowid'
+  // Earlier versions stored no owner for somebody met in a conversation.
+  return selectAll<InPersonVoiceRow>(db, sql, userId).map((voice) => ({
+    ...voice,
+    person_key: voice.person_key ?? personKeyOf(voice),
+  }))
 }
 
 export function insertInPersonVoice(db: Db, row: InPersonVoiceRow): void {
