@@ -11,7 +11,7 @@ import { meetingSaveService } from '@renderer/meeting/save/service'
 import { isSessionDiscarded } from '@renderer/meeting/state/discard-signal'
 import { followedSaveSessionIds } from '@renderer/meeting/state/meeting-page'
 import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
-import { setMeetingNotes } from '@renderer/meeting/state/notes'
+import { getMeetingNotes, setMeetingNotes } from '@renderer/meeting/state/notes'
 import { fakeDesktop } from '@test/pages/fake-desktop'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { watchAutoEnd } from './auto-end'
@@ -68,6 +68,21 @@ test('two Stops make one save, with the words that arrive while the recorder end
   expect([store().status, fakeDesktop.callsOf(tray.updateRecordingState)]).toEqual(['enhancing', [[false]]])
 })
 
+test.each([
+  { name: 'is saved', stop: async () => new Blob(['sound']), saved: [[{ notes: expect.stringMatching(/Larch/) }]] },
+  { name: 'fails to stop', stop: () => Promise.reject(new Error('The recorder broke')), saved: [] },
+])('marks set while no editor was open are in the notes of a meeting that $name', async ({ stop, saved }) => {
+  const { id, stopRecorder, startPipeline } = runMeeting({ notes: '- Order *it*' })
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  store().appendTranscriptTurn({ text: 'Larch, 2*3*4.', speaker: 'A', startMs: 9000, endMs: 9900, isFinal: true })
+  for (const time of [5000, 10_000]) store().addBookmark(time)
+  stopRecorder.mockImplementation(stop)
+  await handleStopAndEnhance()
+  const written = '- Order *it*\n\n[~00:05]\n\n[~00:10] Speaker A: “Larch, 2\\*3\\*4.”'
+  expect([getMeetingNotes(), fakeDesktop.callsOf(notes.save)]).toEqual([written, [[id, written]]])
+  expect(startPipeline.mock.calls).toMatchObject(saved)
+})
+
 test('a quit right after Stop waits until the next start could go on with the save', async () => {
   const { startPipeline, emit } = runMeeting()
   startPipeline.mockReturnValue(new Promise(() => {}))
@@ -97,6 +112,7 @@ test.each([
   { notes: 'Order the larch', status: 'enhancing', saves: [[{ hasOnlyNotes: true, skipEnhance: true }]] },
 ])('a Stop that comes before any sound saves only what was typed: "$notes"', async ({ notes, status, saves }) => {
   const { stopRecorder, startPipeline } = runMeeting({ duration: 0, notes })
+  store().addBookmark()
   useMeetingStore.setState({ lastInjectedScaffold: TEMPLATE })
   stopRecorder.mockResolvedValue(null)
   await handleStopAndEnhance()

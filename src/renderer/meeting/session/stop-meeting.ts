@@ -13,9 +13,11 @@ import { describeFailedSave } from '@renderer/meeting/save/outcome'
 import { meetingSaveService } from '@renderer/meeting/save/service'
 import { isLiveMeetingStatus } from '@renderer/meeting/state/meeting-state'
 import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
-import { awaitPictures, hasTypedNotes } from '@renderer/meeting/state/notes'
+import { takeUnwrittenMarks } from '@renderer/meeting/state/moments'
+import { addToClosedNotes, awaitPictures, hasTypedNotes } from '@renderer/meeting/state/notes'
 import { deferred } from '@shared/deferred'
 import { errorMessage } from '@shared/errors'
+import { writeNotesMarkdown } from '@shared/notes/markdown'
 import { markCaptureEnded } from './capture-control'
 import { endWithNothingRecorded, followSave } from './follow-save'
 import { buildSaveInput } from './save-input'
@@ -37,6 +39,7 @@ export async function handleStopAndEnhance({ skipEnhance = false } = {}): Promis
     // From here on recovery offers the WAV.
     unregisterCurrentSession(streamingSessionId ?? '')
     if (!isCurrentMeeting(meetingSessionId)) return
+    writeMarksWithoutEditor()
     useMeetingStore.getState().stopMeeting()
     useMeetingStore.getState().setError(describeFailedSave(errorMessage(error)))
   } finally {
@@ -68,6 +71,7 @@ async function stopAndSave(meetingSessionId: string, skipEnhance: boolean): Prom
   if (!isCurrentMeeting(meetingSessionId)) return
 
   // Only now, because the last words and speaker labels arrive while the recorder stops.
+  if (sound) writeMarksWithoutEditor()
   const endedAt = useMeetingSession.getState().stoppedAt ?? undefined
   const input = { ...buildSaveInput(meetingSessionId, skipEnhance), endedAt, ...sound }
   const { stopMeeting, duration, isOfflineMode } = useMeetingStore.getState()
@@ -85,6 +89,11 @@ async function stopAndSave(meetingSessionId: string, skipEnhance: boolean): Prom
   })
   followSave(meetingSessionId)
   await meetingSaveService.startPipeline(input)
+}
+
+/** Who marks moments on the floating card and stops there too never sees the editor that would write them. */
+function writeMarksWithoutEditor(): void {
+  addToClosedNotes(writeNotesMarkdown({ type: 'doc', content: takeUnwrittenMarks() }))
 }
 
 /** As after a start that failed. The row keeps the first of its ends. */

@@ -3,7 +3,9 @@ import { type NotesNode, paragraph } from '@shared/notes/document'
 import { collapseSpaces } from '@shared/summary/answer-text'
 import { momentStamp } from '@shared/time/clock'
 import { MINUTE, type Milliseconds, SECOND } from '@shared/time/durations'
-import type { TranscriptTurn } from './meeting-state'
+import { isLiveMeetingStatus, type TranscriptTurn } from './meeting-state'
+import { useMeetingStore } from './meeting-store'
+import { resolveTurnDisplayName } from './turn-names'
 
 const QUOTE_LOOKBACK_MS = 20 * SECOND
 const QUOTE_FALLBACK_MS = MINUTE
@@ -31,14 +33,33 @@ export function momentNodes(
   quote: string | null,
   image?: { src: string; title?: string },
 ): NotesNode[] {
-  const stamp = momentStamp(atMs)
   const pictures: NotesNode[] = image ? [{ type: 'image', attrs: image }] : []
-  return [paragraph(quote ? `${stamp} ${quote}` : stamp), ...pictures, paragraph()]
+  return [momentLine(atMs, quote), ...pictures, paragraph()]
+}
+
+/** What was being said then in the running meeting. */
+export function quoteAt(atMs: Milliseconds): string | null {
+  const { transcriptTurns, speakerNames } = useMeetingStore.getState()
+  return quoteForMoment(transcriptTurns, atMs, (turn) => resolveTurnDisplayName(turn, speakerNames))
+}
+
+/** The lines of the marks that are not in the notes yet. The caller writes them: they are returned only once. */
+export function takeUnwrittenMarks(): NotesNode[] {
+  const { status, bookmarks, markBookmarksInNotes } = useMeetingStore.getState()
+  const marks = bookmarks.filter(({ inNotes }) => !inNotes)
+  if (!isLiveMeetingStatus(status) || marks.length === 0) return []
+  markBookmarksInNotes(marks.map(({ id }) => id))
+  return marks.map(({ timestampMs }) => momentLine(timestampMs, quoteAt(timestampMs)))
 }
 
 export function quoteLine(speaker: string | null | undefined, text: string): string {
   const words = `“${collapseSpaces(text)}”`
   return speaker ? `${speaker}: ${words}` : words
+}
+
+function momentLine(atMs: Milliseconds, quote: string | null): NotesNode {
+  const stamp = momentStamp(atMs)
+  return paragraph(quote ? `${stamp} ${quote}` : stamp)
 }
 
 function clip(text: string): string {

@@ -1,5 +1,6 @@
 /** The notes of this window's meeting. They change at every key, so they lie outside the store and redraw nothing. */
 
+import { desktop, logFailure } from '@renderer/lib/desktop'
 import { onSignOutCleanup } from '@renderer/lib/session/user-keys'
 import { endEarlyNotes, readEarlyNotes } from './early-notes'
 import { isLiveMeetingStatus } from './meeting-state'
@@ -27,6 +28,15 @@ export function hasTypedNotes(): boolean {
 /** Takes a function where writing the Markdown at every key would cost too much. */
 export function setMeetingNotes(markdown: string | (() => string)): void {
   readNotes = typeof markdown === 'string' ? () => markdown : markdown
+}
+
+/** At their end, while no editor has them. It would also have saved them on this computer. */
+export function addToClosedNotes(markdown: string): void {
+  const { meetingSessionId } = useMeetingStore.getState()
+  if (!meetingSessionId || !markdown) return
+  setMeetingNotes(`${readNotes()}\n\n${markdown}`.trim())
+  const notStored = logFailure('[Meeting] An addition to the notes is not stored yet:')
+  desktop.notes.save(meetingSessionId, getMeetingNotes()).catch(notStored)
 }
 
 const comingPictures = new Set<Promise<void>>()

@@ -3,7 +3,7 @@
 import type { NotesEditorHandle } from '@renderer/components/notes/contract'
 import { isLiveMeetingStatus, type TranscriptTurn } from '@renderer/meeting/state/meeting-state'
 import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
-import { momentNodes, quoteForMoment, quoteLine } from '@renderer/meeting/state/moments'
+import { momentNodes, quoteAt, quoteLine, takeUnwrittenMarks } from '@renderer/meeting/state/moments'
 import { resolveTurnDisplayName } from '@renderer/meeting/state/turn-names'
 import { screenshotTitle } from '@shared/notes/pictures'
 import { type Milliseconds, type Seconds, toMilliseconds } from '@shared/time/durations'
@@ -32,14 +32,5 @@ export function insertTurn(editor: NotesEditorHandle | null, turn: TranscriptTur
 
 /** Marks that were set while the editor was not there go to the end of the notes, in one step and only once. */
 export function writeMarksKeptOffPage(editor: NotesEditorHandle): void {
-  const { status, bookmarks, markBookmarksInNotes } = useMeetingStore.getState()
-  const marks = bookmarks.filter(({ inNotes }) => !inNotes)
-  if (!isLiveMeetingStatus(status) || marks.length === 0 || editor.isDestroyed) return
-  editor.insertAtEnd(marks.flatMap(({ timestampMs }) => momentNodes(timestampMs, quoteAt(timestampMs))))
-  markBookmarksInNotes(marks.map(({ id }) => id))
-}
-
-function quoteAt(atMs: Milliseconds): string | null {
-  const { transcriptTurns, speakerNames } = useMeetingStore.getState()
-  return quoteForMoment(transcriptTurns, atMs, (turn) => resolveTurnDisplayName(turn, speakerNames))
+  if (!editor.isDestroyed) editor.insertAtEnd(takeUnwrittenMarks())
 }

@@ -5,7 +5,7 @@ import { storePicture } from '@renderer/lib/note-pictures'
 import { takeEarlyNotes } from '@renderer/meeting/state/early-notes'
 import { isLiveMeetingStatus } from '@renderer/meeting/state/meeting-state'
 import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
-import { addComingPicture, getMeetingNotes, setMeetingNotes } from '@renderer/meeting/state/notes'
+import { addComingPicture, addToClosedNotes } from '@renderer/meeting/state/notes'
 import { parseNoteLineTimes, serializeNoteLineTimes } from '@shared/notes/line-times'
 import { type Milliseconds, toMilliseconds } from '@shared/time/durations'
 import { useEffect, useRef } from 'react'
@@ -47,7 +47,10 @@ export function MeetingNotesEditor(props: MeetingNotesEditorProps) {
     save,
     storePicture: (file) => storePicture(meetingSessionId, file.type, file),
     onPictureComing: addComingPicture,
-    onLatePicture: (picture) => addToClosedNotes(meetingSessionId, picture),
+    // Whoever pastes a picture and leaves at once finds it at the end.
+    onLatePicture(picture) {
+      if (useMeetingStore.getState().meetingSessionId === meetingSessionId) addToClosedNotes(picture)
+    },
   })
   const { notes } = editor
 
@@ -89,14 +92,6 @@ export function MeetingNotesEditor(props: MeetingNotesEditorProps) {
   }, [notes, autoFocus])
 
   return <EditorFrame {...props} {...editor} kind="own" hasTimeMargin={lineTimesOn} />
-}
-
-/** Whoever pastes a picture and leaves at once finds it at the end. */
-function addToClosedNotes(meetingSessionId: string, markdown: string): void {
-  if (useMeetingStore.getState().meetingSessionId !== meetingSessionId) return
-  const notes = `${getMeetingNotes()}\n\n${markdown}`.trim()
-  setMeetingNotes(notes)
-  desktop.notes.save(meetingSessionId, notes).catch(logFailure('[MeetingNotesEditor] A late picture was not saved:'))
 }
 
 function meetingClock(): Milliseconds | null {
