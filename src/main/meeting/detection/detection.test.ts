@@ -1,5 +1,6 @@
 import { flowOverlays } from '@bridge/namespaces/flow-overlays'
 import { getBreadcrumbs } from '@main/diagnostics/breadcrumbs'
+import { startNotifications } from '@main/notifications'
 import { setOverlayConfig } from '@main/overlays/config'
 import { startOverlays } from '@main/overlays/start'
 import { setTrayRecordingFlag } from '@main/recording/is-recording'
@@ -303,6 +304,21 @@ describe('the offer', () => {
     expect(setting.bars()).toHaveLength(1)
     await act(setting)
     expect(setting.bars()).toEqual([])
+  })
+
+  test.each([
+    { name: 'during the call starts its recording', looksWithoutIt: 0, opened: '/record?tab=meeting&bar=1' },
+    { name: 'after the call records nothing by itself', looksWithoutIt: 3, opened: '/record?tab=meeting' },
+  ])('is a notification where no window floats, and a click on it $name', async ({ looksWithoutIt, opened }) => {
+    const { shell, main, see } = setUp()
+    shell.setSupported('overlays', false)
+    startNotifications()
+    setOverlayConfig(overlayConfig())
+    await see(2, ZOOM)
+    await vi.advanceTimersByTimeAsync(MINUTE)
+    await see(looksWithoutIt)
+    shell.notifications.shown[0]?.onClick?.()
+    expect(main.page.pushed('navigate:to')).toEqual([[opened]])
   })
 
   test('is made neither during a recording nor for a program that the person has switched off', async () => {

@@ -87,7 +87,8 @@ function offerMeetings(detection: MeetingDetectionService): () => void {
     const accept = () => {
       // The recording that is being prepared has the other calls in it, too.
       waiting = []
-      showMainWindowAt(route)
+      // A notification may be clicked hours later: the start screen opens, and nothing records by itself.
+      showMainWindowAt(isActive(meeting) ? route : '/record?tab=meeting')
     }
     const text = describeMeeting(meeting.platform, known)
     if (getShell().supports('overlays')) {
