@@ -1,5 +1,8 @@
+import { liveCaptions } from '@bridge/namespaces/live-captions'
 import { meeting } from '@bridge/namespaces/meeting'
 import { recording } from '@bridge/namespaces/recording'
+import { feedLiveCaptions } from '@renderer/lib/live/caption-feed'
+import { createCaptureState } from '@renderer/lib/live/capture-state'
 import { resetUserStores } from '@renderer/lib/session/user-keys'
 import { fakeDesktop } from '@test/pages/fake-desktop'
 import { beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest'
@@ -161,6 +164,20 @@ test('a bookmark takes the time of the meeting, and is marked once it is in the 
     { timestampMs: 65_000, inNotes: true },
     { timestampMs: 70_500, inNotes: false },
   ])
+})
+
+test('the names of a meeting are in its own captions, and not in those of the next recording', () => {
+  const segments = [{ text: 'one', start: 0, end: 1, turnOrder: 0, isFormatted: true, speaker: 'A' }]
+  const capture = { ...createCaptureState(), segments }
+  store().setSpeakerName('A', 'Mara')
+  feedLiveCaptions('cloud', { ...capture, status: 'recording' })
+  feedLiveCaptions('cloud', { ...capture, status: 'complete' })
+  store().stopMeeting()
+  feedLiveCaptions('local-1', { ...capture, status: 'recording' })
+  feedLiveCaptions('local-1', { ...capture, status: 'complete' })
+
+  const shownNames = fakeDesktop.callsOf(liveCaptions.publish).map(([, frame]) => frame?.lines[0]?.speaker?.name)
+  expect(shownNames).toEqual(['Mara', undefined, null, undefined])
 })
 
 test('the start screen gets back the sources that were picked, not those that a way in implied', () => {

@@ -141,8 +141,10 @@ export const useMeetingStore = create<MeetingStore>((set, get) => {
 
 useMeetingStore.subscribe(storeChangedNames)
 
-useMeetingStore.subscribe(({ speakerNames }, previous) => {
-  if (speakerNames !== previous.speakerNames) setCaptionSpeakerNames(speakerNames)
+// A finished meeting stays in the store, while the next recording gives its labels to other people.
+useMeetingStore.subscribe(({ speakerNames, status }, previous) => {
+  if (speakerNames === previous.speakerNames && status === previous.status) return
+  setCaptionSpeakerNames(isLiveMeetingStatus(status) ? speakerNames : {})
 })
 
 // A meeting that still records or saves stays: its sound would be lost.
