@@ -6,6 +6,8 @@ import { offlineRecordingManager } from '@renderer/lib/live/device/manager'
 import { useScreenRecordingStore } from '@renderer/lib/recording/screen-recording-store'
 import { pickLiveLanguage } from '@renderer/meeting/start/live-language'
 import { deferred } from '@shared/deferred'
+import { untranscribedMarker } from '@shared/recordings/untranscribed-marker'
+import type { Seconds } from '@shared/time/durations'
 import { fakeDesktop } from '@test/pages/fake-desktop'
 import { LITE } from '@test/pages/fake-local-mode'
 import { fakeLocalRecorder } from '@test/pages/fake-local-recorder'
@@ -28,6 +30,8 @@ const RECORDED = {
   segments: [],
 }
 
+const line = (text: string, start = 0) => ({ text, start, end: start + 9, turnOrder: start, isFormatted: true })
+
 /** Presses Start, for a recording on this computer. */
 async function start(failure?: Error) {
   await fakeLocalRecorder()
@@ -44,8 +48,8 @@ async function start(failure?: Error) {
   render(<LiveView />)
   await page.getByRole('button', { name: 'Start recording' }).click()
   await expect.poll(() => started).toHaveBeenCalled()
-  return (state: Partial<CaptureState>) =>
-    listened.mock.lastCall?.[0]?.({ ...createCaptureState(), status: 'recording', ...state, segments: [] })
+  return (state: Partial<CaptureState<Seconds>>) =>
+    listened.mock.lastCall?.[0]?.({ ...createCaptureState(), status: 'recording', ...state })
 }
 
 test.each([
@@ -55,6 +59,15 @@ test.each([
   await start(failure)
   await shown(/^The recording could not start/)
   await shown(reason)
+})
+
+test('a stretch without words is not called lost: it is transcribed after the recording', async () => {
+  const publish = await start()
+  const segments = [line(untranscribedMarker({ start: 9, end: 18 }), 9), line('Larch')]
+  publish({ segments })
+  await shown('Larch [The words of 9 seconds follow after the recording]')
+  publish({ segments, status: 'processing' })
+  await shown('Larch [9 seconds are still being transcribed]')
 })
 
 test('a full disk, a lost microphone and a pause by itself are shown while it records', async () => {
@@ -97,7 +110,7 @@ test('a recording that is saved late is not offered beside the next one', async 
   publish({})
   saving.resolve()
   await expect.poll(() => fakeDesktop.callsOf(wavFiles.cleanupCompletedWav)).toHaveLength(1)
-  publish({ transcript: 'The next one' })
+  publish({ segments: [line('The next one')] })
   await shown('The next one')
   await expect.element(page.getByRole('link', { name: 'Open transcript' })).not.toBeInTheDocument()
 })

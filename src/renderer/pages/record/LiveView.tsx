@@ -21,6 +21,7 @@ import { useLiveEngineDecision } from '@renderer/lib/local-mode/live-engine'
 import { type StartEngine, useStartEngine } from '@renderer/lib/local-mode/start-engine'
 import { recordingHref } from '@renderer/lib/navigation/open-recording'
 import { useGoTo } from '@renderer/lib/navigation/use-go-to'
+import { describePendingWords } from '@renderer/lib/transcript/untranscribed-stretch'
 import { useLiveLanguageStore } from '@renderer/meeting/start/live-language'
 import {
   getLiveRecorder,
@@ -31,6 +32,7 @@ import {
 import { useStartScreenStore } from '@renderer/meeting/start/start-screen-store'
 import { setLiveCommandHandler } from '@renderer/meeting/state/live-commands'
 import { isCapturingStatus } from '@renderer/meeting/state/live-managers'
+import { sortedByStart } from '@shared/time/spans'
 import { Laptop, Mic, Pause, Play } from 'lucide-react'
 import { useEffect, useState } from 'react'
 import { Link } from 'react-router'
@@ -157,12 +159,18 @@ function LiveStatus() {
 }
 
 function LiveText() {
-  const [committed, settled, tentative] = useLiveRecordingStore(
-    useShallow(({ capture }) => [capture.transcript, capture.partialFinalText, capture.partialUnfinalText]),
+  const { segments, status, settled, tentative } = useLiveRecordingStore(
+    useShallow(({ capture: { segments, status, partialFinalText, partialUnfinalText } }) => ({
+      segments,
+      status,
+      settled: partialFinalText,
+      tentative: partialUnfinalText,
+    })),
   )
+  const lines = sortedByStart(segments).map(({ text }) => describePendingWords(text, isCapturingStatus(status)) ?? text)
   return (
     <p dir="auto" data-live-text className="wrap-anywhere max-w-195 text-read">
-      {committed} <span className="text-tx2">{settled}</span> <span className="text-tx3">{tentative}</span>
+      {lines.join(' ')} <span className="text-tx2">{settled}</span> <span className="text-tx3">{tentative}</span>
     </p>
   )
 }
