@@ -34,7 +34,7 @@ interface TemplateFormProps {
   initial: TemplateDraft
   onSave: (fields: TemplateFields) => Promise<void>
   onCancel: () => void
-  /** Something was typed. */
+  /** Anything was changed. */
   onEdited: () => void
 }
 
@@ -57,10 +57,19 @@ export function TemplateForm({ initial, onSave, onCancel, onEdited }: TemplateFo
     onError: (error) => console.error('[TemplateBrowser] Save failed:', error),
   })
 
+  function change(changes: Partial<TemplateFields>): void {
+    setDraft({ ...draft, ...changes })
+    onEdited()
+  }
+
+  function changeSections(changed: KeyedSection[]): void {
+    setSections(changed)
+    onEdited()
+  }
+
   return (
     <form
       className="flex min-h-0 flex-1 flex-col gap-4"
-      onChange={onEdited}
       onSubmit={(event) => {
         event.preventDefault()
         if (!save.isPending) save.mutate()
@@ -76,10 +85,10 @@ export function TemplateForm({ initial, onSave, onCancel, onEdited }: TemplateFo
               className="font-text"
               maxLength={TEMPLATE_LIMITS.name}
               value={draft.name}
-              onChange={({ target }) => setDraft({ ...draft, name: target.value })}
+              onChange={({ target }) => change({ name: target.value })}
             />
           </Label>
-          <IconChooser template={draft} onChoose={(emoji) => setDraft({ ...draft, emoji })} />
+          <IconChooser template={draft} onChoose={(emoji) => change({ emoji })} />
         </div>
         <Label className="grid gap-1.5">
           {t('mtgTemplateContext')}
@@ -88,10 +97,10 @@ export function TemplateForm({ initial, onSave, onCancel, onEdited }: TemplateFo
             className="min-h-14 font-text"
             maxLength={TEMPLATE_LIMITS.text}
             value={draft.meeting_context}
-            onChange={({ target }) => setDraft({ ...draft, meeting_context: target.value })}
+            onChange={({ target }) => change({ meeting_context: target.value })}
           />
         </Label>
-        <SectionFields sections={sections} onChange={setSections} />
+        <SectionFields sections={sections} onChange={changeSections} />
       </div>
       {save.isError && <Alert variant="destructive">{t('mtgTemplateSaveFailed')}</Alert>}
       <DialogFooter>

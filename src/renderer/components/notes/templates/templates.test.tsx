@@ -116,6 +116,26 @@ test('Escape asks before it drops a form in which something was typed', async ()
   await expect.element(button('Use this template')).toBeVisible()
 })
 
+test.each([
+  { name: 'removing a section', change: () => button('Remove section 1').click() },
+  {
+    name: 'choosing an icon',
+    async change() {
+      await button('Icon').click()
+      await page.getByRole('menuitem', { name: 'Rocket' }).click()
+    },
+  },
+])('Escape also asks after $name', async ({ change }) => {
+  fakeCloud().answer(LIST, json({ templates: [template('Review')] }))
+  await openPicker()
+  await button('Browse and edit').click()
+  await button('New template').click()
+  await change()
+  await expect.element(page.getByRole('menu')).not.toBeInTheDocument()
+  await userEvent.keyboard('{Escape}')
+  await expect.element(button('Close without saving')).toBeVisible()
+})
+
 test('a slow copy or save leaves the form alone that was opened meanwhile', async () => {
   const cloud = fakeCloud()
   const [copying, saving] = [deferred<Response>(), deferred<Response>()]
