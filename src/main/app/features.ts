@@ -143,7 +143,10 @@ function startAreas(areas: Areas, facts: LaunchFacts): void {
   }
   const postProcessing = areas.start('offline/post-processing', startPostProcessing, { llmJobs, recordings, localWork })
   areas.start('offline/jobs', startTranscriptionJobs, {
-    ...{ ...localNeeds, autoEngine, ytdlp, completeRecording },
+    ...localNeeds,
+    autoEngine,
+    ytdlp,
+    completeRecording,
     translateLater: (translation) => typeof postProcessing === 'object' && postProcessing.queue.enqueue(translation),
   })
   const liveSpeakers = areas.start('offline/speakers/live', startLiveSpeakers)
