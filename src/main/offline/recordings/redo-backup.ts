@@ -205,7 +205,8 @@ export function withPresentWords(lines: TranscriptSegment[], present: Transcript
     while ((present[next]?.start ?? Infinity) < line.start) next++
     const first = next
     if (present[first]?.start !== line.start) return line
-    while (present[next]?.end !== line.end && present[next]?.end === present[next + 1]?.start) next++
+    while (present[next]?.end !== line.end && present[next + 1] && present[next]?.end === present[next + 1]?.start)
+      next++
     if (present[next]?.end !== line.end) return line
     next++
     const pieces = present.slice(first, next)
