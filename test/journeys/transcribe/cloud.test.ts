@@ -39,18 +39,30 @@ async function waitForTranscript(cloud: TestCloud, account: TestAccount, name: s
 const row = (page: Page, name: string) =>
   page.getByRole('list', { name: 'Files' }).getByRole('listitem').filter({ hasText: name })
 
-test('a file that vanishes while it is sent is chosen again, transcribed, and asks before it goes there once more', async () => {
+test('a file whose upload is cancelled leaves nothing; one that vanishes meanwhile is chosen again, transcribed, and asks before it goes there once more', async () => {
   const path = join(temporaryFolder(), 'Interview.wav')
   copyFileSync(speech.people.path, path)
   // Much more than the connection holds by itself.
   truncateSync(path, 60 * MIB)
   const { page, cloud, account } = await launchSignedIn()
-  const release = cloud.fail({ kind: 'hang', path: '/storage/', times: 1 })
+  const hangUpload = () => cloud.fail({ kind: 'hang', path: '/storage/', times: 1 })
+  const listSessions = async () => (await cloud.call<SessionsReply>(account, 'GET', '/sessions')).body.sessions
+  const releaseCancelled = hangUpload()
   await dropFiles(page, path)
   await expectFocused(page).toBe('Transcribe 1 file')
   await page.keyboard.press('Enter')
   await row(page, 'Interview.wav').getByText('Uploading audio').waitFor()
   await expect.poll(() => cloud.requestsTo('/storage/').length).toBeGreaterThan(0)
+  expect(await listSessions()).toHaveLength(1)
+  await row(page, 'Interview.wav').getByRole('button', { name: 'Cancel' }).click()
+  await expect.poll(listSessions).toEqual([])
+  releaseCancelled()
+
+  const release = hangUpload()
+  const { length: cancelled } = cloud.requestsTo('/storage/')
+  await row(page, 'Interview.wav').getByRole('button', { name: 'Retry' }).click()
+  await row(page, 'Interview.wav').getByText('Uploading audio').waitFor()
+  await expect.poll(() => cloud.requestsTo('/storage/').length).toBeGreaterThan(cancelled)
   rmSync(path)
   release()
   await page.getByText('This file was changed, moved or deleted.').waitFor(TRANSCRIBED)

@@ -324,26 +324,28 @@ test.each([
   expect(mirrored()).toEqual([])
 })
 
-test('what has arrived of a screen recording whose upload was cancelled is no row', async () => {
+test('what has arrived of a screen recording or a file whose upload was cancelled is no row', async () => {
   const cloud = fakeCloud()
   await storeSession()
   const waiting = (id: string) => session({ id, media_status: 'queued', audio_media_id: `m-${id}` })
   cloud.answer('GET /transcripts?', json({ transcripts: [], nextCursor: null }))
-  cloud.answer('GET /sessions', json({ sessions: [waiting('cancelled'), waiting('meeting')] }))
+  cloud.answer('GET /sessions', json({ sessions: ['cancelled', 'part', 'whole', 'meeting'].map(waiting) }))
   const failed = { status: 'failed', videoPendingMediaId: 'v' } as const
   // A meeting waits for its transcript, whatever becomes of its video.
   const ofMeeting = queued({ ...failed, id: 'film', kind: 'meeting-video', audioMediaId: 'm-meeting' })
   const cancelled = queued({ ...failed, audioMediaId: 'm-cancelled' })
+  const file = queued({ status: 'failed', kind: 'file', audioPendingMediaId: 'm-part' })
+  const whole = queued({ status: 'failed', kind: 'file', audioMediaId: 'm-whole' })
   useUploadStore.setState({ queue: [ofMeeting] })
   onTestFinished(() => useUploadStore.setState({ queue: [], withdrawn: [] }))
   const { result } = renderHook(useLibraryItems)
   const keys = () => result.current.items.map(({ key }) => key)
-  await expect.poll(keys).toEqual(['session:cancelled', 'session:meeting'])
-  useUploadStore.setState({ queue: [ofMeeting, cancelled] })
-  await expect.poll(keys).toEqual(['session:meeting'])
+  await expect.poll(keys).toEqual(['session:cancelled', 'session:part', 'session:whole', 'session:meeting'])
+  useUploadStore.setState({ queue: [ofMeeting, cancelled, file, whole] })
+  await expect.poll(keys).toEqual(['session:whole', 'session:meeting'])
   // Taken back, it is still to be deleted there.
-  useUploadStore.setState({ queue: [ofMeeting], withdrawn: [cancelled] })
-  await expect.poll(keys).toEqual(['session:meeting'])
+  useUploadStore.setState({ queue: [ofMeeting], withdrawn: [cancelled, file] })
+  await expect.poll(keys).toEqual(['session:whole', 'session:meeting'])
 })
 
 test('a transcript that came since the list was read is noticed, if its work was seen', () => {

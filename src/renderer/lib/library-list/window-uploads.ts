@@ -46,12 +46,17 @@ export function apply(queue: readonly UploadQueueItem[], before?: readonly Uploa
 }
 
 /**
- * What the cloud has of screen recordings whose upload was cancelled or has failed, as one text. It waits there for the
- * rest, which the activity centre offers to send.
+ * What the cloud has of screen recordings and files whose upload was cancelled or has failed, as one text. It waits there
+ * for the rest, which the activity centre offers to send.
  */
 export function mediaOfFailedUploads(queue: readonly UploadQueueItem[]): string {
-  const failed = queue.filter(({ status, kind }) => status === 'failed' && parseUploadKind(kind) === 'screen')
-  return failed.flatMap(mediaSentFor).join(' ')
+  return queue.filter(lacksFiles).flatMap(mediaSentFor).join(' ')
+}
+
+/** A file whose sound has arrived whole can be transcribed, and a meeting has its words without its video. */
+function lacksFiles({ status, kind, audioMediaId }: UploadQueueItem): boolean {
+  const sent = parseUploadKind(kind)
+  return status === 'failed' && (sent === 'screen' || (sent === 'file' && !audioMediaId))
 }
 
 export function withoutFailedUploads(sessions: WorkSession[], failedMedia: string): WorkSession[] {

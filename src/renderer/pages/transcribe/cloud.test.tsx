@@ -243,26 +243,26 @@ test('two files are sent at a time, and one that waits can be cancelled', async 
   expect(sent.sort()).toEqual(['a.mp3', 'b.mp3', 'd.mp3'])
 })
 
-test('an upload that is tried again before the cloud has heard of its cancel stays in the queue', async () => {
-  const [reported, sent] = [deferred(), deferred()]
-  cloud.answer('POST /upload/failed', () => reported.promise.then(() => Response.json({ success: true })))
-  cloud.answer('GET /media', json({ status: 'failed' }))
-  cloud.answer('POST /upload/resume', json({ expectedSizeBytes: 4, uploadUrl: 'https://files.test/1' }))
-  cloud.answer(
-    'PUT /',
-    () => new Promise(() => {}),
-    (request) => sent.promise.then(() => stored(request)),
-  )
+test('an upload that is tried again before the cloud has deleted its first part stays in the queue', async () => {
+  const start = (mediaId: string) => json({ mediaId, sessionId: 's', key: 'k', uploadUrl: 'https://files.test/1' })
+  cloud.answer('POST /upload/start', start('m1'), start('m2'))
+  cloud.answer('PUT /', () => new Promise(() => {}), stored)
   open(talk())
   await button('Transcribe 1 file').click()
   await expect.poll(() => cloud.requestsOf('PUT')).toHaveLength(1)
   await button('Cancel').click()
   await button('Retry').click()
-  await expect.poll(() => cloud.requestsOf('PUT')).toHaveLength(2)
-  reported.resolve()
-  sent.resolve()
   await shows('1 file is uploaded')
-  expect(useUploadStore.getState().queue).toMatchObject([{ status: 'completed' }])
+  const [first, second] = (await bodiesOf('POST /upload/start')).map(({ idempotencyKey }) => idempotencyKey)
+  expect(second).not.toBe(first)
+  const { withdrawn, removeItem } = useUploadStore.getState()
+  expect(withdrawn).toMatchObject([{ audioPendingMediaId: 'm1' }])
+  expect(fakeDesktop.callsOf(uploadQueue.update)).toContainEqual([
+    withdrawn[0]?.id,
+    expect.objectContaining({ audio_pending_media_id: 'm1' }),
+  ])
+  removeItem(withdrawn[0]?.id ?? '')
+  expect(useUploadStore.getState().queue).toMatchObject([{ status: 'completed', audioMediaId: 'm2' }])
 })
 
 test('a link whose upload failed is not downloaded again, and a cancel leaves nothing of it', async () => {
@@ -298,6 +298,15 @@ test('a link whose upload failed is not downloaded again, and a cancel leaves no
   await expect.element(page.getByRole('textbox')).toHaveFocus()
   expect(fakeDesktop.callsOf(ytdlp.download)).toHaveLength(1)
   await expect.poll(() => fakeDesktop.callsOf(ytdlp.cleanupFile)).toEqual([[file.filePath]])
+  await expect.poll(() => cloud.requestsOf('DELETE /media/m1')).toHaveLength(1)
+})
+
+test('a failed link that is closed leaves no part of its upload in the cloud', async () => {
+  const upload = { ...NOTHING_UPLOADED, pendingMediaId: 'm1' }
+  const cloudLink = { stage: 'uploading', request: { options: {} }, upload } as const
+  useLink.setState({ link: { name: 'A talk', downloadId: 'dl-1', status: 'error', error: 'No', cloud: cloudLink } })
+  openTab('social')
+  await button('Remove from this list').click()
   await expect.poll(() => cloud.requestsOf('DELETE /media/m1')).toHaveLength(1)
 })
 

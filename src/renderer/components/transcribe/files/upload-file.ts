@@ -45,7 +45,7 @@ export async function uploadFile(row: UploadFile, request: CloudRequest): Promis
   } catch (error) {
     const upload = findUpload(id)
     if (controller.signal.aborted) {
-      updateFile(id, { status: 'cancelled', upload })
+      updateFile(id, { status: 'cancelled', upload: upload ?? newUpload(row, Date.now()) })
     } else if (error instanceof DuplicateUploadError) {
       removeItem(id)
       updateFile(id, { status: 'error', cloudDedupHit: error.hit })
@@ -68,11 +68,25 @@ export async function uploadFile(row: UploadFile, request: CloudRequest): Promis
   }
 }
 
-/** The row stays, and can be tried again. The queue forgets it. */
+/** The row stays, and can be tried again. The queue forgets it, and the cloud what it has of a file that is not whole. */
 export async function cancelFileUpload(id: string): Promise<void> {
+  const upload = findUpload(id)
+  if (upload && !upload.audioMediaId) return withdrawPart(upload)
   await cancelUpload(id)
   // The cloud may take long to answer, and the row be tried again by then.
   if (findUpload(id)?.error === CANCELLED_BY_USER) useUploadStore.getState().removeItem(id)
+}
+
+function withdrawPart(upload: UploadQueueItem): void {
+  const { enqueue, syncUpdateToDb, withdraw } = useUploadStore.getState()
+  const { audioPendingMediaId } = upload
+  withdraw({ ...upload, audioPendingMediaId: null })
+  if (!audioPendingMediaId) return
+  // Under an id of its own: the row may be tried again before the cloud has deleted this.
+  const part = { ...upload, id: crypto.randomUUID(), status: 'failed' } as const
+  void enqueue(part)
+  void syncUpdateToDb(part.id, { audioPendingMediaId }).catch(logFailure('[Transcribe] not stored:'))
+  withdraw(part)
 }
 
 /** For a person who wants a second copy of what the cloud has. */

@@ -97,8 +97,7 @@ export function cancelLink(link: LinkImport): void {
 function cancelCloudLink({ downloadId, cloud }: LinkImport): void {
   useLink.setState({ link: null })
   if (downloadId) cancelDownload(downloadId)
-  const { pendingMediaId, mediaId } = cloud?.upload ?? {}
-  if (pendingMediaId) void deleteMedia(pendingMediaId).catch(logFailure('[Link] a part of it stays in the cloud:'))
+  const { mediaId } = cloud?.upload ?? {}
   if (mediaId) void trashRecordingOf(mediaId).catch(logFailure('[Link] the recording stays in the cloud:'))
 }
 
@@ -231,7 +230,11 @@ function removeDownload(path: string): void {
 }
 
 useLink.subscribe(({ link, isShown }, before) => {
-  if (link?.downloadId !== before.link?.downloadId) running?.abort()
+  if (link?.downloadId !== before.link?.downloadId) {
+    running?.abort()
+    const part = before.link?.cloud?.upload.pendingMediaId
+    if (part) void deleteMedia(part).catch(logFailure('[Link] a part of it stays in the cloud:'))
+  }
   const left = before.link?.cloud?.download?.filePath
   if (left && left !== link?.cloud?.download?.filePath) removeDownload(left)
 
