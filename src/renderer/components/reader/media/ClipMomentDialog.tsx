@@ -17,8 +17,8 @@ import { mediaWords } from './words'
 
 interface ClipMomentDialogProps {
   title: string
-  /** 0 while it is not known. */
-  duration: Seconds
+  /** What a trim has left of the recording, whose file stays whole. It ends at 0 while the length is not known. */
+  kept: ClipRange
   range: ClipRange
   hasVideo: boolean
   /** Rejects when there is no such file. */
@@ -26,10 +26,11 @@ interface ClipMomentDialogProps {
   onClose(): void
 }
 
-export function ClipMomentDialog({ title, duration, range, hasVideo, resolveSource, onClose }: ClipMomentDialogProps) {
+export function ClipMomentDialog({ title, kept, range, hasVideo, resolveSource, onClose }: ClipMomentDialogProps) {
   const { t } = useT(mediaWords)
-  const [from, setFrom] = useState(formatClipTime(range.startSec))
-  const [to, setTo] = useState(formatClipTime(range.endSec))
+  const inKept = (time: Seconds) => Math.max(kept.startSec, Math.min(time, kept.endSec || Number.POSITIVE_INFINITY))
+  const [from, setFrom] = useState(formatClipTime(inKept(range.startSec)))
+  const [to, setTo] = useState(formatClipTime(inKept(range.endSec)))
   const [mode, setMode] = useState<ClipMode>(hasVideo ? 'video' : 'audio')
   const [error, setError] = useState<string | null>(null)
   const [progress, setProgress] = useState<Omit<SaveMediaProgress, 'jobId'> | null>(null)
@@ -40,9 +41,12 @@ export function ClipMomentDialog({ title, duration, range, hasVideo, resolveSour
     if (jobId === job.current) setProgress(now)
   })
 
-  const startSec = parseClipTime(from)
-  const typedEnd = parseClipTime(to)
-  const endSec = typedEnd !== null && duration > 0 ? Math.min(typedEnd, duration) : typedEnd
+  const read = (text: string) => {
+    const typed = parseClipTime(text)
+    return typed === null ? null : inKept(typed)
+  }
+  const startSec = read(from)
+  const endSec = read(to)
   const problem = clipRangeProblem(startSec, endSec)
 
   const [save, isSaving] = useBusyAction(async () => {

@@ -98,14 +98,15 @@ test('a clip is cut from where it lies, can be cancelled, and says why it was no
   render(
     <ClipMomentDialog
       title="Talk"
-      duration={60}
-      range={{ startSec: 50, endSec: 60 }}
+      kept={{ startSec: 40, endSec: 60 }}
+      range={{ startSec: 50, endSec: 90 }}
       hasVideo
       resolveSource={resolveSource}
       onClose={onClose}
     />,
   )
   const save = page.getByRole('button', { name: 'Save' })
+  await expect.element(page.getByLabelText('To')).toHaveValue('1:00')
   await page.getByLabelText('To').fill('0:50')
   await expect.element(save).toBeDisabled()
   await page.getByLabelText('To').fill('2:00')
@@ -135,6 +136,13 @@ test('a clip is cut from where it lies, can be cancelled, and says why it was no
   await expect.element(page.getByRole('alert')).toHaveTextContent('The disk is full')
   await save.click()
   await expect.poll(() => fakeDesktop.callsOf(clip.save)).toHaveLength(3)
+  finish({ ok: false, code: 'disk_full', error: '' })
+  await expect.element(page.getByRole('alert')).toBeVisible()
+  // Before what a trim has left.
+  await page.getByLabelText('From').fill('0:05')
+  await save.click()
+  await expect.poll(() => fakeDesktop.callsOf(clip.save)).toHaveLength(4)
+  expect(fakeDesktop.callsOf(clip.save)[3]?.[0]).toMatchObject({ startSec: 40, endSec: 60 })
   finish({ ok: true })
   await expect.poll(() => onClose.mock.calls.length).toBe(1)
   expect(toasts()).toEqual(['success: Clip saved. /clips/Talk.mp4'])

@@ -22,6 +22,7 @@ export function useSaveMenu(recording: OpenRecording): MoreMenuPart {
   const { t } = useT(mediaWords)
   const { clock } = useReaderPage()
   const { here, inAccount, title, duration, detail } = recording
+  const kept = { startSec: detail.trim?.startSec ?? 0, endSec: detail.trim?.endSec ?? duration }
   const media = useRecordingMedia(recording)
   const screenshots = useOwnScreenshots(recording)
   const clip = useClipMoment()
@@ -44,8 +45,8 @@ export function useSaveMenu(recording: OpenRecording): MoreMenuPart {
     const root = document.querySelector('[data-reader-transcript]')
     const selection = getSelection()
     const selected = root && selection && !selection.isCollapsed ? selection.getRangeAt(0) : null
-    const picked = selected && clipFromSelection(root as Element, selected, duration)
-    clip.open(picked ?? rangeFromPlayer(clock.now() ?? 0, duration))
+    const picked = selected && clipFromSelection(root as Element, selected, kept.endSec)
+    clip.open(picked ?? rangeFromPlayer(Math.max(clock.now() ?? 0, kept.startSec), kept.endSec))
   }
 
   const saveAudio = { id: 'save-audio', label: t('readerSaveAudio'), icon: AudioLines, onSelect: () => save('audio') }
@@ -80,7 +81,7 @@ export function useSaveMenu(recording: OpenRecording): MoreMenuPart {
     dialogs: clip.range && (
       <ClipMomentDialog
         title={title}
-        duration={duration}
+        kept={kept}
         range={clip.range}
         hasVideo={modes.includes('video')}
         resolveSource={(mode) => resolveClipSource(recording, media, mode)}
