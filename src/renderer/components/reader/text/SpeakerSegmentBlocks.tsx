@@ -1,7 +1,7 @@
 import { useSpeakerVoices } from '@renderer/components/transcript/speakers/use-speaker-voices'
 import type { CloudTranscriptSegment, TranscriptSpeaker } from '@shared/cloud/transcripts'
 import { SECOND } from '@shared/time/durations'
-import { useMemo, useState } from 'react'
+import { Fragment, useMemo, useState } from 'react'
 import { moveBetweenParagraphs } from './move-between-paragraphs'
 import { RenameSpeakerForm } from './RenameSpeakerForm'
 import { SpeakerBadge } from './SpeakerBadge'
@@ -44,7 +44,13 @@ export function SpeakerSegmentBlocks({ segments, speakers, typedNames, onRename 
       {blocks.map(({ speaker, start, segments }, index) => (
         // biome-ignore lint/suspicious/noArrayIndexKey: blocks have no ids, and keep their order
         <SpokenRow key={index} start={start / SECOND} isFirst={index === 0} speaker={speakerOf(index, speaker)}>
-          {segments.map(({ text }) => text.trim()).join(' ')}
+          {segments.map(({ start, text }, at) => (
+            // biome-ignore lint/suspicious/noArrayIndexKey: the same
+            <Fragment key={at}>
+              {at > 0 && ' '}
+              <span data-reader-line-start={start / SECOND}>{text.trim()}</span>
+            </Fragment>
+          ))}
         </SpokenRow>
       ))}
     </div>
