@@ -1,7 +1,8 @@
-/** Reads the saved state. Apart from `saved-state.ts`, which is loaded before the schemas are. */
+/** Reads the saved state, and keeps the window on a screen. Apart from `saved-state.ts`, which is loaded before the schemas are. */
 
 import { getShell } from '@main/shell'
 import { parseJsonAs } from '@shared/schemas'
+import type { ShellWindow } from '@shell/api'
 import * as z from 'zod'
 import { type Placement, resolveWindowPlacement, type WindowState } from './placement'
 import { readSettingOrNone } from './read-setting'
@@ -21,8 +22,22 @@ export function parseWindowState(text: string | null): WindowState | null {
 }
 
 export function mainWindowPlacement(): Placement {
+  return placementOf(parseWindowState(readSettingOrNone(MAIN_WINDOW_STATE_SETTING_KEY, 'the saved window state')))
+}
+
+/** Whatever shows the window: the system moves no hidden window away from a screen that is unplugged. */
+export function returnToScreenOnShow(window: ShellWindow): void {
+  window.on('show', () => {
+    const isMaximized = window.isMaximized()
+    const { restored, bounds } = placementOf({ bounds: window.getNormalBounds(), isMaximized, isFullScreen: false })
+    if (restored) return
+    window.setBounds(bounds)
+    if (isMaximized) window.maximize()
+  })
+}
+
+function placementOf(state: WindowState | null): Placement {
   const { displays } = getShell()
   const workAreas = displays.all().map((display) => display.workArea)
-  const saved = parseWindowState(readSettingOrNone(MAIN_WINDOW_STATE_SETTING_KEY, 'the saved window state'))
-  return resolveWindowPlacement(saved, workAreas, displays.primary().workArea)
+  return resolveWindowPlacement(state, workAreas, displays.primary().workArea)
 }

@@ -111,6 +111,30 @@ describe('size and place', () => {
     expect([second.getNormalBounds(), second.isMaximized()]).toEqual([PLACE, true])
   })
 
+  test.each([true, false])(
+    'come back from a screen unplugged while the window was hidden, maximised: %s',
+    (isMaximized) => {
+      const area = { x: 0, y: 0, width: 1536, height: 816 }
+      const laptop = { id: '1', bounds: area, workArea: area }
+      const beside = { ...area, x: 1536 }
+      shell.setDisplays(laptop, { id: '2', bounds: beside, workArea: beside })
+      const window = start()
+      const place = { ...PLACE, x: 1600 }
+      window.setBounds(place)
+      if (isMaximized) window.maximize()
+      window.close()
+      showMainWindowAt()
+      expect([window.getNormalBounds(), window.isMaximized()]).toEqual([place, isMaximized])
+      window.close()
+      shell.setDisplays(laptop)
+      showMainWindowAt()
+      expect([window.getNormalBounds(), window.isMaximized()]).toEqual([
+        { x: 77, y: 41, width: 1382, height: 734 },
+        isMaximized,
+      ])
+    },
+  )
+
   test('are not saved while a video fills the screen', () => {
     const window = start()
     window.emit('enter-html-full-screen')

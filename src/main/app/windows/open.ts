@@ -10,7 +10,7 @@ import { attachZoomControls } from '@main/window/input/zoom'
 import { getMainWindow, setMainWindow, takeMissedRequest } from '@main/window/main-window'
 import { MAIN_WINDOW_MIN_SIZE } from '@main/window/placement'
 import { readSettingOrNone } from '@main/window/read-setting'
-import { mainWindowPlacement } from '@main/window/restore-placement'
+import { mainWindowPlacement, returnToScreenOnShow } from '@main/window/restore-placement'
 import { restoreDisplayStateOnFirstShow, trackWindowState } from '@main/window/saved-state'
 import { closeSplash, isSplashOpen } from '@main/window/splash'
 import { createLogger } from '@node/log'
@@ -67,6 +67,7 @@ function createMainWindow(): ShellWindow {
     frameless: true,
   })
   setMainWindow(window, trackWindowState(window, app.platform))
+  returnToScreenOnShow(window)
   restoreDisplayStateOnFirstShow(window, placement, app.platform)
   hideOnClose(window)
   attachZoomControls(window.page, app.platform)
