@@ -201,7 +201,7 @@ test('of an action item only the named fields are cut off, not what follows a ba
   const text = buildLocalExport({ ...MEETING, actions }, 'md', { includeActions: true, includeTranscript: false })
   expect(text).toContain(`- **Ann**: Compare A | B, see x.example | https://y.example (Friday)
 - Run \`a || b\`
-- Call\n`)
+- Call (lunes)\n`)
 })
 
 test.each([

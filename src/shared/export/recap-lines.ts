@@ -1,5 +1,5 @@
 /** Finds the few lines that matter in what a model or a person wrote, for an e-mail, a slide or a document. */
-import { splitActionItem } from '../summary/action-items'
+import { dueOf, splitActionItem } from '../summary/action-items'
 
 export interface NoteLine {
   text: string
@@ -12,7 +12,6 @@ const COMMENT = /<!--[\s\S]*?-->/g
 const HEADING = /^\s*#+\s*(.*?)[\s#]*$/
 const BOLD_LINE = /^\s*(\*\*|__)((?:(?!\1).)+)\1\s*:?\s*$/
 const BULLET = /^(\s*)(?:[-*]|\d+\.)\s+(?:\[[ xX]?\]\s+)?(.*)$/
-const NO_DATE = /^(?:not specified|unspecified|unknown|none|n\/a|tbd|[-–—])?$/i
 
 export function extractTakeaways(summary: string | null | undefined, maximum = MAX_TAKEAWAYS): string[] {
   const lines = linesOf(summary)
@@ -32,8 +31,8 @@ export function extractActionItems(actionItems: string | null | undefined): stri
   return topLevelBullets(linesOf(actionItems)).flatMap((bullet) => {
     if (/^(?:↳|context\s*:)/i.test(bullet)) return []
     const { text, fields } = splitActionItem(bullet)
-    const due = fields.find((field) => /^due\s*:/i.test(field))?.replace(/^due\s*:\s*/i, '') ?? ''
-    return text ? (NO_DATE.test(due) ? text : `${text} (${due})`) : []
+    const due = dueOf(fields)
+    return text ? (due ? `${text} (${due})` : text) : []
   })
 }
 

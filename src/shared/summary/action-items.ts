@@ -1,5 +1,6 @@
 import { nameSpeakersInText, type SpeakerNames } from '../speakers/names'
 import { collapseSpaces } from './answer-text'
+import { WORDS } from './notes-words'
 import { IMPORTANCES, type Importance } from './topics'
 
 export interface ParsedActionItem {
@@ -8,20 +9,31 @@ export interface ParsedActionItem {
   action: string
   due: string
   priority: Importance
+  /** Ticked where it was written. */
+  done?: boolean
   context?: string
   /** With the letters by which the model knew the speakers, who may get their names later. */
   writtenOwner?: string
 }
 
 const BULLET_RE = /^\s*(?:[-*+•]|\d+[.)])\s+(?:\[[ xX]?\]\s+)?(.+)$/
-const OWNER_RE = /^\*\*([^*]+?)(?::\*\*|\*\*\s*:)\s*(.*)$/
-const NO_ITEMS_RE = /^\W*(?:(?:there (?:are|were) )?no (?:\w+ )?action items?\b.*|none|n\/a)\W*$/i
+const OWNER_RE = /^\*\*([^*]+?)(?:[:：]\*\*|\*\*\s*[:：])\s*(.*)$/
+const NO_ITEMS_RE =
+  /^[^\p{L}\p{N}]*(?:(?:there (?:are|were) )?no (?:\w+ )?action items?\b.*|none|n\/a)[^\p{L}\p{N}]*$/iu
 const NO_OWNER = /^(?:unassigned|not (?:specified|assigned)|unspecified|unknown|nobody|no one|none|n\/a|tbd)$/i
 const GENERIC_SPEAKER_OWNER = /^(?:[Ss]peaker|SPEAKER)[ _]?(?:[A-Z]{1,2}|\d+)?$/
 const OWNER_PLACEHOLDER = /^(?:<.*|owner|name|owner name|person|assignee)$/i
 /** A bar and a name of one or two words, in the language of the model. An address such as `https://…` is no name. */
 const FIELD_START = /\|\s*\**[\p{L}\p{M}]+(?: [\p{L}\p{M}]+)?\**\s*[:：](?!\/)/u
-const NO_DUE = /^(?:not specified|unspecified|unknown|none|n\/a|tbd|<.*>)$/i
+const NO_DUE = /^(?:not specified|unspecified|unknown|none|n\/a|tbd|[-–—]|<.*>)?$/i
+/** A model that writes in another language may translate the labels too. */
+const TRANSLATIONS = Object.values(WORDS).flatMap((words) => words ?? [])
+const FIELD_LABELS = {
+  due: labelOf(['Due', ...TRANSLATIONS.map(({ due }) => due)]),
+  priority: labelOf(['Priority', ...TRANSLATIONS.map(({ priority }) => priority)]),
+  context: labelOf(['Context']),
+}
+const NOT_SPECIFIED = TRANSLATIONS.map(({ notSpecified }) => notSpecified.toLowerCase())
 
 /** Reads `- **Owner**: action | Due: … | Priority: …`. Everything but the action may be missing. */
 export function parseActionItems(section: string): ParsedActionItem[] {
@@ -29,12 +41,12 @@ export function parseActionItems(section: string): ParsedActionItem[] {
     const { text: head, fields } = splitActionItem(BULLET_RE.exec(line)?.[1] ?? '')
     const [, owner = '', action = head] = OWNER_RE.exec(head) ?? []
     if (!action.trim() || NO_ITEMS_RE.test(action) || /^<.*>$/.test(action.trim())) return []
-    const priority = readField(fields, 'Priority').toLowerCase()
-    const context = readField(fields, 'Context')
+    const priority = readField(fields, 'priority').toLowerCase()
+    const context = readField(fields, 'context')
     return {
       owner: owner.trim(),
       action: action.trim(),
-      due: readField(fields, 'Due'),
+      due: dueOf(fields),
       priority: IMPORTANCES.find((value) => priority.startsWith(value.toLowerCase())) ?? 'Medium',
       ...(context && { context }),
     }
@@ -59,8 +71,7 @@ export function polishActionItems(items: ParsedActionItem[]): ParsedActionItem[]
   return items.map((item) => {
     const owner = normaliseActionItemOwner(item.owner)
     const action = collapseSpaces(item.action.replaceAll('**', ''))
-    const date = collapseSpaces(item.due).replace(/\.$/, '')
-    const due = NO_DUE.test(date) ? '' : date
+    const due = readDate(item.due)
     return owner === item.owner && action === item.action && due === item.due ? item : { ...item, owner, action, due }
   })
 }
@@ -79,8 +90,22 @@ export function normaliseActionItemOwner(raw: unknown): string {
   return [NO_OWNER, GENERIC_SPEAKER_OWNER, OWNER_PLACEHOLDER].some((pattern) => pattern.test(owner)) ? '' : owner
 }
 
-function readField(fields: string[], name: string): string {
-  const label = new RegExp(`^${name}\\s*:`, 'i')
+/** The date among the fields of `splitActionItem`, or "". */
+export function dueOf(fields: string[]): string {
+  return readDate(readField(fields, 'due'))
+}
+
+function readDate(due: string): string {
+  const date = collapseSpaces(due).replace(/\.$/, '')
+  return NO_DUE.test(date) || NOT_SPECIFIED.includes(date.toLowerCase()) ? '' : date
+}
+
+function readField(fields: string[], name: keyof typeof FIELD_LABELS): string {
+  const label = FIELD_LABELS[name]
   const field = fields.map((text) => text.replaceAll('*', '').trim()).find((text) => label.test(text))
   return field?.replace(label, '').trim() ?? ''
+}
+
+function labelOf(names: string[]): RegExp {
+  return new RegExp(`^(?:${names.join('|')})\\s*[:：]`, 'i')
 }

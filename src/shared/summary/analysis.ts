@@ -45,8 +45,8 @@ export function withPresentTicks(items: readonly ActionItem[], present: readonly
 
 /** What was done before stays done, and keeps its key. */
 export function toActionItems(parsed: ParsedActionItem[], earlierItems: readonly ActionItem[] = []): ActionItem[] {
-  return parsed.map(({ action, owner, due, priority }) => {
-    const { key = crypto.randomUUID(), done = false } = earlierItems.find((item) => item.action === action) ?? {}
+  return parsed.map(({ action, owner, due, priority, done: isTicked = false }) => {
+    const { key = crypto.randomUUID(), done = isTicked } = earlierItems.find((item) => item.action === action) ?? {}
     return { key, action, owner: owner || null, due: due || null, done, priority }
   })
 }

@@ -55,9 +55,11 @@ export function extractLabeledValue(section: string, label: string): string {
     .split('\n')
     .map((line) => line.trim())
     .filter(Boolean)
-  const labelled = new RegExp(`^(?:[-*]\\s*)?(?:\\*\\*)?${label}\\b:?(?:\\*\\*)?:?\\s*(.+)`, 'i')
-  const found = lines.map((line) => labelled.exec(line)?.[1]).find((value) => value && !/^[:*]+$/.test(value))
-  const value = unquote(found ?? (lines[0] ?? '').replace(/^[-*]\s+/, '').replace(/^\*\*[^*]+(?::\*\*|\*\*:)/, ''))
+  const labelled = new RegExp(`^(?:[-*]\\s*)?(?:\\*\\*)?${label}\\b[:：]?(?:\\*\\*)?[:：]?\\s*(.+)`, 'i')
+  const found = lines.map((line) => labelled.exec(line)?.[1]).find((value) => value && !/^[:：*]+$/.test(value))
+  const value = unquote(
+    found ?? (lines[0] ?? '').replace(/^[-*]\s+/, '').replace(/^\*\*[^*]+(?:[:：]\*\*|\*\*[:：])/, ''),
+  )
   return /^<.*>\.?$/.test(value) ? '' : value.replace(/^<|>$/g, '').trim()
 }
 

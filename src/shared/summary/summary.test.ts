@@ -1,12 +1,13 @@
 import { describe, expect, test } from 'vitest'
-import { normaliseActionItemOwner, polishActionItems } from './action-items'
-import { withPresentTicks } from './analysis'
+import { normaliseActionItemOwner, parseActionItems, polishActionItems } from './action-items'
+import { toActionItems, withPresentTicks } from './analysis'
 import { parseLocalChapters } from './chapters-answer'
 import { localSummaryProblem } from './check'
 import { extractLabeledValue, parseQuorvelLLMOutput } from './parse'
 import { polishLocalSummaryOutput, polishSuggestedName } from './polish'
 import { DEFAULT_COMBINED_PROMPT_OFFLINE, fillSummaryPrompt } from './prompt'
 import { summaryStyleOf } from './styles'
+import { actionItemsFromWriteUp } from './write-up'
 
 const UNTIDY = `<think>
 # Summary of my plan
@@ -99,6 +100,18 @@ describe('a combined summary', () => {
   })
 
   test.each([
+    [
+      '- **张伟**：发送预算 | Due：周五 | Priority：high',
+      { owner: '张伟', action: '发送预算', due: '周五', priority: 'High' },
+    ],
+    ['- **Jo:** Anrufen | **Fällig:** Freitag', { owner: 'Jo', action: 'Anrufen', due: 'Freitag' }],
+    ['- Anrufen | Fällig: Nicht angegeben', { owner: '', action: 'Anrufen', due: '' }],
+    ['- Исправить N/A в отчёте', { action: 'Исправить N/A в отчёте' }],
+  ])('has the action item %j', (line, item) => {
+    expect(polishActionItems(parseActionItems(line))).toMatchObject([item])
+  })
+
+  test.each([
     ['other levels and orders', '### Sentiment Analysis\nCalm\n### Summary:\n- A', '### Summary:\n- A'],
     [
       'a template heading inside it',
@@ -113,6 +126,7 @@ describe('a combined summary', () => {
     ['# Name\n- **Name:** <a title>', ''],
     ['# Name\n**Title:** “Plan”', 'Plan'],
     ['# Name\n- **Name:**', ''],
+    ['# Name\n- **Name**：预算', '预算'],
     ['# Name\nNames and places', 'Names and places'],
   ])('gives the value of %j', (section, value) => expect(extractLabeledValue(section, 'Name')).toBe(value))
 
@@ -167,6 +181,16 @@ test('placeholders and replacement patterns in a transcript stay words', () => {
   const prompt = fillSummaryPrompt(DEFAULT_COMBINED_PROMPT_OFFLINE, { transcript })
   expect(prompt).toContain(transcript)
   expect(prompt.replace(transcript, '')).not.toContain('{{')
+})
+
+test('a task that was ticked in the notes is done, unless its action item says otherwise', () => {
+  const tasks = actionItemsFromWriteUp('- [x] Book a room (Ana)\n- [ ] Call Lee\n- [X] Write')
+  const earlier = { key: 'x', action: 'Write', owner: null, due: null, done: false }
+  expect(toActionItems(tasks, [earlier]).map(({ action, done }) => [action, done])).toEqual([
+    ['Book a room', true],
+    ['Call Lee', false],
+    ['Write', false],
+  ])
 })
 
 test('an item of a new list has the key and the tick that it has by now, and no key that another item had', () => {

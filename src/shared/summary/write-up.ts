@@ -3,7 +3,7 @@ import type { ParsedActionItem } from './action-items'
 import { withoutCodeFence } from './answer-text'
 
 const NEEDLESS_LINE_RE = /^\s*(?:\*\*(?:meeting title|attendees|date)\s*:\*\*.*|[-*]\s*)$/i
-const TASK_RE = /^\s*[-*]\s*\[[ xX]?\]\s+(.*?)(?:\(([^()]*)\))?\s*$/
+const TASK_RE = /^\s*[-*]\s*\[([ xX]?)\]\s+(.*?)(?:\(([^()]*)\))?\s*$/
 
 const NOT_THE_PERSONS_WORDS = [
   /<!--\s*ai-start\s*-->[\s\S]*?<!--\s*ai-end\s*-->/g,
@@ -37,12 +37,14 @@ export function tidyWriteUp(answer: string, ownNotes = ''): string {
     .trim()
 }
 
-/** Reads `- [ ] action (owner, others)`. */
+/** Reads `- [ ] action (owner, others)`. The person may have ticked it in their notes. */
 export function actionItemsFromWriteUp(writeUp: string): ParsedActionItem[] {
   return writeUp.split('\n').flatMap((line) => {
-    const [, text = '', owners = ''] = TASK_RE.exec(line) ?? []
+    const [, box = '', text = '', owners = ''] = TASK_RE.exec(line) ?? []
     const action = text.replaceAll('**', '').trim()
-    return action ? { owner: owners.split(',')[0]?.trim() ?? '', action, due: '', priority: 'Medium' } : []
+    if (!action) return []
+    const owner = owners.split(',')[0]?.trim() ?? ''
+    return { owner, action, due: '', priority: 'Medium', ...(box.trim() && { done: true }) }
   })
 }
 
