@@ -46,9 +46,11 @@ function partsOf(
   const { t } = getT(mediaWords)
   const name = safeFileName(title, 'Recording')
   const fetchFile = (address: string) => async (signal: AbortSignal) => readReply(await fetchMedia(address, signal))
+  // A film that the person brought is its own sound.
+  const hasSoundFile = Boolean(cloud?.audioDownloadUrl) && cloud?.audioDownloadUrl !== cloud?.originalVideoUrl
   const mediaPart = (mode: ClipMode, label: string): DownloadPart[] => {
     const isHere = local && local.isVideo === (mode === 'video')
-    const isInCloud = mode === 'video' ? hasCloudVideo(cloud) : Boolean(cloud?.audioDownloadUrl)
+    const isInCloud = mode === 'video' ? hasCloudVideo(cloud) : hasSoundFile
     const address = isInCloud ? cloudAddress(cloud, mode) : isHere && local.url
     return address ? [{ label, fileName: name, fetch: fetchFile(address) }] : []
   }

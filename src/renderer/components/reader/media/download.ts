@@ -48,14 +48,21 @@ export class DownloadRefused extends AppError {
 export function extensionOf(type: string): string {
   const [kind, subtype = ''] = type.replace(/;.*/, '').trim().toLowerCase().split('/')
   const known: Record<string, string> = {
-    mpeg: 'mp3',
     'x-wav': 'wav',
     quicktime: 'mov',
     'x-matroska': 'mkv',
+    'x-m4a': 'm4a',
+    'x-flac': 'flac',
+    'x-aiff': 'aiff',
+    'x-msvideo': 'avi',
+    'x-ms-wma': 'wma',
+    'x-ms-wmv': 'wmv',
+    'x-ms-asf': 'asf',
     jpeg: 'jpg',
     plain: 'txt',
   }
   if (subtype === 'mp4') return kind === 'audio' ? '.m4a' : '.mp4'
+  if (subtype === 'mpeg') return kind === 'audio' ? '.mp3' : '.mpg'
   return `.${known[subtype] ?? (/^[a-z0-9]+$/.test(subtype) ? subtype : 'bin')}`
 }
 
@@ -71,12 +78,17 @@ export async function runMediaDownload(
     packed.write(chunk)
   })
   const missing: MissingPart[] = []
+  const names = new Set<string>()
   for (const { label, fileName, fetch } of parts) {
     try {
       // Read whole before it is packed: half a file must not look like a file.
       const file = await fetch(signal)
       if (packed.size + file.size > MAX_ZIP_BYTES) throw new AppError('TOO_LARGE', 'The ZIP file would be too large')
-      const entry = new ZipPassThrough(fileName + extensionOf(file.type))
+      const extension = extensionOf(file.type)
+      // Sound and film may be of one type.
+      const name = names.has(fileName + extension) ? `${fileName} (${label})${extension}` : fileName + extension
+      names.add(name)
+      const entry = new ZipPassThrough(name)
       zip.add(entry)
       for await (const chunk of readStream(file.stream())) entry.push(chunk)
       entry.push(new Uint8Array(), true)

@@ -198,7 +198,7 @@ test('a recording is saved without its pauses, of which a breath stays', async (
   ])
 })
 
-test('a part that does not arrive is named, and the others are packed all the same', async () => {
+test('a part that does not arrive is named, and the others are packed under names of their own', async () => {
   const downloads: { name: string; data: Blob }[] = []
   const blobs = new Map<string, Blob>()
   const create = URL.createObjectURL
@@ -211,10 +211,12 @@ test('a part that does not arrive is named, and the others are packed all the sa
     downloads.push({ name: this.download, data: blobs.get(this.href) as Blob })
   })
   onTestFinished(() => void vi.restoreAllMocks())
-  const part = (label: string, fetch: DownloadPart['fetch']): DownloadPart => ({ label, fileName: label, fetch })
+  const part = (label: string, fetch: DownloadPart['fetch']): DownloadPart => ({ label, fileName: 'Talk', fetch })
   const { missing } = await runMediaDownload(
     [
-      part('Sound', async () => new Blob(['la la'], { type: 'audio/mp4' })),
+      part('Sound', async () => new Blob(['la la'], { type: 'audio/webm' })),
+      part('Screen', async () => new Blob(['film'], { type: 'video/webm' })),
+      part('Song', async () => new Blob(['la'], { type: 'audio/x-m4a' })),
       part('Video', () => Promise.reject(new DownloadRefused(403))),
       part('Words', async () => new Blob(['Hello'], { type: 'text/plain; charset=utf-8' })),
     ],
@@ -227,8 +229,10 @@ test('a part that does not arrive is named, and the others are packed all the sa
   expect([zip?.name, texts]).toEqual([
     'Talk.zip',
     [
-      ['Sound.m4a', 'la la'],
-      ['Words.txt', 'Hello'],
+      ['Talk.webm', 'la la'],
+      ['Talk (Screen).webm', 'film'],
+      ['Talk.m4a', 'la'],
+      ['Talk.txt', 'Hello'],
     ],
   ])
 })
