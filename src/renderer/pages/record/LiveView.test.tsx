@@ -66,8 +66,6 @@ test('a stretch without words is not called lost: it is transcribed after the re
   const segments = [line(untranscribedMarker({ start: 9, end: 18 }), 9), line('Larch')]
   publish({ segments })
   await shown('Larch [The words of 9 seconds follow after the recording]')
-  publish({ segments, status: 'processing' })
-  await shown('Larch [9 seconds are still being transcribed]')
 })
 
 test('a full disk, a lost microphone and a pause by itself are shown while it records', async () => {

@@ -159,15 +159,15 @@ function LiveStatus() {
 }
 
 function LiveText() {
-  const { segments, status, settled, tentative } = useLiveRecordingStore(
-    useShallow(({ capture: { segments, status, partialFinalText, partialUnfinalText } }) => ({
+  const { segments, settled, tentative } = useLiveRecordingStore(
+    useShallow(({ capture: { segments, partialFinalText, partialUnfinalText } }) => ({
       segments,
-      status,
       settled: partialFinalText,
       tentative: partialUnfinalText,
     })),
   )
-  const lines = sortedByStart(segments).map(({ text }) => describePendingWords(text, isCapturingStatus(status)) ?? text)
+  // Nobody tells this page when they have come, so it never says that they are being transcribed right now.
+  const lines = sortedByStart(segments).map(({ text }) => describePendingWords(text, true) ?? text)
   return (
     <p dir="auto" data-live-text className="wrap-anywhere max-w-195 text-read">
       {lines.join(' ')} <span className="text-tx2">{settled}</span> <span className="text-tx3">{tentative}</span>

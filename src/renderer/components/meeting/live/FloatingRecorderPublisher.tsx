@@ -11,6 +11,7 @@ import {
 import { runLiveCommand } from '@renderer/meeting/state/live-commands'
 import type { MeetingState } from '@renderer/meeting/state/meeting-state'
 import { type MeetingStore, useMeetingStore } from '@renderer/meeting/state/meeting-store'
+import { storeUnwrittenMarks } from '@renderer/meeting/state/moments'
 import { heardVoice } from '@renderer/meeting/state/turn-names'
 import { useEffect } from 'react'
 import { useShallow } from 'zustand/react/shallow'
@@ -61,7 +62,10 @@ export default function FloatingRecorderPublisher() {
   useSubscription(desktop.flowOverlays.onRecorderCommand, (command) =>
     runLiveCommand(command, {
       openMeetingPage: () => goTo(MEETING_PAGE_ROUTE),
-      addBookmark: () => void meeting.addBookmark(),
+      addBookmark() {
+        meeting.addBookmark()
+        storeUnwrittenMarks()
+      },
     }),
   )
   return null
