@@ -11,6 +11,7 @@ import { meetingSaveService } from '@renderer/meeting/save/service'
 import { isSessionDiscarded } from '@renderer/meeting/state/discard-signal'
 import { followedSaveSessionIds } from '@renderer/meeting/state/meeting-page'
 import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
+import { storeUnwrittenMarks } from '@renderer/meeting/state/moments'
 import { getMeetingNotes, setMeetingNotes } from '@renderer/meeting/state/notes'
 import { fakeDesktop } from '@test/pages/fake-desktop'
 import { expect, onTestFinished, test, vi } from 'vitest'
@@ -76,10 +77,12 @@ test.each([
   vi.spyOn(console, 'error').mockImplementation(() => {})
   store().appendTranscriptTurn({ text: 'Larch, 2*3*4.', speaker: 'A', startMs: 9000, endMs: 9900, isFinal: true })
   for (const time of [5000, 10_000]) store().addBookmark(time)
+  // In case the application never gets to the Stop.
+  storeUnwrittenMarks()
   stopRecorder.mockImplementation(stop)
   await handleStopAndEnhance()
   const written = '- Order *it*\n\n[~00:05]\n\n[~00:10] Speaker A: “Larch, 2\\*3\\*4.”'
-  expect([getMeetingNotes(), fakeDesktop.callsOf(notes.save)]).toEqual([written, [[id, written]]])
+  expect([getMeetingNotes(), fakeDesktop.callsOf(notes.save)]).toEqual([written, [1, 2].map(() => [id, written])])
   expect(startPipeline.mock.calls).toMatchObject(saved)
 })
 

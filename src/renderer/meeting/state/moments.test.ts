@@ -1,3 +1,4 @@
+import { untranscribedMarker } from '@shared/recordings/untranscribed-marker'
 import { expect, test } from 'vitest'
 import { momentNodes, quoteForMoment } from './moments'
 
@@ -14,6 +15,11 @@ test.each([
     name: 'the last two with words',
     turns: [turnAt(-9000, 'a'), turnAt(-6000, 'b'), turnAt(-3000, 'c'), turnAt(-1, ' ')],
     quote: '“b” “c”',
+  },
+  {
+    name: 'nothing of a stretch whose words are still to come',
+    turns: [turnAt(-5000, 'a'), turnAt(-3000, untranscribedMarker({ start: 0, end: 9 }))],
+    quote: '“a”',
   },
   { name: 'one older turn', turns: [turnAt(-50_000, 'a'), turnAt(-40_000, 'b')], quote: '“b”' },
   { name: 'nothing after a long silence', turns: [turnAt(-61_000, 'a')], quote: null },
