@@ -1,4 +1,5 @@
 import { type Migration, migrate } from '@cloud/store/migrate'
+import { foldWords } from '@shared/text/fold'
 import Database from 'better-sqlite3'
 import { expect, test } from 'vitest'
 import { MIGRATIONS } from './migrations'
@@ -57,14 +58,25 @@ test('whoever was renamed before can take their voice back with the link they ha
   const database = migrated(MIGRATIONS.filter(({ name }) => name < '0660'))
   database.pragma('foreign_keys = OFF')
   const sample = database.prepare(`
-    INSERT INTO voice_samples (id, user_id, person_key, name, method, model, vector, seconds, consent_json, created_at)
-    VALUES (?, ?, ?, ?, 'link', '', x'', 12, '{}', '')`)
-  sample.run('renamed', 'mara', 'anna berg', 'Ann Berg')
-  sample.run('same', 'mara', 'bo', 'Bo')
-  sample.run('of another user', 'jonas', 'cyrus', 'Cy')
+    INSERT INTO voice_samples
+      (id, user_id, person_key, name, method, model, vector, seconds, consent_json, created_at, withdraw_token_hash)
+    VALUES (?, ?, ?, ?, 'link', '', x'', 12, '{}', '', ?)`)
+  sample.run('renamed', 'mara', 'josé berg', 'José-Luis', null)
+  sample.run('same', 'mara', 'bo', 'Bo', null)
+  sample.run('of another user', 'jonas', 'cyrus', 'Cy', null)
+  // Two people who were both called Dan, one after the other.
+  sample.run('first', 'mara', 'dan berg', 'Dan', 'dan 1')
+  sample.run('second', 'mara', 'dan lee', 'Dan', null)
   const link = database.prepare("INSERT INTO voice_withdraw_links VALUES (?, 'mara', ?, 'en')")
-  for (const key of ['ann berg', 'bo', 'cy']) link.run(key, key)
+  for (const name of ['José-Luis', 'Bo', 'Cy']) link.run(name, foldWords(name))
+  for (const token of ['dan 1', 'dan 2']) link.run(token, 'dan')
   migrate(database, MIGRATIONS)
-  const keys = database.prepare('SELECT person_key FROM voice_withdraw_links ORDER BY token_hash').pluck().all()
-  expect(keys).toEqual(['anna berg', 'bo', 'cy'])
+  const links = database.prepare('SELECT token_hash, person_key FROM voice_withdraw_links').raw().all()
+  expect(Object.fromEntries(links as [string, string][])).toEqual({
+    'José-Luis': 'josé berg',
+    Bo: 'bo',
+    Cy: 'cy',
+    'dan 1': 'dan berg',
+    'dan 2': 'dan',
+  })
 })

@@ -1,3 +1,4 @@
+import { foldWords } from '@shared/text/fold'
 import type { Database } from 'better-sqlite3'
 
 export interface Migration {
@@ -22,6 +23,7 @@ const idOf = ({ area, name }: Migration) => `${area}/${name}`
 
 /** Runs every migration that the database has not recorded, in one transaction. Throws for a newer service's data. */
 export function migrate(database: Database, migrations: Migration[]): void {
+  database.function('fold_words', { deterministic: true }, (text) => foldWords(String(text)))
   database.transaction(() => {
     const applied = readApplied(database)
     const unknown = applied.find((id) => !migrations.some((migration) => idOf(migration) === id))
