@@ -77,11 +77,17 @@ function replaceWords(
   recording: LocalRecordingUpload,
 ): void {
   if (!isAsSent) return
-  const { speakers = [], attendeeNames: guests = [] } = getOwnTranscript(store, userId, transcriptId) ?? {}
+  const present = getOwnTranscript(store, userId, transcriptId)
+  const { speakers = [], attendeeNames: guests = [] } = present ?? {}
   // The user may have named the meeting of their calendar since, which brought its guests.
   const attendeeNames = recording.attendeeNames.length > 0 ? recording.attendeeNames : guests
+  // The account may have written a summary since, and the computer has none.
+  const isSummarised = recording.summaryMarkdown !== null || recording.actionItems.length > 0
+  const { oneLinerSummary, summaryMarkdown, suggestedTranscriptName, topicLabels, actionItems } =
+    isSummarised || !present ? recording : present
+  const summary = { oneLinerSummary, summaryMarkdown, suggestedTranscriptName, topicLabels, actionItems }
   describeSession(store, sessionId, factsOf(store, recording))
-  describeTranscript(store, transcriptId, { ...recording, attendeeNames })
+  describeTranscript(store, transcriptId, { ...recording, ...summary, attendeeNames })
   storeText(store, transcriptId, recording)
   const speakerNames = Object.fromEntries(speakers.map(({ label, displayName }) => [label, displayName ?? '']))
   setTranscriptPeople(store, transcriptId, { attendeeNames, speakerNames })
