@@ -3,6 +3,7 @@ import { notFound } from '@cloud/http/refusal'
 import type { Store } from '@cloud/store/store'
 import { SOUND_KEY_PREFIX } from '@shared/cloud/local-recordings'
 import type { MediaStatus } from '@shared/cloud/sessions'
+import { FILE_KEY_PREFIX } from '@shared/cloud/uploads'
 import type { Seconds } from '@shared/time/durations'
 
 export type MediaKind = 'audio' | 'video'
@@ -114,6 +115,11 @@ export function setMediaStatus(store: Store, id: string, status: MediaStatus, er
 export function makeOwnRecording(store: Store, id: string): void {
   const sql = `UPDATE media SET idempotency_key = NULL WHERE id = ? AND idempotency_key GLOB '${SOUND_KEY_PREFIX}*'`
   store.run(sql, id)
+}
+
+/** It is a recording by now. The same file, sent again, is another upload: whoever cancels that must not delete this one. */
+export function endFileUpload(store: Store, id: string): void {
+  store.run(`UPDATE media SET idempotency_key = NULL WHERE id = ? AND idempotency_key GLOB '${FILE_KEY_PREFIX}*'`, id)
 }
 
 function mediaOf(row: Row | undefined): StoredMedia | undefined {

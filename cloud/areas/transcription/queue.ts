@@ -1,4 +1,4 @@
-import { findMedia, setMediaStatus } from '@cloud/areas/media/media'
+import { endFileUpload, findMedia, setMediaStatus } from '@cloud/areas/media/media'
 import { setStatusIfUnfinished } from '@cloud/areas/transcripts/transcripts'
 import { beginRetranscription, endRetranscription } from '@cloud/areas/transcripts/versions'
 import { SerialWork } from '@cloud/store/serial-work'
@@ -100,6 +100,7 @@ export class TranscriptionQueue {
       const hasText =
         findMedia(store, userId, mediaId)?.transcriptId && !setStatusIfUnfinished(store, mediaId, 'failed')
       setMediaStatus(store, mediaId, hasText ? 'completed' : 'failed', reason)
+      endFileUpload(store, mediaId)
       deleteJob(store, mediaId)
     })
   }

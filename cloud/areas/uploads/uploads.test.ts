@@ -5,7 +5,13 @@ import { join } from 'node:path'
 import { sliceWav } from '@node/speech/wav-file'
 import type { SessionsReply } from '@shared/cloud/sessions'
 import type { TranscriptReply } from '@shared/cloud/transcripts'
-import type { Media, ResumedUpload, StartedOriginal, StartedUpload } from '@shared/cloud/uploads'
+import {
+  FILE_KEY_PREFIX,
+  type Media,
+  type ResumedUpload,
+  type StartedOriginal,
+  type StartedUpload,
+} from '@shared/cloud/uploads'
 import { DAY } from '@shared/time/durations'
 import { startTestCloud } from '@test/fixtures/cloud'
 import { putBytes, storedFiles } from '@test/fixtures/cloud/stored-files'
@@ -223,11 +229,12 @@ test('an upload gets words and speakers across a restart, and its delete removes
 })
 
 test('a transcription that cannot be made says why, and keeps the sound', async () => {
-  const { cloud, mara, post, media, upload } = await setUp()
+  const { cloud, mara, post, start, media, upload } = await setUp()
   await cloud.stop()
   cloud.speech = { pocketsphinxPrefix: '/nowhere' }
   await cloud.start()
-  const noMedia = await upload(Buffer.from('This is a letter.'))
+  const picked = { idempotencyKey: `${FILE_KEY_PREFIX}letter:0` }
+  const noMedia = await upload(Buffer.from('This is a letter.'), picked)
   const sound = await upload(readFileSync(speech.people.path).subarray(0, 64_000))
 
   const failed = (reason: string) => ({
@@ -236,7 +243,9 @@ test('a transcription that cannot be made says why, and keeps the sound', async 
     downloadUrl: expect.any(String),
   })
   await expect.poll(() => media(sound)).toMatchObject(failed('Local Mode'))
-  expect(await media(noMedia)).toMatchObject(failed('No sound could be read'))
+  await expect.poll(() => media(noMedia)).toMatchObject(failed('No sound could be read'))
+  // Sent again and cancelled, it would otherwise be deleted.
+  expect((await start('This is a letter.'.length, picked)).mediaId).not.toBe(noMedia)
   expect(await post('/transcribe', { mediaId: sound })).toMatchObject({
     status: 409,
     body: { code: 'NO_SPEECH_RECOGNIZER' },

@@ -81,6 +81,9 @@ export interface CompletedUpload {
   mediaId?: string
 }
 
+/** With it begins the idempotency key of a file that a person has picked. */
+export const FILE_KEY_PREFIX = 'desktop-file:'
+
 /** The code of the refusal to complete an upload whose bytes are not all in storage. */
 export const BYTES_MISSING = 'BYTES_MISSING'
 

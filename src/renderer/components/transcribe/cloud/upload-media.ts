@@ -15,7 +15,13 @@ import {
 } from '@renderer/lib/upload/requests'
 import { createTransfer, type LegFile } from '@renderer/lib/upload/transfer'
 import type { TranscriptionRequest } from '@shared/cloud/transcription'
-import type { HeldUpload, PossibleDuplicate, StartedUpload, UploadStartRequest } from '@shared/cloud/uploads'
+import {
+  FILE_KEY_PREFIX,
+  type HeldUpload,
+  type PossibleDuplicate,
+  type StartedUpload,
+  type UploadStartRequest,
+} from '@shared/cloud/uploads'
 import { AppError } from '@shared/errors'
 import { type DurableUpload, ensureUploaded, type UploadState } from '@shared/upload/durable-upload'
 import { useJobOutcomes } from '../imports'
@@ -78,7 +84,7 @@ export function uploadMedia(
       sourceType,
       ...(projectIds.length > 0 && { projectIds }),
     },
-    keyOf: (attempt) => `desktop-file:${key}:${attempt}`,
+    keyOf: (attempt) => `${FILE_KEY_PREFIX}${key}:${attempt}`,
     api: {
       ...uploadApiFor(caller),
       start: async (request) => assertNew(await startFileUpload({ ...request, ...duplicate }, caller), caller),

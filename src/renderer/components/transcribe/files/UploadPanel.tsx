@@ -60,7 +60,8 @@ export function UploadPanel() {
     const toCloud = ready.filter(goesToCloud)
     if (toCloud.length > 0) leaveStartButton()
     for (const row of toCloud) {
-      const duplicate = row.upload ? undefined : { checkDuplicate: true }
+      // One that was cancelled begins anew, perhaps before the cloud was ever asked.
+      const duplicate = row.upload && row.status !== 'cancelled' ? undefined : { checkDuplicate: true }
       void ask(row, uploadFile(row, { ...routing.cloudRequest, duplicate }))
     }
     startHere(ready.filter((row) => !goesToCloud(row)))

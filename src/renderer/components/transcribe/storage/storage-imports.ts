@@ -47,8 +47,11 @@ export interface StorageImport extends Import {
 const useRows = create<{ rows: StorageImport[] }>(() => ({ rows: [] }))
 const running = new Map<string, AbortController>()
 
+/** Nobody has cancelled these: what the cloud takes in stays. */
+const SIGNED_OUT = 'signed out'
+
 onSignOutCleanup(() => {
-  for (const controller of running.values()) controller.abort()
+  for (const controller of running.values()) controller.abort(SIGNED_OUT)
   useRows.setState({ rows: [] })
 })
 
@@ -84,7 +87,7 @@ export function transcribeInCloud(rows: readonly StorageImport[], request: Cloud
         if (row.cloudMediaId) await transcribeMedia(cloudMediaId, row.name, request, { userId, signal })
         else followMedia(cloudMediaId, row.name)
       } catch (error) {
-        if (signal.aborted)
+        if (signal.aborted && signal.reason !== SIGNED_OUT)
           void trashRecordingOf(cloudMediaId).catch(logFailure('[Cloud import] it stays in the cloud:'))
         throw error
       }
