@@ -13,7 +13,7 @@ import { createSearchIndexer } from '@cloud/areas/search/index-recordings'
 import { keepEmptyingTrash } from '@cloud/areas/sessions/trash'
 import { InstalledSpeech, type SpeechOptions } from '@cloud/areas/speech/installed-speech'
 import { SourceEngine } from '@cloud/areas/speech/source-engine'
-import { removeAbandonedParts, removeGarbage } from '@cloud/areas/storage/garbage'
+import { keepRemovingAbandonedParts, removeGarbage } from '@cloud/areas/storage/garbage'
 import { ObjectStorage } from '@cloud/areas/storage/object-storage'
 import { StorageStandIn } from '@cloud/areas/storage-providers/stand-in'
 import { TranscriptionPace } from '@cloud/areas/transcription/pace'
@@ -45,7 +45,7 @@ export function startBackends(store: Store, { dataDir, downloads = {}, ...option
   const findModels = () => findInstalledModels(dataDir, downloads.modelsSource, sourceEngine.findProgram())
 
   const storage = new ObjectStorage(dataDir, workDir)
-  void removeAbandonedParts(store, storage)
+  const stopRemovingParts = keepRemovingAbandonedParts(store, storage)
   const languageModel = new LanguageModel(
     () => listLanguageModels(findModels()),
     options.languageModel,
@@ -102,6 +102,7 @@ export function startBackends(store: Store, { dataDir, downloads = {}, ...option
     cleanUpDeleted,
     async stop(): Promise<void> {
       stopEmptyingTrash()
+      stopRemovingParts()
       await Promise.all([
         audioPreparer.stop(),
         searchIndexer.stop(),

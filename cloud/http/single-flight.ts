@@ -7,4 +7,9 @@ export class SingleFlight<Result> {
     this.#running.set(key, result)
     return result
   }
+
+  /** Resolves once nothing runs under that key, however it ended. */
+  async settled(key: string): Promise<void> {
+    await this.#running.get(key)?.catch(() => {})
+  }
 }

@@ -29,7 +29,7 @@ interface SpeechNeeds extends SpeechOptions {
 
 interface Choice {
   name: string
-  create(): Promise<SpeechEngine>
+  create(isLive: boolean): Promise<SpeechEngine>
 }
 
 /** Half of the cores stay free for the application, which may be recording. */
@@ -52,8 +52,8 @@ export class InstalledSpeech implements Speech {
     return !this.#findWhisper('auto') && hasPocketsphinx(this.#prefix)
   }
 
-  async open(language: string | null): Promise<Recognizer> {
-    const engine = await this.#choose(engineLanguage(language)).create()
+  async open(language: string | null, { isLive = false } = {}): Promise<Recognizer> {
+    const engine = await this.#choose(engineLanguage(language)).create(isLive)
     const folder = join(this.needs.workDir, randomUUID())
     const recognizer: Recognizer = new EngineRecognizer(engine, folder, () => this.#open.delete(recognizer))
     this.#open.add(recognizer)
@@ -91,10 +91,10 @@ export class InstalledSpeech implements Speech {
   #findWhisper(language: string): Choice | null {
     const { whisperServer: program, speechModel: model } = this.needs.findModels()
     if (!program || !model) return null
-    const create = async () => {
+    const create = async (isLive: boolean) => {
       await this.needs.sourceEngine.unpackIfNeeded(program)
       const threadCount = this.needs.threadCount ?? chooseThreadCount(availableParallelism(), await measureFreeCores())
-      return createWhisper({ program, model, language, threadCount })
+      return createWhisper({ program, model, language, threadCount, isLive })
     }
     return { name: whisperName(model), create }
   }

@@ -28,6 +28,9 @@ export interface Recognizer {
 export interface Speech {
   /** The name that a recognizer for this language would have. Throws a `Refusal` that says what to install. */
   nameFor(language: string | null): string
-  /** Rejects like `nameFor`, and when the engine does not start. The caller closes it. */
-  open(language: string | null): Promise<Recognizer>
+  /**
+   * Rejects like `nameFor`, and when the engine does not start. The caller closes it. `isLive`: somebody waits for the
+   * words, so a stretch that takes long is given up.
+   */
+  open(language: string | null, options?: { isLive?: boolean }): Promise<Recognizer>
 }

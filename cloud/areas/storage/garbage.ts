@@ -15,6 +15,14 @@ export function removeGarbage(store: Store, storage: ObjectStorage): Promise<voi
   })
 }
 
+/** From now on, until the returned function is called: the service may run for months. */
+export function keepRemovingAbandonedParts(store: Store, storage: ObjectStorage): () => void {
+  const remove = () => void removeAbandonedParts(store, storage)
+  remove()
+  const timer = setInterval(remove, DAY).unref()
+  return () => clearInterval(timer)
+}
+
 /** Otherwise those parts would stay for ever. An upload that goes on after all sends them again. Never rejects. */
 export function removeAbandonedParts(store: Store, storage: ObjectStorage): Promise<void> {
   const sql = `SELECT upload_id AS id FROM media WHERE upload_id IS NOT NULL AND status IN ('uploading', 'failed')`

@@ -102,8 +102,10 @@ export class ObjectStorage {
     })
   }
 
-  remove(key: string): Promise<void> {
-    return rm(this.pathOf(key), { force: true })
+  /** Also one that is still being joined: it would come after its own deletion. */
+  async remove(key: string): Promise<void> {
+    await this.#assemblies.settled(key)
+    await rm(this.pathOf(key), { force: true })
   }
 
   removeUpload(uploadId: string): Promise<void> {

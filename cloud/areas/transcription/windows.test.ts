@@ -38,6 +38,10 @@ test.each<{ name: string; spoken: [number, number][]; span: TimeSpan; heard?: [n
   })
   const file = join(temporaryFolder(), 'sound.wav')
   await writeFile(file, buildWindowWav(samples))
-  const { words } = await transcribeSpan(recognizer, file, span)
+  let calls = 0
+  // Every other window finds the engine dead; the next call starts it again.
+  const decode: Recognizer['decode'] = (pcm) =>
+    calls++ % 2 === 0 ? Promise.reject(new Error('The engine has died')) : recognizer.decode(pcm)
+  const { words } = await transcribeSpan({ ...recognizer, decode }, file, span)
   expect(words.map(({ start, end }) => [start, end].map((time) => Math.round(time * 10) / 10))).toEqual(heard)
 })

@@ -30,7 +30,9 @@ export async function transcribeSpan(
     const window = findWindow(frameLevels(samples), quietLevelOf(frameLevels(around)), end === span.end)
     if (window.hasVoice) {
       const [first, last] = [window.start, window.end].map((time) => Math.round(time * SAMPLE_RATE))
-      const { words, language } = await recognizer.decode(toPcm(samples.subarray(first, last)))
+      const pcm = toPcm(samples.subarray(first, last))
+      // An engine that died or got stuck is started again for the next window, so one failure need not cost the whole file.
+      const { words, language } = await recognizer.decode(pcm).catch(() => recognizer.decode(pcm))
       const offset = start + window.start
       for (const word of words) heard.words.push({ ...word, start: offset + word.start, end: offset + word.end })
       if (words.length > 0) heard.language ??= language

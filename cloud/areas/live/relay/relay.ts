@@ -106,7 +106,8 @@ export class LiveRelay extends Emitter<RelayEvents> {
       sessionId: id,
       parkMs: this.parkMs,
       now: this.store.now,
-      openRecognizer: async () => withSpellingOf(this.store, userId, await this.speech.open(language)),
+      openRecognizer: async () =>
+        withSpellingOf(this.store, userId, await this.speech.open(language, { isLive: true })),
       voices: query.get('speaker_labels') === 'false' ? null : this.#listen(id, Number(query.get('max_speakers'))),
       translator: this.languageModel.of(userId),
       getTranslationTarget: () => {
