@@ -1,6 +1,7 @@
 import { type CaptureGraph, PCM_FRAME_MS } from '@renderer/lib/audio/capture-graph'
 import { CaptureHealthMonitor } from '@renderer/lib/audio/health/capture-health-monitor'
 import { reportCaptureRateLow } from '@renderer/lib/audio/health/capture-rate'
+import { watchForDeadMic } from '@renderer/lib/audio/health/dead-mic-watch'
 import { meanLevel } from '@renderer/lib/audio/meters/mean-level'
 import type { Unsubscribe } from '@shared/events'
 import { type Milliseconds, SECOND, type Seconds } from '@shared/time/durations'
@@ -56,7 +57,9 @@ export class DeviceCapture {
       () => this.#captureHealth.detach(),
     ]
     this.banner = previewOnly ? null : new CaptureBanner({ sessionId, graph, clock: this.#clock, publish, onStalled })
-    if (!previewOnly) this.#stops.push(watchSources(graph, publish), () => this.banner?.stop())
+    if (!previewOnly) {
+      this.#stops.push(watchSources(graph, publish), watchForDeadMic(graph, sessionId), () => this.banner?.stop())
+    }
     this.#recorder = previewOnly ? null : startCompressedRecorder(graph.savedStream, { logTag: LOG_TAG })
     graph.setPaused(false)
   }
