@@ -3,6 +3,7 @@ export const FEEDER_PROCESSOR = 'quorvel-pcm-feeder'
 /** Pushes come in bursts, so this much is collected before any of it is played. */
 const PREBUFFER_SECONDS = 0.03
 const CAPACITY_SECONDS = 0.5
+const QUIET = 0.001
 
 /** Runs on the audio thread: holds pushed, interleaved samples until they are rendered. */
 export class FeederQueue {
@@ -29,6 +30,8 @@ export class FeederQueue {
 
   /** Fills one buffer for each channel, with silence where the queue runs dry. */
   render(outputs: Float32Array[]): void {
+    // A page that was busy for a moment pushes all at once what it has held back. The surplus goes where nobody hears it.
+    while (this.#written - this.#read > 2 * this.#prebuffer && this.#isQuiet()) this.#read += this.channels
     this.#isPlaying ||= this.#written - this.#read >= this.#prebuffer
     for (let frame = 0; frame < (outputs[0]?.length ?? 0); frame++) {
       this.#isPlaying &&= this.#written - this.#read >= this.channels
@@ -36,5 +39,12 @@ export class FeederQueue {
         output[frame] = this.#isPlaying ? (this.#ring[this.#read++ % this.#ring.length] ?? 0) : 0
       }
     }
+  }
+
+  #isQuiet(): boolean {
+    for (let channel = 0; channel < this.channels; channel++) {
+      if (Math.abs(this.#ring[(this.#read + channel) % this.#ring.length] ?? 0) > QUIET) return false
+    }
+    return true
   }
 }

@@ -116,6 +116,10 @@ test('the feeder splits channels, is silent when dry, and skips ahead when it ha
   expect(render()).toEqual(['1 2 3 0', '-1 -2 -3 0'])
   queue.push(Float32Array.from({ length: 200 }, (_, at) => at))
   expect(render()).toEqual(['194 196 198 0', '195 197 199 0'])
+
+  // What came late stays late only until the next pause.
+  queue.push(Float32Array.of(...Array(40).fill(0), 7, -7))
+  expect([render(), render()].map(([left]) => left)).toEqual(['0 0 0 0', '0 7 0 0'])
 })
 
 function createDevices(...labelsById: [deviceId: string, label: string][]) {
