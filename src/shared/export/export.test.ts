@@ -102,6 +102,11 @@ test('an hour of one voice becomes paragraphs, each with its own time', () => {
   expect(found[1]?.start).toBeGreaterThan(0)
 })
 
+test('Chinese lines of one voice are joined without a blank', () => {
+  const segments = ['我们明天', '开会。', '好的', 'OK'].map((text, index) => said(index, text, 'Ann'))
+  expect(turns({ ...MEETING, segments }).map(({ text }) => text)).toEqual(['我们明天开会。好的 OK'])
+})
+
 test('sections come in the chosen order, and the transcript unless it is switched off', () => {
   expect(includedSections({})).toEqual(['transcript'])
   expect(includedSections({ ...ALL, includeTranscript: false, order: ['chapters', 'summary', 'transcript'] })).toEqual([

@@ -1,6 +1,7 @@
 /** The transcript as a person reads it: what one speaker says on end, with the time at which it begins. */
 import { printable, printableLine } from '../text/printable'
 import { endsSentence } from '../text/sentences'
+import { separatorBetween } from '../text/transcript-find'
 import { SECOND, type Seconds } from '../time/durations'
 import type { ExportSegment, TranscriptContentForExport } from './content'
 import { DEFAULT_TIMESTAMP_INTERVAL, type TimestampInterval } from './options'
@@ -48,7 +49,7 @@ export function turns({ segments, fullText, wording = ENGLISH }: TranscriptConte
     const [speaker, text] = [nameOf(segment) || unnamed, printableLine(segment.text)]
     const last = found.at(-1)
     if (!text) continue
-    if (last?.speaker === speaker && !isFull(last.text)) last.text += ` ${text}`
+    if (last?.speaker === speaker && !isFull(last.text)) last.text += separatorBetween(last.text, text) + text
     else found.push({ speaker, start: (segment.start || 0) / SECOND, text })
   }
   return found

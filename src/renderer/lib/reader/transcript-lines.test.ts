@@ -134,10 +134,15 @@ test('the full text names each turn with its time, and reads a name that was typ
     line(3_726_000, 'Are you there?', { speaker: 'a ' }),
     line(3_727_000, 'Yes.', { speaker: 'speaker_2' }),
     line(3_728_000, 'Me too.', { speaker: 'A', speakerOverride: 'Eve' }),
+    line(3_729_000, '明天', { speaker: 'A' }),
+    line(3_730_000, '開会。', { speaker: 'A' }),
   ]
   expect(transcriptFullText({ segments, speakers, fullText: '' } as unknown as TranscriptDetail)).toBe(
-    ['Priya Nair (01:02:05): Hello. Are you there?', 'Speaker B (01:02:07): Yes.', 'Eve (01:02:08): Me too.'].join(
-      '\n\n',
-    ),
+    [
+      'Priya Nair (01:02:05): Hello. Are you there?',
+      'Speaker B (01:02:07): Yes.',
+      'Eve (01:02:08): Me too.',
+      'Priya Nair (01:02:09): 明天開会。',
+    ].join('\n\n'),
   )
 })

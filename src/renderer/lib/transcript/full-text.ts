@@ -1,5 +1,6 @@
 import type { CloudTranscriptSegment, TranscriptDetail } from '@shared/cloud/transcripts'
 import { effectiveSegmentSpeaker, typedSegmentSpeakerName } from '@shared/speakers/segment-speakers'
+import { separatorBetween } from '@shared/text/transcript-find'
 import { longClock } from '@shared/time/clock'
 import { type Milliseconds, SECOND } from '@shared/time/durations'
 import { formatSpeakerLabel2 } from './speaker-labels'
@@ -8,7 +9,7 @@ interface Turn {
   speaker: string
   isTyped: boolean
   start: Milliseconds
-  texts: string[]
+  text: string
 }
 
 const NO_SPEAKER = 'Speaker'
@@ -21,9 +22,9 @@ export function transcriptFullText({
 }: Pick<TranscriptDetail, 'segments' | 'speakers' | 'fullText'>): string {
   if (segments.length === 0) return fullText
   return turnsOf(segments)
-    .map(({ speaker, isTyped, start, texts }) => {
+    .map(({ speaker, isTyped, start, text }) => {
       const name = isTyped ? speaker : formatSpeakerLabel2(speaker, speakers)
-      return `${name} (${longClock(start / SECOND)}): ${texts.join(' ')}`
+      return `${name} (${longClock(start / SECOND)}): ${text}`
     })
     .join('\n\n')
 }
@@ -33,9 +34,10 @@ function turnsOf(segments: CloudTranscriptSegment[]): Turn[] {
   for (const segment of segments) {
     const typedName = typedSegmentSpeakerName(segment)
     const speaker = typedName ?? effectiveSegmentSpeaker(segment) ?? NO_SPEAKER
+    const text = segment.text.trim()
     const open = turns.at(-1)
-    if (open && keyOf(open.speaker) === keyOf(speaker)) open.texts.push(segment.text.trim())
-    else turns.push({ speaker, isTyped: typedName !== null, start: segment.start, texts: [segment.text.trim()] })
+    if (open && keyOf(open.speaker) === keyOf(speaker)) open.text += separatorBetween(open.text, text) + text
+    else turns.push({ speaker, isTyped: typedName !== null, start: segment.start, text })
   }
   return turns
 }
