@@ -3,6 +3,7 @@ import { cacheCalendarEvents } from '@main/database/cache/calendar-events'
 import { readSetting, writeSetting } from '@main/database/settings'
 import { selectValue } from '@main/database/statements'
 import { readSyncState, writeSyncState } from '@main/database/sync/sync-state'
+import { LocalRecordingLedger } from '@main/offline/recordings/ledger'
 import { setCurrentUserId } from '@main/session'
 import type { UserId } from '@shared/ids'
 import { DAY, MINUTE } from '@shared/time/durations'
@@ -217,17 +218,33 @@ describe('two accounts on one computer', () => {
 
   test('what one person lets the cloud have counts for nobody else, and again for them', () => {
     const { db } = setUpStoredData()
-    const stored = () => [readSetting(db, 'local_recordings_ai'), readSetting(db, 'local_cloud_check_after_meeting')]
+    const stored = () =>
+      (['local_recordings_ai', 'local_cloud_check_after_meeting', 'offline_default_sync_level'] as const).map((key) =>
+        readSetting(db, key),
+      )
+    const ledger = new LocalRecordingLedger(() => db)
     writeSetting(db, 'local_recordings_ai', 'cloud')
     writeSetting(db, 'local_cloud_check_after_meeting', 'true')
+    writeSetting(db, 'offline_default_sync_level', 'local')
     setCurrentUserId(BEN)
-    expect(stored()).toEqual(['', ''])
+    expect(stored()).toEqual(['', '', ''])
     writeSetting(db, 'local_cloud_check_after_meeting', 'true')
+    writeSetting(db, 'offline_default_sync_level', 'everything')
+    // A file that Ada left behind may be transcribed only now.
+    expect([ledger.readDefaultSyncLevel(ADA), ledger.readDefaultSyncLevel(BEN)]).toEqual(['local', 'everything'])
     setCurrentUserId(ADA)
-    expect(stored()).toEqual(['cloud', 'true'])
+    expect(stored()).toEqual(['cloud', 'true', 'local'])
     setCurrentUserId(null)
     setCurrentUserId(BEN)
-    expect(stored()).toEqual(['', 'true'])
+    expect(stored()).toEqual(['', 'true', 'everything'])
+  })
+
+  test('whoever shared "nothing goes to the cloud" with others before an update keeps it', () => {
+    const { db } = setUpStoredData()
+    writeSyncState(db, `local_recordings_ai:${BEN}`, '')
+    writeSetting(db, 'offline_default_sync_level', 'local')
+    setCurrentUserId(BEN)
+    expect(readSetting(db, 'offline_default_sync_level')).toBe('local')
   })
 
   test('the next person finds nothing either when the caches could not be emptied for them', async () => {

@@ -7,15 +7,13 @@ import { clearCachedSessions } from '@main/database/cache/cached-sessions'
 import { clearCachedTranscripts, purgeCachedTranscriptsForOtherUsers } from '@main/database/cache/cached-transcripts'
 import { clearCalendarEvents } from '@main/database/cache/calendar-events'
 import { clearPromptCache } from '@main/database/cache/prompt-cache'
+import { exchangePermissions, holdsCachesOfAnotherUser, PERMISSIONS } from '@main/database/permissions'
 import { readSetting, writeSetting } from '@main/database/settings'
 import { type Db, transaction } from '@main/database/statements'
 import { deleteSyncState, forgetPullCursors, readSyncState, writeSyncState } from '@main/database/sync/sync-state'
 import { getCurrentUserId } from '@main/session'
 import { broadcast } from '@main/window/push'
 import { asUserId, type UserId } from '@shared/ids'
-import type { SettingValue } from '@shared/settings'
-
-const PERMISSIONS = ['local_recordings_ai', 'local_cloud_check_after_meeting'] as const
 
 /** At each sign-in, because the last person may have left without a sign-out. */
 export function setCacheOwner(db: Db, userId: UserId): void {
@@ -32,14 +30,6 @@ export function setCacheOwner(db: Db, userId: UserId): void {
   })
   if (previous === userId) return
   for (const key of PERMISSIONS) broadcast(settings.onSettingsChanged, { key, value: readSetting(db, key) ?? '' })
-}
-
-/** What somebody lets the cloud have of their recordings counts for nobody else. They find it again when they return. */
-function exchangePermissions(db: Db, previous: UserId, next: UserId): void {
-  for (const key of PERMISSIONS) {
-    writeSyncState(db, `${key}:${previous}`, readSetting(db, key) ?? '')
-    writeSetting(db, key, (readSyncState(db, `${key}:${next}`) ?? '') as SettingValue<typeof key>)
-  }
 }
 
 /**
@@ -60,10 +50,6 @@ export function withCurrentOwner(db: Db): Db {
   const userId = getCurrentUserId()
   if (userId && holdsCachesOfAnotherUser(db, userId)) setCacheOwner(db, userId)
   return db
-}
-
-export function holdsCachesOfAnotherUser(db: Db, userId: UserId): boolean {
-  return (readSyncState(db, 'cache_owner') ?? userId) !== userId
 }
 
 /** The clean-up of a sign-out. It can arrive late, and then must leave the next person's caches alone. */

@@ -1,7 +1,7 @@
 import { tray } from '@bridge/namespaces/tray'
-import { holdsCachesOfAnotherUser } from '@main/cache/ownership'
 import { getUpcomingCalendarEvents } from '@main/database/cache/calendar-events'
 import { getDatabase } from '@main/database/connection'
+import { holdsCachesOfAnotherUser } from '@main/database/permissions'
 import { getSetting } from '@main/database/settings'
 import { ABOUT_ROUTE } from '@main/menu'
 import { getOverlayTrayLabel } from '@main/overlays/config'

@@ -17,6 +17,7 @@ export type SyncStateKey =
   | 'trims_swept_at'
   | `local_recordings_ai:${UserId}`
   | `local_cloud_check_after_meeting:${UserId}`
+  | `offline_default_sync_level:${UserId}`
   | PullCursorKey
 
 export function readSyncState(db: Db, key: SyncStateKey): string | null {

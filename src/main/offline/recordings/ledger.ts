@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { getLocalTitle } from '@main/database/local/titles'
 import { findMeetingSession } from '@main/database/meetings/meeting-sessions'
+import { holdsCachesOfAnotherUser, readPermission } from '@main/database/permissions'
 import { readSetting } from '@main/database/settings'
 import type { Db } from '@main/database/statements'
 import { enqueueSyncRow, getSyncRowByStagingId } from '@main/database/sync/pending-sync'
@@ -57,7 +58,7 @@ export class LocalRecordingLedger extends Emitter<{ 'ask-about-keeping-text': [S
 
   /** Returns false when the recording already had a row. Such a row can gain a media path and a lower level, no more. */
   recordLocalTranscription(input: FinishedTranscription): boolean {
-    const level = input.cloudSyncOptedOut ? 'local' : (input.syncLevel ?? this.readDefaultSyncLevel())
+    const level = input.cloudSyncOptedOut ? 'local' : (input.syncLevel ?? this.readDefaultSyncLevel(input.userId))
     const isNew = enqueueSyncRow(this.getDb(), {
       id: this.createId(),
       user_id: input.userId,
@@ -77,14 +78,14 @@ export class LocalRecordingLedger extends Emitter<{ 'ask-about-keeping-text': [S
     if (isNew) this.#fileByRules(input)
     // The default is no wish: the person may have raised the level since.
     if (!isNew) this.#applyNarrowedSyncScope(input, input.cloudSyncOptedOut ? 'local' : input.syncLevel)
-    else if (level === 'local' && !input.cloudSyncOptedOut) this.#askOnceAboutKeepingText(input.clientStagingId)
+    else if (level === 'local' && !input.cloudSyncOptedOut) this.#askOnceAboutKeepingText(input)
     emitLocalRecordingsChanged()
     return isNew
   }
 
-  readDefaultSyncLevel(): SyncLevel {
+  readDefaultSyncLevel(userId: UserId): SyncLevel {
     try {
-      return normalizeSyncLevel(readSetting(this.getDb(), 'offline_default_sync_level'))
+      return normalizeSyncLevel(readPermission(this.getDb(), 'offline_default_sync_level', userId))
     } catch {
       return DEFAULT_SYNC_LEVEL
     }
@@ -106,11 +107,14 @@ export class LocalRecordingLedger extends Emitter<{ 'ask-about-keeping-text': [S
     if (narrowed) setSyncScope(this.getDb(), userId, clientStagingId, narrowed)
   }
 
-  #askOnceAboutKeepingText(stagingId: StagingId): void {
+  /** The answer also sets the default, so only the person who is still here is asked. */
+  #askOnceAboutKeepingText({ userId, clientStagingId }: FinishedTranscription): void {
     try {
-      if (readSetting(this.getDb(), 'local_keep_ask_pending') === 'true') this.emit('ask-about-keeping-text', stagingId)
+      const db = this.getDb()
+      if (readSetting(db, 'local_keep_ask_pending') !== 'true' || holdsCachesOfAnotherUser(db, userId)) return
+      this.emit('ask-about-keeping-text', clientStagingId)
     } catch (error) {
-      log.warn(`could not ask about keeping the text of ${stagingId}:`, error)
+      log.warn(`could not ask about keeping the text of ${clientStagingId}:`, error)
     }
   }
 }
