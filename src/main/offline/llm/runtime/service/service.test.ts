@@ -112,6 +112,8 @@ describe('with a scripted worker', () => {
     await expect(service.ensureLoaded()).rejects.toThrow(/^Not enough VRAM/)
     await expect(service.ensureLoaded()).rejects.toThrow('in backoff')
 
+    settings.qwen3_gpu_layers_auto = 'false'
+    await expect(service.ensureLoaded()).rejects.toThrow(/^Not enough VRAM/)
     settings.qwen3_context_size = '1024'
     await service.ensureLoaded()
     expect(service.getLastLoadFailure()).toBeNull()
