@@ -22,8 +22,8 @@ const PROGRAM_TIMEOUT_MS = 10 * SECOND
 const MOST_DEATHS_A_MINUTE = 5
 const FEATURES: ShellFeature[] = ['tray', 'notifications', 'global-shortcuts']
 
-const NOTIFICATION_SCRIPT = `on run {theTitle, theBody}
-  display notification theBody with title theTitle
+const notificationScript = (isSilent: boolean) => `on run {theTitle, theBody}
+  display notification theBody with title theTitle${isSilent ? '' : ' sound name "Ping"'}
 end run`
 
 type MacApp = Pick<ShellApp, 'name' | 'getFolder'>
@@ -142,8 +142,9 @@ class Tray extends MenuTray {
 }
 
 /** They carry the name of the script editor, and a click on one tells us nothing. */
-async function showNotification({ title, body }: NotificationOptions): Promise<void> {
-  await runProgram('osascript', ['-e', NOTIFICATION_SCRIPT, '--', title, body], { timeoutMs: PROGRAM_TIMEOUT_MS })
+async function showNotification({ title, body, silent = false }: NotificationOptions): Promise<void> {
+  const script = notificationScript(silent)
+  await runProgram('osascript', ['-e', script, '--', title, body], { timeoutMs: PROGRAM_TIMEOUT_MS })
 }
 
 const MODIFIERS = { meta: 0x100, shift: 0x200, alt: 0x800, control: 0x1000 }

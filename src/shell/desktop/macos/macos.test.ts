@@ -66,8 +66,12 @@ test('the key for secrets is in the keychain, and never in the arguments of a pr
   expect(readFileSync(join(folder, 'calls'), 'utf8').trim().split('\n')).toEqual([find, '-i', find, find])
 })
 
-test('a notification keeps its text apart from the script', async () => {
-  const folder = installPrograms({ osascript: 'printf "%s\\n" "$@" | tail -2 > "$(dirname "$0")/shown"' })
-  await createMacServices(app).notifications.show({ title: 'Saved', body: '" & (do shell script "x")' })
-  expect(readFileSync(join(folder, 'shown'), 'utf8')).toBe('Saved\n" & (do shell script "x")\n')
+test('a notification keeps its text apart from the script, and has a sound unless it is silent', async () => {
+  const folder = installPrograms({ osascript: 'printf "%s\\n" "$@" > "$(dirname "$0")/shown"' })
+  const { notifications } = createMacServices(app)
+  const shown = () => readFileSync(join(folder, 'shown'), 'utf8')
+  await notifications.show({ title: 'Saved', body: '" & (do shell script "x")' })
+  expect(shown()).toMatch(/ sound name "Ping"\nend run\n--\nSaved\n" & \(do shell script "x"\)\n$/)
+  await notifications.show({ title: 'Saved', body: 'Stand-up', silent: true })
+  expect(shown()).toMatch(/ with title theTitle\nend run\n--\nSaved\nStand-up\n$/)
 })
