@@ -1,5 +1,6 @@
 import { runInBackground } from '@main/background'
 import { isQuitting } from '@main/lifecycle'
+import { SHOW_SWITCH } from '@main/quit'
 import { getShell } from '@main/shell'
 import { receiveCallbackAddress } from '@main/sign-in/attempt'
 import { mainText } from '@main/strings'
@@ -17,6 +18,7 @@ const ACTIONS = new Map<string, (link: URL) => void>([
 export function handleLaunches(): void {
   const { app } = getShell()
   followLinkIn(app.argv)
+  if (app.argv.includes(SHOW_SWITCH)) showMainWindowAt()
   app.on('second-instance', (argv) => runInBackground('[Main] a second launch', () => takeLaunch(argv)))
 }
 

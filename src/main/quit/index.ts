@@ -11,6 +11,9 @@ import { mainText } from '@main/strings'
 import { getMainWindow } from '@main/window/main-window'
 import { isDeepLink } from '@shared/deep-link'
 
+/** This launch follows a restart: its window opens even when the application starts in the background. */
+export const SHOW_SWITCH = '--show'
+
 let stage: 'none' | 'asking' | 'terminating' = 'none'
 let commandAfterQuit: string[] | null = null
 
@@ -53,7 +56,8 @@ async function quitWithoutAsking(): Promise<void> {
 /** Quits as usual and then starts `command`: by default this program again, without the link that opened it. */
 export function relaunch(command?: string[]): void {
   const { app } = getShell()
-  commandAfterQuit = command ?? [...app.command, ...app.argv.filter((argument) => !isDeepLink(argument))]
+  const switches = app.argv.filter((argument) => !isDeepLink(argument) && argument !== SHOW_SWITCH)
+  commandAfterQuit = command ?? [...app.command, ...switches, SHOW_SWITCH]
   app.quit()
 }
 

@@ -100,12 +100,12 @@ test('sound that only a page still has is asked about until it is saved', async 
   expect(shell.app.hasQuit).toBe(true)
 })
 
-test('a relaunch keeps the switches of this launch, but not its link', async () => {
-  shell.app.argv = ['--headless', 'quorvel://record']
+test('a relaunch keeps the switches of this launch, but not its link, and shows the window', async () => {
+  shell.app.argv = ['--show', '--headless', 'quorvel://record']
   relaunch()
   await answer(QUIT_ANYWAY)
   await acknowledgeFrom(recorder)
-  expect(shell.app.relaunchCommand).toEqual([...shell.app.command, '--headless'])
+  expect(shell.app.relaunchCommand).toEqual([...shell.app.command, '--headless', '--show'])
 })
 
 test('a termination signal ends the recording and quits without a question', async () => {

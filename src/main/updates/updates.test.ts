@@ -119,7 +119,7 @@ describe('a newer version', () => {
     expect(await copy.next(update.onOfferAfterMeeting)).toEqual([{ version: NEWER }])
     expect(await copy.page.call(update.restartAfterMeeting.channel)).toEqual({ installed: true })
     await waitUntil('the quit', () => copy.shell.app.hasQuit)
-    expect([copy.current(), copy.shell.app.relaunchCommand]).toEqual([NEWER, copy.shell.app.command])
+    expect([copy.current(), copy.shell.app.relaunchCommand]).toEqual([NEWER, [...copy.shell.app.command, '--show']])
   })
 
   test.each([

@@ -12,6 +12,7 @@ import type { FakeShell, FakeWindow } from '@shell/fake'
 import { openTestDatabase } from '@test/fixtures/database'
 import { installFakeShell } from '@test/fixtures/shell'
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
+import { handleLaunches } from '../launches'
 import { setUpNewWindows } from './every-window'
 import { openMainWindow } from './open'
 
@@ -69,9 +70,10 @@ describe('taking over from the splash', () => {
     expect(isSplashOpen()).toBe(false)
   })
 
-  test('a launch that came before the window overrules start_minimized', () => {
+  test('a restart, like a launch that came before the window, overrules start_minimized', () => {
     setSetting('start_minimized', 'true')
-    showMainWindowAt()
+    shell.app.argv = ['--show']
+    handleLaunches()
     expect(start().isVisible()).toBe(true)
   })
 
