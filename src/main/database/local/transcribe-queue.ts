@@ -112,11 +112,6 @@ export function listStoringJobs(db: Db): StoringJobRow[] {
   return selectAll(db, sql)
 }
 
-/** Of every account, and also of jobs that have ended. */
-export function listStagingIdsOfJobs(db: Db): StagingId[] {
-  return selectValues(db, 'SELECT client_staging_id FROM offline_transcribe_queue WHERE client_staging_id IS NOT NULL')
-}
-
 /** The recording that one of the user's transcription jobs made, once it has made one. */
 export function getStagingIdForJob(db: Db, userId: UserId, jobId: string): StagingId | null {
   return selectValue(db, `SELECT client_staging_id FROM ${TABLE} WHERE job_id = ? AND user_id = ?`, jobId, userId)

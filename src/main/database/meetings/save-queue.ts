@@ -3,10 +3,11 @@
 import type { RecoveryEntry } from '@bridge/namespaces/meeting'
 import type { SaveQueueRow } from '@bridge/namespaces/save-queue'
 import { AppError } from '@shared/errors'
-import type { UserId } from '@shared/ids'
+import type { StagingId, UserId } from '@shared/ids'
+import { stagingIdOf } from '@shared/recordings/ids'
 import { localChatIdOfMeeting } from '@shared/recordings/meeting-chat-id'
 import { insertRow, pickColumns, updateRows } from '../rows'
-import { type Db, execute, selectAll, selectRow, selectValue, transaction } from '../statements'
+import { type Db, execute, selectAll, selectRow, selectValue, selectValues, transaction } from '../statements'
 import { deleteMeetingSession, isMeetingOfAnotherUser, updateMeetingSession } from './meeting-sessions'
 
 /** A failed save is tried this often by itself; after that it waits for the person. */
@@ -79,6 +80,12 @@ export function isSavedWithoutAudio(db: Db, streamingSessionId: string): boolean
 /** Whether the meeting's recording is in a library, whoever's it is. The media id is the last thing that a save learns. */
 export function isMeetingSaved(db: Db, id: string): boolean {
   return selectValue(db, 'SELECT 1 FROM meeting_save_queue WHERE id = ? AND media_id IS NOT NULL', id) === 1
+}
+
+/** The recordings, of every account, that a save on this computer has begun and may still have to write. */
+export function listStagingIdsOfOpenSaves(db: Db): StagingId[] {
+  const sql = 'SELECT transcript_id FROM meeting_save_queue WHERE transcript_id IS NOT NULL AND media_id IS NULL'
+  return selectValues<string>(db, sql).flatMap((id) => stagingIdOf(id) ?? [])
 }
 
 /** Oldest first. */

@@ -14,7 +14,7 @@ import { MIGRATIONS } from '../migrations/list'
 import { runMigrations } from '../migrations/runner'
 import type { Db } from '../statements'
 import { realignSyncScopes } from '../sync/pending-sync-levels'
-import { forgetPullCursors } from '../sync/sync-state'
+import { forgetPullCursors, forgetStagingReconciled } from '../sync/sync-state'
 import { clearDamageMark } from './damage'
 import { assertRoomToCopy, databaseBytes, freeBytesBeside } from './disk-space'
 import { readStoredNotice, storeNotice } from './notice'
@@ -119,6 +119,7 @@ function repairCopiedRows(db: Db, report: SalvageReport, onProgress: OnRecoveryP
     deleteOrphanedDetails(db)
     // Chats, prompts and folders that were lost come back only with a pull from the beginning.
     forgetPullCursors(db)
+    forgetStagingReconciled(db)
     refillSearchIndex(db, (indexed, total) => onProgress({ stage: 'indexing', indexed, total }))
   } catch (error) {
     if (isWriteFailure(error)) throw error

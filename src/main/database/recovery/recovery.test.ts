@@ -112,12 +112,13 @@ describe('a file that opens but has bad pages further on', () => {
     expect(onRecoveryProgress).toHaveBeenCalledWith({ stage: 'copying', rowsCopied: notice?.rowsCopied })
   })
 
-  test('gets its search index back, pulls from the beginning, and notes outlive the row of their meeting', () => {
+  test('gets its search index back, pulls from the beginning, looks for lost recordings, and notes outlive the row of their meeting', () => {
     const db = openTestDatabase()
     upsertAndPruneTranscripts(db, ADA, [{ id: 't1', fileName: 'Budget' }])
     upsertTranscriptDetail(db, ADA, 't1', { text: 'We need more llamas' })
     saveMeetingNotes(db, 'm1', { rawContent: 'Call Ben' })
     writeSyncState(db, 'prompts_last_sync_at', '5')
+    writeSyncState(db, `staging_reconciled:${ADA}`, '0')
     const bad = [...leafPagesOf(db, 'transcripts_fts_data'), ...leafPagesOf(db, 'meeting_sessions')]
     closeDatabase()
     overwritePages(dbPath(), bad)
@@ -126,6 +127,7 @@ describe('a file that opens but has bad pages further on', () => {
     expect(searchTranscripts(rebuilt, ADA, 'llamas')).toMatchObject([{ transcript_id: 't1', title: 'Budget' }])
     expect(getMeetingNotes(rebuilt, 'm1')?.raw_content).toBe('Call Ben')
     expect(readSyncState(rebuilt, 'prompts_last_sync_at')).toBeNull()
+    expect(readSyncState(rebuilt, `staging_reconciled:${ADA}`)).toBeNull()
     expect(rebuilt.pragma('foreign_key_check')).toEqual([])
   })
 })

@@ -37,6 +37,11 @@ export function forgetPullCursors(db: Db): void {
   for (const key of PULL_CURSOR_KEYS) deleteSyncState(db, key)
 }
 
+/** Recordings whose rows are gone are listed again from the files that lie here. */
+export function forgetStagingReconciled(db: Db): void {
+  execute(db, "DELETE FROM sync_state WHERE key GLOB 'staging_reconciled:*'")
+}
+
 export function setLastSyncTime(db: Db, timeMs: number): void {
   writeSyncState(db, 'last_sync_time', String(timeMs))
 }

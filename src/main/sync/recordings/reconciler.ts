@@ -1,9 +1,11 @@
 /** Brings back rows that an earlier run left behind, or that were lost while their files were not. */
 import { randomUUID } from 'node:crypto'
+import { statSync } from 'node:fs'
 import { readdir } from 'node:fs/promises'
 import { join } from 'node:path'
 import { listSyncedStagingIds } from '@main/database/local/audio-paths'
-import { listStagingIdsOfJobs } from '@main/database/local/transcribe-queue'
+import { listStoringJobs } from '@main/database/local/transcribe-queue'
+import { listStagingIdsOfOpenSaves } from '@main/database/meetings/save-queue'
 import { type Db, transaction } from '@main/database/statements'
 import {
   enqueueSyncRow,
@@ -20,21 +22,21 @@ import {
   writeSyncState,
 } from '@main/database/sync/sync-state'
 import { getOwnFolder } from '@main/files/own-folders'
+import { findStagingMedia } from '@main/offline/recordings/audio/find-media'
 import { emitLocalRecordingsChanged } from '@main/offline/recordings/changes'
 import { toSurface } from '@main/offline/recordings/ledger'
 import { getStagingPath, readStagingFile } from '@main/offline/recordings/staging-file'
-import { listStrandedRecordings } from '@main/offline/recordings/stranded'
 import { createLogger } from '@node/log'
 import { errorMessage } from '@shared/errors'
 import { asStagingId, type StagingId, type UserId } from '@shared/ids'
 import type { StagingTranscript } from '@shared/recordings/transcript'
-import { MINUTE } from '@shared/time/durations'
+import { MINUTE, type Milliseconds } from '@shared/time/durations'
 
 const log = createLogger('offline-pending-sync-reconciler')
 
 const STUCK_UPLOADING_THRESHOLD_MS = 30 * MINUTE
 const ORPHANED_UPLOADING_MAX_RETRY_ATTEMPTS = 5
-const MAX_FILES_PER_RUN = 5000
+const MAX_FILES_PER_RUN = 100_000
 
 interface StuckUploadingSweepResult {
   inspected: number
@@ -105,7 +107,7 @@ export async function reconcileOfflinePendingSyncFromStaging(
   only?: StagingId,
 ): Promise<RestoreSummary> {
   const summary = { scanned: 0, restored: 0, alreadyPresent: 0, parseErrors: 0, insertErrors: 0 }
-  const known = only ? new Set<string>() : listKnownStagingIds(db, userId)
+  const known = only ? new Set<string>() : listKnownStagingIds(db)
   for (const stagingId of only ? [only] : await listStagedIds()) {
     if (known.has(stagingId)) continue
     summary.scanned++
@@ -135,13 +137,18 @@ function readFile(stagingId: StagingId): Promise<StagingTranscript | null> {
 function restoreRow(db: Db, userId: UserId, file: StagingTranscript): void {
   const { clientStagingId, durationSeconds = 0, language, sttModelId = '', surface, sourceFilename, trashedAt } = file
   const id = randomUUID()
+  const located = {
+    user_id: userId,
+    client_staging_id: clientStagingId,
+    staging_json_path: getStagingPath(clientStagingId, '.json'),
+    staging_audio_path: null,
+  }
+  const endedAt = findDate(located.staging_json_path, findStagingMedia(db, located), toSurface(surface))
   transaction(db, () => {
     enqueueSyncRow(db, {
+      ...located,
       id,
-      user_id: userId,
-      client_staging_id: clientStagingId,
-      staging_json_path: getStagingPath(clientStagingId, '.json'),
-      staging_audio_path: null,
+      ended_at: endedAt,
       duration_seconds: durationSeconds,
       language: language || 'en',
       stt_model_id: sttModelId,
@@ -155,10 +162,20 @@ function restoreRow(db: Db, userId: UserId, file: StagingTranscript): void {
   })
 }
 
+/** Every edit writes the transcript anew, but hardly any the sound. */
+function findDate(jsonPath: string, soundPath: string | null, surface: string | null): Milliseconds {
+  const writtenAt = statSync(jsonPath).mtimeMs
+  const sound = soundPath && statSync(soundPath, { throwIfNoEntry: false })
+  if (!sound) return Math.floor(writtenAt)
+  // The copy of an imported file can have the date of its original, which is not when it came.
+  const isRecorded = surface === 'live-record' || surface === 'meeting-live'
+  return Math.floor(Math.min(writtenAt, isRecorded ? sound.mtimeMs : sound.ctimeMs))
+}
+
 /** Without a row they are in the cloud, or their job or their meeting's save is still going to write one. */
-function listKnownStagingIds(db: Db, userId: UserId): Set<string> {
-  const unsaved = listStrandedRecordings(db, userId).map((meeting) => meeting.client_staging_id)
-  return new Set([...listSyncedStagingIds(db), ...listStagingIdsOfJobs(db), ...unsaved])
+function listKnownStagingIds(db: Db): Set<string> {
+  const storing = listStoringJobs(db).map((job) => job.client_staging_id)
+  return new Set([...listSyncedStagingIds(db), ...storing, ...listStagingIdsOfOpenSaves(db)])
 }
 
 async function listStagedIds(): Promise<StagingId[]> {

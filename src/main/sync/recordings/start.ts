@@ -12,7 +12,7 @@ import {
 import { carryRecordingId } from '@main/database/local/carry-recording-id'
 import { carryNotes } from '@main/database/meetings/meeting-notes'
 import { type Db, transaction } from '@main/database/statements'
-import { deleteSyncRow, getSyncRowByStagingId } from '@main/database/sync/pending-sync'
+import { deleteSyncRow, getSyncRowByStagingId, setRecordingEnd } from '@main/database/sync/pending-sync'
 import { probes } from '@main/media/probe'
 import { findStagingMedia } from '@main/offline/recordings/audio/find-media'
 import { isVideoRecording } from '@main/offline/recordings/audio/media-type'
@@ -86,6 +86,7 @@ async function restoreLocalCopyIfCloudGone(db: Db, userId: UserId, transcriptId:
     if (row?.server_transcript_id === transcriptId) deleteSyncRow(db, row.id)
     const { restored, alreadyPresent } = await reconcileOfflinePendingSyncFromStaging(db, userId, stagingId)
     if (restored + alreadyPresent === 0) return { outcome: 'unknown', stagingId }
+    if (restored > 0) setRecordingEnd(db, userId, stagingId, link.created_at)
     transaction(db, () => {
       deleteLocalAudioPath(db, userId, transcriptId)
       carryRecordingId(db, userId, [transcriptId], localStagingIdOf(stagingId))

@@ -1,5 +1,5 @@
 import { randomBytes } from 'node:crypto'
-import { existsSync, readFileSync } from 'node:fs'
+import { existsSync, readFileSync, utimesSync } from 'node:fs'
 import type { OfflineSyncRow } from '@bridge/namespaces/offline/queue'
 import type { Fault } from '@cloud/http/faults'
 import { upsertAndPruneTranscripts } from '@main/database/cache/cached-transcripts'
@@ -7,8 +7,10 @@ import { findSyncedTranscriptIdForStagingId } from '@main/database/local/audio-p
 import { saveLocalChapters } from '@main/database/local/chapters'
 import { appendMessage, listMessages } from '@main/database/local/chats'
 import { saveLocalEnrichment } from '@main/database/local/enrichment'
+import { insertTranscribeJob, markJobStored, markJobStoring } from '@main/database/local/transcribe-queue'
 import { upsertLocalTranslation } from '@main/database/local/translations'
 import { saveMeetingNotes } from '@main/database/meetings/meeting-notes'
+import { insertSaveQueueItem } from '@main/database/meetings/save-queue'
 import { updateRows } from '@main/database/rows'
 import { type Db, execute } from '@main/database/statements'
 import { setSyncScope } from '@main/database/sync/pending-sync-levels'
@@ -654,4 +656,36 @@ test('with a new database the recordings that lie here are listed again, but not
   expect([sent, others]).toMatchObject([{ fileName: 'Sent', syncScope: 'audio' }, []])
   expect(await desktop.transcript.hasLocalAudio(sent?.id ?? '')).toMatchObject({ hasLocal: true })
   expect(cloud.requestsTo(RECOVER)).toHaveLength(2)
+})
+
+test('after a repair lost rows come back with their dates, but not before a job or a save that still writes them', async () => {
+  const { db, desktop, ada, service, add } = await setUpSync()
+  const userId = asUserId(ada.id)
+  const recorded = add('saved-meeting', {}, { surface: 'meeting-live' })
+  utimesSync(recorded.audioPath, 5, 5)
+  const imported = add('transcribed-file', {}, { surface: 'pick-file' })
+  utimesSync(imported.audioPath, 5, 5)
+  utimesSync(imported.jsonPath, 9, 9)
+  add('meeting-being-saved')
+  add('file-being-stored')
+  for (const id of ['saved-meeting', 'meeting-being-saved']) {
+    const transcriptId = `local-staging:${id}`
+    saveMeetingNotes(db, transcriptId, { rawContent: 'Call Ben' })
+    const mediaId = id === 'saved-meeting' ? `local:${id}` : null
+    insertSaveQueueItem(db, userId, { id: `meeting-of-${id}`, transcript_id: transcriptId, media_id: mediaId })
+  }
+  for (const id of ['transcribed-file', 'file-being-stored']) {
+    const file = { audio_path: '/talk.wav', opts: '{}', source_panel: 'screen-recording' as const, display_name: null }
+    insertTranscribeJob(db, { ...file, job_id: id, user_id: userId })
+    markJobStoring(db, id, asStagingId(id), '1:1')
+  }
+  markJobStored(db, 'transcribed-file')
+  execute(db, 'DELETE FROM offline_pending_sync')
+
+  await service.flushOnce()
+  const listed = await desktop.offline.queue.listLocalOnly()
+  expect(listed.map((row) => [row.client_staging_id, row.created_at])).toEqual([
+    ['saved-meeting', 5000],
+    ['transcribed-file', 9000],
+  ])
 })
