@@ -5,6 +5,7 @@ import { offlineMedia } from '@bridge/namespaces/offline/media'
 import { cloudSyncSizes, localRecordings } from '@bridge/namespaces/offline/queue'
 import { savedRecordings } from '@bridge/namespaces/recording'
 import { syncScope } from '@bridge/namespaces/sync-scope'
+import { transcript } from '@bridge/namespaces/transcript'
 import type { RecordingDetail } from '@renderer/lib/library/local-detail'
 import { queryClient } from '@renderer/lib/query-client'
 import { queryKeys } from '@renderer/lib/query-keys'
@@ -14,7 +15,7 @@ import { asStagingId } from '@shared/ids'
 import { refusal } from '@shared/results'
 import { fakeCloud, json, storeSession } from '@test/pages/fake-cloud'
 import { fakeDesktop } from '@test/pages/fake-desktop'
-import { openRecording } from '@test/pages/reader-page'
+import { inReader, openRecording } from '@test/pages/reader-page'
 import { render } from '@test/pages/render'
 import { watchToasts } from '@test/pages/toasts'
 import { unzipSync } from 'fflate'
@@ -27,6 +28,7 @@ import { clipFromSelection, defaultClipFileName, rangeFromPlayer } from './clip-
 import { formatClipTime, parseClipTime } from './clip-time'
 import { type DownloadPart, DownloadRefused, runMediaDownload } from './download'
 import { saveWithoutPauses } from './save-recording'
+import { useSaveMenu } from './use-save-menu'
 import { useSendMenu } from './use-send-menu'
 
 test.each<[string, number | null]>([
@@ -147,6 +149,21 @@ test('a clip is cut from where it lies, can be cancelled, and says why it was no
   await expect.poll(() => onClose.mock.calls.length).toBe(1)
   expect(toasts()).toEqual(['success: Clip saved. /clips/Talk.mp4'])
 })
+
+test('a clip of a trimmed recording begins and ends in what is left', async () => {
+  fakeCloud()
+  fakeDesktop.handle(transcript.hasLocalAudio, () => ({ ok: true as const, hasLocal: true, mimeType: 'audio/wav' }))
+  const trim = { startSec: 60, endSec: 80, durationSec: 20, trimmedAt: '' }
+  render(inReader(<SaveMenu recording={openRecording({ id: 't1', trim })} />))
+  await page.getByRole('button', { name: 'More actions' }).click()
+  await page.getByRole('menuitem', { name: 'clip' }).click()
+  await expect.element(page.getByLabelText('From')).toHaveValue('1:00')
+  await expect.element(page.getByLabelText('To')).toHaveValue('1:20')
+})
+
+function SaveMenu({ recording }: { recording: OpenRecording }) {
+  return <MoreMenu parts={[useSaveMenu(recording)]} />
+}
 
 test('a recording is saved without its pauses, of which a breath stays', async () => {
   const toasts = watchToasts()
