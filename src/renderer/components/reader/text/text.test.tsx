@@ -1,4 +1,5 @@
 import { loadUiLanguage, previewUiLanguage } from '@renderer/lib/i18n'
+import { flashTranscriptLine } from '@renderer/lib/reader/follow-along'
 import { layOutTranscript } from '@renderer/lib/reader/transcript-lines'
 import type { TranscriptSpeaker } from '@shared/cloud/transcripts'
 import { fakeReaderPage, inReader, openRecording } from '@test/pages/reader-page'
@@ -152,4 +153,6 @@ test('a translation names who speaks now, whoever was heard when it was made', a
   await expect.element(page.getByText('Nein.')).toBeVisible()
   const shown = document.querySelector('[data-reader-transcript]')?.textContent
   expect(shown).toMatch(/Aiko.*Ja\..*Cleo.*Nein\..*Priya Nair.*Gut\./)
+  onTestFinished(flashTranscriptLine(document, 10))
+  await expect.poll(() => document.querySelector('[data-reader-flash]')?.textContent).toBe('Nein.')
 })

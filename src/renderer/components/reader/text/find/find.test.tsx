@@ -11,6 +11,7 @@ import { render } from '@test/pages/render'
 import { Toaster } from 'sonner'
 import { beforeEach, expect, onTestFinished, test } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
+import { showLanguage } from '../../translations/shown-language'
 import { TranscriptTab } from '../TranscriptTab'
 import { TranscriptFindReplace } from './TranscriptFindReplace'
 
@@ -76,6 +77,33 @@ test('the next recording stays on the tab that it opens with', async () => {
   rerender(draw(1))
   await expect.element(page.getByRole('textbox', { name: 'Find' })).not.toBeInTheDocument()
   expect(readers[1]?.openTab).not.toHaveBeenCalled()
+})
+
+test('the bar finds in the original, and leaves with it', async () => {
+  const segments = ['Jon said hi.', 'Then Jon left.'].map((text, at) => ({
+    text,
+    start: at * 9000,
+    end: at * 9000 + 900,
+  }))
+  const translatedSegments = segments.map((segment) => ({ ...segment, text: 'Jon, ja.' }))
+  const recording = openRecording({ segments, translatedSegments, translatedTo: 'de' } as never)
+  const showTranslation = () => showLanguage(recording.id, { key: 'saved', language: 'de' })
+  showTranslation()
+  render(
+    inReader(
+      <>
+        <TranscriptFindReplace recording={recording} />
+        <TranscriptTab recording={recording} />
+      </>,
+    ),
+  )
+  await expect.element(page.getByText('Jon, ja.').first()).toBeVisible()
+  await userEvent.keyboard('{Control>}h{/Control}')
+  await expect.element(page.getByText('Then Jon left.')).toBeVisible()
+  await userEvent.keyboard('Jon')
+  await expect.element(page.getByRole('status')).toHaveTextContent('1 of 2')
+  showTranslation()
+  await expect.element(page.getByRole('textbox', { name: 'Find' })).not.toBeInTheDocument()
 })
 
 test('what can be done with a line stands right below it', async () => {
