@@ -1,4 +1,5 @@
 import { HOME_ACTION_ITEMS_KEY } from '@renderer/lib/calendar/home-data'
+import { COLLECTIONS_OVERVIEW_QUERY_KEY } from '@renderer/lib/collections/query-keys'
 import { useT } from '@renderer/lib/i18n'
 import { notify } from '@renderer/lib/notify'
 import { queryKeys } from '@renderer/lib/query-keys'
@@ -34,6 +35,7 @@ export function useActionItemTicks() {
       await setActionItemDone(item.transcriptId, item.key, { done })
       void queries.invalidateQueries({ queryKey: queryKeys.transcript(item.transcriptId) })
       void queries.invalidateQueries({ queryKey: HOME_ACTION_ITEMS_KEY, refetchType: 'none' })
+      void queries.invalidateQueries({ queryKey: COLLECTIONS_OVERVIEW_QUERY_KEY, refetchType: 'none' })
       if (done) {
         const undo = { label: t('v2HomeUndo'), onClick: () => void save(item, false) }
         notify('success', t('v2HomeActionDone'), { duration: 4 * SECOND, action: undo })

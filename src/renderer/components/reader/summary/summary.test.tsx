@@ -7,6 +7,7 @@ import { offlineRedo } from '@bridge/namespaces/offline/redo'
 import { offlineTranscribe } from '@bridge/namespaces/offline/transcribe'
 import { type LateWriting, transcript } from '@bridge/namespaces/transcript'
 import { calculateLLMCost, formatCost } from '@renderer/lib/ai/cost'
+import { collectionsOverviewQueryKey } from '@renderer/lib/collections/query-keys'
 import { setAIConsent } from '@renderer/lib/consent'
 import { UI_LANGUAGES } from '@renderer/lib/i18n/languages'
 import type { RecordingDetail } from '@renderer/lib/library/local-detail'
@@ -201,6 +202,17 @@ test('a tick shows at once, is saved with the text it was read with, and is take
     [{ clientStagingId: STAGING_ID, key: 'local-0', action: 'Order signs', done: true }],
   ])
   await expect.poll(toasts).toContainEqual(expect.stringContaining('changed meanwhile'))
+})
+
+test('the lists of Home and of the collections are read again after a tick', async () => {
+  await storeSession()
+  const lists = [queryKeys.openActionItems, collectionsOverviewQueryKey('c1')]
+  for (const key of lists) queryClient.setQueryData(key, {})
+  const reply = { success: true, key: 'local-0', done: true }
+  fakeCloud().answer('PATCH /transcripts/t1/action-items/local-0', json(reply))
+  drawItems('t1')
+  await box('Mark as done: Order signs').click()
+  await expect.poll(() => lists.map((key) => queryClient.getQueryState(key)?.isInvalidated)).toEqual([true, true])
 })
 
 test('an item that the account lacks is ticked here as long as its summary has not been sent', async () => {

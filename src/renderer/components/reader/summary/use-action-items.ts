@@ -1,4 +1,5 @@
 import { useNetworkState } from '@renderer/lib/cloud/use-network-state'
+import { COLLECTIONS_OVERVIEW_QUERY_KEY } from '@renderer/lib/collections/query-keys'
 import { desktop } from '@renderer/lib/desktop'
 import { explainError } from '@renderer/lib/errors'
 import { getT } from '@renderer/lib/i18n'
@@ -50,6 +51,13 @@ export function useActionItems({ id, onlyHere, savesTo }: OpenRecording): Action
     }
   }
 
+  /** Home and the collections list the items of many recordings. */
+  function markListsStale() {
+    for (const queryKey of [queryKeys.openActionItems, COLLECTIONS_OVERVIEW_QUERY_KEY]) {
+      void queries.invalidateQueries({ queryKey, refetchType: 'none' })
+    }
+  }
+
   return {
     canTick: savesTo === 'local' || (savesTo === 'cloud' && isOnline),
     canEdit: savesTo !== null,
@@ -67,7 +75,9 @@ export function useActionItems({ id, onlyHere, savesTo }: OpenRecording): Action
         },
         'v2ReaderTickFailed',
       )
-      if (isSaved) void queries.invalidateQueries({ queryKey: queryKeys.transcripts, refetchType: 'none' })
+      if (!isSaved) return
+      void queries.invalidateQueries({ queryKey: queryKeys.transcripts, refetchType: 'none' })
+      markListsStale()
     },
     async edit(item, edit) {
       const saveEdit = async () => {
@@ -93,7 +103,7 @@ export function useActionItems({ id, onlyHere, savesTo }: OpenRecording): Action
         },
         'v2ReaderItemEditFailed',
       )
-      if (isSaved) void queries.invalidateQueries({ queryKey: queryKeys.openActionItems, refetchType: 'none' })
+      if (isSaved) markListsStale()
       return isSaved
     },
   }
