@@ -13,13 +13,22 @@ import type { Playback } from './use-playback'
 import { playerWords } from './words'
 
 const SAVE_EVERY: Seconds = 5
+/** The player is paused a little before the end of a trimmed recording. */
+const END_TOLERANCE: Seconds = 0.1
 
 type MediaEvent = SyntheticEvent<HTMLMediaElement>
 
+interface MediaElementProps {
+  recordingId: string
+  /** Where a trim has put the end of the recording, whose file stays whole. */
+  endSec?: Seconds
+  playback: Playback
+}
+
 /** The one element that plays. Everything else follows it through the page's clock. */
-export function MediaElement({ recordingId, playback }: { recordingId: string; playback: Playback }) {
+export function MediaElement({ recordingId, endSec = Number.POSITIVE_INFINITY, playback }: MediaElementProps) {
   const { clock } = useReaderPage()
-  const { source, isVideo } = playback
+  const { source, isVideo, retries } = playback
   const userId = getCurrentUserId() ?? ''
   /** Where the player is, for the next source to go on from. */
   const last = useRef({ time: readSavedPosition(localStore, userId, recordingId), isPlaying: false, saved: 0 })
@@ -42,10 +51,12 @@ export function MediaElement({ recordingId, playback }: { recordingId: string; p
   useLayoutEffect(() => {
     const media = clock.media()
     if (!media) return
+    // The same address once more.
+    if (media.error) media.load()
     // Before there is a source, the page may have asked for another place already.
     if (media.currentTime === 0) media.currentTime = last.current.time
     if (last.current.isPlaying) void media.play().catch(() => {})
-  }, [clock, source, isVideo])
+  }, [clock, source, isVideo, retries])
 
   function follow({ currentTarget: media }: MediaEvent) {
     // A failed or replaced source counts as paused at 0.
@@ -59,7 +70,8 @@ export function MediaElement({ recordingId, playback }: { recordingId: string; p
 
   function save(media: HTMLMediaElement) {
     last.current.saved = media.currentTime
-    writeSavedPosition(localStore, userId, recordingId, media.ended ? 0 : media.currentTime)
+    const isOver = media.ended || media.currentTime >= endSec - END_TOLERANCE
+    writeSavedPosition(localStore, userId, recordingId, isOver ? 0 : media.currentTime)
   }
 
   const props = {

@@ -2,6 +2,7 @@ import { ReaderPlayerBar } from '@renderer/components/playback/ReaderPlayerBar'
 import { Button } from '@renderer/components/ui/Button'
 import { Tooltip, TooltipContent, TooltipTrigger } from '@renderer/components/ui/Tooltip'
 import { useT } from '@renderer/lib/i18n'
+import { commonWords } from '@renderer/lib/i18n/common-words'
 import { formatClock } from '@renderer/lib/library-list/days'
 import type { OpenRecording } from '@renderer/lib/reader/open-recording'
 import { useReaderPage } from '@renderer/lib/reader/page'
@@ -13,7 +14,7 @@ import { Pause, Play } from 'lucide-react'
 import { useMomentPins } from '../notes/use-recording-notes'
 import { Working } from '../Working'
 import { MediaElement } from './MediaElement'
-import { type PlaybackState, usePlayback } from './use-playback'
+import { type Playback, usePlayback } from './use-playback'
 import { playerWords } from './words'
 
 const SPEEDS = [1, 1.2, 1.5, 1.75, 2, 0.8]
@@ -24,24 +25,29 @@ export function Player({ recording }: { recording: OpenRecording }) {
   const playback = usePlayback(recording)
   return (
     <div className="flex min-w-0 flex-[3] items-center gap-3.5 rtl:flex-row-reverse">
-      <MediaElement recordingId={recording.here ?? recording.id} playback={playback} />
-      <Controls recording={recording} state={playback.state} pins={pins} />
+      <MediaElement
+        recordingId={recording.here ?? recording.id}
+        endSec={recording.detail.trim?.endSec}
+        playback={playback}
+      />
+      <Controls recording={recording} playback={playback} pins={pins} />
     </div>
   )
 }
 
 interface ControlsProps {
   recording: OpenRecording
-  state: PlaybackState
+  playback: Playback
   pins: MomentPin[]
 }
 
-function Controls({ recording, state, pins }: ControlsProps) {
+function Controls({ recording, playback, pins }: ControlsProps) {
   const { t } = useT(playerWords)
   const { play, seek, clock } = useReaderPage()
   const { time, isPlaying, ...media } = useMediaState(clock)
   const duration = media.duration ?? recording.duration
   const length = keptLength(recording.detail)
+  const { state } = playback
   const isDisabled = state !== 'ready'
 
   return (
@@ -61,7 +67,7 @@ function Controls({ recording, state, pins }: ControlsProps) {
         </TooltipTrigger>
         <TooltipContent shortcut="Space">{t(isPlaying ? 'readerPause' : 'readerPlay')}</TooltipContent>
       </Tooltip>
-      <PlayerNotice state={state} />
+      <PlayerNotice playback={playback} />
       {(state === 'ready' || state === 'loading') && (
         <>
           <time className="min-w-9 text-tx2 tabular-nums">{clockText(time)}</time>
@@ -83,10 +89,22 @@ function Controls({ recording, state, pins }: ControlsProps) {
   )
 }
 
-function PlayerNotice({ state }: { state: PlaybackState }) {
+function PlayerNotice({ playback: { state, retry } }: { playback: Playback }) {
   const { t } = useT(playerWords)
+  const common = useT(commonWords)
   if (state === 'preparing') return <Working>{t('readerSoundPreparing')}</Working>
-  if (state === 'failed') return <p role="alert">{t('readerSoundFailed')}</p>
+  if (state === 'failed') {
+    return (
+      <>
+        <p role="alert">{t('readerSoundFailed')}</p>
+        {retry && (
+          <Button size="sm" onClick={retry}>
+            {common.t('tryAgain')}
+          </Button>
+        )}
+      </>
+    )
+  }
   return state === 'silent' ? <p className="text-tx2">{t('readerNoSound')}</p> : null
 }
 

@@ -173,6 +173,42 @@ test('a picture of the cloud that cannot be shown leaves the sound', async () =>
   await expect.element(page.getByRole('slider')).toHaveAttribute('aria-valuetext', '0:00 of 1:00')
 })
 
+test('sound that was given up plays once the person tries again and the line is back', async () => {
+  await storeSession()
+  const cloud = fakeCloud()
+  const address = (url: string) => json({ id: 'm1', status: 'completed', audioDownloadUrl: url, downloadUrl: url })
+  cloud.answer('GET /media/m1', address(URL.createObjectURL(new Blob(['no sound']))))
+  fakeDesktop.handle(transcript.hasLocalAudio, () => ({ ok: true as const, hasLocal: false }))
+  writeSavedPosition(localStore, '', 't1', 30)
+  render(inReader(<Player recording={openRecording({ id: 't1', mediaId: 'm1' })} />))
+  await expect.element(page.getByRole('alert')).toHaveTextContent('could not be played')
+  cloud.answer('GET /media/m1', address(silence(60)))
+  await page.getByRole('button', { name: 'Try again' }).click()
+  await expect.element(page.getByRole('slider')).toHaveAttribute('aria-valuetext', '0:30 of 1:00')
+})
+
+test('a trimmed recording that was heard to its end begins anew the next time', async () => {
+  await storeSession()
+  fakeCloud().answer('GET /media/m1', json({ id: 'm1', status: 'completed', audioDownloadUrl: silence(60) }))
+  fakeDesktop.handle(transcript.hasLocalAudio, () => ({ ok: true as const, hasLocal: false }))
+  const reader = fakeReaderPage()
+  const trim = { startSec: 0, endSec: 20, durationSec: 20, trimmedAt: '' }
+  render(inReader(<Player recording={openRecording({ id: 't1', mediaId: 'm1', trim })} />, reader))
+  await expect.element(page.getByRole('button', { name: 'Play', exact: true })).toBeEnabled()
+  const stopAt = async (time: number) => {
+    const media = reader.clock.media() as HTMLMediaElement
+    await media.play()
+    await expect.poll(() => media.played.length).toBeGreaterThan(0)
+    media.pause()
+    media.currentTime = time
+  }
+  const saved = () => readSavedPosition(localStore, '', 't1')
+  await stopAt(12)
+  await expect.poll(saved).toBe(12)
+  await stopAt(19.96)
+  await expect.poll(saved).toBe(0)
+})
+
 test('a recording here whose file is damaged says so, asks nobody else, and plays once the file has changed', async () => {
   await storeSession()
   const cloud = fakeCloud()

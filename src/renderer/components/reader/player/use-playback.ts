@@ -22,6 +22,10 @@ export interface Playback {
   onError(media: HTMLMediaElement): void
   /** The source plays, so a later failure is a new one. */
   onLoaded(): void
+  /** Begins anew with what failed, as after a lost line. Null where that cannot help. */
+  retry: (() => void) | null
+  /** How often that was done. */
+  retries: number
 }
 
 /** The address that the player plays, and the way back to sound when one fails. */
@@ -34,6 +38,7 @@ export function usePlayback(recording: OpenRecording): Playback {
   const [cloudSource, setCloudSource] = useState<string | null>(null)
   const [hasPictureFailed, setPictureFailed] = useState(false)
   const [recovery, setRecovery] = useState<'none' | 'running' | 'failed'>('none')
+  const [retries, setRetries] = useState(0)
   const wasRenewed = useRef(false)
   const [signal] = useState({ cancelled: false })
   useEffect(() => {
@@ -129,10 +134,21 @@ export function usePlayback(recording: OpenRecording): Playback {
     setRecovery(result.kind === 'ready' ? 'none' : 'failed')
   }
 
+  function retry() {
+    wasRenewed.current = false
+    setCloudSource(null)
+    setPictureFailed(false)
+    setRecovery('none')
+    setRetries((count) => count + 1)
+    if (!cloud) void renewCloud()
+  }
+
   return {
     source,
     isVideo,
     state: stateOf(),
+    retry: recovery === 'failed' || hasFailed ? retry : null,
+    retries,
     onError,
     onLoaded() {
       wasRenewed.current = false
