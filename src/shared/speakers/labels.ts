@@ -38,10 +38,14 @@ export function isPlaceholderName(name: string, label: string): boolean {
 export function speakerLabelText(label: string | null | undefined): string | null {
   const key = speakerNameKey(label)
   if (!label || key === '' || key === UNKNOWN_SPEAKER) return null
-  // Bo and Ed are people. Letters are never written so.
-  if (/^\p{Lu}\p{Ll}$/u.test(label.trim())) return label.trim()
+  if (isShortName(label.trim())) return label.trim()
   const letters = withoutConnection(key)
   return /^([A-Z]{1,2}(#\d+)?|\d+)$/.test(letters) ? `Speaker ${letters}` : label.trim()
+}
+
+/** Bo, Ed and JP are people. AA to AI are voices 27 to 35, and nobody tells more of them apart. */
+function isShortName(label: string): boolean {
+  return /^\p{Lu}\p{Ll}$/u.test(label) || /^(?!A[A-I])[A-Z]{2}$/i.test(label)
 }
 
 function withoutConnection(label: string): string {
