@@ -8,6 +8,8 @@ import {
   listCalendars,
   setCalendarShown,
 } from '@renderer/lib/calendar/calendars'
+import { calendarConnectionsQuery } from '@renderer/lib/calendar/home-data'
+import { isConnected } from '@renderer/lib/calendar/requests'
 import { useT } from '@renderer/lib/i18n'
 import { notify } from '@renderer/lib/notify'
 import { writeOptimistically } from '@renderer/lib/optimistic'
@@ -46,15 +48,20 @@ export function CalendarSettingsCard() {
   const reminder = `${Number(useDesktopSetting('calendar_reminder_min')) || 0}` as const
   const isInTray = useDesktopSetting('calendar_in_tray') !== 'false'
   const trayCount = `${Number(useDesktopSetting('calendar_tray_count')) || 5}` as const
-  const isConnected = data && data.calendars.length > 0
+
+  // An empty list may only mean that the cloud did not answer. The copied meetings are then still there to remind of.
+  const connections = useQuery(calendarConnectionsQuery)
+  const isEmpty = data?.calendars.length === 0
+  const isUnconnected = isEmpty && connections.data !== undefined && !isConnected(connections.data)
+  const isLoading = !data || (isEmpty && connections.isLoading)
+  const canRemind = !isUnconnected || connections.data.some(({ expired }) => expired)
 
   return (
     <SettingsCard
       title={t('settingsCalendar')}
-      note={t(data && !isConnected ? 'settingsCalendarNone' : 'settingsCalendarNote')}
+      note={t(isUnconnected ? 'settingsCalendarNone' : 'settingsCalendarNote')}
       control={
-        data &&
-        !isConnected && (
+        (isUnconnected || (isEmpty && data.warnings.length > 0)) && (
           <Button asChild>
             <Link to="/settings?section=connected">{t('settingsCalendarConnect')}</Link>
           </Button>
@@ -67,8 +74,8 @@ export function CalendarSettingsCard() {
             <NotificationBanner key={provider} intent="warning" title={t(text)} />
           ),
       )}
-      {!data && <Skeleton className="h-12" />}
-      {isConnected && (
+      {isLoading && <Skeleton className="h-12" />}
+      {data && !isLoading && canRemind && (
         <SettingsRows>
           {data.calendars.map((calendar) => (
             <CalendarRow key={`${calendar.provider} ${calendar.id}`} calendar={calendar} />
