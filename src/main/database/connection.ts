@@ -5,6 +5,7 @@ import { getUserDataDir } from '@main/shell'
 import { createLogger } from '@node/log'
 import { isCorruptDatabaseError } from '@node/sqlite/errors'
 import { AppError } from '@shared/errors'
+import { followMovedFolder } from './moved-folder'
 import { openAndMigrate } from './open'
 import { assertFilesUndamaged } from './recovery/check'
 import { wasDamageFoundInThisRun } from './recovery/damage'
@@ -38,6 +39,7 @@ export function getDatabase(options: { onRecoveryProgress?: OnRecoveryProgress }
   createFolder(folder)
   connection = openOrRebuild(join(folder, DATABASE_FILE_NAME), options.onRecoveryProgress)
   initDesktopSettings(connection)
+  followMovedFolder(connection, folder)
   isUnavailable = false
   log.info('Database initialized successfully')
   return connection
