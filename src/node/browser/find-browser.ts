@@ -1,4 +1,4 @@
-import { join } from 'node:path'
+import { delimiter, join } from 'node:path'
 import { findProgram } from '@node/find-program'
 import { AppError } from '@shared/errors'
 
@@ -26,7 +26,8 @@ const BEHIND_THE_LAUNCHER = '/usr/lib/chromium/chromium'
 
 export function findBrowser(platform: NodeJS.Platform, environment: NodeJS.ProcessEnv): string {
   const chosen = environment.QUORVEL_BROWSER
-  const path = findProgram(chosen ? [chosen] : usualPlaces(platform, environment), environment)
+  const places = chosen ? [chosen] : usualPlaces(platform, environment)
+  const path = (chosen ? undefined : findOutsideSnaps(places, environment)) ?? findProgram(places, environment)
   if (path === LAUNCHER_SCRIPT && !chosen) return findProgram([BEHIND_THE_LAUNCHER], environment) ?? path
   if (path) return path
   throw new AppError(
@@ -34,6 +35,19 @@ export function findBrowser(platform: NodeJS.Platform, environment: NodeJS.Proce
     chosen
       ? `QUORVEL_BROWSER names "${chosen}", which is not a program that can be run.`
       : 'No browser was found to draw the windows. Install Chromium, Chrome, Edge or Brave, or name one in QUORVEL_BROWSER.',
+  )
+}
+
+/** A snap may not write to hidden folders of the home, where the profile lies. */
+function findOutsideSnaps(places: string[], environment: NodeJS.ProcessEnv): string | undefined {
+  const folders = (environment.PATH ?? '').split(delimiter)
+  const isOfSnaps = (folder: string) => /\/snap\/bin\/?$/.test(folder)
+  const search = (names: string[], path: string[]) => findProgram(names, { PATH: path.join(delimiter) })
+  const hasChromiumSnap = search(['chromium'], folders.filter(isOfSnaps)) !== undefined
+  return search(
+    // Ubuntu's package of this name only starts the snap.
+    places.filter((place) => !(hasChromiumSnap && place.endsWith('chromium-browser'))),
+    folders.filter((folder) => !isOfSnaps(folder)),
   )
 }
 
