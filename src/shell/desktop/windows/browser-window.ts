@@ -4,7 +4,8 @@ import { SECOND } from '@shared/time/durations'
 import type { Appearance, SystemWindow, WindowCatcher } from '../../windows/system-window'
 import type { DesktopThread } from './thread'
 
-const APPEARANCE_TIMEOUT_MS = 3 * SECOND
+/** A slow computer needs long. A window that came later would be taken for the next one. */
+const APPEARANCE_TIMEOUT_MS = 20 * SECOND
 /** Windows tells other programs nothing of a window. */
 const CHECK_INTERVAL_MS = 500
 
@@ -25,12 +26,14 @@ export class WindowsCatcher implements WindowCatcher {
   }
 
   async #catch(open: () => Promise<void>): Promise<SystemWindow | null> {
+    const browser = this.getBrowserPid()
     const before = await this.#list()
     await open()
     let found: number | undefined
     await becomesTrueWithin(APPEARANCE_TIMEOUT_MS, async () => {
       found = (await this.#list()).find((window) => !before.includes(window))
-      return found !== undefined
+      // A browser that has died since opens none.
+      return found !== undefined || this.getBrowserPid() !== browser
     })
     if (found === undefined) return null
     const window = new BrowserWindow(this.thread, found)
