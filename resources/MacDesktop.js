@@ -6,13 +6,18 @@
 //   {"menu":[{"id":NUMBER,"label":TEXT or null,"isEnabled":BOOLEAN,"submenu":[…]}]}   opens it at the icon
 //
 //   {"event":"menu-requested"}   {"event":"chosen","id":NUMBER}   {"event":"suspend"}, "resume", "lock-screen", "unlock-screen"
+//   {"event":"session-ending"}   the person logs out or shuts down
 
 ObjC.import('Cocoa')
 
 const ACCESSORY = 1
 const FIT_TO_CONTENT = -1
 const UTF8 = 4
-const WORKSPACE_EVENTS = { suspend: 'NSWorkspaceWillSleepNotification', resume: 'NSWorkspaceDidWakeNotification' }
+const WORKSPACE_EVENTS = {
+  suspend: 'NSWorkspaceWillSleepNotification',
+  resume: 'NSWorkspaceDidWakeNotification',
+  'session-ending': 'NSWorkspaceWillPowerOffNotification',
+}
 const SCREEN_EVENTS = { 'lock-screen': 'com.apple.screenIsLocked', 'unlock-screen': 'com.apple.screenIsUnlocked' }
 
 const input = $.NSFileHandle.fileHandleWithStandardInput

@@ -63,7 +63,7 @@ export function createDesktop(host: DesktopHost): Desktop {
 
 function createSystemServices(host: DesktopHost, environment: NodeJS.ProcessEnv): SystemServices {
   const { app, windowsThread, onSessionEnding } = host
-  if (app.platform === 'darwin') return createMacServices(app)
+  if (app.platform === 'darwin') return createMacServices(app, onSessionEnding)
   return windowsThread
     ? createWindowsServices(windowsThread, onSessionEnding)
     : createLinuxServices(app.name, environment)

@@ -29,8 +29,13 @@ end run`
 type MacApp = Pick<ShellApp, 'name' | 'getFolder'>
 
 /** `keyProgram` waits for global shortcuts, as `mac-shortcuts.worker.ts` does. */
-export function createMacServices(app: MacApp, keyProgram = workerPath('mac-shortcuts')): SystemServices {
+export function createMacServices(
+  app: MacApp,
+  onSessionEnding = () => {},
+  keyProgram = workerPath('mac-shortcuts'),
+): SystemServices {
   const menuBar = new MenuBar(join(app.getFolder('resources'), 'MacDesktop.js'))
+  menuBar.on('session-ending', onSessionEnding)
   let hasDesktop = false
   return {
     tray: { create: (image) => new Tray(menuBar, image) },
@@ -60,8 +65,8 @@ class Deaths {
   }
 }
 
-/** The program that is in the menu bar for us, `resources/MacDesktop.js`. It also hears of sleep and the lock screen. */
-class MenuBar extends Emitter<{ 'menu-requested': []; chosen: [id: number] }> {
+/** The program that is in the menu bar for us, `resources/MacDesktop.js`. It also hears of sleep, the lock screen and the end of the session. */
+class MenuBar extends Emitter<{ 'menu-requested': []; chosen: [id: number]; 'session-ending': [] }> {
   readonly power = new Emitter<PowerEvents>()
   #program: ChildProcess | null = null
   readonly #deaths = new Deaths()
@@ -116,7 +121,7 @@ class MenuBar extends Emitter<{ 'menu-requested': []; chosen: [id: number] }> {
   #receive(message: unknown): void {
     if (!isRecord(message)) return
     const { event, id } = message
-    if (event === 'menu-requested') this.emit(event)
+    if (event === 'menu-requested' || event === 'session-ending') this.emit(event)
     else if (event === 'chosen') this.emit(event, Number(id))
     else this.power.emit(event as keyof PowerEvents)
   }

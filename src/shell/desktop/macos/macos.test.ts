@@ -12,12 +12,12 @@ const HALF_ORANGE: Bitmap = { width: 1, height: 1, scale: 1, pixels: Uint8Array.
 const MENU_BAR = `exec '${process.execPath}' '${join(projectDir, 'test/fixtures/desktop/mac-menu-bar.mjs')}' "$@"`
 const app = { name: 'Quorvel Desktop', getFolder: () => join(projectDir, 'resources') }
 
-test('the icon in the menu bar opens the menu of that moment, and hears of sleep, also after its program died', async () => {
+test('the icon in the menu bar opens the menu of that moment, and hears of sleep and of the end of the session, also after its program died', async () => {
   const diesOnce = 'died="$(dirname "$0")/died"; [ -f "$died" ] || { touch "$died"; exit 1; }'
   installPrograms({ osascript: `${diesOnce}\n${MENU_BAR}` }, { CHOICE: 'Réunion' })
-  const services = createMacServices(app)
+  const [choose, suspend, endSession] = [vi.fn(), vi.fn(), vi.fn()]
+  const services = createMacServices(app, endSession)
   onTestFinished(services.dispose)
-  const [choose, suspend] = [vi.fn(), vi.fn()]
   const tray = services.tray.create(HALF_ORANGE)
   tray.on('menu-will-show', () => {
     tray.setMenu([
@@ -29,7 +29,7 @@ test('the icon in the menu bar opens the menu of that moment, and hears of sleep
   services.power.on('suspend', suspend)
   await services.start({})
   expect(services.supports('tray')).toBe(true)
-  await waitUntil('a choice', () => choose.mock.calls.length > 0 && suspend.mock.calls.length > 0)
+  await waitUntil('all of it', () => [choose, suspend, endSession].every(({ mock }) => mock.calls.length > 0))
 })
 
 test('global shortcuts still come after the program that waits for them has died', async () => {
@@ -42,7 +42,7 @@ test('global shortcuts still come after the program that waits for them has died
     else if (keys.length === 2) setTimeout(() => process.exit(writeFileSync(__filename + '.died', '')), 100)
     process.stdin.resume()`
   writeFileSync(keyProgram, script)
-  const { shortcuts } = createMacServices(app, keyProgram)
+  const { shortcuts } = createMacServices(app, undefined, keyProgram)
   onTestFinished(() => shortcuts.unregisterAll())
   const [first, second] = [vi.fn(), vi.fn()]
   expect(await shortcuts.register('CommandOrControl+Shift+R', first)).toBe(true)
