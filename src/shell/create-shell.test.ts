@@ -2,7 +2,10 @@ import { printToPdf } from '@node/browser/print-to-pdf'
 import { deferred } from '@shared/deferred'
 import { expect, test, vi } from 'vitest'
 import type { PdfOptions } from './api'
+import type { BrowserSupervisor } from './browser-supervisor'
 import { createShell } from './create-shell'
+
+const supervisors: BrowserSupervisor[] = []
 
 vi.mock('@node/browser/print-to-pdf')
 vi.mock('./browser-supervisor', async (importOriginal) => {
@@ -10,6 +13,10 @@ vi.mock('./browser-supervisor', async (importOriginal) => {
   return {
     BrowserSupervisor: class extends BrowserSupervisor {
       override program = { path: 'browser', environment: {} }
+      constructor(...args: ConstructorParameters<typeof BrowserSupervisor>) {
+        super(...args)
+        supervisors.push(this)
+      }
     },
   }
 })
@@ -26,4 +33,19 @@ test('documents print one at a time, and a failure does not stop the next', asyn
   expect(printToPdf).toHaveBeenCalledOnce()
   first.resolve()
   expect((await results).map(({ status }) => status)).toEqual(['rejected', 'fulfilled'])
+})
+
+test('a browser that cannot be started again is explained before the application ends', async () => {
+  const { exitCode } = process
+  const exit = vi.fn()
+  const facts = { name: 'Test', version: '1.0.0', isPackaged: false, applicationFolder: '.', environment: {} }
+  const { notifications } = createShell({ ...facts, exit })
+  const shown = deferred<void>()
+  const show = vi.spyOn(notifications, 'show').mockReturnValue(shown.promise)
+  supervisors.at(-1)?.emit('lost')
+  await new Promise((resolve) => setTimeout(resolve, 100))
+  expect([show.mock.calls.length, exit.mock.calls.length]).toEqual([1, 0])
+  shown.resolve()
+  await expect.poll(() => exit).toHaveBeenCalled()
+  process.exitCode = exitCode
 })

@@ -2,6 +2,8 @@ import { join } from 'node:path'
 import { printToPdf } from '@node/browser/print-to-pdf'
 import type { Platform } from '@shared/launch-values'
 import { englishText, type MainText } from '@shared/main-strings'
+import { SECOND } from '@shared/time/durations'
+import { settlesWithin } from '@shared/time/time-limit'
 import type { Shell, ShellFeature } from './api'
 import { DesktopApp } from './app/desktop-app'
 import { BrowserSupervisor } from './browser-supervisor'
@@ -11,6 +13,7 @@ import { createDialogs } from './dialogs'
 import { handleDownloads } from './pages/downloads'
 
 const QUIT_SIGNALS = ['SIGINT', 'SIGTERM', 'SIGHUP'] as const
+const LAST_NOTIFICATION_LIMIT_MS = 3 * SECOND
 const WINDOW_FEATURES: ShellFeature[] = ['frameless', 'hide', 'always-on-top', 'overlays']
 
 interface ShellOptions {
@@ -64,6 +67,13 @@ export function createShell({
   supervisor.on('launched', (browser) => {
     const waitingFolder = join(app.getFolder('sessionData'), 'downloading')
     handleDownloads(browser, dialogs, text, { waitingFolder, suggestedFolder: app.getFolder('downloads') })
+  })
+
+  supervisor.on('lost', () => {
+    if (supervisor.isHeadless) return
+    const notification = { title: text('pageBrokenTitle'), body: text('pageBrokenDetail') }
+    const shown = desktop.notifications.show(notification).catch(() => {})
+    app.once('will-quit', (event) => event.waitUntil(settlesWithin(shown, LAST_NOTIFICATION_LIMIT_MS)))
   })
 
   // Each print starts a browser of its own, so they run one at a time.
