@@ -26,7 +26,7 @@ export function createWindowsServices(thread: DesktopThread, onSessionEnding = (
   return {
     tray: { create: (image) => new Tray(thread, image, () => !isHeadless) },
     shortcuts: new Shortcuts(thread, () => !isHeadless),
-    notifications: new Notifications(thread),
+    notifications: new Notifications(thread, () => !isHeadless),
     secrets: createSecrets(thread),
     power: followPower(thread),
     sleep: createSleepBlockers(thread),
@@ -80,11 +80,15 @@ class Tray extends MenuTray {
 class Notifications {
   #onClick: (() => void) | undefined
 
-  constructor(private readonly thread: DesktopThread) {
+  constructor(
+    private readonly thread: DesktopThread,
+    private readonly mayShow: () => boolean,
+  ) {
     thread.on('notification-clicked', () => this.#onClick?.())
   }
 
   async show({ title, body, silent = false, onClick }: NotificationOptions): Promise<void> {
+    if (!this.mayShow()) return
     this.#onClick = onClick
     await this.thread.call('showNotification', title, body, silent)
   }
