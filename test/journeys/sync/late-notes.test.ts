@@ -1,5 +1,5 @@
 /** The notes of a meeting on the person's other computer. */
-import { execute } from '@main/database/statements'
+import { execute, selectValue } from '@main/database/statements'
 import type { TranscriptNotes } from '@shared/cloud/meetings'
 import type { TranscriptsPage } from '@shared/cloud/transcripts'
 import { temporaryFolder } from '@test/fixtures/temporary-folder'
@@ -49,9 +49,11 @@ test('notes that were written up after their meeting had gone to the cloud reach
   await loadPageModules(page)
   await page.evaluate(saveMeeting, '- ask about the zebra')
   const list = async () => (await cloud.call<TranscriptsPage>(account, 'GET', '/transcripts')).body.transcripts
+  // Only read until then: a write from here can get in the way of one of the application.
+  const isWaiting = () => selectValue(db, "SELECT 1 FROM meeting_save_queue WHERE status = 'enhancing'")
+  await expect.poll(isWaiting, SLOWLY).toBe(1)
   // The sync waits an hour for the notes.
-  const age = "UPDATE meeting_save_queue SET updated_at = 1 WHERE status = 'enhancing'"
-  await expect.poll(() => execute(db, age), SLOWLY).toBe(1)
+  execute(db, 'UPDATE meeting_save_queue SET updated_at = 1')
   await expect.poll(list, SLOWLY).toMatchObject([{ fileName: 'Zebra' }])
   const [{ id = '' } = {}] = await list()
   const read = async () =>
