@@ -7,8 +7,8 @@ const SIGNS = {
 
 const chosen = Promise.withResolvers()
 
-/** Returns the height that the box needs. */
-export async function draw({ type, title, message, detail = '', buttons, defaultId, cancelId }) {
+/** Returns the height that the box needs at this width, which its window may not have yet. */
+export async function draw({ width, type, title, message, detail = '', buttons, defaultId, cancelId }) {
   const { body } = document
   document.title = title
   body.dataset.type = type
@@ -27,9 +27,11 @@ export async function draw({ type, title, message, detail = '', buttons, default
   })
 
   body.style.height = 'auto'
+  body.style.width = `${width}px`
   await document.fonts.load('1em Onest')
   const height = Math.ceil(body.getBoundingClientRect().height)
   body.style.height = ''
+  body.style.width = ''
   return height
 }
 

@@ -14,7 +14,7 @@ export async function showMessageBox(
     return cancelId
   }
   const answer = await runDialog(supervisor, { name: 'message-box', size: SIZE, parent }, async (page) => {
-    page.show(await page.call<number>('draw', { ...options, defaultId, cancelId }))
+    page.show(await page.call<number>('draw', { ...options, width: SIZE.width, defaultId, cancelId }))
     return page.call<number>('answer', null)
   })
   return answer ?? cancelId
