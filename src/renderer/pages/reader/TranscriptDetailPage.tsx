@@ -10,7 +10,6 @@ import { explainError } from '@renderer/lib/errors'
 import { commonWords, useT } from '@renderer/lib/i18n'
 import { hasText } from '@renderer/lib/library/detail'
 import { useTranscripts } from '@renderer/lib/library/queries'
-import { useIsInTrash } from '@renderer/lib/library/sessions'
 import { recordingHref } from '@renderer/lib/navigation/open-recording'
 import { PLACES } from '@renderer/lib/navigation/places'
 import { useEscapeToGoBack } from '@renderer/lib/navigation/use-escape-to-go-back'
@@ -19,7 +18,6 @@ import { useFollowRecording } from '@renderer/lib/reader/use-follow-recording'
 import { isMissing, type RecordingToOpen, useOpenRecording } from '@renderer/lib/reader/use-open-recording'
 import type { MediaStatus } from '@shared/cloud/sessions'
 import { asStagingId } from '@shared/ids'
-import { copiesOf } from '@shared/recordings/copies'
 import { localIdOf } from '@shared/recordings/ids'
 import type { ReactNode } from 'react'
 import { Link, useParams } from 'react-router'
@@ -44,7 +42,7 @@ export default function TranscriptDetailPage() {
   return (
     <PageWithoutReader key={id} id={id} title={recording?.title || listed?.fileName || t('readerRecording')}>
       {isWaiting && <TranscriptionInProgress status={recording.detail.mediaStatus} onRefresh={opened.refetch} />}
-      {!isWaiting && (failure ? <Failure {...opened} id={id} failure={failure} /> : <Placeholder />)}
+      {!isWaiting && (failure ? <Failure {...opened} failure={failure} /> : <Placeholder />)}
     </PageWithoutReader>
   )
 }
@@ -70,23 +68,9 @@ function isBeingTranscribed({ detail }: OpenRecording): boolean {
   return isWorking && !hasText(detail) && !detail.summaryMarkdown?.trim()
 }
 
-interface FailureProps extends Omit<RecordingToOpen, 'failure'> {
-  id: string
-  failure: Error
-}
-
-function Failure({ id, failure, isKnown, refetch }: FailureProps) {
+function Failure({ failure, isKnown, refetch }: Omit<RecordingToOpen, 'failure'> & { failure: Error }) {
   const { t } = useT(readerFrameWords)
   const common = useT(commonWords)
-  const isInTrash = useIsInTrash(isMissing(failure) ? copiesOf({ id }).inAccount : null)
-  if (isInTrash) {
-    const toTrash = (
-      <Button asChild>
-        <Link to="/transcripts?in=trash">{t('readerOpenTrash')}</Link>
-      </Button>
-    )
-    return <EmptyState title={t('readerInTrash')} action={toTrash} className="mt-[12%]" />
-  }
   if (isKnown || !isMissing(failure)) {
     return (
       <EmptyState

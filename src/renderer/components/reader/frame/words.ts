@@ -10,8 +10,6 @@ export const readerFrameWords = defineWords('desktop', {
   readerRecording: 'Recording',
   readerNotFound: 'This recording is not here',
   readerNotFoundBody: 'It may have been deleted, or it belongs to another account.',
-  readerInTrash: 'This recording is in the trash',
-  readerOpenTrash: 'Open the trash',
   readerFailed: 'This recording could not be opened',
   readerPartFailed: 'This part could not be shown',
   readerPartFailedBody: 'The rest of the recording is there.',
