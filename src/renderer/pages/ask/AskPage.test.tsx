@@ -188,8 +188,9 @@ test('a chat about a collection has its name, and begins with the cursor in its 
   cloud.answer('GET /projects', () => new Promise<Response>((resolve) => (list = resolve)))
   const chat = { id: 'c', title: 'About The bridge', scopeType: 'cross_meeting', sourceCount: 0, projectId: 'bridge' }
   cloud.answer('GET /ai-chat/sessions/c', json({ ...chat, sources: [], messages: [], modelProfile: 'fast' }))
-  cloud.answer('GET /ai-chat/sessions', json({ sessions: [] }))
   // Its question gets no answer, which the chats of other tests must not show.
+  cloud.answer('GET /ai-chat/sessions/unanswered', () => new Promise<Response>(() => {}))
+  cloud.answer('GET /ai-chat/sessions', json({ sessions: [] }))
   cloud.answer('POST /ai-chat/sessions', json({ chatSessionId: 'unanswered' }))
   open('/ask/c', { isNewChat: true })
   await expect.element(field).toHaveFocus()
