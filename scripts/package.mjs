@@ -1,7 +1,7 @@
 /**
  * `npm run package -- --key=FILE [--out=DIR] [--version=1.2.3] [--apple-team=ID]` turns the build into
  *
- *     DIR/quorvel/     an installed copy: `quorvel.mjs` starts it, on Windows `Install.cmd`. On macOS it is `DIR/Quorvel.app`
+ *     DIR/quorvel/     an installed copy: `quorvel` starts it, on Windows `Install.cmd`. On macOS it is `DIR/Quorvel.app`
  *     DIR/updates/     the same version as a signed update: publish it by copying it into the cloud service's data folder
  *
  * Installed copies accept only updates signed with the same key. Make it once, and keep it away from the repository and

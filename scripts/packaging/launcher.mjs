@@ -1,4 +1,3 @@
-#!/usr/bin/env node
 /** Starts the current version of Quorvel. Updates never touch this file, so shortcuts to it keep working. */
 import { readFileSync } from 'node:fs'
 

@@ -1,4 +1,4 @@
-/** What a person on Windows or macOS opens an installed copy with. Linux has a menu entry, which the application writes. */
+/** What a person opens an installed copy with. It brings its own Node.js, because another one can't load its native code. */
 import { cpSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 
@@ -17,7 +17,29 @@ export function installFolder(platform) {
 export function addStarter({ platform, installDir, nodePath, iconPath, version }) {
   if (platform === 'win32') return addForWindows(installDir, nodePath, iconPath, version)
   if (platform === 'darwin') return addForMac(installDir, nodePath, iconPath, version)
-  return join(installDir, 'quorvel.mjs')
+  return addForLinux(installDir, nodePath)
+}
+
+/**
+ * The application itself adds its entry to the menu.
+ * @param {string} installDir
+ * @param {string} nodePath
+ */
+function addForLinux(installDir, nodePath) {
+  const starter = join(installDir, 'quorvel')
+  cpSync(nodePath, join(installDir, 'node'))
+  writeShellScript(starter, 'here=$(dirname "$(readlink -f "$0")")')
+  return starter
+}
+
+/**
+ * `findFolder` sets `here` to the folder of the installed copy.
+ * @param {string} path
+ * @param {string} findFolder
+ */
+function writeShellScript(path, findFolder) {
+  const lines = ['#!/bin/sh', findFolder, 'exec "$here/node" "$here/quorvel.mjs" "$@"']
+  writeFileSync(path, `${lines.join('\n')}\n`, { mode: 0o755 })
 }
 
 /**
@@ -93,12 +115,10 @@ function toMacIcon(png) {
  */
 function addForMac(installDir, nodePath, iconPath, version) {
   const contents = join(installDir, '..')
-  const program = join(contents, 'MacOS/Quorvel')
   mkdirSync(join(contents, 'MacOS'), { recursive: true })
   cpSync(nodePath, join(installDir, 'node'))
   writeFileSync(join(installDir, 'icon.icns'), toMacIcon(readFileSync(iconPath)))
-  const script = ['#!/bin/sh', 'here=$(dirname "$0")/../Resources', 'exec "$here/node" "$here/quorvel.mjs" "$@"']
-  writeFileSync(program, `${script.join('\n')}\n`, { mode: 0o755 })
+  writeShellScript(join(contents, 'MacOS/Quorvel'), 'here=$(dirname "$0")/../Resources')
   const facts = {
     CFBundleExecutable: 'Quorvel',
     CFBundleIconFile: 'icon.icns',

@@ -1,7 +1,7 @@
 /** What runs only on Windows or macOS is tried here as far as it can be: nobody would notice before a person there does. */
 import { execFile, execFileSync } from 'node:child_process'
-import { mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
-import { join } from 'node:path'
+import { mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { join, resolve } from 'node:path'
 import { promisify } from 'node:util'
 import { LlamaEngine, verifyServerBinary } from '@main/offline/engine/llama-engine'
 import { stageMacEngine } from '@main/offline/engine/whisper-cli-mac-bundled'
@@ -27,17 +27,31 @@ test.each(programs)('%s compiles on Windows', async (name) => {
   await promisify(execFile)('mcs', [...switches, join(resources, name)])
 })
 
-test('a packaged Mac application starts from any folder and hands its arguments on', () => {
+function addStarterFor(platform: NodeJS.Platform) {
   const folder = join(temporaryFolder(), "Ada's & Bo's")
-  const installDir = join(folder, installFolder('darwin'))
+  const installDir = join(folder, installFolder(platform))
   mkdirSync(installDir, { recursive: true })
   const nodePath = join(folder, 'node')
-  writeFileSync(nodePath, '#!/bin/sh\nprintf "%s\\n" "$@"', { mode: 0o755 })
+  writeFileSync(nodePath, '#!/bin/sh\nprintf "%s\\n" "$0" "$@"', { mode: 0o755 })
   const iconPath = join(resources, 'icon.png')
-  const starter = addStarter({ platform: 'darwin', installDir, nodePath, iconPath, version: '1.2.3' })
+  const starter = addStarter({ platform, installDir, nodePath, iconPath, version: '1.2.3' })
+  rmSync(nodePath)
+  return { installDir, starter }
+}
 
-  const output = execFileSync(join(starter, 'Contents/MacOS/Quorvel'), ['quorvel://a b'], { encoding: 'utf8' })
-  expect(output.split('\n')).toEqual([expect.stringMatching(/Resources\/quorvel\.mjs$/), 'quorvel://a b', ''])
+test.each([
+  { platform: 'darwin', program: 'Contents/MacOS/Quorvel' },
+  { platform: 'linux', program: '' },
+] as const)('an installed copy for $platform starts with its own Node.js, and hands its arguments on', (system) => {
+  const { installDir, starter } = addStarterFor(system.platform)
+  const output = execFileSync(join(starter, system.program), ['quorvel://a b'], { encoding: 'utf8' })
+  const [node = '', script = '', ...args] = output.trimEnd().split('\n')
+  const ours = [join(installDir, 'node'), join(installDir, 'quorvel.mjs')]
+  expect([resolve(node), resolve(script), ...args]).toEqual([...ours, 'quorvel://a b'])
+})
+
+test('a packaged Mac application has an icon and its own name', () => {
+  const { installDir, starter } = addStarterFor('darwin')
   const icon = readFileSync(join(installDir, 'icon.icns'))
   expect([icon.toString('latin1', 0, 4), icon.readUInt32BE(4)]).toEqual(['icns', icon.length])
   // Under another name it would take itself for somebody else's copy, and refuse every update.

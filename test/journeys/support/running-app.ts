@@ -28,7 +28,7 @@ export interface AppOptions {
   apiUrl?: string
   /** Runs the main process that takes orders through `control`, with the pages that `loadPageModules` needs. */
   controlled?: boolean
-  /** The main program, for an installed copy. */
+  /** What a person opens, for an installed copy. */
   entry?: string
   args?: string[]
   env?: Record<string, string>
@@ -54,10 +54,12 @@ export class RunningApp {
     this.userDataDir = userDataDirOf(home)
     this.#openedFile = join(home, 'opened.txt')
     this.#isInstalledCopy = entry !== undefined
-    const program = entry ?? join(buildDir, controlled ? 'controlled/main' : 'main', 'index.js')
-    const switches = [`--user-data-dir=${this.userDataDir}`, '--inspect-pages', ...(display ? [] : ['--headless'])]
     // Another one runs the application as on Windows: see `test/wine/journeys.mjs`.
-    this.process = spawn(process.env.NODE_FOR_JOURNEYS ?? process.execPath, [program, ...switches, ...args], {
+    const node = process.env.NODE_FOR_JOURNEYS ?? process.execPath
+    const built = [node, join(buildDir, controlled ? 'controlled/main' : 'main', 'index.js')] as const
+    const [program, ...main] = entry ? [entry] : built
+    const switches = [`--user-data-dir=${this.userDataDir}`, '--inspect-pages', ...(display ? [] : ['--headless'])]
+    this.process = spawn(program, [...main, ...switches, ...args], {
       stdio: ['ignore', 'pipe', 'pipe', ...(controlled ? (['ipc'] as const) : [])],
       serialization: 'advanced',
       env: {

@@ -96,7 +96,7 @@ test('an installed copy refuses bad updates and runs on, then restarts into a so
   onTestFinished(display.stop)
   const session = await startDesktopSession(display)
   await startPanel(session)
-  const app = spawnApp({ entry: join(installed, 'quorvel.mjs'), home, display, env: session.env })
+  const app = spawnApp({ entry: join(installed, 'quorvel'), home, display, env: session.env })
   const tray = await findTrayIcon(session)
   // Its own first check; the next is hours away. Later it might still download a bad update when the sound one is out.
   await expect.poll(() => app.log).toContain('[AutoUpdater] Error: The update is older than this version')
@@ -144,7 +144,7 @@ test('an installed copy refuses bad updates and runs on, then restarts into a so
 test('a person follows an update in the window, is not interrupted in a meeting, and restarts after it', async () => {
   const installed = install()
   const cloud = await startTestCloud()
-  const entry = join(installed, 'quorvel.mjs')
+  const entry = join(installed, 'quorvel')
   const { app, page } = await launchApp({ entry, apiUrl: cloud.url })
   await signIn(page, await cloud.createAccount())
   expect(app.output, 'an installed copy opens no port to its pages by itself').not.toContain('pages: ')
