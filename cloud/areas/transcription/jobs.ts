@@ -20,6 +20,7 @@ export interface NewJob {
 
 export interface TranscriptionJob extends Required<NewJob> {
   userId: string
+  failures: number
 }
 
 export const transcriptionOptions = {
@@ -51,7 +52,7 @@ export function insertJob(store: Store, job: NewJob): void {
 
 export function getOldestJob(store: Store): TranscriptionJob | undefined {
   const row = store.get<
-    Pick<TranscriptionJob, 'mediaId' | 'userId' | 'language'> & {
+    Pick<TranscriptionJob, 'mediaId' | 'userId' | 'language' | 'failures'> & {
       unheard: string
       isRepeat: number
       onlySpeakers: number
@@ -59,7 +60,7 @@ export function getOldestJob(store: Store): TranscriptionJob | undefined {
     }
   >(
     `SELECT media_id AS mediaId, user_id AS userId, language, unheard_json AS unheard, is_repeat AS isRepeat,
-            only_speakers AS onlySpeakers, options_json AS options
+            only_speakers AS onlySpeakers, options_json AS options, failures
      FROM transcription_jobs AS job
      JOIN media ON media.id = media_id
      JOIN work_sessions AS session ON session.id = session_id
@@ -83,6 +84,13 @@ export function hasJob(store: Store, mediaId: string): boolean {
 /** Whether words that did not come live are still to be heard. */
 export function hasUnheardWords(store: Store, mediaId: string): boolean {
   return !!store.get("SELECT 1 FROM transcription_jobs WHERE media_id = ? AND unheard_json <> '[]'", mediaId)
+}
+
+/** Behind the others. */
+export function postponeJob(store: Store, mediaId: string, failures: number): void {
+  const sql = `UPDATE transcription_jobs SET failures = ?, rowid = (SELECT max(rowid) + 1 FROM transcription_jobs)
+               WHERE media_id = ?`
+  store.run(sql, failures, mediaId)
 }
 
 export function deleteJob(store: Store, mediaId: string): void {

@@ -3,13 +3,25 @@ import { setStatusIfUnfinished } from '@cloud/areas/transcripts/transcripts'
 import { beginRetranscription, endRetranscription } from '@cloud/areas/transcripts/versions'
 import { SerialWork } from '@cloud/store/serial-work'
 import type { Store } from '@cloud/store/store'
-import { errorMessage } from '@shared/errors'
+import { errorMessage, isDiskFull } from '@shared/errors'
 import { Emitter } from '@shared/events'
 import { MINUTE } from '@shared/time/durations'
-import { deleteJob, getOldestJob, hasJob, hasUnheardWords, insertJob, type NewJob, type TranscriptionJob } from './jobs'
+import {
+  deleteJob,
+  getOldestJob,
+  hasJob,
+  hasUnheardWords,
+  insertJob,
+  type NewJob,
+  postponeJob,
+  type TranscriptionJob,
+} from './jobs'
+import { markUntranscribed } from './store-text'
 
 /** Other recordings may come first. */
 const LONGEST_WAIT_MS = 10 * MINUTE
+/** For the words that a live transcript lacks. Whoever has that text would hardly notice, and nobody asks for them again. */
+const MAX_TRIES = 3
 
 /** Resolves with the function that stores its result, which runs in one transaction with the end of the job. */
 export type RunJob = (job: TranscriptionJob, signal: AbortSignal) => Promise<() => void>
@@ -84,23 +96,32 @@ export class TranscriptionQueue {
         deleteJob(store, mediaId)
       })
     } catch (error) {
-      if (!signal.aborted) this.#fail(job, errorMessage(error))
+      if (!signal.aborted) this.#fail(job, error)
     } finally {
       this.#current = null
-      this.#events.emit('ended', mediaId)
     }
+    this.#events.emit('ended', mediaId)
   }
 
-  /** The sound is kept, and so is the text of a live recording. */
-  #fail({ mediaId, userId }: TranscriptionJob, reason: string): void {
+  /** The sound is kept, and so is the text of a live recording. Throws when the job waits to be tried again. */
+  #fail(job: TranscriptionJob, error: unknown): void {
     const { store } = this
+    const { mediaId, userId, unheard, isRepeat } = job
+    const reason = errorMessage(error)
     console.warn(`[Cloud] the transcription of ${mediaId} failed: ${reason}`)
+    const failures = job.failures + (isDiskFull(error) ? 0 : 1)
+    if (!isRepeat && (isDiskFull(error) || (unheard.length > 0 && failures < MAX_TRIES))) {
+      setMediaStatus(store, mediaId, 'queued')
+      postponeJob(store, mediaId, failures)
+      throw error
+    }
     store.transaction(() => {
       endRetranscription(store, mediaId, 'failed')
-      const hasText =
-        findMedia(store, userId, mediaId)?.transcriptId && !setStatusIfUnfinished(store, mediaId, 'failed')
+      const media = findMedia(store, userId, mediaId)
+      const hasText = media?.transcriptId && !setStatusIfUnfinished(store, mediaId, 'failed')
+      if (hasText) markUntranscribed(store, media, unheard)
+      else endFileUpload(store, mediaId)
       setMediaStatus(store, mediaId, hasText ? 'completed' : 'failed', reason)
-      endFileUpload(store, mediaId)
       deleteJob(store, mediaId)
     })
   }

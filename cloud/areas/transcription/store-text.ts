@@ -1,8 +1,16 @@
 import { randomUUID } from 'node:crypto'
 import type { StoredMedia } from '@cloud/areas/media/media'
-import { insertTranscript, setTranscriptText } from '@cloud/areas/transcripts/transcripts'
+import {
+  getTranscript,
+  getWholeSegments,
+  insertTranscript,
+  setTranscriptText,
+} from '@cloud/areas/transcripts/transcripts'
 import type { Store } from '@cloud/store/store'
 import type { TranscriptDetail } from '@shared/cloud/transcripts'
+import { untranscribedMarker } from '@shared/recordings/untranscribed-marker'
+import { toMilliseconds } from '@shared/time/durations'
+import type { TimeSpan } from '@shared/time/spans'
 import { listSpeakerLabels } from './segments'
 
 type Text = Pick<TranscriptDetail, 'segments' | 'language' | 'speechModel' | 'status'> & {
@@ -35,4 +43,17 @@ export function storeText(store: Store, media: Pick<StoredMedia, 'id' | 'session
     })
   setTranscriptText(store, id, { ...text, speakers })
   return id
+}
+
+/** Nobody must take a text with a hole for the whole of what was said. */
+export function markUntranscribed(store: Store, media: StoredMedia, spans: TimeSpan[]): void {
+  const known = media.transcriptId && getTranscript(store, media.userId, media.transcriptId)
+  if (!known || spans.length === 0) return
+  const lines = spans.map((span) => ({
+    start: toMilliseconds(span.start),
+    end: toMilliseconds(span.end),
+    text: untranscribedMarker(span),
+  }))
+  const segments = [...getWholeSegments(store, known.id), ...lines].sort((a, b) => a.start - b.start)
+  storeText(store, media, { ...known, segments })
 }

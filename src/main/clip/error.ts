@@ -1,7 +1,6 @@
 import type { SaveMediaErrorCode, SaveMediaFailure } from '@bridge/namespaces/clip'
 import { DownloadError } from '@main/cloud/download'
 import { EMPTY_OUTPUT } from '@main/media/ffmpeg-to-file'
-import { FfmpegError } from '@node/processes/ffmpeg'
 import { AppError, errorCode, errorMessage, isDiskFull } from '@shared/errors'
 import { refusal } from '@shared/results'
 
@@ -23,7 +22,6 @@ function codeOf(error: unknown): SaveMediaErrorCode {
   if (errorCode(error) === EMPTY_OUTPUT) return 'bad_input'
   // A quit stops the programs that run.
   if (errorCode(error) === 'CANCELLED') return 'cancelled'
-  const isFullForFfmpeg = error instanceof FfmpegError && /No space left|Disk quota/.test(error.stderrTail)
-  if (isDiskFull(error) || errorCode(error) === 'disk_space' || isFullForFfmpeg) return 'disk_full'
+  if (isDiskFull(error) || errorCode(error) === 'disk_space') return 'disk_full'
   return error instanceof DownloadError ? 'download_failed' : 'failed'
 }

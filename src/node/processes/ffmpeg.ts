@@ -16,7 +16,8 @@ export class FfmpegError extends AppError {
     readonly exitCode: number | null,
     readonly stderrTail: string,
   ) {
-    super('FFMPEG_FAILED', `ffmpeg ended with code ${exitCode}: ${stderrTail}`)
+    const isDiskFull = /No space left|Disk quota/.test(stderrTail)
+    super(isDiskFull ? 'ENOSPC' : 'FFMPEG_FAILED', `ffmpeg ended with code ${exitCode}: ${stderrTail}`)
   }
 }
 
