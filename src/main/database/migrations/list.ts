@@ -83,6 +83,7 @@ import v127 from './versions/127-passages-beside'
 import v128 from './versions/128-calendar-series'
 import v129 from './versions/129-local-recording-people'
 import v130 from './versions/130-former-keys-of-voices'
+import v132 from './versions/132-local-speaker-names'
 
 // biome-ignore format: rows of numbers are easier to check than a column
 const BEFORE_REPAIR: Migration[] = [
@@ -116,4 +117,5 @@ export const MIGRATIONS: readonly Migration[] = [
   v128,
   v129,
   v130,
+  v132,
 ]

@@ -74,7 +74,7 @@ test('a list takes titles from the database; files changed behind its back are r
   expect(new Set(await titles())).toEqual(new Set(['From the table']))
 })
 
-test('a list says who speaks and who was invited, also of recordings from before it could', async () => {
+test('a list says who speaks and who was invited, also in the summary and of recordings from before it could', async () => {
   const { db, queue, add } = setUpRecordings()
   const line = { start: 0, end: 1, text: 'Yes.' }
   add(ADA, {
@@ -87,17 +87,22 @@ test('a list says who speaks and who was invited, also of recordings from before
     speakerNames: { A: 'Ewa Nowak', C: 'Nobody' },
     attendees: ['Ann Berg <ann@example.com>'],
   })
+  saveLocalEnrichment(db, { stagingId: STAGING_ID, oneLinerSummary: 'Speaker A asks Speaker B.' })
   const people = { speakerNames: ['Ewa Nowak', 'Jonas Weber'], attendeeNames: ['Ann Berg <ann@example.com>'] }
-  expect(await queue.listAllForUser()).toMatchObject({ rows: [people] })
+  expect(await queue.listAllForUser()).toMatchObject({
+    rows: [{ ...people, oneLinerSummary: 'Ewa Nowak asks Speaker B.' }],
+  })
   await queue.setSpeakerName(STAGING_ID, 'B', 'Mara')
-  expect(await queue.listAllForUser()).toMatchObject({ rows: [{ speakerNames: ['Ewa Nowak', 'Mara', 'Jonas Weber'] }] })
+  expect(await queue.listAllForUser()).toMatchObject({
+    rows: [{ speakerNames: ['Ewa Nowak', 'Mara', 'Jonas Weber'], oneLinerSummary: 'Ewa Nowak asks Mara.' }],
+  })
 
   // No list waits for them, and a damaged file does not cost its recording the title.
   const { jsonPath } = add(ADA, { clientStagingId: 'b', title: 'Budget' })
   await queue.listAllForUser()
   writeFileSync(jsonPath, '{')
   const damaged = await readFileVersion(jsonPath)
-  execute(db, 'UPDATE local_recording_titles SET speakers = NULL, attendees = NULL')
+  execute(db, 'UPDATE local_recording_titles SET attendees = NULL, speaker_names = NULL')
   execute(db, "UPDATE local_recording_titles SET file_version = ? WHERE staging_id = 'b'", damaged)
   const list = async () => {
     const reply = await queue.listAllForUser()
@@ -105,7 +110,7 @@ test('a list says who speaks and who was invited, also of recordings from before
   }
   expect(await list()).toEqual([['Budget'], [null]])
   await expect.poll(list).toEqual([['Budget'], [null, ...people.attendeeNames]])
-  const unread = 'SELECT count(*) FROM local_recording_titles WHERE speakers IS NULL'
+  const unread = 'SELECT count(*) FROM local_recording_titles WHERE speaker_names IS NULL'
   await expect.poll(() => selectValue(db, unread)).toBe(0)
   expect(await list()).toEqual([['Budget'], [null, ...people.attendeeNames]])
 })

@@ -5,6 +5,8 @@ import { getLocalTitle, listStoredNames, type StoredNames, saveLocalTitle } from
 import type { Db } from '@main/database/statements'
 import { getRecordingOwnerId } from '@main/database/sync/pending-sync'
 import type { StagingId, UserId } from '@shared/ids'
+import { parseJson } from '@shared/json'
+import { nameSpeakersInText, readSpeakerNames } from '@shared/speakers/names'
 import { namesOfWhoSpeaks } from '@shared/speakers/segment-speakers'
 import { emitLocalRecordingsChanged, type WrittenStagingFile } from './changes'
 import { shownSpeakerNames } from './detail'
@@ -37,9 +39,11 @@ export class TitleIndex {
     const earlierName = getLocalTitle(db, stagingId) ?? ''
     // One whose file is damaged is still known by its name.
     const name = cleanLocalTitle(file ? file.title : earlierName)
+    const names = file ? shownSpeakerNames(file, false) : {}
     saveLocalTitle(db, stagingId, name, version, {
-      speakers: toLines(file && namesOfWhoSpeaks(file.segments, shownSpeakerNames(file, false))),
+      speakers: toLines(file && namesOfWhoSpeaks(file.segments, names)),
       attendees: toLines(file?.attendees),
+      names,
     })
     // A new recording has no owner yet: the ledger files it.
     const userId = name && name !== earlierName ? getRecordingOwnerId(db, stagingId) : null
@@ -60,7 +64,9 @@ export class TitleIndex {
       for (const row of outdated.splice(0, MAX_FILES_READ_FOR_A_LIST)) await this.#readStagingTitle(row)
       names = this.#readNames(userId)
     }
-    const unread = rows.filter((row, index) => versions[index] && names.get(row.client_staging_id)?.speakers === null)
+    const unread = rows.filter(
+      (row, index) => versions[index] && names.get(row.client_staging_id)?.namesByLabel === null,
+    )
     this.#readLater([...outdated, ...unread])
     return rows.map((row) => Object.assign(row, cleanNames(names.get(row.client_staging_id))))
   }
@@ -115,6 +121,8 @@ function cleanNames(names: StoredNames | undefined): Names {
     speakerNames: names?.speakers?.split('\n').filter(Boolean) ?? [],
     attendeeNames: names?.attendees?.split('\n').filter(Boolean) ?? [],
     suggestedName: cleanSuggestedName(names?.suggestedName),
-    oneLinerSummary: cleanSuggestedName(names?.oneLinerSummary),
+    oneLinerSummary: cleanSuggestedName(
+      nameSpeakersInText(names?.oneLinerSummary, readSpeakerNames(parseJson(names?.namesByLabel))),
+    ),
   }
 }
