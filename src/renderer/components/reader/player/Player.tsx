@@ -105,6 +105,7 @@ function PlayerNotice({ playback: { state, retry } }: { playback: Playback }) {
       </>
     )
   }
+  if (state === 'elsewhere') return <p className="text-tx2">{t('v2TrimNoMedia')}</p>
   return state === 'silent' ? <p className="text-tx2">{t('readerNoSound')}</p> : null
 }
 

@@ -11,9 +11,10 @@ import {
   useAudioPathBreadcrumbs,
 } from './playback-source'
 import { isSameObject, runPrepareAudioCycle } from './prepare-audio'
-import { hasCloudVideo, useRecordingMedia } from './use-recording-media'
+import { hasCloudVideo, isOnlyTextInCloud, useRecordingMedia } from './use-recording-media'
 
-export type PlaybackState = 'loading' | 'ready' | 'preparing' | 'failed' | 'silent'
+/** `elsewhere`: only its text is in the account. */
+export type PlaybackState = 'loading' | 'ready' | 'preparing' | 'failed' | 'elsewhere' | 'silent'
 
 export interface Playback {
   source: string | null
@@ -31,7 +32,8 @@ export interface Playback {
 /** The address that the player plays, and the way back to sound when one fails. */
 export function usePlayback(recording: OpenRecording): Playback {
   const { id, onlyHere, kept, detail } = recording
-  const { local, cloud, isLoading, hasFailed, renewCloud } = useRecordingMedia(recording)
+  const found = useRecordingMedia(recording)
+  const { local, cloud, isLoading, hasFailed, renewCloud } = found
   /** The address of a local copy that failed to play. A trim or its undo gives the copy another one. */
   const [failedLocalUrl, setFailedLocalUrl] = useState<string | null>(null)
   /** Takes the place of the address that the cloud's record named first. */
@@ -160,7 +162,8 @@ export function usePlayback(recording: OpenRecording): Playback {
     if (recovery === 'failed') return 'failed'
     if (source) return 'ready'
     if (isLoading) return 'loading'
-    return localUnreadable || hasFailed ? 'failed' : 'silent'
+    if (localUnreadable || hasFailed) return 'failed'
+    return isOnlyTextInCloud(found) ? 'elsewhere' : 'silent'
   }
 }
 

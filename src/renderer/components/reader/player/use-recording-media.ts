@@ -43,7 +43,7 @@ export function useRecordingMedia({ id, here, inAccount, detail: { mediaId } }: 
     local: local.data ?? null,
     cloud: cloud.data ?? null,
     isLoading: local.isLoading || cloud.isLoading,
-    hasFailed: cloud.isError,
+    hasFailed: cloud.isLoadingError,
     renewCloud: async () => (await cloud.refetch()).data ?? null,
   }
 }
