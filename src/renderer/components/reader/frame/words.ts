@@ -1,4 +1,5 @@
 import { pageWords } from '@renderer/components/page/words'
+import { screenTabWords } from '@renderer/components/recording/screen/words'
 import { defineWords } from '@renderer/lib/i18n/define'
 import { placeWords } from '@renderer/lib/navigation/words'
 import { correctionWords } from '@renderer/lib/reader/words'
@@ -92,6 +93,7 @@ export const readerFrameWords = defineWords('desktop', {
   readerTransitHint:
     '{state, select, syncing {You can go on reading and changing it.} failed {It is safe on this computer. "Sync to cloud" tries again.} other {It is sent by itself as soon as it is finished and the cloud can be reached.}}',
   v2ReaderKeptCloud: 'In the cloud',
+  screenSessionStatusTrashed: screenTabWords.messages.screenSessionStatusTrashed,
 
   readerVideo: 'Video',
   readerVideoPlay: 'Play the video',

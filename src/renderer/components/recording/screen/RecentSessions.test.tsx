@@ -35,7 +35,7 @@ test('each screen recording says where it is, and leads there', async () => {
     putMeetingVideoLink({ ...link, ...meeting, ...recording } satisfies MeetingVideoLink)
   }
   queryClient.setQueryData(TRANSCRIPTS_KEY, [{ id: 't1', mediaId: 'film' }])
-  queryClient.setQueryData(queryKeys.trashedSessions, { sessions: [{ transcript_id: 't2' }] })
+  queryClient.setQueryData(queryKeys.trashedSessions, { sessions: [{ transcript_id: 't2' }, { transcript_id: null }] })
   fakeDesktop.handle(meetingSessions.list, () => [{ id: 'kept' } as never])
   const upload = { id: 'u', sessionId: 'sending', kind: 'screen', status: 'pending' } as UploadQueueItem
   useUploadStore.setState({ queue: [upload] })
