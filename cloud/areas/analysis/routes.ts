@@ -1,6 +1,7 @@
 import { userRouter } from '@cloud/areas/account/user-router'
 import type { LanguageModel } from '@cloud/areas/ai/language-model'
 import { requireOwnTranscript } from '@cloud/areas/transcripts/access'
+import { mailFirstSummary } from '@cloud/areas/transcripts/ready-mail'
 import { readBody, readCount } from '@cloud/http/input'
 import { Refusal } from '@cloud/http/refusal'
 import { MOST_ACTION_ITEMS } from '@shared/cloud/collections'
@@ -46,6 +47,7 @@ export function analysisRoutes(model: LanguageModel) {
       // It may have been deleted while the model wrote, or its action items ticked.
       const { id, actionItems } = requireOwnTranscript(c, transcript.id)
       setAnalysis(store, id, readAnalysis(answer, actionItems))
+      if (!transcript.summaryMarkdown) mailFirstSummary(store, user.id, id)
       return c.json({ success: true, summaryStyle })
     })
 

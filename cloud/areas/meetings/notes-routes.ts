@@ -5,6 +5,7 @@ import { templateWords } from '@cloud/areas/templates/built-in'
 import { findTemplate } from '@cloud/areas/templates/templates'
 import type { TranscriptionQueue } from '@cloud/areas/transcription/queue'
 import { requireOwnTranscript, requireTranscript } from '@cloud/areas/transcripts/access'
+import { mailFirstSummary } from '@cloud/areas/transcripts/ready-mail'
 import { setSummaryIfMissing } from '@cloud/areas/transcripts/transcripts'
 import { streamText } from '@cloud/http/event-stream'
 import { readBody, text } from '@cloud/http/input'
@@ -94,7 +95,7 @@ export function meetingNotesRoutes(
         }
         // In one piece, because only the whole answer shows whether it is of use.
         const writeUp = await writeUpOf(chosen, request, signal)
-        if (transcript) storeAsSummary(c.var.store, transcript.id, mergeWriteUp(request.notes, writeUp))
+        if (transcript) storeAsSummary(c.var.store, c.var.user.id, transcript.id, mergeWriteUp(request.notes, writeUp))
         sendChunk(writeUp)
         return { model: name }
       })
@@ -120,9 +121,10 @@ export function meetingNotesRoutes(
 }
 
 /** A meeting's first write-up is also its summary, whose tasks can be ticked. */
-function storeAsSummary(store: Store, transcriptId: string, writeUp: string): void {
-  const isFirst = setSummaryIfMissing(store, transcriptId, stripAiMarkers(writeUp))
-  if (isFirst) setActionItems(store, transcriptId, toActionItems(actionItemsFromWriteUp(writeUp)))
+function storeAsSummary(store: Store, userId: string, transcriptId: string, writeUp: string): void {
+  if (!setSummaryIfMissing(store, transcriptId, stripAiMarkers(writeUp))) return
+  setActionItems(store, transcriptId, toActionItems(actionItemsFromWriteUp(writeUp)))
+  mailFirstSummary(store, userId, transcriptId)
 }
 
 /** The person's lines in the present enhanced notes count as their notes, so that no rewrite loses them. */
