@@ -53,6 +53,17 @@ test('Overview: a choice is stored, and one that cannot be stored is taken back'
   await expectText('text goes to the cloud, audio stays here')
 })
 
+test('whoever leaves AI to the cloud is told as long as it writes no summary by itself', async () => {
+  fakeLocalMode()
+  open('local')
+  const onlyOnRequest = page.getByText('Local recordings get a summary only when you ask for one.')
+  await expect.element(onlyOnRequest).toBeVisible()
+  await page.getByRole('radio', { name: 'Also the cloud' }).click()
+  await expectText('Writes the summary and the chapters.')
+  await setDesktopSetting('offline_default_sync_level', 'local')
+  await expect.element(onlyOnRequest).toBeVisible()
+})
+
 test('whoever has set up Local Mode is told where meetings are transcribed, and can have them here', async () => {
   fakeLocalMode({ hasEngine: true, ready: [STANDARD, ...SPEAKERS, LLM.medium] })
   await setDesktopSetting('show_local_mode', 'true')

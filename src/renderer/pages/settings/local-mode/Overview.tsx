@@ -6,6 +6,7 @@ import { ProgressBar } from '@renderer/components/ui/ProgressBar'
 import { RadioCard, RadioGroup } from '@renderer/components/ui/RadioGroup'
 import { Skeleton } from '@renderer/components/ui/Skeleton'
 import { ensureAIConsent } from '@renderer/lib/consent'
+import { useAIConsentStatus } from '@renderer/lib/consent/use-consent'
 import { useT } from '@renderer/lib/i18n'
 import { markDefaultAiModelChosen } from '@renderer/lib/local-mode/default-ai-choice'
 import { CLOUD_AI_MODEL, isLocalAiModel, LOCAL_AI_MODEL_AUTO } from '@renderer/lib/local-mode/default-ai-model'
@@ -101,12 +102,20 @@ function DefaultAiRow() {
   const isLocal = isLocalAiModel(useDesktopSetting('offline_default_ai_model'))
   const { catalog } = useLocalModelCatalog()
   const lacksModel = isLocal && catalog?.llm.every(({ inUse }) => !inUse)
+  const isKeptHere = normalizeSyncLevel(useDesktopSetting('offline_default_sync_level')) === 'local'
+  const mayCloudWrite = useDesktopSetting('local_recordings_ai') === 'cloud' && !isKeptHere
+  // For whoever has declined cloud AI, the model on this computer writes it all the same.
+  const isOnRequest = useAIConsentStatus() !== 'denied' && !isLocal && !mayCloudWrite
   return (
     <DesktopSegments
       id="default-ai"
       label={t('localDefaultAi')}
       description={
-        lacksModel ? <span className="text-warn">{t('localDefaultAiMissing')}</span> : t('localDefaultAiNote')
+        lacksModel ? (
+          <span className="text-warn">{t('localDefaultAiMissing')}</span>
+        ) : (
+          t(isOnRequest ? 'localDefaultAiOnRequest' : 'localDefaultAiNote')
+        )
       }
       value={isLocal ? LOCAL_AI_MODEL_AUTO : CLOUD_AI_MODEL}
       options={[

@@ -28,6 +28,7 @@ export const localTabWords = defineWords('desktop', {
   localKeepStaysHere: 'The recording itself never leaves this computer.',
   localDefaultAi: 'Default AI model',
   localDefaultAiNote: 'Writes the summary and the chapters.',
+  localDefaultAiOnRequest: 'Local recordings get a summary only when you ask for one.',
   localDefaultAiMissing: 'No language model is on this computer yet. Get one under Models.',
   localCloud: 'Cloud',
   localThisComputer: 'This computer',
