@@ -280,7 +280,7 @@ test('a notification switch that is not saved goes back alone', async () => {
   fakeDesktop.handle(notifications.getPrefs, () => prefs)
   fakeDesktop.handle(notifications.setPrefs, (change) => ('recordingSaved' in change ? refused : prefs))
   render(<SettingsV2Page />, { route: '/settings?section=notifications' })
-  const saved = page.getByRole('switch', { name: 'A recording is saved' })
+  const saved = page.getByRole('switch', { name: 'Your summary is ready' })
   const sound = page.getByRole('switch', { name: 'Play a sound' })
   await saved.click()
   await sound.click()

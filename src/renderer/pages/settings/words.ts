@@ -49,7 +49,6 @@ export const settingsWords = defineWords('settings', {
   notificationsTitle: 'On this computer',
   notificationsNote: 'What Quorvel tells you outside its window.',
   notificationsUnavailable: 'These choices could not be read.',
-  notifyRecordingSaved: 'A recording is saved',
   notifyUploadComplete: 'An upload is complete',
   notifyUpdateAvailable: 'An update is available',
   notifySound: 'Play a sound',

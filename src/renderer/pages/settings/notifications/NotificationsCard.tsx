@@ -3,6 +3,7 @@ import { Skeleton } from '@renderer/components/ui/Skeleton'
 import { desktop } from '@renderer/lib/desktop'
 import { useT } from '@renderer/lib/i18n'
 import { notify } from '@renderer/lib/notify'
+import { afterStopWords } from '@renderer/meeting/after-stop/words'
 import { useQuery } from '@tanstack/react-query'
 import { DesktopToggle, SettingsRows } from '../rows'
 import { SettingsCard } from '../SettingsCard'
@@ -14,12 +15,7 @@ import { EmailNotificationsCard } from './EmailNotificationsCard'
 
 const QUERY_KEY = ['desktop-notification-preferences']
 
-const SWITCHES = [
-  ['recordingSaved', 'notifyRecordingSaved'],
-  ['uploadComplete', 'notifyUploadComplete'],
-  ['updateAvailable', 'notifyUpdateAvailable'],
-  ['soundEnabled', 'notifySound'],
-] as const
+const SWITCHES = ['recordingSaved', 'uploadComplete', 'updateAvailable', 'soundEnabled'] as const
 
 export function NotificationsSection() {
   return <SettingsCards cards={{ desktop: <NotificationsCard />, email: <EmailNotificationsCard /> }} />
@@ -27,6 +23,7 @@ export function NotificationsSection() {
 
 function NotificationsCard() {
   const { t } = useT(settingsWords)
+  const afterStop = useT(afterStopWords)
   const { data, isError } = useQuery({ queryKey: QUERY_KEY, queryFn: () => desktop.notifications.getPrefs() })
 
   async function toggleNotifPref(name: keyof NotificationPreferences, isOn: boolean) {
@@ -41,16 +38,23 @@ function NotificationsCard() {
     }
   }
 
+  const labels: Record<keyof NotificationPreferences, string> = {
+    // The only notification of this kind.
+    recordingSaved: afterStop.t('afterStopNotifyTitle'),
+    uploadComplete: t('notifyUploadComplete'),
+    updateAvailable: t('notifyUpdateAvailable'),
+    soundEnabled: t('notifySound'),
+  }
   return (
     <SettingsCard title={t('notificationsTitle')} note={t(isError ? 'notificationsUnavailable' : 'notificationsNote')}>
       {!data && !isError && <Skeleton className="h-41" />}
       {data && (
         <SettingsRows>
-          {SWITCHES.map(([name, label]) => (
+          {SWITCHES.map((name) => (
             <DesktopToggle
               key={name}
               id={name}
-              label={t(label)}
+              label={labels[name]}
               checked={data[name]}
               onChange={(isOn) => toggleNotifPref(name, isOn)}
             />
