@@ -108,7 +108,7 @@ export function setMediaFile(store: Store, id: string, file: MediaFile, idempote
 }
 
 export function setMediaStatus(store: Store, id: string, status: MediaStatus, errorText: string | null = null): void {
-  store.run('UPDATE media SET status = ?, error_text = ? WHERE id = ?', status, errorText, id)
+  store.run('UPDATE media SET status = ?, status_at = now(), error_text = ? WHERE id = ?', status, errorText, id)
 }
 
 /** Sound from a computer waits for its words no longer, and that computer can't take it back. */

@@ -22,10 +22,17 @@ type SessionRow = Omit<WorkSession, 'status' | 'has_transcript' | 'settings'> & 
   trashed_ms: number | null
 }
 
+/** For a day nothing has come of it: its computer was lost, or the rest of its upload was cancelled there. */
+const waitsInVain = (media: string) => `(
+  ${media}.status = 'queued'
+  AND coalesce(${media}.status_at, session.created_at) < strftime('%Y-%m-%dT%H:%M:%fZ', now(), '-1 day')
+  AND NOT EXISTS (SELECT 1 FROM transcription_jobs WHERE media_id = ${media}.id)
+)`
+
 const SELECT_SESSIONS = `
   SELECT session.id, name, source_type, duration_sec, iif(is_partial, NULL, streaming_session_id) AS streaming_session_id,
          created_at, updated_at, deleted_at, trashed_ms, audio.id AS audio_media_id, video.id AS video_media_id,
-         iif(transcripts.id IS NULL AND audio.status = 'queued' AND audio.idempotency_key GLOB '${SOUND_KEY_PREFIX}*',
+         iif(transcripts.id IS NULL AND (${waitsInVain('audio')} OR (audio.id IS NULL AND ${waitsInVain('video')})),
              'failed', coalesce(audio.status, video.status)) AS media_status,
          transcripts.id AS transcript_id, ${COLLECTION_LABELS_SQL} ->> '$[0].id' AS project_id
   FROM work_sessions AS session
@@ -35,14 +42,14 @@ const SELECT_SESSIONS = `
 
 /**
  * Sound from a person's computer comes before the words that it belongs to, in a session of its own. Until they are here it
- * is no recording: the computer shows that one, and says how far it is. After a day that computer may be lost. The sound is
- * then listed as a recording that could not be transcribed, which the person can have the cloud do.
+ * is no recording: the computer shows that one, and says how far it is. After a day the sound is listed as a recording that
+ * could not be transcribed, which the person can have the cloud do.
  */
 const IS_RECORDING = `NOT EXISTS (
   SELECT 1 FROM media
   WHERE session_id = session.id AND idempotency_key GLOB '${SOUND_KEY_PREFIX}*'
     AND NOT EXISTS (SELECT 1 FROM transcripts WHERE session_id = session.id)
-    AND NOT (media.status = 'queued' AND session.created_at < strftime('%Y-%m-%dT%H:%M:%fZ', now(), '-1 day'))
+    AND NOT ${waitsInVain('media')}
 )`
 
 /** Makes a session with its first media, which is its audio unless `mediaKind` says otherwise. */

@@ -145,19 +145,26 @@ test('the video joins the session of its sound, in place of an abandoned attempt
 })
 
 test('a recording with sound and picture is transcribed once, from its sound, and a file that comes again is noticed', async () => {
-  const { post, start } = await setUp()
+  const { cloud, mara, post, start } = await setUp()
   const sendWhole = async (more: object) => {
     const started = await start(1, more)
     await putBytes(started.uploadUrl, Buffer.from('x'), TYPE)
     await post('/upload/complete', { mediaId: started.mediaId, skipAutoTranscription: true })
     return started
   }
-  const sound = await sendWhole({ sourceType: 'meeting' })
+  const sound = await sendWhole({ sourceType: 'meeting', recordedAt: '2026-01-05T09:00:12.000Z' })
   const video = await sendWhole({ sourceType: 'desktop-screen-recording', sessionId: sound.sessionId })
   const other = await sendWhole({})
   const again = { filename: 'Talk.webm', checkDuplicate: true }
   expect(await start(1, again)).toMatchObject({ possibleDuplicate: true, mediaId: other.mediaId, minutesAgo: 0 })
   expect(await start(2, again)).toMatchObject({ uploadUrl: expect.any(String) })
+
+  const states = async () =>
+    (await cloud.call<SessionsReply>(mara, 'GET', '/sessions')).body.sessions.map(({ media_status }) => media_status)
+  expect(await states()).toEqual(['uploading', 'queued', 'queued'])
+  cloud.advanceClock(2 * DAY)
+  // Whoever sent them has given up, or has lost that computer.
+  expect(await states()).toEqual(['uploading', 'failed', 'failed'])
 
   const transcribe = async (mediaId: string, linkedMediaId?: string) => {
     const { status, body } = await post<Record<string, unknown>>('/transcribe', { mediaId, linkedMediaId })

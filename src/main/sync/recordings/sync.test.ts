@@ -21,7 +21,7 @@ import type { SessionsReply } from '@shared/cloud/sessions'
 import { asStagingId, asUserId } from '@shared/ids'
 import { sourceGroupOf } from '@shared/recordings/source'
 import { localChatIdOf } from '@shared/recordings/transcript-chat-id'
-import { HOUR } from '@shared/time/durations'
+import { DAY, HOUR } from '@shared/time/durations'
 import type { TestAccount } from '@test/fixtures/cloud'
 import { storedFiles } from '@test/fixtures/cloud/stored-files'
 import { hashOf, setUpSync, signIn } from '@test/fixtures/sync'
@@ -164,7 +164,7 @@ test('sound whose words never came is a recording that the cloud can transcribe,
   await service.flushOnce()
   const list = async () => (await cloud.call<SessionsReply>(ada, 'GET', '/sessions')).body.sessions
   expect(await list()).toEqual([])
-  cloud.service.store.run("UPDATE work_sessions SET created_at = '2026-01-01T00:00:00.000Z'")
+  cloud.advanceClock(2 * DAY)
   const mediaId = rowOf('talk')?.audio_media_id
   expect(await list()).toMatchObject([{ audio_media_id: mediaId, status: 'failed' }])
   expect(await cloud.call(ada, 'POST', `/media/${mediaId}/retry-transcription`, {})).toMatchObject({ status: 200 })

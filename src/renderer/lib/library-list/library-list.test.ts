@@ -310,7 +310,10 @@ test('an upload keeps its row until its transcript is listed', () => {
   expect(settle([ofUpload], [])).toEqual({ resolved: [], finishedSessions: [] })
   expect(settle([{ ...ofUpload, has_transcript: true }], [])).toEqual({ resolved: [], finishedSessions: ['s1'] })
   expect(settle([], [inAccount({ mediaId: 'm' })]).resolved).toEqual(['u'])
-  expect(settle([{ ...ofUpload, media_status: 'failed' }], []).resolved).toEqual(['u'])
+  const failedSession = { ...ofUpload, media_status: 'failed' } as const
+  expect(settle([failedSession], []).resolved).toEqual(['u'])
+  const unsent = mirrored().map((upload) => ({ ...upload, sentAt: null }))
+  expect(settleWindowUploads(unsent, [failedSession], [], Date.now()).resolved).toEqual([])
   expect(settle([], [], Date.now() + 3 * HOUR).resolved).toEqual(['u'])
 })
 

@@ -103,7 +103,8 @@ export function settleWindowUploads(
     const session = mediaId && sessions.find((each) => mediaOf(each).includes(mediaId))
     if (sentAt !== null && now - sentAt > GIVE_UP_AFTER) resolved.push(id)
     else if (!mediaId) continue
-    else if (listedMedia.has(mediaId) || (session && hasFailed(session))) resolved.push(id)
+    // Its sound may have waited there for days while its video is being sent.
+    else if (listedMedia.has(mediaId) || (sentAt !== null && session && hasFailed(session))) resolved.push(id)
     else if (session && hasTranscript(session)) finishedSessions.push(session.id)
   }
   return { resolved, finishedSessions }
