@@ -10,6 +10,7 @@ import { renderEnding, renderPage } from '@cloud/pages/reply'
 import { getWords, type PageText } from '@cloud/pages/words'
 import { webUrlOf } from '@cloud/store/service-values'
 import type { CalendarProvider } from '@shared/cloud/calendar'
+import { dayKey } from '@shared/time/day-key'
 import { DAY } from '@shared/time/durations'
 import type { Context } from 'hono'
 import { html } from 'hono/html'
@@ -182,7 +183,7 @@ function newEvent(now: number): TypedEvent {
   start.setHours(start.getHours() + 1, 0, 0, 0)
   const end = new Date(start)
   end.setHours(end.getHours() + 1)
-  const times = { date: dateText(start), from: clockText(start), to: clockText(end) }
+  const times = { date: dayKey(start), from: clockText(start), to: clockText(end) }
   return { ...times, title: '', attendees: '', meetingUrl: '', isAllDay: '', isWeekly: '' }
 }
 
@@ -190,7 +191,7 @@ function typedOf({ title, startsAt, endsAt, isAllDay, isWeekly, attendees, meeti
   const [start, end] = [new Date(startsAt), new Date(endsAt)]
   return {
     title,
-    date: isAllDay ? start.toISOString().slice(0, 'yyyy-mm-dd'.length) : dateText(start),
+    date: isAllDay ? start.toISOString().slice(0, 'yyyy-mm-dd'.length) : dayKey(start),
     from: isAllDay ? '' : clockText(start),
     to: isAllDay ? '' : clockText(end),
     attendees: attendees.join(', '),
@@ -226,10 +227,6 @@ function eventOf(typed: TypedEvent, t: PageText): Omit<StoredEvent, 'id'> | { pr
       .filter(Boolean),
     meetingUrl: meetingUrl || null,
   }
-}
-
-function dateText(date: Date): string {
-  return [date.getFullYear(), two(date.getMonth() + 1), two(date.getDate())].join('-')
 }
 
 function clockText(date: Date): string {

@@ -69,12 +69,6 @@ export function startOfDay(time: Date, daysLater = 0): Date {
   return new Date(time.getFullYear(), time.getMonth(), time.getDate() + daysLater)
 }
 
-/** "2026-10-12" */
-export function dayKey(day: Date): string {
-  const two = (value: number) => String(value).padStart(2, '0')
-  return `${day.getFullYear()}-${two(day.getMonth() + 1)}-${two(day.getDate())}`
-}
-
 /** Rounded, because a day on which the clocks change is an hour shorter or longer. */
 function daysBetween(earlier: Date | number, later: Date | number): number {
   return Math.round((new Date(later).setHours(0, 0, 0, 0) - new Date(earlier).setHours(0, 0, 0, 0)) / DAY)

@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { asStagingId } from '../ids'
 import { readAskedTime } from './asked-time'
 import { type AskPassage, contextBudget, passageBudget, rankPassages, selectPassages } from './choose'
@@ -144,7 +144,7 @@ const passage = (changes: Partial<AskPassage> = {}): AskPassage => ({
   recordingId: 'local:price',
   origin: 'local',
   title: 'Pricing review',
-  recordedAt: Date.UTC(2026, 9, 12),
+  recordedAt: new Date(2026, 9, 12).getTime(),
   kind: 'transcript',
   startMs: 95_000,
   text: 'Ewa: Packs stay at one dollar.',
@@ -170,6 +170,16 @@ test('the passages that hold most of the question come first, a few of each reco
   expect([passageBudget([4096, 16_384]), passageBudget([32_768]), passageBudget([])]).toEqual([2596, 4000, 2500])
   expect(contextBudget([])).toMatchObject({ effectiveMode: 'full', percentage: 0 })
   expect(contextBudget([{ duration: 36_000 }])).toMatchObject({ effectiveMode: 'retrieval', percentage: 100 })
+})
+
+test.each([
+  { zone: 'Australia/Sydney', recordedAt: '2026-10-11T22:00Z' },
+  { zone: 'America/Los_Angeles', recordedAt: '2026-10-13T01:00Z' },
+])('in $zone, a model is told the day on which it was there', ({ zone, recordedAt }) => {
+  vi.stubEnv('TZ', zone)
+  onTestFinished(() => void vi.unstubAllEnvs())
+  const { transcript } = passagesPrompt('When?', [passage({ recordedAt: Date.parse(recordedAt) })])
+  expect(transcript).toContain('(2026-10-12)')
 })
 
 test('a model gets numbered passages, and only their numbers count in its answer', () => {

@@ -5,6 +5,7 @@ import type { ChatTurn } from '../cloud/meeting-chat'
 import { stripMarkdown } from '../export/text-files'
 import type { HelperPrompt } from '../live-ai/helper'
 import { clockText } from '../time/clock'
+import { dayKey } from '../time/day-key'
 import { SECOND } from '../time/durations'
 import type { AskPassage } from './choose'
 import { normalizeInlineCitations } from './markers'
@@ -37,7 +38,7 @@ export function passagesPrompt(
 ): HelperPrompt {
   const blocks = passages.map((passage, index) => {
     const { recordedAt, startMs, kind, text } = passage
-    const date = recordedAt === null ? 'date unknown' : new Date(recordedAt).toISOString().slice(0, '2026-10-12'.length)
+    const date = recordedAt === null ? 'date unknown' : dayKey(new Date(recordedAt))
     const place = startMs === null ? `, ${kind}` : `, at ${clockText(startMs / SECOND)}`
     return `[${index + 1}] "${titleOf(passage)}" (${date})${place}\n${text}`
   })

@@ -1,6 +1,7 @@
 /** How the library divides time: the days of a list, and the blocks of a week. All of it in the computer's time zone. */
 
-import { dayKey, formatDate, formatDurationSec, startOfDay } from '@renderer/lib/dates'
+import { formatDate, formatDurationSec, startOfDay } from '@renderer/lib/dates'
+import { dayKey } from '@shared/time/day-key'
 import type { Seconds } from '@shared/time/durations'
 
 type DayGroupKind = 'today' | 'yesterday' | 'week' | 'month-current' | 'month'

@@ -14,7 +14,8 @@ import {
   placeDayItems,
   wholeDayBars,
 } from '@renderer/lib/calendar/grid'
-import { dayKey, formatDate } from '@renderer/lib/dates'
+import { formatDate } from '@renderer/lib/dates'
+import { dayKey } from '@shared/time/day-key'
 import { type CSSProperties, useEffect, useEffectEvent, useMemo, useRef } from 'react'
 import { blockClasses, CollectionDot, ItemButton, type ItemContext, useItemTitle } from './Block'
 import { bareClock, useCalendarFormat } from './format'

@@ -3,7 +3,7 @@ import { Button } from '@renderer/components/ui/Button'
 import { cn } from '@renderer/components/ui/cn'
 import { IconButton } from '@renderer/components/ui/IconButton'
 import { formatGutterHour } from '@renderer/lib/calendar/home'
-import { dayKey, formatDate, formatDays, startOfDay } from '@renderer/lib/dates'
+import { formatDate, formatDays, startOfDay } from '@renderer/lib/dates'
 import { useT } from '@renderer/lib/i18n'
 import {
   drawnEnd,
@@ -17,6 +17,7 @@ import {
 import { dateOf, type LibraryItem } from '@renderer/lib/library-list/items'
 import { activeFilterCount, type LibraryState } from '@renderer/lib/library-list/state'
 import { useNow } from '@renderer/lib/use-now'
+import { dayKey } from '@shared/time/day-key'
 import { MINUTE } from '@shared/time/durations'
 import { ChevronLeft, ChevronRight } from 'lucide-react'
 import { useEffect, useEffectEvent, useMemo, useRef } from 'react'
