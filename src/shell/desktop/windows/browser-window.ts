@@ -26,9 +26,9 @@ export class WindowsCatcher implements WindowCatcher {
   }
 
   async #catch(open: () => Promise<void>): Promise<SystemWindow | null> {
-    const browser = this.getBrowserPid()
     const before = await this.#list()
     await open()
+    const browser = this.getBrowserPid()
     let found: number | undefined
     await becomesTrueWithin(APPEARANCE_TIMEOUT_MS, async () => {
       found = (await this.#list()).find((window) => !before.includes(window))
