@@ -27,7 +27,14 @@ export function mainWindowPlacement(): Placement {
 
 /** Whatever shows the window: the system moves no hidden window away from a screen that is unplugged. */
 export function returnToScreenOnShow(window: ShellWindow): void {
+  const readScreens = () => JSON.stringify(getShell().displays.all())
+  let screensWhenHidden = readScreens()
+  window.on('hide', () => {
+    screensWhenHidden = readScreens()
+  })
   window.on('show', () => {
+    // The person may have pushed it over the edge of a screen.
+    if (readScreens() === screensWhenHidden) return
     const isMaximized = window.isMaximized()
     const { restored, bounds } = placementOf({ bounds: window.getNormalBounds(), isMaximized, isFullScreen: false })
     if (restored) return

@@ -121,7 +121,8 @@ describe('size and place', () => {
       const beside = { ...area, x: 1536 }
       shell.setDisplays(laptop, { id: '2', bounds: beside, workArea: beside })
       const window = start()
-      const place = { ...PLACE, x: 1600 }
+      // Mostly beyond the edge, as the person wants it.
+      const place = { ...PLACE, x: 2900 }
       window.setBounds(place)
       if (isMaximized) window.maximize()
       window.close()
