@@ -14,10 +14,13 @@ const LOAD_WARMUP_SETTING_KEY = 'qwen3_load_warmup'
 const DEFAULT_FIT_CONTEXT_SIZE = 32_768
 const NAMED_BACKENDS = ['cuda', 'vulkan', 'metal', 'cpu'] as const
 const TUNING = [
-  ...(['cpu_threads_auto', 'cpu_threads_manual'] as const),
-  ...(['qwen3_gpu_layers_auto', 'qwen3_gpu_layers_manual'] as const),
-  ...(['qwen3_use_mmap_auto', 'qwen3_use_mmap_manual'] as const),
-]
+  'cpu_threads_auto',
+  'cpu_threads_manual',
+  'qwen3_gpu_layers_auto',
+  'qwen3_gpu_layers_manual',
+  'qwen3_use_mmap_auto',
+  'qwen3_use_mmap_manual',
+] as const
 /** By the size in the file name; the first match counts. */
 const APPROX_LAYER_COUNTS = Object.entries({ '35b': 64, '27b': 64, '9b': 48, '0.6b': 28, '2b': 28, '4b': 36, '8b': 36 })
 
