@@ -2,8 +2,6 @@ import { join } from 'node:path'
 import { printToPdf } from '@node/browser/print-to-pdf'
 import type { Platform } from '@shared/launch-values'
 import { englishText, type MainText } from '@shared/main-strings'
-import { SECOND } from '@shared/time/durations'
-import { settlesWithin } from '@shared/time/time-limit'
 import type { Shell, ShellFeature } from './api'
 import { DesktopApp } from './app/desktop-app'
 import { BrowserSupervisor } from './browser-supervisor'
@@ -13,7 +11,6 @@ import { createDialogs } from './dialogs'
 import { handleDownloads } from './pages/downloads'
 
 const QUIT_SIGNALS = ['SIGINT', 'SIGTERM', 'SIGHUP'] as const
-const LAST_NOTIFICATION_LIMIT_MS = 3 * SECOND
 const WINDOW_FEATURES: ShellFeature[] = ['frameless', 'hide', 'always-on-top', 'overlays']
 
 interface ShellOptions {
@@ -71,9 +68,9 @@ export function createShell({
 
   supervisor.on('lost', () => {
     if (supervisor.isHeadless) return
-    const notification = { title: text('pageBrokenTitle'), body: text('pageBrokenDetail') }
+    const notification = { title: text('pageBrokenTitle'), body: text('pageBrokenDetail'), isLast: true }
     const shown = desktop.notifications.show(notification).catch(() => {})
-    app.once('will-quit', (event) => event.waitUntil(settlesWithin(shown, LAST_NOTIFICATION_LIMIT_MS)))
+    app.once('will-quit', (event) => event.waitUntil(shown))
   })
 
   // Each print starts a browser of its own, so they run one at a time.

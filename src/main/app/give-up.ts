@@ -24,7 +24,7 @@ export async function giveUp(error: unknown, { headless }: Switches): Promise<vo
     } catch {
       // The browser may find no room for its own files either.
     }
-    await notifications.show({ title: HEADLINE, body: reason }).catch(() => {})
+    await notifications.show({ title: HEADLINE, body: reason, isLast: true }).catch(() => {})
   }
   process.exit()
 }

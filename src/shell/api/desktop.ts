@@ -31,6 +31,8 @@ export interface NotificationOptions {
   body: string
   iconPath?: string
   silent?: boolean
+  /** The application ends next. On Windows the person then gets a message box, and the promise waits for their click. */
+  isLast?: boolean
   onClick?(): void
 }
 

@@ -2,6 +2,7 @@
 import { AppError, errorMessage } from '@shared/errors'
 import { Emitter } from '@shared/events'
 import type { Point } from '@shared/geometry'
+import { MINUTE } from '@shared/time/durations'
 import type {
   Bitmap,
   KeyChord,
@@ -87,10 +88,18 @@ class Notifications {
     thread.on('notification-clicked', () => this.#onClick?.())
   }
 
-  async show({ title, body, silent = false, onClick }: NotificationOptions): Promise<void> {
+  async show({ title, body, silent = false, isLast = false, onClick }: NotificationOptions): Promise<void> {
     if (!this.mayShow()) return
+    if (isLast) return this.#showInBox(title, body)
     this.#onClick = onClick
     await this.thread.call('showNotification', title, body, silent)
+  }
+
+  /** Notifications vanish with the tray icon, which a start that fails may not even have. */
+  async #showInBox(title: string, body: string): Promise<void> {
+    // The thread alone would not keep the process alive.
+    const timer = setInterval(() => {}, MINUTE)
+    await this.thread.call('showErrorBox', title, body).finally(() => clearInterval(timer))
   }
 }
 

@@ -6,7 +6,7 @@ import { parentPort, receiveMessageOnPort } from 'node:worker_threads'
 import { SECOND } from '@shared/time/durations'
 import * as browserWindows from './browser-windows'
 import { messageWindow, onMessage, runMessageLoop } from './message-window'
-import { endMenu, postQuitMessage } from './native'
+import { endMenu, messageBox, postQuitMessage } from './native'
 import { listMicrophoneUsers, listTitles } from './other-programs'
 import { CALLS_WAITING, type Call, type FromThread } from './protocol'
 import { protect, unprotect } from './secrets'
@@ -24,6 +24,8 @@ import { followTray, openTrayMenu, showNotification, showTrayIcon, type TrayEven
 /** Handling the end of the session must not take longer, or Windows asks the person what to do about us. */
 const TIME_TO_END_MS = 4 * SECOND
 const CALL_INTERVAL_MS = 20
+/** With the sign of an error, in front of all other windows. */
+const ERROR_BOX = 0x50010
 
 let isQuitting = false
 
@@ -32,6 +34,8 @@ const operations = {
   showTrayIcon,
   openTrayMenu,
   showNotification,
+  /** Returns once the person has closed it. Messages are handled while it is open. */
+  showErrorBox: (title: string, body: string) => messageBox(0, body, title, ERROR_BOX),
   registerShortcut,
   unregisterShortcut,
   keepAwake,
