@@ -113,7 +113,7 @@ export function trashRecovered(store: Store, userId: string, stagingId: StagingI
   const isLeftover = known?.sentBy === sentBy && known?.isAsSent
   if (known && (sentBy === undefined || isLeftover)) {
     setSessionTrashed(store, userId, known.sessionId, true)
-    if (isLeftover) store.run('UPDATE local_recordings SET sent_by = NULL WHERE transcript_id = ?', known.transcriptId)
+    if (isLeftover) store.run("UPDATE local_recordings SET sent_by = '' WHERE transcript_id = ?", known.transcriptId)
   }
   deleteUnusedSound(store, userId, stagingId)
 }

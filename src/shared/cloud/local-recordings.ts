@@ -91,7 +91,7 @@ export interface RecordingCopy extends RecoveredRecording {
   syncScope: SyncScope
   /** ISO text while it is in the Trash. */
   deletedAt: string | null
-  /** Null once that recording has taken it back, and so is still on its computer. */
+  /** Empty once that recording has taken it back, and so is still on its computer. Null when it came before this was kept. */
   sentBy: string | null
 }
 

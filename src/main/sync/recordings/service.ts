@@ -309,7 +309,7 @@ export class OfflineSyncService extends Emitter<SyncEvents> implements Service {
       // Its row was lost. The cloud has had all of it, if any.
       await withdrawSound(db, row, requests)
       const copy = await findCloudCopy(row, requests)
-      const wasTakenBack = copy?.deletedAt && copy.sentBy === null
+      const wasTakenBack = copy?.deletedAt && copy.sentBy === ''
       if (!copy || wasTakenBack) return states.clearTraces(db, id)
       adoptSyncScope(db, row.user_id, row.client_staging_id, normalizeSyncLevel(copy.syncScope))
       storeArrival(db, row, copy, false)

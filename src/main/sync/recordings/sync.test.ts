@@ -635,7 +635,12 @@ test('a recording is deleted whole while it arrives, and from a page that has no
 test('with a new database the recordings that lie here are listed again, but not those that are in the cloud', async () => {
   const { db, desktop, cloud, ada, ben, service, startService, add, listCloud } = await setUpSync()
   add('sent', { sync_scope: 'audio' }, { title: 'Sent' }, randomBytes(MEGABYTE))
+  add('trashed-there', {}, { title: 'Trashed there' })
   await service.flushOnce()
+  const trashed = (await listCloud()).find(({ fileName }) => fileName === 'Trashed there')
+  await cloud.call(ada, 'DELETE', `/sessions/${trashed?.sessionId}`)
+  // It came before the service knew from which recording a copy is.
+  cloud.service.store.run('UPDATE local_recordings SET sent_by = NULL')
   // What had arrived of it unnoticed lies in the Trash of the account.
   add('private')
   cloud.fail({ kind: 'cut', afterWork: true, path: RECOVER, times: 1 })
@@ -655,7 +660,7 @@ test('with a new database the recordings that lie here are listed again, but not
   const [sent, ...others] = await listCloud()
   expect([sent, others]).toMatchObject([{ fileName: 'Sent', syncScope: 'audio' }, []])
   expect(await desktop.transcript.hasLocalAudio(sent?.id ?? '')).toMatchObject({ hasLocal: true })
-  expect(cloud.requestsTo(RECOVER)).toHaveLength(2)
+  expect(cloud.requestsTo(RECOVER)).toHaveLength(3)
 })
 
 test('after a repair lost rows come back with their dates, but not before a job or a save that still writes them', async () => {
