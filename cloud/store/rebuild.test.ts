@@ -61,9 +61,11 @@ test.each([
     const keptFiles = readdirSync(cloud.dataDir).filter((file) => /corrupt.*db$/.test(file))
     expect(keptFiles).toHaveLength(name === 'a missing file' ? 0 : 1)
 
+    cloud.passDays(31)
     await cloud.stop()
     await cloud.start()
     expect(cloud.service.store.repair).toBeUndefined()
+    expect(readdirSync(cloud.dataDir).filter((file) => file.includes('corrupt'))).toEqual([])
   },
 )
 

@@ -8,7 +8,7 @@ import Database from 'better-sqlite3'
 import { maintainAccountsCopy } from './accounts-copy'
 import { isStoreDamaged, requestFullCheck } from './damage'
 import { type Migration, migrate } from './migrate'
-import { finishRebuild, rebuildStore } from './rebuild'
+import { deleteOldKeptStores, finishRebuild, rebuildStore } from './rebuild'
 
 /** The service's database. Each statement is prepared once; in SQL, `now()` is the present as ISO text. */
 export interface Store {
@@ -34,6 +34,7 @@ export function openStore(dataDir: string, migrations: Migration[], now: () => n
   const path = join(dataDir, 'cloud.db')
   finishRebuild(path)
   const repair = isStoreDamaged(path) ? rebuildStore(path, migrations, now()) : undefined
+  deleteOldKeptStores(dataDir, now())
   const database = openDatabase(path, migrations)
   const updateAccountsCopy = maintainAccountsCopy(database, dataDir)
   updateAccountsCopy()
