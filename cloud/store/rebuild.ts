@@ -44,6 +44,8 @@ export function rebuildStore(path: string, migrations: Migration[], now: number)
       draft.exec('DELETE FROM storage_garbage')
       return orphanCount === 0 && hasReadAll
     })
+    // Computers that still have what was lost go by it.
+    if (!isComplete) insertRow(draft, 'service_values', { name: 'repaired_at', value: String(now) })
   } finally {
     draft.close()
   }

@@ -1,7 +1,7 @@
 import type { Store } from './store'
 
 /** What the service remembers about itself. */
-type ServiceValue = 'signing_key' | 'web_port' | 'api_port' | 'trash_counted_at' | `digest:${string}`
+type ServiceValue = 'signing_key' | 'web_port' | 'api_port' | 'trash_counted_at' | 'repaired_at' | `digest:${string}`
 
 export function getServiceValue(store: Store, name: ServiceValue): string | undefined {
   return store.get<{ value: string }>('SELECT value FROM service_values WHERE name = ?', name)?.value

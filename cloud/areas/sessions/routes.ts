@@ -3,6 +3,7 @@ import { hasCollection } from '@cloud/areas/collections/collections'
 import { moveToCollection } from '@cloud/areas/collections/filing'
 import { readBody, readCount, text } from '@cloud/http/input'
 import { notFound } from '@cloud/http/refusal'
+import { getServiceValue } from '@cloud/store/service-values'
 import type { EmptiedRecordings, SessionChanges, SessionsReply } from '@shared/cloud/sessions'
 import { listEmptied, setSessionTrashed } from './trash'
 import { getSession, getSessionsStats, listSessions, listTrashedSessions, renameSession } from './work-sessions'
@@ -20,7 +21,11 @@ export const sessionRoutes = userRouter()
   .get('/sessions/trash', (c) => c.json<SessionsReply>({ sessions: listTrashedSessions(c.var.store, c.var.user.id) }))
 
   .get('/sessions/emptied', (c) => {
-    return c.json<EmptiedRecordings>({ transcriptIds: listEmptied(c.var.store, c.var.user.id, c.req.query('after')) })
+    const { store, user } = c.var
+    return c.json<EmptiedRecordings>({
+      transcriptIds: listEmptied(store, user.id, c.req.query('after')),
+      repairedAt: getServiceValue(store, 'repaired_at'),
+    })
   })
 
   .patch('/sessions/:id', async (c) => {

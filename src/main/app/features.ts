@@ -178,7 +178,7 @@ function startAreas(areas: Areas, facts: LaunchFacts): void {
   areas.start('sync/improve', startCloudImprove, { recordings, sync, liveSession })
   areas.start('sync/video', startSyncVideo, { recordings })
   const outbound = areas.start('sync/outbound', startOutbound, { recordings, enrichment, sync })
-  areas.start('sync/emptied-trash', startEmptiedTrash)
+  areas.start('sync/emptied-trash', startEmptiedTrash, { recordings })
   areas.start('sync/extras/installed-models', startInstalledModels, { models })
   areas.start('sync/extras', startCloudSummary, { enrichment })
 

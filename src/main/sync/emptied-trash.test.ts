@@ -1,5 +1,8 @@
-import { existsSync } from 'node:fs'
+import { existsSync, rmSync } from 'node:fs'
+import { join } from 'node:path'
 import type { Fault } from '@cloud/http/faults'
+import { setServiceValue } from '@cloud/store/service-values'
+import { setCloudLocation } from '@main/cloud/addresses'
 import { endsPass } from '@main/cloud/cloud-pass'
 import { upsertAndPruneTranscripts, upsertTranscriptDetail } from '@main/database/cache/cached-transcripts'
 import { getLocalAudioPath } from '@main/database/local/audio-paths'
@@ -10,9 +13,10 @@ import { setSyncScope } from '@main/database/sync/pending-sync-levels'
 import { withStagingLock } from '@main/offline/recordings/staging-lock'
 import { asStagingId, asUserId } from '@shared/ids'
 import { localChatIdOf } from '@shared/recordings/transcript-chat-id'
+import { startTestCloud } from '@test/fixtures/cloud'
 import { setUpSync, signIn } from '@test/fixtures/sync'
 import { expect, test } from 'vitest'
-import { forgetEmptied } from './emptied-trash'
+import { followAccount } from './emptied-trash'
 import { serveLocalCopies } from './recordings/start'
 
 const EMPTIED = '/sessions/emptied'
@@ -36,7 +40,7 @@ async function setUpArrived(...names: string[]) {
       signIn(cloud, ada)
     },
     isHere: (name: string) => existsSync(paths[name] ?? ''),
-    read: () => forgetEmptied({ db, userId, signal: new AbortController().signal }),
+    read: () => followAccount({ db, userId, signal: new AbortController().signal }, sync.recordings),
   }
 }
 
@@ -161,3 +165,45 @@ test('so does one that the person opens at that very moment', async () => {
   expect([await restored, isHere('Larch')]).toMatchObject([{ outcome: 'restored' }, true])
   expect(await desktop.notes.load(meeting.id)).toMatchObject({ raw_content: 'Said there' })
 })
+
+test.each(['lost', 'repaired in part'])(
+  'when the store of the account is %s, what it no longer has is listed here again',
+  async (damage) => {
+    const { db, desktop, cloud, ada, idOf, isHere, read, listCloud } = await setUpArrived('Larch', 'Birch', 'Elm')
+    execute(db, 'UPDATE local_audio_paths SET created_at = 1')
+    const sessions = new Map((await listCloud()).map(({ fileName, sessionId }) => [fileName, sessionId]))
+    const elm = idOf('Elm')
+    await desktop.notes.save(idOf('Larch'), 'Of Larch')
+    await cloud.call(ada, 'DELETE', `/sessions/${sessions.get('Birch')}`)
+    await read()
+    let after = cloud
+    if (damage === 'lost') {
+      await cloud.stop()
+      rmSync(join(cloud.dataDir, 'cloud.db'))
+      after = await startTestCloud(cloud.dataDir)
+      setCloudLocation(after.service.addresses)
+      signIn(after, ada)
+    } else {
+      const { store } = cloud.service
+      for (const name of ['Larch', 'Birch']) store.run('DELETE FROM work_sessions WHERE id = ?', sessions.get(name))
+      setServiceValue(store, 'repaired_at', '1')
+    }
+    // The first round fails at a recording.
+    after.fail({ kind: 'status', status: 503, path: `/transcripts/${idOf('Larch')}`, times: 1 })
+    await read()
+    await read()
+
+    const listed = await desktop.offline.queue.listLocalOnly()
+    const inTrash = Object.fromEntries(listed.map((row) => [row.client_staging_id, row.trashed_at !== null]))
+    expect(inTrash).toEqual({ Larch: false, Birch: true, ...(damage === 'lost' && { Elm: false }) })
+    expect(await desktop.notes.load('local-staging:Larch')).toMatchObject({ raw_content: 'Of Larch' })
+    expect(['Larch', 'Birch', 'Elm'].map(isHere)).toEqual([true, true, true])
+    const seen = after.requests.length
+    await read()
+    expect(after.requests.slice(seen).map(({ path }) => path.replace(/.*protected|\?.*/g, ''))).toEqual([
+      EMPTIED,
+      '/sessions/trash',
+    ])
+    if (damage !== 'lost') expect(await desktop.transcript.hasLocalAudio(elm)).toMatchObject({ hasLocal: true })
+  },
+)

@@ -42,6 +42,8 @@ export interface SessionsReply {
  */
 export interface EmptiedRecordings {
   transcriptIds: string[]
+  /** Names the last repair of the service's store that may have lost recordings. */
+  repairedAt?: string
 }
 
 /** `PATCH /sessions/:id`, which returns the session. A null `project_id` takes it out of its collection. */

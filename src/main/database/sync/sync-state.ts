@@ -13,6 +13,7 @@ export type SyncStateKey =
   | 'validation_error_redrive_done'
   | `staging_reconciled:${UserId}`
   | `emptied_trash_read:${UserId}`
+  | `account_trash:${UserId}`
   | `local_trash_purged_at:${UserId}`
   | 'trims_swept_at'
   | `local_recordings_ai:${UserId}`

@@ -71,7 +71,11 @@ export function serveLocalCopies(): void {
 }
 
 /** Lists a recording here again whose copy was deleted on another device. It stays on this computer from then on. */
-async function restoreLocalCopyIfCloudGone(db: Db, userId: UserId, transcriptId: string): Promise<RestoredRecording> {
+export async function restoreLocalCopyIfCloudGone(
+  db: Db,
+  userId: UserId,
+  transcriptId: string,
+): Promise<RestoredRecording> {
   const link = listLocalAudioPaths(db, userId).find((each) => each.server_transcript_id === transcriptId)
   const stagingId = link ? stagingIdFromLocalAudioPath(link.local_audio_path) : null
   if (!link || !stagingId) return { outcome: 'not-synced-here', stagingId: null }
