@@ -53,11 +53,11 @@ async function quitWithoutAsking(): Promise<void> {
   getShell().app.quit()
 }
 
-/** Quits as usual and then starts `command`: by default this program again, without the link that opened it. */
-export function relaunch(command?: string[]): void {
+/** Quits as usual and then starts this program again, without the link that opened it. */
+export function relaunch(): void {
   const { app } = getShell()
   const switches = app.argv.filter((argument) => !isDeepLink(argument) && argument !== SHOW_SWITCH)
-  commandAfterQuit = command ?? [...app.command, ...switches, SHOW_SWITCH]
+  commandAfterQuit = [...app.command, ...switches, SHOW_SWITCH]
   app.quit()
 }
 
