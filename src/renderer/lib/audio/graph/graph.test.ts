@@ -138,9 +138,11 @@ test.each([
   { title: 'that cannot be recorded leaves the microphone alone', hasDevice: false },
 ])('the computer’s sound $title', async ({ hasDevice }) => {
   fakeDesktop.settings = { aec_enabled: 'false' }
+  // On a busy machine the microphone may be heard before the device is asked for.
   let addDevice = () => {}
+  const device = new Promise<void>((resolve) => (addDevice = resolve))
   fakeDesktop.handle(systemLoopback.acquireLoopbackDevice, async () => {
-    await new Promise<void>((resolve) => (addDevice = resolve))
+    await device
     if (!hasDevice) throw new Error('No sound server')
     return { leaseId: 'lease', label: 'Loopback' }
   })
