@@ -243,15 +243,27 @@ test('two files are sent at a time, and one that waits can be cancelled', async 
   expect(sent.sort()).toEqual(['a.mp3', 'b.mp3', 'd.mp3'])
 })
 
-test('an upload that is tried again before the cloud has deleted its first part stays in the queue', async () => {
+test.each([
+  { again: 'tried again', tryAgain: () => button('Retry').click() },
+  {
+    again: 'chosen again',
+    async tryAgain(file: File) {
+      await button('Remove from this list').click()
+      leaveDroppedFiles([file])
+      window.dispatchEvent(new Event(FILES_DROPPED_EVENT))
+      await button('Transcribe 1 file').click()
+    },
+  },
+])('an upload that is $again before the cloud has deleted its first part stays in the queue', async ({ tryAgain }) => {
   const start = (mediaId: string) => json({ mediaId, sessionId: 's', key: 'k', uploadUrl: 'https://files.test/1' })
   cloud.answer('POST /upload/start', start('m1'), start('m2'))
   cloud.answer('PUT /', () => new Promise(() => {}), stored)
-  open(talk())
+  const file = talk()
+  open(file)
   await button('Transcribe 1 file').click()
   await expect.poll(() => cloud.requestsOf('PUT')).toHaveLength(1)
   await button('Cancel').click()
-  await button('Retry').click()
+  await tryAgain(file)
   await shows('1 file is uploaded')
   const [first, second] = (await bodiesOf('POST /upload/start')).map(({ idempotencyKey }) => idempotencyKey)
   expect(second).not.toBe(first)

@@ -109,7 +109,10 @@ async function putInQueue(row: UploadFile): Promise<void> {
 }
 
 /** With another `attempt`, the service does not take it for the earlier upload of this file. */
-function newUpload({ id, name, file, duration = 0 }: UploadFile, attempt = 0): UploadQueueItem {
+function newUpload(
+  { id, name, file, duration = 0 }: UploadFile,
+  attempt = isBeingDeleted(file) ? Date.now() : 0,
+): UploadQueueItem {
   const now = Date.now()
   return {
     id,
@@ -130,6 +133,12 @@ function newUpload({ id, name, file, duration = 0 }: UploadFile, attempt = 0): U
     updatedAt: now,
     audioAttempt: attempt,
   }
+}
+
+/** What arrived of a cancelled upload stays there until the cloud can be reached and nothing else is being sent. */
+function isBeingDeleted(file: File | undefined): boolean {
+  const { withdrawn } = useUploadStore.getState()
+  return file !== undefined && withdrawn.some(({ sessionId }) => sessionId === fileKey(file))
 }
 
 function findUpload(id: string): UploadQueueItem | undefined {
