@@ -4,6 +4,7 @@ import { fileByRules } from '@cloud/areas/collections/filing'
 import type { Store } from '@cloud/store/store'
 import { SOUND_KEY_PREFIX } from '@shared/cloud/local-recordings'
 import type { MediaStatus, SessionsStats, WorkSession } from '@shared/cloud/sessions'
+import { FILE_KEY_PREFIX } from '@shared/cloud/uploads'
 import { DAY, type Seconds } from '@shared/time/durations'
 import { endOfTrashTime } from './trash'
 
@@ -22,10 +23,13 @@ type SessionRow = Omit<WorkSession, 'status' | 'has_transcript' | 'settings'> & 
   trashed_ms: number | null
 }
 
+const hasRested = (media: string) =>
+  `coalesce(${media}.status_at, session.created_at) < strftime('%Y-%m-%dT%H:%M:%fZ', now(), '-1 day')`
+
 /** For a day nothing has come of it: its computer was lost, or the rest of its upload was cancelled there. */
 const waitsInVain = (media: string) => `(
   ${media}.status = 'queued'
-  AND coalesce(${media}.status_at, session.created_at) < strftime('%Y-%m-%dT%H:%M:%fZ', now(), '-1 day')
+  AND ${hasRested(media)}
   AND NOT EXISTS (SELECT 1 FROM transcription_jobs WHERE media_id = ${media}.id)
 )`
 
@@ -44,12 +48,18 @@ const SELECT_SESSIONS = `
  * Sound from a person's computer comes before the words that it belongs to, in a session of its own. Until they are here it
  * is no recording: the computer shows that one, and says how far it is. After a day the sound is listed as a recording that
  * could not be transcribed, which the person can have the cloud do.
+ *
+ * A picked file or a link is none either once its upload has failed, or has rested for a day: only its sender can go on.
  */
 const IS_RECORDING = `NOT EXISTS (
   SELECT 1 FROM media
   WHERE session_id = session.id AND idempotency_key GLOB '${SOUND_KEY_PREFIX}*'
     AND NOT EXISTS (SELECT 1 FROM transcripts WHERE session_id = session.id)
     AND NOT ${waitsInVain('media')}
+) AND NOT EXISTS (
+  SELECT 1 FROM media
+  WHERE session_id = session.id AND idempotency_key GLOB '${FILE_KEY_PREFIX}*'
+    AND (media.status = 'failed' OR (media.status = 'uploading' AND ${hasRested('media')}))
 )`
 
 /** Makes a session with its first media, which is its audio unless `mediaKind` says otherwise. */

@@ -103,6 +103,22 @@ test('a large file is resumed from its whole parts, also after a restart', async
   expect(storedFiles(cloud)).toHaveLength(1)
 })
 
+test('a file or link whose upload failed or was left is no recording that could not be transcribed', async () => {
+  const { cloud, mara, post, start } = await setUp()
+  const listed = async () => {
+    const { body } = await cloud.call<SessionsReply>(mara, 'GET', '/sessions')
+    return body.sessions.map(({ media_status }) => media_status)
+  }
+  const { mediaId } = await start(4, { idempotencyKey: `${FILE_KEY_PREFIX}dl-1:0`, sourceType: 'social_media' })
+  expect(await listed()).toEqual(['uploading'])
+  await post('/upload/failed', { mediaId, error: 'No connection' })
+  expect(await listed()).toEqual([])
+  await post('/upload/resume', { mediaId, sizeBytes: 4, contentType: TYPE })
+  expect(await listed()).toEqual(['uploading'])
+  cloud.advanceClock(2 * DAY)
+  expect(await listed()).toEqual([])
+})
+
 test('the parts of an upload that nobody went on with are removed after a week', async () => {
   const { cloud, start } = await setUp()
   const { multipartUpload } = await start(PART_SIZE_BYTES + 1)
@@ -251,6 +267,8 @@ test('a transcription that cannot be made says why, and keeps the sound', async 
   })
   await expect.poll(() => media(sound)).toMatchObject(failed('Local Mode'))
   await expect.poll(() => media(noMedia)).toMatchObject(failed('No sound could be read'))
+  const { sessions } = (await cloud.call<SessionsReply>(mara, 'GET', '/sessions')).body
+  expect(sessions.map(({ media_status }) => media_status)).toEqual(['failed', 'failed'])
   // Sent again and cancelled, it would otherwise be deleted.
   expect((await start('This is a letter.'.length, picked)).mediaId).not.toBe(noMedia)
   expect(await post('/transcribe', { mediaId: sound })).toMatchObject({
