@@ -173,21 +173,20 @@ describe('recordings on this computer', () => {
       membership('by-media', { sync_state: 'synced', server_media_id: 'm1' }),
       membership('by-transcript', { server_transcript_id: 't2' }),
       membership('refused', { server_transcript_id: 't3' }),
-      membership('unknown', { server_transcript_id: 't4' }),
-      membership('there-already', { server_transcript_id: 't5' }),
+      membership('there-already', { server_transcript_id: 't4' }),
       membership('trashed', { project_id: 'b', server_transcript_id: 't6' }),
     )
-    queryClient.setQueryData(['transcripts'], [{ id: 't5', projects: [{ id: 'a' }] }])
+    queryClient.setQueryData(['transcripts'], [])
     const added = json({ added: 1 })
-    cloud.answer('POST /projects/a/recordings', added, added, json({}, 500), json({ added: 0 }), json({ added: 0 }))
+    cloud.answer('POST /projects/a/recordings', added, added, json({}, 500), json({ added: 0 }))
     const listing = { userId: 'u' as never, listedAt: 1 }
     const list = [collection('a'), collection('b', { deleted_at: '2026-01-01T00:00:00Z' })]
     await reconcileLocalCollections(list, queryClient, listing)
     expect(await cloud.bodiesOf('POST')).toEqual([
       { mediaIds: ['m1'] },
-      ...['t2', 't3', 't4', 't5'].map((id) => ({ transcriptIds: [id] })),
+      ...['t2', 't3', 't4'].map((id) => ({ transcriptIds: [id] })),
     ])
-    expect(kept()).toEqual(['waits', 'stays', 'refused', 'unknown', 'trashed'])
+    expect(kept()).toEqual(['waits', 'stays', 'refused', 'trashed'])
     expect(fakeDesktop.callsOf(localCollections.reconcile)).toEqual([[['a', 'b'], listing]])
     expect(queryClient.getQueryState(['transcripts'])?.isInvalidated).toBe(true)
     await reconcileLocalCollections([], queryClient, listing)

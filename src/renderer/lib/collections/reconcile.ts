@@ -1,7 +1,6 @@
 import type { CollectionListing } from '@bridge/namespaces/local-collections'
 import { queryKeys } from '@renderer/lib/query-keys'
 import type { Collection, RecordingsToFile } from '@shared/cloud/collections'
-import type { TranscriptListItem } from '@shared/cloud/transcripts'
 import type { QueryClient } from '@tanstack/react-query'
 import {
   cloudIdOf,
@@ -71,7 +70,7 @@ async function reconcile(
     // One in the trash may come back, and its recordings with it. Until then they stay filed here.
     const present = collections.filter(({ deleted_at }) => !deleted_at).map(({ id }) => id)
     for (const item of planCarryOver(await listLocalMemberships(), new Set(present))) {
-      if (await carryOver(item, queries)) carried++
+      if (await carryOver(item)) carried++
     }
   } catch (error) {
     console.warn('[useLocalCollections] reconcile failed:', error)
@@ -86,14 +85,13 @@ async function reconcile(
   }
 }
 
-async function carryOver(item: CarryOverItem, queries: QueryClient): Promise<boolean> {
+async function carryOver(item: CarryOverItem): Promise<boolean> {
   const { collectionId, stagingId } = item
   const recording: RecordingsToFile =
     'mediaId' in item ? { mediaIds: [item.mediaId] } : { transcriptIds: [item.transcriptId] }
   try {
-    const added = await addRecordingsToCollection(collectionId, recording)
-    // Nothing added means that it is there already, or that the service does not know it.
-    if (added === 0 && !isShownIn(collectionId, item, queries)) return false
+    // The service refuses one that it does not know. Where a rule has filed it already, it adds nothing.
+    await addRecordingsToCollection(collectionId, recording)
     await removeLocalMembers(collectionId, [stagingId])
     return true
   } catch (error) {
@@ -101,10 +99,4 @@ async function carryOver(item: CarryOverItem, queries: QueryClient): Promise<boo
     console.warn(message, collectionId, error)
     return false
   }
-}
-
-function isShownIn(collectionId: string, item: CarryOverItem, queries: QueryClient): boolean {
-  const rows = queries.getQueryData<TranscriptListItem[]>(queryKeys.transcripts) ?? []
-  const row = rows.find(({ id, mediaId }) => ('mediaId' in item ? mediaId === item.mediaId : id === item.transcriptId))
-  return row?.projects?.some(({ id }) => id === collectionId) ?? false
 }
