@@ -133,6 +133,8 @@ test('titles with a tag, and those that a rule matches, are filed by themselves'
   for (const change of [{ project_id: null }, { name: 'Design Review of May' }]) {
     await cloud.call(mara, 'PATCH', `/sessions/${old?.sessionId}`, change)
   }
+  // As the Undo of a rule that was stopped.
+  expect((await setRule()).body).toEqual({ rule, filed: 0 })
   expect(await namesIn(acme)).toEqual(['Design review 2'])
   for (const change of [{ project_id: null }, { name: 'Late lunch #café' }]) {
     await cloud.call(mara, 'PATCH', `/sessions/${other?.sessionId}`, change)

@@ -10,7 +10,11 @@ type AddedBy = 'hand' | 'tag' | 'rule' | 'suggestion'
 /** Afterwards the session is in this collection alone, or with null in none. */
 export function moveToCollection(store: Store, sessionId: string, collectionId: string | null): void {
   store.transaction(() => {
-    store.run('DELETE FROM collection_members WHERE session_id = ?', sessionId)
+    const present = store.all<{ id: string }>(
+      'SELECT collection_id AS id FROM collection_members WHERE session_id = ?',
+      sessionId,
+    )
+    for (const { id } of present) removeMembers(store, id, [sessionId])
     if (collectionId !== null) addMembers(store, collectionId, [sessionId])
   })
 }
@@ -33,8 +37,24 @@ export function addMembers(
 
 /** Returns how many were in it. */
 export function removeMembers(store: Store, collectionId: string, sessionIds: string[]): number {
+  rememberRemoval(store, collectionId, sessionIds)
   const sql = 'DELETE FROM collection_members WHERE collection_id = ? AND session_id = ?'
   return sessionIds.reduce((removed, id) => removed + store.run(sql, collectionId, id), 0)
+}
+
+/** The person took the recording out of these before it arrived: it stays only where somebody has filed it by hand. */
+export function leaveCollections(store: Store, userId: string, sessionId: string, collectionIds: string[]): void {
+  const sql = `
+    DELETE FROM collection_members WHERE collection_id = ? AND session_id = ? AND added_by IN ('tag', 'rule')`
+  for (const id of collectionIds.filter((id) => hasCollection(store, userId, id))) {
+    rememberRemoval(store, id, [sessionId])
+    store.run(sql, id, sessionId)
+  }
+}
+
+function rememberRemoval(store: Store, collectionId: string, sessionIds: string[]): void {
+  const sql = 'INSERT OR IGNORE INTO former_collections (session_id, collection_id) VALUES (?, ?)'
+  for (const id of sessionIds) store.run(sql, id, collectionId)
 }
 
 /** Refuses all when one of them is unknown, so that nothing is reported as filed that is not. */
@@ -98,7 +118,10 @@ export function setRule(store: Store, userId: string, rule: CollectionRule): num
        ON CONFLICT DO UPDATE SET collection_id = :projectId`,
       { ...rule, userId },
     )
-    const sessions = listTitled(store, userId).filter((session) => matchesRule(session, rule))
+    // The rule may have been stopped and be back.
+    const sql = 'SELECT session_id AS id FROM former_collections WHERE collection_id = ?'
+    const left = new Set(store.all<{ id: string }>(sql, rule.projectId).map(({ id }) => id))
+    const sessions = listTitled(store, userId).filter((session) => matchesRule(session, rule) && !left.has(session.id))
     const ids = sessions.map(({ id }) => id)
     return addMembers(store, rule.projectId, ids, 'rule')
   })

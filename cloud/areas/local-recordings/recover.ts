@@ -1,6 +1,7 @@
 /** Recordings that a computer has transcribed. The cloud gets their words, and their sound when the person wants that. */
 
 import { randomUUID } from 'node:crypto'
+import { leaveCollections } from '@cloud/areas/collections/filing'
 import { deleteMedia, findMedia, requireMedia, type StoredMedia, setMediaStatus } from '@cloud/areas/media/media'
 import { setSessionTrashed } from '@cloud/areas/sessions/trash'
 import { describeSession, insertSession, keepMeetingTitle } from '@cloud/areas/sessions/work-sessions'
@@ -87,6 +88,7 @@ function replaceWords(
     isSummarised || !present ? recording : present
   const summary = { oneLinerSummary, summaryMarkdown, suggestedTranscriptName, topicLabels, actionItems }
   describeSession(store, sessionId, factsOf(store, recording))
+  leaveCollections(store, userId, sessionId, recording.formerCollectionIds ?? [])
   describeTranscript(store, transcriptId, { ...recording, ...summary, attendeeNames })
   storeText(store, transcriptId, recording)
   const speakerNames = Object.fromEntries(speakers.map(({ label, displayName }) => [label, displayName ?? '']))
@@ -154,6 +156,7 @@ function insertRecording(
     describeSession(store, sessionId, facts)
     setMediaStatus(store, mediaId, 'completed')
   }
+  leaveCollections(store, userId, sessionId, recording.formerCollectionIds ?? [])
   if (recording.sourceType === 'meeting' && recording.sourceFilename) keepMeetingTitle(store, sessionId)
   const transcriptId = insertTranscript(store, {
     ...recording,

@@ -49,6 +49,7 @@ const recording = {
   sentBy: id.optional(),
   audioMediaId: id.optional(),
   isOnlyForSound: z.boolean().optional(),
+  formerCollectionIds: z.array(id).optional(),
   sourceFilename: z.string().optional(),
   recordedAt: z.iso.datetime().optional(),
   sourceType: z.enum(['meeting', 'live', 'upload', 'social-media']),
@@ -95,6 +96,7 @@ const heard = { text: z.string(), start: z.number(), end: z.number(), speaker: t
 const localTranscript = {
   clientStagingId: recording.clientStagingId,
   sentBy: recording.sentBy,
+  formerCollectionIds: recording.formerCollectionIds,
   segmentsJson: jsonText(
     z.array(
       z.object({

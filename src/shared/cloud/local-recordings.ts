@@ -33,6 +33,8 @@ export interface LocalRecordingUpload
   audioMediaId?: string
   /** The words have arrived before. The transcript stays as it is, and where it is. */
   isOnlyForSound?: boolean
+  /** The person took it out of these: no rule files it there again. */
+  formerCollectionIds?: string[]
 }
 
 /** Whom a speaker sounds like, as the computer found by the account's own voiceprints. */
@@ -50,6 +52,7 @@ export interface VoiceSuggestion {
 export interface LocalTranscriptUpload {
   clientStagingId: StagingId
   sentBy?: string
+  formerCollectionIds?: string[]
   transcriptText: string
   /** Lists as JSON text, with times in seconds. */
   segmentsJson: string

@@ -6,6 +6,7 @@ import { markLocalRowTrashed } from '../sync/pending-sync'
 import { upsertLocalAudioPath } from './audio-paths'
 import {
   addLocalCollectionMembers,
+  listFormerCollections,
   listLocalCollectionMembers,
   reconcileLocalCollectionMembers,
   removeLocalCollectionMembers,
@@ -27,7 +28,12 @@ test("a recording is filed once, and listed with what the user's own rows say of
     { client_staging_id: 'synced', sync_state: null, server_transcript_id: 'transcript', in_trash: 0 },
   ])
   expect(removeLocalCollectionMembers(db, BEN, 'c', ids('kept'))).toBe(0)
-  expect(removeLocalCollectionMembers(db, ADA, 'c', ids('kept', 'unknown'))).toBe(1)
+  const kept = asStagingId('kept')
+  for (const changed of [1, 0]) expect(removeLocalCollectionMembers(db, ADA, 'c', ids('kept', 'unknown'))).toBe(changed)
+  expect(listLocalCollectionMembers(db, ADA).map((row) => row.client_staging_id)).toEqual(['his', 'synced'])
+  expect(listFormerCollections(db, ADA, kept)).toEqual(['c'])
+  for (const changed of [1, 0]) expect(addLocalCollectionMembers(db, ADA, 'c', [kept])).toBe(changed)
+  expect(listFormerCollections(db, ADA, kept)).toEqual([])
 })
 
 test('memberships of a collection that is gone are removed, unless they are newer than the list', () => {

@@ -17,8 +17,9 @@ export function addLocalCollectionMembers(
 ): number {
   if (!isId(collectionId)) return 0
   const sql = `
-    INSERT OR IGNORE INTO local_collection_members (user_id, project_id, client_staging_id, added_at)
-    SELECT ?, ?, value, ? FROM json_each(?)`
+    INSERT INTO local_collection_members (user_id, project_id, client_staging_id, added_at)
+    SELECT ?, ?, value, ? FROM json_each(?) WHERE true
+    ON CONFLICT DO UPDATE SET added_at = excluded.added_at, removed_at = NULL WHERE removed_at IS NOT NULL`
   return execute(db, sql, userId, collectionId, now, JSON.stringify(stagingIds.filter(isId)))
 }
 
@@ -27,23 +28,33 @@ export function listLocalCollectionMembers(db: Db, userId: UserId): LocalMembers
     SELECT project_id, client_staging_id, added_at, state AS sync_state, server_media_id,
       coalesce(cloud_sync_opted_out, 0) AS kept_on_device, trashed_at IS NOT NULL AS in_trash
     FROM local_collection_members LEFT JOIN offline_pending_sync USING (user_id, client_staging_id)
-    WHERE user_id = ? ORDER BY added_at, local_collection_members.rowid`
+    WHERE user_id = ? AND removed_at IS NULL ORDER BY added_at, local_collection_members.rowid`
   return selectAll<Omit<LocalMembershipRow, 'server_transcript_id'>>(db, sql, userId).map((row) => ({
     ...row,
     server_transcript_id: row.sync_state ? null : findSyncedTranscriptIdForStagingId(db, userId, row.client_staging_id),
   }))
 }
 
+/** It is remembered, so that no rule files them there again. */
 export function removeLocalCollectionMembers(
   db: Db,
   userId: UserId,
   collectionId: string,
   stagingIds: StagingId[],
+  now = Date.now(),
 ): number {
   const sql = `
-    DELETE FROM local_collection_members
-    WHERE user_id = ? AND project_id = ? AND client_staging_id IN (SELECT value FROM json_each(?))`
-  return execute(db, sql, userId, collectionId, JSON.stringify(stagingIds))
+    UPDATE local_collection_members SET removed_at = ?
+    WHERE user_id = ? AND project_id = ? AND client_staging_id IN (SELECT value FROM json_each(?)) AND removed_at IS NULL`
+  return execute(db, sql, now, userId, collectionId, JSON.stringify(stagingIds))
+}
+
+/** The collections that the recording was taken out of. */
+export function listFormerCollections(db: Db, userId: UserId, stagingId: StagingId): string[] {
+  const sql = `
+    SELECT project_id AS id FROM local_collection_members
+    WHERE user_id = ? AND client_staging_id = ? AND removed_at IS NOT NULL`
+  return selectAll<{ id: string }>(db, sql, userId, stagingId).map(({ id }) => id)
 }
 
 /** Removes the memberships of collections that are gone. One added after `listedAt` may be of a newer collection. */

@@ -84,6 +84,7 @@ import v128 from './versions/128-calendar-series'
 import v129 from './versions/129-local-recording-people'
 import v130 from './versions/130-former-keys-of-voices'
 import v132 from './versions/132-local-speaker-names'
+import v133 from './versions/133-former-collections'
 
 // biome-ignore format: rows of numbers are easier to check than a column
 const BEFORE_REPAIR: Migration[] = [
@@ -118,4 +119,5 @@ export const MIGRATIONS: readonly Migration[] = [
   v129,
   v130,
   v132,
+  v133,
 ]

@@ -299,6 +299,11 @@ test('what files recordings in the account files those that are only here too, a
   collections[2]?.rules.push(title('design'))
   await desktop.cache.setProjects(ADA, collections)
   expect(await filed()).toEqual(['weekly', 'talks'])
+  // A rule that was stopped and is back files nothing that was taken out.
+  for (const rules of [[], [title('review')]]) {
+    await desktop.cache.setProjects(ADA, [{ id: 'design', rules }, ...collections.slice(1)])
+  }
+  expect(await filed()).toEqual(['weekly', 'talks'])
 
   await desktop.localCollections.remove('weekly', [STAGING_ID])
   await desktop.offline.queue.renameLocalRow(STAGING_ID, 'Design review of May')

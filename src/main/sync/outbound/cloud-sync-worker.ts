@@ -4,6 +4,7 @@ import { CloudError, requestCloud } from '@main/cloud/client'
 import { assertPassGoesOn, assertReachable, CloudPass, endsPass, type Sender } from '@main/cloud/cloud-pass'
 import { namesPrivateRecording, patchCachedTranscriptSyncScope } from '@main/database/cache/cached-transcripts'
 import { readLocalChaptersForReader } from '@main/database/local/chapters'
+import { listFormerCollections } from '@main/database/local/collection-members'
 import { getLocalEnrichment } from '@main/database/local/enrichment'
 import { markWritingSent, summaryExtrasOf } from '@main/database/local/late-writing'
 import { hasOpenWork } from '@main/database/local/open-work'
@@ -188,7 +189,8 @@ function retryLater(db: Db, { id, type, attempt_count }: queue.CloudSyncJob, err
 }
 
 async function createTranscript(db: Db, row: OfflineSyncRow, requests: RecordingRequests): Promise<RecoveredRecording> {
-  const body = toLocalTranscript(row, await readWords(db, row))
+  const words = toLocalTranscript(row, await readWords(db, row))
+  const body = { ...words, formerCollectionIds: listFormerCollections(db, row.user_id, row.client_staging_id) }
   const request = { method: 'POST', body, timeoutMs: TRANSCRIPT_TIMEOUT_MS } as const
   return readArrival(await requests.send(LOCAL_TRANSCRIPTS_PATH, request))
 }

@@ -1,5 +1,6 @@
 import type { OfflineSyncRow } from '@bridge/namespaces/offline/queue'
 import { CloudError } from '@main/cloud/client'
+import { listFormerCollections } from '@main/database/local/collection-members'
 import { getLocalEnrichment } from '@main/database/local/enrichment'
 import { markWritingSent } from '@main/database/local/late-writing'
 import type { Db } from '@main/database/statements'
@@ -187,7 +188,8 @@ async function sendWordsOnce(
   const level = normalizeSyncLevel(row.sync_scope)
   const syncScope = level === 'local' ? 'text' : level
   const voiceSuggestions = listVoiceSuggestions(db, row.user_id, words)
-  const body = { ...toCloudUpload(row, words, syncScope, mediaId), voiceSuggestions }
+  const formerCollectionIds = listFormerCollections(db, row.user_id, row.client_staging_id)
+  const body = { ...toCloudUpload(row, words, syncScope, mediaId), voiceSuggestions, formerCollectionIds }
   const request = { method: 'POST', body, timeoutMs: RECOVER_POST_TIMEOUT_MS } as const
   const reply = await requests.send(RECOVER_OFFLINE_PATH, request).catch((error: unknown) => {
     if (errorCode(error) === SOUND_NOT_FOUND) persistAudioMediaId(db, row.id, null)

@@ -17,6 +17,7 @@ import { setSyncScope } from '@main/database/sync/pending-sync-levels'
 import { createSession, getSession } from '@main/database/uploads/recording-sessions'
 import { findTranscriptMedia } from '@main/offline/recordings/audio/find-media'
 import { emitLocalRecordingsChanged } from '@main/offline/recordings/changes'
+import type { CollectionReply } from '@shared/cloud/collections'
 import type { SessionsReply } from '@shared/cloud/sessions'
 import { asStagingId, asUserId } from '@shared/ids'
 import { sourceGroupOf } from '@shared/recordings/source'
@@ -545,6 +546,21 @@ test('what belongs to a recording goes with it, and is found here under its new 
   upsertAndPruneTranscripts(db, userId, await listCloud())
   const copy = await desktop.offline.queue.readStagingJson(stagingId)
   expect(copy).toMatchObject({ ok: true, createdAt: endedAt, chapters: [{ headline: 'Greetings' }] })
+})
+
+test('a recording that was taken out of a collection here is not put back by its title in the account', async () => {
+  const { desktop, cloud, ada, service, add, listCloud } = await setUpSync()
+  const create = async (name: string) =>
+    (await cloud.call<CollectionReply>(ada, 'POST', '/projects', { name })).body.project.id
+  const [acme, talks] = [await create('Acme'), await create('Talks')]
+  for (const id of ['sound', 'words']) {
+    add(id, { sync_scope: id === 'sound' ? 'audio' : 'text' }, { title: 'Call #acme #talks' }, randomBytes(100))
+    await desktop.localCollections.add(acme, [asStagingId(id)])
+    await desktop.localCollections.remove(acme, [asStagingId(id)])
+  }
+  await service.flushOnce()
+  const filed = (await listCloud()).map(({ projects }) => projects?.map(({ id }) => id))
+  expect(filed).toEqual([[talks], [talks]])
 })
 
 test.each([true, false])(
