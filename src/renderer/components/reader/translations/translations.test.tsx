@@ -11,6 +11,7 @@ import { render, renderHook } from '@test/pages/render'
 import { watchToasts } from '@test/pages/toasts'
 import { expect, test } from 'vitest'
 import { page } from 'vitest/browser'
+import { useFindBar } from '../text/find/find-bar-store'
 import { alignFlatTranslationToSourceSegments, type SourceSegment } from './align-translation'
 import {
   hasSavedTranslation,
@@ -188,7 +189,7 @@ test('a translation that the cloud cannot finish shows what there is, and goes o
   await expect.element(page.getByText('Hello there')).toBeVisible()
 })
 
-test('a translation that this computer has finished is shown, and only that of the open recording', async () => {
+test('a translation that this computer has finished is shown, but not while words are corrected', async () => {
   fakeDesktop.handle(transcript.listLocalTranslations, () => ({ ok: true as const, translations: [] }))
   const event = {
     queueItemId: 'q',
@@ -199,10 +200,17 @@ test('a translation that this computer has finished is shown, and only that of t
     result: { ok: true as const, appliedToggles: ['translation' as const], processedText: 'Hallo' },
   }
   renderHook(() => useFinishedTranslation(openRecording({ id: 't1' })))
-  const { result } = renderHook(() => useShownLanguage('t1'))
-  fakeDesktop.push(postProcessing.onStatus, { ...event, transcriptId: 't1', targetLanguage: 'German' })
-  fakeDesktop.push(postProcessing.onStatus, { ...event, transcriptId: 'local:a', targetLanguage: 'French' })
-  await expect.poll(() => result.current).toEqual({ key: 'local:de', language: 'de' })
+  const shown = new Set<string>()
+  renderHook(() => shown.add(useShownLanguage('t1').key))
+  const finish = (transcriptId: string, targetLanguage: string) =>
+    fakeDesktop.push(postProcessing.onStatus, { ...event, transcriptId, targetLanguage })
+  finish('local:a', 'French')
+  useFindBar.getState().open()
+  finish('t1', 'Spanish')
+  useFindBar.getState().close()
+  finish('t1', 'German')
+  await expect.poll(() => [...shown]).toContain('local:de')
+  expect(shown).not.toContain('local:es')
 })
 
 test('what was translated while another page was open is there at once', async () => {
