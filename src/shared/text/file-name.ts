@@ -3,5 +3,7 @@ const MAX_NAME_BYTES = 200
 
 /** The beginning of a file's name that fits everywhere, in whole characters. */
 export function cutFileName(name: string): string {
-  return name.slice(0, new TextEncoder().encodeInto(name, new Uint8Array(MAX_NAME_BYTES)).read)
+  const { read } = new TextEncoder().encodeInto(name, new Uint8Array(MAX_NAME_BYTES))
+  // A limit in letters may have cut an emoji in half before.
+  return name.slice(0, read).replace(/\p{Surrogate}$/u, '')
 }
