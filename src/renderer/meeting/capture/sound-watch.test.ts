@@ -22,9 +22,10 @@ afterEach(() => {
   vi.useRealTimers()
 })
 
-test('says when the recording lost its sound, that it stayed away, and that it came back', () => {
+test('sound that is lost is mixed anew, and it is said when it went, that it stayed away, and that it came back', () => {
   const graph = new FakeCaptureGraph()
   onTestFinished(() => graph.close())
+  const rebuild = vi.spyOn(graph, 'rebuildSavedMix')
   graph.setPaused(false)
   watchMeetingSound('m1', () => graph)
   function record(seconds: number, microphone: number, mix: number) {
@@ -42,8 +43,10 @@ test('says when the recording lost its sound, that it stayed away, and that it c
   expect(record(60, 0.1, 0)).toBeNull()
   graph.setPaused(false)
   expect(record(62, 0.1, 0.1)).toBeNull()
+  expect(rebuild).not.toHaveBeenCalled()
   expect(record(12, 0.1, 0)).toMatch(/^warning: .* no sound since 4:22/)
   expect(record(20, 0.1, 0)).toMatch(/^error: .* 4:22 .* not come back/)
+  expect(rebuild).toHaveBeenCalledTimes(3)
   expect(record(1, 0.1, 0.1)).toMatch(/^warning: The sound is back.* 4:22/)
 
   useMeetingStore.setState({ status: 'enhancing' })

@@ -1,11 +1,13 @@
-/** Tells when the sound that goes into a meeting's file was lost, and when it came back. */
+/** Mixes a meeting's file anew when its sound was lost, and tells the person. */
 
+import type { CaptureGraph } from '@renderer/lib/audio/capture-graph'
 import {
   createWatchdogState,
   type OutputWatchdogAction,
   tickWatchdog,
 } from '@renderer/lib/audio/health/output-watchdog'
 import { getT } from '@renderer/lib/i18n'
+import { recordingBreadcrumb } from '@renderer/lib/reports/recording'
 import { isLiveMeetingStatus } from '@renderer/meeting/state/meeting-state'
 import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
 import { getMeetingRecorder } from '@renderer/meeting/state/state-handler'
@@ -61,9 +63,18 @@ export function watchMeetingSound(
     })
     watchdog = state
     lastPositionMs = graph.positionMs
+    if (action.kind === 'recover') rebuildMix(graph, action.attempt)
     const event = meetingSoundEventFor(action, graph.positionMs / SECOND)
     if (event) useMeetingSoundStore.setState({ event })
   }, SECOND)
+}
+
+function rebuildMix(graph: CaptureGraph, attempt: number): void {
+  try {
+    recordingBreadcrumb('meeting_sound_lost', { attempt, step: graph.rebuildSavedMix() }, 'warning')
+  } catch (error) {
+    console.warn('[Meeting] The lost sound could not be mixed anew:', error)
+  }
 }
 
 export function stopWatchingMeetingSound(): void {

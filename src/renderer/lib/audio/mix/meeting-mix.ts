@@ -57,40 +57,45 @@ export function buildMeetingRecordingMix(
   }
 }
 
-/** Connects the saved file's sum of the legs, a plain one if need be. Returns its running leveler. */
+/** Connects the saved file's sum of the legs, a plain one if need be. */
 export function connectRecordingMix(
   { ctx, mic, sys, recorderDest }: RecordingMixTargets,
   dependencies?: MixDependencies,
-): SystemLoudnessLeveler | null {
+): ReturnType<ConnectRecordingMix> {
   if (!recorderDest) return null
   const mix = mic && sys && buildMeetingRecordingMix(ctx, mic, sys, dependencies)
   const output = mix?.output ?? plainSum({ ctx, mic, sys })
   output.connect(recorderDest)
-  return mix?.systemLeveler ?? null
+  return {
+    dispose() {
+      mix?.systemLeveler.dispose()
+      output.disconnect()
+    },
+  }
 }
 
-/** Feeds both destinations without echo cancellation. Returns the saved file's running leveler. */
+/** Feeds both destinations without echo cancellation. Returns the saved file's mix. */
 export function connectPlainMix(targets: MeetingMixTargets) {
   plainSum(targets).connect(targets.engineDest)
   const { connectRecording = connectRecordingMix } = targets
   return connectRecording(targets)
 }
 
-/** For a canceller that has failed for good. Returns the leveler that replaces the previous one. Never throws. */
+/** For a canceller that has failed for good. Returns the saved file's mix, which replaces the previous one. Never throws. */
 export function dropMeetingAecToPlainMix(
   targets: MeetingMixTargets,
   aecNode: AudioNode,
-  previousLeveler: ReturnType<ConnectRecordingMix>,
+  previousMix: ReturnType<ConnectRecordingMix>,
   reason: string,
   breadcrumb: LeaveBreadcrumb = recordingBreadcrumb,
 ): ReturnType<ConnectRecordingMix> {
   aecNode.disconnect()
-  previousLeveler?.dispose()
+  previousMix?.dispose()
   try {
-    const leveler = connectPlainMix(targets)
+    const mix = connectPlainMix(targets)
     console.warn(`[MeetingRecordingMix] AEC failed (${reason}); recording a plain mix from here on`)
     breadcrumb('meeting_aec_dropped_to_plain_mix', { reason }, 'error')
-    return leveler
+    return mix
   } catch (error) {
     console.error('[MeetingRecordingMix] plain-mix rebuild failed:', error)
     breadcrumb('meeting_aec_plain_mix_failed', { reason, error: shortText(error) }, 'error')

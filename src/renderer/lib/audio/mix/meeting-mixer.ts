@@ -17,7 +17,7 @@ export class MeetingMixer {
   echo: CaptureGraph['echo'] = 'off'
   echoDelay: Seconds = 0
   #aecNode: AudioWorkletNode | null = null
-  #leveler: ReturnType<ConnectRecordingMix>
+  #savedMix: ReturnType<ConnectRecordingMix>
   readonly #connectRecording: ConnectRecordingMix
 
   /** `algorithm` is what `loadAecWorklet` has loaded onto the context, if anything. */
@@ -27,7 +27,7 @@ export class MeetingMixer {
   ) {
     this.#connectRecording = targets.connectRecording ?? connectRecordingMix
     const cleaned = algorithm && this.#wireCanceller(algorithm)
-    this.#leveler = cleaned ? this.#connectRecording({ ...targets, ...cleaned }) : connectPlainMix(targets)
+    this.#savedMix = cleaned ? this.#connectRecording({ ...targets, ...cleaned }) : connectPlainMix(targets)
   }
 
   onMeetingAecFault(fault: AecFault): void {
@@ -38,22 +38,22 @@ export class MeetingMixer {
   /** For a saved file that has fallen silent: first without the echo canceller, then with a new mix. */
   rebuild(): 'aec-removed' | 'plain-mix-rebuilt' {
     if (this.#dropCanceller('watchdog')) return 'aec-removed'
-    this.#leveler?.dispose()
-    this.#leveler = this.#connectRecording(this.targets)
+    this.#savedMix?.dispose()
+    this.#savedMix = this.#connectRecording(this.targets)
     return 'plain-mix-rebuilt'
   }
 
   dispose(): void {
     this.#aecNode?.disconnect()
     this.#aecNode = null
-    this.#leveler?.dispose()
+    this.#savedMix?.dispose()
   }
 
   #dropCanceller(reason: string): boolean {
     if (!this.#aecNode) return false
     // What comes next joins on without a gap, and stays in step with a picture that was delayed too.
     if (this.echoDelay > 0) this.#delayLegs()
-    this.#leveler = dropMeetingAecToPlainMix(this.targets, this.#aecNode, this.#leveler, reason)
+    this.#savedMix = dropMeetingAecToPlainMix(this.targets, this.#aecNode, this.#savedMix, reason)
     this.#aecNode = null
     this.echo = 'failed'
     return true

@@ -88,13 +88,24 @@ test('a balanced mix has its own loudness, and a new one replaces it', async () 
   await expect.poll(() => engine.readRms()).toBeCloseTo(0.3)
 })
 
+test('a meeting’s mix takes the place of the one before, and its end disconnects both sources', async () => {
+  const { targets, saved } = meetingTargets()
+  const mixer = new MeetingMixer(targets, null)
+  await expect.poll(() => saved.readRms()).toBeCloseTo(0.3, 1)
+  mixer.rebuild()
+  mixer.dispose()
+  await expect.poll(() => saved.readRms()).toBe(0)
+})
+
 test('without a leveler the saved file gets the plain sum', async () => {
   const { targets, saved } = meetingTargets()
   const breadcrumb = vi.fn()
   const createLeveler = () => {
     throw new Error('no nodes left')
   }
-  expect(connectRecordingMix(targets, { createLeveler, breadcrumb })).toBeNull()
+  const mix = connectRecordingMix(targets, { createLeveler, breadcrumb })
   expect(breadcrumb).toHaveBeenCalledWith('meeting_recording_mix_unleveled', { error: 'no nodes left' }, 'warning')
   await expect.poll(() => saved.readRms()).toBeCloseTo(0.3)
+  mix?.dispose()
+  await expect.poll(() => saved.readRms()).toBe(0)
 })
