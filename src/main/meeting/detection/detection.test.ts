@@ -307,16 +307,26 @@ describe('the offer', () => {
   })
 
   test.each([
-    { name: 'during the call starts its recording', looksWithoutIt: 0, opened: '/record?tab=meeting&bar=1' },
-    { name: 'after the call records nothing by itself', looksWithoutIt: 3, opened: '/record?tab=meeting' },
-  ])('is a notification where no window floats, and a click on it $name', async ({ looksWithoutIt, opened }) => {
-    const { shell, main, see } = setUp()
+    { name: 'during the call starts its recording', act: () => {}, opened: '/record?tab=meeting&bar=1' },
+    {
+      name: 'after the call records nothing by itself',
+      act: ({ see }: ReturnType<typeof setUp>) => see(3),
+      opened: '/record?tab=meeting',
+    },
+    {
+      name: 'after a sleep records nothing by itself',
+      act: ({ shell }: ReturnType<typeof setUp>) => shell.power.emit('resume'),
+      opened: '/record?tab=meeting',
+    },
+  ])('is a notification where no window floats, and a click on it $name', async ({ act, opened }) => {
+    const setting = setUp()
+    const { shell, main, see } = setting
     shell.setSupported('overlays', false)
     startNotifications()
     setOverlayConfig(overlayConfig())
     await see(2, ZOOM)
     await vi.advanceTimersByTimeAsync(MINUTE)
-    await see(looksWithoutIt)
+    await act(setting)
     shell.notifications.shown[0]?.onClick?.()
     expect(main.page.pushed('navigate:to')).toEqual([[opened]])
   })

@@ -71,6 +71,7 @@ function offerMeetings(detection: MeetingDetectionService): () => void {
   let offered: DetectedMeeting | null = null
   let bar: MeetingBar | null = null
   let timer: NodeJS.Timeout | undefined
+  let wakes = 0
 
   const isActive = ({ platform }: DetectedMeeting) =>
     detection.getActiveMeetings().some((meeting) => meeting.platform === platform)
@@ -84,11 +85,14 @@ function offerMeetings(detection: MeetingDetectionService): () => void {
     }
     // The page starts the meeting on the event that it has just named.
     const route = isFlowOverlaysEnabled() ? '/record?tab=meeting&bar=1' : '/record?tab=meeting'
+    const wakesBefore = wakes
     const accept = () => {
       // The recording that is being prepared has the other calls in it, too.
       waiting = []
-      // A notification may be clicked hours later: the start screen opens, and nothing records by itself.
-      showMainWindowAt(isActive(meeting) ? route : '/record?tab=meeting')
+      // A notification may be clicked hours later: the start screen opens, and nothing records by itself. After a sleep
+      // it takes some looks until the end of a call is known.
+      const isStillOn = isActive(meeting) && wakes === wakesBefore
+      showMainWindowAt(isStillOn ? route : '/record?tab=meeting')
     }
     const text = describeMeeting(meeting.platform, known)
     if (getShell().supports('overlays')) {
@@ -130,6 +134,7 @@ function offerMeetings(detection: MeetingDetectionService): () => void {
       waiting = []
       bar?.close()
     }),
+    getShell().power.on('resume', () => void wakes++),
     () => {
       waiting = []
       bar?.close()
