@@ -207,6 +207,7 @@ test('a chat about a collection has its name, and begins with the cursor in its 
     projectId: 'bridge',
     title: 'About The bridge',
   })
+  await expect.poll(() => cloud.requestsOf('GET /ai-chat/sessions/unanswered')).not.toEqual([])
 })
 
 test('whoever declined cloud AI and then picks the cloud is asked again, and the cloud answers', async () => {
@@ -222,7 +223,9 @@ test('whoever declined cloud AI and then picks the cloud is asked again, and the
   onTestFinished(() => window.removeEventListener('ai-consent-open', agree))
   open('/ask?on=cloud')
   await ask('When do we open?')
-  await expect.poll(() => cloud.requestsOf('POST /ai-chat/sessions')).not.toEqual([])
+  // Asked for later, the network of the next test would answer.
+  await expect.poll(() => cloud.requestsOf('GET /ai-chat/sessions/c1')).not.toEqual([])
+  expect(cloud.requestsOf('POST /ai-chat/sessions')).not.toEqual([])
   expect(fakeDesktop.callsOf(offlineAskAll.search)).toEqual([])
 })
 
