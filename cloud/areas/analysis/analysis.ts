@@ -1,3 +1,4 @@
+import { nameSpeakersInItems } from '@cloud/areas/transcripts/replies'
 import type { Store } from '@cloud/store/store'
 import type { OpenActionItem, OpenActionItemsReply } from '@shared/cloud/calendar'
 import type { ActionItem, CloudChapter } from '@shared/cloud/transcripts'
@@ -37,11 +38,14 @@ export function listOpenActionItems(store: Store, userId: string, limit: number)
     JOIN work_sessions AS session ON session.id = session_id
     WHERE user_id = ? AND deleted_at IS NULL`
   return {
-    items: store.all<OpenActionItem>(
-      `SELECT transcript_id AS transcriptId, key, action, owner, due, name AS recordingName, created_at AS recordingAt
-       ${from} ORDER BY created_at DESC, session.id, position LIMIT ?`,
-      userId,
-      limit,
+    items: nameSpeakersInItems(
+      store.all<OpenActionItem & { speakers_json: string }>(
+        `SELECT transcript_id AS transcriptId, key, action, owner, due, name AS recordingName, created_at AS recordingAt,
+           speakers_json
+         ${from} ORDER BY created_at DESC, session.id, position LIMIT ?`,
+        userId,
+        limit,
+      ),
     ),
     openTotal: store.one<{ count: number }>(`SELECT count(*) AS count ${from}`, userId).count,
   }

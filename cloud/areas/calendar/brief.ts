@@ -2,6 +2,7 @@
 
 import type { LanguageModel } from '@cloud/areas/ai/language-model'
 import { listFacts, peopleOf, type RecordingFacts } from '@cloud/areas/suggestions/facts'
+import { withNamedSpeakers } from '@cloud/areas/transcripts/replies'
 import { getOwnTranscript } from '@cloud/areas/transcripts/transcripts'
 import type { Store } from '@cloud/store/store'
 import type { CalendarPrepReply, CloudCalendarEvent } from '@shared/cloud/calendar'
@@ -83,6 +84,7 @@ function findEarlierMeetings(
   return (choices.find(({ length }) => length > 0) ?? [])
     .slice(0, MOST_SOURCES)
     .flatMap(({ id }) => getOwnTranscript(store, userId, id) ?? [])
+    .map(withNamedSpeakers)
 }
 
 function textOf({ fileName, createdAt, oneLinerSummary, summaryMarkdown }: TranscriptDetail): string {

@@ -1,6 +1,7 @@
 /** What an answer about several recordings is read from. */
 import { indexRecordings } from '@cloud/areas/search/index-recordings'
 import { findRecordings } from '@cloud/areas/search/search'
+import { withNamedSpeakers } from '@cloud/areas/transcripts/replies'
 import { getListedTranscript, getTranscript, listTranscripts } from '@cloud/areas/transcripts/transcripts'
 import type { Store } from '@cloud/store/store'
 import {
@@ -98,7 +99,7 @@ function searchedIds(store: Store, userId: string, { projectId, sources }: ChatS
 }
 
 function passagesOf(transcript: TranscriptDetail): AskPassage[] {
-  const { id: recordingId, fileName: title, createdAt, summaryMarkdown } = transcript
+  const { id: recordingId, fileName: title, createdAt, summaryMarkdown } = withNamedSpeakers(transcript)
   const recordedAt = Date.parse(createdAt) || null
   return [...cloudDetailPassages({ ...transcript }), ...textToPassages(summaryMarkdown ?? '', 'summary')].map(
     ({ kind, startMs, text }) => ({ recordingId, origin: 'cloud-cache', title, recordedAt, kind, startMs, text }),

@@ -150,7 +150,7 @@ test('titles with a tag, and those that a rule matches, are filed by themselves'
 test('the page of a collection has its recordings in portions, its people and what is still to do', async () => {
   const { cloud, mara, call } = await filing()
   const collectionId = seedCollection(cloud, mara, 'Launch')
-  const item = (key: string, done = false) => ({ key, action: `Do ${key}`, owner: 'Ann', due: null, done })
+  const item = (key: string, done = false) => ({ key, action: `Do ${key}`, owner: 'Speaker A', due: null, done })
   const [, second] = seedTranscripts(cloud, mara, [
     { collectionId, attendeeNames: ['Ann Berg <ann@x.example>', 'Meeting room <r1@x.example>'] },
     { collectionId, actionItems: [item('a'), item('b', true)], attendeeNames: ['ann berg'] },
@@ -176,7 +176,9 @@ test('the page of a collection has its recordings in portions, its people and wh
 
   const overview = async () => (await call<CollectionOverview>('GET', `/${collectionId}/overview`)).body
   expect(await overview()).toMatchObject({
-    actionItems: [{ key: 'a', action: 'Do a', owner: 'Ann', recording: { id: second?.id, fileName: 'Recording 2' } }],
+    actionItems: [
+      { key: 'a', action: 'Do a', owner: 'Priya Nair', recording: { id: second?.id, fileName: 'Recording 2' } },
+    ],
     actionItemsTotal: 1,
   })
   await cloud.call(mara, 'PATCH', `/transcripts/${second?.id}/action-items/a`, { done: true })

@@ -132,11 +132,11 @@ const TOOLS: Tool[] = [
     run(store, userId, { id }) {
       const transcript = getTranscript(store, userId, String(id))
       if (!transcript || !mayBeRead(transcript)) return null
-      const said = turns(exportContentOf(transcript, transcript.fileName))
-      const lines = said.map(({ start, speaker, text }) =>
+      const content = exportContentOf(transcript, transcript.fileName)
+      const lines = turns(content).map(({ start, speaker, text }) =>
         [start !== null && `[${clockText(start)}]`, speaker && `${speaker}:`, text].filter(Boolean).join(' '),
       )
-      return [`# ${transcript.fileName}`, transcript.summaryMarkdown, lines.join('\n')].filter(Boolean).join('\n\n')
+      return [`# ${transcript.fileName}`, content.summary, lines.join('\n')].filter(Boolean).join('\n\n')
     },
   },
 ]

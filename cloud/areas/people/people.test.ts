@@ -195,7 +195,12 @@ test('open promises are told apart by who made them, and first names that may be
     {
       speakers: ['Priya', 'Tomás'],
       attendeeNames: ['Priya Nair <priya@nair.example>'],
-      actionItems: [item('signs', 'Priya'), item('tides', 'Mara'), item('screws', 'Tomás'), item('old', 'Priya', true)],
+      actionItems: [
+        item('signs', 'Speaker A'),
+        item('tides', 'Mara'),
+        item('screws', 'Tomás'),
+        item('old', 'Priya', true),
+      ],
     },
   ])
   expect(await person('priya nair')).toMatchObject({

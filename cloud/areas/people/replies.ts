@@ -1,5 +1,5 @@
 import type { User } from '@cloud/areas/account/users'
-import { parseActionItems } from '@cloud/areas/transcripts/stored-content'
+import { parseActionItems, parseSpeakers } from '@cloud/areas/transcripts/stored-content'
 import type { KnownVoice } from '@cloud/areas/voices/store/person-voices'
 import type { Store } from '@cloud/store/store'
 import type {
@@ -9,6 +9,7 @@ import type {
   PersonRef,
   PersonSummary,
 } from '@shared/cloud/people'
+import { nameSpeakersInList, namesOfSpeakers } from '@shared/speakers/names'
 import { isShortFormOf } from '@shared/speakers/person-names'
 import { foldWords } from '@shared/text/fold'
 import { companyOf, contactOf } from './contacts'
@@ -66,14 +67,16 @@ function readPromises(store: Store, user: User, person: Person, meetings: Meetin
   const theirNames = [person, ...person.aliases].map(({ name }) => name)
   const ownNames = [user.display_name, user.full_name].filter((name) => name !== null)
   const dates = new Map(meetings.map(({ id, date }) => [id, date]))
-  const rows = store.all<{ id: string; items: string }>(
-    `SELECT transcript_id AS id, action_items_json AS items FROM transcript_contents
+  const rows = store.all<{ id: string; items: string; speakers: string }>(
+    `SELECT transcript_id AS id, action_items_json AS items, speakers_json AS speakers
+     FROM transcript_contents JOIN transcripts ON transcripts.id = transcript_id
      WHERE transcript_id IN (SELECT value FROM json_each(?))`,
     JSON.stringify([...dates.keys()]),
   )
   const promises: Record<'theirs' | 'yours', PersonActionItem[]> = { theirs: [], yours: [] }
-  for (const { id, items } of rows) {
-    for (const { key, action, owner, due, done } of parseActionItems(items)) {
+  for (const { id, items, speakers } of rows) {
+    const named = nameSpeakersInList(parseActionItems(items), namesOfSpeakers(parseSpeakers(speakers)))
+    for (const { key, action, owner, due, done } of named) {
       const side = isOneOf(theirNames, owner) ? 'theirs' : isOneOf(ownNames, owner) ? 'yours' : null
       if (side && !done) promises[side].push({ key, action, due, recording: { id, date: dates.get(id) ?? '' } })
     }

@@ -11,7 +11,7 @@ import type {
   TranscriptTrim,
   TranscriptVersion,
 } from '@shared/cloud/transcripts'
-import { nameSpeakersInText, namesOfSpeakers } from '@shared/speakers/names'
+import { nameSpeakersInList, nameSpeakersInText, namesOfSpeakers } from '@shared/speakers/names'
 import { clipSpans } from '@shared/time/spans'
 import { cutText } from './cut-text'
 import { parseActionItems, parseChapters, parseSegments, parseSpeakers, parseTopicTags } from './stored-content'
@@ -163,6 +163,24 @@ export function detailOf(row: TranscriptRow & ContentRow, readerId: string): Tra
     isOwner: !listItem.isShared,
     isSharedRecipient: listItem.isShared,
   }
+}
+
+/** For whoever reads what a model wrote without the list of the speakers beside it. */
+export function withNamedSpeakers(transcript: TranscriptDetail): TranscriptDetail {
+  const names = namesOfSpeakers(transcript.speakers)
+  return {
+    ...transcript,
+    oneLinerSummary: nameSpeakersInText(transcript.oneLinerSummary, names),
+    summaryMarkdown: nameSpeakersInText(transcript.summaryMarkdown, names),
+    actionItems: nameSpeakersInList(transcript.actionItems, names),
+  }
+}
+
+/** The same for items that were read with the `speakers_json` of their recordings. */
+export function nameSpeakersInItems<Item extends object>(rows: (Item & { speakers_json: string })[]): Item[] {
+  return rows.flatMap(({ speakers_json, ...item }) =>
+    nameSpeakersInList([item as unknown as Item], namesOfSpeakers(parseSpeakers(speakers_json))),
+  )
 }
 
 function trimOf({ start_sec, end_sec, whole_sec, trimmed_at }: ContentRow): TranscriptTrim | null {

@@ -64,7 +64,7 @@ export function exportContentOf(
 ): TranscriptContentForExport {
   const detail = withNoteFields(stored)
   const names = namesOfSpeakers(detail.speakers)
-  const actionItems = detail.actionItems.map((item) => withNamedOwner(item, names))
+  const actionItems = detail.actionItems.map((item) => withNamedSpeakers(item, names))
   return {
     title,
     date: startOf(detail),
@@ -124,8 +124,9 @@ function speakerToPrint(segment: CloudTranscriptSegment, names: SpeakerNames, { 
 }
 
 /** A model knows the speakers only by their letters. */
-function withNamedOwner(item: ActionItem, names: SpeakerNames): ActionItem {
-  return { ...item, owner: speakerNameFor(names, item.owner) ?? item.owner }
+function withNamedSpeakers(item: ActionItem, names: SpeakerNames): ActionItem {
+  const owner = speakerNameFor(names, item.owner) ?? item.owner
+  return { ...item, action: nameSpeakersInText(item.action, names), owner }
 }
 
 function trimmed(value: unknown): string {

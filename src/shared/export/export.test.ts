@@ -182,7 +182,7 @@ test('a recording gives its names to voices, lines, owners and what a model wrot
       { id: 'A', label: 'A', displayName: 'Ann' },
       { id: 'B', label: 'Speaker B', displayName: 'Speaker B' },
     ],
-    actionItems: [{ key: '1', action: ' Call ', owner: 'Speaker A', due: null, done: false }],
+    actionItems: [{ key: '1', action: ' Call Speaker A back ', owner: 'Speaker A', due: null, done: false }],
     topicLabels: [],
     sentimentMarkdown: '- **Speaker A**: relaxed',
     chaptersLlm: [{ start: 0, end: 60_000, headline: 'Start', gist: 'Speaker A calls Speaker B.' }],
@@ -190,7 +190,7 @@ test('a recording gives its names to voices, lines, owners and what a model wrot
   const { segments, actions, sentiment, chapters } = exportContentOf(detail, 'Call')
   expect([sentiment, chapters?.[0]?.gist]).toEqual(['- **Ann**: relaxed', 'Ann calls Speaker B.'])
   expect(segments.map(({ speaker }) => speaker)).toEqual(['Ann', 'Speaker B', 'C', null])
-  expect(actions).toBe('- **Ann**: Call')
+  expect(actions).toBe('- **Ann**: Call Ann back')
 })
 
 test('action items without an action are left out', () => {

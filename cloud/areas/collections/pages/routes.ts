@@ -3,6 +3,7 @@ import { userRouter } from '@cloud/areas/account/user-router'
 import { findCollection, requireCollection } from '@cloud/areas/collections/collections'
 import { type Meeting, readDirectory } from '@cloud/areas/people/directory'
 import { listFilingSuggestions } from '@cloud/areas/suggestions/inbox'
+import { nameSpeakersInItems } from '@cloud/areas/transcripts/replies'
 import { listTranscriptsOfCollection } from '@cloud/areas/transcripts/transcripts'
 import { readCount, readQuery } from '@cloud/http/input'
 import { notFound } from '@cloud/http/refusal'
@@ -82,14 +83,14 @@ function listOpenActionItems(store: Store, collectionId: string) {
     JOIN collection_members AS member ON member.session_id = session.id
     WHERE collection_id = ? AND deleted_at IS NULL`
   type Row = Omit<CollectionActionItem, 'recording'> & { id: string; fileName: string; createdAt: string }
-  const rows = store.all<Row>(
-    `SELECT key, action, owner, due, transcripts.id, name AS fileName, created_at AS createdAt ${from}
+  const rows = store.all<Row & { speakers_json: string }>(
+    `SELECT key, action, owner, due, transcripts.id, name AS fileName, created_at AS createdAt, speakers_json ${from}
      ORDER BY created_at DESC, session.id, position LIMIT ?`,
     collectionId,
     MOST_ACTION_ITEMS,
   )
   return {
-    actionItems: rows.map(({ id, fileName, createdAt, ...item }) => ({
+    actionItems: nameSpeakersInItems<Row>(rows).map(({ id, fileName, createdAt, ...item }) => ({
       ...item,
       recording: { id, fileName, createdAt },
     })),

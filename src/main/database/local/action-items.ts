@@ -3,7 +3,7 @@
 import type { LocalActionItem } from '@bridge/namespaces/offline/queue'
 import type { StagingId } from '@shared/ids'
 import { isRecord } from '@shared/json'
-import type { SpeakerNames } from '@shared/speakers/names'
+import { nameSpeakersInText, type SpeakerNames } from '@shared/speakers/names'
 import { nameActionItemOwner } from '@shared/summary/action-items'
 import { pickColumns } from '../rows'
 import { type Db, execute } from '../statements'
@@ -62,7 +62,8 @@ export function updateLocalActionItem(
   if (!enrichment) return { ok: false, code: 'NOT_FOUND' }
   const items = readLocalActionItems(enrichment.parsedActionItems, names)
   const item = items.find((each) => each.key === key)
-  if (item?.action.trim() !== expectedAction.trim()) return { ok: false, code: 'ITEMS_CHANGED' }
+  const asShown = (action: string) => nameSpeakersInText(action, names ?? {}).trim()
+  if (!item || asShown(item.action) !== asShown(expectedAction)) return { ok: false, code: 'ITEMS_CHANGED' }
   // An owner whom the person has typed is no speaker's name that may change.
   const typed = patch.owner !== undefined && patch.owner !== item.owner && { writtenOwner: undefined }
   Object.assign(item, pickColumns(patch, ['done', 'owner', 'due']), typed)

@@ -45,6 +45,8 @@ export function toOpenRecording(
       oneLinerSummary: nameSpeakersInText(detail.oneLinerSummary, names),
       summaryMarkdown: nameSpeakersInText(detail.summaryMarkdown, names),
       sentimentMarkdown: nameSpeakersInText(detail.sentimentMarkdown, names),
+      // Whoever changes an owner starts from what is stored.
+      actionItems: detail.actionItems.map((item) => ({ ...item, action: nameSpeakersInText(item.action, names) })),
       chaptersLlm: chaptersLlm && nameSpeakersInList(chaptersLlm, names),
       local: local && { ...local, chapters: nameSpeakersInList(local.chapters, names) },
     },

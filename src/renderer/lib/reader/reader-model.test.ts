@@ -50,10 +50,11 @@ test('what a model wrote calls the speakers as they are called by now, here and 
     speakers: [{ id: 'A', label: 'A', displayName: 'Ann' }],
     ...{ oneLinerSummary: text, summaryMarkdown: text, sentimentMarkdown: text },
     ...{ chaptersLlm: [{ ...chapter, gist: text }], local },
+    actionItems: [{ key: 'a', action: text, owner: 'Speaker A', due: null, done: false }],
   })
-  const { oneLinerSummary, summaryMarkdown, sentimentMarkdown, chaptersLlm } = detail
-  const shown = [oneLinerSummary, summaryMarkdown, sentimentMarkdown, chaptersLlm?.[0]?.gist]
-  expect([...shown, detail.local?.chapters[0]?.summary]).toEqual(Array(5).fill('Ann calls Speaker B.'))
+  const { oneLinerSummary, summaryMarkdown, sentimentMarkdown, chaptersLlm, actionItems } = detail
+  const shown = [oneLinerSummary, summaryMarkdown, sentimentMarkdown, chaptersLlm?.[0]?.gist, actionItems[0]?.action]
+  expect([...shown, detail.local?.chapters[0]?.summary]).toEqual(Array(6).fill('Ann calls Speaker B.'))
 })
 
 test('an owner that is a voice is shown by name only when nobody else can be meant', () => {

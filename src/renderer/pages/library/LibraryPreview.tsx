@@ -11,6 +11,7 @@ import type { LibraryItem } from '@renderer/lib/library-list/items'
 import type { ReaderParams } from '@renderer/lib/navigation/open-recording'
 import { collectionHref } from '@renderer/lib/navigation/paths'
 import { actionItemOwner } from '@renderer/lib/reader/action-items'
+import { nameSpeakersInText, namesOfSpeakers } from '@shared/speakers/names'
 import type { Seconds } from '@shared/time/durations'
 import { Circle, CircleCheck, MessageCircle, Play } from 'lucide-react'
 import { Link } from 'react-router'
@@ -112,6 +113,7 @@ function ActionItems({ id }: { id: string }) {
   const { t } = useT(libraryPageWords)
   const { data } = useTranscript(id)
   const items = data?.actionItems?.slice(0, ACTIONS_SHOWN) ?? []
+  const names = namesOfSpeakers(data?.speakers ?? [])
   if (items.length === 0) return null
   return (
     <section className="flex flex-col gap-2.5">
@@ -123,7 +125,7 @@ function ActionItems({ id }: { id: string }) {
             <li key={key} className="flex gap-2.5">
               <Mark className="mt-0.5 size-4 shrink-0 text-tx3" />
               <span className="wrap-anywhere min-w-0">
-                {action}
+                {nameSpeakersInText(action, names)}
                 <span className="block text-small text-tx2">
                   {[actionItemOwner(owner, data?.speakers), due].filter(Boolean).join(' · ')}
                 </span>

@@ -18,6 +18,7 @@ const DETAIL = {
   fullText: 'We take larch.',
   isOwner: true,
   speakers: [] as RecordingDetail['speakers'],
+  actionItems: [] as RecordingDetail['actionItems'],
 } as RecordingDetail
 const RECORDING = toOpenRecording('local:a', DETAIL, { title: 'Budget', fallback: null })
 

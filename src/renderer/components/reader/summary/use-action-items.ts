@@ -11,9 +11,10 @@ import { withItemDone, withItemEdited } from '@renderer/lib/reader/action-items'
 import { saveChange } from '@renderer/lib/reader/moved'
 import type { OpenRecording } from '@renderer/lib/reader/open-recording'
 import { editActionItem, setActionItemDone } from '@renderer/lib/transcript/action-item-requests'
-import type { ActionItem, ActionItemEdit } from '@shared/cloud/transcripts'
+import type { ActionItem, ActionItemEdit, TranscriptSpeaker } from '@shared/cloud/transcripts'
 import { AppError, errorCode } from '@shared/errors'
 import type { StagingId } from '@shared/ids'
+import { nameSpeakersInText, namesOfSpeakers } from '@shared/speakers/names'
 import { type QueryClient, useQueryClient } from '@tanstack/react-query'
 import { summaryWords } from './words'
 
@@ -29,7 +30,7 @@ export interface ActionItemActions {
 }
 
 /** Shows every change at once, and takes it back when it could not be saved. */
-export function useActionItems({ id, onlyHere, savesTo }: OpenRecording): ActionItemActions {
+export function useActionItems({ id, onlyHere, savesTo, detail: { speakers } }: OpenRecording): ActionItemActions {
   const queries = useQueryClient()
   const { isOnline } = useNetworkState()
 
@@ -70,7 +71,7 @@ export function useActionItems({ id, onlyHere, savesTo }: OpenRecording): Action
           value: done,
           save: () =>
             saveChange<unknown>({ id, onlyHere }, saveHere(item, { done }), (id) =>
-              setActionItemDone(id, item.key, { done }).catch(saveUnsent(id, item, { done })),
+              setActionItemDone(id, item.key, { done }).catch(saveUnsent(id, item, { done }, speakers)),
             ),
         },
         'v2ReaderTickFailed',
@@ -87,7 +88,7 @@ export function useActionItems({ id, onlyHere, savesTo }: OpenRecording): Action
           (id) =>
             editActionItem(id, item.key, edit)
               .then((item) => ({ item }))
-              .catch(saveUnsent(id, item, edit)),
+              .catch(saveUnsent(id, item, edit, speakers)),
         )
         const tidied = { owner: saved.owner ?? '', due: saved.due ?? '' }
         updateDetail(queries, id, (detail) => withItemEdited(detail, item.key, tidied))
@@ -147,11 +148,12 @@ function updateDetail(queries: QueryClient, id: string, change: (detail: Recordi
 type ItemChange = { done?: boolean } & Partial<ActionItemEdit>
 
 /** The account may lack an item because this computer has still to send the summary. The change then goes along with it. */
-function saveUnsent(id: string, item: ActionItem, change: ItemChange) {
+function saveUnsent(id: string, item: ActionItem, change: ItemChange, speakers: TranscriptSpeaker[]) {
   return async (error: unknown) => {
     const isMissing = errorCode(error) === 'ACTION_ITEM_NOT_FOUND'
     const unsent = isMissing ? await desktop.transcript.getLateWriting(id) : null
-    const place = unsent?.summary?.actionItems.findIndex(({ action }) => action === item.action) ?? -1
+    const isSame = ({ action }: ActionItem) => nameSpeakersInText(action, namesOfSpeakers(speakers)) === item.action
+    const place = unsent?.summary?.actionItems.findIndex(isSame) ?? -1
     if (!unsent || place < 0) throw error
     const reply = await saveHere({ ...item, key: `local-${place}` }, change)(unsent.clientStagingId)
     if (!reply.ok) throw new AppError(reply.code, reply.error)
