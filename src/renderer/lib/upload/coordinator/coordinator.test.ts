@@ -171,7 +171,7 @@ test('the video of a meeting that became private is not sent on', async () => {
 })
 
 /** Returns what the cloud shows. Like the real one, it keeps a screenshot whose key comes again as it is. */
-function keepScreenshots(kept: typeof SHOTS = []) {
+function keepScreenshots(kept: typeof SHOTS = [], isAnswerLost = () => false) {
   const ofAnother = { id: 'other', idempotencyKey: 'other', timestamp: 1, width: 9, height: 9 }
   let shown = [ofAnother, ...kept.map((shot) => ({ ...shot, idempotencyKey: shot.id, id: `cloud-${shot.id}` }))]
   cloud.answer('GET /screenshot', () => Response.json({ success: true, screenshots: shown }))
@@ -179,6 +179,7 @@ function keepScreenshots(kept: typeof SHOTS = []) {
     const { imageData: _, ...shot } = await request.clone().json()
     const id = `cloud-${shot.idempotencyKey}`
     if (!shown.some((each) => each.id === id)) shown = [...shown, { ...shot, id }]
+    if (isAnswerLost()) return Response.json({}, { status: 400 })
     return Response.json({ success: true, screenshotId: id })
   })
   cloud.answer('DELETE /screenshot/', ({ url }) => {
@@ -213,6 +214,19 @@ test('screenshots that are cropped or deleted after they were sent are so in the
   await settled('completed')
   expect(shown()).toEqual(['s2 at 3.5, 1 wide'])
   expect(cloud.requestsOf('PUT')).toHaveLength(2)
+})
+
+test('a screenshot that is cropped before its arrival was confirmed is so in the cloud, too', async () => {
+  let isAnswerLost = true
+  const shown = keepScreenshots([], () => isAnswerLost)
+  await sendRecording(recording())
+  await passed(() => expect(row().retry_count).toBe(1))
+  expect(shown()).toEqual(['s1 at 2.5, 4 wide', 's2 at 3.5, 4 wide'])
+  isAnswerLost = false
+  shots = shots.map((shot) => ({ ...shot, width: 1 }))
+  useUploadStore.getState().updateItem(row().id, { nextAttemptAt: 0 })
+  await settled('completed')
+  expect(shown()).toEqual(['s1 at 2.5, 1 wide', 's2 at 3.5, 1 wide'])
 })
 
 test("a meeting's video that is trimmed after it was sent takes the screenshots that were cut off with it", async () => {

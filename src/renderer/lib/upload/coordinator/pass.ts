@@ -175,7 +175,8 @@ export class UploadPass {
 
     const posted = () => this.#row.screenshotsPosted ?? []
     const forget = (id: string) => this.#persist({ screenshotsPosted: posted().filter((each) => each !== id) })
-    if (posted().length > 0) {
+    // In this phase, some may have arrived whose answer was lost.
+    if (posted().length > 0 || this.#row.phase === 'screenshots') {
       await withdrawOutdatedScreenshots({ mediaId, own, posted: posted() }, forget, this.#caller)
     }
 
