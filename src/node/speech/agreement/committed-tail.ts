@@ -4,7 +4,14 @@
  * witness where a decode repeats the committed words.
  */
 import type { Seconds } from '@shared/time/durations'
-import { type AgreementWord, countEqualWords, MAX_REDECODE_DRIFT_SEC } from './seams'
+import { endsUnspaced } from '../words/word-rules'
+import {
+  type AgreementWord,
+  countEqualWords,
+  isPunctuationOnlyToken,
+  MAX_REDECODE_DRIFT_SEC,
+  normalizeSeamText,
+} from './seams'
 
 /** One equal word may be chance. */
 const MIN_MATCHED_WORDS = 2
@@ -34,6 +41,34 @@ export function skipCommittedTail(
     start: Math.max(start, committedEnd),
     end: Math.max(end, committedEnd),
   }))
+}
+
+/**
+ * In a script without spaces a whole clause is one word. A later decode may join the next one to it, which would then be
+ * taken for committed audio. So such a word is split where the committed ones end.
+ */
+export function splitJoinedClauses(committed: readonly AgreementWord[], decoded: AgreementWord[]): AgreementWord[] {
+  return decoded.flatMap((word) => {
+    const pieces = [word]
+    for (const clause of committed) {
+      const joined = pieces.at(-1) ?? word
+      if (Math.abs(clause.start - joined.start) <= MAX_DISTANCE_SEC) pieces.splice(-1, 1, ...splitAfter(clause, joined))
+    }
+    return pieces
+  })
+}
+
+function splitAfter(clause: AgreementWord, joined: AgreementWord): AgreementWord[] {
+  const said = normalizeSeamText(clause.text)
+  const at = joined.text.indexOf(said)
+  const rest = joined.text.slice(at + said.length).replace(/^[^\p{L}\p{M}\p{N}]+/u, '')
+  const isJoined = endsUnspaced(said) && at !== -1 && isPunctuationOnlyToken(joined.text.slice(0, at)) && rest !== ''
+  if (!isJoined) return [joined]
+  const end = Math.max(clause.end, joined.start)
+  return [
+    { text: said, start: joined.start, end },
+    { text: rest, start: end, end: Math.max(joined.end, end) },
+  ]
 }
 
 /** The index after the longest match, and of equal ones the nearest: a phrase may be said twice. */

@@ -118,6 +118,17 @@ test('words that were stamped at the start of a pause are not committed again wh
   expect(textOf(processor.getCommitted())).toBe('Had he married a woman he might have met once')
 })
 
+test.each([
+  { joined: '我们，去公园吧。 2-6', spoken: '今天 我们 去公园吧。' },
+  { joined: '今天我们去公园吧。 0.3-6', spoken: '今天 我们 去公园吧。' },
+  { joined: '今天我们。 0-4', spoken: '今天 我们' },
+  { joined: '今天天气 0-2.3 我们去 2.3-5', spoken: '今天 我们 去' },
+])('of the clauses that whisper joins in "$joined", only the new ones are committed', async ({ joined, spoken }) => {
+  const first = '今天 0-2 我们 2-4'
+  const { processor } = await runDecodes([first, first, joined, joined])
+  expect(textOf(processor.getCommitted())).toBe(spoken)
+})
+
 test('a word that one decode stamps at the end of its window freezes nothing that was spoken before', async () => {
   const whole = 'All 0-0.4 of 0.4-0.8 our 0.8-1.2 people 1.2-2 are 2-2.4'
   const { processor } = await runDecodes(['All 0-0.4 of 0.4-0.8', 'All 0-0.4 of 7.8-8', whole, whole])

@@ -2,7 +2,7 @@ import { createLogger } from '@node/log'
 import type { Seconds } from '@shared/time/durations'
 import { dropRunawayRepeats } from '../repetition'
 import { AudioWindow } from './audio-window'
-import { skipCommittedTail } from './committed-tail'
+import { skipCommittedTail, splitJoinedClauses } from './committed-tail'
 import { addDropStats, type DropStats } from './drop-stats'
 import { HypothesisBuffer } from './hypothesis-buffer'
 import type { AgreementWord, SeamPredicateKind } from './seams'
@@ -131,7 +131,8 @@ export class LocalAgreementProcessor {
   async #decodeWindow(): Promise<DecodedWindow> {
     const { start, end, samples } = this.#window
     const { words, segmentEndTimes } = await this.decode(samples, this.buildPrompt())
-    const heard = words.map((word) => ({ text: word.text, start: start + word.start, end: start + word.end }))
+    const timed = words.map((word) => ({ text: word.text, start: start + word.start, end: start + word.end }))
+    const heard = splitJoinedClauses(this.hyp.committedInBuffer, timed)
     const pastSeam = skipCommittedTail(this.hyp.committedInBuffer, heard)
     this.hyp.insert(pastSeam ?? heard, 0, end, { isPastSeam: pastSeam !== null })
     return { start, end, words: heard, segmentEnds: segmentEndTimes.map((time) => start + time) }

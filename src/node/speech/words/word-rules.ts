@@ -21,6 +21,11 @@ export function isNonSpeechAnnotationWord(text: string): boolean {
   return /^[[(]|[\])]$/.test(text.trim())
 }
 
+/** Whether the last letter is of a script that is written without spaces. */
+export function endsUnspaced(text: string): boolean {
+  return SPACELESS.test([...text].at(-1) ?? '')
+}
+
 /** With a space between two words, unless both are of a script that is written without. */
 export function joinWords(words: readonly { text: string }[]): string {
   return words.reduce((joined, { text }) => {
