@@ -67,11 +67,12 @@ export async function catchUpWithCorrections(recording: EnrichedRecording, read:
   // The answer has words such as "is" by itself.
   const telling = (corrections ?? []).filter(({ find }) => !stopWords.has(find.toLowerCase()))
   const movedLetters = findMovedLetters(read.segments, current.segments)
+  const relabel = (text: string) => nameSpeakersInText(text, movedLetters)
   const correct = (text: string) => {
     const lines = telling.reduce((lines, correction) => replaceInLines(lines, correction).lines, [{ text }])
-    return nameSpeakersInText(lines[0]?.text ?? '', movedLetters)
+    return relabel(lines[0]?.text ?? '')
   }
-  return { file: corrections ? current : read, correct }
+  return { file: corrections ? current : read, correct, relabel }
 }
 
 type StoredFields = Partial<StagingTranscript> | null

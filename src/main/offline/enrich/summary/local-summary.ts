@@ -102,12 +102,12 @@ export class LocalSummary {
   async #writeFromNotes(file: StagingTranscript, plan: Required<SummaryPlan>): Promise<boolean> {
     const answer = await this.#generate(file, plan.writeUp, { check: 'write-up' })
     const writeUp = tidyWriteUp(withoutThoughts(answer.text), plan.writeUp.notes)
-    const { file: current, correct } = await catchUpWithCorrections(this.request, file)
+    const { file: current, correct, relabel } = await catchUpWithCorrections(this.request, file)
     // The write-up itself is compared with the person's notes, so it stays as it was written.
     const fields = enrichmentOfWriteUp(correct(writeUp))
     if (!fields.summaryMarkdown) throw new Error(EMPTY_OUTPUT)
     // Notes are the person's to edit, so they hold the names themselves.
-    const named = nameSpeakersInText(writeUp, shownSpeakerNames(current, false))
+    const named = nameSpeakersInText(relabel(writeUp), shownSpeakerNames(current, false))
     const choice = { fromNotes: true, writeUp: named, templateId: plan.templateId }
     if (!(await this.#store(current, answer, { content: fields.summaryMarkdown, fields, choice }))) return false
     // Its prompt has the words of `file` too.
