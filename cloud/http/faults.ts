@@ -8,9 +8,10 @@ export type FaultEffect =
   | { kind: 'status'; status: number; body?: unknown; headers?: Record<string, string> }
   /**
    * No reply until the fault is cleared; then the usual one. With `afterWork` the request has its effect at once, and
-   * `onHang` is called after it.
+   * `onHang` is called after it. With `thenCut` the connection breaks instead, for a sender who has gone: the service would
+   * otherwise take what is still in the socket, although nobody hears that it did.
    */
-  | { kind: 'hang'; afterWork?: boolean; onHang?(): void }
+  | { kind: 'hang'; afterWork?: boolean; onHang?(): void; thenCut?: boolean }
   | { kind: 'slow'; ms: number }
   /**
    * The connection breaks; with `afterWork`, when the request has had its effect.
@@ -101,6 +102,7 @@ async function misbehave({ fault, cleared }: ArmedFault, c: Context<ServiceEnv>,
         fault.onHang?.()
       }
       await waitUnlessCleared(fault.kind === 'slow' ? fault.ms : FOR_EVER_MS, cleared.signal)
+      if (fault.kind === 'hang' && fault.thenCut) socket.destroy()
       // Nobody waits for this reply any more; only the log of requests shows it.
       if (socket.destroyed) return c.finalized ? c.res : c.body(null, 503)
       if (!c.finalized) await next()

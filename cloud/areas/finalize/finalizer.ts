@@ -177,7 +177,7 @@ export class Finalizer {
     const endedAt = recordedAt ? Math.min(now, Date.parse(recordedAt)) : now
     const sql = 'SELECT created_at FROM streaming_sessions WHERE id = ?'
     const startedAt = Date.parse(store.one<{ created_at: string }>(sql, streamingSessionId).created_at)
-    return store.timeIn(dateOfRecording(startedAt, endedAt, duration) - now)
+    return new Date(dateOfRecording(startedAt, endedAt, duration)).toISOString()
   }
 
   /** A save never fails for want of a recognizer. */

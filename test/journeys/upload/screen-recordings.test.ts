@@ -73,7 +73,8 @@ test('a recording whose page dies after any one of its requests arrives once, an
   const other = await app.openWindow('/transcripts')
   // Nobody can send before the window knows who they are.
   await other.locator('[data-user-menu]').waitFor()
-  const release = cloud.fail({ kind: 'hang', path: '/storage/uploads' })
+  const hang = { kind: 'hang', thenCut: true, path: '/storage/uploads' } as const
+  const release = cloud.fail(hang)
   await send(other, 'last')
   await expect.poll(() => cloud.requestsTo('/storage/uploads').length).toBeGreaterThan(0)
 
@@ -87,8 +88,7 @@ test('a recording whose page dies after any one of its requests arrives once, an
   release()
   const { length: sentBefore } = cloud.requestsTo('/storage/')
 
-  // One of the two parts may have arrived in spite of the cancel.
-  const hold = cloud.fail({ kind: 'hang', path: '/storage/uploads' })
+  const hold = cloud.fail(hang)
   await other.getByRole('button', { name: 'Retry' }).click()
   await expect.poll(() => cloud.requestsTo('/storage/').length).toBeGreaterThan(sentBefore)
   await page.goto('about:blank')
