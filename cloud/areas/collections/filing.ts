@@ -37,24 +37,27 @@ export function addMembers(
 
 /** Returns how many were in it. */
 export function removeMembers(store: Store, collectionId: string, sessionIds: string[]): number {
-  rememberRemoval(store, collectionId, sessionIds)
+  for (const id of sessionIds) rememberRemoval(store, collectionId, id)
   const sql = 'DELETE FROM collection_members WHERE collection_id = ? AND session_id = ?'
   return sessionIds.reduce((removed, id) => removed + store.run(sql, collectionId, id), 0)
 }
 
-/** The person took the recording out of these before it arrived: it stays only where somebody has filed it by hand. */
+/**
+ * The person took the recording out of these before it arrived: it stays only where somebody has filed it by hand. A computer
+ * may say so again later, when a new title has filed it there since.
+ */
 export function leaveCollections(store: Store, userId: string, sessionId: string, collectionIds: string[]): void {
   const sql = `
     DELETE FROM collection_members WHERE collection_id = ? AND session_id = ? AND added_by IN ('tag', 'rule')`
   for (const id of collectionIds.filter((id) => hasCollection(store, userId, id))) {
-    rememberRemoval(store, id, [sessionId])
-    store.run(sql, id, sessionId)
+    if (rememberRemoval(store, id, sessionId)) store.run(sql, id, sessionId)
   }
 }
 
-function rememberRemoval(store: Store, collectionId: string, sessionIds: string[]): void {
+/** Returns whether it is new. */
+function rememberRemoval(store: Store, collectionId: string, sessionId: string): boolean {
   const sql = 'INSERT OR IGNORE INTO former_collections (session_id, collection_id) VALUES (?, ?)'
-  for (const id of sessionIds) store.run(sql, id, collectionId)
+  return store.run(sql, sessionId, collectionId) > 0
 }
 
 /** Refuses all when one of them is unknown, so that nothing is reported as filed that is not. */

@@ -34,6 +34,10 @@ test("a recording is filed once, and listed with what the user's own rows say of
   expect(listFormerCollections(db, ADA, kept)).toEqual(['c'])
   for (const changed of [1, 0]) expect(addLocalCollectionMembers(db, ADA, 'c', [kept])).toBe(changed)
   expect(listFormerCollections(db, ADA, kept)).toEqual([])
+  // The account has filed it, and the person may take it out there.
+  const synced = asStagingId('synced')
+  expect(removeLocalCollectionMembers(db, ADA, 'c', [synced])).toBe(1)
+  expect(listFormerCollections(db, ADA, synced)).toEqual([])
 })
 
 test('memberships of a collection that is gone are removed, unless they are newer than the list', () => {

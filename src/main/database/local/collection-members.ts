@@ -35,7 +35,7 @@ export function listLocalCollectionMembers(db: Db, userId: UserId): LocalMembers
   }))
 }
 
-/** It is remembered, so that no rule files them there again. */
+/** It is remembered of recordings that are only here, so that no rule files them there again. The account remembers its own. */
 export function removeLocalCollectionMembers(
   db: Db,
   userId: UserId,
@@ -43,10 +43,18 @@ export function removeLocalCollectionMembers(
   stagingIds: StagingId[],
   now = Date.now(),
 ): number {
-  const sql = `
-    UPDATE local_collection_members SET removed_at = ?
-    WHERE user_id = ? AND project_id = ? AND client_staging_id IN (SELECT value FROM json_each(?)) AND removed_at IS NULL`
-  return execute(db, sql, now, userId, collectionId, JSON.stringify(stagingIds))
+  const chosen = `
+    user_id = ? AND project_id = ? AND client_staging_id IN (SELECT value FROM json_each(?)) AND removed_at IS NULL`
+  const remember = `
+    UPDATE local_collection_members AS member SET removed_at = ?
+    WHERE ${chosen} AND EXISTS (
+      SELECT 1 FROM offline_pending_sync AS recording
+      WHERE recording.user_id = member.user_id AND recording.client_staging_id = member.client_staging_id
+        AND (state <> 'synced' OR cloud_sync_opted_out = 1)
+    )`
+  const values = [userId, collectionId, JSON.stringify(stagingIds)]
+  const remembered = execute(db, remember, now, ...values)
+  return remembered + execute(db, `DELETE FROM local_collection_members WHERE ${chosen}`, ...values)
 }
 
 /** The collections that the recording was taken out of. */
