@@ -4,6 +4,7 @@ import { desktop, logFailure } from '@renderer/lib/desktop'
 import { recordingManager } from '@renderer/lib/live/cloud/recording-manager'
 import { markSessionTranscriptOnly } from '@renderer/lib/recovery/transcript-only'
 import { captureAudioRecoveryFault } from '@renderer/lib/reports/recording'
+import { useSignOutPostponed } from '@renderer/lib/session/force-sign-out'
 import { readStoredSession } from '@renderer/lib/session/stored-session'
 import { assertLiveSessionNotDiscarded } from '@renderer/lib/upload/discard-guard'
 import { IncrementalUploader } from '@renderer/lib/upload/incremental-uploader'
@@ -80,10 +81,11 @@ export async function onceConnected<Reply>(
   }
 }
 
-/** Without a connection the sign-in cannot be renewed either, and is kept. */
+/** Without a connection the sign-in cannot be renewed either, and is kept. A refused one is kept for this save alone. */
 export async function isOffline(error: unknown): Promise<boolean> {
   const code = errorCode(error)
-  return code === 'NETWORK_ERROR' || (code === 'AUTH_REQUIRED' && (await readStoredSession()) !== null)
+  if (code !== 'AUTH_REQUIRED') return code === 'NETWORK_ERROR'
+  return !useSignOutPostponed.getState() && (await readStoredSession()) !== null
 }
 
 /** Throws the row's error text when the save ends here. */
