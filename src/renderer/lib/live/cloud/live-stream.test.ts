@@ -1,3 +1,5 @@
+import { storeDecision } from '@renderer/lib/consent/state'
+import { pushCurrentUserToMain } from '@renderer/lib/session/current-user'
 import type { StreamingSessionReply } from '@shared/cloud/live'
 import { fakeCloud, json, storeSession } from '@test/pages/fake-cloud'
 import { FakeRelaySocket, turnFrame } from '@test/pages/fake-relay-socket'
@@ -331,4 +333,19 @@ test('translation follows its toggle, which replaces the socket on Resume when t
   const late = stream.translation.set(false)
   stream.close()
   expect(await late).toEqual({ ok: false, notice: 'failed' })
+})
+
+test('translation ends once the person has blocked cloud AI, in whichever window', async () => {
+  const cloud = fakeCloud()
+  await storeSession()
+  await pushCurrentUserToMain('mara')
+  const { stream } = await connected()
+  const replies = [true, false].map((on) => json({ success: true, on, target: 'fr' }))
+  cloud.answer(`${SESSION_PATH}/translation`, ...replies)
+  await stream.translation.set(true)
+  await storeDecision('granted')
+  await storeDecision('denied')
+  await expect.poll(() => stream.translation.state?.on).toBe(false)
+  const requests = cloud.requestsOf(`${SESSION_PATH}/translation`)
+  expect(await Promise.all(requests.map((request) => request.json()))).toEqual([{ on: true }, { on: false }])
 })

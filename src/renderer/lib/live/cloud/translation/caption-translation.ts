@@ -1,3 +1,5 @@
+import { getAIConsentState } from '@renderer/lib/consent'
+import { onDesktopSettingChanged } from '@renderer/lib/settings'
 import {
   type StreamingSessionReply,
   TRANSLATION_NOT_AVAILABLE,
@@ -24,6 +26,11 @@ export class CaptionTranslation {
   #state: CloudTranslationState | null
   #hasEnded = false
   readonly #tracker = new CloudTranslationTracker()
+  /** Written last of every decision, by this window or another. */
+  readonly #stopFollowingConsent = onDesktopSettingChanged(
+    'ai_data_sharing_consent_user',
+    () => void this.#turnOffWhenBlocked(),
+  )
 
   constructor(
     { sessionId, translation, settings }: StreamingSessionReply,
@@ -68,6 +75,12 @@ export class CaptionTranslation {
   /** A reply that is still on its way changes nothing. */
   end(): void {
     this.#hasEnded = true
+    this.#stopFollowingConsent()
+  }
+
+  async #turnOffWhenBlocked(): Promise<void> {
+    const { status } = await getAIConsentState(true)
+    if (status === 'denied' && this.#state?.on && !this.#state.pending) await this.set(false)
   }
 
   #patch(changes: Partial<CloudTranslationState>): void {
