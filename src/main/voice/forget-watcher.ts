@@ -121,6 +121,8 @@ export async function hearForgetAfterwards(
   { userId, clientStagingId, language, wavPath, segments }: CheckedRecording,
   checked: readonly SpokenLine[],
 ): Promise<void> {
+  // Once its owner is back, the check goes on and asks again.
+  if (getCurrentUserId() !== userId) return
   const isSame = (one: SpokenLine, other: SpokenLine) => Math.abs(one.end - other.end) < SAME_WISH_SEC
   const unanswered = unansweredWishes.filter(({ sessionId }) => sessionId === clientStagingId)
   unansweredWishes = unansweredWishes.filter((wish) => !unanswered.includes(wish))

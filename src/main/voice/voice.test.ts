@@ -333,8 +333,8 @@ test('somebody who sounds like a voice kept here and like one of the account is 
   expect(cloud.requestsTo('/in-person/forget')).toEqual([])
 })
 
-test('a request that the account could not be asked about is asked again after the recording', async () => {
-  const { cloud, userId, userDataDir, conversation, voices, say, addToAccount } = await setUp()
+test('a request that the account could not be asked about is asked again after the recording, by its owner', async () => {
+  const { cloud, mara, jonas, userId, userDataDir, conversation, voices, say, addToAccount } = await setUp()
   addToAccount('sam', 2)
   conversation.voice = 2
   cloud.fail({ kind: 'status', status: 503, path: VOICE_PROFILES_PATH, times: 1 })
@@ -349,8 +349,10 @@ test('a request that the account could not be asked about is asked again after t
     body: { result: 'forgotten', id: 'sam', name: 'Sam' },
   })
   const recording = { userId, clientStagingId: asStagingId('talk'), language: 'en', wavPath, segments }
-  await voices.hearForgetAfterwards(recording, segments)
-  await voices.hearForgetAfterwards(recording, segments)
+  for (const account of [jonas, mara, mara]) {
+    signIn(cloud, account)
+    await voices.hearForgetAfterwards(recording, segments)
+  }
   expect(cloud.requestsTo('/in-person/forget')).toHaveLength(1)
 })
 

@@ -19,7 +19,7 @@ import { KrokoStreamingService } from '@main/offline/transcribe/live/kroko/servi
 import { WhisperStreamingService } from '@main/offline/transcribe/live/session/whisper-streaming-service'
 import { WhisperCliTranscriber } from '@main/offline/transcribe/whisper/whisper-cli-transcriber'
 import type { WavBackups } from '@main/recording/wav-backups'
-import { untilSignedIn } from '@main/session'
+import { onUserChanged } from '@main/session'
 import type { Voices } from '@main/voice/start'
 import { resolveDecodeTimeoutMs } from '@node/speech/decode-timeout'
 import { LiveEngines } from './engines'
@@ -68,6 +68,7 @@ export function startLiveSession(needs: Needs): LiveSession {
     pushLiveEvents(kroko, sessions, speakers),
     recordings.events.on('deleting', (row) => saver.cancelSteps(row.client_staging_id)),
     recordings.events.on('trashed', (row) => saver.pauseSteps(row.client_staging_id)),
+    onUserChanged((_, previous) => previous && saver.pauseStepsOf(previous).forEach(resume)),
     recordings.events.on('restored', (row) => {
       // The job that transcribes its file again finishes it, too.
       if (isLiveRecording(row) && recordings.busy.reasonFor(row.client_staging_id) !== 'transcribe') resume(row)
@@ -76,10 +77,7 @@ export function startLiveSession(needs: Needs): LiveSession {
   const unfinished = needs.enrichment.unfinished.filter(isLiveRecording).filter((row) => saver.claimUnfinished(row))
   return {
     saver,
-    async afterStartUp() {
-      // Known voices and cloud AI are only there for whoever is signed in.
-      await Promise.all(unfinished.map((row) => untilSignedIn(row.user_id).then(() => resume(row))))
-    },
+    afterStartUp: () => unfinished.forEach(resume),
     async stop() {
       stopServing()
       engines.cancelPrewarm()

@@ -27,7 +27,7 @@ export interface SavedRecording extends EnrichedRecording {
   signal: AbortSignal
 }
 
-/** The application quits, or the recording is in the Trash. What is not finished stays as it is, to go on there. */
+/** At a quit, at a sign-out and in the Trash. What is not finished stays as it is, to go on there. */
 export const PAUSED = new AppError('PAUSED', 'The recording is finished later')
 
 export function readRowState(db: Db, { userId, clientStagingId }: EnrichedRecording): string {

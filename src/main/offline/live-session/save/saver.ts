@@ -11,7 +11,8 @@ import type { LocalRecordingLedger } from '@main/offline/recordings/ledger'
 import { readStagingFile } from '@main/offline/recordings/staging-file'
 import { transcodeToWav } from '@main/offline/transcribe/audio/transcode'
 import type { WavBackups } from '@main/recording/wav-backups'
-import { getCurrentUserId } from '@main/session'
+import { getCurrentUserId, untilSignedIn } from '@main/session'
+import { resyncVoiceprints } from '@main/voice/voiceprint-sync'
 import { createLogger } from '@node/log'
 import { renameWithRetry } from '@node/rename-with-retry'
 import { errorMessage } from '@shared/errors'
@@ -80,14 +81,27 @@ export class LiveRecordingSaver {
     this.#finishing.get(id)?.controller.abort(PAUSED)
   }
 
+  /** For somebody who signs out. Returns their recordings, with which `resume` goes on. */
+  pauseStepsOf(userId: UserId): OfflineSyncRow[] {
+    const rows = [...this.#finishing.keys()].flatMap((id) => getSyncRowByStagingId(this.needs.db, userId, id) ?? [])
+    for (const row of rows) this.pauseSteps(row.client_staging_id)
+    return rows
+  }
+
   /** For a live recording that an earlier run has not finished. The sync waits for it from now on. */
   claimUnfinished({ user_id: userId, client_staging_id: id }: OfflineSyncRow): boolean {
     return parkRowForRetranscribe(this.needs.db, userId, id).parked
   }
 
-  /** Does the steps that a quit, a crash or the Trash has cut off. Never rejects. */
+  /** Does the steps that a quit, a crash, a sign-out or the Trash has cut off, once their owner is signed in. */
   async resume({ user_id: userId, client_staging_id: id }: OfflineSyncRow): Promise<void> {
-    while (this.#finishing.has(id)) await this.#finishing.get(id)?.ended
+    // Known voices and cloud AI are only there for whoever is signed in.
+    do {
+      await untilSignedIn(userId)
+      // A sign-out has deleted them.
+      await resyncVoiceprints()
+      await this.#finishing.get(id)?.ended
+    } while (getCurrentUserId() !== userId || this.#finishing.has(id))
     const row = getSyncRowByStagingId(this.needs.db, userId, id)
     if (this.#isStopped || row?.state !== 'enriching' || isTrashedSyncRow(row)) return
     const steps = this.#run(id, async (signal) => {
