@@ -5,6 +5,9 @@ import { performSignOutCleanup } from './cleanup'
 import { readValue, writeValue } from './session-database'
 import { readStoredSession, removeSession, type StoredSession, saveSession, withSessionLock } from './stored-session'
 
+/** The address that the sign-in page fills in. */
+export const REMEMBER_EMAIL_KEY = 'quorvel-remember-email'
+
 export async function signInWithEmail(email: string, password: string): Promise<StoredSession> {
   const session = await requestPasswordSession(email, password)
   await beginSession(session)

@@ -2,6 +2,7 @@ import { useAuthStore } from '@renderer/lib/account/auth-store'
 import { detectSupabaseAuth } from '@renderer/lib/errors/classify'
 import { localStore } from '@renderer/lib/local-store'
 import { isEmailNotConfirmedError } from '@renderer/lib/session/auth-service'
+import { REMEMBER_EMAIL_KEY } from '@renderer/lib/session/sign-in'
 import { errorMessage } from '@shared/errors'
 import { useState } from 'react'
 
@@ -50,7 +51,6 @@ function refusalOf(error: unknown): Refusal | null {
   return detectSupabaseAuth(errorMessage(error)) === 'wrongCredentials' ? 'wrong-credentials' : null
 }
 
-const REMEMBER_EMAIL_KEY = 'quorvel-remember-email'
 /** An earlier version kept a password under this key. */
 const LEGACY_KEY = 'quorvel-remember-me'
 

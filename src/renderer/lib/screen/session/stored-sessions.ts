@@ -33,9 +33,13 @@ export async function listScreenSessions(): Promise<RecordingSessionRow[]> {
 }
 
 /** Recordings that have ended and are neither in the cloud nor transcribed on this computer, however old they are. */
+export async function listUnsentScreenSessions(): Promise<RecordingSessionRow[]> {
+  return (await listScreenSessions()).filter(({ status, transcript_id }) => status === 'stopped' && !transcript_id)
+}
+
 export function useUnsentScreenSessions(): RecordingSessionRow[] {
-  const sessions = useQuery({ queryKey: [...RECENT_KEY, 'all'], queryFn: listScreenSessions, staleTime: 0 })
-  return sessions.data?.filter(({ status, transcript_id }) => status === 'stopped' && !transcript_id) ?? []
+  const queryKey = [...RECENT_KEY, 'unsent']
+  return useQuery({ queryKey, queryFn: listUnsentScreenSessions, staleTime: 0 }).data ?? []
 }
 
 export function refreshRecentScreenSessions(): void {
