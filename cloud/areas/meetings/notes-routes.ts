@@ -18,6 +18,7 @@ import { errorMessage } from '@shared/errors'
 import { FAILURE_SENTENCES } from '@shared/failure-sentences'
 import { stripAiMarkers } from '@shared/notes/ai-markers'
 import { extractHeadings, fixHeadingShorthand } from '@shared/notes/headings'
+import { withoutTrimmedMoments } from '@shared/notes/moments'
 import { withLinesOfEnhancedNotes } from '@shared/notes/own-notes'
 import { toActionItems } from '@shared/summary/analysis'
 import { blueprintOf } from '@shared/summary/blueprint'
@@ -25,7 +26,7 @@ import { buildNotesPrompt, mergeWriteUp, type NotesRequest, readNotesAnswer } fr
 import { namedTranscriptText } from '@shared/summary/transcript-text'
 import { actionItemsFromWriteUp } from '@shared/summary/write-up'
 import * as z from 'zod'
-import { getNotes, saveClaimedNotes, saveNotes } from './notes'
+import { getNotes, getReadableNotes, saveClaimedNotes, saveNotes } from './notes'
 
 const id = text(200, 1)
 const section = z.object({ heading: z.string(), description: z.string().optional() })
@@ -50,7 +51,7 @@ export function meetingNotesRoutes(
   return userRouter()
     .get('/transcripts/:id/notes', (c) =>
       c.json({
-        notes: getNotes(c.var.store, requireTranscript(c, c.req.param('id')).id),
+        notes: getReadableNotes(c.var.store, requireTranscript(c, c.req.param('id'))),
         fillInV2: model.isAvailable,
       }),
     )
@@ -133,7 +134,8 @@ function notesRequestOf(store: Store, transcript: TranscriptDetail) {
   if (!transcriptText) throw new Refusal(409, 'NO_TRANSCRIPT', FAILURE_SENTENCES.recordingWordless)
   const { contentMarkdown = '', enhancedContent } = getNotes(store, transcript.id) ?? {}
   const notes = withLinesOfEnhancedNotes(fixHeadingShorthand(contentMarkdown), enhancedContent)
-  return { notes, request: { title: transcript.fileName, notes, transcriptText } }
+  const { trim, fileName: title } = transcript
+  return { notes, request: { title, notes: trim ? withoutTrimmedMoments(notes, trim) : notes, transcriptText } }
 }
 
 async function writeUpOf(model: UserLanguageModel, request: NotesRequest, signal: AbortSignal): Promise<string> {

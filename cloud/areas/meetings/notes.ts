@@ -1,6 +1,10 @@
 /** The notes of a recording. The caller has checked whose it is. */
+import { cutText } from '@cloud/areas/transcripts/cut-text'
+import { getWholeSegments } from '@cloud/areas/transcripts/transcripts'
 import type { Store } from '@cloud/store/store'
 import type { ClaimedNotes, NotesChange, TranscriptNotes } from '@shared/cloud/meetings'
+import type { TranscriptDetail } from '@shared/cloud/transcripts'
+import { withoutTrimmedMoments } from '@shared/notes/moments'
 
 export function getNotes(store: Store, transcriptId: string): TranscriptNotes | null {
   const sql = `
@@ -8,6 +12,20 @@ export function getNotes(store: Store, transcriptId: string): TranscriptNotes | 
            template_id AS templateId
     FROM transcript_notes WHERE transcript_id = ?`
   return store.get<TranscriptNotes>(sql, transcriptId) ?? null
+}
+
+/** As the reader of `transcript` may see them. Its owner has them whole, so that a trim can be undone. */
+export function getReadableNotes(store: Store, { id, isOwner, trim }: TranscriptDetail): TranscriptNotes | null {
+  const notes = getNotes(store, id)
+  if (!notes || !trim || isOwner) return notes
+  const { before, after } = cutText(getWholeSegments(store, id), trim)
+  // A model may have written of any word that was there. Most trims leave out nothing but silence.
+  const isOfCutWords = before.length + after.length > 0 && (notes.enhancedAt ?? '') <= trim.trimmedAt
+  return {
+    ...notes,
+    contentMarkdown: withoutTrimmedMoments(notes.contentMarkdown, trim),
+    enhancedContent: isOfCutWords ? null : notes.enhancedContent && withoutTrimmedMoments(notes.enhancedContent, trim),
+  }
 }
 
 export function saveNotes(store: Store, transcriptId: string, change: NotesChange): TranscriptNotes {

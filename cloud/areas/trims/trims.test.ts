@@ -1,4 +1,5 @@
 import { cutText } from '@cloud/areas/transcripts/cut-text'
+import type { TranscriptNotes } from '@shared/cloud/meetings'
 import type { TranscriptReply } from '@shared/cloud/transcripts'
 import type { CloudTrimOptions, TrimmedTranscript } from '@shared/cloud/trims'
 import { effectiveSegmentSpeaker } from '@shared/speakers/segment-speakers'
@@ -74,6 +75,23 @@ test('a line that a cut goes through can be given to somebody else, without the 
   expect(await spoken()).toEqual(['C: Well, Jon, welcome', 'C: Thanks'])
   await cloud.call(mara, 'DELETE', `${path}/trim`)
   expect(await spoken()).toEqual(['A: Is this on?', 'C: Well, Jon, welcome', 'C: Thanks', 'B: Jon', 'A: Bye Jon'])
+})
+
+test('in the notes, those who share the recording read nothing of what was cut off', async () => {
+  const { cloud, mara, jonas, path, trim } = await setUp()
+  const notes = { contentMarkdown: '[~00:41] Jon: “Bye Jon”\n\nmy own line', enhancedContent: 'They say bye.' }
+  await cloud.call(mara, 'PUT', `${path}/notes`, notes)
+  await cloud.call(mara, 'POST', `${path}/sharing/invite`, { emails: [jonas.email] })
+  const readNotes = async (account: typeof mara) =>
+    (await cloud.call<{ notes: TranscriptNotes }>(account, 'GET', `${path}/notes`)).body.notes
+  // Nothing is said after that.
+  await trim(0, 50)
+  expect(await readNotes(jonas)).toMatchObject(notes)
+  await trim(0, 20)
+  expect(await readNotes(jonas)).toMatchObject({ contentMarkdown: 'my own line', enhancedContent: null })
+  expect(await readNotes(mara)).toMatchObject(notes)
+  await cloud.call(mara, 'PUT', `${path}/notes`, { enhancedContent: 'They say hello.' })
+  expect(await readNotes(jonas)).toMatchObject({ enhancedContent: 'They say hello.' })
 })
 
 test('a line that loses nothing but pauses begins and ends with what is left', () => {

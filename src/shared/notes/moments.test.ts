@@ -1,6 +1,14 @@
 import { expect, test } from 'vitest'
 import { indexSegments, momentFor } from './moment-of-line'
-import { addMomentComment, inlineImageMoments, momentPins, notesPieces, pinsForLines, readMomentLine } from './moments'
+import {
+  addMomentComment,
+  inlineImageMoments,
+  momentPins,
+  notesPieces,
+  pinsForLines,
+  readMomentLine,
+  withoutTrimmedMoments,
+} from './moments'
 import { ownNotesText, withLinesOfEnhancedNotes, writeUpIsStale } from './own-notes'
 
 const picture = (data: string, title = '') => `![](data:image/png;base64,${data}${title && ` "${title}"`})`
@@ -69,6 +77,18 @@ test('notes are cut at their moments, and nothing that was typed is lost', () =>
     /^# Deck\n\n\[~00:05\] Ben: “Larch”\n\nask him\n\n\[~00:09\]\n\n!.*\n\nthe \\\*good\\\* one\n\n- one$/,
   )
   expect(addMomentComment('a\n\n\n\n[~00:05]', 0, 'b')).toBe('a\n\n\n\n[~00:05]\n\nb')
+})
+
+test('a trim takes its moments out of the notes, wherever they stand, and nothing that was typed', () => {
+  const ai = '<!--ai-start-->\n- AI line\n<!--ai-end-->'
+  const notes = [
+    `[~00:02] Ann: “Before”\nmine`,
+    picture('AA', 'screenshot-50s'),
+    `- one\n- [~00:03]\n- two\n    - [~00:50] Ben: “After”\n    - three\n${ai}`,
+  ]
+  expect(withoutTrimmedMoments(notes.join('\n\n'), { startSec: 3.4, endSec: 50 })).toBe(
+    `mine\n\n- one\n- [~00:03]\n- two\n  - three\n${ai}`,
+  )
 })
 
 test("the person's own notes are what is left without a model's text and pictures", () => {

@@ -1,7 +1,7 @@
 /** The moments of a recording that its notes hold: the marks set while it ran, and the screenshots. */
-import type { CloudScreenshot } from '../cloud/transcripts'
+import type { CloudScreenshot, TranscriptTrim } from '../cloud/transcripts'
 import type { Seconds } from '../time/durations'
-import { leafBlocksOf, type NotesNode, paragraph } from './document'
+import { isLeafBlock, leafBlocksOf, type NotesNode, paragraph } from './document'
 import { notesMarkdownOf } from './from-html'
 import { readNotesMarkdown, writeNotesMarkdown } from './markdown'
 import { isOwnPicture } from './pictures'
@@ -62,6 +62,23 @@ export function addMomentComment(notes: string, index: number, comment: string):
     return moments.length - 1 === index ? [...piece.source, paragraph(comment)] : piece.source
   })
   return writeNotesMarkdown({ type: 'doc', content })
+}
+
+/** The notes without the moments that a trim of the recording leaves out, and their pictures. What was typed stays. */
+export function withoutTrimmedMoments(
+  notes: string,
+  { startSec, endSec }: Pick<TranscriptTrim, 'startSec' | 'endSec'>,
+) {
+  // A stamp has whole seconds.
+  const isKept = ({ atSec }: NotesMoment) => atSec >= Math.floor(startSec) && atSec < endSec
+  const keptOf = (blocks: NotesNode[] = []): NotesNode[] =>
+    cutAtMoments(blocks).flatMap((piece) => {
+      if (piece.kind === 'moment') return isKept(piece.moment) ? piece.source : []
+      return piece.blocks.map((block) =>
+        isLeafBlock(block.type) ? block : { ...block, content: keptOf(block.content) },
+      )
+    })
+  return writeNotesMarkdown({ type: 'doc', content: keptOf(readNotes(notes).content) })
 }
 
 /** In the order of their times. A screenshot of the recording that is in the notes too is one pin. */
