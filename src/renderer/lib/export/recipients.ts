@@ -8,8 +8,8 @@ export async function readInvitees(transcriptId: string): Promise<string[]> {
   return (await readRecordingPeople(transcriptId)).map(({ name, email }) => `${name ?? ''} <${email}>`)
 }
 
-/** Undefined for a recording that is not shared by a link. */
+/** Undefined unless everybody can open it: a link for invited people only leads them to the application. */
 export async function readShareLink(transcriptId: string): Promise<string | undefined> {
   const sharing = await getTranscriptSharing(transcriptId).catch(logFailure('[export] the link could not be read:'))
-  return (sharing?.link_enabled && sharing.link_url) || undefined
+  return (sharing?.link_enabled && !sharing.link_require_auth && sharing.link_url) || undefined
 }
