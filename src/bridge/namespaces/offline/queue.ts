@@ -216,6 +216,10 @@ export const meetingVideo = {
   getScreenshots: request<(clientStagingId: StagingId) => IpcResult<{ screenshots: LocalScreenshot[] }, 'NOT_FOUND'>>(
     'offline:queue:get-screenshots',
   ),
+  /** Does nothing for one that is not there. */
+  deleteScreenshot: request<(clientStagingId: StagingId, shotId: string) => IpcResult>(
+    'offline:queue:delete-screenshot',
+  ),
   attachMeetingVideo: request<
     (video: z.infer<typeof schemas.meetingVideo>) => IpcResult<AttachedMeetingVideo, AttachRefusal>
   >('offline:queue:attach-meeting-video'),

@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import { updateRows } from '@main/database/rows'
 import { getSyncRow } from '@main/database/sync/pending-sync'
 import { markUploading } from '@main/database/sync/pending-sync-states'
-import { updateSession } from '@main/database/uploads/recording-sessions'
+import { getSession, updateSession } from '@main/database/uploads/recording-sessions'
 import { measureDuration } from '@main/media/duration'
 import { setCurrentUserId } from '@main/session'
 import { asStagingId } from '@shared/ids'
@@ -56,7 +56,7 @@ test.each([
 })
 
 test('a meeting gets its picture and screenshots at the right moment, once, and keeps its own sound', async () => {
-  const { db, attachMeetingVideo, getScreenshots, filesOf, shell, userDataDir } = addMeeting()
+  const { db, attachMeetingVideo, getScreenshots, deleteScreenshot, filesOf, shell, userDataDir } = addMeeting()
   expect(await attachMeetingVideo(VIDEO)).toMatchObject({ ok: true, alreadyAttached: false, screenshotCount: 1 })
 
   const film = getSyncRow(db, `row-${ID}`)?.staging_audio_path ?? ''
@@ -77,8 +77,20 @@ test('a meeting gets its picture and screenshots at the right moment, once, and 
   expect(filesOf()).toEqual(files)
 
   setCurrentUserId(BEN)
-  expect([await getScreenshots(ID), await attachMeetingVideo(VIDEO)]).toMatchObject([{ ok: false }, { ok: false }])
+  const refused = [
+    await getScreenshots(ID),
+    await attachMeetingVideo(VIDEO),
+    await deleteScreenshot(ID, shot?.id ?? ''),
+  ]
+  expect(refused).toMatchObject([{ ok: false }, { ok: false }, { ok: false }])
   expect((await fetchShot()).status).toBe(404)
+
+  setCurrentUserId(ADA)
+  expect(await deleteScreenshot(ID, shot?.id ?? '')).toEqual({ ok: true })
+  expect(await getScreenshots(ID)).toEqual({ ok: true, screenshots: [] })
+  const left = readdirSync(userDataDir, { recursive: true, encoding: 'utf8' })
+  expect(left.filter((path) => path.endsWith('.png'))).toEqual([])
+  expect(getSession(db, ADA, 'screen-1')).toMatchObject({ screenshots: '[]', screenshot_count: 0 })
 })
 
 test('a video that was trimmed first keeps its place in the meeting', async () => {

@@ -1,4 +1,5 @@
 import { meetingVideo } from '@bridge/namespaces/offline/queue'
+import { id, stagingId } from '@bridge/schemas/common'
 import * as schemas from '@bridge/schemas/local-recordings'
 import { getSyncRowByStagingId } from '@main/database/sync/pending-sync'
 import { combineStops } from '@main/lifecycle'
@@ -12,7 +13,7 @@ import type { Unsubscribe } from '@shared/events'
 import { asStagingId } from '@shared/ids'
 import { refusal } from '@shared/results'
 import { attachMeetingVideo } from './attach'
-import { listLocalScreenshots, resolveStagingShotPath } from './screenshots'
+import { deleteLocalScreenshot, listLocalScreenshots, resolveStagingShotPath } from './screenshots'
 
 export function serveMeetingVideo({ recordings: { busy, events } }: { recordings: LocalRecordings }): Unsubscribe {
   return combineStops(
@@ -40,6 +41,13 @@ export function serveMeetingVideo({ recordings: { busy, events } }: { recordings
         run: okReply(
           forRecordingHere(async (_, row) => ({ screenshots: await listLocalScreenshots(row) })),
           'READ_FAILED',
+        ),
+      },
+      deleteScreenshot: {
+        args: [stagingId, id],
+        run: okReply(
+          forRecordingHere((db, row, _, shotId) => deleteLocalScreenshot(db, row, shotId)),
+          'WRITE_FAILED',
         ),
       },
     }),

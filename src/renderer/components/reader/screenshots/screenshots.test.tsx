@@ -4,6 +4,7 @@ import { fakeCloud, json, storeSession } from '@test/pages/fake-cloud'
 import { fakeDesktop } from '@test/pages/fake-desktop'
 import { fakeReaderPage, inReader, openRecording } from '@test/pages/reader-page'
 import { render, renderHook } from '@test/pages/render'
+import { watchToasts } from '@test/pages/toasts'
 import { expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { useMomentPins } from '../notes/use-recording-notes'
@@ -56,7 +57,8 @@ test('a click on a screenshot moves the player there, and its owner can delete i
     presignedUrl: GIF,
     capturedAt: '',
   }))
-  const recording = openRecording({ id: 't1', screenshots: shots })
+  cloud.answer('GET /screenshot/m1', json({ success: true, screenshots: shots }))
+  const recording = openRecording({ id: 't1', mediaId: 'm1', screenshots: shots })
   const { rerender } = render(inReader(<ScreenshotsTab recording={recording} />, reader))
   await page.getByRole('button', { name: 'Play from 1:05' }).click()
   expect(reader.seek.mock.calls).toEqual([[65]])
@@ -85,14 +87,32 @@ test('a picture that was pasted into the notes is given no time, and opens large
   expect([onSeek.mock.calls, document.body.textContent?.includes('0:00')]).toEqual([[], false])
 })
 
-test('pictures that this computer has are marked unless a trim cut them off, and cannot be deleted in the account', async () => {
-  const taken = [4, 65].map((timestamp) => ({ id: `at${timestamp}`, timestamp, width: 1, height: 1, url: GIF }))
+test('pictures that this computer has are marked unless a trim cut them off, and are deleted in the account too', async () => {
+  let taken = [4, 65].map((timestamp) => ({ id: `at${timestamp}`, timestamp, width: 1, height: 1, url: GIF }))
   fakeDesktop.handle(meetingVideo.getScreenshots, () => ({ ok: true as const, screenshots: taken }))
   const trim = { startSec: 10, endSec: 65, durationSec: 90, trimmedAt: '' }
-  const recording = openRecording({ id: 't1', clientStagingId: asStagingId('a'), trim })
+  const recording = openRecording({ id: 't1', mediaId: 'm1', clientStagingId: asStagingId('a'), trim })
   const { result } = renderHook(() => useMomentPins(recording))
   await expect.poll(() => result.current).toMatchObject([{ kind: 'screenshot', atSec: 65 }])
   render(inReader(<ScreenshotsTab recording={recording} />))
-  await expect.element(page.getByRole('button', { name: 'Open large' })).toBeVisible()
-  await expect.element(page.getByRole('button', { name: 'Delete' })).not.toBeInTheDocument()
+
+  await storeSession()
+  const cloud = fakeCloud()
+  const inAccount = { id: 's1', idempotencyKey: 'at65', timestamp: 65, width: 1, height: 1, url: 'x' }
+  cloud.answer('GET /screenshot/m1', json({}, 500), json({ success: true, screenshots: [inAccount] }))
+  cloud.answer('DELETE /screenshot/s1', json({ success: true }))
+  fakeDesktop.handle(meetingVideo.deleteScreenshot, (_, id) => {
+    taken = taken.filter((shot) => shot.id !== id)
+    return { ok: true as const }
+  })
+  const confirm = () => page.getByRole('alertdialog').getByRole('button', { name: 'Delete' }).click()
+  const toasts = watchToasts()
+  await page.getByRole('button', { name: 'Delete' }).click()
+  await confirm()
+  await expect.poll(toasts).toEqual([expect.stringContaining('The screenshot was not deleted')])
+  expect(fakeDesktop.callsOf(meetingVideo.deleteScreenshot)).toEqual([])
+  await confirm()
+  await expect.element(page.getByText('No screenshots')).toBeVisible()
+  expect(cloud.requestsOf('DELETE /screenshot/s1')).toHaveLength(1)
+  expect(fakeDesktop.callsOf(meetingVideo.deleteScreenshot)).toEqual([['a', 'at65']])
 })
