@@ -2,10 +2,10 @@ import { Button } from '@renderer/components/ui/Button'
 import { useT } from '@renderer/lib/i18n'
 import { Share2 } from 'lucide-react'
 import { useState } from 'react'
-import { ShareModal } from './ShareModal'
+import { type SharedRecording, ShareModal } from './ShareModal'
 import { shareWords } from './words'
 
-export function ShareButton({ transcriptId, title }: { transcriptId: string; title: string }) {
+export function ShareButton(recording: SharedRecording) {
   const { t } = useT(shareWords)
   const [isOpen, setOpen] = useState(false)
   return (
@@ -14,7 +14,7 @@ export function ShareButton({ transcriptId, title }: { transcriptId: string; tit
         <Share2 className="size-4" />
         {t('shareOpen')}
       </Button>
-      <ShareModal open={isOpen} onOpenChange={setOpen} transcriptId={transcriptId} transcriptTitle={title} />
+      <ShareModal open={isOpen} onOpenChange={setOpen} {...recording} />
     </>
   )
 }

@@ -28,15 +28,19 @@ import { LinkAccess } from './LinkAccess'
 import { type Addresses, useAddresses } from './use-addresses'
 import { shareWords } from './words'
 
-interface ShareModalProps {
-  open: boolean
-  onOpenChange(open: boolean): void
+export interface SharedRecording {
   /** Of a recording in the cloud. */
   transcriptId: string
   transcriptTitle?: string
+  hasNotes?: boolean
 }
 
-export function ShareModal({ open, onOpenChange, transcriptId, transcriptTitle }: ShareModalProps) {
+interface ShareModalProps extends SharedRecording {
+  open: boolean
+  onOpenChange(open: boolean): void
+}
+
+export function ShareModal({ open, onOpenChange, transcriptId, transcriptTitle, hasNotes }: ShareModalProps) {
   const { t } = useT(shareWords)
   const addresses = useAddresses()
   const isTyped = addresses.chips.length > 0 || addresses.typed.trim() !== ''
@@ -60,7 +64,7 @@ export function ShareModal({ open, onOpenChange, transcriptId, transcriptTitle }
             {transcriptTitle ? t('shareModalTitleOf', { title: transcriptTitle }) : t('shareModalTitle')}
           </DialogTitle>
         </DialogHeader>
-        <Invitation transcriptId={transcriptId} addresses={addresses} />
+        <Invitation transcriptId={transcriptId} hasNotes={hasNotes} addresses={addresses} />
         <Access transcriptId={transcriptId} />
         {question}
       </DialogContent>
@@ -73,7 +77,7 @@ function keepOpenForList(event: Event) {
   if (document.activeElement?.getAttribute('aria-expanded') === 'true') event.preventDefault()
 }
 
-function Invitation({ transcriptId, addresses }: { transcriptId: string; addresses: Addresses }) {
+function Invitation({ transcriptId, hasNotes, addresses }: SharedRecording & { addresses: Addresses }) {
   const { t } = useT(shareWords)
   const queries = useQueryClient()
   const people = useRecordingPeople(transcriptId)
@@ -120,6 +124,7 @@ function Invitation({ transcriptId, addresses }: { transcriptId: string; address
           {t('shareModalInvite')}
         </Button>
       </div>
+      {hasNotes && <p className="text-small text-tx2">{t('shareModalNotes')}</p>}
       <MeetingPeopleChips
         people={people.filter(({ email }) => !addresses.chips.includes(email.toLowerCase()))}
         onAdd={addresses.add}

@@ -35,7 +35,7 @@ async function open(...sharing: CloudAnswer[]) {
   )
   const bodies = (route: string) => Promise.all(cloud.requestsOf(route).map((request) => request.clone().json()))
   const onOpenChange = vi.fn()
-  render(<ShareModal open onOpenChange={onOpenChange} transcriptId="t1" transcriptTitle="Weekly" />)
+  render(<ShareModal open onOpenChange={onOpenChange} transcriptId="t1" transcriptTitle="Weekly" hasNotes />)
   return { cloud, bodies, toasts: watchToasts(), onOpenChange }
 }
 
@@ -59,6 +59,7 @@ test('an invitation goes to the addresses that were typed, suggested or in the m
     }),
   )
 
+  await expect.element(page.getByText('People you invite can also read your notes.')).toBeVisible()
   await button('Invite').click()
   await expect.element(page.getByRole('alert')).toHaveTextContent('Enter at least one e-mail address')
   await userEvent.type(field(), 'nobody ')

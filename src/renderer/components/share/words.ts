@@ -15,6 +15,7 @@ export const shareWords = defineWords('desktop', {
   shareModalInvalidEmail: 'This is not an e-mail address',
   shareModalInvalidEmails: 'These addresses were refused: {emails}',
   shareModalEnterAtLeastOneEmail: 'Enter at least one e-mail address',
+  shareModalNotes: 'People you invite can also read your notes.',
   sharePeopleInMeeting: 'In this meeting',
   shareAddMeetingPerson: 'Add {name} ({email})',
 

@@ -9,6 +9,7 @@ import { useTrimMenu } from '@renderer/components/reader/media/trim/use-trim-men
 import { useSaveMenu } from '@renderer/components/reader/media/use-save-menu'
 import { useSendMenu } from '@renderer/components/reader/media/use-send-menu'
 import { NotesTab } from '@renderer/components/reader/notes/NotesTab'
+import { useRecordingNotes } from '@renderer/components/reader/notes/use-recording-notes'
 import { AfterStopReaderStrip, SummaryComing } from '@renderer/components/reader/processing/AfterStopReaderStrip'
 import { useCloudImproveMenu } from '@renderer/components/reader/processing/cloud-improve/use-cloud-improve-menu'
 import { useImproveAccuracyMenu } from '@renderer/components/reader/processing/improve/use-improve-accuracy-menu'
@@ -112,12 +113,19 @@ function behind(submenu: MoreMenuPart['submenu'], parts: MoreMenuPart[]): MoreMe
 /** Share, Export and the like, beside the More menu. */
 export function HeaderActions({ recording }: ReaderPart) {
   const listed = useTranscripts().data?.find(({ id }) => id === recording.id)
+  const { notes } = useRecordingNotes(recording)
   return (
     <>
       {recording.onlyHere && !recording.hasMoved && (
         <SyncToCloudButton clientStagingId={recording.onlyHere} transcriptName={recording.title} listed={listed} />
       )}
-      {recording.savesTo === 'cloud' && <ShareButton transcriptId={recording.id} title={recording.title} />}
+      {recording.savesTo === 'cloud' && (
+        <ShareButton
+          transcriptId={recording.id}
+          transcriptTitle={recording.title}
+          hasNotes={Boolean(notes?.own.trim() || notes?.enhanced.trim())}
+        />
+      )}
       <ExportMenu recording={recording} />
     </>
   )
