@@ -328,12 +328,21 @@ test('an event relates to a start that is pressed now', () => {
 
 test('the Record page gets the event, and a state without its id starts a plain meeting', () => {
   const review = meeting('ev', at(10), HOUR, {
-    attendeeDetails: [{ name: 'Ann' }, { email: 'bo@example.com' }, {}],
+    attendeeDetails: [
+      { name: 'Ann' },
+      { email: 'bo@example.com' },
+      { name: 'Cy Berg', email: 'cy@example.com' },
+      { name: 'di@example.com', email: 'di@example.com' },
+      {},
+    ],
     meetingUrl: 'javascript:alert(1)',
     seriesId: 's',
   })
   const state = recordMeetingState(review, null)
-  expect(state.calendarEvent).toMatchObject({ eventId: 'ev', attendees: ['Ann', 'bo@example.com'] })
+  expect(state.calendarEvent).toMatchObject({
+    eventId: 'ev',
+    attendees: ['Ann', 'bo@example.com', 'Cy Berg <cy@example.com>', 'di@example.com'],
+  })
   expect(state.calendarEvent).not.toHaveProperty('meetingUrl')
   expect(meetingOfRecordState(state)?.event).toMatchObject({ id: 'ev', seriesId: 's', title: 'ev' })
   expect([null, 'text', { title: 'x' }, { eventId: '', seriesId: '' }].map(startCalendarRefFromState)).toEqual([

@@ -198,7 +198,7 @@ export function meetingCollection(
   return collection ? { collection, source: 'series' } : null
 }
 
-interface Guest {
+export interface Guest {
   name: string | null
   email: string | null
 }
