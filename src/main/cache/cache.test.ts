@@ -312,10 +312,13 @@ test('what a later delivery leaves out was cancelled, unless it comes after all 
   const [first, second, third] = ['a', 'b', 'c'].map((id, day) => eventAt(id, now + (day + 1) * DAY))
   if (!first || !second || !third) return
   const other = { ...first, id: 'd', provider: 'outlook' }
-  await desktop.calendar.cacheEvents([first, second, third, other])
+  // It was cancelled shortly before it began.
+  const begun = eventAt('begun', now - MINUTE / 2)
+  await desktop.calendar.cacheEvents([begun, first, second, third, other])
   await expect.poll(() => Date.now()).toBeGreaterThan(now + 1)
   await desktop.calendar.cacheEvents([second])
-  expect((await desktop.calendar.getEvents(now, now + 5 * DAY)).map(({ id }) => id).sort()).toEqual(['b', 'c', 'd'])
+  const left = await desktop.calendar.getEvents(now - MINUTE, now + 5 * DAY)
+  expect(left.map(({ id }) => id).sort()).toEqual(['b', 'c', 'd'])
   await desktop.calendar.cacheEvents([second], true)
   expect((await desktop.calendar.getEvents(now, now + 5 * DAY)).map(({ id }) => id)).toEqual(['b'])
   await desktop.calendar.cacheEvents([])

@@ -28,7 +28,7 @@ const UPSERT = `
 
 const DELETE_CANCELLED = `
   DELETE FROM calendar_events
-  WHERE start_time > @now AND cached_at < @now
+  WHERE end_time > @now AND cached_at < @now
     AND (cached_at < @yesterday
       OR (start_time <= @last AND provider IN (SELECT value FROM json_each(@providers))))`
 
@@ -38,14 +38,14 @@ export function onCalendarEventsUpdated(listener: () => void): Unsubscribe {
   return changes.on('calendar-events-updated', listener)
 }
 
-/** A whole delivery has all that is to come. It is empty when no calendar is connected any more, or all was cancelled. */
+/** A whole delivery has all that is not over yet. It is empty when no calendar is connected, or all was cancelled. */
 export function cacheCalendarEvents(
   db: Db,
   events: CalendarEvent[],
   { isWhole = events.length === 0, now = Date.now() } = {},
 ): void {
   transaction(db, () => {
-    if (isWhole) execute(db, 'DELETE FROM calendar_events WHERE start_time > ?', now)
+    if (isWhole) execute(db, 'DELETE FROM calendar_events WHERE end_time > ?', now)
     for (const event of events) {
       execute(db, UPSERT, {
         ...event,
