@@ -21,7 +21,7 @@ import { useMeetingSession } from '@renderer/meeting/session/session-store'
 import { pickLiveLanguage } from '@renderer/meeting/start/live-language'
 import { openMeetingStart, openScreenStart } from '@renderer/meeting/start/open-start'
 import { handleStartMeeting } from '@renderer/meeting/start/start-meeting'
-import { offerCalendarEvent, useStartScreenStore } from '@renderer/meeting/start/start-screen-store'
+import { fillStartScreen, offerCalendarEvent, useStartScreenStore } from '@renderer/meeting/start/start-screen-store'
 import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
 import { getMeetingNotes, setMeetingNotes } from '@renderer/meeting/state/notes'
 import { useMeetingStartStore } from '@renderer/meeting/state/start-store'
@@ -138,6 +138,14 @@ test('an event gives nothing to the next meeting once it is over, refused or put
   const question = page.getByRole('status').filter({ hasText: 'Record now under its name?' })
   await question.getByRole('button', { name: 'Dismiss' }).click()
   expect(filledIn()).toEqual(nothing)
+
+  // A meeting starts by itself before the question is answered.
+  const talk = { id: 'f', title: '1:1' } as CalendarRecordEvent
+  for (const begun of [talk, null]) {
+    pick(now + 30 * HOUR)
+    fillStartScreen(begun)
+    expect(filledIn()).toEqual({ ...nothing, title: begun?.title ?? '', event: begun })
+  }
 
   pick(now)
   openMeetingStart()
