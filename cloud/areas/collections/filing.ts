@@ -159,7 +159,8 @@ export function fileByRules(store: Store, userId: string, sessionId: string, ear
 
 function listTitled(store: Store, userId: string, id: string | null = null): TitledSession[] {
   return store.all<TitledSession>(
-    `SELECT session.id, name, calendar_series_id AS seriesId FROM work_sessions AS session
+    `SELECT session.id, name, coalesce(session.calendar_series_id, stream.calendar_series_id) AS seriesId
+     FROM work_sessions AS session
      LEFT JOIN streaming_sessions AS stream ON stream.id = streaming_session_id
      WHERE session.user_id = :userId AND deleted_at IS NULL AND (:id IS NULL OR session.id = :id)`,
     { userId, id },

@@ -179,6 +179,7 @@ function factsOf(store: Store, recording: LocalRecordingUpload) {
     sourceType: recording.sourceType,
     durationSec: recording.durationSeconds,
     createdAt: recording.recordedAt ?? store.timeIn(0),
+    calendarSeriesId: recording.calendarSeriesId ?? null,
   }
 }
 

@@ -50,6 +50,7 @@ const recording = {
   audioMediaId: id.optional(),
   isOnlyForSound: z.boolean().optional(),
   formerCollectionIds: z.array(id).optional(),
+  calendarSeriesId: z.string().optional(),
   sourceFilename: z.string().optional(),
   recordedAt: z.iso.datetime().optional(),
   sourceType: z.enum(['meeting', 'live', 'upload', 'social-media']),

@@ -15,6 +15,7 @@ export interface NewSession {
   mediaKind?: 'audio' | 'video'
   mediaStatus: MediaStatus
   streamingSessionId: string | null
+  calendarSeriesId?: string | null
   createdAt: string
 }
 
@@ -65,11 +66,13 @@ const IS_RECORDING = `NOT EXISTS (
 /** Makes a session with its first media, which is its audio unless `mediaKind` says otherwise. */
 export function insertSession(store: Store, userId: string, session: NewSession) {
   const ids = { sessionId: randomUUID() as string, mediaId: randomUUID() as string }
-  const values = { mediaKind: 'audio', ...session, ...ids, userId }
+  const values = { mediaKind: 'audio', calendarSeriesId: null, ...session, ...ids, userId }
   store.transaction(() => {
     store.run(
-      `INSERT INTO work_sessions (id, user_id, name, source_type, duration_sec, streaming_session_id, created_at, updated_at)
-       VALUES (:sessionId, :userId, :name, :sourceType, :durationSec, :streamingSessionId, :createdAt, :createdAt)`,
+      `INSERT INTO work_sessions (id, user_id, name, source_type, duration_sec, streaming_session_id, calendar_series_id,
+         created_at, updated_at)
+       VALUES (:sessionId, :userId, :name, :sourceType, :durationSec, :streamingSessionId, :calendarSeriesId,
+         :createdAt, :createdAt)`,
       values,
     )
     store.run(
@@ -143,14 +146,15 @@ export function keepMeetingTitle(store: Store, id: string): void {
 export function describeSession(
   store: Store,
   id: string,
-  facts: Pick<NewSession, 'name' | 'sourceType' | 'durationSec' | 'createdAt'>,
+  facts: Pick<NewSession, 'name' | 'sourceType' | 'durationSec' | 'createdAt'> & { calendarSeriesId: string | null },
 ): void {
   const before = store.one<{ name: string; user_id: string }>(
     'SELECT name, user_id FROM work_sessions WHERE id = ?',
     id,
   )
   store.run(
-    `UPDATE work_sessions SET name = :name, source_type = :sourceType, duration_sec = :durationSec, created_at = :createdAt
+    `UPDATE work_sessions SET name = :name, source_type = :sourceType, duration_sec = :durationSec,
+       calendar_series_id = coalesce(:calendarSeriesId, calendar_series_id), created_at = :createdAt
      WHERE id = :id`,
     { ...facts, id },
   )

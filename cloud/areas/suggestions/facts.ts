@@ -44,7 +44,7 @@ export function rememberWhileUnchanged<Value>(compute: (store: Store, userId: st
 export const listFacts = rememberWhileUnchanged((store, userId): RecordingFacts[] => {
   const rows = store.all<Row>(
     `SELECT transcripts.id, media_id AS mediaId, is_renamed AS isRenamed, suggested_name AS suggestedName,
-            calendar_series_id AS seriesId
+            coalesce(session.calendar_series_id, stream.calendar_series_id) AS seriesId
      FROM work_sessions AS session JOIN transcripts ON transcripts.session_id = session.id
      LEFT JOIN streaming_sessions AS stream ON stream.id = streaming_session_id
      WHERE session.user_id = ? AND deleted_at IS NULL AND status = 'completed'`,

@@ -35,6 +35,8 @@ export interface LocalRecordingUpload
   isOnlyForSound?: boolean
   /** The person took it out of these: no rule files it there again. */
   formerCollectionIds?: string[]
+  /** Of the meeting that it is of: a later rule for the series files it too. */
+  calendarSeriesId?: string
 }
 
 /** Whom a speaker sounds like, as the computer found by the account's own voiceprints. */

@@ -65,7 +65,7 @@ export function keepCollections(db: Db, userId: UserId, collections: KeptCollect
 }
 
 /** Of the calendar, for a meeting that was recorded from it. */
-function findSeries(db: Db, stagingId: StagingId): string | null {
+export function findSeries(db: Db, stagingId: StagingId): string | null {
   // One that was recovered after a crash has an id of its own.
   const meeting = findMeetingSession(db, stagingId) ?? listMeetingsOfStagingId(db, stagingId)[0]
   const eventId = meeting?.calendar_event_id

@@ -8,6 +8,7 @@ import { getSyncRow } from '@main/database/sync/pending-sync'
 import { persistAudioMediaId } from '@main/database/sync/pending-sync-states'
 import { findStagingMedia } from '@main/offline/recordings/audio/find-media'
 import { isVideoRecording } from '@main/offline/recordings/audio/media-type'
+import { findSeries } from '@main/offline/recordings/file-by-rules'
 import { readFileVersion } from '@main/offline/recordings/file-version'
 import { listVoiceSuggestions } from '@main/offline/speakers/matching/matcher'
 import { createLogger } from '@node/log'
@@ -187,9 +188,12 @@ async function sendWordsOnce(
   requests.assertMayLeave(mediaId ? 'audio' : 'text')
   const level = normalizeSyncLevel(row.sync_scope)
   const syncScope = level === 'local' ? 'text' : level
-  const voiceSuggestions = listVoiceSuggestions(db, row.user_id, words)
-  const formerCollectionIds = listFormerCollections(db, row.user_id, row.client_staging_id)
-  const body = { ...toCloudUpload(row, words, syncScope, mediaId), voiceSuggestions, formerCollectionIds }
+  const body: LocalRecordingUpload = {
+    ...toCloudUpload(row, words, syncScope, mediaId),
+    voiceSuggestions: listVoiceSuggestions(db, row.user_id, words),
+    formerCollectionIds: listFormerCollections(db, row.user_id, row.client_staging_id),
+    calendarSeriesId: findSeries(db, row.client_staging_id) ?? undefined,
+  }
   const request = { method: 'POST', body, timeoutMs: RECOVER_POST_TIMEOUT_MS } as const
   const reply = await requests.send(RECOVER_OFFLINE_PATH, request).catch((error: unknown) => {
     if (errorCode(error) === SOUND_NOT_FOUND) persistAudioMediaId(db, row.id, null)

@@ -3,6 +3,7 @@ import { existsSync, readFileSync, utimesSync } from 'node:fs'
 import type { OfflineSyncRow } from '@bridge/namespaces/offline/queue'
 import type { Fault } from '@cloud/http/faults'
 import { upsertAndPruneTranscripts } from '@main/database/cache/cached-transcripts'
+import { cacheCalendarEvents } from '@main/database/cache/calendar-events'
 import { findSyncedTranscriptIdForStagingId } from '@main/database/local/audio-paths'
 import { saveLocalChapters } from '@main/database/local/chapters'
 import { appendMessage, listMessages } from '@main/database/local/chats'
@@ -10,6 +11,7 @@ import { saveLocalEnrichment } from '@main/database/local/enrichment'
 import { insertTranscribeJob, markJobStored, markJobStoring } from '@main/database/local/transcribe-queue'
 import { upsertLocalTranslation } from '@main/database/local/translations'
 import { saveMeetingNotes } from '@main/database/meetings/meeting-notes'
+import { createMeetingSession } from '@main/database/meetings/meeting-sessions'
 import { insertSaveQueueItem } from '@main/database/meetings/save-queue'
 import { updateRows } from '@main/database/rows'
 import { type Db, execute } from '@main/database/statements'
@@ -561,6 +563,20 @@ test('a recording that was taken out of a collection here is not put back by its
   await service.flushOnce()
   const filed = (await listCloud()).map(({ projects }) => projects?.map(({ id }) => id))
   expect(filed).toEqual([[talks], [talks]])
+})
+
+test('a rule for a series files what this computer recorded of it and has sent since', async () => {
+  const { db, cloud, ada, service, add } = await setUpSync()
+  const event = { id: 'event', provider: 'google', externalId: 'event', title: 'Weekly', attendees: [] }
+  cacheCalendarEvents(db, [{ ...event, startTime: Date.now(), endTime: Date.now(), seriesId: 'weekly' }])
+  for (const id of ['sound', 'words']) {
+    createMeetingSession(db, { id, title: 'Weekly', detectionMethod: 'calendar', calendarEventId: 'event' })
+    add(id, { sync_scope: id === 'sound' ? 'audio' : 'text' }, { title: 'Weekly' }, randomBytes(100))
+  }
+  await service.flushOnce()
+  const { project } = (await cloud.call<CollectionReply>(ada, 'POST', '/projects', { name: 'Acme' })).body
+  const rule = { kind: 'calendar_series', value: 'weekly', projectId: project.id }
+  expect((await cloud.call(ada, 'PUT', '/collection-rules', rule)).body).toEqual({ rule, filed: 2 })
 })
 
 test.each([true, false])(
