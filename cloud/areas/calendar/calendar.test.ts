@@ -76,7 +76,12 @@ test('a calendar is connected on its own page, shows its meetings, and says when
   expect((await week()).events).toContainEqual(expect.objectContaining({ id: review?.id, startTime: start + HOUR }))
 
   await submit({ action: 'end' })
-  expect(await week()).toMatchObject({ events: [], error: 'token_expired', message: expect.stringContaining('Google') })
+  expect(await week()).toMatchObject({
+    events: [],
+    error: 'token_expired',
+    message: expect.stringContaining('Google'),
+    warnings: [{ provider: 'google', code: 'token_expired' }],
+  })
   const { connections } = await call<CalendarConnectionsReply>('GET', '/calendar/connections')
   expect(connections[0]).toMatchObject({ provider: 'google', connected: false, expired: true })
 

@@ -85,14 +85,18 @@ export function readCalendars(store: Store, userId: string, from: Milliseconds, 
       kind === 'own' ? readEvents(store, userId, provider, from, to) : holidays(provider, from, to),
     )
     .sort((a, b) => a.startTime - b.startTime)
-  const expired = connections.find(({ isValid }) => !isValid)
+  const expired = connections.filter(({ isValid }) => !isValid)
+  const [first] = expired
   return {
     events: events.slice(0, MOST_EVENTS),
-    ...(expired && {
+    ...(first && {
       error: 'token_expired',
-      message: fillMainString(FAILURE_SENTENCES.calendarExpired, { provider: PROVIDER_NAMES[expired.provider] }),
+      message: fillMainString(FAILURE_SENTENCES.calendarExpired, { provider: PROVIDER_NAMES[first.provider] }),
     }),
-    warnings: permissionWarnings(connections),
+    warnings: [
+      ...expired.map(({ provider }) => ({ provider, code: 'token_expired' })),
+      ...permissionWarnings(connections),
+    ],
     truncated: events.length > MOST_EVENTS,
   }
 }

@@ -22,6 +22,8 @@ export interface AutoRecordRules {
 /** An event of the calendar, whether the cloud or this computer's copy has named it. */
 export interface CalendarRecordEvent {
   id: string
+  /** Whose calendar it is in. */
+  provider?: string
   title: string
   startTime: Milliseconds
   endTime: Milliseconds
@@ -103,12 +105,13 @@ export function secondsLeft(until: Milliseconds, now: Milliseconds): Seconds {
 /** Null when it lacks what every event has. */
 export function asRecordEvent(raw: unknown): CalendarRecordEvent | null {
   if (!isRecord(raw)) return null
-  const { id, title, startTime, endTime, attendees, meetingUrl, description, seriesId } = raw
+  const { id, provider, title, startTime, endTime, attendees, meetingUrl, description, seriesId } = raw
   if (typeof id !== 'string' || typeof title !== 'string') return null
   if (typeof startTime !== 'number' || typeof endTime !== 'number') return null
   const guests = typeof attendees === 'string' ? parseJson(attendees) : attendees
   return {
     id,
+    ...(typeof provider === 'string' && { provider }),
     title,
     startTime,
     endTime,

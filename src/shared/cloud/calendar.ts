@@ -31,6 +31,7 @@ export interface CalendarEventsReply {
   /** `token_expired` when the provider no longer shows the calendar to us. */
   error?: string
   message?: string
+  /** Whose events are missing, and why. */
   warnings?: CalendarWarning[]
   /** There are more events than were sent. */
   truncated?: boolean

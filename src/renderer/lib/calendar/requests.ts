@@ -128,8 +128,16 @@ export async function fetchUpcomingCalendarEvents(limit = Number.POSITIVE_INFINI
 }
 
 /** Then an event that is missing is not in the calendar. */
-export function isWhole({ error, warnings, truncated }: CalendarEvents): boolean {
+function isWhole({ error, warnings, truncated }: CalendarEvents): boolean {
   return !error && !truncated && warnings.length === 0
+}
+
+/** The same for one provider's calendar. Another one may have expired, and the person may leave it so. */
+export function isWholeOf(provider: string | undefined, calendar: CalendarEvents): boolean {
+  const { error, warnings, truncated } = calendar
+  const isOthers = error === 'token_expired' && warnings.some(({ code }) => code === error)
+  if (!provider || truncated || (error && !isOthers)) return isWhole(calendar)
+  return !warnings.some((warning) => warning.provider === provider)
 }
 
 export function hasWarning({ warnings }: CalendarEvents, provider: CalendarProvider, code: string): boolean {

@@ -10,7 +10,7 @@ import {
 import { asRecordEvents, getCachedCalendarEvents } from '@renderer/lib/calendar/events'
 import { useUpcomingEvents } from '@renderer/lib/calendar/home-data'
 import { EARLY_JOIN_MS } from '@renderer/lib/calendar/meeting-bar'
-import { getCalendarRange, isWhole } from '@renderer/lib/calendar/requests'
+import { type CalendarEvents, getCalendarRange, isWholeOf } from '@renderer/lib/calendar/requests'
 import { desktop } from '@renderer/lib/desktop'
 import { getT, useT } from '@renderer/lib/i18n'
 import { decideLiveEngineNow } from '@renderer/lib/local-mode/live-engine'
@@ -149,9 +149,9 @@ function Schedule() {
   }
 
   /** Whether the event was cancelled, or moved to another time, when it will be due anew. */
-  async function isGone({ id, startTime }: CalendarRecordEvent): Promise<boolean> {
+  async function isGone({ id, provider, startTime }: CalendarRecordEvent): Promise<boolean> {
     const { events, isCurrent } = await readEvents.current(0)
-    return isCurrent && !events.some((event) => event.id === id && event.startTime === startTime)
+    return isCurrent(provider) && !events.some((event) => event.id === id && event.startTime === startTime)
   }
 
   async function callOffWhenGone(event: CalendarRecordEvent): Promise<void> {
@@ -216,26 +216,27 @@ function CountdownBanner({ countdown, onEnd }: { countdown: Countdown; onEnd(isW
 /** The cloud's events before this computer's copy, which goes on answering while the cloud does not. */
 function createEventReader() {
   let fromCloud: CalendarRecordEvent[] = []
-  let isCurrent = false
+  let calendar: CalendarEvents | null = null
   let readAt = Number.NEGATIVE_INFINITY
 
-  /** `isCurrent`: an event that is missing is not in the calendar. */
-  return async (maxAge: Milliseconds): Promise<{ events: CalendarRecordEvent[]; isCurrent: boolean }> => {
+  /** An event that is missing is not in that provider's calendar. */
+  const isCurrent = (provider?: string) => calendar !== null && isWholeOf(provider, calendar)
+
+  return async (maxAge: Milliseconds) => {
     const now = Date.now()
     const from = now - AUTO_RECORD_LATE_MS - MINUTE
     const to = now + 15 * MINUTE
     if (now - readAt >= maxAge) {
       readAt = now
       const reading = getCalendarRange(from, to).catch(() => null)
-      const calendar = (await settlesWithin(reading, SERVER_WAIT_MS)) ? await reading : null
+      calendar = (await settlesWithin(reading, SERVER_WAIT_MS)) ? await reading : null
       if (calendar) fromCloud = asRecordEvents(calendar.events)
-      isCurrent = calendar !== null && isWhole(calendar)
     }
-    // What only the copy still has was cancelled.
-    if (isCurrent) return { events: fromCloud, isCurrent }
     const known = new Set(fromCloud.map(({ id }) => id))
     const copied = await getCachedCalendarEvents(from, to)
-    return { events: [...fromCloud, ...copied.filter(({ id }) => !known.has(id))], isCurrent }
+    // What only the copy of a current calendar still has was cancelled.
+    const others = copied.filter(({ id, provider }) => !known.has(id) && !isCurrent(provider))
+    return { events: [...fromCloud, ...others], isCurrent }
   }
 }
 

@@ -220,7 +220,9 @@ test('a meeting that moves or is cancelled is not recorded at its old time, but 
   await vi.advanceTimersByTimeAsync(2 * MINUTE - 15 * SECOND)
   await expect.element(banner).toBeVisible()
 
-  cloud.answer('GET /calendar/events', json({ events: [] }))
+  // That another calendar must be connected again says nothing about this one.
+  const warnings = [{ provider: 'outlook', code: 'token_expired' }]
+  cloud.answer('GET /calendar/events', json({ events: [], error: 'token_expired', warnings }))
   await passSlowly(12 * SECOND)
   await expect.element(banner).not.toBeInTheDocument()
   await vi.advanceTimersByTimeAsync(2 * MINUTE)
