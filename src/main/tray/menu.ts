@@ -12,6 +12,7 @@ import { getMainStringsLocale, mainText } from '@main/strings'
 import { runTrayUpdateCheck } from '@main/updates'
 import { getMainWindow, showMainWindowAt } from '@main/window/main-window'
 import { safeSend } from '@main/window/push'
+import { followTimeZone } from '@node/time-zone'
 import { fillMainString, type MainStringKey } from '@shared/main-strings'
 import { safeLocale } from '@shared/messages/locale'
 import { clockText } from '@shared/time/clock'
@@ -86,6 +87,7 @@ function toggleRecording(): void {
 function calendarItems(): MenuItem[] {
   const events = trayUpcomingEvents()
   if (!events) return []
+  followTimeZone()
   const heading = { label: word(events.length > 0 ? 'upNext' : 'noUpcoming'), enabled: false }
   return [heading, ...events.map(eventItem), SEPARATOR]
 }

@@ -7,6 +7,7 @@ import { searchLocalAsk } from '@main/offline/local-ask/search-passages'
 import { createLogger } from '@node/log'
 import { serveParent } from '@node/processes/worker-side'
 import { isCorruptDatabaseError } from '@node/sqlite/errors'
+import { followTimeZone } from '@node/time-zone'
 import { errorMessage } from '@shared/errors'
 import type { UserId } from '@shared/ids'
 import { delay } from '@shared/time/delay'
@@ -61,6 +62,8 @@ async function run(work: PassagesWork): Promise<unknown> {
       return countSources(store, userId)
     case 'ask':
       await refresh(userId, QUESTION_WAITS_MS)
+      // For questions about yesterday.
+      followTimeZone()
       return searchLocalAsk(store, library, userId, work.asked)
   }
 }
