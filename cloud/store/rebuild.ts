@@ -1,22 +1,19 @@
-import { copyFileSync, existsSync, readdirSync, rmSync } from 'node:fs'
+import { copyFileSync, existsSync, rmSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { renameSyncWithRetry } from '@node/rename-with-retry'
 import { isWriteFailure } from '@node/sqlite/errors'
+import { deleteOldKeptFiles } from '@node/sqlite/kept-files'
 import { salvageRows } from '@node/sqlite/salvage'
 import type { TableDefinition } from '@node/sqlite/salvage-source'
 import { withoutForeignKeys } from '@node/sqlite/tables'
 import type { StoreRepair } from '@shared/cloud/local-service'
 import { errorCode } from '@shared/errors'
-import { DAY } from '@shared/time/durations'
 import Database from 'better-sqlite3'
 import { readAccountsCopy } from './accounts-copy'
 import { appliedOf, type Migration, migrate } from './migrate'
 
 /** A damaged store that was kept, and when. */
 const KEPT_STORE = /^cloud\.corrupt-(\d+)\.db(-wal)?$/
-
-/** Long enough to look for what a repair has lost. */
-const KEPT_MS = 30 * DAY
 
 /**
  * Replaces a damaged store by a new one with every row that can be read and the accounts of the copy. The damaged file
@@ -57,16 +54,8 @@ export function rebuildStore(path: string, migrations: Migration[], now: number)
   return { isComplete }
 }
 
-/** What a person has deleted since is still in them. */
 export function deleteOldKeptStores(dataDir: string, now: number): void {
-  try {
-    for (const name of readdirSync(dataDir)) {
-      const keptAt = Number(name.match(KEPT_STORE)?.[1] ?? now)
-      if (now - keptAt > KEPT_MS) rmSync(join(dataDir, name), { force: true })
-    }
-  } catch (error) {
-    console.warn('[Cloud] a damaged store that was kept could not be deleted:', error)
-  }
+  deleteOldKeptFiles(dataDir, now, (name) => Number(name.match(KEPT_STORE)?.[1]))
 }
 
 const rebuiltPathOf = (path: string) => `${path}.rebuilt`

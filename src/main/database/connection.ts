@@ -9,9 +9,10 @@ import { followMovedFolder } from './moved-folder'
 import { openAndMigrate } from './open'
 import { assertFilesUndamaged } from './recovery/check'
 import { wasDamageFoundInThisRun } from './recovery/damage'
-import { rememberRecoveryThisBoot } from './recovery/notice'
+import { getDbRecoveryNotice, rememberRecoveryThisBoot } from './recovery/notice'
 import { readPendingRebuild } from './recovery/pending-rebuild'
 import type { OnRecoveryProgress } from './recovery/progress'
+import { deleteOldQuarantines } from './recovery/quarantine'
 import { recoverCorruptDatabase } from './recovery/rebuild'
 import { initDesktopSettings } from './settings'
 import type { Db } from './statements'
@@ -40,6 +41,8 @@ export function getDatabase(options: { onRecoveryProgress?: OnRecoveryProgress }
   connection = openOrRebuild(join(folder, DATABASE_FILE_NAME), options.onRecoveryProgress)
   initDesktopSettings(connection)
   followMovedFolder(connection, folder)
+  // The notice names the file.
+  if (!getDbRecoveryNotice()) deleteOldQuarantines(folder)
   isUnavailable = false
   log.info('Database initialized successfully')
   return connection

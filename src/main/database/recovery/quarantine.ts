@@ -1,13 +1,17 @@
-/** Moves a database with its side files. Nothing here deletes a file. */
+/** Moves a damaged database with its side files, and deletes them only after a month. */
 import { existsSync, statSync } from 'node:fs'
 import { basename, dirname, join } from 'node:path'
 import { createLogger } from '@node/log'
 import { renameSyncWithRetry } from '@node/rename-with-retry'
+import { deleteOldKeptFiles } from '@node/sqlite/kept-files'
 import { schemaCopyPathOf } from '@node/sqlite/schema-table'
 
 const log = createLogger('Database')
 
 const SIDE_SUFFIXES = ['-wal', '-shm', schemaCopyPathOf('')]
+
+/** A file that was set aside, and on which day. */
+const SET_ASIDE = /^quorvel\.(?:corrupt|rebuild-failed)-(\d{4}-\d\d-\d\d)T[\d-]+Z\.db/
 
 interface Quarantine {
   backupPath: string
@@ -45,6 +49,10 @@ export function restoreQuarantine(dbPath: string, quarantine: Quarantine, now: D
     return
   }
   putBack(dbPath, quarantine)
+}
+
+export function deleteOldQuarantines(folder: string): void {
+  deleteOldKeptFiles(folder, Date.now(), (name) => Date.parse(name.match(SET_ASIDE)?.[1] ?? ''))
 }
 
 /** Sizes and times of the database's files, for the log. */

@@ -224,6 +224,25 @@ test('a file that is no database gives an empty one, and the notice stays until 
   expect(getDbRecoveryNotice()).toBeNull()
 })
 
+test('what was set aside goes after a month, but not before the notice was seen', () => {
+  writeFileSync(dbPath(), 'not a database '.repeat(500))
+  openTestDatabase()
+  const [recent] = keptFiles()
+  for (const kind of ['corrupt', 'rebuild-failed']) {
+    for (const suffix of ['', '-wal']) {
+      writeFileSync(join(getUserDataDir(), `quorvel.${kind}-2020-01-02T03-04-05-006Z.db${suffix}`), '')
+    }
+  }
+  const keptAfterStart = () => {
+    closeDatabase()
+    getDatabase()
+    return filesLike(/corrupt|rebuild-failed/)
+  }
+  expect(keptAfterStart()).toHaveLength(5)
+  clearDbRecoveryNotice()
+  expect(keptAfterStart()).toEqual([recent])
+})
+
 test('a file is rebuilt only once in a process', () => {
   writeFileSync(dbPath(), 'not a database '.repeat(500))
   openTestDatabase()
