@@ -408,6 +408,9 @@ test('a trim cuts the film, and its sound and screenshots with it', async () => 
     streams: ['audio'],
   })
   await expect(recorder.trimVideo(sessionId, 3, 3)).rejects.toThrow('Invalid trim range')
+  addJob(db, 'reader', mp4Path)
+  await expect(recorder.trimVideo(sessionId, 0, 1)).rejects.toThrow('being transcribed')
+  setJobStatus(db, 'reader', 'completed')
   enqueueUpload(db, ADA, { id: 'u', session_id: sessionId, friendly_name: 'Demo' })
   await expect(recorder.trimVideo(sessionId, 0, 1)).rejects.toThrow('being sent')
 })

@@ -26,9 +26,11 @@ export async function trimSession(
   return changeFilm(stored, async (session) => {
     if (!session.mp4_path) throw new AppError('NOT_FOUND', 'No MP4 to trim')
     if (isBeingSent(session)) throw new AppError('BUSY', 'This recording is being sent, so it cannot be trimmed now')
+    const { dir, name, ext } = parse(session.mp4_path)
+    // The transcript would have what is cut off, and keep the whole film.
+    if (findReader(getDatabase(), dir)) throw new AppError('BUSY', 'This recording is being transcribed')
     if (await lacksItsSound(session))
       throw new AppError('DISK_FULL', 'The sound is not in the film yet, and would be lost')
-    const { dir, name, ext } = parse(session.mp4_path)
     const mp4Path = join(dir, `${name}-trimmed${ext}`)
     const cutStart = await trimMedia(session.mp4_path, mp4Path, range, { onProgress, mayBeginEarlier: true })
 

@@ -29,7 +29,7 @@ import { SendDock } from './SendDock'
 import { saveScreenshot } from './save-files'
 import { useEditor } from './use-editor'
 import { useQuestion } from './use-question'
-import { useIsUploading } from './use-sending'
+import { useSending } from './use-sending'
 import { useTrim } from './use-trim'
 import { PlayerControls, VideoStage } from './VideoStage'
 import { screenEditorWords } from './words'
@@ -52,7 +52,7 @@ export function Editor({ session, recordedAt, meetingVideo, onSent }: EditorProp
   const { step, shot, clock, video } = editor
   const { trim, isTrimming, problem } = useTrim()
   const trimFirst = useQuestion()
-  const isUploading = useIsUploading(sessionId)
+  const sending = useSending(session, recordedAt)
   const [isSendOpen, setSendOpen] = useState(false)
   const lines = useTranscriptLines(session, screenEditorWide(width))
 
@@ -107,7 +107,7 @@ export function Editor({ session, recordedAt, meetingVideo, onSent }: EditorProp
                 clock={clock}
                 videoRef={video}
                 isTrimStep={step === 'trim'}
-                isLocked={isTrimming || isUploading}
+                isLocked={isTrimming || sending.isBeingRead}
                 isTrimming={isTrimming}
                 onPlayPause={editor.playPause}
                 onSeek={editor.seek}
@@ -147,7 +147,7 @@ export function Editor({ session, recordedAt, meetingVideo, onSent }: EditorProp
       ) : (
         <SendDock
           {...dock}
-          recordedAt={recordedAt}
+          sending={sending}
           isOpen={isSendOpen}
           onOpen={() => void openSend()}
           onClose={() => setSendOpen(false)}

@@ -152,7 +152,7 @@ test('nothing is sent while its ends are being cut off, nor when that fails', as
   await expect.element(page.getByRole('dialog')).not.toBeInTheDocument()
 })
 
-test('a recording that this computer transcribes goes to the cloud only after a question', async () => {
+test('a recording that this computer transcribes cannot be trimmed, and goes to the cloud only after a question', async () => {
   rememberScreenStartEngine('s1', 'cloud')
   fakeDesktop.settings.show_local_mode = 'true'
   fakeDesktop.handle(offlineHub.savedJobForRecording, () => ({ jobId: 'j1', status: 'running' as const, path: '' }))
@@ -162,6 +162,9 @@ test('a recording that this computer transcribes goes to the cloud only after a 
   useQueueStatusStore.setState({ jobs: { j1: job } })
   open(rowOf())
   await expect.element(page.getByText('This computer writes the transcript')).toBeVisible()
+  // What is cut off now would be in the transcript after all.
+  await step(/^Trim/).click()
+  await expect.element(page.getByRole('slider', { name: 'End' })).toHaveAttribute('aria-disabled', 'true')
 
   await step(/^Save or send/).click()
   await page.getByRole('button', { name: 'Send', exact: true }).click()

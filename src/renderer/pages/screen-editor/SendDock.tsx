@@ -21,12 +21,12 @@ import { Link } from 'react-router'
 import type { EditorActionState } from './action-state'
 import { EditorDock } from './EditorDock'
 import { saveAllScreenshots, saveVideo } from './save-files'
-import { useSending } from './use-sending'
+import type { Sending } from './use-sending'
 import { screenEditorWords } from './words'
 
 interface SendDockProps {
   session: EditedSession
-  recordedAt: number | null
+  sending: Sending
   /** What the person is doing. Shown unless the recording is on its way. */
   state: EditorActionState
   isTrimming: boolean
@@ -37,20 +37,10 @@ interface SendDockProps {
   onLeave(): void
 }
 
-/** Meanwhile something reads the recording's files. */
-const READING: readonly EditorActionState['kind'][] = [
-  'starting',
-  'waiting',
-  'retrying',
-  'uploading',
-  'transcribing-here',
-]
-
-export function SendDock({ session, recordedAt, state, isTrimming, isOpen, onOpen, onClose, ...props }: SendDockProps) {
+export function SendDock({ session, sending, state, isTrimming, isOpen, onOpen, onClose, ...props }: SendDockProps) {
   const { t } = useT(screenEditorWords)
   const common = useT(commonWords)
   const screenshotCount = useScreenRecordingStore(({ screenshots }) => screenshots.length)
-  const sending = useSending(session, recordedAt)
   const { upload, transcribedAs, stopLocal, stopUpload, transcribeAgain } = sending
   const [isDiscarding, setDiscarding] = useState(false)
   const isUploaded = upload?.status === 'completed'
@@ -61,7 +51,6 @@ export function SendDock({ session, recordedAt, state, isTrimming, isOpen, onOpe
 
   const { sessionId, duration } = session
   const isUnderWay = sending.state !== null && sending.state.kind !== 'failed'
-  const isRead = isTrimming || (sending.state !== null && READING.includes(sending.state.kind))
   return (
     <EditorDock state={isTrimming ? state : (sending.state ?? state)}>
       {upload?.status === 'failed' && (
@@ -72,7 +61,11 @@ export function SendDock({ session, recordedAt, state, isTrimming, isOpen, onOpe
           <Link to={recordingHref(localIdOf(transcribedAs))}>{t('screenActionOpen')}</Link>
         </Button>
       )}
-      <IconButton label={t('screenActionDiscard')} disabled={isRead} onClick={() => setDiscarding(true)}>
+      <IconButton
+        label={t('screenActionDiscard')}
+        disabled={isTrimming || sending.isBeingRead}
+        onClick={() => setDiscarding(true)}
+      >
         <Trash2 />
       </IconButton>
       <Button

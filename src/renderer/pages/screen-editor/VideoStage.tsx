@@ -71,7 +71,7 @@ interface PlayerControlsProps {
   clock: PlaybackClock
   videoRef: RefObject<HTMLVideoElement | null>
   isTrimStep: boolean
-  /** The recording is being sent or trimmed. */
+  /** The recording is being sent, transcribed or trimmed. */
   isLocked: boolean
   isTrimming: boolean
   onPlayPause(): void

@@ -36,6 +36,8 @@ import { screenEditorWords } from './words'
 
 type LocalOutcome = { kind: 'completed'; stagingId?: StagingId } | { kind: 'failed'; error: string }
 
+export type Sending = ReturnType<typeof useSending>
+
 /** `recordedAt` names the recording. */
 export function useSending(session: EditedSession, recordedAt: number | null) {
   const { sessionId } = session
@@ -84,6 +86,8 @@ export function useSending(session: EditedSession, recordedAt: number | null) {
     upload,
     state: describeFailure(uploadState(upload, isOnline), upload?.phase) ?? local.state,
     transcribedAs: local.outcome?.kind === 'completed' ? local.outcome.stagingId : undefined,
+    /** Until that has ended, the recording's files must stay as they are. */
+    isBeingRead: (upload !== undefined && upload.status !== 'failed') || local.runningJobId !== null,
   }
 }
 
@@ -91,12 +95,6 @@ function useUpload(sessionId: string): UploadQueueItem | undefined {
   const upload = useUploadStore(({ queue }) => uploadsOfRecording(queue, sessionId).at(-1))
   // To the person who cancelled it, nothing has failed.
   return upload?.error === CANCELLED_BY_USER ? undefined : upload
-}
-
-/** Until that has ended, the recording's file must stay as it is. */
-export function useIsUploading(sessionId: string): boolean {
-  const upload = useUpload(sessionId)
-  return upload !== undefined && upload.status !== 'failed'
 }
 
 function describeFailure(state: EditorActionState | null, phase?: UploadPhase | null): EditorActionState | null {
