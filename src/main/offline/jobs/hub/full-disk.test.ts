@@ -32,17 +32,20 @@ test.each([
   expect(leftovers()).toEqual([])
 })
 
-test('a recording that a crash has left behind keeps its sound although the disk has no room for a copy', async () => {
+test.each([
+  { recording: 'that a crash has left behind', name: 'active-lost.wav' },
+  { recording: 'of the screen', name: 'temp/screen-1/recording.webm' },
+])('a recording $recording keeps its media although the disk has no room for a copy', async ({ name }) => {
   disk.failing = { writeFile: 0, copyFile: 0 }
   const { transcribe, storedRecordings, userDataDir, queue } = setUpTranscriptionJobs({ embedding: null })
-  const wav = join(userDataDir, 'recordings', 'active-lost.wav')
-  mkdirSync(dirname(wav), { recursive: true })
-  copyFileSync(SAMPLE_CLIP, wav)
+  const path = join(userDataDir, 'recordings', name)
+  mkdirSync(dirname(path), { recursive: true })
+  copyFileSync(SAMPLE_CLIP, path)
   queue.on('job-update', (event) => {
     if (event.type === 'progress' && event.stage === 'finalizing') disk.failing.copyFile = Infinity
   })
-  await transcribe(wav)
-  rmSync(wav)
+  await transcribe(path)
+  rmSync(path)
   const [{ row } = expect.unreachable()] = storedRecordings()
   expect(readFileSync(row.staging_audio_path ?? '').equals(readFileSync(SAMPLE_CLIP))).toBe(true)
 })

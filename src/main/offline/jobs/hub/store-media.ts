@@ -1,6 +1,6 @@
 import { constants } from 'node:fs'
 import { chmod, copyFile, link, rm, stat } from 'node:fs/promises'
-import { join } from 'node:path'
+import { dirname, join } from 'node:path'
 import type { Db } from '@main/database/statements'
 import { backfillStagingAudioPath, getSyncRowByStagingId } from '@main/database/sync/pending-sync'
 import { flushFile, OWNER_ONLY_FILE } from '@main/files/whole-file'
@@ -8,6 +8,7 @@ import type { EnrichedRecording } from '@main/offline/enrich/recording'
 import { findStagingMedia } from '@main/offline/recordings/audio/find-media'
 import { emitLocalRecordingsChanged } from '@main/offline/recordings/changes'
 import { getStagingPath } from '@main/offline/recordings/staging-file'
+import { ownedTempDir } from '@main/recording/screen/session-files'
 import { isWavBackup } from '@main/recording/wav/files'
 import { createLogger } from '@node/log'
 import { renameWithRetry } from '@node/rename-with-retry'
@@ -50,9 +51,14 @@ export async function keepMedia(stagingId: StagingId, source: string, temporaryF
   const target = getMediaPath(stagingId, source)
   const copy = () => copyWhole(source, join(temporaryFolder, 'media'), target)
   if (isJobFile(source)) await renameWithRetry(source, target)
-  // Nobody edits a backup, so that a second name will do, for which a full disk still has room.
-  else await (isWavBackup(source) ? link(source, target).catch(copy) : copy())
+  // Nobody edits what was recorded here, so that a second name will do, for which a full disk still has room.
+  else await (wasRecordedHere(source) ? link(source, target).catch(copy) : copy())
   return target
+}
+
+/** A screen recording is changed, too, but each time by a new file that takes its place. */
+function wasRecordedHere(path: string): boolean {
+  return isWavBackup(path) || ownedTempDir(dirname(path)) !== null
 }
 
 export function getMediaPath(stagingId: StagingId, sourcePath: string): string {
