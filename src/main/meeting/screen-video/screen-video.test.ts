@@ -58,6 +58,7 @@ test.each([
 test('a meeting gets its picture and screenshots at the right moment, once, and keeps its own sound', async () => {
   const { db, attachMeetingVideo, getScreenshots, deleteScreenshot, filesOf, shell, userDataDir } = addMeeting()
   expect(await attachMeetingVideo(VIDEO)).toMatchObject({ ok: true, alreadyAttached: false, screenshotCount: 1 })
+  expect(getSession(db, ADA, 'screen-1')?.transcript_id).toBe('local-staging:talk')
 
   const film = getSyncRow(db, `row-${ID}`)?.staging_audio_path ?? ''
   expect(film).toBe(join(userDataDir, 'offline-staging', 'talk.screen.webm'))

@@ -2,6 +2,7 @@ import { meetingVideo } from '@bridge/namespaces/offline/queue'
 import { id, stagingId } from '@bridge/schemas/common'
 import * as schemas from '@bridge/schemas/local-recordings'
 import { getSyncRowByStagingId } from '@main/database/sync/pending-sync'
+import { updateSession } from '@main/database/uploads/recording-sessions'
 import { combineStops } from '@main/lifecycle'
 import { serveMedia } from '@main/offline/recordings/audio/serve-media'
 import { BY_STAGING_ID, forRecording, forRecordingHere } from '@main/offline/recordings/for-recording'
@@ -11,6 +12,7 @@ import { okReply } from '@main/replies'
 import { serve } from '@main/serve'
 import type { Unsubscribe } from '@shared/events'
 import { asStagingId } from '@shared/ids'
+import { localStagingIdOf } from '@shared/recordings/ids'
 import { refusal } from '@shared/results'
 import { attachMeetingVideo } from './attach'
 import { deleteLocalScreenshot, listLocalScreenshots, resolveStagingShotPath } from './screenshots'
@@ -29,6 +31,8 @@ export function serveMeetingVideo({ recordings: { busy, events } }: { recordings
             )
             const present = getSyncRowByStagingId(db, userId, stagingId)
             if (present && 'alreadyAttached' in attached) {
+              // The page knows only for a month whose video it is.
+              updateSession(db, userId, screenSessionId, { transcript_id: localStagingIdOf(stagingId) })
               events.emit('video-attached', present, !attached.alreadyAttached)
             }
             return attached
