@@ -1,11 +1,10 @@
 import { cn } from '@renderer/components/ui/cn'
 import { ENTRY_CLASSES } from '@renderer/components/ui/floating'
 import { Popover, PopoverAnchor, PopoverContent } from '@renderer/components/ui/Popover'
-import { listPrompts, usePrompts, useRecordPromptUsage } from '@renderer/lib/ai/prompts'
+import { listPrompts, useExpandPrompt, usePrompts } from '@renderer/lib/ai/prompts'
 import { useT } from '@renderer/lib/i18n'
 import { isComposing, isEnter } from '@renderer/lib/keys'
 import type { Prompt } from '@shared/cloud/prompts'
-import { constructPromptFromTemplate } from '@shared/text/prompt-template'
 import { type ComponentProps, type KeyboardEvent, useId, useRef, useState } from 'react'
 import { promptWords } from './words'
 
@@ -14,7 +13,7 @@ const MOST_OFFERED = 8
 interface PromptEnabledTextareaProps extends Omit<ComponentProps<'textarea'>, 'value' | 'onChange'> {
   value: string
   onChange(value: string): void
-  /** Gets the message that "/name words" makes. Any other Enter goes to `onKeyDown`. */
+  /** Gets the message that "/name words" makes. Any other Enter goes to `onKeyDown`. A button uses `useExpandPrompt`. */
   onExpandAndSend?(message: string): void
 }
 
@@ -27,7 +26,7 @@ export function PromptEnabledTextarea({
   ...props
 }: PromptEnabledTextareaProps) {
   const { data: prompts = [] } = usePrompts(undefined, { enabled: value.startsWith('/') })
-  const { mutate: recordUsage } = useRecordPromptUsage()
+  const expand = useExpandPrompt(value)
   const listId = useId()
   const box = useRef<HTMLTextAreaElement>(null)
   /** What follows the slash; null while no command is being typed. */
@@ -67,18 +66,11 @@ export function PromptEnabledTextarea({
     event.preventDefault()
     event.stopPropagation()
     if (act) act()
-    else if (message) onExpandAndSend?.(message)
-  }
-
-  /** The message of "/name words", with the box emptied. Null for any other text. */
-  function expand(): string | null {
-    const [command = '', ...words] = value.trim().split(' ')
-    const prompt = prompts.find(({ name }) => `/${name}` === command.toLowerCase())
-    if (!prompt) return null
-    recordUsage(prompt.id)
-    setSearch(null)
-    onChange('')
-    return constructPromptFromTemplate(prompt, words.join(' '))
+    else if (message) {
+      setSearch(null)
+      onChange('')
+      onExpandAndSend?.(message)
+    }
   }
 
   return (

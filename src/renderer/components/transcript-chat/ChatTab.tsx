@@ -5,6 +5,7 @@ import { IconButton } from '@renderer/components/ui/IconButton'
 import { LogoBars } from '@renderer/components/ui/LogoBars'
 import { Segment, SegmentedControl } from '@renderer/components/ui/SegmentedControl'
 import { askChatHref } from '@renderer/lib/ai/ask-model'
+import { useExpandPrompt } from '@renderer/lib/ai/prompts'
 import { type MessageKey, useT } from '@renderer/lib/i18n'
 import { isEnter } from '@renderer/lib/keys'
 import { LOCAL_MODE_SETTINGS } from '@renderer/lib/navigation/paths'
@@ -202,14 +203,16 @@ function Unavailable({ chat: { disabledReason, needsModel } }: { chat: Transcrip
 function QuestionField({ chat }: { chat: TranscriptChat }) {
   const { t } = useT(recordingChatWords)
   const [draft, setDraft] = useState('')
+  const expand = useExpandPrompt(draft)
 
-  function send() {
-    if (chat.send(draft)) setDraft('')
+  /** What cannot be sent now stays to be sent later. */
+  function send(question: string) {
+    setDraft(chat.send(question) ? '' : question)
   }
   function sendOnEnter(event: KeyboardEvent) {
     if (event.shiftKey || !isEnter(event.nativeEvent)) return
     event.preventDefault()
-    send()
+    send(draft)
   }
 
   if (chat.disabledReason) return null
@@ -228,17 +231,19 @@ function QuestionField({ chat }: { chat: TranscriptChat }) {
           className="field-sizing-content max-h-40 min-w-0 flex-1 resize-none bg-transparent py-1 outline-hidden placeholder:text-tx2"
           onKeyDown={sendOnEnter}
           onChange={setDraft}
-          onExpandAndSend={(message) => {
-            // What cannot be sent now stays to be sent later.
-            if (!chat.send(message)) setDraft(message)
-          }}
+          onExpandAndSend={send}
         />
         {chat.pending ? (
           <IconButton size="sm" variant="ai" label={t('txChatStop')} onClick={chat.stop}>
             <Square className="size-3 fill-current" />
           </IconButton>
         ) : (
-          <IconButton size="sm" variant={draft.trim() ? 'ai' : 'ghost'} label={t('txChatSend')} onClick={send}>
+          <IconButton
+            size="sm"
+            variant={draft.trim() ? 'ai' : 'ghost'}
+            label={t('txChatSend')}
+            onClick={() => send(expand() || draft)}
+          >
             <ArrowUp className="size-4" />
           </IconButton>
         )}

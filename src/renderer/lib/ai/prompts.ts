@@ -12,6 +12,7 @@ import {
   type PromptCreateInput,
   type PromptExportItem,
 } from '@shared/cloud/prompts'
+import { constructPromptFromTemplate } from '@shared/text/prompt-template'
 import { MINUTE } from '@shared/time/durations'
 import { useMutation, useQuery } from '@tanstack/react-query'
 import {
@@ -91,6 +92,19 @@ export const useImportPrompts = () =>
     '[useImportPrompts] Failed to import prompts:',
     ({ prompts, mode }: { prompts: PromptExportItem[]; mode: ImportMode }) => importPrompts(prompts, mode),
   )
+
+/** Gives the message that "/name words" stands for, and null for any other text. */
+export function useExpandPrompt(text: string): () => string | null {
+  const { data: prompts = [] } = usePrompts(undefined, { enabled: text.startsWith('/') })
+  const { mutate: recordUsage } = useRecordPromptUsage()
+  return () => {
+    const [command = '', ...words] = text.trim().split(' ')
+    const prompt = prompts.find(({ name }) => `/${name}` === command.toLowerCase())
+    if (!prompt) return null
+    recordUsage(prompt.id)
+    return constructPromptFromTemplate(prompt, words.join(' '))
+  }
+}
 
 /** Saves the account's prompts as a file. */
 export function useExportPrompts() {

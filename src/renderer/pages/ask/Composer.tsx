@@ -2,7 +2,7 @@ import { PromptEnabledTextarea } from '@renderer/components/prompts/PromptEnable
 import { Button } from '@renderer/components/ui/Button'
 import { cn } from '@renderer/components/ui/cn'
 import { IconButton } from '@renderer/components/ui/IconButton'
-import { listPrompts, usePrompts } from '@renderer/lib/ai/prompts'
+import { listPrompts, useExpandPrompt, usePrompts } from '@renderer/lib/ai/prompts'
 import { useT } from '@renderer/lib/i18n'
 import { isEnter } from '@renderer/lib/keys'
 import { useOneTimeParams } from '@renderer/lib/navigation/use-one-time-params'
@@ -40,6 +40,7 @@ export function Composer({
   const { t } = useT(askWords)
   const frame = useRef<HTMLDivElement>(null)
   const [draft, setDraft] = useState(question)
+  const expand = useExpandPrompt(draft)
   useOneTimeParams({ state: ['isNewChat'] }, () => frame.current?.querySelector('textarea')?.focus())
 
   async function ask(question: string) {
@@ -86,7 +87,7 @@ export function Composer({
             variant="main"
             label={t('txChatSend')}
             disabled={!draft.trim() || isBusy}
-            onClick={() => ask(draft)}
+            onClick={() => ask(expand() || draft)}
           >
             <ArrowUp className="size-4" />
           </IconButton>
