@@ -246,8 +246,8 @@ function Failed({ failure: { question, reason, needsModel }, isBusy, onRetry, on
   return (
     <div className="flex flex-col gap-2.5">
       <Question text={question} />
-      <div role="alert" className="flex flex-wrap items-center justify-end gap-2 text-small">
-        <p className="me-auto text-pretty text-bad">{reason}</p>
+      <div role={reason ? 'alert' : undefined} className="flex flex-wrap items-center justify-end gap-2 text-small">
+        {reason && <p className="me-auto text-pretty text-bad">{reason}</p>}
         {needsModel && (
           <Button size="sm" asChild>
             <Link to={LOCAL_MODE_SETTINGS}>{t('txChatOpenLocalMode')}</Link>

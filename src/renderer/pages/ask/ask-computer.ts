@@ -86,7 +86,8 @@ export async function answerFromPassages(
   const onChunk = (text: string) => onText(citePassages(text, passages, titleOf).content)
   const { outcome, text, error } = await answerOnDevice(LOCAL_AI_MODEL_AUTO, prompt, { signal, onChunk, onCpuRoute })
   if (outcome === 'failed' || outcome === 'notice') throw new Error(error ?? text)
-  if (!text) return
+  // Stopped before its first word.
+  if (!text) return signal.throwIfAborted()
   const { content, citations } = citePassages(withForgottenMarkers(text, passages), passages, titleOf)
   const cited = citations.flatMap(({ refNumber }) => passages[refNumber - 1] ?? [])
   await store(outcome === 'stopped' ? cutShort(content) : content, {
