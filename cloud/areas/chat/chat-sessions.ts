@@ -3,6 +3,7 @@ import type { Store } from '@cloud/store/store'
 import { storedListOf } from '@cloud/store/stored-json'
 import type { ChatMessage, ChatScope, ChatSession, Citation } from '@shared/cloud/ai-chat'
 import type { AskModelProfile, ChatTurn } from '@shared/cloud/meeting-chat'
+import { askedInMessage } from '@shared/text/prompt-template'
 import * as z from 'zod'
 
 interface SessionRow {
@@ -124,7 +125,7 @@ export function appendChatMessage(
     )
     store.run(
       'UPDATE chat_sessions SET updated_at = now(), title = coalesce(title, ?) WHERE id = ?',
-      [...content].slice(0, TITLE_CHARS).join(''),
+      [...askedInMessage(content)].slice(0, TITLE_CHARS).join(''),
       chatSessionId,
     )
   })

@@ -16,6 +16,7 @@ import { cloudDetailPassages, textToPassages } from '@shared/ask/passages'
 import { type AskTerms, askTerms, cjkMatchExpression, ftsMatchExpression, hasTerms } from '@shared/ask/terms'
 import type { ChatSession } from '@shared/cloud/ai-chat'
 import type { TranscriptDetail, TranscriptListItem } from '@shared/cloud/transcripts'
+import { askedInMessage } from '@shared/text/prompt-template'
 
 /** What has changed just now may miss. */
 const INDEXING_BUDGET = 250
@@ -53,8 +54,8 @@ export function findPassages(
   chat: ChatSession,
   { question, previousQuestion = '' }: { question: string; previousQuestion?: string },
 ): FoundPassages {
-  const own = askTerms(question)
-  const terms = hasTerms(own) ? own : askTerms(previousQuestion)
+  const own = askTerms(askedInMessage(question))
+  const terms = hasTerms(own) ? own : askTerms(askedInMessage(previousQuestion))
   const isRead = chat.sources.length > 0 && chat.sources.length <= MOST_READ_WHOLE
   const ids = isRead ? chat.sources.map(({ sourceId }) => sourceId) : searchedIds(store, userId, chat, terms)
   const transcripts = ids

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { buildRawTemplate, constructPromptFromTemplate, parseRawTemplate } from './prompt-template'
+import { askedInMessage, buildRawTemplate, constructPromptFromTemplate, parseRawTemplate } from './prompt-template'
 
 test('the parts of a prompt survive as one text', () => {
   const parts = { role: 'An editor.', task: 'Shorten it.\n- Keep names.', outputFormat: 'One line.' }
@@ -32,4 +32,16 @@ test.each([
     constraints: null,
   }
   expect(constructPromptFromTemplate(prompt, input)).toBe(message)
+})
+
+test.each([
+  ['What did we promise?', 'What did we promise?'],
+  [
+    '## Role\nA colleague.\n\n## Task\nName risks.\n\n## Input\nthe railing\nin May\n\n## Constraints\nFive.',
+    'the railing\nin May',
+  ],
+  ['## Task\nName risks.\n\n## Input', 'Name risks.'],
+  ['## Task\nName risks.\n\nthe railing', '## Task\nName risks.\n\nthe railing'],
+])('%j asks %j', (message, asked) => {
+  expect(askedInMessage(message)).toBe(asked)
 })

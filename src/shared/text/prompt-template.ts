@@ -7,10 +7,13 @@ export const INPUT_PLACEHOLDER = '{{INPUT}}'
 
 const HEADING = /##[^\S\n]*(Role|Context|Task|Input|Output\s*Format|Constraints)[^\S\n]*\n/gi
 
-const FIELD_OF_HEADING: Record<string, keyof PromptParts> = {
+type Sections = PromptParts & { input?: string }
+
+const FIELD_OF_HEADING: Record<string, keyof Sections> = {
   role: 'role',
   context: 'context',
   task: 'task',
+  input: 'input',
   outputformat: 'outputFormat',
   constraints: 'constraints',
 }
@@ -29,8 +32,19 @@ export function buildRawTemplate(parts: { [Part in keyof PromptParts]?: string |
 
 /** Only the parts that it has. Other sections are left out. */
 export function parseRawTemplate(template: string): PromptParts {
+  const { input: _input, ...parts } = readSections(template)
+  return parts
+}
+
+/** What is asked in a message that a prompt may have made: the words typed after its name or, without any, its task. */
+export function askedInMessage(message: string): string {
+  const { input, task } = readSections(`${message}\n`)
+  return (input !== undefined && (input || task)) || message
+}
+
+function readSections(template: string): Sections {
   const text = template.replaceAll('\r\n', '\n')
-  const parts: PromptParts = {}
+  const sections: Sections = {}
   const heading = new RegExp(HEADING)
   for (let found = heading.exec(text); found; found = heading.exec(text)) {
     // The content may be empty: the next heading then follows at once.
@@ -38,10 +52,10 @@ export function parseRawTemplate(template: string): PromptParts {
     const length = text.slice(start).search(/\n##\s/)
     const end = length < 0 ? text.length : start + length
     const field = FIELD_OF_HEADING[(found[1] ?? '').toLowerCase().replace(/\s/g, '')]
-    if (field) parts[field] = text.slice(start, end).trim()
+    if (field) sections[field] = text.slice(start, end).trim()
     heading.lastIndex = end
   }
-  return parts
+  return sections
 }
 
 /** The message that a prompt and the words typed after its name make. Without a place for them, they follow it. */

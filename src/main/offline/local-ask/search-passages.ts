@@ -11,6 +11,7 @@ import { readPassageLines } from '@shared/ask/passages'
 import { askTerms, cjkMatchExpression, foldText, hasTerms, isBeginning, termVariants, wordsOf } from '@shared/ask/terms'
 import { isFormOf, nameForms, sameMeaning, shortForms, withoutParticiple } from '@shared/ask/word-forms'
 import type { UserId } from '@shared/ids'
+import { askedInMessage } from '@shared/text/prompt-template'
 import {
   countMatches,
   countPassages,
@@ -80,9 +81,10 @@ interface Said {
 
 /** `library` is the application's own database. */
 export function searchLocalAsk(db: Db, library: Db, userId: UserId, asked: Question, now = Date.now()): AskAnswer {
-  const time = readAskedTime(asked.question, now)
-  const own = askTerms(time?.rest ?? asked.question)
-  const earlier = askTerms(asked.previousQuestion ?? '')
+  const question = askedInMessage(asked.question)
+  const time = readAskedTime(question, now)
+  const own = askTerms(time?.rest ?? question)
+  const earlier = askTerms(askedInMessage(asked.previousQuestion ?? ''))
   const { words, cjk } = hasTerms(own) ? own : earlier
   const passageCount = countPassages(db)
   const lookUp = (word: string) => lookUpWord(db, userId, word, passageCount)

@@ -117,6 +117,25 @@ test('a question over this computer is answered here, and shows what it was read
   await expect.poll(() => place.path).toBe('/transcript/local/call?t=95')
 })
 
+test('a saved prompt is sent with the button as the message that it stands for, and its words name the chat', async () => {
+  const ai = await fakeMeetingAi()
+  ai.modelAnswers('The posts [1].')
+  const templateRaw = '## Task\nName the risks.\n\n## Input\n{{INPUT}}'
+  const prompt = { id: 'risks', name: 'risks', displayName: 'Risks', tags: [], usageCount: 0, templateRaw }
+  ai.cloud.answer('GET /ai-chat/sessions', json({ sessions: [] }))
+  ai.cloud.answer('GET /prompts', json({ prompts: [prompt] }))
+  ai.cloud.answer('POST /prompts/risks/use', json({ success: true }))
+  open('/ask?on=computer')
+  await expect.element(page.getByRole('button', { name: 'Risks' })).toBeVisible()
+  await field.fill('/risks the railing')
+  await page.getByRole('button', { name: 'Ask', exact: true }).click()
+  await expect.element(page.getByText('The posts')).toBeVisible()
+  const question = '## Task\nName the risks.\n\n## Input\nthe railing'
+  expect(fakeDesktop.callsOf(offlineAskAll.search)).toMatchObject([[{ question }]])
+  await expect.element(page.getByRole('heading', { name: 'the railing', exact: true })).toBeVisible()
+  expect(fakeDesktop.callsOf(localChat.appendMessage)[0]).toMatchObject([{ ensureSession: { title: 'the railing' } }])
+})
+
 test('an answer leads to where it is written, also when the model has named no source', async () => {
   const ai = await fakeMeetingAi()
   ai.modelAnswers('The key is with Mrs Adler.')

@@ -26,6 +26,7 @@ import { getCurrentUserId } from '@renderer/lib/session/current-user'
 import type { AskModelProfile } from '@shared/cloud/meeting-chat'
 import { isNonEmptyText } from '@shared/json'
 import { localChatIdOf, recordingIdOfChat } from '@shared/recordings/transcript-chat-id'
+import { askedInMessage } from '@shared/text/prompt-template'
 import { joinSentences } from '@shared/text/sentences'
 import { useQuery, useQueryClient } from '@tanstack/react-query'
 import { Trash2 } from 'lucide-react'
@@ -281,6 +282,7 @@ function Chat({ id, title, messages, by, answer, bar, privacy, onSaveNote, notes
 
 interface ChatFrameProps {
   id: string
+  /** Or the first question, until the chat has one. */
   title?: string | null
   bar: ReactNode
   /** Opens them, beside the title. */
@@ -295,7 +297,7 @@ function ChatFrame({ id, title, bar, notes, composer, children }: ChatFrameProps
   const deleting = useDeleteChatSession()
   const isAnswering = useIsAnswering(id)
   const [isAsking, setIsAsking] = useState(false)
-  const name = title || t('v2AskUntitledChat')
+  const name = askedInMessage(title ?? '') || t('v2AskUntitledChat')
 
   async function remove() {
     try {

@@ -17,6 +17,7 @@ import { askTerms, hasTerms } from '@shared/ask/terms'
 import type { ChatMessage, ChatSessionDetail } from '@shared/cloud/ai-chat'
 import type { AskModelProfile } from '@shared/cloud/meeting-chat'
 import { cutShort } from '@shared/live-ai/cited-moments'
+import { askedInMessage } from '@shared/text/prompt-template'
 import { answerFromPassages, readTurns, requireModel } from './ask-computer'
 import type { AnswerOptions, AnswerQuestion } from './runs'
 import type { AskMessage } from './Thread'
@@ -113,10 +114,10 @@ async function answerHere(chat: ChatSessionDetail, question: string, options: An
   const readable = found.filter((passages) => passages.length > 0)
   if (readable.length === 0) throw new Error(getT(askWords).t('v2AskNoWords'))
   const history = [...toMessages(chat), ...(await readTurns(chat.id))].sort((a, b) => a.createdAt - b.createdAt)
-  const own = askTerms(question)
+  const own = askTerms(askedInMessage(question))
   // "Why?" is about what was asked before.
-  const earlier = history.findLast(({ role }) => role === 'user')?.content
-  const passages = choosePassages(readable, hasTerms(own) ? own : askTerms(earlier ?? ''))
+  const earlier = history.findLast(({ role }) => role === 'user')?.content ?? ''
+  const passages = choosePassages(readable, hasTerms(own) ? own : askTerms(askedInMessage(earlier)))
   await answerFromPassages(chat.id, question, {
     passages,
     searched: { local: 0, cloudCached: readable.length, unreadable: sources.length - readable.length },

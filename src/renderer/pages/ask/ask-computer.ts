@@ -16,6 +16,7 @@ import type { AskPassage } from '@shared/ask/choose'
 import { citePassages, passagesPrompt, withForgottenMarkers } from '@shared/ask/prompt'
 import type { ChatTurn } from '@shared/cloud/meeting-chat'
 import { cutShort } from '@shared/live-ai/cited-moments'
+import { askedInMessage } from '@shared/text/prompt-template'
 import { useQuery } from '@tanstack/react-query'
 import { type AnswerOptions, type AnswerQuestion, NoModelError } from './runs'
 import type { AskMessage } from './Thread'
@@ -119,9 +120,8 @@ function recordingsOf(passages: AskPassage[], titleOf: (passage: AskPassage) => 
 async function storeTurns(chatId: string, [question, answer]: [string, string], sourceId?: string): Promise<void> {
   const { t } = getT(askWords)
   const userId = getCurrentUserId()
-  const session = userId
-    ? { userId, title: question.slice(0, TITLE_CHARS), sourceTranscriptId: sourceId, modelUsed: LOCAL_AI_MODEL_AUTO }
-    : undefined
+  const title = askedInMessage(question).slice(0, TITLE_CHARS)
+  const session = userId ? { userId, title, sourceTranscriptId: sourceId, modelUsed: LOCAL_AI_MODEL_AUTO } : undefined
   const asked = await appendLocalChatMessage({ sessionId: chatId, role: 'user', content: question, session })
   const answered = await appendLocalChatMessage({ sessionId: chatId, role: 'assistant', content: answer, session })
   // A read that began earlier lacks them, and as the chat's first one it would stand for the next.
