@@ -16,6 +16,8 @@ import { MODEL_ANSWER, writeLanguageModel } from '@test/fixtures/engines'
 import { writeModelsSource } from '@test/fixtures/models-source'
 import { temporaryFolder } from '@test/fixtures/temporary-folder'
 import { expect, test } from 'vitest'
+import { findChatSession, insertChatSession } from './chat-sessions'
+import { findPassages } from './passages'
 
 test('a question about a recording is answered, kept with its cited moments, and goes with the recording', async () => {
   const cloud = await startTestCloud()
@@ -152,4 +154,34 @@ test('a question about a collection or about everything is answered from the pas
   ])
   const changes = (await cloud.call<PullReply>(mara, 'GET', '/sync/ai-chat/since/0')).body
   expect(changes.messages).toContainEqual({ id: espresso.assistantMessage.id, deleted: true })
+})
+
+test('what was recorded at the time of the question is read first, and of a saved prompt only the typed words count', async () => {
+  const cloud = await startTestCloud()
+  const [mara] = await cloud.createTwoAccounts()
+  const { store } = cloud.service
+  const daysAgo = (days: number) => {
+    const date = new Date(store.now())
+    date.setDate(date.getDate() - days)
+    return date.toISOString()
+  }
+  const say = (text: string) => [{ text, start: 0, end: 1000, speaker: 'A' }]
+  seedTranscripts(cloud, mara, [
+    { name: 'Today', createdAt: daysAgo(0), segments: say('Hello.') },
+    { name: 'Yesterday', createdAt: daysAgo(1), segments: say('Larch it is.'), summaryMarkdown: 'Posts of larch.' },
+    { name: 'Earlier', createdAt: daysAgo(9), segments: say('We decide on steel.') },
+  ])
+  const chatId = insertChatSession(store, mara.id, { transcriptIds: [], modelProfile: 'thorough' })
+  const find = (question: string) => {
+    const chat = findChatSession(store, mara.id, chatId)
+    if (!chat) throw new Error('The chat is gone')
+    return findPassages(store, mara.id, chat, { question }).passages.map(({ title, kind }) => `${title}: ${kind}`)
+  }
+  expect(find('What did we decide yesterday?')).toEqual([
+    'Yesterday: summary',
+    'Yesterday: transcript',
+    'Earlier: transcript',
+  ])
+  expect(find('What happened yesterday?')).toEqual(['Yesterday: summary', 'Yesterday: transcript'])
+  expect(find('## Role\nSay hello to larch.\n\n## Input\nsteel')).toEqual(['Earlier: transcript'])
 })

@@ -4,6 +4,7 @@ import { findRecordings } from '@cloud/areas/search/search'
 import { withNamedSpeakers } from '@cloud/areas/transcripts/replies'
 import { getListedTranscript, getTranscript, listTranscripts } from '@cloud/areas/transcripts/transcripts'
 import type { Store } from '@cloud/store/store'
+import { type AskedTime, readAskedTime } from '@shared/ask/asked-time'
 import {
   type AskPassage,
   choosePassages,
@@ -26,8 +27,10 @@ const MOST_LISTED = 1000
 const MOST_READ_WHOLE = 50
 /** An hour takes some milliseconds to cut. */
 const MOST_SEARCHED = 20
-/** For a question such as "What happened this week?", which names nothing that was said. */
+/** For a question such as "What is new?", which names nothing that was said. */
 const NEWEST = 5
+/** The rest of the searched ones may be of another time: "Monday" is also said of a plan. */
+const MOST_OF_TIME = 10
 /** "Summarise this meeting" in the application's languages. The places where somebody says "meeting" would not do. */
 const ASKS_FOR_ALL = new RegExp(
   [
@@ -54,10 +57,13 @@ export function findPassages(
   chat: ChatSession,
   { question, previousQuestion = '' }: { question: string; previousQuestion?: string },
 ): FoundPassages {
-  const own = askTerms(askedInMessage(question))
+  const asked = askedInMessage(question)
+  // To one recording, the person rather names a time that was spoken of.
+  const time = chat.sources.length === 1 ? null : readAskedTime(asked, store.now())
+  const own = askTerms(time?.rest ?? asked)
   const terms = hasTerms(own) ? own : askTerms(askedInMessage(previousQuestion))
   const isRead = chat.sources.length > 0 && chat.sources.length <= MOST_READ_WHOLE
-  const ids = isRead ? chat.sources.map(({ sourceId }) => sourceId) : searchedIds(store, userId, chat, terms)
+  const ids = isRead ? chat.sources.map(({ sourceId }) => sourceId) : searchedIds(store, userId, chat, { terms, time })
   const transcripts = ids
     // One of the picked recordings may be in the trash by now.
     .filter((id) => getListedTranscript(store, userId, id))
@@ -69,7 +75,9 @@ export function findPassages(
   const arePlaces =
     (isFast || !canUseFullStuffing) && !ASKS_FOR_ALL.test(question) && rankPassages(passages.flat(), terms).length > 0
   if (isRead && canUseFullStuffing && !arePlaces) return { passages: passages.flat(), arePlaces }
-  return { passages: choosePassages(passages, terms, isFast ? MIN_BUDGET_TOKENS : DEFAULT_BUDGET_TOKENS), arePlaces }
+  const budget = isFast ? MIN_BUDGET_TOKENS : DEFAULT_BUDGET_TOKENS
+  const isOfTime = time ? ({ recordedAt }: AskPassage) => isWithin(time, recordedAt) : undefined
+  return { passages: choosePassages(passages, terms, budget, isOfTime), arePlaces }
 }
 
 /** No model of the service reads a private recording, not even for its owner. */
@@ -77,26 +85,39 @@ export function mayBeRead({ syncScope }: Pick<TranscriptListItem, 'syncScope'>):
   return syncScope !== 'private' && syncScope !== 'local'
 }
 
-function searchedIds(store: Store, userId: string, { projectId, sources }: ChatSession, terms: AskTerms): string[] {
+function isWithin({ from, to }: AskedTime, recordedAt: number | null): boolean {
+  return recordedAt !== null && from <= recordedAt && recordedAt < to
+}
+
+function searchedIds(
+  store: Store,
+  userId: string,
+  { projectId, sources }: ChatSession,
+  { terms, time }: { terms: AskTerms; time: AskedTime | null },
+): string[] {
   const picked = new Set(sources.map(({ sourceId }) => sourceId))
   const isPicked = ({ id }: { id: string }) => picked.size === 0 || picked.has(id)
   const isMeant = (listed: TranscriptListItem) =>
     isPicked(listed) && mayBeRead(listed) && (!projectId || listed.projects.some(({ id }) => id === projectId))
   /** A pick may be of old recordings alone. */
   const mostListed = picked.size > 0 ? -1 : MOST_LISTED
+  const listNewest = () => listTranscripts(store, userId, { limit: mostListed }).filter(isMeant)
+  const isOfTime = ({ createdAt }: { createdAt: string }) => time !== null && isWithin(time, Date.parse(createdAt))
   const match = [ftsMatchExpression(terms.words), cjkMatchExpression(terms.cjk)].filter(Boolean).join(' OR ')
-  if (match) {
-    indexRecordings(store, INDEXING_BUDGET)
-    const found: string[] = []
-    for (const { id } of findRecordings(store, userId, match, { limit: mostListed, forAi: true }).filter(isPicked)) {
-      const listed = getListedTranscript(store, userId, id)
-      if (listed && isMeant(listed)) found.push(id)
-      if (found.length === MOST_SEARCHED) break
-    }
-    if (found.length > 0) return found
+  if (match) indexRecordings(store, INDEXING_BUDGET)
+  const matching = match ? findRecordings(store, userId, match, { limit: mostListed, forAi: true }) : []
+  const recordedThen = time ? listNewest().filter(isOfTime).slice(0, MOST_OF_TIME) : []
+  const bestFirst = [...matching.filter(isOfTime), ...recordedThen, ...matching].filter(isPicked)
+  const found: string[] = []
+  for (const id of new Set(bestFirst.map(({ id }) => id))) {
+    const listed = getListedTranscript(store, userId, id)
+    if (listed && isMeant(listed)) found.push(id)
+    if (found.length === MOST_SEARCHED) break
   }
-  const newest = listTranscripts(store, userId, { limit: mostListed }).filter(isMeant)
-  return newest.slice(0, NEWEST).map(({ id }) => id)
+  if (found.length > 0) return found
+  return listNewest()
+    .slice(0, NEWEST)
+    .map(({ id }) => id)
 }
 
 function passagesOf(transcript: TranscriptDetail): AskPassage[] {

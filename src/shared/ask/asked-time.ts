@@ -2,7 +2,7 @@
 import { wordsOf } from './terms'
 import { isFormOf } from './word-forms'
 
-interface AskedTime {
+export interface AskedTime {
   from: number
   to: number
   /** The question without words such as "last week", which are said in every meeting and mean another week there. */

@@ -18,6 +18,8 @@ export interface AskPassage {
 const MAX_PASSAGES = 12
 /** So that one long recording does not hide the others. */
 const MAX_PER_RECORDING = 5
+/** Weighs more than a word: "last week" is meant so. */
+const SHARE_OF_TIME = 1.5
 /** The line above each passage, with its number, title, date and time. */
 const PASSAGE_HEADER_TOKENS = 30
 
@@ -34,15 +36,18 @@ export function passageBudget(contextSizes: readonly number[]): number {
   return Math.min(MAX_BUDGET_TOKENS, Math.max(MIN_BUDGET_TOKENS, Math.min(...contextSizes) - RESERVED_TOKENS))
 }
 
-/** The passages that hold any of the terms, those with most of them first. */
+/** The passages that hold any of the terms or are of the time that was asked about, those with most of it first. */
 export function rankPassages<Found extends Pick<AskPassage, 'title' | 'text'>>(
   found: readonly Found[],
   terms: AskTerms,
+  isOfTime: (passage: Found) => boolean = () => false,
 ): Found[] {
+  const scoreOf = (passage: Found) =>
+    passageCoverage(`${passage.title ?? ''}\n${passage.text}`, terms) + (isOfTime(passage) ? SHARE_OF_TIME : 0)
   return found
-    .map((passage) => ({ passage, coverage: passageCoverage(`${passage.title ?? ''}\n${passage.text}`, terms) }))
-    .filter(({ coverage }) => coverage > 0)
-    .sort((a, b) => b.coverage - a.coverage)
+    .map((passage) => ({ passage, score: scoreOf(passage) }))
+    .filter(({ score }) => score > 0)
+    .sort((a, b) => b.score - a.score)
     .map(({ passage }) => passage)
 }
 
@@ -69,20 +74,26 @@ export function selectPassages<Found extends Pick<AskPassage, 'recordingId' | 't
   return chosen
 }
 
-/** What to read of these recordings. "Summarise these" names nothing that was said: then their beginnings. */
+/**
+ * What to read of these recordings. "Summarise these" and "What happened yesterday?" name nothing that was said: then what
+ * was written about them, and their beginnings.
+ */
 export function choosePassages(
   recordings: readonly AskPassage[][],
   terms: AskTerms,
   budgetTokens = DEFAULT_BUDGET_TOKENS,
+  isOfTime?: (passage: AskPassage) => boolean,
 ): AskPassage[] {
-  const ranked = rankPassages(recordings.flat(), terms)
+  const ranked = rankPassages(isOfTime ? inTurn(recordings) : recordings.flat(), terms, isOfTime)
   return selectPassages(ranked.length > 0 ? ranked : inTurn(recordings), budgetTokens)
 }
 
 /** The first passage of each recording, then the second of each. */
 function inTurn(recordings: readonly AskPassage[][]): AskPassage[] {
+  const isSaid = ({ kind }: AskPassage) => Number(kind === 'transcript')
+  const writtenFirst = recordings.map((passages) => passages.toSorted((a, b) => isSaid(a) - isSaid(b)))
   const longest = Math.max(0, ...recordings.map(({ length }) => length))
-  return Array.from({ length: longest }, (_, place) => recordings.flatMap((passages) => passages[place] ?? [])).flat()
+  return Array.from({ length: longest }, (_, place) => writtenFirst.flatMap((passages) => passages[place] ?? [])).flat()
 }
 
 const FULL_STUFFING_BUDGET = 20_000
