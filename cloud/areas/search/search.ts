@@ -11,7 +11,7 @@ import type {
   TypedRecording,
 } from '@shared/cloud/search'
 import type { TranscriptDetail } from '@shared/cloud/transcripts'
-import { foldForSearch, searchTerms, typedWords } from '@shared/text/search'
+import { foldForSearch, indexedBeginnings, searchTerms, typedWords } from '@shared/text/search'
 import { spaceOut } from '@shared/text/unspaced'
 import { SECOND } from '@shared/time/durations'
 import { indexRecordings } from './index-recordings'
@@ -77,9 +77,11 @@ function matchOf(query: string): string {
   return typedWords(query)
     .filter(hasLetter)
     .map((word) => {
-      const phrase = `"${spaceOut(word).trim().replaceAll('"', ' ')}"`
+      const phrase = spaceOut(word).trim().replaceAll('"', ' ')
       const isShort = word.length <= 2 && !phrase.includes(' ')
-      return isShort ? `(${phrase} OR {title people} : ${phrase}*)` : `${phrase}*`
+      if (isShort) return `("${phrase}" OR {title people} : "${phrase}"*)`
+      const beginnings = indexedBeginnings(phrase).map((each) => `"${each}"*`)
+      return `(${beginnings.join(' OR ')})`
     })
     .join(' AND ')
 }

@@ -24,6 +24,7 @@ test('only the telling words of a question are looked up, each with its stems', 
   expect(askTerms('最后的价格是多少')).toMatchObject({ words: [], cjk: expect.arrayContaining(['价格']) })
   expect(askTerms('スケジュールはいつですか')).toEqual({ words: [], cjk: ['スケジュール'] })
   expect(askTerms('ราคาประตูเท่าไหร่')).toMatchObject({ words: [], cjk: expect.arrayContaining(['ราคา', 'ประตู']) })
+  expect(askTerms('Готов ли отчёт?')).toEqual(askTerms('Готов ли отчет?'))
   expect(askTerms('What did we?')).toEqual({ words: [], cjk: [] })
   expect(termVariants('pricing')).toEqual(['pricing', 'pric'])
   expect(termVariants('meetings')).toEqual(['meetings', 'meeting', 'meetin'])

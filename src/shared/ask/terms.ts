@@ -28,13 +28,14 @@ const HANGUL_PARTICLE = /(?<=.{2})(?:에서|에게|으로|까지|부터|하고|�
 
 const foldedStopWords = new Set([...stopWords].map(foldText))
 
-/** As the index folds its words: only Latin letters lose their accents, which elsewhere make another letter. */
+/** As the index folds its words: outside Latin an accent makes another letter, apart from the one of Russian "ё". */
 export function foldText(text: string): string {
   if (IS_ASCII.test(text)) return text.toLowerCase()
   return text
     .normalize('NFC')
     .replace(/(?!\p{ASCII})\p{Script=Latin}/gu, (letter) => letter.normalize('NFD').replace(/\p{M}/gu, ''))
     .toLowerCase()
+    .replaceAll('ё', 'е')
 }
 
 /** As the index has them. */

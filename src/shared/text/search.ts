@@ -15,9 +15,14 @@ export function searchTerms(query: string): string[] {
   return [...new Set(typedWords(query).map(foldForSearch))]
 }
 
-/** For a full-text index, which folds them itself: it keeps the accents of all letters but Latin ones, as in "ёлка". */
+/** For a full-text index, which folds them itself: it keeps the accents of all letters but Latin ones. */
 export function typedWords(query: string): string[] {
   return query.normalize('NFC').split(/\s+/).filter(Boolean)
+}
+
+/** What a typed word may be the beginning of in an index: an Arabic noun is one word with its article. */
+export function indexedBeginnings(word: string): string[] {
+  return /^\p{Script=Arabic}/u.test(word) && !word.startsWith('ال') ? [word, `ال${word}`] : [word]
 }
 
 /** The whole words around a match, on one line. */

@@ -3,7 +3,10 @@ export const UNSPACED = '\\p{scx=Han}\\p{scx=Hira}\\p{scx=Kana}\\p{scx=Thai}\\p{
 
 const ALL_UNSPACED = new RegExp(`[${UNSPACED}]`, 'gu')
 
-/** For an index of words: there, each of their characters is one, and a word a phrase. */
+/**
+ * For an index of words: there, each of their characters is one, and a word a phrase. The index itself keeps Russian "ё",
+ * for which most people type "е".
+ */
 export function spaceOut(text: string): string {
-  return text.replace(ALL_UNSPACED, ' $& ')
+  return text.replace(ALL_UNSPACED, ' $& ').replaceAll('ё', 'е').replaceAll('Ё', 'Е')
 }

@@ -41,8 +41,8 @@ import { ownNotesForSummary } from '@shared/summary/write-up'
 import { SECOND } from '@shared/time/durations'
 import { deleteForeignCloudSources, deleteSource, listSignatures, type Source, storeSource } from './passage-store'
 
-/** Another way of cutting makes all passages anew. */
-const VERSION = 'v2'
+/** Another way of cutting or indexing makes all passages anew. */
+const VERSION = 'v3'
 /** A recording that comes while thousands are being read has its turn after so long. */
 const ROUND_MS = 3 * SECOND
 
