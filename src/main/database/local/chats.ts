@@ -7,7 +7,8 @@ import type {
   NewLocalChatSession,
 } from '@bridge/namespaces/local-chat'
 import { AppError } from '@shared/errors'
-import type { UserId } from '@shared/ids'
+import type { StagingId, UserId } from '@shared/ids'
+import { localIdsOf } from '@shared/recordings/ids'
 import { meetingOfLocalChat } from '@shared/recordings/meeting-chat-id'
 import { localChatIdOf, stagingIdOfChat } from '@shared/recordings/transcript-chat-id'
 import { getMeetingSession } from '../meetings/meeting-sessions'
@@ -86,6 +87,23 @@ export function listMessages(db: Db, userId: UserId, sessionId: string): LocalCh
   const session = getSession(db, userId, sessionId)
   if (!session) return []
   return selectAll(db, 'SELECT * FROM local_chat_messages WHERE session_id = ? ORDER BY created_at, rowid', session.id)
+}
+
+/** What the model on this computer has answered about a recording that is kept here. */
+export function listAnswersAbout(
+  db: Db,
+  userId: UserId,
+  stagingId: StagingId,
+): Pick<LocalChatMessageRow, 'id' | 'content'>[] {
+  const sql = `
+    SELECT id, content FROM local_chat_messages
+    WHERE role = 'assistant' AND session_id IN (
+      SELECT id FROM local_chat_sessions WHERE user_id = ? AND source_transcript_id IN (SELECT value FROM json_each(?)))`
+  return selectAll(db, sql, userId, JSON.stringify(localIdsOf(stagingId)))
+}
+
+export function changeAnswer(db: Db, id: string, content: string): void {
+  execute(db, 'UPDATE local_chat_messages SET content = ? WHERE id = ?', content, id)
 }
 
 /** With its messages. */

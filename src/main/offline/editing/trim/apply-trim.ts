@@ -3,6 +3,7 @@ import { rm } from 'node:fs/promises'
 import type { NotesRow } from '@bridge/namespaces/notes'
 import type { OfflineSyncRow } from '@bridge/namespaces/offline/queue'
 import { getLocalChaptersRow, restoreLocalChaptersRow } from '@main/database/local/chapters'
+import { changeAnswer, listAnswersAbout } from '@main/database/local/chats'
 import { listLocalTranslationRawRows, replaceLocalTranslationRows } from '@main/database/local/translations'
 import { changeNotesTexts, listNotesOfRecording } from '@main/database/meetings/meeting-notes'
 import { type Db, transaction } from '@main/database/statements'
@@ -13,6 +14,7 @@ import { type RedoBackup, readRedoBackup } from '@main/offline/recordings/redo-b
 import { changeStagingFile, getStagingPath, writeFileBesideTranscript } from '@main/offline/recordings/staging-file'
 import { AppError } from '@shared/errors'
 import { isRecord, parseJson } from '@shared/json'
+import { listMoments, replaceMoments } from '@shared/live-ai/cited-moments'
 import { parseNoteLineTimes, serializeNoteLineTimes } from '@shared/notes/line-times'
 import { parseTimestamp, TIMESTAMP } from '@shared/notes/timestamps'
 import type { StagingTranscript } from '@shared/recordings/transcript'
@@ -87,6 +89,13 @@ export async function undoTrim(db: Db, row: OfflineSyncRow, record: TrimRecord):
         const earlier = record.notes.find((each) => each.meeting_session_id === meeting_session_id)
         return { meeting_session_id, ...untrimNotes(notes, earlier, kept) }
       }),
+      // A trim of an earlier version has not moved them.
+      answers:
+        record.answers &&
+        listAnswersAbout(db, row.user_id, id).map((answer) => {
+          const moments = listMoments(answer.content).map((time) => time + kept.start)
+          return record.answers?.find((each) => each.id === answer.id) ?? { id: answer.id, moments }
+        }),
       // A summary that was redone since can still be brought back. The chapters and notes beside it have the times of the trim.
       redoBackup:
         laterRedo?.kind === 'summary'
@@ -125,6 +134,10 @@ function trimRows(db: Db, row: OfflineSyncRow, file: StagingTranscript, kept: Ti
     )
     for (const notes of listNotesOfRecording(db, userId, id)) {
       changeNotesTexts(db, notes.meeting_session_id, trimNotes(notes, kept))
+    }
+    for (const { id: answerId, content } of listAnswersAbout(db, userId, id)) {
+      const moments = listMoments(content).map((time) => clampTo(kept, time) - kept.start)
+      if (moments.length > 0) changeAnswer(db, answerId, replaceMoments(content, moments))
     }
   })
 }

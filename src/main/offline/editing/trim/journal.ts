@@ -8,6 +8,7 @@ import { link, readFile, rm } from 'node:fs/promises'
 import { basename, extname } from 'node:path'
 import type { OfflineSyncRow } from '@bridge/namespaces/offline/queue'
 import { getLocalChaptersRow, restoreLocalChaptersRow } from '@main/database/local/chapters'
+import { changeAnswer, listAnswersAbout } from '@main/database/local/chats'
 import {
   listLocalTranslationRawRows,
   replaceLocalTranslationRows,
@@ -21,6 +22,7 @@ import { changeStagingFile, getStagingPath, writeFileBesideTranscript } from '@m
 import { renameWithRetry, replaceFileInUse } from '@node/rename-with-retry'
 import type { StagingId } from '@shared/ids'
 import { isRecord, parseJson } from '@shared/json'
+import { listMoments, replaceMoments } from '@shared/live-ai/cited-moments'
 import type { StagingTranscript } from '@shared/recordings/transcript'
 import { parseJsonAs } from '@shared/schemas'
 import * as z from 'zod'
@@ -48,6 +50,8 @@ const trimRecord = z.object({
       line_times_json: nullableText,
     }),
   ),
+  /** The moments that answers about the recording name. Their text is not kept: a deleted chat must leave nothing. */
+  answers: z.array(z.object({ id: z.string(), moments: z.array(z.number()) })).optional(),
   /** The file that leads back from the last redo. */
   redoBackup: nullableText,
 })
@@ -80,6 +84,10 @@ export async function describeState(
     chapters: { ...getLocalChaptersRow(db, id) },
     translations: listLocalTranslationRawRows(db, userId, id),
     notes: listNotesOfRecording(db, userId, id),
+    answers: listAnswersAbout(db, userId, id).map((answer) => ({
+      id: answer.id,
+      moments: listMoments(answer.content),
+    })),
     redoBackup: await readRedoBackupFile(id),
   }
 }
@@ -135,6 +143,10 @@ export async function restore(db: Db, row: OfflineSyncRow, record: TrimRecord): 
       restoreLocalChaptersRow(db, id, record.chapters)
       replaceLocalTranslationRows(db, userId, id, record.translations)
       for (const notes of record.notes) changeNotesTexts(db, notes.meeting_session_id, notes)
+      for (const answer of listAnswersAbout(db, userId, id)) {
+        const moments = record.answers?.find((each) => each.id === answer.id)?.moments
+        if (moments) changeAnswer(db, answer.id, replaceMoments(answer.content, moments))
+      }
     })
     await restoreRedoBackupFile(id, record.redoBackup)
     const restored = withFieldsOf(parseJson(record.stagingJson) as StagingTranscript, file)

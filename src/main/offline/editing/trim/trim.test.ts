@@ -4,6 +4,7 @@ import { dirname, join } from 'node:path'
 import { isDeepStrictEqual } from 'node:util'
 import { offlineTrim } from '@bridge/namespaces/offline/trim'
 import { getLocalChaptersRow, saveLocalChapters } from '@main/database/local/chapters'
+import { appendMessage, listAnswersAbout } from '@main/database/local/chats'
 import { getLocalEnrichment, saveLocalEnrichment } from '@main/database/local/enrichment'
 import { listLocalTranslations, upsertLocalTranslation } from '@main/database/local/translations'
 import { getMeetingNotes, saveMeetingNotes } from '@main/database/meetings/meeting-notes'
@@ -19,9 +20,10 @@ import { setCurrentUserId } from '@main/session'
 import { AppError } from '@shared/errors'
 import { asStagingId } from '@shared/ids'
 import { parseJson } from '@shared/json'
-import { localStagingIdOf } from '@shared/recordings/ids'
+import { localIdOf, localStagingIdOf } from '@shared/recordings/ids'
 import { replaceInLines } from '@shared/recordings/replace-words'
 import type { StagingTranscript } from '@shared/recordings/transcript'
+import { localChatIdOf } from '@shared/recordings/transcript-chat-id'
 import { DAY } from '@shared/time/durations'
 import type { TimeSpan } from '@shared/time/spans'
 import { ADA, BEN } from '@test/fixtures/database'
@@ -143,6 +145,12 @@ function setUpRecording(extension = '.wav', options: string[] = [], source = TON
     rawContent: 'Ask Ben [~00:08]',
     lineTimesJson: JSON.stringify({ v: 1, lines: [{ text: 'Ask Ben', t: 8000 }] }),
   })
+  appendMessage(db, ADA, {
+    sessionId: localChatIdOf(localIdOf(ID), ADA),
+    role: 'assistant',
+    content: 'Done [~00:08], after the weather [~00:01].',
+    ensureSession: { userId: ADA, sourceTranscriptId: localIdOf(ID), modelUsed: 'm' },
+  })
   emitLocalRecordingsChanged()
   const read = (): StagingTranscript => JSON.parse(readFileSync(jsonPath, 'utf8'))
   return {
@@ -164,6 +172,7 @@ function rowsOf(db: Db) {
     chapters: parseJson(getLocalChaptersRow(db, ID)?.chapters_json),
     translations: listLocalTranslations(db, ADA, [ID]),
     notes: [notes?.raw_content, notes?.line_times_json],
+    answers: listAnswersAbout(db, ADA, ID).map(({ content }) => content),
   }
 }
 
@@ -205,6 +214,7 @@ test('a trim moves everything that has times, and Undo leads back to the origina
     chapters: [{ start: 0, end: 9.8, headline: 'Budget' }],
     translations: [{ translatedText: 'Nun das Budget.\nFertig.', translatedSegments: [{ start: 0 }, { start: 3.8 }] }],
     notes: ['Ask Ben [~00:03]', '{"v":1,"lines":[{"text":"Ask Ben","t":3800}]}'],
+    answers: ['Done [~00:03], after the weather [~00:00].'],
   })
   const trimmed = await state()
 
