@@ -61,7 +61,7 @@ export type SourceSwitch = { ok: true; label: string } | { ok: false; reason: st
 export interface CaptureGraph extends Listenable<CaptureGraphEvents> {
   /** The only one, at 48 kHz: frames and saved stream can't drift apart. */
   readonly context: AudioContext
-  /** What is recorded now; null for a leg that the graph does not have. */
+  /** What is recorded now; null for a leg that the graph does not have, or whose source has not been opened yet. */
   readonly tracks: Readonly<Record<CaptureLeg, MediaStreamTrack | null>>
   /** Each leg before echo cancellation, for further analysers. They stay when a source is replaced. */
   readonly buses: Readonly<Record<CaptureLeg, AudioNode | null>>

@@ -26,7 +26,10 @@ export function watchSources(
 ): Unsubscribe {
   const retries: Partial<Record<CaptureLeg, ReturnType<typeof setTimeout>>> = {}
   let isStopped = false
-  const hasEnded = (leg: CaptureLeg) => graph.tracks[leg]?.readyState === 'ended'
+  // A microphone that could not be opened at the start counts, too. The computer's sound may still be joining.
+  const isMicMissing = () => graph.buses.microphone !== null && graph.tracks.microphone === null
+  const hasEnded = (leg: CaptureLeg) =>
+    graph.tracks[leg]?.readyState === 'ended' || (leg === 'microphone' && isMicMissing())
 
   function readReason(): SourceState['audioSourceDegradedReason'] {
     if (!hasEnded('microphone')) return hasEnded('system') ? 'system-ended' : undefined

@@ -170,6 +170,35 @@ test.each([
   expect([voice.active, call.active]).toEqual([false, !hasDevice])
 })
 
+test('a microphone that another program holds at the start joins the computer’s sound once it is free', async () => {
+  fakeDesktop.settings = { aec_enabled: 'false' }
+  fakeDesktop.handle(systemLoopback.acquireLoopbackDevice, () => ({ leaseId: 'lease', label: 'Loopback' }))
+  const loopback = { kind: 'audioinput', deviceId: 'loopback', label: 'Loopback' } as MediaDeviceInfo
+  const listing = vi.spyOn(navigator.mediaDevices, 'enumerateDevices').mockResolvedValue([loopback])
+  onTestFinished(() => listing.mockRestore())
+  const [voice, call] = [constantStream(0.25), constantStream(0.5)]
+  let isFree = false
+  const spy = vi.spyOn(navigator.mediaDevices, 'getUserMedia').mockImplementation(async ({ audio } = {}) => {
+    const { exact } = Object((audio as MediaTrackConstraints).deviceId)
+    if (exact === 'loopback') return call
+    if (exact === 'usb' && isFree) return voice
+    throw new DOMException('in use', 'NotReadableError')
+  })
+  onTestFinished(() => spy.mockRestore())
+
+  const graph = await openCaptureGraph({ source: 'both', micDeviceId: 'usb', startsWithMicrophone: true })
+  graph.setPaused(false)
+  await expect.poll(() => graph.readLevel('system')).toBeCloseTo(0.5)
+  expect([graph.tracks.microphone, graph.readLevel('microphone'), graph.micLabel]).toEqual([null, 0, null])
+  expect(await graph.switchMicDevice()).toMatchObject({ ok: false })
+  isFree = true
+  expect(await graph.switchMicDevice()).toMatchObject({ ok: true })
+  await expect.poll(() => graph.readLevel('microphone')).toBeCloseTo(0.25)
+  await expect.poll(() => graph.readLevel('mix')).toBeGreaterThan(0.6)
+  await graph.close()
+  expect([voice.active, call.active]).toEqual([false, false])
+})
+
 test('the microphone test keeps a playable clip and releases the microphone, and fails without one', async () => {
   const stream = constantStream(0.25)
   const getUserMedia = openMicrophoneWith(async () => stream)

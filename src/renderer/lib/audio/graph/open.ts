@@ -97,12 +97,20 @@ async function openInputs(context: AudioContext, options: CaptureOptions, failed
 
   const plan = selectCaptureGraph(options.source, { microphone: microphone !== null, system: system !== null })
   if ('error' in plan) throw new AppError(plan.error, getT(audioWords).t(PLAN_ERROR_WORDS[plan.error]))
-  const aec = plan.graph === 'mix' ? await loadingAec : null
+  const aec = plan.systemFellBack ? null : await loadingAec
   const aecAlgorithm = aec?.aecEnabled ? aec.aecAlgorithm : null
   const { connectRecording } = options
   const { systemFellBack } = plan
   const opened = system === 'joining' ? null : system
-  return { microphone, system: opened, joiningSystem, systemFellBack, aecAlgorithm, connectRecording }
+  const missing = asked.microphone ? { stream: null, wantedId: options.micDeviceId } : null
+  return {
+    microphone: microphone ?? missing,
+    system: opened,
+    joiningSystem,
+    systemFellBack,
+    aecAlgorithm,
+    connectRecording,
+  }
 }
 
 /** Elsewhere than on Linux the browser opens the computer's sound only for a page that was clicked a moment ago. */

@@ -30,8 +30,11 @@ declare global {
   }
 }
 
+/** It could not be opened, and `switchMicDevice` may bring it later. */
+type MissingMicrophone = Partial<Omit<MeetingMicrophone, 'stream'>> & { stream: null }
+
 export interface GraphInputs {
-  microphone: MeetingMicrophone | null
+  microphone: MeetingMicrophone | MissingMicrophone | null
   system: SystemAudio | null
   /** The computer's sound, where it is still being opened. */
   joiningSystem?: Promise<SystemAudio | null>
@@ -53,7 +56,7 @@ export class WebAudioGraph extends Emitter<CaptureGraphEvents> implements Captur
   readonly #savedMeter: LevelMeter
   readonly #mixer: MeetingMixer
   readonly #closing = new AbortController()
-  #microphone: MeetingMicrophone | null
+  #microphone: GraphInputs['microphone']
   #system: SystemAudio | null
   #finished: Promise<void> | undefined
   #onFinished = () => {}
@@ -92,7 +95,7 @@ export class WebAudioGraph extends Emitter<CaptureGraphEvents> implements Captur
     const destinations = { engineDest: this.#pcm, recorderDest: this.#savedGain, connectRecording }
     const onEchoFault = (fault: AecFault) => this.emit('echo-fault', fault)
     this.#mixer = new MeetingMixer({ ctx: context, mic, sys, ...destinations, onEchoFault }, aecAlgorithm)
-    if (microphone?.naming) void this.#nameMicrophone(microphone, microphone.naming)
+    if (microphone?.stream && microphone.naming) void this.#nameMicrophone(microphone, microphone.naming)
     if (joiningSystem) void this.#joinSystem(joiningSystem)
     context.addEventListener('statechange', () => this.#keepRunning().catch(() => {}))
     if (launchValues.platform === 'linux') void watchLinuxInputs(this, this.#closing.signal)
@@ -155,7 +158,7 @@ export class WebAudioGraph extends Emitter<CaptureGraphEvents> implements Captur
   /** Takes the name of the input to which the sound server has moved the default microphone's stream. */
   async nameMovedMicrophone(inputs: string[]): Promise<void> {
     const microphone = this.#microphone
-    if (!microphone?.isDefault) return
+    if (!microphone?.stream || !microphone.isDefault) return
     const label = await nameDefaultInput(false)
     if (!label || label === microphone.label || !inputs.includes(label)) return
     if (this.#closed || this.#microphone !== microphone) return

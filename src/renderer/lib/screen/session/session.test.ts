@@ -96,6 +96,16 @@ describe('warnings', () => {
         }),
       says: /^warning: The computer’s sound is not being recorded\. Your microphone is recorded\./,
     },
+    {
+      warn: () =>
+        warningCallbacks.onAudioSourceDegraded?.({
+          requested: ['system', 'microphone'],
+          captured: ['system'],
+          failed: ['microphone'],
+          silent: false,
+        }),
+      says: /^warning: Your microphone is not being recorded\. The computer’s sound is still recorded\. Connect/,
+    },
   ])('$says', ({ warn, says }) => {
     const toasts = watchToasts()
     warn()

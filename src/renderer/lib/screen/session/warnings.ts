@@ -73,15 +73,15 @@ export const warningCallbacks: WarningCallbacks = {
     const { t } = getT(screenSessionWords)
     const lost = sourceWord(failed)
     const title = t('screenRecSourceLostTitle', { lost })
-    // At the start, the person still looks at the Screen tab. Later it is the microphone, which is opened again by itself.
-    const hasStarted = isCapturingScreen()
+    // A microphone is recorded as soon as there is one.
     const body = silent
       ? t('screenRecNoAudioWarning', { lost })
-      : hasStarted
+      : captured.includes('system')
         ? t('screenRecMicrophoneGoneDescription')
         : t('screenRecSourceLostDescription', { kept: sourceWord(captured) })
     if (silent) useScreenWarningsStore.setState({ noSound: { title: body, intent: 'error' } })
-    if (hasStarted) alertEverywhere(silent ? 'error' : 'warning', title, body, LOST_SOURCE_TOAST)
+    // At the start, the person still looks at the Screen tab.
+    if (isCapturingScreen()) alertEverywhere(silent ? 'error' : 'warning', title, body, LOST_SOURCE_TOAST)
     else if (!silent) notify('warning', title, { body, duration: 12 * SECOND })
   },
 

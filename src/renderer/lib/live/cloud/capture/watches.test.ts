@@ -140,6 +140,17 @@ test.each([
   expect(rig.manager.getState()).toMatchObject({ status: 'recording', audioSourceDegraded: false })
 })
 
+test('a microphone that could not be opened at the start shows as gone until it opens', async () => {
+  const rig = await cloudRecorder(['microphone', 'system'])
+  rig.graph.tracks.microphone = null
+  vi.spyOn(rig.graph, 'switchMicDevice').mockResolvedValueOnce({ ok: false, reason: 'in use' })
+  await rig.start()
+  expect(rig.manager.getState()).toMatchObject({ audioSourceDegraded: true, audioSourceDegradedReason: 'mic-ended' })
+
+  await rig.pass(4)
+  expect(rig.manager.getState()).toMatchObject({ status: 'recording', audioSourceDegraded: false })
+})
+
 test('heartbeats go on through a pause, the beacon does not, and a stale stream is replaced', async () => {
   const rig = await recordingRig()
   const bodies = (action: string) =>
