@@ -25,7 +25,10 @@ export function titleFieldRef(field: HTMLInputElement): () => void {
 
 /** For what was typed before the start screen was there. */
 export function typeIntoStartTitle(text: string): void {
-  useStartScreenStore.setState(({ title }) => ({ title: title + text.replace(/\s+/g, ' ') }))
+  if (text.trim()) {
+    // There may be a title already, of the meeting that the calendar has now.
+    useStartScreenStore.setState(({ title }) => ({ title: `${title} ${text}`.replace(/\s+/g, ' ').trimStart() }))
+  }
   // One that comes later takes the focus itself.
   if (isFocusUnplaced()) shown?.focus({ preventScroll: true })
 }

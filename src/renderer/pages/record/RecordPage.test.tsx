@@ -154,6 +154,15 @@ test('the shortcut names the meeting after the one that the calendar has now, an
   expect(fakeDesktop.callsOf(meeting.start)).toMatchObject([[{ title: 'Weekly', calendarEventId: 'e' }]])
 })
 
+test('while the person has not yet seen what leaves this computer, that is added to the title', async () => {
+  const startTime = Date.now() - HOUR / 4
+  const event = { id: 'e', title: 'Weekly', startTime, endTime: startTime + HOUR, attendees: ['Jonas'] }
+  fakeDesktop.handle(calendar.getEvents, () => [{ ...event, provider: 'google', externalId: 'x' }])
+  await openStartScreen('/record?tab=meeting&quicknote=true', { typedBefore: 'with Ada' })
+  await expect.element(page.getByLabelText('Title')).toHaveValue('Weekly with Ada')
+  expect(fakeDesktop.callsOf(meeting.start)).toEqual([])
+})
+
 test('below the tiles are the films of the screen, and in a wide window the coming meetings, which fill the start screen', async () => {
   const size = [innerWidth, innerHeight] as const
   await page.viewport(1700, 900)
