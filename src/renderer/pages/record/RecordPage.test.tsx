@@ -104,6 +104,23 @@ test('a meeting that is asked for while the last one still ends gets its start s
   await expect.element(page.getByRole('button', { name: 'Start recording' })).toBeEnabled()
 })
 
+test.each(['quicknote=true', 'calrec=e'])('so does one that %s asks for then, and nothing starts by itself', async (way) => {
+  const event = { id: 'e', title: 'Weekly', startTime: Date.now(), endTime: Date.now() + HOUR, attendees: ['Jonas'] }
+  fakeDesktop.handle(calendar.getEvents, () => [{ ...event, provider: 'google', externalId: 'x' }])
+  await fakeLocalRecorder()
+  rememberWhatLeavesSeen()
+  const last = useMeetingStore.getState()
+  onTestFinished(last.reset)
+  last.startMeeting({ meetingSessionId: 'last', title: 'Harbour bridge', detectionMethod: 'manual' })
+  useMeetingSession.setState({ stoppedAt: Date.now() })
+  render(<RecordPage />, { route: `/record?tab=meeting&${way}` })
+  await expect.element(page.getByRole('heading', { name: 'Harbour bridge' })).toBeVisible()
+  last.stopMeeting()
+  await expect.element(page.getByLabelText('Title')).toHaveValue('Weekly')
+  await expect.element(page.getByRole('button', { name: 'Start recording' })).toBeEnabled()
+  expect(fakeDesktop.callsOf(meeting.start)).toEqual([])
+})
+
 function openReminder(startTime: Milliseconds) {
   const event = { id: 'a/b', title: 'Weekly', startTime, endTime: startTime + HOUR, attendees: ['Jonas'] }
   fakeDesktop.handle(calendar.getEvents, () => [{ ...event, provider: 'google', externalId: 'x' }])

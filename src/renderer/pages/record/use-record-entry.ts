@@ -47,15 +47,19 @@ export function useRecordEntry(): void {
     if (askedTab === 'meeting' && !reattach) restoreStartChoices()
     if (reattach) useMeetingStartStore.setState({ isNextMeetingWanted: false })
     const isStart = quicknote === 'true' || calrec || bar
-    if (!isStart || !shouldStartMeetingFromLink(useMeetingStore.getState().status, !!reattach)) return
+    const mayStart = shouldStartMeetingFromLink(useMeetingStore.getState().status, !!reattach)
+    // The last meeting stays live for a moment after its Stop. The start screen comes then, and waits for the person.
+    const isLastEnding = !mayStart && !reattach && useMeetingSession.getState().stoppedAt !== null
+    if (!isStart || !(mayStart || isLastEnding)) return
 
     openMeetingStart()
     if (bar) useStartScreenStore.setState({ isFromBar: true })
-    if (typeof calrec === 'string') return recordEvent(calrec, navigate)
+    if (typeof calrec === 'string') return recordEvent(calrec, navigate, mayStart)
     const [engine] = await Promise.all([
       loadStartEngine(),
       bar ? fillStartScreen(takePendingBarStart()) : nameByCalendar(),
     ])
+    if (!mayStart) return
     // Sound goes to the cloud only when the person presses Start.
     if (knowsWhatLeaves() && engine === 'local')
       await handleStartMeeting({ navigate, engine, trigger: bar ? 'bar' : undefined })
@@ -71,11 +75,12 @@ async function nameByCalendar(): Promise<void> {
 }
 
 /** The calendar has nobody to ask, so its recordings stay on this computer. */
-async function recordEvent(id: string, navigate: StartRequest['navigate']): Promise<void> {
+async function recordEvent(id: string, navigate: StartRequest['navigate'], mayStart: boolean): Promise<void> {
   const request = takeCalendarRecord(id)
   const event = request?.event ?? (await lookupCachedEvent(id))
   // A reminder may be clicked hours later: the start screen is open, and nothing records by itself.
   if (!event || startEventTiming(event, Date.now()) === 'ended') return
+  if (!mayStart) return fillStartScreen(event)
   markEventHandled(event)
   leaveEmptyTitle()
   fillStartScreen(event)
