@@ -15,7 +15,7 @@ export function openMeetingStart(source?: MeetingSource): void {
   useStartScreenStore.setState({ isFromBar: false })
   restoreStartChoices()
   if (source) useMeetingStartStore.setState({ source })
-  useMeetingStartStore.setState({ isNextMeetingWanted: true })
+  useMeetingStartStore.setState({ isNextMeetingWanted: true, leftAt: null })
   useRecordHubStore.getState().requestFocus('active', 'meeting')
 }
 

@@ -8,6 +8,8 @@ interface MeetingStartState {
   source: MeetingSource
   /** The start screen shows in place of a meeting that has stopped. */
   isNextMeetingWanted: boolean
+  /** The entry of the history on which the start screen was left. Only Back to it keeps what its way in implied. */
+  leftAt: string | null
   /** The captions window opens as soon as the recording runs. */
   withCaptions: boolean
   /** How many people will speak. Null leaves it to the calendar. */
@@ -40,6 +42,7 @@ function loadExpectedSpeakers(): number | null {
 export const useMeetingStartStore = create<MeetingStartState>((set) => ({
   source: 'both',
   isNextMeetingWanted: false,
+  leftAt: null,
   withCaptions: false,
   expectedSpeakers: null,
   setSource: (source) => set({ source }),

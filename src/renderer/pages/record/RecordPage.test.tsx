@@ -21,6 +21,7 @@ import { fakeLocalRecorder } from '@test/pages/fake-local-recorder'
 import { render } from '@test/pages/render'
 import { watchToasts } from '@test/pages/toasts'
 import { flushSync } from 'react-dom'
+import { Link, Route, Routes, useNavigate } from 'react-router'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import RecordPage from './RecordPage'
@@ -119,6 +120,40 @@ test.each(['quicknote=true', 'calrec=e'])('so does one that %s asks for then, an
   await expect.element(page.getByLabelText('Title')).toHaveValue('Weekly')
   await expect.element(page.getByRole('button', { name: 'Start recording' })).toBeEnabled()
   expect(fakeDesktop.callsOf(meeting.start)).toEqual([])
+})
+
+function BackButton() {
+  const navigate = useNavigate()
+  return (
+    <button type="button" onClick={() => navigate(-1)}>
+      Back
+    </button>
+  )
+}
+
+test('a tile decides what is recorded until the person has left its start screen for good', async () => {
+  await fakeLocalRecorder()
+  render(
+    <>
+      <Link to="/record">To Record</Link>
+      <Link to="/elsewhere">Elsewhere</Link>
+      <Routes>
+        <Route path="/record" element={<RecordPage />} />
+        <Route path="/elsewhere" element={<BackButton />} />
+      </Routes>
+    </>,
+    { route: '/record' },
+  )
+  await page.getByRole('button', { name: 'Live Recording' }).click()
+  const isMicrophoneOnly = page.getByText('Records your microphone only.')
+  await expect.element(isMicrophoneOnly).toBeVisible()
+  await page.getByRole('link', { name: 'Elsewhere' }).click()
+  await page.getByRole('button', { name: 'Back' }).click()
+  await expect.element(isMicrophoneOnly).toBeVisible()
+
+  await page.getByRole('link', { name: 'Elsewhere' }).click()
+  await page.getByRole('link', { name: 'To Record' }).click()
+  await expect.element(page.getByText('Records your microphone and everything')).toBeVisible()
 })
 
 function openReminder(startTime: Milliseconds) {

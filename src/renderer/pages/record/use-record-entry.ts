@@ -27,13 +27,17 @@ import { isLiveMeetingStatus } from '@renderer/meeting/state/meeting-state'
 import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
 import { useMeetingStartStore } from '@renderer/meeting/state/start-store'
 import { useEffect, useLayoutEffect } from 'react'
+import { useLocation } from 'react-router'
 
 const ENTRY_PARAMETERS = ['tab', 'reattach', 'quicknote', 'calrec', 'bar']
 
 /** Decides what the page opens on: what runs, else what the way in asks for, else what it showed before a reload. */
 export function useRecordEntry(): void {
   const navigate = useGoTo()
-  useLayoutEffect(openPage, [])
+  const { key } = useLocation()
+  // biome-ignore lint/correctness/useExhaustiveDependencies: only on arrival
+  useLayoutEffect(() => openPage(key), [])
+  useLayoutEffect(() => () => useMeetingStartStore.setState({ leftAt: key }), [key])
   useEffect(() => forgetRefusal, [])
   useRunningMeetingWins()
 
@@ -88,7 +92,7 @@ async function recordEvent(id: string, navigate: StartRequest['navigate'], maySt
   await handleStartMeeting({ navigate, engine: 'local', isUnattended: true, trigger })
 }
 
-function openPage(): void {
+function openPage(historyKey: string): void {
   forgetPastEvent()
   const hub = useRecordHubStore.getState()
   hub.hydrateFromSessionStorage()
@@ -98,7 +102,8 @@ function openPage(): void {
   else if (useMeetingStore.getState().status !== 'idle') hub.requestFocus('active', 'meeting')
 
   // Before the start screen is drawn: a link may start a meeting at once.
-  if (!useMeetingStartStore.getState().isNextMeetingWanted) restoreStartChoices()
+  const { isNextMeetingWanted, leftAt } = useMeetingStartStore.getState()
+  if (!isNextMeetingWanted || (leftAt !== null && leftAt !== historyKey)) restoreStartChoices()
   void suggestInitialLiveLanguage()
 }
 
