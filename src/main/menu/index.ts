@@ -6,7 +6,7 @@ import { serve } from '@main/serve'
 import { getShell } from '@main/shell'
 import { getMainStrings, onMainStringsChanged } from '@main/strings'
 import { runTrayUpdateCheck } from '@main/updates'
-import { getMainWindow, resetMainWindowSize, showMainWindowAt } from '@main/window/main-window'
+import { getMainWindow, resetMainWindowSize, showMainWindowAt, toggleRecording } from '@main/window/main-window'
 import { safeSend } from '@main/window/push'
 import { createLogger } from '@node/log'
 import { RECORDING_HOTKEY } from '@shared/recordings/hotkey'
@@ -75,14 +75,10 @@ function applyMacAppMenu(history: HistoryState): void {
   )
 }
 
-/** The page decides whether the keys start or stop a recording. */
 export function registerRecordingShortcut(): void {
   runInBackground('[Main] registering the global shortcut', async () => {
-    const isRegistered = await getShell().shortcuts.register(RECORDING_HOTKEY, () => {
-      // The window comes first, so that no recording starts out of sight.
-      showMainWindowAt()
-      safeSend(getMainWindow(), hotkeyToggleRecording)
-    })
+    const toggle = () => toggleRecording(hotkeyToggleRecording)
+    const isRegistered = await getShell().shortcuts.register(RECORDING_HOTKEY, toggle)
     if (!isRegistered) log.warn(`Global shortcut ${RECORDING_HOTKEY} could not be registered`)
   })
 }

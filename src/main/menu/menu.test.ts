@@ -1,7 +1,8 @@
-import { nav } from '@bridge/namespaces/nav'
+import { nav, routeListeners } from '@bridge/namespaces/nav'
 import { hotkeyToggleRecording } from '@bridge/namespaces/tray'
 import { setMainStrings } from '@main/strings'
-import { setMainWindow } from '@main/window/main-window'
+import { getMainWindow, setMainWindow } from '@main/window/main-window'
+import { serveRoutes } from '@main/window/routes'
 import { RECORDING_HOTKEY } from '@shared/recordings/hotkey'
 import type { MenuItem, ShellApp } from '@shell/api'
 import { installFakeShell } from '@test/fixtures/shell'
@@ -63,6 +64,8 @@ test('Back and Forward follow the history of the main window alone, also across 
 
 test('the global shortcut shows the window before it toggles, and one that is taken is only logged', async () => {
   const { shell, window } = setUpMenu({})
+  serveRoutes(getMainWindow)
+  await window.page.call(routeListeners.subscribe.channel)
   const toggles = () => window.page.pushed(hotkeyToggleRecording.channel).length
   const togglesWhenShown: number[] = []
   window.hide()

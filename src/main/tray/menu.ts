@@ -10,8 +10,7 @@ import { getCurrentUserId } from '@main/session'
 import { getShell } from '@main/shell'
 import { getMainStringsLocale, mainText } from '@main/strings'
 import { runTrayUpdateCheck } from '@main/updates'
-import { getMainWindow, showMainWindowAt } from '@main/window/main-window'
-import { safeSend } from '@main/window/push'
+import { showMainWindowAt, toggleRecording } from '@main/window/main-window'
 import { followTimeZone } from '@node/time-zone'
 import { fillMainString, type MainStringKey } from '@shared/main-strings'
 import { safeLocale } from '@shared/messages/locale'
@@ -50,7 +49,7 @@ const MAX_COUNT = 20
 export function buildTrayMenu(isRecording: boolean): MenuItem[] {
   return [
     { label: word('show'), click: () => showMainWindowAt() },
-    { label: isRecording ? stopLabel() : word('record'), click: toggleRecording },
+    { label: isRecording ? stopLabel() : word('record'), click: () => toggleRecording(tray.onToggleRecording) },
     // Without a meeting it would be the line above: each meeting begins with its notes.
     ...(getRecordingState().kind === 'meeting'
       ? [{ label: word('quickNote'), click: () => showMainWindowAt(LIVE_MEETING_ROUTE) }]
@@ -76,12 +75,6 @@ function stopLabel(): string {
   if (!label || startedAt === undefined) return word('stop')
   const { pausedAt = Date.now(), pausedMs = 0 } = getPausedTime()
   return fillMainString(label, { time: clockText((pausedAt - startedAt - pausedMs) / SECOND) })
-}
-
-/** The window comes first, so that no recording starts out of sight. */
-function toggleRecording(): void {
-  showMainWindowAt()
-  safeSend(getMainWindow(), tray.onToggleRecording)
 }
 
 function calendarItems(): MenuItem[] {

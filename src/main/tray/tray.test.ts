@@ -1,5 +1,5 @@
 import { flowOverlays } from '@bridge/namespaces/flow-overlays'
-import { nav } from '@bridge/namespaces/nav'
+import { nav, routeListeners } from '@bridge/namespaces/nav'
 import { recording } from '@bridge/namespaces/recording'
 import { tray as namespace } from '@bridge/namespaces/tray'
 import { cacheCalendarEvents } from '@main/database/cache/calendar-events'
@@ -13,7 +13,8 @@ import { startRecordingArea } from '@main/recording/serve'
 import { setRecordingState } from '@main/recording/state'
 import { setCurrentUserId } from '@main/session'
 import { setMainStrings } from '@main/strings'
-import { setMainWindow } from '@main/window/main-window'
+import { getMainWindow, setMainWindow } from '@main/window/main-window'
+import { serveRoutes } from '@main/window/routes'
 import type { UserId } from '@shared/ids'
 import type { Platform } from '@shared/launch-values'
 import { HOUR, SECOND } from '@shared/time/durations'
@@ -62,6 +63,13 @@ function setUpTray(platform: Platform = 'linux') {
 
 test('the menu opens the window and toggles the recording, in the words that the page published', async () => {
   const { window, page, tray, labels } = setUpTray()
+  serveRoutes(getMainWindow)
+  window.hide()
+  tray.menu.click('Record a meeting')
+  expect([window.isVisible(), page.pushed(namespace.onToggleRecording.channel)]).toEqual([true, []])
+  await page.call(routeListeners.subscribe.channel)
+  expect(page.pushed(nav.onNavigateTo.channel).at(-1)).toEqual(['/record?tab=meeting'])
+
   window.hide()
   tray.menu.click('Record a meeting')
   expect([window.isVisible(), page.pushed(namespace.onToggleRecording.channel)]).toEqual([true, [[]]])

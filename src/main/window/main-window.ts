@@ -1,7 +1,9 @@
 /** The one main window, as the rest of the main process reaches it. `app/windows/open.ts` makes it. */
+import type { Push } from '@bridge/operations'
 import type { ShellWindow } from '@shell/api'
 import { bringForward } from './overlays'
-import { sendRoute } from './routes'
+import { safeSend } from './push'
+import { isListening, sendRoute } from './routes'
 import { resetWindowToDefault, type WindowStateTracker } from './saved-state'
 
 let current: { window: ShellWindow; tracker?: WindowStateTracker } | null = null
@@ -26,6 +28,17 @@ export function showMainWindowAt(route?: string): void {
   if (window) bringForward(window)
   else hasMissedRequest = true
   if (route) sendRoute(window, route)
+}
+
+/**
+ * The page decides whether that starts or stops a recording. The window comes first, so that none starts out of sight.
+ * While its page still loads, it opens on the start screen, and the person starts the recording there.
+ */
+export function toggleRecording(request: Push<[]>): void {
+  const window = getMainWindow()
+  if (!isListening(window)) return showMainWindowAt('/record?tab=meeting')
+  showMainWindowAt()
+  safeSend(window, request)
 }
 
 /** Whether the window was asked for while there was none. Returns true once. */

@@ -10,7 +10,12 @@ let heldRoute: string | null = null
 
 export function sendRoute(mainWindow: ShellWindow | null, route: string): void {
   safeSend(mainWindow, nav.onNavigateTo, route)
-  heldRoute = mainWindow && listeners.has(mainWindow.page) ? null : route
+  heldRoute = isListening(mainWindow) ? null : route
+}
+
+/** Whether the page has loaded far enough to take what the main process asks of it. */
+export function isListening(mainWindow: ShellWindow | null): boolean {
+  return mainWindow !== null && listeners.has(mainWindow.page)
 }
 
 export function serveRoutes(getMainWindow: () => ShellWindow | null): void {
