@@ -36,9 +36,9 @@ export function showMainWindowAt(route?: string): void {
  */
 export function toggleRecording(request: Push<[]>): void {
   const window = getMainWindow()
-  if (!isListening(window)) return showMainWindowAt('/record?tab=meeting')
-  showMainWindowAt()
-  safeSend(window, request)
+  const mayAsk = isListening(window)
+  showMainWindowAt(mayAsk ? undefined : '/record?tab=meeting')
+  if (mayAsk) safeSend(window, request)
 }
 
 /** Whether the window was asked for while there was none. Returns true once. */

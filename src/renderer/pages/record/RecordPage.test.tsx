@@ -105,7 +105,7 @@ test('a meeting that is asked for while the last one still ends gets its start s
   await expect.element(page.getByRole('button', { name: 'Start recording' })).toBeEnabled()
 })
 
-test.each(['quicknote=true', 'calrec=e'])('so does one that %s asks for then, and nothing starts by itself', async (way) => {
+test.each(['quicknote=true', 'calrec=e'])('%s gets it then, too, and starts nothing by itself', async (way) => {
   const event = { id: 'e', title: 'Weekly', startTime: Date.now(), endTime: Date.now() + HOUR, attendees: ['Jonas'] }
   fakeDesktop.handle(calendar.getEvents, () => [{ ...event, provider: 'google', externalId: 'x' }])
   await fakeLocalRecorder()
