@@ -1,5 +1,6 @@
 import { spawn } from 'node:child_process'
 import { Readable } from 'node:stream'
+import { startTimeLimit } from '@node/waiting'
 import { AppError } from '@shared/errors'
 import { SECOND } from '@shared/time/durations'
 import { killChild, trackChild } from './children'
@@ -71,9 +72,13 @@ export function runProgram(command: string, args: string[], options: RunOptions)
       child.stderr.destroy()
     }
     const cancel = () => stop(cancelled())
-    const stallTimer = stallMs
-      ? setTimeout(() => stop(new AppError('STALLED', `${command} wrote nothing for ${stallMs} ms`)), stallMs)
-      : undefined
+    const stallLimit = stallMs
+      ? startTimeLimit(stallMs, () => stop(new AppError('STALLED', `${command} wrote nothing for ${stallMs} ms`)))
+      : null
+    const timeLimit =
+      timeoutMs === null
+        ? null
+        : startTimeLimit(timeoutMs, () => stop(new AppError('TIMEOUT', `${command} took over ${timeoutMs} ms`)))
     trackChild(child, cancel)
     if (child.pid !== undefined) options.onStart?.(child.pid)
 
@@ -81,7 +86,8 @@ export function runProgram(command: string, args: string[], options: RunOptions)
       failure ??= error
     })
     child.on('close', (exitCode, exitSignal) => {
-      for (const timer of [...timers, stallTimer]) clearTimeout(timer)
+      for (const timer of timers) clearTimeout(timer)
+      for (const limit of [stallLimit, timeLimit]) limit?.stop()
       signal?.removeEventListener('abort', cancel)
       if (failure) reject(failure)
       else resolve({ exitCode, signal: exitSignal ?? undefined, ...output })
@@ -90,7 +96,7 @@ export function runProgram(command: string, args: string[], options: RunOptions)
       child[name].setEncoding('utf8').on('error', stop)
       child[name].on('data', (text: string) => {
         output[name] = (output[name] + text).slice(-maxOutputLength)
-        stallTimer?.refresh()
+        stallLimit?.restart()
         if (name === 'stdout') options.onOutput?.(text)
         else options.onErrorOutput?.(text)
       })
@@ -101,9 +107,6 @@ export function runProgram(command: string, args: string[], options: RunOptions)
     else child.stdin.end(options.input)
 
     signal?.addEventListener('abort', cancel)
-    if (timeoutMs !== null) {
-      timers.push(setTimeout(() => stop(new AppError('TIMEOUT', `${command} took over ${timeoutMs} ms`)), timeoutMs))
-    }
   })
 }
 

@@ -2,6 +2,7 @@
 import { type ChildProcess, spawn } from 'node:child_process'
 import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
+import { startTimeLimit, type TimeLimit } from '@node/waiting'
 import { AppError, errorMessage } from '@shared/errors'
 import { Emitter, type Listenable } from '@shared/events'
 import { SECOND } from '@shared/time/durations'
@@ -67,7 +68,7 @@ export class WorkerProcess<Request, Reply> {
   readonly #events = new Emitter<WorkerEvents<Reply>>()
   readonly on: Listenable<WorkerEvents<Reply>>['on'] = (name, listener) => this.#events.on(name, listener)
   readonly #child: ChildProcess
-  readonly #startupTimer: NodeJS.Timeout
+  readonly #startupLimit: TimeLimit
   /** Requests wait here until the worker listens. */
   #unsent: Request[] | null = []
   #exit: WorkerExit | null = null
@@ -86,9 +87,8 @@ export class WorkerProcess<Request, Reply> {
       detached: process.platform !== 'win32',
       windowsHide: true,
     })
-    this.#startupTimer = setTimeout(
-      () => this.#fail('WORKER_START_FAILED', `did not start within ${startupTimeoutMs} ms`),
-      startupTimeoutMs,
+    this.#startupLimit = startTimeLimit(startupTimeoutMs, () =>
+      this.#fail('WORKER_START_FAILED', `did not start within ${startupTimeoutMs} ms`),
     )
     this.exited = new Promise((resolve) => this.#events.once('exit', resolve))
     attachBoundedChildLogDrain(this.#child, protocol.name)
@@ -97,7 +97,7 @@ export class WorkerProcess<Request, Reply> {
       .on('message', (message) => this.#receive(message))
       .on('error', (error) => this.#fail('WORKER_START_FAILED', `could not start: ${errorMessage(error)}`))
       .on('close', (exitCode, signal) => {
-        clearTimeout(this.#startupTimer)
+        this.#startupLimit.stop()
         this.#exit = { exitCode, signal }
         this.#events.emit('exit', this.#exit)
       })
@@ -144,11 +144,10 @@ export class WorkerProcess<Request, Reply> {
         signal?.removeEventListener('abort', onAbort),
       )
       if (timeoutMs === null) return
-      const timer = setTimeout(
-        () => reject(new AppError('TIMEOUT', `${name} did not reply within ${timeoutMs} ms`)),
-        timeoutMs,
+      const limit = startTimeLimit(timeoutMs, () =>
+        reject(new AppError('TIMEOUT', `${name} did not reply within ${timeoutMs} ms`)),
       )
-      cleanUps.push(() => clearTimeout(timer))
+      cleanUps.push(limit.stop)
     })
     return result.finally(() => {
       for (const cleanUp of cleanUps) cleanUp()
@@ -176,7 +175,7 @@ export class WorkerProcess<Request, Reply> {
 
   #receive(message: unknown): void {
     if (message === WORKER_BOOTED) {
-      clearTimeout(this.#startupTimer)
+      this.#startupLimit.stop()
       const unsent = this.#unsent ?? []
       this.#unsent = null
       for (const request of unsent) this.post(request)
