@@ -6,6 +6,8 @@ import { markReadyForSync } from '@main/database/sync/pending-sync-states'
 import { addBreadcrumb } from '@main/diagnostics/breadcrumbs'
 import { withTemporaryFolder } from '@main/files/temporary'
 import { isQuitting } from '@main/lifecycle'
+import { measureDuration } from '@main/media/duration'
+import { probes } from '@main/media/probe'
 import { largestReadyLlm } from '@main/offline/enrich/model-choice'
 import { type EnrichedRecording, readRecording } from '@main/offline/enrich/recording'
 import { emitLocalRecordingsChanged } from '@main/offline/recordings/changes'
@@ -59,7 +61,10 @@ async function transcribeFile(
       signal: job.abortSignal,
       onProgress: ({ percent, stage }) => job.emitProgress(percent, stage),
     })
-    .catch((error: unknown) => ({ result: keepLivePreview(job, options, error), workingAudioPath: null }))
+    .catch(async (error: unknown) => ({
+      result: await keepScreenRecording(job, options, error),
+      workingAudioPath: null,
+    }))
   // A screen recording is worth keeping for its picture.
   if (transcribed.result.segments.length === 0 && job.sourcePanel !== 'screen-recording') {
     throw new AppError('NO_SPEECH', FAILURE_SENTENCES.fileWithoutSpeech)
@@ -129,19 +134,26 @@ async function translateRecording(
   translateLater?.({ transcriptId: localIdOf(clientStagingId), userId, togglesJson, targetLanguage, displayName })
 }
 
-/** When the full transcription of a screen recording fails, returns its live preview. Otherwise throws `error` again. */
-function keepLivePreview(job: RunningJob, options: JobOptions, error: unknown): TranscriptionResult {
-  const reason = errorMessage(error)
-  const mayFallBack = job.sourcePanel === 'screen-recording' && !job.abortSignal.aborted && !isCancelled(error)
-  const preview = mayFallBack && sanitizeLiveTranscriptFallback({ segments: options.liveTranscript })
-  if (!preview) throw error
-  reportLiveTranscriptFallback(job.jobId, reason, preview.segments.length)
-  return {
-    jobId: job.jobId,
-    language: options.language || 'auto',
-    duration_seconds: preview.durationSeconds,
-    segments: preview.segments.map((segment) => ({ ...segment, speaker: UNKNOWN_SPEAKER, words: [] })),
+/**
+ * When a screen recording can't be transcribed, returns its live preview, or no words for one without sound. Otherwise
+ * throws `error` again.
+ */
+async function keepScreenRecording(
+  { jobId, sourcePanel, audioPath, abortSignal: signal }: RunningJob,
+  { language, liveTranscript }: JobOptions,
+  error: unknown,
+): Promise<TranscriptionResult> {
+  if (sourcePanel !== 'screen-recording' || signal.aborted || isCancelled(error)) throw error
+  const result = { jobId, language: language || 'auto' }
+  const preview = sanitizeLiveTranscriptFallback({ segments: liveTranscript })
+  if (preview) {
+    reportLiveTranscriptFallback(jobId, errorMessage(error), preview.segments.length)
+    const segments = preview.segments.map((segment) => ({ ...segment, speaker: UNKNOWN_SPEAKER, words: [] }))
+    return { ...result, duration_seconds: preview.durationSeconds, segments }
   }
+  const film = await probes.probe(audioPath, signal)
+  if (!film?.hasVideo || film.hasAudio) throw error
+  return { ...result, duration_seconds: await measureDuration(audioPath, signal), segments: [] }
 }
 
 function reportLiveTranscriptFallback(jobId: string, reason: string, lines: number): void {

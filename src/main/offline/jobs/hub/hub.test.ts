@@ -263,6 +263,15 @@ describe('a fault', () => {
     expect(storedRecordings()).toMatchObject([{ file: { segments: [{ text: 'Good morning.', speaker: 'UNKNOWN' }] } }])
   })
 
+  test('a screen recording without sound is kept for its picture', async () => {
+    const { transcribe, storedRecordings } = setUpTranscriptionJobs()
+    const film = makeFile('screen.mp4', ['-f', 'lavfi', '-i', 'color=s=16x16:d=2'])
+    expect(await transcribe(film, { sourcePanel: 'screen-recording' })).toMatchObject({ type: 'completed' })
+    const [{ row, file } = expect.unreachable()] = storedRecordings()
+    expect([file.segments, file.durationSeconds, row.state]).toEqual([[], 2, 'synced'])
+    expect(extname(row.staging_audio_path ?? '')).toBe('.mp4')
+  })
+
   test('another user who signs in meanwhile hears nothing of the job', async () => {
     const { transcribe, storedRecordings, queue, page } = setUpTranscriptionJobs()
     queue.on('job-update', ({ type }) => type === 'started' && setCurrentUserId(BEN))
