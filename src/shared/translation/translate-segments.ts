@@ -28,6 +28,7 @@ interface TranslateSegmentsRequest {
 export interface TranslateSegmentsResult {
   /** One for each source segment, with its times and speaker. Without a translation it is the source segment. */
   translatedSegments: TranscriptSegment[]
+  /** `partial` lacks a line here and there. When the model breaks off, it has `failed`. */
   translationStatus: 'translated' | 'partial' | 'failed' | 'cancelled'
   /** For `partial` and `failed`. */
   error: string | null
@@ -37,17 +38,19 @@ export interface TranslateSegmentsResult {
 export async function translateSegmentsWithQwen3(request: TranslateSegmentsRequest): Promise<TranslateSegmentsResult> {
   const { segments, signal } = request
   const spoken = segments.filter((segment) => segment.text.trim())
-  const { texts, failure } = await translateInBatches(spoken, request)
+  const { texts, failure, hasGivenUp } = await translateInBatches(spoken, request)
   if (signal.aborted) return { translatedSegments: segments, translationStatus: 'cancelled', error: null }
 
+  const missing = spoken.length - texts.size
+  const error = missing > 0 ? `${missing} of ${spoken.length} segments were not translated: ${failure}` : null
+  if (missing > 0 && (texts.size === 0 || hasGivenUp)) {
+    return { translatedSegments: segments, translationStatus: 'failed', error }
+  }
   const translatedSegments = segments.map((segment) => {
     const text = texts.get(segment)
     return text ? { ...segment, text, words: rebuildWordsForTranslation(text, segment.start, segment.end) } : segment
   })
-  const missing = spoken.length - texts.size
-  if (missing === 0) return { translatedSegments, translationStatus: 'translated', error: null }
-  const error = `${missing} of ${spoken.length} segments were not translated: ${failure}`
-  return { translatedSegments, translationStatus: texts.size > 0 ? 'partial' : 'failed', error }
+  return { translatedSegments, translationStatus: missing > 0 ? 'partial' : 'translated', error }
 }
 
 /** A translation has no word times, so one word spans the segment. */
@@ -61,7 +64,12 @@ async function translateInBatches(segments: TranscriptSegment[], request: Transl
   const missing = segments.filter((segment) => !first.texts.has(segment))
   if (first.texts.size === 0 || missing.length === 0) return first
   const second = await translateOnce(missing, { ...request, onProgress: undefined })
-  return { texts: new Map([...first.texts, ...second.texts]), failure: second.failure }
+  return {
+    texts: new Map([...first.texts, ...second.texts]),
+    failure: second.failure,
+    // Batches that failed here and there the first time come in a row now.
+    hasGivenUp: first.hasGivenUp && second.hasGivenUp,
+  }
 }
 
 async function translateOnce(segments: TranscriptSegment[], request: TranslateSegmentsRequest) {
@@ -91,5 +99,5 @@ async function translateOnce(segments: TranscriptSegment[], request: TranslateSe
     }
     request.onProgress?.(((from + batch.length) / segments.length) * 100)
   }
-  return { texts, failure }
+  return { texts, failure, hasGivenUp: failedInARow === MAX_FAILED_JOBS_IN_A_ROW }
 }

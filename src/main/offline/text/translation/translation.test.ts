@@ -73,6 +73,18 @@ test('gives up on a model that keeps failing', async () => {
   expect(runBatch).toHaveBeenCalledTimes(3)
 })
 
+test.each([
+  { failing: 'every batch from line 40 on', fails: (line: number) => line >= 40, status: 'failed' },
+  { failing: 'a batch here and there', fails: (line: number) => [10, 40, 80].includes(line), status: 'partial' },
+])('has $status when $failing fails', async ({ fails, status }) => {
+  const runBatch: BatchRunner = async (batch) => {
+    if (fails(Number(/line (\d+)/.exec(batch.prompt)?.[1]))) throw new Error('out of memory')
+    return toCapitals(batch)
+  }
+  const result = await translate(lines(BATCH_SIZE * 9), runBatch)
+  expect(result).toMatchObject({ translationStatus: status, error: expect.stringContaining('out of memory') })
+})
+
 test('starts no batch after a cancel', async () => {
   const controller = new AbortController()
   const runBatch = vi.fn<BatchRunner>(async (batch) => {
