@@ -1,7 +1,11 @@
 import { existsSync } from 'node:fs'
 import { writeFile } from 'node:fs/promises'
 import type { QueueJobUpdateEvent } from '@bridge/namespaces/offline/hub'
-import { claimNextTranscribeJob, recordStagingIdOnJob } from '@main/database/local/transcribe-queue'
+import {
+  claimNextTranscribeJob,
+  listOpenTranscribeJobs,
+  recordStagingIdOnJob,
+} from '@main/database/local/transcribe-queue'
 import { asStagingId } from '@shared/ids'
 import { ADA, BEN, openTestDatabase } from '@test/fixtures/database'
 import { addSyncRow } from '@test/fixtures/local-recording'
@@ -127,6 +131,27 @@ test('after a crash no job stays running, waiting ones go on, and those cut shor
   expect(retried).toEqual([cut, { language: 'nl' }])
   await expect.poll(() => [cut, removed, waiting].filter(existsSync)).toEqual([])
   await restarted.dispose()
+})
+
+test('an import that was cut short stays listed, with its copy, however many jobs end after it', async () => {
+  const { db, queue, add } = setUp(never)
+  const cut = await newJobFile()
+  await queue.dispose()
+  add('cut', { audioPath: cut })
+  for (let count = 0; count < 11; count++) add('later')
+  claimNextTranscribeJob(db)
+  const restarted = new OfflineTranscribeQueue(db, async () => ({}))
+  restarted.claimSoon()
+  await expect.poll(() => listOpenTranscribeJobs(db, ADA)).toEqual([])
+  await restarted.dispose()
+
+  const stray = await newJobFile()
+  const again = new OfflineTranscribeQueue(db, never)
+  expect(again.list(ADA)).toHaveLength(10)
+  expect(again.list(ADA)[0]).toMatchObject({ displayName: 'cut', canRetry: true })
+  await expect.poll(() => existsSync(stray)).toBe(false)
+  expect(existsSync(cut)).toBe(true)
+  await again.dispose()
 })
 
 test('jobs are found by their files, in any spelling of the path', async () => {
