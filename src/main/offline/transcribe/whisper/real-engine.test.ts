@@ -64,10 +64,10 @@ test('a source that is removed in mid-job is transcribed to its end', async () =
   expect(wordErrors(script, segments).errors).toBeLessThanOrEqual(1)
 })
 
-test('silence gives no text', async () => {
+test('silence gives no text, and no speech that could lack its text', async () => {
   ffmpeg('-f', 'lavfi', '-i', 'anullsrc=r=16000:cl=mono', '-t', '2', 'silence.wav')
   const result = await transcriber.transcribe(join(folder, 'silence.wav'), { language: 'en' })
-  expect(result).toEqual({ language: 'en', duration_seconds: 2, segments: [] })
+  expect(result).toEqual({ language: 'en', duration_seconds: 2, segments: [], speech: [] })
 })
 
 test('a damaged model fails with the reason and the way out', async () => {

@@ -114,8 +114,9 @@ async function decode(call: DecodeCall, report: ReportProgress): Promise<Whisper
   if (call.durationSec < SHORTEST_AUDIO_SEC) return { language: null, segments: [] }
   const vadModelPath = getSetting('vad_enabled') === 'false' ? null : getSileroVadModelPath()
   const isChunked = vadModelPath && levelledChunksOn(getSetting(LEVELLED_CHUNKS_SETTING))
-  const chunked = isChunked ? await transcribeChunked(call, vadModelPath, report) : null
-  return chunked ?? transcribeWholeFile(call, vadModelPath, report)
+  if (!isChunked) return transcribeWholeFile(call, vadModelPath, report)
+  const chunked = await transcribeChunked(call, vadModelPath, report)
+  return chunked ?? { ...(await transcribeWholeFile(call, vadModelPath, report)), speech: [] }
 }
 
 /** Turns an error of the file system into a sentence to show. */
