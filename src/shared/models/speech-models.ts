@@ -1,4 +1,4 @@
-/** The speech models that are not general ones: whisper models for one language, and the streaming models. */
+/** The kinds of speech models, told apart by their ids, and which one transcribes a file. */
 
 export const DANISH_WHISPER_MODEL_ID = 'whisper-edda-v0.2-da'
 
@@ -28,6 +28,16 @@ export function isLanguageWhisperModelId(modelId: string): boolean {
   return Object.values(LANGUAGE_WHISPER_MODELS).includes(modelId)
 }
 
+/** Decided by the id, since the catalogue may be out of reach. */
+export function mayBeTranscriptionModel(modelId: string): boolean {
+  return modelId.startsWith('whisper')
+}
+
+/** One for all languages. */
+export function isGeneralSpeechModelId(modelId: string): boolean {
+  return mayBeTranscriptionModel(modelId) && !isLanguageWhisperModelId(modelId)
+}
+
 /** The Danish model was trained without timestamps. */
 export function whisperModelNeedsNoTimestamps(modelPath: string | null | undefined): boolean {
   return /edda[^\\/]*$/i.test(modelPath ?? '')
@@ -48,4 +58,20 @@ export function streamingAsrPartId(modelId: string, part: StreamingAsrPart): str
 
 export function streamingAsrLanguage(modelId: string): string | null {
   return modelId.match(STREAMING_ID)?.[1] ?? null
+}
+
+/** Which of the ready models to run. */
+export interface SpeechModelChoices {
+  /** The setting `offline_meeting_stt_model`. */
+  liveSttModelId?: string | null
+  /** The setting `offline_default_stt_model`. */
+  batchSttModelId?: string | null
+  /** Smallest first. */
+  readyIds: readonly string[]
+}
+
+/** The model for files and full transcripts. */
+export function resolveFileSttModel({ liveSttModelId, batchSttModelId, readyIds }: SpeechModelChoices): string | null {
+  const ready = readyIds.filter(isGeneralSpeechModelId)
+  return [batchSttModelId, liveSttModelId].find((id) => id && ready.includes(id)) ?? ready[0] ?? null
 }

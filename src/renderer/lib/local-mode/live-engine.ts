@@ -6,6 +6,7 @@ import { isStaffRole } from '@shared/cloud/account'
 import { isDownloadUnderWay, type OfflineModelStateRow } from '@shared/models/model-state'
 import {
   explicitLanguageCode,
+  isGeneralSpeechModelId,
   isStreamingAsrModelId,
   KROKO_LIVE_SETTING_KEY,
   krokoLiveEnabled,
@@ -15,7 +16,7 @@ import type { StoredSettings } from '@shared/settings'
 import { refreshEngine, useEngineStore } from './engine'
 import { useModelStatesStore } from './model-states'
 import { useOfflineReadiness } from './readiness'
-import { isGeneralSpeechModelId, resolveLiveSttModel } from './speech-model'
+import { resolveLiveSttModel } from './speech-model'
 
 export interface LiveEngineSettings {
   liveSttModelId?: string

@@ -1,9 +1,9 @@
 /** Whether this computer can transcribe by itself. */
 import { isDownloadUnderWay } from '@shared/models/model-state'
+import { isGeneralSpeechModelId } from '@shared/models/speech-models'
 import { useEffect } from 'react'
 import { refreshEngine, useEngineStore } from './engine'
 import { percentOf, readyModelIds, refreshModelStates, useModelStatesStore, wholePercent } from './model-states'
-import { isGeneralSpeechModelId } from './speech-model'
 
 export interface ReadinessSummary {
   /** `ready` takes the engine and a speech model: speaker and language models alone transcribe nothing. */

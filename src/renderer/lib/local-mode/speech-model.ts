@@ -3,21 +3,17 @@
 import { useDesktopSetting } from '@renderer/lib/settings'
 import type { OfflineModelEntry } from '@shared/models/catalogue'
 import type { HardwareProfile } from '@shared/models/hardware'
-import { isLanguageWhisperModelId, isStreamingAsrModelId } from '@shared/models/speech-models'
+import {
+  isGeneralSpeechModelId,
+  isLanguageWhisperModelId,
+  isStreamingAsrModelId,
+  resolveFileSttModel,
+  type SpeechModelChoices,
+} from '@shared/models/speech-models'
 import { installedMemoryGB } from './hardware'
 import { readyModelIds, useModelStates } from './model-states'
 
 type Tier = OfflineModelEntry['preset_tier']
-
-/** Decided by the id, since the catalogue may be out of reach. */
-export function mayBeTranscriptionModel(modelId: string): boolean {
-  return modelId.startsWith('whisper')
-}
-
-/** One for all languages. */
-export function isGeneralSpeechModelId(modelId: string): boolean {
-  return mayBeTranscriptionModel(modelId) && !isLanguageWhisperModelId(modelId)
-}
 
 export function generalSpeechModels(models: readonly OfflineModelEntry[]): OfflineModelEntry[] {
   return models.filter(({ kind, id }) => kind === 'transcription' && !isLanguageWhisperModelId(id))
@@ -41,20 +37,6 @@ export function recommendSpeechModel(
     candidates[0] ??
     null
   )
-}
-
-interface SpeechModelChoices {
-  /** The setting `offline_meeting_stt_model`. */
-  liveSttModelId?: string
-  /** The setting `offline_default_stt_model`. */
-  batchSttModelId?: string
-  /** Smallest first. */
-  readyIds: readonly string[]
-}
-
-export function resolveFileSttModel({ liveSttModelId, batchSttModelId, readyIds }: SpeechModelChoices): string | null {
-  const ready = readyIds.filter(isGeneralSpeechModelId)
-  return [batchSttModelId, liveSttModelId].find((id) => id && ready.includes(id)) ?? ready[0] ?? null
 }
 
 /** The model for files and full transcripts, or null while none is ready. */

@@ -6,6 +6,7 @@ import {
   listOpenTranscribeJobs,
   recordStagingIdOnJob,
 } from '@main/database/local/transcribe-queue'
+import { upsertModelState } from '@main/database/models/model-states'
 import { asStagingId } from '@shared/ids'
 import { ADA, BEN, openTestDatabase } from '@test/fixtures/database'
 import { addSyncRow } from '@test/fixtures/local-recording'
@@ -104,7 +105,7 @@ test('after a crash no job stays running, waiting ones go on, and those cut shor
   const [cut, removed, waiting, stray] = await Promise.all([newJobFile(), newJobFile(), newJobFile(), newJobFile()])
   await queue.dispose()
   const saved = add('saved')
-  add('cut', { audioPath: cut, opts: { language: 'nl' } })
+  add('cut', { audioPath: cut, opts: { language: 'nl', sttModelId: 'whisper-deleted' } })
   add('removed', { audioPath: removed })
   add('waiting', { audioPath: waiting })
   claimNextTranscribeJob(db)
@@ -126,9 +127,10 @@ test('after a crash no job stays running, waiting ones go on, and those cut shor
   const idOf = (name: string) => restarted.list(ADA).find((job) => job.displayName === name)?.jobId ?? ''
   expect([restarted.retry(idOf('cut'), BEN), restarted.removeFailed(idOf('cut'), BEN)]).toEqual([null, false])
   restarted.removeFailed(idOf('removed'), ADA)
+  upsertModelState(db, { model_id: 'whisper-small', state: 'ready', file_path: OWN_FILE })
   restarted.retry(idOf('cut'), ADA)
   await expect.poll(statuses).toEqual({ saved: 'completed', cut: 'completed', waiting: 'completed' })
-  expect(retried).toEqual([cut, { language: 'nl' }])
+  expect(retried).toEqual([cut, { language: 'nl', sttModelId: 'whisper-small' }])
   await expect.poll(() => [cut, removed, waiting].filter(existsSync)).toEqual([])
   await restarted.dispose()
 })

@@ -4,15 +4,18 @@ import type { GenerationProgress, QueueJobUpdate, QueueJobUpdateEvent } from '@b
 import type { QueueJobView } from '@bridge/namespaces/offline/queue'
 import { runInBackground } from '@main/background'
 import * as jobs from '@main/database/local/transcribe-queue'
+import { readSetting } from '@main/database/settings'
 import { type Db, transaction } from '@main/database/statements'
 import { parseRecord } from '@main/database/stored-json'
 import { JobLoop } from '@main/job-loop'
+import { listReadyModels } from '@main/offline/models/ready-models'
 import { AUDIO_PROBLEMS } from '@main/offline/transcribe/audio/problems'
 import { createLogger } from '@node/log'
 import { errorCode, errorMessage, isCancelled, isDiskFull } from '@shared/errors'
 import { Emitter } from '@shared/events'
 import { CUT_SHORT, FILE_NOT_FOUND } from '@shared/failure-texts'
 import type { StagingId, UserId } from '@shared/ids'
+import { resolveFileSttModel } from '@shared/models/speech-models'
 import { SECOND } from '@shared/time/durations'
 import { isTestPanel, type JobRequest, type QueueWorker } from './job'
 import { isJobFile, removeJobFile, removeJobFilesExcept } from './job-files'
@@ -74,9 +77,10 @@ export class OfflineTranscribeQueue extends Emitter<{ 'job-update': [event: Queu
     const job = jobs.getTranscribeJob(this.db, userId, jobId)
     if (!job || !canRetry(job)) return null
     const { audio_path: audioPath, source_panel: sourcePanel, display_name: displayName } = job
+    const opts = withReadyModel(this.db, parseRecord(job.opts) ?? {})
     return transaction(this.db, () => {
       jobs.deleteFailedTranscribeJob(this.db, userId, jobId)
-      return this.enqueue({ userId, audioPath, opts: parseRecord(job.opts) ?? {}, sourcePanel, displayName })
+      return this.enqueue({ userId, audioPath, opts, sourcePanel, displayName })
     })
   }
 
@@ -204,6 +208,18 @@ function listNeededJobs(db: Db): jobs.TranscribeJobRow[] {
 /** A copy of ours is deleted when its job fails, but not when the application ended first. */
 function canRetry({ status, error_message: error, audio_path: path, source_panel: panel }: jobs.TranscribeJobRow) {
   return status === 'failed' && !isTestPanel(panel) && (error === CUT_SHORT || !isJobFile(path))
+}
+
+/** A speech model that was deleted since gives way to the one that a new file would get. */
+function withReadyModel(db: Db, opts: Record<string, unknown>): Record<string, unknown> {
+  const readyIds = listReadyModels(db).map((model) => model.model_id)
+  if (readyIds.some((id) => id === opts.sttModelId)) return opts
+  const sttModelId = resolveFileSttModel({
+    batchSttModelId: readSetting(db, 'offline_default_stt_model'),
+    liveSttModelId: readSetting(db, 'offline_meeting_stt_model'),
+    readyIds,
+  })
+  return sttModelId ? { ...opts, sttModelId } : opts
 }
 
 function endingAfterError(error: unknown, signal: AbortSignal): Ending {

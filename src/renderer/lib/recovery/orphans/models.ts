@@ -1,5 +1,5 @@
 import { desktop } from '@renderer/lib/desktop'
-import { mayBeTranscriptionModel, resolveFileSttModel } from '@renderer/lib/local-mode/speech-model'
+import { mayBeTranscriptionModel, resolveFileSttModel } from '@shared/models/speech-models'
 import { readySpeakerPair, SPEAKER_EMBEDDING_SETTING_KEY } from '@shared/speakers/speaker-models'
 
 export interface LocalRecoverModels {

@@ -2,11 +2,11 @@
 import { resolveLocalLlmId } from '@renderer/lib/local-mode/default-ai-model'
 import { type ModelStates, readyModelIds, statusOf } from '@renderer/lib/local-mode/model-states'
 import { smartPickModels } from '@renderer/lib/local-mode/smart-picks'
-import { generalSpeechModels, resolveFileSttModel, resolveLiveSttModel } from '@renderer/lib/local-mode/speech-model'
+import { generalSpeechModels, resolveLiveSttModel } from '@renderer/lib/local-mode/speech-model'
 import type { OfflineModelEntry } from '@shared/models/catalogue'
 import type { HardwareProfile } from '@shared/models/hardware'
 import { pendingLlmUpgrade, withoutReplacedLlms } from '@shared/models/llm-upgrades'
-import { LANGUAGE_WHISPER_MODELS, streamingAsrLanguage } from '@shared/models/speech-models'
+import { LANGUAGE_WHISPER_MODELS, resolveFileSttModel, streamingAsrLanguage } from '@shared/models/speech-models'
 import { speakerBundleIds } from '@shared/speakers/speaker-models'
 import { accuracyFor, type LocalModelOption, optionOf, PURPOSE_BY_TIER, speedFor } from './option'
 

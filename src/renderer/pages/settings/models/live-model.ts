@@ -1,10 +1,14 @@
 /** The choice of the model for live captions. */
 import { useAuthStore } from '@renderer/lib/account/auth-store'
 import { readyModelIds, useModelStatesStore } from '@renderer/lib/local-mode/model-states'
-import { resolveFileSttModel } from '@renderer/lib/local-mode/speech-model'
 import { getDesktopSetting, useDesktopSetting } from '@renderer/lib/settings'
 import { isStaffRole } from '@shared/cloud/account'
-import { isStreamingAsrModelId, KROKO_LIVE_SETTING_KEY, krokoLiveEnabled } from '@shared/models/speech-models'
+import {
+  isStreamingAsrModelId,
+  KROKO_LIVE_SETTING_KEY,
+  krokoLiveEnabled,
+  resolveFileSttModel,
+} from '@shared/models/speech-models'
 import { updateDesktopSetting } from '../save-setting'
 
 const SEEDED_LIVE_MODEL = 'whisper-small'
