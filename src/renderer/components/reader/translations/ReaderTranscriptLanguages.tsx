@@ -32,6 +32,9 @@ interface ReaderTranscriptLanguagesProps {
   renderTurns: RenderTurns
 }
 
+/** For the original when there is nothing else to choose. */
+const NO_TAB_PANEL = { role: undefined, tabIndex: undefined, 'aria-labelledby': undefined }
+
 /** The transcript with a tab for each language that it can be read in. */
 export function ReaderTranscriptLanguages(props: ReaderTranscriptLanguagesProps) {
   const { transcriptId, text, sourceLanguage, canManageCloud, saved, original, savedBody, renderTurns } = props
@@ -39,7 +42,8 @@ export function ReaderTranscriptLanguages(props: ReaderTranscriptLanguagesProps)
   const { cloud, local, tabs, active } = useLanguageTabs({ transcriptId, text, sourceLanguage, saved })
   const [removed, setRemoved] = useState<string | null>(null)
 
-  if (tabs.length === 1) return original
+  // The original stays inside the same elements, or the first translation would draw it anew under its reader.
+  const hasTabs = tabs.length > 1
   const cloudTranslation = (tab: LanguageTab) => cloud.translations.find(({ language }) => language === tab.language)
   const open = cloudTranslation(active)
   const canRemove = active.kind === 'cloud' && canManageCloud && cloud.enabled
@@ -63,31 +67,33 @@ export function ReaderTranscriptLanguages(props: ReaderTranscriptLanguagesProps)
         if (tab) showLanguage(transcriptId, { key, language: tab.language })
       }}
     >
-      <div className="ms-4.5 flex items-center gap-1 pb-3">
-        <TabsList aria-label={t('v2ReaderLangTabs')} className="max-w-full gap-x-0 rounded-[10px] bg-muted p-0.75">
-          {tabs.map((tab) => (
-            <TabsTrigger
-              key={tab.key}
-              value={tab.key}
-              className="h-7 rounded-chip px-2.75 text-small after:hidden aria-selected:bg-raise aria-selected:shadow-knob"
+      {hasTabs && (
+        <div className="ms-4.5 flex items-center gap-1 pb-3">
+          <TabsList aria-label={t('v2ReaderLangTabs')} className="max-w-full gap-x-0 rounded-[10px] bg-muted p-0.75">
+            {tabs.map((tab) => (
+              <TabsTrigger
+                key={tab.key}
+                value={tab.key}
+                className="h-7 rounded-chip px-2.75 text-small after:hidden aria-selected:bg-raise aria-selected:shadow-knob"
+              >
+                <Flag code={tab.language} />
+                {labelOf(tab)}
+                {tab.kind === 'cloud' && <TabStatus translation={cloudTranslation(tab)} />}
+              </TabsTrigger>
+            ))}
+          </TabsList>
+          {canRemove && active.language && (
+            <IconButton
+              size="sm"
+              label={t('v2ReaderLangRemove', { language: nameOf(active.language) })}
+              onClick={() => setRemoved(active.language)}
             >
-              <Flag code={tab.language} />
-              {labelOf(tab)}
-              {tab.kind === 'cloud' && <TabStatus translation={cloudTranslation(tab)} />}
-            </TabsTrigger>
-          ))}
-        </TabsList>
-        {canRemove && active.language && (
-          <IconButton
-            size="sm"
-            label={t('v2ReaderLangRemove', { language: nameOf(active.language) })}
-            onClick={() => setRemoved(active.language)}
-          >
-            <X />
-          </IconButton>
-        )}
-      </div>
-      <TabsContent value={active.key} className="outline-none">
+              <X />
+            </IconButton>
+          )}
+        </div>
+      )}
+      <TabsContent value={active.key} className="outline-none" {...(!hasTabs && NO_TAB_PANEL)}>
         {active.kind === 'original' && original}
         {active.kind === 'saved' && savedBody}
         {active.kind === 'local' && (

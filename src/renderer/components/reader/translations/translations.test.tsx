@@ -1,8 +1,10 @@
 import { postProcessing } from '@bridge/namespaces/post-processing'
-import { transcript } from '@bridge/namespaces/transcript'
+import { type LocalTranslation, transcript } from '@bridge/namespaces/transcript'
 import { queryClient } from '@renderer/lib/query-client'
+import type { OpenRecording } from '@renderer/lib/reader/open-recording'
 import type { TurnTranslationSummary } from '@shared/cloud/translations'
 import { FAILURE_SENTENCES } from '@shared/failure-sentences'
+import { SECOND } from '@shared/time/durations'
 import { fakeCloud, json, storeSession } from '@test/pages/fake-cloud'
 import { fakeDesktop } from '@test/pages/fake-desktop'
 import { fakeMeetingAi } from '@test/pages/fake-meeting-ai'
@@ -10,8 +12,9 @@ import { inReader, openRecording } from '@test/pages/reader-page'
 import { render, renderHook } from '@test/pages/render'
 import { watchToasts } from '@test/pages/toasts'
 import { expect, test } from 'vitest'
-import { page } from 'vitest/browser'
+import { page, userEvent } from 'vitest/browser'
 import { useFindBar } from '../text/find/find-bar-store'
+import { TranscriptTab } from '../text/TranscriptTab'
 import { alignFlatTranslationToSourceSegments, type SourceSegment } from './align-translation'
 import {
   hasSavedTranslation,
@@ -189,21 +192,22 @@ test('a translation that the cloud cannot finish shows what there is, and goes o
   await expect.element(page.getByText('Hello there')).toBeVisible()
 })
 
+const FINISHED = {
+  queueItemId: 'q',
+  status: 'completed' as const,
+  progressPct: 100,
+  errorMessage: null,
+  displayName: null,
+  result: { ok: true as const, appliedToggles: ['translation' as const], processedText: 'Hallo' },
+}
+
 test('a translation that this computer has finished is shown, but not while words are corrected', async () => {
   fakeDesktop.handle(transcript.listLocalTranslations, () => ({ ok: true as const, translations: [] }))
-  const event = {
-    queueItemId: 'q',
-    status: 'completed' as const,
-    progressPct: 100,
-    errorMessage: null,
-    displayName: null,
-    result: { ok: true as const, appliedToggles: ['translation' as const], processedText: 'Hallo' },
-  }
   renderHook(() => useFinishedTranslation(openRecording({ id: 't1' })))
   const shown = new Set<string>()
   renderHook(() => shown.add(useShownLanguage('t1').key))
   const finish = (transcriptId: string, targetLanguage: string) =>
-    fakeDesktop.push(postProcessing.onStatus, { ...event, transcriptId, targetLanguage })
+    fakeDesktop.push(postProcessing.onStatus, { ...FINISHED, transcriptId, targetLanguage })
   finish('local:a', 'French')
   useFindBar.getState().open()
   finish('t1', 'Spanish')
@@ -211,6 +215,47 @@ test('a translation that this computer has finished is shown, but not while word
   finish('t1', 'German')
   await expect.poll(() => [...shown]).toContain('local:de')
   expect(shown).not.toContain('local:es')
+})
+
+function Transcript({ recording }: { recording: OpenRecording }) {
+  useFinishedTranslation(recording)
+  return (
+    <div data-reader-transcript-scroll style={{ height: 400, overflow: 'auto' }}>
+      <TranscriptTab recording={recording} />
+    </div>
+  )
+}
+
+test('the first translation leaves a half-typed name alone, and the next one shows the moment that is read', async () => {
+  const segments = Array.from({ length: 60 }, (_, index) => {
+    return { text: `Line ${index}.`, speaker: 'A', start: index * 9000, end: index * 9000 + 900 }
+  })
+  const translations: LocalTranslation[] = []
+  fakeDesktop.handle(transcript.listLocalTranslations, () => ({ ok: true as const, translations: [...translations] }))
+  const finish = (language: string, targetLanguage: string) => {
+    const translatedSegments = segments.map(({ text, start, end }) => {
+      return { text: `${language}: ${text} ${words(99)}`, start: start / SECOND, end: end / SECOND }
+    })
+    const made = { recordingId: 'local:a', language, translatedText: '', translatedSegments, model: null }
+    translations.push({ ...made, createdAt: 1, updatedAt: 1 })
+    fakeDesktop.push(postProcessing.onStatus, { ...FINISHED, transcriptId: 'local:a', targetLanguage })
+  }
+  const recording = openRecording({ segments, speakers: [{ id: 'A', label: 'A', displayName: 'Priya' }] })
+  render(inReader(<Transcript recording={recording} />))
+  await page.getByRole('button', { name: 'Priya' }).first().click()
+  await page.getByRole('menuitem', { name: 'Rename Priya' }).click()
+  const name = page.getByRole('textbox', { name: 'Name of the speaker' })
+  await name.fill('Aik')
+  finish('de', 'German')
+  await expect.element(page.getByRole('tab', { name: 'German' })).toBeVisible()
+  await expect.element(name).toHaveValue('Aik')
+
+  await userEvent.keyboard('{Escape}')
+  const line = page.getByText('Line 40.')
+  line.element().scrollIntoView()
+  await expect.element(line).toBeInViewport()
+  finish('fr', 'French')
+  await expect.element(page.getByText('fr: Line 40.')).toBeInViewport()
 })
 
 test('what was translated while another page was open is there at once', async () => {
