@@ -25,14 +25,15 @@ const FAILURES = {
   SPEAKERS_PENDING: 'v2ReaderSpeakersStillAdding',
 } as const
 
-/** Gives lines to another speaker, or back to the one that was heard. A failure is told to the person. */
+/** Gives lines, as the recording shows them, to another speaker or back to the one that was heard. Tells a failure. */
 export async function changeLineSpeaker(
-  recording: Pick<OpenRecording, 'id' | 'onlyHere'>,
+  recording: Pick<OpenRecording, 'id' | 'onlyHere' | 'detail'>,
   lines: LinesToChange,
 ): Promise<void> {
   const queryKey = queryKeys.transcript(recording.id)
   const readSegments = () => queryClient.getQueryData<TranscriptDetail>(queryKey)?.segments ?? []
-  const segments = readSegments()
+  // Not of what was read since: these numbers may stand for other lines there.
+  const { segments } = recording.detail
   const [first, last] = [segments[lines.from], segments[lines.through]]
   if (!first || !last) return
   const request: LineSpeakerChange = { ...lines, check: { first: asRead(first), last: asRead(last) } }
@@ -43,7 +44,7 @@ export async function changeLineSpeaker(
       read: readSegments,
       show: (segments) =>
         queryClient.setQueryData(queryKey, (detail?: TranscriptDetail) => detail && { ...detail, segments }),
-      value: withSpeakerChanged(segments, lines),
+      value: withSpeakerChanged(readSegments(), lines),
       save: () =>
         saveChange<unknown>(
           recording,

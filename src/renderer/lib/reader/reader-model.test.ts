@@ -7,6 +7,7 @@ import type { ActionItem, CloudChapter, TranscriptSpeaker } from '@shared/cloud/
 import { deferred } from '@shared/deferred'
 import { asStagingId } from '@shared/ids'
 import { sourceGroupOf } from '@shared/recordings/source'
+import { refusal } from '@shared/results'
 import { splitNoteFields, withNoteFields } from '@shared/summary/shown/note-fields'
 import { fakeDesktop } from '@test/pages/fake-desktop'
 import { openRecording } from '@test/pages/reader-page'
@@ -129,6 +130,18 @@ test.each<[string, (recording: OpenRecording) => Promise<unknown>]>([
   queryClient.setQueryData(pageOfCollection, {})
   await change(openRecording())
   expect(queryClient.getQueryState(pageOfCollection)?.isInvalidated).toBe(true)
+})
+
+test('a new speaker is only given to the lines that the person saw, whatever has taken their place', async () => {
+  fakeDesktop.handle(offlineQueue.setSegmentSpeaker, () => refusal('LINES_CHANGED', 'read again'))
+  onTestFinished(() => queryClient.clear())
+  const recording = openRecording()
+  const segments = [{ start: 0, end: 900, text: 'Heard again.', speaker: 'B' }]
+  queryClient.setQueryData(queryKeys.transcript(recording.id), { ...recording.detail, segments })
+  await changeLineSpeaker(recording, { from: 0, through: 1, change: { kind: 'name', name: 'Ida' } })
+  const check = { first: { start: 0, text: 'At 0.' }, last: { start: 5, text: 'At 5.' } }
+  expect(fakeDesktop.callsOf(offlineQueue.setSegmentSpeaker)).toMatchObject([[{ check }]])
+  expect(queryClient.getQueryData(queryKeys.transcript(recording.id))).toMatchObject({ segments })
 })
 
 test.each<[string, (recording: OpenRecording) => Promise<unknown>, (detail?: RecordingDetail) => unknown]>([

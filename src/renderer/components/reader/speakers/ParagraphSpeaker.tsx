@@ -22,7 +22,8 @@ export function ParagraphSpeaker({ index, voice, onRename }: ParagraphSpeakerPro
   const { t } = useT(speakerColumnWords)
   const recording = use(CorrectedRecording)
   const badge = useRef<HTMLButtonElement>(null)
-  const [isOpen, setOpen] = useState(false)
+  /** As it was when the menu opened: its lines may be replaced meanwhile. */
+  const [opened, setOpened] = useState<OpenRecording | null>(null)
   const tabIndex = index === 0 ? 0 : -1
   if (!recording) return <SpeakerBadge voice={voice} tabIndex={tabIndex} onClick={onRename} />
   return (
@@ -33,16 +34,16 @@ export function ParagraphSpeaker({ index, voice, onRename }: ParagraphSpeakerPro
         voice={voice}
         hint={t('readerChangeSpeaker')}
         aria-haspopup="menu"
-        aria-expanded={isOpen}
-        onClick={() => setOpen(true)}
+        aria-expanded={opened !== null}
+        onClick={() => setOpened(recording.current)}
       />
-      {isOpen && (
+      {opened && (
         <ParagraphSpeakerMenu
-          recording={recording.current}
+          recording={opened}
           index={index}
           name={voice.name}
           onRename={onRename}
-          onClose={() => setOpen(false)}
+          onClose={() => setOpened(null)}
           onReturnFocus={() => takeLostFocus(badge.current)}
         />
       )}
