@@ -7,7 +7,7 @@ import { Input } from '@renderer/components/ui/Input'
 import { Skeleton } from '@renderer/components/ui/Skeleton'
 import { desktop, launchValues } from '@renderer/lib/desktop'
 import { useT } from '@renderer/lib/i18n'
-import { isEnter } from '@renderer/lib/keys'
+import { isComposing } from '@renderer/lib/keys'
 import { useScreenRecordingStore } from '@renderer/lib/recording/screen-recording-store'
 import type { ScreenCaptureSource } from '@shared/recordings/screen-session'
 import { foldAccents } from '@shared/text/fold'
@@ -63,9 +63,10 @@ function SourceList({ onSelect, selectedSourceId, footer }: SourceListProps) {
     <div
       className="flex min-h-0 flex-1 flex-col"
       onKeyDown={(event) => {
+        if (isComposing(event.nativeEvent)) return
         const isSearching = event.target instanceof HTMLInputElement
         if (!isSearching || event.key === 'ArrowDown') moveFocusInGrid(event, '[data-source-id]')
-        else if (isEnter(event.nativeEvent) && search && shown[0]) onSelect(shown[0])
+        else if (event.key === 'Enter' && search && shown[0]) onSelect(shown[0])
       }}
     >
       <div className="flex gap-2 px-6 pt-4 pb-3">

@@ -10,7 +10,7 @@ import {
 } from '@renderer/components/ui/DropdownMenu'
 import { Input } from '@renderer/components/ui/Input'
 import { useT } from '@renderer/lib/i18n'
-import { isEnter } from '@renderer/lib/keys'
+import { isComposing } from '@renderer/lib/keys'
 import { changeLineSpeaker } from '@renderer/lib/reader/change-line-speaker'
 import type { OpenRecording } from '@renderer/lib/reader/open-recording'
 import { layOutTranscript } from '@renderer/lib/reader/transcript-lines'
@@ -201,7 +201,8 @@ function useSpeakerChoices(recording: OpenRecording): SpeakerChoice[] {
 function onFilterKeyDown(event: KeyboardEvent<HTMLInputElement>) {
   if (event.key === 'Escape' || event.key === 'Tab') return
   event.stopPropagation()
-  const takesAnswer = isEnter(event.nativeEvent) && event.currentTarget.value.trim() !== ''
+  if (isComposing(event.nativeEvent)) return
+  const takesAnswer = event.key === 'Enter' && event.currentTarget.value.trim() !== ''
   if (!takesAnswer && event.key !== 'ArrowDown' && event.key !== 'ArrowUp') return
   event.preventDefault()
   const side = event.key === 'ArrowUp' ? Node.DOCUMENT_POSITION_PRECEDING : Node.DOCUMENT_POSITION_FOLLOWING

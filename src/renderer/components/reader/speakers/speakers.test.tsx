@@ -244,6 +244,10 @@ test('who said a paragraph is answered by a guest, or by a name and Enter', asyn
   expect(page.getByRole('menuitem', { name: 'HQ Amsterdam' }).elements()).toEqual([])
   await userEvent.keyboard('{Enter}')
   expect(onClose).not.toHaveBeenCalled()
+  const field = page.getByRole('textbox')
+  // Chooses a word of an input method.
+  field.element().dispatchEvent(new KeyboardEvent('keydown', { key: 'ArrowDown', isComposing: true, bubbles: true }))
+  await expect.element(field).toHaveFocus()
   await userEvent.keyboard('Sam{Enter}')
   await expect.poll(() => onClose.mock.calls.length).toBe(1)
   expect(fakeDesktop.callsOf(offlineQueue.setSegmentSpeaker)).toMatchObject([

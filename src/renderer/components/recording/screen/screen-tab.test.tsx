@@ -58,7 +58,11 @@ test('a window is picked by keyboard, recorded with screenshots, and opens in th
   useScreenEngineStore.setState({ engine: 'cloud', language: 'de' })
   await button('Record').click()
   await expect.element(button('Screen 1')).toBeVisible()
-  await userEvent.keyboard('budg{ArrowDown}{Enter}')
+  await userEvent.keyboard('bu')
+  // Chooses a word of an input method.
+  const chooseWord = new KeyboardEvent('keydown', { key: 'ArrowDown', isComposing: true, bubbles: true })
+  document.activeElement?.dispatchEvent(chooseWord)
+  await userEvent.keyboard('dg{ArrowDown}{Enter}')
   await expect.element(button('Record')).toHaveFocus()
   await userEvent.keyboard('{Enter}')
 
