@@ -2,7 +2,7 @@ import { useSpeakerVoices } from '@renderer/components/transcript/speakers/use-s
 import type { CloudTranscriptSegment, TranscriptSpeaker } from '@shared/cloud/transcripts'
 import { SECOND } from '@shared/time/durations'
 import { Fragment, useMemo, useState } from 'react'
-import { moveBetweenParagraphs } from './move-between-paragraphs'
+import { moveBetweenParagraphs, useTabStop } from './move-between-paragraphs'
 import { RenameSpeakerForm } from './RenameSpeakerForm'
 import { SpeakerBadge } from './SpeakerBadge'
 import { SpokenRow, usePlayFromClick } from './SpokenRow'
@@ -22,6 +22,7 @@ export function SpeakerSegmentBlocks({ segments, speakers, typedNames, onRename 
   const blocks = useMemo(() => toSegmentBlocks(segments), [segments])
   const voices = useSpeakerVoices(blocks, speakers, typedNames)
   const playFromClick = usePlayFromClick()
+  const tabStop = useTabStop()
   const [renamed, setRenamed] = useState<number | null>(null)
   const speakerOf = (index: number, label: string | null) => {
     const voice = voices?.get(label)
@@ -40,7 +41,7 @@ export function SpeakerSegmentBlocks({ segments, speakers, typedNames, onRename 
   }
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: the times are the buttons
-    <div data-reader-transcript onClick={playFromClick} onKeyDown={moveBetweenParagraphs}>
+    <div ref={tabStop} data-reader-transcript onClick={playFromClick} onKeyDown={moveBetweenParagraphs}>
       {blocks.map(({ speaker, start, segments }, index) => (
         // biome-ignore lint/suspicious/noArrayIndexKey: blocks have no ids, and keep their order
         <SpokenRow key={index} start={start / SECOND} isFirst={index === 0} speaker={speakerOf(index, speaker)}>

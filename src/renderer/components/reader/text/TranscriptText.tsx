@@ -10,7 +10,7 @@ import type { TranscriptSpeaker } from '@shared/cloud/transcripts'
 import { type MomentPin, pinsForLines } from '@shared/notes/moments'
 import { SECOND } from '@shared/time/durations'
 import { memo, useCallback, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react'
-import { moveBetweenParagraphs } from './move-between-paragraphs'
+import { moveBetweenParagraphs, useTabStop } from './move-between-paragraphs'
 import { SpokenParagraph } from './SpokenParagraph'
 import { usePlayFromClick } from './SpokenRow'
 import { useFollowAlong } from './use-follow-along'
@@ -50,12 +50,14 @@ export const TranscriptText = memo(function TranscriptText(props: TranscriptText
     [paragraphs, pins],
   )
   const playFromClick = usePlayFromClick()
+  const tabStop = useTabStop()
   useFollowAlong(layout)
   useKeptPlace(layout)
 
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: the times are the buttons, a word is the quicker way
     <div
+      ref={tabStop}
       data-reader-transcript
       aria-busy={drawn < parts.length}
       onClick={playFromClick}

@@ -1,7 +1,7 @@
-import type { KeyboardEvent } from 'react'
+import { type KeyboardEvent, type RefObject, useEffect, useRef } from 'react'
 
 const STEPS: Record<string, number> = { ArrowUp: -1, ArrowDown: 1 }
-const [TIME, SPEAKER] = ['[data-play-from]', '[data-speaker-badge]']
+const [PARAGRAPH, TIME, SPEAKER] = ['[data-reader-paragraph]', '[data-play-from]', '[data-speaker-badge]']
 
 /**
  * The Tab key stops at the time and the speaker of one paragraph only, as thousands would bar the way. The arrow keys
@@ -11,7 +11,7 @@ export function moveBetweenParagraphs(event: KeyboardEvent<HTMLElement>): void {
   const step = STEPS[event.key]
   const control = event.target instanceof Element && event.target.closest(`${TIME}, ${SPEAKER}`)
   if (!step || !control) return
-  const paragraphs = [...event.currentTarget.querySelectorAll('[data-reader-paragraph]')]
+  const paragraphs = [...event.currentTarget.querySelectorAll(PARAGRAPH)]
   const from = paragraphs.findIndex((paragraph) => paragraph.contains(control))
   const next = paragraphs[from + step]
   if (!next) return
@@ -24,6 +24,16 @@ export function moveBetweenParagraphs(event: KeyboardEvent<HTMLElement>): void {
   wanted?.focus()
 }
 
-function controlsOf(paragraph: Element | undefined): HTMLElement[] {
+/** For the element around the paragraphs. What the Tab key reached may have gone with a new text, or was drawn anew. */
+export function useTabStop(): RefObject<HTMLDivElement | null> {
+  const text = useRef<HTMLDivElement>(null)
+  useEffect(() => {
+    const stop = text.current?.querySelector(`${TIME}[tabindex="0"]`)?.closest(PARAGRAPH)
+    for (const each of controlsOf(stop ?? text.current?.querySelector(PARAGRAPH))) each.tabIndex = 0
+  })
+  return text
+}
+
+function controlsOf(paragraph: Element | null | undefined): HTMLElement[] {
   return [...(paragraph?.querySelectorAll<HTMLElement>(`${TIME}, ${SPEAKER}`) ?? [])]
 }

@@ -94,6 +94,29 @@ test('the Tab key stops at one paragraph of a translation, and the arrow keys le
   expect(seen).toEqual(['Priya Nair', 'Aiko', 'After it'])
 })
 
+test('the Tab key still stops at a text that lost the paragraph where it stopped last', async () => {
+  const shown = (count: number) => {
+    const spoken = segments.slice(0, count)
+    return inReader(
+      <>
+        <TranscriptText layout={layOutTranscript({ segments: spoken, words: [] })} speakers={SPEAKERS} pins={[]} />
+        <SpeakerSegmentBlocks segments={spoken} speakers={SPEAKERS} />
+      </>,
+    )
+  }
+  const { rerender } = render(shown(3))
+  const times = page.getByRole('button', { name: 'Play from' })
+  await expect.poll(() => times.elements().length).toBe(5)
+  const stops = () => times.elements().map((time) => (time as HTMLElement).tabIndex)
+  for (const first of page.getByRole('button', { name: 'Play from 0:00' }).elements() as HTMLElement[]) {
+    first.focus()
+    await userEvent.keyboard('{ArrowDown}{ArrowDown}')
+  }
+  expect(stops()).toEqual([-1, -1, 0, -1, 0])
+  rerender(shown(1))
+  await expect.poll(stops).toEqual([0, 0])
+})
+
 test('voices that nobody has named follow a change of language', async () => {
   draw()
   await expect.element(page.getByText('Speaker B')).toBeVisible()
