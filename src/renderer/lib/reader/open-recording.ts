@@ -59,6 +59,11 @@ export function toOpenRecording(
   }
 }
 
+/** Not while the voices of a recording on this computer are still told apart: they get other labels then. */
+export function canNameSpeakers({ savesTo, detail }: Pick<OpenRecording, 'savesTo' | 'detail'>): boolean {
+  return savesTo === 'cloud' || (savesTo === 'local' && !detail.speakersPending)
+}
+
 export function keptAt(isLocalId: boolean, syncScope: SyncScope | null | undefined): KeptAt {
   return isLocalId || syncScope === 'local' || syncScope === 'private' ? 'local' : 'cloud'
 }

@@ -6,7 +6,7 @@ import { PhotoAvatar } from '@renderer/components/ui/PhotoAvatar'
 import { takeLostFocus } from '@renderer/components/ui/take-lost-focus'
 import { useT } from '@renderer/lib/i18n'
 import type { Invited, NamedInvited } from '@renderer/lib/people/model'
-import type { OpenRecording } from '@renderer/lib/reader/open-recording'
+import { canNameSpeakers, type OpenRecording } from '@renderer/lib/reader/open-recording'
 import { useReaderPage } from '@renderer/lib/reader/page'
 import { renameSpeaker } from '@renderer/lib/reader/rename-speaker'
 import { layOutTranscript } from '@renderer/lib/reader/transcript-lines'
@@ -63,8 +63,7 @@ export function WhoSpoke({ recording }: { recording: OpenRecording }) {
   const steadyFocus = useSteadyFocus(list, 'li')
   if (rows.length === 0 && !speakersPending && !findSpeakers) return null
 
-  // The voices of a recording on this computer get other labels then.
-  const savesNames = recording.savesTo === 'cloud' || (recording.savesTo === 'local' && !speakersPending)
+  const savesNames = canNameSpeakers(recording)
   const percent = new Intl.NumberFormat(locale, { style: 'percent' })
   const percents = wholePercents(rows.map(({ share }) => share))
   const colourOf = ({ label }: ReaderSpeaker) => voices?.get(label)?.colour

@@ -1,5 +1,5 @@
 import { useT } from '@renderer/lib/i18n'
-import type { OpenRecording } from '@renderer/lib/reader/open-recording'
+import { canNameSpeakers, type OpenRecording } from '@renderer/lib/reader/open-recording'
 import { renameSpeaker } from '@renderer/lib/reader/rename-speaker'
 import { layOutTranscript } from '@renderer/lib/reader/transcript-lines'
 import { namesTypedForLines } from '@renderer/lib/transcript/speaker-labels'
@@ -32,7 +32,8 @@ export function TranscriptTab({ recording }: { recording: OpenRecording }) {
   })
   const pins = useMomentPins(recording)
   const saved = savedTranslationOf(recording.detail)
-  const onRename = savesTo ? rename : undefined
+  const canName = canNameSpeakers(recording)
+  const onRename = canName ? rename : undefined
   const renderTurns: RenderTurns = (turns) => (
     <SpeakerSegmentBlocks
       segments={turns.map(withSpeakerNow)}
@@ -43,7 +44,7 @@ export function TranscriptTab({ recording }: { recording: OpenRecording }) {
   )
   const original =
     layout.words.length > 0 ? (
-      <CorrectedRecording value={savesTo ? latest : null}>
+      <CorrectedRecording value={canName ? latest : null}>
         <TranscriptText layout={layout} speakers={speakers} typedNames={typedNames} pins={pins} onRename={onRename} />
       </CorrectedRecording>
     ) : (

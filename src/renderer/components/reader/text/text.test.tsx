@@ -117,6 +117,17 @@ test('the Tab key still stops at a text that lost the paragraph where it stopped
   await expect.poll(stops).toEqual([0, 0])
 })
 
+test('nobody is named in a recording on this computer while its voices are still told apart', async () => {
+  const view = (speakersPending: boolean) =>
+    inReader(<TranscriptTab recording={openRecording({ speakers: SPEAKERS, speakersPending })} />)
+  const { rerender } = render(view(true))
+  const speaker = page.getByRole('button', { name: 'Priya Nair' })
+  await expect.element(page.getByText('Priya Nair').first()).toBeVisible()
+  await expect.element(speaker).not.toBeInTheDocument()
+  rerender(view(false))
+  await expect.element(speaker.first()).toBeVisible()
+})
+
 test('voices that nobody has named follow a change of language', async () => {
   draw()
   await expect.element(page.getByText('Speaker B')).toBeVisible()
