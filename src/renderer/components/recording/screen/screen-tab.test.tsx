@@ -60,8 +60,9 @@ test('a window is picked by keyboard, recorded with screenshots, and opens in th
   await expect.element(button('Screen 1')).toBeVisible()
   await userEvent.keyboard('bu')
   // Chooses a word of an input method.
-  const chooseWord = new KeyboardEvent('keydown', { key: 'ArrowDown', isComposing: true, bubbles: true })
-  document.activeElement?.dispatchEvent(chooseWord)
+  const search = page.getByRole('searchbox')
+  search.element().dispatchEvent(new KeyboardEvent('keydown', { key: 'ArrowDown', isComposing: true, bubbles: true }))
+  await expect.element(search).toHaveFocus()
   await userEvent.keyboard('dg{ArrowDown}{Enter}')
   await expect.element(button('Record')).toHaveFocus()
   await userEvent.keyboard('{Enter}')
