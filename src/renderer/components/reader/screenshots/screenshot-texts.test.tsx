@@ -9,13 +9,16 @@ import { ScreenshotsTab } from './ScreenshotsTab'
 
 test('words appear as they are read, and go with their screenshot', async () => {
   await storeSession()
-  fakeCloud().answer('DELETE /screenshot/s1', json({ success: true }))
+  const picture = { timestamp: 4, width: 1, height: 1, url: 'x', presignedUrl: 'https://x.test', capturedAt: '' }
+  const screenshots = [{ id: 's1', ...picture }]
+  const cloud = fakeCloud()
+  cloud.answer('GET /screenshot/m1', json({ success: true, screenshots }))
+  cloud.answer('DELETE /screenshot/s1', json({ success: true }))
   const texts = (items: ScreenshotTexts['items']) => ({ ok: true, engine: 'ready', items }) as const
   const waiting = { screenshotId: 's1', status: 'pending', text: null } as const
   fakeDesktop.handle(screenshotText.register, () => texts([waiting]))
   fakeDesktop.handle(screenshotText.list, () => texts([{ ...waiting, status: 'done', text: 'Budget for March' }]))
-  const picture = { timestamp: 4, width: 1, height: 1, url: 'x', presignedUrl: 'https://x.test', capturedAt: '' }
-  const recording = openRecording({ id: 't1', mediaId: 'm1', screenshots: [{ id: 's1', ...picture }] })
+  const recording = openRecording({ id: 't1', mediaId: 'm1', screenshots })
   render(inReader(<ScreenshotsTab recording={recording} />, { ...fakeReaderPage(), screenshotId: 's1' }))
   await expect.element(page.getByText('Budget for March')).toBeVisible()
   await expect.element(page.getByRole('listitem')).toHaveAttribute('aria-current', 'true')
