@@ -12,12 +12,16 @@ export const useSilenceStore = create<SilenceState>(createInitialState)
 /** For one meeting. It has to go on while the person is on another page: a source may be heard only then. */
 export function watchSilence(): Unsubscribe {
   useSilenceStore.setState(createInitialState())
-  return sampleMeeting(({ micLevel, systemLevel, source, status, awaitingCapture }, now) => {
+  return sampleMeeting((meeting, now) => {
+    const { micLevel, systemLevel, source, status, awaitingCapture, audioSourceDegradedReason: lost } = meeting
     const before = useSilenceStore.getState()
     // On this computer the sound is recorded from the first moment, while the speech model is still loading.
     const isOpening = awaitingCapture && micLevel === 0 && systemLevel === 0
     const paused = status !== 'recording' || isOpening
-    const after = tick(before, { micLevel, systemLevel, expectMic: true, expectSystem: source === 'both', paused }, now)
+    // A source that is gone has a warning of its own.
+    const expectMic = lost !== 'mic-ended' && lost !== 'all-ended'
+    const expectSystem = source === 'both' && lost !== 'system-ended' && lost !== 'all-ended'
+    const after = tick(before, { micLevel, systemLevel, expectMic, expectSystem, paused }, now)
     useSilenceStore.setState(after)
     for (const name of SOUND_SOURCES) {
       if (after[name].episodes > before[name].episodes) reportWarning(name, after[name].episodes)

@@ -4,6 +4,7 @@ import { FakeCaptureGraph } from '@test/pages/fake-capture-graph'
 import { renderHook } from '@test/pages/render'
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { useMacSystemAudioStore, watchMacSystemAudio } from './mac-system-audio-watch'
+import { SOUND_SOURCES, useSilenceStore, watchSilence } from './silence-watch'
 import {
   meetingSoundWarningText,
   stopWatchingMeetingSound,
@@ -51,6 +52,18 @@ test('sound that is lost is mixed anew, and it is said when it went, that it sta
 
   useMeetingStore.setState({ status: 'enhancing' })
   expect([record(1, 0, 0), vi.getTimerCount()]).toEqual([null, 0])
+})
+
+test.each([
+  { lost: undefined, silent: ['mic', 'system'] },
+  { lost: 'mic-ended', silent: ['system'] },
+  { lost: 'system-ended', silent: ['mic'] },
+  { lost: 'all-ended', silent: [] },
+] as const)('a source that is gone is not called silent, too: $lost', ({ lost, silent }) => {
+  useMeetingStore.setState({ audioSourceDegradedReason: lost })
+  onTestFinished(watchSilence())
+  vi.advanceTimersByTime(70_000)
+  expect(SOUND_SOURCES.filter((name) => useSilenceStore.getState()[name].warning)).toEqual(silent)
 })
 
 test('missing computer sound is noticed without a new level, and a pause does not count', async () => {
