@@ -6,6 +6,7 @@ import { useUploadStore } from '@renderer/lib/upload/store'
 import type { RecordingSessionRow } from '@shared/recordings/session-row'
 import { fakeDesktop } from '@test/pages/fake-desktop'
 import { watchToasts } from '@test/pages/toasts'
+import { toast } from 'sonner'
 import { describe, expect, onTestFinished, test, vi } from 'vitest'
 import { watchDiskSpace } from './disk-space'
 import { screenSessionAlreadySaved, sessionOpenTarget } from './stored-sessions'
@@ -110,6 +111,15 @@ describe('warnings', () => {
     const toasts = watchToasts()
     warn()
     expect(toasts()).toEqual([expect.stringMatching(says)])
+  })
+
+  test('a microphone that joins after the start ends its own warning, not the one about the computer’s sound', () => {
+    toast.dismiss()
+    const missing = { requested: ['system' as const, 'microphone' as const], silent: false }
+    warningCallbacks.onAudioSourceDegraded?.({ ...missing, captured: ['microphone'], failed: ['system'] })
+    warningCallbacks.onAudioSourceDegraded?.({ ...missing, captured: ['system'], failed: ['microphone'] })
+    warningCallbacks.onAudioSourceRestored?.()
+    expect(toast.getToasts()).toMatchObject([{ title: 'The computer’s sound is not being recorded' }])
   })
 
   test('a recording without any sound has a banner that stays', () => {

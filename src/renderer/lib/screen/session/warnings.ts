@@ -80,9 +80,11 @@ export const warningCallbacks: WarningCallbacks = {
         ? t('screenRecMicrophoneGoneDescription')
         : t('screenRecSourceLostDescription', { kept: sourceWord(captured) })
     if (silent) useScreenWarningsStore.setState({ noSound: { title: body, intent: 'error' } })
+    // The computer's sound does not come back by itself, so nothing takes its warning away.
+    const id = failed.includes('microphone') ? LOST_SOURCE_TOAST : undefined
     // At the start, the person still looks at the Screen tab.
-    if (isCapturingScreen()) alertEverywhere(silent ? 'error' : 'warning', title, body, LOST_SOURCE_TOAST)
-    else if (!silent) notify('warning', title, { body, duration: 12 * SECOND })
+    if (isCapturingScreen()) alertEverywhere(silent ? 'error' : 'warning', title, body, id)
+    else if (!silent) notify('warning', title, { body, duration: 12 * SECOND, id })
   },
 
   onAudioSourceRestored() {
