@@ -37,17 +37,19 @@ import { screenEditorWords } from './words'
 interface EditorProps {
   session: EditedSession
   recordedAt: number | null
+  /** The recording that it belongs to. */
+  transcriptId: string | null
   /** Set when it is the video of a meeting. */
   meetingVideo: MeetingVideoLink | null
   onSent(): void
 }
 
-export function Editor({ session, recordedAt, meetingVideo, onSent }: EditorProps) {
+export function Editor({ session, recordedAt, transcriptId, meetingVideo, onSent }: EditorProps) {
   const { t } = useT(screenEditorWords)
   const { sessionId, mp4Path } = session
   const { screenshots, trimRange, encodingProgress } = useScreenRecordingStore()
   const { width, ref } = useOwnWidth()
-  const leave = useLeave(meetingVideo?.transcriptId ?? null)
+  const leave = useLeave(transcriptId)
   const editor = useEditor(leave)
   const { step, shot, clock, video } = editor
   const { trim, isTrimming, problem } = useTrim()

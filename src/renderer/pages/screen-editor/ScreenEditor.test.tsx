@@ -48,6 +48,7 @@ function open(row: RecordingSessionRow | null, route = '/screen-editor/s1') {
     <Routes>
       <Route path="/screen-editor/:sessionId" element={<ScreenEditor />} />
       <Route path="/record" element={<p>Recording modes</p>} />
+      <Route path="/transcript/local/a" element={<p>The recording</p>} />
     </Routes>,
     { route },
   )
@@ -302,6 +303,12 @@ test('Escape goes back one step at a time', async () => {
   await userEvent.keyboard('{Escape}')
   await expect.element(page.getByText('Recording modes')).toBeVisible()
   await expect.poll(useScreenRecordingStore.getState).toMatchObject({ session: null, screenshots: [] })
+})
+
+test('a video that belongs to a recording leads back to it', async () => {
+  open(rowOf({ transcript_id: 'local-staging:a' }))
+  await page.getByRole('button', { name: 'Back' }).click()
+  await expect.element(page.getByText('The recording')).toBeVisible()
 })
 
 test("a meeting's video joins the meeting when the editor is left, and only if the editor held it", () => {

@@ -40,7 +40,7 @@ function OpenedEditor({ sessionId }: { sessionId: string }) {
   const [meetingVideo] = useState(
     () => meetingVideoLinkFor(search.get('meeting') ?? '') ?? meetingVideoLinkOfScreen(sessionId),
   )
-  const { session, recordedAt, wasSent } = useEditorSession(sessionId)
+  const { session, recordedAt, transcriptId, wasSent } = useEditorSession(sessionId)
   const [isSent, setSent] = useState(false)
 
   const facts = [
@@ -60,7 +60,13 @@ function OpenedEditor({ sessionId }: { sessionId: string }) {
       {isSent || wasSent ? (
         <Sent />
       ) : session ? (
-        <Editor session={session} recordedAt={recordedAt} meetingVideo={meetingVideo} onSent={() => setSent(true)} />
+        <Editor
+          session={session}
+          recordedAt={recordedAt}
+          transcriptId={meetingVideo?.transcriptId ?? transcriptId}
+          meetingVideo={meetingVideo}
+          onSent={() => setSent(true)}
+        />
       ) : (
         <Opening />
       )}
@@ -128,6 +134,7 @@ interface EditorSession {
   /** Null while it is read, which includes finishing a recording that was cut short. */
   session: EditedSession | null
   recordedAt: number | null
+  transcriptId: string | null
   /** The cloud has it, and its files are gone from here. */
   wasSent: boolean
 }
@@ -164,5 +171,5 @@ function useEditorSession(sessionId: string): EditorSession {
     void navigate('/record', { replace: true })
   }, [opened, wasSent, row, error, sessionId, navigate])
 
-  return { session: opened, recordedAt: row?.created_at ?? null, wasSent }
+  return { session: opened, recordedAt: row?.created_at ?? null, transcriptId: row?.transcript_id ?? null, wasSent }
 }

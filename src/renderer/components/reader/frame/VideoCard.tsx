@@ -1,7 +1,9 @@
 import { Button } from '@renderer/components/ui/Button'
 import { useT } from '@renderer/lib/i18n'
+import { screenEditorHref } from '@renderer/lib/navigation/open-recording'
 import type { OpenRecording } from '@renderer/lib/reader/open-recording'
 import { useReaderPage } from '@renderer/lib/reader/page'
+import { useScreenSessionOf } from '@renderer/lib/screen/session/stored-sessions'
 import { uploadsOfRecording } from '@renderer/lib/upload/coordinator/one-row'
 import type { UploadQueueItem } from '@renderer/lib/upload/queue-item'
 import { useUploadStore } from '@renderer/lib/upload/store'
@@ -40,9 +42,13 @@ export function VideoCard({ recording }: { recording: OpenRecording }) {
   const hasVideo = (local || null)?.isVideo || hasCloudVideo(cloud)
   const awaited = hasVideo || !meetingVideo ? null : findMeetingVideo(meetingVideo, uploads)
   const isComing = readVideoLegState(recording.detail.videoLegState) === 'uploading' || awaited === 'coming'
+  // After a month only the screen recording itself still says whose video it is.
+  const isUnlinked = hasVideo && !meetingVideo && recording.detail.sourceType === 'meeting'
+  const film = useScreenSessionOf(isUnlinked ? recording.detail : null)
   if (!hasVideo && !isComing && !awaited && screenshots.length === 0) return null
 
   const [first] = screenshots
+  const editorHref = meetingVideo ? meetingVideoHref(meetingVideo) : film && screenEditorHref(film.session_id)
   return (
     <section aria-label={t('readerVideo')} className="flex max-w-90 flex-col gap-2">
       <div className="relative grid aspect-video place-items-center overflow-hidden rounded-control bg-fill">
@@ -74,9 +80,9 @@ export function VideoCard({ recording }: { recording: OpenRecording }) {
             {t('readerScreenshotCount', { count: screenshots.length })}
           </Button>
         )}
-        {meetingVideo && meetingVideo.state !== 'queued' && (
+        {editorHref && (
           <Button asChild variant="ghost" size="sm">
-            <Link to={meetingVideoEditorPath(meetingVideo.screenSessionId, meetingVideo.meetingSessionId)}>
+            <Link to={editorHref}>
               <Scissors className="size-4" />
               {t('readerVideoEdit')}
             </Link>
@@ -85,6 +91,11 @@ export function VideoCard({ recording }: { recording: OpenRecording }) {
       </div>
     </section>
   )
+}
+
+/** Null for one that is on its way to the cloud, or there. */
+function meetingVideoHref({ state, screenSessionId, meetingSessionId }: MeetingVideoLink): string | null {
+  return state === 'queued' ? null : meetingVideoEditorPath(screenSessionId, meetingSessionId)
 }
 
 /** The screen video of a meeting whose recording has no picture. Null when there is nothing more to wait for. */
