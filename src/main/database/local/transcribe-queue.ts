@@ -66,13 +66,9 @@ export function listOpenTranscribeJobs(db: Db, userId: UserId): TranscribeJobRow
   return selectAll(db, `SELECT * FROM ${TABLE} WHERE user_id = ? AND ${IS_OPEN} ${QUEUE_ORDER}`, userId)
 }
 
-/** The latest. Before them come the imports that a quit cut short: they wait for the person, whatever ends after them. */
 export function listEndedTranscribeJobs(db: Db, userId: UserId, limit: number): TranscribeJobRow[] {
-  const sql = `
-    SELECT * FROM ${TABLE} WHERE user_id = ? AND NOT ${IS_OPEN}
-    ORDER BY source_panel IN ('upload', 'social', 'cloud') AND error_message IS ? DESC, completed_at DESC, rowid DESC
-    LIMIT ?`
-  return selectAll(db, sql, userId, CUT_SHORT, limit)
+  const sql = `SELECT * FROM ${TABLE} WHERE user_id = ? AND NOT ${IS_OPEN} ORDER BY completed_at DESC, rowid DESC LIMIT ?`
+  return selectAll(db, sql, userId, limit)
 }
 
 /** Of all users, newest first. */

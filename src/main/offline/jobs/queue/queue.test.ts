@@ -1,5 +1,5 @@
 import { existsSync } from 'node:fs'
-import { writeFile } from 'node:fs/promises'
+import { rm, writeFile } from 'node:fs/promises'
 import type { QueueJobUpdateEvent } from '@bridge/namespaces/offline/hub'
 import {
   claimNextTranscribeJob,
@@ -135,13 +135,15 @@ test('after a crash no job stays running, waiting ones go on, and those cut shor
   await restarted.dispose()
 })
 
-test('an import that was cut short stays listed, with its copy, however many jobs end after it', async () => {
+test('of the jobs that were cut short, one with a copy stays listed and keeps it, however many end after it', async () => {
   const { db, queue, add } = setUp(never)
-  const cut = await newJobFile()
-  await queue.dispose()
+  const [cut, gone] = await Promise.all([newJobFile(), newJobFile()])
+  await Promise.all([queue.dispose(), rm(gone)])
+  add('picked')
+  add('gone', { audioPath: gone })
   add('cut', { audioPath: cut })
-  for (let count = 0; count < 11; count++) add('later')
-  claimNextTranscribeJob(db)
+  for (let count = 0; count < 10; count++) add('later')
+  for (let count = 0; count < 3; count++) claimNextTranscribeJob(db)
   const restarted = new OfflineTranscribeQueue(db, async () => ({}))
   restarted.claimSoon()
   await expect.poll(() => listOpenTranscribeJobs(db, ADA)).toEqual([])
@@ -149,8 +151,8 @@ test('an import that was cut short stays listed, with its copy, however many job
 
   const stray = await newJobFile()
   const again = new OfflineTranscribeQueue(db, never)
-  expect(again.list(ADA)).toHaveLength(10)
-  expect(again.list(ADA)[0]).toMatchObject({ displayName: 'cut', canRetry: true })
+  expect(again.list(ADA).map(({ displayName }) => displayName)).toEqual([...Array(10).fill('later'), 'cut'])
+  expect([again.list(ADA).at(-1)?.canRetry, again.list(BEN)]).toEqual([true, []])
   await expect.poll(() => existsSync(stray)).toBe(false)
   expect(existsSync(cut)).toBe(true)
   await again.dispose()

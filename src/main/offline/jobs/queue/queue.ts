@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto'
+import { existsSync } from 'node:fs'
 import { access } from 'node:fs/promises'
 import type { GenerationProgress, QueueJobUpdate, QueueJobUpdateEvent } from '@bridge/namespaces/offline/hub'
 import type { QueueJobView } from '@bridge/namespaces/offline/queue'
@@ -100,13 +101,16 @@ export class OfflineTranscribeQueue extends Emitter<{ 'job-update': [event: Queu
     if (job && jobs.getStagingIdForJob(this.db, job.user_id, job.job_id) === stagingId) this.#loop.cancelRunning()
   }
 
-  /** The running job, the waiting ones, then the latest that have ended. */
+  /** The running job, the waiting ones, the latest that have ended, then earlier ones whose copy waits for another try. */
   list(userId: UserId, recentTerminalLimit = RECENT_JOB_COUNT): QueueJobView[] {
     const open = jobs.listOpenTranscribeJobs(this.db, userId)
+    const ended = jobs.listEndedTranscribeJobs(this.db, userId, recentTerminalLimit)
+    const isEarlier = (job: jobs.TranscribeJobRow) => !ended.some(({ job_id: id }) => id === job.job_id)
+    const kept = listJobsWithKeptCopy(this.db).filter((job) => job.user_id === userId && isEarlier(job))
     return [
       ...open.filter((job) => job.status === 'running').map((job) => toView(job, 0)),
       ...open.filter((job) => job.status === 'queued').map((job, index) => toView(job, index + 1)),
-      ...jobs.listEndedTranscribeJobs(this.db, userId, recentTerminalLimit).map((job) => toView(job, null)),
+      ...[...ended, ...kept].map((job) => toView(job, null)),
     ]
   }
 
@@ -198,11 +202,15 @@ export class OfflineTranscribeQueue extends Emitter<{ 'job-update': [event: Queu
   }
 }
 
-/** Jobs that wait, that are being stored, or that are listed for another try. */
+/** Jobs that wait, that are being stored, or that can have another try. */
 function listNeededJobs(db: Db): jobs.TranscribeJobRow[] {
-  const owners = new Set(jobs.listTranscribeJobsByStatus(db, ['failed']).map((job) => job.user_id))
-  const listed = [...owners].flatMap((userId) => jobs.listEndedTranscribeJobs(db, userId, RECENT_JOB_COUNT))
-  return [...jobs.listTranscribeJobsByStatus(db, ['queued']), ...jobs.listStoringJobs(db), ...listed.filter(canRetry)]
+  return [...jobs.listTranscribeJobsByStatus(db, ['queued']), ...jobs.listStoringJobs(db), ...listJobsWithKeptCopy(db)]
+}
+
+/** Of all users. They wait for the person, however many jobs end after them: a copy may be the only one of a download. */
+function listJobsWithKeptCopy(db: Db): jobs.TranscribeJobRow[] {
+  const failed = jobs.listTranscribeJobsByStatus(db, ['failed'])
+  return failed.filter((job) => canRetry(job) && isJobFile(job.audio_path) && existsSync(job.audio_path))
 }
 
 /** A copy of ours is deleted when its job fails, but not when the application ended first. */
