@@ -4,7 +4,7 @@ import type { QueueJobView } from '@bridge/namespaces/offline/queue'
 import { desktop, logFailure } from '@renderer/lib/desktop'
 import { explainError } from '@renderer/lib/errors'
 import { getT } from '@renderer/lib/i18n'
-import { describeJobFailure, isFailureListed } from '@renderer/lib/local-mode/job-failure'
+import { describeJobFailure, describeJobRefusal, isFailureListed } from '@renderer/lib/local-mode/job-failure'
 import { cancelTranscription } from '@renderer/lib/local-mode/transcriptions'
 import type { TranscribeTab } from '@renderer/lib/navigation/hubs'
 import { notify } from '@renderer/lib/notify'
@@ -100,7 +100,7 @@ export async function cancelWaitingJobs(rows: readonly Import[]): Promise<void> 
 export async function retryJob(jobId: string): Promise<Partial<Import>> {
   try {
     const reply = await desktop.offline.hub.retryFailedJob(jobId)
-    if (!reply.ok) return { error: reply.error }
+    if (!reply.ok) return { error: describeJobRefusal(reply) }
     return { status: 'queued', offlineJobId: reply.jobId, canRetryJob: false, error: undefined }
   } catch (error) {
     return { error: explainError(error) }

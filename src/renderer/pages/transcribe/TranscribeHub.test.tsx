@@ -10,8 +10,10 @@ import { leaveDroppedFiles } from '@renderer/lib/media/dropped-files'
 import { type TranscribeTab, useTranscribeHubStore } from '@renderer/lib/navigation/hubs'
 import { resetUserStores } from '@renderer/lib/session/user-keys'
 import { loadDesktopSettings, setDesktopSetting } from '@renderer/lib/settings'
+import { FAILURE_SENTENCES } from '@shared/failure-sentences'
 import { CUT_SHORT } from '@shared/failure-texts'
 import { asStagingId } from '@shared/ids'
+import { refusal } from '@shared/results'
 import { fakeDesktop } from '@test/pages/fake-desktop'
 import { render } from '@test/pages/render'
 import { watchToasts } from '@test/pages/toasts'
@@ -181,14 +183,17 @@ test.each(['upload', 'social'] as const)(
       sourcePanel: tab,
     } as QueueJobView
     fakeDesktop.handle(offlineQueue.list, () => [{ ...cut, jobId: 'cut', displayName: 'A talk' }])
-    fakeDesktop.handle(offlineHub.retryFailedJob, () => QUEUED)
+    fakeDesktop.handle(offlineHub.retryFailedJob, () => refusal('NO_MODEL', FAILURE_SENTENCES.speechModelMissing))
     fakeDesktop.handle(offlineHub.removeFailedJob, () => ({ ok: true }))
     await open(tab)
+    await button('Retry').click()
+    await shows(FAILURE_SENTENCES.speechModelMissing)
+    fakeDesktop.handle(offlineHub.retryFailedJob, () => QUEUED)
     await button('Retry').click()
     await shows('Queued')
     pushJob({ type: 'failed', errorMessage: 'boom' })
     await button('Remove from this list').click()
-    expect(fakeDesktop.callsOf(offlineHub.retryFailedJob)).toEqual([['cut']])
+    expect(fakeDesktop.callsOf(offlineHub.retryFailedJob)).toEqual([['cut'], ['cut']])
     expect(fakeDesktop.callsOf(offlineHub.removeFailedJob)).toEqual([['job']])
   },
 )

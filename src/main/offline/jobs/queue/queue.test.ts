@@ -125,8 +125,13 @@ test('after a crash no job stays running, waiting ones go on, and those cut shor
   await expect.poll(() => statuses().waiting).toBe('completed')
 
   const idOf = (name: string) => restarted.list(ADA).find((job) => job.displayName === name)?.jobId ?? ''
-  expect([restarted.retry(idOf('cut'), BEN), restarted.removeFailed(idOf('cut'), BEN)]).toEqual([null, false])
+  expect([restarted.retry(idOf('cut'), BEN), restarted.removeFailed(idOf('cut'), BEN)]).toMatchObject([
+    { code: 'NOT_FOUND' },
+    false,
+  ])
   restarted.removeFailed(idOf('removed'), ADA)
+  // Without a speech model it would fail at once, and lose its copy.
+  expect(restarted.retry(idOf('cut'), ADA)).toMatchObject({ code: 'NO_MODEL' })
   upsertModelState(db, { model_id: 'whisper-small', state: 'ready', file_path: OWN_FILE })
   restarted.retry(idOf('cut'), ADA)
   await expect.poll(statuses).toEqual({ saved: 'completed', cut: 'completed', waiting: 'completed' })

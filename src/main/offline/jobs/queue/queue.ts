@@ -1,7 +1,12 @@
 import { randomUUID } from 'node:crypto'
 import { existsSync } from 'node:fs'
 import { access } from 'node:fs/promises'
-import type { GenerationProgress, QueueJobUpdate, QueueJobUpdateEvent } from '@bridge/namespaces/offline/hub'
+import type {
+  EnqueueReply,
+  GenerationProgress,
+  QueueJobUpdate,
+  QueueJobUpdateEvent,
+} from '@bridge/namespaces/offline/hub'
 import type { QueueJobView } from '@bridge/namespaces/offline/queue'
 import { runInBackground } from '@main/background'
 import * as jobs from '@main/database/local/transcribe-queue'
@@ -14,9 +19,11 @@ import { AUDIO_PROBLEMS } from '@main/offline/transcribe/audio/problems'
 import { createLogger } from '@node/log'
 import { errorCode, errorMessage, isCancelled, isDiskFull } from '@shared/errors'
 import { Emitter } from '@shared/events'
+import { FAILURE_SENTENCES } from '@shared/failure-sentences'
 import { CUT_SHORT, FILE_NOT_FOUND } from '@shared/failure-texts'
 import type { StagingId, UserId } from '@shared/ids'
 import { resolveFileSttModel } from '@shared/models/speech-models'
+import { refusal } from '@shared/results'
 import { SECOND } from '@shared/time/durations'
 import { isTestPanel, type JobRequest, type QueueWorker } from './job'
 import { isJobFile, removeJobFile, removeJobFilesExcept } from './job-files'
@@ -27,6 +34,9 @@ const log = createLogger('OfflineTranscribeQueue')
 const CANCEL_WATCHDOG_MS = 4 * SECOND
 const RECENT_JOB_COUNT = 10
 const FILE_GONE = `${FILE_NOT_FOUND}. It was moved or deleted: put it back or choose it again.`
+
+const NOT_RETRIABLE = refusal('NOT_FOUND', FAILURE_SENTENCES.fileNotKept)
+const NO_MODEL = refusal('NO_MODEL', FAILURE_SENTENCES.speechModelMissing)
 
 type Ending = QueueJobUpdate & { type: jobs.EndedStatus }
 
@@ -73,15 +83,17 @@ export class OfflineTranscribeQueue extends Emitter<{ 'job-update': [event: Queu
     return job?.status === 'queued' && this.#cancelWaiting(userId, [job]) > 0
   }
 
-  /** Puts a new job in the place of a failed one. Returns null when the user has no such job that can be retried. */
-  retry(jobId: string, userId: UserId): { jobId: string; position: number } | null {
+  /** Puts a new job in the place of a failed one. */
+  retry(jobId: string, userId: UserId): EnqueueReply {
     const job = jobs.getTranscribeJob(this.db, userId, jobId)
-    if (!job || !canRetry(job)) return null
+    if (!job || !canRetry(job)) return NOT_RETRIABLE
     const { audio_path: audioPath, source_panel: sourcePanel, display_name: displayName } = job
     const opts = withReadyModel(this.db, parseRecord(job.opts) ?? {})
+    // It would fail at once, and a copy of ours would be deleted.
+    if (!opts) return NO_MODEL
     return transaction(this.db, () => {
       jobs.deleteFailedTranscribeJob(this.db, userId, jobId)
-      return this.enqueue({ userId, audioPath, opts, sourcePanel, displayName })
+      return { ok: true, ...this.enqueue({ userId, audioPath, opts, sourcePanel, displayName }) }
     })
   }
 
@@ -101,7 +113,7 @@ export class OfflineTranscribeQueue extends Emitter<{ 'job-update': [event: Queu
     if (job && jobs.getStagingIdForJob(this.db, job.user_id, job.job_id) === stagingId) this.#loop.cancelRunning()
   }
 
-  /** The running job, the waiting ones, the latest that have ended, then earlier ones whose copy waits for another try. */
+  /** The running job, the waiting ones, the latest that have ended, and earlier ones whose copy was kept. */
   list(userId: UserId, recentTerminalLimit = RECENT_JOB_COUNT): QueueJobView[] {
     const open = jobs.listOpenTranscribeJobs(this.db, userId)
     const ended = jobs.listEndedTranscribeJobs(this.db, userId, recentTerminalLimit)
@@ -207,7 +219,7 @@ function listNeededJobs(db: Db): jobs.TranscribeJobRow[] {
   return [...jobs.listTranscribeJobsByStatus(db, ['queued']), ...jobs.listStoringJobs(db), ...listJobsWithKeptCopy(db)]
 }
 
-/** Of all users. They wait for the person, however many jobs end after them: a copy may be the only one of a download. */
+/** Of all users. They wait for the person, however many jobs end after them. */
 function listJobsWithKeptCopy(db: Db): jobs.TranscribeJobRow[] {
   const failed = jobs.listTranscribeJobsByStatus(db, ['failed'])
   return failed.filter((job) => canRetry(job) && isJobFile(job.audio_path) && existsSync(job.audio_path))
@@ -218,8 +230,8 @@ function canRetry({ status, error_message: error, audio_path: path, source_panel
   return status === 'failed' && !isTestPanel(panel) && (error === CUT_SHORT || !isJobFile(path))
 }
 
-/** A speech model that was deleted since gives way to the one that a new file would get. */
-function withReadyModel(db: Db, opts: Record<string, unknown>): Record<string, unknown> {
+/** A deleted speech model gives way to the one that a new file would get. Returns null when no model is ready. */
+function withReadyModel(db: Db, opts: Record<string, unknown>): Record<string, unknown> | null {
   const readyIds = listReadyModels(db).map((model) => model.model_id)
   if (readyIds.some((id) => id === opts.sttModelId)) return opts
   const sttModelId = resolveFileSttModel({
@@ -227,7 +239,7 @@ function withReadyModel(db: Db, opts: Record<string, unknown>): Record<string, u
     liveSttModelId: readSetting(db, 'offline_meeting_stt_model'),
     readyIds,
   })
-  return sttModelId ? { ...opts, sttModelId } : opts
+  return sttModelId ? { ...opts, sttModelId } : null
 }
 
 function endingAfterError(error: unknown, signal: AbortSignal): Ending {

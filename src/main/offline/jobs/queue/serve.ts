@@ -11,21 +11,14 @@ import { serve } from '@main/serve'
 import { getCurrentUserId } from '@main/session'
 import { broadcast } from '@main/window/push'
 import type { Unsubscribe } from '@shared/events'
-import { FAILURE_SENTENCES } from '@shared/failure-sentences'
 import type { UserId } from '@shared/ids'
-import { refusal } from '@shared/results'
 import { findJobForRecording, SAVED } from './find-jobs'
 import type { OfflineTranscribeQueue } from './queue'
-
-const NOT_RETRIABLE = refusal('NOT_FOUND', FAILURE_SENTENCES.fileNotKept)
 
 export function serveQueue(queue: OfflineTranscribeQueue): Unsubscribe {
   const list = (_db: Db, userId: UserId) => queue.list(userId)
   const cancelAll = (_db: Db, userId: UserId) => ({ cancelled: queue.cancelAllQueued(userId) })
-  const retry = (_db: Db, userId: UserId, jobId: string) => {
-    const queued = queue.retry(jobId, userId)
-    return queued ? ({ ok: true, ...queued } as const) : NOT_RETRIABLE
-  }
+  const retry = (_db: Db, userId: UserId, jobId: string) => queue.retry(jobId, userId)
   const removeFailed = (_db: Db, userId: UserId, jobId: string) => ({ ok: queue.removeFailed(jobId, userId) })
   const cancel = (_db: Db, userId: UserId, jobId: string) => ({ ok: queue.cancel(jobId, userId) })
   return combineStops(
