@@ -16,6 +16,7 @@ import { writeModelsSource } from '@test/fixtures/models-source'
 import { temporaryFolder } from '@test/fixtures/temporary-folder'
 import { waitUntil } from '@test/fixtures/wait-until'
 import { expect, test } from 'vitest'
+import { saveTranslation } from './translations'
 
 const ANSWER = ['Verschieben wir den Start?', 'März passt mir.'].map((translated_text, index) => ({
   index,
@@ -92,6 +93,22 @@ test('a translation that failed goes on when asked to, and one that a computer m
 
   for (const language of ['de', 'it', 'ja']) await put(language, { text: 'x' })
   expect(await put('pt', { text: 'x' })).toMatchObject({ status: 409, body: { code: 'TRANSLATION_LIMIT', limit: 5 } })
+})
+
+test('a translation that broke off has no gap before its last line, and still gets the line that was left out', async () => {
+  const { cloud, mara, id, path, start, ending } = await setUp()
+  const turns = turnsOf('', 'März passt mir.').map((turn) => ({ ...turn, text: turn.text || null }))
+  saveTranslation(cloud.service.store, { transcriptId: id, language: 'de', status: 'failed', turns, text: null })
+  const read = async () => (await cloud.call<TurnTranslationReply>(mara, 'GET', `${path}/de`)).body.translation
+  expect(await read()).toMatchObject({
+    doneTurns: 1,
+    turns: [{ text: 'Shall we move the launch?' }, { text: 'März passt mir.' }],
+  })
+
+  const llm = writeLanguageModel(JSON.stringify({ translations: ANSWER }), join(temporaryFolder(), 'german.gguf'))
+  writeModelsSource(cloud.modelsSource, { llm })
+  await start('de', 'retry')
+  expect(await ending('de')).toMatchObject({ status: 'ready', text: 'Verschieben wir den Start?\n\nMärz passt mir.' })
 })
 
 test('a translation of what a trim leaves is shown with that, and goes when most of the text is without one', async () => {

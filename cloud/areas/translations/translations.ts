@@ -110,18 +110,27 @@ export function replyOf(
   trim: TranscriptTrim | null | undefined,
 ): Required<TurnTranslationReply['translation']> {
   const isKept = (turn: TranslatedTurn) => !trim || overlapOf(turn, { start: trim.startSec, end: trim.endSec }) > 0
-  const shown = turns?.filter(isKept).map(({ source: _, ...turn }) => turn) ?? null
-  const done = shown?.filter(({ text }) => text !== null) ?? []
+  const kept = turns?.filter(isKept)
+  const shown = kept ? withoutGaps(kept).map(({ source: _, ...turn }) => turn) : null
   return {
     id,
     language,
     status,
     updatedAt,
-    doneTurns: done.length,
-    totalTurns: shown?.length ?? 0,
+    doneTurns: kept?.filter(({ text }) => text !== null).length ?? 0,
+    totalTurns: kept?.length ?? 0,
     turns: shown,
-    text: shown ? done.map(({ text }) => text).join('\n\n') : (text ?? ''),
+    text: shown ? shown.flatMap(({ text }) => text ?? []).join('\n\n') : (text ?? ''),
   }
+}
+
+/**
+ * The reader shows the lines up to the first without text. One that the model left out has the words as they were said
+ * there, and is still open for another try.
+ */
+function withoutGaps(turns: StoredTurn[]): StoredTurn[] {
+  const last = turns.findLastIndex(({ text }) => text !== null)
+  return turns.map((turn, index) => (index < last ? { ...turn, text: turn.text ?? turn.source } : turn))
 }
 
 function read({ turns, ...row }: Row): StoredTranslation {
