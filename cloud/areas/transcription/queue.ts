@@ -1,10 +1,11 @@
 import { endFileUpload, findMedia, setMediaStatus } from '@cloud/areas/media/media'
-import { setStatusIfUnfinished } from '@cloud/areas/transcripts/transcripts'
+import { getTranscript, setStatusIfUnfinished } from '@cloud/areas/transcripts/transcripts'
 import { beginRetranscription, endRetranscription } from '@cloud/areas/transcripts/versions'
 import { SerialWork } from '@cloud/store/serial-work'
 import type { Store } from '@cloud/store/store'
 import { errorMessage, isDiskFull } from '@shared/errors'
 import { Emitter } from '@shared/events'
+import { FAILURE_SENTENCES } from '@shared/failure-sentences'
 import { MINUTE } from '@shared/time/durations'
 import {
   deleteJob,
@@ -107,20 +108,24 @@ export class TranscriptionQueue {
   #fail(job: TranscriptionJob, error: unknown): void {
     const { store } = this
     const { mediaId, userId, unheard, isRepeat } = job
-    const reason = errorMessage(error)
-    console.warn(`[Cloud] the transcription of ${mediaId} failed: ${reason}`)
-    const failures = job.failures + (isDiskFull(error) ? 0 : 1)
-    if (!isRepeat && (isDiskFull(error) || (unheard.length > 0 && failures < MAX_TRIES))) {
+    const isFull = isDiskFull(error)
+    console.warn(`[Cloud] the transcription of ${mediaId} failed: ${errorMessage(error)}`)
+    const media = findMedia(store, userId, mediaId)
+    const hasText = media?.transcriptId && getTranscript(store, userId, media.transcriptId)?.status === 'completed'
+    const failures = job.failures + (isFull ? 0 : 1)
+    // Of a recording without text the person sees that it failed, and can try again once there is room.
+    const isTriedAgain = isFull ? hasText : unheard.length > 0 && failures < MAX_TRIES
+    if (!isRepeat && isTriedAgain) {
       setMediaStatus(store, mediaId, 'queued')
       postponeJob(store, mediaId, failures)
       throw error
     }
     store.transaction(() => {
       endRetranscription(store, mediaId, 'failed')
-      const media = findMedia(store, userId, mediaId)
-      const hasText = media?.transcriptId && !setStatusIfUnfinished(store, mediaId, 'failed')
+      setStatusIfUnfinished(store, mediaId, 'failed')
       if (hasText) markUntranscribed(store, media, unheard)
       else endFileUpload(store, mediaId)
+      const reason = isFull ? FAILURE_SENTENCES.cloudStorageFull : errorMessage(error)
       setMediaStatus(store, mediaId, hasText ? 'completed' : 'failed', reason)
       deleteJob(store, mediaId)
     })

@@ -12,6 +12,7 @@ import {
   type StartedOriginal,
   type StartedUpload,
 } from '@shared/cloud/uploads'
+import { FAILURE_SENTENCES } from '@shared/failure-sentences'
 import { DAY } from '@shared/time/durations'
 import { startTestCloud } from '@test/fixtures/cloud'
 import { putBytes, storedFiles } from '@test/fixtures/cloud/stored-files'
@@ -258,7 +259,9 @@ test('a transcription that cannot be made says why, and keeps the sound', async 
   await cloud.start()
   const picked = { idempotencyKey: `${FILE_KEY_PREFIX}letter:0` }
   const noMedia = await upload(Buffer.from('This is a letter.'), picked)
-  const sound = await upload(readFileSync(speech.people.path).subarray(0, 64_000))
+  const bytes = readFileSync(speech.people.path).subarray(0, 64_000)
+  const sound = await upload(bytes)
+  const tooLong = await upload(bytes, { durationSec: 1e12 })
 
   const failed = (reason: string) => ({
     status: 'failed',
@@ -267,8 +270,9 @@ test('a transcription that cannot be made says why, and keeps the sound', async 
   })
   await expect.poll(() => media(sound)).toMatchObject(failed('Local Mode'))
   await expect.poll(() => media(noMedia)).toMatchObject(failed('No sound could be read'))
+  await expect.poll(() => media(tooLong)).toMatchObject(failed(FAILURE_SENTENCES.cloudStorageFull))
   const { sessions } = (await cloud.call<SessionsReply>(mara, 'GET', '/sessions')).body
-  expect(sessions.map(({ media_status }) => media_status)).toEqual(['failed', 'failed'])
+  expect(sessions.map(({ media_status }) => media_status)).toEqual(['failed', 'failed', 'failed'])
   // Sent again and cancelled, it would otherwise be deleted.
   expect((await start('This is a letter.'.length, picked)).mediaId).not.toBe(noMedia)
   expect(await post('/transcribe', { mediaId: sound })).toMatchObject({
