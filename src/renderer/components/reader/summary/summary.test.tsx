@@ -181,9 +181,9 @@ function CachedItems({ id, local: kept }: { id: string; local?: RecordingDetail[
   )
 }
 
-function drawItems(id: string) {
+function drawItems(id: string, actionItems = ITEMS) {
   const speakers = [{ id: 'A', label: 'Speaker A', displayName: 'Aiko' }]
-  const { detail } = openRecording({ id, actionItems: ITEMS, speakers, local: id === 't1' ? undefined : local() })
+  const { detail } = openRecording({ id, actionItems, speakers, local: id === 't1' ? undefined : local() })
   queryClient.setQueryData(queryKeys.transcript(id), detail)
   return render(inReader(<CachedItems id={id} local={detail.local} />))
 }
@@ -221,27 +221,29 @@ test('an item that the account lacks is ticked here as long as its summary has n
   const cloud = fakeCloud()
   const missing = { error: 'It is gone.', code: 'ACTION_ITEM_NOT_FOUND' }
   cloud.answer('PATCH /transcripts/t1/action-items/local-0', () => Response.json(missing, { status: 404 }))
+  // The name is from the account, and unknown to the file here.
+  const items = ITEMS.map((item) => ({ ...item, action: `${item.action} with Speaker A` }))
   let summary: LateWriting['summary'] = {
     oneLinerSummary: null,
     suggestedTranscriptName: null,
     summaryMarkdown: 'They agreed.',
     topicLabels: [],
-    actionItems: ITEMS.toReversed(),
+    actionItems: items.toReversed(),
   }
   fakeDesktop.handle(transcript.getLateWriting, () => ({ clientStagingId: STAGING_ID, summary, chapters: null }))
   fakeDesktop.handle(localRecordings.setLocalActionItem, ({ key }) => ({
     ok: true as const,
-    item: { key, action: 'Order signs', owner: '', due: '', done: true },
+    item: { key, action: '', owner: '', due: '', done: true },
   }))
-  const { container } = drawItems('t1')
-  await box('Mark as done: Order signs').click()
+  const { container } = drawItems('t1', items)
+  await box('Mark as done: Order signs with Aiko').click()
   await expect
     .poll(() => fakeDesktop.callsOf(localRecordings.setLocalActionItem))
-    .toEqual([[{ clientStagingId: STAGING_ID, key: 'local-1', action: 'Order signs', done: true }]])
+    .toEqual([[{ clientStagingId: STAGING_ID, key: 'local-1', action: 'Order signs with Speaker A', done: true }]])
   await expect.element(container).toHaveTextContent(/^Done \(2\)/)
   expect(toasts()).toEqual([])
   summary = null
-  await box('Mark as not done: Order signs').click()
+  await box('Mark as not done: Order signs with Aiko').click()
   await expect.poll(toasts).toContainEqual(expect.stringContaining('changed meanwhile'))
 })
 

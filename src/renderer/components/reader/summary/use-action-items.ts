@@ -153,9 +153,11 @@ function saveUnsent(id: string, item: ActionItem, change: ItemChange, speakers: 
     const isMissing = errorCode(error) === 'ACTION_ITEM_NOT_FOUND'
     const unsent = isMissing ? await desktop.transcript.getLateWriting(id) : null
     const isSame = ({ action }: ActionItem) => nameSpeakersInText(action, namesOfSpeakers(speakers)) === item.action
-    const place = unsent?.summary?.actionItems.findIndex(isSame) ?? -1
-    if (!unsent || place < 0) throw error
-    const reply = await saveHere({ ...item, key: `local-${place}` }, change)(unsent.clientStagingId)
+    const items = unsent?.summary?.actionItems ?? []
+    const stored = items.find(isSame)
+    if (!unsent || !stored) throw error
+    // With its text as it is stored: the names that the account has given since are unknown here.
+    const reply = await saveHere({ ...stored, key: `local-${items.indexOf(stored)}` }, change)(unsent.clientStagingId)
     if (!reply.ok) throw new AppError(reply.code, reply.error)
     return reply
   }
