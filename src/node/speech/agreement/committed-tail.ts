@@ -60,13 +60,13 @@ export function splitJoinedClauses(committed: readonly AgreementWord[], decoded:
 
 function splitAfter(clause: AgreementWord, joined: AgreementWord): AgreementWord[] {
   const said = normalizeSeamText(clause.text)
-  const at = joined.text.indexOf(said)
+  const at = joined.text.toLowerCase().indexOf(said)
   const rest = joined.text.slice(at + said.length).replace(/^[^\p{L}\p{M}\p{N}]+/u, '')
   const isJoined = endsUnspaced(said) && at !== -1 && isPunctuationOnlyToken(joined.text.slice(0, at)) && rest !== ''
   if (!isJoined) return [joined]
   const end = Math.max(clause.end, joined.start)
   return [
-    { text: said, start: joined.start, end },
+    { text: joined.text.slice(at, at + said.length), start: joined.start, end },
     { text: rest, start: end, end: Math.max(joined.end, end) },
   ]
 }

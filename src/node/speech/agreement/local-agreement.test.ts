@@ -123,8 +123,9 @@ test.each([
   { joined: '今天我们去公园吧。 0.3-6', spoken: '今天 我们 去公园吧。' },
   { joined: '今天我们。 0-4', spoken: '今天 我们' },
   { joined: '今天天气 0-2.3 我们去 2.3-5', spoken: '今天 我们 去' },
-])('of the clauses that whisper joins in "$joined", only the new ones are committed', async ({ joined, spoken }) => {
-  const first = '今天 0-2 我们 2-4'
+  { first: 'AIは便利 0-2', joined: 'AIは便利、今日は晴れ。 0-5', spoken: 'AIは便利 今日は晴れ。' },
+])('of the clauses that whisper joins in "$joined", only the new ones are committed', async (decodes) => {
+  const { first = '今天 0-2 我们 2-4', joined, spoken } = decodes
   const { processor } = await runDecodes([first, first, joined, joined])
   expect(textOf(processor.getCommitted())).toBe(spoken)
 })
