@@ -1,7 +1,10 @@
+import { settings } from '@bridge/namespaces/settings'
 import { storeDecision } from '@renderer/lib/consent/state'
 import { pushCurrentUserToMain } from '@renderer/lib/session/current-user'
 import type { StreamingSessionReply } from '@shared/cloud/live'
+import { deferred } from '@shared/deferred'
 import { fakeCloud, json, storeSession } from '@test/pages/fake-cloud'
+import { fakeDesktop } from '@test/pages/fake-desktop'
 import { FakeRelaySocket, turnFrame } from '@test/pages/fake-relay-socket'
 import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest'
 import { createCaptureState } from '../capture-state'
@@ -348,4 +351,23 @@ test('translation ends once the person has blocked cloud AI, in whichever window
   await expect.poll(() => stream.translation.state?.on).toBe(false)
   const requests = cloud.requestsOf(`${SESSION_PATH}/translation`)
   expect(await Promise.all(requests.map((request) => request.json()))).toEqual([{ on: true }, { on: false }])
+})
+
+test('translation ends after a block that was not stored, came during a toggle, and met a failed request', async () => {
+  const cloud = fakeCloud()
+  await storeSession()
+  await pushCurrentUserToMain('mara')
+  await storeDecision('granted')
+  const { stream } = await connected()
+  const turnedOn = deferred<Response>()
+  const turnedOff = json({ success: true, on: false, target: 'fr' })
+  cloud.answer(`${SESSION_PATH}/translation`, () => turnedOn.promise, json({}, 503), turnedOff)
+  const toggle = stream.translation.set(true)
+  fakeDesktop.handle(settings.set, () => Promise.reject(new Error('disk full')))
+  await expect(storeDecision('denied')).rejects.toThrow('disk full')
+  turnedOn.resolve(Response.json({ success: true, on: true, target: 'fr' }))
+  expect(await toggle).toEqual({ ok: true })
+  const isOnLater = () => vi.advanceTimersByTimeAsync(5000).then(() => stream.translation.state?.on)
+  await expect.poll(isOnLater).toBe(false)
+  expect(cloud.requestsOf(`${SESSION_PATH}/translation`)).toHaveLength(3)
 })

@@ -1,4 +1,4 @@
-import { getAIConsentState } from '@renderer/lib/consent'
+import { getAIConsentState, subscribeAIConsent } from '@renderer/lib/consent'
 import { onDesktopSettingChanged } from '@renderer/lib/settings'
 import {
   type StreamingSessionReply,
@@ -8,6 +8,7 @@ import {
 } from '@shared/cloud/live'
 import type { TranslationFrame } from '@shared/cloud/relay'
 import { isRecord } from '@shared/json'
+import { SECOND } from '@shared/time/durations'
 import type { CaptionSegment } from '../../caption-feed'
 import { postToSession } from '../relay/requests'
 import { type TranslationDisplay, withCaptionTranslations } from './captions'
@@ -19,6 +20,8 @@ import {
 } from './state'
 import { CloudTranslationTracker } from './tracker'
 
+const TURN_OFF_RETRY_MS = 5 * SECOND
+
 export type TranslationOutcome = { ok: true } | { ok: false; notice: TranslationNotice }
 
 /** The caption translation of one streaming session. */
@@ -26,11 +29,13 @@ export class CaptionTranslation {
   #state: CloudTranslationState | null
   #hasEnded = false
   readonly #tracker = new CloudTranslationTracker()
-  /** Written last of every decision, by this window or another. */
-  readonly #stopFollowingConsent = onDesktopSettingChanged(
-    'ai_data_sharing_consent_user',
-    () => void this.#turnOffWhenBlocked(),
-  )
+  #turnOffRetry: ReturnType<typeof setTimeout> | undefined
+  readonly #stopFollowingConsent = [
+    // Written last of every decision, by this window or another.
+    onDesktopSettingChanged('ai_data_sharing_consent_user', () => void this.#turnOffWhenBlocked()),
+    // A block that could not be stored holds in this window.
+    subscribeAIConsent(() => void this.#turnOffWhenBlocked()),
+  ]
 
   constructor(
     { sessionId, translation, settings }: StreamingSessionReply,
@@ -75,12 +80,19 @@ export class CaptionTranslation {
   /** A reply that is still on its way changes nothing. */
   end(): void {
     this.#hasEnded = true
-    this.#stopFollowingConsent()
+    for (const stop of this.#stopFollowingConsent) stop()
+    clearTimeout(this.#turnOffRetry)
   }
 
+  /** Tries again after a failed request, and after a toggle that was on its way: it may have turned translation on. */
   async #turnOffWhenBlocked(): Promise<void> {
+    const mayRun = () => !this.#hasEnded && (this.#state?.on || this.#state?.pending)
     const { status } = await getAIConsentState(true)
-    if (status === 'denied' && this.#state?.on && !this.#state.pending) await this.set(false)
+    if (status !== 'denied' || !mayRun()) return
+    if (!this.#state?.pending) await this.set(false)
+    if (!mayRun()) return
+    clearTimeout(this.#turnOffRetry)
+    this.#turnOffRetry = setTimeout(() => void this.#turnOffWhenBlocked(), TURN_OFF_RETRY_MS)
   }
 
   #patch(changes: Partial<CloudTranslationState>): void {
