@@ -8,6 +8,7 @@ import { apiPath } from '@renderer/lib/cloud/path'
 import { ensureAIConsent, getAIConsentState } from '@renderer/lib/consent'
 import { desktop, logFailure } from '@renderer/lib/desktop'
 import { explainError, inOwnLanguage } from '@renderer/lib/errors'
+import { statusOf } from '@renderer/lib/errors/friendly'
 import { getT } from '@renderer/lib/i18n'
 import { loadLocalStagingAsTranscriptDetail } from '@renderer/lib/library/local-detail'
 import { isLocalAiModel } from '@renderer/lib/local-mode/default-ai-model'
@@ -59,7 +60,9 @@ export async function enhanceNotes(
   const liveText = namedTranscriptOf(input) || input.transcriptText
   const hasGap = input.transcriptTurns.some(({ text }) => isUntranscribedMarker(text))
   const isComplete = liveText.trim() !== '' && !hasGap && !(await hadOutage(input))
-  const transcriptText = (!isComplete && (await readFinalText(transcriptId, signal, isRequested))) || liveText
+  const late = isComplete ? { text: '' } : await readFinalText(transcriptId, signal, isRequested)
+  if ('failure' in late) return late
+  const transcriptText = late.text || liveText
   if (!transcriptText.trim()) return { failure: { error: t('meetingSaveNothingToEnhance'), isFinal: true } }
   const blueprint = await findBlueprint(input.templateId)
   const request = { title: input.title, notes: ownNotesForSummary(input.notes), transcriptText, blueprint }
@@ -112,19 +115,26 @@ async function hadOutage({ streamingSessionId }: SavePipelineInput): Promise<boo
 }
 
 /**
- * What did not come live is transcribed after the save. Null when that cannot be read. Without a connection a save waits
+ * What did not come live is transcribed after the save. Empty when that cannot be read. Without a connection a save waits
  * for one, and whoever has asked for the notes is told.
  */
-async function readFinalText(transcriptId: string, signal: AbortSignal, isRequested: boolean): Promise<string | null> {
+async function readFinalText(
+  transcriptId: string,
+  signal: AbortSignal,
+  isRequested: boolean,
+): Promise<{ text: string } | { failure: EnhanceFailure }> {
   try {
     const { inAccount } = copiesOf({ id: transcriptId })
-    return namedTranscriptText(
-      await (inAccount ? readOnceHeard(inAccount, signal, isRequested) : readOnceChecked(transcriptId, signal)),
-    )
+    const detail = await (inAccount
+      ? readOnceHeard(inAccount, signal, isRequested)
+      : readOnceChecked(transcriptId, signal))
+    return { text: namedTranscriptText(detail) }
   } catch (error) {
     if (isRequested && (await isOffline(error))) throw error
+    // The next sign-in can read it, and the notes are written then.
+    if (statusOf(error) === 401) return { failure: { error: explainError(error) } }
     console.warn(`${LOG_TAG} the notes are written from the live words alone:`, error)
-    return null
+    return { text: '' }
   }
 }
 

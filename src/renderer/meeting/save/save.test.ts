@@ -309,6 +309,23 @@ describe('the words that did not come live', () => {
     expect(fakeDesktop.callsOf(llmQueue.llmRun)[0]?.[0].transcript).toContain('Said on the train')
   })
 
+  test('are in the notes that the model here writes after the next sign-in when this one is refused', async () => {
+    const { service, save, cloud, row } = await setUpOutage()
+    await storeDecision('denied')
+    fakeDesktop.handle(offlineModels.listStates, () => [{ model_id: 'qwen3-small', state: 'ready' }] as never)
+    fakeDesktop.handle(llmQueue.llmRun, () => ({ ok: true as const, text: '- mine\n- added', elapsedMs: 1 }))
+    cloud.answer('GET /transcribe/m1/status', json({}, 401))
+    cloud.answer(REFRESH, json({}, 400))
+    await save()
+    expect([row()?.status, fakeDesktop.callsOf(llmQueue.llmRun)]).toEqual(['enhancing', []])
+    await expect.poll(readStoredSession).toBeNull()
+    await storeSession()
+    cloud.answer('GET /transcribe/m1/status', json({ status: 'completed' }))
+    await service.recoverPendingSaves()
+    await expect.poll(() => row()?.status).toBe('complete')
+    expect(fakeDesktop.callsOf(llmQueue.llmRun)[0]?.[0].transcript).toContain('Said on the train')
+  })
+
   test('are not waited for without a connection when other notes are asked for', async () => {
     const { service, save, cloud } = await setUpOutage()
     await save()
