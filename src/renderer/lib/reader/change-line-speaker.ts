@@ -10,7 +10,7 @@ import { queryClient } from '@renderer/lib/query-client'
 import { queryKeys } from '@renderer/lib/query-keys'
 import type { LineSpeakerChange } from '@shared/cloud/speakers'
 import type { CloudTranscriptSegment, TranscriptDetail } from '@shared/cloud/transcripts'
-import { errorCode } from '@shared/errors'
+import { AppError, errorCode } from '@shared/errors'
 import { withoutSpeakerOverride } from '@shared/speakers/segment-speakers'
 import { type SegmentSpeakerChange, segmentSpeakerTargets } from '@shared/speakers/speaker-change'
 import { SECOND } from '@shared/time/durations'
@@ -40,6 +40,9 @@ export async function changeLineSpeaker(
   // A read that is still on its way would bring the older speaker back.
   void queryClient.cancelQueries({ queryKey })
   try {
+    if (isSomebodyElse(lines.change, segments, readSegments())) {
+      throw new AppError('LINES_CHANGED', 'The speakers of this recording were found again')
+    }
     await writeOptimistically({
       read: readSegments,
       show: (segments) =>
@@ -60,6 +63,16 @@ export async function changeLineSpeaker(
   } finally {
     refreshEverywhere([queryKey, queryKeys.transcripts])
   }
+}
+
+/** Whether the label that was picked has gone to another voice since: the lines may read the same all the while. */
+function isSomebodyElse(
+  change: SegmentSpeakerChange,
+  seen: readonly CloudTranscriptSegment[],
+  now: readonly CloudTranscriptSegment[],
+): boolean {
+  if (change.kind !== 'speaker') return false
+  return now.some(({ speaker }, index) => seen[index]?.speaker === change.label && speaker !== change.label)
 }
 
 function withSpeakerChanged(

@@ -144,6 +144,16 @@ test('a new speaker is only given to the lines that the person saw, whatever has
   expect(queryClient.getQueryData(queryKeys.transcript(recording.id))).toMatchObject({ segments })
 })
 
+test('no line is given to the voice that has got the picked label since', async () => {
+  onTestFinished(() => queryClient.clear())
+  const recording = openRecording()
+  const segments = recording.detail.segments.map((line) => ({ ...line, speaker: 'B' }))
+  queryClient.setQueryData(queryKeys.transcript(recording.id), { ...recording.detail, segments })
+  await changeLineSpeaker(recording, { from: 0, through: 0, change: { kind: 'speaker', label: 'A', name: 'Ida' } })
+  expect(fakeDesktop.callsOf(offlineQueue.setSegmentSpeaker)).toEqual([])
+  expect(queryClient.getQueryData(queryKeys.transcript(recording.id))).toMatchObject({ segments })
+})
+
 test.each<[string, (recording: OpenRecording) => Promise<unknown>, (detail?: RecordingDetail) => unknown]>([
   [
     'a speaker',
