@@ -1,6 +1,7 @@
 import { execFileSync } from 'node:child_process'
-import { readdirSync, statSync, truncateSync, writeFileSync } from 'node:fs'
-import { join } from 'node:path'
+import { mkdirSync, readdirSync, rmdirSync, rmSync, statSync, truncateSync, writeFileSync } from 'node:fs'
+import { dirname, join } from 'node:path'
+import { insertTranscribeJob, recordStagingIdOnJob } from '@main/database/local/transcribe-queue'
 import { updateRows } from '@main/database/rows'
 import { getSyncRow } from '@main/database/sync/pending-sync'
 import { markUploading } from '@main/database/sync/pending-sync-states'
@@ -15,6 +16,7 @@ import { addScreenRecording } from '@test/fixtures/screen-recording'
 import { inBursts, soundSteps } from '@test/fixtures/sound-timing'
 import { setUpStoredData } from '@test/fixtures/stored-data'
 import { expect, test } from 'vitest'
+import { carryScreenshots } from './carry-screenshots'
 import { resolveVideoStartOffset } from './offset'
 import { serveMeetingVideo } from './serve'
 
@@ -39,6 +41,9 @@ function addMeeting() {
   const filesOf = () => readdirSync(join(userDataDir, 'offline-staging')).sort()
   return { ...stored, ...stored.desktop.offline.queue, audioPath, videoPath, filesOf }
 }
+
+const picturesIn = (folder: string) =>
+  readdirSync(folder, { recursive: true, encoding: 'utf8' }).filter((path) => path.endsWith('.png'))
 
 test.each([
   [{ audioSec: 31.13, videoSec: 28.452 }, 2.678, 'lengths'],
@@ -89,8 +94,29 @@ test('a meeting gets its picture and screenshots at the right moment, once, and 
   setCurrentUserId(ADA)
   expect(await deleteScreenshot(ID, shot?.id ?? '')).toEqual({ ok: true })
   expect(await getScreenshots(ID)).toEqual({ ok: true, screenshots: [] })
-  const left = readdirSync(userDataDir, { recursive: true, encoding: 'utf8' })
-  expect(left.filter((path) => path.endsWith('.png'))).toEqual([])
+  expect(picturesIn(userDataDir)).toEqual([])
+  expect(getSession(db, ADA, 'screen-1')).toMatchObject({ screenshots: '[]', screenshot_count: 0 })
+})
+
+test('a screenshot of a screen recording that was transcribed here is deleted there too, if need be on a second try', async () => {
+  const { db, getScreenshots, deleteScreenshot, videoPath, userDataDir } = addMeeting()
+  const job = { job_id: 'job-1', user_id: ADA, audio_path: videoPath, source_panel: 'screen-recording' } as const
+  insertTranscribeJob(db, { ...job, opts: '{}', display_name: null })
+  recordStagingIdOnJob(db, job.job_id, ID)
+  await carryScreenshots(ADA, job.job_id)
+  const shotId = 'shot-screen-1-1'
+  const original = join(dirname(videoPath), 'screenshots', `${shotId}.png`)
+  rmSync(original)
+  // A file cannot be deleted where there is a folder.
+  mkdirSync(original)
+  expect(await deleteScreenshot(ID, shotId)).toMatchObject({ ok: false })
+  expect(await getScreenshots(ID)).toMatchObject({ screenshots: [{ id: shotId }] })
+
+  rmdirSync(original)
+  writeFileSync(original, '')
+  expect(await deleteScreenshot(ID, shotId)).toEqual({ ok: true })
+  expect(await getScreenshots(ID)).toEqual({ ok: true, screenshots: [] })
+  expect(picturesIn(userDataDir)).toEqual([])
   expect(getSession(db, ADA, 'screen-1')).toMatchObject({ screenshots: '[]', screenshot_count: 0 })
 })
 
