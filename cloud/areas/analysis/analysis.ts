@@ -8,7 +8,9 @@ export function setAnalysis(store: Store, transcriptId: string, analysis: Analys
   const labels = analysis.topicTags.map(({ label }) => label)
   store.transaction(() => {
     store.run(
-      `UPDATE transcripts SET one_liner = ?, summary_markdown = ?, suggested_name = ?, topics_json = ? WHERE id = ?`,
+      `UPDATE transcripts
+       SET one_liner = ?, summary_markdown = ?, suggested_name = ?, topics_json = ?, has_uncut_summary = 0
+       WHERE id = ?`,
       analysis.oneLiner,
       analysis.summaryMarkdown,
       analysis.suggestedName,

@@ -1,5 +1,5 @@
 /** The notes of a recording. The caller has checked whose it is. */
-import { cutText } from '@cloud/areas/transcripts/cut-text'
+import { cutsOffWords } from '@cloud/areas/transcripts/cut-text'
 import { getWholeSegments } from '@cloud/areas/transcripts/transcripts'
 import type { Store } from '@cloud/store/store'
 import type { ClaimedNotes, NotesChange, TranscriptNotes } from '@shared/cloud/meetings'
@@ -18,9 +18,8 @@ export function getNotes(store: Store, transcriptId: string): TranscriptNotes | 
 export function getReadableNotes(store: Store, { id, isOwner, trim }: TranscriptDetail): TranscriptNotes | null {
   const notes = getNotes(store, id)
   if (!notes || !trim || isOwner) return notes
-  const { before, after } = cutText(getWholeSegments(store, id), trim)
-  // A model may have written of any word that was there. Most trims leave out nothing but silence.
-  const isOfCutWords = before.length + after.length > 0 && (notes.enhancedAt ?? '') <= trim.trimmedAt
+  // A model may have written of any word that was there.
+  const isOfCutWords = (notes.enhancedAt ?? '') <= trim.trimmedAt && cutsOffWords(getWholeSegments(store, id), trim)
   return {
     ...notes,
     contentMarkdown: withoutTrimmedMoments(notes.contentMarkdown, trim),

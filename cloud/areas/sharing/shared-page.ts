@@ -21,7 +21,7 @@ export const sharedPage = openRouter().get(`${SHARED_PATH}:token`, (c) => {
   const { store } = c.var
   const { t } = getWords(c)
   const linked = findLinked(store, c.req.param('token'))
-  const transcript = linked && getTranscript(store, linked.ownerId, linked.transcriptId)
+  const transcript = linked && getTranscript(store, linked.ownerId, linked.transcriptId, null)
   if (!transcript) {
     return renderEnding(c, { title: t('sharedOffTitle'), text: t('sharedOffText'), isQuiet: true }, 404)
   }

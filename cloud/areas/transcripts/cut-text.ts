@@ -51,6 +51,12 @@ export function cutText(segments: readonly CloudTranscriptSegment[], { startSec,
   return cut
 }
 
+/** Most trims cut off nothing but silence. */
+export function cutsOffWords(segments: readonly CloudTranscriptSegment[], range: KeptRange): boolean {
+  const { before, after } = cutText(segments, range)
+  return before.length + after.length > 0
+}
+
 /** The whole text, after the part that is shown was changed. */
 export function uncutText(
   whole: readonly CloudTranscriptSegment[],

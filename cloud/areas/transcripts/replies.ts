@@ -29,6 +29,8 @@ export interface TranscriptRow {
   sync_scope: SyncScope
   one_liner: string | null
   summary_markdown: string | null
+  /** It is from before a trim that cut off words. */
+  has_uncut_summary: number
   suggested_name: string | null
   speakers_json: string
   attendees_json: string
@@ -78,8 +80,25 @@ const WITHOUT_EXTRAS = {
   originalFileType: null,
 } satisfies Partial<TranscriptListItem>
 
+/** What a model wrote of the words. */
+const WITHOUT_ANALYSIS = {
+  one_liner: null,
+  summary_markdown: null,
+  suggested_name: null,
+  topics_json: '[]',
+  action_items_json: '[]',
+  sentiment_markdown: null,
+  topic_tags_json: '[]',
+} satisfies Partial<TranscriptRow & ContentRow>
+
+/** The owner keeps the summary of what was cut off, so that the trim can be undone. */
+function readableRow<Row extends TranscriptRow>(row: Row, readerId: string | null): Row {
+  return row.has_uncut_summary && row.user_id !== readerId ? { ...row, ...WITHOUT_ANALYSIS } : row
+}
+
 /** `readerId` is who asks: with whom else a recording is shared, and how it is filed, is its owner's business. */
-export function listItemOf(row: TranscriptRow, readerId: string): TranscriptListItem {
+export function listItemOf(stored: TranscriptRow, readerId: string | null): TranscriptListItem {
+  const row = readableRow(stored, readerId)
   const isOwner = row.user_id === readerId
   const speakers = parseSpeakers(row.speakers_json)
   const names = namesOfSpeakers(speakers)
@@ -126,7 +145,8 @@ function firstLinesOf(markdown: string | null): string | null {
   return markdown.slice(0, SHORT_SUMMARY_LENGTH).replace(/\s+\S*$/, '')
 }
 
-export function detailOf(row: TranscriptRow & ContentRow, readerId: string): TranscriptDetail {
+export function detailOf(stored: TranscriptRow & ContentRow, readerId: string | null): TranscriptDetail {
+  const row = readableRow(stored, readerId)
   const listItem = listItemOf(row, readerId)
   const trim = trimOf(row)
   const whole = parseSegments(row.segments_json)

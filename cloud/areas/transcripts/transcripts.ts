@@ -190,8 +190,14 @@ export function setSummary(
 
 /** False when there was one already. */
 export function setSummaryIfMissing(store: Store, id: string, markdown: string): boolean {
-  const sql = 'UPDATE transcripts SET summary_markdown = ? WHERE id = ? AND summary_markdown IS NULL'
+  const sql = `
+    UPDATE transcripts SET summary_markdown = ?, has_uncut_summary = 0 WHERE id = ? AND summary_markdown IS NULL`
   return store.run(sql, markdown, id) > 0
+}
+
+/** Whether the summary may tell of words that a trim has cut off since. */
+export function setUncutSummary(store: Store, id: string, hasUncutSummary: boolean): void {
+  store.run('UPDATE transcripts SET has_uncut_summary = ? WHERE id = ?', Number(hasUncutSummary), id)
 }
 
 /** False when the media has no transcript, or one with its text. */
@@ -264,8 +270,16 @@ export function getTranscriptNames(store: Store, userId: string, ids: string[]):
   return new Map(rows.map(({ id, name }) => [id, name]))
 }
 
-/** The user's own, or one that is shared with them. Also one in the trash: to the application, a missing transcript is one that was deleted for good. */
-export function getTranscript(store: Store, userId: string, id: string): TranscriptDetail | undefined {
+/**
+ * The user's own, or one that is shared with them. Also one in the trash: to the application, a missing transcript is one
+ * that was deleted for good. `readerId` is null for whoever reads it by a link of the user.
+ */
+export function getTranscript(
+  store: Store,
+  userId: string,
+  id: string,
+  readerId: string | null = userId,
+): TranscriptDetail | undefined {
   const row = store.get<TranscriptRow & ContentRow>(
     `SELECT ${COLUMNS}, segments_json, action_items_json, sentiment_markdown, topic_tags_json, chapters_json,
             trim.start_sec, trim.end_sec, whole_sec, trimmed_at,
@@ -280,7 +294,7 @@ export function getTranscript(store: Store, userId: string, id: string): Transcr
      WHERE ${IS_READABLE} AND transcripts.id = :id`,
     { userId, id },
   )
-  return row && detailOf(row, userId)
+  return row && detailOf(row, readerId)
 }
 
 /** Whoever a recording is shared with may read it, and change nothing. */

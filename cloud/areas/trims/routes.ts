@@ -1,7 +1,8 @@
 /** Cuts a recording down to a part of it. Media and text are stored whole, so that it can be undone. */
 import { userRouter } from '@cloud/areas/account/user-router'
 import { requireOwnTranscript } from '@cloud/areas/transcripts/access'
-import { getWholeSegments } from '@cloud/areas/transcripts/transcripts'
+import { cutsOffWords } from '@cloud/areas/transcripts/cut-text'
+import { getWholeSegments, setUncutSummary } from '@cloud/areas/transcripts/transcripts'
 import { readBody } from '@cloud/http/input'
 import { invalid, Refusal } from '@cloud/http/refusal'
 import { isUnderWay, type TranscriptDetail } from '@shared/cloud/transcripts'
@@ -34,12 +35,16 @@ export const trimRoutes = userRouter()
     if (blocked) throw new Refusal(409, blocked, FAILURE_SENTENCES.recordingNotTrimmable)
     if (endSec <= startSec || endSec > duration + END_TOLERANCE) throw invalid('The range is not one of the recording')
 
-    c.var.store.run(
-      `INSERT INTO transcript_trims (transcript_id, start_sec, end_sec, whole_sec, trimmed_at)
-       VALUES (:id, :startSec, :endSec, :duration, now())
-       ON CONFLICT DO UPDATE SET start_sec = :startSec, end_sec = :endSec, trimmed_at = now()`,
-      { id, startSec, endSec: Math.min(endSec, duration), duration },
-    )
+    const { store } = c.var
+    store.transaction(() => {
+      store.run(
+        `INSERT INTO transcript_trims (transcript_id, start_sec, end_sec, whole_sec, trimmed_at)
+         VALUES (:id, :startSec, :endSec, :duration, now())
+         ON CONFLICT DO UPDATE SET start_sec = :startSec, end_sec = :endSec, trimmed_at = now()`,
+        { id, startSec, endSec: Math.min(endSec, duration), duration },
+      )
+      setUncutSummary(store, id, cutsOffWords(getWholeSegments(store, id), { startSec, endSec }))
+    })
     const { trim } = requireOwnTranscript(c, id)
     if (!trim) throw new Refusal(500, 'TRIM_FAILED', 'The recording was not trimmed.')
     return c.json<TrimmedTranscript>({ success: true, transcriptId: id, trim })
@@ -47,7 +52,11 @@ export const trimRoutes = userRouter()
 
   .delete('/transcripts/:id/trim', (c) => {
     const { id } = requireOwnTranscript(c, c.req.param('id'))
-    c.var.store.run('DELETE FROM transcript_trims WHERE transcript_id = ?', id)
+    const { store } = c.var
+    store.transaction(() => {
+      store.run('DELETE FROM transcript_trims WHERE transcript_id = ?', id)
+      setUncutSummary(store, id, false)
+    })
     return c.json<UntrimmedTranscript>({ success: true, transcriptId: id, editsKept: true })
   })
 

@@ -1,5 +1,6 @@
 import { cutText } from '@cloud/areas/transcripts/cut-text'
 import type { TranscriptNotes } from '@shared/cloud/meetings'
+import type { LinkReply } from '@shared/cloud/sharing'
 import type { TranscriptReply } from '@shared/cloud/transcripts'
 import type { CloudTrimOptions, TrimmedTranscript } from '@shared/cloud/trims'
 import { effectiveSegmentSpeaker } from '@shared/speakers/segment-speakers'
@@ -24,7 +25,7 @@ async function setUp() {
   const read = async () => (await cloud.call<TranscriptReply>(mara, 'GET', path)).body.transcript
   const trim = (startSec: number, endSec: number, account = mara) =>
     cloud.call<TrimmedTranscript>(account, 'POST', `${path}/trim`, { startSec, endSec })
-  return { cloud, mara, jonas, path, mediaId, segments, read, trim }
+  return { cloud, mara, jonas, id, path, mediaId, segments, read, trim }
 }
 
 test('a trim leaves out the words outside, and its undo brings back every one, with the corrections made meanwhile', async () => {
@@ -92,6 +93,38 @@ test('in the notes, those who share the recording read nothing of what was cut o
   expect(await readNotes(mara)).toMatchObject(notes)
   await cloud.call(mara, 'PUT', `${path}/notes`, { enhancedContent: 'They say hello.' })
   expect(await readNotes(jonas)).toMatchObject({ enhancedContent: 'They say hello.' })
+})
+
+test('a summary from before a trim that cut off words is for the owner alone', async () => {
+  const { cloud, mara, jonas, id, path, trim } = await setUp()
+  await cloud.call(mara, 'POST', `${path}/sharing/invite`, { emails: [jonas.email] })
+  const link = { enabled: true, requireAuth: false }
+  const { link_url } = (await cloud.call<LinkReply>(mara, 'POST', `${path}/sharing/link`, link)).body
+  const summarise = (text: string) => {
+    const actionItems = [{ key: 'a', action: text, owner: null, due: null, done: false }]
+    const extras = { oneLinerSummary: text, suggestedTranscriptName: text, topicLabels: [text], actionItems }
+    return cloud.call(mara, 'PATCH', `/local-transcripts/${id}`, { summaryMarkdown: text, extras })
+  }
+  const whoReads = async (text: string) => {
+    const replies = {
+      owner: await cloud.call(mara, 'GET', path),
+      recipient: await cloud.call(jonas, 'GET', path),
+      recipientsList: await cloud.call(jonas, 'GET', '/transcripts'),
+      link: await (await fetch(link_url ?? '')).text(),
+    }
+    return Object.entries(replies).flatMap(([who, reply]) => (JSON.stringify(reply).includes(text) ? who : []))
+  }
+  const everybody = ['owner', 'recipient', 'recipientsList', 'link']
+  await summarise('They part.')
+  await trim(0, 50)
+  expect(await whoReads('They part.')).toEqual(everybody)
+  await trim(0, 20)
+  expect(await whoReads('They part.')).toEqual(['owner'])
+  await cloud.call(mara, 'DELETE', `${path}/trim`)
+  expect(await whoReads('They part.')).toEqual(everybody)
+  await trim(0, 20)
+  await summarise('They meet.')
+  expect(await whoReads('They meet.')).toEqual(everybody)
 })
 
 test('a line that loses nothing but pauses begins and ends with what is left', () => {
