@@ -19,6 +19,7 @@ import { NO_LANGUAGE_MODEL } from '@shared/cloud/ai'
 import { AppError, errorCode, errorMessage } from '@shared/errors'
 import { NO_ANSWER } from '@shared/failure-texts'
 import { fixHeadingShorthand } from '@shared/notes/headings'
+import { withoutTrimmedMoments } from '@shared/notes/moments'
 import { ownNotesText, withLinesOfEnhancedNotes } from '@shared/notes/own-notes'
 import { reinjectImages } from '@shared/notes/pictures'
 import { mergeWriteUp } from '@shared/summary/enhanced-notes'
@@ -156,9 +157,10 @@ async function writeHere(
   const { here, title, detail } = recording
   const transcriptText = namedTranscriptText(detail)
   if (!transcriptText) throw new Error(t('txNotesNoTranscriptText'))
+  const own = ownNotesText(personsNotes(notes))
   const request = {
     title,
-    notes: ownNotesText(personsNotes(notes)),
+    notes: detail.trim ? withoutTrimmedMoments(own, detail.trim) : own,
     transcriptText,
     blueprint: await findBlueprint(templateId),
   }

@@ -9,6 +9,7 @@ import { resendNotes, saveEnhancedNotes, saveOwnNotes } from '@renderer/meeting/
 import { forgetNotesOfDeletedRecordings } from '@renderer/meeting/save/unsent-notes'
 import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
 import { getMeetingNotes, setMeetingNotes } from '@renderer/meeting/state/notes'
+import type { TranscriptTrim } from '@shared/cloud/transcripts'
 import { deferred } from '@shared/deferred'
 import { FAILURE_SENTENCES } from '@shared/failure-sentences'
 import { asStagingId } from '@shared/ids'
@@ -41,12 +42,13 @@ function draw({
   id = 'local:a',
   isOwner = true,
   said = 'At 5.',
+  trim = null,
   ...row
-}: Partial<NotesRow> & { isOwner?: boolean; said?: string } = {}) {
+}: Partial<NotesRow> & { isOwner?: boolean; said?: string; trim?: TranscriptTrim | null } = {}) {
   fakeDesktop.handle(notes.load, () => ({ template_id: null, ...row }) as NotesRow)
   const reader = fakeReaderPage()
   const segments = [{ start: 5000, end: 9000, text: said, speaker: 'A' }]
-  const recording = openRecording({ id, isOwner, segments })
+  const recording = openRecording({ id, isOwner, segments, trim })
   return { reader, ...render(inReader(<NotesTab recording={recording} />, reader)) }
 }
 
@@ -254,6 +256,23 @@ test('the cloud writes AI notes once it has what was typed a moment ago', async 
   await userEvent.keyboard(' for the deck')
   await button('Write AI notes').click()
   await expect.poll(() => order).toEqual(['saved', 'written'])
+})
+
+test('this computer writes AI notes of a trimmed recording without what was quoted from the rest', async () => {
+  const { cloud, jobs, modelAnswers } = await fakeMeetingAi({ hasConsent: false })
+  const put = 'PUT /transcripts/t1/notes'
+  const contentMarkdown = '[~00:41] Jon: “Bye Jon”\n\nLarch'
+  cloud.answer('GET /transcripts/t1/notes', json({ notes: { contentMarkdown, enhancedContent: '' } }))
+  cloud.answer(put, json({ success: true }))
+  modelAnswers('- New')
+  draw({ id: 't1', trim: { startSec: 0, endSec: 20, durationSec: 60, trimmedAt: '' } })
+  await button('Write AI notes').click()
+  await expect.poll(() => cloud.requestsOf(put)).toHaveLength(1)
+  const [job] = jobs()
+  expect([job?.prompt?.includes('Larch'), job?.prompt?.includes('Bye Jon')]).toEqual([true, false])
+  // The owner keeps the quote, and those who share the recording may read the rest.
+  const sent = await cloud.requestsOf(put)[0]?.json()
+  expect(sent).toMatchObject({ enhancedContent: expect.stringMatching(/Bye Jon.*- New/s) })
 })
 
 test('a cloud without a language model says how to get one', async () => {
