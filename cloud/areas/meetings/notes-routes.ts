@@ -42,6 +42,8 @@ const enhanceRequest = {
 
 const notesChange = { contentMarkdown: z.string().optional(), enhancedContent: z.string().optional() }
 
+const wholeNotesChange = { ...notesChange, templateId: id.nullish(), isRewritten: z.boolean().optional() }
+
 const claimedNotes = { ...notesChange, enhancedContent: z.string(), claimedRangeIds: z.array(text(200)) }
 
 export function meetingNotesRoutes(
@@ -57,7 +59,7 @@ export function meetingNotesRoutes(
     )
 
     .put('/transcripts/:id/notes', async (c) => {
-      const change = await readBody(c, { ...notesChange, templateId: id.nullish() })
+      const change = await readBody(c, wholeNotesChange)
       const noteId = requireOwnTranscript(c, c.req.param('id')).id
       return c.json({ success: true, noteId, notes: saveNotes(c.var.store, noteId, change) })
     })
@@ -116,7 +118,8 @@ export function meetingNotesRoutes(
       // It may have been deleted, or its notes edited, while the model wrote.
       const { notes } = notesRequestOf(store, requireOwnTranscript(c, transcriptId))
       const enhancedContent = mergeWriteUp(notes, writeUp, notesThen)
-      const { enhancedAt } = saveNotes(store, transcriptId, { enhancedContent, templateId: templateId ?? null })
+      const written = { enhancedContent, templateId: templateId ?? null, isRewritten: true }
+      const { enhancedAt } = saveNotes(store, transcriptId, written)
       return c.json({ enhancedContent, enhancedAt })
     })
 }

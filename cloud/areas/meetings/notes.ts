@@ -29,10 +29,12 @@ export function getReadableNotes(store: Store, { id, isOwner, trim }: Transcript
 
 export function saveNotes(store: Store, transcriptId: string, change: NotesChange): TranscriptNotes {
   const stored = getNotes(store, transcriptId)
+  // An edit keeps the time of the writing: that tells of which words the text is.
+  const isWritten = change.enhancedContent !== undefined && (change.isRewritten || !stored?.enhancedAt)
   const notes = {
     contentMarkdown: change.contentMarkdown ?? stored?.contentMarkdown ?? '',
     enhancedContent: change.enhancedContent ?? stored?.enhancedContent ?? null,
-    enhancedAt: change.enhancedContent === undefined ? (stored?.enhancedAt ?? null) : store.timeIn(0),
+    enhancedAt: isWritten ? store.timeIn(0) : (stored?.enhancedAt ?? null),
     templateId: change.templateId === undefined ? (stored?.templateId ?? null) : change.templateId,
   }
   store.run(

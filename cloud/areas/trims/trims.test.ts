@@ -91,7 +91,11 @@ test('in the notes, those who share the recording read nothing of what was cut o
   await trim(0, 20)
   expect(await readNotes(jonas)).toMatchObject({ contentMarkdown: 'my own line', enhancedContent: null })
   expect(await readNotes(mara)).toMatchObject(notes)
-  await cloud.call(mara, 'PUT', `${path}/notes`, { enhancedContent: 'They say hello.' })
+  const edited = { enhancedContent: 'They say bye!' }
+  await cloud.call(mara, 'PUT', `${path}/notes`, edited)
+  await cloud.call(mara, 'PUT', `${path}/notes/save-with-claims`, { ...edited, claimedRangeIds: [] })
+  expect(await readNotes(jonas)).toMatchObject({ enhancedContent: null })
+  await cloud.call(mara, 'PUT', `${path}/notes`, { enhancedContent: 'They say hello.', isRewritten: true })
   expect(await readNotes(jonas)).toMatchObject({ enhancedContent: 'They say hello.' })
 })
 

@@ -66,6 +66,8 @@ export interface NotesChange {
   enhancedContent?: string
   /** Of the enhanced notes. Null is none. */
   templateId?: string | null
+  /** A model wrote the enhanced notes from the words as they are now. Edited ones keep the time of their writing. */
+  isRewritten?: boolean
 }
 
 /** The event `done` of `POST /transcripts/:id/notes/fill-in`, which stores nothing. */

@@ -88,6 +88,8 @@ interface EnhancedNotesInfo {
   claimedIds?: string[]
   /** What they were written with. Left out, it stays as it is stored. */
   templateId?: string | null
+  /** A model has written them from the words as they are now. */
+  isRewritten?: boolean
 }
 
 /** Never touches the person's own notes. */
@@ -95,12 +97,11 @@ export async function saveEnhancedNotes(
   meetingSessionId: string,
   transcriptId: string,
   markdown: string,
-  { claimedIds, templateId }: EnhancedNotesInfo = {},
+  info: EnhancedNotesInfo = {},
 ): Promise<void> {
   const { inAccount } = copiesOf({ id: transcriptId })
   if (inAccount) localStore.write(unsentKeyOf(transcriptId), meetingSessionId)
-  await storeEnhancedHere(meetingSessionId, transcriptId, markdown, templateId)
-  const info = { claimedIds, templateId }
+  await storeEnhancedHere(meetingSessionId, transcriptId, markdown, info.templateId)
   if (inAccount) await sendEnhancedNotes(transcriptId, markdown, info)
   else await saveInCloudToo(transcriptId, (cloudId) => saveEnhancedNotes(cloudId, cloudId, markdown, info))
 }
@@ -179,11 +180,11 @@ async function sendOwnNotes(transcriptId: string, markdown: string): Promise<{ i
 async function sendEnhancedNotes(
   transcriptId: string,
   markdown: string,
-  { claimedIds, templateId }: EnhancedNotesInfo = {},
+  { claimedIds, ...info }: EnhancedNotesInfo = {},
 ): Promise<void> {
   const enhancedContent = await notesForCloud(transcriptId, markdown)
   if (claimedIds) await saveNotesWithClaims(transcriptId, { enhancedContent, claimedRangeIds: claimedIds })
-  else await saveTranscriptNotes(transcriptId, { enhancedContent, templateId })
+  else await saveTranscriptNotes(transcriptId, { ...info, enhancedContent })
   localStore.remove(unsentKeyOf(transcriptId))
 }
 

@@ -133,7 +133,7 @@ interface FilledInProps {
 function FilledIn({ recording, markdown, onUsed }: FilledInProps) {
   const { t } = useT(readerNotesWords)
   async function use() {
-    const saved = saveEnhanced(recording.id, markdown)
+    const saved = saveEnhanced(recording.id, markdown, { isRewritten: true })
     forgetNotesRun(recording)
     onUsed()
     await saved.catch((error: unknown) => {

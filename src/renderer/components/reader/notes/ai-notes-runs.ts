@@ -183,7 +183,7 @@ async function writeHere(
     throw new Error(explainError(error))
   })
   const markdown = reinjectImages(latest.enhanced, mergeWriteUp(personsNotes(latest), text, personsNotes(notes)))
-  const saved = saveEnhanced(id, markdown, { templateId }).catch((error: unknown) => {
+  const saved = saveEnhanced(id, markdown, { templateId, isRewritten: true }).catch((error: unknown) => {
     console.warn('[MeetingNotesTab] the AI notes were not saved:', error)
     return { failure: t('txNotesSaveFailed') }
   })

@@ -272,7 +272,7 @@ test('this computer writes AI notes of a trimmed recording without what was quot
   expect([job?.prompt?.includes('Larch'), job?.prompt?.includes('Bye Jon')]).toEqual([true, false])
   // The owner keeps the quote, and those who share the recording may read the rest.
   const sent = await cloud.requestsOf(put)[0]?.json()
-  expect(sent).toMatchObject({ enhancedContent: expect.stringMatching(/Bye Jon.*- New/s) })
+  expect(sent).toMatchObject({ enhancedContent: expect.stringMatching(/Bye Jon.*- New/s), isRewritten: true })
 })
 
 test('a cloud without a language model says how to get one', async () => {
