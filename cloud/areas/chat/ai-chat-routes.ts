@@ -171,7 +171,7 @@ function promptOf(c: Context<UserEnv>, chat: ChatSession, asked: string): ChatPr
   }
   const passages = found?.passages ?? []
   if (passages.length === 0) throw noWords()
-  const { system, transcript, question } = passagesPrompt(asked, passages, { history: chatHistory })
+  const { system, transcript, question } = passagesPrompt(asked, passages, { history: chatHistory, now: store.now() })
   return {
     system,
     transcript,

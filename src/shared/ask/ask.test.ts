@@ -191,8 +191,9 @@ test('a model gets numbered passages, and only their numbers count in its answer
       { role: 'assistant', text: 'They stay [1].' },
     ],
     askedBy: 'Ada Berg',
+    now: new Date(2026, 11, 28, 23).getTime(),
   })
-  expect(system).toMatch(/do not guess[\s\S]*The person who asks is Ada Berg\.$/)
+  expect(system).toMatch(/do not guess[\s\S]*\nToday is Monday, 2026-12-28\.\nThe person who asks is Ada Berg\.$/)
   expect(transcript).toContain('[1] "Pricing review" (2026-10-12), at 1:35\nEwa: Packs stay at one dollar.')
   expect(transcript).toContain('[2] "Board call" (date unknown), summary\n')
   expect(question).toBe(

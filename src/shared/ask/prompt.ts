@@ -29,12 +29,13 @@ interface PassagesPromptOptions {
   titleOf?(passage: AskPassage): string
   /** Tells the model who "I" is among those who speak. */
   askedBy?: string | null
+  now?: number
 }
 
 export function passagesPrompt(
   question: string,
   passages: readonly AskPassage[],
-  { history = [], titleOf = ({ title }) => title ?? '', askedBy }: PassagesPromptOptions = {},
+  { history = [], titleOf = ({ title }) => title ?? '', askedBy, now = Date.now() }: PassagesPromptOptions = {},
 ): HelperPrompt {
   const blocks = passages.map((passage, index) => {
     const { recordedAt, startMs, kind, text } = passage
@@ -42,8 +43,12 @@ export function passagesPrompt(
     const place = startMs === null ? `, ${kind}` : `, at ${clockText(startMs / SECOND)}`
     return `[${index + 1}] "${titleOf(passage)}" (${date})${place}\n${text}`
   })
+  const today = new Date(now)
+  const weekday = today.toLocaleDateString('en', { weekday: 'long' })
+  // Without the day, a model takes what was recorded last for yesterday's.
+  const system = `${SYSTEM_PROMPT}\nToday is ${weekday}, ${dayKey(today)}.`
   return {
-    system: askedBy ? `${SYSTEM_PROMPT}\nThe person who asks is ${askedBy}.` : SYSTEM_PROMPT,
+    system: askedBy ? `${system}\nThe person who asks is ${askedBy}.` : system,
     transcript: ["Passages from the user's recordings:", ...blocks].join('\n\n'),
     question: [...describeHistory(history), question].join(''),
   }
