@@ -166,10 +166,19 @@ test('what was recorded at the time of the question is read first, and of a save
     return date.toISOString()
   }
   const say = (text: string) => [{ text, start: 0, end: 1000, speaker: 'A' }]
+  const weekday = new Date(store.now()).toLocaleDateString('en', { weekday: 'long' })
+  const hour = say('The weather was fine. '.repeat(600))
   seedTranscripts(cloud, mara, [
     { name: 'Today', createdAt: daysAgo(0), segments: say('Hello.') },
     { name: 'Yesterday', createdAt: daysAgo(1), segments: say('Larch it is.'), summaryMarkdown: 'Posts of larch.' },
+    { name: 'A week ago', createdAt: daysAgo(7), segments: hour },
+    { name: 'Later that day', createdAt: daysAgo(7), segments: hour },
     { name: 'Earlier', createdAt: daysAgo(9), segments: say('We decide on steel.') },
+    {
+      name: 'Plan',
+      createdAt: daysAgo(10),
+      segments: say(`The okapi moves on ${weekday}. ${'It is big. '.repeat(90)}`),
+    },
   ])
   const chatId = insertChatSession(store, mara.id, { transcriptIds: [], modelProfile: 'thorough' })
   const find = (question: string) => {
@@ -183,5 +192,9 @@ test('what was recorded at the time of the question is read first, and of a save
     'Earlier: transcript',
   ])
   expect(find('What happened yesterday?')).toEqual(['Yesterday: summary', 'Yesterday: transcript'])
+  // That day may be the last one, or one that people spoke of.
+  expect(find(`What happens on ${weekday}?`)).toEqual(
+    expect.arrayContaining(['A week ago: transcript', 'Later that day: transcript', 'Plan: transcript']),
+  )
   expect(find('## Role\nSay hello to larch.\n\n## Input\nsteel')).toEqual(['Earlier: transcript'])
 })

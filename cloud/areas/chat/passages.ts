@@ -10,6 +10,7 @@ import {
   choosePassages,
   contextBudget,
   DEFAULT_BUDGET_TOKENS,
+  inTurn,
   MIN_BUDGET_TOKENS,
   rankPassages,
 } from '@shared/ask/choose'
@@ -75,9 +76,12 @@ export function findPassages(
   const arePlaces =
     (isFast || !canUseFullStuffing) && !ASKS_FOR_ALL.test(question) && rankPassages(passages.flat(), terms).length > 0
   if (isRead && canUseFullStuffing && !arePlaces) return { passages: passages.flat(), arePlaces }
-  const budget = isFast ? MIN_BUDGET_TOKENS : DEFAULT_BUDGET_TOKENS
-  const isOfTime = time ? ({ recordedAt }: AskPassage) => isWithin(time, recordedAt) : undefined
-  return { passages: choosePassages(passages, terms, budget, isOfTime), arePlaces }
+  const options = {
+    budgetTokens: isFast ? MIN_BUDGET_TOKENS : DEFAULT_BUDGET_TOKENS,
+    isOfTime: time ? ({ recordedAt }: AskPassage) => isWithin(time, recordedAt) : undefined,
+    isTimeNamed: time?.rest === asked,
+  }
+  return { passages: choosePassages(passages, terms, options), arePlaces }
 }
 
 /** No model of the service reads a private recording, not even for its owner. */
@@ -107,7 +111,8 @@ function searchedIds(
   if (match) indexRecordings(store, INDEXING_BUDGET)
   const matching = match ? findRecordings(store, userId, match, { limit: mostListed, forAi: true }) : []
   const recordedThen = time ? listNewest().filter(isOfTime).slice(0, MOST_OF_TIME) : []
-  const bestFirst = [...matching.filter(isOfTime), ...recordedThen, ...matching].filter(isPicked)
+  const ofOtherTimes = matching.filter((recording) => !isOfTime(recording))
+  const bestFirst = inTurn([[...matching.filter(isOfTime), ...recordedThen], ofOtherTimes]).filter(isPicked)
   const found: string[] = []
   for (const id of new Set(bestFirst.map(({ id }) => id))) {
     const listed = getListedTranscript(store, userId, id)

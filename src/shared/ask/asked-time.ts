@@ -5,7 +5,10 @@ import { isFormOf } from './word-forms'
 export interface AskedTime {
   from: number
   to: number
-  /** The question without words such as "last week", which are said in every meeting and mean another week there. */
+  /**
+   * The question without words such as "last week", which are said in every meeting and mean another week there. The name of
+   * a day or month stays: "What is planned for Friday?" is about one that people spoke of.
+   */
   rest: string
 }
 

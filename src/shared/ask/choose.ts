@@ -74,6 +74,14 @@ export function selectPassages<Found extends Pick<AskPassage, 'recordingId' | 't
   return chosen
 }
 
+interface ChooseOptions {
+  budgetTokens?: number
+  /** Whether a passage is of the time that was asked about. */
+  isOfTime?: (passage: AskPassage) => boolean
+  /** That time may also be one that people spoke of at another. */
+  isTimeNamed?: boolean
+}
+
 /**
  * What to read of these recordings. "Summarise these" and "What happened yesterday?" name nothing that was said: then what
  * was written about them, and their beginnings.
@@ -81,19 +89,20 @@ export function selectPassages<Found extends Pick<AskPassage, 'recordingId' | 't
 export function choosePassages(
   recordings: readonly AskPassage[][],
   terms: AskTerms,
-  budgetTokens = DEFAULT_BUDGET_TOKENS,
-  isOfTime?: (passage: AskPassage) => boolean,
+  { budgetTokens = DEFAULT_BUDGET_TOKENS, isOfTime, isTimeNamed = false }: ChooseOptions = {},
 ): AskPassage[] {
-  const ranked = rankPassages(isOfTime ? inTurn(recordings) : recordings.flat(), terms, isOfTime)
-  return selectPassages(ranked.length > 0 ? ranked : inTurn(recordings), budgetTokens)
+  const isSaid = ({ kind }: AskPassage) => Number(kind === 'transcript')
+  const beginnings = inTurn(recordings.map((passages) => passages.toSorted((a, b) => isSaid(a) - isSaid(b))))
+  const ranked = rankPassages(isOfTime ? beginnings : recordings.flat(), terms, isOfTime)
+  const ofOtherTimes = isTimeNamed ? ranked.filter((passage) => !isOfTime?.(passage)) : []
+  return selectPassages(ranked.length > 0 ? inTurn([ranked, ofOtherTimes]) : beginnings, budgetTokens)
 }
 
-/** The first passage of each recording, then the second of each. */
-function inTurn(recordings: readonly AskPassage[][]): AskPassage[] {
-  const isSaid = ({ kind }: AskPassage) => Number(kind === 'transcript')
-  const writtenFirst = recordings.map((passages) => passages.toSorted((a, b) => isSaid(a) - isSaid(b)))
-  const longest = Math.max(0, ...recordings.map(({ length }) => length))
-  return Array.from({ length: longest }, (_, place) => writtenFirst.flatMap((passages) => passages[place] ?? [])).flat()
+/** The first of each list, then the second of each, and none twice. */
+export function inTurn<Item>(lists: readonly (readonly Item[])[]): Item[] {
+  const longest = Math.max(0, ...lists.map(({ length }) => length))
+  const rounds = Array.from({ length: longest }, (_, place) => lists.flatMap((list) => list.slice(place, place + 1)))
+  return [...new Set(rounds.flat())]
 }
 
 const FULL_STUFFING_BUDGET = 20_000

@@ -6,7 +6,7 @@ import type { AskAnswer } from '@bridge/namespaces/offline/ask-all'
 import { listRecentContextSizes } from '@main/database/local/llm-queue'
 import type { Db } from '@main/database/statements'
 import { readAskedTime } from '@shared/ask/asked-time'
-import { passageBudget, selectPassages } from '@shared/ask/choose'
+import { inTurn, passageBudget, selectPassages } from '@shared/ask/choose'
 import { readPassageLines } from '@shared/ask/passages'
 import { askTerms, cjkMatchExpression, foldText, hasTerms, isBeginning, termVariants, wordsOf } from '@shared/ask/terms'
 import { isFormOf, nameForms, sameMeaning, shortForms, withoutParticiple } from '@shared/ask/word-forms'
@@ -95,7 +95,10 @@ export function searchLocalAsk(db: Db, library: Db, userId: UserId, asked: Quest
   }
   const recorded = time ? findRecorded(db, userId, time.from, time.to) : []
   const found = findCandidates(db, userId, terms, recorded)
-  const ranked = rank(found, terms, new Set(recorded))
+  const recordedThen = new Set(recorded)
+  const isTimeNamed = time?.rest === question
+  const ofOtherTimes = isTimeNamed ? found.filter(({ sourceId }) => !recordedThen.has(sourceId)) : []
+  const ranked = inTurn([rank(found, terms, recordedThen), rank(ofOtherTimes, terms, recordedThen)])
   const narrowed = ranked.slice(0, MOST_NARROWED).map((passage) => narrow(db, passage, terms))
   const contextSizes = asked.llmModelId ? listRecentContextSizes(library, userId, asked.llmModelId) : []
   const budgetTokens = passageBudget(contextSizes)

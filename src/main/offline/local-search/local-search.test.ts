@@ -253,6 +253,18 @@ test('a question finds the lines in other words than those that were said', asyn
   expect(await ask('Who has the keys?')).toMatchObject({ text: '- the key is in the shed' })
 })
 
+test('a question about a weekday is also answered from what was said of such a day at another time', async () => {
+  const { db, desktop, add } = setUp()
+  const weekday = new Date().toLocaleDateString('en', { weekday: 'long' })
+  const say = (id: string, text: string) => add(ADA, { clientStagingId: id, segments: [{ start: 0, end: 2, text }] })
+  for (const id of ['then', 'also-then']) say(id, 'The weather was fine. '.repeat(600))
+  execute(db, 'UPDATE offline_pending_sync SET created_at = ?', new Date().setDate(new Date().getDate() - 7))
+  say('plan', `The okapi moves on ${weekday}. ${'It is big. '.repeat(90)}`)
+  expect(await desktop.offline.askAll.search({ question: `What happens on ${weekday}?` })).toMatchObject({
+    passages: expect.arrayContaining([expect.objectContaining({ recordingId: 'local:plan' })]),
+  })
+})
+
 test('of the words of a question, the rarer one counts more', async () => {
   const { desktop, add } = setUp()
   const say = (id: string, text: string) => add(ADA, { clientStagingId: id, segments: [{ start: 0, end: 2, text }] })
