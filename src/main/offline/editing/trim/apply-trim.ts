@@ -44,7 +44,10 @@ export async function applyTrim(
   { media, cut, kept }: { media: OwnPath; cut: OwnPath; kept: TimeSpan },
 ): Promise<void> {
   const id = row.client_staging_id
-  const isFirstTrim = (await readUndoRecord(id)) === null
+  const undo = await readUndoRecord(id)
+  const isFirstTrim = undo === null
+  // The first trim of an earlier version left them as they were, and Undo could not bring them back.
+  const canMoveAnswers = isFirstTrim || undo.answers !== undefined
   const backup = backupPathOf(id, media, isFirstTrim ? '.uncut' : '.before')
   let journal: TrimRecord | undefined
   try {
@@ -54,7 +57,7 @@ export async function applyTrim(
       journal = state
       await replaceMedia(media, backup, cut)
       await trimRedoBackup(file, kept)
-      trimRows(db, row, file, kept)
+      trimRows(db, row, file, { kept, canMoveAnswers })
       const earlierStart = isFirstTrim ? 0 : (file.trimmedFrom ?? 0)
       const tail = Math.max(0, (file.durationSeconds || row.duration_seconds || 0) - kept.end)
       return {
@@ -116,7 +119,12 @@ export async function undoTrim(db: Db, row: OfflineSyncRow, record: TrimRecord):
   relabelSummary(db, id, movedLetters)
 }
 
-function trimRows(db: Db, row: OfflineSyncRow, file: StagingTranscript, kept: TimeSpan): void {
+function trimRows(
+  db: Db,
+  row: OfflineSyncRow,
+  file: StagingTranscript,
+  { kept, canMoveAnswers }: { kept: TimeSpan; canMoveAnswers: boolean },
+): void {
   const { user_id: userId, client_staging_id: id } = row
   transaction(db, () => {
     // It refuses a recording that was sent on its way to the cloud while it was being cut.
@@ -135,7 +143,7 @@ function trimRows(db: Db, row: OfflineSyncRow, file: StagingTranscript, kept: Ti
     for (const notes of listNotesOfRecording(db, userId, id)) {
       changeNotesTexts(db, notes.meeting_session_id, trimNotes(notes, kept))
     }
-    for (const { id: answerId, content } of listAnswersAbout(db, userId, id)) {
+    for (const { id: answerId, content } of canMoveAnswers ? listAnswersAbout(db, userId, id) : []) {
       const moments = listMoments(content).map((time) => clampTo(kept, time) - kept.start)
       if (moments.length > 0) changeAnswer(db, answerId, replaceMoments(content, moments))
     }

@@ -4,7 +4,7 @@ import { dirname, join } from 'node:path'
 import { isDeepStrictEqual } from 'node:util'
 import { offlineTrim } from '@bridge/namespaces/offline/trim'
 import { getLocalChaptersRow, saveLocalChapters } from '@main/database/local/chapters'
-import { appendMessage, listAnswersAbout } from '@main/database/local/chats'
+import { appendMessage, changeAnswer, listAnswersAbout } from '@main/database/local/chats'
 import { getLocalEnrichment, saveLocalEnrichment } from '@main/database/local/enrichment'
 import { listLocalTranslations, upsertLocalTranslation } from '@main/database/local/translations'
 import { getMeetingNotes, saveMeetingNotes } from '@main/database/meetings/meeting-notes'
@@ -31,6 +31,7 @@ import { addLocalRecording } from '@test/fixtures/local-recording'
 import { setUpStoredData } from '@test/fixtures/stored-data'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { applyTrim } from './apply-trim'
+import { readUndoRecord, writeUndoRecord } from './journal'
 import { RecordingTrims } from './trims'
 
 // A test can neither fill a real disk nor kill its own process, so from the moment that it says, all writes fail.
@@ -245,6 +246,19 @@ test('a trim moves everything that has times, and Undo leads back to the origina
   })
   expect(files()).toEqual(filesBefore)
   expect(await trim.undo(ID)).toMatchObject({ code: 'NOTHING' })
+})
+
+test('Undo leads back to the original also where the first trim was made by a version that left answers alone', async () => {
+  const { trim, db, state } = setUpRecording()
+  const before = await state()
+  await trim.run({ clientStagingId: ID, startSec: 4, endSec: 14 })
+  const { answers: _, ...record } = (await readUndoRecord(ID)) ?? expect.unreachable()
+  await writeUndoRecord(ID, record)
+  const [answer] = listAnswersAbout(db, ADA, ID)
+  changeAnswer(db, answer?.id ?? '', before.rows.answers[0] ?? '')
+  await trim.run({ clientStagingId: ID, startSec: 2, endSec: 9 })
+  expect(await trim.undo(ID)).toEqual({ ok: true })
+  expect((await state()).rows).toEqual(before.rows)
 })
 
 test.each([
