@@ -14,8 +14,9 @@ const SUMMARY = `# Summary\n\n## Key Takeaways\n${Array.from({ length: 9 }, (_, 
 async function setUp() {
   const cloud = await startTestCloud()
   const [mara, jonas] = await cloud.createTwoAccounts()
+  const attendeeNames = ['Priya <priya@x.example>', 'jonas.weber@x.example', 'Meeting room <r1@x.example>']
   const [seed] = seedTranscripts(cloud, mara, [
-    { name: 'Launch <b>', summaryMarkdown: SUMMARY, attendeeNames: ['Priya'], topicLabels: ['Launch', 'Price'] },
+    { name: 'Launch <b>', summaryMarkdown: SUMMARY, attendeeNames, topicLabels: ['Launch', 'Price'] },
   ])
   const download = (query: string, account = mara) =>
     fetch(`${cloud.url}/api/v1/protected/transcripts/${seed?.id}/export?${query}`, {
@@ -67,7 +68,7 @@ test('a PDF is tagged, and Word can read its file', async () => {
   expect(strFromU8(word['word/document.xml'] ?? new Uint8Array())).toContain('Launch &lt;b&gt;')
 })
 
-test('a deck has the slides that its outline names', async () => {
+test('a deck has the slides that its outline names, and guests without their addresses', async () => {
   const { readText, readFile } = await setUp()
   const query = 'format=pptx&includeSummary=true&includeTopics=true&includeActions=true'
   const { slides } = JSON.parse(await readText(`${query}&preview=true&outline=true`)) as { slides: RecapSlide[] }
@@ -78,6 +79,7 @@ test('a deck has the slides that its outline names', async () => {
     ['bullets', 'Decisions'],
     ['topics', 'Topics'],
   ])
+  expect(slides[0]).toMatchObject({ attendees: ['Priya', 'Jonas Weber'] })
   const deck = unzipSync(await readFile(query))
   const pages = Object.keys(deck).filter((name) => /^ppt\/slides\/slide\d+\.xml$/.test(name))
   expect(pages).toHaveLength(slides.length)

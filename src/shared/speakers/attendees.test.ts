@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { isRoomAttendee } from './attendees'
+import { formatAttendeeDisplay, isRoomAttendee } from './attendees'
 
 test.each([
   ['CC : c_188@resource.calendar.google.com', true],
@@ -13,4 +13,15 @@ test.each([
   ['', false],
 ])('%j is a room: %s', (attendee, isRoom) => {
   expect(isRoomAttendee(attendee)).toBe(isRoom)
+})
+
+test.each([
+  [' CC : Ana Silva', { primary: 'Ana Silva' }],
+  ['Tom Toller', { primary: 'Tom Toller' }],
+  ['Ann Berg <ann@example.com>', { primary: 'Ann Berg' }],
+  ['TO: ana.SILVA2@example.com', { primary: 'Ana Silva', secondary: 'ana.SILVA2@example.com' }],
+  ['123@example.com', { primary: '123@example.com' }],
+  ['to:', { primary: '' }],
+])('the attendee "%s"', (attendee, display) => {
+  expect(formatAttendeeDisplay(attendee)).toEqual(display)
 })

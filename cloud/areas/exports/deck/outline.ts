@@ -7,6 +7,7 @@ import { type ExportOptions, type ExportSection, includedSections } from '@share
 import { extractActionItems, extractTakeaways } from '@shared/export/recap-lines'
 import { stripMarkdown } from '@shared/export/text-files'
 import { ENGLISH } from '@shared/export/wording'
+import { attendeeDisplayName, peopleAttendees } from '@shared/speakers/attendees'
 import { printableLine } from '@shared/text/printable'
 import { clockText } from '@shared/time/clock'
 
@@ -27,8 +28,9 @@ export function recapSlides(
   t: SlideText,
 ): RecapSlide[] {
   const title = printableLine(options.title || content.title)
+  const people = peopleAttendees(attendees).map((attendee) => printableLine(attendeeDisplayName(attendee)))
   return [
-    { kind: 'title', title, meta: factsOf(content), attendees: attendees.map(printableLine) },
+    { kind: 'title', title, meta: factsOf(content), attendees: people.filter(Boolean) },
     ...includedSections(options).flatMap((section) => slidesOf(section, content, screenshots, t)),
   ]
 }

@@ -1,11 +1,11 @@
 /** What the AI helpers read of this window's meeting. */
 import { isLocalAiModel } from '@renderer/lib/local-mode/default-ai-model'
 import { getDesktopSetting } from '@renderer/lib/settings'
-import { attendeeDisplayName } from '@renderer/meeting/state/attendees'
 import { buildTranscriptForLLM } from '@renderer/meeting/state/llm-transcript'
 import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
 import { getMeetingNotes } from '@renderer/meeting/state/notes'
 import type { TranscriptRequest } from '@shared/live-ai/helper'
+import { attendeeDisplayName } from '@shared/speakers/attendees'
 import type { RunOptions } from './helper-run'
 import { notesForModel } from './helpers'
 

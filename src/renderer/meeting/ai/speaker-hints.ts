@@ -1,8 +1,8 @@
 /** Names anonymous speakers after the invited people, from what they say to each other. */
-import { attendeeDisplayName } from '@renderer/meeting/state/attendees'
 import { isAnonymousLabel } from '@renderer/meeting/state/llm-transcript'
 import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
 import type { SpeakerHint, SpeakerHintsRequest } from '@shared/live-ai/speaker-hints'
+import { attendeeDisplayName } from '@shared/speakers/attendees'
 import { isPlaceholderName, sameSpeakerLabel, speakerLabelText } from '@shared/speakers/labels'
 import { fold } from '@shared/text/fold'
 import { fetchSpeakerHints } from './helpers'

@@ -1,18 +1,6 @@
 import { expect, test } from 'vitest'
-import { formatAttendeeDisplay } from './attendees'
 import { formatDuration, formatSpeakerLabel } from './format'
 import { buildTranscriptForLLM } from './llm-transcript'
-
-test.each([
-  [' CC : Ana Silva', { primary: 'Ana Silva' }],
-  ['Tom Toller', { primary: 'Tom Toller' }],
-  ['Ann Berg <ann@example.com>', { primary: 'Ann Berg' }],
-  ['TO: ana.SILVA2@example.com', { primary: 'Ana Silva', secondary: 'ana.SILVA2@example.com' }],
-  ['123@example.com', { primary: '123@example.com' }],
-  ['to:', { primary: '' }],
-])('the attendee "%s"', (attendee, display) => {
-  expect(formatAttendeeDisplay(attendee)).toEqual(display)
-})
 
 test('labels and durations', () => {
   const labels = ['A', 'B#2', ' ', ' Ana ', 'Speaker C'].map(formatSpeakerLabel)
