@@ -54,6 +54,12 @@ test('an answer is found among thoughts, prose and fences, and one without JSON 
   expect(request && parseLocalSuggestions('I cannot tell.', request)).toBeNull()
 })
 
+test('the model reads the names of the guests, not their addresses', () => {
+  const attendees = ['Anna Berg <anna@example.com>', 'jonas.weber@example.com', 'Harbour Room']
+  const request = buildLocalSuggestRequest(recording({ attendees }))
+  expect(request?.question).toContain('\nCalendar attendees: Anna Berg, Jonas Weber\n')
+})
+
 test('only unnamed voices are asked about, each with its neighbours while there is room', () => {
   const named = ['A', 'B', 'C'].map((letter) => ({ label: `Speaker ${letter}`, displayName: `Person ${letter}` }))
   expect(buildLocalSuggestRequest(recording({ speakers: named }))?.unnamed).toEqual(['Speaker D'])

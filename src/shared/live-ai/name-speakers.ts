@@ -1,7 +1,7 @@
 /** Who the unnamed voices of a finished recording are. The reader asks this here, and the cloud service there. */
 import { isRecord } from '../json'
 import { parseTimestamp } from '../notes/timestamps'
-import { peopleAttendees } from '../speakers/attendees'
+import { attendeeDisplayName, peopleAttendees } from '../speakers/attendees'
 import { isPlaceholderName, sameSpeakerLabel, speakerLabelText, speakerNameKey } from '../speakers/labels'
 import { namesOfSpeakers, SPEAKER_NAME_MAX_LENGTH, speakerNameFor } from '../speakers/names'
 import { collapseSpaces, withoutThoughts } from '../summary/answer-text'
@@ -79,7 +79,8 @@ export function buildLocalSuggestRequest(
 
   const shown = selectTurns(turns, unnamed, budget)
   const transcript = shown.map(lineOf).join('\n')
-  const invited = [...new Set(peopleAttendees(attendees).map(collapseSpaces).filter(Boolean))].slice(0, MAX_ATTENDEES)
+  const guests = peopleAttendees(attendees).map((attendee) => collapseSpaces(attendeeDisplayName(attendee)))
+  const invited = [...new Set(guests.filter(Boolean))].slice(0, MAX_ATTENDEES)
   const ownerName = collapseSpaces(owner ?? '').slice(0, SPEAKER_NAME_MAX_LENGTH)
   const named = [...new Set([...Object.values(names), ...labels.filter((label) => !isLetterLabel(label))])]
   return {
