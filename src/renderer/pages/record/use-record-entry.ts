@@ -75,7 +75,7 @@ export function useRecordEntry(): void {
 async function nameByCalendar(): Promise<void> {
   const event = await findInProgressCalendarEvent(Date.now())
   const { title, event: picked } = useStartScreenStore.getState()
-  if (!title.trim() && !picked) fillStartScreen(event)
+  if (!picked) fillStartScreen(title.trim() ? null : event)
 }
 
 /** The calendar has nobody to ask, so its recordings stay on this computer. */
