@@ -319,7 +319,10 @@ test('what a later delivery leaves out was cancelled, unless it comes after all 
   await desktop.calendar.cacheEvents([second])
   const left = await desktop.calendar.getEvents(now - MINUTE, now + 5 * DAY)
   expect(left.map(({ id }) => id).sort()).toEqual(['b', 'c', 'd'])
-  await desktop.calendar.cacheEvents([second], true)
+  // The first calendar has expired, and nothing is left in the other.
+  await desktop.calendar.cacheEvents([], ['google'])
+  expect((await desktop.calendar.getEvents(now, now + 5 * DAY)).map(({ id }) => id)).toEqual(['b', 'c'])
+  await desktop.calendar.cacheEvents([second], [])
   expect((await desktop.calendar.getEvents(now, now + 5 * DAY)).map(({ id }) => id)).toEqual(['b'])
   await desktop.calendar.cacheEvents([])
   expect(await desktop.calendar.getEvents(now, now + 5 * DAY)).toEqual([])

@@ -81,11 +81,11 @@ function serveCalendar(): void {
   serve(calendar, {
     getEvents: { args: [z.number(), z.number()], run: (_, from, to) => getOwnCalendarEvents(from, to) },
     cacheEvents: {
-      args: [z.array(event), z.boolean().optional()],
+      args: [z.array(event), z.array(z.string()).optional()],
       run: valueOr(
         { cached: 0 },
-        forUser((db, _, events, isWhole) => {
-          cacheCalendarEvents(withCurrentOwner(db), events, { isWhole })
+        forUser((db, _, events, incomplete) => {
+          cacheCalendarEvents(withCurrentOwner(db), events, { incomplete })
           return { cached: events.length }
         }),
       ),

@@ -351,25 +351,33 @@ test('the Record page gets the event, and a state without its id starts a plain 
   expect(startCalendarRefFromState({ eventId: 'ev-2' })).toEqual({ eventId: 'ev-2', seriesId: null })
 })
 
-test.each<{ event: string; connection?: object; reply: object; isDropped: boolean }>([
-  { event: 'was disconnected on another computer', reply: {}, isDropped: true },
-  { event: 'has expired', connection: { connected: false, expired: true }, reply: {}, isDropped: false },
-  { event: 'has nothing any more', connection: { connected: true }, reply: { events: [] }, isDropped: true },
+const CONNECTED = { connected: true }
+const OTHER_EXPIRED = { error: 'token_expired', warnings: [{ provider: 'outlook', code: 'token_expired' }] }
+test.each<{ event: string; connection?: object; reply?: object; copied: unknown[] }>([
+  { event: 'was disconnected on another computer', copied: [[[]]] },
+  { event: 'has expired', connection: { connected: false, expired: true }, copied: [] },
+  { event: 'has nothing any more', connection: CONNECTED, reply: { events: [] }, copied: [[[], []]] },
+  {
+    event: 'has nothing any more while another has expired',
+    connection: CONNECTED,
+    reply: { events: [], ...OTHER_EXPIRED },
+    copied: [[[], ['outlook']]],
+  },
   {
     event: 'could not be read',
-    connection: { connected: true },
+    connection: CONNECTED,
     reply: { events: [], error: 'token_expired' },
-    isDropped: false,
+    copied: [],
   },
-  { event: 'was not in the reply', connection: { connected: true }, reply: {}, isDropped: false },
-])('of a calendar that $event, the copied meetings go: $isDropped', async ({ connection, reply, isDropped }) => {
+  { event: 'was not in the reply', connection: CONNECTED, copied: [] },
+])('of a calendar that $event, the copy on this computer gets $copied', async ({ connection, reply = {}, copied }) => {
   const cloud = fakeCloud()
   await storeSession()
   cloud.answer('GET /calendar/connections', json({ connections: [{ provider: 'google', ...connection }] }))
   cloud.answer('GET /calendar/events', json(reply))
   const [{ connected } = {}] = await fetchCalendarConnections()
   if (connected) await fetchUpcomingCalendarEvents()
-  expect(fakeDesktop.callsOf(calendar.cacheEvents)).toEqual(isDropped ? [[[], ...(connection ? [true] : [])]] : [])
+  expect(fakeDesktop.callsOf(calendar.cacheEvents)).toEqual(copied)
 })
 
 const OWN_CALENDAR = { id: 'own', provider: 'google', name: 'Mara', enabled: true } as CalendarEntry
