@@ -9,11 +9,12 @@ import type { PersonDetail, PersonSummary } from '@shared/cloud/people'
 import { type PersonVoice, VOICE_PROFILES_PATH, type VoiceProfilesReply } from '@shared/cloud/voices'
 import { deferred } from '@shared/deferred'
 import { DAY, HOUR } from '@shared/time/durations'
+import { BackButton } from '@test/pages/back-button'
 import { type CloudAnswer, fakeCloud, json, storeSession } from '@test/pages/fake-cloud'
 import { fakeDesktop } from '@test/pages/fake-desktop'
 import { render } from '@test/pages/render'
 import { watchToasts } from '@test/pages/toasts'
-import { Link, Route, Routes, useNavigate } from 'react-router'
+import { Link, Route, Routes } from 'react-router'
 import { Toaster, toast } from 'sonner'
 import { beforeEach, expect, test } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
@@ -528,15 +529,6 @@ test('a recording gets its meeting, an answer that is not confirmed changes noth
   await userEvent.keyboard('{Escape}')
   await expect.element(page.getByRole('link', { name: 'Which meeting was it?' })).toHaveFocus()
 })
-
-function BackButton() {
-  const navigate = useNavigate()
-  return (
-    <button type="button" onClick={() => navigate(-1)}>
-      Back
-    </button>
-  )
-}
 
 test('Back leaves People at once when the question about a meeting was opened and closed', async () => {
   const content = (
