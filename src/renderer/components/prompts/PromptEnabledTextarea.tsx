@@ -144,7 +144,7 @@ function promptOptionId(listId: string, index: number): string {
 
 /** What follows a slash at the very start, as long as it is one word. */
 function commandBefore(text: string, caret: number): string | null {
-  return /^\/([^ \n]*)$/.exec(text.slice(0, caret))?.[1] ?? null
+  return /^\/([^ \u3000\n]*)$/.exec(text.slice(0, caret))?.[1] ?? null
 }
 
 /** Prompts whose command begins with the search come first. */

@@ -73,10 +73,14 @@ test('a slash offers the prompts, and a command is sent as the message that it s
   await expect.element(box).toHaveValue('')
   await expect.poll(() => cloud.requestsOf('POST /prompts/risks/use')).toHaveLength(1)
 
+  await box.fill('/risks\u3000予算')
+  await userEvent.keyboard('{Enter}')
+  expect(sent).toHaveBeenLastCalledWith('List 予算.')
+
   // Nothing is offered for it, so the key is not the menu's.
   await userEvent.type(box, '/nothing{Enter}')
   expect(passedOn).toHaveBeenCalledWith('Enter')
-  expect(sent).toHaveBeenCalledOnce()
+  expect(sent).toHaveBeenCalledTimes(2)
 })
 
 test('an edited prompt sends what was emptied, and the half of the other mode as empty', async () => {

@@ -98,7 +98,11 @@ export function useExpandPrompt(text: string): () => string | null {
   const { data: prompts = [] } = usePrompts(undefined, { enabled: text.startsWith('/') })
   const { mutate: recordUsage } = useRecordPromptUsage()
   return () => {
-    const [command = '', ...words] = text.trim().split(' ')
+    // Japanese and Chinese input methods write a wide space.
+    const [command = '', ...words] = text
+      .trim()
+      .replace(/^(\/\S+)\u3000/, '$1 ')
+      .split(' ')
     const prompt = prompts.find(({ name }) => `/${name}` === command.toLowerCase())
     if (!prompt) return null
     recordUsage(prompt.id)
