@@ -99,6 +99,16 @@ test('what is typed before the page of the meeting is drawn is in its notes and 
   await expect.element(page.getByLabelText('Meeting title')).toHaveValue('Budget 2027, spring')
 })
 
+test('during a meeting, Ctrl+J is the key that writes a J', async () => {
+  await openStartScreen()
+  await page.getByRole('button', { name: 'Start recording' }).click()
+  await expect.element(page.getByRole('textbox', { name: 'My notes' })).toBeVisible()
+  const isTaken = (press: KeyboardEventInit) =>
+    !window.dispatchEvent(new KeyboardEvent('keydown', { ...press, ctrlKey: true, cancelable: true }))
+  // As Colemak has them.
+  expect([isTaken({ key: 'n', code: 'KeyJ' }), isTaken({ key: 'j', code: 'KeyY' })]).toEqual([false, true])
+})
+
 test('a meeting that is asked for while the last one still ends gets its start screen', async () => {
   await openStartScreen()
   const last = useMeetingStore.getState()
