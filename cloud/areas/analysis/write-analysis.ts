@@ -3,7 +3,7 @@ import { getPreferences } from '@cloud/areas/preferences/preferences'
 import { Refusal } from '@cloud/http/refusal'
 import type { Store } from '@cloud/store/store'
 import type { SummaryDetail } from '@shared/cloud/preferences'
-import type { CloudChapter, TranscriptDetail } from '@shared/cloud/transcripts'
+import { type CloudChapter, insideTrim, type TranscriptDetail } from '@shared/cloud/transcripts'
 import { FAILURE_SENTENCES } from '@shared/failure-sentences'
 import { speakerNameFor } from '@shared/speakers/names'
 import { buildLocalChaptersPrompt } from '@shared/summary/chapters-prompt'
@@ -50,7 +50,7 @@ export async function writeAnalysis(
 /** Rejects with a `Refusal`; the chapters that there are stay. */
 export async function writeChapters(
   model: UserLanguageModel,
-  { segments, speakers, duration, fileName }: TranscriptDetail,
+  { segments, speakers, duration, fileName, trim }: TranscriptDetail,
   signal: AbortSignal,
 ): Promise<CloudChapter[]> {
   const names = Object.fromEntries(speakers.map(({ label, displayName }) => [label, displayName ?? '']))
@@ -66,5 +66,6 @@ export async function writeChapters(
   const answer = await model.write({ prompt, transcript: transcript.text }, signal)
   const chapters = chaptersOfAnswer(answer, transcript, fileName)
   if (chapters.length === 0) throw new Refusal(502, 'LANGUAGE_MODEL_FAILED', FAILURE_SENTENCES.cloudModelUnusable)
-  return chapters.map(({ start, end, headline, summary }) => ({ start, end, headline, gist: summary }))
+  // They run from the beginning to the end of the whole recording.
+  return insideTrim(chapters, trim).map(({ summary, ...chapter }) => ({ ...chapter, gist: summary }))
 }

@@ -3,6 +3,7 @@ import { joinWords } from '@node/speech/words/word-rules'
 import type { CloudTranscriptSegment, CloudTranscriptWord, TranscriptTrim } from '@shared/cloud/transcripts'
 import { effectiveSegmentSpeaker } from '@shared/speakers/segment-speakers'
 import { SECOND } from '@shared/time/durations'
+import type { TimeSpan } from '@shared/time/spans'
 
 type KeptRange = Pick<TranscriptTrim, 'startSec' | 'endSec'>
 
@@ -55,6 +56,16 @@ export function cutText(segments: readonly CloudTranscriptSegment[], { startSec,
 export function cutsOffWords(segments: readonly CloudTranscriptSegment[], range: KeptRange): boolean {
   const { before, after } = cutText(segments, range)
   return before.length + after.length > 0
+}
+
+/** What such a chapter says may be of the words that were cut off. */
+export function losesWords(
+  { start, end }: TimeSpan,
+  { before, after }: CutText,
+  { startSec, endSec }: KeptRange,
+): boolean {
+  const losesFirst = start < startSec && before.some((line) => line.end > start * SECOND)
+  return losesFirst || (end > endSec && after.some((line) => line.start < end * SECOND))
 }
 
 /** The whole text, after the part that is shown was changed. */

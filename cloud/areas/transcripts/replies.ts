@@ -1,19 +1,20 @@
 import { parseTexts } from '@cloud/store/stored-json'
 import type { CollectionLabel } from '@shared/cloud/collections'
 import type { MediaStatus } from '@shared/cloud/sessions'
-import type {
-  RetranscribeRun,
-  SyncScope,
-  TranscriptDetail,
-  TranscriptListItem,
-  TranscriptRecipient,
-  TranscriptStatus,
-  TranscriptTrim,
-  TranscriptVersion,
+import {
+  insideTrim,
+  type RetranscribeRun,
+  type SyncScope,
+  type TranscriptDetail,
+  type TranscriptListItem,
+  type TranscriptRecipient,
+  type TranscriptStatus,
+  type TranscriptTrim,
+  type TranscriptVersion,
 } from '@shared/cloud/transcripts'
 import { nameSpeakersInList, nameSpeakersInText, namesOfSpeakers } from '@shared/speakers/names'
-import { clipSpans } from '@shared/time/spans'
-import { cutText } from './cut-text'
+import type { TimeSpan } from '@shared/time/spans'
+import { cutText, losesWords } from './cut-text'
 import { parseActionItems, parseChapters, parseSegments, parseSpeakers, parseTopicTags } from './stored-content'
 
 export interface TranscriptRow {
@@ -150,8 +151,9 @@ export function detailOf(stored: TranscriptRow & ContentRow, readerId: string | 
   const listItem = listItemOf(row, readerId)
   const trim = trimOf(row)
   const whole = parseSegments(row.segments_json)
-  const segments = trim ? cutText(whole, trim).kept : whole
-  const chapters = parseChapters(row.chapters_json)
+  const cut = trim && cutText(whole, trim)
+  const segments = cut ? cut.kept : whole
+  const mayRead = (chapter: TimeSpan) => !(listItem.isShared && trim && cut && losesWords(chapter, cut, trim))
   return {
     ...listItem,
     // As they are stored: corrections are written back, and names may still change.
@@ -164,7 +166,7 @@ export function detailOf(stored: TranscriptRow & ContentRow, readerId: string | 
     actionItems: parseActionItems(row.action_items_json),
     sentimentMarkdown: row.sentiment_markdown,
     topicTags: parseTopicTags(row.topic_tags_json),
-    chaptersLlm: trim ? clipSpans(chapters, { start: trim.startSec, end: trim.endSec }) : chapters,
+    chaptersLlm: insideTrim(parseChapters(row.chapters_json).filter(mayRead), trim),
     trim,
     mediaStatus: row.media_status,
     videoLegState: row.video_status,

@@ -6,6 +6,7 @@ import type { CloudTrimOptions, TrimmedTranscript } from '@shared/cloud/trims'
 import { effectiveSegmentSpeaker } from '@shared/speakers/segment-speakers'
 import { startTestCloud } from '@test/fixtures/cloud'
 import { seedTranscripts } from '@test/fixtures/cloud/seeds/transcripts'
+import { writeModelsSource } from '@test/fixtures/models-source'
 import { expect, test } from 'vitest'
 
 /** One word a second. */
@@ -129,6 +130,37 @@ test('a summary from before a trim that cut off words is for the owner alone', a
   await trim(0, 20)
   await summarise('They meet.')
   expect(await whoReads('They meet.')).toEqual(everybody)
+})
+
+test('chapters that lose words to a trim are for the owner alone, and those that are written after it for everybody', async () => {
+  const { cloud, mara, jonas, path, trim } = await setUp()
+  await cloud.call(mara, 'POST', `${path}/sharing/invite`, { emails: [jonas.email] })
+  const chaptersOf = async (account: typeof mara) =>
+    (await cloud.call<TranscriptReply>(account, 'GET', path)).body.transcript.chaptersLlm?.map(
+      ({ start, end, headline }) => [start, end, headline],
+    )
+  const chapters = [
+    { start: 0, end: 10, headline: 'Is it on?', summary: '' },
+    { start: 10, end: 40, headline: 'Thanks', summary: '' },
+    { start: 40, end: 60, headline: 'Bye', summary: '' },
+  ]
+  await cloud.call(mara, 'POST', `${path}/chapters`, { chapters })
+  // The last one loses nothing but silence.
+  await trim(3, 50)
+  const rest = [
+    [10, 40, 'Thanks'],
+    [40, 50, 'Bye'],
+  ]
+  expect(await chaptersOf(mara)).toEqual([[3, 10, 'Is it on?'], ...rest])
+  expect(await chaptersOf(jonas)).toEqual(rest)
+
+  writeModelsSource(cloud.modelsSource)
+  expect((await cloud.call(mara, 'POST', `${path}/generate-chapters`)).status).toBe(200)
+  const written = await chaptersOf(mara)
+  expect(written?.[0]?.[0]).toBe(3)
+  expect(await chaptersOf(jonas)).toEqual(written)
+  await trim(0, 60)
+  expect(await chaptersOf(jonas)).toEqual(written)
 })
 
 test('a line that loses nothing but pauses begins and ends with what is left', () => {

@@ -1,4 +1,5 @@
 import { type Milliseconds, toMilliseconds } from '../time/durations'
+import { clipSpans, type TimeSpan } from '../time/spans'
 import type { CollectionLabel } from './collections'
 import type { MediaStatus } from './sessions'
 
@@ -135,6 +136,11 @@ export interface TranscriptTrim {
   endSec: number
   durationSec: number
   trimmedAt: string
+}
+
+/** The parts of `spans` that a trim has left. */
+export function insideTrim<Item extends TimeSpan>(spans: Item[], trim: TranscriptTrim | null | undefined): Item[] {
+  return trim ? clipSpans(spans, { start: trim.startSec, end: trim.endSec }) : spans
 }
 
 export interface TopicTag {

@@ -6,6 +6,7 @@ import { findLocalLlmId } from '@renderer/lib/local-mode/language-models'
 import type { OpenRecording } from '@renderer/lib/reader/open-recording'
 import { getTranscript, saveChapters, saveSummary } from '@renderer/lib/transcript/requests'
 import { generateOnDevice } from '@renderer/meeting/save/on-device-notes'
+import { insideTrim } from '@shared/cloud/transcripts'
 import { AppError } from '@shared/errors'
 import { readAnalysis } from '@shared/summary/analysis'
 import { buildSummaryPrompt } from '@shared/summary/build-prompt'
@@ -61,7 +62,7 @@ export async function writeChaptersForAccount(recording: OpenRecording, model: s
   const prompt = { prompt: buildLocalChaptersPrompt(transcript), transcript: transcript.text }
   const chapters = chaptersOfAnswer(await generate(recording, model, prompt), transcript, recording.title)
   if (chapters.length === 0) throw new Error('the answer has no chapters')
-  await saveChapters(recording.id, chapters)
+  await saveChapters(recording.id, insideTrim(chapters, recording.detail.trim))
 }
 
 async function generate(
