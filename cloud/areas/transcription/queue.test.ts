@@ -2,7 +2,7 @@ import { findMedia } from '@cloud/areas/media/media'
 import { getWholeSegments } from '@cloud/areas/transcripts/transcripts'
 import { AppError } from '@shared/errors'
 import { startTestCloud } from '@test/fixtures/cloud'
-import { seedTranscripts } from '@test/fixtures/cloud/seeds/transcripts'
+import { seedTranscripts, type TranscriptSeed } from '@test/fixtures/cloud/seeds/transcripts'
 import { expect, test } from 'vitest'
 import { hasJob } from './jobs'
 import { type RunJob, TranscriptionQueue } from './queue'
@@ -10,8 +10,24 @@ import { type RunJob, TranscriptionQueue } from './queue'
 const DIED = new Error('The engine has died')
 const FULL = new AppError('ENOSPC', 'No space left on device')
 
-test.each<{ when: string; failures: Error[]; isRepeat?: boolean; tries: number; marked: boolean }>([
+interface Case {
+  when: string
+  failures: Error[]
+  isRepeat?: boolean
+  hasNoWords?: boolean
+  tries: number
+  marked: boolean
+}
+
+test.each<Case>([
   { when: 'the disk is full for a while', failures: [FULL, FULL, FULL, DIED], tries: 5, marked: false },
+  {
+    when: 'the disk is full and no words came live',
+    failures: [FULL, FULL],
+    hasNoWords: true,
+    tries: 3,
+    marked: false,
+  },
   { when: 'nothing helps', failures: [DIED, FULL, DIED, DIED, DIED], tries: 4, marked: true },
   {
     when: 'the person asked for another text and can do so again',
@@ -22,11 +38,12 @@ test.each<{ when: string; failures: Error[]; isRepeat?: boolean; tries: number; 
   },
 ])(
   'the words that a live transcript lacks are heard $tries times when $when',
-  async ({ failures, tries, marked, ...job }) => {
+  async ({ failures, hasNoWords, tries, marked, ...job }) => {
     const cloud = await startTestCloud()
     const { store } = cloud.service
     const mara = await cloud.createAccount()
-    const [live, other] = seedTranscripts(cloud, mara, 2).map(({ id, mediaId = '' }) => ({ id, mediaId }))
+    const liveText: Partial<TranscriptSeed> = hasNoWords ? { status: 'pending', segments: [] } : {}
+    const [live, other] = seedTranscripts(cloud, mara, [liveText, {}]).map(({ id, mediaId = '' }) => ({ id, mediaId }))
     if (!live || !other) return expect.unreachable()
     const lines = getWholeSegments(store, live.id)
     const ran: string[] = []
@@ -37,7 +54,7 @@ test.each<{ when: string; failures: Error[]; isRepeat?: boolean; tries: number; 
       return () => {}
     }
     const queue = new TranscriptionQueue(store, runJob)
-    const unheard = job.isRepeat ? [] : [{ start: 3600, end: 3612 }]
+    const unheard = job.isRepeat || hasNoWords ? [] : [{ start: 3600, end: 3612 }]
     queue.add({ mediaId: live.mediaId, language: null, unheard, ...job })
     queue.add({ mediaId: other.mediaId, language: null })
     await expect.poll(() => ran).toContain(other.mediaId)

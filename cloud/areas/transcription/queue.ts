@@ -113,8 +113,8 @@ export class TranscriptionQueue {
     const media = findMedia(store, userId, mediaId)
     const hasText = media?.transcriptId && getTranscript(store, userId, media.transcriptId)?.status === 'completed'
     const failures = job.failures + (isFull ? 0 : 1)
-    // Of a recording without text the person sees that it failed, and can try again once there is room.
-    const isTriedAgain = isFull ? hasText : unheard.length > 0 && failures < MAX_TRIES
+    // Of an uploaded file the person sees that it failed. The notes of a live recording wait for its words.
+    const isTriedAgain = isFull ? media?.transcriptId : unheard.length > 0 && failures < MAX_TRIES
     if (!isRepeat && isTriedAgain) {
       setMediaStatus(store, mediaId, 'queued')
       postponeJob(store, mediaId, failures)
