@@ -21,11 +21,12 @@ import {
   readSyncState,
   writeSyncState,
 } from '@main/database/sync/sync-state'
-import { getOwnFolder } from '@main/files/own-folders'
+import { existingFile, getOwnFolder } from '@main/files/own-folders'
+import { readStagingScreenVideo } from '@main/meeting/screen-video/attach'
 import { findStagingMedia } from '@main/offline/recordings/audio/find-media'
 import { emitLocalRecordingsChanged } from '@main/offline/recordings/changes'
 import { toSurface } from '@main/offline/recordings/ledger'
-import { getStagingPath, readStagingFile } from '@main/offline/recordings/staging-file'
+import { getStagingPath, parseStagingPath, readStagingFile } from '@main/offline/recordings/staging-file'
 import { createLogger } from '@node/log'
 import { errorMessage } from '@shared/errors'
 import { asStagingId, type StagingId, type UserId } from '@shared/ids'
@@ -144,9 +145,13 @@ function restoreRow(db: Db, userId: UserId, file: StagingTranscript): void {
     staging_audio_path: null,
   }
   const endedAt = findDate(located.staging_json_path, findStagingMedia(db, located), toSurface(surface))
+  // Only its film: any other media is found by its name.
+  const film = readStagingScreenVideo(file)
+  const filmPath = film && parseStagingPath(join(getOwnFolder('offline-staging'), film.file), clientStagingId)
   transaction(db, () => {
     enqueueSyncRow(db, {
       ...located,
+      staging_audio_path: existingFile(filmPath),
       id,
       ended_at: endedAt,
       duration_seconds: durationSeconds,

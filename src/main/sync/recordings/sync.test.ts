@@ -1,5 +1,5 @@
 import { randomBytes } from 'node:crypto'
-import { existsSync, readFileSync, utimesSync } from 'node:fs'
+import { existsSync, readFileSync, utimesSync, writeFileSync } from 'node:fs'
 import type { OfflineSyncRow } from '@bridge/namespaces/offline/queue'
 import type { Fault } from '@cloud/http/faults'
 import { upsertAndPruneTranscripts } from '@main/database/cache/cached-transcripts'
@@ -695,10 +695,13 @@ test('with a new database the recordings that lie here are listed again, but not
   expect(cloud.requestsTo(RECOVER)).toHaveLength(3)
 })
 
-test('after a repair lost rows come back with their dates, but not before a job or a save that still writes them', async () => {
+test('after a repair lost rows come back with their dates and films, but not before a job or a save that still writes them', async () => {
   const { db, desktop, ada, service, add } = await setUpSync()
   const userId = asUserId(ada.id)
-  const recorded = add('saved-meeting', {}, { surface: 'meeting-live' })
+  const screenVideo = { screenSessionId: 'screen', file: 'saved-meeting.screen.webm', offsetSec: 0 }
+  const recorded = add('saved-meeting', {}, { surface: 'meeting-live', screenVideo } as object)
+  const film = recorded.audioPath.replace('.wav', '.screen.webm')
+  writeFileSync(film, 'film')
   utimesSync(recorded.audioPath, 5, 5)
   const imported = add('transcribed-file', {}, { surface: 'pick-file' })
   utimesSync(imported.audioPath, 5, 5)
@@ -725,4 +728,5 @@ test('after a repair lost rows come back with their dates, but not before a job 
     ['saved-meeting', 5000],
     ['transcribed-file', 9000],
   ])
+  expect(listed[0]?.staging_audio_path).toBe(film)
 })
