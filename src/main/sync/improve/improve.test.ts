@@ -1,16 +1,21 @@
-import { existsSync, readFileSync, rmSync } from 'node:fs'
+import { execFileSync } from 'node:child_process'
+import { existsSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
 import { type CloudImproveEvent, offlineCloudImprove } from '@bridge/namespaces/offline/cloud-improve'
 import { beginRetranscription, endRetranscription, replaceText } from '@cloud/areas/transcripts/versions'
 import { setCloudLocation } from '@main/cloud/addresses'
-import { findSyncedTranscriptIdForStagingId } from '@main/database/local/audio-paths'
+import { findSyncedTranscriptIdForStagingId, getLocalAudioPath } from '@main/database/local/audio-paths'
 import { writeSetting } from '@main/database/settings'
+import { execute } from '@main/database/statements'
 import { getSyncRowByStagingId, type NewSyncRow } from '@main/database/sync/pending-sync'
 import { setSyncScope } from '@main/database/sync/pending-sync-levels'
+import { measureDuration } from '@main/media/duration'
 import type { CloudImproveRunner as PlannedRuns } from '@main/offline/live-session/save/saver'
 import { cloudSegmentsToLocal, mergeCloudSpeakerNames } from '@main/offline/recordings/cloud-transcript'
 import { setCurrentAccessToken, setCurrentUserId } from '@main/session'
 import { sliceWav } from '@node/speech/wav-file'
 import type { TranscriptDetail } from '@shared/cloud/transcripts'
+import type { Media } from '@shared/cloud/uploads'
 import { asStagingId, asUserId } from '@shared/ids'
 import type { StagingTranscript } from '@shared/recordings/transcript'
 import { MINUTE } from '@shared/time/durations'
@@ -21,6 +26,7 @@ import { addLocalRecording } from '@test/fixtures/local-recording'
 import { writeModelsSource } from '@test/fixtures/models-source'
 import { wordErrors } from '@test/fixtures/speech-scores'
 import { setUpStoredData } from '@test/fixtures/stored-data'
+import { temporaryFolder } from '@test/fixtures/temporary-folder'
 import { waitUntil } from '@test/fixtures/wait-until'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { OfflineSyncService } from '../recordings/service'
@@ -120,6 +126,29 @@ test.each([
   expect(readFileSync(jsonPath, 'utf8')).toBe(before)
   expect((await copy()).fullText).toBe('Misheard.')
   expect(await improve.undo(ID)).toMatchObject({ code: 'NOTHING' })
+})
+
+test.each([
+  { sound: 'its own sound', audioFile: 'talk.wav', sentSec: 3 },
+  { sound: 'only what a trim has left', audioFile: '', sentSec: 1 },
+])('of a meeting with a film the cloud hears $sound, and the film still plays here', async ({ audioFile, sentSec }) => {
+  const { db, cloud, ada, sync, improve, transcriptId, jsonPath, audioPath, read, copy, ending } = await setUp()
+  const film = jsonPath.replace('.json', '.screen.webm')
+  const picture = ['-f', 'lavfi', '-i', 'testsrc=size=64x64:rate=5:duration=1']
+  execFileSync('ffmpeg', ['-v', 'error', '-y', '-f', 'lavfi', '-i', 'sine=duration=3', audioPath])
+  execFileSync('ffmpeg', ['-v', 'error', '-y', ...picture, '-f', 'lavfi', '-i', 'sine=duration=1', film])
+  const screenVideo = { screenSessionId: 'screen', file: 'talk.screen.webm', audioFile, offsetSec: 0, attachedAt: 1 }
+  writeFileSync(jsonPath, JSON.stringify({ ...read(), screenVideo }))
+  execute(db, 'UPDATE offline_pending_sync SET staging_audio_path = ?', film)
+  await sync.flushOnce()
+  expect(await improve.request(ID)).toEqual({ ok: true })
+  await ending()
+
+  const media = (await cloud.call<Media>(ada, 'GET', `/media/${(await copy()).mediaId}`)).body
+  const heard = join(temporaryFolder(), 'heard')
+  writeFileSync(heard, await (await fetch(media.downloadUrl ?? '')).bytes())
+  expect(await measureDuration(heard)).toBeCloseTo(sentSec, 0)
+  expect(getLocalAudioPath(db, asUserId(ada.id), transcriptId() ?? '')).toBe(film)
 })
 
 /** The cloud has the recording with its sound, and takes the request for a run that the test then ends. */

@@ -39,18 +39,19 @@ export async function resolveCloudImproveRecording(
   if (!file) return null
 
   const cloudTranscriptId = row?.server_transcript_id ?? findSyncedTranscriptIdForStagingId(db, userId, clientStagingId)
+  const kept = cloudTranscriptId ? findTranscriptMedia(db, userId, cloudTranscriptId) : null
   const located = {
     user_id: userId,
     client_staging_id: clientStagingId,
     staging_json_path: stagingJsonPath,
-    staging_audio_path: row?.staging_audio_path ?? null,
+    // Beside a meeting's film lies its first sound, which a trim leaves whole and a search would find.
+    staging_audio_path: row?.staging_audio_path ?? kept,
   }
-  const kept = cloudTranscriptId ? findTranscriptMedia(db, userId, cloudTranscriptId) : null
   return {
     clientStagingId,
     userId,
     stagingJsonPath,
-    audioPath: findStagingMedia(db, located) ?? kept,
+    audioPath: findStagingMedia(db, located),
     durationSec: durationOf(file, row?.duration_seconds),
     name: file.title?.trim() || nameFromFile(row?.source_filename),
     cloudTranscriptId,
