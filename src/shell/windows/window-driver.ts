@@ -86,9 +86,10 @@ export class WindowDriver extends Emitter<DriverEvents> {
       this.#isOnScreen = true
       if (!wasOnScreen) await this.#map(native, parent?.system ?? null)
       await native.frame.leave('minimized')
+      // At once: while the window takes up its shape, the person may open another program.
+      if (!this.setup.options.overlay) this.#activate(native)
       if (!wasOnScreen) await this.#takeUpShape(native)
     })
-    if (!this.setup.options.overlay) this.focus()
   }
 
   hide(): void {
@@ -102,10 +103,8 @@ export class WindowDriver extends Emitter<DriverEvents> {
   }
 
   focus(): void {
-    this.enqueue(({ system, session }) => {
-      if (!this.#isOnScreen) return
-      if (system) system.activate()
-      else session.post('Page.bringToFront')
+    this.enqueue((native) => {
+      if (this.#isOnScreen) this.#activate(native)
     })
   }
 
@@ -149,6 +148,11 @@ export class WindowDriver extends Emitter<DriverEvents> {
 
   get #canOnlyMinimize(): boolean {
     return !this.system && !this.setup.isHeadless
+  }
+
+  #activate({ system, session }: NativeWindow): void {
+    if (system) system.activate()
+    else session.post('Page.bringToFront')
   }
 
   async #map({ system }: NativeWindow, parent: SystemWindow | null): Promise<void> {
