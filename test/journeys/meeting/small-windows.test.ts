@@ -1,4 +1,5 @@
 import { spawn } from 'node:child_process'
+import { setConnection, storeEvent } from '@cloud/areas/calendar/events'
 import { HOUR, MINUTE } from '@shared/time/durations'
 import { startCall } from '@test/fixtures/call-program'
 import { sentence } from '@test/fixtures/sentence'
@@ -16,10 +17,12 @@ const TITLE = '<meta http-equiv=refresh content="0;url=quorvel://record"> Harbou
 
 /** Another program has the keyboard. */
 async function workInAnotherProgram(display: VirtualDisplay) {
+  const focused = async () => (await display.run('xdotool', 'getwindowfocus', 'getwindowname').catch(() => '')).trim()
+  // The page is ready before its window is on the screen, which then takes the keyboard.
+  await expect.poll(focused).toBe('Quorvel')
   const env = { ...process.env, DISPLAY: display.name }
   const program = spawn('xmessage', ['-geometry', '500x300+40+600', 'A call'], { env, stdio: 'ignore' })
   onTestFinished(() => void program.kill())
-  const focused = async () => (await display.run('xdotool', 'getwindowfocus', 'getwindowname')).trim()
   await expect.poll(focused).toBe('xmessage')
   return focused
 }
@@ -29,7 +32,22 @@ test('a call begins: it is offered and recorded, and its card and captions leave
   onTestFinished(display.stop)
   const sound = await startSoundServer()
   sound.microphone.addRoomNoise()
-  const { page } = await launchReady({ display, env: sound.env, models: { embedding: null } })
+  const { page } = await launchReady({
+    display,
+    env: sound.env,
+    models: { embedding: null },
+    prepare({ cloud, account }) {
+      const { store } = cloud.service
+      setConnection(store, account.id, { provider: 'google', isValid: true, mayRead: true })
+      const time = { startsAt: Date.now() - MINUTE, endsAt: Date.now() + HOUR, isAllDay: false, isWeekly: false }
+      storeEvent(store, account.id, 'google', {
+        ...time,
+        title: TITLE,
+        attendees: ['ben@example.com'],
+        meetingUrl: null,
+      })
+    },
+  })
   const windowOf = async (name: string): Promise<Page> => {
     return waitUntil(
       name,
@@ -58,13 +76,6 @@ test('a call begins: it is offered and recorded, and its card and captions leave
   }
 
   const focused = await workInAnotherProgram(display)
-  await page.evaluate(
-    ({ title, startTime, endTime }) =>
-      desktopAPI.calendar.cacheEvents([
-        { id: 'e1', externalId: 'e1', provider: 'google', title, startTime, endTime, attendees: ['ben@example.com'] },
-      ]),
-    { title: TITLE, startTime: Date.now() - MINUTE, endTime: Date.now() + HOUR },
-  )
   startCall()
   const bar = await windowOf('meeting-bar')
   await bar.getByText(TITLE).waitFor()
