@@ -108,7 +108,10 @@ function withLines(store: Store, userId: string, terms: string[], recordings: Fo
   })
 }
 
-/** Also in what others share with the user. `match` is an expression of the index. */
+/**
+ * Also in what others share with the user, apart from summaries that only the owner may read. `match` is an expression of
+ * the index.
+ */
 export function findRecordings(
   store: Store,
   userId: string,
@@ -123,6 +126,8 @@ export function findRecordings(
      CROSS JOIN transcripts ON transcripts.session_id = session.id
      WHERE search_index MATCH :match AND deleted_at IS NULL AND (
        user_id = :userId OR transcripts.id IN (SELECT transcript_id FROM shared_transcripts WHERE viewer_id = :userId))
+       AND (user_id = :userId OR NOT has_uncut_summary OR search_index.rowid IN (
+         SELECT rowid FROM search_index WHERE search_index MATCH '{title people words} : (' || :match || ')'))
        ${forAi ? "AND sync_scope NOT IN ('private', 'local')" : ''}
      ORDER BY ${order} LIMIT :limit`,
     { match, userId, limit },

@@ -1,5 +1,6 @@
 import { cutText } from '@cloud/areas/transcripts/cut-text'
 import type { TranscriptNotes } from '@shared/cloud/meetings'
+import type { SearchReply } from '@shared/cloud/search'
 import type { LinkReply } from '@shared/cloud/sharing'
 import type { TranscriptReply } from '@shared/cloud/transcripts'
 import type { CloudTrimOptions, TrimmedTranscript } from '@shared/cloud/trims'
@@ -110,21 +111,25 @@ test('a summary from before a trim that cut off words is for the owner alone', a
     const extras = { oneLinerSummary: text, suggestedTranscriptName: text, topicLabels: [text], actionItems }
     return cloud.call(mara, 'PATCH', `/local-transcripts/${id}`, { summaryMarkdown: text, extras })
   }
+  const find = async (account: typeof mara, query: string) =>
+    (await cloud.call<SearchReply>(account, 'GET', `/search?q=${encodeURIComponent(query)}`)).body.recordings
   const whoReads = async (text: string) => {
     const replies = {
       owner: await cloud.call(mara, 'GET', path),
       recipient: await cloud.call(jonas, 'GET', path),
       recipientsList: await cloud.call(jonas, 'GET', '/transcripts'),
+      recipientsSearch: (await find(jonas, text)).map(() => text),
       link: await (await fetch(link_url ?? '')).text(),
     }
     return Object.entries(replies).flatMap(([who, reply]) => (JSON.stringify(reply).includes(text) ? who : []))
   }
-  const everybody = ['owner', 'recipient', 'recipientsList', 'link']
+  const everybody = ['owner', 'recipient', 'recipientsList', 'recipientsSearch', 'link']
   await summarise('They part.')
   await trim(0, 50)
   expect(await whoReads('They part.')).toEqual(everybody)
   await trim(0, 20)
   expect(await whoReads('They part.')).toEqual(['owner'])
+  expect([await find(mara, 'part'), await find(jonas, 'thanks')]).toEqual([[expect.anything()], [expect.anything()]])
   await cloud.call(mara, 'DELETE', `${path}/trim`)
   expect(await whoReads('They part.')).toEqual(everybody)
   await trim(0, 20)
