@@ -106,25 +106,36 @@ test('a stop during the start abandons it', async () => {
   expect([service.isActive(), pids().filter(isRunning)]).toEqual([false, []])
 })
 
-test('a worker that dies is replaced; a second death is reported and frees the computer without a stop', async () => {
+test('a worker that dies is replaced, and keeps its words; a death right after that is reported and frees the computer', async () => {
   const { service, activity, turns, errors, pids } = setUp()
+  const sentence = readFileSync(speech.meeting.path).subarray(44, 44 + 2 * BYTES_PER_SECOND)
+  const committed = () => turns.filter((turn) => turn.end_of_turn)
+  const killWorker = () => process.kill(pids().at(-1) ?? 0, 'SIGKILL')
   await service.start(request)
   activity.beginLocalTranscription()
-  service.pushPcm('one', new Uint8Array(4 * BYTES_PER_SECOND))
-  for (const pid of pids()) process.kill(pid, 'SIGKILL')
+  service.pushPcm('one', sentence.subarray(0, BYTES_PER_SECOND))
+  await waitUntil('its first words', () => turns.some((turn) => turn.transcript))
+  expect(committed()).toEqual([])
+  killWorker()
   await waitUntil('another worker', () => pids().length === 2)
-  const sentence = readFileSync(speech.meeting.path).subarray(44, 44 + 2 * BYTES_PER_SECOND)
+  expect(committed()).toMatchObject([{ transcript: expect.stringMatching(/^one/) }])
+
   service.pushPcm('one', Buffer.concat([sentence, Buffer.alloc(8 * BYTES_PER_SECOND)]))
-  await waitUntil('its words', () => turns.some((turn) => turn.end_of_turn))
-  expect(turns.find((turn) => turn.end_of_turn)?.start).toBeGreaterThanOrEqual(4)
+  await waitUntil('the words of the second', () => committed().length === 2)
+  expect(committed()[1]?.start).toBeGreaterThanOrEqual(1)
+
+  const now = vi.spyOn(performance, 'now').mockReturnValue(performance.now() + MINUTE)
+  onTestFinished(() => now.mockRestore())
+  killWorker()
+  await waitUntil('a third worker', () => pids().length === 3)
   expect([errors, activity.isLiveLocalTranscriptionActive()]).toEqual([[], true])
 
-  for (const pid of pids().slice(1)) process.kill(pid, 'SIGKILL')
+  killWorker()
   await waitUntil('the error', () => errors.length > 0)
   expect(activity.isLiveLocalTranscriptionActive()).toBe(false)
   await service.stop('one')
   expect(errors).toMatchObject([{ sessionId: 'one', code: 'KROKO_WORKER_EXITED' }])
-  expect(activity.isLocalTranscriptionActive()).toBe(true)
+  expect([pids().length, committed().length, activity.isLocalTranscriptionActive()]).toEqual([3, 2, true])
 })
 
 test('a stop does not wait for a worker that hangs', async () => {

@@ -3,7 +3,7 @@ import { addBreadcrumb } from '@main/diagnostics/breadcrumbs'
 import type { LocalTranscriptionActivity } from '@main/offline/activity/activity'
 import { createLogger } from '@node/log'
 import type { WorkerExit } from '@node/processes/worker'
-import { KROKO_SAMPLE_RATE, type KrokoModelPaths, type KrokoReply } from '@node/speech/kroko/protocol'
+import { KROKO_SAMPLE_RATE, type KrokoModelPaths, type KrokoReply, type Utterance } from '@node/speech/kroko/protocol'
 import { AppError, errorCode, errorMessage } from '@shared/errors'
 import { Emitter } from '@shared/events'
 import type {
@@ -11,7 +11,7 @@ import type {
   WhisperStreamingBeginEvent,
   WhisperStreamingTerminationEvent,
 } from '@shared/recordings/live-events'
-import { type Milliseconds, SECOND, type Seconds } from '@shared/time/durations'
+import { MINUTE, type Milliseconds, SECOND, type Seconds } from '@shared/time/durations'
 import { assertModelFilesExist, type KrokoWorker, type LoadOptions, loadWorker } from './load-worker'
 import { PrewarmedWorker } from './prewarmed-worker'
 import { UtteranceTurns } from './turns'
@@ -19,6 +19,9 @@ import { UtteranceTurns } from './turns'
 const log = createLogger('kroko')
 
 const DEFAULT_STOP_TIMEOUT_MS = 10 * SECOND
+
+/** A worker that dies sooner after its model was loaded again would only go on dying. */
+const MIN_RUN_MS = MINUTE
 
 export interface KrokoStreamingNeeds extends LoadOptions {
   activity: Pick<LocalTranscriptionActivity, 'beginLocalTranscription' | 'endLocalTranscription'>
@@ -42,9 +45,12 @@ interface Session extends KrokoStartRequest {
   turns: UtteranceTurns
   startedAtMs: number
   samplesReceived: number
-  hasRestarted: boolean
+  /** When a worker that dies may be replaced again: never while its model is still loading. */
+  restartableFromMs: number
   /** The sound that went to the worker before this one, whose clock began anew. */
   earlierSec: Seconds
+  /** The newest partial of the present utterance. */
+  heard: Utterance | null
   /** Whether the activity still counts it. */
   isCounted: boolean
   /** Set by `stop`. */
@@ -160,8 +166,8 @@ export class KrokoStreamingService extends Emitter<LiveTranscriptionEvents> {
 
   #register(request: KrokoStartRequest, begin: WhisperStreamingBeginEvent, worker: KrokoWorker): void {
     const turns = new UtteranceTurns(begin)
-    const counts = { startedAtMs: performance.now(), samplesReceived: 0, earlierSec: 0 }
-    const session: Session = { ...request, worker, turns, ...counts, hasRestarted: false, isCounted: true }
+    const counts = { startedAtMs: performance.now(), samplesReceived: 0, earlierSec: 0, restartableFromMs: 0 }
+    const session: Session = { ...request, worker, turns, ...counts, heard: null, isCounted: true }
     this.#starting = null
     this.#session = session
     this.#listenTo(session)
@@ -177,9 +183,11 @@ export class KrokoStreamingService extends Emitter<LiveTranscriptionEvents> {
     worker.on('exit', (exit) => this.#session === session && this.#handleExit(session, exit))
   }
 
-  #handleReply({ sessionId, turns, earlierSec }: Session, reply: KrokoReply): void {
+  #handleReply(session: Session, reply: KrokoReply): void {
+    const { sessionId, turns, earlierSec } = session
     if (reply.type === 'partial' || reply.type === 'final') {
       const utterance = { text: reply.text, start: reply.start + earlierSec, end: reply.end + earlierSec }
+      session.heard = reply.type === 'partial' ? utterance : null
       const changed = reply.type === 'partial' ? [turns.partial(utterance)] : turns.final(utterance)
       for (const turn of changed) this.emit('turn', turn)
     } else if (reply.type === 'error') {
@@ -189,6 +197,7 @@ export class KrokoStreamingService extends Emitter<LiveTranscriptionEvents> {
   }
 
   #handleExit(session: Session, { exitCode, signal }: WorkerExit): void {
+    this.#commitHeard(session)
     if (session.closing) return void this.#endActivity(session)
     const { sessionId, modelId } = session
     const code = exitCode ?? signal
@@ -196,7 +205,7 @@ export class KrokoStreamingService extends Emitter<LiveTranscriptionEvents> {
     log.warn(message)
     const data = { code, modelId }
     addBreadcrumb({ category: 'live_kroko', level: 'warning', message: 'live_kroko_worker_exited', data })
-    if (!session.hasRestarted) return void this.#restart(session)
+    if (performance.now() >= session.restartableFromMs) return void this.#restart(session)
     // The page takes this error for the end and may never call `stop`.
     this.#endActivity(session)
     this.emit('error', { sessionId, code: 'KROKO_WORKER_EXITED', message })
@@ -206,11 +215,21 @@ export class KrokoStreamingService extends Emitter<LiveTranscriptionEvents> {
   #restart(session: Session): void {
     const { worker, loaded } = loadWorker(session.modelPaths, this.needs)
     session.worker = worker
-    session.hasRestarted = true
+    session.restartableFromMs = Number.POSITIVE_INFINITY
     session.earlierSec = session.samplesReceived / KROKO_SAMPLE_RATE
     this.#listenTo(session)
-    // Its worker is gone then, which ends the session.
-    loaded.catch((error: unknown) => log.warn(`the model was not loaded again: ${errorMessage(error)}`))
+    loaded.then(
+      () => (session.restartableFromMs = performance.now() + MIN_RUN_MS),
+      // Its worker is gone then, which ends the session.
+      (error: unknown) => log.warn(`the model was not loaded again: ${errorMessage(error)}`),
+    )
+  }
+
+  /** The words of an utterance that its worker can't end any more. */
+  #commitHeard(session: Session): void {
+    const { turns, heard } = session
+    session.heard = null
+    if (heard?.text) for (const turn of turns.final(heard)) this.emit('turn', turn)
   }
 
   async #finish(session: Session): Promise<WhisperStreamingTerminationEvent> {
