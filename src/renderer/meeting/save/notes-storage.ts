@@ -7,6 +7,7 @@ import { withLock } from '@renderer/lib/locks'
 import { withPictures } from '@renderer/lib/note-pictures'
 import { findInAccount } from '@renderer/lib/reader/moved'
 import { getTranscriptNotes, saveNotesWithClaims, saveTranscriptNotes } from '@renderer/lib/transcript/requests'
+import type { TranscriptNotes } from '@shared/cloud/meetings'
 import { isRecord } from '@shared/json'
 import { stripAiMarkers } from '@shared/notes/ai-markers'
 import { notesMarkdownOf } from '@shared/notes/from-html'
@@ -16,7 +17,7 @@ import { enhancedNotesSaveKeys } from '@shared/notes/save-keys'
 import { copiesOf } from '@shared/recordings/copies'
 import { UNSENT_NOTES_KEYS } from './unsent-notes'
 
-const { enhanced: unsentKeyOf, own: unsentOwnKeyOf, ownBase: ownBaseKeyOf, ownSent: ownSentKeyOf } = UNSENT_NOTES_KEYS
+type NotesText = keyof typeof UNSENT_NOTES_KEYS
 
 /** For a recording that is in the cloud. The pictures that its notes had while it was only here stay here. */
 async function notesForCloud(transcriptId: string, markdown: string): Promise<string> {
@@ -41,36 +42,45 @@ export async function readEnhancedNotes(transcriptId: string): Promise<string | 
 
 /** What the person typed, edited after the meeting. With `before`, what another computer has added since is kept. */
 export async function saveOwnNotes(transcriptId: string, markdown: string, before?: string): Promise<void> {
-  const { inAccount } = copiesOf({ id: transcriptId })
-  const storing = Promise.all([
-    // At once: a page that is closing waits for nothing, and the next one sends what is stored here.
-    desktop.notes.save(transcriptId, markdown),
-    inAccount && markOwnUnsent(transcriptId, before),
-  ])
-  if (!inAccount) {
+  // At once: a page that is closing waits for nothing, and the next one sends what is stored here.
+  const storing = desktop.notes.save(transcriptId, markdown)
+  if (!copiesOf({ id: transcriptId }).inAccount) {
     await storing
     return saveInCloudToo(transcriptId, (cloudId) => saveOwnNotes(cloudId, markdown))
   }
-  // In line before this one is stored: a later save may be stored sooner, and the last text sent is the one that stays.
-  const sending = whileSendingOwn(transcriptId, async () => {
-    await storing
-    // An earlier save that has ended meanwhile took the mark away, and has sent only its own text.
-    await markOwnUnsent(transcriptId, before)
-    await sendOwnNotes(transcriptId, markdown)
-  })
-  await Promise.all([storing, sending])
+  const mark = () => markUnsent('own', transcriptId, transcriptId, before)
+  await sendOnceStored('own', transcriptId, storing, mark, () => sendOwnNotes(transcriptId, markdown))
 }
 
-async function markOwnUnsent(transcriptId: string, before?: string): Promise<void> {
-  if (localStore.read(unsentOwnKeyOf(transcriptId)) !== null) return
-  localStore.write(unsentOwnKeyOf(transcriptId), transcriptId)
-  if (before === undefined) return
-  localStore.write(ownBaseKeyOf(transcriptId), await notesForCloud(transcriptId, before))
+async function sendOnceStored(
+  text: NotesText,
+  transcriptId: string,
+  storing: Promise<unknown>,
+  mark: () => Promise<void>,
+  send: () => Promise<unknown>,
+): Promise<void> {
+  const stored = Promise.all([storing, mark()])
+  // In line before this one is stored: a later save may be stored sooner, and the last text sent is the one that stays.
+  const sending = whileSending(text, transcriptId, async () => {
+    await stored
+    // An earlier save that has ended meanwhile took the mark away, and has sent only its own text.
+    await mark()
+    await send()
+  })
+  await Promise.all([stored, sending])
+}
+
+async function markUnsent(text: NotesText, transcriptId: string, key: string, before?: string): Promise<void> {
+  const keys = UNSENT_NOTES_KEYS[text]
+  const isMarked = localStore.read(keys.unsent(transcriptId)) !== null
+  localStore.write(keys.unsent(transcriptId), key)
+  if (isMarked || before === undefined) return
+  localStore.write(keys.base(transcriptId), await notesForCloud(transcriptId, before))
 }
 
 /** One at a time: a text of this computer that arrives meanwhile would be taken for another's. */
-function whileSendingOwn<Result>(transcriptId: string, send: () => Promise<Result>): Promise<Result> {
-  return withLock(`own-notes:${transcriptId}`, send)
+function whileSending<Result>(text: NotesText, transcriptId: string, send: () => Promise<Result>): Promise<Result> {
+  return withLock(`${text}-notes:${transcriptId}`, send)
 }
 
 /** The recording may have gone to the cloud since the caller learned its id, and took the notes along as they were. */
@@ -92,18 +102,27 @@ interface EnhancedNotesInfo {
   isRewritten?: boolean
 }
 
-/** Never touches the person's own notes. */
+/**
+ * Never touches the person's own notes. With `before`, what another computer has added since is kept; without it, these
+ * replace all that is there.
+ */
 export async function saveEnhancedNotes(
   meetingSessionId: string,
   transcriptId: string,
   markdown: string,
   info: EnhancedNotesInfo = {},
+  before?: string,
 ): Promise<void> {
-  const { inAccount } = copiesOf({ id: transcriptId })
-  if (inAccount) localStore.write(unsentKeyOf(transcriptId), meetingSessionId)
-  await storeEnhancedHere(meetingSessionId, transcriptId, markdown, info.templateId)
-  if (inAccount) await sendEnhancedNotes(transcriptId, markdown, info)
-  else await saveInCloudToo(transcriptId, (cloudId) => saveEnhancedNotes(cloudId, cloudId, markdown, info))
+  const storing = storeEnhancedHere(meetingSessionId, transcriptId, markdown, info.templateId)
+  if (!copiesOf({ id: transcriptId }).inAccount) {
+    await storing
+    return saveInCloudToo(transcriptId, (cloudId) => saveEnhancedNotes(cloudId, cloudId, markdown, info))
+  }
+  const mark = () => {
+    if (before === undefined) localStore.remove(UNSENT_NOTES_KEYS.enhanced.base(transcriptId))
+    return markUnsent('enhanced', transcriptId, meetingSessionId, before)
+  }
+  await sendOnceStored('enhanced', transcriptId, storing, mark, () => sendEnhancedNotes(transcriptId, markdown, info))
 }
 
 async function storeEnhancedHere(
@@ -139,18 +158,24 @@ export async function keepTypedEnhancedNotes(
  * now have lines of another computer too are to be read from the cloud.
  */
 export async function resendNotes(transcriptId: string): Promise<{ own: string | null; enhanced: string | null }> {
-  const enhancedKey = localStore.read(unsentKeyOf(transcriptId))
-  const stored = enhancedKey ? (await desktop.notes.load(enhancedKey))?.enhanced_content : null
-  const enhanced = stored ? await withPictures(stored) : (stored ?? null)
   const stillUnsent = logFailure('[Meeting] edited notes are still not sent:')
-  const own = await whileSendingOwn(transcriptId, async () => {
-    const key = localStore.read(unsentOwnKeyOf(transcriptId))
-    const typed = key ? ((await desktop.notes.load(key))?.raw_content ?? null) : null
-    const sent = typed === null ? null : await sendOwnNotes(transcriptId, typed).catch(stillUnsent)
-    return sent?.isMerged ? null : typed
-  })
-  if (enhanced !== null) await sendEnhancedNotes(transcriptId, enhanced).catch(stillUnsent)
-  return { own, enhanced }
+  const resend = (
+    text: NotesText,
+    read: (key: string) => Promise<string | null | undefined>,
+    send: (transcriptId: string, markdown: string) => Promise<{ isMerged: boolean }>,
+  ) =>
+    whileSending(text, transcriptId, async () => {
+      const key = localStore.read(UNSENT_NOTES_KEYS[text].unsent(transcriptId))
+      const edited = key ? ((await read(key)) ?? null) : null
+      const sent = edited === null ? null : await send(transcriptId, edited).catch(stillUnsent)
+      return sent?.isMerged ? null : edited
+    })
+  const own = await resend('own', async (key) => (await desktop.notes.load(key))?.raw_content, sendOwnNotes)
+  const readEnhanced = async (key: string) => {
+    const stored = (await desktop.notes.load(key))?.enhanced_content
+    return stored && withPictures(stored)
+  }
+  return { own, enhanced: await resend('enhanced', readEnhanced, sendEnhancedNotes) }
 }
 
 /** What was edited here while the recording was on its way to the cloud. A failure is kept for `resendNotes`. */
@@ -163,29 +188,47 @@ export async function sendLateNotes(
   if (enhancedContent.trim()) await saveEnhancedNotes(transcriptId, transcriptId, enhancedContent).catch(stillUnsent)
 }
 
-async function sendOwnNotes(transcriptId: string, markdown: string): Promise<{ isMerged: boolean }> {
-  const mine = await notesForCloud(transcriptId, markdown)
-  const before = localStore.read(ownBaseKeyOf(transcriptId))
-  const stored = before === null ? undefined : (await getTranscriptNotes(transcriptId)).notes?.contentMarkdown
-  const theirs = stored && notesMarkdownOf(stored)
-  const last = localStore.readJson(ownSentKeyOf(transcriptId))
-  const base = isRecord(last) && last.sent === theirs && typeof last.mine === 'string' ? last.mine : before
-  const contentMarkdown = base === null || theirs === undefined ? mine : mergeNotes({ base, mine, theirs })
-  localStore.writeJson(ownSentKeyOf(transcriptId), { sent: contentMarkdown, mine })
-  await saveTranscriptNotes(transcriptId, { contentMarkdown })
-  for (const keyOf of [unsentOwnKeyOf, ownBaseKeyOf, ownSentKeyOf]) localStore.remove(keyOf(transcriptId))
-  return { isMerged: contentMarkdown !== mine }
+function sendOwnNotes(transcriptId: string, markdown: string): Promise<{ isMerged: boolean }> {
+  const read = ({ contentMarkdown }: TranscriptNotes) => notesMarkdownOf(contentMarkdown)
+  return sendMerged('own', transcriptId, markdown, read, (contentMarkdown) =>
+    saveTranscriptNotes(transcriptId, { contentMarkdown }),
+  )
 }
 
-async function sendEnhancedNotes(
+function sendEnhancedNotes(
   transcriptId: string,
   markdown: string,
   { claimedIds, ...info }: EnhancedNotesInfo = {},
-): Promise<void> {
-  const enhancedContent = await notesForCloud(transcriptId, markdown)
-  if (claimedIds) await saveNotesWithClaims(transcriptId, { enhancedContent, claimedRangeIds: claimedIds })
-  else await saveTranscriptNotes(transcriptId, { ...info, enhancedContent })
-  localStore.remove(unsentKeyOf(transcriptId))
+): Promise<{ isMerged: boolean }> {
+  const read = (notes: TranscriptNotes) => notes.enhancedContent
+  return sendMerged('enhanced', transcriptId, markdown, read, (enhancedContent) =>
+    claimedIds
+      ? saveNotesWithClaims(transcriptId, { enhancedContent, claimedRangeIds: claimedIds })
+      : saveTranscriptNotes(transcriptId, { ...info, enhancedContent }),
+  )
+}
+
+async function sendMerged(
+  text: NotesText,
+  transcriptId: string,
+  markdown: string,
+  read: (notes: TranscriptNotes) => string | null,
+  send: (merged: string) => Promise<unknown>,
+): Promise<{ isMerged: boolean }> {
+  const keys = UNSENT_NOTES_KEYS[text]
+  const before = localStore.read(keys.base(transcriptId))
+  const stored = before === null ? null : (await getTranscriptNotes(transcriptId)).notes
+  const theirs = stored && read(stored)
+  const ownPart = await notesForCloud(transcriptId, markdown)
+  // The account's text has the pictures themselves, which would differ from their addresses.
+  const mine = theirs === null ? ownPart : await withPictures(ownPart)
+  const last = localStore.readJson(keys.sent(transcriptId))
+  const base = isRecord(last) && last.sent === theirs && typeof last.mine === 'string' ? last.mine : before
+  const merged = base === null || theirs === null ? mine : mergeNotes({ base: await withPictures(base), mine, theirs })
+  localStore.writeJson(keys.sent(transcriptId), { sent: merged, mine })
+  await send(merged)
+  for (const keyOf of Object.values(keys)) localStore.remove(keyOf(transcriptId))
+  return { isMerged: merged !== mine }
 }
 
 /** A heading of the third level or below is content. */

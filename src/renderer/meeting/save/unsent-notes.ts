@@ -1,18 +1,19 @@
 import { desktop, logFailure } from '@renderer/lib/desktop'
 import { localStore } from '@renderer/lib/local-store'
 
-/** Where local storage says which notes of a recording the account does not have yet. */
-export const UNSENT_NOTES_KEYS = {
+const keysOf = (text: 'own' | 'enhanced') => ({
   /** Holds the key of the copy on this computer, for as long as that is newer than the cloud's. */
-  enhanced: (transcriptId: string) => `enhanced-notes-unsent:${transcriptId}`,
-  own: (transcriptId: string) => `own-notes-unsent:${transcriptId}`,
+  unsent: (transcriptId: string) => `${text}-notes-unsent:${transcriptId}`,
   /** Holds what the cloud had when the first edit began that it does not have yet. */
-  ownBase: (transcriptId: string) => `own-notes-base:${transcriptId}`,
+  base: (transcriptId: string) => `${text}-notes-base:${transcriptId}`,
   /** Holds what was sent without an answer, and this computer's part of it. It may have arrived, with the other's lines. */
-  ownSent: (transcriptId: string) => `own-notes-sent:${transcriptId}`,
-}
+  sent: (transcriptId: string) => `${text}-notes-sent:${transcriptId}`,
+})
 
-const PREFIXES = Object.values(UNSENT_NOTES_KEYS).map((keyOf) => keyOf(''))
+/** Where local storage says which notes of a recording the account does not have yet. */
+export const UNSENT_NOTES_KEYS = { own: keysOf('own'), enhanced: keysOf('enhanced') }
+
+const PREFIXES = Object.values(UNSENT_NOTES_KEYS).flatMap((keys) => Object.values(keys).map((keyOf) => keyOf('')))
 
 /**
  * When the account deletes a recording for good, the main process deletes its notes here, and so tells which keys have
@@ -21,7 +22,7 @@ const PREFIXES = Object.values(UNSENT_NOTES_KEYS).map((keyOf) => keyOf(''))
 export async function forgetNotesOfDeletedRecordings(): Promise<void> {
   const ids = new Set(PREFIXES.flatMap((prefix) => localStore.keys(prefix).map((key) => key.slice(prefix.length))))
   for (const id of ids) {
-    const keptUnder = [id, localStore.read(UNSENT_NOTES_KEYS.enhanced(id)) ?? id]
+    const keptUnder = [id, localStore.read(UNSENT_NOTES_KEYS.enhanced.unsent(id)) ?? id]
     const kept = await Promise.all(keptUnder.map((key) => desktop.notes.load(key))).catch(
       logFailure('[Meeting] notes that are still to be sent could not be read:'),
     )

@@ -400,6 +400,38 @@ test('notes that are edited on two computers at once keep the lines of both, als
   expect(await sent()).toEqual({ contentMarkdown: 'Plan today' })
 })
 
+test('AI notes keep what another computer has changed, also when the edit here waited for a connection', async () => {
+  await storeSession()
+  const cloud = fakeCloud()
+  const inCloud = (enhancedContent: string) => json({ notes: { contentMarkdown: '', enhancedContent } })
+  const read = 'GET /transcripts/t1/notes'
+  const put = 'PUT /transcripts/t1/notes'
+  const picture = 'data:image/png;base64,AAAA'
+  fakeDesktop.handle(transcript.getLocalFallbackSummary, () => null)
+  fakeDesktop.handle(notes.withPictures, (text) => text.replace('/media/note-picture/1', picture))
+  cloud.answer(read, inCloud(`Plan\n\n${ai('- Old')}`), inCloud(`Plan\n\n${ai('- New')}\n\n- Call Eve`))
+  cloud.answer(`${put}/save-with-claims`, json({ error: 'Away' }, 503))
+  cloud.answer(put, json({ success: true }))
+  const { unmount } = draw({ id: 't1' })
+  await page.getByText('Plan').click()
+  await userEvent.keyboard('{End} today')
+  unmount()
+  await expect.poll(() => cloud.requestsOf(`${put}/save-with-claims`)).toHaveLength(1)
+  const edited = fakeDesktop.callsOf(notes.saveEnhanced).at(-1)?.[1]
+  fakeDesktop.handle(notes.load, () => ({ enhanced_content: edited }) as NotesRow)
+  expect(await resendNotes('t1')).toEqual({ own: null, enhanced: null })
+  const sent = async () => (await cloud.requestsOf(put).at(-1)?.clone().json())?.enhancedContent
+  expect(await sent()).toBe(`Plan today\n\n${ai('- New')}\n\n- Call Eve`)
+
+  // A picture that is deleted stays so, although the account has it in another form.
+  cloud.answer(read, inCloud(`Plan\n\n![](${picture})`))
+  await saveEnhancedNotes('t1', 't1', 'Plan', {}, 'Plan\n\n![](/media/note-picture/1)')
+  expect(await sent()).toBe('Plan')
+  // What a model has written anew replaces all.
+  await saveEnhancedNotes('t1', 't1', ai('- Newest'), { isRewritten: true })
+  expect(await sent()).toBe(ai('- Newest'))
+})
+
 test('a save that overtakes another one is taken for no edit of another computer, and is not forgotten when it fails', async () => {
   await storeSession()
   const cloud = fakeCloud()

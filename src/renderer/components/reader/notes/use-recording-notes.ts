@@ -107,8 +107,9 @@ export async function saveEnhanced(
   enhanced: string,
   info?: Parameters<typeof saveEnhancedNotes>[3],
 ): Promise<void> {
+  const before = info?.isRewritten ? undefined : queryClient.getQueryData<RecordingNotes>(keyOf(id))?.enhanced
   changeNotes(id, { enhanced })
-  await keepOthersWaiting(id, saveEnhancedNotes(id, id, enhanced, info))
+  await keepOthersWaiting(id, saveEnhancedNotes(id, id, enhanced, info, before))
 }
 
 function keepOthersWaiting(id: string, save: Promise<void>): Promise<void> {
