@@ -208,6 +208,32 @@ test('a failed upload whose file is gone with its page asks for that file before
   expect(useUploadStore.getState()).toMatchObject({ queue: [], withdrawn: [{ id: 'lost' }] })
 })
 
+test('a file that is chosen again leaves other unfinished uploads of its name in the list', async () => {
+  const [first, second, other] = ['a', 'bb', 'ccc'].map((text) => new File([text], 'audio_only.m4a'))
+  if (!first || !second || !other) return expect.unreachable()
+  const lost = [first, second].map(({ name, size, lastModified }) => ({
+    ...{ id: `lost-${size}`, kind: 'file', status: 'failed', phase: 'audio', friendlyName: name },
+    ...{ sessionId: `${name}:${size}:${lastModified}`, audioPendingMediaId: `m${size}` },
+  }))
+  useUploadStore.setState({ queue: lost as UploadQueueItem[] })
+  const rows = page.getByRole('list', { name: 'Files' }).getByRole('listitem')
+  openTab('upload')
+  const choose = (file: File) => {
+    leaveDroppedFiles([file])
+    window.dispatchEvent(new Event(FILES_DROPPED_EVENT))
+  }
+  await expect.poll(() => rows.elements()).toHaveLength(2)
+  choose(first)
+  await shows('Transcribe 1 file')
+  expect(rows.elements()).toHaveLength(2)
+  expect(useUploadStore.getState()).toMatchObject({ queue: lost, withdrawn: [] })
+  // The second has changed since.
+  choose(other)
+  await shows('Transcribe 2 files')
+  expect(rows.elements()).toHaveLength(2)
+  expect(useUploadStore.getState()).toMatchObject({ queue: [lost[0]], withdrawn: [{ id: 'lost-2' }] })
+})
+
 test.each([
   ['asks for a film whose picture the cloud lacks', {}, 'The video did not finish uploading.'],
   ['sends no film that is there whole', { originalVideoUrl: 'https://files.test/film' }, '1 file is uploaded'],
