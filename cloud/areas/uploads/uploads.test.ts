@@ -259,7 +259,19 @@ test('a transcription that cannot be made says why, and keeps the sound', async 
   await cloud.start()
   const picked = { idempotencyKey: `${FILE_KEY_PREFIX}letter:0` }
   const noMedia = await upload(Buffer.from('This is a letter.'), picked)
-  const bytes = readFileSync(speech.people.path).subarray(0, 64_000)
+  const longTag = ['-metadata', `comment=${'Lyrics '.repeat(10_000)}`]
+  const bytes = execFileSync('ffmpeg', [
+    '-v',
+    'error',
+    '-i',
+    speech.people.path,
+    '-t',
+    '2',
+    ...longTag,
+    '-f',
+    'webm',
+    '-',
+  ])
   const sound = await upload(bytes)
   const tooLong = await upload(bytes, { durationSec: 1e12 })
 
