@@ -1,3 +1,5 @@
+import { useGoFromOutside } from '@renderer/components/meeting/use-go-from-outside'
+import { isWritingInDialog } from '@renderer/components/ui/use-leave-question'
 import { findPostProcessingTarget } from '@renderer/lib/activity/post-processing-target'
 import { resolveRecordingReopen } from '@renderer/lib/activity/recording-reopen'
 import { desktop } from '@renderer/lib/desktop'
@@ -11,16 +13,22 @@ import { useEffect, useEffectEvent } from 'react'
 
 /** What the tray, the menus, the global shortcut, notifications and links ask of this window. */
 export function useMainProcessCommands(): void {
-  const goTo = useGoTo()
+  const goTo = useGoFromOutside()
+  const goAtOnce = useGoTo()
 
   const toggleRecording = useEffectEvent(async () => {
     // The sign-in page returns to the address that was asked for, and minutes later nobody expects a recording.
     const mayStart = getCurrentUserId() !== null
     // Whoever starts a meeting this way may type at once.
-    if (mayStart && readLocalCaptureKind() === 'none') catchEarlyNotes()
+    if (mayStart && readLocalCaptureKind() === 'none' && !isWritingInDialog()) catchEarlyNotes()
     const { kind, isOwner } = await desktop.recording.getState()
     if (kind !== 'none') endEarlyNotes()
-    const openMeetingPage = () => goTo(resolveRecordingReopen(kind).navTarget)
+    async function openMeetingPage() {
+      // Whoever presses Stop believes that nothing is recorded from then on, so no question comes first.
+      if (kind !== 'meeting' || !isWritingInDialog()) return goAtOnce(resolveRecordingReopen(kind).navTarget)
+      const { handleStopAndEnhance } = await import('@renderer/meeting/session/stop-meeting')
+      await handleStopAndEnhance()
+    }
     if (kind === 'none') goTo(mayStart ? '/record?tab=meeting&quicknote=true' : '/record?tab=meeting')
     else if (isOwner) runLiveCommand('stop', { openMeetingPage, addBookmark() {} })
     else await desktop.recording.focusOwner()

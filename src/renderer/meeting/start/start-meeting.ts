@@ -42,7 +42,8 @@ import { clearStartScreen, keepNotes, settleKeptNotes, useStartScreenStore } fro
 import { showUnexpectedEnd } from './unexpected-end'
 import { startWords } from './words'
 
-const FAILURE_TOAST = 'meeting-start-failed'
+/** Tells on other pages why a meeting has not started. */
+export const FAILURE_TOAST = 'meeting-start-failed'
 
 /** Starts the meeting that the start screen describes. Never rejects: the start screen says what went wrong. */
 export async function handleStartMeeting(request: StartRequest): Promise<void> {

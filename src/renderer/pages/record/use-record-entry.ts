@@ -1,9 +1,4 @@
-import { markEventHandled, takeCalendarRecord } from '@renderer/lib/calendar/auto-record'
-import { lookupCachedEvent } from '@renderer/lib/calendar/events'
-import { findInProgressCalendarEvent, takePendingBarStart } from '@renderer/lib/calendar/meeting-bar'
 import { meetingOfRecordState } from '@renderer/lib/calendar/record-meeting'
-import { startEventTiming } from '@renderer/lib/calendar/upcoming'
-import { knowsWhatLeaves, loadStartEngine } from '@renderer/lib/local-mode/start-engine'
 import { RECORD_TABS, useRecordHubStore } from '@renderer/lib/navigation/hubs'
 import { useGoTo } from '@renderer/lib/navigation/use-go-to'
 import { useOneTimeParams } from '@renderer/lib/navigation/use-one-time-params'
@@ -11,18 +6,10 @@ import { useScreenRecordingStore } from '@renderer/lib/recording/screen-recordin
 import { useMeetingSession } from '@renderer/meeting/session/session-store'
 import { suggestInitialLiveLanguage } from '@renderer/meeting/start/live-language'
 import { applyLiveHandlerInstall } from '@renderer/meeting/start/live-recording'
-import { openMeetingStart, restoreStartChoices } from '@renderer/meeting/start/open-start'
-import type { StartRequest } from '@renderer/meeting/start/prepare-start'
-import { handleStartMeeting } from '@renderer/meeting/start/start-meeting'
-import {
-  fillStartScreen,
-  forgetPastEvent,
-  offerCalendarEvent,
-  useStartScreenStore,
-} from '@renderer/meeting/start/start-screen-store'
-import { leaveEmptyTitle, typeIntoStartTitle } from '@renderer/meeting/start/title-field'
+import { restoreStartChoices } from '@renderer/meeting/start/open-start'
+import { startByLink } from '@renderer/meeting/start/start-by-link'
+import { forgetPastEvent, offerCalendarEvent, useStartScreenStore } from '@renderer/meeting/start/start-screen-store'
 import { shouldStartMeetingFromLink } from '@renderer/meeting/state/active-meeting'
-import { endEarlyNotes } from '@renderer/meeting/state/early-notes'
 import { isLiveMeetingStatus } from '@renderer/meeting/state/meeting-state'
 import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
 import { useMeetingStartStore } from '@renderer/meeting/state/start-store'
@@ -55,41 +42,8 @@ export function useRecordEntry(): void {
     // The last meeting stays live for a moment after its Stop. The start screen comes then, and waits for the person.
     const isLastEnding = !mayStart && !reattach && useMeetingSession.getState().stoppedAt !== null
     if (!isStart || !(mayStart || isLastEnding)) return
-
-    openMeetingStart()
-    if (bar) useStartScreenStore.setState({ isFromBar: true })
-    if (typeof calrec === 'string') return recordEvent(calrec, navigate, mayStart)
-    const [engine] = await Promise.all([
-      loadStartEngine(),
-      bar ? fillStartScreen(takePendingBarStart()) : nameByCalendar(),
-    ])
-    if (!mayStart) return
-    // Sound goes to the cloud only when the person presses Start.
-    if (knowsWhatLeaves() && engine === 'local')
-      await handleStartMeeting({ navigate, engine, trigger: bar ? 'bar' : undefined })
-    else typeIntoStartTitle(endEarlyNotes())
+    await startByLink({ calrec, bar }, { navigate }, mayStart)
   })
-}
-
-/** The shortcut is pressed in the meeting that the calendar has now. What the person has entered already counts more. */
-async function nameByCalendar(): Promise<void> {
-  const event = await findInProgressCalendarEvent(Date.now())
-  const { title, event: picked } = useStartScreenStore.getState()
-  if (!picked) fillStartScreen(title.trim() ? null : event)
-}
-
-/** The calendar has nobody to ask, so its recordings stay on this computer. */
-async function recordEvent(id: string, navigate: StartRequest['navigate'], mayStart: boolean): Promise<void> {
-  const request = takeCalendarRecord(id)
-  const event = request?.event ?? (await lookupCachedEvent(id))
-  // A reminder may be clicked hours later: the start screen is open, and nothing records by itself.
-  if (!event || startEventTiming(event, Date.now()) === 'ended') return
-  if (!mayStart) return fillStartScreen(event)
-  markEventHandled(event)
-  leaveEmptyTitle()
-  fillStartScreen(event)
-  const trigger = request?.auto ? 'schedule' : 'reminder'
-  await handleStartMeeting({ navigate, engine: 'local', isUnattended: true, trigger })
 }
 
 function openPage(historyKey: string): void {

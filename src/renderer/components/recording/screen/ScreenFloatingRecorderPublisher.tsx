@@ -1,5 +1,6 @@
 import { usePersonColours } from '@renderer/components/meeting/live/use-person-colours'
 import { liveWords } from '@renderer/components/meeting/live/words'
+import { leaveDialogThen } from '@renderer/components/ui/use-leave-question'
 import { desktop } from '@renderer/lib/desktop'
 import { useT } from '@renderer/lib/i18n'
 import { useGoTo } from '@renderer/lib/navigation/use-go-to'
@@ -25,6 +26,7 @@ export default function ScreenFloatingRecorderPublisher() {
   const { t } = useT(screenTabWords)
   const live = useT(liveWords)
   const goTo = useGoTo()
+  const openTab = () => goTo(SCREEN_TAB_ROUTE)
   const { phase, duration, audioLevel, audioStream } = useScreenRecordingStore()
   const preview = useScreenLivePreview()
   const turns = useMemo(() => previewTurns(preview.segments), [preview.segments])
@@ -58,7 +60,9 @@ export default function ScreenFloatingRecorderPublisher() {
   useSubscription(desktop.flowOverlays.onRecorderCommand, (command) => {
     // The Screen tab need not be open for it.
     if (command === 'mark') void screenRecording.takeScreenshot()
-    else runLiveCommand(command, { openMeetingPage: () => goTo(SCREEN_TAB_ROUTE), addBookmark() {} })
+    // A Stop waits for no answer.
+    else if (command === 'stop') runLiveCommand(command, { openMeetingPage: openTab, addBookmark() {} })
+    else runLiveCommand(command, { openMeetingPage: () => leaveDialogThen(openTab), addBookmark() {} })
   })
   return null
 }
