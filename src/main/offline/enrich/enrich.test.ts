@@ -134,6 +134,25 @@ describe('the automatic summary', () => {
     await expect.poll(completions).toMatchObject([{ error: 'cancelled' }, { error: 'cancelled' }, { ok: true }])
   })
 
+  test('goes on when its file is back from the Trash, unless the person had skipped it', async () => {
+    const { offline, nextJob, summaries, recording, completions } = setUp({ segments: meetingSegments(2) })
+    async function trashAndRestore() {
+      await offline.queue.trashLocalRow(ID)
+      await offline.queue.restoreLocalRow(ID)
+    }
+    void summaries.maybeAutoEnrich(recording)
+    await nextJob()
+    await trashAndRestore()
+    ;(await nextJob()).answer(MODEL_ANSWER)
+    await expect.poll(completions).toMatchObject([{ error: 'cancelled' }, { ok: true }])
+
+    void summaries.maybeAutoEnrich(recording)
+    await nextJob()
+    await offline.hub.skipSummary(ID)
+    await trashAndRestore()
+    expect(summaries.isWritingSummary(ID)).toBe(false)
+  })
+
   test('keeps the ticks of the one it replaces and a way back to it, and costs no earlier way back when it fails', async () => {
     const { db, nextJob, summaries, recording } = setUp({ segments: meetingSegments(2) })
     const write = async (...endings: ((job: HeldJob) => void)[]) => {

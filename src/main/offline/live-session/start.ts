@@ -10,6 +10,7 @@ import type { LocalWork } from '@main/offline/jobs/local-work/start'
 import { makeRoomForSpeechModel } from '@main/offline/jobs/service/make-room'
 import type { LlmJobs } from '@main/offline/llm/queue/start'
 import type { LlmRuntime } from '@main/offline/llm/runtime/runtime'
+import { isLiveRecording } from '@main/offline/recordings/here'
 import type { LocalRecordings } from '@main/offline/recordings/start'
 import type { VoiceMatching } from '@main/offline/speakers/matching/start'
 import { readTimeoutSetting } from '@main/offline/transcribe/live/decoders/engine-settings'
@@ -84,11 +85,6 @@ export function startLiveSession(needs: Needs): LiveSession {
       await Promise.all([saver.stop(), whisper.dispose(), kroko.dispose()])
     },
   }
-}
-
-/** Jobs that make a recording of a file go on by themselves. */
-function isLiveRecording({ surface }: OfflineSyncRow): boolean {
-  return surface === 'meeting-live' || surface === 'live-record'
 }
 
 function createSaver(needs: Needs): LiveRecordingSaver {

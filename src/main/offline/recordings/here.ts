@@ -39,6 +39,11 @@ export function findRecordingHere(db: Db, userId: UserId, stagingId: StagingId):
   return getSyncRowByStagingId(db, userId, stagingId) ?? findArrived(db, userId, stagingId)
 }
 
+/** Any other was made of a file, by a job that goes on by itself. */
+export function isLiveRecording({ surface }: Pick<OfflineSyncRow, 'surface'>): boolean {
+  return surface === 'meeting-live' || surface === 'live-record'
+}
+
 /** The copy here of a cloud transcript. */
 export function findCopyOfTranscript(db: Db, userId: UserId, transcriptId: string): RecordingHere | null {
   const stagingId = stagingIdFromLocalAudioPath(getLocalAudioPath(db, userId, transcriptId) ?? '')
