@@ -89,7 +89,9 @@ export async function cancelWaitingJobs(rows: readonly Import[]): Promise<void> 
     const jobs = await desktop.offline.queue.list()
     const isWaiting = ({ jobId, status }: QueueJobView) =>
       status === 'queued' && rows.some(({ offlineJobId }) => offlineJobId === jobId)
-    await Promise.all(jobs.filter(isWaiting).map(({ jobId }) => cancelTranscription(jobId)))
+    // From the end, where no other job moves up: each that does is an event for every page.
+    const waiting = jobs.filter(isWaiting).reverse()
+    await Promise.all(waiting.map(({ jobId }) => cancelTranscription(jobId)))
   } catch (error) {
     console.warn('[Transcribe] the waiting jobs were not cancelled:', error)
     notify('error', t('uploadCancelFailedTitle'), { body: t('uploadCancelErrorDescription') })

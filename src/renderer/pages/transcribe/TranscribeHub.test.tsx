@@ -202,7 +202,8 @@ test('of what waits, only the files of the list are cancelled at once', async ()
   const job = { jobId: 'job', status: 'running', sourcePanel: 'upload', displayName: 'A talk' } as QueueJobView
   const next: QueueJobView = { ...job, jobId: 'next', status: 'queued', displayName: 'A call' }
   const link: QueueJobView = { ...next, jobId: 'link', sourcePanel: 'social' }
-  fakeDesktop.handle(offlineQueue.list, () => [job, next, link])
+  const last: QueueJobView = { ...next, jobId: 'last' }
+  fakeDesktop.handle(offlineQueue.list, () => [job, next, link, last])
   fakeDesktop.handle(offlineHub.cancelQueuedJob, (jobId) => {
     pushJob({ type: 'cancelled', jobId } as QueueJobUpdate)
     return { ok: true }
@@ -215,7 +216,8 @@ test('of what waits, only the files of the list are cancelled at once', async ()
   expect(fakeDesktop.callsOf(offlineHub.cancelQueuedJob)).toEqual([])
   await button('Cancel all that wait').click()
   await shows('Cancelled')
-  expect(fakeDesktop.callsOf(offlineHub.cancelQueuedJob)).toEqual([['next']])
+  // From the end, so that none of them moves up first.
+  expect(fakeDesktop.callsOf(offlineHub.cancelQueuedJob)).toEqual([['last'], ['next']])
   await expect.element(button('Cancel all that wait')).not.toBeInTheDocument()
 })
 

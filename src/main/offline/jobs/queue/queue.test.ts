@@ -58,15 +58,17 @@ test('jobs run in their order of arrival; one that fails or has lost its file do
 test('only its owner sees and cancels a job; the waiting ones move up, and their copies are deleted', async () => {
   const { queue, add, statuses, events } = setUp(never)
   const copy = await newJobFile()
-  const [running, waiting] = [add('a'), add('b', { audioPath: copy }), add('c')]
+  const [running, waiting, , last] = [add('a'), add('b', { audioPath: copy }), add('c'), add('d')]
   await expect.poll(() => statuses().a).toBe('running')
   expect([queue.cancel(running.jobId, BEN), queue.cancel(waiting.jobId, BEN)]).toEqual([false, false])
   expect([queue.list(BEN), queue.cancelAllQueued(BEN)]).toEqual([[], 0])
 
+  queue.cancel(last.jobId, ADA)
+  expect(events.at(-1)).toMatchObject({ type: 'cancelled', displayName: 'd' })
   expect([queue.cancel(waiting.jobId, ADA), queue.cancel(waiting.jobId, ADA)]).toEqual([true, false])
   expect(events.at(-1)).toMatchObject({ type: 'position-changed', displayName: 'c', position: 1 })
   expect(queue.cancelAllQueued(ADA)).toBe(1)
-  expect(statuses()).toEqual({ a: 'running', b: 'cancelled', c: 'cancelled' })
+  expect(statuses()).toEqual({ a: 'running', b: 'cancelled', c: 'cancelled', d: 'cancelled' })
   await expect.poll(() => existsSync(copy)).toBe(false)
 })
 

@@ -185,12 +185,13 @@ export class OfflineTranscribeQueue extends Emitter<{ 'job-update': [event: Queu
   }
 
   #cancelWaiting(userId: UserId, waiting: jobs.TranscribeJobRow[]): number {
+    const first = this.#waitingJobs(userId).findIndex((job) => job.job_id === waiting[0]?.job_id)
     for (const job of waiting) {
       jobs.setJobStatus(this.db, job.job_id, 'cancelled')
       void removeJobFile(job.audio_path)
       this.#announce(job, { type: 'cancelled' })
     }
-    if (waiting.length > 0) this.#broadcastPositionUpdates(userId)
+    if (waiting.length > 0) this.#broadcastPositionUpdates(userId, first)
     return waiting.length
   }
 
@@ -202,9 +203,10 @@ export class OfflineTranscribeQueue extends Emitter<{ 'job-update': [event: Queu
     return waitingAhead + (this.#running ? 1 : 0)
   }
 
-  #broadcastPositionUpdates(userId: UserId): void {
+  /** Those ahead of `from` keep their place. */
+  #broadcastPositionUpdates(userId: UserId, from = 0): void {
     for (const [index, job] of this.#waitingJobs(userId).entries()) {
-      this.#announce(job, { type: 'position-changed', position: this.#computePosition(index) })
+      if (index >= from) this.#announce(job, { type: 'position-changed', position: this.#computePosition(index) })
     }
   }
 
