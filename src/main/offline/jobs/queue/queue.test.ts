@@ -142,7 +142,7 @@ test('after a crash no job stays running, waiting ones go on, and those cut shor
   await restarted.dispose()
 })
 
-test('of the jobs that were cut short, one with a copy stays listed and keeps it, however many end after it', async () => {
+test('jobs that were cut short stay listed however many end after them, those with a copy also at the next start', async () => {
   const { db, queue, add } = setUp(never)
   const [cut, gone] = await Promise.all([newJobFile(), newJobFile()])
   await Promise.all([queue.dispose(), rm(gone)])
@@ -154,11 +154,13 @@ test('of the jobs that were cut short, one with a copy stays listed and keeps it
   const restarted = new OfflineTranscribeQueue(db, async () => ({}))
   restarted.claimSoon()
   await expect.poll(() => listOpenTranscribeJobs(db, ADA)).toEqual([])
+  const names = (queue: OfflineTranscribeQueue) => queue.list(ADA).map(({ displayName }) => displayName)
+  expect(names(restarted)).toEqual([...Array(10).fill('later'), 'cut', 'picked'])
   await restarted.dispose()
 
   const stray = await newJobFile()
   const again = new OfflineTranscribeQueue(db, never)
-  expect(again.list(ADA).map(({ displayName }) => displayName)).toEqual([...Array(10).fill('later'), 'cut'])
+  expect(names(again)).toEqual([...Array(10).fill('later'), 'cut'])
   expect([again.list(ADA).at(-1)?.canRetry, again.list(BEN)]).toEqual([true, []])
   await expect.poll(() => existsSync(stray)).toBe(false)
   expect(existsSync(cut)).toBe(true)

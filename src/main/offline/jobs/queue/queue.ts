@@ -44,6 +44,7 @@ type Ending = QueueJobUpdate & { type: jobs.EndedStatus }
 export class OfflineTranscribeQueue extends Emitter<{ 'job-update': [event: QueueJobUpdateEvent] }> {
   readonly #loop = new JobLoop('[OfflineTranscribeQueue] the next job', (signal) => this.#runNext(signal))
   #running: jobs.TranscribeJobRow | null = null
+  readonly #startedAt = Date.now()
 
   /** Ends the jobs that an earlier process left running. Those that it left waiting start with `claimSoon`. */
   constructor(
@@ -113,12 +114,17 @@ export class OfflineTranscribeQueue extends Emitter<{ 'job-update': [event: Queu
     if (job && jobs.getStagingIdForJob(this.db, job.user_id, job.job_id) === stagingId) this.#loop.cancelRunning()
   }
 
-  /** The running job, the waiting ones, the latest that have ended, and earlier ones whose copy was kept. */
+  /**
+   * The running job, the waiting ones, the latest that have ended, and earlier ones that wait for the person: those that
+   * this start has found cut short, and those whose copy was kept.
+   */
   list(userId: UserId, recentTerminalLimit = RECENT_JOB_COUNT): QueueJobView[] {
     const open = jobs.listOpenTranscribeJobs(this.db, userId)
     const ended = jobs.listEndedTranscribeJobs(this.db, userId, recentTerminalLimit)
     const isEarlier = (job: jobs.TranscribeJobRow) => !ended.some(({ job_id: id }) => id === job.job_id)
-    const kept = listJobsWithKeptCopy(this.db).filter((job) => job.user_id === userId && isEarlier(job))
+    const isLeft = (job: jobs.TranscribeJobRow) => hasKeptCopy(job) || this.#wasCutShort(job)
+    const failed = jobs.listTranscribeJobsByStatus(this.db, ['failed'])
+    const kept = failed.filter((job) => job.user_id === userId && isEarlier(job) && isLeft(job))
     return [
       ...open.filter((job) => job.status === 'running').map((job) => toView(job, 0)),
       ...open.filter((job) => job.status === 'queued').map((job, index) => toView(job, index + 1)),
@@ -195,6 +201,11 @@ export class OfflineTranscribeQueue extends Emitter<{ 'job-update': [event: Queu
     return waiting.length
   }
 
+  /** A file of the person's own, by the end of the last run. */
+  #wasCutShort({ error_message: error, completed_at: endedAt, audio_path: path }: jobs.TranscribeJobRow): boolean {
+    return error === CUT_SHORT && !isJobFile(path) && (endedAt ?? 0) >= this.#startedAt
+  }
+
   #waitingJobs(userId: UserId): jobs.TranscribeJobRow[] {
     return jobs.listOpenTranscribeJobs(this.db, userId).filter((job) => job.status === 'queued')
   }
@@ -218,13 +229,16 @@ export class OfflineTranscribeQueue extends Emitter<{ 'job-update': [event: Queu
 
 /** Jobs that wait, that are being stored, or that can have another try. */
 function listNeededJobs(db: Db): jobs.TranscribeJobRow[] {
-  return [...jobs.listTranscribeJobsByStatus(db, ['queued']), ...jobs.listStoringJobs(db), ...listJobsWithKeptCopy(db)]
+  const failed = jobs.listTranscribeJobsByStatus(db, ['failed'])
+  return [
+    ...jobs.listTranscribeJobsByStatus(db, ['queued']),
+    ...jobs.listStoringJobs(db),
+    ...failed.filter(hasKeptCopy),
+  ]
 }
 
-/** Of all users. They wait for the person, however many jobs end after them. */
-function listJobsWithKeptCopy(db: Db): jobs.TranscribeJobRow[] {
-  const failed = jobs.listTranscribeJobsByStatus(db, ['failed'])
-  return failed.filter((job) => canRetry(job) && isJobFile(job.audio_path) && existsSync(job.audio_path))
+function hasKeptCopy(job: jobs.TranscribeJobRow): boolean {
+  return canRetry(job) && isJobFile(job.audio_path) && existsSync(job.audio_path)
 }
 
 /** A copy of ours is deleted when its job fails, but not when the application ended first. */
