@@ -1,5 +1,6 @@
 import { offlineStreaming } from '@bridge/namespaces/offline/streaming'
 import { wavFiles } from '@bridge/namespaces/wav-backups'
+import MeetingHosts from '@renderer/components/meeting/live/MeetingHosts'
 import { type CaptureState, createCaptureState } from '@renderer/lib/live/capture-state'
 import { OfflineRecorderBusyError } from '@renderer/lib/live/device/busy-error'
 import { offlineRecordingManager } from '@renderer/lib/live/device/manager'
@@ -68,13 +69,23 @@ test('a stretch without words is not called lost: it is transcribed after the re
   await shown('Larch [The words of 9 seconds follow after the recording]')
 })
 
-test('a full disk, a lost microphone and a pause by itself are shown while it records', async () => {
+test('a full disk is shown here; a lost microphone and a pause by itself are told on every page', async () => {
   const publish = await start()
-  publish({ localBackupStalled: true, audioSourceDegraded: true, audioSourceDegradedReason: 'mic-ended' })
+  const lost = { localBackupStalled: true, audioSourceDegraded: true, audioSourceDegradedReason: 'mic-ended' } as const
+  publish(lost)
   await shown(/^The safety copy on this computer has stopped/)
+
+  render(<MeetingHosts />)
   await shown(/^The microphone is gone. Nothing is heard/)
+  publish({ idleWarning: true, idleCause: 'no-sound' })
+  await shown(/The recording pauses after 5 more/)
   publish({ status: 'paused', idleAutoPaused: true, idleCause: 'quiet' })
   await shown(/^The recording paused because nobody spoke/)
+  const resumed = vi.spyOn(offlineRecordingManager, 'resume').mockReturnValue()
+  await page.getByRole('status').getByRole('button', { name: 'Resume' }).click()
+  expect(resumed).toHaveBeenCalled()
+  publish({ ...lost, status: 'processing', idleAutoPaused: true })
+  await expect.element(page.getByText(/^The (microphone is gone|recording paused)/)).not.toBeInTheDocument()
 })
 
 test('when the engine dies, the recording is saved and the person is told that it has ended, also in a call', async () => {

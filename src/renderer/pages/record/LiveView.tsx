@@ -1,12 +1,6 @@
 import { OfflineSetupModal } from '@renderer/components/local-mode/OfflineSetupModal'
 import { WhatLeaves } from '@renderer/components/local-mode/WhatLeaves'
-import { AudioCaptureStoppedBanner } from '@renderer/components/meeting/live/banners/AudioCaptureStoppedBanner'
-import {
-  DegradedSourceBanner,
-  LocalBackupStalledBanner,
-  ReconnectingBanner,
-} from '@renderer/components/meeting/live/banners/CaptureBanners'
-import { PausedStrip } from '@renderer/components/meeting/window/notices/PausedStrip'
+import { LocalBackupStalledBanner, ReconnectingBanner } from '@renderer/components/meeting/live/banners/CaptureBanners'
 import { LiveLanguageSelect } from '@renderer/components/recording/meeting/LiveLanguageSelect'
 import { NotReadyDialog } from '@renderer/components/recording/meeting/NotReadyDialog'
 import { StartProblemBanner } from '@renderer/components/recording/meeting/StartBanners'
@@ -175,18 +169,11 @@ function LiveText() {
   )
 }
 
-/** What is wrong with the running live recording, the most serious first. */
+/** What may wait until somebody looks here. `LiveRecordingStrips` tells the rest on every page. */
 function LiveWarnings() {
   const capture = useLiveRecordingStore((live) => live.capture)
   return (
     <>
-      <AudioCaptureStoppedBanner
-        visible={capture.audioCaptureStopped}
-        reason={capture.audioCaptureStoppedReason}
-        getRecorder={getLiveRecorder}
-      />
-      <PausedStrip capture={capture} onResume={() => getLiveRecorder().resume()} />
-      <DegradedSourceBanner visible={capture.audioSourceDegraded} isOnlySource />
       <LocalBackupStalledBanner visible={capture.localBackupStalled} />
       <ReconnectingBanner
         visible={capture.isReconnecting}

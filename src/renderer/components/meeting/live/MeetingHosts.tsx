@@ -3,6 +3,7 @@ import type { VoiceCard } from '@renderer/components/voice/conversation/VoiceCar
 import { desktop } from '@renderer/lib/desktop'
 import { useT } from '@renderer/lib/i18n'
 import { IS_NOTES_PANEL_WINDOW } from '@renderer/lib/navigation/notes-panel'
+import { useScreenRecordingStore } from '@renderer/lib/recording/screen-recording-store'
 import { useSubscription } from '@renderer/lib/use-subscription'
 import { saveEvents } from '@renderer/meeting/save/events'
 import { forgetNotesOfDeletedRecordings } from '@renderer/meeting/save/unsent-notes'
@@ -18,14 +19,17 @@ import { liveWords } from './words'
 // It brings the recorders' code, which a window without a meeting does not need.
 const CaptureStrips = lazy(() => import('./banners/CaptureStrips'))
 
+const LiveRecordingStrips = lazy(() => import('./banners/LiveRecordingStrips'))
+
 const VoiceCards = lazy(() => import('@renderer/components/voice/conversation/VoiceCards'))
 
 const FloatingRecorderPublisher = lazy(() => import('./FloatingRecorderPublisher'))
 
-/** What the person must learn of a meeting on whatever page they are. Mounted above the routed page. */
+/** What the person must learn of a meeting or a live recording on whatever page they are. Mounted above the routed page. */
 export default function MeetingHosts() {
   const isLive = useMeetingStore(({ status }) => isLiveMeetingStatus(status))
   const meetingSessionId = useMeetingStore((meeting) => meeting.meetingSessionId)
+  const isLiveRecording = useScreenRecordingStore(({ globalRecordingMode }) => globalRecordingMode === 'live')
   useEffect(() => {
     void forgetStrayNames()
     void forgetNotesOfDeletedRecordings()
@@ -33,6 +37,7 @@ export default function MeetingHosts() {
   return (
     <>
       <Suspense>{isLive && <CaptureStrips key={meetingSessionId} />}</Suspense>
+      <Suspense>{isLiveRecording && <LiveRecordingStrips />}</Suspense>
       <Suspense>{isLive && !IS_NOTES_PANEL_WINDOW && <FloatingRecorderPublisher />}</Suspense>
       <CaptionsVoiceCards />
       <MeetingAnnouncer />

@@ -1,5 +1,6 @@
 import { NotificationBanner } from '@renderer/components/ui/NotificationBanner'
 import { useT } from '@renderer/lib/i18n'
+import type { CaptureState } from '@renderer/lib/live/capture-state'
 import { readIdleThresholds } from '@renderer/lib/live/cloud/capture/idle-watch'
 import { idleDialogMinutes } from '@renderer/lib/live/idle-decision'
 import { useToldOutside } from '@renderer/lib/notify/outside'
@@ -7,30 +8,34 @@ import { useDesktopSetting } from '@renderer/lib/settings'
 import { type AutoEndWatch, watchAutoEnd } from '@renderer/meeting/session/auto-end'
 import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
 import { useEffect, useRef, useState } from 'react'
+import { useShallow } from 'zustand/react/shallow'
 import { windowWords } from '../words'
 
 /** For a recording that was forgotten, so whoever started it is on any page, or in another program. */
 export function ForgottenStrips() {
   const isPaused = useMeetingStore((meeting) => meeting.status === 'paused')
+  const idle = useMeetingStore(useShallow(({ idleWarning, idleCause }) => ({ idleWarning, idleCause })))
   return (
     <>
-      <IdleStrip />
+      <IdleStrip capture={idle} />
       {/* In a pause nothing is heard, which must not count as the end of the call. */}
       {!isPaused && <CallClosedStrip />}
     </>
   )
 }
 
-function IdleStrip() {
+interface IdleStripProps {
+  capture: Pick<CaptureState, 'idleWarning' | 'idleCause'>
+}
+
+/** A cloud recording is about to pause itself. */
+export function IdleStrip({ capture: { idleWarning, idleCause } }: IdleStripProps) {
   const { t } = useT(windowWords)
-  const pausesSoon = useMeetingStore((meeting) => meeting.idleWarning)
-  const hearsNothing = useMeetingStore((meeting) => meeting.idleCause === 'no-sound')
-  const title = pausesSoon ? t('meetingIdleWarning', idleDialogMinutes(readIdleThresholds())) : null
+  const title = idleWarning ? t('meetingIdleWarning', idleDialogMinutes(readIdleThresholds())) : null
   useToldOutside(title)
   if (!title) return null
-  return (
-    <NotificationBanner intent="info" variant="strip" title={title} body={hearsNothing && t('meetingIdleNoSound')} />
-  )
+  const cause = idleCause === 'no-sound' && t('meetingIdleNoSound')
+  return <NotificationBanner intent="info" variant="strip" title={title} body={cause} />
 }
 
 function CallClosedStrip() {
