@@ -8,9 +8,7 @@ export function setAnalysis(store: Store, transcriptId: string, analysis: Analys
   const labels = analysis.topicTags.map(({ label }) => label)
   store.transaction(() => {
     store.run(
-      `UPDATE transcripts
-       SET one_liner = ?, summary_markdown = ?, suggested_name = ?, topics_json = ?, has_uncut_summary = 0
-       WHERE id = ?`,
+      `UPDATE transcripts SET one_liner = ?, summary_markdown = ?, suggested_name = ?, topics_json = ? WHERE id = ?`,
       analysis.oneLiner,
       analysis.summaryMarkdown,
       analysis.suggestedName,

@@ -1,7 +1,7 @@
 import { userRouter } from '@cloud/areas/account/user-router'
 import { setAnalysis, setChapters } from '@cloud/areas/analysis/analysis'
 import { requireOwnTranscript } from '@cloud/areas/transcripts/access'
-import { setSummary } from '@cloud/areas/transcripts/transcripts'
+import { markUncutSummary, setSummary } from '@cloud/areas/transcripts/transcripts'
 import { jsonText, readBody, text } from '@cloud/http/input'
 import { notFound } from '@cloud/http/refusal'
 import type {
@@ -89,6 +89,7 @@ const laterSummary = {
       actionItems,
     })
     .optional(),
+  trimmedAt: z.string().optional(),
 }
 
 const heard = { text: z.string(), start: z.number(), end: z.number(), speaker: text(200).nullish() }
@@ -136,7 +137,7 @@ export const localRecordingRoutes = userRouter()
   })
 
   .patch('/local-transcripts/:id', async (c) => {
-    const { summaryMarkdown, extras } = await readBody(c, laterSummary)
+    const { summaryMarkdown, extras, trimmedAt = null } = await readBody(c, laterSummary)
     const { id, oneLinerSummary: oneLiner, actionItems: present } = requireOwnTranscript(c, c.req.param('id'))
     if (!extras) setSummary(c.var.store, id, { oneLiner, markdown: summaryMarkdown })
     else {
@@ -150,6 +151,7 @@ export const localRecordingRoutes = userRouter()
         actionItems: withPresentTicks(extras.actionItems, present),
       })
     }
+    markUncutSummary(c.var.store, id, trimmedAt)
     return c.json({ success: true })
   })
 

@@ -6,7 +6,7 @@ import { findTemplate } from '@cloud/areas/templates/templates'
 import type { TranscriptionQueue } from '@cloud/areas/transcription/queue'
 import { requireOwnTranscript, requireTranscript } from '@cloud/areas/transcripts/access'
 import { mailFirstSummary } from '@cloud/areas/transcripts/ready-mail'
-import { setSummaryIfMissing } from '@cloud/areas/transcripts/transcripts'
+import { markUncutSummary, setSummaryIfMissing } from '@cloud/areas/transcripts/transcripts'
 import { streamText } from '@cloud/http/event-stream'
 import { readBody, text } from '@cloud/http/input'
 import { notFound, Refusal } from '@cloud/http/refusal'
@@ -90,15 +90,17 @@ export function meetingNotesRoutes(
       const chosen = model.of(c.var.user.id, request.model)
       const name = chosen.requireName()
       return streamText(c, async (sendChunk, signal) => {
+        let heard: TranscriptDetail | null = null
         if (transcript) {
           // The page knows only the words that came live.
           await transcriptions.waitForUnheardWords(transcript.mediaId, signal)
           signal.throwIfAborted()
-          request.transcriptText = namedTranscriptText(requireOwnTranscript(c, transcript.id)) || request.transcriptText
+          heard = requireOwnTranscript(c, transcript.id)
+          request.transcriptText = namedTranscriptText(heard) || request.transcriptText
         }
         // In one piece, because only the whole answer shows whether it is of use.
         const writeUp = await writeUpOf(chosen, request, signal)
-        if (transcript) storeAsSummary(c.var.store, c.var.user.id, transcript.id, mergeWriteUp(request.notes, writeUp))
+        if (heard) storeAsSummary(c.var.store, c.var.user.id, heard, mergeWriteUp(request.notes, writeUp))
         sendChunk(writeUp)
         return { model: name }
       })
@@ -125,10 +127,11 @@ export function meetingNotesRoutes(
 }
 
 /** A meeting's first write-up is also its summary, whose tasks can be ticked. */
-function storeAsSummary(store: Store, userId: string, transcriptId: string, writeUp: string): void {
-  if (!setSummaryIfMissing(store, transcriptId, stripAiMarkers(writeUp))) return
-  setActionItems(store, transcriptId, toActionItems(actionItemsFromWriteUp(writeUp)))
-  mailFirstSummary(store, userId, transcriptId)
+function storeAsSummary(store: Store, userId: string, { id, trim }: TranscriptDetail, writeUp: string): void {
+  if (!setSummaryIfMissing(store, id, stripAiMarkers(writeUp))) return
+  markUncutSummary(store, id, trim?.trimmedAt ?? null)
+  setActionItems(store, id, toActionItems(actionItemsFromWriteUp(writeUp)))
+  mailFirstSummary(store, userId, id)
 }
 
 /** The person's lines in the present enhanced notes count as their notes, so that no rewrite loses them. */

@@ -1,9 +1,9 @@
 import { randomUUID } from 'node:crypto'
 import { COLLECTION_LABELS_SQL } from '@cloud/areas/collections/collections'
 import type { Store } from '@cloud/store/store'
-import type { TranscriptDetail, TranscriptListItem, TranscriptStatus } from '@shared/cloud/transcripts'
+import type { TranscriptDetail, TranscriptListItem, TranscriptStatus, TranscriptTrim } from '@shared/cloud/transcripts'
 import { cleanSpeakerName } from '@shared/speakers/names'
-import { uncutText } from './cut-text'
+import { cutsOffWords, uncutText } from './cut-text'
 import { type ContentRow, detailOf, listItemOf, type TranscriptRow } from './replies'
 import { parseSegments, parseSpeakers } from './stored-content'
 
@@ -158,12 +158,17 @@ export function setSpeakers(store: Store, id: string, speakers: TranscriptDetail
 /** The words that are shown were changed, and nothing else. What a trim leaves out stays beside them. */
 export function setSegments(store: Store, id: string, segments: TranscriptDetail['segments']): void {
   store.transaction(() => {
-    const trim = store.get<{ startSec: number; endSec: number }>(
-      'SELECT start_sec AS startSec, end_sec AS endSec FROM transcript_trims WHERE transcript_id = ?',
-      id,
-    )
+    const trim = getTrim(store, id)
     storeSegments(store, id, trim ? uncutText(getWholeSegments(store, id), trim, segments) : segments)
   })
+}
+
+export function getTrim(store: Store, id: string) {
+  return store.get<Pick<TranscriptTrim, 'startSec' | 'endSec' | 'trimmedAt'>>(
+    `SELECT start_sec AS startSec, end_sec AS endSec, trimmed_at AS trimmedAt
+     FROM transcript_trims WHERE transcript_id = ?`,
+    id,
+  )
 }
 
 /** Also those that a trim leaves out. */
@@ -190,14 +195,18 @@ export function setSummary(
 
 /** False when there was one already. */
 export function setSummaryIfMissing(store: Store, id: string, markdown: string): boolean {
-  const sql = `
-    UPDATE transcripts SET summary_markdown = ?, has_uncut_summary = 0 WHERE id = ? AND summary_markdown IS NULL`
+  const sql = 'UPDATE transcripts SET summary_markdown = ? WHERE id = ? AND summary_markdown IS NULL'
   return store.run(sql, markdown, id) > 0
 }
 
-/** Whether the summary may tell of words that a trim has cut off since. */
-export function setUncutSummary(store: Store, id: string, hasUncutSummary: boolean): void {
-  store.run('UPDATE transcripts SET has_uncut_summary = ? WHERE id = ?', Number(hasUncutSummary), id)
+/**
+ * Keeps whether the summary may tell of words that are cut off now. `readTrim` is the `trimmedAt` of the words that it was
+ * written from, null for the whole recording.
+ */
+export function markUncutSummary(store: Store, id: string, readTrim: string | null): void {
+  const trim = getTrim(store, id)
+  const isUncut = trim !== undefined && trim.trimmedAt !== readTrim && cutsOffWords(getWholeSegments(store, id), trim)
+  store.run('UPDATE transcripts SET has_uncut_summary = ? WHERE id = ?', Number(isUncut), id)
 }
 
 /** False when the media has no transcript, or one with its text. */

@@ -106,10 +106,10 @@ test('a summary from before a trim that cut off words is for the owner alone', a
   await cloud.call(mara, 'POST', `${path}/sharing/invite`, { emails: [jonas.email] })
   const link = { enabled: true, requireAuth: false }
   const { link_url } = (await cloud.call<LinkReply>(mara, 'POST', `${path}/sharing/link`, link)).body
-  const summarise = (text: string) => {
+  const summarise = (text: string, trimmedAt?: string) => {
     const actionItems = [{ key: 'a', action: text, owner: null, due: null, done: false }]
     const extras = { oneLinerSummary: text, suggestedTranscriptName: text, topicLabels: [text], actionItems }
-    return cloud.call(mara, 'PATCH', `/local-transcripts/${id}`, { summaryMarkdown: text, extras })
+    return cloud.call(mara, 'PATCH', `/local-transcripts/${id}`, { summaryMarkdown: text, extras, trimmedAt })
   }
   const find = async (account: typeof mara, query: string) =>
     (await cloud.call<SearchReply>(account, 'GET', `/search?q=${encodeURIComponent(query)}`)).body.recordings
@@ -132,12 +132,15 @@ test('a summary from before a trim that cut off words is for the owner alone', a
   expect([await find(mara, 'part'), await find(jonas, 'thanks')]).toEqual([[expect.anything()], [expect.anything()]])
   await cloud.call(mara, 'DELETE', `${path}/trim`)
   expect(await whoReads('They part.')).toEqual(everybody)
-  await trim(0, 20)
-  await summarise('They meet.')
+  const { trimmedAt } = (await trim(0, 20)).body.trim
+  // A model that began before the trim has read the whole recording.
+  await summarise('They have met.')
+  expect(await whoReads('They have met.')).toEqual(['owner'])
+  await summarise('They meet.', trimmedAt)
   expect(await whoReads('They meet.')).toEqual(everybody)
 })
 
-test('chapters that lose words to a trim are for the owner alone, and those that are written after it for everybody', async () => {
+test('chapters that lose words to a trim are for the owner alone, and what is written after it is for everybody', async () => {
   const { cloud, mara, jonas, path, trim } = await setUp()
   await cloud.call(mara, 'POST', `${path}/sharing/invite`, { emails: [jonas.email] })
   const chaptersOf = async (account: typeof mara) =>
@@ -160,7 +163,11 @@ test('chapters that lose words to a trim are for the owner alone, and those that
   expect(await chaptersOf(jonas)).toEqual(rest)
 
   writeModelsSource(cloud.modelsSource)
-  expect((await cloud.call(mara, 'POST', `${path}/generate-chapters`)).status).toBe(200)
+  for (const what of ['generate-chapters', 'regenerate-llm-analysis']) {
+    expect((await cloud.call(mara, 'POST', `${path}/${what}`)).status).toBe(200)
+  }
+  const { summaryMarkdown } = (await cloud.call<TranscriptReply>(jonas, 'GET', path)).body.transcript
+  expect(summaryMarkdown).toContain('Key Takeaways')
   const written = await chaptersOf(mara)
   expect(written?.[0]?.[0]).toBe(3)
   expect(await chaptersOf(jonas)).toEqual(written)

@@ -80,6 +80,8 @@ export interface LocalSummaryUpload {
   model: string | null
   generatedAt: Milliseconds
   extras?: SummaryExtras
+  /** Of the trim in the account whose words the model has read. Left out, it was the whole recording. */
+  trimmedAt?: string
 }
 
 export interface RecoveredRecording {

@@ -131,10 +131,12 @@ describe('the place of a summary that is missing', () => {
     const order = { key: 'k1', action: 'order larch', owner: 'Ida', due: null, done: true }
     cloud.answer('GET /transcripts/t1', json({ transcript: { actionItems: [order] } }))
     fakeDesktop.handle(offlineTranscribe.llmRun, () => ({ ok: true as const, text, elapsedMs: 1 }))
-    render(inReader(<SummaryTab recording={openRecording({ ...WORDS, id: 't1', local: undefined })} />))
+    const trim = { startSec: 0, endSec: 20, durationSec: 60, trimmedAt: '2026-05-04T09:00:00.000Z' }
+    render(inReader(<SummaryTab recording={openRecording({ ...WORDS, id: 't1', trim, local: undefined })} />))
     await button('Write the summary').click()
     await expect.poll(() => cloud.requestsOf('PATCH')).toHaveLength(1)
     const sent = await cloud.requestsOf('PATCH')[0]?.json()
+    expect(sent.trimmedAt).toBe(trim.trimmedAt)
     expect(sent.summaryMarkdown).toMatch(/^# Summary\n+(.*\n+)?- The railing will be larch/)
     expect(sent.extras.actionItems).toMatchObject([
       { key: 'k1', action: 'order larch', done: true },

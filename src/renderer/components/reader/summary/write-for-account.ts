@@ -42,12 +42,14 @@ export async function writeSummaryForAccount(
     polishLocalSummaryOutput(text),
     present,
   )
-  await saveSummary(recording.id, summaryMarkdown, {
+  const extras = {
     oneLinerSummary: oneLiner,
     suggestedTranscriptName: suggestedName,
     topicLabels: topicTags.map(({ label }) => label),
     ...rest,
-  })
+  }
+  // The recording may have been trimmed while the model wrote.
+  await saveSummary(recording.id, { summaryMarkdown, extras, trimmedAt: recording.detail.trim?.trimmedAt })
 }
 
 export async function writeChaptersForAccount(recording: OpenRecording, model: string): Promise<void> {
