@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { copyFileSync, mkdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { insertSample, listSamples } from '@cloud/areas/voices/store/samples'
+import { insertSample, listSamples, markMatched } from '@cloud/areas/voices/store/samples'
 import { buildSilenceWav, buildWindowWav } from '@node/speech/window-wav'
 import { WAV_HEADER_BYTES } from '@shared/audio/wav'
 import type { PersonDetail } from '@shared/cloud/people'
@@ -37,6 +37,8 @@ function voiceOf(speaker: string, { from = 0, seconds = 12 } = {}): File {
   const samples = new Int16Array(Uint8Array.from(pcm.subarray(byteAt(from), byteAt(from + seconds))).buffer)
   return new File([Buffer.from(buildWindowWav(samples))], 'voice-sample.wav', { type: 'audio/wav' })
 }
+
+const JON = { personKey: 'jon', name: 'Jon', method: 'in_person', seconds: 12, consent: {} } as const
 
 async function startWithVoices() {
   const cloud = await startTestCloud()
@@ -258,6 +260,21 @@ test('somebody who is asked answers once on a page of their own, and can take th
   const { url, id } = (await ask('Bo Lind', { send: 'link' })).body
   expect((await call(mara, 'DELETE', `/${id}?reason=cancelled`)).body).toEqual({ id })
   expect((await fetch(url)).status).toBe(410)
+})
+
+test('a voice is kept for a year after it last named somebody, wherever the clock stood since', async () => {
+  const cloud = await startTestCloud()
+  const mara = await cloud.createAccount()
+  const { store } = cloud.service
+  const id = insertSample(store, mara.id, { ...JON, vector: [1] })
+  for (const days of [300, -2000]) {
+    cloud.advanceClock(days * DAY)
+    markMatched(store, mara.id, [id])
+  }
+  cloud.advanceClock((2000 + 364) * DAY)
+  expect(listSamples(store, mara.id)).toMatchObject([{ id, matchCount: 2 }])
+  cloud.advanceClock(2 * DAY)
+  expect(listSamples(store, mara.id)).toEqual([])
 })
 
 test('speakers without a name are found by their voices, and named in every recording at once', async () => {

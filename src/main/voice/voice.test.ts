@@ -13,6 +13,7 @@ import { VOICE_PROFILES_PATH } from '@shared/cloud/voices'
 import { Emitter } from '@shared/events'
 import { asStagingId, asUserId } from '@shared/ids'
 import { VOICEPRINT_MODEL_ID } from '@shared/live-speakers/params'
+import { DAY } from '@shared/time/durations'
 import { startTestCloud } from '@test/fixtures/cloud'
 import { filesHolding } from '@test/fixtures/files-holding'
 import { setUpStoredData } from '@test/fixtures/stored-data'
@@ -196,10 +197,17 @@ test('a voice kept only here is sealed, never sent, and forgotten when that pers
   expect(cloud.requestsTo(VOICE_PROFILES_PATH).filter(({ method }) => method !== 'GET')).toEqual([])
 
   const sam = await inPerson.save(met('Sam', 3))
+  const samId = sam.ok ? sam.id : ''
+  // Before the clock was set back.
+  const heardAt = Date.now() + 1000 * DAY
+  execute(db, 'UPDATE local_in_person_voices SET consented_at = 0, last_seen_at = ?', heardAt)
+  conversation.emit('in-person-seen', [samId])
+  expect(await inPerson.deviceOnlyList()).toMatchObject([{ lastSeenAt: new Date(heardAt).toISOString() }])
+
   const match = { label: 'A', name: 'Sam', confidence: 'high', score: 1, kind: 'invitee' } as const
   const recording = [userId, asStagingId('earlier'), 'key'] as const
-  storeVoiceMatches(db, ...recording, [{ ...match, profileId: sam.ok ? sam.id : '' }])
-  execute(db, 'UPDATE local_in_person_voices SET consented_at = 0')
+  storeVoiceMatches(db, ...recording, [{ ...match, profileId: samId }])
+  execute(db, 'UPDATE local_in_person_voices SET last_seen_at = 0')
   expect(await inPerson.deviceOnlyList()).toEqual([])
   expect(readVoiceMatches(db, ...recording)).toBeNull()
 })

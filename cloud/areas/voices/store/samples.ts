@@ -106,10 +106,11 @@ export function deleteSample(store: Store, userId: string, id: string): boolean 
   return true
 }
 
-/** Counts for each of them that it has recognised its person. */
+/** Counts for each of them that it has recognised its person. A clock that is behind ends none sooner. */
 export function markMatched(store: Store, userId: string, ids: string[]): void {
   store.run(
-    `UPDATE voice_samples SET match_count = match_count + 1, last_matched_at = now()
+    `UPDATE voice_samples
+     SET match_count = match_count + 1, last_matched_at = max(coalesce(last_matched_at, created_at), now())
      WHERE user_id = ? AND id IN (SELECT value FROM json_each(?))`,
     userId,
     JSON.stringify(ids),

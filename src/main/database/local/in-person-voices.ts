@@ -78,10 +78,12 @@ export function readFormerKeys({ former_keys = '[]' }: InPersonVoiceRow): string
   return JSON.parse(former_keys)
 }
 
+/** A clock that is behind ends none sooner. */
 export function markInPersonVoicesSeen(db: Db, userId: UserId, ids: string[]): void {
   execute(
     db,
-    'UPDATE local_in_person_voices SET last_seen_at = ? WHERE user_id = ? AND id IN (SELECT value FROM json_each(?))',
+    `UPDATE local_in_person_voices SET last_seen_at = max(coalesce(last_seen_at, consented_at), ?)
+     WHERE user_id = ? AND id IN (SELECT value FROM json_each(?))`,
     Date.now(),
     userId,
     JSON.stringify(ids),
