@@ -25,6 +25,7 @@ import { createLinkImporter } from '@cloud/areas/uploads/link-import'
 import { createSoundJoiner } from '@cloud/areas/uploads/meeting-picture'
 import { RecordingVoices } from '@cloud/areas/voices/recording-voices'
 import { VoiceMeter } from '@cloud/areas/voices/sound'
+import { deleteExpiredSamples } from '@cloud/areas/voices/store/samples'
 import type { Store } from '@cloud/store/store'
 
 export interface BackendOptions {
@@ -81,7 +82,8 @@ export function startBackends(store: Store, { dataDir, downloads = {}, ...option
     translations.cancelIfDeleted()
     await removeGarbage(store, storage)
   }
-  const stopEmptyingTrash = keepEmptyingTrash(store, cleanUpDeleted)
+  // Voices are otherwise deleted as their user's are read, and some users never come back.
+  const stopEmptyingTrash = keepEmptyingTrash(store, () => deleteExpiredSamples(store), cleanUpDeleted)
 
   return {
     storage,

@@ -21,10 +21,14 @@ export function setSessionTrashed(store: Store, userId: string, id: string, isTr
 }
 
 /** From now on, until the returned function is called. `onDeleted` removes the files of what was deleted. */
-export function keepEmptyingTrash(store: Store, onDeleted: () => Promise<void>): () => void {
+export function keepEmptyingTrash(
+  store: Store,
+  deleteExpired: () => number,
+  onDeleted: () => Promise<void>,
+): () => void {
   async function empty() {
     try {
-      if (emptyTrash(store) > 0) await onDeleted()
+      if (emptyTrash(store, deleteExpired) > 0) await onDeleted()
     } catch (error) {
       console.warn('[Cloud] the Trash could not be emptied:', error)
     }
@@ -36,9 +40,10 @@ export function keepEmptyingTrash(store: Store, onDeleted: () => Promise<void>):
 
 /**
  * The time that a recording has been in the Trash is added up from call to call: the clock may have been wrong when it was
- * moved there. Returns how many were deleted.
+ * moved there. `deleteExpired` is for what goes by the date alone: it is not called when the clock may just have jumped.
+ * Returns how much was deleted.
  */
-export function emptyTrash(store: Store): number {
+export function emptyTrash(store: Store, deleteExpired = () => 0): number {
   return store.transaction(() => {
     const now = store.now()
     const elapsed = now - (lastCountOf(store) ?? now)
@@ -57,7 +62,8 @@ export function emptyTrash(store: Store): number {
        WHERE trashed_ms >= ?`,
       KEPT_MS + LAST_CHANCE_MS,
     )
-    return store.run('DELETE FROM work_sessions WHERE trashed_ms >= ?', KEPT_MS + LAST_CHANCE_MS)
+    const expired = step === elapsed ? deleteExpired() : 0
+    return expired + store.run('DELETE FROM work_sessions WHERE trashed_ms >= ?', KEPT_MS + LAST_CHANCE_MS)
   })
 }
 

@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import { copyFileSync, mkdirSync, readFileSync } from 'node:fs'
+import { copyFileSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { insertSample, listSamples, markMatched } from '@cloud/areas/voices/store/samples'
 import { buildSilenceWav, buildWindowWav } from '@node/speech/window-wav'
@@ -275,6 +275,24 @@ test('a voice is kept for a year after it last named somebody, wherever the cloc
   expect(listSamples(store, mara.id)).toMatchObject([{ id, matchCount: 2 }])
   cloud.advanceClock(2 * DAY)
   expect(listSamples(store, mara.id)).toEqual([])
+})
+
+test('a voice that has expired goes with its sound, also when its user never comes back', async () => {
+  const cloud = await startTestCloud()
+  const mara = await cloud.createAccount()
+  const objectKey = randomUUID()
+  mkdirSync(join(cloud.dataDir, 'objects'), { recursive: true })
+  writeFileSync(join(cloud.dataDir, 'objects', objectKey), 'sound')
+  insertSample(cloud.service.store, mara.id, { ...JON, vector: [1], objectKey })
+  cloud.passDays(364)
+  // A clock that has jumped ends no voice.
+  for (const days of [1000, -1000, 2]) {
+    expect(storedFiles(cloud)).toEqual([objectKey])
+    cloud.advanceClock(days * DAY)
+    await cloud.stop()
+    await cloud.start()
+  }
+  await expect.poll(() => storedFiles(cloud)).toEqual([])
 })
 
 test('speakers without a name are found by their voices, and named in every recording at once', async () => {

@@ -50,11 +50,17 @@ const COLUMNS = `
   object_key AS objectKey, content_type AS contentType, consent_object_key AS consentObjectKey, preferred,
   is_new AS isNew, match_count AS matchCount, last_matched_at AS lastMatchedAt, created_at AS createdAt`
 
-/** In the order in which they were recorded. Those of others that have expired are deleted first. */
+/** Of that user, or of all. A user's own voice never expires. Returns how many were deleted. */
+export function deleteExpiredSamples(store: Store, userId?: string): number {
+  const sql = `
+    DELETE FROM voice_samples
+    WHERE user_id = coalesce(?, user_id) AND person_key IS NOT NULL AND coalesce(last_matched_at, created_at) < ?`
+  return store.run(sql, userId ?? null, store.timeIn(-KEPT_MS))
+}
+
+/** In the order in which they were recorded, without those that have expired. */
 export function listSamples(store: Store, userId: string): VoiceSample[] {
-  const expired = `DELETE FROM voice_samples
-                   WHERE user_id = ? AND person_key IS NOT NULL AND coalesce(last_matched_at, created_at) < ?`
-  store.run(expired, userId, store.timeIn(-KEPT_MS))
+  deleteExpiredSamples(store, userId)
   return store
     .all<SampleRow>(`SELECT ${COLUMNS} FROM voice_samples WHERE user_id = ? ORDER BY created_at, rowid`, userId)
     .map(toSample)
