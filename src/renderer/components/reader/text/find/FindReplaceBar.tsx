@@ -49,7 +49,7 @@ export function FindReplaceBar({ recording, canCorrect, texts, summaryText, onAp
 
   const layout = layOutTranscript(recording.detail)
   const matches = useMemo(() => findInLines(layout, find), [layout, find])
-  const current = Math.min(position, matches.length - 1)
+  const current = matches.length > 0 ? position % matches.length : -1
   const inSummary = canCorrect ? countMatchesIn(summaryText, find) : 0
   const countOfLines = useMemo(() => (canCorrect ? countTranscriptMatches(texts, find) : 0), [canCorrect, texts, find])
   useMatchHighlights(layout, matches, matches[current])
@@ -61,6 +61,8 @@ export function FindReplaceBar({ recording, canCorrect, texts, summaryText, onAp
     try {
       const summary = occurrence === undefined && isInSummary && inSummary > 0
       tellReplaced(await correctWords(recording, { find, replace, occurrence, summary }))
+      // The new words may hold the old ones, as "Jon Smith" does.
+      if (occurrence !== undefined) setPosition(occurrence + countMatchesIn(replace, find))
     } catch (error) {
       console.warn('[find-replace] not replaced:', error)
       if (error instanceof OccurrenceGoneError) setProblem('readerReplaceGone')

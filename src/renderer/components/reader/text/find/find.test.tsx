@@ -65,6 +65,22 @@ test('the selected word is replaced alone, and one that is gone is said to be so
   await expect.element(page.getByRole('alert')).toHaveTextContent('changed meanwhile')
 })
 
+test('words that hold the old ones are not replaced again before all others', async () => {
+  const cloud = fakeCloud()
+  cloud.answer(REPLACE, json({ success: true, transcriptId: 't1', replacements: 1 }))
+  open('t1')
+  await expect.element(page.getByText('Then Jon left.')).toBeVisible()
+  select(document.querySelector('[data-reader-text-line]'), 0, 3)
+  await button('Correct').click()
+  await userEvent.keyboard('Jon Smith')
+  for (const next of ['2 of 2', '1 of 2']) {
+    await userEvent.keyboard('{Enter}')
+    await expect.element(page.getByRole('status')).toHaveTextContent(next)
+  }
+  const requests = await Promise.all(cloud.requestsOf(REPLACE).map((request) => request.json()))
+  expect(requests.map(({ occurrence }) => occurrence)).toEqual([0, 1])
+})
+
 test('the next recording stays on the tab that it opens with', async () => {
   const recordings = ['t1', 't2'].map((id) => openRecording({ id }))
   const readers = recordings.map(() => fakeReaderPage())
