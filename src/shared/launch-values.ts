@@ -25,4 +25,6 @@ export interface LaunchValues {
   canStayOnTop: boolean
   /** A small card of the recording floats over other programs, and so is part of the screen. */
   hasOverlays: boolean
+  /** Some keys reach us while another program is in front. */
+  hasGlobalShortcuts: boolean
 }

@@ -22,6 +22,7 @@ const launchValues: LaunchValues = {
   isFrameless: true,
   canStayOnTop: true,
   hasOverlays: true,
+  hasGlobalShortcuts: true,
 }
 
 const handlers = new Map<string, (...args: never[]) => unknown>()

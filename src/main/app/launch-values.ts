@@ -26,6 +26,7 @@ export function publishLaunchValues(): void {
     isFrameless: shell.supports('frameless'),
     canStayOnTop: shell.supports('always-on-top'),
     hasOverlays: shell.supports('overlays'),
+    hasGlobalShortcuts: shell.supports('global-shortcuts'),
   } satisfies LaunchValues)
 }
 

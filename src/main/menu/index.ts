@@ -49,8 +49,13 @@ export function installApplicationMenu(): void {
     applyMacAppMenu(history)
     onMainStringsChanged(() => applyMacAppMenu(history))
   } else {
-    menu.set(buildMinimalMenuTemplate({ developer: !app.isPackaged, quit: () => app.quit() }))
+    setMinimalMenu()
   }
+}
+
+function setMinimalMenu(record?: () => void): void {
+  const { app, menu } = getShell()
+  menu.set(buildMinimalMenuTemplate({ developer: !app.isPackaged, quit: () => app.quit(), record }))
 }
 
 function applyMacAppMenu(history: HistoryState): void {
@@ -78,7 +83,9 @@ function applyMacAppMenu(history: HistoryState): void {
 export function registerRecordingShortcut(): void {
   runInBackground('[Main] registering the global shortcut', async () => {
     const toggle = () => toggleRecording(hotkeyToggleRecording)
-    const isRegistered = await getShell().shortcuts.register(RECORDING_HOTKEY, toggle)
-    if (!isRegistered) log.warn(`Global shortcut ${RECORDING_HOTKEY} could not be registered`)
+    const { app, shortcuts } = getShell()
+    if (await shortcuts.register(RECORDING_HOTKEY, toggle)) return
+    log.warn(`Global shortcut ${RECORDING_HOTKEY} could not be registered`)
+    if (app.platform !== 'darwin') setMinimalMenu(toggle)
   })
 }

@@ -62,7 +62,7 @@ test('Back and Forward follow the history of the main window alone, also across 
   expect(window.page.pushed(nav.onHistoryStep.channel)).toEqual([['back'], ['back']])
 })
 
-test('the global shortcut shows the window before it toggles, and one that is taken is only logged', async () => {
+test('the global shortcut shows the window before it toggles, and where there is none our own windows have its keys', async () => {
   const { shell, window } = setUpMenu({})
   serveRoutes(getMainWindow)
   await window.page.call(routeListeners.subscribe.channel)
@@ -78,4 +78,6 @@ test('the global shortcut shows the window before it toggles, and one that is ta
   shell.setSupported('global-shortcuts', false)
   registerRecordingShortcut()
   await expect.poll(() => warn).toHaveBeenCalledWith(expect.stringContaining('could not be registered'))
+  shell.menu.click('Record')
+  expect(toggles()).toBe(2)
 })

@@ -1,4 +1,5 @@
 import type { MainStringKey, MainStrings } from '@shared/main-strings'
+import { RECORDING_HOTKEY } from '@shared/recordings/hotkey'
 import type { MenuItem } from '@shell/api'
 
 export const APP_MENU_BACK_ID = 'history-back'
@@ -73,11 +74,19 @@ export function appMenuLabelsFrom(strings: MainStrings): AppMenuLabels {
   }
 }
 
+interface MinimalMenuOptions {
+  developer: boolean
+  quit(): void
+  /** Where the system does not give us the keys while another program is in front. */
+  record?(): void
+}
+
 /** For Windows and Linux, where no bar is drawn. It has no reload and no developer tools: they would end a recording. */
-export function buildMinimalMenuTemplate({ developer, quit }: { developer: boolean; quit(): void }): MenuItem[] {
+export function buildMinimalMenuTemplate({ developer, quit, record }: MinimalMenuOptions): MenuItem[] {
   const developerRoles = developer ? [{ role: 'toggleDevTools' }] : []
+  const recordItems = record ? [{ label: 'Record', accelerator: RECORDING_HOTKEY, click: record }] : []
   return [
-    { label: 'File', submenu: [{ label: 'Quit', accelerator: 'Control+Q', click: quit }] },
+    { label: 'File', submenu: [...recordItems, { label: 'Quit', accelerator: 'Control+Q', click: quit }] },
     { label: 'Edit', submenu: roleItems({}, ['undo', 'redo', '-', 'cut', 'copy', 'paste', 'selectAll']) },
     {
       label: 'View',

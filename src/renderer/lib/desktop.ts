@@ -18,6 +18,7 @@ export const launchValues: LaunchValues = installed.desktopLaunchValues ?? {
   isFrameless: false,
   canStayOnTop: false,
   hasOverlays: false,
+  hasGlobalShortcuts: false,
 }
 
 /** The main process. */

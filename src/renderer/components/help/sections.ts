@@ -3,6 +3,7 @@
 import type { PageAccent } from '@renderer/components/page/PageIcon'
 import type { Shortcut } from '@renderer/components/page/shortcuts'
 import { isMacPlatform } from '@renderer/lib/appearance'
+import { launchValues } from '@renderer/lib/desktop'
 import { getT, type MessageKey, type MessageValues } from '@renderer/lib/i18n'
 import { LIVE_LANGUAGE_COUNT } from '@shared/text/live-languages'
 import { INPUT_PLACEHOLDER } from '@shared/text/prompt-template'
@@ -150,6 +151,8 @@ export const meetingModeHelp: SectionContent = {
   }),
 }
 
+const RECORD_ANYWHERE: [keys: string, description: Key] = ['Ctrl Alt Shift R', 'helpRecordShortcutToggle']
+
 export const recordHelp: SectionContent = {
   sectionKey: 'record',
   icon: Mic,
@@ -171,7 +174,7 @@ export const recordHelp: SectionContent = {
       [Users, 'helpRecordFeatureSpeakers'],
     ],
     shortcuts: [
-      ['Ctrl Alt Shift R', 'helpRecordShortcutToggle'],
+      ...(launchValues.hasGlobalShortcuts ? [RECORD_ANYWHERE] : []),
       ['Ctrl N', 'helpRecordShortcutNew'],
       ['Esc', 'helpRecordShortcutHub'],
     ],

@@ -2,6 +2,7 @@
 
 import { Kbd } from '@renderer/components/ui/Kbd'
 import { isMacPlatform, shortcutLabel } from '@renderer/lib/appearance'
+import { launchValues } from '@renderer/lib/desktop'
 import { useT } from '@renderer/lib/i18n'
 import { SHORTCUTS } from '@renderer/lib/navigation/shortcuts'
 import { RECORDING_HOTKEY_LABEL, RECORDING_HOTKEY_MAC_LABEL } from '@shared/recordings/hotkey'
@@ -16,7 +17,7 @@ export function useGeneralShortcuts(isMac = isMacPlatform()): { actions: Shortcu
   return {
     actions: [
       [
-        t('helpShortcutRecordAnywhere'),
+        t(launchValues.hasGlobalShortcuts ? 'helpShortcutRecordAnywhere' : 'sidebarRecord'),
         isMac ? RECORDING_HOTKEY_MAC_LABEL : RECORDING_HOTKEY_LABEL.replaceAll('+', ' '),
       ],
       [t('helpShortcutNew'), label(SHORTCUTS.newMenu)],

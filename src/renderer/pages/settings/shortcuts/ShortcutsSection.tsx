@@ -2,6 +2,7 @@ import { type Shortcut, ShortcutRows, useGeneralShortcuts } from '@renderer/comp
 import { shortcutWords } from '@renderer/components/page/words'
 import { readerFrameWords } from '@renderer/components/reader/frame/words'
 import { isMacPlatform, shortcutLabel } from '@renderer/lib/appearance'
+import { launchValues } from '@renderer/lib/desktop'
 import { useT } from '@renderer/lib/i18n'
 import { SettingsCard } from '../SettingsCard'
 import { SettingsCards } from '../SettingsCards'
@@ -9,7 +10,7 @@ import { shortcutSettingsWords } from './words'
 
 interface ShortcutGroup {
   title: string
-  note: string
+  note?: string
   rows: Shortcut[]
 }
 
@@ -22,7 +23,11 @@ export function ShortcutsSection({ mac = isMacPlatform() }: { mac?: boolean }) {
   const label = (key: string) => shortcutLabel(key, mac)
 
   const groups: Record<string, ShortcutGroup> = {
-    everywhere: { title: t('shortcutsEverywhere'), note: t('shortcutsEverywhereNote'), rows: actions },
+    everywhere: {
+      title: t('shortcutsEverywhere'),
+      note: launchValues.hasGlobalShortcuts ? t('shortcutsEverywhereNote') : undefined,
+      rows: actions,
+    },
     places: { title: general.t('shortcutPlaces'), note: t('shortcutsPlacesNote'), rows: places },
     meeting: {
       title: t('shortcutsMeeting'),
