@@ -172,6 +172,17 @@ test('a file that failed before a reload is listed until it is chosen again', as
   expect(page.getByText('talk.mp3').elements()).toHaveLength(1)
 })
 
+test('a file that has waited since before a reload and is chosen again is listed once', async () => {
+  const waiting = { jobId: 'job', status: 'queued', sourcePanel: 'upload', displayName: 'talk.mp3' } as QueueJobView
+  fakeDesktop.handle(offlineQueue.list, () => [waiting])
+  fakeDesktop.handle(offlineHub.transcribeFile, () => QUEUED)
+  await open('upload', { files: ['talk.mp3'] })
+  await expect.poll(() => page.getByText('talk.mp3').elements()).toHaveLength(2)
+  await button('Transcribe 1 file').click()
+  await expect.poll(() => page.getByText('talk.mp3').elements()).toHaveLength(1)
+  await shows('Queued')
+})
+
 test.each(['upload', 'social'] as const)(
   'in %s, what the last end of Quorvel cut short is retried or removed',
   async (tab) => {

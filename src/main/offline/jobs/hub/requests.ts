@@ -1,8 +1,11 @@
+import { statSync } from 'node:fs'
 import { writeFile } from 'node:fs/promises'
 import { basename } from 'node:path'
 import type { EnqueueReply, HubTranscribeReply, HubTranscribeRequest } from '@bridge/namespaces/offline/hub'
 import type * as schemas from '@bridge/schemas/transcription-jobs'
+import { listOpenTranscribeJobs, type TranscribeJobRow } from '@main/database/local/transcribe-queue'
 import type { Db } from '@main/database/statements'
+import { parseRecord } from '@main/database/stored-json'
 import { requireUserId } from '@main/session'
 import { getShell } from '@main/shell'
 import { mainText } from '@main/strings'
@@ -20,7 +23,7 @@ import { createJobFile, removeJobFile } from '../queue/job-files'
 import type { OfflineTranscribeQueue } from '../queue/queue'
 import { getSamplePath } from '../sample'
 import { requireSourcePath } from '../source-path'
-import { type HubOptions, type HubSurface, PANEL_OF_SURFACE } from './options'
+import { type HubOptions, type HubSurface, jobOptions, PANEL_OF_SURFACE } from './options'
 import type { CloudImportSpools } from './spool'
 
 const ALREADY_TRANSCRIBED = refusal('ALREADY_TRANSCRIBED', 'This file was transcribed before.')
@@ -97,7 +100,22 @@ export class HubRequests {
     const sourceFilename = options.sourceFilename || basename(audioPath)
     const sourcePanel = options.sourcePanel ?? PANEL_OF_SURFACE[surface]
     const opts = { ...options, surface, sourceFilename }
+    const same = options.force ? null : this.#findSame(userId, audioPath, opts)
+    if (same) return same
     return { ...this.#enqueue({ userId, audioPath, opts, sourcePanel, displayName: sourceFilename }), queued: true }
+  }
+
+  /** The queue goes on after a restart. Whoever does not know that chooses the same files again. */
+  #findSame(userId: UserId, audioPath: string, opts: object): HubTranscribeReply | null {
+    const open = listOpenTranscribeJobs(this.db, userId)
+    const position = open.findIndex(
+      (job) =>
+        job.audio_path === audioPath &&
+        optionsText(parseRecord(job.opts)) === optionsText(opts) &&
+        readsFileAsItIs(job),
+    )
+    const job = open[position]
+    return job ? { ok: true, queued: true, jobId: job.job_id, position } : null
   }
 
   #enqueue(job: JobRequest) {
@@ -108,4 +126,14 @@ export class HubRequests {
       throw error
     }
   }
+}
+
+/** Without what the worker has added. */
+function optionsText(opts: unknown): string | undefined {
+  return JSON.stringify(jobOptions.safeParse(opts).data)
+}
+
+/** A job that runs may have read the file before it was changed. */
+function readsFileAsItIs({ audio_path: path, started_at: startedAt }: TranscribeJobRow): boolean {
+  return startedAt === null || (statSync(path, { throwIfNoEntry: false })?.ctimeMs ?? Infinity) < startedAt
 }

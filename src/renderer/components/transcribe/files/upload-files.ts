@@ -147,8 +147,17 @@ export async function startUploads(rows: readonly UploadFile[], options: JobOpti
       putFile({ ...row, ...UNTRIED, isKeptHere, status: 'starting' })
     } else putFile({ ...row, error: getT(importWords).t('uploadChooseForHere') })
   }
-  for (const { id, file } of readable) updateFile(id, await transcribeFileOffline(file, options))
+  for (const { id, file } of readable) {
+    const changes = await transcribeFileOffline(file, options)
+    updateFile(id, changes)
+    if (changes.offlineJobId) dropOtherRows(id, changes.offlineJobId)
+  }
   return useRows.getState().rows.find((row) => row.alreadyTranscribedPrior && rows.some(({ id }) => id === row.id))?.id
+}
+
+/** The file may have been waiting since before this page was loaded. */
+function dropOtherRows(id: string, jobId: string): void {
+  useRows.setState(({ rows }) => ({ rows: rows.filter((row) => row.id === id || row.offlineJobId !== jobId) }))
 }
 
 async function transcribeFileOffline(file: File, options: JobOptions): Promise<Partial<UploadFile>> {
