@@ -62,6 +62,8 @@ export interface ArrivedRecording {
   clientStagingId: StagingId
   /** Something of it still follows its text, such as its sound or its video. */
   hasMoreToSend?: boolean
+  /** Its video was cancelled or has failed, and is sent only if the person asks for it again. */
+  hasUnsentVideo?: boolean
 }
 
 export interface LocalActionItem {

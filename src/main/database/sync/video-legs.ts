@@ -78,6 +78,14 @@ export function listWaitingVideos(db: Db, userId: UserId): StagingId[] {
   return selectValues(db, `SELECT client_staging_id FROM ${TABLE} WHERE user_id = ? AND state = 'pending'`, userId)
 }
 
+/** The recordings whose videos follow only if the person asks for it: they were cancelled, or have failed for good. */
+export function listUnsentVideos(db: Db, userId: UserId): StagingId[] {
+  const sql = `
+    SELECT client_staging_id FROM ${TABLE}
+    WHERE user_id = ? AND state = 'failed' AND NOT (${IS_WITHHELD} OR ${IS_TRASHED})`
+  return selectValues(db, sql, userId)
+}
+
 /** Failures of the last day that the person may still do something about. */
 export function listFailedVideoLegs(db: Db, userId: UserId): VideoLegRow[] {
   const sql = `

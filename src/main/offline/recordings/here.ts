@@ -13,7 +13,7 @@ import {
 } from '@main/database/local/audio-paths'
 import type { Db } from '@main/database/statements'
 import { getSyncRowByStagingId, listUnfinished } from '@main/database/sync/pending-sync'
-import { listWaitingVideos } from '@main/database/sync/video-legs'
+import { listUnsentVideos, listWaitingVideos } from '@main/database/sync/video-legs'
 import { getOwnFolder, isSafeId } from '@main/files/own-folders'
 import type { StagingId, UserId } from '@shared/ids'
 import { getStagingPath } from './staging-file'
@@ -63,10 +63,16 @@ export async function listArrivedRecordings(
     ...listUnfinished(db, userId).map((row) => row.client_staging_id),
     ...listWaitingVideos(db, userId),
   ])
+  const unsentVideos = new Set(listUnsentVideos(db, userId))
   return links.flatMap(({ server_transcript_id: transcriptId, local_audio_path: path }) => {
     const stagingId = stagingIdFromLocalAudioPath(path)
     if (!stagingId || !files.has(`${stagingId}.json`)) return []
-    return { transcriptId, clientStagingId: stagingId, hasMoreToSend: unfinished.has(stagingId) }
+    return {
+      transcriptId,
+      clientStagingId: stagingId,
+      hasMoreToSend: unfinished.has(stagingId),
+      hasUnsentVideo: unsentVideos.has(stagingId),
+    }
   })
 }
 

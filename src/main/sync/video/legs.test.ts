@@ -313,6 +313,9 @@ test('the person can cancel a video that waits, try again, and send the original
   expect(await act('cancel')).toMatchObject({ code: 'NOT_FOUND' })
   await sync.flushOnce()
   expect(await act('cancel')).toEqual({ ok: true })
+  expect(await listArrivedRecordings(db, asUserId(ada.id))).toMatchObject([
+    { hasMoreToSend: false, hasUnsentVideo: true },
+  ])
   expect(await act('cancel-prepare')).toMatchObject({ code: 'NOT_FOUND' })
   await legs.flushOnce()
   expect(await listCloud()).toMatchObject([{ video: null }])

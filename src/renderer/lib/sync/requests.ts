@@ -49,6 +49,19 @@ export async function syncToCloud(
   else notify('success', t('txCloudSynced'), { body: t('txCloudSyncedBody') })
 }
 
+/** For a video that was cancelled, or that has failed. The activity list shows what becomes of it. */
+export async function sendVideoAgain(clientStagingId: StagingId): Promise<void> {
+  const { t } = getT(syncWords)
+  try {
+    const reply = await desktop.offline.queue.videoLegControl({ clientStagingId, action: 'retry' })
+    if (reply.ok) notify('info', t('txCloudStillRunning'), { body: t('txCloudStillRunningBody') })
+    else if (reply.code === 'ALREADY_SENT') notify('info', t('txCloudAlreadySynced'))
+    else notify('error', t('txCloudFailed'), { body: explainError(reply.error) })
+  } catch (error) {
+    tellRejection(t('txCloudFailed'), error)
+  }
+}
+
 /** Null when the request itself failed, which is told here. */
 async function requestSync(stagingId: StagingId, name: string | null, level?: CloudSyncLevel) {
   try {

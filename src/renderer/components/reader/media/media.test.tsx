@@ -3,6 +3,7 @@ import { file } from '@bridge/namespaces/file'
 import { cloudRequests } from '@bridge/namespaces/offline/cloud-requests'
 import { offlineMedia } from '@bridge/namespaces/offline/media'
 import { cloudSyncSizes, localRecordings } from '@bridge/namespaces/offline/queue'
+import { videoLeg } from '@bridge/namespaces/offline/video-leg'
 import { savedRecordings } from '@bridge/namespaces/recording'
 import { syncScope } from '@bridge/namespaces/sync-scope'
 import { transcript } from '@bridge/namespaces/transcript'
@@ -316,6 +317,24 @@ test.each([
   const cloud = await openInAccount(recording)
   await expect.poll(() => cloud.requestsOf('GET /media/m1')).toHaveLength(1)
   await expect.poll(() => queryClient.isFetching()).toBe(0)
+  await expect.element(page.getByRole('button', { name: 'More actions' })).not.toBeInTheDocument()
+})
+
+test('a video that was cancelled on its way can still be sent', async () => {
+  const arrived = { transcriptId: 't1', clientStagingId: ID, hasUnsentVideo: true }
+  fakeDesktop.handle(localRecordings.listArrived, () => ({ ok: true as const, recordings: [arrived] }))
+  fakeDesktop.handle(cloudSyncSizes.cloudSyncSizes, () => ({ ok: true as const, sizes: [SIZE] }))
+  fakeDesktop.handle(videoLeg.videoLegControl, () => {
+    arrived.hasUnsentVideo = false
+    return { ok: true as const }
+  })
+  await openInAccount({ media: SOUND, syncScope: 'everything', isVideo: true })
+  await page.getByRole('button', { name: 'More actions' }).click()
+  await page.getByRole('menuitem', { name: 'Send the video to the cloud…' }).click()
+  await page.getByRole('button', { name: 'Send', exact: true }).click()
+  await expect
+    .poll(() => fakeDesktop.callsOf(videoLeg.videoLegControl))
+    .toEqual([[{ clientStagingId: ID, action: 'retry' }]])
   await expect.element(page.getByRole('button', { name: 'More actions' })).not.toBeInTheDocument()
 })
 

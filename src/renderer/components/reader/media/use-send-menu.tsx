@@ -9,7 +9,7 @@ import { queryKeys } from '@renderer/lib/query-keys'
 import type { OpenRecording } from '@renderer/lib/reader/open-recording'
 import type { MoreMenuPart } from '@renderer/lib/reader/page'
 import { useSyncQueueStore } from '@renderer/lib/sync/queue-store'
-import { syncToCloud } from '@renderer/lib/sync/requests'
+import { sendVideoAgain, syncToCloud } from '@renderer/lib/sync/requests'
 import { formatTransferBytes } from '@renderer/lib/sync/transfers'
 import type { StagingId } from '@shared/ids'
 import { atLeast, normalizeSyncLevel } from '@shared/recordings/levels'
@@ -22,6 +22,8 @@ import { mediaWords } from './words'
 
 type Level = 'audio' | 'everything'
 
+const UNSENT_VIDEO = ['unsent-video']
+
 const LABELS = { audio: 'readerSendAudio', everything: 'readerSendVideo' } as const
 
 /** Sends what the account lacks of a recording that went there with less than all it has on this computer. */
@@ -29,16 +31,24 @@ export function useSendMenu(recording: OpenRecording): MoreMenuPart {
   const { t } = useT(mediaWords)
   const [asked, ask] = useState<Level | null>(null)
   const media = useRecordingMedia(recording)
-  const { here, inAccount, savesTo, detail } = recording
+  const { here, inAccount, savesTo } = recording
   const isSending = useSyncQueueStore(({ transfers }) =>
     transfers.some(({ clientStagingId, status }) => clientStagingId === here && status === 'running'),
   )
+  const isFilmHere = media.local ? media.local.isVideo : false
+  const lacksVideo = isFilmHere && media.cloud !== null && !hasCloudVideo(media.cloud)
+  const followsByItself = sendsVideo(recording)
+  const { data: isUnsent = false } = useQuery({
+    queryKey: [...UNSENT_VIDEO, here, isSending],
+    queryFn: () => isVideoUnsent(here),
+    enabled: lacksVideo && followsByItself,
+    gcTime: 0,
+  })
   if (!here || !inAccount || savesTo !== 'cloud' || !media.local || !media.cloud) return { items: [] }
 
-  const lacksVideo = media.local.isVideo && !hasCloudVideo(media.cloud)
   const missing: Level[] = [
     ...(isOnlyTextInCloud(media) ? (['audio'] as const) : []),
-    ...(lacksVideo && !atLeast(normalizeSyncLevel(detail.syncScope), 'everything') ? (['everything'] as const) : []),
+    ...(lacksVideo && (!followsByItself || isUnsent) ? (['everything'] as const) : []),
   ]
   return {
     items: missing.map((level) => ({
@@ -52,6 +62,15 @@ export function useSendMenu(recording: OpenRecording): MoreMenuPart {
       <SendQuestion here={here} level={asked} onClose={() => ask(null)} onConfirm={() => void send(recording, asked)} />
     ),
   }
+}
+
+function sendsVideo({ detail }: OpenRecording): boolean {
+  return atLeast(normalizeSyncLevel(detail.syncScope), 'everything')
+}
+
+async function isVideoUnsent(here: StagingId | null): Promise<boolean> {
+  const reply = await desktop.offline.queue.listArrived()
+  return reply.ok && reply.recordings.some((each) => each.clientStagingId === here && each.hasUnsentVideo)
 }
 
 interface SendQuestionProps {
@@ -92,8 +111,13 @@ function SendQuestion({ here, level, onClose, onConfirm }: SendQuestionProps) {
 }
 
 /** The change of level is kept here and in the account, so the upload goes on after a restart. */
-async function send({ here, inAccount, title, detail }: OpenRecording, level: Level): Promise<void> {
+async function send(recording: OpenRecording, level: Level): Promise<void> {
+  const { here, inAccount, title, detail } = recording
   if (!here || !inAccount) return
+  if (level === 'everything' && sendsVideo(recording)) {
+    await sendVideoAgain(here)
+    return queryClient.invalidateQueries({ queryKey: UNSENT_VIDEO })
+  }
   try {
     const reply = await desktop.syncScope.flip({
       resourceType: 'transcript',
