@@ -35,6 +35,12 @@ export function wasMailSentSince(store: Store, to: string, kind: Mail['kind'], s
   return !!store.get('SELECT 1 FROM mail WHERE recipient = ? AND kind = ? AND sent_at > ?', to, kind, since)
 }
 
+/** Whether another one has to wait. One that lies ahead was sent before the clock was set back: nobody waits until then. */
+export function isMailTooSoon(store: Store, to: string, kind: Mail['kind'], pauseMs: number): boolean {
+  const sql = 'SELECT 1 FROM mail WHERE recipient = ? AND kind = ? AND sent_at > ? AND sent_at <= now()'
+  return !!store.get(sql, to, kind, store.timeIn(-pauseMs))
+}
+
 /** Their links are of no use once the password is set. */
 export function deleteSignInMail(store: Store, to: string): void {
   store.run("DELETE FROM mail WHERE recipient = ? AND kind IN ('confirmation', 'reset')", to)

@@ -1,6 +1,6 @@
 import { findUserByEmail } from '@cloud/areas/account/users'
 import { normalizeEmail } from '@cloud/areas/mail/address'
-import { type Mail, wasMailSentSince } from '@cloud/areas/mail/mail'
+import { isMailTooSoon, type Mail } from '@cloud/areas/mail/mail'
 import { readBody, readQuery, text } from '@cloud/http/input'
 import { Refusal } from '@cloud/http/refusal'
 import { openRouter, type ServiceEnv } from '@cloud/http/router'
@@ -107,7 +107,7 @@ async function refreshSession(c: Context<ServiceEnv>): Promise<Grant> {
 }
 
 function refuseWithinCooldown(store: Store, email: string, kind: Mail['kind']): void {
-  if (wasMailSentSince(store, email, kind, store.timeIn(-RESEND_COOLDOWN_SECONDS * SECOND))) {
+  if (isMailTooSoon(store, email, kind, RESEND_COOLDOWN_SECONDS * SECOND)) {
     throw new Refusal(429, 'over_email_send_rate_limit', 'Email rate limit exceeded')
   }
 }

@@ -126,6 +126,8 @@ describe('creating an account', () => {
     cloud.advanceClock(DAY)
     expect((await fetch(newestLink(cloud, MARA.email))).status).toBe(410)
     expect((await resend()).error).toBeNull()
+    cloud.advanceClock(-HOUR)
+    expect((await resend()).error, 'the clock was set back').toBeNull()
     expect((await fetch(newestLink(cloud, MARA.email))).status).toBe(200)
   })
 
@@ -166,6 +168,10 @@ describe('passwords', () => {
     expect([await statusOf(mara.email, 'a guess'), await statusOf(mara.email, 'a guess')]).toEqual([400, 429])
     cloud.advanceClock(MINUTE)
     expect([await statusOf(mara.email, mara.password), await statusOf(mara.email, 'a typo')]).toEqual([200, 400])
+
+    for (const status of [400, 400, 400, 400, 429]) expect(await statusOf(mara.email, 'a typo')).toBe(status)
+    cloud.advanceClock(-HOUR)
+    expect(await statusOf(mara.email, mara.password), 'the clock was set back').toBe(200)
   })
 
   test('a wrong one, an unknown address and an account without one are refused alike', async () => {
