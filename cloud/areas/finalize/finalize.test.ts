@@ -140,6 +140,23 @@ test('a completion names the parts that are missing, and a discard removes what 
   expect(storedFiles(cloud)).toEqual([])
 })
 
+test.each([
+  { step: 'arrives', uploads: 1 },
+  { step: 'is copied', uploads: 2 },
+])('nothing is left of a sound whose account is deleted while it $step', async ({ uploads }) => {
+  const { cloud, finalizeForm } = await setUp()
+  // What the deletion finds is removed before the new file is there.
+  cloud.service.store.run(`
+    CREATE TEMP TRIGGER account_goes AFTER INSERT ON live_uploads
+    WHEN (SELECT count(*) FROM live_uploads) = ${uploads}
+    BEGIN
+      DELETE FROM users;
+      DELETE FROM storage_garbage;
+    END`)
+  expect(await finalizeForm(WEBM, { segments: LINES })).toMatchObject({ status: 404 })
+  expect(storedFiles(cloud)).toEqual([])
+})
+
 test('a recording that its computer never saved is made of the sound that arrived before the first gap', async () => {
   const { cloud, jonas, path, post, get, sendParts, finished } = await setUp()
   const recover = (account?: typeof jonas) => {

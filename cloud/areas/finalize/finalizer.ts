@@ -63,14 +63,16 @@ export class Finalizer {
     const ids = await this.#running.run(streamingSessionId, async () => {
       const received = await recording.storeSound()
       if (!received) return store.transaction(() => this.#insertRecording(recording, null, 0))
-      const sound = await this.#makeSeekable(streamingSessionId, received)
-      const sizeBytes = (await storage.sizeOf(sound.key)) ?? 0
-      const duration = recording.duration ?? (await this.#measure(sound))
+      let sound = received
       try {
+        requireStreamingSession(store, userId, streamingSessionId)
+        sound = await this.#makeSeekable(streamingSessionId, received)
+        const sizeBytes = (await storage.sizeOf(sound.key)) ?? 0
+        const duration = recording.duration ?? (await this.#measure(sound))
         return store.transaction(() => this.#insertRecording({ ...recording, duration }, sound, sizeBytes))
       } catch (error) {
-        // A discard that came meanwhile has removed only the files that were there by then.
-        if (errorCode(error) === 'SESSION_DISCARDED')
+        // It was discarded or its account deleted meanwhile, which has removed only the files that were there by then.
+        if (['SESSION_DISCARDED', 'NOT_FOUND'].includes(errorCode(error) ?? ''))
           await Promise.all([storage.remove(received.key), storage.remove(sound.key)])
         throw error
       }
