@@ -80,12 +80,12 @@ export function insertChatSession(
 export function listChatSessions(store: Store, userId: string): ChatSession[] {
   return store
     .all<SessionRow>(`${SELECT_SESSIONS} ORDER BY updated_at DESC`, userId)
-    .map((session) => toSession(store, session))
+    .map((session) => toSession(store, userId, session))
 }
 
 export function findChatSession(store: Store, userId: string, id: string): ChatSession | undefined {
   const session = store.get<SessionRow>(`${SELECT_SESSIONS} AND id = ?`, userId, id)
-  return session && toSession(store, session)
+  return session && toSession(store, userId, session)
 }
 
 /** The one about this recording alone. */
@@ -143,14 +143,17 @@ export function listChatMessages(store: Store, chatSessionId: string): ChatMessa
     .map(({ citations, ...message }) => ({ ...message, usage: { citations: parseCitations(citations) } }))
 }
 
-function toSession(store: Store, { isAboutEverything, hasNotes, ...session }: SessionRow): ChatSession {
+function toSession(store: Store, userId: string, { isAboutEverything, hasNotes, ...session }: SessionRow): ChatSession {
+  // One that is no longer shared with the user stays a source, or the chat would be about everything. Its title may be new.
   const sources = store.all<ChatSession['sources'][number]>(
-    `SELECT transcripts.id AS sourceId, name AS sourceTitle
+    `SELECT transcripts.id AS sourceId, iif(
+       user_id = :userId OR transcripts.id IN (SELECT transcript_id FROM shared_transcripts WHERE viewer_id = :userId),
+       name, '') AS sourceTitle
      FROM chat_sources
      JOIN transcripts ON transcripts.id = transcript_id
      JOIN work_sessions ON work_sessions.id = transcripts.session_id
-     WHERE chat_session_id = ? ORDER BY name`,
-    session.id,
+     WHERE chat_session_id = :id ORDER BY sourceTitle`,
+    { userId, id: session.id },
   )
   return {
     ...session,

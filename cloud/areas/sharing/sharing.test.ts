@@ -1,3 +1,4 @@
+import type { ChatSessionsPage } from '@shared/cloud/ai-chat'
 import type { InviteReply, LinkReply, ShareSuggestion, SharingState } from '@shared/cloud/sharing'
 import type { TranscriptReply, TranscriptsPage } from '@shared/cloud/transcripts'
 import { startTestCloud } from '@test/fixtures/cloud'
@@ -50,6 +51,10 @@ test('whoever is invited reads the recording, changes nothing, and loses it agai
     expect((await cloud.call(jonas, method, path, change)).status, `${method} ${path}`).toBe(404)
   }
 
+  const chatSources = async () =>
+    (await cloud.call<ChatSessionsPage>(jonas, 'GET', '/ai-chat/sessions')).body.sessions[0]?.sources
+  await cloud.call(jonas, 'POST', '/ai-chat/sessions', { transcriptIds: [id], modelProfile: 'fast' })
+  expect(await chatSources()).toEqual([{ sourceId: id, sourceTitle: body.transcript.fileName }])
   expect((await cloud.call(jonas, 'DELETE', `${sharing}/remove-me`)).status).toBe(200)
   expect(await list(jonas)).toEqual([])
   await invite(jonas.email)
@@ -57,6 +62,7 @@ test('whoever is invited reads the recording, changes nothing, and loses it agai
   const jonasAsRecipient = (await state()).recipients.find(({ email }) => email === jonas.email)
   expect((await cloud.call(mara, 'DELETE', `${sharing}/recipients/${jonasAsRecipient?.id}`)).status).toBe(200)
   expect((await cloud.call(jonas, 'GET', `/transcripts/${id}`)).status).toBe(404)
+  expect(await chatSources(), 'the title may be a new one').toEqual([{ sourceId: id, sourceTitle: '' }])
 
   const { suggestions } = (await cloud.call<{ suggestions: ShareSuggestion[] }>(mara, 'GET', '/sharing/suggestions'))
     .body
