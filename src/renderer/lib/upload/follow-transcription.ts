@@ -15,6 +15,9 @@ import { getTranscriptionStatus } from './requests'
 import { uploadWords } from './words'
 
 const POLL_MS = 5 * SECOND
+/** Between two requests of this page: hundreds of files at once would hold up everything else. */
+const REQUEST_GAP_MS = SECOND / 2
+let nextRequestAt = 0
 
 const storageKey = () => namespacedCacheKey('transcriptions', 'followed')
 
@@ -46,6 +49,7 @@ async function followToItsEnd(mediaId: string, name: string, userId: string | nu
   let status = 'queued'
   while (status === 'queued' || status === 'processing') {
     await delay(POLL_MS)
+    await waitForGap()
     if (getCurrentUserId() !== userId) return null
     status = await readStatus(mediaId, userId)
   }
@@ -63,6 +67,13 @@ async function followToItsEnd(mediaId: string, name: string, userId: string | nu
 function readFollowed(): Record<string, unknown> {
   const stored = localStore.readJson(storageKey())
   return isRecord(stored) ? stored : {}
+}
+
+function waitForGap(): Promise<void> {
+  const now = performance.now()
+  const at = Math.max(now, nextRequestAt)
+  nextRequestAt = at + REQUEST_GAP_MS
+  return delay(at - now)
 }
 
 async function readStatus(mediaId: string, userId: string | null): Promise<string> {

@@ -1,0 +1,28 @@
+import { fakeCloud, storeSession } from '@test/pages/fake-cloud'
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { followTranscription } from './follow-transcription'
+
+/** The fake clock runs until all of them are answered. */
+async function followAll(mediaIds: string[]): Promise<(string | null)[]> {
+  vi.useFakeTimers()
+  onTestFinished(() => void vi.useRealTimers())
+  let outcomes: (string | null)[] | undefined
+  void Promise.all(mediaIds.map((id) => followTranscription(id, 'Talk'))).then((all) => {
+    outcomes = all
+  })
+  while (!outcomes) await vi.advanceTimersByTimeAsync(100)
+  return outcomes
+}
+
+test('many files under way do not ask for their state all at once', async () => {
+  const cloud = fakeCloud()
+  await storeSession()
+  const times: number[] = []
+  cloud.answer('GET /transcribe', () => {
+    times.push(Date.now())
+    return Response.json({ status: 'completed' })
+  })
+  await followAll(Array.from({ length: 10 }, (_, index) => `m${index}`))
+  expect(times).toHaveLength(10)
+  expect((times.at(-1) ?? 0) - (times[0] ?? 0)).toBeGreaterThanOrEqual(4000)
+})
