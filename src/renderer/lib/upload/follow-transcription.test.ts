@@ -1,4 +1,6 @@
-import { fakeCloud, storeSession } from '@test/pages/fake-cloud'
+import { FAILURE_SENTENCES } from '@shared/failure-sentences'
+import { fakeCloud, json, storeSession } from '@test/pages/fake-cloud'
+import { watchToasts } from '@test/pages/toasts'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { followTranscription } from './follow-transcription'
 
@@ -25,4 +27,17 @@ test('many files under way do not ask for their state all at once', async () => 
   await followAll(Array.from({ length: 10 }, (_, index) => `m${index}`))
   expect(times).toHaveLength(10)
   expect((times.at(-1) ?? 0) - (times[0] ?? 0)).toBeGreaterThanOrEqual(4000)
+})
+
+test.each([
+  [FAILURE_SENTENCES.cloudStorageFull, FAILURE_SENTENCES.cloudStorageFull],
+  ['ffmpeg: exit code 1', 'It is in the cloud, but could not be transcribed. Check that it plays and has sound.'],
+])('a transcription that ended with "%s" says what the person can do', async (error_text, said) => {
+  const cloud = fakeCloud()
+  await storeSession()
+  const toasts = watchToasts()
+  cloud.answer('GET /transcribe', json({ status: 'failed' }))
+  cloud.answer('GET /media/m1', json({ error_text }))
+  expect(await followAll(['m1'])).toEqual([said])
+  expect(toasts()).toEqual([`error: Talk was not transcribed. ${said}`])
 })

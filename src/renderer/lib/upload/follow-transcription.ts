@@ -1,3 +1,4 @@
+import { inOwnLanguage } from '@renderer/lib/errors'
 import { getT } from '@renderer/lib/i18n'
 import { isJobShown } from '@renderer/lib/local-mode/shown-jobs'
 import { localStore } from '@renderer/lib/local-store'
@@ -7,11 +8,12 @@ import { queryClient } from '@renderer/lib/query-client'
 import { queryKeys } from '@renderer/lib/query-keys'
 import { getCurrentUserId } from '@renderer/lib/session/current-user'
 import { namespacedCacheKey } from '@renderer/lib/session/user-keys'
+import { FAILURE_SENTENCES } from '@shared/failure-sentences'
 import { isRecord } from '@shared/json'
 import { delay } from '@shared/time/delay'
 import { SECOND } from '@shared/time/durations'
 import { isFinalRefusal } from '@shared/upload/retry'
-import { getTranscriptionStatus } from './requests'
+import { getMedia, getTranscriptionStatus } from './requests'
 import { uploadWords } from './words'
 
 const POLL_MS = 5 * SECOND
@@ -58,7 +60,9 @@ async function followToItsEnd(mediaId: string, name: string, userId: string | nu
   refreshLibrary()
   if (status !== 'failed') return null
   const { t } = getT(uploadWords)
-  const failure = t('uploadErrorNoWords')
+  const failure = (await isServiceFull(mediaId, userId))
+    ? inOwnLanguage(FAILURE_SENTENCES.cloudStorageFull)
+    : t('uploadErrorNoWords')
   if (!isJobShown(mediaId)) notify('error', t('uploadNotTranscribed', { name }), { body: failure })
   return failure
 }
@@ -74,6 +78,11 @@ function waitForGap(): Promise<void> {
   const at = Math.max(now, nextRequestAt)
   nextRequestAt = at + REQUEST_GAP_MS
   return delay(at - now)
+}
+
+async function isServiceFull(mediaId: string, userId: string | null): Promise<boolean> {
+  const media = await getMedia(mediaId, { userId }).catch(() => null)
+  return media?.error_text === FAILURE_SENTENCES.cloudStorageFull
 }
 
 async function readStatus(mediaId: string, userId: string | null): Promise<string> {
