@@ -133,7 +133,8 @@ export class RecordingVoices {
     const wav = join(folder, 'sound.wav')
     try {
       await mkdir(folder, { recursive: true })
-      const args = ['-i', storage.pathOf(key), '-vn', '-ac', '1', '-ar', `${SAMPLE_RATE}`, '-c:a', 'pcm_s16le', wav]
+      const output = ['-map_metadata', '-1', '-ac', '1', '-ar', `${SAMPLE_RATE}`, '-c:a', 'pcm_s16le', wav]
+      const args = ['-i', storage.pathOf(key), '-vn', ...output]
       await runFfmpegAt(findModels().ffmpeg, args, { timeoutMs: 10 * MINUTE, signal: this.#stopped.signal })
       const wanted = [...turns].map(([id, spans]) => ({ id, ranges: rangesOf(spans) }))
       const measured = await new SherpaOnnxDiarizer().embedSpeakers(wav, model, wanted)
