@@ -40,9 +40,11 @@ const enhanceRequest = {
   transcriptId: id.optional(),
 }
 
-const notesChange = { contentMarkdown: z.string().optional(), enhancedContent: z.string().optional() }
-
-const wholeNotesChange = { ...notesChange, templateId: id.nullish(), isRewritten: z.boolean().optional() }
+const notesChange = {
+  contentMarkdown: z.string().optional(),
+  enhancedContent: z.string().optional(),
+  trimmedAt: z.string().nullish(),
+}
 
 const claimedNotes = { ...notesChange, enhancedContent: z.string(), claimedRangeIds: z.array(text(200)) }
 
@@ -59,7 +61,7 @@ export function meetingNotesRoutes(
     )
 
     .put('/transcripts/:id/notes', async (c) => {
-      const change = await readBody(c, wholeNotesChange)
+      const change = await readBody(c, { ...notesChange, templateId: id.nullish() })
       const noteId = requireOwnTranscript(c, c.req.param('id')).id
       return c.json({ success: true, noteId, notes: saveNotes(c.var.store, noteId, change) })
     })
@@ -120,7 +122,8 @@ export function meetingNotesRoutes(
       // It may have been deleted, or its notes edited, while the model wrote.
       const { notes } = notesRequestOf(store, requireOwnTranscript(c, transcriptId))
       const enhancedContent = mergeWriteUp(notes, writeUp, notesThen)
-      const written = { enhancedContent, templateId: templateId ?? null, isRewritten: true }
+      const trimmedAt = transcript.trim?.trimmedAt ?? null
+      const written = { enhancedContent, templateId: templateId ?? null, trimmedAt }
       const { enhancedAt } = saveNotes(store, transcriptId, written)
       return c.json({ enhancedContent, enhancedAt })
     })

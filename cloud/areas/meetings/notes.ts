@@ -1,6 +1,6 @@
 /** The notes of a recording. The caller has checked whose it is. */
 import { cutsOffWords } from '@cloud/areas/transcripts/cut-text'
-import { getWholeSegments } from '@cloud/areas/transcripts/transcripts'
+import { getTrim, getWholeSegments } from '@cloud/areas/transcripts/transcripts'
 import type { Store } from '@cloud/store/store'
 import type { ClaimedNotes, NotesChange, TranscriptNotes } from '@shared/cloud/meetings'
 import type { TranscriptDetail } from '@shared/cloud/transcripts'
@@ -30,11 +30,11 @@ export function getReadableNotes(store: Store, { id, isOwner, trim }: Transcript
 export function saveNotes(store: Store, transcriptId: string, change: NotesChange): TranscriptNotes {
   const stored = getNotes(store, transcriptId)
   // An edit keeps the time of the writing: that tells of which words the text is.
-  const isWritten = change.enhancedContent !== undefined && (change.isRewritten || !stored?.enhancedAt)
+  const isWritten = change.enhancedContent !== undefined && (change.trimmedAt !== undefined || !stored?.enhancedAt)
   const notes = {
     contentMarkdown: change.contentMarkdown ?? stored?.contentMarkdown ?? '',
     enhancedContent: change.enhancedContent ?? stored?.enhancedContent ?? null,
-    enhancedAt: isWritten ? store.timeIn(0) : (stored?.enhancedAt ?? null),
+    enhancedAt: isWritten ? timeOfWriting(store, transcriptId, change.trimmedAt) : (stored?.enhancedAt ?? null),
     templateId: change.templateId === undefined ? (stored?.templateId ?? null) : change.templateId,
   }
   store.run(
@@ -45,6 +45,12 @@ export function saveNotes(store: Store, transcriptId: string, change: NotesChang
     { ...notes, transcriptId },
   )
   return notes
+}
+
+/** Notes of other words than a trim has left count as older than it. */
+function timeOfWriting(store: Store, transcriptId: string, readTrim: string | null = null): string {
+  const trim = getTrim(store, transcriptId)
+  return trim && trim.trimmedAt !== readTrim ? trim.trimmedAt : store.timeIn(0)
 }
 
 export function saveClaimedNotes(store: Store, transcriptId: string, { claimedRangeIds, ...change }: ClaimedNotes) {

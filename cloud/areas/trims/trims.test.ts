@@ -90,14 +90,17 @@ test('in the notes, those who share the recording read nothing of what was cut o
   // Nothing is said after that.
   await trim(0, 50)
   expect(await readNotes(jonas)).toMatchObject(notes)
-  await trim(0, 20)
+  const { trimmedAt } = (await trim(0, 20)).body.trim
   expect(await readNotes(jonas)).toMatchObject({ contentMarkdown: 'my own line', enhancedContent: null })
   expect(await readNotes(mara)).toMatchObject(notes)
   const edited = { enhancedContent: 'They say bye!' }
   await cloud.call(mara, 'PUT', `${path}/notes`, edited)
   await cloud.call(mara, 'PUT', `${path}/notes/save-with-claims`, { ...edited, claimedRangeIds: [] })
   expect(await readNotes(jonas)).toMatchObject({ enhancedContent: null })
-  await cloud.call(mara, 'PUT', `${path}/notes`, { enhancedContent: 'They say hello.', isRewritten: true })
+  // A model that began before the trim has read the whole recording.
+  await cloud.call(mara, 'PUT', `${path}/notes`, { enhancedContent: 'They said bye.', trimmedAt: null })
+  expect(await readNotes(jonas)).toMatchObject({ enhancedContent: null })
+  await cloud.call(mara, 'PUT', `${path}/notes`, { enhancedContent: 'They say hello.', trimmedAt })
   expect(await readNotes(jonas)).toMatchObject({ enhancedContent: 'They say hello.' })
 })
 

@@ -66,8 +66,11 @@ export interface NotesChange {
   enhancedContent?: string
   /** Of the enhanced notes. Null is none. */
   templateId?: string | null
-  /** A model wrote the enhanced notes from the words as they are now. Edited ones keep the time of their writing. */
-  isRewritten?: boolean
+  /**
+   * Of the trim whose words a model has written the enhanced notes from, null for the whole recording. Left out, they were
+   * only edited.
+   */
+  trimmedAt?: string | null
 }
 
 /** The event `done` of `POST /transcripts/:id/notes/fill-in`, which stores nothing. */

@@ -7,7 +7,7 @@ import { withLock } from '@renderer/lib/locks'
 import { withPictures } from '@renderer/lib/note-pictures'
 import { findInAccount } from '@renderer/lib/reader/moved'
 import { getTranscriptNotes, saveNotesWithClaims, saveTranscriptNotes } from '@renderer/lib/transcript/requests'
-import type { TranscriptNotes } from '@shared/cloud/meetings'
+import type { NotesChange, TranscriptNotes } from '@shared/cloud/meetings'
 import { isRecord } from '@shared/json'
 import { stripAiMarkers } from '@shared/notes/ai-markers'
 import { notesMarkdownOf } from '@shared/notes/from-html'
@@ -93,13 +93,11 @@ async function saveInCloudToo(localId: string, save: (cloudId: string) => Promis
   })
 }
 
-interface EnhancedNotesInfo {
+interface EnhancedNotesInfo extends Pick<NotesChange, 'trimmedAt'> {
   /** The AI texts that the person has edited. */
   claimedIds?: string[]
   /** What they were written with. Left out, it stays as it is stored. */
   templateId?: string | null
-  /** A model has written them from the words as they are now. */
-  isRewritten?: boolean
 }
 
 /**
@@ -119,7 +117,10 @@ export async function saveEnhancedNotes(
     return saveInCloudToo(transcriptId, (cloudId) => saveEnhancedNotes(cloudId, cloudId, markdown, info))
   }
   const mark = () => {
-    if (before === undefined) localStore.remove(UNSENT_NOTES_KEYS.enhanced.base(transcriptId))
+    const { base, trim } = UNSENT_NOTES_KEYS.enhanced
+    if (before === undefined) localStore.remove(base(transcriptId))
+    // An edit of notes that are not sent yet leaves it.
+    if (info.trimmedAt !== undefined) localStore.write(trim(transcriptId), info.trimmedAt ?? '')
     return markUnsent('enhanced', transcriptId, meetingSessionId, before)
   }
   await sendOnceStored('enhanced', transcriptId, storing, mark, () => sendEnhancedNotes(transcriptId, markdown, info))
@@ -198,13 +199,15 @@ function sendOwnNotes(transcriptId: string, markdown: string): Promise<{ isMerge
 function sendEnhancedNotes(
   transcriptId: string,
   markdown: string,
-  { claimedIds, ...info }: EnhancedNotesInfo = {},
+  { claimedIds, templateId }: EnhancedNotesInfo = {},
 ): Promise<{ isMerged: boolean }> {
+  const readTrim = localStore.read(UNSENT_NOTES_KEYS.enhanced.trim(transcriptId))
+  const trimmedAt = readTrim === null ? undefined : readTrim || null
   const read = (notes: TranscriptNotes) => notes.enhancedContent
   return sendMerged('enhanced', transcriptId, markdown, read, (enhancedContent) =>
     claimedIds
-      ? saveNotesWithClaims(transcriptId, { enhancedContent, claimedRangeIds: claimedIds })
-      : saveTranscriptNotes(transcriptId, { ...info, enhancedContent }),
+      ? saveNotesWithClaims(transcriptId, { enhancedContent, claimedRangeIds: claimedIds, trimmedAt })
+      : saveTranscriptNotes(transcriptId, { enhancedContent, templateId, trimmedAt }),
   )
 }
 

@@ -11,7 +11,14 @@ const keysOf = (text: 'own' | 'enhanced') => ({
 })
 
 /** Where local storage says which notes of a recording the account does not have yet. */
-export const UNSENT_NOTES_KEYS = { own: keysOf('own'), enhanced: keysOf('enhanced') }
+export const UNSENT_NOTES_KEYS = {
+  own: keysOf('own'),
+  enhanced: {
+    ...keysOf('enhanced'),
+    /** Holds the `trimmedAt` of those that a model has written, empty for null. */
+    trim: (transcriptId: string) => `enhanced-notes-trim:${transcriptId}`,
+  },
+}
 
 const PREFIXES = Object.values(UNSENT_NOTES_KEYS).flatMap((keys) => Object.values(keys).map((keyOf) => keyOf('')))
 

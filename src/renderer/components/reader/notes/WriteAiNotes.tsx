@@ -45,7 +45,7 @@ export function WriteAiNotes({ recording, notes, onWrite, onFilledIn }: WriteAiN
   const fillIn = () => void fillInNotes(recording)
 
   if (run?.isRunning) return <Running run={run} />
-  if (run?.filledIn !== undefined) return <FilledIn recording={recording} markdown={run.filledIn} onUsed={onFilledIn} />
+  if (run?.filledIn) return <FilledIn recording={recording} filledIn={run.filledIn} onUsed={onFilledIn} />
   return (
     <div className="flex flex-col gap-3">
       {run?.needsModel && <NoModel text={run.failure ?? ''} />}
@@ -125,15 +125,15 @@ function Running({ run: { text, stop } }: { run: NotesRun }) {
 
 interface FilledInProps {
   recording: OpenRecording
-  markdown: string
+  filledIn: NonNullable<NotesRun['filledIn']>
   onUsed(): void
 }
 
 /** The present AI notes stay above it until the person has chosen. */
-function FilledIn({ recording, markdown, onUsed }: FilledInProps) {
+function FilledIn({ recording, filledIn: { markdown, trimmedAt }, onUsed }: FilledInProps) {
   const { t } = useT(readerNotesWords)
   async function use() {
-    const saved = saveEnhanced(recording.id, markdown, { isRewritten: true })
+    const saved = saveEnhanced(recording.id, markdown, { trimmedAt })
     forgetNotesRun(recording)
     onUsed()
     await saved.catch((error: unknown) => {

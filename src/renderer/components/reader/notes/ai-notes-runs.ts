@@ -47,7 +47,7 @@ export interface NotesRun {
   /** The failure is the lack of a language model. */
   needsModel?: boolean
   /** The person's page as the cloud has filled it in, until they have chosen. */
-  filledIn?: string
+  filledIn?: { markdown: string; trimmedAt: string | null }
 }
 
 const NO_MODEL = 'NO_MODEL'
@@ -105,7 +105,8 @@ export function fillInNotes(recording: OpenRecording): Promise<boolean> {
   return run(recording, 'fill-in', async (signal) => {
     if (!(await ensureAIConsent(t('txNotesConsentEnhance')))) return null
     try {
-      return { filledIn: await fillInNotesFromMeeting(recording.id, signal) }
+      const markdown = await fillInNotesFromMeeting(recording.id, signal)
+      return { filledIn: { markdown, trimmedAt: trimmedAtOf(recording) } }
     } catch (error) {
       console.warn('[MeetingNotesTab] fill-in failed:', error)
       if (errorCode(error) === NO_LANGUAGE_MODEL) throw new AppError(NO_LANGUAGE_MODEL, explainError(error))
@@ -183,10 +184,12 @@ async function writeHere(
     throw new Error(explainError(error))
   })
   const markdown = reinjectImages(latest.enhanced, mergeWriteUp(personsNotes(latest), text, personsNotes(notes)))
-  const saved = saveEnhanced(id, markdown, { templateId, isRewritten: true }).catch((error: unknown) => {
-    console.warn('[MeetingNotesTab] the AI notes were not saved:', error)
-    return { failure: t('txNotesSaveFailed') }
-  })
+  const saved = saveEnhanced(id, markdown, { templateId, trimmedAt: trimmedAtOf(recording) }).catch(
+    (error: unknown) => {
+      console.warn('[MeetingNotesTab] the AI notes were not saved:', error)
+      return { failure: t('txNotesSaveFailed') }
+    },
+  )
   changeNotes(id, { enhancedAt: new Date().toISOString(), templateId })
   return { elapsedMs, ...(await saved) }
 }
@@ -207,6 +210,11 @@ async function writeInCloud(
     console.warn('[MeetingNotesTab] Failed to enhance from scratch:', error)
     throw new AppError(errorCode(error) ?? 'CLOUD_FAILED', explainError(error))
   }
+}
+
+/** Of the words that the run has read. It may be trimmed meanwhile. */
+function trimmedAtOf({ detail }: OpenRecording): string | null {
+  return detail.trim?.trimmedAt ?? null
 }
 
 function personsNotes({ own, enhanced }: RecordingNotes): string {

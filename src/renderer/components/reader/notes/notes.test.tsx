@@ -265,14 +265,15 @@ test('this computer writes AI notes of a trimmed recording without what was quot
   cloud.answer('GET /transcripts/t1/notes', json({ notes: { contentMarkdown, enhancedContent: '' } }))
   cloud.answer(put, json({ success: true }))
   modelAnswers('- New')
-  draw({ id: 't1', trim: { startSec: 0, endSec: 20, durationSec: 60, trimmedAt: '' } })
+  const trimmedAt = '2026-05-04T09:00:00.000Z'
+  draw({ id: 't1', trim: { startSec: 0, endSec: 20, durationSec: 60, trimmedAt } })
   await button('Write AI notes').click()
   await expect.poll(() => cloud.requestsOf(put)).toHaveLength(1)
   const [job] = jobs()
   expect([job?.prompt?.includes('Larch'), job?.prompt?.includes('Bye Jon')]).toEqual([true, false])
   // The owner keeps the quote, and those who share the recording may read the rest.
   const sent = await cloud.requestsOf(put)[0]?.json()
-  expect(sent).toMatchObject({ enhancedContent: expect.stringMatching(/Bye Jon.*- New/s), isRewritten: true })
+  expect(sent).toMatchObject({ enhancedContent: expect.stringMatching(/Bye Jon.*- New/s), trimmedAt })
 })
 
 test('a cloud without a language model says how to get one', async () => {
@@ -330,8 +331,10 @@ test('edits that did not reach the cloud are shown and sent when the recording i
   const cloud = fakeCloud()
   const put = 'PUT /transcripts/t1/notes'
   const refused = json({ error: 'Refused' }, 500)
-  cloud.answer(put, refused, refused, json({ success: true }))
+  cloud.answer(put, refused, refused, refused, json({ success: true }))
   cloud.answer('GET /transcripts/t1/notes', json({ notes: { contentMarkdown: '', enhancedContent: 'In the cloud' } }))
+  const trimmedAt = '2026-05-04T09:00:00.000Z'
+  await expect(saveEnhancedNotes('t1', 't1', 'Written', { trimmedAt })).rejects.toThrow()
   await expect(saveEnhancedNotes('t1', 't1', 'Edited')).rejects.toThrow()
   await expect(saveOwnNotes('t1', 'Typed')).rejects.toThrow()
 
@@ -340,7 +343,8 @@ test('edits that did not reach the cloud are shown and sent when the recording i
   await page.getByRole('radio', { name: 'My notes' }).click()
   await expect.element(ownNotes).toHaveTextContent('Typed')
   expect(await resendNotes('t1')).toEqual({ own: null, enhanced: null })
-  expect(cloud.requestsOf(put)).toHaveLength(4)
+  expect(cloud.requestsOf(put)).toHaveLength(5)
+  expect(await cloud.requestsOf(put)[4]?.json()).toEqual({ enhancedContent: 'Edited', trimmedAt })
 })
 
 test('what the account does not have yet stays until its recording is deleted for good', async () => {
@@ -428,7 +432,7 @@ test('AI notes keep what another computer has changed, also when the edit here w
   await saveEnhancedNotes('t1', 't1', 'Plan', {}, 'Plan\n\n![](/media/note-picture/1)')
   expect(await sent()).toBe('Plan')
   // What a model has written anew replaces all.
-  await saveEnhancedNotes('t1', 't1', ai('- Newest'), { isRewritten: true })
+  await saveEnhancedNotes('t1', 't1', ai('- Newest'), { trimmedAt: null })
   expect(await sent()).toBe(ai('- Newest'))
 })
 

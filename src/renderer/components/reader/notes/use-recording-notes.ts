@@ -107,7 +107,8 @@ export async function saveEnhanced(
   enhanced: string,
   info?: Parameters<typeof saveEnhancedNotes>[3],
 ): Promise<void> {
-  const before = info?.isRewritten ? undefined : queryClient.getQueryData<RecordingNotes>(keyOf(id))?.enhanced
+  const isEdit = info?.trimmedAt === undefined
+  const before = isEdit ? queryClient.getQueryData<RecordingNotes>(keyOf(id))?.enhanced : undefined
   changeNotes(id, { enhanced })
   await keepOthersWaiting(id, saveEnhancedNotes(id, id, enhanced, info, before))
 }
