@@ -45,10 +45,12 @@ function remind({ id, title, startTime }: CalendarEvent, now: number): void {
   const window = getMainWindow()
   const shell = getShell()
   const isInFront = window && shell.windows.focused() === window && !window.isMinimized()
-  if (isInFront || !shell.supports('notifications')) {
-    safeSend(window, calendar.onReminder, { eventId: id, title, startTime })
-    return
-  }
-  const body = mainText('calendarReminderBody', { when: formatStartsIn(startTime, now) })
-  showNotification(title, body, {}, () => showMainWindowAt(calendarRecordPath(id)))
+  const isClickable = shell.supports('notification-clicks')
+  // Its button does what a click on the notification would.
+  if (isInFront || !isClickable) safeSend(window, calendar.onReminder, { eventId: id, title, startTime })
+  if (isInFront) return
+  const when = formatStartsIn(startTime, now)
+  showNotification(title, isClickable ? mainText('calendarReminderBody', { when }) : when, {}, () =>
+    showMainWindowAt(calendarRecordPath(id)),
+  )
 }

@@ -21,6 +21,8 @@ export type ShellFeature =
   | 'overlays'
   | 'tray'
   | 'notifications'
+  /** A click on a notification reaches us. */
+  | 'notification-clicks'
   | 'global-shortcuts'
   | 'secrets'
   | 'menu-bar'

@@ -28,6 +28,7 @@ export function createLinuxServices(appName: string, environment: NodeJS.Process
   const features: Partial<Record<ShellFeature, { isSupported: boolean; ready: Promise<void> }>> = {
     tray,
     notifications,
+    'notification-clicks': notifications,
     secrets: keyring,
     'global-shortcuts': shortcuts,
   }

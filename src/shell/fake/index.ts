@@ -24,6 +24,7 @@ export function createFakeShell(root = '/nowhere') {
     'overlays',
     'tray',
     'notifications',
+    'notification-clicks',
     'global-shortcuts',
     'secrets',
     'window-sources',

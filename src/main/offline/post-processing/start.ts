@@ -89,7 +89,8 @@ function notifyOfEnd(event: PostProcessingStatusEvent): void {
   if (event.status !== 'completed' && event.status !== 'failed') return
   const readyTitle = event.targetLanguage ? 'translationReadyTitle' : 'transcriptChangedTitle'
   const title = mainText(event.status === 'completed' ? readyTitle : 'transcriptNotChangedTitle')
-  showNotification(title, event.displayName || mainText('clickToOpenTranscript'), {}, () => openTranscript(event))
+  const invitation = getShell().supports('notification-clicks') ? mainText('clickToOpenTranscript') : ''
+  showNotification(title, event.displayName || invitation, {}, () => openTranscript(event))
 }
 
 function openTranscript({ queueItemId, transcriptId, targetLanguage }: PostProcessingStatusEvent): void {

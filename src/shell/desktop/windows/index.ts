@@ -18,7 +18,7 @@ import { parseAccelerator } from '../keys/accelerator'
 import { MenuTray, type TrayIcon } from '../tray/menu-tray'
 import type { DesktopThread } from './thread'
 
-const FEATURES: ShellFeature[] = ['tray', 'notifications', 'global-shortcuts']
+const FEATURES: ShellFeature[] = ['tray', 'notifications', 'notification-clicks', 'global-shortcuts']
 
 export function createWindowsServices(thread: DesktopThread, onSessionEnding = () => {}): SystemServices {
   let hasDesktop = false
