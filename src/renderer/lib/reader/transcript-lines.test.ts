@@ -136,13 +136,19 @@ test('the full text names each turn with its time, and reads a name that was typ
     line(3_728_000, 'Me too.', { speaker: 'A', speakerOverride: 'Eve' }),
     line(3_729_000, '明天', { speaker: 'A' }),
     line(3_730_000, '開会。', { speaker: 'A' }),
+    line(3_731_000, 'Bye.', {}),
   ]
-  expect(transcriptFullText({ segments, speakers, fullText: '' } as unknown as TranscriptDetail)).toBe(
+  const textOf = (segments: unknown[]) =>
+    transcriptFullText({ segments, speakers, fullText: '' } as unknown as TranscriptDetail)
+  expect(textOf(segments)).toBe(
     [
       'Priya Nair (01:02:05): Hello. Are you there?',
       'Speaker B (01:02:07): Yes.',
       'Eve (01:02:08): Me too.',
       'Priya Nair (01:02:09): 明天開会。',
+      'Unknown speaker (01:02:11): Bye.',
     ].join('\n\n'),
   )
+  // Nobody was told apart.
+  expect(textOf(segments.slice(-1))).toBe('(01:02:11): Bye.')
 })

@@ -6,25 +6,26 @@ import { type Milliseconds, SECOND } from '@shared/time/durations'
 import { formatSpeakerLabel2 } from './speaker-labels'
 
 interface Turn {
+  /** Empty for nobody. */
   speaker: string
   isTyped: boolean
   start: Milliseconds
   text: string
 }
 
-const NO_SPEAKER = 'Speaker'
-
-/** The whole transcript for reading elsewhere, each turn with its speaker and time. */
+/** The whole transcript for reading elsewhere, each turn with its time, and its speaker where any are told apart. */
 export function transcriptFullText({
   segments,
   speakers,
   fullText,
 }: Pick<TranscriptDetail, 'segments' | 'speakers' | 'fullText'>): string {
   if (segments.length === 0) return fullText
-  return turnsOf(segments)
+  const turns = turnsOf(segments)
+  const namesSpeakers = turns.some(({ speaker }) => speaker)
+  return turns
     .map(({ speaker, isTyped, start, text }) => {
       const name = isTyped ? speaker : formatSpeakerLabel2(speaker, speakers)
-      return `${name} (${longClock(start / SECOND)}): ${text}`
+      return `${namesSpeakers ? `${name} ` : ''}(${longClock(start / SECOND)}): ${text}`
     })
     .join('\n\n')
 }
@@ -33,7 +34,7 @@ function turnsOf(segments: CloudTranscriptSegment[]): Turn[] {
   const turns: Turn[] = []
   for (const segment of segments) {
     const typedName = typedSegmentSpeakerName(segment)
-    const speaker = typedName ?? effectiveSegmentSpeaker(segment) ?? NO_SPEAKER
+    const speaker = typedName ?? effectiveSegmentSpeaker(segment) ?? ''
     const text = segment.text.trim()
     const open = turns.at(-1)
     if (open && keyOf(open.speaker) === keyOf(speaker)) open.text += separatorBetween(open.text, text) + text
