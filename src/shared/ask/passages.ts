@@ -4,7 +4,7 @@ import type { StagingTranscript } from '../recordings/transcript'
 import { readSpeakerNames, type SpeakerNames } from '../speakers/names'
 import { type SegmentSpeaker, speakerDisplayName } from '../speakers/segment-speakers'
 import type { Milliseconds } from '../time/durations'
-import { segmentMsPerUnit } from '../time/transcript-units'
+import { segmentMsPerUnit, spokenLength } from '../time/transcript-units'
 
 export interface Passage {
   kind: 'transcript' | 'summary' | 'notes'
@@ -25,7 +25,7 @@ export interface Line {
 }
 
 /** A line as it was stored: any field may be missing. */
-type StoredSegment = SegmentSpeaker & { start?: unknown; end?: unknown; text?: unknown }
+type StoredSegment = SegmentSpeaker & { start?: unknown; end?: unknown; text?: unknown; words?: unknown }
 
 const MS_OF_SECONDS = 1000
 
@@ -47,8 +47,9 @@ export function cloudDetailPassages(detail: Record<string, unknown>): Passage[] 
   const names = cloudDetailNames(detail)
   const segments = Array.isArray(detail.segments) ? (detail.segments.filter(isRecord) as StoredSegment[]) : []
   const spans = segments.map(({ start, end }) => ({ start: Number(start), end: Number(end ?? start) }))
-  const duration = typeof detail.duration === 'number' ? detail.duration : undefined
-  const passages = linesToPassages(segmentLines(segments, names, segmentMsPerUnit(spans, duration)))
+  const spoken = segments.flatMap(({ words }) => (Array.isArray(words) ? words : []))
+  const length = spokenLength(spoken, typeof detail.duration === 'number' ? detail.duration : undefined)
+  const passages = linesToPassages(segmentLines(segments, names, segmentMsPerUnit(spans, length)))
   if (passages.length > 0) return passages
   return textToPassages([detail.fullText, detail.text].find(isNonEmptyText) ?? '', 'transcript')
 }

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { detectTimestampUnit, secondsScale, segmentMsPerUnit } from './transcript-units'
+import { detectTimestampUnit, secondsScale, segmentMsPerUnit, spokenLength } from './transcript-units'
 
 const spans = (...times: [number, number][]) => times.map(([start, end]) => ({ start, end }))
 
@@ -25,6 +25,14 @@ test.each([
   [1, [], undefined],
 ] as const)('one unit is %i ms for %j in %s s', (unit, times, duration) => {
   expect(segmentMsPerUnit(times, duration)).toBe(unit)
+})
+
+test.each([
+  [1, spans([5000, 50_000]), spans([5000, 5300], [49_500, 50_000])],
+  [1000, spans([5, 50]), spans([5, 5.3], [49.5, 50])],
+  [1000, spans([5, 50]), []],
+])('who speaks for a minute of eight hours is heard at the right time, in units of %i ms', (unit, lines, words) => {
+  expect(segmentMsPerUnit(lines, spokenLength(words, 28_800))).toBe(unit)
 })
 
 test('a chapter may end a good while after the recording', () => {

@@ -2,7 +2,7 @@
  * Transcripts and chapters come in seconds or in milliseconds, and nothing in them tells which. Whatever reads them
  * from outside decides it here, once, so that the rest of the code can rely on the types.
  */
-import type { Milliseconds, Seconds } from './durations'
+import { type Milliseconds, SECOND, type Seconds } from './durations'
 
 interface UnknownSpan {
   start: number
@@ -11,6 +11,18 @@ interface UnknownSpan {
 
 /** Longer than a line of a transcript lasts in seconds, shorter than a word lasts in milliseconds. */
 const TYPICAL_LENGTH_LIMIT = 100
+
+/** As many words tell their unit as well as all. */
+const ENOUGH_WORDS = 100
+
+/**
+ * The length that `segmentMsPerUnit` decides by. Somebody may have spoken for a minute and stopped hours later, and then
+ * only the words tell the unit.
+ */
+export function spokenLength(words: readonly UnknownSpan[], duration?: Seconds): Seconds | undefined {
+  const isMilliseconds = detectTimestampUnit(words.slice(0, ENOUGH_WORDS)) === 'milliseconds'
+  return isMilliseconds ? latestTime(words) / SECOND : duration
+}
 
 /** What one unit of these times is in milliseconds: 1 or 1000. The recording's length decides wherever it is known. */
 export function segmentMsPerUnit(spans: readonly UnknownSpan[], duration?: Seconds): 1 | 1000 {

@@ -5,11 +5,12 @@ import { isPlaceholderName, speakerNameKey } from '@shared/speakers/labels'
 import type { SpeakerNames } from '@shared/speakers/names'
 import { SECOND, type Seconds } from '@shared/time/durations'
 import { roundToMillisecond, type TimeSpan } from '@shared/time/spans'
-import { segmentMsPerUnit } from '@shared/time/transcript-units'
+import { segmentMsPerUnit, spokenLength } from '@shared/time/transcript-units'
 
 export function cloudSegmentsToLocal(segments: unknown, durationSec: Seconds): TranscriptSegment[] {
   const lines = Array.isArray(segments) ? segments.flatMap(toLine) : []
-  const secondsPerUnit = segmentMsPerUnit(lines, durationSec) / SECOND
+  const spoken = lines.flatMap(({ words }) => words ?? [])
+  const secondsPerUnit = segmentMsPerUnit(lines, spokenLength(spoken, durationSec)) / SECOND
   const inSeconds = ({ start, end }: TimeSpan): TimeSpan => ({
     start: roundToMillisecond(start * secondsPerUnit),
     end: roundToMillisecond(end * secondsPerUnit),

@@ -25,7 +25,7 @@ import {
 } from '@shared/speakers/segment-speakers'
 import { withPresentTicks } from '@shared/summary/analysis'
 import { MINUTE, SECOND } from '@shared/time/durations'
-import { inMilliseconds, segmentMsPerUnit } from '@shared/time/transcript-units'
+import { inMilliseconds, segmentMsPerUnit, spokenLength } from '@shared/time/transcript-units'
 import { useQuery, useQueryClient } from '@tanstack/react-query'
 import { useEffect } from 'react'
 import { forgetOldRecordings } from './forget-recordings'
@@ -182,10 +182,9 @@ async function mergeLateWriting(id: string, detail: TranscriptDetail): Promise<T
 
 /** The service may list seconds or milliseconds, and segments otherwise than words. */
 function settleTimes({ segments, words = [], duration, ...detail }: TranscriptDetail): TranscriptDetail {
-  const msPerWordUnit = segmentMsPerUnit(
-    segments.flatMap((segment) => segment.words ?? []),
-    duration,
-  )
+  const spoken = segments.flatMap((segment) => segment.words ?? [])
+  const length = spokenLength(spoken, duration)
+  const msPerWordUnit = segmentMsPerUnit(spoken, length)
   const withWords =
     msPerWordUnit === 1
       ? segments
@@ -193,8 +192,8 @@ function settleTimes({ segments, words = [], duration, ...detail }: TranscriptDe
   return {
     ...detail,
     duration,
-    segments: inMilliseconds(withWords, segmentMsPerUnit(segments, duration)).map(withShownSpeaker),
-    words: inMilliseconds(words, segmentMsPerUnit(words, duration)),
+    segments: inMilliseconds(withWords, segmentMsPerUnit(segments, length)).map(withShownSpeaker),
+    words: inMilliseconds(words, segmentMsPerUnit(words, length)),
   }
 }
 

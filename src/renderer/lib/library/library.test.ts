@@ -326,6 +326,14 @@ test('a detail in seconds is read in milliseconds, its words by a unit of their 
   })
 })
 
+test('what was said in the first minute of a recording that ran all night stays there', async () => {
+  const cloud = await signedIn()
+  const words = [{ text: 'Hi', start: 49_000, end: 49_400 }]
+  const segments = [{ start: 49_000, end: 50_000, text: 'Hi', words }]
+  cloud.answer('GET /transcripts/t2', json({ transcript: { ...DETAIL, duration: 28_800, segments, words } }))
+  expect(await fetchTranscriptDetail('t2')).toMatchObject({ segments, words })
+})
+
 test('counts that are no counts are 0', () => {
   const library = {
     all: '12',
