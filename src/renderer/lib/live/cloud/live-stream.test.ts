@@ -360,7 +360,11 @@ test('translation ends after a block that was not stored, came during a toggle, 
   await storeDecision('granted')
   const { stream } = await connected()
   const turnedOn = deferred<Response>()
-  const turnedOff = json({ success: true, on: false, target: 'fr' })
+  const noticesMeanwhile: unknown[] = []
+  const turnedOff = () => {
+    noticesMeanwhile.push(stream.translation.state?.notice)
+    return Response.json({ success: true, on: false, target: 'fr' })
+  }
   cloud.answer(`${SESSION_PATH}/translation`, () => turnedOn.promise, json({}, 503), turnedOff)
   const toggle = stream.translation.set(true)
   fakeDesktop.handle(settings.set, () => Promise.reject(new Error('disk full')))
@@ -370,4 +374,6 @@ test('translation ends after a block that was not stored, came during a toggle, 
   const isOnLater = () => vi.advanceTimersByTimeAsync(5000).then(() => stream.translation.state?.on)
   await expect.poll(isOnLater).toBe(false)
   expect(cloud.requestsOf(`${SESSION_PATH}/translation`)).toHaveLength(3)
+  // An alert that vanished and came back would be read out at every try.
+  expect([noticesMeanwhile, stream.translation.state?.notice]).toEqual([['failed'], null])
 })

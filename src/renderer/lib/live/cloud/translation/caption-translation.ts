@@ -53,7 +53,8 @@ export class CaptionTranslation {
   async set(on: boolean, target?: string): Promise<TranslationOutcome> {
     if (!this.#state?.available) return { ok: false, notice: 'not_available' }
     if (this.#hasEnded) return { ok: false, notice: 'failed' }
-    this.#patch({ pending: true, notice: null })
+    // Turning off repeats itself without a connection, and its notice would be read out each time.
+    this.#patch({ pending: true, notice: on ? null : this.#state.notice })
     const result = await postCloudTranslationToggle(this.#state.sessionId, on ? { on, target } : { on })
     if (this.#hasEnded) return { ok: false, notice: 'failed' }
     if (!result.ok) {
