@@ -67,6 +67,12 @@ export class FakeCaptureGraph extends Emitter<CaptureGraphEvents> implements Cap
     return this.#replace('microphone')
   }
 
+  async returnToOwnMic(): Promise<void> {
+    if (!this.micFellBack) return
+    await this.switchMicDevice()
+    this.micFellBack = false
+  }
+
   async reacquireSystemLoopback(): Promise<SourceSwitch> {
     return this.#replace('system')
   }

@@ -112,6 +112,30 @@ test('the computer’s sound never takes the place of an unplugged microphone, n
   await headset.unplug()
   await expect.poll(readMicrophone).toEqual({ label: 'Desk', track })
   expect(await readInputs()).toMatchObject({ microphone: 'live' })
+
+  // Another one that was chosen gives way to it only for as long as it is unplugged.
+  const plugIn = () =>
+    sound.pactl(
+      'load-module',
+      'module-remap-source',
+      'source_name=chosen',
+      `source_properties='device.description="Chosen"'`,
+    )
+  const plug = await plugIn()
+  const findChosen = () =>
+    page.evaluate(async () => (await pageModules.listAudioInputs()).find(({ label }) => label === 'Chosen')?.deviceId)
+  await expect.poll(findChosen).toBeDefined()
+  await page.evaluate((id) => captured.graph.switchMicDevice(id), await findChosen())
+  expect(await readMicrophone()).toMatchObject({ label: 'Chosen' })
+  await sound.pactl('unload-module', plug)
+  await expect.poll(readInputs).toMatchObject({ microphone: 'ended' })
+  expect(await switchToDefault()).toEqual({ ok: true, label: 'Desk' })
+  await plugIn()
+  const returnToChosen = async () => {
+    await page.evaluate(() => captured.graph.returnToOwnMic())
+    return readMicrophone()
+  }
+  await expect.poll(returnToChosen).toMatchObject({ label: 'Chosen' })
 })
 
 test('after a restart of the sound server both sources are recorded again, and the clock has not stopped', async () => {

@@ -91,6 +91,8 @@ export interface CaptureGraph extends Listenable<CaptureGraphEvents> {
   readLevel(of: CaptureLeg | 'mix'): number
   /** Never rejects. Without an id it opens the recording's own microphone again; when that is gone, the default input. */
   switchMicDevice(deviceId?: string): Promise<SourceSwitch>
+  /** Takes the recording's own microphone in place of the default one, once it is connected. Never rejects. */
+  returnToOwnMic(): Promise<void>
   /** Never rejects. */
   reacquireSystemLoopback(): Promise<SourceSwitch>
   /** For a `savedStream` that has fallen silent: first takes the echo canceller out, then mixes the sources anew. */

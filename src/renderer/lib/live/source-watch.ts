@@ -17,7 +17,7 @@ type SourceState = Pick<CaptureState, 'micDeviceLabel' | 'audioSourceDegraded' |
 
 /**
  * Publishes which microphone records and whether a source is gone. That one is opened again. What was unplugged gives way
- * to the default device, as soon as there is one.
+ * to the default device, as soon as there is one, and takes its place again once it is back.
  */
 export function watchSources(
   graph: CaptureGraph,
@@ -26,6 +26,7 @@ export function watchSources(
 ): Unsubscribe {
   const retries: Partial<Record<CaptureLeg, ReturnType<typeof setTimeout>>> = {}
   let isStopped = false
+  let nextReturn: ReturnType<typeof setTimeout>
   // A microphone that could not be opened at the start counts, too. The computer's sound may still be joining.
   const isMicMissing = () => graph.buses.microphone !== null && graph.tracks.microphone === null
   const hasEnded = (leg: CaptureLeg) =>
@@ -53,6 +54,12 @@ export function watchSources(
     retries[leg] = setTimeout(() => reopen(leg, attempts + 1), RETRY_MS)
   }
 
+  /** `devicechange` can't be relied on, and it may come before the device can be opened. */
+  async function returnToOwnMic(): Promise<void> {
+    await graph.returnToOwnMic()
+    if (!isStopped) nextReturn = setTimeout(returnToOwnMic, RETRY_MS)
+  }
+
   const stops = [
     startDefaultOutputWatch(graph),
     graph.on('source-replaced', publishSources),
@@ -66,9 +73,11 @@ export function watchSources(
   publishSources()
   void reopen('microphone')
   void reopen('system')
+  void returnToOwnMic()
 
   return () => {
     isStopped = true
+    clearTimeout(nextReturn)
     for (const retry of Object.values(retries)) clearTimeout(retry)
     for (const stop of stops) stop()
   }

@@ -42,8 +42,11 @@ export function resolveMeetingMic(choice: MeetingMicPref | null, connected: read
   return device ? { deviceId: device.deviceId, missing: false } : { missing: true }
 }
 
-/** The device to open for a recording; undefined for the system's default input. */
+/**
+ * The device to open for a recording; undefined for the system's default input. One that is not connected is named too: the
+ * default one is then recorded until it comes.
+ */
 export async function findChosenMicrophone(): Promise<string | undefined> {
   const choice = loadMeetingMicPref()
-  return choice ? resolveMeetingMic(choice, await listAudioInputs()).deviceId : undefined
+  return choice ? (resolveMeetingMic(choice, await listAudioInputs()).deviceId ?? choice.deviceId) : undefined
 }

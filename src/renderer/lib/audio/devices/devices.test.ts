@@ -1,6 +1,12 @@
 import { pushCurrentUserToMain } from '@renderer/lib/session/current-user'
 import { expect, onTestFinished, test, vi } from 'vitest'
-import { loadMeetingMicPref, MEETING_MIC_CHANGED_EVENT, resolveMeetingMic, saveMeetingMicPref } from './choice'
+import {
+  findChosenMicrophone,
+  loadMeetingMicPref,
+  MEETING_MIC_CHANGED_EVENT,
+  resolveMeetingMic,
+  saveMeetingMicPref,
+} from './choice'
 import { findCommunicationsMicOffer } from './communications-offer'
 import { listAudioInputs } from './inputs'
 import { cleanDeviceLabel, distinctDeviceNames } from './labels'
@@ -47,6 +53,19 @@ test.each([
   ['no list to check against', USB, [], { deviceId: 'usb', missing: false }],
 ])('resolving %s', (_name, choice, connected, resolved) => {
   expect(resolveMeetingMic(choice, connected)).toEqual(resolved)
+})
+
+test('a recording asks for the chosen microphone also while it is not connected', async () => {
+  const listing = vi.spyOn(navigator.mediaDevices, 'enumerateDevices')
+  saveMeetingMicPref(USB)
+  onTestFinished(() => {
+    listing.mockRestore()
+    saveMeetingMicPref(null)
+  })
+  listing.mockResolvedValue([input('new id', USB.label)])
+  expect(await findChosenMicrophone()).toBe('new id')
+  listing.mockResolvedValue([input('webcam', 'Webcam')])
+  expect(await findChosenMicrophone()).toBe('usb')
 })
 
 test.each([

@@ -21,7 +21,7 @@ function createEncoder() {
 
 const constant = (ms: number, value: number) => new Float32Array(ms * 48).fill(value)
 
-function openMicrophoneWith(open: () => Promise<MediaStream>) {
+function openMicrophoneWith(open: MediaDevices['getUserMedia']) {
   const spy = vi.spyOn(navigator.mediaDevices, 'getUserMedia').mockImplementation(open)
   onTestFinished(() => spy.mockRestore())
   return spy
@@ -130,6 +130,40 @@ test('a recording keeps to its microphone when that is opened again, and takes t
   isConnected = true
   await graph.switchMicDevice()
   expect(asked.slice(5)).toEqual([headset, undefined, { exact: 'webcam' }, headset])
+  await graph.close()
+})
+
+test('a chosen microphone takes the place of the default one once it is connected and can be opened', async () => {
+  let inputs: MediaDeviceInfo[] = []
+  let isFree = false
+  const opened: { exact?: string; stream: MediaStream }[] = []
+  openMicrophoneWith(async ({ audio } = {}) => {
+    const { exact } = Object((audio as MediaTrackConstraints).deviceId)
+    if (exact && !isFree) throw new DOMException('in use', 'NotReadableError')
+    const stream = constantStream(exact ? 0.5 : 0.25)
+    opened.push({ exact, stream })
+    return stream
+  })
+  const listing = vi.spyOn(navigator.mediaDevices, 'enumerateDevices').mockImplementation(async () => inputs)
+  onTestFinished(() => listing.mockRestore())
+
+  const graph = await openCaptureGraph({ source: 'microphone', micDeviceId: 'headset' })
+  const track = graph.tracks.microphone
+  await graph.returnToOwnMic()
+  expect(opened).toHaveLength(1)
+  inputs = [{ kind: 'audioinput', deviceId: 'headset', label: 'Headset' } as MediaDeviceInfo]
+  await graph.returnToOwnMic()
+  expect([graph.tracks.microphone === track, track?.readyState, opened.at(-1)?.stream.active]).toEqual([
+    true,
+    'live',
+    false,
+  ])
+
+  isFree = true
+  await graph.returnToOwnMic()
+  await graph.returnToOwnMic()
+  expect([opened.map(({ exact }) => exact), graph.micFellBack]).toEqual([[undefined, undefined, 'headset'], false])
+  await expect.poll(() => graph.readLevel('microphone')).toBeCloseTo(0.5)
   await graph.close()
 })
 

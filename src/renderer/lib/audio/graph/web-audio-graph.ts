@@ -10,6 +10,7 @@ import {
   PCM_FRAME_MS,
   type SourceSwitch,
 } from '../capture-graph'
+import { listAudioInputs } from '../devices/inputs'
 import type { AecAlgorithm, AecFault } from '../echo/protocol'
 import { LevelMeter } from '../levels'
 import { type MeetingMicrophone, nameDefaultInput, openMeetingMicrophone } from '../microphone/open'
@@ -144,10 +145,20 @@ export class WebAudioGraph extends Emitter<CaptureGraphEvents> implements Captur
   }
 
   switchMicDevice(deviceId = this.#microphone?.wantedId): Promise<SourceSwitch> {
-    const open = () => openMeetingMicrophone(deviceId, { besideSystemAudio: this.#legs.system !== null })
-    return this.#replace('microphone', open, (microphone) => {
-      this.#microphone = microphone
-      return microphone.label
+    return this.#replaceMicrophone(() => this.#openMicrophone(deviceId))
+  }
+
+  async returnToOwnMic(): Promise<void> {
+    const present = this.#microphone
+    if (!present?.fellBack) return
+    const isConnected = (await listAudioInputs()).some(({ deviceId }) => deviceId === present.wantedId)
+    if (!isConnected) return
+    await this.#replaceMicrophone(async () => {
+      const microphone = await this.#openMicrophone(present.wantedId)
+      if (!microphone.fellBack && this.#microphone === present) return microphone
+      // Another program holds it, or the person has chosen another one meanwhile.
+      stopTracks(microphone.stream)
+      return null
     })
   }
 
@@ -164,6 +175,17 @@ export class WebAudioGraph extends Emitter<CaptureGraphEvents> implements Captur
     if (this.#closed || this.#microphone !== microphone) return
     this.#microphone = { ...microphone, label }
     this.emit('microphone-named')
+  }
+
+  #openMicrophone(deviceId: string | undefined): Promise<MeetingMicrophone> {
+    return openMeetingMicrophone(deviceId, { besideSystemAudio: this.#legs.system !== null })
+  }
+
+  #replaceMicrophone(open: () => Promise<MeetingMicrophone | null>): Promise<SourceSwitch> {
+    return this.#replace('microphone', open, (microphone) => {
+      this.#microphone = microphone
+      return microphone.label
+    })
   }
 
   #replaceSystem(open: () => Promise<SystemAudio | null>): Promise<SourceSwitch> {

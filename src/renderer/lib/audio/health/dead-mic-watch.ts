@@ -23,15 +23,15 @@ export function watchForDeadMic(graph: CaptureGraph, sessionId: string): Unsubsc
     }
     console.warn('[Recording] The microphone sends digital silence; opening it again:', extras)
     recordingBreadcrumb('mic_dead', { ...extras, attempt: event.attempt }, 'warning')
-    void reopenDeadMic(graph, track?.getSettings().deviceId || 'default', extras)
+    void reopenDeadMic(graph, extras)
   }
 
   const timer = setInterval(tickDeadMic, SECOND)
   return () => clearInterval(timer)
 }
 
-async function reopenDeadMic(graph: CaptureGraph, deviceId: string, extras: object): Promise<void> {
-  const result = await graph.switchMicDevice(deviceId)
+async function reopenDeadMic(graph: CaptureGraph, extras: object): Promise<void> {
+  const result = await graph.switchMicDevice()
   if (result.ok) {
     console.warn('[Recording] Microphone opened again after digital silence:', result.label)
     recordingBreadcrumb('mic_dead_reopened', { ...extras, toLabel: result.label }, 'warning')

@@ -89,7 +89,8 @@ test('a microphone that stays silent is opened again a few times, reported once,
 
   await vi.advanceTimersByTimeAsync(10 * DEAD_AFTER_MS)
 
-  expect(graph.micSwitches).toHaveLength(MAX_REOPENS)
+  // Without a device: the recording keeps the one that was chosen for it.
+  expect(graph.micSwitches).toEqual(Array(MAX_REOPENS).fill(undefined))
   expect(getBreadcrumbs().filter(({ message }) => message === 'mic_dead_gave_up')).toHaveLength(1)
 })
 

@@ -59,7 +59,8 @@ export async function openMeetingMicrophone(
   stopTracks(opened.stream)
   const [other] = await listAudioInputs()
   if (!other) throw new DOMException('No microphone is connected', 'NotFoundError')
-  return { ...(await openMicrophone(other.deviceId, processing)), label: other.label, wantedId: deviceId }
+  const { stream } = await openMicrophone(other.deviceId, processing)
+  return { stream, fellBack: opened.fellBack, label: other.label, wantedId: deviceId }
 }
 
 export async function nameDefaultInput(mayBeLoopback: boolean, delayMs: Milliseconds = 0): Promise<string | null> {

@@ -151,6 +151,15 @@ test('a microphone that could not be opened at the start shows as gone until it 
   expect(rig.manager.getState()).toMatchObject({ status: 'recording', audioSourceDegraded: false })
 })
 
+test('the chosen microphone takes its place again while another one records', async () => {
+  const rig = await recordingRig()
+  await rig.pass(4)
+  expect(rig.graph.micSwitches).toEqual([])
+  rig.graph.micFellBack = true
+  await rig.pass(4)
+  expect(rig.graph.micSwitches).toEqual([undefined])
+})
+
 test('heartbeats go on through a pause, the beacon does not, and a stale stream is replaced', async () => {
   const rig = await recordingRig()
   const bodies = (action: string) =>
