@@ -39,12 +39,13 @@ interface EditorProps {
   recordedAt: number | null
   /** The recording that it belongs to. */
   transcriptId: string | null
-  /** Set when it is the video of a meeting. */
+  isOfMeeting: boolean
+  /** Null also for a meeting that has had its video for a month. */
   meetingVideo: MeetingVideoLink | null
   onSent(): void
 }
 
-export function Editor({ session, recordedAt, transcriptId, meetingVideo, onSent }: EditorProps) {
+export function Editor({ session, recordedAt, transcriptId, isOfMeeting, meetingVideo, onSent }: EditorProps) {
   const { t } = useT(screenEditorWords)
   const { sessionId, mp4Path } = session
   const { screenshots, trimRange, encodingProgress } = useScreenRecordingStore()
@@ -82,7 +83,7 @@ export function Editor({ session, recordedAt, transcriptId, meetingVideo, onSent
         </IconButton>
         <ScreenEditorStepper
           currentStep={isSendOpen ? 'send' : step}
-          steps={SCREEN_EDITOR_STEPS.filter((each) => each !== 'send' || !meetingVideo)}
+          steps={SCREEN_EDITOR_STEPS.filter((each) => each !== 'send' || !isOfMeeting)}
           onStepClick={showStep}
         />
       </div>
@@ -144,7 +145,7 @@ export function Editor({ session, recordedAt, transcriptId, meetingVideo, onSent
           )}
         </div>
       </div>
-      {meetingVideo ? (
+      {isOfMeeting ? (
         <MeetingVideoDock {...dock} link={meetingVideo} settleTrim={settleTrim} onLeave={leave} />
       ) : (
         <SendDock

@@ -1,10 +1,11 @@
 import { MeetingVideoActionBar } from '@renderer/components/recording/editor/MeetingVideoActionBar'
+import { DiscardRecordingDialog } from '@renderer/components/recording/screen/DiscardRecordingDialog'
 import { getT } from '@renderer/lib/i18n'
 import { notify } from '@renderer/lib/notify'
 import { type EditedSession, useScreenRecordingStore } from '@renderer/lib/recording/screen-recording-store'
 import { claimMeetingVideo } from '@renderer/meeting/screen/claims'
 import type { MeetingVideoLink } from '@renderer/meeting/screen/links'
-import { useEffect } from 'react'
+import { useEffect, useState } from 'react'
 import type { EditorActionState } from './action-state'
 import { EditorDock } from './EditorDock'
 import { discardMeetingVideo, finishMeetingVideoStep, holdMeetingVideo } from './meeting-video'
@@ -13,8 +14,8 @@ import { screenEditorWords } from './words'
 
 interface MeetingVideoDockProps {
   session: EditedSession
-  /** As the page was opened. */
-  link: MeetingVideoLink
+  /** As the page was opened. Null when the meeting has had the video for so long that the link was forgotten. */
+  link: MeetingVideoLink | null
   state: EditorActionState
   isTrimming: boolean
   /** Resolves with false when the person wants to go on editing. */
@@ -24,9 +25,11 @@ interface MeetingVideoDockProps {
 
 export function MeetingVideoDock({ session, link, state, isTrimming, ...props }: MeetingVideoDockProps) {
   const { sessionId } = session
-  const { meetingSessionId, engine } = link
+  const meetingSessionId = link?.meetingSessionId
+  const [isDiscarding, setDiscarding] = useState(false)
   const screenshotCount = useScreenRecordingStore(({ screenshots }) => screenshots.length)
   useEffect(() => {
+    if (!meetingSessionId) return
     const unclaim = claimMeetingVideo(meetingSessionId)
     holdMeetingVideo(meetingSessionId)
     // However the page is left, the meeting gets its video.
@@ -40,21 +43,28 @@ export function MeetingVideoDock({ session, link, state, isTrimming, ...props }:
     if (await props.settleTrim()) props.onLeave()
   }
 
-  function discard() {
+  function discard(link: MeetingVideoLink) {
     discardMeetingVideo(link)
     props.onLeave()
   }
 
-  const isAttached = link.state === 'queued' || link.localAttach === 'attached'
+  const isAttached = !link || link.state === 'queued' || link.localAttach === 'attached'
+  const discardAttached = link ? undefined : () => setDiscarding(true)
   return (
     <EditorDock state={state.kind === 'ready' ? { kind: isAttached ? 'attached-video' : 'meeting-video' } : state}>
       <MeetingVideoActionBar
-        engine={engine}
+        engine={link?.engine ?? 'local'}
         busy={isTrimming}
         onSaveLocally={() => saveVideo(sessionId).catch(reportFailure)}
         onSaveScreenshots={screenshotCount > 0 ? () => saveAllScreenshots(sessionId).catch(reportFailure) : undefined}
         onDone={() => void done()}
-        onDiscard={isAttached ? undefined : discard}
+        onDiscard={isAttached ? discardAttached : () => discard(link)}
+      />
+      <DiscardRecordingDialog
+        session={session}
+        open={isDiscarding}
+        onOpenChange={setDiscarding}
+        onDiscarded={props.onLeave}
       />
     </EditorDock>
   )

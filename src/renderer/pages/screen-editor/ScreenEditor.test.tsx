@@ -311,6 +311,19 @@ test('a video that belongs to a recording leads back to it', async () => {
   await expect.element(page.getByText('The recording')).toBeVisible()
 })
 
+test('a video that a meeting has had for long is not sent again, and can be saved and discarded', async () => {
+  open(rowOf({ transcript_id: 'local-staging:a' }), '/screen-editor/s1?attached=true')
+  await expect.element(page.getByText('The meeting already has this video.')).toBeVisible()
+  await expect.element(page.getByRole('button', { name: 'Save video' })).toBeVisible()
+  await expect.element(page.getByRole('button', { name: /Send/ })).not.toBeInTheDocument()
+  fakeDesktop.handle(recorder.discardRecording, () => ({ discarded: 'stored' as const }))
+  await page.getByRole('button', { name: 'More' }).click()
+  await page.getByRole('menuitem', { name: 'Discard video' }).click()
+  await page.getByRole('button', { name: 'Discard', exact: true }).click()
+  await expect.element(page.getByText('The recording')).toBeVisible()
+  expect(fakeDesktop.callsOf(recorder.discardRecording)).toEqual([['s1']])
+})
+
 test("a meeting's video joins the meeting when the editor is left, and only if the editor held it", () => {
   const link = { meetingSessionId: 'm1', screenSessionId: 's1', engine: 'local', title: '', state: 'ready' }
   putMeetingVideoLink({ ...link, transcriptId: null, mediaId: null } as MeetingVideoLink)

@@ -13,7 +13,7 @@ import { notify } from '@renderer/lib/notify'
 import { type EditedSession, useScreenRecordingStore } from '@renderer/lib/recording/screen-recording-store'
 import { restoreScreenStartChoices } from '@renderer/lib/recording/screen-start-choices'
 import { useSettled } from '@renderer/lib/use-settled'
-import { meetingVideoLinkFor, meetingVideoLinkOfScreen } from '@renderer/meeting/screen/links'
+import { ATTACHED_VIDEO, meetingVideoLinkFor, meetingVideoLinkOfScreen } from '@renderer/meeting/screen/links'
 import type { RecordingSessionRow } from '@shared/recordings/session-row'
 import { SECOND } from '@shared/time/durations'
 import { useQuery } from '@tanstack/react-query'
@@ -40,6 +40,7 @@ function OpenedEditor({ sessionId }: { sessionId: string }) {
   const [meetingVideo] = useState(
     () => meetingVideoLinkFor(search.get('meeting') ?? '') ?? meetingVideoLinkOfScreen(sessionId),
   )
+  const isOfMeeting = meetingVideo !== null || search.has(ATTACHED_VIDEO)
   const { session, recordedAt, transcriptId, wasSent } = useEditorSession(sessionId)
   const [isSent, setSent] = useState(false)
 
@@ -51,12 +52,12 @@ function OpenedEditor({ sessionId }: { sessionId: string }) {
     <PageTemplate
       fillsHeight
       maxWidth="window"
-      title={t(meetingVideo ? 'meetingVideoTitle' : 'screenEditorTitle')}
+      title={t(isOfMeeting ? 'meetingVideoTitle' : 'screenEditorTitle')}
       subtitle={<span className="tabular-nums">{facts.join(' · ') || t('screenEditorOpening')}</span>}
       actions={<HelpButton onClick={help.open} />}
     >
       {/* A meeting's video is not sent from here, and its sound may be in the cloud already. */}
-      {!meetingVideo && <BannerCard {...screenEditorHelp} content={screenEditorHelp.banner} />}
+      {!isOfMeeting && <BannerCard {...screenEditorHelp} content={screenEditorHelp.banner} />}
       {isSent || wasSent ? (
         <Sent />
       ) : session ? (
@@ -64,6 +65,7 @@ function OpenedEditor({ sessionId }: { sessionId: string }) {
           session={session}
           recordedAt={recordedAt}
           transcriptId={meetingVideo?.transcriptId ?? transcriptId}
+          isOfMeeting={isOfMeeting}
           meetingVideo={meetingVideo}
           onSent={() => setSent(true)}
         />
