@@ -1,7 +1,9 @@
+import { calendar } from '@bridge/namespaces/calendar'
 import { type MeetingRow, meeting } from '@bridge/namespaces/meeting'
 import { nav } from '@bridge/namespaces/nav'
 import { recording } from '@bridge/namespaces/recording'
 import { hotkeyToggleRecording } from '@bridge/namespaces/tray'
+import { ActivityHosts } from '@renderer/components/activity/ActivityHosts'
 import { Dialog, DialogContent, DialogTitle } from '@renderer/components/ui/Dialog'
 import { useLeaveQuestion } from '@renderer/components/ui/use-leave-question'
 import { rememberCalendarRecord } from '@renderer/lib/calendar/auto-record'
@@ -11,7 +13,6 @@ import { useScreenRecordingStore } from '@renderer/lib/recording/screen-recordin
 import { pushCurrentUserToMain } from '@renderer/lib/session/current-user'
 import { useMeetingSession } from '@renderer/meeting/session/session-store'
 import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
-import { calendarRecordPath } from '@shared/calendar/auto-record'
 import { HOUR } from '@shared/time/durations'
 import { fakeDesktop } from '@test/pages/fake-desktop'
 import { fakeLocalRecorder } from '@test/pages/fake-local-recorder'
@@ -54,7 +55,13 @@ async function writeInDialog() {
     useMeetingStore.getState().reset()
     useScreenRecordingStore.setState({ globalRecordingMode: 'none' })
   })
-  render(<PageWithDialog />, { route: '/ask/prompts' })
+  render(
+    <>
+      <PageWithDialog />
+      <ActivityHosts />
+    </>,
+    { route: '/ask/prompts' },
+  )
   await box.fill('List the risks')
 }
 
@@ -98,7 +105,8 @@ test('so does a meeting of the calendar, and one that cannot start here is asked
     event: { id: 'e', title: 'Weekly', startTime, endTime: startTime + HOUR, attendees: [], seriesId: null },
     auto: true,
   })
-  fakeDesktop.push(nav.onNavigateTo, calendarRecordPath('e'))
+  fakeDesktop.push(calendar.onReminder, { eventId: 'e', title: 'Weekly', startTime })
+  await page.getByRole('button', { name: 'Record', exact: true }).click()
   await expect.poll(() => fakeDesktop.callsOf(meeting.start)).toMatchObject([[{ title: 'Weekly' }]])
   await expect.element(box).toHaveValue('List the risks')
   expect(address).toBe('/ask/prompts')

@@ -1,3 +1,4 @@
+import { useGoFromOutside } from '@renderer/components/meeting/use-go-from-outside'
 import { useAuthStore } from '@renderer/lib/account/auth-store'
 import { useMainProcessNotices } from '@renderer/lib/activity/use-main-process-notices'
 import { useTranscriptionNotices } from '@renderer/lib/activity/use-transcription-notices'
@@ -15,7 +16,7 @@ export function ActivityHosts() {
   useLibraryRefresh()
   useUpdateAfterMeetingOffer()
   useTranscriptionNotices(userId)
-  useMainProcessNotices()
+  useMainProcessNotices(useGoFromOutside())
   const { open: hasCaptions } = useLiveCaptions()
   useEffect(() => {
     // Dialogs go by it, too.

@@ -1,7 +1,6 @@
 import { formatDate } from '@renderer/lib/dates'
 import { desktop } from '@renderer/lib/desktop'
 import { useT } from '@renderer/lib/i18n'
-import { useGoTo } from '@renderer/lib/navigation/use-go-to'
 import { notify } from '@renderer/lib/notify'
 import { BACKUP_STORAGE_FULL_EVENT } from '@renderer/lib/recovery/backups/storage-full'
 import { useSubscription } from '@renderer/lib/use-subscription'
@@ -11,9 +10,8 @@ import { MINUTE } from '@shared/time/durations'
 import { activityWords } from './words'
 
 /** One toast for each thing that the main process or the backups have to say and that belongs to no page. */
-export function useMainProcessNotices(): void {
+export function useMainProcessNotices(goTo: (route: string) => void): void {
   const { t, locale } = useT(activityWords)
-  const goTo = useGoTo()
 
   useSubscription(desktop.reload.onBlockedWhileRecording, () => {
     notify('info', t('reloadBlockedTitle'), { id: 'reload-blocked', body: t('reloadBlockedBody') })
