@@ -145,6 +145,7 @@ export function listChatMessages(store: Store, chatSessionId: string): ChatMessa
 
 function toSession(store: Store, userId: string, { isAboutEverything, hasNotes, ...session }: SessionRow): ChatSession {
   // One that is no longer shared with the user stays a source, or the chat would be about everything. Its title may be new.
+  // It comes last, because a model on the user's computer reads only the first ones.
   const sources = store.all<ChatSession['sources'][number]>(
     `SELECT transcripts.id AS sourceId, iif(
        user_id = :userId OR transcripts.id IN (SELECT transcript_id FROM shared_transcripts WHERE viewer_id = :userId),
@@ -152,7 +153,7 @@ function toSession(store: Store, userId: string, { isAboutEverything, hasNotes, 
      FROM chat_sources
      JOIN transcripts ON transcripts.id = transcript_id
      JOIN work_sessions ON work_sessions.id = transcripts.session_id
-     WHERE chat_session_id = :id ORDER BY sourceTitle`,
+     WHERE chat_session_id = :id ORDER BY sourceTitle = '', sourceTitle`,
     { userId, id: session.id },
   )
   return {

@@ -51,18 +51,20 @@ test('whoever is invited reads the recording, changes nothing, and loses it agai
     expect((await cloud.call(jonas, method, path, change)).status, `${method} ${path}`).toBe(404)
   }
 
-  const chatSources = async () =>
-    (await cloud.call<ChatSessionsPage>(jonas, 'GET', '/ai-chat/sessions')).body.sessions[0]?.sources
-  await cloud.call(jonas, 'POST', '/ai-chat/sessions', { transcriptIds: [id], modelProfile: 'fast' })
-  expect(await chatSources()).toEqual([{ sourceId: id, sourceTitle: body.transcript.fileName }])
   expect((await cloud.call(jonas, 'DELETE', `${sharing}/remove-me`)).status).toBe(200)
   expect(await list(jonas)).toEqual([])
   await invite(jonas.email)
+  const [{ id: ownId = '', name: ownName = '' } = {}] = seedTranscripts(cloud, jonas, [{ name: 'Zoo' }])
+  const chatSources = async () =>
+    (await cloud.call<ChatSessionsPage>(jonas, 'GET', '/ai-chat/sessions')).body.sessions[0]?.sources
+  await cloud.call(jonas, 'POST', '/ai-chat/sessions', { transcriptIds: [ownId, id], modelProfile: 'fast' })
+  const own = { sourceId: ownId, sourceTitle: ownName }
+  expect(await chatSources()).toEqual([{ sourceId: id, sourceTitle: body.transcript.fileName }, own])
   const state = async () => (await cloud.call<{ sharing: SharingState }>(mara, 'GET', sharing)).body.sharing
   const jonasAsRecipient = (await state()).recipients.find(({ email }) => email === jonas.email)
   expect((await cloud.call(mara, 'DELETE', `${sharing}/recipients/${jonasAsRecipient?.id}`)).status).toBe(200)
   expect((await cloud.call(jonas, 'GET', `/transcripts/${id}`)).status).toBe(404)
-  expect(await chatSources(), 'the title may be a new one').toEqual([{ sourceId: id, sourceTitle: '' }])
+  expect(await chatSources(), 'the title may be a new one').toEqual([own, { sourceId: id, sourceTitle: '' }])
 
   const { suggestions } = (await cloud.call<{ suggestions: ShareSuggestion[] }>(mara, 'GET', '/sharing/suggestions'))
     .body
