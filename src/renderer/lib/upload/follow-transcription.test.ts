@@ -1,5 +1,5 @@
 import { FAILURE_SENTENCES } from '@shared/failure-sentences'
-import { fakeCloud, json, storeSession } from '@test/pages/fake-cloud'
+import { fakeCloud, json, REFRESH, sessionReply, storeSession, unreachable } from '@test/pages/fake-cloud'
 import { watchToasts } from '@test/pages/toasts'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { followTranscription } from './follow-transcription'
@@ -34,10 +34,12 @@ test.each([
   ['ffmpeg: exit code 1', 'It is in the cloud, but could not be transcribed. Check that it plays and has sound.'],
 ])('a transcription that ended with "%s" says what the person can do', async (error_text, said) => {
   const cloud = fakeCloud()
-  await storeSession()
+  // The computer was asleep, and has no network yet.
+  await storeSession({ secondsLeft: -1 })
+  cloud.answer(REFRESH, unreachable, json(sessionReply('next')))
   const toasts = watchToasts()
   cloud.answer('GET /transcribe', json({ status: 'failed' }))
-  cloud.answer('GET /media/m1', json({ error_text }))
+  cloud.answer('GET /media/m1', unreachable, json({ error_text }))
   expect(await followAll(['m1'])).toEqual([said])
   expect(toasts()).toEqual([`error: Talk was not transcribed. ${said}`])
 })

@@ -1,4 +1,5 @@
 import { inOwnLanguage } from '@renderer/lib/errors'
+import { statusOf } from '@renderer/lib/errors/friendly'
 import { getT } from '@renderer/lib/i18n'
 import { isJobShown } from '@renderer/lib/local-mode/shown-jobs'
 import { localStore } from '@renderer/lib/local-store'
@@ -58,11 +59,9 @@ async function followToItsEnd(mediaId: string, name: string, userId: string | nu
   const { [mediaId]: _, ...others } = readFollowed()
   localStore.writeJson(storageKey(), others)
   refreshLibrary()
-  if (status !== 'failed') return null
+  if (status !== 'failed' && status !== 'full') return null
   const { t } = getT(uploadWords)
-  const failure = (await isServiceFull(mediaId, userId))
-    ? inOwnLanguage(FAILURE_SENTENCES.cloudStorageFull)
-    : t('uploadErrorNoWords')
+  const failure = status === 'full' ? inOwnLanguage(FAILURE_SENTENCES.cloudStorageFull) : t('uploadErrorNoWords')
   if (!isJobShown(mediaId)) notify('error', t('uploadNotTranscribed', { name }), { body: failure })
   return failure
 }
@@ -80,18 +79,28 @@ function waitForGap(): Promise<void> {
   return delay(at - now)
 }
 
-async function isServiceFull(mediaId: string, userId: string | null): Promise<boolean> {
-  const media = await getMedia(mediaId, { userId }).catch(() => null)
-  return media?.error_text === FAILURE_SENTENCES.cloudStorageFull
-}
-
+/** `full` when it failed for want of room on the service's disk. */
 async function readStatus(mediaId: string, userId: string | null): Promise<string> {
   try {
-    return (await getTranscriptionStatus(mediaId, { userId })).status
+    const { status } = await getTranscriptionStatus(mediaId, { userId })
+    return status === 'failed' && (await isServiceFull(mediaId, userId)) ? 'full' : status
   } catch (error) {
-    // Without a network it is asked again.
-    return isFinalRefusal(error) ? 'unknown' : 'queued'
+    return isAnswer(error) ? 'unknown' : 'queued'
   }
+}
+
+async function isServiceFull(mediaId: string, userId: string | null): Promise<boolean> {
+  try {
+    return (await getMedia(mediaId, { userId })).error_text === FAILURE_SENTENCES.cloudStorageFull
+  } catch (error) {
+    if (isAnswer(error)) return false
+    throw error
+  }
+}
+
+/** Without a network, which a sign-in needs to be renewed, it is asked again. */
+function isAnswer(error: unknown): boolean {
+  return isFinalRefusal(error) && statusOf(error) !== 401
 }
 
 function refreshLibrary(): void {
