@@ -1,3 +1,7 @@
+import { isOutage, UNREACHABLE_WAIT_MS } from '@renderer/lib/upload/coordinator/failed-pass'
+import { getUploadCapabilities } from '@renderer/lib/upload/requests'
+import { delay } from '@shared/time/delay'
+
 /** The browser opens six connections to one host, and a request that waits a minute for one counts as stalled. */
 const MOST_AT_ONCE = 2
 
@@ -10,6 +14,7 @@ export async function takeTurn<Result>(signal: AbortSignal, upload: () => Promis
   if (running < MOST_AT_ONCE) running++
   else await waitForTurn(signal)
   try {
+    await waitForService(signal)
     return await upload()
   } finally {
     const next = waiting.shift()
@@ -29,4 +34,17 @@ function waitForTurn(signal: AbortSignal): Promise<void> {
       reject(signal.reason)
     })
   })
+}
+
+/** Otherwise an outage of seconds would fail all the files that wait, one after the other. */
+async function waitForService(signal: AbortSignal): Promise<void> {
+  for (;;) {
+    const isReachable = await getUploadCapabilities({ signal }).then(
+      () => true,
+      (error: unknown) => !isOutage(error),
+    )
+    signal.throwIfAborted()
+    if (isReachable) return
+    await delay(UNREACHABLE_WAIT_MS, signal)
+  }
 }
