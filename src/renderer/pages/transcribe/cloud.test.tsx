@@ -186,6 +186,21 @@ test('a link that is kept on this computer is tried again there, also after a re
   await expect.poll(requests).toMatchObject([{ cloudSyncOptedOut: true }, { cloudSyncOptedOut: true }])
 })
 
+test('a link that this computer was downloading when Quorvel was closed can be tried again', async () => {
+  await makeReady()
+  fakeDesktop.handle(offlineHub.transcribeSocialUrl, () => ({ ok: false, code: 'CANCELLED', error: '' }) as const)
+  await startLinkImport('https://talks.example/a', { cloudSyncOptedOut: true } as JobOptions)
+  const saved = localStorage.getItem('transcribe-cloud-link') ?? ''
+  resetUserStores()
+  localStorage.setItem('transcribe-cloud-link', saved.replace('test-run', 'earlier-run'))
+  openTab('social')
+  await shows('Quorvel closed before this was finished.')
+  await button('Retry').click()
+  const requests = () => fakeDesktop.callsOf(offlineHub.transcribeSocialUrl).map(([request]) => request)
+  const sent = { url: 'https://talks.example/a', cloudSyncOptedOut: true }
+  await expect.poll(requests).toMatchObject([sent, sent])
+})
+
 test('a failed upload whose file is gone with its page asks for that file before this computer takes it', async () => {
   await setDesktopSetting('show_local_mode', 'true')
   await makeReady()
@@ -433,18 +448,28 @@ test('a cancel that comes before the download has begun stops it all the same', 
   await expect.poll(() => fakeDesktop.callsOf(ytdlp.cancelDownload)).toHaveLength(2)
 })
 
-test('a link whose download ended while the page was reloading is not downloaded again', async () => {
+test.each([
+  { cut: 'a reload', runId: 'test-run', stage: 'downloading', downloads: 0 },
+  { cut: 'a quit', runId: 'earlier-run', stage: 'uploading', downloads: 1 },
+])('a link that $cut has cut short goes on', async ({ runId, stage, downloads }) => {
   const url = 'https://talks.example/1'
-  const cloudLink = { stage: 'downloading', request: { options: {} }, upload: NOTHING_UPLOADED }
-  const link = { name: url, url, downloadId: 'dl-1', status: 'sending', cloud: cloudLink }
-  sessionStorage.setItem('transcribe-cloud-link', JSON.stringify({ userId: getCurrentUserId(), link }))
   const ended = { downloadId: 'dl-1', url, title: 'A talk', filePath: '/temporary/talk.mp3' }
-  fakeDesktop.handle(ytdlp.listDownloads, () => [ended])
+  const old = downloads > 0 && { download: { title: 'A talk', filePath: '/earlier/talk.mp3' } }
+  const cloudLink = { stage, request: { options: {} }, upload: NOTHING_UPLOADED, ...old }
+  const link = { name: url, url, downloadId: 'dl-1', status: 'sending', cloud: cloudLink }
+  localStorage.setItem('transcribe-cloud-link', JSON.stringify({ userId: getCurrentUserId(), runId, link }))
+  fakeDesktop.handle(ytdlp.listDownloads, () => (downloads ? [] : [ended]))
+  fakeDesktop.handle(ytdlp.ensureInstalled, () => {})
+  fakeDesktop.handle(ytdlp.download, () => {
+    setTimeout(() => fakeDesktop.push(ytdlp.onComplete, ended))
+    return 'dl-1'
+  })
   fakeDesktop.handle(ytdlp.openFile, () => ({ size: 3 }))
   fakeDesktop.handle(ytdlp.readRange, () => new Uint8Array(3))
   fakeDesktop.handle(ytdlp.cleanupFile, () => {})
   openTab('social')
   await expect.element(page.getByText('Uploaded', { exact: true })).toBeVisible()
   expect(await bodiesOf('POST /upload/start')).toMatchObject([{ filename: 'A talk.mp3', sourceType: 'social_media' }])
-  expect(fakeDesktop.callsOf(ytdlp.download)).toEqual([])
+  expect(fakeDesktop.callsOf(ytdlp.download)).toHaveLength(downloads)
+  expect(fakeDesktop.callsOf(ytdlp.openFile)).toEqual([[ended.filePath]])
 })

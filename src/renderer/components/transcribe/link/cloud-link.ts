@@ -2,9 +2,11 @@
 import type { DownloadResult } from '@bridge/namespaces/ytdlp'
 import { type LinkImportWork, useLinkImportWork } from '@renderer/lib/activity/link-import'
 import { addRecordingsToCollection } from '@renderer/lib/collections/requests'
-import { desktop, logFailure } from '@renderer/lib/desktop'
+import { desktop, launchValues, logFailure } from '@renderer/lib/desktop'
 import { getT } from '@renderer/lib/i18n'
-import { windowStore } from '@renderer/lib/local-store'
+import { describeJobFailure } from '@renderer/lib/local-mode/job-failure'
+import { localStore } from '@renderer/lib/local-store'
+import { IS_NOTES_PANEL_WINDOW } from '@renderer/lib/navigation/notes-panel'
 import { dismissNotify, notify } from '@renderer/lib/notify'
 import { getCurrentUserId } from '@renderer/lib/session/current-user'
 import { createProgressGate } from '@renderer/lib/upload/progress-gate'
@@ -12,6 +14,7 @@ import { type Caller, deleteMedia } from '@renderer/lib/upload/requests'
 import { fileReaderOf, type LegFile } from '@renderer/lib/upload/transfer'
 import type { ImportedLink } from '@shared/cloud/link-import'
 import { AppError, errorMessage } from '@shared/errors'
+import { CUT_SHORT } from '@shared/failure-texts'
 import { isRecord } from '@shared/json'
 import {
   type CloudRequest,
@@ -28,12 +31,14 @@ import { linkProgress } from './link-progress'
 import { linkImportFilename, linkImportTitle } from './names'
 import { isValidMediaUrl } from './url-import'
 
-/** The link of this window, for a reload. */
+/** The link of the main window, for a reload or the next start. */
 const STORAGE_KEY = 'transcribe-cloud-link'
 const TOAST_ID = 'transcribe-link'
 
 interface SavedLink {
   userId: string | null
+  /** The run of the application, with which the downloaded file goes. */
+  runId: string
   link: LinkImport
 }
 
@@ -72,20 +77,34 @@ async function fileMedia(mediaId: string, collectionIds: readonly string[] = [])
   notify('warning', t('importNotFiled'), { body: t('importNotFiledBody') })
 }
 
-/** Takes up what a reload of this page has cut short. */
+/** Takes up what a reload or a quit has cut short. */
 export function resumeCloudLink(): void {
-  const saved = windowStore.readJson(STORAGE_KEY) as SavedLink | undefined
+  if (IS_NOTES_PANEL_WINDOW) return
+  const saved = localStore.readJson(STORAGE_KEY) as SavedLink | undefined
   if (useLink.getState().link || !isRecord(saved) || saved.userId !== getCurrentUserId()) return
   const { link } = saved
-  const { url, downloadId } = link
-  if (!link.cloud || !url || !downloadId) return
-  useLink.setState({ link })
+  const { url, downloadId, cloud } = link
+  if (!url || !downloadId) return
+  const isSameRun = saved.runId === launchValues.runId
+  if (!cloud) {
+    // After a reload, the main process still has its download.
+    if (isSameRun) localStore.remove(STORAGE_KEY)
+    else showCutShort(link)
+    return
+  }
+  useLink.setState({ link: { ...link, cloud: { ...cloud, download: isSameRun ? cloud.download : undefined } } })
   if (link.status !== 'sending') return
   void run(downloadId, async (signal) => {
     const begun = (await desktop.ytdlp.listDownloads()).find((each) => each.downloadId === downloadId)
     if (begun?.filePath) return { downloadId, filePath: begun.filePath, title: begun.title ?? '' }
     return begun ? waitForDownload(downloadId, signal) : download(url, downloadId, signal)
   })
+}
+
+/** A link for this computer, whose download ended with the application. */
+function showCutShort(link: LinkImport): void {
+  const cutShort = { status: 'error', error: describeJobFailure(CUT_SHORT), progress: undefined } as const
+  useLink.setState({ link: link.status === 'error' ? link : { ...link, ...cutShort } })
 }
 
 /** Ends the import, and leaves neither its file nor half a recording behind. */
@@ -239,9 +258,11 @@ useLink.subscribe(({ link, isShown }, before) => {
   if (left && left !== link?.cloud?.download?.filePath) removeDownload(left)
 
   if (link?.cloud !== before.link?.cloud || link?.status !== before.link?.status) {
-    if (link?.cloud && link.status !== 'completed')
-      windowStore.writeJson(STORAGE_KEY, { userId: getCurrentUserId(), link } satisfies SavedLink)
-    else windowStore.remove(STORAGE_KEY)
+    // The queue of this computer keeps its jobs by itself.
+    const isKept = link && link.status !== 'completed' && !link.offlineJobId
+    const saved = isKept && ({ userId: getCurrentUserId(), runId: launchValues.runId, link } satisfies SavedLink)
+    if (saved) localStore.writeJson(STORAGE_KEY, saved)
+    else localStore.remove(STORAGE_KEY)
   }
   // While its panel is away, a toast shows each step.
   const step = (state: typeof before) =>
