@@ -15,6 +15,8 @@ import { YtdlpManager } from './manager'
 
 export interface YtdlpService extends Service {
   downloader: LinkDownloader
+  /** Whether a link is being downloaded, or a page has what was. */
+  isWorking(): boolean
 }
 
 export function startYtdlp(): YtdlpService {
@@ -75,7 +77,7 @@ export function startYtdlp(): YtdlpService {
     }),
     () => downloader.cancelAll(),
   )
-  return { downloader, stop }
+  return { downloader, stop, isWorking: () => downloader.listDownloads().length + finished.length > 0 }
 }
 
 function readDownloadRange(path: string, start: number, end: number): Promise<Uint8Array> {

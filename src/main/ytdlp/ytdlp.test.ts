@@ -7,6 +7,7 @@ import { describeFailure, parseProgressLine, parseTitleFromDestination } from '@
 import { YTDLP_VERSION } from '@shared/models/engine-files'
 import { DAY } from '@shared/time/durations'
 import { startTestCloud } from '@test/fixtures/cloud'
+import { installYtdlp } from '@test/fixtures/installed-ytdlp'
 import { startMediaSite } from '@test/fixtures/media-site'
 import { installFakeShell } from '@test/fixtures/shell'
 import { temporaryFolder } from '@test/fixtures/temporary-folder'
@@ -16,6 +17,7 @@ import { checkDownloadRange, removeDownload, resolveDownloadPath } from './downl
 import { LinkDownloader } from './downloader'
 import { getBinaryPath, YtdlpManager } from './manager'
 import { pickTarget } from './releases'
+import { startYtdlp } from './start'
 
 beforeEach(() => void installFakeShell())
 
@@ -137,6 +139,18 @@ describe('a download', { timeout: 120_000 }, () => {
     downloader.events.on('progress', ({ downloadId }) => downloader.cancelDownload(downloadId))
     await expect(downloader.downloadAudio(site.endless)).rejects.toMatchObject({ code: 'CANCELLED' })
     expect([ends, leftovers()]).toEqual([[], []])
+  })
+
+  test('is work that no update may cut off', async () => {
+    installYtdlp(getUserDataDir())
+    const { downloader, isWorking } = startYtdlp()
+    const { endless } = await startMediaSite('Endless')
+    expect(isWorking()).toBe(false)
+    const download = downloader.downloadAudio(endless, { downloadId: 'dl-1' })
+    expect(isWorking()).toBe(true)
+    downloader.cancelDownload('dl-1')
+    await expect(download).rejects.toMatchObject({ code: 'CANCELLED' })
+    expect(isWorking()).toBe(false)
   })
 
   test.each(['file:///etc/passwd', 'ftp://host/a.mp3', '--exec=ls', 'example.com', ''])(
