@@ -35,6 +35,22 @@ export function repairSplitListItems(markdown: string): string {
   return markdown.replace(BARE_LIST_MARKER, `${AI_START}\n$1 `)
 }
 
+/** Marks the lines of a text that a model wrote. `isOwn` is undefined for a line that goes with those above it. */
+export function markAiLines(text: string, isOwn: (line: string) => boolean | undefined): string {
+  const lines: string[] = []
+  let isInBlock = false
+  for (const line of text.split('\n')) {
+    if (isOwn(line) === isInBlock) {
+      // The empty lines after a block are not in it.
+      if (isInBlock) lines.splice(lines.findLastIndex((above) => above.trim()) + 1, 0, AI_END)
+      else lines.push(AI_START)
+      isInBlock = !isInBlock
+    }
+    lines.push(line)
+  }
+  return [...lines, ...(isInBlock ? [AI_END] : [])].join('\n')
+}
+
 /** Removes the markers and keeps what the model wrote: for export and copying. */
 export function stripAiMarkers(text: string): string {
   return text.replace(/<!--ai-start-->\n?|\n?<!--ai-end-->/g, '')

@@ -29,3 +29,13 @@ test('what was typed after a merge that the editor does not show keeps the lines
   const next = mergeNotes({ base: 'Plan\n- Eve', mine: 'Plan\n- Eve\n- call', theirs: inCloud })
   expect(next).toBe('Plan\n- paint\n- Eve\n- call')
 })
+
+test('what the person typed stays outside the AI text that another computer has written anew', () => {
+  const ai = (text: string) => `<!--ai-start-->\n${text}\n<!--ai-end-->`
+  const base = `- Plan\n${ai('- old')}\n- Steel\n${ai('- older')}\n- Paint`
+  const theirs = `- Plan\n${ai('- new')}\n- Wood\n- Paint`
+  const merged = (mine: string) => mergeNotes({ base, mine, theirs })
+  const expected = (own: string) => `- Plan\n${ai('- new')}\n- Wood\n${own}\n- Paint`
+  expect(merged(base.replace('- Steel', '- Eve\n- Steel'))).toBe(expected('- Eve'))
+  expect(merged(base.replace(ai('- old'), '- old one'))).toBe(expected('- old one'))
+})

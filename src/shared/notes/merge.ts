@@ -1,5 +1,7 @@
 /** Brings together what two computers made of the same notes. Where both changed the same lines, both versions stay. */
 
+import { AI_START, markAiLines, stripAiMarkers, stripAllAiBlocks } from './ai-markers'
+
 interface Versions {
   /** What both started from. */
   base: string
@@ -12,7 +14,17 @@ const LIST_ITEM = /^\s*(?:[-*+]|\d+[.)])\s/
 export function mergeNotes({ base, mine, theirs }: Versions): string {
   if (theirs === base || theirs === mine) return mine
   if (mine === base) return theirs
-  const [old, own, other] = [base, mine, theirs].map((text) => text.split('\n')) as [string[], string[], string[]]
+  const versions = [base, mine, theirs]
+  if (!versions.some((text) => text.includes(AI_START))) return mergeLines(versions)
+  // Markers all look alike. Merged as lines, they could close round what the person typed, and the next rewrite drops that.
+  const linesOf = (text: string) => text.split('\n').map((line) => line.trim())
+  const own = new Set([mine, theirs].flatMap((text) => linesOf(stripAllAiBlocks(text))))
+  const isOwn = (line: string) => (line.trim() ? own.has(line.trim()) : undefined)
+  return markAiLines(mergeLines(versions.map(stripAiMarkers)), isOwn)
+}
+
+function mergeLines(versions: string[]): string {
+  const [old, own, other] = versions.map((text) => text.split('\n')) as [string[], string[], string[]]
   const placesInOwn = placesOf(old, own)
   const placesInOther = placesOf(old, other)
   const merged: string[] = []

@@ -1,5 +1,5 @@
 /** A meeting's enhanced notes: the person's own lines as they typed them, with a model's additions between them. */
-import { AI_END, AI_START, stripAiMarkers, stripAllAiBlocks } from '../notes/ai-markers'
+import { AI_END, AI_START, markAiLines, stripAiMarkers, stripAllAiBlocks } from '../notes/ai-markers'
 import { fold } from '../text/fold'
 import { withoutThoughts } from './answer-text'
 import type { SummaryBlueprint } from './blueprint'
@@ -79,17 +79,10 @@ export function mergeWriteUp(notes: string, writeUp: string, notesThen = ''): st
 /** Marks what a model wrote in its rewrite of `notes`. Models lose the markers, so only lines that it kept are the person's. */
 export function markRewrite(notes: string, rewritten: string): string {
   const ownKeys = new Set(stripAllAiBlocks(notes).split('\n').map(keyOf))
-  const lines: string[] = []
-  let isInBlock = false
-  for (const line of stripAiMarkers(rewritten).split('\n')) {
+  return markAiLines(stripAiMarkers(rewritten), (line) => {
     const key = keyOf(line)
-    if (key && ownKeys.has(key) === isInBlock) {
-      lines.push(isInBlock ? AI_END : AI_START)
-      isInBlock = !isInBlock
-    }
-    lines.push(line)
-  }
-  return [...lines, ...(isInBlock ? [AI_END] : [])].join('\n')
+    return key ? ownKeys.has(key) : undefined
+  })
 }
 
 function blockOf(lines: string[] = []): string[] {
