@@ -73,6 +73,9 @@ test('one occurrence is replaced alone, and refused once it is gone', async () =
   expect((await replace({ occurrence: 1 })).body).toMatchObject({ replacements: 1 })
   expect((await read()).fullText).toBe('Jon said hi. Then John left, Jonas too.')
   expect(await replace({ occurrence: 1 })).toMatchObject({ status: 409 })
+  // Another computer has corrected a match meanwhile, so that the first is perhaps another one.
+  expect(await replace({ occurrence: 0, matches: 2 })).toMatchObject({ status: 409 })
+  expect((await replace({ occurrence: 0, matches: 1 })).body).toMatchObject({ replacements: 1 })
 })
 
 test('the dictionary learns a term from three transcripts, and never again once it was taken back', async () => {

@@ -10,6 +10,7 @@ const request = {
   replace: text(1000),
   addToDictionary: z.boolean(),
   occurrence: z.int().min(0).optional(),
+  matches: z.int().min(0).optional(),
   summary: z.literal(true).optional(),
 }
 

@@ -66,6 +66,8 @@ export const textCorrection = z.object({
   replace: z.string(),
   /** Counts the matches in all lines from 0, and names the only one to replace. */
   occurrence: count.optional(),
+  /** How many matches the page shows. With another number, nothing is replaced. */
+  matches: count.optional(),
   /** Corrects the summary too. */
   summary: z.boolean().optional(),
 })

@@ -7,6 +7,8 @@ export interface ReplaceTextRequest {
   addToDictionary: boolean
   /** Counts the matches of the transcript from 0, and names the only one to replace. */
   occurrence?: number
+  /** How many matches the page shows. With another number, nothing is replaced. */
+  matches?: number
   summary?: true
 }
 

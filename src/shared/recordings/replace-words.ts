@@ -1,4 +1,4 @@
-import { findRanges, type TextRange } from '../text/transcript-find'
+import { countTranscriptMatches, findRanges, type TextRange } from '../text/transcript-find'
 import { spreadTexts } from '../time/spans'
 import { placeWords } from './word-places'
 
@@ -13,6 +13,8 @@ interface TextCorrection {
   replace: string
   /** Counts the matches in all lines from 0, and names the only one to replace. */
   occurrence?: number
+  /** How many there were for whoever named it. It may be another one by now when there are more or fewer. */
+  matches?: number
 }
 
 /** A line as it was, and the text by which it is known since words in it were replaced. */
@@ -32,8 +34,12 @@ export interface ReplacedText<LineWord extends Word = Word> {
 /** Returns unchanged lines as they are. */
 export function replaceInLines<LineWord extends Word, Line extends { text: string; words?: LineWord[] }>(
   lines: readonly Line[],
-  { find, replace, occurrence }: TextCorrection,
+  { find, replace, occurrence, matches }: TextCorrection,
 ): { lines: Line[]; replacements: number; replaced: ReplacedLine<LineWord>[] } {
+  const texts = lines.map(({ text }) => text)
+  if (matches !== undefined && matches !== countTranscriptMatches(texts, find)) {
+    return { lines: [...lines], replacements: 0, replaced: [] }
+  }
   let found = 0
   let replacements = 0
   const replaced: ReplacedLine<LineWord>[] = []

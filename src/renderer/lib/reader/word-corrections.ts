@@ -25,6 +25,8 @@ interface Correction {
   addToDictionary?: boolean
   /** Counts the matches of the transcript from 0, and names the only one to replace. */
   occurrence?: number
+  /** How many matches the page shows. With another number, nothing is replaced. */
+  matches?: number
   /** Corrects the summary too. */
   summary?: boolean
 }

@@ -29,14 +29,14 @@ export async function replaceInTranscript(
   find: string,
   replace: string,
   addToDictionary = false,
-  { occurrence, summary }: { occurrence?: number; summary?: boolean } = {},
+  { summary, ...place }: { occurrence?: number; matches?: number; summary?: boolean } = {},
 ): Promise<Replacement> {
-  const request: ReplaceTextRequest = { find, replace, addToDictionary, occurrence, summary: summary || undefined }
+  const request: ReplaceTextRequest = { find, replace, addToDictionary, ...place, summary: summary || undefined }
   const reply = await fetchWithAuthRaw(apiPath`/transcripts/${transcriptId}/text/replace`, {
     method: 'POST',
     body: JSON.stringify(request),
   })
-  if (reply.status === 409 && occurrence !== undefined) throw new OccurrenceGoneError()
+  if (reply.status === 409 && place.occurrence !== undefined) throw new OccurrenceGoneError()
   if (!reply.ok) throw new Error(`find_replace_http_${reply.status}`)
   const body: unknown = await reply.json().catch(() => null)
   if (!isRecord(body) || !body.success || !body.transcriptId || typeof body.replacements !== 'number') {

@@ -94,7 +94,9 @@ test('words are replaced in one place and then everywhere, with their times and 
   onTestFinished(onLocalRecordingsChanged(refreshLists))
   const correction = { clientStagingId, find: 'jon', replace: 'Jo Ann' }
   expect(await queue.replaceText({ ...correction, occurrence: 1 })).toMatchObject({ ok: true, replacements: 1 })
-  expect(await queue.replaceText({ ...correction, occurrence: 1 })).toMatchObject({ code: 'OCCURRENCE_GONE' })
+  for (const gone of [{ occurrence: 1 }, { occurrence: 0, matches: 2 }]) {
+    expect(await queue.replaceText({ ...correction, ...gone })).toMatchObject({ code: 'OCCURRENCE_GONE' })
+  }
   const before = stored().segments
   const everywhere = await queue.replaceText({ ...correction, summary: true })
   expect(everywhere).toMatchObject({ ok: true, replacements: 1, summaryReplacements: 1 })

@@ -49,20 +49,29 @@ export function FindReplaceBar({ recording, canCorrect, texts, summaryText, onAp
 
   const layout = layOutTranscript(recording.detail)
   const matches = useMemo(() => findInLines(layout, find), [layout, find])
-  const current = matches.length > 0 ? position % matches.length : -1
+  const [corrected, setCorrected] = useState({ texts, find, added: 0 })
+  // The page shows the old text until it has read the corrected one.
+  const added = corrected.texts === texts && corrected.find === find ? corrected.added : 0
+  const total = matches.length + added
+  const current = total > 0 ? position % total : -1
   const inSummary = canCorrect ? countMatchesIn(summaryText, find) : 0
   const countOfLines = useMemo(() => (canCorrect ? countTranscriptMatches(texts, find) : 0), [canCorrect, texts, find])
   useMatchHighlights(layout, matches, matches[current])
 
-  const step = (by: number) => matches.length > 0 && setPosition((current + by + matches.length) % matches.length)
+  const step = (by: number) => total > 0 && setPosition((current + by + total) % total)
 
   const [apply, isBusy] = useBusyAction(async (occurrence?: number) => {
     setProblem(null)
     try {
       const summary = occurrence === undefined && isInSummary && inSummary > 0
-      tellReplaced(await correctWords(recording, { find, replace, occurrence, summary }))
-      // The new words may hold the old ones, as "Jon Smith" does.
-      if (occurrence !== undefined) setPosition(occurrence + countMatchesIn(replace, find))
+      const place = occurrence === undefined ? {} : { occurrence, matches: total }
+      tellReplaced(await correctWords(recording, { find, replace, ...place, summary }))
+      if (occurrence !== undefined) {
+        // The new words may hold the old ones, as "Jon Smith" does.
+        const kept = countMatchesIn(replace, find)
+        setPosition(occurrence + kept)
+        setCorrected({ texts, find, added: added + kept - 1 })
+      }
     } catch (error) {
       console.warn('[find-replace] not replaced:', error)
       if (error instanceof OccurrenceGoneError) setProblem('readerReplaceGone')
@@ -92,8 +101,8 @@ export function FindReplaceBar({ recording, canCorrect, texts, summaryText, onAp
   }
 
   // One match can only be named where both count alike.
-  const canReplaceOne = matches.length > 0 && matches.length === countOfLines
-  const count = { position: current + 1, count: matches.length }
+  const canReplaceOne = total > 0 && matches.length === countOfLines
+  const count = { position: current + 1, count: total }
   return (
     <search
       data-find-replace-bar
@@ -116,7 +125,7 @@ export function FindReplaceBar({ recording, canCorrect, texts, summaryText, onAp
           onKeyDown={(event) => isEnter(event.nativeEvent) && step(event.shiftKey ? -1 : 1)}
         />
         <output className="min-w-20 shrink-0 px-1 text-center text-small text-tx2 tabular-nums">
-          {find.trim() && (matches.length > 0 ? t('readerFindCount', count) : t('readerFindNone'))}
+          {find.trim() && (total > 0 ? t('readerFindCount', count) : t('readerFindNone'))}
         </output>
         <IconButton size="sm" label={t('readerFindPrevious')} disabled={!matches.length} onClick={() => step(-1)}>
           <ChevronUp />

@@ -60,6 +60,7 @@ test('the selected word is replaced alone, and one that is gone is said to be so
     replace: 'John',
     addToDictionary: false,
     occurrence: 1,
+    matches: 2,
   })
   await button('Replace').click()
   await expect.element(page.getByRole('alert')).toHaveTextContent('changed meanwhile')
@@ -78,7 +79,10 @@ test('words that hold the old ones are not replaced again before all others', as
     await expect.element(page.getByRole('status')).toHaveTextContent(next)
   }
   const requests = await Promise.all(cloud.requestsOf(REPLACE).map((request) => request.json()))
-  expect(requests.map(({ occurrence }) => occurrence)).toEqual([0, 1])
+  expect(requests).toMatchObject([
+    { occurrence: 0, matches: 2 },
+    { occurrence: 1, matches: 2 },
+  ])
 })
 
 test('the next recording stays on the tab that it opens with', async () => {
@@ -218,8 +222,8 @@ test('in a recording kept here the words are replaced here, and nothing is sent'
   await expect.element(page.getByRole('alert')).not.toBeInTheDocument()
   const correction = { clientStagingId: 'a', find: 'jon', replace: 'John' }
   expect(fakeDesktop.callsOf(spelling.replaceText)).toEqual([
-    [{ ...correction, occurrence: 0, summary: false }],
-    [{ ...correction, occurrence: undefined, summary: true }],
+    [{ ...correction, occurrence: 0, matches: 2, summary: false }],
+    [{ ...correction, summary: true }],
   ])
   await userEvent.keyboard('{Escape}')
   await expect.element(page.getByRole('search')).not.toBeInTheDocument()
