@@ -1,4 +1,6 @@
 import { randomUUID } from 'node:crypto'
+import { getUser } from '@cloud/areas/account/users'
+import { notFound } from '@cloud/http/refusal'
 import { hashToken, randomToken } from '@cloud/http/tokens'
 import type { Store } from '@cloud/store/store'
 import { VOICEPRINT_MODEL_ID } from '@shared/live-speakers/params'
@@ -74,6 +76,12 @@ export function getSample(store: Store, userId: string, id: string): VoiceSample
 
 /** A new main sample takes the place of the one before. */
 export function insertSample(store: Store, userId: string, sample: NewSample): string {
+  if (!getUser(store, userId)) {
+    // The account was deleted while the voice was measured. Its sound came too late to be removed with it.
+    for (const key of [sample.objectKey, sample.consentObjectKey])
+      if (key) store.run('INSERT INTO storage_garbage (object_key) VALUES (?)', key)
+    throw notFound('Account')
+  }
   const id = randomUUID()
   return store.transaction(() => {
     if (sample.isMain) store.run('DELETE FROM voice_samples WHERE user_id = ? AND is_main', userId)
