@@ -138,11 +138,14 @@ test('a worker that dies is replaced, and keeps its words; a death right after t
   expect([pids().length, committed().length, activity.isLocalTranscriptionActive()]).toEqual([3, 2, true])
 })
 
-test('a stop does not wait for a worker that hangs', async () => {
-  const { service, errors, pids } = setUp({ stopTimeoutMs: 10 })
+test('a stop does not wait for a worker that hangs, and keeps the words that are on screen', async () => {
+  const { service, turns, errors, pids } = setUp({ stopTimeoutMs: 10 })
   await service.start(request)
+  service.pushPcm('one', readFileSync(speech.meeting.path).subarray(44, 44 + BYTES_PER_SECOND))
+  await waitUntil('its first words', () => turns.some((turn) => turn.transcript))
   for (const pid of pids()) process.kill(pid, 'SIGSTOP')
   service.pushPcm('one', new ArrayBuffer(3200))
-  expect(await service.stop('one')).toMatchObject({ audio_duration_seconds: 0.1 })
+  expect(await service.stop('one')).toMatchObject({ audio_duration_seconds: 1.1 })
+  expect(turns.filter((turn) => turn.end_of_turn)).toMatchObject([{ transcript: expect.stringMatching(/^one/) }])
   expect([errors, pids().filter(isRunning)]).toEqual([[], []])
 })

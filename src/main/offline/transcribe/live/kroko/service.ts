@@ -240,6 +240,7 @@ export class KrokoStreamingService extends Emitter<LiveTranscriptionEvents> {
     } catch (error) {
       if (errorCode(error) === 'TIMEOUT') {
         log.warn(`session ${sessionId} did not flush its last words within ${timeoutMs} ms`)
+        this.#commitHeard(session)
       }
     }
     const termination = {
