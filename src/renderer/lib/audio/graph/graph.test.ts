@@ -136,13 +136,12 @@ test('a recording keeps to its microphone when that is opened again, and takes t
 test('a chosen microphone takes the place of the default one once it is connected and can be opened', async () => {
   let inputs: MediaDeviceInfo[] = []
   let isFree = false
-  const opened: { exact?: string; stream: MediaStream }[] = []
+  const opened: string[] = []
   openMicrophoneWith(async ({ audio } = {}) => {
     const { exact } = Object((audio as MediaTrackConstraints).deviceId)
     if (exact && !isFree) throw new DOMException('in use', 'NotReadableError')
-    const stream = constantStream(exact ? 0.5 : 0.25)
-    opened.push({ exact, stream })
-    return stream
+    opened.push(exact ?? 'default')
+    return constantStream(exact ? 0.5 : 0.25)
   })
   const listing = vi.spyOn(navigator.mediaDevices, 'enumerateDevices').mockImplementation(async () => inputs)
   onTestFinished(() => listing.mockRestore())
@@ -150,19 +149,14 @@ test('a chosen microphone takes the place of the default one once it is connecte
   const graph = await openCaptureGraph({ source: 'microphone', micDeviceId: 'headset' })
   const track = graph.tracks.microphone
   await graph.returnToOwnMic()
-  expect(opened).toHaveLength(1)
   inputs = [{ kind: 'audioinput', deviceId: 'headset', label: 'Headset' } as MediaDeviceInfo]
   await graph.returnToOwnMic()
-  expect([graph.tracks.microphone === track, track?.readyState, opened.at(-1)?.stream.active]).toEqual([
-    true,
-    'live',
-    false,
-  ])
+  expect([graph.tracks.microphone === track, track?.readyState, opened]).toEqual([true, 'live', ['default']])
 
   isFree = true
   await graph.returnToOwnMic()
   await graph.returnToOwnMic()
-  expect([opened.map(({ exact }) => exact), graph.micFellBack]).toEqual([[undefined, undefined, 'headset'], false])
+  expect([opened, graph.micFellBack]).toEqual([['default', 'headset'], false])
   await expect.poll(() => graph.readLevel('microphone')).toBeCloseTo(0.5)
   await graph.close()
 })

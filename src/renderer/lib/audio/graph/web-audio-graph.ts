@@ -154,9 +154,10 @@ export class WebAudioGraph extends Emitter<CaptureGraphEvents> implements Captur
     const isConnected = (await listAudioInputs()).some(({ deviceId }) => deviceId === present.wantedId)
     if (!isConnected) return
     await this.#replaceMicrophone(async () => {
-      const microphone = await this.#openMicrophone(present.wantedId)
-      if (!microphone.fellBack && this.#microphone === present) return microphone
-      // Another program holds it, or the person has chosen another one meanwhile.
+      // Another program may hold it for hours, and to open the default one starts a program that tells its name.
+      const microphone = await this.#openMicrophone(present.wantedId, false)
+      if (this.#microphone === present) return microphone
+      // The person has chosen another one meanwhile.
       stopTracks(microphone.stream)
       return null
     })
@@ -177,8 +178,8 @@ export class WebAudioGraph extends Emitter<CaptureGraphEvents> implements Captur
     this.emit('microphone-named')
   }
 
-  #openMicrophone(deviceId: string | undefined): Promise<MeetingMicrophone> {
-    return openMeetingMicrophone(deviceId, { besideSystemAudio: this.#legs.system !== null })
+  #openMicrophone(deviceId: string | undefined, mayFallBack = true): Promise<MeetingMicrophone> {
+    return openMeetingMicrophone(deviceId, { besideSystemAudio: this.#legs.system !== null, mayFallBack })
   }
 
   #replaceMicrophone(open: () => Promise<MeetingMicrophone | null>): Promise<SourceSwitch> {

@@ -3,7 +3,7 @@ import { LOOPBACK_LABEL } from '@shared/audio/loopback'
 import { delay } from '@shared/time/delay'
 import type { Milliseconds } from '@shared/time/durations'
 import { isLoopbackTheOnlyInput, isRealDeviceId, listAudioInputs } from '../devices/inputs'
-import { getUserMediaWithDeviceFallback, type OpenedMicrophone } from '../devices/open-microphone'
+import { getUserMediaWithDeviceFallback, type OpenedMicrophone, withMicDevice } from '../devices/open-microphone'
 import { stopTracks } from '../release'
 
 export interface MeetingMicrophone extends OpenedMicrophone {
@@ -27,24 +27,32 @@ interface MeetingMicrophoneOptions {
   besideSystemAudio: boolean
   /** The sound server takes longer to tell the default input's name than to open it. */
   waitsForName?: boolean
+  /** With false it rejects when the chosen input can't be opened. */
+  mayFallBack?: boolean
 }
 
 export const UNPROCESSED = { echoCancellation: false, noiseSuppression: false, autoGainControl: false }
 
 /** The chosen input as one channel, or the default input when that is gone. */
-export function openMicrophone(deviceId: string | undefined, processing = UNPROCESSED): Promise<OpenedMicrophone> {
+export async function openMicrophone(
+  deviceId: string | undefined,
+  processing = UNPROCESSED,
+  mayFallBack = true,
+): Promise<OpenedMicrophone> {
   const getUserMedia = (constraints: MediaStreamConstraints) => navigator.mediaDevices.getUserMedia(constraints)
-  return getUserMediaWithDeviceFallback(getUserMedia, { channelCount: 1, ...processing }, deviceId)
+  const base = { channelCount: 1, ...processing }
+  if (!mayFallBack) return { stream: await getUserMedia({ audio: withMicDevice(base, deviceId) }), fellBack: false }
+  return getUserMediaWithDeviceFallback(getUserMedia, base, deviceId)
 }
 
 /** The microphone as a recording wants it. */
 export async function openMeetingMicrophone(
   deviceId: string | undefined,
-  { besideSystemAudio, waitsForName = true }: MeetingMicrophoneOptions,
+  { besideSystemAudio, waitsForName = true, mayFallBack = true }: MeetingMicrophoneOptions,
 ): Promise<MeetingMicrophone> {
   // Our echo canceller models a room. It can't follow a gain or a filter that changes in front of it.
   const processing = besideSystemAudio ? UNPROCESSED : { ...UNPROCESSED, noiseSuppression: true, autoGainControl: true }
-  const opened = await openMicrophone(deviceId, processing).catch(async (error: unknown) => {
+  const opened = await openMicrophone(deviceId, processing, mayFallBack).catch(async (error: unknown) => {
     if (await reconnectSoundServer()) return openMicrophone(deviceId, processing)
     throw error
   })
