@@ -7,9 +7,11 @@ import { ActivityHosts } from '@renderer/components/activity/ActivityHosts'
 import { Dialog, DialogContent, DialogTitle } from '@renderer/components/ui/Dialog'
 import { useLeaveQuestion } from '@renderer/components/ui/use-leave-question'
 import { rememberCalendarRecord } from '@renderer/lib/calendar/auto-record'
+import { recordingManager } from '@renderer/lib/live/cloud/recording-manager'
 import { offlineRecordingManager } from '@renderer/lib/live/device/manager'
 import { rememberWhatLeavesSeen } from '@renderer/lib/local-mode/start-engine'
 import { useScreenRecordingStore } from '@renderer/lib/recording/screen-recording-store'
+import { screenRecording } from '@renderer/lib/screen/session/screen-recording'
 import { pushCurrentUserToMain } from '@renderer/lib/session/current-user'
 import { useMeetingSession } from '@renderer/meeting/session/session-store'
 import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
@@ -93,7 +95,20 @@ test('the shortcut starts and stops a meeting beside the dialog', async () => {
   expect(address).toBe('/ask/prompts')
 })
 
-test('so does a meeting of the calendar, and one that cannot start here is asked about', async () => {
+test.each([
+  { kind: 'live' as const, recorder: recordingManager },
+  { kind: 'screen' as const, recorder: screenRecording },
+])('it stops a $kind recording beside the dialog, too', async ({ kind, recorder }) => {
+  await writeInDialog()
+  const stop = vi.spyOn(recorder as { stop(): Promise<unknown> }, 'stop').mockResolvedValue(null)
+  fakeDesktop.handle(recording.getState, () => ({ kind, isOwner: true, interrupted: null }))
+  fakeDesktop.push(hotkeyToggleRecording)
+  await expect.poll(() => stop.mock.calls).toHaveLength(1)
+  await expect.element(box).toHaveValue('List the risks')
+  expect(address).toBe('/ask/prompts')
+})
+
+test('a meeting of the calendar starts beside it as well, and one that cannot start here is asked about', async () => {
   await writeInDialog()
   // What leaves this computer has not been shown yet.
   fakeDesktop.push(hotkeyToggleRecording)

@@ -1,6 +1,6 @@
 import { usePersonColours } from '@renderer/components/meeting/live/use-person-colours'
 import { liveWords } from '@renderer/components/meeting/live/words'
-import { leaveDialogThen } from '@renderer/components/ui/use-leave-question'
+import { isWritingInDialog, leaveDialogThen } from '@renderer/components/ui/use-leave-question'
 import { desktop } from '@renderer/lib/desktop'
 import { useT } from '@renderer/lib/i18n'
 import { useGoTo } from '@renderer/lib/navigation/use-go-to'
@@ -26,7 +26,6 @@ export default function ScreenFloatingRecorderPublisher() {
   const { t } = useT(screenTabWords)
   const live = useT(liveWords)
   const goTo = useGoTo()
-  const openTab = () => goTo(SCREEN_TAB_ROUTE)
   const { phase, duration, audioLevel, audioStream } = useScreenRecordingStore()
   const preview = useScreenLivePreview()
   const turns = useMemo(() => previewTurns(preview.segments), [preview.segments])
@@ -61,8 +60,12 @@ export default function ScreenFloatingRecorderPublisher() {
     // The Screen tab need not be open for it.
     if (command === 'mark') void screenRecording.takeScreenshot()
     // A Stop waits for no answer.
-    else if (command === 'stop') runLiveCommand(command, { openMeetingPage: openTab, addBookmark() {} })
-    else runLiveCommand(command, { openMeetingPage: () => leaveDialogThen(openTab), addBookmark() {} })
+    else if (command === 'stop' && isWritingInDialog()) void screenRecording.stop()
+    else
+      runLiveCommand(command, {
+        openMeetingPage: () => leaveDialogThen(() => goTo(SCREEN_TAB_ROUTE)),
+        addBookmark() {},
+      })
   })
   return null
 }
