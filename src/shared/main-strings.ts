@@ -9,7 +9,7 @@ export const DEFAULT_MAIN_STRINGS = {
   timeInHoursMinutes: 'in {hours} h {minutes} min',
 
   recoverableMeetingTitle: 'A meeting was interrupted',
-  recoverableMeetingBody: 'Its sound and your notes are safe on this computer. Click to recover it.',
+  recoverableMeetingBody: 'Its sound and your notes are safe on this computer. Open Quorvel to recover it.',
 
   meetingNoticedTitle: '{platform} has started',
   meetingNoticedDetail: 'Quorvel can write it down for you.',
