@@ -13,6 +13,7 @@ import { onSignOutCleanup } from '@renderer/lib/session/user-keys'
 import { reEnhanceMeetingNotes, saveTranscriptNotes } from '@renderer/lib/transcript/requests'
 import { resolveLocalAiFailureReason } from '@renderer/meeting/ai/failure-reason'
 import { findBlueprint } from '@renderer/meeting/save/enhance'
+import { resendNotes } from '@renderer/meeting/save/notes-storage'
 import { writeNotesOnDevice } from '@renderer/meeting/save/on-device-notes'
 import { saveWords } from '@renderer/meeting/save/words'
 import { NO_LANGUAGE_MODEL } from '@shared/cloud/ai'
@@ -201,6 +202,8 @@ async function writeInCloud(
   signal: AbortSignal,
 ): Promise<Result> {
   try {
+    // It would write without the edits that did not reach it, and they would later replace what it wrote.
+    await resendNotes(id)
     // Notes that the service has may be newer than this page's.
     if (!isStored && own.trim()) await saveTranscriptNotes(id, { contentMarkdown: fixHeadingShorthand(own) })
     const written = await reEnhanceMeetingNotes(id, templateId ?? undefined, model ?? undefined, signal)
