@@ -75,7 +75,7 @@ export const engineWords = defineWords('desktop', {
   localTabProcessorsNote: 'For long files. Each part takes memory for a model of its own.',
   localTabProcessorsInvalid: '“{value}” is not a whole number of at least 1, so the automatic number is used.',
   localTabSpeedMode: 'Second tries',
-  localTabSpeedModeNote: 'With them, speech that was hard to make out is decoded again.',
+  localTabSpeedModeNote: 'With both, speech that was hard to make out is decoded again.',
   localTabSpeedModeName: '{mode, select, accurate {Accurate} other {Fast}}',
   localTabDeterministic: 'Same summary each time',
   localTabDeterministicNote: 'The same recording then gives the same summary. Without it, wording varies.',
