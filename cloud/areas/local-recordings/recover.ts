@@ -12,6 +12,7 @@ import {
   describeTranscript,
   getOwnTranscript,
   insertTranscript,
+  markUncutSummary,
   setTranscriptPeople,
   setTranscriptText,
 } from '@cloud/areas/transcripts/transcripts'
@@ -91,6 +92,7 @@ function replaceWords(
   leaveCollections(store, userId, sessionId, recording.formerCollectionIds ?? [])
   describeTranscript(store, transcriptId, { ...recording, ...summary, attendeeNames })
   storeText(store, transcriptId, recording)
+  if (isSummarised) markUncutSummary(store, transcriptId, null)
   const speakerNames = Object.fromEntries(speakers.map(({ label, displayName }) => [label, displayName ?? '']))
   setTranscriptPeople(store, transcriptId, { attendeeNames, speakerNames })
 }

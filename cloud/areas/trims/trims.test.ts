@@ -1,9 +1,11 @@
 import { cutText } from '@cloud/areas/transcripts/cut-text'
+import type { LocalRecordingUpload, RecoveredRecording } from '@shared/cloud/local-recordings'
 import type { TranscriptNotes } from '@shared/cloud/meetings'
 import type { SearchReply } from '@shared/cloud/search'
 import type { LinkReply } from '@shared/cloud/sharing'
 import type { TranscriptReply } from '@shared/cloud/transcripts'
 import type { CloudTrimOptions, TrimmedTranscript } from '@shared/cloud/trims'
+import { asStagingId } from '@shared/ids'
 import { effectiveSegmentSpeaker } from '@shared/speakers/segment-speakers'
 import { startTestCloud } from '@test/fixtures/cloud'
 import { seedTranscripts } from '@test/fixtures/cloud/seeds/transcripts'
@@ -141,6 +143,36 @@ test('a summary from before a trim that cut off words is for the owner alone', a
   expect(await whoReads('They have met.')).toEqual(['owner'])
   await summarise('They meet.', trimmedAt)
   expect(await whoReads('They meet.')).toEqual(everybody)
+})
+
+test('a summary of the whole recording that its computer sends again after a trim is for the owner alone', async () => {
+  const { cloud, mara, jonas, segments } = await setUp()
+  const upload: LocalRecordingUpload = {
+    clientStagingId: asStagingId('a'),
+    sourceType: 'upload',
+    language: 'en',
+    durationSeconds: 60,
+    speechModel: 'whisper-small',
+    syncScope: 'text',
+    segments,
+    attendeeNames: [],
+    topicLabels: [],
+    oneLinerSummary: null,
+    summaryMarkdown: 'They part.',
+    suggestedTranscriptName: null,
+    actionItems: [],
+  }
+  const send = () => cloud.call<RecoveredRecording>(mara, 'POST', '/transcripts/recover-offline', upload)
+  const { transcriptId: id } = (await send()).body
+  await cloud.call(mara, 'POST', `/transcripts/${id}/sharing/invite`, { emails: [jonas.email] })
+  const range = { startSec: 0, endSec: 20 }
+  const { trimmedAt } = (await cloud.call<TrimmedTranscript>(mara, 'POST', `/transcripts/${id}/trim`, range)).body.trim
+  await cloud.call(mara, 'PATCH', `/local-transcripts/${id}`, { summaryMarkdown: 'They meet.', trimmedAt })
+  const summaryFor = async (account: typeof mara) =>
+    (await cloud.call<TranscriptReply>(account, 'GET', `/transcripts/${id}`)).body.transcript.summaryMarkdown
+  expect(await summaryFor(jonas)).toBe('They meet.')
+  await send()
+  expect([await summaryFor(mara), await summaryFor(jonas)]).toEqual(['They part.', null])
 })
 
 test('chapters that lose words to a trim are for the owner alone, and what is written after it is for everybody', async () => {
