@@ -9,9 +9,6 @@ import { isNonEmptyText, isRecord } from '@shared/json'
 import type { SessionData } from '@shared/recordings/screen-session'
 import { DAY, type Milliseconds, type Seconds } from '@shared/time/durations'
 
-/** In the editor's address. */
-export const ATTACHED_VIDEO = 'attached'
-
 export const FINISHED_LINK_TTL_MS = 30 * DAY
 
 const STATES = ['recording', 'finalizing', 'editing', 'ready', 'queued', 'kept-local', 'failed'] as const
@@ -139,11 +136,6 @@ export function meetingVideoFileName(
 
 export function meetingVideoEditorPath(screenSessionId: string, meetingSessionId: string): string {
   return `${screenEditorHref(screenSessionId)}?meeting=${encodeURIComponent(meetingSessionId)}`
-}
-
-/** For a video that its meeting still has when their link was forgotten. */
-export function attachedVideoEditorPath(screenSessionId: string): string {
-  return `${screenEditorHref(screenSessionId)}?${ATTACHED_VIDEO}=true`
 }
 
 function writeLinks(links: readonly MeetingVideoLink[], now: Milliseconds = Date.now()): void {

@@ -42,7 +42,7 @@ function rowOf(changes: Partial<RecordingSessionRow> = {}): RecordingSessionRow 
   return { ...row, screenshots: JSON.stringify(SHOTS), ...changes } as RecordingSessionRow
 }
 
-function open(row: RecordingSessionRow | null, route = '/screen-editor/s1') {
+function open(row: RecordingSessionRow | null) {
   fakeDesktop.handle(recorder.getSession, () => row)
   return render(
     <Routes>
@@ -50,7 +50,7 @@ function open(row: RecordingSessionRow | null, route = '/screen-editor/s1') {
       <Route path="/record" element={<p>Recording modes</p>} />
       <Route path="/transcript/local/a" element={<p>The recording</p>} />
     </Routes>,
-    { route },
+    { route: '/screen-editor/s1' },
   )
 }
 
@@ -305,17 +305,19 @@ test('Escape goes back one step at a time', async () => {
   await expect.poll(useScreenRecordingStore.getState).toMatchObject({ session: null, screenshots: [] })
 })
 
-test('a video that belongs to a recording leads back to it', async () => {
+test('a video that was transcribed leads back to its recording, and can be sent again', async () => {
+  fakeDesktop.handle(offlineHub.savedJobForRecording, () => ({ jobId: 'j1', status: 'completed' as const, path: '' }))
   open(rowOf({ transcript_id: 'local-staging:a' }))
+  await expect.element(page.getByRole('button', { name: 'Save or send' }).last()).toBeVisible()
   await page.getByRole('button', { name: 'Back' }).click()
   await expect.element(page.getByText('The recording')).toBeVisible()
 })
 
 test('a video that a meeting has had for long is not sent again, and can be saved and discarded', async () => {
-  open(rowOf({ transcript_id: 'local-staging:a' }), '/screen-editor/s1?attached=true')
+  open(rowOf({ transcript_id: 'local-staging:a' }))
   await expect.element(page.getByText('The meeting already has this video.')).toBeVisible()
   await expect.element(page.getByRole('button', { name: 'Save video' })).toBeVisible()
-  await expect.element(page.getByRole('button', { name: /Send/ })).not.toBeInTheDocument()
+  await expect.element(page.getByRole('button', { name: 'Save or send' })).not.toBeInTheDocument()
   fakeDesktop.handle(recorder.discardRecording, () => ({ discarded: 'stored' as const }))
   await page.getByRole('button', { name: 'More' }).click()
   await page.getByRole('menuitem', { name: 'Discard video' }).click()

@@ -13,7 +13,7 @@ import { notify } from '@renderer/lib/notify'
 import { type EditedSession, useScreenRecordingStore } from '@renderer/lib/recording/screen-recording-store'
 import { restoreScreenStartChoices } from '@renderer/lib/recording/screen-start-choices'
 import { useSettled } from '@renderer/lib/use-settled'
-import { ATTACHED_VIDEO, meetingVideoLinkFor, meetingVideoLinkOfScreen } from '@renderer/meeting/screen/links'
+import { meetingVideoLinkFor, meetingVideoLinkOfScreen } from '@renderer/meeting/screen/links'
 import type { RecordingSessionRow } from '@shared/recordings/session-row'
 import { SECOND } from '@shared/time/durations'
 import { useQuery } from '@tanstack/react-query'
@@ -40,8 +40,8 @@ function OpenedEditor({ sessionId }: { sessionId: string }) {
   const [meetingVideo] = useState(
     () => meetingVideoLinkFor(search.get('meeting') ?? '') ?? meetingVideoLinkOfScreen(sessionId),
   )
-  const isOfMeeting = meetingVideo !== null || search.has(ATTACHED_VIDEO)
-  const { session, recordedAt, transcriptId, wasSent } = useEditorSession(sessionId)
+  const { session, recordedAt, transcriptId, isInMeeting, wasSent } = useEditorSession(sessionId)
+  const isOfMeeting = meetingVideo !== null || isInMeeting
   const [isSent, setSent] = useState(false)
 
   const facts = [
@@ -137,14 +137,22 @@ interface EditorSession {
   session: EditedSession | null
   recordedAt: number | null
   transcriptId: string | null
+  /** Known also when their link was forgotten. */
+  isInMeeting: boolean
   /** The cloud has it, and its files are gone from here. */
   wasSent: boolean
 }
 
-async function readSession(sessionId: string): Promise<RecordingSessionRow | null> {
+async function readSession(sessionId: string) {
   const row = await desktop.recorder.getSession(sessionId)
   if (row) restoreScreenStartChoices(row)
-  return row
+  return row && { ...row, isInMeeting: await isInMeeting(row) }
+}
+
+/** Any other screen recording belongs to the recording that a transcription has made of it. */
+async function isInMeeting({ transcript_id: transcriptId, mp4_path: path }: RecordingSessionRow): Promise<boolean> {
+  if (!transcriptId || !path) return false
+  return (await desktop.offline.hub.savedJobForRecording(path).catch(() => undefined)) === null
 }
 
 /** The recording of the address: the one just recorded, or one from the database. Without it the page is left. */
@@ -173,5 +181,6 @@ function useEditorSession(sessionId: string): EditorSession {
     void navigate('/record', { replace: true })
   }, [opened, wasSent, row, error, sessionId, navigate])
 
-  return { session: opened, recordedAt: row?.created_at ?? null, transcriptId: row?.transcript_id ?? null, wasSent }
+  const { created_at: recordedAt = null, transcript_id: transcriptId = null, isInMeeting = false } = row ?? {}
+  return { session: opened, recordedAt, transcriptId, isInMeeting, wasSent }
 }

@@ -1,5 +1,6 @@
 import { Button } from '@renderer/components/ui/Button'
 import { useT } from '@renderer/lib/i18n'
+import { screenEditorHref } from '@renderer/lib/navigation/open-recording'
 import type { OpenRecording } from '@renderer/lib/reader/open-recording'
 import { useReaderPage } from '@renderer/lib/reader/page'
 import { useScreenSessionOf } from '@renderer/lib/screen/session/stored-sessions'
@@ -7,7 +8,6 @@ import { uploadsOfRecording } from '@renderer/lib/upload/coordinator/one-row'
 import type { UploadQueueItem } from '@renderer/lib/upload/queue-item'
 import { useUploadStore } from '@renderer/lib/upload/store'
 import {
-  attachedVideoEditorPath,
   type MeetingVideoLink,
   meetingVideoEditorPath,
   meetingVideoLinkForTranscript,
@@ -48,7 +48,7 @@ export function VideoCard({ recording }: { recording: OpenRecording }) {
   if (!hasVideo && !isComing && !awaited && screenshots.length === 0) return null
 
   const [first] = screenshots
-  const editorHref = meetingVideo ? meetingVideoHref(meetingVideo) : film && attachedVideoEditorPath(film.session_id)
+  const editorHref = meetingVideo ? meetingVideoHref(meetingVideo) : film && screenEditorHref(film.session_id)
   return (
     <section aria-label={t('readerVideo')} className="flex max-w-90 flex-col gap-2">
       <div className="relative grid aspect-video place-items-center overflow-hidden rounded-control bg-fill">

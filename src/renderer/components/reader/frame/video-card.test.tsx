@@ -20,5 +20,5 @@ test.each([
   const recording = openRecording({ id, clientStagingId: asStagingId('a'), sourceType: 'meeting' })
   render(inReader(<VideoCard recording={recording} />))
   const link = page.getByRole('link', { name: 'Trim or save the video' })
-  await expect.element(link).toHaveAttribute('href', '/screen-editor/s1?attached=true')
+  await expect.element(link).toHaveAttribute('href', '/screen-editor/s1')
 })
