@@ -2,6 +2,7 @@
 import { notFound, Refusal } from '@cloud/http/refusal'
 import type { Store } from '@cloud/store/store'
 import type { CollectionRule, FilingRule, MergeReply, RecordingsToFile } from '@shared/cloud/collections'
+import { groupBy } from '@shared/group-by'
 import { matchesRule, newTagsIn } from '@shared/recordings/filing-rules'
 import { hasCollection, requireCollection } from './collections'
 
@@ -35,9 +36,9 @@ export function addMembers(
   return sessionIds.reduce((added, id) => added + store.run(sql, id, collectionId, addedBy), 0)
 }
 
-/** Returns how many were in it. */
-export function removeMembers(store: Store, collectionId: string, sessionIds: string[]): number {
-  for (const id of sessionIds) rememberRemoval(store, collectionId, id)
+/** Returns how many were in it. After an Undo they are filed and suggested as if they had never been there. */
+export function removeMembers(store: Store, collectionId: string, sessionIds: string[], isUndo = false): number {
+  if (!isUndo) for (const id of sessionIds) rememberRemoval(store, collectionId, id)
   const sql = 'DELETE FROM collection_members WHERE collection_id = ? AND session_id = ?'
   return sessionIds.reduce((removed, id) => removed + store.run(sql, collectionId, id), 0)
 }
@@ -100,6 +101,18 @@ export function mergeCollections(store: Store, userId: string, fromId: string, i
     const into = requireCollection(store, userId, intoId)
     return { success: true, into, moved, alreadyThere: members.length - moved, trashedId: fromId }
   })
+}
+
+/** By the id of the session, the collections that somebody took it out of. */
+export function listFormerCollections(store: Store, userId: string): Map<string, string[]> {
+  const rows = store.all<{ sessionId: string; id: string }>(
+    `SELECT session_id AS sessionId, collection_id AS id
+     FROM former_collections JOIN collections ON collections.id = collection_id
+     WHERE user_id = ?`,
+    userId,
+  )
+  const bySession = groupBy(rows, ({ sessionId }) => sessionId)
+  return new Map([...bySession].map(([sessionId, former]) => [sessionId, former.map(({ id }) => id)]))
 }
 
 export function listRules(store: Store, userId: string, kind?: CollectionRule['kind']): CollectionRule[] {

@@ -92,7 +92,8 @@ export const collectionRoutes = userRouter()
     const { store, user } = c.var
     const collection = requireCollection(store, user.id, c.req.param('id'))
     const found = findOwnSessions(store, user.id, 'media', [c.req.param('mediaId')])
-    if (removeMembers(store, collection.id, [...found.values()]) === 0) {
+    const isUndo = readQuery(c, 'undo', z.literal('true').optional()) === 'true'
+    if (removeMembers(store, collection.id, [...found.values()], isUndo) === 0) {
       throw new Refusal(409, 'NOT_A_MEMBER', 'This recording is not in the collection')
     }
     return c.json({ success: true })

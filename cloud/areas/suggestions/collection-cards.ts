@@ -46,6 +46,7 @@ export function suggestFiling(
       const evidence = { title: known ? home.name : null, people }
       found.set(home.id, suggestionOf(recording, home, known?.confidence ?? 0.6, evidence))
     }
+    for (const id of recording.formerCollectionIds) found.delete(id)
     suggestions.push(...found.values())
   }
   return suggestions
@@ -205,13 +206,14 @@ export function suggestRules(
     const filed = matching.filter(isFiled)
     const collection = byId.get(homeOf(filed) ?? '')
     if (!collection) return []
+    const toFile = matching.filter((each) => !isFiled(each) && !each.formerCollectionIds.includes(collection.id))
     return {
       key: `rule:${collection.id}:${rule.kind}:${rule.value}`,
       projectId: collection.id,
       projectName: collection.name,
       ...rule,
       matched: filed.length,
-      wouldFile: matching.length - filed.length,
+      wouldFile: toFile.length,
     }
   })
 }

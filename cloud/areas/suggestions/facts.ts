@@ -1,3 +1,4 @@
+import { listFormerCollections } from '@cloud/areas/collections/filing'
 import { readDirectory } from '@cloud/areas/people/directory'
 import { libraryVersionOf } from '@cloud/areas/transcripts/transcripts'
 import type { Store } from '@cloud/store/store'
@@ -20,6 +21,8 @@ export interface RecordingFacts {
   /** The names of who was invited, without rooms. */
   guests: string[]
   collectionIds: string[]
+  /** Somebody took it out of these. */
+  formerCollectionIds: string[]
 }
 
 type Row = Pick<RecordingFacts, 'id' | 'mediaId' | 'suggestedName' | 'seriesId'> & { isRenamed: number }
@@ -52,6 +55,7 @@ export const listFacts = rememberWhileUnchanged((store, userId): RecordingFacts[
   )
   const rowOf = new Map(rows.map((row) => [row.id, row]))
   const { meetings, collections } = readDirectory(store, userId)
+  const formerCollections = listFormerCollections(store, userId)
   // Not `flatMap`, which takes five times as long for 10,000 recordings.
   const facts: RecordingFacts[] = []
   for (const { id, sessionId, name, date, speakers, guests } of meetings) {
@@ -70,6 +74,7 @@ export const listFacts = rememberWhileUnchanged((store, userId): RecordingFacts[
       speakers,
       guests: guests.map((guest) => guest.name).filter(isNonEmptyText),
       collectionIds: collections.get(sessionId)?.map((collection) => collection.id) ?? [],
+      formerCollectionIds: formerCollections.get(sessionId) ?? [],
     })
   }
   return facts

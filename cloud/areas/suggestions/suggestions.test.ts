@@ -45,6 +45,13 @@ test('a recording belongs where its title says, or where its people are always m
   const path = `/projects/${launch}/suggestions/${seeded[4]?.mediaId}/accept`
   expect((await cloud.call(mara, 'POST', path)).body).toEqual({ success: true })
   expect(await filing()).toEqual([chat])
+
+  const takeOut = `/projects/${launch}/recordings/${seeded[4]?.mediaId}`
+  await cloud.call(mara, 'DELETE', `${takeOut}?undo=true`)
+  expect(await filing()).toEqual([chat, party])
+  await cloud.call(mara, 'POST', path)
+  await cloud.call(mara, 'DELETE', takeOut)
+  expect(await filing()).toEqual([chat])
 })
 
 test('a better title is offered once, never for a name that the person chose', async () => {
@@ -168,7 +175,9 @@ test('like-named collections are merged, and a habit of filing becomes a rule', 
   const corp = seedCollection(cloud, mara, 'Acme Corp')
   for (const name of ['Sprint 1', 'Sprint 2', 'Other']) seedCollection(cloud, mara, name)
   const review = (number: number) => ({ name: `Design review ${number}`, collectionId: corp })
-  seedTranscripts(cloud, mara, [review(1), review(2), review(3), { name: 'Design Review 4' }, { collectionId: acme }])
+  const seeded = [review(1), review(2), review(3), { name: 'Design Review 4' }, { collectionId: acme }, review(5)]
+  const takenOut = seedTranscripts(cloud, mara, seeded).at(-1)
+  await cloud.call(mara, 'DELETE', `/projects/${corp}/recordings/${takenOut?.mediaId}`)
 
   const { merges, rules } = await inbox()
   expect(merges).toMatchObject([{ reason: 'similar_name', shared: 0, intoId: corp }])

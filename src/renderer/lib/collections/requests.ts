@@ -76,14 +76,21 @@ export async function addRecordingsToCollection(id: string, recordings: Recordin
 }
 
 /** Rejects with the code `NOT_A_MEMBER` when the recording is not in the collection. */
-export async function removeRecordingFromCollection(id: string, mediaId: string): Promise<void> {
-  await sendJson('DELETE', apiPath`/projects/${id}/recordings/${mediaId}`)
+export async function removeRecordingFromCollection(id: string, mediaId: string, isUndo = false): Promise<void> {
+  await sendJson('DELETE', withQuery(apiPath`/projects/${id}/recordings/${mediaId}`, { undo: isUndo && 'true' }))
 }
 
-/** Recordings that are out of the collection by now count as done. Returns how many this has taken out. */
-export async function removeRecordingsFromCollection(id: string, mediaIds: readonly string[]): Promise<number> {
+/**
+ * Recordings that are out of the collection by now count as done. Returns how many this has taken out. Only after an Undo
+ * are they suggested for it again.
+ */
+export async function removeRecordingsFromCollection(
+  id: string,
+  mediaIds: readonly string[],
+  { isUndo = false } = {},
+): Promise<number> {
   const results = await runWithConcurrency(mediaIds, REQUESTS_AT_ONCE, (mediaId) =>
-    removeRecordingFromCollection(id, mediaId),
+    removeRecordingFromCollection(id, mediaId, isUndo),
   )
   for (const result of results) {
     if (result.status === 'rejected' && result.reason?.code !== 'NOT_A_MEMBER') throw result.reason

@@ -156,7 +156,7 @@ export function SuggestionsPanel({ collection, suggestions }: SuggestionsPanelPr
     try {
       if (kind === 'accept') await acceptSuggestion(collection.id, mediaId)
       if (kind === 'refuse') await dismissSuggestion('filing', suggestion.key)
-      if (kind === 'undo' && outcome === 'accepted') await removeRecordings(collection.id, [mediaId])
+      if (kind === 'undo' && outcome === 'accepted') await removeRecordings(collection.id, [mediaId], { isUndo: true })
       if (kind === 'undo' && outcome === 'refused') await undoInboxDismissal('filing', suggestion.key)
       set(kind === 'undo' ? {} : { outcome: kind === 'accept' ? 'accepted' : 'refused' })
       refreshCollections()

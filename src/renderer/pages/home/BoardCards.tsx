@@ -90,7 +90,9 @@ export function Suggestion() {
     })
   })
   async function takeOut(collectionId: string, mediaIds: string[]) {
-    await removeRecordings(collectionId, mediaIds).catch(() => notify('error', t('v2HomeActionSaveFailed')))
+    await removeRecordings(collectionId, mediaIds, { isUndo: true }).catch(() =>
+      notify('error', t('v2HomeActionSaveFailed')),
+    )
   }
 
   if (!largest || !collection) return null

@@ -119,7 +119,7 @@ function NewCollectionCard({ card, answers }: { card: InboxNewCollectionCard; an
       const count = await addRecordings(id, mediaIds)
       refreshAfterAnswer({ recordings: true })
       async function undo() {
-        await removeRecordings(id, added)
+        await removeRecordings(id, added, { isUndo: true })
         refreshAfterAnswer()
       }
       return {

@@ -325,7 +325,7 @@ export function CollectionsSection({ cards, describeError }: SectionProps<Filing
       message: t('v2InboxAddedTo', { name: project.name }),
       tone: 'good',
       async undo() {
-        await removeRecordings(project.id, [recording.mediaId])
+        await removeRecordings(project.id, [recording.mediaId], { isUndo: true })
         refreshAfterAnswer()
       },
     }

@@ -209,7 +209,7 @@ test('Undo takes out of a collection only what was put there by the answer', asy
   await expect.element(page.getByText('Added 2 recordings to Library roof')).toBeVisible()
   await button('Undo').click()
   await button('Add to Library roof').click()
-  expect(cloud.requestsOf('DELETE').map(({ url }) => url.at(-1))).toEqual(['b', 'c'])
+  expect(cloud.requestsOf('DELETE').map(({ url }) => url.split('/').at(-1))).toEqual(['b?undo=true', 'c?undo=true'])
 
   // All were filed there meanwhile, which this page's list does not know yet.
   await expect.element(page.getByText('Added to Library roof')).toBeVisible()
