@@ -15,6 +15,7 @@ import { screenRecording } from '@renderer/lib/screen/session/screen-recording'
 import { pushCurrentUserToMain } from '@renderer/lib/session/current-user'
 import { useMeetingSession } from '@renderer/meeting/session/session-store'
 import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
+import { useMeetingStartStore } from '@renderer/meeting/state/start-store'
 import { HOUR } from '@shared/time/durations'
 import { fakeDesktop } from '@test/pages/fake-desktop'
 import { fakeLocalRecorder } from '@test/pages/fake-local-recorder'
@@ -91,6 +92,8 @@ test('the shortcut starts and stops a meeting beside the dialog', async () => {
   fakeDesktop.handle(recording.getState, () => ({ kind: 'meeting' as const, isOwner: true, interrupted: null }))
   fakeDesktop.push(hotkeyToggleRecording)
   await expect.poll(() => useMeetingSession.getState().stoppedAt).not.toBeNull()
+  // The Record page will show how it is saved, not another start.
+  expect(useMeetingStartStore.getState().isNextMeetingWanted).toBe(false)
   await expect.element(box).toHaveValue('List the risks')
   expect(address).toBe('/ask/prompts')
 })

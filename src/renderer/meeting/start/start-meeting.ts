@@ -120,6 +120,8 @@ async function openMeeting({ engine }: StartPlan, trigger: MeetingTrigger | unde
     startCollections: takeStartCollections(),
     awaitingCapture: true,
   })
+  // The Record page need not be open.
+  useMeetingStartStore.setState({ isNextMeetingWanted: false })
   meeting.setOwnerSpeechName(ownerDisplayName(userProfile, user))
   setMeetingNotes(keptNotes)
   // The editor only stores what changes, and a crash may come first.
