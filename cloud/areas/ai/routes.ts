@@ -1,5 +1,5 @@
 import { userRouter } from '@cloud/areas/account/user-router'
-import { getPreferences } from '@cloud/areas/preferences/preferences'
+import { summaryWishesOf } from '@cloud/areas/preferences/preferences'
 import { readBody, text } from '@cloud/http/input'
 import { Refusal } from '@cloud/http/refusal'
 import type { InlineSummaryReply, InlineSummaryRequest } from '@shared/cloud/ai'
@@ -29,11 +29,9 @@ export function aiRoutes(model: LanguageModel) {
       blueprint,
     }: InlineSummaryRequest = await readBody(c, inlineSummary)
     const { store, user } = c.var
-    const template = combinedPromptTemplate(
-      blueprint ?? null,
-      getPreferences(store, user.id, 'notifications').summary_style,
-    )
-    const prompt = fillSummaryPrompt(template, { transcript, meetingTitle })
+    const { style, ...wishes } = summaryWishesOf(store, user.id)
+    const template = combinedPromptTemplate(blueprint ?? null, style)
+    const prompt = fillSummaryPrompt(template, { ...wishes, transcript, meetingTitle })
     const answer = await runs.join(`${user.id}\n${prompt}`, c.req.raw.signal, (signal) =>
       model.of(user.id).write({ prompt, transcript }, signal),
     )

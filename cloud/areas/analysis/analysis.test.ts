@@ -1,10 +1,10 @@
-import type { UserLanguageModel } from '@cloud/areas/ai/language-model'
+import { LanguageModel, type UserLanguageModel } from '@cloud/areas/ai/language-model'
+import { Refusal } from '@cloud/http/refusal'
 import type { TranscriptDetail, TranscriptReply } from '@shared/cloud/transcripts'
 import { startTestCloud } from '@test/fixtures/cloud'
 import { seedTranscripts } from '@test/fixtures/cloud/seeds/transcripts'
 import { writeModelsSource } from '@test/fixtures/models-source'
-import { expect, test, vi } from 'vitest'
-import { writeAnalysis } from './write-analysis'
+import { expect, onTestFinished, test, vi } from 'vitest'
 
 const ITEM = { key: 'k1', action: 'Order the signs', owner: 'A', due: null, done: false }
 
@@ -39,21 +39,29 @@ test('a summary and chapters are written for real, or refused with the way to a 
   expect((await read()).chaptersLlm).toMatchObject([{ start: 0, headline: expect.any(String) }])
 })
 
-test('the summary is asked for as the account has chosen', async () => {
-  const { cloud, mara, read } = await setUp()
-  const promptFor = async (choice: Parameters<typeof writeAnalysis>[4] = {}) => {
-    const write = vi.fn().mockRejectedValue(new Error('Only the prompt is looked at'))
-    const model = { write } as unknown as UserLanguageModel
-    const { signal } = new AbortController()
-    await writeAnalysis(cloud.service.store, mara.id, model, await read(), choice, signal).catch(() => {})
-    return write.mock.calls[0]?.[0].prompt
+test('every summary is asked for as the account has chosen', async () => {
+  const { cloud, mara, path } = await setUp()
+  // Only the prompts are looked at.
+  const write = vi.fn<UserLanguageModel['write']>().mockRejectedValue(new Refusal(502, 'LANGUAGE_MODEL_FAILED', 'No'))
+  vi.spyOn(LanguageModel.prototype, 'of').mockReturnValue({ requireName: () => 'model', write })
+  onTestFinished(() => void vi.restoreAllMocks())
+  const promptFor = async (route: string, body: object) => {
+    // One of them answers with a stream.
+    await cloud.call(mara, 'POST', route, body).catch(() => {})
+    return write.mock.lastCall?.[0].prompt
   }
-  expect(await promptFor()).not.toMatch(/interview|Be thorough|\*\*bold\*\*/i)
+  const regenerate = `${path}/regenerate-llm-analysis`
+  const heard = { title: 'Budget', notes: '', transcriptText: 'Anna: The budget.', blueprint: null }
+  expect(await promptFor(regenerate, {})).not.toMatch(/interview|Be thorough|\*\*bold\*\*/i)
   const choices = { summary_style: 'interview', summary_detail: 'detailed', summary_bold_keywords: true }
   await cloud.call(mara, 'PUT', '/notifications/preferences', choices)
-  const prompt = await promptFor()
-  for (const part of [/interview/i, 'Be thorough', '**bold**']) expect(prompt).toMatch(part)
-  expect(await promptFor({ detail: 'standard' })).not.toContain('Be thorough')
+  const requests = { [regenerate]: {}, '/meetings/enhance-stream': heard, '/meetings/enhance-inline': heard }
+  for (const [route, body] of Object.entries(requests)) {
+    const prompt = await promptFor(route, body)
+    for (const part of [/interview/i, 'Be thorough', '**bold**']) expect(prompt, route).toMatch(part)
+  }
+  expect(write).toHaveBeenCalledTimes(4)
+  expect(await promptFor(regenerate, { detail: 'standard' })).not.toContain('Be thorough')
 })
 
 test('an action item is ticked and edited by its key, by the owner alone', async () => {

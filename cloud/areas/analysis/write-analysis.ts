@@ -1,5 +1,5 @@
 import type { UserLanguageModel } from '@cloud/areas/ai/language-model'
-import { getPreferences } from '@cloud/areas/preferences/preferences'
+import { summaryWishesOf } from '@cloud/areas/preferences/preferences'
 import { Refusal } from '@cloud/http/refusal'
 import type { Store } from '@cloud/store/store'
 import type { SummaryDetail } from '@shared/cloud/preferences'
@@ -12,7 +12,7 @@ import { localSummaryProblem } from '@shared/summary/check'
 import { combinedPromptTemplate } from '@shared/summary/combined-template'
 import { polishLocalSummaryOutput } from '@shared/summary/polish'
 import { fillSummaryPrompt } from '@shared/summary/prompt'
-import { type SummaryStyle, summaryStyleOf } from '@shared/summary/styles'
+import type { SummaryStyle } from '@shared/summary/styles'
 import { namedTranscriptText } from '@shared/summary/transcript-text'
 import { SECOND } from '@shared/time/durations'
 
@@ -32,13 +32,13 @@ export async function writeAnalysis(
 ): Promise<{ answer: string; summaryStyle: SummaryStyle }> {
   const text = namedTranscriptText(transcript)
   if (!text) throw new Refusal(409, 'NO_TRANSCRIPT', FAILURE_SENTENCES.recordingWordless)
-  const preferences = getPreferences(store, userId, 'notifications')
-  const summaryStyle = choice.style ?? summaryStyleOf(preferences.summary_style)
+  const wishes = summaryWishesOf(store, userId)
+  const summaryStyle = choice.style ?? wishes.style
   const prompt = fillSummaryPrompt(combinedPromptTemplate(null, summaryStyle), {
     transcript: text,
     meetingTitle: transcript.fileName,
-    isDetailed: (choice.detail ?? preferences.summary_detail) === 'detailed',
-    hasBoldKeywords: preferences.summary_bold_keywords,
+    isDetailed: choice.detail ? choice.detail === 'detailed' : wishes.isDetailed,
+    hasBoldKeywords: wishes.hasBoldKeywords,
   })
   const answer = await model.write({ prompt, transcript: text }, signal)
   const problem = localSummaryProblem(answer, 'write-up')

@@ -1,6 +1,7 @@
-import { userRouter } from '@cloud/areas/account/user-router'
+import { type UserEnv, userRouter } from '@cloud/areas/account/user-router'
 import type { LanguageModel, UserLanguageModel } from '@cloud/areas/ai/language-model'
 import { setActionItems } from '@cloud/areas/analysis/analysis'
+import { summaryWishesOf } from '@cloud/areas/preferences/preferences'
 import { templateWords } from '@cloud/areas/templates/built-in'
 import { findTemplate } from '@cloud/areas/templates/templates'
 import type { TranscriptionQueue } from '@cloud/areas/transcription/queue'
@@ -25,6 +26,7 @@ import { blueprintOf } from '@shared/summary/blueprint'
 import { buildNotesPrompt, mergeWriteUp, type NotesRequest, readNotesAnswer } from '@shared/summary/enhanced-notes'
 import { namedTranscriptText } from '@shared/summary/transcript-text'
 import { actionItemsFromWriteUp } from '@shared/summary/write-up'
+import type { Context } from 'hono'
 import * as z from 'zod'
 import { getNotes, getReadableNotes, saveClaimedNotes, saveNotes } from './notes'
 
@@ -81,7 +83,7 @@ export function meetingNotesRoutes(
       const own = model.of(c.var.user.id)
       own.requireName()
       return streamText<FilledInNotes>(c, async (_sendChunk, signal) => {
-        const writeUp = await writeUpOf(own, { ...request, blueprint }, signal)
+        const writeUp = await writeUpOf(c, own, { ...request, blueprint }, signal)
         return { notes: { enhancedContent: mergeWriteUp(notes, writeUp) } }
       })
     })
@@ -101,7 +103,7 @@ export function meetingNotesRoutes(
           request.transcriptText = namedTranscriptText(heard) || request.transcriptText
         }
         // In one piece, because only the whole answer shows whether it is of use.
-        const writeUp = await writeUpOf(chosen, request, signal)
+        const writeUp = await writeUpOf(c, chosen, request, signal)
         if (heard) storeAsSummary(c.var.store, c.var.user.id, heard, mergeWriteUp(request.notes, writeUp))
         sendChunk(writeUp)
         return { model: name }
@@ -116,7 +118,7 @@ export function meetingNotesRoutes(
       if (template === undefined) throw notFound('Template')
       const { notes: notesThen, request } = notesRequestOf(store, transcript)
       const blueprint = template && blueprintOf(template)
-      const writeUp = await writeUpOf(model.of(user.id), { ...request, blueprint }, c.req.raw.signal)
+      const writeUp = await writeUpOf(c, model.of(user.id), { ...request, blueprint }, c.req.raw.signal)
       // Whoever stopped waiting keeps the notes that they have.
       c.req.raw.signal.throwIfAborted()
       // It may have been deleted, or its notes edited, while the model wrote.
@@ -147,8 +149,13 @@ function notesRequestOf(store: Store, transcript: TranscriptDetail) {
   return { notes, request: { title, notes: trim ? withoutTrimmedMoments(notes, trim) : notes, transcriptText } }
 }
 
-async function writeUpOf(model: UserLanguageModel, request: NotesRequest, signal: AbortSignal): Promise<string> {
-  const { prompt, transcript } = buildNotesPrompt(request)
+async function writeUpOf(
+  { var: { store, user } }: Context<UserEnv>,
+  model: UserLanguageModel,
+  request: NotesRequest,
+  signal: AbortSignal,
+): Promise<string> {
+  const { prompt, transcript } = buildNotesPrompt(request, summaryWishesOf(store, user.id))
   const answer = await model.write({ prompt, transcript }, signal)
   try {
     return readNotesAnswer(answer)

@@ -1,6 +1,8 @@
 import type { Store } from '@cloud/store/store'
 import { parseRecord } from '@cloud/store/stored-json'
 import type { AiPreferences, NotificationPreferences, UiLanguagePreference } from '@shared/cloud/preferences'
+import type { SummaryWishes } from '@shared/summary/prompt'
+import { summaryStyleOf } from '@shared/summary/styles'
 
 interface Preferences {
   ai: AiPreferences
@@ -29,6 +31,15 @@ export function getPreferences<Subject extends keyof Preferences>(
   subject: Subject,
 ): Preferences[Subject] {
   return { ...DEFAULTS[subject], ...getChoices(store, userId, subject) }
+}
+
+export function summaryWishesOf(store: Store, userId: string): Required<SummaryWishes> {
+  const { summary_style, summary_detail, summary_bold_keywords } = getPreferences(store, userId, 'notifications')
+  return {
+    style: summaryStyleOf(summary_style),
+    isDetailed: summary_detail === 'detailed',
+    hasBoldKeywords: summary_bold_keywords,
+  }
 }
 
 /** Each given field replaces the stored one whole. Returns all preferences of the subject. */

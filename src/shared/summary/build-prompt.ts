@@ -1,8 +1,7 @@
 import { collapseSpaces } from './answer-text'
 import { applyBlueprintToPrompt, insertBefore, NOTES_LABEL, type SummaryBlueprint } from './blueprint'
 import { combinedPromptTemplate } from './combined-template'
-import { fillSummaryPrompt } from './prompt'
-import type { SummaryStyle } from './styles'
+import { fillSummaryPrompt, type SummaryWishes } from './prompt'
 
 const PROMPT_KEY_OFFLINE_FROM_NOTES = 'offline-from-notes'
 const PROMPT_KEY_OFFLINE_SUMMARY = 'offline-summary'
@@ -34,14 +33,14 @@ TRANSCRIPT:
 \`\`\`
 `
 
-interface SummaryPromptInput {
+/** Notes keep their own shape, so the wishes count only without them. */
+interface SummaryPromptInput extends SummaryWishes {
   transcriptText: string
   meetingTitle: string
   notes: string
   blueprint: SummaryBlueprint | null
   /** The spellings that the model is told to use. `transcriptText` has them already. */
   vocabulary?: string[]
-  style?: SummaryStyle
 }
 
 export interface BuiltSummaryPrompt {
@@ -54,7 +53,7 @@ export interface BuiltSummaryPrompt {
 
 /** The write-up prompt when there are notes, else the combined one. */
 export function buildSummaryPrompt(input: SummaryPromptInput): BuiltSummaryPrompt {
-  const { transcriptText: transcript, meetingTitle, blueprint, vocabulary = [], style = null } = input
+  const { transcriptText: transcript, blueprint, vocabulary = [], style = null } = input
   const notes = input.notes.trim()
   const rule = vocabularyRule(vocabulary)
   const template = notes
@@ -62,7 +61,7 @@ export function buildSummaryPrompt(input: SummaryPromptInput): BuiltSummaryPromp
     : combinedPromptTemplate(blueprint, style)
   return {
     key: notes ? PROMPT_KEY_OFFLINE_FROM_NOTES : PROMPT_KEY_OFFLINE_SUMMARY,
-    prompt: fillSummaryPrompt(withVocabularyRule(template, rule), { transcript, meetingTitle, notes }),
+    prompt: fillSummaryPrompt(withVocabularyRule(template, rule), { ...input, transcript, notes }),
     fromNotes: notes !== '',
     transcript,
   }

@@ -8,6 +8,7 @@ import { localSummaryProblem } from './check'
 import { localizeNotesHeadings } from './notes-headings'
 import { parseQuorvelLLMOutput } from './parse'
 import { polishLocalSummaryOutput } from './polish'
+import type { SummaryWishes } from './prompt'
 import { ownNotesForSummary, tidyWriteUp } from './write-up'
 
 const MARKER = /<!--\s*ai-(?:start|end)\s*-->\n?/g
@@ -23,8 +24,17 @@ export interface NotesRequest {
   blueprint: SummaryBlueprint | null
 }
 
-export function buildNotesPrompt({ title, notes, transcriptText, blueprint }: NotesRequest): BuiltSummaryPrompt {
-  return buildSummaryPrompt({ meetingTitle: title, notes: ownNotesForSummary(notes), transcriptText, blueprint })
+export function buildNotesPrompt(
+  { title, notes, transcriptText, blueprint }: NotesRequest,
+  wishes: SummaryWishes = {},
+): BuiltSummaryPrompt {
+  return buildSummaryPrompt({
+    ...wishes,
+    meetingTitle: title,
+    notes: ownNotesForSummary(notes),
+    transcriptText,
+    blueprint,
+  })
 }
 
 /**

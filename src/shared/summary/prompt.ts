@@ -1,5 +1,6 @@
 /** The prompt that asks for all meeting notes at once. The parser relies on its English headings and labels. */
 import { fillTemplate } from '../text/fill'
+import type { SummaryStyle } from './styles'
 
 export const SUMMARY_LANGUAGE_RULE = `LANGUAGE: Write every sentence in the transcript's language: French for a French transcript, Spanish for a Spanish one, and English only for an English transcript. Keep in English, exactly as written, only the # and ## headings, the bold field names "One-liner", "Name", "Label", "Tooltip", "Importance", "Mentions", "Rating", "Key Factors" and "Tone Changes", the words "Due" and "Priority", the values "High", "Medium" and "Low", and "Not specified".`
 
@@ -65,19 +66,24 @@ Write one bullet for each task that somebody took on or was given. If there is n
 `
 
 const DETAILED_INSTRUCTION =
-  '- Be thorough: in the Detailed Summary, give each topic all of its points, with the reasons and figures that were named.'
+  '- Be thorough: in the Summary, below the Key Takeaways, give each topic all of its points, with the reasons and figures that were named.'
 
 const BOLD_INSTRUCTION =
   '- In the Summary, put the few words of each point that matter most, such as names, figures and decisions, in **bold**.'
 
-interface SummaryPromptValues {
-  transcript: string
-  meetingTitle?: string | null
-  notes?: string
+/** How a person wants their summaries. */
+export interface SummaryWishes {
+  style?: SummaryStyle
   /** Asks for more than the usual length. */
   isDetailed?: boolean
   /** Asks for key words that a reader finds at a glance. */
   hasBoldKeywords?: boolean
+}
+
+interface SummaryPromptValues extends Omit<SummaryWishes, 'style'> {
+  transcript: string
+  meetingTitle?: string | null
+  notes?: string
 }
 
 export function fillSummaryPrompt(
