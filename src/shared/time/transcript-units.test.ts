@@ -31,6 +31,7 @@ test.each([
   [1, spans([5000, 50_000]), spans([5000, 5300], [49_500, 50_000])],
   [1000, spans([5, 50]), spans([5, 5.3], [49.5, 50])],
   [1000, spans([5, 50]), []],
+  [1000, spans([5, 70], [20_000, 20_010]), spans([5000, 5300], [69_600, 70_000])],
 ])('who speaks for a minute of eight hours is heard at the right time, in units of %i ms', (unit, lines, words) => {
   expect(segmentMsPerUnit(lines, spokenLength(words, 28_800))).toBe(unit)
 })

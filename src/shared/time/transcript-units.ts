@@ -17,11 +17,12 @@ const ENOUGH_WORDS = 100
 
 /**
  * The length that `segmentMsPerUnit` decides by. Somebody may have spoken for a minute and stopped hours later, and then
- * only the words tell the unit.
+ * only the words tell the unit. They do not tell how long the lines go on: a corrected line may have none.
  */
 export function spokenLength(words: readonly UnknownSpan[], duration?: Seconds): Seconds | undefined {
-  const isMilliseconds = detectTimestampUnit(words.slice(0, ENOUGH_WORDS)) === 'milliseconds'
-  return isMilliseconds ? latestTime(words) / SECOND : duration
+  const seemSeconds = segmentMsPerUnit(words, duration) === SECOND
+  const areMilliseconds = seemSeconds && detectTimestampUnit(words.slice(0, ENOUGH_WORDS)) === 'milliseconds'
+  return areMilliseconds ? latestTime(words) / SECOND : duration
 }
 
 /** What one unit of these times is in milliseconds: 1 or 1000. The recording's length decides wherever it is known. */
