@@ -49,9 +49,9 @@ export function FindReplaceBar({ recording, canCorrect, texts, summaryText, onAp
 
   const layout = layOutTranscript(recording.detail)
   const matches = useMemo(() => findInLines(layout, find), [layout, find])
-  const [corrected, setCorrected] = useState({ texts, find, added: 0 })
-  // The page shows the old text until it has read the corrected one.
-  const added = corrected.texts === texts && corrected.find === find ? corrected.added : 0
+  const [corrected, setCorrected] = useState({ recording, find, added: 0 })
+  // The page shows the old text until it has read the recording again, which may be the same text after an Undo.
+  const added = corrected.recording === recording && corrected.find === find ? corrected.added : 0
   const total = matches.length + added
   const current = total > 0 ? position % total : -1
   const inSummary = canCorrect ? countMatchesIn(summaryText, find) : 0
@@ -70,7 +70,7 @@ export function FindReplaceBar({ recording, canCorrect, texts, summaryText, onAp
         // The new words may hold the old ones, as "Jon Smith" does.
         const kept = countMatchesIn(replace, find)
         setPosition(occurrence + kept)
-        setCorrected({ texts, find, added: added + kept - 1 })
+        setCorrected({ recording, find, added: added + kept - 1 })
       }
     } catch (error) {
       console.warn('[find-replace] not replaced:', error)

@@ -27,16 +27,18 @@ function open(id: string, speakers: string[] = []) {
     start: index * 1000,
     end: index * 1000 + 900,
   }))
-  const recording = openRecording({ id, segments, words: [], summaryMarkdown: 'Jon left.' })
-  render(
-    inReader(
+  const view = () => {
+    const recording = openRecording({ id, segments, words: [], summaryMarkdown: 'Jon left.' })
+    return inReader(
       <div data-reader-transcript-scroll>
         <TranscriptFindReplace recording={recording} />
         <p data-reader-summary>Jon left.</p>
         <TranscriptTab recording={recording} />
       </div>,
-    ),
-  )
+    )
+  }
+  const { rerender } = render(view())
+  return { readAgain: () => rerender(view()) }
 }
 
 function select(element: Element | null, start: number, end: number) {
@@ -83,6 +85,18 @@ test('words that hold the old ones are not replaced again before all others', as
     { occurrence: 0, matches: 2 },
     { occurrence: 1, matches: 2 },
   ])
+})
+
+test('a correction that was undone before the page had read it is no longer counted', async () => {
+  fakeCloud().answer(REPLACE, json({ success: true, transcriptId: 't1', replacements: 1 }))
+  const { readAgain } = open('t1')
+  await expect.element(page.getByText('Then Jon left.')).toBeVisible()
+  select(document.querySelector('[data-reader-text-line]'), 0, 3)
+  await button('Correct').click()
+  await userEvent.keyboard('John{Enter}')
+  await expect.element(page.getByRole('status')).toHaveTextContent('1 of 1')
+  readAgain()
+  await expect.element(page.getByRole('status')).toHaveTextContent('1 of 2')
 })
 
 test('the next recording stays on the tab that it opens with', async () => {
