@@ -2,6 +2,7 @@ import { Badge } from '@renderer/components/ui/Badge'
 import { Button } from '@renderer/components/ui/Button'
 import { Card } from '@renderer/components/ui/Card'
 import { cn } from '@renderer/components/ui/cn'
+import { useNetworkState } from '@renderer/lib/cloud/use-network-state'
 import { useT, withElementAfter } from '@renderer/lib/i18n'
 import { formatClock } from '@renderer/lib/library-list/days'
 import { PLACES } from '@renderer/lib/navigation/places'
@@ -91,8 +92,10 @@ function FileRow({ row, onRetry, onRemove }: { row: UploadFile; onRetry(): void;
 function UploadProgress({ id }: { id: string }) {
   const { t } = useT(importWords)
   const upload = useUploadStore(({ queue }) => queue.find((item) => item.id === id))
-  const label = upload?.phase ? getUploadItemLabel(upload) : t('uploadWaiting')
-  return <ImportProgress label={label} percent={upload?.progress || undefined} />
+  const { isReachable } = useNetworkState()
+  const percent = upload?.progress || undefined
+  if (!isReachable && !percent) return <ImportProgress label={t('importCloudOffline')} />
+  return <ImportProgress label={upload?.phase ? getUploadItemLabel(upload) : t('uploadWaiting')} percent={percent} />
 }
 
 function UploadCompletedSummary({ files }: { files: readonly UploadFile[] }) {

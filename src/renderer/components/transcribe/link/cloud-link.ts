@@ -89,7 +89,7 @@ export function resumeCloudLink(): void {
   if (!cloud) {
     // After a reload, the main process still has its download.
     if (isSameRun) localStore.remove(STORAGE_KEY)
-    else showCutShort(link)
+    else showCutShort(link, downloadId)
     return
   }
   useLink.setState({ link: { ...link, cloud: { ...cloud, download: isSameRun ? cloud.download : undefined } } })
@@ -102,9 +102,10 @@ export function resumeCloudLink(): void {
 }
 
 /** A link for this computer, whose download ended with the application. */
-function showCutShort(link: LinkImport): void {
-  const cutShort = { status: 'error', error: describeJobFailure(CUT_SHORT), progress: undefined } as const
-  useLink.setState({ link: link.status === 'error' ? link : { ...link, ...cutShort } })
+function showCutShort(link: LinkImport, downloadId: string): void {
+  useLink.setState({ link })
+  if (link.status === 'error') return
+  updateLink(downloadId, { status: 'error', error: describeJobFailure(CUT_SHORT), progress: undefined })
 }
 
 /** Ends the import, and leaves neither its file nor half a recording behind. */

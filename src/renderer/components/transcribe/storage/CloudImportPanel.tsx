@@ -6,6 +6,7 @@ import { NotificationBanner } from '@renderer/components/ui/NotificationBanner'
 import { Skeleton } from '@renderer/components/ui/Skeleton'
 import { takeLostFocus } from '@renderer/components/ui/take-lost-focus'
 import { useBusyAction } from '@renderer/components/ui/use-busy-action'
+import { useNetworkState } from '@renderer/lib/cloud/use-network-state'
 import { launchValues } from '@renderer/lib/desktop'
 import { explainError, logFriendlyError } from '@renderer/lib/errors'
 import { commonWords, useT } from '@renderer/lib/i18n'
@@ -343,7 +344,9 @@ function StorageImportRow({ row, onRetry }: { row: StorageImport; onRetry(): voi
   const { name, source, status, progress, canRetryJob } = row
   const provider = STORAGE_PROVIDERS.find(({ id }) => id === source?.provider)?.name ?? ''
   const isSending = status === 'sending'
-  const label = progress === undefined ? t('cloudImportSending') : t('cloudImportDownloading', { provider })
+  const { isReachable } = useNetworkState()
+  const step = progress === undefined ? t('cloudImportSending') : t('cloudImportDownloading', { provider })
+  const label = isReachable || progress ? step : t('importCloudOffline')
   return (
     <ImportRow
       row={row}
