@@ -146,6 +146,13 @@ describe('the automatic summary', () => {
     ;(await nextJob()).answer(MODEL_ANSWER)
     await expect.poll(completions).toMatchObject([{ error: 'cancelled' }, { ok: true }])
 
+    // Its voices were still being compared when it went.
+    await offline.queue.trashLocalRow(ID)
+    await summaries.maybeAutoEnrich(recording)
+    await offline.queue.restoreLocalRow(ID)
+    ;(await nextJob()).answer(MODEL_ANSWER)
+    await expect.poll(completions).toHaveLength(4)
+
     void summaries.maybeAutoEnrich(recording)
     await nextJob()
     await offline.hub.skipSummary(ID)

@@ -49,6 +49,8 @@ type Request = AutoEnrichRequest & { abortSignal: AbortSignal }
 /** Writes a recording's summary after its transcription, and has its chapters follow. `stored`: there is a new one. */
 export class AutoEnrich extends Emitter<{ stored: [EnrichedRecording] }> {
   readonly #skipped = new Set<StagingId>()
+  /** Those of them for which a summary was being written, or was to be. */
+  readonly #leftOut = new Set<StagingId>()
   readonly #runs = new Set<{ id: StagingId; controller: AbortController; ended: Promise<unknown> }>()
   #tryCloudFallback: TryCloudFallback | null = null
 
@@ -86,6 +88,7 @@ export class AutoEnrich extends Emitter<{ stored: [EnrichedRecording] }> {
   /** Stops every run of the recording, and refuses new ones until `clearSummarySkip`. */
   skipSummary(id: StagingId): void {
     this.#skipped.add(id)
+    if (this.isWritingSummary(id)) this.#leftOut.add(id)
     this.stopSummary(id)
   }
 
@@ -93,8 +96,10 @@ export class AutoEnrich extends Emitter<{ stored: [EnrichedRecording] }> {
     for (const run of this.#runsOf(id)) run.controller.abort()
   }
 
-  clearSummarySkip(id: StagingId): void {
+  /** Returns whether a summary was left out by the skip. */
+  clearSummarySkip(id: StagingId): boolean {
     this.#skipped.delete(id)
+    return this.#leftOut.delete(id)
   }
 
   isSummarySkipped(id: StagingId): boolean {
@@ -107,7 +112,10 @@ export class AutoEnrich extends Emitter<{ stored: [EnrichedRecording] }> {
 
   #startRun<Result>(id: StagingId, work: (signal: AbortSignal) => Promise<Result>): Promise<Result> {
     const controller = new AbortController()
-    if (this.isSummarySkipped(id)) controller.abort()
+    if (this.isSummarySkipped(id)) {
+      this.#leftOut.add(id)
+      controller.abort()
+    }
     // The completion of a stopped run must reach the pages before the start of the next one.
     const ended = Promise.all(this.#runsOf(id).map((earlier) => earlier.ended))
       .then(() => work(controller.signal))
