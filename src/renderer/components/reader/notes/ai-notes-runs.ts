@@ -106,6 +106,7 @@ export function fillInNotes(recording: OpenRecording): Promise<boolean> {
   return run(recording, 'fill-in', async (signal) => {
     if (!(await ensureAIConsent(t('txNotesConsentEnhance')))) return null
     try {
+      await resendNotes(recording.id)
       const markdown = await fillInNotesFromMeeting(recording.id, signal)
       return { filledIn: { markdown, trimmedAt: trimmedAtOf(recording) } }
     } catch (error) {

@@ -276,23 +276,26 @@ test('this computer writes AI notes of a trimmed recording without what was quot
   expect(sent).toMatchObject({ enhancedContent: expect.stringMatching(/Bye Jon.*- New/s), trimmedAt })
 })
 
-test('the cloud writes AI notes anew with the edit of the present ones that did not reach it at first', async () => {
+test.each([
+  ['Update', 'POST /meetings/re-enhance'],
+  ['Fill in from the meeting', 'POST /transcripts/t1/notes/fill-in'],
+])('before "%s", the cloud gets the edit of the AI notes that did not reach it at first', async (name, request) => {
   const { cloud } = await fakeMeetingAi()
   const put = 'PUT /transcripts/t1/notes'
-  const written = { enhancedContent: `Plan today\n${ai('- New')}`, enhancedAt: '2026-05-04T09:00:00.000Z' }
   cloud.answer('GET /transcripts/t1/notes', json({ notes: { contentMarkdown: 'Call Eve', enhancedContent: 'Plan' } }))
   cloud.answer(`${put}/save-with-claims`, json({ error: 'Away' }, 503))
   cloud.answer(put, json({ success: true }))
-  cloud.answer('POST /meetings/re-enhance', async () => {
-    expect(await cloud.requestsOf(put).at(-1)?.clone().json()).toEqual({ enhancedContent: 'Plan today' })
-    return Response.json(written)
+  let known: unknown
+  cloud.answer(request, async () => {
+    known = await cloud.requestsOf(put).at(-1)?.clone().json()
+    return Response.json({ error: 'Busy' }, { status: 503 })
   })
   draw({ id: 't1', enhanced_content: 'Plan today' })
   await page.getByText('Plan').click()
   await userEvent.keyboard('{End} today')
   await expect.poll(() => cloud.requestsOf(`${put}/save-with-claims`)).toHaveLength(1)
-  await button('Update').click()
-  await expect.element(aiNotes).toHaveTextContent('New')
+  await button(name).click()
+  await expect.poll(() => known).toEqual({ enhancedContent: 'Plan today' })
 })
 
 test('a cloud without a language model says how to get one', async () => {
