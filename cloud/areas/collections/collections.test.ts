@@ -154,7 +154,7 @@ test('the page of a collection has its recordings in portions, its people and wh
   const [, second] = seedTranscripts(cloud, mara, [
     { collectionId, attendeeNames: ['Ann Berg <ann@x.example>', 'Meeting room <r1@x.example>'] },
     { collectionId, actionItems: [item('a'), item('b', true)], attendeeNames: ['ann berg'] },
-    { collectionId },
+    { collectionId, attendeeNames: ['ann@x.example'] },
     { actionItems: [item('c')] },
   ])
   const page = (query: string) => call<CollectionPageReply>('GET', `/${collectionId}${query}`)
@@ -167,8 +167,13 @@ test('the page of a collection has its recordings in portions, its people and wh
     ],
     addedByHand: 3,
   })
+  await cloud.call(mara, 'PUT', '/people/ann%20berg/email', { email: 'ann@x.example', decision: 'confirm' })
+  const ann = { name: 'Ann Berg', recordingCount: 3, otherNames: ['ann@x.example'] }
+  expect((await page('')).body.people).toContainEqual(ann)
   await cloud.call(mara, 'POST', '/people/merge', { from: 'ann berg', into: 'priya nair' })
-  expect((await page('')).body.people).toEqual([{ name: 'Priya Nair', recordingCount: 3, otherNames: ['ann berg'] }])
+  expect((await page('')).body.people).toEqual([
+    { name: 'Priya Nair', recordingCount: 3, otherNames: ['ann berg', 'ann@x.example'] },
+  ])
   expect((await page('?limit=2&offset=2')).body).toMatchObject({
     recordings: [{ fileName: 'Recording 3' }],
     pagination: { hasMore: false, nextOffset: null },

@@ -181,7 +181,13 @@ export interface TidyDismissal {
   dismissed: boolean
 }
 
-/** By which recordings may know a person too, since they were renamed or merged. */
-export function otherNamesOf({ key, name, aliases }: Pick<PersonDetail, 'key' | 'name' | 'aliases'>): string[] {
-  return [key, ...aliases.map((alias) => alias.key)].filter((each) => each !== foldWords(name))
+/**
+ * By which recordings may know a person too: they were renamed or merged, or an invitation has only an address that is
+ * confirmed to be theirs.
+ */
+export function otherNamesOf(
+  { key, name, aliases }: Pick<PersonSummary, 'key' | 'name' | 'aliases'>,
+  confirmedAddresses: readonly string[],
+): string[] {
+  return [key, ...aliases.map((alias) => alias.key), ...confirmedAddresses].filter((each) => each !== foldWords(name))
 }

@@ -1,7 +1,7 @@
 /** What the page of one collection shows. */
 import { userRouter } from '@cloud/areas/account/user-router'
 import { findCollection, requireCollection } from '@cloud/areas/collections/collections'
-import { type Meeting, readDirectory } from '@cloud/areas/people/directory'
+import { type Meeting, type Person, readDirectory } from '@cloud/areas/people/directory'
 import { listFilingSuggestions } from '@cloud/areas/suggestions/inbox'
 import { nameSpeakersInItems } from '@cloud/areas/transcripts/replies'
 import { listTranscriptsOfCollection } from '@cloud/areas/transcripts/transcripts'
@@ -60,12 +60,15 @@ function listPeopleOf(store: Store, userId: string, collectionId: string): Colle
     .map((person) => ({
       name: person.name,
       recordingCount: person.meetings.filter(isHere).length,
-      otherNames: otherNamesOf(person),
+      otherNames: otherNamesOf(person, confirmedAddressesOf(person)),
     }))
     .filter(({ recordingCount }) => recordingCount > 0)
     .sort((a, b) => b.recordingCount - a.recordingCount)
     .slice(0, MOST_PEOPLE)
 }
+
+const confirmedAddressesOf = ({ decided }: Person) =>
+  [...decided].flatMap(([email, decision]) => (decision === 'confirm' ? email : []))
 
 function countAddedByHand(store: Store, collectionId: string): number {
   const sql = `

@@ -6,9 +6,9 @@ import { useT } from '@renderer/lib/i18n'
 import { dueText } from '@renderer/lib/library/due-text'
 import { recordingsHref } from '@renderer/lib/library-list/state'
 import { recordingHref } from '@renderer/lib/navigation/open-recording'
-import { personListLimits, sortActionItems } from '@renderer/lib/people/model'
+import { namesInRecordings, personListLimits, sortActionItems } from '@renderer/lib/people/model'
 import { usePerson } from '@renderer/lib/people/queries'
-import { otherNamesOf, type PersonActionItem, type PersonDetail } from '@shared/cloud/people'
+import type { PersonActionItem, PersonDetail } from '@shared/cloud/people'
 import { speakerColour } from '@shared/speakers/colours'
 import { type ReactNode, useId } from 'react'
 import { Link } from 'react-router'
@@ -32,7 +32,7 @@ export function PersonActivity({ person, isWide = false }: { person: PersonDetai
         title={t('meetingsTitle')}
         action={
           <Button asChild variant="link" size="sm">
-            <Link to={recordingsHref(person.name, otherNamesOf(person))}>{t('allRecordings')}</Link>
+            <Link to={recordingsHref(person.name, namesInRecordings(person))}>{t('allRecordings')}</Link>
           </Button>
         }
       >
