@@ -41,7 +41,10 @@ interface LibraryFiltersProps {
 export function LibraryFilters({ state, change, onText, items }: LibraryFiltersProps) {
   const { t, locale } = useT(libraryPageWords)
   const sourceLabel = useSourceLabel()
-  const collections = liveCollections(useCollections().collections)
+  const { collections } = useCollections()
+  const live = liveCollections(collections)
+  // It may have been archived since it was chosen.
+  const chosen = collections.filter((each) => each.id === state.collection && !live.includes(each))
   const any = { value: 'any', label: t('v2LibraryAny') }
 
   return (
@@ -60,7 +63,7 @@ export function LibraryFilters({ state, change, onText, items }: LibraryFiltersP
           choices={() => [
             any,
             { value: 'none', label: t('v2LibraryNoCollection') },
-            ...collections.map(({ id, name }) => ({ value: id, label: name })),
+            ...[...live, ...chosen].map(({ id, name }) => ({ value: id, label: name })),
           ]}
           onChoose={(collection) => change({ collection })}
         />

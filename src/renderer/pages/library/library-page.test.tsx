@@ -145,6 +145,11 @@ test('in a collection, what a filter leaves is counted among its own recordings'
   await expect.element(button('Remove from Launch')).toBeVisible()
 })
 
+test('a filter by a collection that was archived since still has its name', async () => {
+  await show({ projects: [{ id: 'k', name: 'Launch', archived_at: YESTERDAY }], route: '/transcripts?collection=k' })
+  await expect.element(button('Collection: Launch')).toBeVisible()
+})
+
 test('somebody who keeps all recordings here is told their number, and where a first one is that still runs', async () => {
   const { unmount } = await show({ rows: [kept('n', 1), kept('o', 2)], all: 0 })
   await expect.element(page.getByText('2 recordings', { exact: true })).toBeVisible()
