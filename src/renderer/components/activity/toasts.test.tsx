@@ -1,12 +1,14 @@
+import { calendar } from '@bridge/namespaces/calendar'
 import { liveCaptions } from '@bridge/namespaces/live-captions'
 import { Dialog, DialogContent, DialogTitle } from '@renderer/components/ui/Dialog'
 import { Sheet, SheetContent, SheetTitle } from '@renderer/components/ui/Sheet'
 import { Tabs, TabsList, TabsTrigger } from '@renderer/components/ui/Tabs'
 import { notify } from '@renderer/lib/notify'
+import { MINUTE } from '@shared/time/durations'
 import { fakeDesktop } from '@test/pages/fake-desktop'
 import { render } from '@test/pages/render'
 import { toast } from 'sonner'
-import { beforeEach, expect, test, vi } from 'vitest'
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
 import { ActivityHosts } from './ActivityHosts'
 import { Toasts } from './Toasts'
@@ -60,6 +62,24 @@ test('captions, which float over the lower part of the screen, cover neither a n
   await expect.poll(middles).toEqual([true, true])
   fakeDesktop.push(liveCaptions.onState, { available: true, open: false })
   await expect.poll(middles).toEqual([false, false])
+})
+
+test('whoever is elsewhere when a reminder comes finds its button until the meeting has begun', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'] })
+  const hasFocus = vi.spyOn(document, 'hasFocus').mockReturnValue(false)
+  onTestFinished(() => {
+    hasFocus.mockRestore()
+    vi.useRealTimers()
+  })
+  render(<ActivityHosts />)
+  const startTime = Date.now() + 5 * MINUTE
+  fakeDesktop.push(calendar.onReminder, { eventId: 'e', title: 'Weekly', startTime })
+  const button = page.getByRole('button', { name: 'Record', exact: true })
+  await expect.element(button).toBeVisible()
+  await vi.advanceTimersByTimeAsync(5 * MINUTE)
+  await expect.element(button).toBeVisible()
+  await vi.advanceTimersByTimeAsync(2 * MINUTE)
+  await expect.element(button).not.toBeInTheDocument()
 })
 
 test('the other toasts go in their time after Undo was pressed in one', async () => {

@@ -26,7 +26,8 @@ export function useMainProcessNotices(goTo: (route: string) => void): void {
     notify('info', title, {
       id: `reminder:${eventId}`,
       body: t('reminderStartsAt', { time: formatDate(startTime, 'time', locale) }),
-      duration: MINUTE,
+      // Whoever is elsewhere has a notification, and comes for the button when the meeting begins.
+      duration: document.hasFocus() ? MINUTE : startTime - Date.now() + MINUTE,
       action: { label: t('reminderRecord'), onClick: record },
     })
   })
