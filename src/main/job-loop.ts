@@ -50,6 +50,11 @@ export class JobLoop {
     return this.#running
   }
 
+  /** The running job may take a moment to end after that. */
+  get isCancelled(): boolean {
+    return this.#job.signal.aborted
+  }
+
   cancelRunning(reason?: Error): void {
     this.#job.abort(reason)
   }

@@ -231,6 +231,20 @@ describe('a fault', () => {
     expect(new Set([first, ...others]).size).toBe(4)
   })
 
+  test('a file that is asked for again while its cancelled job is still ending is transcribed', async () => {
+    const { transcribe, queue } = setUpTranscriptionJobs()
+    const again = new Promise((resolve) => {
+      const unsubscribe = queue.on('job-update', ({ type, jobId }) => {
+        if (type !== 'started') return
+        unsubscribe()
+        queue.cancel(jobId, ADA)
+        resolve(transcribe(SAMPLE_CLIP))
+      })
+    })
+    expect(await transcribe(SAMPLE_CLIP)).toMatchObject({ type: 'cancelled' })
+    expect(await again).toMatchObject({ type: 'completed' })
+  })
+
   test('a source that is removed in mid-job costs neither the words nor the sound', async () => {
     const { transcribe, storedRecordings, queue } = setUpTranscriptionJobs()
     const source = makeFile('gone.mp3', ['-i', SAMPLE_CLIP])

@@ -111,6 +111,7 @@ export class HubRequests {
     const position = open.findIndex(
       (job) =>
         job.audio_path === audioPath &&
+        !this.queue.isEnding(job.job_id) &&
         optionsText(parseRecord(job.opts)) === optionsText(opts) &&
         readsFileAsItIs(job),
     )

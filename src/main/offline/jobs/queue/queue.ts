@@ -84,6 +84,11 @@ export class OfflineTranscribeQueue extends Emitter<{ 'job-update': [event: Queu
     return job?.status === 'queued' && this.#cancelWaiting(userId, [job]) > 0
   }
 
+  /** Whether the job was cancelled and has not ended yet. */
+  isEnding(jobId: string): boolean {
+    return this.#running?.job_id === jobId && this.#loop.isCancelled
+  }
+
   /** Puts a new job in the place of a failed one. */
   retry(jobId: string, userId: UserId): EnqueueReply {
     const job = jobs.getTranscribeJob(this.db, userId, jobId)
