@@ -13,13 +13,16 @@ import { rememberWhatLeavesSeen } from '@renderer/lib/local-mode/start-engine'
 import { useScreenRecordingStore } from '@renderer/lib/recording/screen-recording-store'
 import { screenRecording } from '@renderer/lib/screen/session/screen-recording'
 import { pushCurrentUserToMain } from '@renderer/lib/session/current-user'
+import { setDesktopSetting } from '@renderer/lib/settings'
 import { useMeetingSession } from '@renderer/meeting/session/session-store'
+import { pickLiveLanguage } from '@renderer/meeting/start/live-language'
 import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
 import { useMeetingStartStore } from '@renderer/meeting/state/start-store'
+import { useRecordEntry } from '@renderer/pages/record/use-record-entry'
 import { HOUR } from '@shared/time/durations'
 import { fakeDesktop } from '@test/pages/fake-desktop'
 import { fakeLocalRecorder } from '@test/pages/fake-local-recorder'
-import { render } from '@test/pages/render'
+import { render, renderHook } from '@test/pages/render'
 import { useState } from 'react'
 import { useLocation } from 'react-router'
 import { expect, onTestFinished, test, vi } from 'vitest'
@@ -96,6 +99,19 @@ test('the shortcut starts and stops a meeting beside the dialog', async () => {
   expect(useMeetingStartStore.getState().isNextMeetingWanted).toBe(false)
   await expect.element(box).toHaveValue('List the risks')
   expect(address).toBe('/ask/prompts')
+})
+
+test('it speaks the language of the settings, not one that was picked for another meeting', async () => {
+  await writeInDialog()
+  rememberWhatLeavesSeen()
+  const recordPage = renderHook(useRecordEntry, { route: '/record' })
+  pickLiveLanguage('fr')
+  recordPage.unmount()
+  await setDesktopSetting('default_language', 'es')
+  fakeDesktop.push(hotkeyToggleRecording)
+  const { calls } = vi.mocked(offlineRecordingManager.start).mock
+  await expect.poll(() => calls).toHaveLength(1)
+  expect(calls[0]?.[0]).toMatchObject({ language: 'es' })
 })
 
 test.each([

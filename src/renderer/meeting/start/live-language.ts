@@ -17,6 +17,7 @@ const LOOKUP_LIMIT_MS = 3 * SECOND
 
 export const useLiveLanguageStore = create(() => ({ language: AUTO_LANGUAGE.code, isPicked: false }))
 
+/** Only during a visit to the Record page. */
 let suggesting: Promise<void> | undefined
 
 export function pickLiveLanguage(language: string): void {
@@ -24,18 +25,26 @@ export function pickLiveLanguage(language: string): void {
 }
 
 /** Each visit to the Record page begins with a suggestion. A pick made meanwhile wins over it. */
-export function suggestInitialLiveLanguage(): Promise<void> {
+export function suggestInitialLiveLanguage(): void {
   useLiveLanguageStore.setState({ isPicked: false })
-  suggesting = findInitialLanguage().then((language) => {
-    if (!useLiveLanguageStore.getState().isPicked) useLiveLanguageStore.setState({ language })
-  })
-  return suggesting
+  suggesting = suggest()
+}
+
+/** A meeting that begins on another page, where nobody sees the pick, gets a suggestion of its own. */
+export function forgetPickedLanguage(): void {
+  useLiveLanguageStore.setState({ isPicked: false })
+  suggesting = undefined
 }
 
 /** A start by the shortcut comes before the suggestion, and waits for it. */
 export async function settleLiveLanguage(): Promise<string> {
-  if (!useLiveLanguageStore.getState().isPicked) await (suggesting ?? suggestInitialLiveLanguage())
+  if (!useLiveLanguageStore.getState().isPicked) await (suggesting ?? suggest())
   return useLiveLanguageStore.getState().language
+}
+
+async function suggest(): Promise<void> {
+  const language = await findInitialLanguage()
+  if (!useLiveLanguageStore.getState().isPicked) useLiveLanguageStore.setState({ language })
 }
 
 async function findInitialLanguage(): Promise<string> {
@@ -65,4 +74,7 @@ async function lookUp<Value>(lookup: Promise<Value>): Promise<Value | null> {
   return (await settlesWithin(answer, LOOKUP_LIMIT_MS)) ? answer : null
 }
 
-onSignOutCleanup(() => useLiveLanguageStore.setState(useLiveLanguageStore.getInitialState()))
+onSignOutCleanup(() => {
+  forgetPickedLanguage()
+  useLiveLanguageStore.setState(useLiveLanguageStore.getInitialState())
+})

@@ -4,7 +4,7 @@ import { useGoTo } from '@renderer/lib/navigation/use-go-to'
 import { useOneTimeParams } from '@renderer/lib/navigation/use-one-time-params'
 import { useScreenRecordingStore } from '@renderer/lib/recording/screen-recording-store'
 import { useMeetingSession } from '@renderer/meeting/session/session-store'
-import { suggestInitialLiveLanguage } from '@renderer/meeting/start/live-language'
+import { forgetPickedLanguage, suggestInitialLiveLanguage } from '@renderer/meeting/start/live-language'
 import { applyLiveHandlerInstall } from '@renderer/meeting/start/live-recording'
 import { restoreStartChoices } from '@renderer/meeting/start/open-start'
 import { startByLink } from '@renderer/meeting/start/start-by-link'
@@ -23,7 +23,10 @@ export function useRecordEntry(): void {
   const navigate = useGoTo()
   const { key } = useLocation()
   // biome-ignore lint/correctness/useExhaustiveDependencies: only on arrival
-  useLayoutEffect(() => openPage(key), [])
+  useLayoutEffect(() => {
+    openPage(key)
+    return forgetPickedLanguage
+  }, [])
   useLayoutEffect(() => () => useMeetingStartStore.setState({ leftAt: key }), [key])
   useEffect(() => forgetRefusal, [])
   useRunningMeetingWins()
@@ -58,7 +61,7 @@ function openPage(historyKey: string): void {
   // Before the start screen is drawn: a link may start a meeting at once.
   const { isNextMeetingWanted, leftAt } = useMeetingStartStore.getState()
   if (!isNextMeetingWanted || (leftAt !== null && leftAt !== historyKey)) restoreStartChoices()
-  void suggestInitialLiveLanguage()
+  suggestInitialLiveLanguage()
 }
 
 function forgetRefusal(): void {
