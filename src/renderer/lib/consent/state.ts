@@ -65,14 +65,16 @@ export function storeDecision(status: AiConsentDecision): Promise<void> {
   return store({ status, at: Date.now(), version: AI_CONSENT_VERSION })
 }
 
+/** Rejects when that could not be stored. */
 export async function resetAIConsent(): Promise<void> {
-  localStore.remove(ownDecisionKey())
   try {
     await writeSettings(null, '', '', '')
-    announce(NO_DECISION)
   } catch (error) {
     console.error('[AIConsent] Failed to reset consent:', error)
+    throw error
   }
+  localStore.remove(ownDecisionKey())
+  announce(NO_DECISION)
 }
 
 const ownDecisionKey = () => namespacedCacheKey('quorvel', 'ai-consent')

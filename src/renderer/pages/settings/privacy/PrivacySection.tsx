@@ -20,6 +20,7 @@ import { useQuery } from '@tanstack/react-query'
 import { useState } from 'react'
 import { SettingsCard } from '../SettingsCard'
 import { SettingsCards } from '../SettingsCards'
+import { notifyNotSaved } from '../save-setting'
 import { CloudModelRow } from './CloudModelRow'
 import { privacyWords } from './words'
 
@@ -42,10 +43,11 @@ function AiDataSharingSection() {
   const { t } = useT(privacyWords)
   const status = useAIConsentStatus()
   const heldFocus = useHeldFocus<HTMLDivElement>()
-  const [decide, isSaving] = useBusyAction(async (decision: AiConsentDecision) => {
+  const [decide, isSaving] = useBusyAction(async (decision: AiConsentDecision | null) => {
     try {
-      await setAIConsent(decision)
+      await (decision ? setAIConsent(decision) : resetAIConsent())
     } catch {
+      if (!decision) return notifyNotSaved()
       // A block holds for this run all the same.
       notify('error', t(decision === 'granted' ? 'aiConsentGrantNotSaved' : 'aiConsentBlockNotSaved'))
     }
@@ -65,7 +67,7 @@ function AiDataSharingSection() {
         <p className="min-w-0 flex-1 basis-48 text-pretty">{t('aiSharingEffect', { status })}</p>
         <div className="flex flex-wrap gap-2">
           {status !== 'unknown' && (
-            <Button variant="ghost" disabled={isSaving} onClick={() => resetAIConsent()}>
+            <Button variant="ghost" disabled={isSaving} onClick={() => decide(null)}>
               {t('aiSharingAskAgain')}
             </Button>
           )}

@@ -1,5 +1,6 @@
 import { diagnostics } from '@bridge/namespaces/diagnostics'
 import { type LocalRecordingRow, offlineQueue, type TrashedLocalRow } from '@bridge/namespaces/offline/queue'
+import { settings } from '@bridge/namespaces/settings'
 import { syncScope } from '@bridge/namespaces/sync-scope'
 import { useAuthStore } from '@renderer/lib/account/auth-store'
 import { resetAIConsent } from '@renderer/lib/consent'
@@ -115,6 +116,13 @@ test('AI in the cloud is blocked, allowed, and asked about again', async () => {
   await press('Ask me again')
   await expect.element(status).toHaveTextContent('Not decided')
   expect(fakeDesktop.settings.ai_data_sharing_consent_at).toBe('')
+
+  await press('Allow')
+  await expect.element(status).toHaveTextContent('Allowed')
+  fakeDesktop.handle(settings.set, () => Promise.reject(new Error('disk full')))
+  await press('Ask me again')
+  await expect.element(page.getByText('This computer could not store it.')).toBeVisible()
+  await expect.element(status).toHaveTextContent('Allowed')
 })
 
 test('the account’s language model is chosen, and stays when the account does not take another', async () => {
