@@ -106,13 +106,14 @@ export function suggestNewCollections(facts: RecordingFacts[], collections: Coll
   const covered = new Set<RecordingFacts>()
   const cards: InboxNewCollectionCard[] = []
   for (const words of [...groups.values()].sort((a, b) => sizeOf(b) - sizeOf(a))) {
-    const recordings = words[0]?.recordings ?? []
-    const isNew = recordings.filter((recording) => !covered.has(recording)).length * 2 > recordings.length
-    if (!isNew) continue
-    for (const recording of recordings) covered.add(recording)
     const terms = words.map(({ word }) => word.text)
     const phrase = phraseOf(terms.join(' '))
     const existing = collections.find(({ name }) => phraseOf(name).includes(phrase))
+    const all = words[0]?.recordings ?? []
+    const recordings = all.filter(({ formerCollectionIds }) => !existing || !formerCollectionIds.includes(existing.id))
+    const isNew = recordings.filter((recording) => !covered.has(recording)).length * 2 > recordings.length
+    if (!isNew || recordings.length < HABIT) continue
+    for (const recording of recordings) covered.add(recording)
     cards.push({
       key: `nc:${phrase.trim()}`,
       name: nameOf(terms),

@@ -129,6 +129,23 @@ test('a word that three unfiled titles share becomes a collection', async () => 
   expect((await inbox()).newCollections).toEqual([card])
 })
 
+test('what a person took out of a collection is not among the recordings that are offered to it for a shared word', async () => {
+  const { cloud, mara, inbox } = await library()
+  const zephyr = seedCollection(cloud, mara, 'Zephyr')
+  const filed = { name: 'Zephyr party', collectionId: zephyr }
+  const unfiled = ['Zephyr kickoff', 'Zephyr numbers', 'Zephyr plans'].map((name) => ({ name }))
+  const [party, kickoff] = seedTranscripts(cloud, mara, [filed, ...unfiled])
+  const takeOut = (mediaId = '') => cloud.call(mara, 'DELETE', `/projects/${zephyr}/recordings/${mediaId}`)
+  await takeOut(party?.mediaId)
+  const [card] = (await inbox()).newCollections
+  expect(card).toMatchObject({ existing: { id: zephyr } })
+  expect(card?.recordings.map(({ title }) => title).sort()).toEqual(unfiled.map(({ name }) => name))
+
+  await cloud.call(mara, 'POST', `/projects/${zephyr}/recordings`, { mediaIds: [kickoff?.mediaId] })
+  await takeOut(kickoff?.mediaId)
+  expect((await inbox()).newCollections).toEqual([])
+})
+
 test('a suggested collection has a name that is allowed, however much its titles share', async () => {
   const { cloud, mara, inbox, answer } = await library()
   const name =
