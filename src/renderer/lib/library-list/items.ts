@@ -133,13 +133,20 @@ export function rowPeople({
   return [...byKey.values()]
 }
 
-/** For the choices of a filter: the most frequent first. */
-export function peopleByCount(items: readonly LibraryItem[], locale: string): { name: string; count: number }[] {
+/** For the choices of a filter: the most frequent first. `nameOf` tells who is one person under several names. */
+export function peopleByCount(
+  items: readonly LibraryItem[],
+  locale: string,
+  nameOf = (name: string) => name,
+): { name: string; count: number }[] {
   const people = new Map<string, { name: string; count: number }>()
-  for (const name of items.flatMap((item) => item.people)) {
-    const person = people.get(personKey(name)) ?? { name, count: 0 }
-    person.count += 1
-    people.set(personKey(name), person)
+  for (const item of items) {
+    for (const name of new Set(item.people.map(nameOf))) {
+      const key = personKey(name)
+      const person = people.get(key) ?? { name, count: 0 }
+      person.count += 1
+      people.set(key, person)
+    }
   }
   const { compare } = new Intl.Collator(locale)
   return [...people.values()].sort((a, b) => b.count - a.count || compare(a.name, b.name))

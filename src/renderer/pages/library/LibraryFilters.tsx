@@ -83,9 +83,9 @@ export function LibraryFilters({ state, change, onText, items }: LibraryFiltersP
         value={state.person ?? 'any'}
         choices={() => [
           any,
-          ...[...new Set(peopleByCount(items, locale).map(({ name }) => nameOf.get(personKey(name)) ?? name))]
+          ...peopleByCount(items, locale, (name) => nameOf.get(personKey(name)) ?? name)
             .slice(0, MOST_PEOPLE)
-            .map((name) => ({ value: name, label: name })),
+            .map(({ name }) => ({ value: name, label: name })),
         ]}
         onOpen={() => setIsChoosingPerson(true)}
         onChoose={(chosenName) =>

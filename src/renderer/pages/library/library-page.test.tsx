@@ -157,6 +157,7 @@ test('whoever People knows by several names is one choice, with all their record
     row('b', 2, { speakerNames: ['Robert Smith'] }),
     row('c', 3, { attendeeNames: ['rob@example.com'] }),
     row('d', 4, { speakerNames: ['Ewa Nowak'] }),
+    row('e', 5, { speakerNames: ['Ewa Nowak'] }),
   ]
   const { cloud } = await show({ rows })
   useAuthStore.setState({ user: sessionReply('first').user })
