@@ -230,6 +230,10 @@ describe('recordings on this computer', () => {
     await added.undo()
     expect(fakeDesktop.callsOf(localCollections.remove)).toEqual([['a', ['s1']]])
     expect(cloud.requestsOf('DELETE')).toEqual([])
+    cloud.answer('POST /projects/b/recordings', json({ added: 1 }))
+    cloud.answer('DELETE /projects/b/recordings/m1?undo=true', json({ success: true }))
+    const misfiled = await result.current.addTo('b', items.slice(0, 1))
+    expect(await misfiled.undo()).toMatchObject({ done: 1, error: undefined })
 
     const refuse = () => ({ ok: false as const, code: 'WRITE_FAILED' as const, error: '' })
     fakeDesktop.handle(localCollections.remove, refuse)

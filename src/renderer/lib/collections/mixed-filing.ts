@@ -49,15 +49,16 @@ export function useMixedFiling() {
         inCloud: (mediaIds) => cloud.addRecordings(collectionId, mediaIds),
         here: (stagingIds) => local.add(collectionId, stagingIds),
       })
-      return { ...outcome, undo: () => takeOutOf(collectionId, added) }
+      return { ...outcome, undo: () => takeOutOf(collectionId, added, { isUndo: true }) }
     }
 
     async function takeOutOf<Item extends FileableItem>(
       collectionId: string,
       items: readonly Item[],
+      options?: { isUndo: boolean },
     ): Promise<FilingOutcome<Item> & Undoable> {
       const outcome = await fileBothHalves(items, {
-        inCloud: (mediaIds) => cloud.removeRecordings(collectionId, mediaIds),
+        inCloud: (mediaIds) => cloud.removeRecordings(collectionId, mediaIds, options),
         here: (stagingIds) => local.remove(collectionId, stagingIds),
       })
       return { ...outcome, undo: () => addTo(collectionId, items) }
@@ -79,7 +80,7 @@ export function useMixedFiling() {
       })
       const undo = async () => {
         const { error } = action === 'move' ? await addTo(fromId, items) : { error: undefined }
-        return error ? { error } : takeOutOf(toId, added)
+        return error ? { error } : takeOutOf(toId, added, { isUndo: true })
       }
       return { ...outcome, undo }
     }
