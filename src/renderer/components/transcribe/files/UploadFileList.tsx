@@ -32,13 +32,20 @@ interface UploadFileListProps {
 
 export function UploadFileList({ files, list, startButton, onStartUploads, onRetry, onRemove }: UploadFileListProps) {
   const { t } = useT(importWords)
+  const { isReachable } = useNetworkState()
   const count = files.filter(canStart).length
   const hereCount = files.filter(({ status, offlineJobId }) => status === 'queued' && offlineJobId).length
   return (
     <Card className="py-2">
       <ul ref={list} tabIndex={-1} aria-label={t('uploadFiles')} className="outline-none">
         {files.map((row) => (
-          <FileRow key={row.id} row={row} onRetry={() => onRetry(row)} onRemove={() => onRemove(row)} />
+          <FileRow
+            key={row.id}
+            row={row}
+            isReachable={isReachable}
+            onRetry={() => onRetry(row)}
+            onRemove={() => onRemove(row)}
+          />
         ))}
       </ul>
       <div className="flex flex-wrap items-center gap-3 pt-2 pb-3 empty:hidden">
@@ -59,7 +66,15 @@ export function UploadFileList({ files, list, startButton, onStartUploads, onRet
   )
 }
 
-function FileRow({ row, onRetry, onRemove }: { row: UploadFile; onRetry(): void; onRemove(): void }) {
+interface FileRowProps {
+  row: UploadFile
+  /** The cloud. */
+  isReachable: boolean
+  onRetry(): void
+  onRemove(): void
+}
+
+function FileRow({ row, isReachable, onRetry, onRemove }: FileRowProps) {
   const { t } = useT(importWords)
   const { id, file, duration, status, cloudDedupHit } = row
   const shared = {
@@ -78,7 +93,7 @@ function FileRow({ row, onRetry, onRemove }: { row: UploadFile; onRetry(): void;
   if (status === 'sending') {
     return (
       <ImportRow {...shared} action={{ label: t('importCancel'), run: () => cancelFileUpload(id) }}>
-        <UploadProgress id={id} />
+        <UploadProgress id={id} isReachable={isReachable} />
       </ImportRow>
     )
   }
@@ -89,10 +104,9 @@ function FileRow({ row, onRetry, onRemove }: { row: UploadFile; onRetry(): void;
   )
 }
 
-function UploadProgress({ id }: { id: string }) {
+function UploadProgress({ id, isReachable }: { id: string; isReachable: boolean }) {
   const { t } = useT(importWords)
   const upload = useUploadStore(({ queue }) => queue.find((item) => item.id === id))
-  const { isReachable } = useNetworkState()
   const percent = upload?.progress || undefined
   if (!isReachable && !percent) return <ImportProgress label={t('importCloudOffline')} />
   return <ImportProgress label={upload?.phase ? getUploadItemLabel(upload) : t('uploadWaiting')} percent={percent} />

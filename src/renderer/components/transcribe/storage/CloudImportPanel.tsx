@@ -53,6 +53,7 @@ export function CloudImportPanel() {
   const [activeProvider, setActiveProvider] = useState<Provider | null>()
   const imports = useStorageImports()
   useEffect(() => void followStorageJobs(), [])
+  const { isReachable } = useNetworkState()
 
   const start = useStartOnceKnown(routing, (rows: StorageImport[]) => {
     const jobs = rows.filter(({ canRetryJob }) => canRetryJob)
@@ -84,6 +85,7 @@ export function CloudImportPanel() {
                 <StorageImportRow
                   key={row.id}
                   row={row}
+                  isReachable={isReachable}
                   onRetry={() => (row.canRetryJob ? void retryStorageJob(row) : start([row]))}
                 />
               ))}
@@ -339,12 +341,18 @@ function MediaRow({ file, isSelected, onToggle }: { file: StorageFile; isSelecte
   )
 }
 
-function StorageImportRow({ row, onRetry }: { row: StorageImport; onRetry(): void }) {
+interface StorageImportRowProps {
+  row: StorageImport
+  /** The cloud. */
+  isReachable: boolean
+  onRetry(): void
+}
+
+function StorageImportRow({ row, isReachable, onRetry }: StorageImportRowProps) {
   const { t } = useT(importWords)
   const { name, source, status, progress, canRetryJob } = row
   const provider = STORAGE_PROVIDERS.find(({ id }) => id === source?.provider)?.name ?? ''
   const isSending = status === 'sending'
-  const { isReachable } = useNetworkState()
   const step = progress === undefined ? t('cloudImportSending') : t('cloudImportDownloading', { provider })
   const label = isReachable || progress ? step : t('importCloudOffline')
   return (
