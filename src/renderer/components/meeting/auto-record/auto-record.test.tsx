@@ -105,6 +105,8 @@ test.each([
 
 test('whoever says no is not asked again', async () => {
   beginMeeting()
+  // Waiting for it lets the time pass that finding the language takes. A click does not.
+  await expect.element(banner).toBeVisible()
   await page.getByRole('button', { name: 'Don’t record' }).click()
   await vi.advanceTimersByTimeAsync(MINUTE)
   await expect.element(banner).not.toBeInTheDocument()
