@@ -25,7 +25,12 @@ export default function CaptureStrips() {
   const visible = useMeetingStore((meeting) => meeting.audioCaptureStopped)
   const reason = useMeetingStore((meeting) => meeting.audioCaptureStoppedReason)
   const pause = useMeetingStore(
-    useShallow(({ idleAutoPaused, idleCause, pauseEndsAt }) => ({ idleAutoPaused, idleCause, pauseEndsAt })),
+    useShallow(({ idleAutoPaused, idleCause, audioSourceDegradedReason, pauseEndsAt }) => ({
+      idleAutoPaused,
+      idleCause,
+      audioSourceDegradedReason,
+      pauseEndsAt,
+    })),
   )
   const hasSystem = useMeetingStore((meeting) => meeting.source === 'both')
   useEffect(watchSilence, [])

@@ -14,6 +14,7 @@ export default function LiveRecordingStrips() {
       audioCaptureStopped: capture.audioCaptureStopped,
       audioCaptureStoppedReason: capture.audioCaptureStoppedReason,
       audioSourceDegraded: capture.audioSourceDegraded,
+      audioSourceDegradedReason: capture.audioSourceDegradedReason,
       idleWarning: capture.idleWarning,
       idleAutoPaused: capture.idleAutoPaused,
       idleCause: capture.idleCause,

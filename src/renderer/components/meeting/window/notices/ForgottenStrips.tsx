@@ -10,11 +10,18 @@ import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
 import { useEffect, useRef, useState } from 'react'
 import { useShallow } from 'zustand/react/shallow'
 import { windowWords } from '../words'
+import { isMicPerhapsMuted } from './PausedStrip'
 
 /** For a recording that was forgotten, so whoever started it is on any page, or in another program. */
 export function ForgottenStrips() {
   const isPaused = useMeetingStore((meeting) => meeting.status === 'paused')
-  const idle = useMeetingStore(useShallow(({ idleWarning, idleCause }) => ({ idleWarning, idleCause })))
+  const idle = useMeetingStore(
+    useShallow(({ idleWarning, idleCause, audioSourceDegradedReason }) => ({
+      idleWarning,
+      idleCause,
+      audioSourceDegradedReason,
+    })),
+  )
   return (
     <>
       <IdleStrip capture={idle} />
@@ -25,16 +32,16 @@ export function ForgottenStrips() {
 }
 
 interface IdleStripProps {
-  capture: Pick<CaptureState, 'idleWarning' | 'idleCause'>
+  capture: Pick<CaptureState, 'idleWarning' | 'idleCause' | 'audioSourceDegradedReason'>
 }
 
 /** A cloud recording is about to pause itself. */
-export function IdleStrip({ capture: { idleWarning, idleCause } }: IdleStripProps) {
+export function IdleStrip({ capture }: IdleStripProps) {
   const { t } = useT(windowWords)
-  const title = idleWarning ? t('meetingIdleWarning', idleDialogMinutes(readIdleThresholds())) : null
+  const title = capture.idleWarning ? t('meetingIdleWarning', idleDialogMinutes(readIdleThresholds())) : null
   useToldOutside(title)
   if (!title) return null
-  const cause = idleCause === 'no-sound' && t('meetingIdleNoSound')
+  const cause = isMicPerhapsMuted(capture) && t('meetingIdleNoSound')
   return <NotificationBanner intent="info" variant="strip" title={title} body={cause} />
 }
 

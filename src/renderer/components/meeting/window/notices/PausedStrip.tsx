@@ -14,8 +14,15 @@ import { joinSentences } from '@shared/text/sentences'
 import { useEffect } from 'react'
 import { windowWords } from '../words'
 
+type Silence = Pick<CaptureState, 'idleCause' | 'audioSourceDegradedReason'>
+
+/** A microphone that is gone has a notice of its own, and can't be muted. */
+export function isMicPerhapsMuted({ idleCause, audioSourceDegradedReason: lost }: Silence): boolean {
+  return idleCause === 'no-sound' && (!lost || lost === 'system-ended')
+}
+
 interface PausedStripProps {
-  capture: Pick<CaptureState, 'idleAutoPaused' | 'idleCause' | 'pauseEndsAt'>
+  capture: Pick<CaptureState, 'idleAutoPaused' | 'pauseEndsAt'> & Silence
   onResume(): void
 }
 
@@ -23,14 +30,15 @@ interface PausedStripProps {
  * A cloud recording pauses itself when nobody speaks. From then on nothing is recorded, hence the tone. A long pause also
  * ends by itself, whoever began it, so it asks in time.
  */
-export function PausedStrip({ capture: { idleAutoPaused, idleCause, pauseEndsAt }, onResume }: PausedStripProps) {
+export function PausedStrip({ capture, onResume }: PausedStripProps) {
+  const { idleAutoPaused, pauseEndsAt } = capture
   const { t, locale } = useT(windowWords)
   useEffect(() => void (idleAutoPaused && playUrgentTone()), [idleAutoPaused])
   const idle = idleAutoPaused ? t('meetingIdlePaused', idleDialogMinutes(readIdleThresholds())) : null
   useToldOutside(idle)
   if (!idle && !pauseEndsAt) return null
 
-  const cause = idleCause === 'no-sound' && t('meetingIdleNoSound')
+  const cause = isMicPerhapsMuted(capture) && t('meetingIdleNoSound')
   const end = pauseEndsAt && t('meetingPauseEnds', { time: formatDate(pauseEndsAt, 'time', locale) })
   return (
     <NotificationBanner
