@@ -3,6 +3,7 @@ import { useDismissedForRun } from '@renderer/components/session/use-dismissed-f
 import { NotificationBanner } from '@renderer/components/ui/NotificationBanner'
 import { desktop, launchValues, logFailure } from '@renderer/lib/desktop'
 import { useT } from '@renderer/lib/i18n'
+import { useScreenRecordingStore } from '@renderer/lib/recording/screen-recording-store'
 import {
   describeInterruptedRecording,
   type Interruption,
@@ -37,6 +38,7 @@ function InterruptedBanner({ interruption }: { interruption: Interruption }) {
 
 function SystemAudioUnavailableBanner() {
   const { t } = useT(recordWords)
+  const isRecording = useScreenRecordingStore(({ globalRecordingMode }) => globalRecordingMode !== 'none')
   const { data: loopback } = useQuery({
     ...ONCE_PER_RUN,
     queryKey: ['audio', 'loopback-init-state'],
@@ -46,7 +48,8 @@ function SystemAudioUnavailableBanner() {
         throw error
       }),
   })
-  if (!loopback?.attempted || loopback.ok) return null
+  // Nobody should restart in the middle of a recording.
+  if (isRecording || !loopback?.attempted || loopback.ok) return null
   return loopback.systemAudioAtRisk ? (
     <NotificationBanner intent="error" title={t('systemAudioAtRisk')} body={t('systemAudioAtRiskBody')} />
   ) : (
