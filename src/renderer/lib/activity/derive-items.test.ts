@@ -54,6 +54,7 @@ const job = (fields: Partial<TranscriptionJob>) => ({
 })
 const enriching = (thoughtTokens: number, responseTokens: number, elapsedMs: number) =>
   job({ stage: 'enriching', percent: 100, enrich: { thoughtTokens, responseTokens, elapsedMs, thoughtBudget: 1024 } })
+const OFFLINE: ActivityInput['sync'] = { status: 'idle', online: false, displayCount: 0, updatedAt: 0 }
 const transfer = (fields: Partial<CloudSyncTransfer>) => ({
   cloudSyncs: [
     {
@@ -217,6 +218,16 @@ test.each<[Partial<ActivityInput>, Partial<ActivityItem>, string[]]>([
     { uploads: [upload('a', { kind: 'file' })] },
     { id: 'upload:a' },
     ['openSourcePanel upload', 'dismissItem upload:a'],
+  ],
+  [
+    { uploads: [upload('a', { status: 'uploading', progress: 0 })], sync: OFFLINE },
+    { stage: 'Waiting for connection', status: 'waiting' },
+    ['cancelUpload a'],
+  ],
+  [
+    { uploads: [upload('a', { status: 'uploading', progress: 0, phase: 'extracting' })], sync: OFFLINE },
+    { status: 'active' },
+    ['cancelUpload a'],
   ],
 ])('row %#', (work, row, requests) => {
   const { items, pressAll } = derive(work)

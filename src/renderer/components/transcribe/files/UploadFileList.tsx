@@ -108,7 +108,8 @@ function UploadProgress({ id, isReachable }: { id: string; isReachable: boolean 
   const { t } = useT(importWords)
   const upload = useUploadStore(({ queue }) => queue.find((item) => item.id === id))
   const percent = upload?.progress || undefined
-  if (!isReachable && !percent) return <ImportProgress label={t('importCloudOffline')} />
+  if (!isReachable && !percent && upload?.phase !== 'extracting')
+    return <ImportProgress label={t('importCloudOffline')} />
   return <ImportProgress label={upload?.phase ? getUploadItemLabel(upload) : t('uploadWaiting')} percent={percent} />
 }
 

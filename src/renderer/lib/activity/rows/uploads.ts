@@ -9,12 +9,16 @@ import { activityWords } from '../words'
 
 const FAILED_UPLOADS_GROUP_ID = 'failed-uploads'
 
-export function uploadRows({ uploads, actions }: ActivityInput): ActivityItem[] {
+export function uploadRows({ uploads, sync, actions }: ActivityInput): ActivityItem[] {
   const staleIds = staleFailedUploadIds(uploads)
-  return uploads.filter(({ id }) => !staleIds.has(id)).map((upload) => uploadRow(upload, actions))
+  return uploads.filter(({ id }) => !staleIds.has(id)).map((upload) => uploadRow(upload, sync.online, actions))
 }
 
-function uploadRow(upload: ActivityInput['uploads'][number], actions: ActivityInput['actions']): ActivityItem {
+function uploadRow(
+  upload: ActivityInput['uploads'][number],
+  isOnline: boolean,
+  actions: ActivityInput['actions'],
+): ActivityItem {
   const id = `upload:${upload.id}`
   const isFile = upload.kind === 'file'
   const open = () => (isFile ? actions.openSourcePanel('upload') : actions.navigate(PLACES.all.href))
@@ -42,6 +46,11 @@ function uploadRow(upload: ActivityInput['uploads'][number], actions: ActivityIn
         actions: [cancel],
       }
     case 'uploading':
+      // Taking the sound out of a film needs no connection.
+      if (!isOnline && !upload.progress && upload.phase !== 'extracting') {
+        const stage = getT(activityWords).t('activityWaitingForConnection')
+        return { ...row, status: 'waiting', stage, actions: [cancel] }
+      }
       return { ...row, status: 'active', stage, progress: upload.progress, actions: [cancel] }
     case 'completed':
       return { ...row, status: 'success', stage, actions: [dismiss] }
