@@ -28,7 +28,9 @@ export function ReaderTopRow({ way, neighbours, onBack, onOpen, children }: Read
       </Button>
       {position > 0 && total > 1 && (
         <div className="flex shrink-0 items-center gap-0.5 text-small text-tx2">
-          <span className="me-1 tabular-nums">{t('readerPosition', { position, total })}</span>
+          <span className="@max-[600px]/reader:sr-only me-1 tabular-nums">
+            {t('readerPosition', { position, total })}
+          </span>
           <IconButton
             size="sm"
             label={t('readerPrevious')}
