@@ -1,6 +1,7 @@
 import { MeetingVideoActionBar } from '@renderer/components/recording/editor/MeetingVideoActionBar'
+import { editorControlWords } from '@renderer/components/recording/editor/words'
 import { DiscardRecordingDialog } from '@renderer/components/recording/screen/DiscardRecordingDialog'
-import { getT } from '@renderer/lib/i18n'
+import { getT, useT } from '@renderer/lib/i18n'
 import { notify } from '@renderer/lib/notify'
 import { type EditedSession, useScreenRecordingStore } from '@renderer/lib/recording/screen-recording-store'
 import { claimMeetingVideo } from '@renderer/meeting/screen/claims'
@@ -24,6 +25,7 @@ interface MeetingVideoDockProps {
 }
 
 export function MeetingVideoDock({ session, link, state, isTrimming, ...props }: MeetingVideoDockProps) {
+  const { t } = useT(editorControlWords)
   const { sessionId } = session
   const meetingSessionId = link?.meetingSessionId
   const [isDiscarding, setDiscarding] = useState(false)
@@ -61,6 +63,7 @@ export function MeetingVideoDock({ session, link, state, isTrimming, ...props }:
         onDiscard={isAttached ? discardAttached : () => discard(link)}
       />
       <DiscardRecordingDialog
+        title={t('meetingVideoDiscard')}
         session={session}
         open={isDiscarding}
         onOpenChange={setDiscarding}

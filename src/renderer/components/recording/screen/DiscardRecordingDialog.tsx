@@ -8,6 +8,8 @@ import { screenTabWords } from './words'
 
 interface DiscardRecordingDialogProps {
   session: EditedSession
+  /** For the video of a meeting, which stays. */
+  title?: string
   open: boolean
   onOpenChange(open: boolean): void
   onDiscarded(): void
@@ -29,8 +31,8 @@ export function DiscardRecordingDialog({ session, onDiscarded, ...dialog }: Disc
 
   return (
     <ConfirmDialog
-      {...dialog}
       title={t('screenDiscardTitle')}
+      {...dialog}
       description={t('screenDiscardBody', { length: clockText(session.duration) })}
       confirmText={t('screenDiscardConfirm')}
       variant="destructive"
