@@ -6,7 +6,8 @@ import { explainError } from '@renderer/lib/errors'
 import { getT } from '@renderer/lib/i18n'
 import { describeJobRefusal } from '@renderer/lib/local-mode/job-failure'
 import { windowStore } from '@renderer/lib/local-store'
-import { notify } from '@renderer/lib/notify'
+import { openTranscribePanel } from '@renderer/lib/navigation/hubs'
+import { dismissNotify, notify } from '@renderer/lib/notify'
 import { onSignOutCleanup } from '@renderer/lib/session/user-keys'
 import { createProgressGate } from '@renderer/lib/upload/progress-gate'
 import type { UploadState } from '@shared/upload/durable-upload'
@@ -48,6 +49,8 @@ export interface CloudLink {
 /** The download of this window whose recording is kept on this computer, for a reload. */
 const KEPT_KEY = 'transcribe-kept-link'
 
+const FAILED_TOAST_ID = 'transcribe-link-failed'
+
 export const useLink = create<{ link: LinkImport | null; isShown: boolean }>(() => ({ link: null, isShown: false }))
 
 onSignOutCleanup(clearLinkImport)
@@ -56,6 +59,7 @@ onSignOutCleanup(clearLinkImport)
 export function useLinkImport(): LinkImport | null {
   useEffect(() => {
     useLink.setState({ isShown: true })
+    dismissNotify(FAILED_TOAST_ID)
     return () => useLink.setState({ isShown: false })
   }, [])
   const outcomes = useJobOutcomes()
@@ -164,5 +168,18 @@ export function updateLink(downloadId: string, changes: Partial<LinkImport>): vo
   const { link, isShown } = useLink.getState()
   if (link?.downloadId !== downloadId) return
   useLink.setState({ link: { ...link, ...changes } })
-  if (changes.error && !isShown) notify('error', getT(importWords).t('socialNotTranscribed'), { body: changes.error })
+  if (changes.error && !isShown) tellFailed(changes.error)
+}
+
+function tellFailed(body: string): void {
+  const { t } = getT(importWords)
+  const open = () =>
+    openTranscribePanel('social', (route) => {
+      location.hash = route
+    })
+  notify('error', t('socialNotTranscribed'), {
+    id: FAILED_TOAST_ID,
+    body,
+    action: { label: t('cloudImportOpen'), onClick: open },
+  })
 }
