@@ -55,7 +55,12 @@ test('every summary is asked for as the account has chosen', async () => {
   expect(await promptFor(regenerate, {})).not.toMatch(/interview|Be thorough|\*\*bold\*\*/i)
   const choices = { summary_style: 'interview', summary_detail: 'detailed', summary_bold_keywords: true }
   await cloud.call(mara, 'PUT', '/notifications/preferences', choices)
-  const requests = { [regenerate]: {}, '/meetings/enhance-stream': heard, '/meetings/enhance-inline': heard }
+  const blueprint = { name: 'A template without sections', meetingContext: '', sections: [] }
+  const requests = {
+    [regenerate]: {},
+    '/meetings/enhance-stream': { ...heard, blueprint },
+    '/meetings/enhance-inline': heard,
+  }
   for (const [route, body] of Object.entries(requests)) {
     const prompt = await promptFor(route, body)
     for (const part of [/interview/i, 'Be thorough', '**bold**']) expect(prompt, route).toMatch(part)
