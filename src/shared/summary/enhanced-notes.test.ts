@@ -67,7 +67,10 @@ test('a whole summary gives its text and its tasks, and an answer of no use thro
 })
 
 test('no picture reaches the prompt', () => {
-  const { prompt } = buildNotesPrompt({ title: 'T', notes: `mine ${PICTURE}`, transcriptText: 'said', blueprint: null })
+  const { prompt } = buildNotesPrompt(
+    { title: 'T', notes: `mine ${PICTURE}`, transcriptText: 'said', blueprint: null },
+    {},
+  )
   expect(prompt).toMatch(/mine.*said/s)
   expect(prompt).not.toContain('base64')
 })

@@ -26,7 +26,7 @@ export interface NotesRequest {
 
 export function buildNotesPrompt(
   { title, notes, transcriptText, blueprint }: NotesRequest,
-  wishes: SummaryWishes = {},
+  wishes: SummaryWishes,
 ): BuiltSummaryPrompt {
   return buildSummaryPrompt({
     ...wishes,

@@ -1,4 +1,5 @@
 /** Has the language model of this computer write notes or a summary. */
+import { localSummaryStyle } from '@renderer/lib/ai/summary-style'
 import { desktop } from '@renderer/lib/desktop'
 import { followLocalLlmText, newLocalLlmJobId, runLocalLlmWithBudget } from '@renderer/lib/local-mode/on-device-ai'
 import type { StagingId } from '@shared/ids'
@@ -23,7 +24,8 @@ export async function writeNotesOnDevice(
   llmModelId: string,
   options: OnDeviceOptions,
 ): Promise<{ text: string; elapsedMs: number }> {
-  const { text, elapsedMs } = await generateOnDevice(request.title, buildNotesPrompt(request), llmModelId, options)
+  const prompt = buildNotesPrompt(request, { style: localSummaryStyle() })
+  const { text, elapsedMs } = await generateOnDevice(request.title, prompt, llmModelId, options)
   return { text: readNotesAnswer(text, options.language), elapsedMs }
 }
 

@@ -131,6 +131,8 @@ describe('the place of a summary that is missing', () => {
     const order = { key: 'k1', action: 'order larch', owner: 'Ida', due: null, done: true }
     cloud.answer('GET /transcripts/t1', json({ transcript: { actionItems: [order] } }))
     fakeDesktop.handle(offlineTranscribe.llmRun, () => ({ ok: true as const, text, elapsedMs: 1 }))
+    useDesktopSettingsStore.setState({ values: { summary_style: 'interview' } })
+    onTestFinished(() => useDesktopSettingsStore.setState({ values: {} }))
     const trim = { startSec: 0, endSec: 20, durationSec: 60, trimmedAt: '2026-05-04T09:00:00.000Z' }
     render(inReader(<SummaryTab recording={openRecording({ ...WORDS, id: 't1', trim, local: undefined })} />))
     await button('Write the summary').click()
@@ -143,6 +145,7 @@ describe('the place of a summary that is missing', () => {
       { action: 'measure the deck', owner: 'Ben', done: false },
     ])
     expect(cloud.requestsOf('POST')).toEqual([])
+    expect(fakeDesktop.callsOf(offlineTranscribe.llmRun)[0]?.[0].prompt).toContain('This is an interview')
   })
 
   test('shows another try as running, and as failed again when it is refused', async () => {

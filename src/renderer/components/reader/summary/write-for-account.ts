@@ -2,6 +2,7 @@
  * Has the language model of this computer write the summary and the chapters of a recording in the account, from its words
  * as they are there: for a person who has declined cloud AI.
  */
+import { localSummaryStyle } from '@renderer/lib/ai/summary-style'
 import { findLocalLlmId } from '@renderer/lib/local-mode/language-models'
 import type { OpenRecording } from '@renderer/lib/reader/open-recording'
 import { getTranscript, saveChapters, saveSummary } from '@renderer/lib/transcript/requests'
@@ -22,7 +23,7 @@ import { SECOND } from '@shared/time/durations'
 export async function writeSummaryForAccount(
   recording: OpenRecording,
   model: string,
-  style?: SummaryStyle,
+  style: SummaryStyle = localSummaryStyle(),
 ): Promise<void> {
   const transcriptText = namedTranscriptText(recording.detail)
   if (!transcriptText) throw noWords()
