@@ -38,7 +38,11 @@ for (const subject of asked.length > 0 ? asked : known) {
     await bundleProgram('test/bench/${subject}${SUFFIX}', 'bench/${subject}', ['playwright-core', '@ennuicastr/webrtcaec3.js'])`)
   const bench = await import(pathToFileURL(join(buildDir, 'bench', subject, 'index.js')).href)
   /** @type {import('../test/bench/figures').Figure[]} */
-  const figures = await bench.default()
+  const figures = await bench.default().catch((/** @type {unknown} */ error) => {
+    console.error(`\n${subject} broke off:`, error)
+    hasMissed = true
+    return []
+  })
   console.log(`\n${subject}`)
   for (const { name, value, unit, atMost = Infinity, atLeast = -Infinity, detail } of figures) {
     const isKept = value <= atMost && value >= atLeast

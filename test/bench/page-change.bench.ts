@@ -9,7 +9,7 @@ const LINES = ['calendar', 'all', 'ask', 'settings', 'people', 'home']
 export default () => withLibraryOf(RECORDINGS, measure)
 
 async function measure(page: Page): Promise<Figure[]> {
-  await page.getByText('1,000 recordings', { exact: true }).waitFor()
+  await page.locator('[data-nav=all]').getByText('1,000').waitFor()
 
   const times: number[] = []
   for (let round = 0; round < ROUNDS; round++) {
