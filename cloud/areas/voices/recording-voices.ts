@@ -13,7 +13,7 @@ import { markMatched, type VoiceSample } from '@cloud/areas/voices/store/samples
 import type { Store } from '@cloud/store/store'
 import { runFfmpegAt } from '@node/processes/ffmpeg'
 import { SherpaOnnxDiarizer } from '@node/speakers/diarize/sherpa-onnx-diarizer'
-import { SAMPLE_RATE } from '@node/speech/wav-file'
+import { SPEECH_WAV_ARGS } from '@node/speech/wav-file'
 import type { TranscriptDetail } from '@shared/cloud/transcripts'
 import { ACCOUNT_VOICE_THRESHOLDS, voiceMatchRule } from '@shared/live-speakers/stored-voices'
 import { isPlaceholderName, sameSpeakerLabel, speakerLabelText } from '@shared/speakers/labels'
@@ -133,8 +133,7 @@ export class RecordingVoices {
     const wav = join(folder, 'sound.wav')
     try {
       await mkdir(folder, { recursive: true })
-      const output = ['-map_metadata', '-1', '-ac', '1', '-ar', `${SAMPLE_RATE}`, '-c:a', 'pcm_s16le', wav]
-      const args = ['-i', storage.pathOf(key), '-vn', ...output]
+      const args = ['-i', storage.pathOf(key), '-vn', ...SPEECH_WAV_ARGS, wav]
       await runFfmpegAt(findModels().ffmpeg, args, { timeoutMs: 10 * MINUTE, signal: this.#stopped.signal })
       const wanted = [...turns].map(([id, spans]) => ({ id, ranges: rangesOf(spans) }))
       const measured = await new SherpaOnnxDiarizer().embedSpeakers(wav, model, wanted)

@@ -6,7 +6,7 @@ import type { ObjectStorage } from '@cloud/areas/storage/object-storage'
 import { Refusal } from '@cloud/http/refusal'
 import { FfmpegError, runFfmpegAt } from '@node/processes/ffmpeg'
 import { type MeasuredVoice, measureVoice } from '@node/speakers/measure-voice'
-import { SAMPLE_RATE } from '@node/speech/wav-file'
+import { SPEECH_WAV_ARGS } from '@node/speech/wav-file'
 import type { InstalledModels } from '@shared/cloud/local-service'
 import { LONGEST_VOICE_SAMPLE, SHORTEST_VOICE_SAMPLE } from '@shared/cloud/voices'
 import { VOICEPRINT_MODEL_ID } from '@shared/live-speakers/params'
@@ -49,8 +49,8 @@ export class VoiceMeter {
     try {
       await mkdir(folder, { recursive: true })
       await writeFile(received, await sound.bytes())
-      const args = ['-i', received, '-t', `${LONGEST_VOICE_SAMPLE}`, '-vn', '-ac', '1', '-ar', `${SAMPLE_RATE}`]
-      await runFfmpegAt(this.needs.findModels().ffmpeg, [...args, '-c:a', 'pcm_s16le', wav], { timeoutMs: MINUTE })
+      const args = ['-i', received, '-t', `${LONGEST_VOICE_SAMPLE}`, '-vn', ...SPEECH_WAV_ARGS, wav]
+      await runFfmpegAt(this.needs.findModels().ffmpeg, args, { timeoutMs: MINUTE })
       return await measureVoice(wav, model)
     } catch (error) {
       if (!(error instanceof FfmpegError)) throw error

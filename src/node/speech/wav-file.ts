@@ -15,6 +15,9 @@ import type { TimeSpan } from '@shared/time/spans'
 /** The rate at which every engine listens. */
 export const SAMPLE_RATE = 16_000
 
+/** What ffmpeg writes for the speech models. Long tags, such as lyrics, would push the samples beyond where readers look. */
+export const SPEECH_WAV_ARGS = ['-map_metadata', '-1', '-ac', '1', '-ar', `${SAMPLE_RATE}`, '-c:a', 'pcm_s16le']
+
 const LAYOUT_PROBE_BYTES = 64 * 1024
 const COPY_BYTES = 1024 * 1024
 

@@ -6,7 +6,7 @@ import { createTemporaryFolder, isTemporaryFolder, removeTemporaryFolder } from 
 import { runFfmpeg } from '@main/programs/ffmpeg'
 import { createLogger } from '@node/log'
 import { FfmpegError } from '@node/processes/ffmpeg'
-import { SAMPLE_RATE } from '@node/speech/wav-file'
+import { SPEECH_WAV_ARGS } from '@node/speech/wav-file'
 import { AppError, errorCode, errorMessage } from '@shared/errors'
 import { HOUR, MINUTE, type Milliseconds, type Seconds } from '@shared/time/durations'
 import { AUDIO_PROBLEMS, type AudioProblem, recogniseAudioProblem } from './problems'
@@ -107,8 +107,7 @@ function outputArgs({ levelSpeech, maxDurationSeconds }: TranscodeOptions): stri
   return [
     ...(levelSpeech ? ['-af', SPEECH_LEVELLING_FILTER] : []),
     ...(maxDurationSeconds ? ['-t', String(maxDurationSeconds)] : []),
-    // Long tags, such as lyrics, would push the samples beyond where readers look for them.
-    ...['-map_metadata', '-1', '-ac', '1', '-ar', String(SAMPLE_RATE), '-c:a', 'pcm_s16le'],
+    ...SPEECH_WAV_ARGS,
   ]
 }
 
