@@ -112,3 +112,32 @@ test('moments are looked for only when they are asked for; each list has its lim
   expect((await moments('launch%20march')).body.moments).toMatchObject([{ atSec: 90 }])
   expect((await moments('x'.repeat(201))).status).toBe(400)
 })
+
+test('a moment is a line that has the words as the search found them', async () => {
+  const { cloud, mara } = await searching()
+  const segments = [
+    'As I said, hello again',
+    'Wait, the main thing',
+    'That was plain',
+    'We started late',
+    'What AI can do',
+    'Let us follow up on the budget plan',
+    'Art is long',
+    '明日はAIと予算',
+    'الميزانية جاهزة',
+  ].map((text) => line(text))
+  seedTranscripts(cloud, mara, [{ name: 'Call', segments }])
+  for (const [query = '', ...found] of [
+    ['AI', 'What AI can do', '明日はAIと予算'],
+    ['art', 'Art is long'],
+    ['"budget plan"', 'Let us follow up on the budget plan'],
+    ['follow-up', 'Let us follow up on the budget plan'],
+    ['「予算」', '明日はAIと予算'],
+    ['ميزانية', 'الميزانية جاهزة'],
+  ]) {
+    const path = `/search?include=moments&q=${encodeURIComponent(query)}`
+    const { moments, recordings } = (await cloud.call<SearchReply>(mara, 'GET', path)).body
+    const texts = moments.map(({ text }) => text)
+    expect.soft([...texts, recordings[0]?.said?.text], query).toEqual([...found, found[0]])
+  }
+})

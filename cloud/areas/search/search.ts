@@ -2,6 +2,7 @@ import { listCollections } from '@cloud/areas/collections/collections'
 import { readDirectory } from '@cloud/areas/people/directory'
 import { getTranscript } from '@cloud/areas/transcripts/transcripts'
 import type { Store } from '@cloud/store/store'
+import { wordsOf } from '@shared/ask/terms'
 import type {
   FoundCollection,
   FoundMoment,
@@ -173,9 +174,10 @@ function findMoments(
 
 /** The first lines that say most of the terms. */
 function momentsIn({ id, fileName, createdAt, segments }: TranscriptDetail, terms: string[]): FoundMoment[] {
+  const wanted = terms.map(beginningsOf)
   const lines = segments.map((segment) => {
-    const text = foldForSearch(segment.text)
-    return { ...segment, said: terms.filter((term) => text.includes(term)).length }
+    const text = asIndexed(segment.text)
+    return { ...segment, said: wanted.filter((term) => term.some((beginning) => text.includes(beginning))).length }
   })
   const most = Math.max(...lines.map(({ said }) => said))
   return lines
@@ -186,6 +188,18 @@ function momentsIn({ id, fileName, createdAt, segments }: TranscriptDetail, term
       atSec: start / SECOND,
       text: text.trim(),
     }))
+}
+
+/** What `matchOf` finds, in a text as `asIndexed` gives it. */
+function beginningsOf(term: string): string[] {
+  const phrase = asIndexed(term).trimEnd()
+  const isShort = term.length <= 2 && !phrase.includes(' ', 1)
+  return isShort ? [`${phrase} `] : indexedBeginnings(phrase.trim()).map((each) => ` ${each}`)
+}
+
+/** The words of a text, with a blank before and after each. */
+function asIndexed(text: string): string {
+  return ` ${wordsOf(spaceOut(foldForSearch(text))).join(' ')} `
 }
 
 /** Under any of their names, those with the most recordings first. */

@@ -13,7 +13,8 @@ test('folding keeps every character in its place', () => {
 
 test('a query becomes words, however its accents are typed', () => {
   expect(searchTerms('  Cafe\u0301 plans  CAFÉ ')).toEqual(['cafe', 'plans'])
-  expect(searchTerms(' \n')).toEqual([])
+  expect(searchTerms('"Budget plan" «für» 「予算」 דו"ח')).toEqual(['budget', 'plan', 'fur', '予算', 'דו"ח'])
+  expect(searchTerms(' \n "')).toEqual([])
 })
 
 test('an excerpt is made of whole words on one line', () => {

@@ -4,6 +4,8 @@ import { foldAccents } from './fold'
 /** Few, so that the match is seen where only the beginning fits. */
 const EXCERPT_BEFORE = 24
 const EXCERPT_AFTER = 100
+/** Quotation marks. Hebrew has them inside words, too. */
+const AROUND_WORDS = /(?<!\S)["“”„«»「」『』]+|["“”„«»「」『』]+(?!\S)/g
 
 /** In lower case and without accents. Every character keeps its place, so a match in it is a match in the text. */
 export function foldForSearch(text: string): string {
@@ -17,7 +19,7 @@ export function searchTerms(query: string): string[] {
 
 /** For a full-text index, which folds them itself: it keeps the accents of all letters but Latin ones. */
 export function typedWords(query: string): string[] {
-  return query.normalize('NFC').split(/\s+/).filter(Boolean)
+  return query.normalize('NFC').replace(AROUND_WORDS, ' ').split(/\s+/).filter(Boolean)
 }
 
 /** What a typed word may be the beginning of in an index: an Arabic noun is one word with its article. */
@@ -45,10 +47,21 @@ export function excerptAround(text: string, match: { start: number; end: number 
 /** The words around the term that comes first. `folded` is the text as `foldForSearch` gives it. */
 export function excerptOf(text: string, terms: readonly string[], folded = foldForSearch(text)): string {
   const [first = { start: 0, end: 0 }] = terms
-    .map((term) => ({ start: folded.indexOf(term), end: folded.indexOf(term) + term.length }))
+    .map((term) => ({ start: findWord(folded, term), end: findWord(folded, term) + term.length }))
     .filter(({ start }) => start >= 0)
     .sort((a, b) => a.start - b.start)
   return excerptAround(text, first)
+}
+
+/** At the beginning of a word if there is one, as the index found it: "art" stands in "start" too. */
+export function findWord(text: string, word: string): number {
+  let place = text.indexOf(word)
+  while (place > 0 && /[\p{L}\p{N}]/u.test(text.charAt(place - 1))) {
+    const next = text.indexOf(word, place + 1)
+    if (next === -1) return text.indexOf(word)
+    place = next
+  }
+  return place
 }
 
 /** A letter that would fold into several characters stays as it is. Many keyboards have no Turkish "ı". */

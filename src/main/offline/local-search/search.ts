@@ -11,7 +11,7 @@ import {
 import { type Passage, readPassageLines } from '@shared/ask/passages'
 import type { UserId } from '@shared/ids'
 import { isLocalOnlyTranscriptId } from '@shared/recordings/ids'
-import { excerptAround, foldForSearch, indexedBeginnings, typedWords } from '@shared/text/search'
+import { excerptAround, findWord, foldForSearch, indexedBeginnings, typedWords } from '@shared/text/search'
 import { spaceOut } from '@shared/text/unspaced'
 import { SECOND, type Seconds } from '@shared/time/durations'
 
@@ -90,17 +90,6 @@ function momentIn(
   })
   const startMs = lines[line]?.startMs ?? null
   return { excerpt: excerptAround(all, { start, end: start + word.length }), atSeconds: toSeconds(startMs) }
-}
-
-/** At the beginning of a word if there is one, as the index found it: "art" stands in "start" too. */
-function findWord(text: string, word: string): number {
-  let place = text.indexOf(word)
-  while (place > 0 && /[\p{L}\p{N}]/u.test(text.charAt(place - 1))) {
-    const next = text.indexOf(word, place + 1)
-    if (next === -1) return text.indexOf(word)
-    place = next
-  }
-  return place
 }
 
 function toSeconds(startMs: number | null): Seconds | null {
