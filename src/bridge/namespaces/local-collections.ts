@@ -27,8 +27,9 @@ export const localCollections = {
   add: request<(collectionId: string, stagingIds: StagingId[]) => IpcResult<{ changed: number }>>(
     'local-collections:add',
   ),
+  /** After an Undo they are filed by rules as if they had never been there. */
   remove:
-    request<(collectionId: string, stagingIds: StagingId[]) => IpcResult<{ changed: number }>>(
+    request<(collectionId: string, stagingIds: StagingId[], isUndo?: boolean) => IpcResult<{ changed: number }>>(
       'local-collections:remove',
     ),
   /** Takes recordings out of the collections that are gone. */

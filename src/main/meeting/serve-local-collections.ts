@@ -8,9 +8,8 @@ import {
   removeLocalCollectionMembers,
 } from '@main/database/local/collection-members'
 import { okReply } from '@main/replies'
-import { type Run, serve } from '@main/serve'
-import type { StagingId } from '@shared/ids'
-import { type IpcResult, refusal } from '@shared/results'
+import { serve } from '@main/serve'
+import { refusal } from '@shared/results'
 import * as z from 'zod'
 
 const LISTING_REQUIRED = refusal('BAD_REQUEST', 'The collections, userId and listedAt are required')
@@ -22,8 +21,20 @@ export function serveLocalCollections(): void {
       forUser((db, userId) => ({ rows: listLocalCollectionMembers(db, userId) })),
       'QUERY_FAILED',
     ),
-    add: { args: [id, z.array(stagingId)], run: changingMembers(addLocalCollectionMembers) },
-    remove: { args: [id, z.array(stagingId)], run: changingMembers(removeLocalCollectionMembers) },
+    add: {
+      args: [id, z.array(stagingId)],
+      run: okReply(
+        forUser((db, userId, ...members) => ({ changed: addLocalCollectionMembers(db, userId, ...members) })),
+        'QUERY_FAILED',
+      ),
+    },
+    remove: {
+      args: [id, z.array(stagingId), z.boolean().optional()],
+      run: okReply(
+        forUser((db, userId, ...members) => ({ changed: removeLocalCollectionMembers(db, userId, ...members) })),
+        'QUERY_FAILED',
+      ),
+    },
     reconcile: {
       args: [z.array(id), z.object({ userId, listedAt: z.number() })],
       run: okReply(
@@ -37,13 +48,4 @@ export function serveLocalCollections(): void {
       refuse: () => LISTING_REQUIRED,
     },
   })
-}
-
-function changingMembers(
-  change: typeof addLocalCollectionMembers,
-): Run<[collectionId: string, stagingIds: StagingId[]], IpcResult<{ changed: number }>> {
-  return okReply(
-    forUser((db, userId, collectionId, stagingIds) => ({ changed: change(db, userId, collectionId, stagingIds) })),
-    'QUERY_FAILED',
-  )
 }

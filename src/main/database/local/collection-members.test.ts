@@ -33,6 +33,7 @@ test("a recording is filed once, and listed with what the user's own rows say of
   expect(listLocalCollectionMembers(db, ADA).map((row) => row.client_staging_id)).toEqual(['his', 'synced'])
   expect(listFormerCollections(db, ADA, kept)).toEqual(['c'])
   for (const changed of [1, 0]) expect(addLocalCollectionMembers(db, ADA, 'c', [kept])).toBe(changed)
+  expect(removeLocalCollectionMembers(db, ADA, 'c', [kept], true), 'by an Undo').toBe(1)
   expect(listFormerCollections(db, ADA, kept)).toEqual([])
   // The account has filed it, and the person may take it out there.
   const synced = asStagingId('synced')

@@ -41,7 +41,7 @@ export function removeLocalCollectionMembers(
   userId: UserId,
   collectionId: string,
   stagingIds: StagingId[],
-  now = Date.now(),
+  isUndo = false,
 ): number {
   const chosen = `
     user_id = ? AND project_id = ? AND client_staging_id IN (SELECT value FROM json_each(?)) AND removed_at IS NULL`
@@ -53,7 +53,7 @@ export function removeLocalCollectionMembers(
         AND (state <> 'synced' OR cloud_sync_opted_out = 1)
     )`
   const values = [userId, collectionId, JSON.stringify(stagingIds)]
-  const remembered = execute(db, remember, now, ...values)
+  const remembered = isUndo ? 0 : execute(db, remember, Date.now(), ...values)
   return remembered + execute(db, `DELETE FROM local_collection_members WHERE ${chosen}`, ...values)
 }
 

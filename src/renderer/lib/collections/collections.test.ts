@@ -228,7 +228,7 @@ describe('recordings on this computer', () => {
     expect(await cloud.bodiesOf('POST')).toEqual([{ mediaIds: ['m1'] }])
     expect(fakeDesktop.callsOf(localCollections.add)).toEqual([['a', ['s1']]])
     await added.undo()
-    expect(fakeDesktop.callsOf(localCollections.remove)).toEqual([['a', ['s1']]])
+    expect(fakeDesktop.callsOf(localCollections.remove)).toEqual([['a', ['s1'], true]])
     expect(cloud.requestsOf('DELETE')).toEqual([])
     cloud.answer('POST /projects/b/recordings', json({ added: 1 }))
     cloud.answer('DELETE /projects/b/recordings/m1?undo=true', json({ success: true }))

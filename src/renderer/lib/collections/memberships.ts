@@ -55,8 +55,10 @@ export async function addLocalMembers(collectionId: string, stagingIds: StagingI
   await change(() => desktop.localCollections.add(collectionId, stagingIds))
 }
 
-export async function removeLocalMembers(collectionId: string, stagingIds: StagingId[]): Promise<void> {
-  await change(() => desktop.localCollections.remove(collectionId, stagingIds))
+export async function removeLocalMembers(
+  ...members: Parameters<typeof desktop.localCollections.remove>
+): Promise<void> {
+  await change(() => desktop.localCollections.remove(...members))
 }
 
 /** Drops the memberships of collections that are gone, and returns how many those were. */

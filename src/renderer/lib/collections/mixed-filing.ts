@@ -49,17 +49,17 @@ export function useMixedFiling() {
         inCloud: (mediaIds) => cloud.addRecordings(collectionId, mediaIds),
         here: (stagingIds) => local.add(collectionId, stagingIds),
       })
-      return { ...outcome, undo: () => takeOutOf(collectionId, added, { isUndo: true }) }
+      return { ...outcome, undo: () => takeOutOf(collectionId, added, true) }
     }
 
     async function takeOutOf<Item extends FileableItem>(
       collectionId: string,
       items: readonly Item[],
-      options?: { isUndo: boolean },
+      isUndo = false,
     ): Promise<FilingOutcome<Item> & Undoable> {
       const outcome = await fileBothHalves(items, {
-        inCloud: (mediaIds) => cloud.removeRecordings(collectionId, mediaIds, options),
-        here: (stagingIds) => local.remove(collectionId, stagingIds),
+        inCloud: (mediaIds) => cloud.removeRecordings(collectionId, mediaIds, { isUndo }),
+        here: (stagingIds) => local.remove(collectionId, stagingIds, isUndo),
       })
       return { ...outcome, undo: () => addTo(collectionId, items) }
     }
@@ -80,7 +80,7 @@ export function useMixedFiling() {
       })
       const undo = async () => {
         const { error } = action === 'move' ? await addTo(fromId, items) : { error: undefined }
-        return error ? { error } : takeOutOf(toId, added, { isUndo: true })
+        return error ? { error } : takeOutOf(toId, added, true)
       }
       return { ...outcome, undo }
     }
@@ -121,7 +121,7 @@ export async function mergeWithLocalMembers<Reply>(
     const status = statusOf(error)
     const isRefused = status >= 400 && status < 500
     // Whoever merges or files again finds them as they are, so that this may fail.
-    if (isRefused && added.length > 0) await local.remove(intoId, added).catch(() => {})
+    if (isRefused && added.length > 0) await local.remove(intoId, added, true).catch(() => {})
     throw error
   }
 }

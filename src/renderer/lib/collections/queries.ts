@@ -6,7 +6,7 @@ import { queryKeys } from '@renderer/lib/query-keys'
 import { getCurrentUserId } from '@renderer/lib/session/current-user'
 import { useSeededQuery } from '@renderer/lib/session/use-seeded-query'
 import type { Collection } from '@shared/cloud/collections'
-import { asUserId, type StagingId } from '@shared/ids'
+import { asUserId } from '@shared/ids'
 import { isNonEmptyText, isRecord } from '@shared/json'
 import { MINUTE } from '@shared/time/durations'
 import { keepPreviousData, useQuery } from '@tanstack/react-query'
@@ -138,10 +138,10 @@ export function useLocalMemberships({ enabled = true } = {}) {
 export function useLocalCollectionActions() {
   return useMemo(() => {
     const logged =
-      (name: string, change: typeof addLocalMembers) =>
-      async (collectionId: string, stagingIds: StagingId[]): Promise<void> => {
+      <Args extends unknown[]>(name: string, change: (...args: Args) => Promise<void>) =>
+      async (...args: Args): Promise<void> => {
         try {
-          await change(collectionId, stagingIds)
+          await change(...args)
         } catch (error) {
           console.warn('[useLocalCollections]', name, error)
           throw error

@@ -180,7 +180,7 @@ test('what is taken out leaves both places until Undo, and a half that fails cla
   await button('Take out').click()
   await expect.poll(() => toasts().at(-1)).toContain('Removed from The bridge')
   expect(cloud.requestsOf('').filter(({ url }) => /local|\/n\b/.test(url))).toEqual([])
-  expect(fakeDesktop.callsOf(localCollections.remove).at(-1)).toEqual(['bridge', ['n']])
+  expect(fakeDesktop.callsOf(localCollections.remove).at(-1)).toEqual(['bridge', ['n'], false])
 
   cloud.answer('POST /projects/bridge/recordings', json({ added: 1 }))
   fakeDesktop.handle(localCollections.add, () => ({ ok: true as const, changed: 1 }))
@@ -245,7 +245,7 @@ test('the recordings kept here go along with a merge, also when its reply is los
     .poll(() => changes)
     .toEqual([
       ['add', 'pier', ['n']],
-      ['remove', 'pier', ['n']],
+      ['remove', 'pier', ['n'], true],
     ])
   await merge()
   await merge()

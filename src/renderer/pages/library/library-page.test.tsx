@@ -331,7 +331,7 @@ test('what one half had added before the other failed is taken out with the rest
     await launch.click()
     await expect.element(launch).toHaveAttribute('aria-pressed', String(isOn))
   }
-  expect(fakeDesktop.callsOf(localCollections.remove)).toEqual([['k', ['n']]])
+  expect(fakeDesktop.callsOf(localCollections.remove)).toEqual([['k', ['n'], true]])
 })
 
 test('what a chip says of a recording shows, and a click on it is one on the row', async () => {
