@@ -9,7 +9,7 @@ import type {
   PersonRef,
   PersonSummary,
 } from '@shared/cloud/people'
-import { nameSpeakersInList, namesOfSpeakers } from '@shared/speakers/names'
+import { nameSpeakersInList, namesInWriting } from '@shared/speakers/names'
 import { isShortFormOf } from '@shared/speakers/person-names'
 import { foldWords } from '@shared/text/fold'
 import { companyOf, contactOf } from './contacts'
@@ -75,7 +75,7 @@ function readPromises(store: Store, user: User, person: Person, meetings: Meetin
   )
   const promises: Record<'theirs' | 'yours', PersonActionItem[]> = { theirs: [], yours: [] }
   for (const { id, items, speakers } of rows) {
-    const named = nameSpeakersInList(parseActionItems(items), namesOfSpeakers(parseSpeakers(speakers)))
+    const named = nameSpeakersInList(parseActionItems(items), namesInWriting(parseSpeakers(speakers)))
     for (const { key, action, owner, due, done } of named) {
       const side = isOneOf(theirNames, owner) ? 'theirs' : isOneOf(ownNames, owner) ? 'yours' : null
       if (side && !done) promises[side].push({ key, action, due, recording: { id, date: dates.get(id) ?? '' } })

@@ -2,7 +2,7 @@ import { setImmediate } from 'node:timers/promises'
 import { getTranscript } from '@cloud/areas/transcripts/transcripts'
 import { SerialWork } from '@cloud/store/serial-work'
 import type { Store } from '@cloud/store/store'
-import { nameSpeakersInText, namesOfSpeakers } from '@shared/speakers/names'
+import { nameSpeakersInText, namesInWriting } from '@shared/speakers/names'
 import { spaceOut } from '@shared/text/unspaced'
 import type { Milliseconds } from '@shared/time/durations'
 
@@ -51,7 +51,7 @@ function indexRecording(store: Store, { id, transcriptId, userId }: StaleDocumen
     title: transcript.fileName,
     summary: nameSpeakersInText(
       [transcript.oneLinerSummary, transcript.summaryMarkdown, ...transcript.topicLabels].join('\n'),
-      namesOfSpeakers(transcript.speakers),
+      namesInWriting(transcript.speakers),
     ),
     people: [...transcript.speakerNames, ...transcript.attendeeNames].join('\n'),
     words: transcript.fullText,

@@ -82,7 +82,12 @@ test('a company has the recordings to which somebody from there was invited', as
 test('a detail carries the words; deleting takes its session along', async () => {
   const { cloud, mara, read } = await library()
   const oneLinerSummary = 'Speaker A and Speaker B move the launch.'
-  const [recording] = seedTranscripts(cloud, mara, [{ streamingSessionId: 'stream-1', oneLinerSummary }])
+  // As a meeting labels its voices. The model has read "Speaker A".
+  const speakers = [
+    { id: 'a', label: '0:A', displayName: 'Priya Nair' },
+    { id: 'b', label: '0:B', displayName: null },
+  ]
+  const [recording] = seedTranscripts(cloud, mara, [{ streamingSessionId: 'stream-1', oneLinerSummary, speakers }])
   const path = `/transcripts/${recording?.id}`
 
   // A row has no list of the speakers, from which a page could name them.

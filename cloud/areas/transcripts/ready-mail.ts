@@ -8,7 +8,7 @@ import type { TranscriptDetail } from '@shared/cloud/transcripts'
 import { RECORDINGS_LINK } from '@shared/deep-link'
 import { extractTakeaways } from '@shared/export/recap-lines'
 import { fillMainString } from '@shared/main-strings'
-import { nameSpeakersInText, namesOfSpeakers } from '@shared/speakers/names'
+import { nameSpeakersInText, namesInWriting } from '@shared/speakers/names'
 import { plainInline } from '@shared/summary/shown/inline-marks'
 import { DAY } from '@shared/time/durations'
 import { getOwnTranscript } from './transcripts'
@@ -54,5 +54,5 @@ function excerptOf(transcript: TranscriptDetail, content: ReadyEmailContent): st
     ['auto', 'full', 'summary_only'].includes(content) && summary,
     ['full', 'action_items_only'].includes(content) && items && `To do: ${items}.`,
   ]
-  return nameSpeakersInText(parts.filter(Boolean).join('\n'), namesOfSpeakers(speakers))
+  return nameSpeakersInText(parts.filter(Boolean).join('\n'), namesInWriting(speakers))
 }

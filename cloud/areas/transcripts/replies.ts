@@ -12,7 +12,7 @@ import {
   type TranscriptTrim,
   type TranscriptVersion,
 } from '@shared/cloud/transcripts'
-import { nameSpeakersInList, nameSpeakersInText, namesOfSpeakers } from '@shared/speakers/names'
+import { nameSpeakersInList, nameSpeakersInText, namesInWriting } from '@shared/speakers/names'
 import type { TimeSpan } from '@shared/time/spans'
 import { cutText, losesWords } from './cut-text'
 import { parseActionItems, parseChapters, parseSegments, parseSpeakers, parseTopicTags } from './stored-content'
@@ -102,7 +102,7 @@ export function listItemOf(stored: TranscriptRow, readerId: string | null): Tran
   const row = readableRow(stored, readerId)
   const isOwner = row.user_id === readerId
   const speakers = parseSpeakers(row.speakers_json)
-  const names = namesOfSpeakers(speakers)
+  const names = namesInWriting(speakers)
   const projects: CollectionLabel[] = isOwner ? JSON.parse(row.collections_json) : []
   const recipients: TranscriptRecipient[] = isOwner ? JSON.parse(row.recipients_json) : []
   return {
@@ -189,7 +189,7 @@ export function detailOf(stored: TranscriptRow & ContentRow, readerId: string | 
 
 /** For whoever reads what a model wrote without the list of the speakers beside it. */
 export function withNamedSpeakers(transcript: TranscriptDetail): TranscriptDetail {
-  const names = namesOfSpeakers(transcript.speakers)
+  const names = namesInWriting(transcript.speakers)
   return {
     ...transcript,
     oneLinerSummary: nameSpeakersInText(transcript.oneLinerSummary, names),
@@ -201,7 +201,7 @@ export function withNamedSpeakers(transcript: TranscriptDetail): TranscriptDetai
 /** The same for items that were read with the `speakers_json` of their recordings. */
 export function nameSpeakersInItems<Item extends object>(rows: (Item & { speakers_json: string })[]): Item[] {
   return rows.flatMap(({ speakers_json, ...item }) =>
-    nameSpeakersInList([item as unknown as Item], namesOfSpeakers(parseSpeakers(speakers_json))),
+    nameSpeakersInList([item as unknown as Item], namesInWriting(parseSpeakers(speakers_json))),
   )
 }
 

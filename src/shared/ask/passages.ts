@@ -1,7 +1,7 @@
 /** Cuts what a recording says into passages of about a minute, each short enough for a model to read several. */
 import { isNonEmptyText, isRecord } from '../json'
 import type { StagingTranscript } from '../recordings/transcript'
-import { readSpeakerNames, type SpeakerNames } from '../speakers/names'
+import { type ListedSpeakers, namesOfSpeakers, readSpeakerNames, type SpeakerNames } from '../speakers/names'
 import { type SegmentSpeaker, speakerDisplayName } from '../speakers/segment-speakers'
 import type { Milliseconds } from '../time/durations'
 import { segmentMsPerUnit, spokenLength } from '../time/transcript-units'
@@ -44,7 +44,7 @@ export function stagingPassages(file: StagingTranscript): Passage[] {
 
 /** Of a recording in the account, as the page last loaded it. */
 export function cloudDetailPassages(detail: Record<string, unknown>): Passage[] {
-  const names = cloudDetailNames(detail)
+  const names = namesOfSpeakers(cloudDetailSpeakers(detail))
   const segments = Array.isArray(detail.segments) ? (detail.segments.filter(isRecord) as StoredSegment[]) : []
   const spans = segments.map(({ start, end }) => ({ start: Number(start), end: Number(end ?? start) }))
   const spoken = segments.flatMap(({ words }) => (Array.isArray(words) ? words : []))
@@ -54,9 +54,12 @@ export function cloudDetailPassages(detail: Record<string, unknown>): Passage[] 
   return textToPassages([detail.fullText, detail.text].find(isNonEmptyText) ?? '', 'transcript')
 }
 
-export function cloudDetailNames(detail: Record<string, unknown>): SpeakerNames {
-  const named = Array.isArray(detail.speakers) ? detail.speakers.filter(isRecord) : []
-  return readSpeakerNames(Object.fromEntries(named.map(({ label, id, displayName }) => [label ?? id, displayName])))
+export function cloudDetailSpeakers(detail: Record<string, unknown>): ListedSpeakers {
+  const listed = Array.isArray(detail.speakers) ? detail.speakers.filter(isRecord) : []
+  return listed.map(({ label, id, displayName }) => ({
+    label: String(label ?? id),
+    displayName: isNonEmptyText(displayName) ? displayName : null,
+  }))
 }
 
 function segmentLines(segments: readonly StoredSegment[], names: SpeakerNames, msPerUnit: number): Line[] {

@@ -7,6 +7,7 @@ import { bareSpeakerLabel, speakerLabelText } from '../speakers/labels'
 import {
   nameSpeakersInList,
   nameSpeakersInText,
+  namesInWriting,
   namesOfSpeakers,
   type SpeakerNames,
   speakerNameFor,
@@ -64,7 +65,8 @@ export function exportContentOf(
 ): TranscriptContentForExport {
   const detail = withNoteFields(stored)
   const names = namesOfSpeakers(detail.speakers)
-  const actionItems = detail.actionItems.map((item) => withNamedSpeakers(item, names))
+  const written = namesInWriting(detail.speakers)
+  const actionItems = detail.actionItems.map((item) => withNamedSpeakers(item, written))
   return {
     title,
     date: startOf(detail),
@@ -78,13 +80,13 @@ export function exportContentOf(
       speaker: speakerToPrint(segment, names, wording),
     })),
     fullText: detail.fullText,
-    summary: nameSpeakersInText(detail.summaryMarkdown, names),
+    summary: nameSpeakersInText(detail.summaryMarkdown, written),
     topics: detail.topicTags?.length ? detail.topicTags : detail.topicLabels,
-    sentiment: nameSpeakersInText(detail.sentimentMarkdown, names),
-    chapters: nameSpeakersInList(readChapters(detail, detail.duration), names),
+    sentiment: nameSpeakersInText(detail.sentimentMarkdown, written),
+    chapters: nameSpeakersInList(readChapters(detail, detail.duration), written),
     actions: actionItemsArrayToMarkdown(actionItems),
-    recap: nameSpeakersInText(detail.oneLinerSummary, names),
-    decisions: splitSummary(nameSpeakersInText(detail.summaryMarkdown, names)).decisions,
+    recap: nameSpeakersInText(detail.oneLinerSummary, written),
+    decisions: splitSummary(nameSpeakersInText(detail.summaryMarkdown, written)).decisions,
     wording,
   }
 }

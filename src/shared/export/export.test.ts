@@ -173,13 +173,13 @@ test('a recording gives its names to voices, lines, owners and what a model wrot
     createdAt: '2026-03-05T09:00:00Z',
     duration: 60,
     segments: [
-      { start: 0, end: 1, text: 'a', speaker: 'A' },
+      { start: 0, end: 1, text: 'a', speaker: '0:A' },
       { start: 1, end: 2, text: 'b', speaker: 'Speaker B' },
       { start: 2, end: 3, text: 'c', speaker: 'A', speakerOverride: 'C' },
       { start: 3, end: 4, text: 'd', speaker: 'UNKNOWN' },
     ],
     speakers: [
-      { id: 'A', label: 'A', displayName: 'Ann' },
+      { id: 'A', label: '0:A', displayName: 'Ann' },
       { id: 'B', label: 'Speaker B', displayName: 'Speaker B' },
     ],
     actionItems: [{ key: '1', action: ' Call Speaker A back ', owner: 'Speaker A', due: null, done: false }],

@@ -48,6 +48,7 @@ function isShortName(label: string): boolean {
   return /^\p{Lu}\p{Ll}$/u.test(label) || /^(?!A[A-I])[A-Z]{2}$/i.test(label)
 }
 
-function withoutConnection(label: string): string {
+/** `0:A` gives `A`. */
+export function withoutConnection(label: string): string {
   return label.replace(/^\d+:/, '')
 }

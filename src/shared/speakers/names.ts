@@ -1,7 +1,7 @@
 /** The names that people give to speaker labels, as a transcript stores them in `speakerNames`. */
 import { isRecord } from '../json'
 import { foldWords } from '../text/fold'
-import { isPlaceholderName, speakerNameKey } from './labels'
+import { isPlaceholderName, speakerNameKey, withoutConnection } from './labels'
 
 /** Keyed by `speakerNameKey`. */
 export type SpeakerNames = Record<string, string>
@@ -47,10 +47,26 @@ export function speakerNameFor(names: SpeakerNames | undefined, label: string | 
   return names?.[speakerNameKey(label)]
 }
 
+export type ListedSpeakers = readonly { label: string; displayName: string | null }[]
+
 /** Of a transcript that lists its speakers. */
-export function namesOfSpeakers(speakers: readonly { label: string; displayName: string | null }[]): SpeakerNames {
+export function namesOfSpeakers(speakers: ListedSpeakers): SpeakerNames {
   const named = speakers.filter(({ displayName, label }) => displayName && !isPlaceholderName(displayName, label))
   return readSpeakerNames(Object.fromEntries(named.map(({ label, displayName }) => [label, displayName])))
+}
+
+/**
+ * For what a model wrote about that transcript: it read `0:B` as "Speaker B". A letter that two connections gave counts
+ * only when both speakers have the same name.
+ */
+export function namesInWriting(speakers: ListedSpeakers): SpeakerNames {
+  const lettered = speakers.map(({ label, displayName }) => ({ label: withoutConnection(label), displayName }))
+  const names = namesOfSpeakers(lettered)
+  for (const { label, displayName } of lettered) {
+    const key = speakerNameKey(label)
+    if (names[key] !== cleanSpeakerName(displayName)) delete names[key]
+  }
+  return names
 }
 
 /** For a summary that a model wrote before "Speaker B" had a name. */

@@ -23,8 +23,8 @@ import { readFileVersion } from '@main/offline/recordings/file-version'
 import { listArrivedRecordings } from '@main/offline/recordings/here'
 import { cleanLocalTitle } from '@main/offline/recordings/names'
 import {
-  cloudDetailNames,
   cloudDetailPassages,
+  cloudDetailSpeakers,
   type Passage,
   readPassageLines,
   stagingPassages,
@@ -36,13 +36,13 @@ import { stripAiMarkers } from '@shared/notes/ai-markers'
 import { nameFromFile } from '@shared/recordings/file-name'
 import { localIdOf, localStagingIdOf } from '@shared/recordings/ids'
 import type { StagingTranscript } from '@shared/recordings/transcript'
-import { nameSpeakersInText, readSpeakerNames, type SpeakerNames } from '@shared/speakers/names'
+import { nameSpeakersInText, namesInWriting, readSpeakerNames, type SpeakerNames } from '@shared/speakers/names'
 import { ownNotesForSummary } from '@shared/summary/write-up'
 import { SECOND } from '@shared/time/durations'
 import { deleteForeignCloudSources, deleteSource, listSignatures, type Source, storeSource } from './passage-store'
 
 /** Another way of cutting or indexing makes all passages anew. */
-const VERSION = 'v3'
+const VERSION = 'v4'
 /** A recording that comes while thousands are being read has its turn after so long. */
 const ROUND_MS = 3 * SECOND
 
@@ -180,7 +180,7 @@ async function planCloud(
       const loaded = detail ? cloudDetailPassages(detail) : []
       const here = loaded.length === 0 && stagingId ? await readTranscript(folder, stagingId) : null
       const said = here ? here.passages : loaded
-      const names = here?.names ?? cloudDetailNames(detail ?? {})
+      const names = here?.names ?? namesInWriting(cloudDetailSpeakers(detail ?? {}))
       const notes = [id, ...(stagingId ? [localStagingIdOf(stagingId)] : [])]
       const written = [
         ...summaryPassages(summaryMarkdown, readLocalActionItems(detail?.actionItems), names),

@@ -12,7 +12,7 @@ import { DOCUMENT_WORDS, type Wording } from '@shared/export/wording'
 import { ownNotesText } from '@shared/notes/own-notes'
 import { withoutOwnPictures } from '@shared/notes/pictures'
 import { copiesOf } from '@shared/recordings/copies'
-import { nameSpeakersInList, namesOfSpeakers } from '@shared/speakers/names'
+import { nameSpeakersInList, namesInWriting } from '@shared/speakers/names'
 import { readShareLink } from './recipients'
 import { documentWords } from './words'
 
@@ -26,7 +26,7 @@ export function buildExportContentFromDetail(detail: RecordingDetail, title: str
     title: headline,
     gist: summary,
   }))
-  return { ...content, chapters: nameSpeakersInList(chapters, namesOfSpeakers(detail.speakers)) }
+  return { ...content, chapters: nameSpeakersInList(chapters, namesInWriting(detail.speakers)) }
 }
 
 interface MoreForExport {

@@ -1,7 +1,7 @@
 /** Action items as the reader shows and changes them. */
 
 import type { ActionItem, TranscriptDetail, TranscriptSpeaker } from '@shared/cloud/transcripts'
-import { bareSpeakerLabel, isPlaceholderName } from '@shared/speakers/labels'
+import { namesInWriting, speakerNameFor } from '@shared/speakers/names'
 
 const WITH_SPEAKER_WORD = /^speaker[\s_-]*([a-z0-9]{1,3})$/i
 const LETTERS_ALONE = /^([A-Z]{1,2})$/
@@ -14,23 +14,8 @@ export function actionItemOwner(
   speakers: readonly TranscriptSpeaker[] | undefined,
 ): string {
   const written = owner?.trim() ?? ''
-  const letters = (WITH_SPEAKER_WORD.exec(written) ?? LETTERS_ALONE.exec(written))?.[1]?.toLowerCase()
-  if (!letters) return written
-
-  const voices = (speakers ?? []).filter(({ label }) => lettersOf(label) === letters)
-  const names = new Set(
-    voices.map(({ label, displayName }) => {
-      const name = displayName?.trim() ?? ''
-      return isPlaceholderName(name, label) ? '' : name
-    }),
-  )
-  const [name] = names
-  return (names.size === 1 && name) || written
-}
-
-/** Without the number of the connection that a live label begins with. */
-function lettersOf(label: string): string {
-  return bareSpeakerLabel(label.replace(/^\d+:/, '')).toLowerCase()
+  const letters = (WITH_SPEAKER_WORD.exec(written) ?? LETTERS_ALONE.exec(written))?.[1]
+  return (letters && speakerNameFor(namesInWriting(speakers ?? []), letters)) || written
 }
 
 /** The same detail when nothing changes. */

@@ -3,7 +3,7 @@ import type { LocalFallbackSummary } from '@bridge/namespaces/transcript'
 import type { RecordingDetail } from '@renderer/lib/library/local-detail'
 import type { SyncScope } from '@shared/cloud/transcripts'
 import { copiesOf, type RecordingCopies } from '@shared/recordings/copies'
-import { nameSpeakersInList, nameSpeakersInText, namesOfSpeakers } from '@shared/speakers/names'
+import { nameSpeakersInList, nameSpeakersInText, namesInWriting } from '@shared/speakers/names'
 import type { Seconds } from '@shared/time/durations'
 
 export type KeptAt = 'local' | 'cloud'
@@ -34,7 +34,7 @@ export function toOpenRecording(
   const copies = copiesOf({ id, clientStagingId: fallback?.hasFiles ? fallback.stagingId : detail.clientStagingId })
   const kept = keptAt(copies.onlyHere !== null, detail.syncScope)
   const isRecipient = !detail.isOwner && detail.isSharedRecipient === true
-  const names = namesOfSpeakers(detail.speakers)
+  const names = namesInWriting(detail.speakers)
   const { local, chaptersLlm } = detail
   return {
     id,

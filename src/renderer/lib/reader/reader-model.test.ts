@@ -48,7 +48,7 @@ test('what a model wrote calls the speakers as they are called by now, here and 
   const [chapter, text] = [{ start: 0, end: 9, headline: 'Start' }, 'Speaker A calls Speaker B.']
   const local = { stagingId: asStagingId('a'), chapters: [{ ...chapter, summary: text }] } as RecordingDetail['local']
   const { detail } = openRecording({
-    speakers: [{ id: 'A', label: 'A', displayName: 'Ann' }],
+    speakers: [{ id: 'A', label: '0:A', displayName: 'Ann' }],
     ...{ oneLinerSummary: text, summaryMarkdown: text, sentimentMarkdown: text },
     ...{ chaptersLlm: [{ ...chapter, gist: text }], local },
     actionItems: [{ key: 'a', action: text, owner: 'Speaker A', due: null, done: false }],

@@ -11,7 +11,7 @@ import type { LibraryItem } from '@renderer/lib/library-list/items'
 import type { ReaderParams } from '@renderer/lib/navigation/open-recording'
 import { collectionHref } from '@renderer/lib/navigation/paths'
 import { actionItemOwner } from '@renderer/lib/reader/action-items'
-import { nameSpeakersInText, namesOfSpeakers } from '@shared/speakers/names'
+import { nameSpeakersInText, namesInWriting } from '@shared/speakers/names'
 import type { Seconds } from '@shared/time/durations'
 import { Circle, CircleCheck, MessageCircle, Play } from 'lucide-react'
 import { Link } from 'react-router'
@@ -113,7 +113,7 @@ function ActionItems({ id }: { id: string }) {
   const { t } = useT(libraryPageWords)
   const { data } = useTranscript(id)
   const items = data?.actionItems?.slice(0, ACTIONS_SHOWN) ?? []
-  const names = namesOfSpeakers(data?.speakers ?? [])
+  const names = namesInWriting(data?.speakers ?? [])
   if (items.length === 0) return null
   return (
     <section className="flex flex-col gap-2.5">

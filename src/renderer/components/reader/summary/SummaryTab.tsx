@@ -16,7 +16,7 @@ import type { AfterStopReaderData } from '@renderer/meeting/after-stop/summary-s
 import { CLOUD_MODEL_ID } from '@shared/cloud/ai'
 import type { StagingId } from '@shared/ids'
 import { isNonEmptyText, isRecord } from '@shared/json'
-import { nameSpeakersInText, namesOfSpeakers } from '@shared/speakers/names'
+import { nameSpeakersInText, namesInWriting } from '@shared/speakers/names'
 import { saysNoActionItems } from '@shared/summary/action-items'
 import { localizeActionItemsMarkdown } from '@shared/summary/shown/localize'
 import { withoutTasks } from '@shared/summary/shown/split-summary'
@@ -54,7 +54,7 @@ export function SummaryTab({ recording }: { recording: OpenRecording }) {
   const tags = enrichment?.topicTags.filter(isTopic) ?? detail.topicTags ?? []
   const topics = tags.length > 0 ? tags : detail.topicLabels.map((label) => ({ label }))
   // What the model wrote is shown as it is when no items could be read from it.
-  const writtenItems = nameSpeakersInText(enrichment?.actionItemsMarkdown ?? '', namesOfSpeakers(detail.speakers))
+  const writtenItems = nameSpeakersInText(enrichment?.actionItemsMarkdown ?? '', namesInWriting(detail.speakers))
   const itemsText = localizeActionItemsMarkdown(writtenItems, locale)
   const hasItems = detail.actionItems.length > 0
   const actions = detail.actionItems.map(({ action }) => action)
@@ -90,7 +90,7 @@ export function SummaryTab({ recording }: { recording: OpenRecording }) {
 
 /** The account may have another summary than this computer by now. */
 function isWrittenHere({ onlyHere, detail, fallback }: OpenRecording): boolean {
-  const text = nameSpeakersInText(fallback?.enrichmentEnhancedContent ?? null, namesOfSpeakers(detail.speakers))
+  const text = nameSpeakersInText(fallback?.enrichmentEnhancedContent ?? null, namesInWriting(detail.speakers))
   return onlyHere !== null || (Boolean(text) && text === detail.summaryMarkdown)
 }
 

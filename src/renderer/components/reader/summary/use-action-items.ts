@@ -14,7 +14,7 @@ import { editActionItem, setActionItemDone } from '@renderer/lib/transcript/acti
 import type { ActionItem, ActionItemEdit, TranscriptSpeaker } from '@shared/cloud/transcripts'
 import { AppError, errorCode } from '@shared/errors'
 import type { StagingId } from '@shared/ids'
-import { nameSpeakersInText, namesOfSpeakers } from '@shared/speakers/names'
+import { nameSpeakersInText, namesInWriting } from '@shared/speakers/names'
 import { type QueryClient, useQueryClient } from '@tanstack/react-query'
 import { summaryWords } from './words'
 
@@ -152,7 +152,7 @@ function saveUnsent(id: string, item: ActionItem, change: ItemChange, speakers: 
   return async (error: unknown) => {
     const isMissing = errorCode(error) === 'ACTION_ITEM_NOT_FOUND'
     const unsent = isMissing ? await desktop.transcript.getLateWriting(id) : null
-    const isSame = ({ action }: ActionItem) => nameSpeakersInText(action, namesOfSpeakers(speakers)) === item.action
+    const isSame = ({ action }: ActionItem) => nameSpeakersInText(action, namesInWriting(speakers)) === item.action
     const items = unsent?.summary?.actionItems ?? []
     const stored = items.find(isSame)
     if (!unsent || !stored) throw error
