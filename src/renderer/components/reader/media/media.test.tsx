@@ -151,6 +151,21 @@ test('a clip is cut from where it lies, can be cancelled, and says why it was no
   expect(toasts()).toEqual(['success: Clip saved. /clips/Talk.mp4'])
 })
 
+test.each([
+  { account: 'a film with its sound', media: { audioDownloadUrl: '/film', originalVideoUrl: '/film' } },
+  { account: 'a film without a file of its sound', media: {} },
+])('of $account, the sound alone can be saved', async ({ media }) => {
+  await storeSession()
+  fakeCloud().answer('GET /media/m1', json({ id: 'm1', status: 'completed', downloadUrl: '/film', ...media }))
+  fakeDesktop.handle(transcript.hasLocalAudio, () => ({ ok: true as const, hasLocal: false }) as never)
+  fakeDesktop.handle(savedRecordings.save, () => refusal('cancelled', ''))
+  render(inReader(<SaveMenu recording={openRecording({ id: 't1', mediaId: 'm1' })} />))
+  await page.getByRole('button', { name: 'More actions' }).click()
+  await page.getByRole('menuitem', { name: 'Save the sound' }).click()
+  const source = { remote: { url: '/film' }, keepRange: { startSec: 0, endSec: 601 } }
+  await expect.poll(() => fakeDesktop.callsOf(savedRecordings.save)).toMatchObject([[{ mode: 'audio', source }]])
+})
+
 test('a clip of a trimmed recording begins and ends in what is left', async () => {
   fakeCloud()
   fakeDesktop.handle(transcript.hasLocalAudio, () => ({ ok: true as const, hasLocal: true, mimeType: 'audio/wav' }))
