@@ -129,10 +129,18 @@ test("the system's save dialog goes first, and its cancel is no reason to try an
   const home = temporaryFolder()
   const real = await start(home, 'printf "%s\\n" "$@" > "$HOME/asked"; cat "$HOME/answer"')
   onTestFinished(real.stop)
-  const ask = () => real.shell.dialogs.showSaveDialog({ ...SAVE, defaultPath: '--notes.txt' })
+  const ask = (filters = SAVE.filters) =>
+    real.shell.dialogs.showSaveDialog({ ...SAVE, filters, defaultPath: '--notes.txt' })
   expect(await ask()).toBeNull()
-  writeFileSync(join(home, 'answer'), `${join(home, 'v1.2')}\n`)
-  expect(await ask()).toBe(join(home, 'v1.2.txt'))
+  const orAnyFile = [...SAVE.filters, { name: 'All files', extensions: ['*'] }]
+  for (const [typed, saved, filters] of [
+    ['notes.7z', 'notes.7z', orAnyFile],
+    ['Minutes 12.03.2026', 'Minutes 12.03.2026.txt', orAnyFile],
+    ['v1.2', 'v1.2.txt', SAVE.filters],
+  ] as const) {
+    writeFileSync(join(home, 'answer'), `${join(home, typed)}\n`)
+    expect(await ask([...filters])).toBe(join(home, saved))
+  }
   expect(readFileSync(join(home, 'asked'), 'utf8')).toMatch(
     /--filename=\/.*--notes\.txt\n--file-filter=Text \| \*\.txt/,
   )

@@ -34,7 +34,8 @@ function withExtension(path: string, filters: SaveDialogOptions['filters']): str
   const extensions = filters.flatMap((filter) => filter.extensions)
   const [first = '*'] = extensions
   const isListed = extensions.some((extension) => path.toLowerCase().endsWith(`.${extension.toLowerCase()}`))
-  const isOwnChoice = extensions.includes('*') && /\.\w+$/.test(path)
+  // "Minutes 12.03.2026" and "Plan v1.2" have none yet.
+  const isOwnChoice = extensions.includes('*') && /\.\w*[a-z]\w*$/i.test(path)
   return first === '*' || isListed || isOwnChoice ? path : `${path}.${first}`
 }
 
