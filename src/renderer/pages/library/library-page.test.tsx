@@ -435,18 +435,22 @@ test('the transcripts of several recordings are saved as one ZIP, and the cloud 
     cloud.answer(`GET /transcripts/${id}/export?format=txt&preview=true`, () => new Response(`Words of ${id}`))
   }
   cloud.answer('GET /transcripts/c/export?format=txt&preview=true', json({ error: 'No' }, 500))
-  let saved: Uint8Array | undefined
   fakeDesktop.handle(fileNamespace.showSaveDialog, () => ({ canceled: false, filePath: '/tmp/a.zip' }))
-  fakeDesktop.handle(fileNamespace.write, ({ content }) => {
-    saved = content as Uint8Array
-    return { success: true as const }
-  })
+  fakeDesktop.handle(fileNamespace.write, () => ({ success: false, error: 'ENOSPC: no space left on device, write' }))
   await box('Select Board: Q3').click()
   await box('Select Talk d').click({ modifiers: ['Shift'] })
   await button('Sync to cloud').click({ force: true })
   expect(page.getByRole('menu').elements()).toEqual([])
   await button('Download').click()
-  await expect.poll(toasts).toEqual([expect.stringContaining('1 transcript could not be read')])
+  await expect.poll(toasts).toEqual([expect.stringContaining('The disk is full')])
+
+  let saved: Uint8Array | undefined
+  fakeDesktop.handle(fileNamespace.write, ({ content }) => {
+    saved = content as Uint8Array
+    return { success: true as const }
+  })
+  await button('Download').click()
+  await expect.poll(() => toasts()[1]).toContain('1 transcript could not be read')
   const files = Object.entries(unzipSync(saved ?? new Uint8Array())).map(([name, data]) => [name, strFromU8(data)])
   expect(files).toEqual([
     ['Board- Q3.txt', 'Words of a'],

@@ -4,6 +4,7 @@ import { createChatSession } from '@renderer/lib/ai/chats/requests'
 import { assertCloudSafe } from '@renderer/lib/cloud/may-leave'
 import { notifyFiled, useMixedFiling } from '@renderer/lib/collections/mixed-filing'
 import { desktop } from '@renderer/lib/desktop'
+import { explainKnownError } from '@renderer/lib/errors'
 import { useT } from '@renderer/lib/i18n'
 import { forgetRecordings, undoToastOf } from '@renderer/lib/library/delete'
 import { refreshAfterRestore, refreshEverywhere } from '@renderer/lib/library/refresh-everywhere'
@@ -42,9 +43,9 @@ export const COUNTED_FROM = 20
 /** Each new count has the page laid out again. */
 const COUNT_EVERY_MS = 200
 
-function fail(title: string, error?: unknown): void {
+function fail(title: string, error?: unknown, reason?: string | null): void {
   if (error) console.warn('[library]', error)
-  notify('error', title)
+  notify('error', title, { body: reason ?? undefined })
 }
 
 /** Shows how far a long run is, in a toast that `end` takes away. */
@@ -149,7 +150,7 @@ export function useBulkActions(onUntick: (keys?: readonly string[]) => void) {
       })
     } catch (error) {
       run.end()
-      fail(t('v2LibraryBulkDownloadFailed'), error)
+      fail(t('v2LibraryBulkDownloadFailed'), error, explainKnownError(error))
     }
   })
 
