@@ -56,7 +56,7 @@ export function turns({ segments, fullText, wording = ENGLISH }: TranscriptConte
 }
 
 /** Somebody may speak for an hour on end, which nobody could read, or find a place in, as one paragraph. */
-function isFull(text: string): boolean {
+export function isFull(text: string): boolean {
   return text.length >= (endsSentence(text) ? FULL_TURN_CHARACTERS : 2 * FULL_TURN_CHARACTERS)
 }
 

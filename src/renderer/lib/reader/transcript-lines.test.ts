@@ -149,6 +149,14 @@ test('the full text names each turn with its time, and reads a name that was typ
       'Unknown speaker (01:02:11): Bye.',
     ].join('\n\n'),
   )
+  // A lecture has a time, and a new paragraph, at every few sentences.
+  const lecture = Array.from({ length: 40 }, (_, index) => line(index * 5000, `${'word '.repeat(10)}end.`, {}))
+  expect(textOf(lecture).match(/\(00:\d\d:\d\d\): /g)).toEqual([
+    '(00:00:00): ',
+    '(00:01:05): ',
+    '(00:02:10): ',
+    '(00:03:15): ',
+  ])
   // Nobody was told apart.
   expect(textOf(segments.slice(-1))).toBe('(01:02:11): Bye.')
 })

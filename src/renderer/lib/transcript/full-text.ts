@@ -1,4 +1,5 @@
 import type { CloudTranscriptSegment, TranscriptDetail } from '@shared/cloud/transcripts'
+import { isFull } from '@shared/export/turns'
 import { effectiveSegmentSpeaker, typedSegmentSpeakerName } from '@shared/speakers/segment-speakers'
 import { separatorBetween } from '@shared/text/transcript-find'
 import { longClock } from '@shared/time/clock'
@@ -37,8 +38,9 @@ function turnsOf(segments: CloudTranscriptSegment[]): Turn[] {
     const speaker = typedName ?? effectiveSegmentSpeaker(segment) ?? ''
     const text = segment.text.trim()
     const open = turns.at(-1)
-    if (open && keyOf(open.speaker) === keyOf(speaker)) open.text += separatorBetween(open.text, text) + text
-    else turns.push({ speaker, isTyped: typedName !== null, start: segment.start, text })
+    if (open && keyOf(open.speaker) === keyOf(speaker) && !isFull(open.text)) {
+      open.text += separatorBetween(open.text, text) + text
+    } else turns.push({ speaker, isTyped: typedName !== null, start: segment.start, text })
   }
   return turns
 }
