@@ -80,6 +80,18 @@ test('whoever is elsewhere when a reminder comes finds its button until the meet
   await expect.element(button).toBeVisible()
   await vi.advanceTimersByTimeAsync(2 * MINUTE)
   await expect.element(button).not.toBeInTheDocument()
+
+  const isMinimised = vi.spyOn(document, 'hidden', 'get').mockReturnValue(true)
+  onTestFinished(() => isMinimised.mockRestore())
+  fakeDesktop.push(calendar.onReminder, { eventId: 'f', title: 'Later', startTime: Date.now() + 15 * MINUTE })
+  await expect.element(button).toBeVisible()
+  await vi.advanceTimersByTimeAsync(15 * MINUTE)
+  await expect.element(button).toBeVisible()
+  isMinimised.mockReturnValue(false)
+  document.dispatchEvent(new Event('visibilitychange'))
+  await expect.poll(vi.getTimerCount, { message: 'its time runs' }).toBe(1)
+  await vi.advanceTimersByTimeAsync(2 * MINUTE)
+  await expect.element(button).not.toBeInTheDocument()
 })
 
 test('the other toasts go in their time after Undo was pressed in one', async () => {

@@ -26,8 +26,9 @@ export function useMainProcessNotices(goTo: (route: string) => void): void {
     notify('info', title, {
       id: `reminder:${eventId}`,
       body: t('reminderStartsAt', { time: formatDate(startTime, 'time', locale) }),
-      // Whoever is elsewhere has a notification, and comes for the button when the meeting begins.
-      duration: document.hasFocus() ? MINUTE : startTime - Date.now() + MINUTE,
+      // Whoever is elsewhere has a notification, and comes for the button when the meeting begins. The time of a toast
+      // stands still while the window is minimised.
+      duration: document.hasFocus() || document.hidden ? MINUTE : startTime - Date.now() + MINUTE,
       action: { label: t('reminderRecord'), onClick: record },
     })
   })
