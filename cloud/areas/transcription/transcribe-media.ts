@@ -20,7 +20,7 @@ import type { CloudTranscriptSegment, TranscriptDetail, TranscriptSpeaker } from
 import { AppError, isDiskFull } from '@shared/errors'
 import { FAILURE_SENTENCES } from '@shared/failure-sentences'
 import { carryLiveSpeakerNames } from '@shared/speakers/carry-names'
-import { bareSpeakerLabel, speakerLabelText } from '@shared/speakers/labels'
+import { isNameLabel } from '@shared/speakers/labels'
 import { namesOfSpeakers, readSpeakerNames } from '@shared/speakers/names'
 import { effectiveSegmentSpeaker } from '@shared/speakers/segment-speakers'
 import { MINUTE, type Seconds } from '@shared/time/durations'
@@ -153,15 +153,10 @@ function speakersOf(segments: CloudTranscriptSegment[], known: TranscriptDetail)
     speaker: effectiveSegmentSpeaker(segment),
   })
   const lines = known.segments.map(toLine)
-  // Who was named during a meeting may have that name as the label.
-  const labels = lines.flatMap(({ speaker }) => (speaker && isName(speaker) ? [[speaker, speaker]] : []))
+  const labels = lines.flatMap(({ speaker }) => (speaker && isNameLabel(speaker) ? [[speaker, speaker]] : []))
   const names = { ...readSpeakerNames(Object.fromEntries(labels)), ...namesOfSpeakers(known.speakers) }
   const carried = carryLiveSpeakerNames(lines, segments.map(toLine), names)
   return listSpeakerLabels(segments).map((label) => ({ id: randomUUID(), label, displayName: carried[label] ?? null }))
-}
-
-function isName(label: string): boolean {
-  return speakerLabelText(label) === label && bareSpeakerLabel(label) === label
 }
 
 /** A relay that was behind at Stop never wrote the end, so what follows the last line counts as unheard too. */

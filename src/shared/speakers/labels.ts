@@ -31,7 +31,12 @@ export function sameSpeakerLabel(a: string | null | undefined, b: string | null 
 
 /** True for "Speaker B" or "B" as the name of B, which counts as no name. */
 export function isPlaceholderName(name: string, label: string): boolean {
-  return sameSpeakerLabel(name, label) || sameSpeakerLabel(name, withoutConnection(label))
+  return !isNameLabel(label) && (sameSpeakerLabel(name, label) || sameSpeakerLabel(name, withoutConnection(label)))
+}
+
+/** Who was named for single turns of a meeting has that name as the label. */
+export function isNameLabel(label: string): boolean {
+  return speakerLabelText(label) === label && bareSpeakerLabel(label) === label
 }
 
 /** How a label without a name is shown: `A` and `0:A` as "Speaker A". Null for nobody. */

@@ -25,6 +25,8 @@ describe('labels and names', () => {
   test('only the label itself is a placeholder', () => {
     const names = ['speaker b', 'B', 'Speaker A', 'Bea']
     expect(names.map((name) => isPlaceholderName(name, '0:B'))).toEqual([true, true, false, false])
+    // Omar was named for a single turn of a meeting.
+    expect(['Omar', 'JP', 'Speaker B'].map((label) => isPlaceholderName(label, label))).toEqual([false, false, true])
   })
 
   test('a stored map is cleaned, and what is dropped does not count towards its limit', () => {
