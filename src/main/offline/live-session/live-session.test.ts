@@ -29,6 +29,7 @@ import { setUpTranscriptionJobs } from '@test/fixtures/transcription-jobs'
 import { waitUntil } from '@test/fixtures/wait-until'
 import { describe, expect, onTestFinished, test, vi } from 'vitest'
 import { readLearnedSpeeds } from './final-pass/speed'
+import { storeLiveRecording } from './save/store-live-recording'
 import { startLiveSession } from './start'
 
 const { sttModelId } = READY_MODELS
@@ -183,6 +184,17 @@ describe('the save', () => {
     expect(await streaming.persist(request)).toEqual({ ok: true, enqueued: true, hasAudio: true })
     await handedOver()
     expect([row()?.duration_seconds, row()?.created_at, file().segments]).toEqual([2, 1000, []])
+  })
+
+  test('a name that the person took back during a meeting does not return', async () => {
+    const { areas, file } = setUp()
+    const heard = { A: 'Ann', B: 'Tomás' }
+    const context = { userId: ADA, wavPath: null, hasGaps: false, liveSpeakerNames: heard }
+    await storeLiveRecording(areas.recordings.ledger, { ...SAVE, liveSpeakerNames: { A: 'Ann' } }, context)
+    expect(file()).toMatchObject({ speakerNames: { A: 'Ann' }, liveShownNames: ['Ann'] })
+    // Whoever records without a meeting names nobody.
+    await storeLiveRecording(areas.recordings.ledger, SAVE, context)
+    expect(file().speakerNames).toEqual(heard)
   })
 
   test('a meeting that was paused keeps its start', async () => {

@@ -33,7 +33,8 @@ export async function storeLiveRecording(
   request: PersistRequest,
   context: SessionFacts & { userId: UserId; wavPath: string | null; hasGaps: boolean },
 ): Promise<{ recording: Omit<SavedRecording, 'wavPath' | 'signal'>; hasAudio: boolean }> {
-  const speakerNames = readSpeakerNames({ ...context.liveSpeakerNames, ...request.liveSpeakerNames })
+  // A meeting's page knows them all, and which ones the person has taken back.
+  const speakerNames = readSpeakerNames(request.liveSpeakerNames ?? context.liveSpeakerNames)
   const title = request.title?.trim()
   const liveLines = request.segments.map(withSpeakerLabel)
   const hasCorrections = liveLines.some(({ recognizedText }) => recognizedText !== undefined)
