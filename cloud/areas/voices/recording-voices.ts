@@ -8,7 +8,7 @@ import { findMedia } from '@cloud/areas/media/media'
 import { renameSpeakers } from '@cloud/areas/speakers/speakers'
 import type { ObjectStorage } from '@cloud/areas/storage/object-storage'
 import { getOwnTranscript } from '@cloud/areas/transcripts/transcripts'
-import { addRecognised } from '@cloud/areas/voices/store/recognised'
+import { addRecognised, wasNameTakenBack } from '@cloud/areas/voices/store/recognised'
 import { markMatched, type VoiceSample } from '@cloud/areas/voices/store/samples'
 import type { Store } from '@cloud/store/store'
 import { runFfmpegAt } from '@node/processes/ffmpeg'
@@ -111,7 +111,7 @@ export class RecordingVoices {
     for (const { speaker, sample } of matchVoices(unnamed, listVoices(store, userId), transcript.language)) {
       const isUser = sample.personKey === null
       const name = isUser ? nameOfUser(user) : sample.name
-      if (named.has(name)) continue
+      if (named.has(name) || wasNameTakenBack(store, transcriptId, { label: speaker.label, name })) continue
       store.transaction(() => {
         renameSpeakers(store, userId, transcriptId, [{ id: speaker.speakerId, displayName: name }])
         addRecognised(store, transcriptId, { label: speaker.label, name, isUser })

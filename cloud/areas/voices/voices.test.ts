@@ -356,27 +356,30 @@ test('speakers without a name are found by their voices, and named in every reco
 
   const other = operator[1]?.transcriptId ?? ''
   expect([first, second]).toContain(other)
-  expect((await call(mara, 'POST', '/rematch', { transcriptId: other })).body).toMatchObject({ queued: true })
-  const suggestions = () =>
-    cloud.call<StoredSpeakerSuggestions>(mara, 'GET', `/transcripts/${other}/speakers/suggestions`)
-  await expect
-    .poll(async () => (await suggestions()).body.autoNamed)
-    .toMatchObject([{ label: 'A', name: 'Mara Lindqvist', kind: 'self' }])
-  await expect.poll(async () => (await suggestions()).body.isRecognising).toBe(false)
-
+  const suggestions = async () =>
+    (await cloud.call<StoredSpeakerSuggestions>(mara, 'GET', `/transcripts/${other}/speakers/suggestions`)).body
+  const recognised = () => expect.poll(async () => (await suggestions()).isRecognising).toBe(false)
   const rename = (names: Record<string, string>) => {
     const speakers = Object.entries(names).map(([id, displayName]) => ({ id, displayName }))
     return cloud.call(mara, 'PATCH', `/transcripts/${other}/speakers`, { speakers })
   }
-  await rename({ A: '', C: 'Cleo Roth' })
-  await call(mara, 'POST', '/rematch', { transcriptId: other })
+  await rename({ C: 'Cleo Roth' })
+  expect((await call(mara, 'POST', '/rematch', { transcriptId: other })).body).toMatchObject({ queued: true })
   await rename({ A: 'Typed Meanwhile' })
-  await expect.poll(async () => (await suggestions()).body.isRecognising).toBe(false)
+  await recognised()
   expect((await cloud.call<SpeakersReply>(mara, 'GET', `/transcripts/${other}/speakers`)).body.speakers).toMatchObject([
     { label: 'A', displayName: 'Typed Meanwhile' },
     { label: 'B' },
     { label: 'C', displayName: 'Cleo Roth' },
   ])
+
+  // The second time, the user has said that it is somebody else.
+  for (const autoNamed of [[{ label: 'A', name: 'Mara Lindqvist', kind: 'self' }], []]) {
+    await rename({ A: '' })
+    await call(mara, 'POST', '/rematch', { transcriptId: other })
+    await recognised()
+    expect(await suggestions()).toMatchObject({ autoNamed })
+  }
 
   const fromRecording = (transcriptId: string, speakerId: string) =>
     call(mara, 'POST', '/self/from-recording', { transcriptId, speakerId })

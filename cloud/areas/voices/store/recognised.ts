@@ -16,6 +16,21 @@ export function addRecognised(
   )
 }
 
+/** Whether the speaker had that name by voice before, or the user said no when it was offered. */
+export function wasNameTakenBack(
+  store: Store,
+  transcriptId: string,
+  speaker: { label: string; name: string },
+): boolean {
+  const found = store.get(
+    `SELECT 1 FROM recognised_speakers WHERE transcript_id = :transcriptId AND label = :label AND name = :name
+     UNION ALL SELECT 1 FROM speaker_suggestions
+     WHERE transcript_id = :transcriptId AND label = :label AND name = :name AND decision = 'rejected'`,
+    { transcriptId, ...speaker },
+  )
+  return found !== undefined
+}
+
 /** The speakers who still have the name that the service gave them. */
 export function listRecognised(
   store: Store,
