@@ -116,6 +116,17 @@ test('what this computer has not read yet is found as soon as it has', async () 
   await expect.element(page.getByRole('option', { name: 'Only here' })).toBeVisible()
 })
 
+test('what was renamed since the last search has its new name in the next one', async () => {
+  const { cloud, box } = await openPalette({ found: { recordings: [RENEWAL] } })
+  await box.fill('lease')
+  await expect.poll(selected).toContain('Renewal of the lease')
+  cloud.answer('GET /search', json({ ...NOTHING, recordings: [{ ...RENEWAL, title: 'Lease until 2030' }] }))
+  await box.fill('')
+  await expect.element(page.getByRole('option', { name: 'Calendar' })).toBeVisible()
+  await box.fill('lease')
+  await expect.poll(selected).toContain('Lease until 2030')
+})
+
 test('a word that was only said shows its line, and Enter leads there', async () => {
   const text = `${'Well, as I said before, and as everybody knows. '.repeat(9)}The cormorants are back.`
   const { box } = await openPalette({

@@ -44,7 +44,8 @@ export function useTypedSearch<Found>(
     queryFn: ({ signal }) => search(settled, limit, signal),
     enabled: isActive,
     placeholderData: keepPreviousData,
-    staleTime: 45 * SECOND,
+    // A recording may have been renamed, deleted or saved since.
+    staleTime: 0,
     gcTime: 90 * SECOND,
     retry: false,
     refetchOnWindowFocus: false,
