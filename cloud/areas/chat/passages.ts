@@ -4,6 +4,7 @@ import { findRecordings } from '@cloud/areas/search/search'
 import { withNamedSpeakers } from '@cloud/areas/transcripts/replies'
 import { getListedTranscript, getTranscript, listTranscripts } from '@cloud/areas/transcripts/transcripts'
 import type { Store } from '@cloud/store/store'
+import { followTimeZone } from '@node/time-zone'
 import { type AskedTime, readAskedTime } from '@shared/ask/asked-time'
 import {
   type AskPassage,
@@ -58,6 +59,7 @@ export function findPassages(
   chat: ChatSession,
   { question, previousQuestion = '' }: { question: string; previousQuestion?: string },
 ): FoundPassages {
+  followTimeZone()
   const asked = askedInMessage(question)
   // To one recording, the person rather names a time that was spoken of.
   const time = chat.sources.length === 1 ? null : readAskedTime(asked, store.now())
