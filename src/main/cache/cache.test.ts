@@ -199,7 +199,7 @@ describe('two accounts on one computer', () => {
   })
 
   test("the next person's recordings are neither spelled by the last one's dictionary nor summarised in their style", () => {
-    const { db } = setUpStoredData()
+    const { db, page } = setUpStoredData()
     writeSetting(db, 'summary_style', 'interview')
     writeSetting(db, 'custom_vocabulary', '["Lindqvist"]')
     writeSetting(db, 'term_pack_vocabulary', '["lien"]')
@@ -214,6 +214,8 @@ describe('two accounts on one computer', () => {
     setCurrentUserId(ADA)
     expect(stored()).toEqual(['[]', '[]'])
     expect(readSetting(db, 'summary_style')).toBe('')
+    // Pages have a copy, by which they ask for notes.
+    expect(page.pushed('settings:changed')).toContainEqual([{ key: 'summary_style', value: '' }])
   })
 
   test('what one person lets the cloud have counts for nobody else, and again for them', () => {

@@ -29,7 +29,9 @@ export function setCacheOwner(db: Db, userId: UserId): void {
     writeSyncState(db, 'cache_owner', userId)
   })
   if (previous === userId) return
-  for (const key of PERMISSIONS) broadcast(settings.onSettingsChanged, { key, value: readSetting(db, key) ?? '' })
+  for (const key of [...PERMISSIONS, 'summary_style'] as const) {
+    broadcast(settings.onSettingsChanged, { key, value: readSetting(db, key) ?? '' })
+  }
 }
 
 /**
