@@ -1,6 +1,7 @@
 /** Has a finished recording transcribed again, and switches between its two texts. */
 import { type UserEnv, userRouter } from '@cloud/areas/account/user-router'
 import { findMedia, requireMedia } from '@cloud/areas/media/media'
+import { forgetNameSuggestions } from '@cloud/areas/speakers/name-suggestions'
 import type { Speech } from '@cloud/areas/speech/recognizer'
 import type { ObjectStorage } from '@cloud/areas/storage/object-storage'
 import { requireOwnTranscript } from '@cloud/areas/transcripts/access'
@@ -104,6 +105,7 @@ export function repeatRoutes({ storage, speech, transcriptions, pace, canFindSpe
       const { id: mediaId, transcriptId } = requireMedia(c.var.store, c.var.user.id, c.req.param('id'))
       const transcript = requireWhole(c, transcriptId ?? '')
       if (!showVersion(c.var.store, transcript, to)) throw notFound('Version')
+      forgetNameSuggestions(c.var.store, transcript.id)
       return c.json<TranscriptVersionReply>({ success: true, mediaId, transcriptId: transcript.id, showing: to })
     })
 }

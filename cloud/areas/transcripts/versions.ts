@@ -1,6 +1,11 @@
 /** A recording that was transcribed again keeps its first text. One of the two is shown, and edited. */
 import type { Store } from '@cloud/store/store'
 import type { RetranscribeRun, TranscriptDetail, TranscriptVersion } from '@shared/cloud/transcripts'
+import { findMovedLetters } from '@shared/speakers/carry-names'
+import { withoutConnection } from '@shared/speakers/labels'
+import { nameSpeakersInList } from '@shared/speakers/names'
+import { effectiveSegmentSpeaker } from '@shared/speakers/segment-speakers'
+import { SECOND } from '@shared/time/durations'
 import * as z from 'zod'
 import { parseSegments, parseSpeakers } from './stored-content'
 import { setTranscriptText } from './transcripts'
@@ -34,6 +39,7 @@ export function replaceText(store: Store, transcript: TranscriptDetail, text: Ve
   store.transaction(() => {
     if (versionOf(store, transcript.mediaId)?.showing === 'original') setOther(store, transcript, 'latest')
     setTranscriptText(store, transcript.id, { ...text, status: 'completed' })
+    relabelWriting(store, transcript, text)
   })
 }
 
@@ -45,8 +51,37 @@ export function showVersion(store: Store, transcript: TranscriptDetail, to: Tran
     if (version.showing === to) return true
     setOther(store, transcript, to)
     setTranscriptText(store, transcript.id, { ...version.other, status: transcript.status })
+    relabelWriting(store, transcript, version.other)
     return true
   })
+}
+
+/** What a model wrote calls the speakers by their letters, so it has to follow when the lines get others. */
+function relabelWriting(store: Store, { id, segments }: TranscriptDetail, text: VersionText): void {
+  const moved = findMovedLetters(letteredLines(segments), letteredLines(text.segments))
+  if (Object.keys(moved).length === 0) return
+  const written = store.all<Record<string, string | null>>(
+    `SELECT one_liner AS oneLiner, summary_markdown AS summary, action_items_json AS actionItems,
+            sentiment_markdown AS sentiment, chapters_json AS chapters
+     FROM transcripts JOIN transcript_contents ON transcript_id = id WHERE id = ?`,
+    id,
+  )
+  for (const { oneLiner, summary, actionItems, sentiment, chapters } of nameSpeakersInList(written, moved)) {
+    store.run('UPDATE transcripts SET one_liner = ?, summary_markdown = ? WHERE id = ?', oneLiner, summary, id)
+    store.run(
+      `UPDATE transcript_contents SET action_items_json = ?, sentiment_markdown = ?, chapters_json = ?
+       WHERE transcript_id = ?`,
+      ...[actionItems, sentiment, chapters, id],
+    )
+  }
+}
+
+function letteredLines(segments: TranscriptDetail['segments']) {
+  return segments.map((line) => ({
+    start: line.start / SECOND,
+    end: line.end / SECOND,
+    speaker: withoutConnection(effectiveSegmentSpeaker(line) ?? ''),
+  }))
 }
 
 function versionOf(store: Store, mediaId: string) {

@@ -23,7 +23,7 @@ import type { StagingTranscript, TranscriptSegment } from '@shared/recordings/tr
 import { placeWords } from '@shared/recordings/word-places'
 import { parseJsonAs } from '@shared/schemas'
 import * as z from 'zod'
-import { relabelWriting } from './carry-speaker-names'
+import { relabelWriting } from './relabel-writing'
 import { changeStagingFile, getStagingPath, writeFileBesideTranscript } from './staging-file'
 
 /** What was made from the lines of a transcript, or is only true of them. */

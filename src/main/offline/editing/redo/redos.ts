@@ -9,7 +9,6 @@ import type { LocalWorkStep } from '@main/offline/jobs/local-work/tracker'
 import type { FinalPassNeeds } from '@main/offline/live-session/final-pass/final-transcript-runner'
 import { findStagingMedia } from '@main/offline/recordings/audio/find-media'
 import { type BusyRecordings, RECORDING_BUSY } from '@main/offline/recordings/busy'
-import { carrySpeakerNames, relabelWriting } from '@main/offline/recordings/carry-speaker-names'
 import { emitLocalRecordingsChanged } from '@main/offline/recordings/changes'
 import { findRecordingHere, type RecordingHere } from '@main/offline/recordings/here'
 import {
@@ -19,6 +18,7 @@ import {
   restoreRedoBackup,
   writeRedoBackup,
 } from '@main/offline/recordings/redo-backup'
+import { relabelWriting } from '@main/offline/recordings/relabel-writing'
 import { changeStagingFile, readStagingFile } from '@main/offline/recordings/staging-file'
 import { resolveDiarizationModelPaths } from '@main/offline/speakers/model-paths'
 import { diarizeMsPerAudioMinute } from '@main/offline/speakers/pace'
@@ -30,6 +30,7 @@ import type { StagingId } from '@shared/ids'
 import { nameFromFile } from '@shared/recordings/file-name'
 import type { StagingTranscript } from '@shared/recordings/transcript'
 import { refusal } from '@shared/results'
+import { carrySpeakerNames } from '@shared/speakers/carry-names'
 import { speakersEstimateMs } from '@shared/speakers/progress'
 import { type Milliseconds, SECOND } from '@shared/time/durations'
 import type * as z from 'zod'

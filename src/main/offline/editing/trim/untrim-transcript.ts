@@ -1,8 +1,8 @@
 import { isDeepStrictEqual } from 'node:util'
-import { carrySpeakerNames } from '@main/offline/recordings/carry-speaker-names'
 import { withPresentWords } from '@main/offline/recordings/redo-backup'
 import { joinWords } from '@node/speech/words/word-rules'
 import type { StagingTranscript, TranscriptSegment, TranscriptWord } from '@shared/recordings/transcript'
+import { carrySpeakerNames } from '@shared/speakers/carry-names'
 import { middleOf, roundToMillisecond, type TimeSpan } from '@shared/time/spans'
 import { stagingTimeScales, type TimeScales, trimSegment } from './cut-transcript'
 
