@@ -3,13 +3,13 @@ import { canNameSpeakers, type OpenRecording } from '@renderer/lib/reader/open-r
 import { renameSpeaker } from '@renderer/lib/reader/rename-speaker'
 import { layOutTranscript } from '@renderer/lib/reader/transcript-lines'
 import { namesTypedForLines } from '@renderer/lib/transcript/speaker-labels'
-import type { CloudTranscriptSegment } from '@shared/cloud/transcripts'
 import { useCallback, useEffect, useMemo, useRef } from 'react'
 import { useMomentPins } from '../notes/use-recording-notes'
 import { CorrectedRecording } from '../speakers/ParagraphSpeaker'
 import { ReaderTranscriptLanguages } from '../translations/ReaderTranscriptLanguages'
 import { savedTranslationOf } from '../translations/saved-translation'
 import type { RenderTurns } from '../translations/TranslationBodies'
+import { speakersNow } from '../translations/translated-text'
 import { SpeakerSegmentBlocks } from './SpeakerSegmentBlocks'
 import { SpellingSuggestions } from './spelling/SpellingSuggestions'
 import { type RenameSpeaker, TranscriptText } from './TranscriptText'
@@ -68,18 +68,4 @@ export function TranscriptTab({ recording }: { recording: OpenRecording }) {
       />
     </article>
   )
-}
-
-/** A translation keeps the speakers of the day it was made. Its lines are spoken by whoever their originals are now. */
-function speakersNow(segments: readonly CloudTranscriptSegment[]) {
-  const speakers = new Map<string, CloudTranscriptSegment['speaker']>()
-  for (const { start, end, speaker } of segments) {
-    // A trim that goes through a line leaves it one of its times.
-    speakers.set(`from ${Math.round(start)}`, speaker).set(`to ${Math.round(end)}`, speaker)
-  }
-  return (turn: CloudTranscriptSegment): CloudTranscriptSegment => ({
-    ...turn,
-    speaker:
-      speakers.get(`from ${Math.round(turn.start)}`) ?? speakers.get(`to ${Math.round(turn.end)}`) ?? turn.speaker,
-  })
 }

@@ -2,16 +2,14 @@ import type { LocalTranslation } from '@bridge/namespaces/transcript'
 import { Button } from '@renderer/components/ui/Button'
 import { useBusyAction } from '@renderer/components/ui/use-busy-action'
 import { useT } from '@renderer/lib/i18n'
-import { getTurnTranslation } from '@renderer/lib/transcript/translation-requests'
 import type { CloudTranscriptSegment } from '@shared/cloud/transcripts'
 import type { TurnTranslationSummary } from '@shared/cloud/translations'
-import { isRecord } from '@shared/json'
-import { toMilliseconds } from '@shared/time/durations'
 import { keepPreviousData, useQuery } from '@tanstack/react-query'
 import type { ReactNode } from 'react'
 import { Working } from '../Working'
-import { isInProgress, landedTurns, percentDone } from './language-tabs'
-import { cloudTranslationsKey, type ReaderTranslations } from './use-reader-translations'
+import { isInProgress, percentDone } from './language-tabs'
+import { cloudTranslationQuery, textOfCloudTranslation, textOfLocalTranslation } from './translated-text'
+import type { ReaderTranslations } from './use-reader-translations'
 import { translationWords } from './words'
 
 /** Draws lines of text, whose times are in milliseconds, as the transcript is drawn. */
@@ -28,12 +26,10 @@ interface CloudTranslationBodyProps {
 /** The text grows while the cloud translates. */
 export function CloudTranslationBody({ transcriptId, translation, renderTurns, start }: CloudTranslationBodyProps) {
   const { t } = useT(translationWords)
-  const { id, language, status, updatedAt } = translation
+  const { language, status } = translation
   const { data, isError, refetch } = useQuery({
-    queryKey: [...cloudTranslationsKey(transcriptId), id, status, updatedAt],
-    queryFn: () => getTurnTranslation(transcriptId, language),
+    ...cloudTranslationQuery(transcriptId, translation),
     placeholderData: keepPreviousData,
-    staleTime: Infinity,
     retry: 1,
   })
   const [retry, isRetrying] = useBusyAction(async () => start?.(language, 'retry'))
@@ -43,15 +39,10 @@ export function CloudTranslationBody({ transcriptId, translation, renderTurns, s
       <Stopped text={t('v2ReaderLangLoadFailed')} action={t('v2ReaderLangRetry')} onAction={() => void refetch()} />
     )
   }
-  const turns = landedTurns(shown?.turns).map(({ start, end, speaker, text }) => ({
-    start: toMilliseconds(start),
-    end: toMilliseconds(end),
-    speaker,
-    text: text ?? '',
-  }))
+  const text = shown && textOfCloudTranslation(shown)
   return (
     <>
-      {shown?.turns === null ? <FlatTranslation text={shown.text ?? ''} /> : turns.length > 0 && renderTurns(turns)}
+      {text && (text.segments.length > 0 ? renderTurns(text.segments) : <FlatTranslation text={text.fullText} />)}
       <div className="ms-4.5 pt-3 empty:hidden">
         {isInProgress(translation) && (
           <Working>{t('v2ReaderLangRunning', { percent: percentDone(translation) })}</Working>
@@ -97,21 +88,10 @@ interface LocalTranslationBodyProps {
 export function LocalTranslationBody({ translation, renderTurns }: LocalTranslationBodyProps) {
   const { t } = useT(translationWords)
   if (!translation) return null
-  const lines = translation.translatedSegments?.filter(isRecord) ?? []
-  const turns = lines.flatMap(({ text, start, end, speaker }) =>
-    typeof start === 'number' && typeof end === 'number'
-      ? {
-          text: String(text ?? ''),
-          start: toMilliseconds(start),
-          end: toMilliseconds(end),
-          speaker: typeof speaker === 'string' ? speaker : null,
-        }
-      : [],
-  )
-  const text = translation.translatedText || lines.map(({ text }) => String(text ?? '')).join('\n\n')
+  const { segments, fullText } = textOfLocalTranslation(translation)
   return (
     <>
-      {turns.length > 0 && turns.length === lines.length ? renderTurns(turns) : <FlatTranslation text={text} />}
+      {segments.length > 0 ? renderTurns(segments) : <FlatTranslation text={fullText} />}
       <p className="ms-4.5 pt-3 text-small text-tx3">{t('v2ReaderLangLocalNote')}</p>
     </>
   )
