@@ -41,10 +41,7 @@ test('a summary and chapters are written for real, or refused with the way to a 
 
 test('every summary is asked for as the account has chosen', async () => {
   const { cloud, mara, path } = await setUp()
-  // Only the prompts are looked at.
-  const write = vi.fn<UserLanguageModel['write']>().mockRejectedValue(new Refusal(502, 'LANGUAGE_MODEL_FAILED', 'No'))
-  vi.spyOn(LanguageModel.prototype, 'of').mockReturnValue({ requireName: () => 'model', write })
-  onTestFinished(() => void vi.restoreAllMocks())
+  const write = refuseToWrite()
   const promptFor = async (route: string, body: object) => {
     // One of them answers with a stream.
     await cloud.call(mara, 'POST', route, body).catch(() => {})
@@ -68,6 +65,35 @@ test('every summary is asked for as the account has chosen', async () => {
   expect(write).toHaveBeenCalledTimes(4)
   expect(await promptFor(regenerate, { detail: 'standard' })).not.toContain('Be thorough')
 })
+
+test('a summary and chapters are written of the speakers as the reader shows them', async () => {
+  const { cloud, mara } = await setUp()
+  const line = { start: 0, end: 900, speaker: '0:B' }
+  const [{ id } = { id: '' }] = seedTranscripts(cloud, mara, [
+    {
+      speakers: [{ id: 'a', label: '0:A', displayName: 'Priya Nair' }],
+      segments: [
+        { ...line, text: 'Who comes?' },
+        { ...line, start: 1000, end: 1900, text: 'I do.', speakerOverrideLabel: '0:A' },
+        { ...line, start: 2000, end: 2900, text: 'I, too.', speakerOverride: 'Kim Lee' },
+      ],
+    },
+  ])
+  const write = refuseToWrite()
+  for (const route of ['regenerate-llm-analysis', 'generate-chapters']) {
+    await cloud.call(mara, 'POST', `/transcripts/${id}/${route}`)
+    const read = write.mock.lastCall?.[0].transcript
+    expect(read, route).toMatch(/^.*Speaker B: Who comes\?\n.*Priya Nair: I do\.\n.*Kim Lee: I, too\.$/)
+  }
+})
+
+/** For tests that only look at what the model is asked. */
+function refuseToWrite() {
+  const write = vi.fn<UserLanguageModel['write']>().mockRejectedValue(new Refusal(502, 'LANGUAGE_MODEL_FAILED', 'No'))
+  vi.spyOn(LanguageModel.prototype, 'of').mockReturnValue({ requireName: () => 'model', write })
+  onTestFinished(() => void vi.restoreAllMocks())
+  return write
+}
 
 test('an action item is ticked and edited by its key, by the owner alone', async () => {
   const { cloud, mara, jonas, path, read } = await setUp()

@@ -5,7 +5,8 @@ import type { Store } from '@cloud/store/store'
 import type { SummaryDetail } from '@shared/cloud/preferences'
 import { type CloudChapter, insideTrim, type TranscriptDetail } from '@shared/cloud/transcripts'
 import { FAILURE_SENTENCES } from '@shared/failure-sentences'
-import { speakerNameFor } from '@shared/speakers/names'
+import { namesOfSpeakers } from '@shared/speakers/names'
+import { speakerDisplayName } from '@shared/speakers/segment-speakers'
 import { buildLocalChaptersPrompt } from '@shared/summary/chapters-prompt'
 import { chaptersOfAnswer, chaptersTranscript } from '@shared/summary/chapters-transcript'
 import { localSummaryProblem } from '@shared/summary/check'
@@ -53,12 +54,12 @@ export async function writeChapters(
   { segments, speakers, duration, fileName, trim }: TranscriptDetail,
   signal: AbortSignal,
 ): Promise<CloudChapter[]> {
-  const names = Object.fromEntries(speakers.map(({ label, displayName }) => [label, displayName ?? '']))
-  const lines = segments.map(({ text, start, end, speaker }) => ({
-    text,
-    start: start / SECOND,
-    end: end / SECOND,
-    speaker: speakerNameFor(names, speaker) || (speaker ?? undefined),
+  const names = namesOfSpeakers(speakers)
+  const lines = segments.map((segment) => ({
+    text: segment.text,
+    start: segment.start / SECOND,
+    end: segment.end / SECOND,
+    speaker: speakerDisplayName(segment, names) ?? undefined,
   }))
   const transcript = chaptersTranscript(lines, duration)
   if (!transcript) throw new Refusal(409, 'NO_TRANSCRIPT', FAILURE_SENTENCES.recordingWordless)

@@ -74,8 +74,9 @@ test('a line is given to another speaker and back, unless the transcript has cha
 test('names are suggested by a language model, and an answered suggestion is not listed again', async () => {
   const cloud = await startTestCloud()
   const [mara, jonas] = await cloud.createTwoAccounts()
-  const segments = [{ start: 0, end: 2000, speaker: 'B', text: 'Hello, I am Tomás.' }]
-  const [{ id = '' } = {}] = seedTranscripts(cloud, mara, [{ segments }])
+  // A person has given the line to the other voice.
+  const line = { start: 0, end: 2000, speaker: 'A', speakerOverrideLabel: 'B', text: 'Hello, I am Tomás.' }
+  const [{ id = '' } = {}] = seedTranscripts(cloud, mara, [{ segments: [line] }])
   const path = `/transcripts/${id}/speakers`
   const suggest = (account: typeof mara) => cloud.call(account, 'POST', `${path}/suggest`)
   expect((await suggest(jonas)).status).toBe(404)

@@ -8,6 +8,7 @@ import { notFound, Refusal } from '@cloud/http/refusal'
 import type { StoredSpeakerSuggestions, SuggestedSpeakers } from '@shared/cloud/speakers'
 import { FAILURE_SENTENCES } from '@shared/failure-sentences'
 import { buildLocalSuggestRequest, nameSpeakersHelper } from '@shared/live-ai/name-speakers'
+import { segmentWithParagraphSpeaker } from '@shared/speakers/segment-speakers'
 import { askPrompt } from '@shared/summary/ask-prompt'
 import * as z from 'zod'
 import { decideNameSuggestion, listNameSuggestions, storeNameSuggestions } from './name-suggestions'
@@ -26,11 +27,12 @@ export function speakerSuggestionRoutes(model: LanguageModel, isRecognising: (tr
     .post('/transcripts/:id/speakers/suggest', async (c) => {
       const { store, user } = c.var
       const transcript = requireTranscript(c, c.req.param('id'))
-      const { id, isOwner, syncScope, segments, speakers, attendeeNames } = transcript
+      const { id, isOwner, syncScope, speakers, attendeeNames } = transcript
       if (!isOwner) throw new Refusal(403, 'FORBIDDEN', 'Only the owner can have the speakers named.')
       if (syncScope === 'private' || syncScope === 'local') {
         throw new Refusal(403, 'NOT_ALLOWED_PRIVATE', FAILURE_SENTENCES.recordingPrivate)
       }
+      const segments = transcript.segments.map(segmentWithParagraphSpeaker)
       const owner = user.display_name || user.full_name
       const request = buildLocalSuggestRequest({ segments, speakers, attendees: attendeeNames, owner })
       if (!request) return c.json<SuggestedSpeakers>({ suggestions: [], asked: 0 })

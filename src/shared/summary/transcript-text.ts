@@ -1,7 +1,8 @@
 import type { TranscriptDetail } from '../cloud/transcripts'
 import type { TranscriptSegment } from '../recordings/transcript'
-import { speakerLabelText, UNKNOWN_SPEAKER } from '../speakers/labels'
-import { effectiveSegmentSpeaker, type SegmentSpeaker } from '../speakers/segment-speakers'
+import { UNKNOWN_SPEAKER } from '../speakers/labels'
+import { namesOfSpeakers } from '../speakers/names'
+import { effectiveSegmentSpeaker, type SegmentSpeaker, speakerDisplayName } from '../speakers/segment-speakers'
 import { clockText } from '../time/clock'
 import { type Milliseconds, SECOND } from '../time/durations'
 
@@ -30,10 +31,9 @@ export function timedTranscriptText(detail: NamedTranscript): string {
 }
 
 function namedLines({ segments, speakers, fullText }: NamedTranscript): { line: string; start: Milliseconds | null }[] {
-  const names = new Map(speakers.map(({ label, displayName }) => [label, displayName ?? speakerLabelText(label)]))
+  const names = namesOfSpeakers(speakers)
   const lines = segments.map((segment) => {
-    const speaker = knownSpeakerOf(segment)
-    const line = withSpeaker((speaker && names.get(speaker)) ?? speaker, segment.text)
+    const line = withSpeaker(speakerDisplayName(segment, names) ?? undefined, segment.text)
     return { line, start: segment.start }
   })
   const spoken = lines.filter(({ line }) => line.trim())
