@@ -79,6 +79,7 @@ import { openRouter, type ServiceEnv } from '@cloud/http/router'
 import type { PageAccess } from '@cloud/pages/access'
 import { assetRoutes } from '@cloud/pages/assets'
 import { pageHeaders, renderMissingPage } from '@cloud/pages/reply'
+import { loadWords } from '@cloud/pages/words'
 import { MCP_PATH } from '@shared/cloud/api-keys'
 import { LOCAL_TRANSCRIPTS_PATH, RECOVER_OFFLINE_PATH } from '@shared/cloud/local-recordings'
 import { LARGEST_MEETING_BODY_BYTES } from '@shared/cloud/meetings'
@@ -108,7 +109,7 @@ export function createApp(
   return openRouter()
     .onError(errorResponse)
     .notFound((c) => (isPage(c.req.path) ? renderMissingPage(c) : errorResponse(notFound('Path'), c)))
-    .use(onlyOwnHost, checkOrigin, limitBodies, forbidCaching, ...interceptors)
+    .use(onlyOwnHost, checkOrigin, limitBodies, forbidCaching, loadWords, ...interceptors)
     .use((c, next) => {
       c.set('store', store)
       c.set('tokens', tokens)

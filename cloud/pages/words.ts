@@ -1,7 +1,7 @@
 import { DOCUMENT_WORDS } from '@shared/export/wording'
 import { defineWords, type MessageKey, type Words } from '@shared/messages/define'
 import { formatMessage, type MessageValues } from '@shared/messages/format'
-import type { Context } from 'hono'
+import type { Context, MiddlewareHandler } from 'hono'
 
 /** What people read on the service's pages. */
 export const pageWords = defineWords('service', {
@@ -161,11 +161,19 @@ export const slideWords = defineWords('service', {
 
 export type SlideText = (key: MessageKey<typeof slideWords>, values?: MessageValues) => string
 
-const catalogues = new Map(
-  Object.entries(
-    import.meta.glob<Record<string, string>>('../generated/language/*.json', { import: 'default', eager: true }),
-  ).map(([path, texts]) => [/(\w+)\.json$/.exec(path)?.[1] ?? '', texts]),
-)
+type Catalogue = Record<string, string>
+
+const files = import.meta.glob<Catalogue>('../generated/language/*.json', { import: 'default' })
+const fileOf = (language: string) => files[`../generated/language/${language}.json`]
+const catalogues = new Map<string, Catalogue>()
+
+/** Goes before all that calls `getWords`. To read every language at the start would take a sixth of it. */
+export const loadWords: MiddlewareHandler = async (c, next) => {
+  const language = findLanguage(c)
+  const load = catalogues.has(language) ? undefined : fileOf(language)
+  if (load) catalogues.set(language, await load())
+  return next()
+}
 
 export type PageText = (key: MessageKey<typeof pageWords>, values?: MessageValues) => string
 
@@ -190,7 +198,7 @@ function findLanguage(c: Context): string {
   for (const tag of [c.req.query(LANGUAGE_PARAMETER) ?? '', ...accepted]) {
     const [primary = ''] = tag.trim().toLowerCase().split(/[-_;]/)
     const language = { no: 'nb', nn: 'nb', in: 'id' }[primary] ?? primary
-    if (language === 'en' || catalogues.has(language)) return language
+    if (language === 'en' || fileOf(language)) return language
   }
   return 'en'
 }
