@@ -7,7 +7,8 @@ export function preferredLanguages(environment: NodeJS.ProcessEnv): string[] {
   const tags = [...LANGUAGE.split(':'), LC_ALL || LC_MESSAGES || LANG || '']
     .map((locale) => locale.replace(/[.@].*/, '').replace('_', '-'))
     .filter((tag) => /^[a-z]{2,3}(-\w+)?$/.test(tag))
-  return tags.length > 0 ? [...new Set(tags)] : [Intl.DateTimeFormat().resolvedOptions().locale]
+  // Most of `Intl` takes 20 ms to load, for which the browser would wait. This part takes none.
+  return tags.length > 0 ? [...new Set(tags)] : [new Intl.PluralRules().resolvedOptions().locale]
 }
 
 /**
