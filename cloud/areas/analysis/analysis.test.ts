@@ -110,7 +110,7 @@ test('an action item is ticked and edited by its key, by the owner alone', async
     owner: 'Kim Lee',
     due: '',
   })
-  expect((await read()).actionItems).toEqual([{ ...ITEM, owner: 'Kim Lee', done: true }])
+  expect((await read()).actionItems).toEqual([{ ...ITEM, owner: 'Kim Lee', done: true, typed: ['owner'] }])
   expect(await cloud.call(jonas, 'PATCH', item, { done: false })).toMatchObject({ status: 404 })
   expect(await cloud.call(mara, 'PATCH', `${path}/action-items/k2`, { done: true })).toMatchObject({
     status: 404,

@@ -13,6 +13,7 @@ import {
   type EditedActionItem,
   type TickedActionItem,
 } from '@shared/cloud/transcripts'
+import { typedAfter } from '@shared/summary/action-items'
 import { readAnalysis } from '@shared/summary/analysis'
 import { collapseSpaces } from '@shared/summary/answer-text'
 import { SUMMARY_STYLES } from '@shared/summary/styles'
@@ -67,12 +68,11 @@ export function analysisRoutes(model: LanguageModel) {
       const item = actionItems.find((each) => each.key === key)
       if (!item) throw new Refusal(404, 'ACTION_ITEM_NOT_FOUND', 'This action item is no longer there.')
 
-      const changed: ActionItem = {
-        ...item,
-        done: done ?? item.done,
+      const edit = {
         owner: owner === undefined ? item.owner : collapseSpaces(owner) || null,
         due: due === undefined ? item.due : collapseSpaces(due) || null,
       }
+      const changed: ActionItem = { ...item, ...edit, done: done ?? item.done, typed: typedAfter(item, edit) }
       const items = actionItems.map((each) => (each === item ? changed : each))
       setActionItems(c.var.store, id, items)
       if (done === undefined) {

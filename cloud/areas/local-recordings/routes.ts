@@ -10,6 +10,7 @@ import type {
   RecoveredRecording,
   SavedChapters,
 } from '@shared/cloud/local-recordings'
+import { TYPED_FIELDS } from '@shared/cloud/transcripts'
 import { asStagingId } from '@shared/ids'
 import { SYNC_LEVELS } from '@shared/recordings/levels'
 import { withPresentTicks } from '@shared/summary/analysis'
@@ -40,6 +41,7 @@ const actionItems = z.array(
     owner: z.string().nullable(),
     due: z.string().nullable(),
     done: z.boolean(),
+    typed: z.array(z.enum(TYPED_FIELDS)).optional(),
   }),
 )
 

@@ -1,4 +1,5 @@
 import { storedListOf } from '@cloud/store/stored-json'
+import { TYPED_FIELDS } from '@shared/cloud/transcripts'
 import * as z from 'zod'
 
 const spoken = z.object({ text: z.string(), start: z.number(), end: z.number(), speaker: z.string().nullish() })
@@ -25,6 +26,7 @@ export const parseActionItems = storedListOf(
     due: z.string().nullable(),
     done: z.boolean(),
     priority: z.string().nullish(),
+    typed: z.array(z.enum(TYPED_FIELDS)).optional(),
   }),
 )
 

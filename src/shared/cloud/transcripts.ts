@@ -94,7 +94,13 @@ export interface ActionItem {
   due: string | null
   done: boolean
   priority?: string | null
+  /** What a person has changed. A new summary that names the item again leaves it as it is. */
+  typed?: TypedField[]
 }
+
+export const TYPED_FIELDS = ['owner', 'due'] as const
+
+export type TypedField = (typeof TYPED_FIELDS)[number]
 
 /** The times of a chapter may be seconds or milliseconds; `readChapters` decides. */
 export interface CloudChapter {

@@ -1,3 +1,4 @@
+import { type ActionItem, TYPED_FIELDS, type TypedField } from '../cloud/transcripts'
 import { nameSpeakersInText, type SpeakerNames } from '../speakers/names'
 import { collapseSpaces } from './answer-text'
 import { WORDS } from './notes-words'
@@ -15,6 +16,8 @@ export interface ParsedActionItem {
   /** With the letters by which the model knew the speakers, who may get their names later. */
   writtenOwner?: string
 }
+
+type TypedItem = Pick<ActionItem, TypedField | 'typed'>
 
 const BULLET_RE = /^\s*(?:[-*+•]|\d+[.)])\s+(?:\[[ xX]?\]\s+)?(.+)$/
 const OWNER_RE = /^\*\*([^*]+?)(?:[:：]\*\*|\*\*\s*[:：])\s*(.*)$/
@@ -74,6 +77,19 @@ export function polishActionItems(items: ParsedActionItem[]): ParsedActionItem[]
     const due = readDate(item.due)
     return owner === item.owner && action === item.action && due === item.due ? item : { ...item, owner, action, due }
   })
+}
+
+/** The fields of `item` that a person has typed once `edit` is stored. A form also sends what was left as it is. */
+export function typedAfter(item: TypedItem, edit: Partial<TypedItem>): TypedField[] | undefined {
+  const isChanged = (name: TypedField) => edit[name] !== undefined && (edit[name] || null) !== (item[name] || null)
+  const typed = TYPED_FIELDS.filter((name) => item.typed?.includes(name) || isChanged(name))
+  return typed.length > 0 ? typed : undefined
+}
+
+/** What a person typed into an item, for one with the same text that takes its place. */
+export function typedInto(item: TypedItem): Partial<TypedItem> {
+  const { typed } = item
+  return typed ? { typed, ...Object.fromEntries(typed.map((name) => [name, item[name]])) } : {}
 }
 
 /** Returns "" for a speaker who has no name yet. */

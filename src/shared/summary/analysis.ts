@@ -1,5 +1,5 @@
 import type { ActionItem, TopicTag } from '../cloud/transcripts'
-import { type ParsedActionItem, polishActionItems, saysNoActionItems } from './action-items'
+import { type ParsedActionItem, polishActionItems, saysNoActionItems, typedInto } from './action-items'
 import { parseQuorvelLLMOutput } from './parse'
 
 /** What a language model found in a whole transcript, as the account stores it. */
@@ -31,22 +31,23 @@ export function readAnalysis(answer: string, earlierItems: readonly ActionItem[]
 
 /**
  * For a new list that was written elsewhere: an item that the present one has too is as done as it is there, and keeps its
- * key. No other item gets that key: whoever still sees the present list would tick the wrong one.
+ * key and what a person typed. No other item gets that key: whoever still sees the present list would tick the wrong one.
  */
 export function withPresentTicks(items: readonly ActionItem[], present: readonly ActionItem[] = []): ActionItem[] {
   const unmatched = [...present]
   return items.map((item) => {
     const place = unmatched.findIndex(({ action }) => action.trim() === item.action.trim())
     const [same] = place < 0 ? [] : unmatched.splice(place, 1)
-    if (same) return { ...item, key: same.key, done: same.done }
+    if (same) return { ...item, ...typedInto(same), key: same.key, done: same.done }
     return present.some(({ key }) => key === item.key) ? { ...item, key: crypto.randomUUID() } : item
   })
 }
 
-/** What was done before stays done, and keeps its key. */
+/** What was done before stays done, and keeps its key and what a person typed. */
 export function toActionItems(parsed: ParsedActionItem[], earlierItems: readonly ActionItem[] = []): ActionItem[] {
   return parsed.map(({ action, owner, due, priority, done: isTicked = false }) => {
-    const { key = crypto.randomUUID(), done = isTicked } = earlierItems.find((item) => item.action === action) ?? {}
-    return { key, action, owner: owner || null, due: due || null, done, priority }
+    const same = earlierItems.find((item) => item.action === action)
+    const { key = crypto.randomUUID(), done = isTicked } = same ?? {}
+    return { key, action, owner: owner || null, due: due || null, done, priority, ...(same && typedInto(same)) }
   })
 }

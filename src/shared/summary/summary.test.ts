@@ -1,5 +1,5 @@
 import { describe, expect, test } from 'vitest'
-import { normaliseActionItemOwner, parseActionItems, polishActionItems } from './action-items'
+import { normaliseActionItemOwner, parseActionItems, polishActionItems, typedAfter } from './action-items'
 import { toActionItems, withPresentTicks } from './analysis'
 import { parseLocalChapters } from './chapters-answer'
 import { localSummaryProblem } from './check'
@@ -191,6 +191,21 @@ test('a task that was ticked in the notes is done, unless its action item says o
     ['Call Lee', false],
     ['Write', false],
   ])
+})
+
+test('a new summary keeps the owner and the date that a person typed or emptied, and corrects those of a model', () => {
+  const written = { key: 'x', action: 'Order signs', owner: 'Jon', due: null, done: false }
+  const again = { ...written, key: 'y', owner: 'John', due: 'Friday' }
+  const withEdit = (edit: { owner: string | null; due: string | null }) => {
+    const present = [{ ...written, ...edit, typed: typedAfter(written, edit) }]
+    const parsed = { ...again, priority: 'Medium' as const }
+    const results = [withPresentTicks([again], present), toActionItems([parsed], present)].flat()
+    return results.map(({ owner, due }) => [owner, due])
+  }
+  const both = (...fields: (string | null)[]) => [fields, fields]
+  expect(withEdit({ owner: 'Jon', due: null })).toEqual(both('John', 'Friday'))
+  expect(withEdit({ owner: 'Jon', due: '12 May' })).toEqual(both('John', '12 May'))
+  expect(withEdit({ owner: null, due: null })).toEqual(both(null, 'Friday'))
 })
 
 test('an item of a new list has the key and the tick that it has by now, and no key that another item had', () => {

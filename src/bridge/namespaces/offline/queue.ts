@@ -1,4 +1,5 @@
 import { TRASH_RETENTION_DAYS } from '@shared/cloud/sessions'
+import type { TypedField } from '@shared/cloud/transcripts'
 import type { StagingId, UserId } from '@shared/ids'
 import type { SyncLevel } from '@shared/recordings/levels'
 import type { Chapter, StagingTranscript } from '@shared/recordings/transcript'
@@ -74,6 +75,7 @@ export interface LocalActionItem {
   writtenOwner?: string
   due: string | null
   done: boolean
+  typed?: TypedField[]
 }
 
 export interface LocalRecordingDetail extends StagingTranscript {

@@ -4,7 +4,7 @@ import type { LocalActionItem } from '@bridge/namespaces/offline/queue'
 import type { StagingId } from '@shared/ids'
 import { isRecord } from '@shared/json'
 import { nameSpeakersInText, type SpeakerNames } from '@shared/speakers/names'
-import { nameActionItemOwner } from '@shared/summary/action-items'
+import { nameActionItemOwner, typedAfter, typedInto } from '@shared/summary/action-items'
 import { pickColumns } from '../rows'
 import { type Db, execute } from '../statements'
 import { getLocalEnrichment } from './enrichment'
@@ -48,10 +48,21 @@ export function withSpeakersAsOwners(items: LocalActionItem[]): LocalActionItem[
   return items.map(({ writtenOwner, ...item }) => ({ ...item, owner: item.owner || (writtenOwner ?? '') }))
 }
 
-/** The texts of the items that the person has ticked. */
-export function listDoneActions(db: Db, stagingId: StagingId): string[] {
-  const items = readLocalActionItems(getLocalEnrichment(db, stagingId)?.parsedActionItems)
-  return items.filter(({ done }) => done).map(({ action }) => action.trim())
+export function listLocalActionItems(db: Db, stagingId: StagingId): LocalActionItem[] {
+  return readLocalActionItems(getLocalEnrichment(db, stagingId)?.parsedActionItems)
+}
+
+/** For a summary that has just been stored: what a person ticked and typed in `earlier` ones holds for the same items. */
+export function keepItemChanges(db: Db, stagingId: StagingId, earlier: readonly LocalActionItem[]): void {
+  if (earlier.length === 0) return
+  const items = listLocalActionItems(db, stagingId).map((item) => {
+    const same = earlier.find(({ action }) => action.trim() === item.action.trim())
+    if (!same) return item
+    const typed = typedInto(same)
+    const writtenOwner = typed.typed?.includes('owner') ? undefined : item.writtenOwner
+    return { ...item, ...typed, writtenOwner, done: item.done || same.done }
+  })
+  storeItems(db, stagingId, items)
 }
 
 export function updateLocalActionItem(
@@ -64,12 +75,17 @@ export function updateLocalActionItem(
   const item = items.find((each) => each.key === key)
   const asShown = (action: string) => nameSpeakersInText(action, names ?? {}).trim()
   if (!item || asShown(item.action) !== asShown(expectedAction)) return { ok: false, code: 'ITEMS_CHANGED' }
+  const typed = typedAfter(item, patch)
+  Object.assign(item, pickColumns(patch, ['done', 'owner', 'due']), { typed })
   // An owner whom the person has typed is no speaker's name that may change.
-  const typed = patch.owner !== undefined && patch.owner !== item.owner && { writtenOwner: undefined }
-  Object.assign(item, pickColumns(patch, ['done', 'owner', 'due']), typed)
+  if (typed?.includes('owner')) item.writtenOwner = undefined
+  storeItems(db, stagingId, items)
+  return { ok: true, item }
+}
+
+function storeItems(db: Db, stagingId: StagingId, items: LocalActionItem[]): void {
   const stored = JSON.stringify(items.map(({ key: _, ...rest }) => rest))
   execute(db, 'UPDATE local_transcript_enrichment SET parsed_action_items = ? WHERE staging_id = ?', stored, stagingId)
-  return { ok: true, item }
 }
 
 function withoutPlaceholder(value: unknown): string {

@@ -160,7 +160,7 @@ describe('the automatic summary', () => {
     expect(summaries.isWritingSummary(ID)).toBe(false)
   })
 
-  test('keeps the ticks of the one it replaces and a way back to it, and costs no earlier way back when it fails', async () => {
+  test('keeps what the person ticked and typed in the one it replaces and a way back to it, and costs no earlier way back when it fails', async () => {
     const { db, nextJob, summaries, recording } = setUp({ segments: meetingSegments(2) })
     const write = async (...endings: ((job: HeldJob) => void)[]) => {
       const decision = summaries.maybeAutoEnrich(recording)
@@ -170,6 +170,13 @@ describe('the automatic summary', () => {
     await write((job) => job.answer(MODEL_ANSWER))
     const item = { stagingId: ID, key: 'local-0', expectedAction: 'Send the budget', patch: { done: true } }
     expect(updateLocalActionItem(db, item)).toMatchObject({ ok: true })
+    const edit = {
+      ...item,
+      key: 'local-1',
+      expectedAction: 'Update the website',
+      patch: { owner: 'Kim', due: '12 May' },
+    }
+    expect(updateLocalActionItem(db, edit)).toMatchObject({ ok: true })
     await writeRedoBackup(db, ADA, await readRecording(recording), 'speakers')
 
     const crash = (job: HeldJob) => job.fail(new Error('crashed'))
@@ -180,11 +187,15 @@ describe('the automatic summary', () => {
     await write((job) => job.answer(MODEL_ANSWER.replaceAll('almost done', 'late')))
     expect(getLocalEnrichment(db, ID)).toMatchObject({
       summaryMarkdown: expect.stringContaining('The budget is late'),
-      parsedActionItems: [{ done: true }, expect.not.objectContaining({ done: true }), expect.anything()],
+      parsedActionItems: [{ done: true }, { owner: 'Kim', due: '12 May', done: false }, { done: false }],
     })
+    const last = { ...item, key: 'local-2', expectedAction: 'Check the design' }
+    expect(updateLocalActionItem(db, last)).toMatchObject({ ok: true })
     const row = getSyncRowByStagingId(db, ADA, ID)
     expect(row && (await restoreRedoBackup(db, row))).toBe('summary')
-    expect(getLocalEnrichment(db, ID)).toEqual(before)
+    const [first, second, third] = before?.parsedActionItems ?? []
+    const parsedActionItems = [first, second, { ...(third as object), done: true }]
+    expect(getLocalEnrichment(db, ID)).toEqual({ ...before, parsedActionItems })
   })
 
   test.each([{ notes: '' }, { notes: '## Money' }])(

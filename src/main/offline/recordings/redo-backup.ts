@@ -5,6 +5,7 @@
 import { readFile, rm } from 'node:fs/promises'
 import type { OfflineSyncRow } from '@bridge/namespaces/offline/queue'
 import type { RedoBackupKind } from '@bridge/namespaces/offline/redo'
+import { keepItemChanges, listLocalActionItems } from '@main/database/local/action-items'
 import { getLocalChaptersRow, restoreLocalChaptersRow } from '@main/database/local/chapters'
 import { getLocalEnrichmentRow, restoreEnrichmentRow } from '@main/database/local/enrichment'
 import {
@@ -185,7 +186,11 @@ export async function restoreRedoBackup(
     }
   })
   if (kind !== 'summary') relabelWriting(db, id, replaced, segments)
-  if (enrichment !== undefined) restoreEnrichmentRow(db, id, enrichment)
+  if (enrichment !== undefined) {
+    const replacedItems = listLocalActionItems(db, id)
+    restoreEnrichmentRow(db, id, enrichment)
+    keepItemChanges(db, id, replacedItems)
+  }
   if (chapters !== undefined) restoreLocalChaptersRow(db, id, chapters)
   if (translations) {
     replaceLocalTranslationRows(db, userId, id, translations)

@@ -4,13 +4,13 @@ import { setTimeout as sleep } from 'node:timers/promises'
 import { hubSummary } from '@bridge/namespaces/offline/hub'
 import { CloudError, requestCloud } from '@main/cloud/client'
 import { tellServiceOfModels } from '@main/cloud/installed-models'
-import { listDoneActions } from '@main/database/local/action-items'
+import { keepItemChanges, listLocalActionItems } from '@main/database/local/action-items'
 import { type LocalEnrichment, saveLocalEnrichment } from '@main/database/local/enrichment'
 import { type Db, transaction } from '@main/database/statements'
 import { resolveSummaryInputs, storeSummaryChoice } from '@main/offline/enrich/notes/inputs'
 import { pushToOwner, readRecording, storeIfUnchanged } from '@main/offline/enrich/recording'
 import type { CloudFallbackOutcome } from '@main/offline/enrich/summary/cloud-fallback'
-import { enrichmentOfSummary, tickAgain } from '@main/offline/enrich/summary/enrichment'
+import { enrichmentOfSummary } from '@main/offline/enrich/summary/enrichment'
 import { planRequestOf, type SummaryRequest } from '@main/offline/enrich/summary/local-summary'
 import { emitLocalRecordingsChanged } from '@main/offline/recordings/changes'
 import { keepReplacedSummary } from '@main/offline/recordings/redo-backup'
@@ -121,9 +121,10 @@ export class AutoEnrichCloudFallback {
       request.abortSignal.throwIfAborted()
       await keepReplacedSummary(this.db, request.userId, current)
       const generatedAt = Date.now()
-      const fields = tickAgain(fieldsOf(content), listDoneActions(this.db, stagingId))
+      const earlierItems = listLocalActionItems(this.db, stagingId)
       transaction(this.db, () => {
-        saveLocalEnrichment(this.db, { ...fields, stagingId, generatedAt, modelId: CLOUD_MODEL_ID })
+        saveLocalEnrichment(this.db, { ...fieldsOf(content), stagingId, generatedAt, modelId: CLOUD_MODEL_ID })
+        keepItemChanges(this.db, stagingId, earlierItems)
         storeSummaryChoice(this.db, stagingId, { fromNotes: false, writeUp: '', templateId })
       })
       return { aiSummary: { content, model: CLOUD_MODEL_ID, generated_at: generatedAt } }

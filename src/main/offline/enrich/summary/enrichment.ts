@@ -1,6 +1,5 @@
 /** Turns a model's answer into the fields of a recording's enrichment row. */
 import type { LocalEnrichment } from '@main/database/local/enrichment'
-import { isRecord } from '@shared/json'
 import type { SpeakerNames } from '@shared/speakers/names'
 import { nameActionItemOwner, polishActionItems } from '@shared/summary/action-items'
 import { parseQuorvelLLMOutput } from '@shared/summary/parse'
@@ -25,18 +24,6 @@ export function enrichmentOfSummary(polishedAnswer: string, names: SpeakerNames 
     topicTags: parsed.topicTags,
     topicLabels: parsed.topicLabels,
     parsedActionItems: polishActionItems(actionItems),
-  }
-}
-
-/** What was done stays done when a new summary names it again. */
-export function tickAgain(
-  { parsedActionItems = [], ...fields }: Partial<LocalEnrichment>,
-  doneActions: readonly string[],
-): Partial<LocalEnrichment> {
-  const isDone = (item: unknown) => isRecord(item) && doneActions.includes(String(item.action).trim())
-  return {
-    ...fields,
-    parsedActionItems: parsedActionItems.map((item) => (isDone(item) ? { ...(item as object), done: true } : item)),
   }
 }
 

@@ -1,4 +1,5 @@
-import { listDoneActions } from '@main/database/local/action-items'
+import type { LocalActionItem } from '@bridge/namespaces/offline/queue'
+import { keepItemChanges, listLocalActionItems } from '@main/database/local/action-items'
 import { findSyncedTranscriptIdForStagingId } from '@main/database/local/audio-paths'
 import { type LocalEnrichment, saveLocalEnrichment } from '@main/database/local/enrichment'
 import { type Db, transaction } from '@main/database/statements'
@@ -32,7 +33,7 @@ import {
   storeIfUnchanged,
   throwIfDeleted,
 } from '../recording'
-import { enrichmentOfSummary, enrichmentOfWriteUp, tickAgain } from './enrichment'
+import { enrichmentOfSummary, enrichmentOfWriteUp } from './enrichment'
 
 const log = createLogger('offline-auto-enrich')
 
@@ -57,8 +58,8 @@ type Answer = LlmJobResult & { ok: true }
 
 /** One recording's summary by the model on this computer. */
 export class LocalSummary {
-  /** Collected before each of the two answers is stored, which may word an item differently. */
-  #doneActions: string[] = []
+  /** Collected before each of the two answers is stored, which may word an item differently. The latest come first. */
+  #earlierItems: LocalActionItem[] = []
 
   constructor(
     private readonly surroundings: Surroundings,
@@ -163,18 +164,13 @@ export class LocalSummary {
       this.#throwIfStopped()
       // The answer beside a write-up belongs to the same new summary.
       if (summary.choice) await keepReplacedSummary(db, request.userId, current)
-      this.#doneActions.push(...listDoneActions(db, stagingId))
+      this.#earlierItems.unshift(...listLocalActionItems(db, stagingId))
       const generatedAt = Date.now()
       const contextUsage = queue.getStatus(jobId)?.contextUsage
       transaction(db, () => {
         if (summary.choice) storeSummaryChoice(db, stagingId, this.#choiceFor(summary.choice))
-        saveLocalEnrichment(db, {
-          ...tickAgain(summary.fields, this.#doneActions),
-          stagingId,
-          generatedAt,
-          modelId,
-          contextUsage,
-        })
+        saveLocalEnrichment(db, { ...summary.fields, stagingId, generatedAt, modelId, contextUsage })
+        keepItemChanges(db, stagingId, this.#earlierItems)
       })
       return { aiSummary: { content: summary.content, model: modelId, generated_at: generatedAt } }
     })
