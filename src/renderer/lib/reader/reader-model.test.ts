@@ -11,6 +11,7 @@ import { refusal } from '@shared/results'
 import { splitNoteFields, withNoteFields } from '@shared/summary/shown/note-fields'
 import { fakeDesktop } from '@test/pages/fake-desktop'
 import { openRecording } from '@test/pages/reader-page'
+import { type Action, type ToastT, toast } from 'sonner'
 import { expect, onTestFinished, test } from 'vitest'
 import { actionItemOwner, withItemDone, withItemEdited } from './action-items'
 import { changeLineSpeaker } from './change-line-speaker'
@@ -113,6 +114,37 @@ test.each([
     suggestedTitle: null,
     oneLiner: null,
   })
+})
+
+test('lines that were given to a person by name follow when the person gets another, and come back with Undo', async () => {
+  const line = (speaker: string, typed?: string) => {
+    return { start: 0, end: 900, text: 'Yes.', speaker: typed ?? speaker, ...(typed && { speakerOverride: typed }) }
+  }
+  const voice = { id: 'A', label: 'A', displayName: 'Anna' }
+  const recording = openRecording({
+    segments: [line('A'), line('B', 'Anna'), line('B', 'Ben'), line('B', 'Anna')],
+    speakers: [voice, { id: 'Anna', label: 'Anna', displayName: 'Anna' }],
+  })
+  const queryKey = queryKeys.transcript(recording.id)
+  queryClient.setQueryData(queryKey, recording.detail)
+  onTestFinished(() => queryClient.clear())
+  fakeDesktop.handle(offlineQueue.setSpeakerName, () => ({ ok: true as const, speakerNames: {} }))
+  fakeDesktop.handle(offlineQueue.setSegmentSpeaker, () => ({ ok: true as const }))
+  const speakers = () => queryClient.getQueryData<RecordingDetail>(queryKey)?.segments.map(({ speaker }) => speaker)
+
+  await renameSpeaker(recording, voice, 'Anna Smith')
+  expect(speakers()).toEqual(['A', 'Anna Smith', 'Ben', 'Anna Smith'])
+  const undo = (toast.getHistory().at(-1) as ToastT).action as Action
+  undo.onClick({} as Parameters<Action['onClick']>[0])
+  await expect.poll(speakers).toEqual(['A', 'Anna', 'Ben', 'Anna'])
+  expect(fakeDesktop.callsOf(offlineQueue.setSpeakerName)).toEqual([
+    ['a', 'A', 'Anna Smith'],
+    ['a', 'A', 'Anna'],
+  ])
+  expect(fakeDesktop.callsOf(offlineQueue.setSegmentSpeaker)).toMatchObject([
+    [{ from: 1, change: { name: 'Anna Smith' }, laterSameSpeaker: true }],
+    [{ from: 1, change: { name: 'Anna' }, laterSameSpeaker: true }],
+  ])
 })
 
 test.each<[string, (recording: OpenRecording) => Promise<unknown>]>([

@@ -3,20 +3,23 @@ import { confirmed } from '@renderer/lib/cloud/confirmed'
 import { apiPath } from '@renderer/lib/cloud/path'
 import { desktop } from '@renderer/lib/desktop'
 import { getT } from '@renderer/lib/i18n'
+import type { RecordingDetail } from '@renderer/lib/library/local-detail'
 import { refreshEverywhere } from '@renderer/lib/library/refresh-everywhere'
 import { notify } from '@renderer/lib/notify'
 import { writeOptimistically } from '@renderer/lib/optimistic'
 import { refreshPeopleAndShares } from '@renderer/lib/people/queries'
 import { queryClient } from '@renderer/lib/query-client'
 import { queryKeys } from '@renderer/lib/query-keys'
-import { getSpeakerDisplayName } from '@renderer/lib/transcript/speaker-labels'
+import { getSpeakerDisplayName, namesTypedForLines } from '@renderer/lib/transcript/speaker-labels'
 import type { SpeakerRename } from '@shared/cloud/speakers'
 import type { TranscriptDetail, TranscriptSpeaker } from '@shared/cloud/transcripts'
 import { errorCode } from '@shared/errors'
 import type { StagingId } from '@shared/ids'
 import { personNameKey } from '@shared/speakers/colours'
 import { isPlaceholderName } from '@shared/speakers/labels'
+import { typedSegmentSpeakerName } from '@shared/speakers/segment-speakers'
 import { collapseSpaces } from '@shared/summary/answer-text'
+import { changeLineSpeaker } from './change-line-speaker'
 import { saveChange } from './moved'
 import type { OpenRecording } from './open-recording'
 import { speakerNameWords } from './words'
@@ -25,7 +28,8 @@ type RecordingIds = Pick<OpenRecording, 'id' | 'onlyHere'>
 
 /**
  * Names a person in the whole recording, under every label with which they speak, and offers to undo it. An empty name
- * clears the old one. Resolves with whether it was saved; if not, the person has been told.
+ * clears the old one. Lines that were given to the person by name follow a new one. Resolves with whether it was saved; if
+ * not, the person has been told.
  */
 export async function renameSpeaker(
   recording: RecordingIds,
@@ -34,20 +38,30 @@ export async function renameSpeaker(
 ): Promise<boolean> {
   const { t } = getT(speakerNameWords)
   const speakers = readSpeakers(recording.id)
-  const before = labelsOfPerson(speakers, speaker)
+  const typedNames = [...namesTypedForLines(readDetail(recording.id)?.segments ?? [])]
+  const typedAs = (name: string | null) => typedNames.find((each) => personNameKey(each) === personNameKey(name))
+  const person = labelsOfPerson(speakers, speaker)
+  const before = person.filter(({ label }) => !typedNames.includes(label))
   // Somebody who speaks here already keeps one spelling.
   const typed = collapseSpaces(typedName)
   const isSameName = ({ displayName }: TranscriptSpeaker) => personNameKey(displayName) === personNameKey(typed)
-  const name = (typed && speakers.find((row) => !before.includes(row) && isSameName(row))?.displayName) || typed
+  const name = (typed && speakers.find((row) => !person.includes(row) && isSameName(row))?.displayName) || typed
   const isSaved = await saveNames(
     recording,
     before.map((row) => ({ ...row, displayName: name || null })),
   )
   if (isSaved) {
+    const nameOnLines = typedAs(speaker.displayName)
+    // Undo could not tell them from lines that have the new name already.
+    const follows = name && nameOnLines && (typedAs(name) ?? nameOnLines) === nameOnLines
+    if (follows) await renameTypedLines(recording, nameOnLines, name)
+    const undo = async () => {
+      if ((await saveNames(recording, before)) && follows) await renameTypedLines(recording, name, nameOnLines)
+    }
     const shown = getSpeakerDisplayName(speaker.label, before)
     notify('success', t(name ? 'readerSpeakerNamed' : 'readerSpeakerUnnamed', { speaker: shown, name }), {
       id: 'speaker-named',
-      action: { label: t('readerSpeakerUndo'), onClick: () => void saveNames(recording, before) },
+      action: { label: t('readerSpeakerUndo'), onClick: () => void undo() },
     })
   }
   return isSaved
@@ -61,6 +75,14 @@ function labelsOfPerson(speakers: readonly TranscriptSpeaker[], speaker: Transcr
     label === speaker.label || (isNamed && personNameKey(displayName) === name)
   const found = speakers.filter(isSame)
   return found.length > 0 ? found : [speaker]
+}
+
+async function renameTypedLines(recording: RecordingIds, from: string, to: string): Promise<void> {
+  const detail = readDetail(recording.id)
+  const line = detail?.segments.findIndex((segment) => typedSegmentSpeakerName(segment) === from) ?? -1
+  if (!detail || line < 0) return
+  const change = { kind: 'name', name: to } as const
+  await changeLineSpeaker({ ...recording, detail }, { from: line, through: line, change, laterSameSpeaker: true })
 }
 
 async function saveNames(recording: RecordingIds, renamed: TranscriptSpeaker[]): Promise<boolean> {
@@ -111,5 +133,9 @@ function withRows(speakers: TranscriptSpeaker[], changed: TranscriptSpeaker[]): 
 }
 
 function readSpeakers(id: string): TranscriptSpeaker[] {
-  return queryClient.getQueryData<TranscriptDetail>(queryKeys.transcript(id))?.speakers ?? []
+  return readDetail(id)?.speakers ?? []
+}
+
+function readDetail(id: string): RecordingDetail | undefined {
+  return queryClient.getQueryData<RecordingDetail>(queryKeys.transcript(id))
 }
