@@ -27,7 +27,7 @@ import { addLocalRecording, meetingSegments } from '@test/fixtures/local-recordi
 import { setUpStoredData } from '@test/fixtures/stored-data'
 import { temporaryFolder } from '@test/fixtures/temporary-folder'
 import { startWebServer } from '@test/fixtures/web-server'
-import { describe, expect, onTestFinished, test } from 'vitest'
+import { describe, expect, onTestFinished, test, vi } from 'vitest'
 import { resolveLocalLlmIdFromSetting } from './model-choice'
 import { readRecording } from './recording'
 import { startEnrichment } from './start'
@@ -305,13 +305,17 @@ describe('the automatic summary', () => {
     expect(payload).toMatchObject({ check: 'write-up', prompt: expect.stringContaining('- Price, and delivery') })
   })
 
-  test('keeps the write-up of typed notes when the summary beside it is stopped', async () => {
+  test('keeps the write-up of typed notes, and tells of it at once, when the summary beside it is stopped', async () => {
     const { db, offline, nextJob, summaries, recording } = setUp()
+    const stored = vi.fn()
+    onTestFinished(summaries.on('stored', stored))
     saveMeetingNotes(db, 'local-staging:talk', { rawContent: '## Pricing' })
     const writeUp = '## Pricing\n<!--ai-start-->\n- Too high\n<!-- ai-end -->'
     const decision = summaries.maybeAutoEnrich({ ...recording, templateId: 'sales' })
     ;(await nextJob()).answer(writeUp)
     expect((await nextJob()).payload).toMatchObject({ check: 'combined-summary', besideWriteUp: true })
+    // It goes to the account now: the application may quit before the other answer.
+    expect(stored).toHaveBeenCalledOnce()
     await offline.hub.skipSummary(ID)
 
     expect(await decision).toEqual({ ran: true, success: true })

@@ -250,6 +250,8 @@ async function sendChange(
     return id
   }
   const written = clientStagingId && getLocalEnrichment(db, clientStagingId)
+  // A later one has a job of its own, which may have overtaken this one.
+  if (written && written.generatedAt > body.generatedAt) return null
   // Its action items may have been ticked here since the job was queued.
   if (written && written.generatedAt === body.generatedAt) body.extras = summaryExtrasOf(written)
   await requestCloud(`${LOCAL_TRANSCRIPTS_PATH}/${encodeURIComponent(id)}`, { ...request, body })

@@ -689,6 +689,22 @@ test('a summary that was written after the recording had gone up follows it, unl
   expect(listQueueRowsForUser(db, userId)).toMatchObject([{ type: 'scope_flip', state: 'pending', attempt_count: 0 }])
 })
 
+test('a summary that the cloud takes only at the second try is not put over a later one', async () => {
+  const { db, cloud, ada, userId, summaries, outbound, endWaits, detailOf } = await setUp()
+  const [{ id } = { id: '' }] = seedTranscripts(cloud, ada, [{}])
+  upsertLocalAudioPath(db, userId, id, getStagingPath(TALK, '.wav'))
+  cloud.fail({ path: '/local-transcripts', kind: 'status', status: 500, times: 1 })
+  for (const [generatedAt, summaryMarkdown] of ['They talked.', 'They agreed.'].entries()) {
+    saveLocalEnrichment(db, { stagingId: TALK, summaryMarkdown, generatedAt, modelId: 'qwen3' })
+    summaries.emit('stored', { userId, clientStagingId: TALK, stagingJsonPath: '' })
+    await outbound.jobs.drainOnce()
+  }
+  endWaits()
+  await outbound.jobs.drainOnce()
+  expect(cloud.requestsTo('/local-transcripts')).toHaveLength(2)
+  expect(await detailOf(id)).toMatchObject({ summaryMarkdown: 'They agreed.' })
+})
+
 test('items that are ticked before a summary of this computer arrives stay so, and an older list reaches no other ones', async () => {
   const { db, cloud, ada, userId, summaries, sync, outbound, detailOf } = await setUp()
   const items = ['Call Anna', 'Order signs'].map((action, index) => {

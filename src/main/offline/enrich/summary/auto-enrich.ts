@@ -149,13 +149,13 @@ export class AutoEnrich extends Emitter<{ stored: [EnrichedRecording] }> {
     const { clientStagingId } = request
     pushToOwner(request, hubSummary.onAutoEnhanceStart, { clientStagingId, modelId })
     try {
-      await new LocalSummary({ db: this.db, queue: this.queue }, request, modelId).write(file)
+      const onStored = () => this.emit('stored', request)
+      await new LocalSummary({ db: this.db, queue: this.queue, onStored }, request, modelId).write(file)
     } catch (error) {
       const reason = wasDeleted(error) ? CANCELLED : errorMessage(error) || 'unknown_error'
       log.warn(`no summary for ${clientStagingId}: ${reason}`)
       return this.#giveUp(request, reason, { ran: true, success: false })
     }
-    this.emit('stored', request)
     this.#requestChapters(request, modelId)
     pushToOwner(request, hubSummary.onAutoEnhanceComplete, { clientStagingId, ok: true })
     return { ran: true, success: true }

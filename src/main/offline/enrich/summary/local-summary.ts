@@ -52,6 +52,8 @@ export interface SummaryRequest extends EnrichedRecording {
 interface Surroundings {
   db: Db
   queue: OfflineLLMQueue
+  /** Called for each of the two answers: minutes lie between them, and a quit may take the second one. */
+  onStored(): void
 }
 
 type Answer = LlmJobResult & { ok: true }
@@ -174,7 +176,10 @@ export class LocalSummary {
       })
       return { aiSummary: { content: summary.content, model: modelId, generated_at: generatedAt } }
     })
-    if (isStored) emitLocalRecordingsChanged()
+    if (isStored) {
+      emitLocalRecordingsChanged()
+      this.surroundings.onStored()
+    }
     return isStored
   }
 
