@@ -10,6 +10,7 @@ import { startTestCloud } from '@test/fixtures/cloud'
 import { seedCollection } from '@test/fixtures/cloud/seeds/collections'
 import { seedTranscripts } from '@test/fixtures/cloud/seeds/transcripts'
 import { expect, test } from 'vitest'
+import { addToCollections } from './filing'
 
 async function filing() {
   const cloud = await startTestCloud()
@@ -111,6 +112,16 @@ test('a merge leaves everything in one collection, and the other in the trash', 
   })
   expect(await namesIn(acme)).toEqual(['Recording 1', 'Recording 2'])
   expect((await list()).filter(({ deleted_at }) => !deleted_at)).toHaveLength(1)
+
+  const group = seedCollection(cloud, mara, 'Acme Group')
+  await call('POST', `/${acme}/merge`, { intoId: group })
+  const [late] = seedTranscripts(cloud, mara, [{ name: 'Began before the merges' }])
+  addToCollections(cloud.service.store, mara.id, late?.sessionId ?? '', [corp])
+  expect(await namesIn(group)).toContain('Began before the merges')
+  const mergedInto = async () => Object.fromEntries((await list()).map(({ id, merged_into }) => [id, merged_into]))
+  expect(await mergedInto()).toEqual({ [corp]: group, [acme]: group, [group]: null })
+  await call('POST', `/${corp}/restore`)
+  expect(await mergedInto()).toMatchObject({ [corp]: null, [acme]: group })
 })
 
 test('titles with a tag, and those that a rule matches, are filed by themselves', async () => {

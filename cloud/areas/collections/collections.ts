@@ -23,7 +23,7 @@ export const COLLECTION_LABELS_SQL = `(
 
 /** Only finished recordings count: the collection's page lists no others. */
 const SELECT_COLLECTIONS = `
-  SELECT c.id, c.name, slug, color, kind, brief, aliases_json, archived_at, c.deleted_at,
+  SELECT c.id, c.name, slug, color, kind, brief, aliases_json, archived_at, c.deleted_at, merged_into,
          count(transcripts.id) AS memberCount, coalesce(max(session.created_at), c.created_at) AS lastActivityAt,
          (SELECT json_group_array(json_object('kind', rule.kind, 'value', value))
           FROM collection_rules AS rule WHERE collection_id = c.id) AS rules_json
@@ -121,7 +121,7 @@ export function restoreCollection(store: Store, userId: string, id: string): voi
     const collection = findCollection(store, userId, id)
     if (!collection) throw notFound('Collection')
     refuseTakenName(store, userId, collection.name, id)
-    store.run('UPDATE collections SET deleted_at = NULL WHERE id = ?', id)
+    store.run('UPDATE collections SET deleted_at = NULL, merged_into = NULL WHERE id = ?', id)
   })
 }
 

@@ -20,9 +20,11 @@ export function moveToCollection(store: Store, sessionId: string, collectionId: 
   })
 }
 
-/** Leaves out a collection that the user does not have, or no longer has. */
+/** Goes by collections that were chosen earlier: one may have been merged since, and one that is gone is left out. */
 export function addToCollections(store: Store, userId: string, sessionId: string, collectionIds: string[]): void {
-  for (const id of collectionIds.filter((id) => hasCollection(store, userId, id))) addMembers(store, id, [sessionId])
+  const sql = 'SELECT merged_into AS id FROM collections WHERE id = ?'
+  const present = collectionIds.map((id) => store.get<{ id: string | null }>(sql, id)?.id ?? id)
+  for (const id of present.filter((id) => hasCollection(store, userId, id))) addMembers(store, id, [sessionId])
 }
 
 /** Returns how many were not in it before. */
@@ -98,6 +100,7 @@ export function mergeCollections(store: Store, userId: string, fromId: string, i
     const moved = addMembers(store, intoId, members)
     store.run('UPDATE collection_rules SET collection_id = ? WHERE collection_id = ?', intoId, fromId)
     store.run('UPDATE collections SET deleted_at = now() WHERE id = ?', fromId)
+    store.run('UPDATE collections SET merged_into = :intoId WHERE :fromId IN (id, merged_into)', { fromId, intoId })
     const into = requireCollection(store, userId, intoId)
     return { success: true, into, moved, alreadyThere: members.length - moved, trashedId: fromId }
   })

@@ -20,6 +20,8 @@ export interface Collection {
   lastActivityAt: string | null
   archived_at: string | null
   deleted_at: string | null
+  /** The collection that has its recordings since a merge. An older service leaves it out. */
+  merged_into?: string | null
   /** What files recordings in it by itself. An older service leaves them out. */
   rules?: FilingRule[]
 }

@@ -51,7 +51,11 @@ function serveMemberships(...rows: LocalMembershipRow[]) {
   let kept = rows
   fakeDesktop.handle(localCollections.list, () => ({ ok: true as const, rows: kept }))
   fakeDesktop.handle(localCollections.reconcile, () => ({ ok: true as const, changed: 0 }))
-  fakeDesktop.handle(localCollections.add, () => ({ ok: true as const, changed: 1 }))
+  fakeDesktop.handle(localCollections.add, (id, stagingIds) => {
+    const added = kept.filter((row) => stagingIds.includes(row.client_staging_id))
+    kept = [...kept, ...added.map((row) => ({ ...row, project_id: id }))]
+    return { ok: true as const, changed: 1 }
+  })
   fakeDesktop.handle(localCollections.remove, (id, stagingIds) => {
     kept = kept.filter((row) => row.project_id !== id || !stagingIds.includes(row.client_staging_id))
     return { ok: true as const, changed: 1 }
@@ -191,6 +195,29 @@ describe('recordings on this computer', () => {
     expect(queryClient.getQueryState(['transcripts'])?.isInvalidated).toBe(true)
     await reconcileLocalCollections([], queryClient, listing)
     expect(fakeDesktop.callsOf(localCollections.reconcile)).toHaveLength(1)
+  })
+
+  test('follow their collection when another computer has merged it', async () => {
+    const cloud = await signedInCloud()
+    serveMemberships(
+      membership('stays', { project_id: 'merged', sync_state: 'pending' }),
+      membership('arrived', { project_id: 'merged', server_transcript_id: 't1' }),
+      membership('trashed', { project_id: 'b' }),
+    )
+    cloud.answer('POST /projects/a/recordings', json({ added: 1 }))
+    const deleted = { deleted_at: '2026-01-01T00:00:00Z' }
+    const list = [
+      collection('a'),
+      collection('b', { ...deleted, merged_into: null }),
+      collection('merged', { ...deleted, merged_into: 'a' }),
+    ]
+    await reconcileLocalCollections(list, queryClient, { userId: 'u' as never, listedAt: 1 })
+    expect(await cloud.bodiesOf('POST')).toEqual([{ transcriptIds: ['t1'] }])
+    const left = (await listLocalMemberships()).map(({ collectionId, stagingId }) => [collectionId, stagingId])
+    expect(left).toEqual([
+      ['b', 'trashed'],
+      ['a', 'stays'],
+    ])
   })
 
   test('follow at once when they arrive while others are being filed', async () => {

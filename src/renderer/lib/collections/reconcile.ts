@@ -3,6 +3,7 @@ import { queryKeys } from '@renderer/lib/query-keys'
 import type { Collection, RecordingsToFile } from '@shared/cloud/collections'
 import type { QueryClient } from '@tanstack/react-query'
 import {
+  addLocalMembers,
   cloudIdOf,
   type LocalMembership,
   listLocalMemberships,
@@ -60,13 +61,14 @@ async function reconcile(
   queries: QueryClient,
   listing: CollectionListing,
 ): Promise<void> {
-  let dropped = 0
+  let changed = 0
   let carried = 0
   try {
-    dropped = await reconcileLocalMemberships(
+    changed = await reconcileLocalMemberships(
       collections.map(({ id }) => id),
       listing,
     )
+    changed += await followMerges(collections)
     // One in the trash may come back, and its recordings with it. Until then they stay filed here.
     const present = collections.filter(({ deleted_at }) => !deleted_at).map(({ id }) => id)
     for (const item of planCarryOver(await listLocalMemberships(), new Set(present))) {
@@ -80,9 +82,24 @@ async function reconcile(
       queries.invalidateQueries({ queryKey: COLLECTIONS_ROOT_KEY }),
       queries.invalidateQueries({ queryKey: queryKeys.transcripts }),
     ])
-  } else if (dropped > 0) {
+  } else if (changed > 0) {
     await queries.invalidateQueries({ queryKey: LOCAL_MEMBERS_KEY })
   }
+}
+
+/** Another computer may have merged them, which knows nothing of what is only here. Returns how many recordings moved. */
+async function followMerges(collections: readonly Collection[]): Promise<number> {
+  const memberships = await listLocalMemberships()
+  let moved = 0
+  for (const { id, merged_into: into } of collections) {
+    const members = memberships.filter(({ collectionId }) => collectionId === id).map(({ stagingId }) => stagingId)
+    if (!into || members.length === 0) continue
+    await addLocalMembers(into, members)
+    // Else whoever takes one out of the other collection would find it there again.
+    await removeLocalMembers(id, members, true)
+    moved += members.length
+  }
+  return moved
 }
 
 async function carryOver(item: CarryOverItem): Promise<boolean> {
