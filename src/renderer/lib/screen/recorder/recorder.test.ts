@@ -282,8 +282,20 @@ test.each([
   expect(lag > 0).toBe(fallsBack)
 })
 
-test('Stop waits for the pictures that a busy computer has yet to encode, which a stopped recorder throws away', async () => {
-  const encoded = ['', '', '', '', 'first', '', '', 'next']
+/** A WebM's head, and one block at that time. */
+const FILM_OF_10_S = Uint8Array.from(
+  '1a45dfa380 1f43b67501ffffffffffffff e7822710 a38481000080'.match(/[\da-f]{2}/g) ?? [],
+  (byte) => Number.parseInt(byte, 16),
+)
+
+test.each([
+  { name: 'waits for those not yet encoded', encoded: ['', '', '', '', 'first', '', '', 'next'], isAllAwaited: true },
+  {
+    name: 'waits no more when the film reaches the present',
+    encoded: [FILM_OF_10_S, ...Array<string>(100).fill('later')],
+    isAllAwaited: false,
+  },
+])('a recorder that is stopped throws pictures away, so Stop $name', async ({ encoded, isAllAwaited }) => {
   class BusyRecorder extends EventTarget {
     state = 'recording'
     ondataavailable = (_event: { data: Blob }) => {}
@@ -306,9 +318,10 @@ test('Stop waits for the pictures that a busy computer has yet to encode, which 
   const sent: Uint8Array[] = []
   const file = new SlicedFile('video', (bytes) => sent.push(bytes), console.error)
   file.record(new MediaStream(), {})
-  await file.encodeRest()
+  await file.encodeRest(10_100)
   file.stop()
-  await expect.poll(() => sent).toHaveLength(2)
+  expect(encoded.length === 0).toBe(isAllAwaited)
+  await expect.poll(() => sent.length).toBeGreaterThan(isAllAwaited ? 1 : 0)
 })
 
 test.each<{ name: string; left(ms: number): number; stopsAt?: number; reason: string; before: number }>([

@@ -253,7 +253,7 @@ class PageScreenRecorder implements ScreenRecorder {
     // A film that is recorded with its sound never begins without it.
     const isStuck = this.#picture?.delivery === 'page' && sound?.graph?.context.state === 'suspended'
     // One that is stopped at once may have no picture to wait for.
-    if (video.isBegun || (clock.elapsedMs > 2 * SECOND && !isStuck)) await video.encodeRest()
+    if (video.isBegun || (clock.elapsedMs > 2 * SECOND && !isStuck)) await video.encodeRest(clock.elapsedMs)
     video.stop()
     const drain = await drainChunks([video, audio])
     if (drain.reason !== 'drained') {

@@ -1,11 +1,14 @@
 import { delay } from '@shared/time/delay'
 import { type Milliseconds, SECOND } from '@shared/time/durations'
+import { FilmLength } from './film-length'
 
 const SLICE_MS = SECOND
 const MAX_ENCODE_MS: Milliseconds = 15 * SECOND
 const ASK_EVERY_MS: Milliseconds = 50
 /** The next picture is encoded within so many questions, or there is none. */
 const EMPTY_ANSWERS = 10
+/** The first picture comes a moment after the start, and the last one a moment before Stop. */
+const MISSING_MS: Milliseconds = 150
 
 declare global {
   interface MediaStreamTrack {
@@ -28,6 +31,7 @@ export class SlicedFile {
   onBegun: (() => void) | null = null
   #recorder: MediaRecorder | null = null
   #sliceCount = 0
+  readonly #film = new FilmLength()
   #lastSent: Promise<void> = Promise.resolve()
   #held: { slices: Blob[]; onSlice(slices: readonly Blob[]): void } | null = null
 
@@ -77,12 +81,13 @@ export class SlicedFile {
    * To be called before `stop`. A recorder that is stopped throws away what it has not encoded yet, on a busy computer seconds
    * of pictures, or all that there is. One that is paused goes on encoding.
    */
-  async encodeRest(): Promise<void> {
+  async encodeRest(recordedMs: Milliseconds): Promise<void> {
     this.pause()
     this.releaseHeld()
     const startedAt = performance.now()
     let emptyAnswers = 0
     while (!this.hasStopped && performance.now() - startedAt < MAX_ENCODE_MS) {
+      if (this.#film.encodedMs > recordedMs - MISSING_MS) return
       // The first picture takes longest.
       if (emptyAnswers >= EMPTY_ANSWERS && (this.isBegun || !this.#hasPicture)) return
       const before = this.#sliceCount
@@ -151,7 +156,9 @@ export class SlicedFile {
 
   async #handOver(slice: Blob): Promise<void> {
     try {
-      this.send(new Uint8Array(await slice.arrayBuffer()))
+      const bytes = new Uint8Array(await slice.arrayBuffer())
+      this.#film.add(bytes)
+      this.send(bytes)
     } catch (error) {
       console.error(`[ScreenRecorder] Failed to send ${this.name} chunk:`, error)
     }
