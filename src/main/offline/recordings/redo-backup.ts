@@ -41,7 +41,12 @@ const DERIVED_FIELDS = [
 
 type BackupExtension = '.undo' | '.cloud-undo'
 
-const SPEAKER_FIELDS = ['segments', 'speakersPending', 'speakerNames'] as const satisfies (keyof StagingTranscript)[]
+const SPEAKER_FIELDS = [
+  'segments',
+  'speakersPending',
+  'speakerNames',
+  'voiceAutoNamed',
+] as const satisfies (keyof StagingTranscript)[]
 
 /** The fields that a redo may replace. */
 const REDO_FIELDS: Record<RedoBackupKind, readonly (keyof StagingTranscript)[]> = {

@@ -126,6 +126,23 @@ test('a transcript is made again once the meeting has ended, and what came of th
   expect([read(), listLocalTranslations(db, ADA, [ID])]).toEqual([before, translations])
 })
 
+test('without the old names, a known voice can be named again, unless the person took that name back', async () => {
+  const [known, takenBack] = [
+    { label: 'Speaker A', name: 'Anna', kind: 'voice' as const },
+    { label: 'Speaker B', name: 'Ben', kind: 'voice' as const },
+  ]
+  const { redo, read, ending } = setUpMeeting(
+    { embedding: null },
+    { speakerNames: { A: 'Anna' }, voiceAutoNamed: [known, takenBack] },
+  )
+  const before = read()
+  await redo.transcript({ clientStagingId: ID, keepNames: false })
+  expect(await ending()).toMatchObject({ state: 'done' })
+  expect(read()).toMatchObject({ speakerNames: {}, voiceAutoNamed: [takenBack] })
+  await redo.undo(ID)
+  expect(read()).toEqual(before)
+})
+
 test('a failed redo changes nothing, and one that is not possible says why', async () => {
   const { redo, read, db, ending, audioPath, desktop } = setUpMeeting()
   const before = read()

@@ -31,6 +31,7 @@ import { nameFromFile } from '@shared/recordings/file-name'
 import type { StagingTranscript } from '@shared/recordings/transcript'
 import { refusal } from '@shared/results'
 import { carrySpeakerNames } from '@shared/speakers/carry-names'
+import { speakerNameFor } from '@shared/speakers/names'
 import { speakersEstimateMs } from '@shared/speakers/progress'
 import { type Milliseconds, SECOND } from '@shared/time/durations'
 import type * as z from 'zod'
@@ -218,9 +219,14 @@ export class LocalRedoRunner {
       // A sync that overtook the redo has sent the old lines.
       const now = findRecordingHere(db, userId, id)
       if (!now || this.#refusalOfSound(now)) throw new AppError(IN_CLOUD.code, IN_CLOUD.error)
-      const speakerNames =
-        plan.keepNames === false ? {} : carrySpeakerNames(file.segments, file.speakerNames ?? {}, redone.segments)
-      return { ...redone, speakersPending: false, speakerNames }
+      const { speakerNames = {}, voiceAutoNamed } = file
+      const speakers = { ...redone, speakersPending: false }
+      if (plan.keepNames !== false) {
+        return { ...speakers, speakerNames: carrySpeakerNames(file.segments, speakerNames, redone.segments) }
+      }
+      // Who had their name by voice may get it so again. What the person took back stays so.
+      const takenBack = voiceAutoNamed?.filter(({ label, name }) => speakerNameFor(speakerNames, label) !== name)
+      return { ...speakers, speakerNames: {}, voiceAutoNamed: takenBack }
     }
     if (plan.kind === 'transcript') return replaceLines(db, row, change)
     let old: StagingTranscript['segments'] = []
